@@ -1,0 +1,19 @@
+import type { Plugin } from 'postcss'
+
+/** Styles are written in `upx`, 1/750 of the screen's width; browsers get `vw`. */
+export function upxUnit(): Plugin {
+  const toVw = (text: string) =>
+    text.replace(
+      /(?<![\w#-])(-?\d*\.?\d+)upx\b/g,
+      (_, n: string) => `${+((Number(n) / 750) * 100).toFixed(4)}vw`,
+    )
+  return {
+    postcssPlugin: 'upx-unit',
+    Declaration(declaration) {
+      if (declaration.value.includes('upx')) declaration.value = toVw(declaration.value)
+    },
+    AtRule(rule) {
+      if (rule.params.includes('upx')) rule.params = toVw(rule.params)
+    },
+  }
+}

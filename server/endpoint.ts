@@ -1,0 +1,68 @@
+import type { Answer } from '../src/net/answers'
+import type { UserInfo } from '../src/net/types'
+
+/** An account of the sample shop; `userInfo` answers `info`. */
+export interface Account {
+  id: number
+  info: UserInfo
+  /** 0 until the shop has completed its profile. */
+  registered: 0 | 1
+  review: 'passed' | 'failed'
+}
+
+/** A list of records that survives a restart. Records have a numeric `id`. */
+export interface Collection<T extends { id: number }> {
+  all(): T[]
+  get(id: number | string): T | undefined
+  insert(record: Omit<T, 'id'>): T
+  update(id: number | string, change: Partial<T>): T | undefined
+  remove(id: number | string): boolean
+}
+
+export interface ShopRequest {
+  /** Members of the JSON or form body, or of the query for a GET; form values are texts. */
+  body: Record<string, unknown>
+  /** Address segments after the endpoint's own path, decoded. */
+  segments: string[]
+  query: URLSearchParams
+  /** The body as it came, for archives and uploads. */
+  raw: Buffer
+  /** Signed in by `SessionKey`; endpoints that need an account ask with `needAccount`. */
+  account: Account | undefined
+  needAccount(): Account
+  collection<T extends { id: number }>(name: string): Collection<T>
+  /** Stores a file below the CDN base and returns its path. Refuses paths that leave it. */
+  storeFile(path: string, content: Buffer): Promise<string>
+  /** Base address of the sample shop as this caller sees it, without "/" at its end. */
+  origin: string
+}
+
+export interface ShopAnswer<T> {
+  code: number
+  msg: string
+  data: T
+}
+
+/** Thrown by a handler to answer a failure code with a message. */
+export class Refusal extends Error {
+  constructor(
+    readonly code: number,
+    message: string,
+  ) {
+    super(message)
+  }
+}
+
+export type Handler<Name extends string> = (
+  request: ShopRequest,
+) => Answer<Name> | Promise<Answer<Name>> | ShopAnswer<Answer<Name>> | Promise<ShopAnswer<Answer<Name>>>
+
+export const withMessage = <T>(data: T, msg: string): ShopAnswer<T> => ({ code: 1, msg, data })
+
+/**
+ * Endpoints of the sample shop: every `server/endpoints/*.ts` exports one such table as its default. Keys are
+ * endpoint names of the one endpoint list. Naming them as the type argument makes a missing one fail to compile:
+ *
+ *     export default defineEndpoints<'getVrPlan' | 'getVrColors'>({ ... })
+ */
+export const defineEndpoints = <Name extends string>(handlers: { [N in Name]: Handler<N> }) => handlers

@@ -1,0 +1,45 @@
+import type { LayerList, PackOptions, CameraPose } from '@/engine/panorama/types'
+import type { UserInfo } from '@/net/types'
+import type { BestColor, VrPlan } from './types'
+
+/** Where the pictures of one view lie: prefixes of its tiles and of its blurred faces. */
+export interface TileView {
+  img_path: string
+  img_vague: string
+}
+
+export type StartEnd = 'shown' | 'failed' | 'overtaken'
+
+/** The picture. Every promise settles; an overtaken step shows nothing. */
+export interface InteriorEngine {
+  start(view: TileView & { mask?: string; bg?: string }): Promise<StartEnd>
+  swap(view: TileView & { mask?: string; bg?: string }): Promise<StartEnd>
+  release(what: 'all' | 'tiles'): void
+  showLayers(layers: LayerList, mode: 'hue' | 'diy' | 'Synth'): Promise<boolean>
+  swapLayer(key: string, prefix: string, kind: 'part' | 'zone'): Promise<boolean>
+  showLayer(key: string, on: boolean): void
+  pose(pose: CameraPose): void
+  rotate(on: boolean, stopped: () => void): void
+  compare(prefix: string | null): Promise<boolean>
+  composeHd(layers: LayerList, size: '6k' | '8k'): Promise<boolean>
+  snapshot(size: 'share' | 'cover'): Promise<string>
+  packLook(options: PackOptions): Promise<Blob | false>
+}
+
+/** What the surrounding page supplies: which car, which account, and where a finished look goes. */
+export interface InteriorHost {
+  productId(): string
+  productNamed(): string
+  slugs: { brand_named: string; car_named: string; year_named: string }
+  account(): UserInfo | false
+  launch(): {
+    title: string
+    is8k: string
+    isFactory: boolean
+    isIos: boolean
+    vanPlanId: string | false
+  }
+  schemeShown(folder: string, plan: VrPlan, scheme: BestColor): void
+  handOver(route: string, pairs: [string, string][]): void
+  leave(): void
+}

@@ -1,0 +1,144 @@
+/** What the application kit offers. `src/kit/index.ts` exports these functions by name. */
+
+/** Handed from page to page in memory: values arrive exactly as they were given. */
+export type PageQuery = Record<string, unknown>
+
+export interface SystemInfo {
+  platform: 'android' | 'ios'
+  osName: string
+  system: string
+  model: string
+  screenWidth: number
+  screenHeight: number
+  windowWidth: number
+  windowHeight: number
+  statusBarHeight: number
+  safeArea: { left: number; right: number; top: number; bottom: number; width: number; height: number }
+  safeAreaInsets: { left: number; right: number; top: number; bottom: number }
+  appVersion: string
+  appWgtVersion: string
+}
+
+export interface KitAnswer<T = unknown> {
+  statusCode: number
+  header: Record<string, string>
+  /** Parsed when the body is JSON, else its text. */
+  data: T
+}
+
+/** What a call without any answer is rejected with. */
+export interface KitFailure {
+  errMsg: string
+  timedOut: boolean
+}
+
+export interface ModalOptions {
+  title?: string
+  content?: string
+  showCancel?: boolean
+  confirmText?: string
+  cancelText?: string
+}
+
+export interface Kit {
+  // Pages. Paths are registered routes such as "/pages/v2/webView"; a path may carry a query of its own.
+  navigateTo(path: string, query?: PageQuery, options?: { animation?: 'fade-in' | 'none' }): Promise<boolean>
+  redirectTo(path: string, query?: PageQuery, options?: { animation?: 'fade-in' | 'none' }): Promise<boolean>
+  reLaunch(path: string, query?: PageQuery): Promise<boolean>
+  navigateBack(delta?: number): Promise<boolean>
+  /** Route of the page on top, such as "pages/v2/index". */
+  currentRoute(): string
+  // For `setup` of a page.
+  usePageQuery<T extends PageQuery = PageQuery>(): T
+  onShow(hook: () => void): void
+  onHide(hook: () => void): void
+  /** Return true to consume the back press. */
+  onBackPress(hook: () => boolean | void): void
+
+  // Storage: any serialisable value; web pages read a record as its JSON text.
+  getStorage<T = unknown>(key: string): T | undefined
+  setStorage(key: string, value: unknown): void
+  removeStorage(key: string): void
+  clearStorage(): void
+
+  // Network. Any HTTP answer resolves; no answer rejects with `KitFailure`.
+  request<T = unknown>(o: {
+    url: string
+    method?: 'GET' | 'POST' | 'PUT' | 'DELETE'
+    header?: Record<string, string | number>
+    data?: unknown
+    timeoutMs?: number
+    signal?: AbortSignal
+  }): Promise<KitAnswer<T>>
+  uploadFile(o: {
+    url: string
+    /** A temporary or saved file, or the picture itself. */
+    file: string | Blob
+    name: string
+    formData?: Record<string, string>
+    header?: Record<string, string | number>
+    timeoutMs?: number
+  }): Promise<KitAnswer<string>>
+  downloadFile(o: {
+    url: string
+    timeoutMs?: number
+    onProgress?: (written: number, expected: number) => void
+    signal?: AbortSignal
+  }): Promise<{ statusCode: number; tempFilePath: string }>
+
+  // Saved files: their short path works as an address in every page, after a reload and offline.
+  saveFile(tempFilePath: string): Promise<string>
+  getSavedFileInfo(path: string): Promise<{ size: number; createTime: number } | false>
+  removeSavedFile(path: string): Promise<boolean>
+  readFile(path: string): Promise<Blob | false>
+  /** Offers a picture to the device's album (a download in a browser). */
+  saveImageToAlbum(image: string | Blob, fileName?: string): Promise<boolean>
+
+  // Overlays
+  showToast(o: { title: string; durationMs?: number; mask?: boolean }): void
+  hideToast(): void
+  showModal(o: ModalOptions): Promise<boolean>
+  /** Returns a closer for this overlay alone; `hideLoading` closes whatever is shown. */
+  showLoading(o?: { title?: string; mask?: boolean }): () => void
+  hideLoading(): void
+
+  // Device
+  getSystemInfo(): Promise<SystemInfo>
+  getSystemInfoSync(): SystemInfo
+  lockOrientation(orientation: 'landscape-primary' | 'portrait-primary'): Promise<boolean>
+  setFullscreen(on: boolean): Promise<boolean>
+  onNetworkStatusChange(hook: (connected: boolean) => void): () => void
+  scanCode(): Promise<string | false>
+  /** http, https and store schemes only; false when refused. */
+  openURL(url: string): boolean
+  restart(): void
+  /** False where the browser can't close the app. */
+  quit(): boolean
+
+  // Updates
+  installPackage(tempFilePath: string): Promise<{ ok: true; version: string } | { ok: false; reason: string }>
+  openInstaller(tempFilePath: string): Promise<boolean>
+}
+
+/** What a web page under /static/ finds as `window.kitBridge` before its first script runs. */
+export interface KitBridge {
+  getStorage(key: string): string | null
+  setStorage(key: string, text: string): void
+  readSavedFile(path: string): Promise<Blob | false>
+  navigateTo(path: string, query?: PageQuery, options?: { animation?: 'fade-in' | 'none' }): void
+  redirectTo(path: string, query?: PageQuery): void
+  navigateBack(delta?: number): void
+  /** A message for the page that hosts this web page. */
+  postMessage(message: unknown): void
+  /** Told when the hosting page is shown again or covered; returns the undo. */
+  onVisible(hook: (visible: boolean) => void): () => void
+  /** A back press that the web page may consume; returns the undo. */
+  onBackPress(hook: () => boolean | void): () => void
+  osName: string
+}
+
+declare global {
+  interface Window {
+    kitBridge?: KitBridge
+  }
+}

@@ -1,0 +1,59 @@
+/**
+ * Everything that differs between installations. The values come from `/settings.js`, a plain file beside
+ * the built app that is edited without a rebuild and is never part of an update package.
+ */
+export interface Settings {
+  /** "dev" and "test" are tablet builds, as is any word without `is_phone`. */
+  env: string
+  is_phone?: boolean
+  /** CDN base, ending with "/". */
+  host: string
+  /** API base, without "/" at its end. */
+  url: string
+  /** Signature constant, three decimal digits. */
+  key: string
+  /** Base64 DER of the RSA key that signs requests. */
+  publicKey: string
+  /** Base64 DER (SPKI) of the key that update packages are signed with. */
+  packageKey: string
+  /** Base of the pages that customers open from scan codes. */
+  shareHost: string
+  qrImageService: string
+  map: { page: string; key: string; referer: string }
+  /** WeChat Work customer service. */
+  service: { url: string; corpid: string }
+  /** Account ids (`factory.id`) that switch a feature or select an edition; see `inTable`. */
+  tables: Record<string, number[]>
+  [more: string]: unknown
+}
+
+declare global {
+  interface Window {
+    settings?: Settings
+  }
+}
+
+const fallback: Settings = {
+  env: 'test',
+  is_phone: false,
+  host: 'http://127.0.0.1:8081/',
+  url: 'http://127.0.0.1:8081',
+  key: '100',
+  publicKey: '',
+  packageKey: '',
+  shareHost: 'http://127.0.0.1:8081',
+  qrImageService: '',
+  map: { page: '', key: '', referer: '' },
+  service: { url: '', corpid: '' },
+  tables: {},
+}
+
+export const settings: Settings = {
+  ...fallback,
+  ...(typeof window === 'undefined' ? undefined : window.settings),
+}
+
+/** Whether an account stands in a configured table, such as "editionLchn". */
+export function inTable(feature: string, accountId: number | string | undefined | null): boolean {
+  return accountId != null && (settings.tables[feature] ?? []).includes(Number(accountId))
+}

@@ -1,0 +1,32 @@
+import { readdirSync } from 'node:fs'
+import { basename, resolve } from 'node:path'
+import vue from '@vitejs/plugin-vue'
+import { defineConfig } from 'vitest/config'
+import { sizeReport } from './scripts/vite/sizeReport'
+import { upxUnit } from './scripts/vite/upxUnit'
+import { webPages } from './scripts/vite/webPages'
+
+const root = import.meta.dirname
+const webPageNames = readdirSync(resolve(root, 'src/static'))
+  .filter((file) => file.endsWith('.vue'))
+  .map((file) => basename(file, '.vue'))
+
+export default defineConfig({
+  resolve: { alias: { '@': resolve(root, 'src') } },
+  plugins: [vue(), webPages(webPageNames), sizeReport()],
+  css: { postcss: { plugins: [upxUnit()] } },
+  build: {
+    target: 'es2022',
+    sourcemap: true,
+    reportCompressedSize: false,
+    chunkSizeWarningLimit: 1500,
+    rolldownOptions: {
+      input: {
+        index: resolve(root, 'index.html'),
+        ...Object.fromEntries(webPageNames.map((name) => [name, resolve(root, `static/${name}.html`)])),
+      },
+    },
+  },
+  worker: { format: 'es' },
+  test: { include: ['{src,server,scripts}/**/*.test.ts'], environment: 'node' },
+})
