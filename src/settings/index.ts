@@ -22,6 +22,12 @@ export interface Settings {
   map: { page: string; key: string; referer: string }
   /** WeChat Work customer service. */
   service: { url: string; corpid: string }
+  /** The hot series that the interior catalogue shows as pages of nine. */
+  curatedSeriesId: number
+  /** The demonstration account's phone number; it sees the showcase cars only. */
+  demoPhone: string
+  /** A device that is never forced to update. */
+  updateExemptDevice: string
   /** Account ids (`factory.id`) that switch a feature or select an edition; see `inTable`. */
   tables: Record<string, number[]>
   [more: string]: unknown
@@ -45,6 +51,9 @@ const fallback: Settings = {
   qrImageService: '',
   map: { page: '', key: '', referer: '' },
   service: { url: '', corpid: '' },
+  curatedSeriesId: 0,
+  demoPhone: '',
+  updateExemptDevice: '',
   tables: {},
 }
 

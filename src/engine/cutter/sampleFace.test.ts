@@ -1,0 +1,70 @@
+import { expect, test } from 'vitest'
+import { FACES, faceDirection, type Face } from '../panorama/faces'
+import { sampleFace, type Interpolation, type PixelImage } from './sampleFace'
+
+function panorama(width: number, colour: (x: number, y: number) => number[]): PixelImage {
+  const height = width / 2
+  const data = new Uint8ClampedArray(4 * width * height)
+  for (let y = 0; y < height; y++) for (let x = 0; x < width; x++) data.set(colour(x, y), 4 * (y * width + x))
+  return { width, height, data }
+}
+
+const pixel = (image: PixelImage, x: number, y: number) => [
+  ...image.data.subarray(4 * (y * image.width + x), 4 * (y * image.width + x) + 4),
+]
+
+test('every face shows the panorama in the direction in which the viewer places it', () => {
+  // The colour tells the direction: ahead (-z) is the panorama's centre column, right (+x) a quarter further.
+  const source = panorama(512, (x, y) => {
+    const longitude = ((x + 0.5) / 512) * 2 * Math.PI
+    const latitude = ((y + 0.5) / 256) * Math.PI
+    const [dx, dy, dz] = [
+      -Math.sin(longitude) * Math.sin(latitude),
+      Math.cos(latitude),
+      Math.cos(longitude) * Math.sin(latitude),
+    ]
+    return [127.5 + 127 * dx, 127.5 + 127 * dy, 127.5 + 127 * dz, 255]
+  })
+  for (const face of FACES) {
+    const cut = sampleFace({ panorama: source, face, interpolation: 'lanczos' })
+    expect(cut.width).toBe(128)
+    for (const [x, y] of [
+      [64, 64],
+      [20, 90],
+      [110, 30],
+    ] as const) {
+      const direction = faceDirection(face, (2 * (x + 0.5)) / 128 - 1, (2 * (y + 0.5)) / 128 - 1)
+      const length = Math.hypot(...direction)
+      const seen = pixel(cut, x, y)
+      direction.forEach((part, channel) =>
+        expect(Math.abs(seen[channel]! - (127.5 + (127 * part) / length)), `face ${face}`).toBeLessThan(4),
+      )
+    }
+  }
+})
+
+test.each<[Interpolation, boolean, number]>([
+  ['lanczos', false, 255],
+  ['cubic', false, 255],
+  ['linear', false, 0],
+  ['lanczos', true, 0],
+  ['cubic', true, 0],
+  ['nearest', true, 0],
+])('%s with transparency kept %s leaves a clear pixel at alpha %i', (interpolation, transparent, alpha) => {
+  const clear = panorama(64, () => [200, 100, 50, 0])
+  expect(pixel(sampleFace({ panorama: clear, face: 0, interpolation, transparent }), 8, 8)[3]).toBe(alpha)
+})
+
+test('a hard edge overshoots and is clamped, and the seam is not blended', () => {
+  const edge = panorama(256, (x) => (x < 128 ? [0, 0, 0, 255] : [255, 255, 255, 255]))
+  const behind = sampleFace({ panorama: edge, face: 2 as Face, interpolation: 'lanczos' })
+  const row = Array.from({ length: behind.width }, (_, x) => pixel(behind, x, 32)[0]!)
+  expect(new Set(row.slice(0, 31))).toEqual(new Set([255]))
+  expect(new Set(row.slice(33))).toEqual(new Set([0]))
+})
+
+test('the side is a quarter of the width, bounded when asked', () => {
+  const wide = panorama(600, () => [1, 2, 3, 255])
+  expect(sampleFace({ panorama: wide, face: 4, maxSidePx: 200 }).width).toBe(150)
+  expect(sampleFace({ panorama: wide, face: 4, maxSidePx: 90 }).width).toBe(90)
+})

@@ -1,0 +1,150 @@
+import { FACE_PLACES, type Face } from '../panorama/faces'
+
+export interface PixelImage {
+  width: number
+  height: number
+  data: Uint8ClampedArray
+}
+
+export type Interpolation = 'linear' | 'cubic' | 'lanczos' | 'nearest'
+
+export interface FaceRequest {
+  panorama: PixelImage
+  face: Face
+  /** Added to every longitude; π puts the panorama's centre column ahead. */
+  rotation?: number
+  interpolation?: Interpolation
+  maxSidePx?: number
+  /** Resample transparency too; otherwise the kernel filters leave every pixel opaque. */
+  transparent?: boolean
+}
+
+/** Direction of a point of a face in the panorama's own frame, in which z points straight up. */
+const directions = {
+  pz: (a: number, b: number) => [-1, -a, -b],
+  nz: (a: number, b: number) => [1, a, -b],
+  px: (a: number, b: number) => [a, -1, -b],
+  nx: (a: number, b: number) => [-a, 1, -b],
+  py: (a: number, b: number) => [-b, -a, 1],
+  ny: (a: number, b: number) => [b, -a, -1],
+} as const satisfies Record<string, (a: number, b: number) => readonly [number, number, number]>
+
+const kernels = {
+  cubic: {
+    halfWidth: 2,
+    weight(t: number) {
+      const x = Math.abs(t)
+      return x <= 1 ? 1.5 * x ** 3 - 2.5 * x ** 2 + 1 : -0.5 * x ** 3 + 2.5 * x ** 2 - 4 * x + 2
+    },
+  },
+  lanczos: {
+    halfWidth: 5,
+    weight: (t: number) =>
+      t === 0 ? 1 : (5 * Math.sin(Math.PI * t) * Math.sin((Math.PI * t) / 5)) / (Math.PI * t) ** 2,
+  },
+}
+
+type Sampler = (to: Uint8ClampedArray, at: number, x: number, y: number) => void
+
+const clamp = (value: number, max: number) => (value < 0 ? 0 : value > max ? max : value)
+
+function nearest({ data, width, height }: PixelImage): Sampler {
+  return (to, at, x, y) => {
+    const from = 4 * (clamp(Math.round(y), height - 1) * width + clamp(Math.round(x), width - 1))
+    for (let channel = 0; channel < 4; channel++) to[at + channel] = data[from + channel]!
+  }
+}
+
+function bilinear({ data, width, height }: PixelImage): Sampler {
+  return (to, at, x, y) => {
+    const x0 = clamp(Math.floor(x), width - 1)
+    const y0 = clamp(Math.floor(y), height - 1)
+    const x1 = clamp(Math.ceil(x), width - 1)
+    const y1 = clamp(Math.ceil(y), height - 1)
+    const fx = x - x0
+    const fy = y - y0
+    for (let channel = 0; channel < 4; channel++) {
+      const pixel = (px: number, py: number) => data[4 * (py * width + px) + channel]!
+      const top = pixel(x0, y0) * (1 - fx) + pixel(x1, y0) * fx
+      const bottom = pixel(x0, y1) * (1 - fx) + pixel(x1, y1) * fx
+      to[at + channel] = Math.ceil(top * (1 - fy) + bottom * fy)
+    }
+  }
+}
+
+/** Weights are used as they are, not divided by their sum; edges repeat the last pixel, also at the seam. */
+function resampled(image: PixelImage, kernel: keyof typeof kernels, transparent: boolean): Sampler {
+  const { data, width, height } = image
+  const { halfWidth, weight } = kernels[kernel]
+  const taps = 2 * halfWidth
+  const weightsX = new Float64Array(taps)
+  const weightsY = new Float64Array(taps)
+  const columns = new Int32Array(taps)
+  const channels = transparent ? 4 : 3
+  return (to, at, x, y) => {
+    const left = Math.floor(x) - halfWidth + 1
+    const top = Math.floor(y) - halfWidth + 1
+    for (let tap = 0; tap < taps; tap++) {
+      weightsX[tap] = weight(x - (left + tap))
+      weightsY[tap] = weight(y - (top + tap))
+      columns[tap] = 4 * clamp(left + tap, width - 1)
+    }
+    let red = 0
+    let green = 0
+    let blue = 0
+    let alpha = 0
+    for (let row = 0; row < taps; row++) {
+      const start = 4 * width * clamp(top + row, height - 1)
+      let r = 0
+      let g = 0
+      let b = 0
+      let a = 0
+      for (let tap = 0; tap < taps; tap++) {
+        const from = start + columns[tap]!
+        const w = weightsX[tap]!
+        r += w * data[from]!
+        g += w * data[from + 1]!
+        b += w * data[from + 2]!
+        if (channels === 4) a += w * data[from + 3]!
+      }
+      const w = weightsY[row]!
+      red += w * r
+      green += w * g
+      blue += w * b
+      alpha += w * a
+    }
+    to[at] = Math.floor(red + 0.5)
+    to[at + 1] = Math.floor(green + 0.5)
+    to[at + 2] = Math.floor(blue + 0.5)
+    to[at + 3] = channels === 4 ? Math.floor(alpha + 0.5) : 255
+  }
+}
+
+/** One square cube face, a quarter of the panorama's width wide, out of an equirectangular panorama. */
+export function sampleFace(request: FaceRequest): PixelImage {
+  const { panorama, interpolation, rotation = Math.PI, maxSidePx = Infinity, transparent = false } = request
+  const side = Math.floor(Math.min(maxSidePx, panorama.width / 4))
+  const direction = directions[FACE_PLACES[request.face].cutter]
+  const sample =
+    interpolation === 'cubic' || interpolation === 'lanczos'
+      ? resampled(panorama, interpolation, transparent)
+      : interpolation === 'linear'
+        ? bilinear(panorama)
+        : nearest(panorama)
+
+  const data = new Uint8ClampedArray(4 * side * side)
+  const turn = 2 * Math.PI
+  for (let row = 0; row < side; row++)
+    for (let column = 0; column < side; column++) {
+      const [x, y, z] = direction((2 * (column + 0.5)) / side - 1, (2 * (row + 0.5)) / side - 1)
+      const longitude = (((Math.atan2(y, x) + rotation) % turn) + turn) % turn
+      const latitude = Math.acos(z / Math.hypot(x, y, z))
+      sample(
+        data,
+        4 * (row * side + column),
+        (panorama.width * longitude) / turn - 0.5,
+        (panorama.height * latitude) / Math.PI - 0.5,
+      )
+    }
+  return { width: side, height: side, data }
+}

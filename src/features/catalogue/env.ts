@@ -1,0 +1,38 @@
+import { getStorage, getSystemInfoSync, lockOrientation } from '@/kit'
+import type { SystemInfo } from '@/kit/types'
+import type { UserInfo } from '@/net/types'
+import { getUserInfo } from '@/o-tools/common'
+
+export interface CatalogueEnv {
+  isIos: 0 | 1
+  safe_left: string
+  safe_bottom: string
+  is_factory: 0 | 1
+  account: UserInfo
+}
+
+/** A shop's own account that signed in as a factory sees factory prices in the editors. */
+export const isFactory = (account: UserInfo): 0 | 1 =>
+  account.factory?.id === account.id && getStorage('is_factory_login') === true ? 1 : 0
+
+/** What every launch tells of the device and the account, read when a catalogue opens. */
+export async function loadCatalogueEnv(): Promise<CatalogueEnv> {
+  void lockOrientation('landscape-primary')
+  const safe = getStorage<{ left?: string; bottom?: string }>('safeArea')
+  const system = getStorage<SystemInfo>('getSystemInfo') ?? getSystemInfoSync()
+  const account = await getUserInfo()
+  return {
+    isIos: system.osName === 'ios' ? 1 : 0,
+    safe_left: safe?.left ?? '0upx',
+    safe_bottom: safe?.bottom ?? '0upx',
+    is_factory: isFactory(account),
+    account,
+  }
+}
+
+/** The part of a launch that every kind of page reads. */
+export const deviceValues = ({ isIos, safe_left, safe_bottom }: CatalogueEnv) => ({
+  isIos,
+  safe_left,
+  safe_bottom,
+})

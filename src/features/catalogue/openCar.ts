@@ -1,0 +1,51 @@
+import { showLoading, showToast } from '@/kit'
+import { getLocalUrl } from '@/o-tools/common'
+import { api } from '@/plugins'
+import { settings } from '@/settings'
+
+interface ModelPaths {
+  model_path?: string
+  json_file_path?: string
+}
+
+/**
+ * Downloads a car's model and its material file before an exterior editor opens. One car at a time: further
+ * taps are ignored until this one has launched or failed, so a launch never mixes two cars.
+ */
+export function useOpenCar() {
+  let underWay = false
+
+  return async function openCar(
+    product: { id: number } & ModelPaths,
+    launch: (paths: { model_path: string; json_path: string }) => unknown,
+    options: { lookup?: boolean } = {},
+  ) {
+    if (underWay) return
+    underWay = true
+    try {
+      const paths = options.lookup ? await lookupPaths(product.id) : product
+      if (!paths?.model_path || !paths.json_file_path) return
+      const model_path = await download('预下载模型中', paths.model_path)
+      if (!model_path) return
+      const json_path = await download('预下载模型配置', paths.json_file_path)
+      if (json_path) await launch({ model_path, json_path })
+    } finally {
+      underWay = false
+    }
+  }
+}
+
+async function lookupPaths(product_id: number): Promise<ModelPaths | undefined> {
+  const answer = (await api.getVrPartsAndOthers({ product_id })).data
+  if (answer.code === 1) return (answer.data as { product?: ModelPaths }).product
+  showToast({ title: answer.msg || '数据异常，请稍后再试' })
+}
+
+async function download(title: string, path: string): Promise<string | false> {
+  const close = showLoading({ title, mask: true })
+  try {
+    return await getLocalUrl(settings.host + path, 5)
+  } finally {
+    close()
+  }
+}

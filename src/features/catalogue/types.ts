@@ -1,0 +1,72 @@
+/** One car model-year as the catalogues offer it; fields ending in `_named` are slugs, in `_title` display names. */
+export interface CatalogueProduct {
+  id: number
+  named: string
+  title: string
+  brand_named: string
+  brand_title: string
+  car_named: string
+  car_title: string
+  year_named: string
+  /** 1 one whole panorama picture, 2 cube tiles. */
+  image_type: number
+  is8k: number
+  cover_path: string
+  recommend_cover_path: string
+  recommend_cover2_path?: string
+  /** 2 can be dressed part by part, 4 is offered to the combined editor. */
+  mode: number
+  is_diy?: number
+  /** 1 not online yet. */
+  lock: number
+  hot?: number
+  model_path?: string
+  json_file_path?: string
+  carousels_path?: string | string[]
+}
+
+export interface CatalogueBrand {
+  id: number
+  title: string
+  named: string
+  letter: string
+  cars: CatalogueProduct[]
+}
+
+export interface HotSeries {
+  id: number
+  title: string
+  list: CatalogueProduct[]
+}
+
+export interface VrCatalogue {
+  letters: Record<string, CatalogueBrand[]>
+  push_hot_series?: HotSeries[]
+  is_mpv_plan?: number
+  push_hot?: CatalogueProduct[]
+}
+
+/** A business van that is offered with whole plans. */
+export interface MpvProduct {
+  id: number
+  title: string
+  named: string
+  brand_named: string
+  year_named: string
+  is8k: number
+}
+
+export interface MpvPlan {
+  id: number
+  named: string
+  title: string
+  cover_path: string
+}
+
+declare module '@/net/answers' {
+  interface Answers {
+    getVrBrand: VrCatalogue
+    getMpvProductCars: { list: MpvProduct[] }
+    getMpvPlans: { list: MpvPlan[] }
+  }
+}

@@ -1,0 +1,168 @@
+import { computed, onUnmounted, ref, shallowRef } from 'vue'
+import { latest } from '@/base/latest'
+import { tapTimer } from '@/base/tapTimer'
+import { showLoading, showToast } from '@/kit'
+import type { ApiResponse } from '@/net/types'
+import { api } from '@/plugins'
+import { settings } from '@/settings'
+import { useCovers } from './covers'
+import { deviceValues, loadCatalogueEnv, type CatalogueEnv } from './env'
+import { launchAddress, openHost } from './launch'
+import { firstSelection, letterColumn, vrEntries, type ColumnEntry, type LetterPlace } from './letterColumn'
+import type { CatalogueProduct, MpvPlan, MpvProduct } from './types'
+
+const SELECT_MS = 400
+const SERIES_MS = 500
+const CAR_COVERS = 3
+
+const say = (title: string, durationMs = 2000) => showToast({ title, durationMs })
+const saySorry = (answer: ApiResponse, durationMs = 3000) =>
+  say(answer.msg || '数据异常，请稍后再试', durationMs)
+
+/** The interior catalogue: brands, hot series and business vans on the left, cars or plans on the right. */
+export function useVrCatalogue() {
+  const entries = shallowRef<ColumnEntry[]>([])
+  const places = shallowRef<LetterPlace[]>([])
+  /** Marked at once by a tap; `shown` follows when its content does. */
+  const selected = ref(-1)
+  const shown = shallowRef<ColumnEntry>()
+  const curatedPage = ref(0)
+  const covers = useCovers(CAR_COVERS)
+  const taps = tapTimer(SELECT_MS)
+  let env: CatalogueEnv | undefined
+
+  const vans = shallowRef<MpvProduct[]>([])
+  const vanIndex = ref(0)
+  const plans = shallowRef<MpvPlan[]>([])
+  const vanChoice = latest()
+  onUnmounted(() => {
+    taps.cancel()
+    vanChoice.end()
+  })
+
+  async function load() {
+    const close = showLoading({ title: '加载中' })
+    try {
+      env = await loadCatalogueEnv()
+      const answer = (await api.getVrBrand()).data
+      if (answer.code !== 1) return saySorry(answer)
+      const column = letterColumn(vrEntries(answer.data, settings.curatedSeriesId), answer.data.letters)
+      entries.value = column.entries
+      places.value = column.places
+      const first = firstSelection(column.entries)
+      if (column.entries[first]) {
+        selected.value = first
+        show(column.entries[first])
+      }
+    } finally {
+      close()
+    }
+  }
+
+  /** A hot series waits a little longer: staff tap through them to reach the brands below. */
+  function select(index: number) {
+    const entry = entries.value[index]
+    if (!entry) return
+    selected.value = index
+    vanChoice.end()
+    taps.tap(() => show(entry), entry.kind === 'series' ? SELECT_MS + SERIES_MS : SELECT_MS)
+  }
+
+  function show(entry: ColumnEntry) {
+    shown.value = entry
+    if (entry.kind === 'vans') return void loadVans()
+    const cars = entry.kind === 'series' ? entry.series.list : entry.brand.cars
+    if (entry.kind === 'series' && !cars.length) say('该类型下暂无车型')
+    if (entry.kind === 'brand' || !entry.pages) covers.cacheAll(cars.map((product) => product.cover_path))
+  }
+
+  const cars = computed<CatalogueProduct[]>(() => {
+    const entry = shown.value
+    if (entry?.kind === 'brand') return entry.brand.cars
+    return entry?.kind === 'series' ? entry.series.list : []
+  })
+
+  async function loadVans() {
+    const { isCurrent } = vanChoice.next()
+    const answer = (await api.getMpvProductCars()).data
+    if (!isCurrent()) return
+    if (answer.code !== 1) return saySorry(answer)
+    vans.value = answer.data.list
+    plans.value = []
+    if (!vans.value.length) return say('暂无授权方案', 3000)
+    await selectVan(Math.min(vanIndex.value, vans.value.length - 1))
+  }
+
+  async function selectVan(index: number) {
+    const van = vans.value[index]
+    if (!van) return
+    const { isCurrent } = vanChoice.next()
+    vanIndex.value = index
+    plans.value = []
+    const answer = (await api.getMpvPlans({ id: van.id })).data
+    if (!isCurrent()) return
+    if (answer.code !== 1) return saySorry(answer)
+    plans.value = answer.data.list
+    if (!plans.value.length) say('暂无授权方案', 3000)
+  }
+
+  function openCar(product: CatalogueProduct) {
+    if (product.lock === 1) return say('该车型未上线')
+    const entry = shown.value
+    if (!env || !entry) return
+    const brand = entry.kind === 'brand' ? entry.brand : undefined
+    void openHost(
+      launchAddress('interior', {
+        product_id: product.id,
+        brand_named: brand?.named ?? product.brand_named,
+        brand_title: brand?.title ?? product.brand_title,
+        product_named: product.named,
+        car_named: product.car_named,
+        car_title: product.title,
+        year_named: product.year_named,
+        image_type: product.image_type,
+        is8k: product.is8k,
+        is_factory: env.is_factory,
+        ...deviceValues(env),
+      }),
+    )
+  }
+
+  function openPlan(plan: MpvPlan) {
+    const van = vans.value[vanIndex.value]
+    if (!env || !van) return
+    void openHost(
+      launchAddress('vanPlan', {
+        product_id: van.id,
+        brand_named: van.brand_named,
+        brand_title: van.title,
+        product_named: van.named,
+        car_named: plan.named,
+        car_title: plan.title,
+        year_named: van.year_named,
+        mpvPlan_id: plan.id,
+        is8k: van.is8k,
+        is_factory: env.is_factory,
+        ...deviceValues(env),
+      }),
+    )
+  }
+
+  return {
+    load,
+    entries,
+    places,
+    selected,
+    shown,
+    select,
+    cars,
+    coverOf: (product: CatalogueProduct) => covers.coverOf(product.cover_path),
+    curatedPage,
+    vans,
+    vanIndex,
+    selectVan,
+    plans,
+    openCar,
+    openPlan,
+  }
+}
