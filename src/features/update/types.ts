@@ -1,0 +1,17 @@
+/** Paths are relative to the CDN base. */
+export interface UpdateInfo {
+  /** 1: a resource package that installs at once; else a full update is offered. */
+  update_code: number
+  wgt_path?: string
+  desc?: string
+  ios_url?: string
+  file_url?: string
+  is_force?: number
+}
+
+declare module '@/net/answers' {
+  interface Answers {
+    checkUpdate2: UpdateInfo
+    getAppTpl: { start_image_path: string }
+  }
+}
