@@ -1,0 +1,60 @@
+import { randomBytes } from 'node:crypto'
+import { defineEndpoints, Refusal, type ShopRequest } from '../endpoint'
+import { drawScanCode } from '../pages/scanCode'
+
+export interface ShareRecord {
+  id: number
+  user_id: number
+  product_id: unknown
+  plan_id: unknown
+  is_diy: unknown
+  /** The look as its maker sent it. */
+  content: string
+  /** Stands in the scan code: whoever holds the code may look, nobody can count through the ids. */
+  key: string
+}
+
+export const shares = (request: Pick<ShopRequest, 'collection'>) => request.collection<ShareRecord>('shares')
+
+/** A share is changed, shown as a code and ordered by the shop that made it. */
+export function ownShare(request: ShopRequest, id: unknown): ShareRecord {
+  const account = request.needAccount()
+  const share = shares(request).get(String(id))
+  if (share?.user_id !== account.id) throw new Refusal(0, '分享不存在，请重新分享')
+  return share
+}
+
+function contentOf({ body }: ShopRequest): string {
+  const content = String(body.content ?? '')
+  try {
+    JSON.parse(content)
+  } catch {
+    throw new Refusal(0, '分享内容有误，请重新分享')
+  }
+  return content
+}
+
+export default defineEndpoints<'createShare' | 'editShare' | 'shareQrcode'>({
+  createShare(request) {
+    const { product_id, plan_id, is_diy } = request.body
+    const { id } = shares(request).insert({
+      user_id: request.needAccount().id,
+      product_id,
+      plan_id,
+      is_diy,
+      content: contentOf(request),
+      key: randomBytes(9).toString('base64url'),
+    })
+    return { id }
+  },
+
+  editShare(request) {
+    shares(request).update(ownShare(request, request.body.id).id, { content: contentOf(request) })
+    return null
+  },
+
+  async shareQrcode(request) {
+    const { key } = ownShare(request, request.body.id)
+    return { qrcode: await drawScanCode(`${request.origin}/share_web/index.html?s=${key}`) }
+  },
+})
