@@ -1,0 +1,205 @@
+/**
+ * The shop's catalogue: invented makers with their model-years. Several model-years share a body, which is what the
+ * pictures are drawn from; each has its own factory interior.
+ */
+export type Body = 'sedan' | 'suv' | 'van'
+
+/** Factory colours of the bare interior. */
+export interface Stock {
+  paint: string
+  seat: string
+  insert: string
+  upper: string
+  lower: string
+  trim: string
+  floor: string
+  roof: string
+}
+
+export interface CarRecord {
+  id: number
+  named: string
+  title: string
+  brand_named: string
+  brand_title: string
+  car_named: string
+  car_title: string
+  year_named: string
+  /** 2: cube tiles. */
+  image_type: 1 | 2
+  is8k: 0 | 1
+  cover_path: string
+  recommend_cover_path: string
+  recommend_cover2_path: string
+  mode: number
+  is_diy: 0 | 1
+  lock: 0 | 1
+  hot: 0 | 1
+}
+export interface Car {
+  record: CarRecord
+  body: Body
+  stock: Stock
+}
+export interface Brand {
+  id: number
+  letter: string
+  named: string
+  title: string
+  /** Brand mark, drawn by the sample CDN. */
+  cover_path: string
+  cars: CarRecord[]
+}
+
+const STOCKS = {
+  graphite: {
+    paint: '#3f4448',
+    seat: '#2b2c2e',
+    insert: '#37393c',
+    upper: '#232426',
+    lower: '#3a3c3f',
+    trim: '#55585c',
+    floor: '#1f2021',
+    roof: '#8d8b86',
+  },
+  sand: {
+    paint: '#c9c8c3',
+    seat: '#9a8a74',
+    insert: '#a4957f',
+    upper: '#2e2b28',
+    lower: '#8d7d68',
+    trim: '#4f3b2c',
+    floor: '#2a2725',
+    roof: '#b9b2a5',
+  },
+  mist: {
+    paint: '#566a7c',
+    seat: '#74777b',
+    insert: '#7f8387',
+    upper: '#2a2c2f',
+    lower: '#66696d',
+    trim: '#8b8f93',
+    floor: '#252628',
+    roof: '#a9a9a6',
+  },
+  cocoa: {
+    paint: '#5b1f22',
+    seat: '#5a3f30',
+    insert: '#644837',
+    upper: '#241f1d',
+    lower: '#4d372b',
+    trim: '#3a2b21',
+    floor: '#211d1b',
+    roof: '#9c958a',
+  },
+} satisfies Record<string, Stock>
+type StockName = keyof typeof STOCKS
+
+const cars: Car[] = []
+const covers = 'uploads/images/cover/car/'
+
+function car(
+  id: number,
+  [brand_named, brand_title]: [string, string],
+  [car_named, car_title]: [string, string],
+  year: string,
+  body: Body,
+  stock: StockName,
+  more: Partial<CarRecord> = {},
+): CarRecord {
+  const record: CarRecord = {
+    id,
+    named: `${car_named}${year}`,
+    title: year ? `${car_title} ${year}款` : car_title,
+    brand_named,
+    brand_title,
+    car_named,
+    car_title,
+    year_named: year,
+    image_type: 2,
+    is8k: 1,
+    cover_path: `${covers}${id}.jpg`,
+    recommend_cover_path: `${covers}${id}_wide.jpg`,
+    recommend_cover2_path: `${covers}${id}_card.jpg`,
+    mode: 2,
+    is_diy: 1,
+    lock: 0,
+    hot: 0,
+    ...more,
+  }
+  cars.push({ record, body, stock: STOCKS[stock] })
+  return record
+}
+
+type Maker = [letter: string, named: string, title: string]
+let brandId = 10
+function brand([letter, named, title]: Maker, make: (as: [string, string]) => CarRecord[]): Brand {
+  return {
+    id: ++brandId,
+    letter,
+    named,
+    title,
+    cover_path: `uploads/images/cover/brand/${named}.png`,
+    cars: make([named, title]),
+  }
+}
+
+/** In the catalogue's own order: the busiest letters first, then two folders that only the back office uses. */
+export const BRANDS: Brand[] = [
+  brand(['B', 'beiyu', '北屿'], (as) => [
+    car(101, as, ['beiyus7', '北屿 S7'], '2026', 'sedan', 'graphite', { hot: 1 }),
+    car(102, as, ['beiyux6', '北屿 X6'], '2025', 'suv', 'mist', { hot: 1 }),
+    car(103, as, ['beiyus5', '北屿 S5'], '2024', 'sedan', 'cocoa', { is8k: 0 }),
+  ]),
+  brand(['Y', 'yunzhan', '云栈'], (as) => [
+    car(111, as, ['yunzhanv9', '云栈 V9'], '2026', 'van', 'sand', { hot: 1 }),
+    car(112, as, ['yunzhanv7', '云栈 V7'], '2024', 'van', 'graphite'),
+  ]),
+  brand(['A', 'anlan', '岸澜'], (as) => [
+    car(121, as, ['anlante', '岸澜 TE'], '2026', 'suv', 'sand', { hot: 1 }),
+    car(122, as, ['anlance', '岸澜 CE'], '2025', 'sedan', 'mist'),
+  ]),
+  brand(['H', 'hechuan', '鹤川'], (as) => [
+    car(131, as, ['hechuan8', '鹤川 8'], '2025', 'suv', 'cocoa', { hot: 1 }),
+    car(132, as, ['hechuan6', '鹤川 6'], '', 'sedan', 'sand'),
+    car(133, as, ['hechuan9', '鹤川 9'], '2027', 'suv', 'graphite', { lock: 1 }),
+  ]),
+  brand(['L', 'lingshuo', '凌朔'], (as) => [
+    car(141, as, ['lingshuogt', '凌朔 GT'], '2026', 'sedan', 'cocoa', { hot: 1 }),
+    car(142, as, ['lingshuorx', '凌朔 RX'], '2025', 'suv', 'mist'),
+  ]),
+  brand(['Q', 'qingyan', '青砚'], (as) => [
+    car(151, as, ['qingyanone', '青砚 ONE'], '2026', 'suv', 'graphite', { hot: 1 }),
+    car(152, as, ['qingyanmini', '青砚 L'], '2025', 'sedan', 'sand'),
+  ]),
+  brand(['S', 'shancheng', '山乘'], (as) => [
+    car(161, as, ['shanchengt5', '山乘 T5'], '2025', 'suv', 'sand'),
+    car(162, as, ['shanchengm8', '山乘 M8'], '2026', 'van', 'mist', { hot: 1 }),
+  ]),
+  brand(['Z', 'zhouxing', '舟行'], (as) => [
+    car(171, as, ['zhouxingp7', '舟行 P7'], '2026', 'sedan', 'mist', { hot: 1 }),
+    car(172, as, ['zhouxingw6', '舟行 W6'], '2024', 'van', 'cocoa'),
+  ]),
+  brand(['#', 'neibu', '内部车型'], (as) => [
+    car(191, as, ['neibua', '试装车 A'], '2026', 'suv', 'graphite'),
+  ]),
+  brand(['a', 'daizhengli', '待整理'], (as) => [
+    car(192, as, ['neibub', '试装车 B'], '2026', 'sedan', 'sand'),
+  ]),
+]
+
+export const CARS: readonly Car[] = cars
+const byId = new Map(cars.map((entry) => [entry.record.id, entry]))
+export const carOf = (id: number | string) => byId.get(Number(id))
+
+const records = (...ids: number[]) => ids.flatMap((id) => carOf(id)?.record ?? [])
+
+/** Series that the catalogue shows before the brands. The first is the curated one, shown in pages of nine. */
+export const HOT_SERIES: { id: number; title: string; list: CarRecord[] }[] = [
+  { id: 1, title: '精选推荐', list: records(101, 111, 121, 131, 141, 151, 162, 171, 102, 122) },
+  { id: 2, title: '热门轿车', list: records(101, 141, 171, 132) },
+  { id: 3, title: '热门 SUV', list: records(121, 151, 131, 102) },
+]
+
+/** Business vans with plans of their own. */
+export const VAN_CARS = records(111, 162, 172)
