@@ -1,0 +1,213 @@
+import type { PartChoice } from '@/features/share/content'
+
+/**
+ * The interior editor's records as the server sends them. They are never written to: what staff mark or choose
+ * stands beside them. Fields ending in `named` are slugs, in `title` display names; paths lie below the CDN base.
+ */
+
+/** A tab of the plan panel. */
+export interface VrPlanTop {
+  id: number
+  title: string
+  /** Offered even without series. */
+  show?: boolean
+  child: VrPlanSeries[]
+}
+export interface VrPlanSeries {
+  id?: number
+  title: string
+  plans: VrPlan[]
+}
+export interface VrPlan {
+  id: number
+  title: string
+  named: string
+  cover_path: string
+  price: number | string | null
+  /** 1: has colour zones. */
+  is_hue: number
+  /** 1: can be dressed part by part. */
+  is_diy: number
+  plan_series_id: number
+}
+
+/** A colour scheme of a plan: one whole panorama for each viewpoint. */
+export interface BestColor {
+  id: number
+  title: string
+  cover_path: string
+  /** The scheme's colour in each colour zone. */
+  hue: { hue_type_id: number; hue_id: number }[]
+  /** Only the first entry is read; a scheme without one is not offered. */
+  productColor?: ProductColor[] | null
+}
+export interface ProductColor {
+  cube_zip: 0 | string
+  is_cube: number
+  /** One for each viewpoint; the position is the number of its tile folder. */
+  productColorImage: { view_title: string }[]
+}
+
+/** Answer of `getVrPartsAndOthers`. */
+export interface VrParts {
+  types: DiyPart[]
+  /** Sub-part attributes in the order in which their layers are stacked. */
+  parts: AttrPart[]
+  views?: VrView[] | null
+  product: VrProduct
+}
+export interface DiyPart {
+  id: number
+  named: string
+  title: string
+}
+export interface AttrPart {
+  id: number
+  named: string
+}
+export interface VrView {
+  view: { id: number; title: string; named: string }
+  /** Names the pictures of the unchanged interior. */
+  interior_id?: number
+}
+export interface VrProduct {
+  id: number
+  origin_mask_path?: string | null
+  productCoord?: ProductCoord[] | null
+}
+/** Where the camera goes when a part is chosen. */
+export interface ProductCoord {
+  type_id: number
+  /** JSON text of a `CameraPose`. */
+  coord: string
+}
+
+/** A colour zone. With `is_color_series` 1 its colours are grouped in systems. */
+export type PlanHue = {
+  hue_type_id: number
+  title: string
+  image_path: string
+  /** The highest level lies directly on the interior. */
+  level: number
+} & ({ is_color_series: 1; data: HueColorSystem[] } | { is_color_series: 0; data: HueColor[] })
+
+export interface HueColorSystem {
+  id: number
+  title: string
+  data: HueColor[]
+}
+export interface HueColor {
+  hue_id: number
+  plan_id: number
+  hue_type_id: number
+  title: string
+  image_path: string
+  cube_zip: 0 | string
+  is_cube: number
+  color_series_id?: number
+  hueGroup: HueGroupItem[]
+}
+
+/**
+ * One dressed sub-part. The numbers are the levels of the choice: 2 view, 3 sub-part, 4 material, 5 colour,
+ * 6 pattern, 7 texture.
+ */
+export interface HueGroupItem extends PartChoice {
+  type_named: string
+  attr_id3: number
+  attr_name3: string
+  attr_title3: string
+  attr_id4?: number
+  attr_id5?: number
+  attr_id7?: number
+  /** Swatch of the colour. */
+  cover_path5?: string
+}
+
+/** Answer of `getVrAttrs`: the entries of one level below the current choice. */
+export interface VrAttrs<Entry = DiyPartChild | DiyMaterial | ColorSystem> {
+  data: Entry[]
+  group?: DiyPartGroup[] | null
+  attr_type_id: number
+  attr_type_title: string
+}
+export interface DiyPartGroup {
+  attr_group_title: string
+  child: DiyPartChild[]
+}
+export interface DiyPartChild {
+  id: number
+  named: string
+  title: string
+  /** Level of its materials, 0 for none. */
+  next_attr_type_id: number
+}
+export interface DiyMaterial {
+  id: number
+  named: string
+  title: string
+  cover_path: string
+  attr_type_id: number
+}
+export interface ColorSystem {
+  id: number
+  title: string
+  cover_path: string
+  data: DiyColor[]
+}
+export interface DiyColor {
+  id: number
+  named: string
+  title: string
+  cover_path: string
+  attr_type_id: number
+  color_series_id: number
+}
+
+/** A plan that the account has saved. */
+export interface MyPlan {
+  id: number
+  title: string
+  image_path: string
+  /** 0 when not pinned. */
+  sort: number
+  planSeries?: { parent?: { id: number } | null } | null
+}
+/** A saved look of a saved plan. */
+export interface MyColor {
+  id: number
+  title: string
+  /** JSON text: paths of one or two colour cards. */
+  imgs: string
+  /** Empty when the look never finished saving. */
+  share_id: number | null
+  /** `content` is the share's record as JSON text. */
+  shareInfo?: { content: string } | null
+}
+
+/** One inventory list of a plan without parts to dress; `content` is markup. */
+export interface PlanListEntry {
+  title: string
+  content: string
+}
+
+declare module '@/net/answers' {
+  interface Answers {
+    getVrPlan: VrPlanTop[]
+    getVrColors: BestColor[]
+    getVrPartsAndOthers: VrParts
+    getVrAttrs: VrAttrs
+    /** An empty list when the plan has no zones. */
+    getPlanHue2: { list: PlanHue[] } | never[]
+    getPlanHue: PlanHue[]
+    getUserPlans: MyPlan[]
+    getUserPlanColors: MyColor[]
+    createUserPlan: { id: number }
+    createUserPlanColor: { id: number }
+    editUserPlanColor: null
+    deleteUserPlan: null
+    deleteUserPlanColor: null
+    setTopUserPlan: null
+    getPlanList: { list: PlanListEntry[] }
+  }
+}
