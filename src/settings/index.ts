@@ -22,6 +22,10 @@ export interface Settings {
   map: { page: string; key: string; referer: string }
   /** WeChat Work customer service. */
   service: { url: string; corpid: string }
+  /** The person whom a shop calls. */
+  contact: { name: string; phone: string; email: string }
+  /** Named in the agreement documents. */
+  maker: { company: string; phone: string; email: string }
   /** The hot series that the interior catalogue shows as pages of nine. */
   curatedSeriesId: number
   /** The demonstration account's phone number; it sees the showcase cars only. */
@@ -51,6 +55,8 @@ const fallback: Settings = {
   qrImageService: '',
   map: { page: '', key: '', referer: '' },
   service: { url: '', corpid: '' },
+  contact: { name: '沐岚客服', phone: '400-000-0000', email: 'service@mulan.example' },
+  maker: { company: '沐岚汽车科技有限公司', phone: '400-000-0000', email: 'service@mulan.example' },
   curatedSeriesId: 0,
   demoPhone: '',
   updateExemptDevice: '',
