@@ -8,6 +8,8 @@ export interface SystemInfo {
   osName: string
   system: string
   model: string
+  /** Where the device tells one; browsers don't. */
+  deviceId?: string
   screenWidth: number
   screenHeight: number
   windowWidth: number
