@@ -1,0 +1,190 @@
+import { ref, shallowRef } from 'vue'
+import {
+  downloadFile,
+  getStorage,
+  getSystemInfo,
+  hideLoading,
+  installPackage,
+  openInstaller,
+  openURL,
+  request,
+  restart,
+  setStorage,
+  showModal,
+  showToast,
+} from '@/kit'
+import type { SystemInfo } from '@/kit/types'
+import type { ApiResponse } from '@/net/types'
+import { api, common } from '@/plugins'
+import { settings } from '@/settings'
+import type { UpdateInfo } from './types'
+
+interface UpdateEdition {
+  /** Whether a full update is offered whenever there is one, or only when the server forces it. */
+  offers: 'all' | 'forced'
+  title: string
+  /** Stands in the prompt when the server gives no text of its own. */
+  text: string
+  later?: string
+  now: string
+  ask(system: SystemInfo): Promise<ApiResponse<UpdateInfo> | undefined>
+}
+
+const question = ({ appVersion, appWgtVersion, platform }: SystemInfo) => ({
+  version: appVersion,
+  platform,
+  type: 1,
+  wgt_version: appWgtVersion,
+})
+
+export const updateEditions = {
+  launch: {
+    offers: 'all',
+    title: '检查到有新版本，是否更新？',
+    text: '优化用户体验，修复已知问题',
+    later: '以后再说',
+    now: '立即更新',
+    ask: async (system) => (await api.checkUpdate2(question(system))).data,
+  },
+  /** Asks beside whatever the home is doing, so its answer codes and failures lead nowhere. */
+  home: {
+    offers: 'forced',
+    title: '系统升级',
+    text: '请更新至最新版本以正常使用',
+    now: '马上更新',
+    ask: async (system) => {
+      const answer = await request<ApiResponse<UpdateInfo>>({
+        url: `${settings.url}/app/checkUpdate2`,
+        method: 'POST',
+        header: { ...common.getSignatureParam(), Version: system.appVersion },
+        data: question(system),
+      }).catch(() => undefined)
+      return answer?.data
+    },
+  },
+} as const satisfies Record<string, UpdateEdition>
+
+/**
+ * A package that this device can't take would be offered again at every start, and the app would do nothing
+ * but restart. Such a package is left alone for a day.
+ */
+const UNUSABLE_KEY = 'unusablePackage'
+const UNUSABLE_MS = 24 * 3600_000
+
+function isUnusable(path = '') {
+  const mark = getStorage<{ path: string; time: number }>(UNUSABLE_KEY)
+  return mark?.path === path && Math.abs(Date.now() - mark.time) < UNUSABLE_MS
+}
+
+export type UpdateStage = 'idle' | 'package' | 'installed' | 'offer' | 'installer'
+
+/**
+ * The update check with everything that follows from it; `UpdateDialogs` shows its state. A resource package
+ * installs at once and ends in a restart; a full update is offered first.
+ */
+export function useUpdate(name: keyof typeof updateEditions) {
+  const edition: UpdateEdition = updateEditions[name]
+  const stage = ref<UpdateStage>('idle')
+  /** "12.34%" */
+  const progress = ref('0%')
+  const text = ref(edition.text)
+  const info = shallowRef<UpdateInfo>()
+  let platform: SystemInfo['platform'] = 'android'
+  let proceed = () => {}
+
+  const report = (written: number, expected: number) => {
+    if (expected > 0) progress.value = `${((written / expected) * 100).toFixed(2)}%`
+  }
+
+  /** Resolves when the page may go on: there is no update, or the user has decided. */
+  async function check() {
+    if (stage.value !== 'idle') return
+    const system = await getSystemInfo()
+    const answer = await edition.ask(system)
+    if (answer?.code !== 1 || stage.value !== 'idle') return
+    const found = answer.data
+    const isPackage = found.update_code === 1
+    if (isPackage ? isUnusable(found.wgt_path) : !isOffered(found, system)) return
+    platform = system.platform
+    info.value = found
+    return new Promise<void>((resolve) => {
+      proceed = resolve
+      if (isPackage) return void installResources(found)
+      if (edition.offers === 'all' && found.desc) text.value = found.desc
+      stage.value = 'offer'
+    })
+  }
+
+  function isOffered({ is_force }: UpdateInfo, { deviceId }: SystemInfo) {
+    if (edition.offers === 'all') return true
+    return is_force === 1 && (!deviceId || deviceId !== settings.updateExemptDevice)
+  }
+
+  async function installResources({ wgt_path }: UpdateInfo) {
+    progress.value = '0%'
+    stage.value = 'package'
+    const installed = await fetchFile(wgt_path).then(
+      async (file) => {
+        const taken = file !== undefined && (await installPackage(file)).ok
+        if (!taken) setStorage(UNUSABLE_KEY, { path: wgt_path ?? '', time: Date.now() })
+        return taken
+      },
+      () => false,
+    )
+    hideLoading()
+    stage.value = installed ? 'installed' : 'idle'
+    if (!installed) await failAndRestart('数据解析失败', '点击确定重试')
+  }
+
+  /** Undefined when the server doesn't hand it out; no answer at all rejects. */
+  async function fetchFile(path = '') {
+    const { statusCode, tempFilePath } = await downloadFile({ url: settings.host + path, onProgress: report })
+    return statusCode === 200 ? tempFilePath : undefined
+  }
+
+  async function failAndRestart(title: string, content: string) {
+    await showModal({ title, content, showCancel: false })
+    restart()
+  }
+
+  function later() {
+    stage.value = 'idle'
+    proceed()
+  }
+
+  function now() {
+    if (!info.value) return
+    if (platform === 'ios') {
+      openURL(info.value.ios_url ?? '')
+      // A forced update leaves no other way than the store.
+      if (edition.offers === 'all') later()
+    } else if (edition.offers === 'all') {
+      showToast({
+        title: '程序已启动自动更新,新版本下载完成后将自动弹出安装程序,请稍等',
+        durationMs: 5000,
+      })
+      later()
+      void installInBackground(info.value)
+    } else void installInForeground(info.value)
+  }
+
+  /** Goes on after its page has gone, and reports over whatever page is shown then. */
+  async function installInBackground({ file_url }: UpdateInfo) {
+    const file = await fetchFile(file_url).catch(() => undefined)
+    if (file === undefined) showToast({ title: '更新失败', durationMs: 1500 })
+    else if (!(await openInstaller(file))) showToast({ title: '安装失败', durationMs: 1500 })
+  }
+
+  async function installInForeground({ file_url }: UpdateInfo) {
+    progress.value = '0%'
+    stage.value = 'installer'
+    const file = await fetchFile(file_url).catch(() => undefined)
+    const handedOver = file !== undefined && (await openInstaller(file))
+    stage.value = 'idle'
+    if (handedOver) proceed()
+    else await failAndRestart('安装包下载失败', '点击重启')
+  }
+
+  return { edition, stage, progress, text, check, later, now, restart }
+}
+export type Update = ReturnType<typeof useUpdate>
