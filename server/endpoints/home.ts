@@ -1,0 +1,50 @@
+import type { AlbumRecord, AppBanner, AppMenuItem } from '../../src/features/home/types'
+import { defineEndpoints } from '../endpoint'
+
+const tile = (name: string, title: string, link: string, child?: AppMenuItem[]): AppMenuItem => ({
+  title,
+  image_path: `appimg/menu_${name}.svg`,
+  link,
+  child,
+})
+
+const menu = [
+  tile('vr', '内饰 VR 定制', '/pages/v2/vrInterior'),
+  tile('foot', '脚垫定制', '/pages/v2/footSort'),
+  tile('interior', '座舱精品', '', [
+    tile('seat', '座套定制', '/pages/v2/seatDetail'),
+    tile('wheel', '方向盘套', '/pages/v2/steeringWheel'),
+    tile('package', '整装方案', '/pages/v2/optimization'),
+  ]),
+  tile('exterior', '外观改色', '/pages/v2/appearance'),
+  tile('combined', '内外一体', '/pages/v2/appearance_inToOut'),
+]
+
+const banner = ['evening', 'sand', 'cabin'].map<AppBanner>((name) => ({
+  image_url: `appimg/banner_${name}.jpg`,
+  image2_url: `appimg/banner_${name}_tall.jpg`,
+}))
+
+export const albums: AlbumRecord[] = [
+  { id: 1, title: '2026 内饰材质与色彩', cover_url: 'appimg/album_material.jpg' },
+  { id: 2, title: '商务座舱改装案例', cover_url: 'appimg/album_van.jpg' },
+]
+
+export default defineEndpoints<'getAppTpl2' | 'getAlbumList'>({
+  getAppTpl2(request) {
+    request.needAccount()
+    return {
+      column: [
+        { category: 1, type_id: 2 },
+        { category: 1, type_id: 13 },
+      ],
+      template: { menu },
+      banner,
+    }
+  },
+
+  getAlbumList(request) {
+    request.needAccount()
+    return { data: albums }
+  },
+})

@@ -1,0 +1,111 @@
+import { computed, ref, shallowRef } from 'vue'
+import { getStorage, getSystemInfoSync, navigateTo, reLaunch, scanCode, showLoading, showToast } from '@/kit'
+import { useCovers } from '@/features/catalogue/covers'
+import { getUserInfo } from '@/o-tools/common'
+import { api } from '@/plugins'
+import { inTable, settings } from '@/settings'
+import { openMenuLink } from './menuLink'
+import type { AlbumRecord, AppBanner, AppMenuItem } from './types'
+
+export interface HomeOptions {
+  /** Accounts that have a home of their own, by settings table; the first match wins. */
+  routes: { table: string; home: string }[]
+  albums: boolean
+  scan: boolean
+  store: string
+}
+
+const TRUNK_MAT = { category: 1, type_id: 13 }
+const HOME_PICTURES = 1
+
+/** What an account's home shows: banners, feature tiles and albums, as the server's template has them. */
+export function useHome(options: HomeOptions) {
+  const ready = ref(false)
+  const isDemo = ref(false)
+  const banners = shallowRef<AppBanner[]>([])
+  const tiles = shallowRef<AppMenuItem[]>([])
+  const albums = shallowRef<AlbumRecord[]>([])
+  const albumsOffered = ref(options.albums)
+  const trunkShow = ref(0)
+  /** 1: wide banners over a strip of tiles; 2: tall banners with one button for each tile. */
+  const mode = ref<1 | 2>(1)
+  const submenu = shallowRef<AppMenuItem[]>()
+  const covers = useCovers(HOME_PICTURES)
+
+  const system = getSystemInfoSync()
+  const isTall = system.windowHeight / 9 > system.windowWidth / 16
+  const bannerPath = (banner: AppBanner) => (isTall && banner.image2_url) || banner.image_url
+
+  async function load() {
+    const account = await getUserInfo()
+    const edition = options.routes.find(({ table }) => inTable(table, account.factory?.id))
+    if (edition) return void reLaunch(edition.home)
+    isDemo.value = account.phone === settings.demoPhone
+    ready.value = true
+    await loadTemplate()
+  }
+
+  async function loadTemplate() {
+    const close = showLoading({ title: '加载中' })
+    try {
+      const answer = (await api.getAppTpl2({ type: 1 })).data
+      if (answer.code !== 1) return showToast({ title: answer.msg || '暂无授权', durationMs: 4000 })
+      const { column, template, banner } = answer.data
+      const hasTrunkMat = column?.some(
+        ({ category, type_id }) => category === TRUNK_MAT.category && type_id === TRUNK_MAT.type_id,
+      )
+      trunkShow.value = hasTrunkMat ? 1 : 0
+      mode.value = isDemo.value || template.menu.length < 2 ? 2 : 1
+      banners.value = banner
+      tiles.value = template.menu
+      covers.cacheAll([...banner.map(bannerPath), ...template.menu.map((tile) => tile.image_path)])
+      if (!banner.length) showToast({ title: '没有banner图', durationMs: 2000 })
+      if (!template.menu.length) showToast({ title: '没有授权模块', durationMs: 2000 })
+    } finally {
+      close()
+    }
+    if (options.albums) await loadAlbums()
+  }
+
+  async function loadAlbums() {
+    const answer = (await api.getAlbumList(0, 1)).data
+    if (answer.code !== 1) return showToast({ title: String(answer.code), durationMs: 4000 })
+    albums.value = Array.isArray(answer.data) ? answer.data : answer.data.data
+    albumsOffered.value = albums.value.length > 0
+  }
+
+  function openTile(tile: AppMenuItem) {
+    if (isDemo.value) {
+      void navigateTo('/pages/v2/swcBrandShow', {}, { animation: 'fade-in' })
+    } else if (tile.child?.length) {
+      submenu.value = tile.child
+    } else {
+      submenu.value = undefined
+      openMenuLink(tile.link, trunkShow.value)
+    }
+  }
+
+  /** A plan's code holds the query of the floor-mat page; it never names the page itself. */
+  async function scan() {
+    const text = await scanCode()
+    if (text) void navigateTo('/pages/v2/foot', Object.fromEntries(new URLSearchParams(text)))
+  }
+
+  return {
+    load,
+    ready,
+    mode,
+    banners,
+    tiles,
+    albums,
+    tabs: computed(() => (albumsOffered.value ? ['定制', '画册'] : ['定制'])),
+    submenu,
+    bannerCover: (banner: AppBanner) => covers.coverOf(bannerPath(banner)),
+    tileCover: (tile: AppMenuItem) => covers.coverOf(tile.image_path),
+    openTile,
+    openAlbum: ({ id, title }: AlbumRecord) => void navigateTo('/pages/v2/booksIframe', { id, title }),
+    openStore: () => void navigateTo(options.store, {}, { animation: 'fade-in' }),
+    scan,
+    safeBottom: getStorage<{ bottom?: string }>('safeArea')?.bottom,
+  }
+}
