@@ -1,4 +1,4 @@
-import { readdirSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
 import { basename, resolve } from 'node:path'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
@@ -10,8 +10,11 @@ const root = import.meta.dirname
 const webPageNames = readdirSync(resolve(root, 'src/static'))
   .filter((file) => file.endsWith('.vue'))
   .map((file) => basename(file, '.vue'))
+// "2517.0.0" reads "2517" on the screen.
+const { version } = JSON.parse(readFileSync(resolve(root, 'package.json'), 'utf8')) as { version: string }
 
 export default defineConfig({
+  define: { 'import.meta.env.VITE_VERSION': JSON.stringify(version.replace(/(\.0)+$/, '')) },
   resolve: { alias: { '@': resolve(root, 'src') } },
   plugins: [vue(), webPages(webPageNames), sizeReport()],
   css: { postcss: { plugins: [upxUnit()] } },

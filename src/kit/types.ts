@@ -32,6 +32,8 @@ export interface KitAnswer<T = unknown> {
 export interface KitFailure {
   errMsg: string
   timedOut: boolean
+  /** The caller's own signal ended the call. */
+  aborted?: boolean
 }
 
 export interface ModalOptions {

@@ -1,0 +1,148 @@
+import type { SystemInfo } from './types'
+
+/**
+ * What a test or a developer sets before the start, under `kit.device` of the tab's session storage:
+ * a record whose fields replace those of the device, such as `{"platform":"ios"}`.
+ */
+function deviceOfTab(): Partial<SystemInfo> {
+  try {
+    return JSON.parse(sessionStorage.getItem('kit.device') ?? '{}')
+  } catch {
+    return {}
+  }
+}
+
+const agent = navigator.userAgent
+/** An iPad names itself a Mac, but no Mac has a touch screen. */
+const isIos = /iPad|iPhone/.test(agent) || (/Macintosh/.test(agent) && navigator.maxTouchPoints > 1)
+const isTablet = isIos || /Android/.test(agent)
+
+export function getSystemInfoSync(): SystemInfo {
+  const given = deviceOfTab()
+  const platform = given.platform ?? (isIos ? 'ios' : 'android')
+  // The app lies in landscape, also when it is started while the tablet is still held upright.
+  const width = given.screenWidth ?? Math.max(innerWidth, innerHeight)
+  const height = given.screenHeight ?? Math.min(innerWidth, innerHeight)
+  const insets = safeAreaInsets()
+  return {
+    platform,
+    osName: platform,
+    system: systemName(),
+    model: /Android [^;)]+; ([^;)]+?)(?: Build|[;)])/.exec(agent)?.[1] ?? (isIos ? 'iPad' : 'browser'),
+    screenWidth: width,
+    screenHeight: height,
+    windowWidth: width,
+    windowHeight: height,
+    statusBarHeight: insets.top,
+    safeArea: {
+      left: insets.left,
+      right: width - insets.right,
+      top: insets.top,
+      bottom: height - insets.bottom,
+      width: width - insets.left - insets.right,
+      height: height - insets.top - insets.bottom,
+    },
+    safeAreaInsets: insets,
+    appVersion: import.meta.env.VITE_VERSION,
+    appWgtVersion: resourceVersion(),
+    ...given,
+  }
+}
+
+export async function getSystemInfo(): Promise<SystemInfo> {
+  return getSystemInfoSync()
+}
+
+function systemName(): string {
+  const android = /Android ([\d.]+)/.exec(agent)
+  const ios = /OS ([\d_]+) like Mac/.exec(agent)
+  if (android) return `Android ${android[1]}`
+  return ios ? `iOS ${ios[1]!.replaceAll('_', '.')}` : navigator.platform
+}
+
+/** An installed update package writes its own version into the start page. */
+function resourceVersion(): string {
+  return document.querySelector<HTMLMetaElement>('meta[name="version"]')?.content ?? ''
+}
+
+function safeAreaInsets() {
+  const probe = document.createElement('div')
+  probe.style.cssText =
+    'position:fixed;visibility:hidden;padding:env(safe-area-inset-top) env(safe-area-inset-right) env(safe-area-inset-bottom) env(safe-area-inset-left)'
+  document.body.append(probe)
+  const style = getComputedStyle(probe)
+  const insets = {
+    left: parseFloat(style.paddingLeft) || 0,
+    right: parseFloat(style.paddingRight) || 0,
+    top: parseFloat(style.paddingTop) || 0,
+    bottom: parseFloat(style.paddingBottom) || 0,
+  }
+  probe.remove()
+  return insets
+}
+
+/** Granted in full screen or to an installed app; elsewhere the screen turns as the user holds it. */
+export async function lockOrientation(
+  orientation: 'landscape-primary' | 'portrait-primary',
+): Promise<boolean> {
+  const screen = window.screen.orientation as
+    (ScreenOrientation & { lock?: (to: string) => Promise<void> }) | undefined
+  try {
+    await screen?.lock?.(orientation)
+    return !!screen?.lock
+  } catch {
+    return false
+  }
+}
+
+let fullscreenWanted = false
+
+/** Browsers grant it after a touch only, so a wish from the start waits for the first one. */
+export async function setFullscreen(on: boolean): Promise<boolean> {
+  fullscreenWanted = on
+  if (!on) {
+    if (document.fullscreenElement) await document.exitFullscreen().catch(() => {})
+    return !document.fullscreenElement
+  }
+  // A desktop browser keeps its window; an installed app has the whole screen already.
+  if (!isTablet || matchMedia('(display-mode: fullscreen)').matches) return !isTablet ? false : true
+  try {
+    await document.documentElement.requestFullscreen({ navigationUI: 'hide' })
+    void lockOrientation('landscape-primary')
+    return true
+  } catch {
+    window.addEventListener('pointerup', () => fullscreenWanted && void setFullscreen(true), { once: true })
+    return false
+  }
+}
+
+export function onNetworkStatusChange(hook: (connected: boolean) => void): () => void {
+  const online = () => hook(true)
+  const offline = () => hook(false)
+  window.addEventListener('online', online)
+  window.addEventListener('offline', offline)
+  return () => {
+    window.removeEventListener('online', online)
+    window.removeEventListener('offline', offline)
+  }
+}
+
+const WEB = new Set(['http:', 'https:'])
+const STORES = new Set(['itms-apps:', 'itms-appss:', 'itms:', 'market:'])
+
+export function openURL(url: string): boolean {
+  const address = URL.canParse(url) ? new URL(url) : undefined
+  if (address && WEB.has(address.protocol)) window.open(address, '_blank', 'noopener,noreferrer')
+  else if (address && STORES.has(address.protocol)) location.assign(address)
+  else return false
+  return true
+}
+
+export function restart(): void {
+  location.reload()
+}
+
+export function quit(): boolean {
+  window.close()
+  return window.closed
+}

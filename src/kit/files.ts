@@ -1,0 +1,102 @@
+import { workerReady } from './worker/register'
+import { SAVED_FILES, SAVED_PATH } from './worker/names'
+
+/** Downloaded and not saved yet: gone with the page, as on every device. */
+const temporary = new Map<string, File>()
+
+export function keepTemporary(file: File): string {
+  const path = URL.createObjectURL(file)
+  temporary.set(path, file)
+  return path
+}
+
+const EXTENSIONS: Record<string, string> = {
+  'image/jpeg': '.jpg',
+  'image/png': '.png',
+  'image/webp': '.webp',
+  'application/json': '.json',
+  'application/zip': '.zip',
+}
+
+/** A name with an extension, since servers and loaders go by it. */
+export function fileName(source: string | Blob, type: string): string {
+  if (source instanceof File && source.name) return source.name
+  const last = typeof source === 'string' && !/^(blob|data):/.test(source) ? source : ''
+  const name = /([^/]*)$/.exec(last.split(/[?#]/)[0]!)?.[1]
+  if (name?.includes('.')) return name
+  return (name || 'file') + (EXTENSIONS[type.split(';')[0]!] ?? '')
+}
+
+/**
+ * The path works as an address in every page. Where the browser has no room for saved files (an address that
+ * is neither https nor this device), the temporary file stays in use until the page goes.
+ */
+export async function saveFile(tempFilePath: string): Promise<string> {
+  const file = temporary.get(tempFilePath)
+  if (!file) throw new Error('no such temporary file')
+  if (!(await workerReady())) return tempFilePath
+  const extension = /\.[a-z\d]{1,8}$/i.exec(file.name)?.[0].toLowerCase() ?? ''
+  const path = `${SAVED_PATH}${Date.now().toString(36)}${Math.random().toString(36).slice(2, 8)}${extension}`
+  const cache = await caches.open(SAVED_FILES)
+  await cache.put(
+    path,
+    new Response(file, {
+      headers: {
+        'content-type': file.type || 'application/octet-stream',
+        'content-length': String(file.size),
+        'x-saved-at': String(Date.now()),
+        // A file from elsewhere is a picture or a model, never a page with our rights.
+        'content-security-policy': 'sandbox',
+        'x-content-type-options': 'nosniff',
+      },
+    }),
+  )
+  temporary.delete(tempFilePath)
+  URL.revokeObjectURL(tempFilePath)
+  return path
+}
+
+async function findSaved(path: string): Promise<Response | undefined> {
+  if (!path?.startsWith?.(SAVED_PATH) || !('caches' in globalThis)) return undefined
+  return (await caches.open(SAVED_FILES)).match(path)
+}
+
+export async function getSavedFileInfo(path: string) {
+  const kept = temporary.get(path)
+  if (kept) return { size: kept.size, createTime: kept.lastModified }
+  const saved = await findSaved(path)
+  if (!saved) return false
+  return {
+    size: Number(saved.headers.get('content-length')),
+    createTime: Number(saved.headers.get('x-saved-at')),
+  }
+}
+
+export async function removeSavedFile(path: string): Promise<boolean> {
+  if (temporary.delete(path)) {
+    URL.revokeObjectURL(path)
+    return true
+  }
+  if (!(await findSaved(path))) return false
+  return (await caches.open(SAVED_FILES)).delete(path)
+}
+
+export async function readFile(path: string): Promise<Blob | false> {
+  return temporary.get(path) ?? (await (await findSaved(path))?.blob()) ?? false
+}
+
+export async function saveImageToAlbum(image: string | Blob, name?: string): Promise<boolean> {
+  try {
+    const file =
+      typeof image === 'string' ? (await readFile(image)) || (await (await fetch(image)).blob()) : image
+    const address = URL.createObjectURL(file)
+    const link = document.createElement('a')
+    link.href = address
+    link.download = name ?? fileName(image, file.type)
+    link.click()
+    setTimeout(() => URL.revokeObjectURL(address), 60_000)
+    return true
+  } catch {
+    return false
+  }
+}

@@ -1,0 +1,32 @@
+export type * from './types'
+export type { RegisteredPage } from './pages'
+export { default as KitRoot } from './KitRoot.vue'
+export { default as WebView } from './webView/WebView.vue'
+export {
+  currentRoute,
+  navigateBack,
+  navigateTo,
+  onBackPress,
+  onHide,
+  onShow,
+  reLaunch,
+  redirectTo,
+  startPages,
+  usePageQuery,
+} from './pages'
+export { clearStorage, getStorage, removeStorage, setStorage } from './storage'
+export { downloadFile, request, uploadFile } from './request'
+export { getSavedFileInfo, readFile, removeSavedFile, saveFile, saveImageToAlbum } from './files'
+export { hideLoading, hideToast, showLoading, showModal, showToast } from './overlays'
+export {
+  getSystemInfo,
+  getSystemInfoSync,
+  lockOrientation,
+  onNetworkStatusChange,
+  openURL,
+  quit,
+  restart,
+  setFullscreen,
+} from './device'
+export { installPackage, openInstaller } from './packages'
+export { scanCode } from './scanner/scanCode'

@@ -1,0 +1,238 @@
+import { inject, markRaw, nextTick, onMounted, onUnmounted, shallowReactive, shallowRef } from 'vue'
+import type { Component, InjectionKey } from 'vue'
+import { keepMarks, stepOut, watchBackKey } from './backKey'
+import { quit } from './device'
+import { showLoading, showToast } from './overlays'
+import type { PageQuery } from './types'
+
+export interface RegisteredPage {
+  /** Route without a leading "/", such as "pages/v2/index". */
+  path: string
+  load: () => Promise<Component>
+  /** Most pages lay themselves out on one screen; these few scroll. */
+  scrolls?: boolean
+  /** The back key on this page closes the app. */
+  isQuit?: boolean
+}
+
+type Animation = 'fade-in' | 'none'
+
+export interface OpenPage {
+  id: number
+  settings: RegisteredPage
+  component: Component
+  query: PageQuery
+  animation: Animation
+  shown: boolean
+  showHooks: Set<() => void>
+  hideHooks: Set<() => void>
+  backHooks: Set<() => boolean | void>
+}
+
+export const openPageKey: InjectionKey<OpenPage> = Symbol('open page')
+
+/** From bottom to top. Covered pages stay mounted. */
+export const stack = shallowReactive<OpenPage[]>([])
+/** A page that is left fades out over the one below it, but stays solid under the one that replaces it. */
+export const leaving = shallowRef<'back' | 'replaced'>('replaced')
+
+const registered = new Map<string, RegisteredPage>()
+let lastId = 0
+
+export function startPages(pages: RegisteredPage[], first: string, query?: PageQuery): Promise<boolean> {
+  for (const page of pages) registered.set(page.path, page)
+  watchBackKey(pressBack)
+  return open(first, query, 'none', (page) => [page])
+}
+
+/** "/pages/v2/foot?id=3" as a server link writes it: each value is decoded once. */
+export function parsePath(path: string): { route: string; query: PageQuery } {
+  const [, route = '', text = ''] = /^\/*([^?]*)\??([^]*)$/.exec(path) ?? []
+  const query: PageQuery = {}
+  for (const pair of text.split('&')) {
+    if (!pair) continue
+    const [key, ...value] = pair.split('=')
+    query[decode(key!)] = decode(value.join('='))
+  }
+  return { route, query }
+}
+
+function decode(text: string): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
+  }
+}
+
+/** Page scripts load side by side, yet pages open in the order in which they were asked for. */
+let turn: Promise<unknown> = Promise.resolve()
+/** Pages whose scripts still load; the back key gives them up. */
+const opening = new Set<() => void>()
+
+async function open(
+  path: string,
+  given: PageQuery | undefined,
+  animation: Animation,
+  place: (page: OpenPage) => OpenPage[],
+): Promise<boolean> {
+  const { route, query } = parsePath(path)
+  const settings = registered.get(route)
+  if (!settings) {
+    console.warn(`no page is registered as "${route}"`)
+    return false
+  }
+  const earlier = turn
+  let done = () => {}
+  turn = new Promise<void>((resolve) => (done = resolve))
+  let giveUp = () => {}
+  const givenUp = new Promise<void>((resolve) => (giveUp = resolve))
+  opening.add(giveUp)
+  let closeLoading = () => {}
+  const slow = setTimeout(() => (closeLoading = showLoading({ mask: true })), 400)
+  try {
+    const component = await Promise.race([settings.load(), givenUp])
+    if (!component) return false
+    await earlier
+    const page: OpenPage = {
+      id: ++lastId,
+      settings,
+      component: markRaw(component),
+      query: { ...query, ...given },
+      animation,
+      shown: false,
+      showHooks: new Set(),
+      hideHooks: new Set(),
+      backHooks: new Set(),
+    }
+    leaving.value = 'replaced'
+    setStack(place(page))
+    return true
+  } catch (error) {
+    console.error(error)
+    showToast({ title: '页面打开失败，请检查网络' })
+    return false
+  } finally {
+    opening.delete(giveUp)
+    clearTimeout(slow)
+    closeLoading()
+    done()
+  }
+}
+
+function setStack(next: OpenPage[]): void {
+  const before = stack.at(-1)
+  const top = next.at(-1)
+  stack.splice(0, stack.length, ...next)
+  keepMarks(next.length)
+  if (before === top) return
+  if (before?.shown) {
+    before.shown = false
+    if (next.includes(before)) run(before.hideHooks)
+  }
+  // After the update, so that a returning page finds itself visible.
+  void nextTick(() => {
+    if (!top || stack.at(-1) !== top || top.shown) return
+    top.shown = true
+    run(top.showHooks)
+  })
+}
+
+function run(hooks: Set<() => void>): void {
+  for (const hook of [...hooks]) {
+    try {
+      hook()
+    } catch (error) {
+      console.error(error)
+    }
+  }
+}
+
+export function navigateTo(path: string, query?: PageQuery, options?: { animation?: Animation }) {
+  return open(path, query, options?.animation ?? 'fade-in', (page) => [...stack, page])
+}
+
+export function redirectTo(path: string, query?: PageQuery, options?: { animation?: Animation }) {
+  return open(path, query, options?.animation ?? 'fade-in', (page) => [...stack.slice(0, -1), page])
+}
+
+export function reLaunch(path: string, query?: PageQuery) {
+  return open(path, query, 'fade-in', (page) => [page])
+}
+
+/** The lowest page stays, however far back is asked. */
+export async function navigateBack(delta = 1): Promise<boolean> {
+  const earlier = turn
+  const work = earlier.then(() => {
+    const left = Math.max(1, stack.length - Math.max(1, delta))
+    if (left >= stack.length) return false
+    leaving.value = 'back'
+    setStack(stack.slice(0, left))
+    return true
+  })
+  turn = work
+  return work
+}
+
+export function currentRoute(): string {
+  return stack.at(-1)?.settings.path ?? ''
+}
+
+/** Overlays above the pages get the back key first. */
+const overlayHooks: (() => boolean)[] = []
+export function interceptBack(hook: () => boolean): () => void {
+  overlayHooks.push(hook)
+  return () => void overlayHooks.splice(overlayHooks.indexOf(hook), 1)
+}
+
+const QUIT_WITHIN_MS = 2000
+let quitAskedAt = -QUIT_WITHIN_MS
+
+function pressBack(): void {
+  const top = stack.at(-1)
+  const consumed =
+    [...overlayHooks].reverse().some((hook) => hook()) ||
+    [...opening].some((giveUp) => (giveUp(), true)) ||
+    [...(top?.backHooks ?? [])].reverse().some((hook) => hook() === true)
+  if (consumed) keepMarks(stack.length)
+  else if (stack.length > 1) void navigateBack()
+  else if (top?.settings.isQuit || performance.now() - quitAskedAt < QUIT_WITHIN_MS) {
+    if (!quit()) stepOut()
+  } else {
+    quitAskedAt = performance.now()
+    showToast({ title: '再按一次退出应用', durationMs: QUIT_WITHIN_MS })
+    setTimeout(() => keepMarks(stack.length), QUIT_WITHIN_MS)
+  }
+}
+
+function ownPage(): OpenPage {
+  const page = inject(openPageKey)
+  if (!page) throw new Error('only a page, or a component on one, has a query and page events')
+  return page
+}
+
+export function usePageQuery<T extends PageQuery = PageQuery>(): T {
+  return ownPage().query as T
+}
+
+function hookInto<T>(hooks: Set<T>, hook: T): void {
+  hooks.add(hook)
+  onUnmounted(() => hooks.delete(hook))
+}
+
+/** Runs when the page appears and each time it comes back from under another. */
+export function onShow(hook: () => void): void {
+  const page = ownPage()
+  hookInto(page.showHooks, hook)
+  // A component that joins a page already on screen.
+  onMounted(() => page.shown && hook())
+}
+
+/** Runs when another page covers this one. A page that is closed unmounts instead. */
+export function onHide(hook: () => void): void {
+  hookInto(ownPage().hideHooks, hook)
+}
+
+export function onBackPress(hook: () => boolean | void): void {
+  hookInto(ownPage().backHooks, hook)
+}

@@ -1,0 +1,3 @@
+export async function scanCode(): Promise<string | false> {
+  return false
+}

@@ -1,0 +1,17 @@
+export type FrameAddress = { kind: 'own' | 'foreign'; href: string; origin: string } | undefined
+
+/**
+ * Our own web pages stand below /static/ and get the bridge, other web addresses are shown without it, and
+ * anything else ("javascript:", "data:", a page of the app itself) is refused.
+ */
+export function frameAddress(src: string, base: string): FrameAddress {
+  if (!src || !URL.canParse(src, base)) return undefined
+  const url = new URL(src, base)
+  if (url.protocol !== 'http:' && url.protocol !== 'https:') return undefined
+  const { origin } = url
+  if (origin !== new URL(base).origin) return { kind: 'foreign', href: url.href, origin }
+  if (!url.pathname.startsWith('/static/')) return undefined
+  // Launch addresses name the page without its extension.
+  if (!/\.\w+$/.test(url.pathname)) url.pathname += '.html'
+  return { kind: 'own', href: url.href, origin }
+}

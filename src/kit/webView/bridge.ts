@@ -1,0 +1,57 @@
+import { readFile } from '../files'
+import { navigateBack, navigateTo, redirectTo } from '../pages'
+import { getStorage, setStorage } from '../storage'
+import type { KitBridge } from '../types'
+
+interface OwnFrame {
+  window: () => Window | null | undefined
+  bridge: KitBridge
+}
+
+const frames = new Set<OwnFrame>()
+
+declare global {
+  interface Window {
+    /** Our web pages ask for their bridge at the top of their head; see `scripts/vite/webPages.ts`. */
+    kitBridgeOf?: (frame: Window) => KitBridge | undefined
+  }
+}
+
+/** Answers the frames that the kit opened, and no other. A foreign page can't even ask. */
+window.kitBridgeOf = (frame) => [...frames].find((own) => own.window() === frame)?.bridge
+
+export function addFrame(frame: OwnFrame): () => void {
+  frames.add(frame)
+  return () => frames.delete(frame)
+}
+
+export interface FrameEvents {
+  visible: Set<(visible: boolean) => void>
+  back: Set<() => boolean | void>
+}
+
+function added<T>(hooks: Set<T>, hook: T): () => void {
+  hooks.add(hook)
+  return () => void hooks.delete(hook)
+}
+
+export function makeBridge(events: FrameEvents, onMessage: (message: unknown) => void): KitBridge {
+  // Records from another frame lose their prototypes' identity; a copy makes them plain records of this page.
+  const copy = <T>(value: T): T => (value === undefined ? value : structuredClone(value))
+  return {
+    getStorage(key) {
+      const value = getStorage(key)
+      if (value === undefined || value === null) return null
+      return typeof value === 'string' ? value : JSON.stringify(value)
+    },
+    setStorage,
+    readSavedFile: readFile,
+    navigateTo: (path, query, options) => void navigateTo(path, copy(query), options),
+    redirectTo: (path, query) => void redirectTo(path, copy(query)),
+    navigateBack: (delta) => void navigateBack(delta),
+    postMessage: (message) => onMessage(copy(message)),
+    onVisible: (hook) => added(events.visible, hook),
+    onBackPress: (hook) => added(events.back, hook),
+    osName: getStorage<{ osName?: string }>('getSystemInfo')?.osName ?? 'android',
+  }
+}
