@@ -4,6 +4,10 @@ import type { UserInfo } from '../src/net/types'
 /** An account of the sample shop; `userInfo` answers `info`. */
 export interface Account {
   id: number
+  /** 2 a shop, 3 a car owner. */
+  userType: 2 | 3
+  /** What this sample account is for. */
+  note: string
   info: UserInfo
   /** 0 until the shop has completed its profile. */
   registered: 0 | 1
@@ -27,9 +31,12 @@ export interface ShopRequest {
   query: URLSearchParams
   /** The body as it came, for archives and uploads. */
   raw: Buffer
-  /** Signed in by `SessionKey`; endpoints that need an account ask with `needAccount`. */
+  contentType: string
+  /** Signed in by `SessionKey`, whatever the state of its profile. */
   account: Account | undefined
+  /** The account, or a refusal: not signed in, profile unfinished, review failed. */
   needAccount(): Account
+  sessionKey: string
   collection<T extends { id: number }>(name: string): Collection<T>
   /** Stores a file below the CDN base and returns its path. Refuses paths that leave it. */
   storeFile(path: string, content: Buffer): Promise<string>
@@ -66,3 +73,22 @@ export const withMessage = <T>(data: T, msg: string): ShopAnswer<T> => ({ code: 
  *     export default defineEndpoints<'getVrPlan' | 'getVrColors'>({ ... })
  */
 export const defineEndpoints = <Name extends string>(handlers: { [N in Name]: Handler<N> }) => handlers
+
+export interface PageAnswer {
+  /** Media type; without one the page is HTML. */
+  type?: string
+  status?: number
+  body: string | Buffer
+}
+
+/** Who asks for a plain page: nobody is signed in, and nothing is signed. */
+export type PageRequest = Omit<ShopRequest, 'account' | 'needAccount' | 'sessionKey' | 'raw' | 'contentType'>
+
+/**
+ * Pages that the shop shows by itself, such as the one that a scan code opens. Every `server/pages/*.ts` with a default
+ * export holds a table of them by method and path: `{ 'GET share_web/index.html': (request) => ({ body }) }`.
+ * A POST is taken from the shop's own pages only.
+ */
+export const definePages = (
+  pages: Record<`${'GET' | 'POST'} ${string}`, (request: PageRequest) => PageAnswer | Promise<PageAnswer>>,
+) => pages

@@ -1,0 +1,25 @@
+// Everything that differs between installations. Edit this file beside the built app; no rebuild is needed and no
+// update replaces it. `npm start` and `npm run dev` add the addresses and keys of the sample shop.
+window.settings = {
+  env: 'test',
+  is_phone: false,
+
+  // Pictures and files; ends with "/".
+  host: 'https://cdn.example.com/',
+  // The API server, without "/" at its end.
+  url: 'https://api.example.com',
+  // The constant and the public key (base64 of its DER encoding) that sign requests.
+  key: '',
+  publicKey: '',
+  // The public key that update packages are checked with.
+  packageKey: '',
+
+  // Pages that customers open from scan codes.
+  shareHost: 'https://share.example.com',
+  qrImageService: '',
+  map: { page: '', key: '', referer: '' },
+  service: { url: '', corpid: '' },
+
+  // Firms (`factory.id`) that see an edition of their own or have a feature switched.
+  tables: {},
+}

@@ -1,0 +1,19 @@
+import { readdirSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+
+const sources = ['src', 'public', 'scripts/vite', 'index.html', 'vite.config.ts', 'package-lock.json']
+
+const changedMs = (path: string): number => {
+  const stat = statSync(path)
+  if (!stat.isDirectory()) return stat.mtimeMs
+  return Math.max(stat.mtimeMs, ...readdirSync(path).map((name) => changedMs(join(path, name))))
+}
+
+/** Builds the app when there is no build or a source is newer. */
+export async function buildIfStale() {
+  const builtMs = statSync('dist/index.html', { throwIfNoEntry: false })?.mtimeMs ?? 0
+  if (builtMs > Math.max(...sources.map(changedMs))) return
+  console.log('Building the app ...')
+  const { build } = await import('vite')
+  await build({ logLevel: 'warn' })
+}

@@ -1,0 +1,39 @@
+import { parseArgs } from 'node:util'
+import { preparePictures } from '../server/painter'
+import { Steering } from '../server/steering'
+import { buildIfStale } from './buildIfStale'
+import { explain, greet, openShop } from './openShop'
+import { serveApp } from './serveApp'
+
+const { values: options } = parseArgs({
+  options: {
+    /** Lets tests hold, change and read the shop's answers. */
+    steer: { type: 'boolean' },
+    /** Folder for the shop's records and uploads. */
+    state: { type: 'string' },
+    /** Serves dist as it is. */
+    'as-built': { type: 'boolean' },
+    quiet: { type: 'boolean' },
+  },
+})
+const port = Number(process.env.PORT ?? 8080)
+
+if (!options['as-built']) await buildIfStale()
+try {
+  const shop = await openShop({
+    port: port && port + 1,
+    stateFolder: options.state,
+    steering: options.steer ? new Steering() : undefined,
+    log: options.quiet ? undefined : console.log,
+  })
+  const app = await serveApp({ port, settings: shop.settings })
+  if (!options.quiet) {
+    greet(app.origin, shop.origin)
+    preparePictures('.data').catch((error) => console.error('The first pictures could not be drawn:', error))
+  }
+  // A test run starts this as its child, is told the addresses and takes it along when it ends.
+  process.send?.({ app: app.origin, shop: shop.origin })
+  process.on('disconnect', () => process.exit())
+} catch (error) {
+  explain(error)
+}

@@ -1,0 +1,19 @@
+import type { UpdateInfo } from '../../src/features/update/types'
+import { defineEndpoints, Refusal } from '../endpoint'
+
+/** An update on offer, stored by whoever publishes one. */
+export interface Release extends UpdateInfo {
+  id: number
+  version: string
+}
+
+export default defineEndpoints<'getAppTpl' | 'checkUpdate2'>({
+  getAppTpl: () => ({ start_image_path: 'appimg/start.jpg' }),
+
+  checkUpdate2({ body, collection }) {
+    const installed = Number(body.wgt_version || body.version)
+    const release = collection<Release>('releases').all().at(-1)
+    if (!release || !(Number(release.version) > installed)) throw new Refusal(0, '已是最新版本')
+    return release
+  },
+})

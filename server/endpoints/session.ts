@@ -1,0 +1,97 @@
+import { randomBytes } from 'node:crypto'
+import { type Account, defineEndpoints, Refusal, type ShopRequest, withMessage } from '../endpoint'
+import { drawScanCode } from '../pages/scanCode'
+import { accountOf, accountsOf, closeSession, openSession, signedIn } from '../sessions'
+
+/** The text message that a real shop would receive. */
+const smsCode = process.env.SMS_CODE || '123456'
+
+/** A code on a sign-in page, waiting for the phone app. */
+export interface SignInCode {
+  id: number
+  content: string
+  made: number
+  /** Who confirmed it on the phone. */
+  account?: number
+  used?: boolean
+}
+
+const codeLifeMs = 5 * 60_000
+export const signInCodes = (collection: ShopRequest['collection']) => collection<SignInCode>('signInCodes')
+export const isFresh = (code: SignInCode) => !code.used && Date.now() - code.made < codeLifeMs
+
+function accountFor({ body, collection }: ShopRequest): Account {
+  const phone = String(body.phone ?? '')
+  if (!/^1\d{10}$/.test(phone)) throw new Refusal(0, '请输入正确的手机号')
+  const account = accountsOf(collection)
+    .all()
+    .find(({ info }) => info.phone === phone)
+  if (!account) throw new Refusal(0, '该手机号尚未开通账号')
+  if (Number(body.user_type) !== account.userType)
+    throw new Refusal(0, account.userType === 3 ? '请从“车主”登录' : '请从“门店”登录')
+  return account
+}
+
+export default defineEndpoints<
+  | 'getTimestamp'
+  | 'checkSession'
+  | 'sendSms'
+  | 'login'
+  | 'logout'
+  | 'qrcodeIsOn'
+  | 'requestQrcode'
+  | 'checkQrcode'
+  | 'getAuthUserPhone'
+  | 'userInfo'
+>({
+  getTimestamp: () => ({ timestamp: Math.floor(Date.now() / 1000) }),
+
+  checkSession({ body, collection }) {
+    const account = accountOf(collection, body.sessionKey)
+    if (!account) throw new Refusal(-11, '登录凭据已失效')
+    if (account.review === 'failed') throw new Refusal(-4, '审核不通过')
+    return null
+  },
+
+  sendSms(request) {
+    accountFor(request)
+    return withMessage(null, '验证码已发送')
+  },
+
+  login(request) {
+    const account = accountFor(request)
+    if (request.body.verify !== smsCode) throw new Refusal(0, '验证码错误')
+    const { registered } = account
+    return withMessage({ sessionKey: openSession(request.collection, account), registered }, '登录成功')
+  },
+
+  logout({ collection, sessionKey }) {
+    closeSession(collection, sessionKey)
+    return null
+  },
+
+  qrcodeIsOn: () => ({ login_qrcode: 1 }),
+
+  async requestQrcode({ collection, origin }) {
+    const codes = signInCodes(collection)
+    for (const old of codes.all()) if (!isFresh(old)) codes.remove(old.id)
+    const { id, content } = codes.insert({ content: randomBytes(18).toString('base64url'), made: Date.now() })
+    return { id, content, qrcode: await drawScanCode(`${origin}/phone?code=${content}`) }
+  },
+
+  checkQrcode({ body, collection }) {
+    const codes = signInCodes(collection)
+    const code = codes.get(String(body.id))
+    if (!code || code.content !== body.content || !isFresh(code)) throw new Refusal(0, '二维码已失效')
+    const account = code.account && accountsOf(collection).get(code.account)
+    if (!account) return { code: 2, msg: '等待扫码确认', data: null }
+    codes.update(code.id, { used: true })
+    return withMessage({ sessionKey: openSession(collection, account) }, '登录成功')
+  },
+
+  getAuthUserPhone: (request) => ({
+    phone: Buffer.from(signedIn(request).info.phone).toString('base64'),
+  }),
+
+  userInfo: (request) => signedIn(request).info,
+})

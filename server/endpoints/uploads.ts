@@ -1,0 +1,92 @@
+import { createHash } from 'node:crypto'
+import { unpack } from '../archives'
+import { defineEndpoints, Refusal, type ShopRequest } from '../endpoint'
+import { signedIn } from '../sessions'
+import { findScheme } from '../shop/plans'
+
+/** A picture that records refer to by its id. */
+export interface Picture {
+  id: number
+  path: string
+}
+
+const kinds: [string, (head: Buffer) => boolean][] = [
+  ['jpg', (head) => head.readUInt16BE(0) === 0xffd8],
+  ['png', (head) => head.toString('latin1', 1, 4) === 'PNG'],
+  ['webp', (head) => head.toString('latin1', 8, 12) === 'WEBP'],
+  ['gif', (head) => head.toString('latin1', 0, 3) === 'GIF'],
+]
+
+/** Named by its content, so that the same picture is stored once. */
+function storePicture({ storeFile }: ShopRequest, folder: string, picture: Buffer): Promise<string> {
+  const kind = picture.length > 16 && kinds.find(([, isKind]) => isKind(picture))
+  if (!kind) throw new Refusal(0, '请上传图片文件')
+  const name = createHash('sha256').update(picture).digest('hex').slice(0, 32)
+  return storeFile(`uploads/images/${folder}/${name}.${kind[0]}`, picture)
+}
+
+function digits(value: unknown, name: string): string {
+  if (!/^\d{1,18}$/.test(String(value))) throw new Refusal(0, `${name}无效`)
+  return String(value)
+}
+
+async function storeAll({ storeFile }: ShopRequest, folder: string, files: Record<string, Uint8Array>) {
+  for (const [name, content] of Object.entries(files))
+    await storeFile(`${folder}/${name}`, Buffer.from(content))
+}
+
+const tile = /^(\d+\/){0,3}(vague_[0-5]|cube_[0-5]_[0-7]_[0-7])\.jpg$/
+const tileOrFace = /^\d+\/((vague_[0-5]|cube_[0-5]_[0-7]_[0-7])\.jpg|cube[0-5]\.png)$/
+
+export default defineEndpoints<'upload' | 'base64ToImage' | 'receiveShareZip' | 'receiveColorZip'>({
+  async upload(request) {
+    signedIn(request) // A shop sends its papers before it is approved.
+    const form = await new Response(new Uint8Array(request.raw), {
+      headers: { 'content-type': request.contentType },
+    })
+      .formData()
+      .catch(() => null)
+    const file = form?.get('file')
+    if (!(file instanceof Blob)) throw new Refusal(0, '请选择要上传的文件')
+    return { src: await storePicture(request, 'upload', Buffer.from(await file.arrayBuffer())) }
+  },
+
+  async base64ToImage(request) {
+    request.needAccount()
+    const image = String(request.body.image ?? '').replace(/^data:image\/\w+;base64,/, '')
+    const path = `/${await storePicture(request, 'snapshot', Buffer.from(image, 'base64'))}`
+    return Number(request.body.database) === 1
+      ? request.collection<Picture>('pictures').insert({ path })
+      : path
+  },
+
+  /** A saved look: folders account / share / view with the view's tiles. */
+  async receiveShareZip(request) {
+    const account = request.needAccount()
+    const share = digits(request.query.get('share_id'), '分享编号')
+    const title = digits(request.query.get('title')?.replace(/\.zip$/, ''), '文件名')
+    const { files } = unpack(request.raw, tile)
+    const own = `${account.id}/${share}/`
+    if (!Object.keys(files).every((name) => name.startsWith(own))) throw new Refusal(0, '压缩包不属于该分享')
+    await storeAll(request, 'uploads/images/share', files)
+    return {
+      file_path: await request.storeFile(`uploads/zip/share/${own}${title}.zip`, request.raw),
+      unzip_path: `uploads/images/share/${account.id}/${share}`,
+    }
+  },
+
+  /** Cut panoramas of a colour scheme: a folder for each view; the scheme's own folders come along empty. */
+  async receiveColorZip(request) {
+    request.needAccount()
+    const product = digits(request.query.get('product_id'), '产品编号')
+    const color = digits(request.query.get('color_id'), '配色编号')
+    const { files, folders } = unpack(request.raw, tileOrFace)
+    const chain = folders.map((folder) => folder.split('/')).find((names) => names.length === 4)
+    const plan =
+      findScheme(color)?.plan ?? (chain?.[0] === product && chain[2] === color ? chain[1] : undefined)
+    if (!plan) throw new Refusal(0, '未找到该配色所属的方案')
+    const folder = `uploads/images/product/${product}/${plan}/${color}`
+    await storeAll(request, folder, files)
+    return { unzip_path: folder }
+  },
+})

@@ -1,0 +1,26 @@
+import type { Settings } from '../src/settings'
+import { accountTables } from './accounts'
+import { type Keys, publicText } from './keys'
+
+/** What an app needs to know to work with this shop. */
+export const developmentSettings = (origin: string, keys: Keys): Partial<Settings> => ({
+  host: `${origin}/`,
+  url: origin,
+  shareHost: origin,
+  key: keys.constant,
+  publicKey: publicText(keys.request),
+  packageKey: publicText(keys.package),
+})
+
+/**
+ * The settings file as an installation has it, then the values of the running shop on top. Account tables of both are
+ * joined.
+ */
+export const settingsScript = (file: string, origin: string, keys: Keys) => `${file}
+{
+  const tables = ${JSON.stringify(accountTables)}
+  const own = window.settings.tables ?? {}
+  for (const name of Object.keys(tables)) tables[name].push(...(own[name] ?? []))
+  Object.assign(window.settings, ${JSON.stringify(developmentSettings(origin, keys))}, { tables: { ...own, ...tables } })
+}
+`

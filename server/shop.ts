@@ -1,0 +1,208 @@
+import { rmSync } from 'node:fs'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
+import { findEndpoint } from '../src/net/endpoints'
+import { accounts } from './accounts'
+import { readBody } from './body'
+import { type definePages, type PageRequest, Refusal, type ShopAnswer, type ShopRequest } from './endpoint'
+import { Files } from './files'
+import { loadKeys } from './keys'
+import { joinModules } from './modules'
+import { drawnPicture } from './painter'
+import { Records } from './records'
+import { sendFile, typeOf } from './send'
+import { accountOf, approved } from './sessions'
+import { checkSignature } from './signature'
+import { steerVerbs } from './steerVerbs'
+import type { SeenRequest, Steering } from './steering'
+
+export interface ShopOptions {
+  /** 0 takes a free one. */
+  port?: number
+  /** Keys and drawn pictures, which several shops may share. */
+  dataFolder?: string
+  /** Records and uploads of this shop. */
+  stateFolder?: string
+  /** Lets tests hold, change and read answers. */
+  steering?: Steering
+  log?: (line: string) => void
+}
+
+type AnyHandler = (request: ShopRequest) => unknown
+type PageTable = ReturnType<typeof definePages>
+
+const here = import.meta.dirname
+const isWrapped = (value: unknown): value is ShopAnswer<unknown> =>
+  typeof value === 'object' && value !== null && 'code' in value && 'msg' in value && 'data' in value
+
+export async function startShop({
+  port = 0,
+  dataFolder = '.data',
+  stateFolder = join(dataFolder, 'shop'),
+  steering,
+  log = () => {},
+}: ShopOptions = {}) {
+  const keys = loadKeys(dataFolder)
+  const records = new Records(join(stateFolder, 'records'), { accounts })
+  const files = new Files(join(stateFolder, 'files'))
+  const [handlers, pages] = await Promise.all([
+    joinModules<Record<string, AnyHandler>>(join(here, 'endpoints')),
+    joinModules<PageTable>(join(here, 'pages')),
+  ])
+  const collection: ShopRequest['collection'] = (name) => records.collection(name)
+  const common = { collection, storeFile: (path: string, content: Buffer) => files.store(path, content) }
+
+  const verbs =
+    steering &&
+    steerVerbs(steering, collection, () => {
+      rmSync(stateFolder, { recursive: true, force: true })
+      records.forget()
+    })
+
+  async function answerEndpoint(request: IncomingMessage, path: string, query: URLSearchParams) {
+    const found = findEndpoint(path, request.method)
+    if (!found) return { status: 404, answer: { code: 0, msg: '接口不存在', data: null } }
+    try {
+      const { raw, body } = await readBody(request, query)
+      const steered = await steering?.meet(seen(request, found.name, path, query, body))
+      if (steered?.do === 'silence') return {}
+      if (steered?.do === 'status')
+        return { status: steered.status, answer: { code: 0, msg: `状态 ${steered.status}`, data: null } }
+      if (steered?.do === 'answer') return { answer: { code: 1, msg: '', data: null, ...steered.answer } }
+
+      // The clock check asks for the time with a clock that may be wrong.
+      checkSignature(request.headers, keys, { anyTime: found.name === 'getTimestamp' })
+      const handler = handlers[found.name]
+      if (!handler) throw new Refusal(0, '示例门店暂未提供该功能')
+      const sessionKey = String(request.headers.sessionkey ?? '')
+      const account = accountOf(collection, sessionKey)
+      const result = await handler({
+        ...common,
+        ...{ body, raw, query, account, sessionKey, segments: found.segments },
+        contentType: request.headers['content-type'] ?? '',
+        needAccount: () => approved({ account }),
+        origin: `http://${request.headers.host}`,
+      })
+      return { answer: isWrapped(result) ? result : { code: 1, msg: '', data: result ?? null } }
+    } catch (error) {
+      if (error instanceof Refusal) return { answer: { code: error.code, msg: error.message, data: null } }
+      console.error(`${found.name}:`, error)
+      return { status: 500, answer: { code: 0, msg: '服务器内部错误', data: null } }
+    }
+  }
+
+  async function answer(request: IncomingMessage, response: ServerResponse): Promise<string | void> {
+    const [rawPath = '', search = ''] = request.url!.split(/\?(.*)/s)
+    const path = rawPath.replace(/\/{2,}/g, '/')
+    const query = new URLSearchParams(search)
+    const method = request.method === 'HEAD' ? 'GET' : request.method!
+
+    const verb = verbs && /^\/steer\/(\w+)$/.exec(path)?.[1]
+    if (verb && Object.hasOwn(verbs, verb)) {
+      const { body } = await readBody(request, query)
+      const result = await (verbs as Record<string, (body: unknown) => unknown>)[verb]!(body)
+      response.setHeader('Content-Type', 'application/json')
+      return void response.end(JSON.stringify(result ?? null))
+    }
+
+    const page = pages[`${method} ${path.slice(1)}` as keyof PageTable]
+    if (page) {
+      if (method === 'POST' && request.headers.origin !== `http://${request.headers.host}`)
+        return void response.writeHead(403).end()
+      const { body } = await readBody(request, query)
+      const asked: PageRequest = {
+        ...common,
+        ...{ body, query, segments: [] },
+        origin: `http://${request.headers.host}`,
+      }
+      const { status = 200, type = 'text/html', body: text } = await page(asked)
+      response.statusCode = status
+      response.setHeader('Cache-Control', 'no-store')
+      return void response.setHeader('Content-Type', `${type}; charset=utf-8`).end(text)
+    }
+
+    // Whatever the app asks for comes from another origin, and nothing here relies on cookies.
+    response.setHeader('Access-Control-Allow-Origin', '*')
+    if (method === 'OPTIONS') {
+      response.setHeader('Access-Control-Allow-Methods', 'GET, POST, PUT, DELETE')
+      response.setHeader(
+        'Access-Control-Allow-Headers',
+        request.headers['access-control-request-headers'] ?? '*',
+      )
+      response.setHeader('Access-Control-Max-Age', 7200)
+      return void response.writeHead(204).end()
+    }
+
+    if (path.startsWith('/app/') || findEndpoint(path, method)) {
+      const startedMs = performance.now()
+      const { status = 200, answer } = await answerEndpoint(request, path, query)
+      const tookMs = Math.round(performance.now() - startedMs)
+      if (!answer) return void response.destroy()
+      response.writeHead(status, { 'Content-Type': 'application/json', 'Cache-Control': 'no-store' })
+      response.end(JSON.stringify(answer))
+      return `${path} ${status === 200 ? `code ${answer.code}` : `status ${status}`} ${answer.msg} ${tookMs} ms`
+    }
+    if (method !== 'GET') return void response.writeHead(405).end()
+    return answerFile(request, response, path, query)
+  }
+
+  async function answerFile(
+    request: IncomingMessage,
+    response: ServerResponse,
+    rawPath: string,
+    query: URLSearchParams,
+  ) {
+    const path = decodeURIComponent(rawPath).slice(1)
+    const steered = await steering?.meet(seen(request, path, rawPath, query))
+    if (steered?.do === 'silence') return void response.destroy()
+    if (steered) return void response.writeHead(steered.do === 'status' ? steered.status : 404).end()
+
+    const stored = await files.read(path)
+    const content = stored ? { body: stored, type: typeOf(path) } : await drawnPicture(path, dataFolder)
+    if (!content) {
+      response.writeHead(404, { 'Cache-Control': 'no-store' }).end()
+      return `${path} not found`
+    }
+    // A file may be uploaded over a drawn one at any time, so a copy is asked about before it is shown again.
+    await sendFile(request, response, content, { 'Cache-Control': 'no-cache' })
+  }
+
+  const server = createServer(async (request, response) => {
+    try {
+      const line = await answer(request, response)
+      if (line) log(line)
+    } catch (error) {
+      const isMalformed = error instanceof URIError
+      if (!isMalformed) console.error(`${request.url?.split('?')[0]}:`, error)
+      if (!response.headersSent) response.writeHead(isMalformed ? 400 : 500)
+      response.end()
+    }
+  })
+  server.keepAliveTimeout = 60_000
+  await new Promise<void>((resolve, reject) =>
+    server.once('error', reject).listen(port, '127.0.0.1', resolve),
+  )
+  const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+
+  return {
+    origin,
+    keys,
+    close() {
+      server.closeAllConnections()
+      return new Promise<void>((resolve) => server.close(() => resolve()))
+    },
+  }
+}
+
+const seen = (
+  request: IncomingMessage,
+  target: string,
+  path: string,
+  query: URLSearchParams,
+  body: Record<string, unknown> = {},
+): SeenRequest => ({
+  ...{ target, path, body, method: request.method! },
+  query: Object.fromEntries(query),
+  headers: request.headers as Record<string, string>,
+})

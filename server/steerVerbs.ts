@@ -1,0 +1,29 @@
+import type { ShopRequest } from './endpoint'
+import { accountsOf, openSession } from './sessions'
+import type { Act, Steering } from './steering'
+
+/** What the test client may ask by `POST steer/VERB`; `tests/shop.ts` calls these. */
+export const steerVerbs = (steering: Steering, collection: ShopRequest['collection'], wipe: () => void) => ({
+  add: ({ pattern, act, times }: { pattern: string; act: Act; times?: number }) =>
+    steering.add(pattern, act, times),
+  release: ({ id }: { id: number }) => steering.release(id),
+  met: ({ id, count }: { id: number; count?: number }) => steering.met(id, count),
+  requests: ({ pattern, atLeast }: { pattern: string; atLeast?: number }) =>
+    steering.requests(pattern, atLeast),
+  records: ({ name }: { name: string }) => collection(name).all(),
+  insert: ({ name, record }: { name: string; record: object }) => collection(name).insert(record),
+  signIn({ phone }: { phone: string }) {
+    const account = accountsOf(collection)
+      .all()
+      .find(({ info }) => info.phone === phone)
+    if (!account) throw new Error(`No sample account has the phone number ${phone}`)
+    return openSession(collection, account)
+  },
+  /** Everything as on the first day. */
+  reset() {
+    steering.reset()
+    wipe()
+  },
+})
+
+export type SteerVerbs = ReturnType<typeof steerVerbs>
