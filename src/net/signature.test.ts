@@ -1,0 +1,33 @@
+import { constants, generateKeyPairSync, privateDecrypt } from 'node:crypto'
+import { expect, test } from 'vitest'
+import { settings } from '@/settings'
+import { signature } from './signature'
+
+const { publicKey, privateKey } = generateKeyPairSync('rsa', {
+  modulusLength: 1024,
+  publicKeyEncoding: { type: 'spki', format: 'der' },
+  privateKeyEncoding: { type: 'pkcs8', format: 'pem' },
+})
+settings.publicKey = publicKey.toString('base64').replace(/.{64}/g, '$&\n')
+settings.key = '257'
+
+/** What the server reads: node refuses PKCS#1 v1.5 itself, so the padding is taken off by hand. */
+function decrypt(text: string) {
+  const cipher = Buffer.from(text, 'base64')
+  expect(cipher).toHaveLength(128)
+  const block = privateDecrypt({ key: privateKey, padding: constants.RSA_NO_PADDING }, cipher)
+  expect([...block.subarray(0, 2)]).toEqual([0, 2])
+  return block.subarray(block.indexOf(0, 2) + 1).toString()
+}
+
+test('the server reads time, nonce and constant out of the signature', () => {
+  // Many, because a ciphertext with leading zeros comes once in a few hundred.
+  for (let timestamp = 1_700_000_000; timestamp < 1_700_000_600; timestamp++) {
+    const header = signature('abc', timestamp)
+    expect(header).toMatchObject({ Timestamp: timestamp, SessionKey: 'abc', Version: '2252' })
+    expect(header.NonceStr).toMatch(/^[0-9a-z]{8}$/)
+    expect(decrypt(header.Signature)).toBe(
+      `{"timestamp":${timestamp},"nonceStr":"${header.NonceStr}","key":"257"}`,
+    )
+  }
+})

@@ -1,0 +1,210 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { KitAnswer } from '@/kit/types'
+import { settings } from '@/settings'
+
+/** A kit of paper: what the client shows and opens is written down, requests wait for the test. */
+const kit = vi.hoisted(() => {
+  const storage = new Map<string, unknown>()
+  const state = {
+    storage,
+    route: 'pages/v2/index',
+    events: [] as string[],
+    sent: [] as {
+      url: string
+      method: string
+      data: unknown
+      answer: (code: number, msg?: string, statusCode?: number) => Promise<void>
+      fail: () => Promise<void>
+    }[],
+  }
+  const settled = () => new Promise<void>((resolve) => setImmediate(resolve))
+  const go = (kind: string) => async (path: string, query?: object) => {
+    const asked = JSON.stringify(query) === '{}' ? '' : ` ${JSON.stringify(query)}`
+    state.events.push(`${kind} ${path}${asked}`)
+    state.route = path.slice(1)
+    return true
+  }
+  return {
+    state,
+    getStorage: (key: string) => storage.get(key),
+    setStorage: (key: string, value: unknown) => void storage.set(key, value),
+    removeStorage: (key: string) => void storage.delete(key),
+    clearStorage: () => storage.clear(),
+    currentRoute: () => state.route,
+    redirectTo: go('replace by'),
+    navigateTo: go('open'),
+    showToast: (o: { title: string; durationMs?: number }) =>
+      void state.events.push(`toast ${o.title}${o.durationMs ? ` ${o.durationMs}` : ''}`),
+    showLoading: () => {
+      state.events.push('cover')
+      return () => void state.events.push('uncover')
+    },
+    hideLoading: () => void state.events.push('uncover all'),
+    request: (o: { url: string; method: string; data: unknown }) =>
+      new Promise<KitAnswer>((resolve, reject) => {
+        state.sent.push({
+          ...o,
+          answer: (code, msg = '', statusCode = 200) => {
+            resolve({ statusCode, header: {}, data: { code, msg, data: null } })
+            return settled()
+          },
+          fail: () => {
+            reject({ errMsg: 'timeout', timedOut: true })
+            return settled()
+          },
+        })
+      }),
+  }
+})
+vi.mock('@/kit', () => kit)
+vi.mock('@/net/signature', () => ({ signature: () => ({}), signedHeader: () => ({}) }))
+const { state } = kit
+
+let plugins: typeof import('./index')
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  vi.resetModules()
+  state.storage.clear()
+  state.storage.set('sessionKey', 'old')
+  state.route = 'pages/v2/index'
+  state.events.length = 0
+  state.sent.length = 0
+  plugins = await import('./index')
+})
+
+const send = (options?: { loading?: boolean; message?: boolean }) => {
+  plugins.request({ loading: false, message: false, ...options })
+  plugins.api.getTags().catch(() => {})
+  return state.sent.at(-1)!
+}
+
+test.each([
+  [1, 'hi', true, ['toast hi']],
+  [1, '', true, []],
+  [0, '', true, ['toast 数据异常，请稍后再试']],
+  [0, 'no', false, []],
+  [2, 'ready', true, []],
+  [-11, '', false, ['toast 登录凭据已失效']],
+  [-1, 'who?', false, ['toast who?', 'replace by /pages/session/login']],
+  [-8, 'who?', false, ['toast who?', 'replace by /pages/session/login']],
+  [-5, 'more', false, ['toast more', 'open /pages/user/index {"userType":"edit"}']],
+  [-4, 'again', false, ['toast again 2000', 'replace by /pages/user/userUpdate']],
+])('answer %i "%s" with messages %s', async (code, msg, message, events) => {
+  await send({ message }).answer(code, msg)
+  vi.advanceTimersByTime(2000)
+  expect(state.events).toEqual(events)
+})
+
+test('a status or no answer at all is told, and uncovers the page', async () => {
+  await send().answer(0, 'boom', 500)
+  await send().fail()
+  expect(state.events).toEqual([
+    'uncover all',
+    'toast 网络异常，状态码:500',
+    'uncover all',
+    'toast 网络异常，请稍后再试',
+  ])
+})
+
+test('options stay in force, and an answer is routed by those of its own request', async () => {
+  const loud = send({ loading: true, message: true })
+  const { api } = plugins
+  const checked = api.checkSession('old')
+  const quiet = state.sent.at(-1)!
+  void api.getTags()
+  const last = state.sent.at(-1)!
+  expect(quiet.data).toEqual({ sessionKey: 'old' })
+
+  await last.answer(0, 'last')
+  await quiet.answer(0, 'quiet')
+  await loud.answer(0, 'loud')
+  expect((await checked).data.msg).toBe('quiet')
+  expect(state.events).toEqual(['cover', 'toast loud', 'uncover'])
+})
+
+test("the caller's own message comes after the client's", async () => {
+  plugins.request({ loading: false })
+  const done = plugins.api.login({ phone: '1' }).then(({ data }) => state.events.push(`page: ${data.msg}`))
+  await state.sent[0]!.answer(-3, 'wrong code')
+  await done
+  expect(state.events.slice(-3)).toEqual([
+    'toast wrong code',
+    'replace by /pages/session/login',
+    'page: wrong code',
+  ])
+})
+
+test('many answers that end the session open the sign-in page once, and never again over typed text', async () => {
+  const [first, second, third, late] = [send(), send(), send(), send()]
+  await first.answer(0, 'expired', 401)
+  vi.advanceTimersByTime(1000)
+  await second.answer(0, 'expired', 401)
+  await third.answer(0, 'expired', 401)
+  vi.advanceTimersByTime(3000)
+  expect(state.route).toBe('pages/session/login')
+
+  await late.answer(-1, 'expired')
+  vi.advanceTimersByTime(10_000)
+  expect(state.events.filter((event) => event.startsWith('replace'))).toHaveLength(1)
+})
+
+test('a sign-in that succeeded meanwhile is not undone by answers to the old session', async () => {
+  const [first, second] = [send(), send()]
+  await first.answer(0, 'expired', 401)
+  state.storage.set('sessionKey', 'new')
+  await second.answer(-1, 'expired')
+  vi.advanceTimersByTime(4000)
+  expect(state.route).toBe('pages/v2/index')
+})
+
+test('a refused sign-in starts the sign-in page afresh', async () => {
+  state.route = 'pages/session/login'
+  await send().answer(-3, 'wrong code')
+  expect(state.events).toContain('replace by /pages/session/login')
+})
+
+test('a shop on its way to re-submission is not sent to the sign-in page by a 401', async () => {
+  const [first, second] = [send(), send()]
+  await first.answer(-4, 'again')
+  await second.answer(0, 'expired', 401)
+  vi.advanceTimersByTime(10_000)
+  expect(state.route).toBe('pages/user/userUpdate')
+})
+
+test('the session check goes home with a good session, and gives way to a page the client opened', async () => {
+  state.route = 'pages/index/init'
+  void plugins.common.checkSession(true)
+  await state.sent[0]!.answer(1)
+  vi.advanceTimersByTime(2999)
+  expect(state.events).toEqual([])
+  vi.advanceTimersByTime(1)
+  expect(state.events).toEqual(['replace by /pages/v2/index'])
+
+  void plugins.common.checkSession(true)
+  await state.sent[1]!.answer(-1, 'expired')
+  vi.advanceTimersByTime(3000)
+  expect(state.events.slice(1)).toEqual(['toast expired', 'replace by /pages/session/login'])
+})
+
+test('without a session key nothing is asked', async () => {
+  state.storage.clear()
+  await plugins.common.checkSession(true)
+  vi.advanceTimersByTime(3000)
+  expect(state.sent).toEqual([])
+  expect(state.route).toBe('pages/session/login')
+})
+
+test.each([
+  ['getCase', [7], 'POST', '/app/getCase/7', undefined],
+  ['getSeatData', [{ a: 1 }], 'POST', '/app/getSeatData', undefined],
+  ['getHotCar', [3, 1, 1], 'POST', '/app/getCar/3', { type: 1, hot: 1 }],
+  ['getCars', [], 'POST', '/appearance/getCars', undefined],
+  ['getStyle', ['a/b'], 'GET', '/app/getStyle/a%2Fb', undefined],
+  ['getClientList', [{ a: 1 }, { name: 'A&B' }], 'POST', '/app/getClientList?name=A%26B', { a: 1 }],
+] as const)('%s%j is sent as %s %s', (name, args, method, address, data) => {
+  const call = plugins.api[name] as (...args: readonly unknown[]) => Promise<unknown>
+  void call(...args)
+  const { url, ...sent } = state.sent[0]!
+  expect(url).toBe(settings.url + address)
+  expect(sent).toMatchObject({ method, data })
+})

@@ -1,0 +1,69 @@
+import { currentRoute, getStorage, navigateTo, redirectTo } from '@/kit'
+import type { PageQuery } from '@/kit/types'
+
+/**
+ * Answers of the server open pages by themselves: sign-in, profile, re-submission. Several of them can ask for
+ * the same page, some seconds late. None of that may take away what somebody types there, or end a newer session.
+ */
+
+export const SIGN_IN = 'pages/session/login'
+export const HOME = 'pages/v2/index'
+export const PROFILE = 'pages/user/index'
+export const RESUBMISSION = 'pages/user/userUpdate'
+
+export const storedSessionKey = () => getStorage<string>('sessionKey') || ''
+
+/** From where, and with which session, a request was sent. */
+export interface Origin {
+  sessionKey: string
+  route: string
+}
+export const origin = (): Origin => ({ sessionKey: storedSessionKey(), route: currentRoute() })
+
+function isOutdated({ sessionKey }: Origin) {
+  const stored = storedSessionKey()
+  return stored !== '' && stored !== sessionKey
+}
+
+const opening = new Set<string>()
+
+async function openOnce(route: string, open: () => Promise<boolean>) {
+  if (opening.has(route)) return
+  opening.add(route)
+  try {
+    await open()
+  } finally {
+    opening.delete(route)
+  }
+}
+
+/** Replaces the page on top at once. A page that asks for itself, as a refused sign-in does, starts afresh. */
+export function replacePage(route: string, from: Origin) {
+  if (isOutdated(from) || (currentRoute() === route && from.route !== route)) return
+  void openOnce(route, () => redirectTo(`/${route}`, {}, { animation: 'fade-in' }))
+}
+
+export function openOver(route: string, query: PageQuery, from: Origin) {
+  if (isOutdated(from) || currentRoute() === route) return
+  void openOnce(route, () => navigateTo(`/${route}`, query, { animation: 'fade-in' }))
+}
+
+const pending = new Map<string, { sessionKey: string; timer: ReturnType<typeof setTimeout> }>()
+
+/** Replaces the page on top after a while: once, however many answers ask for it. */
+export function replacePageLater(
+  route: string,
+  waitMs: number,
+  from: Origin,
+  animation: 'fade-in' | 'none' = 'fade-in',
+) {
+  const earlier = pending.get(route)
+  if (earlier?.sessionKey === from.sessionKey) return
+  clearTimeout(earlier?.timer)
+  const timer = setTimeout(() => {
+    pending.delete(route)
+    if (isOutdated(from) || currentRoute() === route) return
+    void openOnce(route, () => redirectTo(`/${route}`, {}, { animation }))
+  }, waitMs)
+  pending.set(route, { sessionKey: from.sessionKey, timer })
+}
