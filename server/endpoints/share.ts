@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { defineEndpoints, Refusal, type ShopRequest } from '../endpoint'
-import { drawScanCode } from '../pages/scanCode'
+import { drawScanCode } from '../pictures/scanCode'
 
 export interface ShareRecord {
   id: number

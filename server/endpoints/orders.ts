@@ -1,0 +1,56 @@
+import { randomBytes, randomInt } from 'node:crypto'
+import { defineEndpoints, Refusal, type ShopRequest } from '../endpoint'
+import { drawScanCode } from '../pictures/scanCode'
+import { ownShare } from './share'
+
+export interface OrderRecord {
+  id: number
+  order_no: string
+  user_id: number
+  share_id: number
+  remark: string
+  /** 1 paid. An offline payment is taken by the shop itself. */
+  status: 0 | 1
+  /** 1 Alipay, 2 WeChat Pay, 3 offline; 0 until one was chosen. */
+  way: 0 | 1 | 2 | 3
+  /** Stands in the payment code, so that only its holder can pay. */
+  key: string
+}
+
+export const orders = (request: Pick<ShopRequest, 'collection'>) => request.collection<OrderRecord>('orders')
+
+function ownOrder(request: ShopRequest, order_no: unknown): OrderRecord {
+  const account = request.needAccount()
+  const order = orders(request)
+    .all()
+    .find((record) => record.order_no === String(order_no))
+  if (order?.user_id !== account.id) throw new Refusal(0, '订单不存在')
+  return order
+}
+
+export default defineEndpoints<'makeOrder' | 'unipay' | 'orderCheck'>({
+  makeOrder(request) {
+    const share = ownShare(request, request.body.share_id)
+    const { order_no } = orders(request).insert({
+      order_no: `${Date.now()}${randomInt(100, 1000)}`,
+      user_id: share.user_id,
+      share_id: share.id,
+      remark: String(request.body.remark ?? ''),
+      status: 0,
+      way: 0,
+      key: randomBytes(9).toString('base64url'),
+    })
+    return { order_no }
+  },
+
+  async unipay(request) {
+    const { id, key, status } = ownOrder(request, request.body.order_no)
+    if (status === 1) throw new Refusal(0, '订单已支付')
+    const way = ([1, 2, 3] as const).find((known) => known === Number(request.body.way))
+    if (!way) throw new Refusal(0, '请选择支付方式')
+    orders(request).update(id, { way })
+    return way === 3 ? {} : { info: await drawScanCode(`${request.origin}/share_web/pay.html?order=${key}`) }
+  },
+
+  orderCheck: (request) => ({ status: ownOrder(request, request.segments[0]).status }),
+})

@@ -1,0 +1,172 @@
+import { computed, onScopeDispose, reactive, toRefs } from 'vue'
+import { latest } from '@/base/latest'
+import { navigateBack, showToast } from '@/kit'
+import { type AppAnswer, api } from '@/plugins'
+
+declare module '@/net/answers' {
+  interface Answers {
+    makeOrder: { order_no: string }
+    /** The payment picture, for payments by code. */
+    unipay: { info?: string }
+    /** 1 once the order is paid. */
+    orderCheck: { status: number }
+  }
+}
+
+export const PayWay = { alipay: 1, wechat: 2, offline: 3 } as const
+
+const payType = [
+  { title: '微信支付', way: PayWay.wechat, caption: '请使用微信扫码支付' },
+  { title: '支付宝支付', way: PayWay.alipay, caption: '请使用支付宝扫码支付' },
+  { title: '线下支付', way: PayWay.offline, caption: '' },
+] as const
+
+export interface OrderOptions {
+  /**
+   * `chooser`: the customer chooses how to pay. The other two record an offline payment at once: `offlineApp` then
+   * shows the order's code, `offlineConfirm` only says so.
+   */
+  mode: 'chooser' | 'offlineApp' | 'offlineConfirm'
+  /** How the chooser can be left without paying. The order stays, unpaid. */
+  dismiss?: 'none' | 'mask' | 'cancel'
+  /** Said when a payment can't be started, in place of the server's own word. */
+  payFail?: string
+  /** The close control of a payment or order code also leaves the page. */
+  closeGoesBack?: boolean
+}
+
+const CHECK_EVERY_MS = 1500
+const FAILED = '订单生成失败，请重试'
+const toast = (title: string, durationMs = 2000) => showToast({ title, durationMs })
+
+/** From a stored share to an order, its payment and its code. One per page; `OrderPopups` shows it. */
+export function useOrderFlow(options: OrderOptions) {
+  const order = reactive({
+    /** The order's number; every order made on the page replaces it. */
+    order_id: '',
+    payTypeShow: false,
+    /** Survives into later orders of the page. */
+    payTypeIndex: 0,
+    /** The payment picture while its popup is open. */
+    memberQrcode: false as string | false,
+    orderShow: false,
+    isBusy: false,
+  })
+  const oddOrder_id = computed(() => `odd${order.order_id}`)
+  const chosen = computed(() => payType[order.payTypeIndex]!)
+
+  const payment = latest()
+  let isPageOpen = true
+  onScopeDispose(() => {
+    isPageOpen = false
+    payment.end()
+  })
+
+  /** Runs one step; further taps are ignored until it ends. The client has told of a missing answer. */
+  async function alone(step: () => Promise<void>) {
+    if (order.isBusy) return
+    order.isBusy = true
+    await step().catch(() => {})
+    order.isBusy = false
+  }
+
+  const makeOrder = (share_id: number | string | false) =>
+    alone(async () => {
+      const { code, msg, data } = (await api.makeOrder({ share_id, remark: '' })).data
+      if (code !== 1) return toast(msg || FAILED)
+      const order_no = String(data.order_no)
+      if (options.mode === 'chooser') {
+        order.order_id = order_no
+        order.payTypeShow = true
+      } else {
+        await payOffline(order_no)
+      }
+    })
+
+  /** Goes on after the page was left: an order that was made must not stay without its payment way. */
+  async function payOffline(order_no: string) {
+    const config = options.mode === 'offlineApp' ? 'app' : 'qrcode'
+    const { code, msg } = (await api.unipay({ order_no, way: PayWay.offline, config })).data
+    if (options.mode === 'offlineConfirm') return code === 1 ? toast('提交成功', 4000) : toast(msg || FAILED)
+    if (code !== 1) return toast(FAILED)
+    order.order_id = order_no
+    order.orderShow = true
+  }
+
+  /** Starts the payment of the current order in the chosen way. */
+  const getUnipay = () =>
+    alone(async () => {
+      const order_no = order.order_id
+      const { way } = chosen.value
+      const { code, msg, data } = (await api.unipay({ order_no, way, config: 'qrcode' })).data
+      if (code !== 1 || (way !== PayWay.offline && !data?.info))
+        return toast(options.payFail || (code !== 1 && msg) || FAILED)
+      order.payTypeShow = false
+      if (way === PayWay.offline) {
+        order.orderShow = true
+      } else {
+        order.memberQrcode = data.info!
+        void waitForPayment(order_no)
+      }
+    })
+
+  /** Asks until the order is paid, refused, or its popup closed. */
+  async function waitForPayment(order_no: string) {
+    const { isCurrent: isWaiting } = payment.next()
+    while (isWaiting()) {
+      const check = await orderCheck(order_no)
+      if (!isPageOpen) return
+      if (check.is === 'paid') {
+        // Also when the popup was closed, or a second order begun, while the customer paid.
+        closePayment()
+        order.payTypeShow = false
+        order.order_id = order_no
+        order.orderShow = true
+        return toast('支付成功')
+      }
+      if (check.is === 'refused') {
+        if (isWaiting()) closePayment()
+        return toast(check.msg)
+      }
+      if (check.is === 'over') return
+      await new Promise((resolve) => setTimeout(resolve, CHECK_EVERY_MS))
+    }
+  }
+
+  function closePayment() {
+    payment.end()
+    order.memberQrcode = false
+  }
+
+  function closeWayPopup() {
+    closePayment()
+    if (options.closeGoesBack) void navigateBack()
+  }
+
+  function closeOrderPopup(by: 'control' | 'mask' = 'control') {
+    order.orderShow = false
+    if (options.closeGoesBack && by === 'control') void navigateBack()
+  }
+
+  return {
+    ...toRefs(order),
+    ...{ oddOrder_id, payType, chosen, dismiss: options.dismiss ?? 'none' },
+    ...{ makeOrder, getUnipay, closeWayPopup, closeOrderPopup },
+  }
+}
+
+export type OrderFlow = ReturnType<typeof useOrderFlow>
+
+type Check = { is: 'paid' | 'unpaid' | 'over' } | { is: 'refused'; msg: string }
+
+async function orderCheck(order_no: string): Promise<Check> {
+  try {
+    const { code, msg, data } = (await api.orderCheck(order_no)).data
+    if (code !== 1) return { is: 'refused', msg: msg || FAILED }
+    return { is: data?.status === 1 ? 'paid' : 'unpaid' }
+  } catch (failure) {
+    // The customer may have paid all the same: only a refusal of the request itself ends the checks.
+    const { statusCode = 500 } = failure as Partial<AppAnswer>
+    return { is: statusCode >= 500 ? 'unpaid' : 'over' }
+  }
+}

@@ -1,0 +1,81 @@
+import type { PartGroup } from './content'
+import { INTERIOR_LIST, listRow } from './listRows'
+
+/** A configuration list, laid out before it is drawn: the canvas can be made as tall as the list. */
+export type Mark =
+  | { kind: 'text'; text: string; x: number; baseline: number; sizePx: number }
+  | { kind: 'rule'; y: number }
+  | { kind: 'picture'; name: 'look' | 'scanCode'; x: number; y: number; width: number; height: number }
+
+export interface ListPicture {
+  width: number
+  height: number
+  marks: Mark[]
+}
+
+const WIDTH = 984
+const MARGIN = 20
+const CELL = 160
+const CHAR = 15
+
+interface Listed {
+  plan_title: string
+  list_arr: PartGroup[]
+  price?: number | string | false
+}
+
+export function layOutList(list: Listed, look: { width: number; height: number }): ListPicture {
+  const marks: Mark[] = []
+  const write = (text: string, x: number, baseline: number, sizePx = CHAR) =>
+    marks.push({ kind: 'text', text, x, baseline, sizePx })
+  const rule = (y: number) => marks.push({ kind: 'rule', y })
+  const widthOf = (text: string) => CHAR * [...text].length
+
+  const lookHeight = (WIDTH * look.height) / look.width
+  marks.push({ kind: 'picture', name: 'look', x: 0, y: 0, width: WIDTH, height: lookHeight })
+  write(`个性化定制清单(${list.plan_title})`, MARGIN, lookHeight + 50, 18)
+  rule(lookHeight + 75)
+
+  let y = lookHeight + 80
+  for (const group of list.list_arr.filter((entry) => entry.show)) {
+    y += 40
+    write(group.title.trim(), MARGIN, y)
+    let x = CELL
+    let rowOpen = true
+    const endRow = () => {
+      x = CELL
+      y += 80
+      rowOpen = false
+    }
+
+    for (const choice of (group.child ?? []).filter((child) => child.attr_title3)) {
+      for (const { label = '', value } of listRow(choice, INTERIOR_LIST)) {
+        // Choices without a colour share a row; what no longer fits would be lost beyond the picture's edge.
+        if (x > CELL && x + Math.max(widthOf(label), widthOf(value)) > WIDTH - MARGIN) endRow()
+        rowOpen = true
+        if (label) write(label.trim(), x, y - 10)
+        write(value.trim(), x, label ? y + 10 : y)
+        const step = widthOf(value) > CELL ? widthOf(value) + 80 : CELL
+        x += Math.max(step, widthOf(label) + MARGIN)
+      }
+      if (choice.attr_title5) endRow()
+    }
+    // The rule and the price would otherwise run through the last row.
+    if (rowOpen) endRow()
+
+    if (group.price) {
+      write(`${group.title}价格：￥${group.price}`, MARGIN, y)
+      rule(y + 20)
+      y += 60
+    } else {
+      rule(y - 20)
+    }
+  }
+
+  if (list.price) write(`参考总价：￥${list.price}`, WIDTH - 300, y + 30, 20)
+  const side = WIDTH / 6
+  y += 100
+  marks.push({ kind: 'picture', name: 'scanCode', x: WIDTH - 1.8 * side, y, width: side, height: side })
+  write('微信扫码查看详情', WIDTH - side - 120, y + side + 30, 18)
+  return { width: WIDTH, height: Math.ceil(y + side + 100), marks }
+}

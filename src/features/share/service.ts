@@ -1,0 +1,53 @@
+import type { Answer } from '@/net/answers'
+import type { ApiResponse } from '@/net/types'
+import { settings } from '@/settings'
+import type { ShareContent } from './content'
+
+/** `msg` is the server's own word on a refusal, empty when it had none or gave no answer. */
+export type Result<T> = { ok: true; value: T } | { ok: false; msg: string }
+
+type ShareEndpoint = 'createShare' | 'editShare' | 'shareQrcode' | 'base64ToImage'
+/** How this side of the app asks the server; false when no answer came. */
+export type Send = <N extends ShareEndpoint>(name: N, body: object) => Promise<ApiResponse<Answer<N>> | false>
+
+/** Full address of a stored picture, whose path the server writes with or without a leading "/". */
+export const cdnAddress = (path: string) => settings.host + path.replace(/^\/+/, '')
+
+/** Takes a value out of an answer; one that lacks it is a refusal, whatever its code. */
+export function resultOf<A, T>(answer: ApiResponse<A> | false, read: (data: A) => T | undefined): Result<T> {
+  if (!answer) return { ok: false, msg: '' }
+  const value = answer.code === 1 && answer.data != null ? read(answer.data) : undefined
+  return value ? { ok: true, value } : { ok: false, msg: answer.code === 1 ? '' : answer.msg }
+}
+
+export const shareService = (send: Send) => ({
+  /** Stores a look; the new share's id is the handle for everything that follows. */
+  async create(share: { product_id: unknown; plan_id: unknown; content: ShareContent; is_diy?: 0 | 1 }) {
+    const body = { ...share, content: JSON.stringify(share.content) }
+    return resultOf(await send('createShare', body), ({ id }) => id)
+  },
+
+  /** Replaces the stored look whole; id and scan code stay. */
+  async replace(
+    id: number | string,
+    content: ShareContent,
+    more: { is_save?: 0 } = {},
+  ): Promise<Result<true>> {
+    const answer = await send('editShare', { id, content: JSON.stringify(content), ...more })
+    return answer && answer.code === 1
+      ? { ok: true, value: true }
+      : { ok: false, msg: answer ? answer.msg : '' }
+  },
+
+  /** The code that opens the share on a customer's phone, as an image data URL. */
+  async scanCode(id: number | string) {
+    return resultOf(await send('shareQrcode', { id, env: 'release' }), ({ qrcode }) => qrcode)
+  },
+
+  /** Uploads an image data URL and gives the picture's full address. */
+  async storePicture(image: string) {
+    return resultOf(await send('base64ToImage', { image }), (path) =>
+      typeof path === 'string' && path ? cdnAddress(path) : undefined,
+    )
+  },
+})
