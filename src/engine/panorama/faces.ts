@@ -56,3 +56,13 @@ export function faceDirection(face: Face, a: number, b: number): [x: number, y: 
 }
 
 export const tileName = (face: Face, row: number, column: number) => `${face}_${row}_${column}.jpg`
+
+/** Face pictures below a prefix or a layer's folder. */
+export const facePicture = (prefix: string, face: Face, type: 'jpg' | 'png') => `${prefix}${face}.${type}`
+
+/** What follows a layer's folder, up to the face number, and the type of its pictures. */
+export function layerFiles(key: string, onlyLayer = false): { name: string; type: 'jpg' | 'png' } {
+  if (key === 'seat_interior') return { name: 'cube_', type: 'jpg' }
+  if (key === 'ditu' || (key === 'hue_imgsJpg' && onlyLayer)) return { name: 'cube', type: 'jpg' }
+  return { name: 'cube', type: 'png' }
+}

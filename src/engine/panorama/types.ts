@@ -30,3 +30,22 @@ export interface PackOptions {
   /** The look's list, the base first; read while `isHd` is set. */
   layers: LayerList
 }
+
+/** Prefixes of one view's pictures; the engine adds face, row and column. */
+export interface PanoramaView {
+  /** Sharp tiles: prefix + "face_row_column.jpg". */
+  img_path: string
+  /** Reduced faces, shown until the tiles are in: prefix + "face.jpg". */
+  img_vague: string
+  /** Transparent faces over everything: prefix + "face.png". */
+  mask_path?: string | false
+}
+
+export interface PanoramaOptions {
+  /** Stops drawing so long after the last drag over tiles; null goes on. */
+  idleStopMs: number | null
+  /** Ask the server for every picture that is shown, not the browser's cache. */
+  noCache: boolean
+  wheelZoom: boolean
+  startPose: 'front' | 'seat' | CameraPose
+}

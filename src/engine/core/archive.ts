@@ -1,0 +1,34 @@
+import { Zip, ZipPassThrough } from 'fflate'
+
+/** A zip archive that grows file by file. Pictures are packed already, so they are stored as they are. */
+export class Archive {
+  private readonly parts: Uint8Array<ArrayBuffer>[] = []
+  private readonly zip = new Zip((error, part) => {
+    if (error) throw error
+    this.parts.push(part as Uint8Array<ArrayBuffer>)
+  })
+
+  /** Folders are entries of their own: "15/", then "15/96/" and so on. */
+  folder(path: string) {
+    let entry = ''
+    for (const name of path.split('/').filter(Boolean)) {
+      entry += `${name}/`
+      this.write(entry, new Uint8Array())
+    }
+  }
+
+  async file(path: string, content: Blob) {
+    this.write(path, new Uint8Array(await content.arrayBuffer()))
+  }
+
+  finish(): Blob {
+    this.zip.end()
+    return new Blob(this.parts, { type: 'application/zip' })
+  }
+
+  private write(path: string, bytes: Uint8Array) {
+    const entry = new ZipPassThrough(path)
+    this.zip.add(entry)
+    entry.push(bytes, true)
+  }
+}

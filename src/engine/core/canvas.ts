@@ -1,0 +1,29 @@
+export type PlainCanvas = OffscreenCanvas | HTMLCanvasElement
+
+/** A canvas that nobody sees. Works in workers, and in web views without off-screen canvases. */
+export function plainCanvas(width: number, height: number) {
+  const canvas: PlainCanvas =
+    typeof OffscreenCanvas === 'undefined'
+      ? Object.assign(document.createElement('canvas'), { width, height })
+      : new OffscreenCanvas(width, height)
+  const context = canvas.getContext('2d') as
+    OffscreenCanvasRenderingContext2D | CanvasRenderingContext2D | null
+  if (!context) throw new Error('no room for another canvas')
+  context.imageSmoothingQuality = 'high'
+  return { canvas, context }
+}
+
+export function encode(canvas: PlainCanvas, type: 'image/jpeg' | 'image/png'): Promise<Blob> {
+  if ('convertToBlob' in canvas) return canvas.convertToBlob({ type })
+  return new Promise((resolve, reject) =>
+    canvas.toBlob(
+      (blob) => (blob ? resolve(blob) : reject(new Error('the picture could not be encoded'))),
+      type,
+    ),
+  )
+}
+
+/** Gives the memory back now; the browser would wait until it tidies up. */
+export function freeCanvas(canvas: PlainCanvas) {
+  canvas.width = canvas.height = 0
+}

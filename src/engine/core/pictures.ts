@@ -1,0 +1,63 @@
+import { CubeTexture, LinearFilter, Texture, type WebGLRenderer } from 'three'
+
+export interface LoadOptions {
+  signal?: AbortSignal
+  /** Ask the server and not the browser's cache. */
+  fresh?: boolean
+}
+
+/** Fetches and decodes a picture off the page's thread. Rejects when it is missing or no longer wanted. */
+export async function loadPicture(
+  address: string,
+  { signal, fresh }: LoadOptions = {},
+): Promise<ImageBitmap> {
+  const answer = await fetch(address, { signal, cache: fresh ? 'no-store' : 'default' })
+  if (!answer.ok) throw new Error(`${answer.status} for ${address}`)
+  const picture = await createImageBitmap(await answer.blob(), { colorSpaceConversion: 'none' })
+  if (signal?.aborted) {
+    picture.close()
+    signal.throwIfAborted()
+  }
+  return picture
+}
+
+/** All or nothing: when one is missing the others are freed. */
+export async function loadPictures(addresses: string[], options: LoadOptions = {}): Promise<ImageBitmap[]> {
+  const settled = await Promise.allSettled(addresses.map((address) => loadPicture(address, options)))
+  const missing = settled.find((one) => one.status === 'rejected')
+  const pictures = settled.flatMap((one) => (one.status === 'fulfilled' ? [one.value] : []))
+  if (!missing) return pictures
+  for (const picture of pictures) picture.close()
+  throw missing.reason
+}
+
+/** Moves a picture to the graphics card; only its address stays behind. */
+export function pictureTexture(renderer: WebGLRenderer, picture: ImageBitmap, address: string): Texture {
+  const texture = new Texture(picture)
+  texture.generateMipmaps = false
+  texture.minFilter = LinearFilter
+  return upload(renderer, texture, [picture], address)
+}
+
+/** The same for six faces in the order +x, -x, +y, -y, +z, -z; `prefix` is what their addresses share. */
+export function cubeTexture(renderer: WebGLRenderer, faces: ImageBitmap[], prefix: string): CubeTexture {
+  return upload(renderer, new CubeTexture(faces), faces, prefix)
+}
+
+function upload<T extends Texture>(
+  renderer: WebGLRenderer,
+  texture: T,
+  pictures: ImageBitmap[],
+  address: string,
+): T {
+  // Bitmaps can't be turned over while they are uploaded; planes that show them have their v turned over.
+  texture.flipY = false
+  texture.userData.address = address
+  texture.needsUpdate = true
+  renderer.initTexture(texture)
+  for (const picture of pictures) picture.close()
+  return texture
+}
+
+export const addressOf = (texture: Texture | null | undefined) =>
+  texture?.userData.address as string | undefined

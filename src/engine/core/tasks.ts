@@ -1,0 +1,76 @@
+import type { FrameLoop } from './frameLoop'
+import type { EngineUi } from './ui'
+
+/** How a load ended. An overtaken one showed nothing: a later choice took its place. */
+export type Outcome = 'shown' | 'failed' | 'overtaken'
+
+export interface Task {
+  signal: AbortSignal
+  progress(action: string, done: number, total: number): void
+}
+
+interface TaskOptions {
+  /** Tasks of one scope overtake each other; a task of the scope "look" overtakes all. */
+  scope: string
+  /** Covers the page with this text. */
+  busy?: string
+  /** Drawing goes on meanwhile. */
+  drawing?: boolean
+}
+
+export const percent = (done: number, total: number) => `${Math.ceil((100 * done) / total)}%`
+
+/**
+ * Runs what loads. However a task ends, it takes its overlay and its hold on the drawing with it; the
+ * successor of an overtaken task has put up its own before, so nothing flickers between them.
+ */
+export class Tasks {
+  private readonly running = new Map<string, AbortController>()
+  private progressOf: AbortController | null = null
+
+  constructor(
+    private readonly ui: EngineUi,
+    private readonly loop: FrameLoop,
+  ) {}
+
+  async run(options: TaskOptions, work: (task: Task) => Promise<boolean>): Promise<Outcome> {
+    const controller = new AbortController()
+    const { signal } = controller
+    const closeBusy = options.busy === undefined ? undefined : this.ui.busy(options.busy)
+    const resume = options.drawing ? undefined : this.loop.hold()
+    this.end(options.scope)
+    this.running.set(options.scope, controller)
+    try {
+      const shown = await work({
+        signal,
+        progress: (action, done, total) => {
+          if (signal.aborted) return
+          this.progressOf = controller
+          this.ui.progress(action, percent(done, total))
+        },
+      })
+      return signal.aborted ? 'overtaken' : shown ? 'shown' : 'failed'
+    } catch (error) {
+      if (signal.aborted) return 'overtaken'
+      console.warn(error)
+      return 'failed'
+    } finally {
+      if (this.running.get(options.scope) === controller) this.running.delete(options.scope)
+      if (this.progressOf === controller) {
+        this.progressOf = null
+        this.ui.endProgress()
+      }
+      resume?.()
+      closeBusy?.()
+    }
+  }
+
+  /** Ends the tasks of a scope, or all of them for "look". */
+  end(scope: string) {
+    for (const [name, controller] of this.running) {
+      if (scope !== 'look' && name !== scope) continue
+      this.running.delete(name)
+      controller.abort()
+    }
+  }
+}

@@ -1,0 +1,32 @@
+import { Archive } from '../core/archive'
+import { freeCanvas } from '../core/canvas'
+import { composeFace, hdSide, type FaceRecipe } from './composeFaces'
+import type { Face } from './faces'
+import { cutFace } from './tileSet'
+import type { PackOptions } from './types'
+
+/** Flattens a look and packs it as the tiles of one view; `cut` follows each tile. */
+export async function packFaces(
+  recipes: FaceRecipe[],
+  { userId, shareId, viewIndex, size }: PackOptions,
+  signal: AbortSignal,
+  cut: () => void,
+): Promise<Blob> {
+  const folder = `${userId}/${shareId}/${viewIndex}/`
+  const archive = new Archive()
+  archive.folder(folder)
+  const pack = async (faces: Face[]) => {
+    for (const face of faces) {
+      const canvas = await composeFace(recipes[face]!, hdSide(size), signal)
+      await cutFace(face, canvas, async (name, file) => {
+        signal.throwIfAborted()
+        await archive.file(folder + name, file)
+        if (name.startsWith('cube_')) cut()
+      })
+      freeCanvas(canvas)
+    }
+  }
+  // One face is fetched while another is cut; six large canvases at once are too many for a tablet.
+  await Promise.all([pack([0, 2, 4]), pack([1, 3, 5])])
+  return archive.finish()
+}

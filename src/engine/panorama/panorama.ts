@@ -1,0 +1,576 @@
+import { Group, type CubeTexture, type Intersection, type Raycaster, type Vector2 } from 'three'
+import { CompareView } from '../compare/compareView'
+import { fovZoom } from '../core/fovZoom'
+import type { PanoHost } from '../core/host'
+import { Owner } from '../core/owner'
+import { addressOf, loadPictures } from '../core/pictures'
+import { release } from '../core/release'
+import { Tasks, type Outcome, type Task } from '../core/tasks'
+import { hdAddress, hdSide, layerAddresses, MissingPicture, type FaceRecipe } from './composeFaces'
+import { FaceCube } from './faceCube'
+import { facePicture, FACES, layerFiles } from './faces'
+import { FlatLook } from './flatLook'
+import { LayerLook } from './layerLook'
+import { packFaces } from './packLook'
+import { Painter } from './painter'
+import { snapshotOf } from './snapshot'
+import { Tiles } from './tiles'
+import { TILES_PER_VIEW } from './tileSet'
+import type {
+  CameraPose,
+  HdSize,
+  LayerEntry,
+  LayerList,
+  PackOptions,
+  PanoramaOptions,
+  PanoramaView,
+} from './types'
+
+const NO_BASE = '该方案未上底图'
+/** What a look of layers must start with, and what the user reads meanwhile. */
+const LAYER_MODES = {
+  hue: { base: 'bg_imgs', noBase: NO_BASE, progress: '正在切换色区搭配数据' },
+  diy: { base: 'bg_imgs', noBase: NO_BASE, progress: '正在切换DIY数据' },
+  Synth: { base: 'bg_imgs', noBase: NO_BASE, progress: null },
+  plain: { base: 'bg_imgs', noBase: NO_BASE, progress: null },
+  seat: { base: 'bg_imgs', noBase: NO_BASE, progress: '正在加载座椅' },
+  foot: { base: 'ditu', noBase: '该方案未上内饰vr底图', progress: '加载中' },
+} as const
+export type LayerMode = keyof typeof LAYER_MODES
+
+const MERGED_SIDE = 768
+
+/**
+ * A car's interior seen from inside a cube: sharp tiles over a blurred background, or layers over the
+ * unchanged interior. It draws on a stage that it is given, so that one canvas can show the car from
+ * outside as well.
+ */
+export class Panorama {
+  private readonly owner = new Owner()
+  private readonly tasks: Tasks
+  private readonly root: Group
+  private readonly painter: Painter
+  private readonly compareView: CompareView
+  private view: PanoramaView | null = null
+  private look: Tiles | LayerLook | FlatLook | null = null
+  /** The list behind a merged look; its swaps change it. */
+  private merged: LayerList | null = null
+  private lastMergedSwap: Promise<unknown> = Promise.resolve()
+  private mask: FaceCube | null = null
+  private compared: string | null = null
+  private posed = false
+  private idleStop: ReturnType<typeof setTimeout> | undefined
+  private rotationStopped: (() => void) | undefined
+
+  constructor(
+    private readonly host: PanoHost,
+    private readonly options: PanoramaOptions,
+  ) {
+    const { scene, camera, controls, loop, ui, touch, renderer } = host
+    this.painter = new Painter(renderer, options.noCache)
+    this.tasks = new Tasks(ui, loop)
+    this.root = new CentredGroup(camera)
+    scene.add(this.root)
+    this.owner.own(() => this.root.removeFromParent())
+    this.compareView = this.owner.own(new CompareView(host))
+    this.owner.own(fovZoom(touch, camera, { wheel: options.wheelZoom, zoomed: () => loop.drawNow() }))
+    controls.addEventListener('start', this.dragStarted)
+    controls.addEventListener('end', this.dragEnded)
+    this.owner.own(() => {
+      controls.removeEventListener('start', this.dragStarted)
+      controls.removeEventListener('end', this.dragEnded)
+    })
+    this.owner.listen(renderer.domElement, 'webglcontextrestored', () => void this.recover())
+  }
+
+  /** What is on show, for tests and measurements. */
+  get state() {
+    const tiles = this.tiles
+    return {
+      look: this.look?.name ?? null,
+      sharp: tiles?.names('sharp') ?? [],
+      loading: tiles?.names('loading') ?? [],
+      drawing: this.host.loop.running,
+      memory: { ...this.host.renderer.info.memory },
+    }
+  }
+
+  /** Shows a view as a soft picture; it sharpens where one looks when a drag ends. */
+  start(view: PanoramaView): Promise<Outcome> {
+    return this.showTiles(view, true)
+  }
+
+  /** Another view in the place of what is on show, seen from the same pose. */
+  async switchTiles(change: Partial<PanoramaView>): Promise<Outcome> {
+    const view = { img_path: '', img_vague: '', ...this.view, ...change }
+    if (!this.posed) return this.showTiles(view, true, '加载中')
+    this.tiles?.cancel()
+    const outcome = await this.showTiles(view, false, '加载中')
+    // After a failure the view before is still there, without the tiles that were under way.
+    if (outcome !== 'overtaken') void this.sharpen()
+    return outcome
+  }
+
+  private showTiles(view: PanoramaView, isStart: boolean, busy?: string) {
+    return this.run({ scope: 'look', busy }, async ({ signal }) => {
+      const background = await this.painter.background(view.img_vague, signal)
+      if (!background) {
+        this.host.ui.toast('暂无效果图')
+        return false
+      }
+      if (this.tiles) this.tiles.clearTiles()
+      else this.show(new Tiles(this.host.renderer, this.options.noCache, () => this.host.loop.invalidate()))
+      this.view = view
+      this.setBackground(background)
+      if (isStart) this.takeStartPose()
+      this.host.loop.drawNow()
+      if (isStart) await this.showMask(view.mask_path, signal)
+      this.resume()
+      return true
+    })
+  }
+
+  /** Loads the tiles in view and settles when all of them have come or failed. */
+  async sharpen(): Promise<void> {
+    if (this.view) await this.tiles?.sharpen(this.view.img_path, this.host.camera)
+  }
+
+  /** Shows a look as layers over its base; `merged` flattens them, for tablets that are short of memory. */
+  async startLayers(
+    list: LayerList,
+    mode: LayerMode = 'plain',
+    { merged = false, mask }: { merged?: boolean; mask?: string | false } = {},
+  ): Promise<Outcome> {
+    const rules = LAYER_MODES[mode]
+    if (list[0]?.key !== rules.base) {
+      this.host.ui.toast(rules.noBase)
+      return 'failed'
+    }
+    if (merged && (mode === 'diy' || mode === 'Synth')) return this.startMerged(list)
+    const isFoot = mode === 'foot'
+    return this.run({ scope: 'look' }, async ({ signal, progress }) => {
+      // The look before makes room as soon as it is sure that there is something to show.
+      const background = isFoot ? null : await this.loadBase(list[0]!.value, signal)
+      const look = new LayerLook(this.painter)
+      this.show(look)
+      this.setBackground(background)
+
+      const entries = isFoot ? list : list.slice(1)
+      const total = entries.length * FACES.length
+      let settled = 0
+      await look.load(entries, signal, () => {
+        settled++
+        if (rules.progress) progress(rules.progress, settled, total)
+        // A floor look appears face by face.
+        if (isFoot) this.host.loop.drawNow()
+      })
+      if (isFoot || mode === 'seat') {
+        await this.showMask(mask, signal)
+        this.takeStartPose()
+      }
+      this.resume()
+      return true
+    })
+  }
+
+  private startMerged(list: LayerList) {
+    return this.run({ scope: 'look' }, async ({ signal, progress }) => {
+      const look = new FlatLook(this.host.renderer, 'ios_diy_mesh', MERGED_SIDE)
+      const total = list.length * FACES.length
+      let steps = 0
+      await look.compose(recipes(list), signal, () => ++steps < total && progress('加载中 ', steps, total))
+      const background = await this.loadBase(list[0]!.value, signal)
+      this.show(look)
+      this.setBackground(background)
+      this.merged = list
+      this.resume()
+      return true
+    })
+  }
+
+  /** Another material or colour for one layer. `prefix` is its folder and the start of its file names. */
+  async swapLayer(key: string, prefix: string): Promise<Outcome> {
+    if (this.merged) return this.swapMerged(key, prefix)
+    const layer = this.layers?.layer(key)
+    return this.repaint(`layer ${key}`, layer, prefix, layerFiles(key).type)
+  }
+
+  private repaint(scope: string, cube: FaceCube | undefined, prefix: string, type: 'jpg' | 'png') {
+    if (!cube) return this.noSuchLayer()
+    return this.run({ scope, busy: '加载中' }, async ({ signal }) => {
+      if (!(await this.painter.paintCube(cube, prefix, type, signal))) this.host.ui.toast('图片加载失败')
+      this.resume()
+      return true
+    })
+  }
+
+  private swapMerged(key: string, prefix: string): Promise<Outcome> {
+    const swap = async (): Promise<Outcome> => {
+      const index = this.merged?.findIndex((entry) => entry.key === key) ?? -1
+      if (!this.merged || index < 0) return this.noSuchLayer()
+      const list = this.merged.with(index, { key, value: `${prefix.split('/cube')[0]}/` })
+      return this.run({ scope: 'merged', busy: '加载中' }, async ({ signal }) => {
+        await (this.look as FlatLook).compose(recipes(list), signal)
+        // Only now: noted before, one missing colour would make every later swap fail.
+        this.merged = list
+        this.resume()
+        return true
+      })
+    }
+    // One after another, as each starts from the list that the one before it left.
+    const result = this.lastMergedSwap.then(swap)
+    this.lastMergedSwap = result
+    return result
+  }
+
+  /** Another colouring for one zone: the whole of it or, if a face is missing, nothing. */
+  async swapZone(key: string, prefix: string): Promise<Outcome> {
+    const layer = this.layers?.layer(key)
+    if (!layer) return 'failed'
+    return this.run({ scope: `layer ${key}`, busy: '加载中' }, async ({ signal }) => {
+      const type = key === 'hue_imgsJpg' ? 'jpg' : 'png'
+      const whole = await this.painter.paintWhole(layer, prefix, type, signal)
+      if (!whole) this.host.ui.toast('图片加载失败')
+      this.resume()
+      return whole
+    })
+  }
+
+  showLayer(key: string, visible: boolean) {
+    const layer = this.layers?.layer(key)
+    if (layer) layer.visible = visible
+    this.host.loop.invalidate()
+  }
+
+  /** Lays accessories over a layer; the value of an entry is a folder without its final "/". */
+  async addSubLayers(key: string, entries: LayerEntry[]): Promise<Outcome> {
+    const { layers } = this
+    const layer = layers?.layer(key)
+    if (!layers || !layer) return this.noSuchLayer()
+    return this.run({ scope: `sub-layers ${key}` }, async ({ signal }) => {
+      await layers.addSubLayers(layer, entries, signal)
+      this.resume()
+      return true
+    })
+  }
+
+  async swapSubLayer(key: string, name: string, folder: string): Promise<Outcome> {
+    return this.repaint(`layer ${key}/${name}`, this.layers?.subLayer(key, name), `${folder}/cube`, 'png')
+  }
+
+  removeSubLayers(key: string) {
+    this.tasks.end(`sub-layers ${key}`)
+    this.layers?.removeSubLayers(key)
+    this.host.loop.invalidate()
+  }
+
+  /** Shows or hides a layer's own faces; its sub-layers are hidden either way. */
+  showOwnFaces(key: string, visible: boolean) {
+    this.layers?.hideSubLayers(key)
+    this.layers?.showOwnFaces(key, visible)
+    this.host.loop.invalidate()
+  }
+
+  /** Flattens a look at high definition and shows it in place of its layers. */
+  composeHd(list: LayerList, size: HdSize): Promise<Outcome> {
+    return this.run({ scope: 'look' }, async ({ signal, progress }) => {
+      const before = this.layers
+      const look = new FlatLook(this.host.renderer, 'o_compose_psv', hdSide(size))
+      const total = list.length * FACES.length
+      let steps = 0
+      // A tablet has no room for the layers beside the composite.
+      before?.park()
+      try {
+        await look.compose(
+          recipes(list, size),
+          signal,
+          () => ++steps < total && progress('正在切换中 ', steps, total),
+        )
+        if (addressOf(this.background) !== list[0]?.value)
+          this.setBackground(await this.loadBase(list[0]?.value ?? '', signal))
+      } catch (error) {
+        release(look)
+        if (before && !signal.aborted) {
+          await before.restore(signal)
+          this.root.add(before)
+          this.resume()
+        }
+        throw error
+      }
+      progress('正在合成中 ', total, total)
+      this.show(look)
+      this.resume()
+      return true
+    })
+  }
+
+  /** The picture on screen as a JPEG data address of exactly this size. */
+  snapshot(widthPx: number, heightPx: number): string {
+    this.host.loop.drawNow()
+    return snapshotOf(this.host.renderer.domElement, widthPx, heightPx)
+  }
+
+  /** Packs the look on show as the archive of a tiled view; what is on screen stays as it is. */
+  async packLook(options: PackOptions): Promise<Blob | false> {
+    let archive: Blob | false = false
+    await this.run({ scope: 'pack', busy: '加载图片中', drawing: true }, async ({ signal, progress }) => {
+      let tiles = 0
+      archive = await packFaces(this.recipesToPack(options), options, signal, () =>
+        progress('合成图片中 ', ++tiles, TILES_PER_VIEW),
+      )
+      return true
+    })
+    return archive
+  }
+
+  private recipesToPack({ isDiy, isHd, layers, size }: PackOptions): FaceRecipe[] {
+    const base = this.host.keptBackground ?? this.background
+    const list = (isDiy && this.merged) || (isHd && layers) || null
+    return FACES.map((face) => {
+      const addresses = list ? layerAddresses(list, face) : (this.layers?.addresses(face) ?? [])
+      return {
+        base: facePicture(addressOf(base) ?? '', face, 'jpg'),
+        layers: isDiy ? addresses.map((address) => hdAddress(address, size)) : addresses,
+      }
+    })
+  }
+
+  /** Shows the unchanged interior beside the look, both turning together; null ends it. */
+  async compare(prefix: string | null): Promise<Outcome> {
+    this.tasks.end('compare')
+    if (prefix === null) {
+      this.compared = null
+      this.compareView.close()
+      this.resume()
+      return 'shown'
+    }
+    return this.run({ scope: 'compare', busy: '加载中' }, async ({ signal }) => {
+      const addresses = FACES.map((face) => facePicture(prefix, face, 'jpg'))
+      const faces = await loadPictures(addresses, { signal }).catch(() => null)
+      signal.throwIfAborted()
+      if (!faces) {
+        this.host.ui.toast('该方案暂无对比数据', 2000)
+        return false
+      }
+      await this.compareView.show(faces)
+      signal.throwIfAborted()
+      this.compared = prefix
+      this.resume()
+      return true
+    })
+  }
+
+  get pose(): CameraPose {
+    const { position, fov } = this.host.camera
+    return { position: { x: position.x, y: position.y, z: position.z }, fov }
+  }
+
+  setPose({ position, fov }: CameraPose) {
+    const { camera, controls, loop } = this.host
+    this.stopGliding()
+    camera.fov = fov
+    camera.updateProjectionMatrix()
+    camera.position.set(position.x, position.y, position.z)
+    controls.update()
+    loop.drawNow()
+  }
+
+  lookAt(x: number, y: number, z: number) {
+    const { controls, loop } = this.host
+    this.stopGliding()
+    controls.target.set(x, y, z)
+    controls.update()
+    loop.drawNow()
+  }
+
+  /** Turns the view slowly. A drag over the tiles ends that and calls back. */
+  autoRotate(on: boolean, stopped?: () => void) {
+    const { controls, loop } = this.host
+    controls.autoRotate = on
+    controls.autoRotateSpeed = 1.2
+    this.rotationStopped = stopped
+    if (!on) return
+    clearTimeout(this.idleStop)
+    loop.start()
+  }
+
+  /** What lies under a point of the screen (-1 to 1 on both axes), the nearest first. */
+  pick(ray: Raycaster, point: Vector2): Intersection[] | false {
+    ray.setFromCamera(point, this.host.camera)
+    const hits = ray.intersectObjects(this.host.scene.children)
+    return hits.length > 0 && hits
+  }
+
+  /** Frees everything that is shown; the stage stays, and the next start shows something again. */
+  release() {
+    this.compared = null
+    this.compareView.close()
+    this.posed = false
+    this.releaseLook()
+  }
+
+  /** Empties the view, as before a plan that has no panorama; the next one is seen from the same pose. */
+  releaseLook() {
+    this.tasks.end('look')
+    clearTimeout(this.idleStop)
+    this.dropLook()
+    this.setBackground(null)
+    const { renderer, loop } = this.host
+    loop.stop()
+    renderer.setClearAlpha(0)
+    renderer.clear()
+  }
+
+  dispose() {
+    this.release()
+    release(this.mask)
+    this.owner.dispose()
+  }
+
+  private readonly dragStarted = () => {
+    clearTimeout(this.idleStop)
+    if (this.look) this.host.loop.start()
+  }
+
+  private readonly dragEnded = () => {
+    if (!this.tiles) return
+    const { controls, loop } = this.host
+    controls.autoRotate = false
+    this.rotationStopped?.()
+    void this.sharpen()
+    const { idleStopMs } = this.options
+    clearTimeout(this.idleStop)
+    if (idleStopMs !== null) this.idleStop = setTimeout(() => loop.stop(), idleStopMs)
+  }
+
+  private takeStartPose() {
+    const { startPose } = this.options
+    this.posed = true
+    if (startPose === 'seat') return this.lookAt(0, -0.6, 3)
+    const { camera, controls } = this.host
+    this.stopGliding()
+    controls.target.set(1, -1, 0)
+    if (startPose === 'front') camera.position.set(0, 128, 256)
+    else this.setPose(startPose)
+    controls.update()
+  }
+
+  /** A flick goes on turning the view for a while, which would carry it off a pose that is set meanwhile. */
+  private stopGliding() {
+    const { controls } = this.host
+    const { autoRotate } = controls
+    controls.autoRotate = false
+    controls.enableDamping = false
+    controls.update()
+    controls.enableDamping = true
+    controls.autoRotate = autoRotate
+  }
+
+  private get background() {
+    return this.host.scene.background as CubeTexture | null
+  }
+
+  private setBackground(texture: CubeTexture | null) {
+    const { scene } = this.host
+    ;(scene.background as CubeTexture | null)?.dispose()
+    scene.background = texture
+  }
+
+  private get tiles() {
+    return this.look instanceof Tiles ? this.look : null
+  }
+
+  private get layers() {
+    return this.look instanceof LayerLook ? this.look : null
+  }
+
+  /** Puts a look in the place of the one before it. The mask lies over everything. */
+  private show(look: Tiles | LayerLook | FlatLook) {
+    this.dropLook()
+    this.look = look
+    this.root.add(look)
+    if (this.mask) this.root.add(this.mask)
+    this.host.renderer.setClearAlpha(1)
+  }
+
+  private dropLook() {
+    this.tiles?.cancel()
+    release(this.look)
+    this.look = this.merged = null
+  }
+
+  private async showMask(prefix: string | false | undefined, signal: AbortSignal) {
+    release(this.mask)
+    this.mask = null
+    if (!prefix) return
+    this.mask = new FaceCube('mask')
+    this.root.add(this.mask)
+    await this.painter.paintCube(this.mask, prefix, 'png', signal)
+  }
+
+  private async loadBase(prefix: string, signal: AbortSignal): Promise<CubeTexture> {
+    const cube = await this.painter.background(prefix, signal)
+    if (!cube) throw new MissingPicture('base')
+    return cube
+  }
+
+  private noSuchLayer(): Promise<Outcome> {
+    this.host.ui.toast('找不到该部位')
+    return Promise.resolve('failed')
+  }
+
+  private resume() {
+    this.host.loop.invalidate()
+    this.host.loop.start()
+  }
+
+  private run(options: Parameters<Tasks['run']>[0], work: (task: Task) => Promise<boolean>) {
+    return this.tasks.run(options, async (task) => {
+      try {
+        return await work(task)
+      } catch (error) {
+        if (task.signal.aborted || !(error instanceof MissingPicture)) throw error
+        this.host.ui.toast(error.part === 'base' ? '加载失败,底图缺失' : '加载失败,数据缺失')
+        return false
+      }
+    })
+  }
+
+  /** A tablet takes the graphics context away while the app is in the background: load the look again. */
+  private async recover() {
+    await this.run({ scope: 'recover' }, async ({ signal }) => {
+      const prefix = addressOf(this.background)
+      this.setBackground(null)
+      this.tiles?.clearTiles()
+      if (prefix) this.setBackground(await this.painter.background(prefix, signal))
+      if (this.look && !this.tiles) await (this.look as LayerLook | FlatLook).restore(signal)
+      if (this.mask) await this.painter.repaint(this.mask, signal)
+      this.resume()
+      return true
+    })
+    void this.sharpen()
+    if (this.compared) void this.compare(this.compared)
+  }
+}
+
+const recipes = (list: LayerList, size?: HdSize): FaceRecipe[] =>
+  FACES.map((face) => {
+    const layers = layerAddresses(list, face)
+    return {
+      base: facePicture(list[0]?.value ?? '', face, 'jpg'),
+      layers: size ? layers.map((address) => hdAddress(address, size)) : layers,
+    }
+  })
+
+/** Stays around the camera, which turns about a point one unit away: near and far pictures keep together. */
+class CentredGroup extends Group {
+  constructor(private readonly camera: PanoHost['camera']) {
+    super()
+    this.name = 'panorama'
+  }
+
+  override updateMatrixWorld(force?: boolean) {
+    this.position.copy(this.camera.position)
+    super.updateMatrixWorld(force)
+  }
+}

@@ -1,0 +1,60 @@
+import { createStage, type StageOptions } from '../core/stage'
+import type { EngineUi } from '../core/ui'
+import { Panorama } from './panorama'
+import type { PanoramaOptions } from './types'
+
+type Place = Pick<StageOptions, 'container' | 'touch' | 'accuracy'> & { ui: EngineUi; fov?: number }
+type Start = Omit<StageOptions, 'container' | 'touch' | 'ui' | 'accuracy'> & PanoramaOptions
+
+const interior: Start = {
+  antialias: false,
+  fov: 90,
+  near: 30,
+  listenOn: 'touch',
+  damping: 0.05,
+  rotateSpeed: 0.5,
+  pan: false,
+  wheelZoom: true,
+  noCache: true,
+  idleStopMs: 30_000,
+  startPose: 'front',
+}
+
+/** Panoramas that have the page to themselves differ in these settings and in nothing else. */
+export const STARTS = {
+  interior,
+  seat: { ...interior, antialias: true, fov: 85, idleStopMs: null, startPose: 'seat' },
+  floor: { ...interior, antialias: true, listenOn: 'canvas', noCache: false, idleStopMs: null },
+  van: {
+    ...interior,
+    antialias: true,
+    fov: 45,
+    near: 1,
+    listenOn: 'canvas',
+    damping: 0.07,
+    rotateSpeed: 0.2,
+    pan: true,
+    wheelZoom: false,
+    noCache: false,
+    idleStopMs: null,
+  },
+} as const satisfies Record<string, Start>
+
+export interface OwnPanorama {
+  panorama: Panorama
+  dispose(): void
+}
+
+/** A panorama with a stage of its own. `dispose` gives everything back, the graphics context included. */
+export function createPanorama(start: keyof typeof STARTS, { fov, ...place }: Place): OwnPanorama {
+  const settings: Start = STARTS[start]
+  const stage = createStage({ ...settings, ...place, fov: fov ?? settings.fov })
+  const panorama = new Panorama(stage, settings)
+  return {
+    panorama,
+    dispose() {
+      panorama.dispose()
+      stage.dispose()
+    },
+  }
+}

@@ -1,0 +1,214 @@
+import {
+  BufferAttribute,
+  BufferGeometry,
+  DataArrayTexture,
+  GLSL3,
+  Group,
+  LinearFilter,
+  Mesh,
+  ShaderMaterial,
+  Texture,
+  Vector3,
+  type Camera,
+  type WebGLRenderer,
+} from 'three'
+import { loadPicture } from '../core/pictures'
+import { release } from '../core/release'
+import { FACE_UNITS, faceDirection, FACES, TILES_PER_SIDE, tileName } from './faces'
+
+interface Tile {
+  name: string
+  centre: Vector3
+  corners: Vector3[]
+  state: 'blurred' | 'loading' | 'sharp'
+}
+
+const RADIUS = FACE_UNITS / 2
+const point = (...[face, a, b]: Parameters<typeof faceDirection>) =>
+  new Vector3(...faceDirection(face, a, b)).multiplyScalar(RADIUS)
+
+function allTiles(): Tile[] {
+  const half = 1 / TILES_PER_SIDE
+  return FACES.flatMap((face) =>
+    Array.from({ length: TILES_PER_SIDE ** 2 }, (_, i): Tile => {
+      const row = Math.floor(i / TILES_PER_SIDE)
+      const column = i % TILES_PER_SIDE
+      const a = (2 * column + 1) * half - 1
+      const b = (2 * row + 1) * half - 1
+      return {
+        name: tileName(face, row, column),
+        centre: point(face, a, b),
+        corners: [
+          point(face, a - half, b - half),
+          point(face, a + half, b - half),
+          point(face, a - half, b + half),
+          point(face, a + half, b + half),
+        ],
+        state: 'blurred',
+      }
+    }),
+  )
+}
+
+/**
+ * The sharp squares of a tiled panorama, over the blurred background. Sharp tiles lie in a few large
+ * textures that every later view uses again: turning costs a handful of draw calls, and a thousand views
+ * need no more memory than the largest of them.
+ */
+export class Tiles extends Group {
+  private readonly tiles = allTiles()
+  private sheets: Sheet[] = []
+  private loads = new AbortController()
+
+  constructor(
+    private readonly renderer: WebGLRenderer,
+    private readonly fresh: boolean,
+    /** A tile became sharp. */
+    private readonly changed: () => void,
+  ) {
+    super()
+    this.name = 'o_psv'
+  }
+
+  /** Loads the tiles whose centres are in view and settles with the last of them; those under way count. */
+  async sharpen(prefix: string, camera: Camera): Promise<void> {
+    const { signal } = this.loads
+    const onScreen = new Vector3()
+    const wanted = this.tiles
+      .filter((tile) => tile.state === 'blurred')
+      .flatMap((tile) => {
+        onScreen.copy(tile.centre).add(camera.position).project(camera)
+        const { x, y, z } = onScreen
+        return Math.max(Math.abs(x), Math.abs(y), Math.abs(z)) <= 1
+          ? [{ tile, offCentre: x * x + y * y }]
+          : []
+      })
+      // Where one looks first.
+      .sort((a, b) => a.offCentre - b.offCentre)
+    await Promise.all(wanted.map(({ tile }) => this.load(tile, prefix, signal)))
+  }
+
+  /** Stops the loads under way; sharp tiles stay. */
+  cancel() {
+    this.loads.abort()
+    this.loads = new AbortController()
+    for (const tile of this.tiles) if (tile.state === 'loading') tile.state = 'blurred'
+  }
+
+  /** Only the blurred background shows again. */
+  clearTiles() {
+    this.cancel()
+    for (const tile of this.tiles) tile.state = 'blurred'
+    for (const sheet of this.sheets) sheet.empty()
+  }
+
+  /** Names of tiles by what they show, for tests and measurements. */
+  names(state: Tile['state']) {
+    return this.tiles.filter((tile) => tile.state === state).map((tile) => tile.name)
+  }
+
+  private async load(tile: Tile, prefix: string, signal: AbortSignal) {
+    tile.state = 'loading'
+    try {
+      const picture = await loadPicture(prefix + tile.name, { signal, fresh: this.fresh })
+      if (!signal.aborted) this.sheetFor(picture).put(this.renderer, tile.corners, picture)
+      picture.close()
+      if (signal.aborted) return
+      tile.state = 'sharp'
+      this.changed()
+    } catch {
+      // It stays blurred, and the next drag asks for it again.
+      if (!signal.aborted) tile.state = 'blurred'
+    }
+  }
+
+  private sheetFor(picture: ImageBitmap): Sheet {
+    const side = picture.width
+    const free = this.sheets.find((sheet) => sheet.sidePx === side && !sheet.full)
+    if (free) return free
+    // Views of another size left theirs empty.
+    for (const sheet of this.sheets) if (sheet.sidePx !== side && !sheet.visible) release(sheet)
+    this.sheets = this.sheets.filter((sheet) => sheet.parent)
+    const sheet = new Sheet(side)
+    this.sheets.push(sheet)
+    this.add(sheet)
+    return sheet
+  }
+}
+
+const TILES_PER_SHEET = 64
+
+/** Up to 64 tiles in one texture, drawn in one call. */
+class Sheet extends Mesh<BufferGeometry, ShaderMaterial> {
+  private used = 0
+  private readonly texture: DataArrayTexture
+
+  constructor(readonly sidePx: number) {
+    const texture = new DataArrayTexture(null, sidePx, sidePx, TILES_PER_SHEET)
+    texture.minFilter = texture.magFilter = LinearFilter
+    // Room on the card, without a copy of it in memory.
+    texture.source.dataReady = false
+    texture.needsUpdate = true
+    super(sheetGeometry(), sheetMaterial(texture))
+    this.texture = texture
+    this.frustumCulled = false
+    this.empty()
+  }
+
+  get full() {
+    return this.used === TILES_PER_SHEET
+  }
+
+  empty() {
+    this.used = 0
+    this.geometry.setDrawRange(0, 0)
+    this.visible = false
+  }
+
+  put(renderer: WebGLRenderer, corners: Vector3[], picture: ImageBitmap) {
+    const slot = this.used++
+    const source = new Texture(picture)
+    renderer.copyTextureToTexture(source, this.texture, null, new Vector3(0, 0, slot))
+    const positions = this.geometry.getAttribute('position') as BufferAttribute
+    corners.forEach(({ x, y, z }, i) => positions.setXYZ(slot * 4 + i, x, y, z))
+    positions.needsUpdate = true
+    this.geometry.setDrawRange(0, this.used * 6)
+    this.visible = true
+  }
+}
+
+function sheetGeometry() {
+  const corners = [0, 0, 1, 0, 0, 1, 1, 1]
+  const uvs: number[] = []
+  const index: number[] = []
+  for (let slot = 0; slot < TILES_PER_SHEET; slot++) {
+    for (let i = 0; i < 4; i++) uvs.push(corners[2 * i]!, corners[2 * i + 1]!, slot)
+    index.push(...[0, 2, 1, 1, 2, 3].map((i) => slot * 4 + i))
+  }
+  return new BufferGeometry()
+    .setAttribute('position', new BufferAttribute(new Float32Array(TILES_PER_SHEET * 12), 3))
+    .setAttribute('place', new BufferAttribute(new Float32Array(uvs), 3))
+    .setIndex(index)
+}
+
+const sheetMaterial = (texture: DataArrayTexture) =>
+  new ShaderMaterial({
+    glslVersion: GLSL3,
+    depthTest: false,
+    depthWrite: false,
+    uniforms: { tiles: { value: texture } },
+    vertexShader: `
+      in vec3 place;
+      out vec3 vPlace;
+      void main() {
+        vPlace = place;
+        gl_Position = projectionMatrix * modelViewMatrix * vec4(position, 1.0);
+      }`,
+    fragmentShader: `
+      uniform sampler2DArray tiles;
+      in vec3 vPlace;
+      out vec4 colour;
+      void main() {
+        colour = vec4(texture(tiles, vPlace).rgb, 1.0);
+      }`,
+  })
