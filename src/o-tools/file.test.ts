@@ -1,0 +1,98 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+
+/** A device with a network, a storage that can be full, and saved files. */
+const device = vi.hoisted(() => {
+  const storage = new Map<string, string>()
+  const files = new Set<string>()
+  const state = { storage, files, status: 200, downloads: 0, told: [] as string[], fullFor: '' }
+  return {
+    state,
+    getStorage: (key: string) => (storage.has(key) ? JSON.parse(storage.get(key)!) : undefined),
+    setStorage(key: string, value: unknown) {
+      if (state.fullFor && key.startsWith(state.fullFor)) throw new Error('full')
+      storage.set(key, JSON.stringify(value))
+    },
+    removeStorage: (key: string) => void storage.delete(key),
+    async downloadFile() {
+      const number = ++state.downloads
+      await Promise.resolve()
+      if (!state.status) throw { errMsg: 'offline', timedOut: false }
+      return { statusCode: state.status, tempFilePath: `temporary ${number}` }
+    },
+    async saveFile(temporary: string) {
+      const path = temporary.replace('temporary', 'saved')
+      files.add(path)
+      return path
+    },
+    getSavedFileInfo: async (path: string) => files.has(path) && { size: 1, createTime: 1 },
+    removeSavedFile: async (path: string) => files.delete(path),
+    hideLoading() {},
+    showToast: ({ title }: { title: string }) => void state.told.push(title),
+    showModal: async ({ title }: { title: string }) => void state.told.push(title),
+  }
+})
+vi.mock('@/kit', () => device)
+const { state } = device
+
+import { getLocalUrl, getLocalUrlWithTime, getTypeCacheList, removeLocalUrl } from './file'
+
+const url = 'http://cdn/car.glb'
+beforeEach(() => {
+  state.storage.clear()
+  state.files.clear()
+  state.told.length = 0
+  Object.assign(state, { status: 200, downloads: 0, fullFor: '' })
+})
+
+test('a file is downloaded once, and again only after it vanished', async () => {
+  expect(await Promise.all([getLocalUrl(url, 5), getLocalUrl(url, 5)])).toEqual(['saved 1', 'saved 1'])
+  expect(await getLocalUrl(url, 5)).toBe('saved 1')
+  expect(state.downloads).toBe(1)
+
+  state.files.clear()
+  expect(await getLocalUrl(url, 5)).toBe('saved 2')
+  expect(await getLocalUrl(url, 5)).toBe('saved 2')
+  expect(state.downloads).toBe(2)
+})
+
+test.each([
+  [404, '请检查网络环境'],
+  [0, '请检查网络环境'],
+])('status %i is told, and nothing of it is kept', async (status, message) => {
+  state.status = status
+  expect(await getLocalUrl(url, 1)).toBe(false)
+  expect(state.told).toEqual([message])
+  state.status = 200
+  expect(await getLocalUrl(url, 1)).toBe('saved 2')
+})
+
+test('a copy is renewed when a newer version is asked for', async () => {
+  expect(await getLocalUrlWithTime(url, 3, 10)).toBe('saved 1')
+  expect(await getLocalUrlWithTime(url, 3, 10)).toBe('saved 1')
+  expect(await getLocalUrlWithTime(url, 3, 11)).toBe('saved 2')
+  expect([...state.files]).toEqual(['saved 2'])
+  // The two forms of an entry don't mistake each other's for their own.
+  expect(await getLocalUrl(url, 3)).toBe('saved 3')
+  expect(await getLocalUrlWithTime(url, 3, 11)).toBe('saved 4')
+})
+
+test('files that arrive together all stand in the list of their category', async () => {
+  const urls = Array.from({ length: 10 }, (_, i) => `${url}?${i}`)
+  await Promise.all(urls.map((one) => getLocalUrl(one, 1)))
+  const list = await getTypeCacheList(1)
+  expect(list.success && list.data.map((item) => item.cache_key).sort()).toEqual(urls)
+  expect(await getTypeCacheList(2)).toEqual({ success: false })
+})
+
+test('a full storage is told when the list can not be written', async () => {
+  state.fullFor = 'velnor_cache_type_'
+  expect(await getLocalUrl(url, 1)).toBe(false)
+  expect(state.told).toEqual(['缓存文件失败'])
+})
+
+test('removing takes file and entry, once', async () => {
+  await getLocalUrl(url, 1)
+  expect(await removeLocalUrl(url)).toBe(true)
+  expect(state.files.size).toBe(0)
+  expect(await removeLocalUrl(url)).toBe(false)
+})
