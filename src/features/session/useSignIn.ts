@@ -1,0 +1,73 @@
+import { reactive, ref } from 'vue'
+import { redirectTo, showToast } from '@/kit'
+import { api, cache } from '@/plugins'
+import { signInEditions, type SignInEditionName } from './editions'
+import type { AccountKind } from './types'
+import { useQrSignIn } from './useQrSignIn'
+import { useSmsCode } from './useSmsCode'
+
+const FADE = { animation: 'fade-in' } as const
+const openHome = () => redirectTo('/pages/v2/index', {}, FADE)
+
+export function useSignIn(name: SignInEditionName) {
+  const edition = signInEditions[name]
+  const panel = ref<'form' | 'qr'>('form')
+  const form = reactive({ kind: 2 as AccountKind, phone: '', verify: '' })
+  const agreed = ref(false)
+  const isSigningIn = ref(false)
+  const offersQr = ref(true)
+
+  const sms = useSmsCode({
+    request: () => ({
+      phone: form.phone,
+      type: edition.sms.type,
+      user_type: 'userType' in edition.sms ? edition.sms.userType : form.kind,
+    }),
+    countFrom: edition.sms.countFrom,
+  })
+  const qr = useQrSignIn(openHome)
+
+  api.qrcodeIsOn().then(
+    (answer) => (offersQr.value = answer.data.data?.login_qrcode === 1),
+    () => {},
+  )
+
+  function hasAgreed() {
+    if (!agreed.value) showToast({ title: '请阅读并勾选服务协议和隐私政策', durationMs: 2000 })
+    return agreed.value
+  }
+
+  async function signIn() {
+    if (isSigningIn.value || !hasAgreed()) return
+    const { phone, verify, kind } = form
+    if (!phone) return showToast({ title: '请填写手机号', durationMs: 2000 })
+    isSigningIn.value = true
+    try {
+      const { code, msg, data } = (await api.login({ phone, verify, user_type: kind })).data
+      if (code !== 1) return showToast({ title: msg, mask: code === -3 })
+      cache.set('sessionKey', data.sessionKey)
+      cache.set('devicePhone', phone)
+      cache.set('is_factory_login', false)
+      await (data.registered === 0 ? redirectTo('/pages/user/index', { userType: 'edit' }, FADE) : openHome())
+    } catch (failure) {
+      // The client has told the user of an answer that failed or never came.
+      if (failure instanceof Error) throw failure
+    } finally {
+      isSigningIn.value = false
+    }
+  }
+
+  function openQr() {
+    if (!hasAgreed()) return
+    panel.value = 'qr'
+    void qr.open()
+  }
+
+  function closeQr() {
+    panel.value = 'form'
+    qr.close()
+  }
+
+  return { edition, panel, form, agreed, isSigningIn, offersQr, sms, qr, signIn, openQr, closeQr }
+}
+export type SignIn = ReturnType<typeof useSignIn>

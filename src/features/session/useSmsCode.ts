@@ -1,0 +1,56 @@
+import { computed, onUnmounted, ref } from 'vue'
+import { showToast } from '@/kit'
+import { api } from '@/plugins'
+
+const WAIT_S = 60
+
+interface SmsCodeOptions {
+  request: () => { phone: string; type: 'login' | 'operate'; user_type: number }
+  /** Whether the countdown waits for the server's yes, or shows from the tap on. */
+  countFrom: 'answer' | 'send'
+  emptyPhone?: string
+}
+
+/** The button that asks for an SMS code, and the minute until it may ask again. */
+export function useSmsCode({ request, countFrom, emptyPhone = '请填写手机号' }: SmsCodeOptions) {
+  const secondsLeft = ref(0)
+  const isSending = ref(false)
+  const label = computed(() => (secondsLeft.value > 0 ? `已发送(${secondsLeft.value})` : '获取验证码'))
+  let timer: ReturnType<typeof setInterval> | undefined
+
+  function stop() {
+    clearInterval(timer)
+    secondsLeft.value = 0
+  }
+  onUnmounted(stop)
+
+  function count() {
+    secondsLeft.value = WAIT_S
+    timer = setInterval(() => {
+      if (--secondsLeft.value <= 0) stop()
+    }, 1000)
+  }
+
+  async function send() {
+    if (secondsLeft.value > 0) return showToast({ title: '请稍后再发送短信' })
+    if (isSending.value) return
+    const body = request()
+    if (!body.phone) return showToast({ title: emptyPhone })
+    isSending.value = true
+    if (countFrom === 'send') secondsLeft.value = WAIT_S
+    try {
+      const { code, msg } = (await api.sendSms(body)).data
+      if (code === 1) return count()
+      stop()
+      if (msg) showToast({ title: msg })
+    } catch (failure) {
+      stop()
+      const msg = (failure as { data?: { msg?: string } }).data?.msg
+      if (msg) showToast({ title: msg })
+    } finally {
+      isSending.value = false
+    }
+  }
+
+  return { secondsLeft, isSending, label, send }
+}
