@@ -54,8 +54,7 @@ export class Shop {
   /** The shop as on its first day. */
   reset = () => this.ask('reset')
 
-  private add = (pattern: string, act: Act, times: number) =>
-    this.ask<number>('add', { pattern, act, times })
+  private add = (pattern: string, act: Act, times: number) => this.ask<number>('add', { pattern, act, times })
 
   private async ask<T = void>(verb: string, body: object = {}): Promise<T> {
     const answer = await fetch(`${this.origin}/steer/${verb}`, {

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { type Account, defineEndpoints, Refusal, type ShopRequest, withMessage } from '../endpoint'
-import { drawScanCode } from '../pages/scanCode'
+import { drawScanCode } from '../pictures/scanCode'
 import { accountOf, accountsOf, closeSession, openSession, signedIn } from '../sessions'
 
 /** The text message that a real shop would receive. */

@@ -1,0 +1,39 @@
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { definePages, Refusal } from '../endpoint'
+import { joinModules } from '../modules'
+import type { PhoneTask } from '../phone/tasks'
+import { accountsOf } from '../sessions'
+
+const folder = join(import.meta.dirname, '../phone')
+const tasks = joinModules<Record<string, PhoneTask>>(folder)
+
+const json = (value: unknown) => ({ type: 'application/json', body: JSON.stringify(value) })
+
+/** Plays the phone app that staff carry: it confirms what a tablet asks for. */
+export default definePages({
+  'GET phone': async () => ({ body: await readFile(join(folder, 'phone.html')) }),
+
+  'GET phone/state': async (request) =>
+    json({
+      accounts: accountsOf(request.collection)
+        .all()
+        .map(({ id, info, note }) => ({ id, name: [info.company, note].filter(Boolean).join(' · ') })),
+      waiting: Object.entries(await tasks)
+        .flatMap(([kind, task]) => task!.waiting(request).map((item) => ({ kind, ...item })))
+        .reverse(),
+    }),
+
+  'POST phone/confirm': async (request) => {
+    const { kind, key, account: id } = request.body
+    const task = (await tasks)[String(kind)]
+    const account = accountsOf(request.collection).get(String(id))
+    try {
+      if (!task || !account) throw new Refusal(0, '无法确认')
+      return json({ ok: true, text: task.confirm(request, String(key), account) })
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error
+      return json({ ok: false, text: error.message })
+    }
+  },
+})

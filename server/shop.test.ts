@@ -1,0 +1,214 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { strToU8, zipSync } from 'fflate'
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { signature } from '@/net/signature'
+import { settings } from '@/settings'
+import { Shop } from '../tests/shop'
+import { developmentSettings } from './settings'
+import { startShop } from './shop'
+import { Steering } from './steering'
+
+const dataFolder = mkdtempSync(join(tmpdir(), 'shop-'))
+const open = () => startShop({ dataFolder, steering: new Steering() })
+let running: Awaited<ReturnType<typeof open>>
+let shop: Shop
+
+async function start() {
+  running = await open()
+  shop = new Shop(running.origin)
+  Object.assign(settings, developmentSettings(running.origin, running.keys))
+}
+beforeAll(start)
+beforeEach(() => shop.reset())
+afterAll(async () => {
+  await running.close()
+  rmSync(dataFolder, { recursive: true })
+})
+
+interface Sending {
+  sessionKey?: string
+  timestamp?: number
+  headers?: Record<string, string>
+}
+/** Posts as the app does: a record as JSON, a form or an archive as it is. */
+async function post(
+  path: string,
+  body?: object | null,
+  { sessionKey = '', timestamp, headers }: Sending = {},
+) {
+  const isRaw = body instanceof Uint8Array || body instanceof URLSearchParams || body instanceof FormData
+  const answer = await fetch(`${running.origin}/app/${path}`, {
+    method: 'POST',
+    headers: {
+      ...Object.fromEntries(Object.entries(signature(sessionKey, timestamp)).map(([k, v]) => [k, String(v)])),
+      ...(!isRaw && { 'Content-Type': 'application/json' }),
+      ...headers,
+    },
+    body: isRaw ? (body as BodyInit) : JSON.stringify(body ?? {}),
+  })
+  // eslint-disable-next-line @typescript-eslint/no-explicit-any -- tests look into answers of every kind
+  return (await answer.json()) as { code: number; msg: string; data: any }
+}
+const nowS = () => Math.floor(Date.now() / 1000)
+
+test('a request counts only when it was signed for this shop, and lately', async () => {
+  const code = async (sending?: Sending) => (await post('qrcodeIsOn', null, sending)).code
+  expect(await code()).toBe(1)
+  expect(await code({ timestamp: nowS() - 290 })).toBe(1)
+  expect(await code({ timestamp: nowS() - 301 })).toBe(0)
+  expect(await code({ timestamp: nowS() + 302 })).toBe(0)
+  expect(await code({ headers: { Timestamp: String(nowS() - 5) } })).toBe(0)
+  expect(await code({ headers: { NonceStr: 'otherone' } })).toBe(0)
+  expect(await code({ headers: { Signature: 'AAAA' } })).toBe(0)
+  const { key } = settings
+  settings.key = '000'
+  expect(await code()).toBe(0)
+  settings.key = key
+  // A device whose clock is wrong learns it from this answer.
+  expect((await post('getTimestamp', null, { timestamp: 1 })).data.timestamp).toBeCloseTo(nowS(), -1)
+})
+
+test('a shop signs in by SMS code and out again', async () => {
+  const shopPhone = { phone: '13800000001', user_type: 2 }
+  expect(await post('login', { ...shopPhone, verify: '111111' })).toMatchObject({
+    code: 0,
+    msg: '验证码错误',
+  })
+  expect((await post('sendSms', { phone: '13800000005', user_type: 2 })).msg).toBe('请从“车主”登录')
+  const { data } = await post('login', { ...shopPhone, verify: '123456' })
+  expect(data).toMatchObject({ registered: 1 })
+  expect(await post('checkSession', data)).toMatchObject({ code: 1 })
+  expect((await post('userInfo', null, data)).data).toMatchObject({ phone: '13800000001' })
+  await post('logout', null, data)
+  expect(await post('checkSession', data)).toMatchObject({ code: -11 })
+})
+
+test('an unfinished profile and a failed review stop the work, not the way to mend them', async () => {
+  for (const [phone, code] of [
+    ['13800000003', -5],
+    ['13800000004', -4],
+  ] as const) {
+    const sessionKey = await shop.signIn(phone)
+    expect(await post('userInfo', null, { sessionKey })).toMatchObject({ code: 1, data: { phone } })
+    expect(await post('base64ToImage', {}, { sessionKey })).toMatchObject({ code })
+  }
+})
+
+test('the phone confirms a QR sign-in, once', async () => {
+  const { data: code } = await post('requestQrcode', { type: 1 })
+  expect(await post('checkQrcode', code)).toMatchObject({ code: 2 })
+  const confirm = (Origin: string) =>
+    fetch(`${running.origin}/phone/confirm`, {
+      method: 'POST',
+      headers: { Origin, 'Content-Type': 'application/json' },
+      body: JSON.stringify({ kind: 'signIn', key: code.content, account: 101 }),
+    })
+  expect((await confirm('http://elsewhere.example')).status).toBe(403)
+  expect(await post('checkQrcode', code)).toMatchObject({ code: 2 })
+  expect(await (await confirm(running.origin)).json()).toMatchObject({ ok: true })
+  const { data } = await post('checkQrcode', code)
+  expect((await post('userInfo', null, data)).data.id).toBe(101)
+  expect(await post('checkQrcode', code)).toMatchObject({ code: 0 })
+})
+
+const pixel =
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg=='
+
+test('pictures are stored whole, survive a restart and are found behind a doubled slash', async () => {
+  const sessionKey = await shop.signIn('13800000001')
+  const image = new URLSearchParams({ image: `data:image/png;base64,${pixel}` })
+  const { data: path } = await post('base64ToImage', image, { sessionKey })
+  expect(path).toMatch(/^\/uploads\/images\//)
+  const form = new FormData()
+  form.set('file', new Blob([Buffer.from(pixel, 'base64')]), '../../licence.png')
+  const { src } = (await post('upload', form, { sessionKey })).data
+  await running.close()
+  await start()
+  for (const address of [path, `/${src}`]) expect((await shop.file(address))?.toString('base64')).toBe(pixel)
+  expect(await post('userInfo', null, { sessionKey })).toMatchObject({ code: 1 })
+
+  const page = Buffer.from('<script>alert(1)</script>').toString('base64')
+  expect(await post('base64ToImage', { image: page }, { sessionKey })).toMatchObject({ code: 0 })
+})
+
+const zip = (...names: string[]) =>
+  zipSync(
+    Object.fromEntries(names.map((name) => [name, name.endsWith('/') ? new Uint8Array() : strToU8(name)])),
+  )
+
+test("a saved look is unpacked below its own account's share, and nowhere else", async () => {
+  const sessionKey = await shop.signIn('13800000001')
+  const send = (...names: string[]) =>
+    post('receiveShareZip?share_id=96&title=1766400000000.zip', zip(...names), { sessionKey })
+  const { data } = await send(
+    '101/',
+    '101/96/',
+    '101/96/0/',
+    '101/96/0/vague_0.jpg',
+    '101/96/0/cube_5_7_7.jpg',
+  )
+  expect(data.unzip_path).toBe('uploads/images/share/101/96')
+  expect(String(await shop.file(`${data.unzip_path}/0/cube_5_7_7.jpg`))).toBe('101/96/0/cube_5_7_7.jpg')
+  expect(await shop.file(data.file_path)).toBeDefined()
+  for (const name of [
+    '../vague_0.jpg',
+    '101/96/0/../../97/0/vague_0.jpg',
+    '/101/96/0/vague_0.jpg',
+    '102/96/0/vague_0.jpg',
+    '101/97/0/vague_0.jpg',
+    '101/96/0/index.html',
+  ])
+    expect(await send('101/96/0/vague_1.jpg', name), name).toMatchObject({ code: 0 })
+  expect(await shop.file('uploads/images/share/101/96/0/vague_1.jpg')).toBeUndefined()
+})
+
+test("a cut panorama lands in its scheme's folder, without the archive's empty folder chain", async () => {
+  const sessionKey = await shop.signIn('13800000001')
+  const archive = zip('7/', '7/8/', '7/8/999999/', '1/', '1/vague_0.jpg')
+  const { code } = await post('receiveColorZip?product_id=7&color_id=999999&title=1.zip', archive, {
+    sessionKey,
+  })
+  expect(code).toBe(1)
+  expect(await shop.file('uploads/images/product/7/8/999999/1/vague_0.jpg')).toBeDefined()
+})
+
+test('files are sent in parts, and not again while they are the same', async () => {
+  await post('receiveShareZip?share_id=1&title=1.zip', zip('101/1/0/vague_0.jpg'), {
+    sessionKey: await shop.signIn('13800000001'),
+  })
+  const get = (headers: Record<string, string>) =>
+    fetch(`${running.origin}/uploads/images/share/101/1/0/vague_0.jpg`, { headers })
+  for (const [range, status, text] of [
+    ['bytes=0-2', 206, '101'],
+    ['bytes=-3', 206, 'jpg'],
+    ['bytes=16-', 206, 'jpg'],
+    ['bytes=99-', 416, ''],
+  ] as const) {
+    const answer = await get({ Range: range })
+    expect([range, answer.status, await answer.text()]).toEqual([range, status, text])
+  }
+  const tag = (await get({})).headers.get('etag')!
+  expect((await get({ 'If-None-Match': tag, 'Cache-Control': 'max-age=0' })).status).toBe(304)
+})
+
+test('a test holds, changes and reads the next answers', async () => {
+  const held = await shop.hold('qrcodeIsOn')
+  let came = false
+  const late = post('qrcodeIsOn').then((answer) => ((came = true), answer))
+  await held.arrived()
+  expect(await post('qrcodeIsOn')).toMatchObject({ code: 1 })
+  expect(came).toBe(false)
+  await held.release()
+  expect(await late).toMatchObject({ code: 1 })
+
+  await shop.refuse('login', -3, '请重新登录')
+  expect(await post('login')).toMatchObject({ code: -3, msg: '请重新登录' })
+  await shop.break('login', 'no answer')
+  await expect(post('login')).rejects.toThrow()
+  await shop.break('appimg/*.jpg', 500)
+  expect((await fetch(`${running.origin}/appimg/start.jpg`)).status).toBe(500)
+  await post('login', { phone: '1&2+3%' })
+  expect((await shop.requests('login')).at(-1)!.body).toEqual({ phone: '1&2+3%' })
+})
