@@ -1,0 +1,57 @@
+import type { EngineUi } from '../core/ui'
+import { FACES } from '../panorama/faces'
+import { cutFaces, loadPanorama } from './cutFaces'
+import { footCubePacker, packColorCube, type CutTarget } from './pack'
+
+export type { CutTarget } from './pack'
+export { cutFaces, loadPanorama } from './cutFaces'
+export { sampleFace } from './sampleFace'
+
+export type CutEnd = { ok: true; archive: Blob } | { ok: false; reason: 'busy' | 'failed' }
+
+/**
+ * Turns equirectangular panoramas into the archives that the server unpacks. One cut at a time: six threads and
+ * a panorama's pixels in each are all that a tablet holds, so a start while one runs is refused.
+ */
+export function createCutter(ui: Pick<EngineUi, 'busy' | 'toast'>) {
+  let running = false
+
+  async function run(total: number, cut: (packed: (count: number) => void) => Promise<Blob>): Promise<CutEnd> {
+    if (running) return { ok: false, reason: 'busy' }
+    running = true
+    let close = ui.busy('切割中')
+    const packed = (count: number) => {
+      if (count === total) return
+      const closeEarlier = close
+      close = ui.busy(`打包文件${count + 1}/${total}`)
+      closeEarlier()
+    }
+    try {
+      return { ok: true, archive: await cut(packed) }
+    } catch (error) {
+      console.warn('cut failed:', error)
+      ui.toast('全景图切割失败，请重试')
+      return { ok: false, reason: 'failed' }
+    } finally {
+      running = false
+      close()
+    }
+  }
+
+  return {
+    /** One view of a colour scheme. */
+    cutColor: (url: string, target: CutTarget) =>
+      run(FACES.length, async (packed) =>
+        packColorCube(await cutFaces(await loadPanorama(url), {}), target, packed),
+      ),
+
+    /** The floor-mat layer of a colour and, where there is one, its seat layer. */
+    cutFoot: (urls: readonly [string] | readonly [string, string]) =>
+      run(FACES.length * urls.length, async (packed) => {
+        const packer = footCubePacker(packed)
+        for (const [folder, url] of urls.entries())
+          await packer.add(folder as 0 | 1, await cutFaces(await loadPanorama(url), { transparent: true }))
+        return packer.finish()
+      }),
+  }
+}
