@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
+import { drawPoster } from './pictures/posters'
 import type { Content } from './send'
 
 interface Painter {
@@ -15,7 +16,9 @@ const loadPainter = () => (existsSync(file) ? (painter ??= import(file.href) as 
 const options = (dataFolder: string) => ({ cacheDir: join(dataFolder, 'pictures') })
 
 export const drawnPicture = async (path: string, dataFolder: string) =>
-  (await (await loadPainter())?.drawPicture(path, options(dataFolder))) ?? null
+  (await (await import('./pictures/posters')).drawPoster(path)) ??
+  (await (await loadPainter())?.drawPicture(path, options(dataFolder))) ??
+  null
 
 /** Draws what the first visitor will see, before somebody waits for it. */
 export const preparePictures = async (dataFolder: string) =>

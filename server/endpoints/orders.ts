@@ -54,3 +54,11 @@ export default defineEndpoints<'makeOrder' | 'unipay' | 'orderCheck'>({
 
   orderCheck: (request) => ({ status: ownOrder(request, request.segments[0]).status }),
 })
+
+/** The customer pays. False when there was nothing to pay. */
+export function pay(request: Pick<ShopRequest, 'collection'>, key: string): boolean {
+  const order = orders(request)
+    .all()
+    .find((record) => record.key === key && record.status === 0)
+  return !!order && !!orders(request).update(order.id, { status: 1 })
+}

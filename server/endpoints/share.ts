@@ -27,11 +27,11 @@ export function ownShare(request: ShopRequest, id: unknown): ShareRecord {
 function contentOf({ body }: ShopRequest): string {
   const content = String(body.content ?? '')
   try {
-    JSON.parse(content)
+    if (Object.keys(JSON.parse(content)).length) return content
   } catch {
-    throw new Refusal(0, '分享内容有误，请重新分享')
+    // Damaged on its way here: refused like an empty one.
   }
-  return content
+  throw new Refusal(0, '分享内容有误，请重新分享')
 }
 
 export default defineEndpoints<'createShare' | 'editShare' | 'shareQrcode'>({

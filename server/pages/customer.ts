@@ -1,0 +1,159 @@
+import { readFile } from 'node:fs/promises'
+import { INTERIOR_LIST, listRow } from '../../src/features/share/listRows'
+import type { PartGroup } from '../../src/features/share/content'
+import { definePages, type PageRequest } from '../endpoint'
+import { orders, pay } from '../endpoints/orders'
+import { shares } from '../endpoints/share'
+import { html, phonePage } from '../html'
+
+/** The fields that a customer sees. Every kind of look has some of them; none can be relied on. */
+interface SharedLook {
+  merge_img?: string
+  plan_title?: string
+  planTitle?: string
+  brand_car_title?: string
+  car_title?: string
+  color_title?: string
+  planColor?: string
+  price?: number | string
+  list_arr?: PartGroup[]
+  /** Inventory markup, URI-encoded until the list page has stored it again. */
+  planList?: string
+  userInfo?: { company?: string; phone?: string }
+}
+
+const gone = (text: string) => ({
+  status: 404,
+  body: phonePage(text, html`<p class="middle quiet">${text}</p>`),
+})
+
+const money = (price: SharedLook['price']) => (price ? `￥${price}` : '')
+
+function decoded(text: string): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
+  }
+}
+
+const group = ({ title, child = [] }: PartGroup) => html`
+  <section>
+    <h2>${title}</h2>
+    <dl>
+      ${child
+        .filter((choice) => choice.attr_title3)
+        .map((choice) => {
+          const [name, ...cells] = listRow(choice, INTERIOR_LIST)
+          return html`<dt>${name!.value}</dt>
+            <dd>
+              ${cells
+                .map(({ value }) => value)
+                .filter(Boolean)
+                .join(' · ')}
+            </dd>`
+        })}
+    </dl>
+  </section>
+`
+
+/** What customers open on their own phones. */
+export default definePages({
+  'GET share_web/look.css': async () => ({
+    type: 'text/css',
+    body: await readFile(new URL('./customer.css', import.meta.url)),
+  }),
+
+  'GET share_web/index.html'(request) {
+    const share = shares(request)
+      .all()
+      .find(({ key }) => key === request.query.get('s'))
+    if (!share) return gone('分享不存在')
+    const look = JSON.parse(share.content) as SharedLook
+    const title = look.plan_title || look.planTitle || '专属定制方案'
+    const groups = Array.isArray(look.list_arr) ? look.list_arr.filter(({ show }) => show) : []
+    const { company, phone } = look.userInfo ?? {}
+    return {
+      body: phonePage(
+        title,
+        html`
+          ${look.merge_img && html`<img class="look" src="${look.merge_img}" alt="" />`}
+          <header>
+            <p class="quiet">${look.brand_car_title || look.car_title}</p>
+            <h1>${title}</h1>
+            <p class="quiet">${look.color_title || look.planColor}</p>
+          </header>
+          ${look.price && html`<p class="price"><small>参考价</small>${money(look.price)}</p>`}
+          ${
+            look.planList
+              ? html`<iframe sandbox srcdoc="${decoded(look.planList)}" title="清单"></iframe>`
+              : groups.map(group)
+          }
+          ${
+            phone &&
+            html`<footer><span>${company}</span><a class="button" href="tel:${phone}">联系门店</a></footer>`
+          }
+        `,
+      ),
+    }
+  },
+
+  /** The address of the picture stands in the query as it is. Only pictures that were uploaded here are offered. */
+  'GET share_web/downloadImg.html'({ query }) {
+    const address = query.get('img_path') ?? ''
+    const path = URL.canParse(address) ? new URL(address).pathname.replace(/^\/+/, '/') : ''
+    if (!/^\/uploads\/images\//.test(path)) return gone('图片不存在')
+    return {
+      body: phonePage(
+        '保存图片',
+        html`
+          <img class="look" src="${path}" alt="专属定制方案" />
+          <a class="button" href="${path}" download>保存图片</a>
+          <p class="quiet" style="text-align: center">也可以长按图片保存到手机</p>
+        `,
+      ),
+    }
+  },
+
+  'GET share_web/pay.html': (request) => payment(request, request.query.get('order')),
+
+  'POST share_web/pay.html'(request) {
+    pay(request, String(request.body.order))
+    return payment(request, String(request.body.order))
+  },
+})
+
+function payment(request: PageRequest, key: string | null) {
+  const order = orders(request)
+    .all()
+    .find((record) => record.key === key)
+  const share = order && shares(request).get(order.share_id)
+  if (!share) return gone('订单不存在')
+  const { price, plan_title, planTitle, userInfo } = JSON.parse(share.content) as SharedLook
+  const paid = order.status === 1
+  return {
+    body: phonePage(
+      order.way === 1 ? '支付宝支付' : '微信支付',
+      html`
+        <section class="middle">
+          <p>${userInfo?.company || '汽车改装门店'}</p>
+          <p class="price">${money(price) || '到店结算'}</p>
+          <p class="quiet">${plan_title || planTitle || '专属定制方案'}</p>
+        </section>
+        <dl>
+          <dt>订单编号</dt>
+          <dd>${order.order_no}</dd>
+          <dt>支付状态</dt>
+          <dd>${paid ? '已支付' : '待支付'}</dd>
+        </dl>
+        ${
+          !paid &&
+          html`<form method="post">
+            <input type="hidden" name="order" value="${key}" />
+            <button class="button">确认支付</button>
+          </form>`
+        }
+      `,
+    ),
+  }
+}

@@ -1,0 +1,24 @@
+import { Refusal } from '../endpoint'
+import { orders, pay } from '../endpoints/orders'
+import { definePhoneTasks } from './tasks'
+
+/** For whoever tries the app without a phone at hand: payment codes on the tablet can be paid here too. */
+export default definePhoneTasks({
+  payment: {
+    waiting: (request) =>
+      orders(request)
+        .all()
+        .filter(({ status, way }) => status === 0 && (way === 1 || way === 2))
+        .map(({ key, order_no, way }) => ({
+          key,
+          title: way === 1 ? '支付宝支付' : '微信支付',
+          detail: `订单 ${order_no}`,
+          button: '确认支付',
+        })),
+
+    confirm(request, key) {
+      if (!pay(request, key)) throw new Refusal(0, '订单已支付')
+      return '支付成功'
+    },
+  },
+})
