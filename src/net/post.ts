@@ -10,7 +10,8 @@ export type Outcome<T = unknown> = { ok: true; answer: ApiResponse<T> } | { ok: 
 interface Post {
   sessionKey: string
   body: string | Blob
-  timeoutMs: number
+  /** Without it the request may take as long as it needs. */
+  timeoutMs?: number
   signal?: AbortSignal
 }
 
@@ -25,7 +26,7 @@ export async function post<T>(address: string, { sessionKey, body, ...o }: Post)
   const cancel = () => end('cancelled')
   o.signal?.addEventListener('abort', cancel)
   if (o.signal?.aborted) cancel()
-  const timer = setTimeout(() => end('timeout'), o.timeoutMs)
+  const timer = o.timeoutMs && setTimeout(() => end('timeout'), o.timeoutMs)
 
   try {
     const response = await fetch(address, {

@@ -1,0 +1,94 @@
+import { createApp } from 'vue'
+import Overlays from './Overlays.vue'
+import { type Cover, type Look, type ModalSettings, noModal, overlays } from './state'
+
+/** Takes away the overlay that it came with, and no other. */
+export type Closer = () => void
+
+let isMounted = false
+function mountOnce() {
+  if (isMounted) return
+  isMounted = true
+  createApp(Overlays).mount(document.body.appendChild(document.createElement('div')))
+}
+
+let lastId = 0
+function open(look: Look, texts: Omit<Cover, 'id'>): Cover {
+  mountOnce()
+  overlays.covers[look].push({ id: ++lastId, ...texts })
+  return overlays.covers[look].at(-1)!
+}
+
+function close(look: Look, id: number) {
+  overlays.covers[look] = overlays.covers[look].filter((cover) => cover.id !== id)
+}
+
+/** Changes what this look shows, or shows it. Its steps come from one piece of work after another. */
+function advance(look: 'progress' | 'model', texts: Omit<Cover, 'id'>, percent: string): Closer {
+  const shown = overlays.covers[look].at(-1)
+  const { id } = shown ? Object.assign(shown, texts) : open(look, texts)
+  const reached = /^\s*(\d+(?:\.\d+)?)\s*%/.exec(percent)?.[1]
+  if (reached) overlays.reached[look] = Number(reached)
+  return () => close(look, id)
+}
+
+/** Closes every overlay. A task that may not be alone uses the closer it was given. */
+export function hideLoading() {
+  for (const look of Object.keys(overlays.covers) as Look[]) overlays.covers[look] = []
+}
+
+function busy(look: 'plain' | 'dark', title: string, durationMs?: number): Closer {
+  const cover = open(look, { title, percent: durationMs ? '0%' : '' })
+  let timer: ReturnType<typeof setInterval> | undefined
+  if (durationMs) {
+    const steps = Math.max(1, Math.round(durationMs / 30))
+    let step = 0
+    timer = setInterval(() => {
+      cover.percent = `${+((++step / steps) * 100).toFixed(2)}%`
+      const isGone = !overlays.covers[look].some(({ id }) => id === cover.id)
+      if (step < steps && !isGone) return
+      clearInterval(timer)
+      if (!isGone) hideLoading()
+    }, 30)
+  }
+  return () => {
+    clearInterval(timer)
+    close(look, cover.id)
+  }
+}
+
+/** Busy, with the page in sight. With a duration a percentage runs along. */
+export const showLoading = (title = '', durationMs?: number) => busy('plain', title, durationMs)
+/** Busy, with the page hidden. */
+export const showLoading3 = (title = '', durationMs?: number) => busy('dark', title, durationMs)
+
+/** How far layer work is: "正在切换DIY数据 ", " 37%". */
+export function initShowLoading(action: string, percent: string): Closer {
+  overlays.covers.plain = []
+  return advance('progress', { title: action, percent }, percent)
+}
+
+/** How far a car model is: "37%". Type 2 shows it over the picture given, any other on a road. */
+export function swcShowLoading(title: string, type?: number | string, picture?: string): Closer {
+  overlays.modelPicture ??= Number(type) === 2 && picture ? picture : false
+  return advance('model', { title: `加载中 ${title}`, percent: '' }, title)
+}
+
+/** Asks. The confirm button leaves the dialog open: `enter` closes it with `hideModal` when its work allows. */
+export function showModal(settings: Partial<ModalSettings>) {
+  mountOnce()
+  overlays.modal = { ...noModal(), ...settings }
+}
+
+export function hideModal() {
+  overlays.modal = undefined
+}
+
+let toastTimer: ReturnType<typeof setTimeout> | undefined
+
+export function showToast(text: string, durationMs?: number) {
+  mountOnce()
+  clearTimeout(toastTimer)
+  overlays.toast = { text, isShown: true }
+  toastTimer = setTimeout(() => (overlays.toast.isShown = false), durationMs || 2000)
+}

@@ -1,0 +1,43 @@
+import { reactive } from 'vue'
+
+/**
+ * The looks of a full-screen overlay: busy over the visible page, busy over a hidden page, the progress of layer
+ * work, and the loading of a car model.
+ */
+export type Look = 'plain' | 'dark' | 'progress' | 'model'
+
+export interface Cover {
+  id: number
+  title: string
+  /** As shown; empty hides it. */
+  percent: string
+}
+
+export interface ModalSettings {
+  title: string
+  content: string
+  input: { show?: boolean; value?: string; placeholder?: string; type?: string }
+  enter?: (text: string) => void
+  cancel?: () => void
+  enter_text: string
+  cancel_text: string
+}
+
+export const noModal = (): ModalSettings => ({
+  title: '',
+  content: '',
+  input: {},
+  enter_text: '确定',
+  cancel_text: '取消',
+})
+
+export const overlays = reactive({
+  /** Of each look the last one is on screen; those of other tasks wait under it. */
+  covers: { plain: [], dark: [], progress: [], model: [] } as Record<Look, Cover[]>,
+  /** How far the bars are, 0 to 100. A text without a number leaves them where they are. */
+  reached: { progress: 0, model: 0 },
+  /** Chosen by the first call of the page and kept. */
+  modelPicture: undefined as string | false | undefined,
+  modal: undefined as ModalSettings | undefined,
+  toast: { text: '', isShown: false },
+})
