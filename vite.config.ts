@@ -1,22 +1,20 @@
-import { readdirSync, readFileSync } from 'node:fs'
-import { basename, resolve } from 'node:path'
+import { readFileSync } from 'node:fs'
+import { resolve } from 'node:path'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
-import { sizeReport } from './scripts/vite/sizeReport'
-import { upxUnit } from './scripts/vite/upxUnit'
-import { webPages } from './scripts/vite/webPages'
+import { serviceWorker } from './scripts/vite/serviceWorker.ts'
+import { sizeReport } from './scripts/vite/sizeReport.ts'
+import { upxUnit } from './scripts/vite/upxUnit.ts'
+import { webPageNames, webPages } from './scripts/vite/webPages.ts'
 
 const root = import.meta.dirname
-const webPageNames = readdirSync(resolve(root, 'src/static'))
-  .filter((file) => file.endsWith('.vue'))
-  .map((file) => basename(file, '.vue'))
 // "2517.0.0" reads "2517" on the screen.
 const { version } = JSON.parse(readFileSync(resolve(root, 'package.json'), 'utf8')) as { version: string }
 
 export default defineConfig({
   define: { 'import.meta.env.VITE_VERSION': JSON.stringify(version.replace(/(\.0)+$/, '')) },
   resolve: { alias: { '@': resolve(root, 'src') } },
-  plugins: [vue(), webPages(webPageNames), sizeReport()],
+  plugins: [vue(), webPages(), serviceWorker(), sizeReport()],
   css: { postcss: { plugins: [upxUnit()] } },
   build: {
     target: 'es2022',
@@ -26,7 +24,7 @@ export default defineConfig({
     rolldownOptions: {
       input: {
         index: resolve(root, 'index.html'),
-        ...Object.fromEntries(webPageNames.map((name) => [name, resolve(root, `static/${name}.html`)])),
+        ...Object.fromEntries(webPageNames().map((name) => [name, resolve(root, `static/${name}.html`)])),
       },
     },
   },

@@ -1,16 +1,14 @@
-import { createApp, type App as VueApp } from 'vue'
+import { createApp } from 'vue'
 import App from './App.vue'
 import './base/look.css'
-import { startPages } from './kit'
+import { startKit } from './kit'
 import { pages } from './pages/registry'
+import { installPlugins } from './plugins'
+import { settings } from './settings'
 import { startDevice } from './start'
 
-const plugins = import.meta.glob<{ installPlugins: (app: VueApp) => void }>('./plugins/index.ts', {
-  eager: true,
-})
-
 const app = createApp(App)
-for (const { installPlugins } of Object.values(plugins)) installPlugins(app)
+installPlugins(app)
 startDevice()
 app.mount('#app')
-void startPages(pages, pages[0]!.path)
+void startKit({ pages, packageKey: settings.packageKey })

@@ -1,5 +1,11 @@
+import { existsSync, readdirSync } from 'node:fs'
 import { resolve } from 'node:path'
 import type { Plugin } from 'vite'
+
+const root = resolve(import.meta.dirname, '../..')
+
+export const webPageNames = () =>
+  readdirSync(resolve(root, 'src/static')).flatMap((file) => /^(.+)\.vue$/.exec(file)?.[1] ?? [])
 
 const page = (name: string) => `<!doctype html>
 <html lang="zh-Hans">
@@ -7,6 +13,12 @@ const page = (name: string) => `<!doctype html>
     <meta charset="utf-8" />
     <meta name="viewport" content="width=device-width, initial-scale=1, viewport-fit=cover, user-scalable=no" />
     <title>${name}</title>
+    <script>
+      // The app that shows this page in a frame hands over its bridge; a foreign parent throws.
+      try {
+        if (parent !== window) window.kitBridge = parent.kitBridgeOf?.(window)
+      } catch {}
+    </script>
     <script src="/settings.js"></script>
   </head>
   <body>
@@ -20,24 +32,28 @@ const page = (name: string) => `<!doctype html>
 </html>`
 
 /** Every `src/static/NAME.vue` becomes a page of its own at `/static/NAME.html`. */
-export function webPages(names: string[]): Plugin {
-  const nameOf = (id: string) => /(?:^|\/)static\/([\w-]+)\.html$/.exec(id.split('?')[0]!)?.[1]
+export function webPages(): Plugin {
+  // An id with a query is a script inside the page and not the page itself.
+  const nameOf = (id: string) => {
+    const name = /(?:^|\/)static\/([\w-]+)\.html$/.exec(id)?.[1]
+    return name && existsSync(resolve(root, `src/static/${name}.vue`)) ? name : undefined
+  }
   return {
     name: 'web-pages',
     enforce: 'pre',
     resolveId(id) {
       const name = nameOf(id)
-      if (name && names.includes(name)) return resolve(import.meta.dirname, `../../static/${name}.html`)
+      if (name) return resolve(root, `static/${name}.html`)
     },
     load(id) {
       const name = nameOf(id)
-      if (name && names.includes(name)) return page(name)
+      if (name) return page(name)
     },
     configureServer(server) {
       server.middlewares.use(async (request, response, next) => {
         const url = request.url ?? ''
         const name = nameOf(url.split('?')[0]!)
-        if (!name || !names.includes(name)) return next()
+        if (!name) return next()
         response.setHeader('content-type', 'text/html; charset=utf-8')
         response.end(await server.transformIndexHtml(url, page(name)))
       })

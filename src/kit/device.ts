@@ -61,7 +61,7 @@ function systemName(): string {
 }
 
 /** An installed update package writes its own version into the start page. */
-function resourceVersion(): string {
+export function resourceVersion(): string {
   return document.querySelector<HTMLMetaElement>('meta[name="version"]')?.content ?? ''
 }
 

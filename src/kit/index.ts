@@ -11,9 +11,9 @@ export {
   onShow,
   reLaunch,
   redirectTo,
-  startPages,
   usePageQuery,
 } from './pages'
+export { startKit } from './start'
 export { clearStorage, getStorage, removeStorage, setStorage } from './storage'
 export { downloadFile, request, uploadFile } from './request'
 export { getSavedFileInfo, readFile, removeSavedFile, saveFile, saveImageToAlbum } from './files'

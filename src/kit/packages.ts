@@ -1,6 +1,114 @@
+import { resourceVersion } from './device'
+import { readFile } from './files'
 import type { Kit } from './types'
+import { failedVersion, markInstalled } from './worker/installed'
+import { packageFiles } from './worker/names'
+import { workerReady } from './worker/register'
 
-export const installPackage: Kit['installPackage'] = async () => ({ ok: false, reason: 'not yet' })
+/**
+ * An update package is a zip of a build. Its `package.json` names the version and the SHA-256 digest of every
+ * file, and `package.sig` signs that list (ECDSA, P-256). `scripts/makePackage.ts` makes one.
+ */
+export interface PackageList {
+  version: string
+  files: Record<string, string>
+}
+
+let packageKey = ''
+export function setPackageKey(key: string): void {
+  packageKey = key
+}
+
+class Refusal extends Error {}
+
+export const installPackage: Kit['installPackage'] = async (path) => {
+  try {
+    const file = await readFile(path)
+    if (!file) throw new Refusal('no such file')
+    if (!(await workerReady())) throw new Refusal('this browser keeps no packages')
+    return { ok: true, version: await install(new Uint8Array(await file.arrayBuffer())) }
+  } catch (error) {
+    if (!(error instanceof Refusal)) console.error(error)
+    return { ok: false, reason: error instanceof Refusal ? error.message : 'the package could not be read' }
+  }
+}
+
+async function install(zip: Uint8Array): Promise<string> {
+  const { unzipSync } = await import('fflate')
+  const head = unzipSync(zip, { filter: ({ name }) => name === 'package.json' || name === 'package.sig' })
+  const listText = head['package.json']
+  const signature = head['package.sig']
+  if (!listText || !signature) throw new Refusal('not an update package')
+  if (!(await isSigned(listText, signature))) throw new Refusal('wrong signature')
+
+  const { version, files } = JSON.parse(new TextDecoder().decode(listText)) as PackageList
+  if (compareVersions(version, resourceVersion()) <= 0)
+    throw new Refusal('not newer than the installed version')
+  if (version === (await failedVersion())) throw new Refusal('this version did not start on this device')
+  if (!files['index.html']) throw new Refusal('incomplete package')
+
+  const unpacked = unzipSync(zip, { filter: ({ name }) => Object.hasOwn(files, name) })
+  for (const [name, digest] of Object.entries(files)) {
+    const content = unpacked[name]
+    if (!content || (await sha256(content)) !== digest) throw new Refusal(`damaged file ${name}`)
+  }
+  await store(version, unpacked)
+  return version
+}
+
+async function store(version: string, files: Record<string, Uint8Array>): Promise<void> {
+  const place = packageFiles(version)
+  await caches.delete(place)
+  try {
+    const cache = await caches.open(place)
+    for (const [name, content] of Object.entries(files))
+      await cache.put(
+        `/${name}`,
+        new Response(content as BodyInit, { headers: { 'content-type': typeOf(name) } }),
+      )
+    // Last, so that a package counts only when it is complete.
+    await markInstalled({ version, tries: 0, proven: false })
+  } catch (error) {
+    await caches.delete(place)
+    throw error
+  }
+}
+
+async function isSigned(text: Uint8Array, signature: Uint8Array): Promise<boolean> {
+  const algorithm = { name: 'ECDSA', namedCurve: 'P-256', hash: 'SHA-256' }
+  const der = Uint8Array.from(atob(packageKey), (letter) => letter.charCodeAt(0))
+  const key = await crypto.subtle.importKey('spki', der, algorithm, false, ['verify'])
+  return crypto.subtle.verify(algorithm, key, signature as BufferSource, text as BufferSource)
+}
+
+async function sha256(content: Uint8Array): Promise<string> {
+  const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', content as BufferSource))
+  return [...digest].map((byte) => byte.toString(16).padStart(2, '0')).join('')
+}
+
+export function compareVersions(a: string, b: string): number {
+  const [x, y] = [a, b].map((version) => version.split('.').map(Number))
+  for (let i = 0; i < Math.max(x!.length, y!.length); i++) {
+    const difference = (x![i] ?? 0) - (y![i] ?? 0)
+    if (difference) return difference
+  }
+  return 0
+}
+
+const TYPES: Record<string, string> = {
+  html: 'text/html; charset=utf-8',
+  js: 'text/javascript; charset=utf-8',
+  css: 'text/css; charset=utf-8',
+  json: 'application/json',
+  webmanifest: 'application/manifest+json',
+  svg: 'image/svg+xml',
+  png: 'image/png',
+  jpg: 'image/jpeg',
+  webp: 'image/webp',
+  gif: 'image/gif',
+  wasm: 'application/wasm',
+}
+const typeOf = (name: string) => TYPES[name.split('.').at(-1)!] ?? 'application/octet-stream'
 
 /** A browser hands no file to the system's installer. */
 export async function openInstaller(_tempFilePath: string): Promise<boolean> {

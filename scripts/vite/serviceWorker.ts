@@ -1,0 +1,52 @@
+import { createHash } from 'node:crypto'
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join, resolve, sep } from 'node:path'
+import { build, type Plugin } from 'vite'
+
+const source = resolve(import.meta.dirname, '../../src/kit/worker/serviceWorker.ts')
+
+/** One plain script that knows every file of the build. */
+async function bundle(release: { id: string; files: string[] }): Promise<string> {
+  const result = await build({
+    configFile: false,
+    logLevel: 'error',
+    publicDir: false,
+    define: { RELEASE: JSON.stringify(release) },
+    build: {
+      write: false,
+      target: 'es2022',
+      rolldownOptions: { input: source, output: { format: 'iife', entryFileNames: 'sw.js' } },
+    },
+  })
+  const output = [result].flat()[0]!
+  if (!('output' in output)) throw new Error('the service worker was not built')
+  return output.output[0].code
+}
+
+function filesOf(folder: string): string[] {
+  return readdirSync(folder, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map((entry) => join(entry.parentPath, entry.name).slice(folder.length).replaceAll(sep, '/'))
+    .filter((path) => !/\.map$|^\/(sw|settings)\.js$/.test(path))
+    .sort()
+}
+
+/** Serves `/sw.js` while developing, and writes it beside the built app with the list of the app's files. */
+export function serviceWorker(): Plugin {
+  return {
+    name: 'service-worker',
+    configureServer(server) {
+      server.middlewares.use('/sw.js', async (_, response) => {
+        response.setHeader('content-type', 'text/javascript')
+        response.end(await bundle({ id: 'dev', files: [] }))
+      })
+    },
+    async writeBundle({ dir }) {
+      if (!dir) return
+      const files = filesOf(dir)
+      const digest = createHash('sha256')
+      for (const path of files) digest.update(path).update(readFileSync(join(dir, path)))
+      writeFileSync(join(dir, 'sw.js'), await bundle({ id: digest.digest('hex').slice(0, 16), files }))
+    },
+  }
+}
