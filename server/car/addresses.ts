@@ -1,0 +1,166 @@
+import type { Face } from '../../src/engine/panorama/faces'
+import { interiorId, VIEWS, viewsOf } from '../shop/attributes'
+import { type Car, carOf } from '../shop/cars'
+import {
+  colourOf,
+  type Cover,
+  type Look,
+  materialOf,
+  PARTS,
+  type PieceKey,
+  pieceKey,
+  PIECES,
+} from '../shop/parts'
+import { findHue, findScheme, planTree } from '../shop/plans'
+import type { Picture, Size, Studio } from './studio'
+
+/** Never drawn, so that a missing file can be asked for on purpose: an id and a slug. */
+export const MISSING = { id: 404, named: 'queshi' } as const
+
+type Draw = (studio: Studio) => Promise<Picture | null>
+type Match = RegExpMatchArray
+const PRODUCT = 'uploads/images/product/'
+
+const SEATS = PIECES.filter((piece) => piece.part.named === 'zd').map((piece) => piece.key)
+const MATS = PIECES.filter((piece) => piece.part.named === 'jd').map((piece) => piece.key)
+const TOPS: PieceKey[] = ['jd_mc', 'jd_bb']
+
+const faceOf = (text: string | undefined) => Number(text) as Face
+
+function sceneOf(product: string | undefined, plan: string | undefined, scheme: string | undefined) {
+  const found = findScheme(scheme ?? '')
+  const car = found && carOf(found.car.id)
+  if (!found?.hasTiles || !car) return undefined
+  if (product !== undefined && (Number(product) !== found.car.id || Number(plan) !== found.plan))
+    return undefined
+  return { car, look: found.look }
+}
+const hasView = (car: Car, view: string | undefined) => Number(view) < viewsOf(car.record.id).length
+
+/** Tiles and blurred faces of one viewpoint of a scheme. */
+function tile({ car, look }: { car: Car; look: Look }, view: string, file: string): Draw | undefined {
+  const blurred = file.match(/^vague_([0-5])\.jpg$/)
+  if (blurred) return (studio) => studio.blurredFace(car, look, Number(view), faceOf(blurred[1]))
+  const sharp = file.match(/^cube_([0-5])_([0-7])_([0-7])\.jpg$/)
+  if (!sharp) return undefined
+  return (studio) =>
+    studio.tile(car, look, Number(view), faceOf(sharp[1]), Number(sharp[2]), Number(sharp[3]))
+}
+
+/** The viewpoint whose bare interior has this id. */
+function interiorOf(product: string | undefined, interior: string | undefined) {
+  const car = carOf(product ?? '')
+  const view = car
+    ? viewsOf(car.record.id).findIndex((_, i) => interiorId(car.record.id, i) === Number(interior))
+    : -1
+  return car && view >= 0 ? { car, view } : undefined
+}
+
+const SIZES: Record<string, Size> = {
+  pngImgs: 'screen',
+  pngImgs_2k: 'screen',
+  pngImgs_6k: '6k',
+  pngImgs_8k: '8k',
+}
+
+/**
+ * Reads the name of a layer folder: part, car and plan, then the attributes view, sub-part, pattern, material,
+ * texture and colour, of which those that the piece lacks are left out.
+ */
+export function readLayerName(product: string, name: string) {
+  const car = carOf(product)
+  if (!car) return undefined
+  const [part, ...rest] = name.split('-')
+  const { brand_named, car_named, year_named, named } = car.record
+  const plans = planTree(car.record.id).flatMap((group) => group.child.flatMap((series) => series.plans))
+  const text = rest.join('-')
+  for (const plan of plans)
+    // A business van's plan is opened under the plan's own slug in place of the series'.
+    for (const series of [car_named, plan.named]) {
+      const start = `${[brand_named, series, year_named, named, plan.named].join('-')}-`
+      if (!text.startsWith(start)) continue
+      const [viewName, child, ...levels] = text.slice(start.length).split('-')
+      const view = viewsOf(car.record.id).findIndex((v) => VIEWS[v].named === viewName)
+      const subPart = PARTS.find((p) => p.named === part)?.children.find((c) => c.named === child)
+      const colour = levels.pop() ?? ''
+      const material = levels.pop() ?? ''
+      const pattern = levels.pop()
+      if (view < 0 || !subPart || levels.length || !colourOf(colour) || !materialOf(material))
+        return undefined
+      if (!subPart.materials.includes(material)) return undefined
+      if (pattern !== undefined && !subPart.patterns?.some((p) => p.named === pattern)) return undefined
+      const cover: Cover = { material, colour, ...(pattern !== undefined && { pattern }) }
+      return { car, view, key: pieceKey(part!, subPart.named), cover }
+    }
+  return undefined
+}
+
+interface Row {
+  pattern: RegExp
+  draw(match: Match): Draw | undefined
+}
+const rows: Row[] = [
+  {
+    pattern: /^(\d+)\/(\d+)\/(\d+)\/(\d)\/((?:vague|cube)_[\d_]+\.jpg)$/,
+    draw([, product, plan, scheme, view, file]) {
+      const scene = sceneOf(product, plan, scheme)
+      return scene && hasView(scene.car, view) ? tile(scene, view!, file!) : undefined
+    },
+  },
+  {
+    // The floor-mat preview: folder 0 holds the mats, folder 1 their upper layer.
+    pattern: /^(\d+)\/(\d+)\/(\d+)\/([01])\/cube([0-5])\.png$/,
+    draw([, product, plan, scheme, folder, face]) {
+      const scene = sceneOf(product, plan, scheme)
+      const pieces = folder === '0' ? MATS : TOPS
+      return scene && ((studio) => studio.layer(scene.car, scene.look, pieces, 0, faceOf(face), 'screen'))
+    },
+  },
+  {
+    pattern: /^(\d+)\/interior\/(\d+)\/0\/cube_?([0-5])\.jpg$/,
+    draw([, product, interior, face]) {
+      const found = interiorOf(product, interior)
+      return found && ((studio) => studio.wholeFace(found.car, {}, found.view, faceOf(face)))
+    },
+  },
+  {
+    // Seats that stand over the mats of the floor-mat preview.
+    pattern: /^(\d+)\/interior\/(\d+)\/1\/cube([0-5])\.png$/,
+    draw([, product, interior, face]) {
+      const found = interiorOf(product, interior)
+      return found && ((studio) => studio.layer(found.car, {}, SEATS, found.view, faceOf(face), 'screen'))
+    },
+  },
+  {
+    pattern: /^(\d+)\/(\d+)\/hue\/(\d+)\/0\/cube([0-5])\.(png|jpg)$/,
+    draw([, product, plan, hue, face, format]) {
+      const found = findHue(hue!)
+      const car = found && carOf(found.car.id)
+      if (!car || car.record.id !== Number(product) || found.plan !== Number(plan)) return undefined
+      // The only zone of a plan comes with the interior around it.
+      if ((found.zones === 1) !== (format === 'jpg')) return undefined
+      if (format === 'jpg') return (studio) => studio.wholeFace(car, found.look, 0, faceOf(face))
+      const pieces = Object.keys(found.look) as PieceKey[]
+      return (studio) => studio.layer(car, found.look, pieces, 0, faceOf(face), 'screen')
+    },
+  },
+  {
+    pattern: /^(\d+)\/vr\/(pngImgs(?:_[268]k)?)\/vr-([\w-]+)\/cube([0-5])\.png$/,
+    draw([, product, root, name, face]) {
+      const found = readLayerName(product!, name!)
+      if (!found) return undefined
+      const { car, key, cover, view } = found
+      return (studio) => studio.layer(car, { [key]: cover }, [key], view, faceOf(face), SIZES[root!]!)
+    },
+  },
+]
+
+export function findDrawing(path: string): Draw | undefined {
+  if (!path.startsWith(PRODUCT)) return undefined
+  const name = path.slice(PRODUCT.length)
+  for (const { pattern, draw } of rows) {
+    const match = name.match(pattern)
+    if (match) return draw(match)
+  }
+  return undefined
+}

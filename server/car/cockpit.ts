@@ -1,0 +1,344 @@
+import type { Plan } from './bodies'
+import type { Solid, Surface } from './field'
+import { box, carve, disc, groove, join, rect, rod, smooth } from './shapes'
+import { zone, type ZoneName } from './zones'
+
+const paint = (name: ZoneName) => {
+  const number = zone(name)
+  return (_x: number, _y: number, _z: number, to: Surface) => {
+    to.zone = number
+  }
+}
+
+/** Long thin air vents in the trim strip: place across the car and half length. */
+const VENTS = [
+  [0.63, 0.085],
+  [0.12, 0.1],
+] as const
+const vent = (ax: number, y: number) =>
+  Math.min(...VENTS.map(([at, half]) => rect(ax - at, y, half, 0.0135, 0.008)))
+
+export function dashboard({ width, belt, cowl, dashboard: style }: Plan): Solid[] {
+  const half = width - 0.005
+  const top = belt - 0.02
+  const face = cowl + 0.52
+  // The ends reach round towards the doors.
+  const wrap = (x: number, z: number) => z - 0.1 * (x / half) * (x / half) * smooth(0, 1, Math.abs(x) / half)
+  const zones = {
+    upper: zone('ybt_sb'),
+    lower: zone('ybt_xb'),
+    trim: zone('ybt_sp'),
+    plastic: zone('plastic'),
+    chrome: zone('chrome'),
+    gloss: zone('gloss'),
+  }
+  const wheelX = -0.375
+  const strip = top - 0.115
+
+  const solids: Solid[] = [
+    {
+      distance(x, y, z) {
+        const lz = wrap(x, z)
+        const pad = box(
+          x,
+          y - top + 0.045 + 0.07 * (lz - face),
+          lz - (cowl + face) / 2 + 0.02,
+          half,
+          0.05,
+          0.3,
+          0.042,
+        )
+        if (style === 'panorama') return pad * 0.93
+        const hood = box(x - wheelX, y - top + 0.01, lz - face + 0.1, 0.19, 0.035, 0.11, 0.034)
+        return join(pad, hood, 0.07) * 0.93
+      },
+      relief(x, y, z) {
+        const lz = wrap(x, z)
+        // Defroster slot, and the seam where two hides meet.
+        const slot = rect(x, lz - cowl - 0.13, half - 0.25, 0.012, 0.01)
+        return -0.008 * smooth(0.002, -0.003, slot) - 0.003 * groove(lz - face + 0.06, 0.005)
+      },
+      surface(x, y, z, to) {
+        const lz = wrap(x, z)
+        to.zone = rect(x, lz - cowl - 0.13, half - 0.25, 0.012, 0.01) < 0 ? zones.plastic : zones.upper
+        to.u = x
+        to.v = z
+        const seam = lz - face + 0.06
+        if (Math.abs(Math.abs(seam) - 0.008) < 0.0011 && (x / 0.0085) % 1 !== 0)
+          to.thread = Math.abs(x / 0.0085) - Math.floor(Math.abs(x / 0.0085)) < 0.62 ? 1 : 0
+      },
+    },
+    {
+      distance: (x, y, z) => box(x, y - strip, wrap(x, z) - face + 0.12, half, 0.034, 0.105, 0.014),
+      relief(x, y) {
+        const slot = vent(Math.abs(x), y - strip)
+        const blades = 0.002 * Math.cos((y - strip) * 900)
+        return slot < 0 ? -0.008 + blades : 0.0015 * smooth(0.006, 0.003, slot)
+      },
+      surface(x, y, z, to) {
+        const slot = vent(Math.abs(x), y - strip)
+        to.zone = slot < 0 ? zones.plastic : slot < 0.0045 ? zones.chrome : zones.trim
+        to.u = x
+        to.v = y
+        void z
+      },
+    },
+    {
+      distance(x, y, z) {
+        const lz = wrap(x, z)
+        const belly = box(
+          x,
+          y - strip + 0.125,
+          lz - face + 0.15 - 0.2 * (y - strip + 0.05),
+          half,
+          0.105,
+          0.15,
+          0.045,
+        )
+        return belly * 0.93
+      },
+      relief(x, y) {
+        const glovebox = rect(x - 0.42, y - strip + 0.125, 0.2, 0.065, 0.025)
+        const drawer = rect(x - wheelX, y - strip + 0.125, 0.17, 0.06, 0.025)
+        return -0.004 * Math.max(groove(glovebox, 0.004), groove(drawer, 0.004))
+      },
+      surface(x, y, _z, to) {
+        to.zone = zones.lower
+        to.u = x
+        to.v = y
+      },
+    },
+    {
+      distance: (x, y, z) => box(x, y - 0.36, wrap(x, z) - cowl - 0.2, half, 0.12, 0.19, 0.05),
+      surface: paint('plastic'),
+    },
+  ]
+
+  // Screens stand free in front of the pad. Their picture is placed by u and v from 0 to 1.
+  const display = (
+    name: 'screen' | 'cluster',
+    at: readonly [x: number, y: number, z: number],
+    size: readonly [w: number, h: number],
+    lean: number,
+  ): Solid => {
+    const picture = zone(name)
+    const [c, s] = [Math.cos(lean), Math.sin(lean)]
+    const local = (x: number, y: number, z: number) => {
+      const [dy, dz] = [y - at[1], z - at[2]]
+      return [x - at[0], dy * c + dz * s, dz * c - dy * s] as const
+    }
+    return {
+      distance(x, y, z) {
+        const [lx, ly, lz] = local(x, y, z)
+        return box(lx, ly, lz, size[0] / 2, size[1] / 2, 0.009, 0.008)
+      },
+      surface(x, y, z, to) {
+        const [lx, ly, lz] = local(x, y, z)
+        const inside = lz > 0.004 && rect(lx, ly, size[0] / 2 - 0.007, size[1] / 2 - 0.007, 0.006) < 0
+        to.zone = inside ? picture : zones.gloss
+        to.u = lx / (size[0] - 0.014) + 0.5
+        to.v = 0.5 - ly / (size[1] - 0.014)
+      },
+    }
+  }
+  if (style === 'tablet')
+    solids.push(
+      display('screen', [0, top + 0.01, face + 0.03], [0.34, 0.2], 0.12),
+      display('cluster', [wheelX, top + 0.025, face - 0.03], [0.27, 0.095], 0.12),
+    )
+  else if (style === 'panorama')
+    solids.push(
+      display('screen', [0.075, top + 0.035, face - 0.02], [0.46, 0.145], 0.14),
+      display('cluster', [wheelX + 0.02, top + 0.035, face - 0.02], [0.33, 0.145], 0.14),
+    )
+  else
+    solids.push(
+      display('screen', [0, top - 0.03, face + 0.035], [0.21, 0.28], 0.16),
+      display('cluster', [wheelX, top + 0.025, face - 0.03], [0.29, 0.1], 0.12),
+    )
+  return solids
+}
+
+/** The steering wheel: two hides share the rim. */
+export function steeringWheel({ belt, cowl }: Plan): Solid[] {
+  const [sideGrips, topAndBottom] = [zone('bt_am'), zone('bt_bm')]
+  const [plastic, chrome, gloss] = [zone('plastic'), zone('chrome'), zone('gloss')]
+  const at = [-0.375, belt - 0.1, cowl + 0.8] as const
+  const lean = 0.42
+  const [c, s] = [Math.cos(lean), Math.sin(lean)]
+  const local = (x: number, y: number, z: number) => {
+    const [dy, dz] = [y - at[1], z - at[2]]
+    return [x - at[0], dy * c - dz * s, dz * c + dy * s] as const
+  }
+  const RIM = 0.178
+  return [
+    {
+      distance(x, y, z) {
+        const [lx, ly, lz] = local(x, y, z)
+        // Flat at the bottom, thicker where the thumbs rest.
+        const low = smooth(-0.1, -0.17, ly) * 0.022
+        const ring = Math.hypot(lx, ly) - RIM + low
+        const grip = 0.0165 + 0.0025 * smooth(0.5, 0.9, Math.abs(lx) / RIM)
+        return Math.hypot(ring, lz) - grip
+      },
+      relief(x, y, z) {
+        const [lx, ly] = local(x, y, z)
+        return -0.003 * groove(Math.abs(ly - 0.01) - 0.095 + (lx ? 0 : 0), 0.003)
+      },
+      surface(x, y, z, to) {
+        const [lx, ly, lz] = local(x, y, z)
+        to.zone = Math.abs(ly - 0.01) < 0.095 ? sideGrips : topAndBottom
+        to.u = Math.atan2(ly, lx) * RIM
+        to.v = lz * 1.5
+        // The seam on the inner side of the rim.
+        if (Math.abs(lz) < 0.0016 && Math.hypot(lx, ly) < RIM) to.thread = (to.u / 0.006) % 1 > 0.35 ? 1 : 0
+      },
+    },
+    {
+      distance(x, y, z) {
+        const [lx, ly, lz] = local(x, y, z)
+        const hub = box(lx, ly + 0.005, lz + 0.012, 0.075, 0.062, 0.03, 0.028)
+        const sides = box(Math.abs(lx) - 0.115, ly - 0.012, lz + 0.012, 0.055, 0.017, 0.009, 0.008)
+        const foot = box(Math.abs(lx) - 0.022, ly + 0.11, lz + 0.012, 0.009, 0.05, 0.008, 0.007)
+        return join(hub, Math.min(sides, foot), 0.03)
+      },
+      relief(x, y, z) {
+        const [lx, ly] = local(x, y, z)
+        const pad = rect(lx, ly + 0.002, 0.055, 0.045, 0.025)
+        return (
+          -0.0025 * groove(pad, 0.003) +
+          0.002 * smooth(0.002, 0, rect(Math.abs(lx) - 0.105, ly - 0.012, 0.02, 0.011, 0.004))
+        )
+      },
+      surface(x, y, z, to) {
+        const [lx, ly] = local(x, y, z)
+        const badge = Math.abs(Math.hypot(lx, ly + 0.002) - 0.0165)
+        const isKey = rect(Math.abs(lx) - 0.105, ly - 0.012, 0.02, 0.011, 0.004) < 0
+        to.zone =
+          badge < 0.003 || (Math.abs(lx) > 0.014 && Math.abs(lx) < 0.03 && ly < -0.085)
+            ? chrome
+            : isKey
+              ? gloss
+              : plastic
+      },
+    },
+    {
+      distance: (x, y, z) => {
+        const [lx, ly, lz] = local(x, y, z)
+        const column = disc(lx, ly, lz + 0.14, 0.05, 0.1, 0.02)
+        return join(column, rod(lx, ly, lz, [-0.17, 0.03, -0.075], [0.17, 0.03, -0.075], 0.0085), 0.015)
+      },
+      surface: paint('plastic'),
+    },
+  ]
+}
+
+export function centreConsole({ cowl, belt, rows }: Plan): Solid[] {
+  const start = cowl + 0.36
+  const hip = rows[0]!.y
+  const end = rows[0]!.z + 0.2
+  const height = hip + 0.085
+  const middle = (start + end) / 2
+  const armrest = zone('zk_fsx')
+  const [plastic, gloss, chrome, lower] = [zone('plastic'), zone('gloss'), zone('chrome'), zone('ybt_xb')]
+  /** The top climbs towards the dashboard. */
+  const rise = (z: number) => Math.max(0, start + 0.36 - z) * 0.42
+  const cup = (x: number, z: number) =>
+    Math.min(Math.hypot(x + 0.002, z - end + 0.47), Math.hypot(x + 0.002, z - end + 0.56)) - 0.037
+  return [
+    {
+      distance(x, y, z) {
+        const body = box(
+          x,
+          y - height / 2 - rise(z) / 2,
+          z - middle,
+          0.118,
+          height / 2 + rise(z) / 2,
+          (end - start) / 2,
+          0.022,
+        )
+        const hole = Math.max(cup(x, z), height - 0.07 - y)
+        return carve(body, hole, 0.006) * 0.9
+      },
+      relief(x, y, z) {
+        const panel = rect(x, z - end + 0.58, 0.094, 0.235, 0.02)
+        return -0.002 * groove(panel, 0.003) - 0.002 * groove(y - height * 0.62, 0.004)
+      },
+      surface(x, y, z, to) {
+        const panel = rect(x, z - end + 0.58, 0.094, 0.235, 0.02)
+        const isTop = y > height + rise(z) - 0.012
+        const rim = Math.abs(cup(x, z))
+        to.zone = isTop
+          ? rim < 0.004
+            ? chrome
+            : panel < 0
+              ? gloss
+              : panel < 0.003
+                ? chrome
+                : plastic
+          : y > height * 0.62
+            ? lower
+            : plastic
+        to.u = z
+        to.v = y
+      },
+    },
+    {
+      distance: (x, y, z) => box(x, y - height - 0.022, z - end + 0.15, 0.106, 0.034, 0.17, 0.028),
+      relief: (x, _y, z) =>
+        -0.003 * groove(x, 0.004) - 0.002 * groove(rect(x, z - end + 0.15, 0.088, 0.15, 0.02), 0.004),
+      surface(x, _y, z, to) {
+        to.zone = armrest
+        to.u = x
+        to.v = z
+        if (Math.abs(Math.abs(x) - 0.0075) < 0.001 && Math.abs(z / 0.0085) % 1 < 0.62) to.thread = 1
+      },
+    },
+    {
+      // Selector and the keys before it.
+      distance(x, y, z) {
+        const at = end - 0.7
+        const top = height + rise(at)
+        const knob = box(x - 0.01, y - top - 0.03, z - at, 0.02, 0.032, 0.028, 0.012)
+        const keys = box(
+          x,
+          y - top - 0.035 - rise(at - 0.13) * 0.35,
+          z - at + 0.125,
+          0.07,
+          0.008,
+          0.016,
+          0.004,
+        )
+        return Math.min(knob, keys)
+      },
+      surface: (x, y, z, to) => {
+        to.zone = y > height + rise(end - 0.7) + 0.052 ? chrome : gloss
+        void x
+        void z
+      },
+    },
+    {
+      // Rear end with the air vents for the second row.
+      distance: (x, y, z) => box(x, y - height + 0.08, z - end - 0.012, 0.1, 0.075, 0.02, 0.012),
+      relief: (x, y) =>
+        rect(Math.abs(x) - 0.045, y - height + 0.055, 0.036, 0.02, 0.006) < 0
+          ? -0.005 + 0.002 * Math.cos(y * 800)
+          : 0,
+      surface: (x, y, _z, to) => {
+        const slot = rect(Math.abs(x) - 0.045, y - height + 0.055, 0.036, 0.02, 0.006)
+        to.zone = slot < 0 ? plastic : slot < 0.003 ? chrome : gloss
+      },
+    },
+    {
+      // Pedals.
+      distance(x, y, z) {
+        const brake = box(x + 0.33, y - 0.2, z - cowl - 0.24 + (y - 0.2) * 0.5, 0.035, 0.035, 0.008, 0.006)
+        const gas = box(x + 0.22, y - 0.15, z - cowl - 0.22 + (y - 0.15) * 0.5, 0.022, 0.075, 0.008, 0.006)
+        return Math.min(brake, gas) * 0.85
+      },
+      relief: (_x, y) => 0.0015 * Math.cos(y * 420),
+      surface: paint('chrome'),
+    },
+    ...(belt > 2 ? [] : []),
+  ]
+}

@@ -1,0 +1,107 @@
+import { type Palette, paintSample, toScreen } from './paint'
+import type { Shot } from './shots'
+import { SAMPLE } from './trace'
+
+export interface Area {
+  x: number
+  y: number
+  width: number
+  height: number
+}
+export const whole = ({ width, height }: Shot): Area => ({ x: 0, y: 0, width, height })
+
+const light = new Float32Array(3)
+
+/** First place of the outline list that is not before a pixel. */
+function firstFrom(pixels: Uint32Array, pixel: number): number {
+  let low = 0
+  let high = pixels.length
+  while (low < high) {
+    const middle = (low + high) >> 1
+    if (pixels[middle]! < pixel) low = middle + 1
+    else high = middle
+  }
+  return low
+}
+
+/** Walks the area's pixels; `outline` is the pixel's place in the list of outlines, or -1. */
+function walk(shot: Shot, area: Area, visit: (pixel: number, to: number, outline: number) => void) {
+  for (let row = 0, to = 0; row < area.height; row++) {
+    const start = (area.y + row) * shot.width + area.x
+    let next = firstFrom(shot.pixels, start)
+    for (let column = 0; column < area.width; column++, to++) {
+      const isOutline = shot.pixels[next] === start + column
+      visit(start + column, to, isOutline ? next++ : -1)
+    }
+  }
+}
+
+/** An opaque picture of an area in a palette: RGB. */
+export function develop(shot: Shot, colours: Palette, area: Area = whole(shot)): Buffer {
+  const rgb = Buffer.alloc(area.width * area.height * 3)
+  walk(shot, area, (pixel, to, outline) => {
+    if (outline < 0) {
+      paintSample(shot.samples, pixel * SAMPLE, colours, light)
+      for (let c = 0; c < 3; c++) rgb[to * 3 + c] = toScreen(light[c]!)
+      return
+    }
+    let [r, g, b] = [0, 0, 0]
+    for (let s = 0; s < 4; s++) {
+      paintSample(shot.fine, (outline * 4 + s) * SAMPLE, colours, light)
+      r += toScreen(light[0]!)
+      g += toScreen(light[1]!)
+      b += toScreen(light[2]!)
+    }
+    rgb[to * 3] = (r + 2) >> 2
+    rgb[to * 3 + 1] = (g + 2) >> 2
+    rgb[to * 3 + 2] = (b + 2) >> 2
+  })
+  return rgb
+}
+
+/**
+ * The transparent layer of some zones: RGBA. On an outline the layer's colour makes up for what the bare interior
+ * below already mixes in of the old cover, so that layers over the bare interior equal the picture drawn whole.
+ */
+export function developLayer(
+  shot: Shot,
+  colours: Palette,
+  bare: Palette,
+  zones: ReadonlySet<number>,
+): Buffer {
+  const rgba = Buffer.alloc(shot.width * shot.height * 4)
+  const [own, old, others] = [new Float32Array(3), new Float32Array(3), new Float32Array(3)]
+  const add = (sum: Float32Array, from: Uint16Array, at: number, palette: Palette) => {
+    paintSample(from, at, palette, light)
+    for (let c = 0; c < 3; c++) sum[c]! += toScreen(light[c]!)
+  }
+  walk(shot, whole(shot), (pixel, to, outline) => {
+    if (outline < 0) {
+      if (!zones.has(shot.samples[pixel * SAMPLE]! & 255)) return
+      paintSample(shot.samples, pixel * SAMPLE, colours, light)
+      for (let c = 0; c < 3; c++) rgba[to * 4 + c] = toScreen(light[c]!)
+      rgba[to * 4 + 3] = 255
+      return
+    }
+    let count = 0
+    own.fill(0)
+    old.fill(0)
+    others.fill(0)
+    for (let s = 0; s < 4; s++) {
+      const at = (outline * 4 + s) * SAMPLE
+      if (zones.has(shot.fine[at]! & 255)) {
+        count++
+        add(own, shot.fine, at, colours)
+        add(old, shot.fine, at, bare)
+      } else add(others, shot.fine, at, bare)
+    }
+    if (!count) return
+    const share = count / 4
+    for (let c = 0; c < 3; c++) {
+      const correction = count < 4 ? (1 - share) * (others[c]! / (4 - count) - old[c]! / count) : 0
+      rgba[to * 4 + c] = Math.max(0, Math.min(255, Math.round(own[c]! / count + correction)))
+    }
+    rgba[to * 4 + 3] = Math.round(share * 255)
+  })
+  return rgba
+}

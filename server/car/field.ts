@@ -1,0 +1,128 @@
+/**
+ * The scene as one distance field. A coarse grid remembers for each cell how far the nearest surface is and which
+ * bodies can matter there, so that a ray asks two or three of some sixty bodies, and only near a surface.
+ */
+export interface Surface {
+  zone: number
+  /** Place on the covering, in metres; NaN: taken from the position. */
+  u: number
+  v: number
+  /** 0 to 1: a seam's thread shows. */
+  thread: number
+}
+
+export interface Solid {
+  distance(x: number, y: number, z: number): number
+  /** Names what the surface is made of at a point. */
+  surface(x: number, y: number, z: number, to: Surface): void
+  /** Seams, slots and folds that are too fine to be carved: metres above the surface. */
+  relief?(x: number, y: number, z: number): number
+}
+
+export interface Bounds {
+  min: readonly [number, number, number]
+  max: readonly [number, number, number]
+}
+
+const CELL = 0.05
+const HALF_DIAGONAL = (CELL * Math.sqrt(3)) / 2
+
+export class Field {
+  private readonly nx: number
+  private readonly ny: number
+  private readonly nz: number
+  private readonly near: Float32Array
+  private readonly start: Uint32Array
+  private readonly list: Uint8Array
+
+  /** Index of the body that answered the last `distance`. */
+  nearest = 0
+
+  constructor(
+    readonly solids: readonly Solid[],
+    readonly bounds: Bounds,
+  ) {
+    const { min, max } = bounds
+    const cells = (axis: 0 | 1 | 2) => Math.ceil((max[axis] - min[axis]) / CELL)
+    this.nx = cells(0)
+    this.ny = cells(1)
+    this.nz = cells(2)
+    const count = this.nx * this.ny * this.nz
+    this.near = new Float32Array(count)
+    this.start = new Uint32Array(count + 1)
+    const list: number[] = []
+    const distances = new Float64Array(solids.length)
+    let cell = 0
+    for (let k = 0; k < this.nz; k++)
+      for (let j = 0; j < this.ny; j++)
+        for (let i = 0; i < this.nx; i++, cell++) {
+          const x = min[0] + (i + 0.5) * CELL
+          const y = min[1] + (j + 0.5) * CELL
+          const z = min[2] + (k + 0.5) * CELL
+          let nearest = Infinity
+          for (let s = 0; s < solids.length; s++) {
+            const d = solids[s]!.distance(x, y, z)
+            distances[s] = d
+            if (d < nearest) nearest = d
+          }
+          this.near[cell] = nearest
+          this.start[cell] = list.length
+          // The bodies are not exact distances everywhere: a margin keeps a stretched one in the list.
+          if (nearest < 4 * HALF_DIAGONAL)
+            for (let s = 0; s < solids.length; s++)
+              if (distances[s]! <= nearest + 2.6 * HALF_DIAGONAL) list.push(s)
+        }
+    this.start[count] = list.length
+    this.list = Uint8Array.from(list)
+  }
+
+  /** Distance to the nearest surface, or a safe part of it when it is far. */
+  distance(x: number, y: number, z: number): number {
+    const { min } = this.bounds
+    const gx = (x - min[0]) / CELL
+    const gy = (y - min[1]) / CELL
+    const gz = (z - min[2]) / CELL
+    const i = gx | 0
+    const j = gy | 0
+    const k = gz | 0
+    if (gx < 0 || gy < 0 || gz < 0 || i >= this.nx || j >= this.ny || k >= this.nz) return -1
+    const cell = (k * this.ny + j) * this.nx + i
+    const near = this.near[cell]!
+    if (near >= 4 * HALF_DIAGONAL) {
+      const dx = gx - i - 0.5
+      const dy = gy - j - 0.5
+      const dz = gz - k - 0.5
+      return near - CELL * Math.sqrt(dx * dx + dy * dy + dz * dz)
+    }
+    let nearest = Infinity
+    for (let at = this.start[cell]!, end = this.start[cell + 1]!; at < end; at++) {
+      const s = this.list[at]!
+      const d = this.solids[s]!.distance(x, y, z)
+      if (d < nearest) {
+        nearest = d
+        this.nearest = s
+      }
+    }
+    return nearest
+  }
+
+  /** Length of a ray up to the first surface. */
+  march(
+    x: number,
+    y: number,
+    z: number,
+    dx: number,
+    dy: number,
+    dz: number,
+    precision: number,
+    limit = 8,
+  ): number {
+    let t = 0
+    for (let step = 0; step < 160 && t < limit; step++) {
+      const d = this.distance(x + dx * t, y + dy * t, z + dz * t)
+      if (d < precision * (0.3 + t)) return t
+      t += d * 0.92
+    }
+    return t
+  }
+}

@@ -1,0 +1,147 @@
+import type { Field } from './field'
+import { clamp, smooth } from './shapes'
+import { zone } from './zones'
+
+/**
+ * What lies outside: an overcast evening over low hills, far away and out of focus. Brightness is linear; 1 is a
+ * white card in the open.
+ */
+export function outside(dx: number, dy: number, dz: number, to: [number, number, number] | number[]): void {
+  const turn = Math.atan2(dx, -dz)
+  const hills =
+    0.035 + 0.028 * Math.sin(turn * 3 + 1) + 0.018 * Math.sin(turn * 7 + 4) + 0.01 * Math.sin(turn * 13)
+  const sky = clamp(dy, 0, 1)
+  const glow = 0.12 * Math.cos(turn - 0.9)
+  const high = Math.pow(sky, 0.55)
+  const land = smooth(0.012, -0.012, dy - hills)
+  const near = smooth(0.02, -0.22, dy)
+  const shade = 0.24 - 0.1 * near
+  to[0] = (1.02 + glow - 0.5 * high) * (1 - land) + shade * 0.95 * land
+  to[1] = (0.98 + glow * 0.8 - 0.36 * high) * (1 - land) + shade * land
+  to[2] = (0.95 + glow * 0.4 - 0.16 * high) * (1 - land) + shade * 1.02 * land
+}
+const sample = [0, 0, 0]
+export function outsideLight(dx: number, dy: number, dz: number): number {
+  outside(dx, dy, dz, sample)
+  // The sky's upper half lights the cabin more than it shows.
+  return (0.3 * sample[0]! + 0.59 * sample[1]! + 0.11 * sample[2]!) * (1 + 1.1 * clamp(dy, 0, 1))
+}
+
+const STEP = 0.1
+const RAYS = 96
+const BOUNCES = 3
+/** Mean share of light that the cabin's surfaces give back. */
+const GIVES_BACK = 0.3
+
+/**
+ * Soft light everywhere in the cabin: on a grid of points, how much arrives from each of the six directions of the
+ * axes, after it came through the windows and was passed on by seats and roof.
+ */
+export class LightField {
+  readonly nx: number
+  readonly ny: number
+  readonly nz: number
+
+  constructor(
+    private readonly field: Field,
+    readonly values?: Float32Array<ArrayBufferLike>,
+  ) {
+    const { min, max } = field.bounds
+    const points = (axis: 0 | 1 | 2) => Math.ceil((max[axis] - min[axis]) / STEP) + 1
+    this.nx = points(0)
+    this.ny = points(1)
+    this.nz = points(2)
+    this.values ??= this.gather()
+  }
+
+  private gather(): Float32Array {
+    const { field, nx, ny, nz } = this
+    const { min } = field.bounds
+    const glass = zone('outside')
+    const directions = Array.from({ length: RAYS }, (_, i) => {
+      const y = 1 - (2 * (i + 0.5)) / RAYS
+      const r = Math.sqrt(1 - y * y)
+      return [r * Math.cos(i * 2.399963), y, r * Math.sin(i * 2.399963)] as const
+    })
+    const count = nx * ny * nz
+    // For each ray either the light that it meets outside or, negative, the length to a surface.
+    const rays = new Float32Array(count * RAYS)
+    const open = new Uint8Array(count)
+    const to = { zone: 0, u: 0, v: 0, thread: 0 }
+    for (let k = 0, at = 0; k < nz; k++)
+      for (let j = 0; j < ny; j++)
+        for (let i = 0; i < nx; i++, at++) {
+          const [x, y, z] = [min[0] + i * STEP, min[1] + j * STEP, min[2] + k * STEP]
+          if (field.distance(x, y, z) < 0.006) continue
+          open[at] = 1
+          for (let r = 0; r < RAYS; r++) {
+            const [dx, dy, dz] = directions[r]!
+            const t = field.march(x, y, z, dx, dy, dz, 0.004)
+            const [hx, hy, hz] = [x + dx * t, y + dy * t, z + dz * t]
+            field.distance(hx, hy, hz)
+            field.solids[field.nearest]!.surface(hx, hy, hz, to)
+            rays[at * RAYS + r] = to.zone === glass ? outsideLight(dx, dy, dz) : -t
+          }
+        }
+    let values: Float32Array<ArrayBuffer> = new Float32Array(count * 7)
+    for (let pass = 0; pass < BOUNCES; pass++) {
+      const next = new Float32Array(count * 7)
+      const before = new LightField(field, values)
+      for (let k = 0, at = 0; k < nz; k++)
+        for (let j = 0; j < ny; j++)
+          for (let i = 0; i < nx; i++, at++) {
+            if (!open[at]) continue
+            const sums = [0, 0, 0, 0, 0, 0]
+            const weights = [0, 0, 0, 0, 0, 0]
+            for (let r = 0; r < RAYS; r++) {
+              const direction = directions[r]!
+              const met = rays[at * RAYS + r]!
+              let light = met
+              if (met < 0) {
+                const [x, y, z] = [min[0] + i * STEP, min[1] + j * STEP, min[2] + k * STEP]
+                const [dx, dy, dz] = direction
+                light = pass
+                  ? GIVES_BACK * before.at(x - dx * met, y - dy * met, z - dz * met, -dx, -dy, -dz)
+                  : 0
+              }
+              for (let axis = 0; axis < 3; axis++) {
+                const part = direction[axis]!
+                const side = axis * 2 + (part < 0 ? 1 : 0)
+                const weight = Math.abs(part)
+                sums[side]! += weight * light
+                weights[side]! += weight
+              }
+            }
+            for (let side = 0; side < 6; side++) next[at * 7 + side] = sums[side]! / weights[side]!
+            next[at * 7 + 6] = 1
+          }
+      values = next
+    }
+    return values
+  }
+
+  /** Light that falls on a surface with the given normal. */
+  at(x: number, y: number, z: number, nx: number, ny: number, nz: number): number {
+    const { min } = this.field.bounds
+    const values = this.values!
+    const gx = clamp((x + nx * 0.06 - min[0]) / STEP, 0, this.nx - 1.001)
+    const gy = clamp((y + ny * 0.06 - min[1]) / STEP, 0, this.ny - 1.001)
+    const gz = clamp((z + nz * 0.06 - min[2]) / STEP, 0, this.nz - 1.001)
+    const [i, j, k] = [gx | 0, gy | 0, gz | 0]
+    const [fx, fy, fz] = [gx - i, gy - j, gz - k]
+    const sx = nx < 0 ? 1 : 0
+    const sy = ny < 0 ? 3 : 2
+    const sz = nz < 0 ? 5 : 4
+    const [wx, wy, wz] = [nx * nx, ny * ny, nz * nz]
+    let sum = 0
+    let total = 0
+    for (let corner = 0; corner < 8; corner++) {
+      const [a, b, c] = [corner & 1, (corner >> 1) & 1, corner >> 2]
+      const at = (((k + c) * this.ny + j + b) * this.nx + i + a) * 7
+      const weight = (a ? fx : 1 - fx) * (b ? fy : 1 - fy) * (c ? fz : 1 - fz) * values[at + 6]! + 1e-6
+      sum += weight * (wx * values[at + sx]! + wy * values[at + sy]! + wz * values[at + sz]!)
+      total += weight
+    }
+    return sum / total
+  }
+}

@@ -1,0 +1,209 @@
+import type { Stock } from '../shop/cars'
+import {
+  colourOf,
+  type Cover,
+  type Finish,
+  type Look,
+  materialOf,
+  PATTERNS,
+  PIECES,
+  type PieceKey,
+} from '../shop/parts'
+import { outside } from './light'
+import { screenPicture } from './screens'
+import { type Texture, texture } from './textures'
+import { LIGHT_UNIT, SAMPLE } from './trace'
+import { ZONES, zone, type ZoneName } from './zones'
+
+/** How one zone is coloured: linear colour, grain, and how much of the windows' gleam it takes. */
+interface Coat {
+  colour: readonly [number, number, number]
+  grain: Texture | undefined
+  quilt: Texture | undefined
+  gloss: number
+  thread: readonly [number, number, number]
+}
+export type Palette = readonly Coat[]
+
+const GLOSS: Record<Finish, number> = {
+  nappa: 0.9,
+  grain: 0.75,
+  perforated: 0.75,
+  quilted: 0.8,
+  suede: 0.12,
+  velvet: 0.16,
+  loop: 0.05,
+  rubber: 0.4,
+  carbon: 2.6,
+  wood: 2,
+}
+
+const toLinear = (part: number) => Math.pow(part / 255, 2.2)
+export function linear(hex: string): [number, number, number] {
+  const value = parseInt(hex.slice(1), 16)
+  return [toLinear(value >> 16), toLinear((value >> 8) & 255), toLinear(value & 255)]
+}
+
+function coat(
+  hex: string,
+  grain: Parameters<typeof texture>[0] | undefined,
+  gloss: number,
+  quilted = false,
+): Coat {
+  const colour = linear(hex)
+  const isDark = colour[1] < 0.12
+  // Thread in a lighter shade on dark covers, in a darker one on light covers.
+  const thread = colour.map((part) => (isDark ? part * 1.6 + 0.14 : part * 0.55)) as [number, number, number]
+  return {
+    colour,
+    grain: grain && texture(grain),
+    quilt: quilted ? texture('quilted') : undefined,
+    gloss,
+    thread,
+  }
+}
+
+function covered({ material, colour, pattern }: Cover): Coat {
+  const finish = materialOf(material)?.finish ?? 'nappa'
+  const isQuilted = finish === 'quilted' || PATTERNS.some((p) => p.named === pattern)
+  return coat(
+    colourOf(colour)?.hex ?? '#808080',
+    finish === 'quilted' ? 'nappa' : finish,
+    GLOSS[finish],
+    isQuilted,
+  )
+}
+
+/** Colours of every zone: the maker's own, with the look laid over them. */
+export function palette(stock: Stock, look: Look): Palette {
+  const own: Record<string, Coat> = {
+    zd: coat(stock.seat, 'grain', 0.7),
+    insert: coat(stock.insert, 'perforated', 0.6),
+    upper: coat(stock.upper, 'grain', 0.5),
+    lower: coat(stock.lower, 'grain', 0.5),
+    trim: coat(stock.trim, undefined, 1.6),
+    floor: coat(stock.floor, 'velvet', 0.1),
+    wheel: coat('#1d1d1f', 'grain', 0.8),
+  }
+  const stockOf = (key: PieceKey): Coat => {
+    const [part, child] = key.split('_') as [string, string]
+    if (part === 'zd') return child.endsWith('x') ? own.insert! : own.zd!
+    if (part === 'bt') return own.wheel!
+    if (part === 'jd' || part === 'wxd') return own.floor!
+    if (child === 'sp') return own.trim!
+    return child === 'sb' ? own.upper! : own.lower!
+  }
+  const fixed: Partial<Record<ZoneName, Coat>> = {
+    roof: coat(stock.roof, 'cloth', 0.05),
+    plastic: coat('#26272a', 'plastic', 0.45),
+    gloss: coat('#08090a', undefined, 1),
+    chrome: coat('#5b5e62', undefined, 0.75),
+    carpet: coat('#1c1c1e', 'velvet', 0.04),
+    seal: coat('#0d0e0f', undefined, 0.5),
+    hood: coat(stock.paint, undefined, 1.2),
+    mirror: coat('#07080a', undefined, 0.85),
+    lamp: coat('#fff1d8', undefined, 0.2),
+    belt: coat('#1b1c1e', 'cloth', 0.2),
+    speaker: coat('#303236', 'perforated', 0.5),
+    screen: coat('#000000', undefined, 1),
+    cluster: coat('#000000', undefined, 1),
+  }
+  return ZONES.map((name) => {
+    const cover = look[name as PieceKey]
+    return cover ? covered(cover) : (fixed[name] ?? stockOf(name as PieceKey))
+  })
+}
+export const isPiece = (zoneNumber: number) => zoneNumber < PIECES.length
+
+/** From light to the screen's numbers: bright windows bend softly instead of burning out. */
+const CURVE = Uint8ClampedArray.from({ length: 4096 }, (_, i) => {
+  const light = (i / 4095) * 4
+  const bent = (light * (1 + light * 0.12)) / (1 + light * 0.72)
+  return Math.round(255 * Math.pow(Math.min(1, bent), 1 / 2.2))
+})
+export const toScreen = (light: number) => CURVE[light >= 4 ? 4095 : light <= 0 ? 0 : (light * 1023.75) | 0]!
+
+const VIEW_W = 1024
+const VIEW_H = 512
+let view: Float32Array | undefined
+/** The view through the windows, unrolled. */
+function viewOutside(): Float32Array {
+  if (view) return view
+  view = new Float32Array(VIEW_W * VIEW_H * 3)
+  const colour = [0, 0, 0]
+  for (let y = 0; y < VIEW_H; y++)
+    for (let x = 0; x < VIEW_W; x++) {
+      const turn = (x / VIEW_W - 0.5) * 2 * Math.PI
+      const rise = (y / VIEW_H - 0.5) * Math.PI
+      outside(Math.sin(turn) * Math.cos(rise), Math.sin(rise), -Math.cos(turn) * Math.cos(rise), colour)
+      view.set(colour, (y * VIEW_W + x) * 3)
+    }
+  return view
+}
+
+const OUTSIDE = zone('outside')
+const LAMP = zone('lamp')
+const SCREEN = zone('screen')
+const CLUSTER = zone('cluster')
+const EXPOSURE = 2.3
+
+/** Paints one sample into linear light. */
+export function paintSample(
+  samples: Uint16Array<ArrayBufferLike>,
+  at: number,
+  colours: Palette,
+  to: Float32Array,
+): void {
+  const head = samples[at]!
+  const number = head & 255
+  const light = samples[at + 1]! * LIGHT_UNIT
+  const shine = samples[at + 2]! * LIGHT_UNIT
+  const u = samples[at + 3]!
+  const v = samples[at + 4]!
+  if (number === OUTSIDE) {
+    const map = viewOutside()
+    const fx = (u / 65535) * (VIEW_W - 1)
+    const fy = (v / 65535) * (VIEW_H - 1)
+    const from = ((fy | 0) * VIEW_W + (fx | 0)) * 3
+    const [a, b] = [fx % 1, fy % 1]
+    const right = 3
+    const up = (fy | 0) < VIEW_H - 1 ? VIEW_W * 3 : 0
+    for (let c = 0; c < 3; c++) {
+      const low = map[from + c]! * (1 - a) + (map[from + right + c] ?? map[from + c]!) * a
+      const high = map[from + up + c]! * (1 - a) + (map[from + up + right + c] ?? map[from + up + c]!) * a
+      to[c] = (low * (1 - b) + high * b) * light * 0.95
+    }
+    return
+  }
+  const coat = colours[number]!
+  if (number === SCREEN || number === CLUSTER) {
+    const { data, width, height } = screenPicture(number === SCREEN ? 'screen' : 'cluster')
+    const x = Math.min(width - 1, Math.floor((u / 65535) * width))
+    const y = Math.min(height - 1, Math.floor((v / 65535) * height))
+    const from = (y * width + x) * 3
+    for (let c = 0; c < 3; c++) to[c] = data[from + c]! * 0.9 + shine * coat.gloss
+    return
+  }
+  let tone = light * EXPOSURE
+  const fineness = (head >> 9) & 15
+  if (coat.grain) tone *= look(coat.grain, u, v, fineness)
+  if (coat.quilt) tone *= look(coat.quilt, u, v, fineness)
+  const gleam = shine * coat.gloss * EXPOSURE * 0.5
+  const colour = head & 256 ? coat.thread : coat.colour
+  if (number === LAMP) tone += 0.9
+  to[0] = colour[0] * tone + gleam
+  to[1] = colour[1] * tone + gleam
+  to[2] = colour[2] * tone + gleam
+}
+
+function look({ levels, shift }: Texture, u: number, v: number, fineness: number): number {
+  // The tile spans 2^shift places; a level halves its 256 cells.
+  const level = Math.min(8, Math.max(0, Math.round(fineness / 2 + 8 - shift)))
+  const bits = 8 - level
+  const mask = (1 << bits) - 1
+  const down = shift - bits
+  const x = down >= 0 ? (u >> down) & mask : (u << -down) & mask
+  const y = down >= 0 ? (v >> down) & mask : (v << -down) & mask
+  return levels[level]![(y << bits) | x]!
+}
+export { SAMPLE }

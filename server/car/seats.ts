@@ -1,0 +1,261 @@
+import type { Plan } from './bodies'
+import type { Solid, Surface } from './field'
+import { box, clamp, groove, join, rect, rod, smooth } from './shapes'
+import { zone } from './zones'
+
+type Row = Plan['rows'][number]
+type Place = (x: number, y: number, z: number, lx: number, along: number, out: number) => void
+
+/** Hand-sewn dashes, `offset` beside a seam. */
+const stitch = (offset: number, along: number) =>
+  Math.abs(offset) < 0.0011 && along - Math.floor(along) < 0.62 ? 1 : 0
+
+interface Upholstery {
+  /** Distance to the insert's edge on the front side, negative inside it. */
+  insert: number
+  isFront: boolean
+  u: number
+  v: number
+}
+
+function upholster(to: Surface, { insert, isFront, u, v }: Upholstery, body: number, inner: number) {
+  to.zone = isFront && insert < 0 ? inner : body
+  to.u = u
+  to.v = v
+  if (isFront && insert > 0) to.thread = stitch(insert - 0.008, (u + v) / 0.0085)
+}
+
+/** Single seats left and right of the tunnel. */
+export function seats({ z: hipZ, y: hipY, letter }: Row, isCaptain: boolean): Solid[] {
+  const body = zone(`zd_${letter}z`)
+  const inner = zone(`zd_${letter}x`)
+  const plastic = zone('plastic')
+  const chrome = zone('chrome')
+  const offset = isCaptain ? 0.42 : 0.375
+
+  const pitch = 0.13
+  const [cp, sp] = [Math.cos(pitch), Math.sin(pitch)]
+  const cushion = (x: number, y: number, z: number) => {
+    const lx = Math.abs(x) - offset
+    const dy = y - hipY
+    const dz = z - hipZ + 0.2
+    return [lx, dy * cp + dz * sp, dz * cp - dy * sp] as const
+  }
+  const cushionInsert = (lx: number, lz: number) => rect(lx, lz - 0.01, 0.15, 0.235, 0.045)
+
+  const tilt = 0.38
+  const [ct, st] = [Math.cos(tilt), Math.sin(tilt)]
+  const back = (x: number, y: number, z: number) => {
+    const lx = Math.abs(x) - offset
+    const dy = y - hipY
+    const dz = z - hipZ - 0.02
+    const up = dy * ct + dz * st
+    const out = dz * ct - dy * st
+    // A spine: hollow at the loins, the shoulders a little forward.
+    return [lx * (1 + 0.3 * smooth(0.3, 0.66, up)), up, out - 0.02 * Math.cos(up * 7 - 1.2) + 0.012] as const
+  }
+  const backInsert = (lx: number, up: number) => rect(lx, up - 0.29, 0.142, 0.205, 0.05)
+
+  const [bc, bs] = [Math.cos(0.55), Math.sin(0.55)]
+  const cushionSolid: Solid = {
+    distance(x, y, z) {
+      const [lx, ly, lz] = cushion(x, y, z)
+      const core = box(lx, ly + 0.9 * lx * lx - 0.01, lz, 0.225, 0.078, 0.285, 0.055)
+      const ax = Math.abs(lx) - 0.212
+      const ay = ly - 0.05
+      const wing = box(ax * bc + ay * bs, ay * bc - ax * bs, lz + 0.01, 0.036, 0.06, 0.26, 0.035)
+      return join(core, wing, 0.045) * 0.95
+    },
+    relief(x, y, z) {
+      const [lx, ly, lz] = cushion(x, y, z)
+      if (ly < 0.02) return -0.003 * groove(ly + 0.02, 0.005)
+      const edge = cushionInsert(lx, lz)
+      return -0.005 * groove(edge, 0.007) - 0.0035 * groove(Math.abs(lz + 0.15) + (edge < 0 ? 0 : 1), 0.006)
+    },
+    surface(x, y, z, to) {
+      const [lx, ly, lz] = cushion(x, y, z)
+      upholster(to, { insert: cushionInsert(lx, lz), isFront: ly > 0.02, u: lx, v: lz }, body, inner)
+    },
+  }
+  const [wc, ws] = [Math.cos(0.6), Math.sin(0.6)]
+  const backSolid: Solid = {
+    distance(x, y, z) {
+      const [lx, up, out] = back(x, y, z)
+      const core = box(lx, up - 0.33, out - 0.6 * lx * lx + 0.01, 0.222, 0.33, 0.058, 0.055)
+      const ax = Math.abs(lx) - 0.205
+      const az = out + 0.052
+      const wing = box(ax * wc - az * ws, up - 0.27, az * wc + ax * ws, 0.034, 0.215, 0.058, 0.033)
+      return join(core, wing, 0.05) * 0.88
+    },
+    relief(x, y, z) {
+      const [lx, up, out] = back(x, y, z)
+      if (out > 0.01) {
+        const pocket = rect(lx, up - 0.26, 0.16, 0.16, 0.03)
+        return 0.006 * smooth(0.004, -0.004, pocket) - 0.003 * groove(out - 0.02, 0.005)
+      }
+      const edge = backInsert(lx, up)
+      const seams =
+        groove(edge, 0.007) + 0.8 * groove(Math.abs(up - 0.53) + (Math.abs(lx) > 0.17 ? 1 : 0), 0.006)
+      return -0.005 * seams
+    },
+    surface(x, y, z, to) {
+      const [lx, up, out] = back(x, y, z)
+      upholster(to, { insert: backInsert(lx, up), isFront: out < 0.01, u: lx, v: up }, body, inner)
+    },
+  }
+  const headrest: Solid = {
+    distance(x, y, z) {
+      const lx = Math.abs(x) - offset
+      const [, up, out] = back(x, y, z)
+      const rest = box(lx, up - 0.755, out + 0.035 + 1.1 * lx * lx, 0.135, 0.088, 0.05, 0.045)
+      return rest * 0.92
+    },
+    relief(x, y, z) {
+      const lx = Math.abs(x) - offset
+      const [, up, out] = back(x, y, z)
+      return -0.003 * groove(rect(lx, up - 0.755, 0.095, 0.055, 0.03) + (out > -0.04 ? 1 : 0), 0.005)
+    },
+    surface(x, y, z, to) {
+      const [, up] = back(x, y, z)
+      to.zone = body
+      to.u = Math.abs(x) - offset
+      to.v = up
+    },
+  }
+  const stays: Solid = {
+    distance(x, y, z) {
+      const lx = Math.abs(Math.abs(x) - offset) - 0.052
+      const [, up, out] = back(x, y, z)
+      return Math.max(Math.hypot(lx, out + 0.005) - 0.007, Math.abs(up - 0.665) - 0.06)
+    },
+    surface: (_x, _y, _z, to) => {
+      to.zone = chrome
+    },
+  }
+  const base: Solid = {
+    distance(x, y, z) {
+      const lx = Math.abs(x) - offset
+      const valance = box(lx, y - hipY + 0.14, z - hipZ + 0.17, 0.2, 0.055, 0.235, 0.02)
+      const rails = box(Math.abs(lx) - 0.17, y - 0.03, z - hipZ + 0.17, 0.02, 0.03, 0.26, 0.008)
+      const feet = box(
+        Math.abs(lx) - 0.17,
+        y - (hipY - 0.15) / 2,
+        z - hipZ + 0.17,
+        0.012,
+        (hipY - 0.15) / 2,
+        0.18,
+        0.008,
+      )
+      return join(join(valance, feet, 0.02), rails, 0.02)
+    },
+    surface: (_x, _y, _z, to) => {
+      to.zone = plastic
+    },
+  }
+  const parts = [cushionSolid, backSolid, headrest, stays, base]
+  if (isCaptain)
+    parts.push({
+      distance(x, y, z) {
+        const lx = Math.abs(Math.abs(x) - offset) - 0.285
+        return box(lx, y - hipY - 0.24, z - hipZ + 0.1, 0.036, 0.03, 0.17, 0.028)
+      },
+      surface: (x, _y, z, to) => {
+        to.zone = body
+        to.u = x
+        to.v = z
+      },
+    })
+  return parts
+}
+
+/** A bench across the car with two shaped outer places and a flat one between. */
+export function bench({ z: hipZ, y: hipY, letter }: Row, half: number): Solid[] {
+  const body = zone(`zd_${letter}z`)
+  const inner = zone(`zd_${letter}x`)
+  const plastic = zone('plastic')
+  const outer = half * 0.585
+  const tilt = 0.42
+  const [ct, st] = [Math.cos(tilt), Math.sin(tilt)]
+  const back = (x: number, y: number, z: number) => {
+    const dy = y - hipY
+    const dz = z - hipZ - 0.02
+    return [Math.abs(x) - outer, dy * ct + dz * st, dz * ct - dy * st] as const
+  }
+  const hollow = (lx: number) => 0.02 * smooth(0.19, 0.08, Math.abs(lx))
+  const cushionInsert = (lx: number, lz: number) => rect(lx, lz - 0.01, 0.15, 0.215, 0.045)
+  const backInsert = (lx: number, up: number) => rect(lx, up - 0.29, 0.145, 0.2, 0.05)
+  const place: Place = () => {}
+  void place
+
+  return [
+    {
+      distance(x, y, z) {
+        const lx = Math.abs(x) - outer
+        const dy = y - hipY - (hipZ - 0.2 - z) * 0.11
+        return box(x, dy + hollow(lx), z - hipZ + 0.19, half, 0.085, 0.28, 0.06) * 0.93
+      },
+      relief(x, y, z) {
+        const lx = Math.abs(x) - outer
+        const lz = z - hipZ + 0.2
+        if (y - hipY - (hipZ - 0.2 - z) * 0.11 < 0.02) return 0
+        const middle = groove(Math.abs(x) - (outer - 0.205), 0.008)
+        return -0.005 * Math.max(groove(cushionInsert(lx, lz), 0.007), middle)
+      },
+      surface(x, y, z, to) {
+        const lx = Math.abs(x) - outer
+        const lz = z - hipZ + 0.2
+        const isFront = y - hipY - (hipZ - 0.2 - z) * 0.11 > 0.02
+        upholster(to, { insert: cushionInsert(lx, lz), isFront, u: lx, v: lz }, body, inner)
+      },
+    },
+    {
+      distance(x, y, z) {
+        const [lx, up, out] = back(x, y, z)
+        const wing = 0.035 * smooth(half - 0.12, half - 0.02, Math.abs(x)) * smooth(0.62, 0.45, up)
+        return box(x, up - 0.32, out + wing - hollow(lx) * 0.9, half, 0.33, 0.07, 0.06) * 0.9
+      },
+      relief(x, y, z) {
+        const [lx, up, out] = back(x, y, z)
+        if (out > 0) return 0
+        const middle = groove(Math.abs(x) - (outer - 0.205), 0.008)
+        return -0.005 * Math.max(groove(backInsert(lx, up), 0.007), middle)
+      },
+      surface(x, y, z, to) {
+        const [lx, up, out] = back(x, y, z)
+        upholster(to, { insert: backInsert(lx, up), isFront: out < 0, u: lx, v: up }, body, inner)
+        if (out > 0.045) to.zone = plastic
+      },
+    },
+    {
+      distance(x, y, z) {
+        const [lx, up, out] = back(x, y, z)
+        const rests = box(lx, up - 0.735, out + 0.02 + 0.9 * lx * lx, 0.13, 0.075, 0.046, 0.042)
+        return Math.min(rests, box(x, up - 0.7, out + 0.01, 0.11, 0.05, 0.036, 0.034)) * 0.95
+      },
+      surface(x, y, z, to) {
+        const [lx, up] = back(x, y, z)
+        to.zone = body
+        to.u = lx
+        to.v = up
+      },
+    },
+    {
+      distance: (x, y, z) =>
+        box(x, y - (hipY - 0.07) / 2, z - hipZ + 0.12, half - 0.03, (hipY - 0.07) / 2, 0.2, 0.03),
+      surface: (_x, _y, _z, to) => {
+        to.zone = plastic
+      },
+    },
+    {
+      // Buckles stand between cushion and back.
+      distance(x, y, z) {
+        const ax = Math.abs(Math.abs(x) - outer + 0.21)
+        return rod(ax, y, z, [0.01, hipY + 0.05, hipZ - 0.03], [0.016, hipY + 0.115, hipZ - 0.055], 0.013)
+      },
+      surface: (_x, _y, _z, to) => {
+        to.zone = plastic
+      },
+    },
+  ]
+}
+void clamp

@@ -1,0 +1,68 @@
+/** Distances to simple bodies, in metres. Everything in the sample car is carved and joined from these. */
+
+export function box(x: number, y: number, z: number, hx: number, hy: number, hz: number, r: number): number {
+  const ax = Math.abs(x) - hx + r
+  const ay = Math.abs(y) - hy + r
+  const az = Math.abs(z) - hz + r
+  const px = ax > 0 ? ax : 0
+  const py = ay > 0 ? ay : 0
+  const pz = az > 0 ? az : 0
+  const inside = ax > ay ? (ax > az ? ax : az) : ay > az ? ay : az
+  return Math.sqrt(px * px + py * py + pz * pz) + (inside < 0 ? inside : 0) - r
+}
+
+export function rect(x: number, y: number, hx: number, hy: number, r: number): number {
+  const ax = Math.abs(x) - hx + r
+  const ay = Math.abs(y) - hy + r
+  const px = ax > 0 ? ax : 0
+  const py = ay > 0 ? ay : 0
+  const inside = ax > ay ? ax : ay
+  return Math.sqrt(px * px + py * py) + (inside < 0 ? inside : 0) - r
+}
+
+export function rod(
+  x: number,
+  y: number,
+  z: number,
+  [ax, ay, az]: readonly number[],
+  [bx, by, bz]: readonly number[],
+  r: number,
+): number {
+  const [dx, dy, dz] = [bx! - ax!, by! - ay!, bz! - az!]
+  const [px, py, pz] = [x - ax!, y - ay!, z - az!]
+  const t = clamp((px * dx + py * dy + pz * dz) / (dx * dx + dy * dy + dz * dz), 0, 1)
+  return Math.hypot(px - dx * t, py - dy * t, pz - dz * t) - r
+}
+
+/** A disc or rod along z with rounded rims. */
+export function disc(x: number, y: number, z: number, radius: number, half: number, r: number): number {
+  const a = Math.sqrt(x * x + y * y) - radius + r
+  const b = Math.abs(z) - half + r
+  const pa = a > 0 ? a : 0
+  const pb = b > 0 ? b : 0
+  const inside = a > b ? a : b
+  return Math.sqrt(pa * pa + pb * pb) + (inside < 0 ? inside : 0) - r
+}
+
+/** The nearer of two bodies, melted together where they are closer than `k`. */
+export function join(a: number, b: number, k: number): number {
+  const gap = a > b ? a - b : b - a
+  const nearer = a < b ? a : b
+  if (gap >= k) return nearer
+  const h = 1 - gap / k
+  return nearer - h * h * k * 0.25
+}
+export const carve = (a: number, b: number, k: number): number => -join(-a, b, k)
+
+export const clamp = (value: number, low: number, high: number) =>
+  value < low ? low : value > high ? high : value
+export const mix = (a: number, b: number, t: number) => a + (b - a) * t
+export function smooth(from: number, to: number, value: number): number {
+  const t = clamp((value - from) / (to - from), 0, 1)
+  return t * t * (3 - 2 * t)
+}
+/** A soft groove: 1 on the line, 0 from `width` on. */
+export function groove(distance: number, width: number): number {
+  const t = Math.abs(distance) / width
+  return t >= 1 ? 0 : (1 - t * t) * (1 - t * t)
+}

@@ -1,0 +1,188 @@
+import type { Plan } from './bodies'
+import type { Solid } from './field'
+import { box, carve, groove, join, rect, rod, smooth } from './shapes'
+import { zone } from './zones'
+
+/**
+ * The cabin seen from inside: floor, walls, raked screens and roof as planes that melt into each other, with the
+ * windows as places on them.
+ */
+export class Shell implements Solid {
+  private readonly planes: { n: readonly [number, number, number]; d: number }[]
+  private readonly zones = {
+    roof: zone('roof'),
+    carpet: zone('carpet'),
+    plastic: zone('plastic'),
+    seal: zone('seal'),
+    outside: zone('outside'),
+  }
+
+  constructor(private readonly plan: Plan) {
+    const { width, roofWidth, belt, roof, cowl, header, tail, rear } = plan
+    const through = (ny: number, n1: number, y: number, at: number, axis: 0 | 2) => {
+      const length = Math.hypot(ny, n1)
+      const n: [number, number, number] = [0, ny / length, 0]
+      n[axis] = n1 / length
+      return { n, d: (ny * y + n1 * at) / length }
+    }
+    this.planes = [
+      { n: [1, 0, 0], d: width },
+      through(width - roofWidth, roof - belt, belt, width, 0),
+      { n: [0, 1, 0], d: roof },
+      through(header - cowl, -(roof - belt), belt, cowl, 2),
+      through(rear - tail, roof - belt, belt, rear, 2),
+      { n: [0, -1, 0], d: 0 },
+      through(-0.3, -0.35, 0, -0.98, 2),
+      { n: [0, 0, -1], d: -cowl + 0.05 },
+      { n: [0, 0, 1], d: rear + 0.02 },
+    ]
+  }
+
+  /** Sheet metal is never flat: the roof and the screens bulge a little. */
+  private bulge(x: number, z: number) {
+    const along = (z - (this.plan.header + this.plan.tail) / 2) / (this.plan.tail - this.plan.header)
+    return 0.06 * x * x + 0.05 * along * along
+  }
+
+  distance(x: number, y: number, z: number): number {
+    const ax = Math.abs(x)
+    const by = y > 0.5 ? y + this.bulge(ax, z) * smooth(0.5, 1.1, y) : y
+    let far = -10
+    for (const { n, d } of this.planes) far = -join(-far, -(n[0] * ax + n[1] * by + n[2] * z - d), 0.07)
+    return -far * 0.96
+  }
+
+  /** Signed distance to the nearest window's edge, on the glass negative. */
+  private window(x: number, y: number, z: number): number {
+    const { belt, roof, cowl, header, tail, rear, width, roofWidth, pillars, glassRoof } = this.plan
+    const ax = Math.abs(x)
+    const up = (y - belt) / (roof - belt)
+    const front = cowl + (header - cowl) * up
+    const back = rear + (tail - rear) * up
+    const side = width + (roofWidth - width) * up
+    let edge = 1
+    if (z < front + 0.16 && ax < side - 0.005 && y > belt - 0.1) {
+      edge = rect(ax, up - 0.46, side - 0.085, 0.4, 0.12)
+    } else if (z > back - 0.16 && ax < side - 0.01) {
+      edge = rect(ax, up - 0.5, side - 0.12, 0.32, 0.1)
+    } else if (glassRoof && y > roof - 0.12 && ax < roofWidth - 0.02) {
+      const middle = (header + tail) / 2
+      edge = rect(ax, z - middle + 0.04, roofWidth - 0.13, (tail - header) / 2 - 0.17, 0.07)
+    } else if (ax > roofWidth - 0.02 && y > belt - 0.05) {
+      // Side windows follow the screens' rake and stop at the pillars.
+      const height = Math.abs(up - 0.48) * (roof - belt) - 0.395 * (roof - belt)
+      edge = carve(height, -(front + 0.13 - z), 0.05)
+      edge = carve(edge, -(z - back + 0.17), 0.05)
+      for (const pillar of pillars) edge = carve(edge, Math.abs(z - pillar) - 0.052, 0.03)
+    }
+    return edge
+  }
+
+  /** How much of a blurred look from a point along a direction ends in a window: 0 to 1. */
+  glance(x: number, y: number, z: number, dx: number, dy: number, dz: number, blur: number): number {
+    let t = 9
+    for (const { n, d } of this.planes) {
+      for (const sx of n[0] ? [1, -1] : [1]) {
+        const towards = n[0] * sx * dx + n[1] * dy + n[2] * dz
+        if (towards < 1e-4) continue
+        const hit = (d - n[0] * sx * x - n[1] * y - n[2] * z) / towards
+        if (hit < t) t = Math.max(0, hit)
+      }
+    }
+    const hy = y + dy * t
+    if (hy < this.plan.belt - 0.3) return 0
+    return smooth(blur * t * 0.6, -blur * t * 0.6 - 0.01, this.window(x + dx * t, hy, z + dz * t))
+  }
+
+  surface(x: number, y: number, z: number, to: { zone: number }) {
+    const { belt, glassRoof, roof } = this.plan
+    const edge = y > belt - 0.1 ? this.window(x, y, z) : 1
+    if (edge < 0) to.zone = this.zones.outside
+    else if (edge < 0.016) to.zone = this.zones.seal
+    else if (y > belt - 0.02 || (glassRoof && y > roof - 0.1)) to.zone = this.zones.roof
+    else to.zone = y < 0.3 ? this.zones.carpet : this.zones.plastic
+  }
+
+  relief(x: number, y: number, z: number): number {
+    if (y < this.plan.belt - 0.1) return 0
+    const edge = this.window(x, y, z)
+    return 0.006 * smooth(0.05, 0.018, edge) - 0.004 * groove(edge - 0.05, 0.006)
+  }
+}
+
+/** What hangs from roof and pillars: visors, mirror, lamp, grips, belts. */
+export function fittings(plan: Plan): Solid[] {
+  const { roof, header, roofWidth, belt, cowl } = plan
+  const only = (name: Parameters<typeof zone>[0]) => {
+    const number = zone(name)
+    return (_x: number, _y: number, _z: number, to: { zone: number }) => {
+      to.zone = number
+    }
+  }
+  const mirrorAt = { y: roof - 0.13, z: header - 0.06 }
+  const solids: Solid[] = [
+    {
+      distance: (x, y, z) => {
+        const dy = y - (roof - 0.035) + (z - header) * 0.12
+        return box(Math.abs(x) - 0.31, dy, z - header - 0.12, 0.17, 0.011, 0.075, 0.011)
+      },
+      surface: only('roof'),
+    },
+    {
+      distance: (x, y, z) => {
+        const dy = y - mirrorAt.y
+        const dz = z - mirrorAt.z + 0.12 * x * x
+        const glass = box(x, dy + dz * 0.12, dz, 0.115, 0.032, 0.016, 0.015)
+        return join(
+          glass,
+          rod(x, y, z, [0, mirrorAt.y, mirrorAt.z - 0.02], [0, roof, mirrorAt.z - 0.05], 0.011),
+          0.02,
+        )
+      },
+      surface: (x, y, z, to) => {
+        const onGlass =
+          z - mirrorAt.z + 0.12 * x * x > 0.008 && rect(x, y - mirrorAt.y, 0.108, 0.026, 0.012) < 0
+        to.zone = zone(onGlass ? 'mirror' : 'gloss')
+      },
+    },
+    {
+      distance: (x, y, z) => box(x, y - (roof - 0.03), z - header - 0.16, 0.075, 0.022, 0.1, 0.018),
+      surface: (x, y, z, to) => {
+        const lamp = rect(Math.abs(x) - 0.036, z - header - 0.17, 0.024, 0.03, 0.01)
+        to.zone = zone(lamp < 0 && y < roof - 0.045 ? 'lamp' : 'roof')
+      },
+      relief: (x, _y, z) =>
+        -0.002 * groove(rect(Math.abs(x) - 0.036, z - header - 0.17, 0.026, 0.032, 0.012), 0.004),
+    },
+  ]
+  for (const pillar of plan.pillars.slice(0, 1)) {
+    // The belt runs from its anchor on the pillar down to the sill.
+    const top = plan.width + (roofWidth - plan.width) * 0.72
+    const from: [number, number, number] = [top - 0.035, belt + (roof - belt) * 0.72, pillar]
+    const to: [number, number, number] = [plan.width - 0.035, 0.2, pillar + 0.03]
+    solids.push({
+      distance: (x, y, z) => {
+        const t = (y - to[1]) / (from[1] - to[1])
+        const dx = Math.abs(x) - (to[0] + (from[0] - to[0]) * t * t)
+        const dz = z - (to[2] + (from[2] - to[2]) * t)
+        return box(dx, y - (from[1] + to[1]) / 2, dz, 0.002, (from[1] - to[1]) / 2, 0.023, 0.001)
+      },
+      surface: only('belt'),
+    })
+    solids.push({
+      distance: (x, y, z) => box(Math.abs(x) - from[0], y - from[1], z - from[2], 0.018, 0.04, 0.032, 0.014),
+      surface: only('plastic'),
+    })
+  }
+  solids.push({
+    distance: (x, y, z) => {
+      const grip = Math.abs(Math.abs(x) - roofWidth + 0.045)
+      const place = z - (x < 0 && z < 0.3 ? 9 : z < 0.3 ? -0.08 : 0.8)
+      const arch = y - (roof - 0.085) - 0.9 * place * place
+      return join(box(grip, arch, place, 0.009, 0.012, 0.09, 0.009), 1, 0.01) * 0.9
+    },
+    surface: only('roof'),
+  })
+  void cowl
+  return solids
+}

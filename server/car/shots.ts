@@ -1,0 +1,171 @@
+import { mkdir, readFile, rename, writeFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { promisify } from 'node:util'
+import { deflate, inflate } from 'node:zlib'
+import type { Body } from '../shop/cars'
+import { PLANS } from './bodies'
+import type { Camera } from './camera'
+import { pool, type Refined } from './pool'
+import { SAMPLE } from './trace'
+
+/** A traced picture without colours. Any look can be painted from it. */
+export interface Shot {
+  width: number
+  height: number
+  samples: Uint16Array
+  /** Pixels that hold an outline, in reading order, with four samples for each. */
+  pixels: Uint32Array
+  fine: Uint16Array
+}
+export interface ShotOrder {
+  body: Body
+  /** Which of the car's viewpoints. */
+  view: number
+  /** Steps aside from the viewpoint, in metres. */
+  from?: readonly [number, number, number]
+  camera: Camera
+  width: number
+  height: number
+}
+
+const squeeze = promisify(deflate)
+const unsqueeze = promisify(inflate)
+const KEPT_BYTES = 900e6
+
+/** Shots on disk and in memory. Whoever asks for one that is under way waits for the same. */
+export class ShotStore {
+  private readonly shots = new Map<string, Promise<Shot>>()
+  private readonly sizes = new Map<string, number>()
+  /** How many shots had to be traced; the rest came from disk or memory. */
+  traced = 0
+
+  constructor(private readonly folder: string) {}
+
+  get(order: ShotOrder, urgent = true): Promise<Shot> {
+    const { body, view, from = [0, 0, 0], camera, width, height } = order
+    const name = [body, view, ...from, ...Object.values(camera), width, height].join('_')
+    const known = this.shots.get(name)
+    if (known) {
+      // Last used, last dropped.
+      this.shots.delete(name)
+      this.shots.set(name, known)
+      return known
+    }
+    const shot = this.load(join(this.folder, `${name}.shot`), order, urgent)
+    this.shots.set(name, shot)
+    shot.then(
+      (ready) => this.keep(name, ready.samples.byteLength + ready.fine.byteLength),
+      () => this.shots.delete(name),
+    )
+    return shot
+  }
+
+  private keep(name: string, bytes: number) {
+    this.sizes.set(name, bytes)
+    let sum = 0
+    for (const size of this.sizes.values()) sum += size
+    for (const old of this.shots.keys()) {
+      if (sum <= KEPT_BYTES) break
+      const size = this.sizes.get(old)
+      if (size === undefined || old === name) continue
+      this.shots.delete(old)
+      this.sizes.delete(old)
+      sum -= size
+    }
+  }
+
+  private async load(file: string, order: ShotOrder, urgent: boolean): Promise<Shot> {
+    const stored = await readFile(file).catch(() => undefined)
+    if (stored) {
+      const shot = await unpack(stored, order).catch(() => undefined)
+      if (shot) return shot
+    }
+    const shot = await take(order, urgent)
+    this.traced++
+    await mkdir(dirname(file), { recursive: true })
+    // Written aside first: a server that is stopped meanwhile leaves no half file.
+    await writeFile(`${file}.part`, await pack(shot))
+    await rename(`${file}.part`, file)
+    return shot
+  }
+}
+
+async function take(
+  { body, view, from = [0, 0, 0], camera, width, height }: ShotOrder,
+  urgent: boolean,
+): Promise<Shot> {
+  const plan = PLANS[body]
+  const stand = plan.eyes[view]
+  if (!stand) throw new Error(`No viewpoint ${view}`)
+  const eye = [stand[0] + from[0], stand[1] + from[1], stand[2] + from[2]] as const
+  const shared = new SharedArrayBuffer(width * height * SAMPLE * 2)
+  const rows = Math.max(8, Math.ceil(height / 32))
+  const bands = (isRefining: boolean) => {
+    const tasks: Promise<Refined | undefined>[] = []
+    for (let y = 0; y < height; y += rows) {
+      const part = { from: y, to: Math.min(height, y + rows), samples: shared, isRefining }
+      tasks.push(pool.run({ body, eye, camera, width, height, ...part }, urgent))
+    }
+    return Promise.all(tasks)
+  }
+  await bands(false)
+  const refined = (await bands(true)).flatMap((band) => band ?? [])
+  const count = refined.reduce((sum, band) => sum + band.pixels.length, 0)
+  const pixels = new Uint32Array(count)
+  const fine = new Uint16Array(count * 4 * SAMPLE)
+  let at = 0
+  for (const band of refined) {
+    pixels.set(band.pixels, at)
+    fine.set(band.fine, at * 4 * SAMPLE)
+    at += band.pixels.length
+  }
+  return { width, height, samples: new Uint16Array(shared), pixels, fine }
+}
+
+/** Neighbours are alike: stored as differences, number by number, a shot shrinks to a fraction. */
+function differences(values: Uint16Array): Uint16Array {
+  const count = values.length / SAMPLE
+  const result = new Uint16Array(values.length)
+  for (let channel = 0; channel < SAMPLE; channel++)
+    for (let i = 0, before = 0; i < count; i++) {
+      const value = values[i * SAMPLE + channel]!
+      result[channel * count + i] = value - before
+      before = value
+    }
+  return result
+}
+function sums(values: Uint16Array): Uint16Array {
+  const count = values.length / SAMPLE
+  const result = new Uint16Array(values.length)
+  for (let channel = 0; channel < SAMPLE; channel++)
+    for (let i = 0, value = 0; i < count; i++) {
+      value = (value + values[channel * count + i]!) & 65535
+      result[i * SAMPLE + channel] = value
+    }
+  return result
+}
+const bytes = (values: Uint16Array | Uint32Array) =>
+  Buffer.from(values.buffer, values.byteOffset, values.byteLength)
+
+async function pack({ samples, pixels, fine }: Shot): Promise<Buffer> {
+  const whole = Buffer.concat([bytes(pixels), bytes(differences(samples)), bytes(differences(fine))])
+  const head = Buffer.alloc(4)
+  head.writeUInt32LE(pixels.length)
+  return Buffer.concat([head, await squeeze(whole, { level: 1 })])
+}
+async function unpack(stored: Buffer, { width, height }: ShotOrder): Promise<Shot> {
+  const count = stored.readUInt32LE()
+  const whole = await unsqueeze(stored.subarray(4))
+  const start = count * 4
+  const middle = start + width * height * SAMPLE * 2
+  if (whole.length !== middle + count * 4 * SAMPLE * 2) throw new Error('Cut short')
+  const part = (from: number, to: number) =>
+    whole.buffer.slice(whole.byteOffset + from, whole.byteOffset + to)
+  return {
+    width,
+    height,
+    pixels: new Uint32Array(part(0, start)),
+    samples: sums(new Uint16Array(part(start, middle))),
+    fine: sums(new Uint16Array(part(middle, whole.length))),
+  }
+}

@@ -1,0 +1,151 @@
+import type { Finish } from '../shop/parts'
+import { clamp, groove, smooth } from './shapes'
+
+/**
+ * The coverings' own light and shade as seamless tiles, 1 being the plain colour. Each is kept in ever softer copies,
+ * of which a pixel takes the one that suits its size.
+ */
+export interface Texture {
+  levels: Float32Array[]
+  /** The tile's side in places, as a power of two. */
+  shift: number
+}
+const SIDE = 256
+
+function noise(seed: number) {
+  let state = seed * 2654435761
+  return () => {
+    state = (Math.imul(state ^ (state >>> 15), 0x2c1b3c6d) + 0x9e3779b9) | 0
+    const mixed = Math.imul(state ^ (state >>> 12), 0x297a2d39)
+    return ((mixed ^ (mixed >>> 15)) >>> 0) / 4294967296
+  }
+}
+
+/** Distances to the nearest and second nearest of scattered points: the pebbles of a hide. */
+function pebbles(count: number, seed: number): (x: number, y: number) => [number, number] {
+  const random = noise(seed)
+  const cells = Array.from({ length: count * count }, () => [random(), random()] as const)
+  return (x, y) => {
+    const [gx, gy] = [(x / SIDE) * count, (y / SIDE) * count]
+    const [i, j] = [Math.floor(gx), Math.floor(gy)]
+    let [first, second] = [9, 9]
+    for (let b = -1; b <= 1; b++)
+      for (let a = -1; a <= 1; a++) {
+        const cell = cells[((j + b + count) % count) * count + ((i + a + count) % count)]!
+        const d = Math.hypot(i + a + cell[0] - gx, j + b + cell[1] - gy)
+        if (d < first) [first, second] = [d, first]
+        else if (d < second) second = d
+      }
+    return [first, second]
+  }
+}
+
+function hide(count: number, depth: number, seed: number) {
+  const cells = pebbles(count, seed)
+  const height = (x: number, y: number) => {
+    const [first, second] = cells(x, y)
+    return smooth(0, 0.35, second - first)
+  }
+  return (x: number, y: number) =>
+    1 + depth * (height(x, y) - height(x, y - 1.6)) - depth * 0.9 * (1 - height(x, y))
+}
+
+function speckle(depth: number, seed: number) {
+  const random = noise(seed)
+  const grain = Float32Array.from({ length: SIDE * SIDE }, () => random() - 0.5)
+  return (x: number, y: number) => 1 + depth * grain[(y & 255) * SIDE + (x & 255)]!
+}
+
+/** Diamonds that swell between sewn lines, lit from above. */
+function quilt(x: number, y: number): number {
+  const u = (x + y) / (SIDE / 2)
+  const v = (x - y) / (SIDE / 2)
+  const a = Math.abs(u - Math.round(u))
+  const b = Math.abs(v - Math.round(v))
+  const line = Math.min(a, b)
+  const slope = (u - Math.floor(u) - 0.5 - (v - Math.floor(v) - 0.5)) * 0.5
+  const swell = 1 - 0.17 * Math.pow(1 - clamp(line * 2, 0, 1), 3) - 0.13 * slope
+  const dash = (a < b ? v : u) * 11
+  const thread = line < 0.011 && dash - Math.floor(dash) < 0.6 ? 0.16 : 0
+  return swell - 0.3 * groove(line, 0.03) + thread
+}
+
+const tiles: Record<Finish | 'plastic' | 'cloth', { shift: number; at: (x: number, y: number) => number }> = {
+  nappa: { shift: 8, at: hide(44, 0.1, 1) },
+  grain: { shift: 8, at: hide(26, 0.17, 2) },
+  quilted: {
+    shift: 9,
+    at: quilt,
+  },
+  perforated: {
+    shift: 7,
+    at: (x, y) => {
+      const [a, b] = [(x % 64) - 32, (y % 64) - 32]
+      return 1 - 0.6 * smooth(13, 8, Math.hypot(a, b))
+    },
+  },
+  suede: { shift: 8, at: speckle(0.22, 3) },
+  velvet: { shift: 8, at: speckle(0.34, 4) },
+  rubber: {
+    shift: 8,
+    at: (x, y) => 1 + 0.14 * Math.sin((x / SIDE) * Math.PI * 32) * Math.sin((y / SIDE) * Math.PI * 32),
+  },
+  loop: {
+    shift: 9,
+    at: (() => {
+      const cells = pebbles(54, 5)
+      return (x: number, y: number) => {
+        const [first] = cells(x, y)
+        return 1.25 - 0.75 * smooth(0.1, 0.75, first)
+      }
+    })(),
+  },
+  carbon: {
+    shift: 6,
+    at: (x, y) => {
+      const [i, j] = [Math.floor(x / 64), Math.floor(y / 64)]
+      const along = (i + j) % 4 < 2
+      const t = ((along ? y : x) % 128) / 128
+      return (along ? 1.35 : 0.72) + 0.22 * Math.sin(t * Math.PI)
+    },
+  },
+  wood: {
+    shift: 10,
+    at: (x, y) => {
+      const [p, q] = [(x / SIDE) * Math.PI * 2, (y / SIDE) * Math.PI * 2]
+      const bend = 1.6 * Math.sin(p) + 0.7 * Math.sin(2 * p + 1 + Math.sin(q))
+      const rings = Math.sin(q * 9 + bend * 2) * 0.5 + Math.sin(q * 23 + bend * 3) * 0.25
+      return 1 + 0.24 * rings
+    },
+  },
+  plastic: { shift: 7, at: speckle(0.1, 6) },
+  cloth: { shift: 8, at: speckle(0.14, 7) },
+}
+
+const made = new Map<string, Texture>()
+export function texture(name: keyof typeof tiles): Texture {
+  let result = made.get(name)
+  if (!result) {
+    const { shift, at } = tiles[name]
+    let side = SIDE
+    let level = new Float32Array(side * side)
+    for (let y = 0; y < side; y++) for (let x = 0; x < side; x++) level[y * side + x] = at(x, y)
+    const levels = [level]
+    while (side > 1) {
+      const half = side / 2
+      const next = new Float32Array(half * half)
+      for (let y = 0; y < half; y++)
+        for (let x = 0; x < half; x++) {
+          const from = y * 2 * side + x * 2
+          next[y * half + x] =
+            (level[from]! + level[from + 1]! + level[from + side]! + level[from + side + 1]!) / 4
+        }
+      levels.push(next)
+      level = next
+      side = half
+    }
+    result = { levels, shift }
+    made.set(name, result)
+  }
+  return result
+}

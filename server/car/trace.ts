@@ -1,0 +1,146 @@
+import type { Field, Surface } from './field'
+import { type LightField, outsideLight } from './light'
+import { clamp, smooth } from './shapes'
+import { Shell } from './shell'
+import { ZONES, zone } from './zones'
+
+/**
+ * What a direction meets, in five numbers of 16 bits, free of any colour: zone with thread and fineness, light, shine,
+ * and the place on the covering. Any look can be painted from these without asking the scene again.
+ */
+export const SAMPLE = 5
+export const LIGHT_UNIT = 1 / 16384
+/** Place on the covering in steps of a quarter millimetre. */
+export const PLACE_UNIT = 0.00025
+
+const SHINY = new Set([zone('gloss'), zone('chrome'), zone('mirror'), zone('screen'), zone('cluster')])
+const GLASS = zone('outside')
+const SCREENS = new Set([zone('screen'), zone('cluster')])
+
+const surface: Surface = { zone: 0, u: 0, v: 0, thread: 0 }
+const store = (value: number) => clamp(Math.round(value / LIGHT_UNIT), 0, 65535)
+
+export class Tracer {
+  constructor(
+    private readonly field: Field,
+    private readonly light: LightField,
+  ) {}
+
+  /** `spread` is the width of a pixel at distance 1. */
+  trace(
+    eye: readonly number[],
+    direction: readonly number[],
+    spread: number,
+    to: Uint16Array<ArrayBufferLike>,
+    at: number,
+  ): void {
+    const { field } = this
+    const length = Math.hypot(direction[0]!, direction[1]!, direction[2]!)
+    const dx = direction[0]! / length
+    const dy = direction[1]! / length
+    const dz = direction[2]! / length
+    const t = field.march(eye[0]!, eye[1]!, eye[2]!, dx, dy, dz, 0.0006)
+    const x = eye[0]! + dx * t
+    const y = eye[1]! + dy * t
+    const z = eye[2]! + dz * t
+    field.distance(x, y, z)
+    const solid = field.solids[field.nearest]!
+    surface.u = surface.v = NaN
+    surface.thread = 0
+    solid.surface(x, y, z, surface)
+
+    if (surface.zone === GLASS) {
+      to[at] = GLASS
+      to[at + 1] = store(1)
+      to[at + 2] = 0
+      to[at + 3] = Math.round((Math.atan2(dx, -dz) / (2 * Math.PI) + 0.5) * 65535)
+      to[at + 4] = Math.round((Math.asin(clamp(dy, -1, 1)) / Math.PI + 0.5) * 65535)
+      return
+    }
+
+    // The normal leans with seams and folds; the footprint keeps these from flickering far away.
+    const e = Math.max(0.0006, t * spread * 0.7)
+    const height = (px: number, py: number, pz: number) =>
+      solid.distance(px, py, pz) - (solid.relief ? solid.relief(px, py, pz) : 0)
+    const a = height(x + e, y - e, z - e)
+    const b = height(x - e, y - e, z + e)
+    const c = height(x - e, y + e, z - e)
+    const d = height(x + e, y + e, z + e)
+    let nx = a - b - c + d
+    let ny = -a - b + c + d
+    let nz = -a + b - c + d
+    const size = Math.hypot(nx, ny, nz) || 1
+    nx /= size
+    ny /= size
+    nz /= size
+    const facing = -(nx * dx + ny * dy + nz * dz)
+
+    const open = this.openness(x, y, z, nx, ny, nz)
+    const light = this.light.at(x, y, z, nx, ny, nz) * open
+
+    const twice = 2 * facing
+    const rx = dx + nx * twice
+    const ry = dy + ny * twice
+    const rz = dz + nz * twice
+    const glance = 0.04 + 0.96 * Math.pow(1 - clamp(facing, 0, 1), 5)
+    let shine: number
+    if (SHINY.has(surface.zone))
+      shine = this.reflection(x + nx * 0.004, y + ny * 0.004, z + nz * 0.004, rx, ry, rz)
+    else shine = this.sheen(x, y, z, rx, ry, rz) * open * Math.min(glance * 2.2, 0.5)
+    if (SCREENS.has(surface.zone) || surface.zone === zone('gloss')) shine *= glance
+
+    if (SCREENS.has(surface.zone)) {
+      surface.u *= 65535 * PLACE_UNIT
+      surface.v *= 65535 * PLACE_UNIT
+    } else if (Number.isNaN(surface.u)) {
+      const [ax, ay, az] = [Math.abs(nx), Math.abs(ny), Math.abs(nz)]
+      surface.u = ax > ay && ax > az ? z : x
+      surface.v = ay > ax && ay > az ? z : y
+    }
+    // Steps of half an octave above a quarter millimetre.
+    const footprint = (t * spread) / Math.max(0.2, Math.abs(facing))
+    const fineness = clamp(Math.round(2 * Math.log2(footprint / PLACE_UNIT)), 0, 15)
+    to[at] = surface.zone | (surface.thread > 0 ? 256 : 0) | (fineness << 9)
+    to[at + 1] = store(light)
+    to[at + 2] = store(shine)
+    to[at + 3] = Math.round(surface.u / PLACE_UNIT) & 65535
+    to[at + 4] = Math.round(surface.v / PLACE_UNIT) & 65535
+  }
+
+  /** Contact shadows: how much of the room right above the surface is free. */
+  private openness(x: number, y: number, z: number, nx: number, ny: number, nz: number): number {
+    let taken = 0
+    let weight = 1
+    for (let h = 0.008; h < 0.2; h *= 2.1) {
+      const d = this.field.distance(x + nx * h, y + ny * h, z + nz * h)
+      taken += (weight * Math.max(0, h - d)) / h
+      weight *= 0.72
+    }
+    return Math.pow(clamp(1 - taken * 0.42, 0, 1), 1.4)
+  }
+
+  private shell() {
+    return this.field.solids[0] as Shell
+  }
+
+  /** The windows as a soft gleam on leather. */
+  private sheen(x: number, y: number, z: number, rx: number, ry: number, rz: number): number {
+    const seen = this.shell().glance(x, y, z, rx, ry, rz, 0.32)
+    return seen > 0 ? seen * outsideLight(rx, ry, rz) : 0
+  }
+
+  private reflection(x: number, y: number, z: number, rx: number, ry: number, rz: number): number {
+    const { field } = this
+    const t = field.march(x, y, z, rx, ry, rz, 0.003)
+    const [hx, hy, hz] = [x + rx * t, y + ry * t, z + rz * t]
+    field.distance(hx, hy, hz)
+    const mark = surface.zone
+    const { u, v, thread } = surface
+    field.solids[field.nearest]!.surface(hx, hy, hz, surface)
+    const isGlass = surface.zone === GLASS
+    const isBright = ZONES[surface.zone] === 'roof'
+    Object.assign(surface, { zone: mark, u, v, thread })
+    if (isGlass) return outsideLight(rx, ry, rz) * 0.8
+    return this.light.at(hx, hy, hz, -rx, -ry, -rz) * (isBright ? 0.5 : 0.15) * smooth(0, 0.05, t)
+  }
+}
