@@ -1,6 +1,5 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
-import { drawPoster } from './pictures/posters'
 import type { Content } from './send'
 
 interface Painter {

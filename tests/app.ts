@@ -17,6 +17,19 @@ interface Fixtures {
   signIn: (page: Page, phone?: string) => Promise<void>
   /** Opens the app and waits until the launch page has made way for the first page. */
   openApp: (page: Page) => Promise<void>
+  /** Signs in and opens a page from the home, as a menu link of the server does. */
+  openPage: (page: Page, path: string, query?: Record<string, string | number>) => Promise<void>
+}
+
+/** The launch shows its picture for 3 s at the end. Tests of other pages don't sit through it. */
+function skipLaunchPause() {
+  const { setTimeout } = window
+  const withoutPause = (task: TimerHandler, ms?: number, ...more: unknown[]) => {
+    if (ms !== 3000) return setTimeout(task, ms, ...more)
+    window.setTimeout = setTimeout
+    return setTimeout(task, 0, ...more)
+  }
+  window.setTimeout = withoutPause as typeof setTimeout
 }
 
 /** The built app with a sample shop of its own; `page.goto('/')` opens it. */
@@ -62,10 +75,20 @@ export const test = base.extend<Fixtures, { app: Addresses }>({
   // eslint-disable-next-line no-empty-pattern -- as above
   openApp: ({}, use) =>
     use(async (page) => {
+      await page.addInitScript(skipLaunchPause)
       await page.goto('/')
-      await page
-        .locator('[data-route]:not([data-route="pages/index/init"])')
-        .first()
-        .waitFor({ timeout: 20_000 })
+      await page.locator('[data-route]:not([data-route="pages/index/init"])').first().waitFor()
+    }),
+
+  openPage: ({ shop, signIn, openApp }, use) =>
+    use(async (page, path, query = {}) => {
+      const pairs = Object.entries(query).map(([name, value]) => `${name}=${encodeURIComponent(value)}`)
+      const link = `${path}?${pairs.join('&')}`
+      const menu = ['page under test', 'another page'].map((title) => ({ title, image_path: '', link }))
+      await shop.answer('getAppTpl2', { template: { menu }, banner: [] })
+      await signIn(page)
+      await openApp(page)
+      await page.getByRole('button', { name: menu[0]!.title }).click()
+      await page.locator(`[data-route="${path.replace(/^\//, '')}"]`).waitFor()
     }),
 })
