@@ -164,10 +164,8 @@ export class Panorama {
         // A floor look appears face by face.
         if (isFoot) this.host.loop.drawNow()
       })
-      if (isFoot || mode === 'seat') {
-        await this.showMask(mask, signal)
-        this.takeStartPose()
-      }
+      if (isFoot || mode === 'seat') await this.showMask(mask, signal)
+      if (isFoot || mode === 'seat' || !this.posed) this.takeStartPose()
       this.resume()
       return true
     })

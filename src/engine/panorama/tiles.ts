@@ -20,7 +20,9 @@ interface Tile {
   name: string
   centre: Vector3
   corners: Vector3[]
-  state: 'blurred' | 'loading' | 'sharp'
+  sharp: boolean
+  /** The load under way, if there is one. */
+  loading: Promise<void> | null
 }
 
 const RADIUS = FACE_UNITS / 2
@@ -44,7 +46,8 @@ function allTiles(): Tile[] {
           point(face, a - half, b + half),
           point(face, a + half, b + half),
         ],
-        state: 'blurred',
+        sharp: false,
+        loading: null,
       }
     }),
   )
@@ -70,12 +73,12 @@ export class Tiles extends Group {
     this.name = 'o_psv'
   }
 
-  /** Loads the tiles whose centres are in view and settles with the last of them; those under way count. */
+  /** Loads the tiles whose centres are in view; settles when each of them has come or failed. */
   async sharpen(prefix: string, camera: Camera): Promise<void> {
     const { signal } = this.loads
     const onScreen = new Vector3()
     const wanted = this.tiles
-      .filter((tile) => tile.state === 'blurred')
+      .filter((tile) => !tile.sharp)
       .flatMap((tile) => {
         onScreen.copy(tile.centre).add(camera.position).project(camera)
         const { x, y, z } = onScreen
@@ -85,41 +88,41 @@ export class Tiles extends Group {
       })
       // Where one looks first.
       .sort((a, b) => a.offCentre - b.offCentre)
-    await Promise.all(wanted.map(({ tile }) => this.load(tile, prefix, signal)))
+    await Promise.all(wanted.map(({ tile }) => (tile.loading ??= this.load(tile, prefix, signal))))
   }
 
   /** Stops the loads under way; sharp tiles stay. */
   cancel() {
     this.loads.abort()
     this.loads = new AbortController()
-    for (const tile of this.tiles) if (tile.state === 'loading') tile.state = 'blurred'
+    for (const tile of this.tiles) tile.loading = null
   }
 
   /** Only the blurred background shows again. */
   clearTiles() {
     this.cancel()
-    for (const tile of this.tiles) tile.state = 'blurred'
+    for (const tile of this.tiles) tile.sharp = false
     for (const sheet of this.sheets) sheet.empty()
   }
 
   /** Names of tiles by what they show, for tests and measurements. */
-  names(state: Tile['state']) {
-    return this.tiles.filter((tile) => tile.state === state).map((tile) => tile.name)
+  names(state: 'sharp' | 'loading') {
+    return this.tiles.filter((tile) => tile[state]).map((tile) => tile.name)
   }
 
   private async load(tile: Tile, prefix: string, signal: AbortSignal) {
-    tile.state = 'loading'
     try {
       const picture = await loadPicture(prefix + tile.name, { signal, fresh: this.fresh })
-      if (!signal.aborted) this.sheetFor(picture).put(this.renderer, tile.corners, picture)
+      if (!signal.aborted) {
+        this.sheetFor(picture).put(this.renderer, tile.corners, picture)
+        tile.sharp = true
+        this.changed()
+      }
       picture.close()
-      if (signal.aborted) return
-      tile.state = 'sharp'
-      this.changed()
     } catch {
       // It stays blurred, and the next drag asks for it again.
-      if (!signal.aborted) tile.state = 'blurred'
     }
+    if (!signal.aborted) tile.loading = null
   }
 
   private sheetFor(picture: ImageBitmap): Sheet {
