@@ -20,6 +20,23 @@ window.settings = {
   map: { page: '', key: '', referer: '' },
   service: { url: '', corpid: '' },
 
+  // The hot series that the interior catalogue shows as pages of nine.
+  curatedSeriesId: 0,
+  // The demonstration account sees the showcase cars only.
+  demoPhone: '',
+  // A device that is never forced to update.
+  updateExemptDevice: '',
+
   // Firms (`factory.id`) that see an edition of their own or have a feature switched.
-  tables: {},
+  tables: {
+    editionLchn: [],
+    editionShlg: [],
+    editionGeneric: [],
+    // Colours without their names.
+    colorTitlesHidden: [],
+    // Rules for the materials on offer.
+    houseFloorHidden: [],
+    brandMaterials: [],
+    lightModMaterials: [],
+  },
 }

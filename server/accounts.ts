@@ -16,6 +16,13 @@ interface Sample {
 }
 
 const MULAN = 102
+export const DEMO_PHONE = '13800000006'
+
+/** A firm that signs in itself; its phone number ends like its id. */
+const firm = (id: number, company: string, note: string, table: string): Sample => ({
+  phone: `13800000${id}`,
+  ...{ company, note, factory: id, factoryTitle: company, tables: [table] },
+})
 
 /** Accounts by id. Whoever adds a table to the settings adds an account that stands in it. */
 const samples: Record<number, Sample> = {
@@ -24,6 +31,15 @@ const samples: Record<number, Sample> = {
   103: { phone: '13800000003', company: '', note: '资料未完善', factory: MULAN, registered: 0 },
   104: { phone: '13800000004', company: '远山车饰', note: '审核未通过', factory: MULAN, review: 'failed' },
   105: { phone: '13800000005', company: '', note: '车主', factory: MULAN, userType: 3 },
+  106: { phone: DEMO_PHONE, company: '沐岚展厅', note: '演示账号', factory: MULAN },
+  // Firms with an edition of their own, or with rules of their own in the interior editor.
+  111: firm(111, '岭川汽车内饰', '岭川版', 'editionLchn'),
+  112: firm(112, '圣澜高端改装', '圣澜版', 'editionShlg'),
+  113: firm(113, '驰域汽车改装', '品牌通用版', 'editionGeneric'),
+  121: firm(121, '锦程脚垫', '无原厂纹脚垫', 'houseFloorHidden'),
+  122: firm(122, '雅座品牌内饰', '品牌材质', 'brandMaterials'),
+  123: firm(123, '轻改工坊', '微改材质', 'lightModMaterials'),
+  124: firm(124, '素色内饰', '不显示颜色名称', 'colorTitlesHidden'),
 }
 
 export const accounts: Account[] = Object.entries(samples).map(([key, sample]) => ({

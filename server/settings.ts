@@ -1,12 +1,15 @@
 import type { Settings } from '../src/settings'
-import { accountTables } from './accounts'
+import { accountTables, DEMO_PHONE } from './accounts'
 import { type Keys, publicText } from './keys'
+import { HOT_SERIES } from './shop/cars'
 
 /** What an app needs to know to work with this shop. */
 export const developmentSettings = (origin: string, keys: Keys): Partial<Settings> => ({
   host: `${origin}/`,
   url: origin,
   shareHost: origin,
+  curatedSeriesId: HOT_SERIES[0]?.id,
+  demoPhone: DEMO_PHONE,
   key: keys.constant,
   publicKey: publicText(keys.request),
   packageKey: publicText(keys.package),

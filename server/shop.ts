@@ -55,7 +55,7 @@ export async function startShop({
 
   const verbs =
     steering &&
-    steerVerbs(steering, collection, () => {
+    steerVerbs(steering, files, collection, () => {
       rmSync(stateFolder, { recursive: true, force: true })
       records.forget()
     })

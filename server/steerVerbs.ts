@@ -1,9 +1,15 @@
 import type { ShopRequest } from './endpoint'
+import type { Files } from './files'
 import { accountsOf, openSession } from './sessions'
 import type { Act, Steering } from './steering'
 
 /** What the test client may ask by `POST steer/VERB`; `tests/shop.ts` calls these. */
-export const steerVerbs = (steering: Steering, collection: ShopRequest['collection'], wipe: () => void) => ({
+export const steerVerbs = (
+  steering: Steering,
+  files: Files,
+  collection: ShopRequest['collection'],
+  wipe: () => void,
+) => ({
   add: ({ pattern, act, times }: { pattern: string; act: Act; times?: number }) =>
     steering.add(pattern, act, times),
   release: ({ id }: { id: number }) => steering.release(id),
@@ -12,6 +18,8 @@ export const steerVerbs = (steering: Steering, collection: ShopRequest['collecti
     steering.requests(pattern, atLeast),
   records: ({ name }: { name: string }) => collection(name).all(),
   insert: ({ name, record }: { name: string; record: object }) => collection(name).insert(record),
+  store: ({ path, base64 }: { path: string; base64: string }) =>
+    files.store(path, Buffer.from(base64, 'base64')),
   signIn({ phone }: { phone: string }) {
     const account = accountsOf(collection)
       .all()
@@ -25,5 +33,3 @@ export const steerVerbs = (steering: Steering, collection: ShopRequest['collecti
     wipe()
   },
 })
-
-export type SteerVerbs = ReturnType<typeof steerVerbs>

@@ -48,6 +48,10 @@ export class Shop {
     return answer.ok ? Buffer.from(await answer.arrayBuffer()) : undefined
   }
 
+  /** Puts a file under the CDN base, in place of a drawn one. */
+  store = (path: string, content: Buffer) =>
+    this.ask<string>('store', { path, base64: content.toString('base64') })
+
   /** A valid session key of a sample account. */
   signIn = (phone: string) => this.ask<string>('signIn', { phone })
 

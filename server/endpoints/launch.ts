@@ -11,9 +11,10 @@ export default defineEndpoints<'getAppTpl' | 'checkUpdate2'>({
   getAppTpl: () => ({ start_image_path: 'appimg/start.jpg' }),
 
   checkUpdate2({ body, collection }) {
-    const installed = Number(body.wgt_version || body.version)
+    const installed = String(body.wgt_version || body.version)
     const release = collection<Release>('releases').all().at(-1)
-    if (!release || !(Number(release.version) > installed)) throw new Refusal(0, '已是最新版本')
+    if (!release || release.version.localeCompare(installed, 'en', { numeric: true }) <= 0)
+      throw new Refusal(0, '已是最新版本')
     return release
   },
 })
