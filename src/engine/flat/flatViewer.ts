@@ -1,0 +1,162 @@
+import {
+  Group,
+  LinearSRGBColorSpace,
+  Mesh,
+  MeshBasicMaterial,
+  PerspectiveCamera,
+  PlaneGeometry,
+  Scene,
+  Vector3,
+  WebGLRenderer,
+} from 'three'
+import { FrameLoop } from '../core/frameLoop'
+import { Owner } from '../core/owner'
+import { loadPicture, pictureTexture } from '../core/pictures'
+import { release } from '../core/release'
+import type { CameraPose } from '../panorama/types'
+import { panned, planeSize, zoomed, type FlatPose } from './panZoom'
+
+export interface FlatPart {
+  id: string
+  url: string
+}
+
+/** Still pictures of one view in a stack, the first lowest; a finger moves them, pinch and wheel enlarge them. */
+export class FlatViewer {
+  private readonly owner = new Owner()
+  private readonly renderer = new WebGLRenderer({ antialias: true })
+  private readonly scene = new Scene()
+  private readonly camera: PerspectiveCamera
+  private readonly target = new Vector3()
+  private readonly layers = new Group()
+  private readonly loop: FrameLoop
+  private pose: FlatPose = { x: 0, z: 0, scale: 1 }
+  private readonly plane
+
+  constructor(
+    private readonly container: HTMLElement,
+    { angle = 82 } = {},
+  ) {
+    const size = { w: container.clientWidth, h: container.clientHeight }
+    this.plane = planeSize(size)
+    const { renderer, scene, owner } = this
+    owner.own(() => {
+      renderer.dispose()
+      renderer.forceContextLoss()
+      renderer.domElement.remove()
+    })
+    renderer.setPixelRatio(devicePixelRatio)
+    renderer.setClearColor('#ffffff', 1)
+    renderer.outputColorSpace = LinearSRGBColorSpace
+    renderer.sortObjects = false
+    renderer.setSize(size.w, size.h)
+    container.append(renderer.domElement)
+
+    this.camera = new PerspectiveCamera(angle, size.w / size.h, 10, 4096)
+    // Straight from above, with the pictures' upper edge up.
+    this.camera.up.set(0, 0, -1)
+    this.layers.name = 'o_psv'
+    scene.add(this.camera, this.layers)
+    owner.own(() => release(this.layers))
+    this.loop = new FrameLoop({ update: () => false, draw: () => renderer.render(scene, this.camera) })
+    owner.own(() => this.loop.stop())
+    this.lookAt(0, 0, 0)
+  }
+
+  /** Settles when every picture has arrived or failed; fingers move the stack from then on. */
+  async show(parts: readonly FlatPart[]): Promise<boolean> {
+    const abort = new AbortController()
+    this.owner.own(() => abort.abort())
+    const geometry = new PlaneGeometry(this.plane.w, this.plane.h)
+    const uv = geometry.getAttribute('uv')
+    for (let i = 0; i < uv.count; i++) uv.setY(i, 1 - uv.getY(i))
+
+    const loads = parts.map(async ({ id, url }) => {
+      const layer = new Mesh(
+        geometry,
+        new MeshBasicMaterial({ transparent: true, depthTest: false, premultipliedAlpha: true }),
+      )
+      layer.name = id
+      layer.position.y = -512
+      layer.rotation.x = -Math.PI / 2
+      layer.visible = false
+      this.layers.add(layer)
+      const picture = await loadPicture(url, { signal: abort.signal })
+      layer.material.map = pictureTexture(this.renderer, picture, url)
+      layer.material.needsUpdate = true
+      layer.visible = true
+      this.loop.invalidate()
+    })
+    const ends = await Promise.allSettled(loads)
+    if (this.owner.disposed) return false
+    this.listen()
+    return ends.every((end) => end.status === 'fulfilled')
+  }
+
+  showPart(id: string, visible: boolean) {
+    const layer = this.layers.children.find(({ name }) => name === id)
+    if (!layer) return
+    layer.visible = visible
+    this.loop.invalidate()
+  }
+
+  /** The picture on screen, as a JPEG data URL. */
+  snapshot(): string {
+    this.loop.drawNow()
+    return this.renderer.domElement.toDataURL('image/jpeg')
+  }
+
+  lookAt(x: number, y: number, z: number) {
+    this.target.set(x, y, z)
+    this.camera.position.set(x, y + 1, z)
+    this.camera.lookAt(this.target)
+    this.loop.invalidate()
+  }
+
+  point(): CameraPose {
+    const { x, y, z } = this.camera.position
+    return { position: { x, y, z }, fov: this.camera.fov }
+  }
+
+  dispose() {
+    this.owner.dispose()
+  }
+
+  private move(pose: FlatPose) {
+    this.pose = pose
+    this.layers.position.set(pose.x, 0, pose.z)
+    this.layers.scale.set(pose.scale, 1, pose.scale)
+    this.loop.invalidate()
+  }
+
+  private listen() {
+    const { owner, container } = this
+    let finger: { x: number; y: number } | undefined
+    let span: number | undefined
+
+    const at = ({ clientX, clientY }: Touch) => ({ x: Math.ceil(clientX), y: Math.ceil(clientY) })
+    const touch = (event: TouchEvent) => {
+      const [a, b] = event.touches
+      const isMove = event.type === 'touchmove'
+      if (event.touches.length === 1 && a) {
+        const now = at(a)
+        if (isMove && finger)
+          this.move(panned(this.pose, { dx: now.x - finger.x, dy: now.y - finger.y }, this.plane))
+        finger = now
+        span = undefined
+      } else if (event.touches.length === 2 && a && b) {
+        const now = Math.hypot(a.clientX - b.clientX, a.clientY - b.clientY)
+        if (isMove && span !== undefined) this.move(zoomed(this.pose, now > span))
+        span = now
+        finger = undefined
+      }
+    }
+    owner.listen(container, 'touchstart', touch, { passive: true })
+    owner.listen(container, 'touchmove', touch, { passive: true })
+    const wheel = (event: WheelEvent) => {
+      event.preventDefault()
+      if (event.deltaY) this.move(zoomed(this.pose, event.deltaY < 0))
+    }
+    owner.listen(container, 'wheel', wheel, { passive: false })
+  }
+}
