@@ -1,0 +1,8 @@
+/** Draws the sizes of the app's icon that tablets ask for: `npx tsx scripts/drawIcons.ts`. */
+import sharp from 'sharp'
+
+for (const size of [192, 512])
+  await sharp('public/icon.svg', { density: 144 })
+    .resize(size)
+    .png({ compressionLevel: 9 })
+    .toFile(`public/icon-${size}.png`)

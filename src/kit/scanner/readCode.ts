@@ -1,0 +1,22 @@
+import jsQR from 'jsqr'
+
+/** Larger pictures take longer and are not read better. */
+const LONGEST_SIDE_PX = 960
+
+const canvas = document.createElement('canvas')
+const context = canvas.getContext('2d', { willReadFrequently: true })!
+
+/** The text of the QR code in a picture or a frame of the camera. */
+export function readCode(picture: HTMLVideoElement | ImageBitmap): string | undefined {
+  const [width, height] =
+    picture instanceof HTMLVideoElement
+      ? [picture.videoWidth, picture.videoHeight]
+      : [picture.width, picture.height]
+  if (!width || !height) return undefined
+  const scale = Math.min(1, LONGEST_SIDE_PX / Math.max(width, height))
+  canvas.width = Math.round(width * scale)
+  canvas.height = Math.round(height * scale)
+  context.drawImage(picture, 0, 0, canvas.width, canvas.height)
+  const { data } = context.getImageData(0, 0, canvas.width, canvas.height)
+  return jsQR(data, canvas.width, canvas.height, { inversionAttempts: 'attemptBoth' })?.data || undefined
+}
