@@ -1,0 +1,73 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test, vi } from 'vitest'
+import { settings } from '@/settings'
+import { api } from './api'
+import { overlays } from './overlays/state'
+import { showLoading } from './overlays'
+
+vi.mock('@/net/signature', () => ({ signature: () => ({}), signedHeader: () => ({}) }))
+
+const fetched = vi.fn<typeof fetch>()
+const shown = () => ({ busy: overlays.covers.plain.length, toast: overlays.toast.text })
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  vi.stubGlobal('fetch', fetched.mockReset())
+  overlays.toast.text = ''
+  showLoading('加载中')
+})
+
+/** A server that never answers. */
+const silent: typeof fetch = (_, init) =>
+  new Promise((_resolve, reject) =>
+    init!.signal!.addEventListener('abort', () => reject(new Error('aborted'))),
+  )
+
+test('what is stored arrives as it was written', async () => {
+  fetched.mockResolvedValue(new Response('{"code":-1,"msg":"refused","data":null}'))
+  const content = JSON.stringify({ title: 'A&B + "50%" = 奔驰', price: 1 })
+  const answer = await api.createShare({ product_id: 12, content, plan_id: undefined })
+
+  const [address, init] = fetched.mock.calls[0]!
+  expect(address).toBe(`${settings.url}/app/createShare`)
+  expect(Object.fromEntries(new URLSearchParams(init!.body as string))).toEqual({ product_id: '12', content })
+  // A refusal is the page's to tell.
+  expect(answer).toEqual({ code: -1, msg: 'refused', data: null })
+  expect(shown()).toEqual({ busy: 1, toast: '' })
+})
+
+test.each([
+  ['a refusal by status', () => Promise.resolve(new Response('{"code":1}', { status: 404 }))],
+  ['no connection', () => Promise.reject(new TypeError('failed'))],
+  ['an answer that is none', () => Promise.resolve(new Response('<html>'))],
+])('%s ends in false and uncovers the page', async (_, answer) => {
+  fetched.mockImplementation(answer)
+  expect(await api.userInfo()).toBe(false)
+  expect(shown()).toEqual({ busy: 0, toast: '' })
+})
+
+test('a slow request is given up after 30 s, an archive after 90 s', async () => {
+  fetched.mockImplementation(silent)
+  const request = api.userInfo()
+  const callback = vi.fn()
+  const upload = api.receiveShareZip(new Blob(['zip']), { share_id: 5, title: '1.zip' }, callback)
+  expect(fetched.mock.calls[1]![0]).toBe(`${settings.url}/app/receiveShareZip?share_id=5&title=1.zip`)
+
+  vi.advanceTimersByTime(30_000)
+  expect(await request).toBe(false)
+  expect(shown()).toEqual({ busy: 0, toast: '请求超时' })
+  vi.advanceTimersByTime(59_999)
+  expect(callback).not.toHaveBeenCalled()
+  vi.advanceTimersByTime(1)
+  await upload
+  expect(callback).toHaveBeenCalledWith(false)
+})
+
+test('a request that its page let go of leaves the overlays alone', async () => {
+  fetched.mockImplementation(silent)
+  const lifetime = new AbortController()
+  const request = api.getVrPlan({ product_id: 1 }, { signal: lifetime.signal })
+  lifetime.abort()
+  expect(await request).toBe(false)
+  expect(shown()).toEqual({ busy: 1, toast: '' })
+})

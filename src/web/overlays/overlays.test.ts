@@ -1,0 +1,108 @@
+// @vitest-environment happy-dom
+import { nextTick } from 'vue'
+import { beforeEach, expect, test, vi } from 'vitest'
+import {
+  hideLoading,
+  hideModal,
+  initShowLoading,
+  showLoading,
+  showLoading3,
+  showModal,
+  showToast,
+  swcShowLoading,
+} from '.'
+import { overlays } from './state'
+
+async function visible() {
+  await nextTick()
+  return [...document.querySelectorAll('[role=status], [role=dialog]')]
+    .map((layer) => layer.textContent.replace(/\s+/g, ' ').trim())
+    .join(' | ')
+}
+const find = <E extends HTMLElement>(selector: string) => document.querySelector<E>(selector)!
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] })
+  hideLoading()
+  hideModal()
+})
+
+test('a task that was overtaken leaves the overlay to its successor', async () => {
+  const closeOld = showLoading('切换部位中')
+  const closeNew = showLoading('加载中')
+  expect(await visible()).toBe('加载中')
+  closeOld()
+  expect(await visible()).toBe('加载中')
+  closeNew()
+  expect(await visible()).toBe('')
+
+  showLoading('一')
+  showLoading3('二')
+  hideLoading()
+  expect(await visible()).toBe('')
+})
+
+test('a timed overlay counts up and closes by itself', async () => {
+  showLoading('生成中', 300)
+  vi.advanceTimersByTime(90)
+  expect(await visible()).toBe('生成中30%')
+  vi.advanceTimersByTime(210)
+  expect(await visible()).toBe('')
+})
+
+test('layer work moves one bar, which takes the place of the plain overlay', async () => {
+  showLoading('加载中')
+  const close = initShowLoading('正在切换DIY数据 ', ' 0%')
+  initShowLoading('正在切换DIY数据 ', ' 50%')
+  expect(await visible()).toBe('正在切换DIY数据 50%')
+  const width = () => find('.track i').style.width
+  expect(width()).toBe('22.5vw')
+  initShowLoading('正在切换DIY数据 ', '...')
+  await nextTick()
+  expect(width()).toBe('22.5vw')
+  close()
+  expect(await visible()).toBe('')
+})
+
+test('the first look of the model screen is kept', async () => {
+  swcShowLoading('0%', '1', 'cover.jpg')
+  swcShowLoading('150%', '2', 'cover.jpg')
+  expect(await visible()).toBe('加载中 150%')
+  expect(find('.car').style.left).toBe('60vw')
+  expect(find('img')).toBeNull()
+})
+
+test('a toast replaces the one before it and stays its own time', async () => {
+  showToast('一')
+  vi.advanceTimersByTime(1000)
+  showToast('二')
+  vi.advanceTimersByTime(1999)
+  await nextTick()
+  expect(find('.toast').textContent).toBe('二')
+  expect(overlays.toast.isShown).toBe(true)
+  vi.advanceTimersByTime(1)
+  expect(overlays.toast.isShown).toBe(false)
+})
+
+test('a dialog starts from its defaults and is closed by whoever answers it', async () => {
+  const enter = vi.fn()
+  showModal({ title: '价格', input: { show: true, value: '12' }, enter, enter_text: '保存' })
+  await nextTick()
+  const input = find<HTMLInputElement>('.o-m-input')
+  expect(input.type).toBe('number')
+  input.value = '15'
+  input.dispatchEvent(new Event('input'))
+  find('.o-m-enter').click()
+  expect(enter).toHaveBeenCalledWith('15')
+
+  const cancel = vi.fn()
+  showModal({ title: '退出', content: '<b>确定退出？</b>', cancel })
+  expect(await visible()).toBe('退出<b>确定退出？</b>取消确定')
+  expect(find('.o-m-input')).toBeNull()
+  find('.o-m-enter').click()
+  expect(await visible()).toContain('退出')
+  find('.o-m-cancel').click()
+  expect(await visible()).toBe('')
+  expect(cancel).toHaveBeenCalledOnce()
+  expect(enter).toHaveBeenCalledOnce()
+})
