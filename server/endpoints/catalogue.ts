@@ -2,7 +2,7 @@ import { defineEndpoints } from '../endpoint'
 import { BRANDS, HOT_SERIES, VAN_CARS } from '../shop/cars'
 import { vanPlans } from '../shop/plans'
 
-export default defineEndpoints<'getVrBrand' | 'getMpvProductCars' | 'getMpvPlans'>({
+export default defineEndpoints<'getVrBrand' | 'getMpvProductCars' | 'getMpvPlans' | 'getProducts'>({
   getVrBrand(request) {
     request.needAccount()
     const letters: Record<string, typeof BRANDS> = {}
@@ -19,5 +19,10 @@ export default defineEndpoints<'getVrBrand' | 'getMpvProductCars' | 'getMpvPlans
   getMpvPlans(request) {
     request.needAccount()
     return { list: vanPlans(Number(request.body.id)) }
+  },
+
+  getProducts(request) {
+    request.needAccount()
+    return { list: BRANDS.flatMap((brand) => brand.cars) }
   },
 })
