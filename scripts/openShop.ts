@@ -1,6 +1,8 @@
 import { readFile } from 'node:fs/promises'
+import type { Release } from '../server/endpoints/launch'
 import { settingsScript } from '../server/settings'
 import { type ShopOptions, startShop } from '../server/shop'
+import { makePackage } from './makePackage'
 
 export const samplePhone = '13800000001'
 
@@ -10,6 +12,19 @@ export async function openShop(options: ShopOptions) {
   const settings = async () =>
     settingsScript(await readFile('public/settings.js', 'utf8'), shop.origin, shop.keys)
   return { ...shop, settings }
+}
+
+/** Offers the build once more as an update of this version; without one, no update is on offer. */
+export async function offerUpdate(
+  { collection, storeFile, keys }: Awaited<ReturnType<typeof startShop>>,
+  version?: string,
+) {
+  const releases = collection<Release>('releases')
+  for (const { id } of releases.all()) releases.remove(id)
+  if (!version) return
+  const archive = Buffer.from(makePackage({ folder: 'dist', version, key: keys.package }))
+  const wgt_path = await storeFile(`packages/${version}.zip`, archive)
+  releases.insert({ version, update_code: 1, wgt_path })
 }
 
 export function greet(app: string, shop: string) {

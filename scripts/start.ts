@@ -2,7 +2,7 @@ import { parseArgs } from 'node:util'
 import { preparePictures } from '../server/painter'
 import { Steering } from '../server/steering'
 import { buildIfStale } from './buildIfStale'
-import { explain, greet, openShop } from './openShop'
+import { explain, greet, offerUpdate, openShop } from './openShop'
 import { serveApp } from './serveApp'
 
 const { values: options } = parseArgs({
@@ -14,6 +14,8 @@ const { values: options } = parseArgs({
     /** Serves dist as it is. */
     'as-built': { type: 'boolean' },
     quiet: { type: 'boolean' },
+    /** Offers the app an update of this version. */
+    update: { type: 'string' },
   },
 })
 const port = Number(process.env.PORT ?? 8080)
@@ -26,6 +28,7 @@ try {
     steering: options.steer ? new Steering() : undefined,
     log: options.quiet ? undefined : console.log,
   })
+  await offerUpdate(shop, options.update)
   const app = await serveApp({ port, settings: shop.settings })
   if (!options.quiet) {
     greet(app.origin, shop.origin)

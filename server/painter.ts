@@ -1,24 +1,15 @@
-import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Content } from './send'
 
-interface Painter {
-  drawPicture(path: string, options: { cacheDir: string }): Promise<Content | null>
-  prepare(options: { cacheDir: string }): Promise<unknown>
-}
-
-// The painter brings worker threads and an image library along: load it with the first picture.
-const file = new URL('./car/index.ts', import.meta.url)
-let painter: Promise<Painter> | undefined
-const loadPainter = () => (existsSync(file) ? (painter ??= import(file.href) as Promise<Painter>) : undefined)
+// Both bring an image library along, the car worker threads too: they are loaded with the first picture.
+const loadCar = () => import('./car')
+const loadPosters = () => import('./pictures/posters')
 
 const options = (dataFolder: string) => ({ cacheDir: join(dataFolder, 'pictures') })
 
-export const drawnPicture = async (path: string, dataFolder: string) =>
-  (await (await import('./pictures/posters')).drawPoster(path)) ??
-  (await (await loadPainter())?.drawPicture(path, options(dataFolder))) ??
-  null
+/** The picture that belongs to an address under the CDN base, drawn unless it was drawn before. */
+export const drawnPicture = async (path: string, dataFolder: string): Promise<Content | null> =>
+  (await (await loadPosters()).drawPoster(path)) ?? (await loadCar()).drawPicture(path, options(dataFolder))
 
 /** Draws what the first visitor will see, before somebody waits for it. */
-export const preparePictures = async (dataFolder: string) =>
-  (await loadPainter())?.prepare(options(dataFolder))
+export const preparePictures = async (dataFolder: string) => (await loadCar()).prepare(options(dataFolder))

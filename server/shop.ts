@@ -135,13 +135,11 @@ export async function startShop({
     }
 
     if (path.startsWith('/app/') || findEndpoint(path, method)) {
-      const startedMs = performance.now()
       const { status = 200, answer } = await answerEndpoint(request, path, query)
-      const tookMs = Math.round(performance.now() - startedMs)
       if (!answer) return void response.destroy()
       response.writeHead(status, { 'Content-Type': 'application/json', 'Cache-Control': 'no-store' })
       response.end(JSON.stringify(answer))
-      return `${path} ${status === 200 ? `code ${answer.code}` : `status ${status}`} ${answer.msg} ${tookMs} ms`
+      return `${path} ${status === 200 ? `code ${answer.code}` : `status ${status}`} ${answer.msg}`
     }
     if (method !== 'GET') return void response.writeHead(405).end()
     return answerFile(request, response, path, query)
@@ -168,10 +166,11 @@ export async function startShop({
     await sendFile(request, response, content, { 'Cache-Control': 'no-cache' })
   }
 
+  let lastLine = ''
   const server = createServer(async (request, response) => {
     try {
       const line = await answer(request, response)
-      if (line) log(line)
+      if (line && line !== lastLine) log((lastLine = line)) // Polls would fill the screen.
     } catch (error) {
       const isMalformed = error instanceof URIError
       if (!isMalformed) console.error(`${request.url?.split('?')[0]}:`, error)
@@ -188,6 +187,7 @@ export async function startShop({
   return {
     origin,
     keys,
+    ...common,
     close() {
       server.closeAllConnections()
       return new Promise<void>((resolve) => server.close(() => resolve()))

@@ -1,5 +1,7 @@
 import { fork } from 'node:child_process'
-import { existsSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { test as base, type Page } from '@playwright/test'
 import { Shop } from './shop'
 
@@ -36,10 +38,9 @@ function skipLaunchPause() {
 export const test = base.extend<Fixtures, { app: Addresses }>({
   app: [
     // eslint-disable-next-line no-empty-pattern -- Playwright reads the names of wanted fixtures here.
-    async ({}, use, { parallelIndex }) => {
+    async ({}, use) => {
       if (!existsSync('dist/index.html')) throw new Error('Build the app first: npm run build')
-      const state = `.data/tests/${parallelIndex}`
-      rmSync(state, { recursive: true, force: true })
+      const state = mkdtempSync(join(tmpdir(), 'sample-shop-'))
       const child = fork('scripts/start.ts', ['--steer', '--as-built', '--quiet', '--state', state], {
         execArgv: ['--import', 'tsx'],
         env: { ...process.env, PORT: '0' },
@@ -50,6 +51,7 @@ export const test = base.extend<Fixtures, { app: Addresses }>({
       })
       await use(addresses)
       child.kill()
+      rmSync(state, { recursive: true, force: true })
     },
     { scope: 'worker' },
   ],

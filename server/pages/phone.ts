@@ -18,7 +18,10 @@ export default definePages({
     json({
       accounts: accountsOf(request.collection)
         .all()
-        .map(({ id, info, note }) => ({ id, name: [info.company, note].filter(Boolean).join(' · ') })),
+        .map(({ id, info, note }) => ({
+          id,
+          name: [info.company, note, info.phone].filter(Boolean).join(' · '),
+        })),
       waiting: Object.entries(await tasks)
         .flatMap(([kind, task]) => task!.waiting(request).map((item) => ({ kind, ...item })))
         .reverse(),
