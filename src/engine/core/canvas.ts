@@ -1,6 +1,9 @@
 export type PlainCanvas = OffscreenCanvas | HTMLCanvasElement
 
-/** A canvas that nobody sees. Works in workers, and in web views without off-screen canvases. */
+/**
+ * A canvas that nobody sees. Works in workers, and in web views without off-screen canvases. Its pixels stay
+ * in main memory: all of them are read again, and fetching them from the graphics card takes far longer.
+ */
 export function plainCanvas(width: number, height: number) {
   const canvas: PlainCanvas =
     typeof OffscreenCanvas === 'undefined'
