@@ -52,7 +52,8 @@ export function webPages(): Plugin {
     configureServer(server) {
       server.middlewares.use(async (request, response, next) => {
         const url = request.url ?? ''
-        const name = nameOf(url.split('?')[0]!)
+        // The page's own inline script has an address that holds the page's.
+        const name = url.startsWith('/static/') && nameOf(url.split('?')[0]!)
         if (!name) return next()
         response.setHeader('content-type', 'text/html; charset=utf-8')
         response.end(await server.transformIndexHtml(url, page(name)))
