@@ -232,6 +232,15 @@ export const planListContent = (): PlanListContent => ({
 /** A shop signs its posters with its name, without the legal form that follows. */
 export const shopName = (company: string) => company.split('有限公司', 1)[0] ?? ''
 
+/** Inventory markup as it is shown and stored again. It travels URI-encoded, and is decoded once, on arrival. */
+export function decodedPlanList(planList: string | false | undefined): string {
+  try {
+    return decodeURIComponent(planList || '')
+  } catch {
+    return planList || ''
+  }
+}
+
 /** Where a customer's phone downloads a picture. That page reads the picture's address raw, up to the end. */
 export const downloadAddress = (shareHost: string, picture: string) =>
   `${shareHost.replace(/\/*$/, '/')}share_web/downloadImg.html?img_path=${picture}`

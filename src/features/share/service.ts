@@ -6,6 +6,14 @@ import type { ShareContent } from './content'
 /** `msg` is the server's own word on a refusal, empty when it had none or gave no answer. */
 export type Result<T> = { ok: true; value: T } | { ok: false; msg: string }
 
+/** Ends a chain of steps; its message is the server's word, or empty. */
+export class Refused extends Error {}
+
+export function take<T>(result: Result<T>): T {
+  if (!result.ok) throw new Refused(result.msg)
+  return result.value
+}
+
 type ShareEndpoint = 'createShare' | 'editShare' | 'shareQrcode' | 'base64ToImage'
 /** How this side of the app asks the server; false when no answer came. */
 export type Send = <N extends ShareEndpoint>(name: N, body: object) => Promise<ApiResponse<Answer<N>> | false>

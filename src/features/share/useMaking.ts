@@ -1,0 +1,37 @@
+import { onScopeDispose, ref } from 'vue'
+import { showLoading, showToast } from '@/kit'
+import { Refused } from './service'
+
+export const FAILED = '生成失败，请重新生成'
+
+/**
+ * Covers the page while something is made for it, says why it failed, and leaves it ready for another try. Once the
+ * page is left the cover is gone and nothing is said.
+ */
+export function useMaking() {
+  const isFailed = ref(false)
+  const covers = new Set<() => void>()
+  let isPageOpen = true
+  onScopeDispose(() => {
+    isPageOpen = false
+    covers.forEach((close) => close())
+  })
+
+  async function making(title: string, work: () => Promise<void>): Promise<boolean> {
+    const close = showLoading({ title, mask: true })
+    covers.add(close)
+    isFailed.value = false
+    try {
+      await work()
+    } catch (error) {
+      isFailed.value = true
+      if (isPageOpen)
+        showToast({ title: (error instanceof Refused && error.message) || FAILED, durationMs: 2000 })
+    } finally {
+      close()
+      covers.delete(close)
+    }
+    return !isFailed.value
+  }
+  return { making, isFailed }
+}

@@ -1,0 +1,64 @@
+import { computed, onScopeDispose, ref, shallowReactive } from 'vue'
+import { latest } from '@/base/latest'
+import { settings } from '@/settings'
+import { shares } from './appShares'
+import { downloadAddress } from './content'
+import { drawPoster, POSTERS } from './poster'
+import { take } from './service'
+
+interface Poster {
+  picture: Blob
+  address: string
+}
+
+/** The posters of one look, one for each template, drawn when a template is first chosen. */
+export function usePoster(
+  shop: { look: string; company: string; phone: string },
+  scanCode: () => Promise<string>,
+) {
+  const posters_index = ref(0)
+  const staging = shallowReactive<Poster[]>([])
+  const shown = ref<Poster>()
+  const downloadUrl = ref('')
+  const choice = latest()
+  onScopeDispose(() => {
+    choice.end()
+    staging.forEach((poster) => URL.revokeObjectURL(poster.address))
+  })
+
+  /** Until the new poster is drawn, and if it can't be, the earlier one stays on show. */
+  async function setPosters(index: number) {
+    const { isCurrent } = choice.next()
+    const before = posters_index.value
+    posters_index.value = index
+    try {
+      if (!staging[index]) {
+        const picture = await drawPoster(POSTERS[index]!, { ...shop, scanCode: await scanCode() })
+        if (!isCurrent()) return
+        staging[index] = { picture, address: URL.createObjectURL(picture) }
+      }
+    } catch (error) {
+      if (!isCurrent()) return
+      posters_index.value = before
+      throw error
+    }
+    shown.value = staging[index]
+    downloadUrl.value = ''
+  }
+
+  /** Uploads the poster on show, once. */
+  async function upload() {
+    const poster = shown.value
+    if (downloadUrl.value || !poster) return
+    const address = take(await shares.uploadPicture(poster.picture))
+    if (poster === shown.value) downloadUrl.value = downloadAddress(settings.shareHost, address)
+  }
+
+  return {
+    posters_index,
+    setPosters,
+    upload,
+    downloadUrl,
+    shareCarImg: computed(() => shown.value?.address ?? ''),
+  }
+}
