@@ -1,5 +1,3 @@
-import type { PartChoice } from '@/features/share/content'
-
 /**
  * The interior editor's records as the server sends them. They are never written to: what staff mark or choose
  * stands beside them. Fields ending in `named` are slugs, in `title` display names; paths lie below the CDN base.
@@ -42,7 +40,7 @@ export interface BestColor {
   productColor?: ProductColor[] | null
 }
 export interface ProductColor {
-  cube_zip: 0 | string
+  cube_zip: number | string
   is_cube: number
   /** One for each viewpoint; the position is the number of its tile folder. */
   productColorImage: { view_title: string }[]
@@ -82,15 +80,16 @@ export interface ProductCoord {
   coord: string
 }
 
-/** A colour zone. With `is_color_series` 1 its colours are grouped in systems. */
-export type PlanHue = {
+export interface PlanHue {
   hue_type_id: number
   title: string
   image_path: string
   /** The highest level lies directly on the interior. */
   level: number
-} & ({ is_color_series: 1; data: HueColorSystem[] } | { is_color_series: 0; data: HueColor[] })
-
+  /** 1: the colours are grouped in systems. */
+  is_color_series: number
+  data: HueColor[] | HueColorSystem[]
+}
 export interface HueColorSystem {
   id: number
   title: string
@@ -102,7 +101,7 @@ export interface HueColor {
   hue_type_id: number
   title: string
   image_path: string
-  cube_zip: 0 | string
+  cube_zip: number | string
   is_cube: number
   color_series_id?: number
   hueGroup: HueGroupItem[]
@@ -112,14 +111,22 @@ export interface HueColor {
  * One dressed sub-part. The numbers are the levels of the choice: 2 view, 3 sub-part, 4 material, 5 colour,
  * 6 pattern, 7 texture.
  */
-export interface HueGroupItem extends PartChoice {
+export interface HueGroupItem {
   type_named: string
+  attr_name2?: string
   attr_id3: number
   attr_name3: string
   attr_title3: string
-  attr_id4?: number
-  attr_id5?: number
-  attr_id7?: number
+  attr_id4?: number | ''
+  attr_name4?: string
+  attr_title4?: string
+  attr_id5?: number | ''
+  attr_name5?: string
+  attr_title5?: string
+  attr_name6?: string
+  attr_id7?: number | ''
+  attr_name7?: string
+  attr_title7?: string
   /** Swatch of the colour. */
   cover_path5?: string
 }
@@ -208,6 +215,8 @@ declare module '@/net/answers' {
     deleteUserPlan: null
     deleteUserPlanColor: null
     setTopUserPlan: null
+    /** The stored picture's path; with `database` 1 the record that was made of it. */
+    base64ToImage: string | { id: number; path: string }
     getPlanList: { list: PlanListEntry[] }
   }
 }

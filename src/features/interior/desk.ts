@@ -1,0 +1,127 @@
+import { latest } from '@/base/latest'
+import type { Answer } from '@/net/answers'
+import { shareService } from '@/features/share/service'
+import type { WebEndpointName } from '@/net/endpoints'
+import type { Outcome } from '@/net/post'
+import type { ApiResponse } from '@/net/types'
+import type { InteriorEdition } from './editions'
+import type { CarPaths } from './paths'
+import type { InteriorEngine, InteriorHost } from './ports'
+
+type Endpoint = Extract<
+  WebEndpointName,
+  | 'userInfo'
+  | 'getVrPlan'
+  | 'getVrPartsAndOthers'
+  | 'getVrColors'
+  | 'getPlanHue2'
+  | 'getPlanHue'
+  | 'getVrAttrs'
+  | 'getUserPlans'
+  | 'getUserPlanColors'
+  | 'createUserPlan'
+  | 'createUserPlanColor'
+  | 'editUserPlanColor'
+  | 'deleteUserPlan'
+  | 'deleteUserPlanColor'
+  | 'setTopUserPlan'
+  | 'getPlanList'
+  | 'base64ToImage'
+  | 'createShare'
+  | 'editShare'
+  | 'shareQrcode'
+>
+type Form = Record<string, string | number | boolean | null | undefined>
+
+type Endpoints = { [Name in Endpoint]: (body: Form) => Promise<ApiResponse<Answer<Name>> | false> }
+/** The server. A request without an answer resolves false; the client has told staff what it had to tell. */
+export type InteriorApi = Endpoints & {
+  sendLook(
+    archive: Blob,
+    query: { share_id: number; title: string },
+  ): Promise<Outcome<Answer<'receiveShareZip'>>>
+}
+
+/** Overlays and words. Every overlay takes all taps and is closed by whoever opened it. */
+export interface EditorUi {
+  busy(title: string, look?: 'plain' | 'dark'): () => void
+  progress(action: string): () => void
+  toast(text: string, ms?: number): void
+  /** True when staff confirm. */
+  ask(question: { title: string; content: string }): Promise<boolean>
+}
+
+/** What every part of the editor works with. */
+export interface Desk {
+  engine: InteriorEngine
+  host: InteriorHost
+  api: InteriorApi
+  ui: EditorUi
+  edition: InteriorEdition
+  paths: CarPaths
+}
+
+/** Data of a successful answer. */
+export const dataOf = <T>(answer: ApiResponse<T> | false): T | undefined =>
+  answer && succeeded(answer) ? answer.data : undefined
+export function sharesOf({ api }: Desk) {
+  const endpoints: Endpoints = api
+  return shareService((name, body) => endpoints[name](body as Form))
+}
+
+export const succeeded = (answer: ApiResponse | false) => !!answer && Number(answer.code) === 1
+/** The server's own word on a failure, else ours. */
+export const failureText = (answer: ApiResponse | false, otherwise = '') =>
+  (answer && typeof answer.msg === 'string' && answer.msg) || otherwise
+
+export interface Task {
+  /** False as soon as a later task has begun: nothing that arrives now counts. */
+  isCurrent(): boolean
+  /** Covers the page until the task ends or `uncover` is called; a new cover takes the place of the one before. */
+  busy(title: string, look?: 'plain' | 'dark'): void
+  progress(action: string): void
+  uncover(): void
+  /** Uncovers the page and says why nothing more follows. */
+  stop(text: string): undefined
+}
+
+/** One thing at a time: a new task overtakes the one before, whose cover goes at once. */
+export function taskLine(ui: EditorUi) {
+  const choice = latest()
+  return {
+    async run(work: (task: Task) => Promise<void> | void): Promise<void> {
+      const { isCurrent, signal } = choice.next()
+      let close: (() => void) | undefined
+      const uncover = () => {
+        close?.()
+        close = undefined
+      }
+      const cover = (open: () => () => void) => {
+        if (!isCurrent()) return
+        const before = close
+        close = open()
+        before?.()
+      }
+      signal.addEventListener('abort', uncover)
+      try {
+        await work({
+          isCurrent,
+          uncover,
+          busy: (title, look) => cover(() => ui.busy(title, look)),
+          progress: (action) => cover(() => ui.progress(action)),
+          stop(text) {
+            uncover()
+            if (text && isCurrent()) ui.toast(text)
+          },
+        })
+      } catch (error) {
+        console.error(error)
+        if (isCurrent()) ui.toast('数据异常，请稍后再试')
+      } finally {
+        uncover()
+      }
+    },
+    end: choice.end,
+  }
+}
+export type TaskLine = ReturnType<typeof taskLine>

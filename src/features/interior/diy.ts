@@ -1,0 +1,464 @@
+import { computed, reactive, ref, shallowRef } from 'vue'
+import type { LayerList } from '@/engine/panorama/types'
+import { dataOf, type Desk, failureText, type Task, type TaskLine } from './desk'
+import type { Frame, Taps } from './frame'
+import { useLastColor } from './lastColor'
+import type { Look } from './look'
+import { matchWheelFaces, offeredMaterials } from './materials'
+import type { Panorama } from './panorama'
+import { BASE_KEY, facePrefix, type LayerChoice, layerChoice, layerKey } from './paths'
+import type { PlanTree } from './planTree'
+import { dress, isMaterialOf, isSamePiece, presetOf, sortItems } from './rules'
+import type {
+  ColorSystem,
+  DiyColor,
+  DiyMaterial,
+  DiyPart,
+  DiyPartChild,
+  DiyPartGroup,
+  HueGroupItem,
+  VrAttrs,
+} from './types'
+import type { Zones } from './zones'
+
+/** A part while it is being dressed: what the server offers for it, and what staff have opened and touched. */
+interface PartState {
+  part: DiyPart
+  /** The look holds something of it. */
+  show: boolean
+  group: DiyPartGroup[]
+  group_index: number
+  child: DiyPartChild[]
+  child_index: number
+  is_childClick: boolean
+  is_thirdClick: boolean
+  is_move: boolean
+}
+const untouched = (part: DiyPart): PartState => ({
+  part,
+  show: false,
+  group: [],
+  group_index: 0,
+  child: [],
+  child_index: -1,
+  is_childClick: false,
+  is_thirdClick: false,
+  is_move: false,
+})
+
+/** Swatch of a colour that the look holds, offered when the look is saved. */
+export interface SaveColorCard {
+  id: string
+  image_path: string
+  named: string
+}
+
+const ATTR = { subPart: 3, color: 5 } as const
+const FIRST_ROOT = 'pngImgs_2k'
+const NO_DATA = '该部位暂无数据'
+
+interface Around {
+  frame: Frame
+  taps: Taps
+  look: Look
+  panorama: Panorama
+  tree: PlanTree
+  zones: Zones
+  line: TaskLine
+}
+
+/** Dressing the interior part by part: part, sub-part, material, colour. */
+export function useDiy(desk: Desk, around: Around) {
+  const { api, engine, host, ui, edition, paths } = desk
+  const { frame, taps, look, panorama, tree, zones, line } = around
+  const parts = ref<PartState[]>([])
+  const part_index = ref(0)
+  const current = computed(() => parts.value[part_index.value])
+  const subPart = computed(() => current.value?.child[current.value.child_index])
+
+  const third = shallowRef<DiyMaterial[]>([])
+  const third_index = ref(-1)
+  const next_type_title = ref('')
+  const material = computed(() => third.value[third_index.value])
+  const colorSystem = shallowRef<ColorSystem[]>([])
+  const colorSystem_index = ref(0)
+  const diyColors = computed(() => colorSystem.value[colorSystem_index.value]?.data ?? [])
+  const diyColors_index = ref(-1)
+  const diyColorShow = ref(false)
+
+  /** False while a sub-part's materials and colours load: parts and sub-parts then take no taps. */
+  const clickAttr = ref(true)
+  const is_move = ref(false)
+  const lastColor = useLastColor(edition.diy.lastColor)
+  /** Material of the last colour that was applied anywhere. */
+  let lastMtlsId: number | undefined
+  /** The steering wheel's B face was painted by hand and no longer follows its A face. */
+  let bm_lock = false
+
+  /** The look as its layers were first laid: what a repaint doesn't change comes from here. */
+  let hueGroup: HueGroupItem[] = []
+  const synthImg_arr = shallowRef<LayerList>([])
+  const colors = shallowRef<SaveColorCard[]>([])
+
+  const isFirst = () => panorama.shown !== 'parts'
+  const itemOf = (part: DiyPart, child: DiyPartChild, items = look.items) =>
+    items.find(isSamePiece(part, child))
+
+  async function enter(task: Task) {
+    task.progress('正在切换DIY数据 ')
+    if (look.listArr.length === 0 && !(await zones.initHue(task))) return
+    look.items = look.listArr
+    parts.value = (tree.current?.parts.types ?? []).map(untouched)
+    await openPart(task, 0)
+  }
+
+  async function ask<Entry>(level: number, currentId: number, more: Record<string, number> = {}) {
+    const view = tree.current?.views[0]?.view.id
+    const answer = await api.getVrAttrs({
+      product_id: host.productId(),
+      plan_id: tree.current?.plan.id,
+      need_attr_type: level,
+      type_id: current.value?.part.id,
+      view,
+      current_id: currentId,
+      ...more,
+    })
+    const attrs = dataOf(answer) as VrAttrs<Entry> | undefined
+    return { attrs: attrs?.data?.length ? attrs : undefined, text: failureText(answer) }
+  }
+
+  /** Every tap begins a walk of its own; what the one before still loads is dropped. */
+  const walk = (step: (task: Task) => Promise<void>) =>
+    void line.run((task) => {
+      lastColor.isLastAction = false
+      return step(task)
+    })
+
+  /** Ends the walk: the panels take taps again. */
+  function settle(task: Task, text = '') {
+    clickAttr.value = true
+    lastColor.isLastAction = false
+    task.stop(text)
+  }
+
+  async function openPart(task: Task, index: number) {
+    part_index.value = index
+    frame.showMenus = true
+    third.value = []
+    showColors([])
+    const state = current.value
+    if (!state) return firstLoad(task)
+    const pose = presetOf(state.part, tree.current?.parts.product)
+    if (pose) engine.pose(pose)
+
+    const { attrs, text } = await ask<DiyPartChild>(ATTR.subPart, tree.current!.views[0]!.view.id)
+    if (!task.isCurrent()) return
+    if (!attrs) {
+      ui.toast(text || '该分类暂无部位数据')
+      return isFirst() ? firstLoad(task) : undefined
+    }
+    const groups = attrs.group ?? []
+    state.group = groups.length > 1 ? groups : []
+    state.group_index = 0
+    await openChildren(task, state.group[0]?.child ?? attrs.data)
+  }
+
+  async function openChildren(task: Task, children: DiyPartChild[]) {
+    const state = current.value!
+    state.child = children
+    state.child_index = -1
+    showColors([])
+    third.value = []
+    if (isFirst()) return firstLoad(task)
+    if (state.is_childClick) return openChild(task, 0)
+    lastColor.hide()
+  }
+
+  async function openChild(task: Task, index: number) {
+    const state = current.value
+    if (!state?.child[index]) return
+    task.busy(edition.diy.busyText)
+    lastColor.offerFor(state.part)
+    clickAttr.value = false
+    showColors([])
+    third.value = []
+    state.child_index = index
+    state.is_childClick = true
+    await getPartThird(task)
+  }
+
+  /** Materials of the open sub-part. Levels between the two are passed through their first entry. */
+  async function getPartThird(task: Task) {
+    const { part, is_thirdClick } = current.value!
+    const child = subPart.value!
+    const level = child.next_attr_type_id
+    if (!level) return settle(task, '该部位未设置属性')
+    const passed = new Set<number>()
+    let id = child.id
+    let offered: DiyMaterial[] | undefined
+    while (!offered) {
+      passed.add(id)
+      const { attrs, text } = await ask<DiyMaterial>(level, id)
+      if (!task.isCurrent()) return
+      if (!attrs) return settle(task, text || NO_DATA)
+      next_type_title.value = attrs.attr_type_title
+      if (attrs.attr_type_id === level || attrs.attr_type_id === ATTR.color) offered = attrs.data
+      else id = attrs.data[0]!.id
+      if (!offered && passed.has(id)) return settle(task, NO_DATA)
+    }
+    if (edition.diy.filter !== 'none') {
+      const account = host.account()
+      const accountId = account ? account.factory?.id : undefined
+      offered = offeredMaterials(offered, { part, top: tree.current?.top, accountId })
+    }
+    if (offered.length === 0) return settle(task, NO_DATA)
+    third.value = child.named === 'bm' ? matchWheelFaces(offered, look.items) : offered
+
+    const item = itemOf(part, child)
+    if (!item) return settle(task, '暂无对应部位')
+    nudge()
+    // A part that nobody has touched shows its materials without a choice.
+    third_index.value = is_thirdClick ? third.value.findIndex((entry) => isMaterialOf(item, entry)) : -1
+    if (third_index.value >= 0) return openMaterial(task, third_index.value)
+    if (isFirst()) return firstLoad(task)
+    const last = third.value.findIndex((entry) => entry.id === lastMtlsId)
+    if (last >= 0) return openMaterial(task, last)
+    settle(task)
+  }
+
+  /** On a low screen the panel widens for a moment, once for each part. */
+  function nudge() {
+    const state = current.value!
+    if (state.is_move) return
+    is_move.value = state.is_move = true
+    setTimeout(() => (is_move.value = false), 1000)
+  }
+
+  async function openMaterial(task: Task, index: number) {
+    if (lastColor.isLastAction && third_index.value === index) return openLastSystem(task)
+    showColors([])
+    third_index.value = index
+    current.value!.is_thirdClick = true
+    await getPartColor(task)
+  }
+
+  async function getPartColor(task: Task) {
+    const { attrs, text } = await ask<ColorSystem>(ATTR.color, material.value!.id, {
+      body: subPart.value!.id,
+      is_color_series: 1,
+    })
+    if (!task.isCurrent()) return
+    if (!attrs) return settle(task, text || '该部位暂无颜色数据')
+    showColors(attrs.data)
+    if (lastColor.isLastAction) return openLastSystem(task)
+    const own = attrs.data.findIndex((system) => system.data.some(isOwnColor))
+    setColorSystem(Math.max(0, own))
+    settle(task)
+  }
+
+  function showColors(systems: ColorSystem[]) {
+    colorSystem.value = systems
+    colorSystem_index.value = 0
+    diyColors_index.value = -1
+    diyColorShow.value = systems.length > 0
+  }
+
+  /** The colour that the open sub-part wears now. */
+  function isOwnColor(color: DiyColor): boolean {
+    const item = current.value && subPart.value && itemOf(current.value.part, subPart.value)
+    return !!item && !!material.value && isMaterialOf(item, material.value) && color.named === item.attr_name5
+  }
+
+  function setColorSystem(index: number) {
+    colorSystem_index.value = index
+    diyColorShow.value = true
+    diyColors_index.value = diyColors.value.findIndex(isOwnColor)
+  }
+
+  async function openLastSystem(task: Task) {
+    const wanted = lastColor.lastArray
+    const system = colorSystem.value.findIndex(({ id }) => id === wanted?.system_id)
+    if (system < 0) return settle(task, '当前部位没有对应色系')
+    setColorSystem(system)
+    const color = diyColors.value.findIndex(
+      ({ id, named }) => id === wanted?.color_id && named === wanted.color_named,
+    )
+    if (color < 0) return settle(task, '当前部位没有对应颜色')
+    clickAttr.value = true
+    await paint(task, color)
+    lastColor.isLastAction = false
+  }
+
+  async function paint(task: Task, index: number) {
+    const { part } = current.value!
+    const child = subPart.value
+    const chosen = material.value
+    const system = colorSystem.value[colorSystem_index.value]
+    const color = diyColors.value[index]
+    const base = child && itemOf(part, child, hueGroup)
+    if (!child || !chosen || !system || !color || !base) return task.stop('暂无对应部位')
+    task.busy('加载中')
+    frame.showMore = false
+    const before = diyColors_index.value
+    diyColors_index.value = index
+
+    const choice: LayerChoice = {
+      ...layerChoice(base),
+      [chosen.attr_type_id]: chosen.named,
+      [color.attr_type_id]: color.named,
+    }
+    if (!(await repaint(part, child.named, choice))) {
+      if (task.isCurrent()) diyColors_index.value = before
+      return
+    }
+    lastMtlsId = chosen.id
+    if (child.named === 'bm') bm_lock = true
+    const item = itemOf(part, child)
+    if (child.named === 'am' && item && !isMaterialOf(item, chosen)) bm_lock = false
+    const dressed = [child.named]
+    const follows = child.named === 'am' && !bm_lock && look.items.some(isSamePiece(part, { named: 'bm' }))
+    if (follows && (await repaint(part, 'bm', { ...choice, 3: 'bm' }))) dressed.push('bm')
+
+    look.items = look.items.map((entry) =>
+      entry.type_named === part.named && dressed.includes(entry.attr_name3)
+        ? dress(entry, chosen, color, edition.diy.bottomLevel)
+        : entry,
+    )
+    keepCard(`${part.named}-${child.named}`, color)
+    lastColor.remember(part, child, chosen, system, color)
+  }
+
+  async function repaint(part: DiyPart, subPartNamed: string, choice: LayerChoice) {
+    const key = layerKey(part.named, subPartNamed)
+    const folder = paths.layer(edition.diy.repaintRoot, tree.current!.plan, part.named, choice)
+    const isPainted = await engine.swapLayer(key, facePrefix(folder), 'part')
+    if (isPainted)
+      synthImg_arr.value = synthImg_arr.value.map((layer) =>
+        layer.key === key ? { key, value: folder } : layer,
+      )
+    return isPainted
+  }
+
+  function keepCard(id: string, { named, cover_path }: DiyColor) {
+    if (colors.value.some((card) => card.named === named)) return
+    const own = colors.value.find((card) => card.id === id)
+    colors.value = own
+      ? colors.value.map((card) => (card === own ? { ...card, image_path: cover_path } : card))
+      : [...colors.value, { id, image_path: cover_path, named }]
+  }
+
+  /** Lays the whole look, part by part, over the unchanged interior. */
+  async function firstLoad(task: Task) {
+    const shown = tree.current
+    if (!shown) return task.stop('该方案暂无DIY搭配')
+    const sorted = sortItems(look.items, shown.parts.parts)
+    if (!sorted) {
+      task.uncover()
+      void ui.ask({ title: '错误提示', content: '搭配部位属性不对应' })
+      return
+    }
+    for (const state of parts.value) state.show = sorted.some((item) => item.type_named === state.part.named)
+    if (sorted.length === 0) return task.stop('该方案暂无DIY搭配')
+
+    hueGroup = sorted
+    synthImg_arr.value = [
+      { key: BASE_KEY, value: paths.bareInterior(shown.views[0]) },
+      ...sorted.map((item) => ({
+        key: layerKey(item.type_named, item.attr_name3),
+        value: paths.layer(FIRST_ROOT, shown.plan, item.type_named, layerChoice(item)),
+      })),
+    ]
+    const cards = new Map<string, SaveColorCard>()
+    for (const { type_named, attr_name3, attr_name5: named, cover_path5: image_path = '' } of sorted)
+      if (named && !cards.has(named))
+        cards.set(named, { id: `${type_named}-${attr_name3}`, image_path, named })
+    colors.value = [...cards.values()]
+    await panorama.showLayers(synthImg_arr.value, 'diy')
+  }
+
+  return reactive({
+    parts,
+    part_index,
+    current,
+    subPart,
+    third,
+    third_index,
+    next_type_title,
+    colorSystem,
+    colorSystem_index,
+    diyColors,
+    diyColors_index,
+    diyColorShow,
+    colorTitle: computed(() => diyColors.value[diyColors_index.value]?.title),
+    clickAttr,
+    is_move,
+    lastColor,
+    synthImg_arr,
+    colors,
+
+    enter,
+    setPart(index: number) {
+      taps.tap(
+        'part',
+        index,
+        () => {
+          if (clickAttr.value) walk((task) => openPart(task, index))
+        },
+        500,
+      )
+    },
+    setPartGroup(index: number) {
+      const group = current.value?.group[index]
+      if (!clickAttr.value || !group) return
+      taps.cancel()
+      current.value!.group_index = index
+      walk((task) => openChildren(task, group.child))
+    },
+    setPartChild(index: number) {
+      if (!clickAttr.value) return
+      taps.cancel()
+      walk((task) => openChild(task, index))
+    },
+    setPartThird(index: number) {
+      taps.tap('material', index, () => walk((task) => openMaterial(task, index)))
+    },
+    /** A tap on the open system opens or closes its colours. */
+    setColorSystem(index: number) {
+      if (index === colorSystem_index.value) diyColorShow.value = !diyColorShow.value
+      else setColorSystem(index)
+    },
+    setPartColor(index: number) {
+      taps.tap('color', index, () => {
+        // A sub-part that was still loading starts over: its colours were not on offer yet.
+        walk((task) => (clickAttr.value ? paint(task, index) : getPartThird(task)))
+      })
+    },
+    /** Dresses the open sub-part in the colour on offer. */
+    setLastColor() {
+      const wanted = lastColor.lastArray
+      const index = third.value.findIndex(
+        ({ id, named }) => id === wanted?.third_id && named === wanted.third_named,
+      )
+      if (index < 0) {
+        ui.toast('当前部位没有对应款式和颜色')
+        return
+      }
+      taps.cancel()
+      walk((task) => {
+        lastColor.isLastAction = true
+        return openMaterial(task, index)
+      })
+    },
+    /** Back to the plans: what was opened and touched is forgotten. */
+    leave() {
+      parts.value = []
+      part_index.value = 0
+      third.value = []
+      showColors([])
+      clickAttr.value = true
+      is_move.value = false
+      lastColor.clear()
+    },
+  })
+}
+export type Diy = ReturnType<typeof useDiy>

@@ -1,0 +1,137 @@
+import { computed, reactive, ref } from 'vue'
+import { inTable } from '@/settings'
+import { type Desk, taskLine } from './desk'
+import { useDiy } from './diy'
+import { DiyMenu, HueMenu, type MenuState, MyPlanMenu, PlanMenu, SynthMenu, useFrame, useTaps } from './frame'
+import { useInventory } from './inventory'
+import { useLook } from './look'
+import { useLookArchive } from './lookArchive'
+import { useMyPlans } from './myPlans'
+import { usePanorama } from './panorama'
+import { carPaths } from './paths'
+import { usePlanTree } from './planTree'
+import { useSavePanel } from './savePanel'
+import { type ShareType, useShare } from './share'
+import { useTools } from './tools'
+import { useZones } from './zones'
+
+/** The interior editor without its looks: everything that staff can do, and what there is to show. */
+export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
+  const desk: Desk = { ...options, paths: carPaths(options.host) }
+  const { engine, host, edition } = desk
+  const frame = useFrame()
+  const taps = useTaps()
+  const look = useLook()
+  const panorama = usePanorama(desk)
+  /** Whatever changes the picture: one thing at a time, the last choice wins. */
+  const line = taskLine(desk.ui)
+  const tree = usePlanTree(desk, { frame, taps, look, panorama, line })
+  const zones = useZones(desk, { frame, taps, look, panorama, tree, line })
+  const diy = useDiy(desk, { frame, taps, look, panorama, tree, zones, line })
+  const tools = useTools(desk, { frame, panorama, tree, diy, line })
+  const myPlans = useMyPlans(desk, { frame, look, panorama, tree, line })
+  const archive = useLookArchive(desk, frame, tree)
+  const share = useShare(desk, { frame, look, tree, zones, diy, myPlans, tools, archive })
+  const savePanel = useSavePanel(desk, { frame, tree, zones, diy, share, archive })
+  const inventory = useInventory(desk, { frame, tree, zones, share })
+
+  /** Which dialog asks before something is lost. */
+  const leaving = ref<'page' | 'parts'>()
+
+  const isDiy = computed(() => edition.menus.diy === 'is_diy' && Number(tree.current?.plan.is_diy) === 1)
+  const isHue = computed(() => Number(tree.current?.plan.is_hue) === 1)
+  const menus = computed(() => [
+    { state: PlanMenu, title: host.launch().vanPlanId ? '最佳配色' : '选择方案', show: true },
+    { state: HueMenu, title: '色区搭配', show: edition.menus.zones === 'is_hue' && isHue.value },
+    { state: DiyMenu, title: 'DIY定制', show: isDiy.value },
+    {
+      state: MyPlanMenu,
+      title: '我的方案',
+      show: edition.menus.myPlans === 'is_hue' ? tree.myPlanShow : edition.menus.myPlans === 'always',
+    },
+  ])
+  function setMenuIndex(state: MenuState) {
+    // What is on screen still belongs to the plan before.
+    if (tree.isPlanLoading) return
+    taps.cancel()
+    frame.menusIndex = state
+    frame.showMenus = true
+    return line.run(async (task) => {
+      if (state === PlanMenu) await tree.showScheme(task, tree.bestColorIndex)
+      if (state === HueMenu) await zones.enter(task)
+      if (state === DiyMenu) await diy.enter(task)
+      if (state === MyPlanMenu) await myPlans.getMyPlan(task, 'get')
+    })
+  }
+
+  function back() {
+    if (frame.menusIndex === SynthMenu) return tools.leaveSynth()
+    if (frame.menusIndex === DiyMenu) leaving.value = 'parts'
+    else if (edition.leave.ask) leaving.value = 'page'
+    else host.leave()
+  }
+
+  async function backToIndex() {
+    const what = leaving.value
+    leaving.value = undefined
+    if (what === 'page') return host.leave()
+    taps.cancel()
+    await line.run(async (task) => {
+      if (frame.is_contrast) {
+        await engine.compare(null)
+        frame.is_contrast = false
+      }
+      frame.menusIndex = PlanMenu
+      diy.leave()
+      await tree.showScheme(task, tree.bestColorIndex, { fromFirstView: true })
+    })
+  }
+
+  return reactive({
+    edition,
+    frame,
+    taps,
+    look,
+    panorama,
+    tree,
+    zones,
+    diy,
+    tools,
+    myPlans,
+    share,
+    savePanel,
+    inventory,
+    menus,
+    leaving,
+    /** Some accounts don't want their customers to read colour names. */
+    isColorTitleShow: computed(() => {
+      const account = host.account()
+      return !(
+        edition.views.hideTitlesByAccount &&
+        account &&
+        inTable('colorTitlesHidden', account.factory?.id)
+      )
+    }),
+
+    /** From the car's plans to the first picture. */
+    start: () =>
+      line.run(async (task) => {
+        task.busy('加载中')
+        await tree.getVrPlan(task)
+      }),
+    setMenuIndex,
+    back,
+    backToIndex,
+    goShareList(type: ShareType) {
+      if (tree.isPlanLoading) return
+      taps.cancel()
+      return type === 1 && !isDiy.value ? inventory.getPlanList() : share.goShareList(type)
+    },
+    /** The page goes: whatever still loads is dropped. */
+    end() {
+      taps.cancel()
+      line.end()
+    },
+  })
+}
+export type InteriorEditor = ReturnType<typeof useInteriorEditor>

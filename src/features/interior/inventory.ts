@@ -1,0 +1,83 @@
+import { reactive, ref, shallowRef } from 'vue'
+import { handBack } from '@/features/share/routes'
+import { dataOf, type Desk, failureText, succeeded, taskLine } from './desk'
+import { type Frame, HueMenu } from './frame'
+import type { PlanTree } from './planTree'
+import type { Share } from './share'
+import type { PlanListEntry } from './types'
+import type { Zones } from './zones'
+
+interface Around {
+  frame: Frame
+  tree: PlanTree
+  zones: Zones
+  share: Share
+}
+
+/** Plans that can't be dressed part by part have lists instead, written by the shop: to share or to order. */
+export function useInventory({ api, host, ui, paths }: Desk, { frame, tree, zones, share }: Around) {
+  const line = taskLine(ui)
+  const planLists = shallowRef<PlanListEntry[]>([])
+  const planLists_index = ref(0)
+  const openPlanList = ref(false)
+
+  const planColor = () =>
+    frame.menusIndex === HueMenu
+      ? zones.chosenColors.map(({ title }) => title).join(' + ')
+      : (tree.scheme?.title ?? '')
+
+  return reactive({
+    planLists,
+    planLists_index,
+    openPlanList,
+    getPlanList: () =>
+      line.run(async (task) => {
+        task.busy('加载中')
+        const answer = await api.getPlanList({
+          plan_id: tree.current?.plan.id,
+          color_id: tree.scheme?.id,
+          product_car_id: host.productId(),
+        })
+        if (!succeeded(answer)) return task.stop(failureText(answer))
+        const list = dataOf(answer)?.list ?? []
+        if (list.length === 0) return task.stop('该方案未配置清单')
+        planLists.value = list
+        if (planLists_index.value >= list.length) planLists_index.value = 0
+        openPlanList.value = true
+      }),
+    /** 1 shares the list, 2 makes an order of it. */
+    createPlanList: (shareType: 1 | 2) =>
+      line.run(async (task) => {
+        const entry = planLists.value[planLists_index.value]
+        const { current, scheme } = tree
+        if (!entry || !current || !scheme) return
+        task.busy('生成中', 'dark')
+        const merge_img = await share.takePicture(task)
+        if (!merge_img) return
+        const content = Object.assign(share.content, {
+          merge_img,
+          type: 'planList' as const,
+          image_path: paths.scheme(current.plan.id, scheme.id),
+          cube_zip: 0 as const,
+          planList: encodeURIComponent(entry.content),
+          planColor: planColor(),
+        })
+        task.busy('加载中', 'dark')
+        const id = await share.createShare(task)
+        if (!id) return
+        const account = host.account()
+        const { page, pairs } = handBack('planList', {
+          share_id: id,
+          shareType,
+          content,
+          company: account ? account.company : '',
+          phone: account ? account.phone : '',
+          product_id: host.productId(),
+          plan_title: content.plan_title,
+        })
+        task.uncover()
+        host.handOver(page, pairs)
+      }),
+  })
+}
+export type Inventory = ReturnType<typeof useInventory>

@@ -1,0 +1,78 @@
+import type { LayerList } from '@/engine/panorama/types'
+import type { PartGroup, VrShareContent } from '@/features/share/content'
+import { archiveTitle } from '@/net/post'
+import { settings } from '@/settings'
+import { type Desk, failureText, sharesOf, succeeded, type Task } from './desk'
+import { type Frame, HueMenu, SynthMenu } from './frame'
+import { foldItems, sortItems } from './rules'
+import type { PlanTree } from './planTree'
+import type { HueGroupItem } from './types'
+
+export const NOT_SAVED = '保存失败，数据缺失'
+
+/** What is known of the look on screen when it is packed. */
+export interface LookOnScreen {
+  items: HueGroupItem[]
+  layers: LayerList
+  size: '6k' | '8k'
+}
+
+/** Stores a look that exists only on this device: packed as panorama tiles, uploaded, noted in its share. */
+export function useLookArchive(desk: Desk, frame: Frame, tree: PlanTree) {
+  const { api, engine, host, ui } = desk
+  const shares = sharesOf(desk)
+  /** The look as a list of parts; false, with a word to staff, when it doesn't match the product. */
+  function listArr(task: Task, items: HueGroupItem[]): PartGroup[] | false {
+    const parts = tree.current?.parts
+    const sorted = sortItems(items, parts?.parts ?? [])
+    if (sorted) return foldItems(parts?.types ?? [], sorted)
+    task.uncover()
+    void ui.ask({ title: '错误提示', content: '搭配部位属性不对应' })
+    return false
+  }
+
+  async function store(
+    task: Task,
+    shareId: number,
+    look: LookOnScreen,
+    content: VrShareContent,
+  ): Promise<'stored' | 'notPacked' | 'notStored'> {
+    const account = host.account()
+    task.busy('加载图片中')
+    const archive = await engine.packLook({
+      userId: account ? account.id : '',
+      shareId,
+      viewIndex: 0,
+      size: look.size,
+      isDiy: frame.menusIndex !== HueMenu,
+      isHd: frame.menusIndex === SynthMenu,
+      layers: look.layers,
+    })
+    if (!archive) return 'notPacked'
+
+    task.busy('上传数据中,请稍等...', 'dark')
+    const sent = await api.sendLook(archive, { share_id: shareId, title: archiveTitle() })
+    if (!sent.ok || !succeeded(sent.answer)) {
+      // The client has told staff of a time-out.
+      const isTold = !sent.ok && sent.reason === 'timeout'
+      task.stop(isTold ? '' : failureText(sent.ok && sent.answer, NOT_SAVED))
+      return 'notStored'
+    }
+    const list = listArr(task, look.items)
+    if (!list) return 'notStored'
+    const { file_path, unzip_path } = sent.answer.data
+    Object.assign(content, {
+      type: frame.menusIndex === HueMenu ? 'hueColor' : 'diyColor',
+      cube_zip: settings.host + file_path,
+      image_path: `${settings.host}${unzip_path}/`,
+      list_arr: list,
+    } satisfies Partial<VrShareContent>)
+    const noted = await shares.replace(shareId, content, { is_save: 0 })
+    if (noted.ok) return 'stored'
+    task.stop(noted.msg || NOT_SAVED)
+    return 'notStored'
+  }
+
+  return { listArr, store }
+}
+export type LookArchive = ReturnType<typeof useLookArchive>

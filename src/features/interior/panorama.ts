@@ -1,0 +1,49 @@
+import { computed, reactive, ref } from 'vue'
+import type { LayerList } from '@/engine/panorama/types'
+import type { Desk } from './desk'
+import type { StartEnd, TileView } from './ports'
+
+/** What is on screen: a whole panorama as tiles, or layers over the unchanged interior. */
+export type Shown = 'nothing' | 'tiles' | 'zones' | 'parts' | 'composite'
+
+/** Knows what the engine shows, so that everybody else only says what should be shown next. */
+export function usePanorama({ engine }: Desk) {
+  const shown = ref<Shown>('nothing')
+
+  /** Replaces whatever is shown. When pictures are missing, what was shown stays. */
+  async function showTiles(view: TileView & { mask?: string }): Promise<StartEnd> {
+    const before = shown.value
+    const end = await (before === 'tiles' ? engine.swap(view) : engine.start(view))
+    if (end === 'shown') shown.value = 'tiles'
+    return end
+  }
+
+  /** For looks that have no pictures. */
+  function clear() {
+    if (shown.value === 'nothing') return
+    engine.release(shown.value === 'tiles' ? 'tiles' : 'all')
+    shown.value = 'nothing'
+  }
+
+  async function showLayers(layers: LayerList, mode: 'hue' | 'diy' | 'Synth') {
+    const isShown = await engine.showLayers(layers, mode)
+    if (isShown) shown.value = mode === 'hue' ? 'zones' : 'parts'
+    return isShown
+  }
+
+  async function showComposite(layers: LayerList, size: '6k' | '8k') {
+    const isShown = await engine.composeHd(layers, size)
+    if (isShown) shown.value = 'composite'
+    return isShown
+  }
+
+  return reactive({
+    shown,
+    isLayered: computed(() => shown.value !== 'nothing' && shown.value !== 'tiles'),
+    showTiles,
+    clear,
+    showLayers,
+    showComposite,
+  })
+}
+export type Panorama = ReturnType<typeof usePanorama>

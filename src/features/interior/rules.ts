@@ -1,0 +1,223 @@
+import type { PartGroup } from '@/features/share/content'
+import type { CameraPose, LayerList } from '@/engine/panorama/types'
+import { BASE_KEY, type CarPaths, zoneKey } from './paths'
+import type {
+  AttrPart,
+  BestColor,
+  DiyColor,
+  DiyMaterial,
+  DiyPart,
+  HueColor,
+  HueColorSystem,
+  HueGroupItem,
+  MyPlan,
+  PlanHue,
+  ProductColor,
+  VrProduct,
+  VrPlanTop,
+} from './types'
+
+export const hasPrice = (price: unknown) => price != null && price !== '' && Number(price) !== 0
+
+// Plans and schemes
+
+export const offeredTops = (tops: VrPlanTop[]) => tops.filter((top) => top.show || top.child?.length)
+
+export interface PlanPlace {
+  top: number
+  series: number
+  plan: number
+}
+/** Where a business van's plan stands. Of two tabs that hold it, the later one counts. */
+export function findPlan(tops: VrPlanTop[], planId: string): PlanPlace | undefined {
+  for (let top = tops.length - 1; top >= 0; top--) {
+    for (const [series, { plans }] of (tops[top]!.child ?? []).entries()) {
+      const plan = plans.findIndex(({ id }) => String(id) === planId)
+      if (plan >= 0) return { top, series, plan }
+    }
+  }
+}
+
+export const hasTiles = (scheme: BestColor | undefined) => {
+  const color = scheme?.productColor?.[0]
+  return !!color && (!isZero(color.cube_zip) || !isZero(color.is_cube))
+}
+const isZero = (value: unknown) => !value || value === '0'
+export const hasZoneLayer = (color: HueColor) => !isZero(color.cube_zip) || !isZero(color.is_cube)
+
+/** Viewpoints as staff know them: the first passenger's seat, or the rear one of three, is the second row. */
+export function viewTitles(views: ProductColor['productColorImage']): string[] {
+  const titles = views.map((view) => view.view_title)
+  const rename = (title: string) => {
+    const at = titles.indexOf(title)
+    if (at >= 0) titles[at] = '二排'
+  }
+  rename('副驾')
+  if (titles.length === 3) rename('后排')
+  return titles
+}
+
+/** The viewpoint that stays when another scheme is chosen: the same place if its title fits, else the first that does. */
+export function keepView(titles: string[], shown: { title: string | undefined; index: number }): number {
+  if (shown.title === undefined) return 0
+  if (titles[shown.index] === shown.title) return shown.index
+  return Math.max(0, titles.indexOf(shown.title))
+}
+
+// Colour zones
+
+/** A zone's chosen colour: its place among the zone's colours, or within one of its colour systems. */
+export interface ZonePick {
+  system: number
+  color: number
+}
+export const isInSystems = (zone: PlanHue) => Number(zone.is_color_series) === 1
+export const systemsOf = (zone: PlanHue) => (isInSystems(zone) ? (zone.data as HueColorSystem[]) : [])
+/** Colours of a plain zone, or of one of its systems. */
+export const zoneColors = (zone: PlanHue, system: number): HueColor[] =>
+  isInSystems(zone) ? (systemsOf(zone)[system]?.data ?? []) : (zone.data as HueColor[])
+
+function findColor(zone: PlanHue, isWanted: (color: HueColor) => boolean): ZonePick | undefined {
+  const systems = isInSystems(zone) ? systemsOf(zone).length : 1
+  for (let system = 0; system < systems; system++) {
+    const color = zoneColors(zone, system).findIndex(isWanted)
+    if (color >= 0) return { system, color }
+  }
+}
+
+/** What a look holds, zone by zone. */
+export interface ZoneItems {
+  zone: number
+  items: HueGroupItem[]
+}
+export const flatten = (zones: ZoneItems[]): HueGroupItem[] => zones.flatMap(({ items }) => items)
+
+export interface ZoneLook {
+  picks: Map<number, ZonePick>
+  items: ZoneItems[]
+  layers: LayerList
+}
+
+/** Lays a scheme's colours over the zones, or says which one is missing. */
+export function zoneLook(
+  zones: PlanHue[],
+  scheme: BestColor | undefined,
+  base: string,
+  paths: Pick<CarPaths, 'zone'>,
+): ZoneLook | { missing: string } {
+  const picks = new Map<number, ZonePick>()
+  const items: ZoneItems[] = []
+  const layers: { key: string; value: string; level: number }[] = []
+  for (const { hue_type_id, hue_id } of scheme?.hue ?? []) {
+    const zone = zones.find((z) => z.hue_type_id === hue_type_id)
+    if (!zone) return { missing: `缺少区域，id为：${hue_type_id}` }
+    const pick = findColor(zone, (color) => color.hue_id === hue_id)
+    const color = pick && zoneColors(zone, pick.system)[pick.color]
+    if (!color) return { missing: `${zone.title}中没有对应的颜色` }
+    picks.set(hue_type_id, pick)
+    items.push({ zone: hue_type_id, items: color.hueGroup ?? [] })
+    layers.push({
+      key: zoneKey(hue_type_id, zones.length === 1),
+      value: paths.zone(color),
+      level: Number(zone.level),
+    })
+  }
+  layers.sort((a, b) => b.level - a.level)
+  return {
+    picks,
+    items,
+    layers: [{ key: BASE_KEY, value: base }, ...layers.map(({ key, value }) => ({ key, value }))],
+  }
+}
+
+/** The second row leads: the front and last seats take the colour of the same name in the same system. */
+export const SECOND_ROW = 9
+export const OTHER_ROWS = 8
+export function followSecondRow(zones: PlanHue[], color: HueColor) {
+  const zone = zones.find((z) => z.hue_type_id === OTHER_ROWS)
+  if (color.hue_type_id !== SECOND_ROW || !zone) return undefined
+  const system = systemsOf(zone).findIndex(({ id }) => id === color.color_series_id)
+  const colors = systemsOf(zone)[system]?.data ?? []
+  const at = colors.findIndex(({ title }) => title === color.title)
+  return at < 0 ? undefined : { pick: { system, color: at }, color: colors[at]! }
+}
+
+// Parts
+
+/** Where the camera goes for a part; a preset that can't be read leaves it where it is. */
+export function presetOf(part: DiyPart, product: VrProduct | undefined): CameraPose | undefined {
+  const preset = product?.productCoord?.find((coord) => coord.type_id === part.id)
+  try {
+    const pose = preset && (JSON.parse(preset.coord) as Partial<CameraPose> | null)
+    return pose?.position && pose.fov ? (pose as CameraPose) : undefined
+  } catch {
+    return undefined
+  }
+}
+
+export const isSamePiece = (part: { named: string }, subPart: { named: string }) => (item: HueGroupItem) =>
+  item.type_named === part.named && item.attr_name3 === subPart.named
+
+/** The bottom of a floor mat is covered in a texture, everything else in a material. */
+export const isMaterialOf = (item: HueGroupItem, { id, named }: Pick<DiyMaterial, 'id' | 'named'>) =>
+  item.attr_name3 === 'dc' ? item.attr_name7 === named : item.attr_name4 === named && item.attr_id4 === id
+
+export function dress(
+  item: HueGroupItem,
+  material: DiyMaterial,
+  color: DiyColor,
+  bottomLevel: 4 | 7,
+): HueGroupItem {
+  const level = item.attr_name3 === 'dc' ? bottomLevel : 4
+  return {
+    ...item,
+    [`attr_id${level}`]: material.id,
+    [`attr_name${level}`]: material.named,
+    [`attr_title${level}`]: material.title,
+    attr_id5: color.id,
+    attr_name5: color.named,
+    attr_title5: color.title,
+    cover_path5: color.cover_path,
+  }
+}
+
+/**
+ * Items in the order in which their layers are stacked; false when they don't match the product's sub-parts one
+ * to one, because such a look can't be drawn. Parts share sub-part attributes, so one attribute can hold several.
+ */
+export function sortItems(items: HueGroupItem[], order: AttrPart[]): HueGroupItem[] | false {
+  const sorted = order.flatMap(({ id }) => {
+    const [first, ...rest] = items.filter((item) => item.attr_id3 === id)
+    return first ? [first, ...rest.filter((item) => item.type_named !== first.type_named)] : []
+  })
+  return sorted.length === items.length && sorted
+}
+
+/** The parts as a share lists them, each with its items. */
+export const foldItems = (parts: DiyPart[], items: HueGroupItem[]): PartGroup[] =>
+  items.length === 0
+    ? []
+    : parts.map((part) => {
+        const child = items.filter((item) => item.type_named === part.named).map((item) => ({ ...item }))
+        return { ...part, show: child.length > 0, child }
+      })
+
+// Saved plans
+
+export interface MyPlanGroup {
+  id: number
+  title: string
+  plans: MyPlan[]
+}
+/** Saved plans under the tabs that they were made from; those of unknown origin stand under the first. */
+export const groupMyPlans = (plans: MyPlan[], tops: VrPlanTop[]): MyPlanGroup[] =>
+  tops
+    .map(({ id, title }, i) => ({
+      id,
+      title,
+      plans: plans.filter((plan) => {
+        const parent = plan.planSeries?.parent
+        return parent ? parent.id === id : i === 0
+      }),
+    }))
+    .filter((group) => group.plans.length > 0)

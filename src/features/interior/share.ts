@@ -1,0 +1,145 @@
+import type { CameraPose } from '@/engine/panorama/types'
+import { type VrShareContent, vrShareContent } from '@/features/share/content'
+import { handBack } from '@/features/share/routes'
+import { type Desk, sharesOf, type Task, taskLine } from './desk'
+import type { Diy } from './diy'
+import { type Frame, MyPlanMenu, PlanMenu } from './frame'
+import type { Look } from './look'
+import { type LookArchive, NOT_SAVED } from './lookArchive'
+import type { MyPlans } from './myPlans'
+import type { PlanTree } from './planTree'
+import type { Tools } from './tools'
+import type { Zones } from './zones'
+
+/** 0 a poster, 1 a list of parts. */
+export type ShareType = 0 | 1
+
+const SHARE_POSE: CameraPose = {
+  position: { x: 0.7628408823642628, y: -0.6435623884337391, z: 0.9037188622481982 },
+  fov: 90,
+}
+const NO_LIST = '暂无清单数据'
+
+interface Around {
+  frame: Frame
+  look: Look
+  tree: PlanTree
+  zones: Zones
+  diy: Diy
+  myPlans: MyPlans
+  tools: Tools
+  archive: LookArchive
+}
+
+/** Turns the look on screen into a stored share and hands it over to the app's share page. */
+export function useShare(desk: Desk, around: Around) {
+  const { engine, host, ui } = desk
+  const service = sharesOf(desk)
+  const { frame, look, tree, zones, diy, myPlans, tools, archive } = around
+  /** One record for the life of the page: each share writes what it knows and leaves the rest. */
+  const content: VrShareContent = vrShareContent()
+  const line = taskLine(ui)
+
+  const planTitle = () => `${tree.current?.series.title ?? ''} ${tree.current?.plan.title ?? ''}`
+
+  /** The view as a stored picture; the camera stays where the picture was taken. */
+  async function takePicture(task: Task): Promise<string | undefined> {
+    engine.pose(SHARE_POSE)
+    const stored = await service.storePicture(await engine.snapshot('share'))
+    return stored.ok ? stored.value : task.stop(stored.msg || NOT_SAVED)
+  }
+
+  /** Stores the record as it stands. */
+  async function createShare(task: Task): Promise<number | undefined> {
+    content.userInfo = host.account()
+    content.brand_car_title = host.launch().title
+    content.plan_title = planTitle()
+    content.price = tree.current?.plan.price ?? false
+    const stored = await service.create({
+      product_id: host.productId(),
+      content,
+      plan_id: tree.current?.plan.id,
+    })
+    return stored.ok ? stored.value : task.stop(stored.msg)
+  }
+
+  function open(task: Task, type: ShareType, id: number, shared: VrShareContent) {
+    task.uncover()
+    if (type === 1 && shared.list_arr.length === 0) {
+      ui.toast(NO_LIST)
+      return
+    }
+    const account = host.account()
+    const { page, pairs } = handBack('interior', {
+      share_id: id,
+      shareType: type,
+      content: shared,
+      company: account ? account.company : '',
+      phone: account ? account.phone : '',
+      product_id: host.productId(),
+      plan_title: shared.plan_title,
+      price: tree.current?.plan.price,
+    })
+    host.handOver(page, pairs)
+  }
+
+  /** A saved colour has its share already: it is shown again with a new picture. */
+  function shareMyColor(task: Task, type: ShareType, merge_img: string) {
+    const color = myPlans.color
+    const stored = readContent(color?.shareInfo?.content)
+    const account = host.account()
+    if (!color?.share_id || !stored || !account) return task.stop('数据保存失败，share_id为空')
+    open(task, type, color.share_id, {
+      ...stored,
+      merge_img,
+      type: 'mycolor',
+      image_path: desk.paths.savedLook(account.id, color.share_id),
+    })
+  }
+
+  async function shareScheme(task: Task, type: ShareType) {
+    if (!(await zones.initHue(task))) return
+    const list = archive.listArr(task, look.listArr)
+    if (!list || !tree.current || !tree.scheme) return
+    Object.assign(content, {
+      type: 'bestColor',
+      cube_zip: 0,
+      image_path: desk.paths.scheme(tree.current.plan.id, tree.scheme.id),
+      list_arr: list,
+    } satisfies Partial<VrShareContent>)
+    task.busy('加载中')
+    const id = await createShare(task)
+    if (id) open(task, type, id, content)
+  }
+
+  async function shareLook(task: Task, type: ShareType) {
+    const id = await createShare(task)
+    if (!id) return
+    const end = await archive.store(task, id, lookOnScreen(), content)
+    if (end === 'stored') open(task, type, id, content)
+  }
+
+  const lookOnScreen = () => ({ items: look.listArr, layers: diy.synthImg_arr, size: tools.size })
+
+  const goShareList = (type: ShareType) =>
+    line.run(async (task) => {
+      task.busy('生成中')
+      const merge_img = await takePicture(task)
+      if (!merge_img) return
+      if (frame.menusIndex === MyPlanMenu) return shareMyColor(task, type, merge_img)
+      content.merge_img = merge_img
+      await (frame.menusIndex === PlanMenu ? shareScheme(task, type) : shareLook(task, type))
+    })
+
+  return { content, takePicture, createShare, lookOnScreen, goShareList }
+}
+export type Share = ReturnType<typeof useShare>
+
+function readContent(text: string | undefined): VrShareContent | undefined {
+  try {
+    const content = JSON.parse(text ?? '') as VrShareContent | null
+    return content ? { ...content, list_arr: content.list_arr ?? [] } : undefined
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,192 @@
+import { vi } from 'vitest'
+import { accounts } from '../../../server/accounts'
+import { type Collection, Refusal, type ShopAnswer, type ShopRequest } from '../../../server/endpoint'
+import interior from '../../../server/endpoints/interior'
+import share from '../../../server/endpoints/share'
+import uploads from '../../../server/endpoints/uploads'
+import { carOf } from '../../../server/shop/cars'
+import type { InteriorApi } from './desk'
+import { type InteriorEdition, editions } from './editions'
+import { useInteriorEditor } from './editor'
+import type { InteriorEngine, StartEnd } from './ports'
+
+type Handler = (request: ShopRequest) => unknown
+const handlers = { ...interior, ...share, ...uploads } as Record<string, Handler>
+
+/** The sample shop's records and endpoints, without a server between. */
+function sampleShop(accountId: number) {
+  const account = accounts.find(({ id }) => id === accountId)!
+  const tables = new Map<string, Map<number, { id: number }>>()
+  const collection = <T extends { id: number }>(name: string): Collection<T> => {
+    if (!tables.has(name)) tables.set(name, new Map())
+    const table = tables.get(name) as Map<number, T>
+    return {
+      all: () => [...table.values()],
+      get: (id) => table.get(Number(id)),
+      insert(record) {
+        const id = table.size + 1
+        table.set(id, { ...record, id } as T)
+        return table.get(id)!
+      },
+      update: (id, change) => table.set(Number(id), { ...table.get(Number(id))!, ...change }).get(Number(id)),
+      remove: (id) => table.delete(Number(id)),
+    }
+  }
+  const request = (body: object): ShopRequest => ({
+    body: body as Record<string, unknown>,
+    segments: [],
+    query: new URLSearchParams(),
+    raw: Buffer.alloc(0),
+    contentType: '',
+    account,
+    needAccount: () => account,
+    sessionKey: 'k',
+    collection,
+    storeFile: (path) => Promise.resolve(path),
+    origin: 'http://shop',
+  })
+  const answer = async (name: string, body: object): Promise<ShopAnswer<unknown>> => {
+    try {
+      const data = await handlers[name]!(request(body))
+      const isWhole = typeof data === 'object' && data !== null && 'code' in data
+      return isWhole ? (data as ShopAnswer<unknown>) : { code: 1, msg: '', data }
+    } catch (error) {
+      if (error instanceof Refusal) return { code: error.code, msg: error.message, data: null }
+      throw error
+    }
+  }
+  return { account, collection, answer }
+}
+
+type Intervention = (real: () => Promise<unknown>, body: Record<string, unknown>) => unknown
+
+const picture = `data:image/jpeg;base64,${Buffer.concat([Buffer.from([0xff, 0xd8]), Buffer.alloc(20)]).toString('base64')}`
+
+interface Options {
+  productId?: number
+  accountId?: number
+  edition?: InteriorEdition
+  vanPlanId?: string
+}
+
+/**
+ * An editor at work with the sample shop, on an engine that only writes down what it is told. Tests step in where
+ * they want another answer: `next.getVrColors = () => false`, `next.swap = () => 'failed'`.
+ */
+export function testDesk({
+  productId = 101,
+  accountId = 101,
+  edition = editions.main,
+  vanPlanId,
+}: Options = {}) {
+  const shop = sampleShop(accountId)
+  const car = carOf(productId)!.record
+  /** What the next call gets in place of the usual result. */
+  const next: Record<string, Intervention | undefined> = {}
+  const sent: { name: string; body: Record<string, unknown> }[] = []
+  const drawn: { step: string; with: unknown }[] = []
+
+  const result = async <T>(name: string, usual: () => Promise<T>, body: Record<string, unknown> = {}) => {
+    const step = next[name]
+    delete next[name]
+    return (step ? await step(usual, body) : await usual()) as T
+  }
+  const api = new Proxy({} as InteriorApi, {
+    get: (_, name: string) =>
+      name === 'sendLook'
+        ? async (_archive: Blob, query: { share_id: number }) => {
+            sent.push({ name, body: query })
+            const path = `uploads/images/share/${accountId}/${query.share_id}`
+            const data = { file_path: `uploads/zip/${query.share_id}.zip`, unzip_path: path }
+            return result(name, () => Promise.resolve({ ok: true, answer: { code: 1, msg: '', data } }))
+          }
+        : (body: Record<string, unknown>) => {
+            sent.push({ name, body })
+            return result(name, () => shop.answer(name, body), body)
+          },
+  })
+
+  const draw = <T>(step: string, usual: T) =>
+    vi.fn((what?: unknown) => {
+      drawn.push({ step, with: what })
+      return result(step, () => Promise.resolve(usual), { what })
+    })
+  const engine = {
+    start: draw<StartEnd>('start', 'shown'),
+    swap: draw<StartEnd>('swap', 'shown'),
+    release: draw('release', undefined),
+    showLayers: draw('showLayers', true),
+    swapLayer: vi.fn((key: string, prefix: string) => {
+      drawn.push({ step: 'swapLayer', with: { key, prefix } })
+      return result('swapLayer', () => Promise.resolve(true), { key, prefix })
+    }),
+    showLayer: vi.fn(),
+    pose: vi.fn(),
+    rotate: vi.fn(),
+    compare: draw('compare', true),
+    composeHd: draw('composeHd', true),
+    snapshot: draw('snapshot', picture),
+    packLook: draw<Blob | false>('packLook', new Blob(['zip'])),
+  } as unknown as InteriorEngine
+
+  /** Overlays that are open now; a page that can be used has none. */
+  const covers: string[] = []
+  const open = (title: string) => {
+    covers.push(title)
+    let isOpen = true
+    return () => {
+      if (isOpen) covers.splice(covers.indexOf(title), 1)
+      isOpen = false
+    }
+  }
+  const toasts: string[] = []
+  const questions: string[] = []
+  const handedOver: { route: string; query: Record<string, string> }[] = []
+  const leave = vi.fn()
+
+  const editor = useInteriorEditor({
+    engine,
+    api,
+    edition,
+    ui: {
+      busy: open,
+      progress: open,
+      toast: (text) => void toasts.push(text),
+      ask: ({ content }) => {
+        questions.push(content)
+        return Promise.resolve(true)
+      },
+    },
+    host: {
+      productId: () => String(productId),
+      productNamed: () => car.named,
+      slugs: car,
+      account: () => shop.account.info,
+      launch: () => ({
+        title: `${car.brand_title} ${car.car_title}`,
+        is8k: '1',
+        isFactory: false,
+        isIos: false,
+        vanPlanId: vanPlanId ?? false,
+      }),
+      schemeShown: vi.fn(),
+      handOver: (route, pairs) => void handedOver.push({ route, query: Object.fromEntries(pairs) }),
+      leave,
+    },
+  })
+  return { editor, shop, next, sent, drawn, covers, toasts, questions, handedOver, leave, engine }
+}
+
+/** Lets everything run that waits for nothing but time. */
+export const settle = (ms = 600) => vi.advanceTimersByTimeAsync(ms)
+
+/** An answer that comes when the test says so. */
+export function held() {
+  let release = () => {}
+  const gate = new Promise<void>((resolve) => (release = resolve))
+  const step: Intervention = async (real) => {
+    await gate
+    return real()
+  }
+  return { step, release: () => release() }
+}

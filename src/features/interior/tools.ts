@@ -1,0 +1,66 @@
+import { reactive, ref } from 'vue'
+import type { Desk, TaskLine } from './desk'
+import type { Diy } from './diy'
+import { DiyMenu, type Frame, SynthMenu } from './frame'
+import type { Panorama } from './panorama'
+import type { PlanTree } from './planTree'
+
+interface Around {
+  frame: Frame
+  panorama: Panorama
+  tree: PlanTree
+  diy: Diy
+  line: TaskLine
+}
+
+/** Tools around the picture: compare view, high-definition preview, rotation. */
+export function useTools({ engine, host, paths }: Desk, around: Around) {
+  const { frame, panorama, tree, diy, line } = around
+  const size = ref<'6k' | '8k'>('6k')
+  const initSynth_pop = ref(false)
+  const isRotate = ref(false)
+
+  return reactive({
+    /** Size of the high-definition picture, also when it is shared. */
+    size,
+    initSynth_pop,
+    isRotate,
+
+    contrast: () =>
+      line.run(async (task) => {
+        if (frame.is_contrast) {
+          await engine.compare(null)
+          frame.is_contrast = false
+          return
+        }
+        task.busy('加载中')
+        frame.is_contrast = await engine.compare(paths.bareInterior(tree.current?.views[0]))
+      }),
+    /** "合成高清图": some cars have one size only, the others let staff choose. */
+    openSynth() {
+      if (Number(host.launch().is8k) === 0) return this.showSynth('6k')
+      initSynth_pop.value = !initSynth_pop.value
+    },
+    showSynth(wanted: '6k' | '8k') {
+      initSynth_pop.value = false
+      frame.menusIndex = SynthMenu
+      size.value = wanted
+      return line.run(async (task) => {
+        task.progress('正在切换中 ')
+        await panorama.showComposite(diy.synthImg_arr, wanted)
+      })
+    },
+    leaveSynth() {
+      frame.menusIndex = DiyMenu
+      return line.run(async (task) => {
+        task.progress('正在切换DIY数据 ')
+        await panorama.showLayers(diy.synthImg_arr, 'Synth')
+      })
+    },
+    setRotate() {
+      isRotate.value = !isRotate.value
+      engine.rotate(isRotate.value, () => (isRotate.value = false))
+    },
+  })
+}
+export type Tools = ReturnType<typeof useTools>

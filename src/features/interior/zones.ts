@@ -1,0 +1,174 @@
+import { computed, reactive, ref, shallowRef } from 'vue'
+import type { LayerList } from '@/engine/panorama/types'
+import type { ApiResponse } from '@/net/types'
+import { dataOf, type Desk, failureText, type Task, type TaskLine } from './desk'
+import type { Frame, Taps } from './frame'
+import type { Look } from './look'
+import type { Panorama } from './panorama'
+import { facePrefix, zoneKey } from './paths'
+import type { PlanTree } from './planTree'
+import {
+  followSecondRow,
+  hasZoneLayer,
+  OTHER_ROWS,
+  SECOND_ROW,
+  systemsOf,
+  zoneColors,
+  zoneLook,
+  type ZonePick,
+} from './rules'
+import type { HueColor, PlanHue } from './types'
+
+interface Around {
+  frame: Frame
+  taps: Taps
+  look: Look
+  panorama: Panorama
+  tree: PlanTree
+  line: TaskLine
+}
+
+/** The plan's colour zones: what a scheme is made of, and a menu in which staff change one zone at a time. */
+export function useZones({ api, engine, host, edition, paths }: Desk, around: Around) {
+  const { frame, taps, look, panorama, tree, line } = around
+  const planHue = shallowRef<PlanHue[]>([])
+  /** The plan that they belong to. */
+  let loadedFor: PlanTree['current']
+  const picks = shallowRef(new Map<number, ZonePick>())
+
+  const planHue_index = ref(-1)
+  const planHueSystem_index = ref(0)
+  const hueColorShow = ref(false)
+  const is_hide_seat = ref(false)
+  const zone = computed(() => planHue.value[planHue_index.value])
+  const pick = computed(() => zone.value && picks.value.get(zone.value.hue_type_id))
+  const planHueColor = computed(() => (zone.value ? zoneColors(zone.value, planHueSystem_index.value) : []))
+  const planHueColor_index = computed(() =>
+    pick.value?.system === planHueSystem_index.value ? pick.value.color : -1,
+  )
+
+  const pickedColor = (of: PlanHue): HueColor | undefined => {
+    const at = picks.value.get(of.hue_type_id)
+    return at && zoneColors(of, at.system)[at.color]
+  }
+
+  /** False when the server refused them; a plan may well have none. */
+  async function getPlanHue(task: Task): Promise<boolean> {
+    const plan = tree.current
+    if (!plan || loadedFor === plan) return !!plan
+    const answer: ApiResponse<PlanHue[] | { list: PlanHue[] }> | false = await api[edition.zones.api]({
+      product_id: host.productId(),
+      plan_id: plan.plan.id,
+    })
+    if (!task.isCurrent()) return false
+    const data = dataOf(answer)
+    if (!data) {
+      task.stop(failureText(answer))
+      return false
+    }
+    planHue.value = Array.isArray(data) ? data : data.list
+    loadedFor = plan
+    return true
+  }
+
+  /** Lays the current scheme's colours over the zones and fills the look's list from them. */
+  async function initHue(task: Task): Promise<LayerList | undefined> {
+    if (!(await getPlanHue(task))) return
+    if (planHue.value.length === 0) return []
+    const found = zoneLook(planHue.value, tree.scheme, paths.bareInterior(tree.current?.views[0]), paths)
+    if ('missing' in found) return task.stop(found.missing)
+    picks.value = found.picks
+    look.zoneItems = found.items
+    return found.layers
+  }
+
+  async function enter(task: Task) {
+    if (panorama.shown === 'zones') return
+    task.progress('正在切换色区搭配数据 ')
+    const layers = await initHue(task)
+    if (!layers) return
+    if (layers.length < 2) return task.stop('暂无区域搭配数据')
+    if (!(await panorama.showLayers(layers, 'hue'))) return
+    is_hide_seat.value = false
+    setPlanHue(planHue.value.findIndex((z) => z.hue_type_id !== OTHER_ROWS))
+  }
+
+  function setPlanHue(index: number) {
+    planHue_index.value = index
+    setPlanHueSystem(pick.value?.system ?? 0)
+  }
+
+  function setPlanHueSystem(index: number) {
+    planHueSystem_index.value = index
+    hueColorShow.value = true
+  }
+
+  async function paint(task: Task, color: HueColor, to: ZonePick): Promise<boolean> {
+    const before = { picks: picks.value, items: look.zoneItems }
+    picks.value = new Map(picks.value).set(color.hue_type_id, to)
+    look.zoneItems = look.zoneItems.map((entry) =>
+      entry.zone === color.hue_type_id ? { ...entry, items: color.hueGroup } : entry,
+    )
+    const key = zoneKey(color.hue_type_id, planHue.value.length === 1)
+    const isPainted = await engine.swapLayer(key, facePrefix(paths.zone(color)), 'zone')
+    if (!isPainted && task.isCurrent()) {
+      picks.value = before.picks
+      look.zoneItems = before.items
+    }
+    return isPainted
+  }
+
+  return reactive({
+    planHue,
+    planHue_index,
+    zone,
+    is_hueSystem: computed(() => !!zone.value && systemsOf(zone.value).length > 0),
+    planHueSystem: computed(() => (zone.value ? systemsOf(zone.value) : [])),
+    planHueSystem_index,
+    planHueColor,
+    planHueColor_index,
+    hueColorShow,
+    /** Title of the chosen colour, while its system is open. */
+    colorTitle: computed(() => planHueColor.value[planHueColor_index.value]?.title),
+    /** The chosen colour of each zone that has one. */
+    chosenColors: computed(() => planHue.value.flatMap((z) => pickedColor(z) ?? [])),
+    /** The zones on offer, each with its place and the picture of its colour. */
+    tiles: computed(() =>
+      planHue.value.flatMap((z, index) =>
+        z.hue_type_id === OTHER_ROWS
+          ? []
+          : { index, title: z.title, image_path: pickedColor(z)?.image_path ?? z.image_path },
+      ),
+    ),
+    second_seat_show: computed(() => planHue.value.some((z) => z.hue_type_id === OTHER_ROWS)),
+    is_hide_seat,
+
+    initHue,
+    enter,
+    setPlanHue,
+    /** A tap on the open system opens or closes its colours. */
+    setPlanHueSystem(index: number) {
+      if (index === planHueSystem_index.value) hueColorShow.value = !hueColorShow.value
+      else setPlanHueSystem(index)
+    },
+    setPlanHueColor(index: number) {
+      taps.tap('zoneColor', index, () => {
+        const color = planHueColor.value[index]
+        if (!color) return
+        void line.run(async (task) => {
+          if (!hasZoneLayer(color)) return task.stop('暂无效果图')
+          frame.showMore = false
+          task.busy('加载中')
+          const isPainted = await paint(task, color, { system: planHueSystem_index.value, color: index })
+          const follower = isPainted && followSecondRow(planHue.value, color)
+          if (follower) await paint(task, follower.color, follower.pick)
+        })
+      })
+    },
+    setHideSeat() {
+      is_hide_seat.value = !is_hide_seat.value
+      engine.showLayer(zoneKey(SECOND_ROW, false), !is_hide_seat.value)
+    },
+  })
+}
+export type Zones = ReturnType<typeof useZones>
