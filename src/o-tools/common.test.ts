@@ -1,0 +1,36 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+
+const kit = vi.hoisted(() => ({
+  setStorage: vi.fn(),
+  hideLoading: vi.fn(),
+  showToast: vi.fn(),
+}))
+const userInfo = vi.hoisted(() => vi.fn())
+const replacePageLater = vi.hoisted(() => vi.fn())
+vi.mock('@/kit', () => kit)
+vi.mock('@/plugins', () => ({ api: { userInfo } }))
+vi.mock('@/plugins/steering', () => ({ replacePageLater, SIGN_IN: 'sign-in' }))
+
+import { getUserInfo } from './common'
+
+beforeEach(() => vi.resetAllMocks())
+
+test('a full storage does not keep the account from its page', async () => {
+  const account = { id: 1, phone: '13800000001' }
+  userInfo.mockResolvedValue({ data: { code: 1, data: account } })
+  kit.setStorage.mockImplementation(() => {
+    throw new Error('full')
+  })
+  expect(await getUserInfo()).toBe(account)
+})
+
+test('without an account the page is uncovered, told why, and makes way for the sign-in page', async () => {
+  const config = { sessionKey: 'old' }
+  userInfo.mockResolvedValue({ data: { code: 0, msg: '' }, config })
+  const went = vi.fn()
+  void getUserInfo().then(went)
+  await vi.waitFor(() => expect(replacePageLater).toHaveBeenCalledWith('sign-in', 2000, config))
+  expect(kit.hideLoading).toHaveBeenCalled()
+  expect(kit.showToast).toHaveBeenCalledWith({ title: '登陆状态失效，请重新登陆', durationMs: 2000 })
+  expect(went).not.toHaveBeenCalled()
+})
