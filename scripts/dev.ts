@@ -1,11 +1,11 @@
 import { createServer } from 'vite'
-import { explain, greet, openShop } from './openShop'
+import { explain, openShop, welcome } from './openShop'
 
 const port = Number(process.env.PORT ?? 8080)
 try {
   const shop = await openShop({ port: port + 1, log: console.log })
   const vite = await createServer({
-    server: { host: '127.0.0.1', port, strictPort: true },
+    server: { host: '127.0.0.1', port, strictPort: true, watch: { ignored: ['**/.data/**'] } },
     plugins: [
       {
         name: 'development-settings',
@@ -19,7 +19,7 @@ try {
     ],
   })
   await vite.listen()
-  greet(`http://127.0.0.1:${port}`, shop.origin)
+  welcome(`http://127.0.0.1:${port}`, shop.origin)
 } catch (error) {
   explain(error)
 }

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import type { Release } from '../server/endpoints/launch'
+import { preparePictures } from '../server/painter'
 import { settingsScript } from '../server/settings'
 import { type ShopOptions, startShop } from '../server/shop'
 import { makePackage } from './makePackage'
@@ -27,12 +28,14 @@ export async function offerUpdate(
   releases.insert({ version, update_code: 1, wgt_path })
 }
 
-export function greet(app: string, shop: string) {
+/** Tells how to begin, and draws the first pictures in the meantime. */
+export function welcome(app: string, shop: string) {
   console.log(`
   沐岚车改HD   ${app}
   sign in      phone ${samplePhone}, code 123456
   phone app    ${shop}/phone  (confirms QR sign-ins)
 `)
+  preparePictures('.data').catch((error) => console.error('The first pictures could not be drawn:', error))
 }
 
 export function explain(error: unknown): never {

@@ -1,8 +1,7 @@
 import { parseArgs } from 'node:util'
-import { preparePictures } from '../server/painter'
 import { Steering } from '../server/steering'
 import { buildIfStale } from './buildIfStale'
-import { explain, greet, offerUpdate, openShop } from './openShop'
+import { explain, offerUpdate, openShop, welcome } from './openShop'
 import { serveApp } from './serveApp'
 
 const { values: options } = parseArgs({
@@ -30,10 +29,7 @@ try {
   })
   await offerUpdate(shop, options.update)
   const app = await serveApp({ port, settings: shop.settings })
-  if (!options.quiet) {
-    greet(app.origin, shop.origin)
-    preparePictures('.data').catch((error) => console.error('The first pictures could not be drawn:', error))
-  }
+  if (!options.quiet) welcome(app.origin, shop.origin)
   // A test run starts this as its child, is told the addresses and takes it along when it ends.
   process.send?.({ app: app.origin, shop: shop.origin })
   process.on('disconnect', () => process.exit())

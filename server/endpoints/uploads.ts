@@ -31,8 +31,9 @@ function digits(value: unknown, name: string): string {
 }
 
 async function storeAll({ storeFile }: ShopRequest, folder: string, files: Record<string, Uint8Array>) {
-  for (const [name, content] of Object.entries(files))
-    await storeFile(`${folder}/${name}`, Buffer.from(content))
+  await Promise.all(
+    Object.entries(files).map(([name, content]) => storeFile(`${folder}/${name}`, Buffer.from(content))),
+  )
 }
 
 const tile = /^(\d+\/){0,3}(vague_[0-5]|cube_[0-5]_[0-7]_[0-7])\.jpg$/
