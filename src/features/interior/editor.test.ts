@@ -1,18 +1,543 @@
-import { beforeEach, expect, test, vi } from 'vitest'
-import { settle, testDesk } from './testDesk'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import type { VrShareContent } from '@/features/share/content'
+import type { UserColor } from '../../../server/endpoints/interior'
+import { editions, type InteriorEdition } from './editions'
+import { DiyMenu, HueMenu, MyPlanMenu, PlanMenu, SynthMenu } from './frame'
+import { held, settle, testDesk } from './testDesk'
+import type { HueGroupItem, VrPlanTop } from './types'
 
 beforeEach(() => void vi.useFakeTimers())
 
-test('the car appears in its first plan and scheme', async () => {
-  const { editor, drawn, covers, toasts } = testDesk()
-  await editor.start()
-  expect(drawn).toEqual([
-    {
-      step: 'start',
-      with: expect.objectContaining({ img_path: expect.stringContaining('/101/10101/1010101/0/cube_') }),
-    },
-  ])
-  expect(toasts).toEqual([])
-  expect(covers).toEqual([])
+type Desk = ReturnType<typeof testDesk>
+const withZones: InteriorEdition = { ...editions.main, menus: { ...editions.main.menus, zones: 'is_hue' } }
+
+async function opened(options?: Parameters<typeof testDesk>[0]) {
+  const desk = testDesk(options)
+  await desk.editor.start()
+  return desk
+}
+/** Folder of the tiles that were asked for last: plan, scheme, viewpoint. */
+const tiles = ({ drawn }: Desk) =>
+  drawn
+    .filter(({ step }) => step === 'start' || step === 'swap')
+    .map((call) => /(\d+\/\d+\/\d+)\/cube_$/.exec((call.with as { img_path: string }).img_path)?.[1])
+    .at(-1)
+const tap = async (act: () => unknown) => {
+  void act()
   await settle()
+}
+const lastBody = ({ sent }: Desk, name: string) => sent.filter((call) => call.name === name).at(-1)?.body
+const content = (desk: Desk, name = 'createShare') =>
+  JSON.parse(String(lastBody(desk, name)?.content)) as VrShareContent
+
+describe('plans, schemes and viewpoints', () => {
+  test('the car appears in the first scheme of its first plan', async () => {
+    const desk = await opened()
+    expect(tiles(desk)).toBe('10101/1010101/0')
+    expect(desk.covers).toEqual([])
+    expect(desk.toasts).toEqual([])
+  })
+
+  test('another plan starts on its first scheme and keeps the viewpoint', async () => {
+    const desk = await opened()
+    const { tree } = desk.editor
+    await tap(() => tree.setVrColors(3))
+    await tap(() => tree.setVisual(1))
+    expect(tiles(desk)).toBe('10101/1010104/1')
+    await tap(() => tree.setVrPlans(1))
+    expect(tiles(desk)).toBe('10102/1010201/1')
+    expect(tree).toMatchObject({ bestColorIndex: 0, visual_index: 1 })
+  })
+
+  test('of two plans tapped in a row the second one opens, whichever answer comes first', async () => {
+    const desk = await opened()
+    const { tree } = desk.editor
+    const first = held()
+    desk.next.getVrPartsAndOthers = first.step
+    void tree.setVrPlans(1)
+    void tree.setPlanMtls(1)
+    await settle()
+    first.release()
+    await settle()
+    expect(tree.current?.plan.id).toBe(10103)
+    expect(tree.bestColor.map(({ id }) => id)).toEqual([1010301, 1010302, 1010303])
+    expect(tiles(desk)).toBe('10103/1010301/0')
+    expect(tree.isPlanLoading).toBe(false)
+  })
+
+  test('a viewpoint tapped right after a plan change shows the new plan', async () => {
+    const desk = await opened()
+    const { tree } = desk.editor
+    const slow = held()
+    desk.next.swap = slow.step
+    void tree.setVrPlans(1)
+    await settle(100)
+    tree.setVisual(2)
+    await settle()
+    slow.release()
+    await settle()
+    expect(tiles(desk)).toBe('10102/1010201/2')
+    expect(desk.covers).toEqual([])
+  })
+
+  test('a tap that still waits is dropped when another plan is chosen', async () => {
+    const desk = await opened()
+    desk.editor.tree.setVrColors(3)
+    await tap(() => desk.editor.tree.setVrPlans(1))
+    expect(tiles(desk)).toBe('10102/1010201/0')
+  })
+
+  test('a scheme without pictures empties the view; the next one starts it again', async () => {
+    const desk = await opened()
+    const { tree } = desk.editor
+    await tap(() => tree.setVisual(1))
+    await tap(() => tree.setVrColors(5))
+    expect(desk.toasts).toEqual(['暂无效果图'])
+    expect(desk.drawn.at(-1)?.step).toBe('release')
+    await tap(() => tree.setVrColors(1))
+    expect(desk.drawn.at(-1)?.step).toBe('start')
+    expect(tiles(desk)).toBe('10101/1010102/0')
+    expect(tree.visual_index).toBe(0)
+  })
+
+  test('when the pictures of a scheme are missing, the one on screen stays chosen', async () => {
+    const desk = await opened()
+    desk.next.swap = () => 'failed'
+    await tap(() => desk.editor.tree.setVrColors(2))
+    expect(desk.toasts).toEqual(['暂无效果图'])
+    expect(desk.editor.tree.bestColorIndex).toBe(0)
+    expect(desk.editor.panorama.shown).toBe('tiles')
+  })
+
+  test('a plan that the server refuses leaves the plan on screen chosen', async () => {
+    const desk = await opened()
+    desk.next.getVrPartsAndOthers = () => ({ code: 0, msg: '方案已下架', data: null })
+    await tap(() => desk.editor.tree.setVrPlans(1))
+    expect(desk.toasts).toEqual(['方案已下架'])
+    expect(desk.editor.tree).toMatchObject({ plansIndex: 0, isPlanLoading: false })
+    await tap(() => desk.editor.tree.setVrColors(1))
+    expect(tiles(desk)).toBe('10101/1010102/0')
+  })
+
+  test('a business van opens on the plan that it was launched with', async () => {
+    const desk = await opened({ productId: 111, vanPlanId: '11107' })
+    expect(desk.editor.tree.current?.plan.id).toBe(11107)
+    expect(desk.editor.menus[0]?.title).toBe('最佳配色')
+  })
+
+  test.each([
+    ['an empty tree', { code: 1, msg: '', data: [] }, '该车型暂无方案数据'],
+    ['a refusal', { code: 0, msg: '账号已停用', data: null }, '账号已停用'],
+    ['no answer', false, '该车型暂无方案数据'],
+  ])('%s ends the start with a word', async (_, answer, text) => {
+    const desk = testDesk()
+    desk.next.getVrPlan = () => answer
+    await desk.editor.start()
+    expect(desk.toasts).toEqual([text])
+    expect(desk.covers).toEqual([])
+  })
+
+  test('a tab without series says so and keeps the picture with its plan', async () => {
+    const desk = testDesk()
+    desk.next.getVrPlan = async (real) => {
+      const answer = (await real()) as { data: VrPlanTop[] }
+      return {
+        ...answer,
+        data: [answer.data[0], { id: 9, title: '新品', show: true, child: [] }, { id: 8, child: [] }],
+      }
+    }
+    await desk.editor.start()
+    expect(desk.editor.tree.plansTop).toHaveLength(2)
+    await tap(() => desk.editor.tree.setPlansTop(1))
+    expect(desk.toasts).toEqual(['该分类暂无数据'])
+    expect(desk.editor.tree.vrPlans).toEqual([])
+    await tap(() => desk.editor.tree.setVrColors(1))
+    expect(tiles(desk)).toBe('10101/1010102/0')
+  })
+})
+
+describe('colour zones', () => {
+  async function inZones(options = {}) {
+    const desk = await opened({ edition: withZones, ...options })
+    await desk.editor.setMenuIndex(HueMenu)
+    return desk
+  }
+  const itemsOf = (desk: Desk, zone: number) =>
+    desk.editor.look.zoneItems.find((entry) => entry.zone === zone)?.items.map((item) => item.attr_name5)
+
+  test('the second row leads the other seats, in the picture and in what is ordered', async () => {
+    const desk = await inZones()
+    const { zones } = desk.editor
+    const seats = zones.planHue.findIndex((zone) => zone.hue_type_id === 9)
+    zones.setPlanHue(seats)
+    zones.setPlanHueSystem(2)
+    await tap(() => zones.setPlanHueColor(1))
+    const painted = desk.drawn.slice(-2).map((call) => (call.with as { key: string }).key)
+    expect(painted).toEqual(['hue_imgs9', 'hue_imgs8'])
+    expect(new Set(itemsOf(desk, 9))).toEqual(new Set(['chixiahong']))
+    expect(new Set(itemsOf(desk, 8))).toEqual(new Set(['chixiahong']))
+    expect(zones.tiles.map(({ title }) => title)).not.toContain('前后排座椅')
+  })
+
+  test('a colour whose pictures are missing changes nothing', async () => {
+    const desk = await inZones()
+    const before = desk.editor.look.zoneItems
+    desk.next.swapLayer = () => false
+    await tap(() => desk.editor.zones.setPlanHueColor(2))
+    expect(desk.editor.look.zoneItems).toEqual(before)
+    expect(desk.covers).toEqual([])
+  })
+
+  test('each share lists the colours of its own time', async () => {
+    const desk = await inZones()
+    const colors = () =>
+      content(desk, 'editShare').list_arr.flatMap((part) => part.child!.map((item) => item.attr_name5))
+    await desk.editor.goShareList(0)
+    expect(colors()).not.toContain('yueyinghui')
+    await tap(() => desk.editor.zones.setPlanHueColor(3))
+    await desk.editor.goShareList(0)
+    expect(colors()).toContain('yueyinghui')
+    expect(content(desk, 'editShare')).toMatchObject({ type: 'hueColor' })
+  })
+
+  test('a scheme without zone colours keeps the panorama', async () => {
+    const desk = await opened({ edition: withZones })
+    desk.next.getPlanHue2 = () => ({ code: 1, msg: '', data: [] })
+    await desk.editor.setMenuIndex(HueMenu)
+    expect(desk.toasts).toEqual(['暂无区域搭配数据'])
+    expect(desk.editor.panorama.shown).toBe('tiles')
+    expect(desk.covers).toEqual([])
+  })
+})
+
+describe('dressing part by part', () => {
+  async function inParts(options = {}) {
+    const desk = await opened(options)
+    await desk.editor.setMenuIndex(DiyMenu)
+    return desk
+  }
+  const partAt = (desk: Desk, named: string) =>
+    desk.editor.diy.parts.findIndex(({ part }) => part.named === named)
+  /** Opens a part and one of its sub-parts. */
+  async function open(desk: Desk, part: string, subPart: string) {
+    const { diy } = desk.editor
+    await tap(() => diy.setPart(partAt(desk, part)))
+    const child = () => diy.current!.child.findIndex(({ named }) => named === subPart)
+    await tap(() => diy.setPartChild(child()))
+  }
+  const choose = async (desk: Desk, material: string, system = 0, color = 0) => {
+    const { diy } = desk.editor
+    await tap(() => diy.setPartThird(diy.third.findIndex(({ named }) => named === material)))
+    if (diy.colorSystem_index !== system) diy.setColorSystem(system)
+    await tap(() => diy.setPartColor(color))
+  }
+  const item = (desk: Desk, part: string, subPart: string) =>
+    desk.editor.look.items.find((i) => i.type_named === part && i.attr_name3 === subPart) as HueGroupItem
+  const painted = (desk: Desk) =>
+    desk.drawn.filter(({ step }) => step === 'swapLayer').map((call) => (call.with as { key: string }).key)
+
+  test('the whole look is laid over the bare interior, and nothing is chosen yet', async () => {
+    const desk = await inParts()
+    const layers = desk.drawn.at(-1)?.with as { key: string; value: string }[]
+    expect(layers[0]).toEqual({
+      key: 'bg_imgs',
+      value: expect.stringContaining('/101/interior/1011/0/cube_'),
+    })
+    expect(layers.map(({ key }) => key)).toContain('zd_qz')
+    expect(desk.editor.diy).toMatchObject({ third_index: -1, clickAttr: true })
+    expect(desk.editor.diy.parts.filter(({ show }) => show).length).toBeGreaterThan(4)
+    expect(desk.covers).toEqual([])
+  })
+
+  test('a colour repaints its layer, the list and what is composed later', async () => {
+    const desk = await inParts()
+    await open(desk, 'zd', 'qz')
+    await choose(desk, 'fanmaopi', 2, 1)
+    expect(item(desk, 'zd', 'qz')).toMatchObject({ attr_name4: 'fanmaopi', attr_name5: 'chixiahong' })
+    const layer = desk.editor.diy.synthImg_arr.find(({ key }) => key === 'zd_qz')
+    expect(layer?.value).toMatch(/-zj-qz-fanmaopi-chixiahong\/$/)
+    expect(desk.editor.diy.colorTitle).toBe('赤霞红')
+  })
+
+  test('parts that share a sub-part keep their own colours', async () => {
+    const desk = await inParts()
+    const before = item(desk, 'ybt', 'sb')
+    await open(desk, 'mb', 'sb')
+    await choose(desk, 'nappa', 1, 0)
+    expect(item(desk, 'mb', 'sb')).toMatchObject({ attr_name4: 'nappa', attr_name5: 'jiaotangzong' })
+    expect(item(desk, 'ybt', 'sb')).toEqual(before)
+  })
+
+  test('the B face of the wheel follows its A face until it is painted by hand', async () => {
+    const desk = await inParts()
+    const faces = () => ['am', 'bm'].map((face) => item(desk, 'bt', face).attr_name5)
+    await open(desk, 'bt', 'am')
+    await choose(desk, 'mlnappa', 1, 0)
+    expect(painted(desk)).toEqual(['bt_am', 'bt_bm'])
+    expect(faces()).toEqual(['jiaotangzong', 'jiaotangzong'])
+
+    await tap(() => desk.editor.diy.setPartChild(1))
+    expect(desk.editor.diy.third.map(({ named }) => named)).toEqual(['mlnappa'])
+    await tap(() => desk.editor.diy.setPartColor(2))
+    await tap(() => desk.editor.diy.setPartChild(0))
+    await tap(() => desk.editor.diy.setPartColor(3))
+    expect(faces()).toEqual(['hupozong', 'mokazong'])
+
+    await choose(desk, 'nappa', 0, 1)
+    expect(faces()).toEqual(['shimohui', 'shimohui'])
+  })
+
+  test('the bottom of a floor mat is covered in a texture', async () => {
+    const desk = await inParts()
+    await open(desk, 'jd', 'dc')
+    await choose(desk, 'lizhiwen')
+    expect(item(desk, 'jd', 'dc')).toMatchObject({ attr_name7: 'lizhiwen', attr_name4: '' })
+  })
+
+  test('a sub-part with a level between is reached through its first entry, for every account', async () => {
+    const desk = await inParts({ accountId: 122 })
+    await open(desk, 'zd', 'qx')
+    expect(desk.editor.diy.third.map(({ named }) => named)).toEqual([
+      'nappa',
+      'chaoxian',
+      'fanmaopi',
+      'chongkong',
+    ])
+  })
+
+  test('the last colour is offered for the next sub-part and applied with one tap', async () => {
+    const desk = await inParts()
+    await open(desk, 'zd', 'qz')
+    await choose(desk, 'fanmaopi', 2, 1)
+    await open(desk, 'ybt', 'sb')
+    const { lastColor, setLastColor } = desk.editor.diy
+    expect(lastColor).toMatchObject({
+      isLastColor: true,
+      lastArray: { part_title: '座椅', color_title: '赤霞红' },
+    })
+    await tap(setLastColor)
+    expect(item(desk, 'ybt', 'sb')).toMatchObject({ attr_name4: 'fanmaopi', attr_name5: 'chixiahong' })
+
+    await open(desk, 'jd', 'mc')
+    expect(lastColor.isLastColor).toBe(false)
+  })
+
+  test('an offer that the sub-part can not take ends in a word, and the panels go on', async () => {
+    const desk = await inParts()
+    await open(desk, 'ybt', 'sp')
+    await choose(desk, 'tanxian', 0, 0)
+    await open(desk, 'zd', 'qz')
+    await tap(desk.editor.diy.setLastColor)
+    expect(desk.toasts).toEqual(['当前部位没有对应款式和颜色'])
+    await choose(desk, 'nappa', 0, 1)
+    expect(item(desk, 'zd', 'qz').attr_name5).toBe('shimohui')
+  })
+
+  test('a first part without sub-parts still shows the look', async () => {
+    const desk = await opened()
+    desk.next.getVrAttrs = () => ({ code: 1, msg: '', data: { data: [] } })
+    await desk.editor.setMenuIndex(DiyMenu)
+    expect(desk.toasts).toEqual(['该分类暂无部位数据'])
+    expect(desk.editor.panorama.shown).toBe('parts')
+  })
+
+  test('a sub-part whose materials get no answer can be tapped again', async () => {
+    const desk = await inParts()
+    desk.next.getVrAttrs = () => false
+    await tap(() => desk.editor.diy.setPartChild(0))
+    expect(desk.editor.diy.clickAttr).toBe(true)
+    expect(desk.covers).toEqual([])
+    await tap(() => desk.editor.diy.setPartChild(0))
+    expect(desk.editor.diy.third).not.toEqual([])
+  })
+
+  test('going back to the plans asks, then shows the scheme as it was sold', async () => {
+    const desk = await inParts()
+    await open(desk, 'zd', 'qz')
+    await choose(desk, 'fanmaopi', 2, 1)
+    void desk.editor.back()
+    expect(desk.editor.leaving).toBe('parts')
+    await desk.editor.backToIndex()
+    expect(tiles(desk)).toBe('10101/1010101/0')
+    expect(desk.editor.frame.menusIndex).toBe(PlanMenu)
+    expect(desk.editor.look.listArr).toEqual([])
+    expect(desk.leave).not.toHaveBeenCalled()
+    await desk.editor.setMenuIndex(DiyMenu)
+    expect(item(desk, 'zd', 'qz').attr_name5).toBe('jiaotangzong')
+  })
+
+  test('the composite is shared at its size, with the colours on screen', async () => {
+    const desk = await inParts()
+    await open(desk, 'bt', 'am')
+    await choose(desk, 'mlnappa', 1, 0)
+    await desk.editor.tools.showSynth('8k')
+    expect(desk.editor.frame.menusIndex).toBe(SynthMenu)
+    await desk.editor.goShareList(0)
+    const packed = desk.drawn.find(({ step }) => step === 'packLook')?.with
+    expect(packed).toMatchObject({ size: '8k', isDiy: true, isHd: true })
+    expect(JSON.stringify(packed)).toMatch(/-bm-mlnappa-jiaotangzong/)
+    void desk.editor.back()
+    expect(desk.editor.frame.menusIndex).toBe(DiyMenu)
+  })
+})
+
+describe('sharing', () => {
+  test('a scheme becomes a share and arrives at the share page unchanged', async () => {
+    const desk = await opened()
+    const company = '一&二=三+100%#"坊"'
+    desk.shop.account.info = { ...desk.shop.account.info, company }
+    await desk.editor.goShareList(0)
+    const [{ route, query }] = desk.handedOver as [(typeof desk.handedOver)[0]]
+    expect(route).toBe('/pages/v2/share')
+    expect(query).toMatchObject({
+      share_id: '1',
+      shareType: '0',
+      company,
+      plan_title: '全车定制 星幕 NAPPA全包',
+      price: '18800',
+    })
+    const shared = JSON.parse(query.content!) as VrShareContent
+    expect(shared).toMatchObject({ type: 'bestColor', cube_zip: 0, price: 18800 })
+    expect(shared.list_arr.find(({ named }) => named === 'zd')?.child).toHaveLength(4)
+    expect(desk.covers).toEqual([])
+  })
+
+  test('a list of a plan without parts opens its inventory, which can be ordered', async () => {
+    const desk = await opened()
+    await tap(() => desk.editor.tree.setPlansTop(1))
+    await desk.editor.goShareList(1)
+    expect(desk.editor.inventory.openPlanList).toBe(true)
+    expect(lastBody(desk, 'createShare')).toBeUndefined()
+    await desk.editor.inventory.createPlanList(2)
+    const [{ route, query }] = desk.handedOver as [(typeof desk.handedOver)[0]]
+    expect(route).toBe('/pages/v2/planShare')
+    expect(query).toMatchObject({ shareType: '2' })
+    expect(query).not.toHaveProperty('price')
+    const shared = JSON.parse(query.content!) as VrShareContent
+    expect(shared).toMatchObject({ type: 'planList', planColor: '石墨灰翻毛' })
+    expect(decodeURIComponent(shared.planList!)).toContain('<table>')
+  })
+
+  const inDiy = async () => {
+    const desk = await opened()
+    await desk.editor.setMenuIndex(DiyMenu)
+    return desk
+  }
+  const refusal = { code: 0, msg: '服务器繁忙', data: null }
+  test.each([
+    ['picture refused', 'base64ToImage', () => refusal, ['服务器繁忙'], 0],
+    ['share refused', 'createShare', () => refusal, ['服务器繁忙'], 0],
+    ['look not packed', 'packLook', () => false, [], 1],
+    ['archive refused', 'sendLook', () => ({ ok: true, answer: refusal }), ['服务器繁忙'], 1],
+    ['archive not taken', 'sendLook', () => ({ ok: false, reason: 'refused' }), ['保存失败，数据缺失'], 1],
+    ['archive too slow', 'sendLook', () => ({ ok: false, reason: 'timeout' }), [], 1],
+    ['share not completed', 'editShare', () => refusal, ['服务器繁忙'], 1],
+  ])('%s: the page says why and can be used', async (_, name, answer, toasts, shares) => {
+    const desk = await inDiy()
+    desk.next[name] = answer
+    await desk.editor.goShareList(1)
+    expect(desk.toasts).toEqual(toasts)
+    expect(desk.covers).toEqual([])
+    expect(desk.handedOver).toEqual([])
+    expect(desk.shop.collection('shares').all()).toHaveLength(shares)
+    await desk.editor.goShareList(1)
+    expect(desk.handedOver).toHaveLength(1)
+  })
+})
+
+describe('saved looks', () => {
+  /** A look made part by part, saved as the first colour of a new plan. */
+  async function saved(intervene: (desk: Desk) => void = () => {}) {
+    const desk = await opened()
+    const { editor } = desk
+    await editor.setMenuIndex(DiyMenu)
+    await editor.tools.showSynth('6k')
+    const { savePanel } = editor
+    savePanel.open()
+    savePanel.new_plan.title = '张先生'
+    await savePanel.userPlanEnter()
+    savePanel.new_color.title = '焦糖'
+    savePanel.setUserPlanColorsIndex(0)
+    intervene(desk)
+    await savePanel.userPlanEnter()
+    return desk
+  }
+  const colors = (desk: Desk) => desk.shop.collection<UserColor>('userColors').all()
+
+  test('a look is saved, and shown again from its own pictures', async () => {
+    const desk = await saved()
+    expect(desk.toasts).toEqual(['方案新增成功', '已保存到我的方案'])
+    expect(colors(desk)).toMatchObject([{ title: '焦糖', share_id: 1 }])
+    await desk.editor.tools.leaveSynth()
+    await desk.editor.backToIndex()
+    await desk.editor.setMenuIndex(MyPlanMenu)
+    expect(desk.drawn.at(-1)?.with).toMatchObject({
+      img_path: expect.stringContaining('/share/101/1/0/cube_'),
+    })
+
+    await desk.editor.goShareList(0)
+    expect(desk.shop.collection('shares').all()).toHaveLength(1)
+    expect(JSON.parse(desk.handedOver[0]!.query.content!)).toMatchObject({ type: 'mycolor', price: 18800 })
+  })
+
+  test('a colour whose look can not be packed is deleted again, and only that one', async () => {
+    const desk = await saved((d) => (d.next.packLook = () => false))
+    expect(desk.toasts.at(-1)).toBe('保存失败，数据缺失')
+    expect(colors(desk)).toEqual([])
+
+    const kept = await saved()
+    kept.next.packLook = () => false
+    await kept.editor.goShareList(0)
+    expect(colors(kept)).toHaveLength(1)
+  })
+
+  test('a colour whose look was not uploaded stays, and says what is missing', async () => {
+    const desk = await saved(
+      (d) => (d.next.sendLook = () => ({ ok: true, answer: { code: 0, msg: '空间不足', data: null } })),
+    )
+    expect(desk.toasts.at(-1)).toBe('空间不足')
+    expect(colors(desk)).toMatchObject([{ share_id: null }])
+    await desk.editor.tools.leaveSynth()
+    await desk.editor.backToIndex()
+    await desk.editor.setMenuIndex(MyPlanMenu)
+    expect(desk.toasts.at(-1)).toBe('数据保存失败，share_id为空')
+    await desk.editor.goShareList(0)
+    expect(desk.handedOver).toEqual([])
+    expect(desk.covers).toEqual([])
+  })
+
+  test('a plan that the server refuses is not announced', async () => {
+    const desk = await opened()
+    await desk.editor.setMenuIndex(DiyMenu)
+    const { savePanel } = desk.editor
+    savePanel.open()
+    savePanel.new_plan.title = '张'
+    await savePanel.userPlanEnter()
+    savePanel.new_plan.title = '张先生'
+    desk.next.createUserPlan = () => ({ code: 0, msg: '名称已存在', data: null })
+    await savePanel.userPlanEnter()
+    expect(desk.toasts).toEqual(['最少输入两个字', '名称已存在'])
+    expect(savePanel).toMatchObject({ show: true, type: 0, new_plan: { title: '张先生' } })
+  })
+
+  test('a look that is still being unpacked asks for patience; a later colour hears nothing of it', async () => {
+    const desk = await saved()
+    await desk.editor.tools.leaveSynth()
+    await desk.editor.backToIndex()
+    const slow = held()
+    desk.next.swap = slow.step
+    void desk.editor.setMenuIndex(MyPlanMenu)
+    await settle(3000)
+    desk.toasts.length = 0
+    await tap(() => desk.editor.myPlans.setMyColor(0))
+    await settle(5000)
+    expect(desk.toasts).toEqual([])
+    slow.release()
+
+    desk.next.swap = held().step
+    void desk.editor.myPlans.setMyColor(0)
+    await settle(5000)
+    expect(desk.toasts).toEqual(['方案解压中，请点击右侧颜色重试'])
+    expect(desk.covers).toEqual([])
+  })
 })

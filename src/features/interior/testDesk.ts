@@ -1,5 +1,6 @@
 import { vi } from 'vitest'
-import { accounts } from '../../../server/accounts'
+import { settings } from '@/settings'
+import { accounts, accountTables } from '../../../server/accounts'
 import { type Collection, Refusal, type ShopAnswer, type ShopRequest } from '../../../server/endpoint'
 import interior from '../../../server/endpoints/interior'
 import share from '../../../server/endpoints/share'
@@ -9,6 +10,8 @@ import type { InteriorApi } from './desk'
 import { type InteriorEdition, editions } from './editions'
 import { useInteriorEditor } from './editor'
 import type { InteriorEngine, StartEnd } from './ports'
+
+settings.tables = accountTables
 
 type Handler = (request: ShopRequest) => unknown
 const handlers = { ...interior, ...share, ...uploads } as Record<string, Handler>
