@@ -44,11 +44,11 @@ export const PLANS: Record<Body, Plan> = {
     pillars: [0.31],
     dashboard: 'tablet',
     glassRoof: false,
-    cargo: { from: 1.42, to: 2.3, height: 0.42 },
+    cargo: { from: 1.14, to: 2.3, height: 0.42 },
     eyes: [
-      [0, 0.96, 0.02],
+      [0, 0.98, 0.1],
       [0, 0.93, 0.72],
-      [0, 1.0, 1.5],
+      [0, 0.99, 1.5],
     ],
   },
   suv: {
@@ -67,11 +67,11 @@ export const PLANS: Record<Body, Plan> = {
     pillars: [0.31, 1.32],
     dashboard: 'panorama',
     glassRoof: true,
-    cargo: { from: 1.48, to: 2.4, height: 0.4 },
+    cargo: { from: 1.2, to: 2.4, height: 0.42 },
     eyes: [
-      [0, 1.04, 0.02],
+      [0, 1.06, 0.1],
       [0, 1.02, 0.76],
-      [0, 1.08, 1.6],
+      [0, 1.12, 1.62],
     ],
   },
   van: {
@@ -91,9 +91,9 @@ export const PLANS: Record<Body, Plan> = {
     pillars: [0.33, 1.62],
     dashboard: 'classic',
     glassRoof: false,
-    cargo: { from: 2.62, to: 3.3, height: 0.2 },
+    cargo: { from: 2.32, to: 3.3, height: 0.3 },
     eyes: [
-      [0, 1.1, 0.02],
+      [0, 1.13, 0.1],
       [0, 1.08, 0.95],
       [0, 1.06, 1.95],
     ],

@@ -2,6 +2,7 @@
 import { type Car, CARS, carOf } from '../shop/cars'
 import type { Look } from '../shop/parts'
 import { findDrawing, MISSING } from './addresses'
+import { findCover } from './covers'
 import { type Picture, Studio } from './studio'
 
 export { MISSING }
@@ -30,7 +31,7 @@ export function studioOf({ cacheDir, scale = 1 }: DrawOptions): Studio {
  */
 export async function drawPicture(path: string, options: DrawOptions): Promise<Picture | null> {
   if (path.length > 400 || path.split(/[/\\]/).includes('..')) return null
-  const draw = findDrawing(path)
+  const draw = findDrawing(path) ?? findCover(path)
   if (!draw) return null
   const studio = studioOf(options)
   // Tiles are painted faster than they are read from disk.

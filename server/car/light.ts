@@ -1,37 +1,49 @@
 import type { Field } from './field'
-import { clamp, smooth } from './shapes'
+import { clamp, mix, smooth } from './shapes'
 import { zone } from './zones'
 
 /**
- * What lies outside: an overcast evening over low hills, far away and out of focus. Brightness is linear; 1 is a
- * white card in the open.
+ * What lies outside: hills at dusk, far away and out of focus, so that the cabin is the bright thing. Brightness is
+ * linear; 1 is a white card in daylight.
  */
-export function outside(dx: number, dy: number, dz: number, to: [number, number, number] | number[]): void {
+export function outside(dx: number, dy: number, dz: number, to: number[] | Float32Array): void {
   const turn = Math.atan2(dx, -dz)
-  const hills =
-    0.035 + 0.028 * Math.sin(turn * 3 + 1) + 0.018 * Math.sin(turn * 7 + 4) + 0.01 * Math.sin(turn * 13)
-  const sky = clamp(dy, 0, 1)
-  const glow = 0.12 * Math.cos(turn - 0.9)
-  const high = Math.pow(sky, 0.55)
-  const land = smooth(0.012, -0.012, dy - hills)
-  const near = smooth(0.02, -0.22, dy)
-  const shade = 0.24 - 0.1 * near
-  to[0] = (1.02 + glow - 0.5 * high) * (1 - land) + shade * 0.95 * land
-  to[1] = (0.98 + glow * 0.8 - 0.36 * high) * (1 - land) + shade * land
-  to[2] = (0.95 + glow * 0.4 - 0.16 * high) * (1 - land) + shade * 1.02 * land
+  const high = Math.pow(clamp(dy, 0, 1), 0.55)
+  const glow = 0.5 + 0.5 * Math.cos(turn - 0.6)
+  // A warm last light along the horizon, deep blue above.
+  let r = mix(0.5 + 0.3 * glow, 0.035, high)
+  let g = mix(0.4 + 0.14 * glow, 0.055, high)
+  let b = mix(0.36, 0.095, high)
+  for (const [rise, swell, haze] of RANGES) {
+    const ridge = rise + swell * (Math.sin(turn * 2 + rise * 90) + 0.6 * Math.sin(turn * 5 + rise * 300))
+    const land = smooth(0.009, -0.009, dy - ridge)
+    r = mix(r, 0.022 + 0.24 * haze * (0.7 + 0.3 * glow), land)
+    g = mix(g, 0.027 + 0.21 * haze, land)
+    b = mix(b, 0.033 + 0.24 * haze, land)
+  }
+  const yard = smooth(0, -0.45, dy)
+  to[0] = mix(r, 0.03, yard)
+  to[1] = mix(g, 0.032, yard)
+  to[2] = mix(b, 0.036, yard)
 }
-const sample = [0, 0, 0]
+/** Hills, the farthest first: rise, swell and how much haze lies before them. */
+const RANGES = [
+  [0.085, 0.022, 0.9],
+  [0.045, 0.02, 0.42],
+  [0.008, 0.012, 0.12],
+] as const
+
+/** The lamps of the photographer: a large soft sky over the car, dim towards the ground. */
 export function outsideLight(dx: number, dy: number, dz: number): number {
-  outside(dx, dy, dz, sample)
-  // The sky's upper half lights the cabin more than it shows.
-  return (0.3 * sample[0]! + 0.59 * sample[1]! + 0.11 * sample[2]!) * (1 + 1.1 * clamp(dy, 0, 1))
+  const front = 0.85 + 0.15 * (dz < 0 ? -dz : 0) + 0.08 * dx
+  return (0.22 + 0.62 * smooth(-0.25, 0.2, dy) + 0.95 * clamp(dy, 0, 1)) * front
 }
 
 const STEP = 0.1
 const RAYS = 96
 const BOUNCES = 3
 /** Mean share of light that the cabin's surfaces give back. */
-const GIVES_BACK = 0.3
+const GIVES_BACK = 0.42
 
 /**
  * Soft light everywhere in the cabin: on a grid of points, how much arrives from each of the six directions of the

@@ -50,7 +50,8 @@ function coat(
   gloss: number,
   quilted = false,
 ): Coat {
-  const colour = linear(hex)
+  // Nothing in a car is as black as its colour card.
+  const colour = linear(hex).map((part) => 0.012 + part * 0.985) as [number, number, number]
   const isDark = colour[1] < 0.12
   // Thread in a lighter shade on dark covers, in a darker one on light covers.
   const thread = colour.map((part) => (isDark ? part * 1.6 + 0.14 : part * 0.55)) as [number, number, number]
@@ -145,7 +146,7 @@ const OUTSIDE = zone('outside')
 const LAMP = zone('lamp')
 const SCREEN = zone('screen')
 const CLUSTER = zone('cluster')
-const EXPOSURE = 2.3
+const EXPOSURE = 2.6
 
 /** Paints one sample into linear light. */
 export function paintSample(

@@ -1,10 +1,9 @@
 import type { Plan } from './bodies'
 import type { Solid, Surface } from './field'
-import { box, clamp, groove, join, rect, rod, smooth } from './shapes'
+import { box, groove, join, rect, rod, smooth } from './shapes'
 import { zone } from './zones'
 
 type Row = Plan['rows'][number]
-type Place = (x: number, y: number, z: number, lx: number, along: number, out: number) => void
 
 /** Hand-sewn dashes, `offset` beside a seam. */
 const stitch = (offset: number, along: number) =>
@@ -54,7 +53,7 @@ export function seats({ z: hipZ, y: hipY, letter }: Row, isCaptain: boolean): So
     // A spine: hollow at the loins, the shoulders a little forward.
     return [lx * (1 + 0.3 * smooth(0.3, 0.66, up)), up, out - 0.02 * Math.cos(up * 7 - 1.2) + 0.012] as const
   }
-  const backInsert = (lx: number, up: number) => rect(lx, up - 0.29, 0.142, 0.205, 0.05)
+  const backInsert = (lx: number, up: number) => rect(lx, up - 0.29, 0.128, 0.2, 0.045)
 
   const [bc, bs] = [Math.cos(0.55), Math.sin(0.55)]
   const cushionSolid: Solid = {
@@ -82,10 +81,11 @@ export function seats({ z: hipZ, y: hipY, letter }: Row, isCaptain: boolean): So
     distance(x, y, z) {
       const [lx, up, out] = back(x, y, z)
       const core = box(lx, up - 0.33, out - 0.6 * lx * lx + 0.01, 0.222, 0.33, 0.058, 0.055)
-      const ax = Math.abs(lx) - 0.205
-      const az = out + 0.052
-      const wing = box(ax * wc - az * ws, up - 0.27, az * wc + ax * ws, 0.034, 0.215, 0.058, 0.033)
-      return join(core, wing, 0.05) * 0.88
+      // The wings sink into the back towards hip and shoulder.
+      const ax = Math.abs(lx) - 0.198
+      const az = out + 0.046 - 0.3 * (up - 0.28) * (up - 0.28)
+      const wing = box(ax * wc - az * ws, up - 0.3, az * wc + ax * ws, 0.03, 0.28, 0.058, 0.029)
+      return join(core, wing, 0.07) * 0.86
     },
     relief(x, y, z) {
       const [lx, up, out] = back(x, y, z)
@@ -107,7 +107,7 @@ export function seats({ z: hipZ, y: hipY, letter }: Row, isCaptain: boolean): So
     distance(x, y, z) {
       const lx = Math.abs(x) - offset
       const [, up, out] = back(x, y, z)
-      const rest = box(lx, up - 0.755, out + 0.035 + 1.1 * lx * lx, 0.135, 0.088, 0.05, 0.045)
+      const rest = box(lx, up - 0.755, out + 0.035 + 1.1 * lx * lx, 0.126, 0.08, 0.048, 0.044)
       return rest * 0.92
     },
     relief(x, y, z) {
@@ -184,8 +184,6 @@ export function bench({ z: hipZ, y: hipY, letter }: Row, half: number): Solid[] 
   const hollow = (lx: number) => 0.02 * smooth(0.19, 0.08, Math.abs(lx))
   const cushionInsert = (lx: number, lz: number) => rect(lx, lz - 0.01, 0.15, 0.215, 0.045)
   const backInsert = (lx: number, up: number) => rect(lx, up - 0.29, 0.145, 0.2, 0.05)
-  const place: Place = () => {}
-  void place
 
   return [
     {
@@ -230,7 +228,7 @@ export function bench({ z: hipZ, y: hipY, letter }: Row, half: number): Solid[] 
       distance(x, y, z) {
         const [lx, up, out] = back(x, y, z)
         const rests = box(lx, up - 0.735, out + 0.02 + 0.9 * lx * lx, 0.13, 0.075, 0.046, 0.042)
-        return Math.min(rests, box(x, up - 0.7, out + 0.01, 0.11, 0.05, 0.036, 0.034)) * 0.95
+        return Math.min(rests, box(x, up - 0.672, out + 0.01, 0.11, 0.036, 0.036, 0.034)) * 0.95
       },
       surface(x, y, z, to) {
         const [lx, up] = back(x, y, z)
@@ -258,4 +256,3 @@ export function bench({ z: hipZ, y: hipY, letter }: Row, half: number): Solid[] 
     },
   ]
 }
-void clamp

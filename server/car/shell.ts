@@ -78,27 +78,27 @@ export class Shell implements Solid {
     return edge
   }
 
-  /** How much of a blurred look from a point along a direction ends in a window: 0 to 1. */
-  glance(x: number, y: number, z: number, dx: number, dy: number, dz: number, blur: number): number {
+  /** How much of a blurred look from a point along a direction ends in windows: 0 to 1. */
+  glance(x: number, y: number, z: number, dx: number, dy: number, dz: number): number {
+    const { belt, roof, glassRoof } = this.plan
     let t = 9
-    for (const { n, d } of this.planes) {
-      for (const sx of n[0] ? [1, -1] : [1]) {
-        const towards = n[0] * sx * dx + n[1] * dy + n[2] * dz
+    for (const { n, d } of this.planes)
+      for (const side of n[0] ? [1, -1] : [1]) {
+        const towards = n[0] * side * dx + n[1] * dy + n[2] * dz
         if (towards < 1e-4) continue
-        const hit = (d - n[0] * sx * x - n[1] * y - n[2] * z) / towards
+        const hit = (d - n[0] * side * x - n[1] * y - n[2] * z) / towards
         if (hit < t) t = Math.max(0, hit)
       }
-    }
-    const hy = y + dy * t
-    if (hy < this.plan.belt - 0.3) return 0
-    return smooth(blur * t * 0.6, -blur * t * 0.6 - 0.01, this.window(x + dx * t, hy, z + dz * t))
+    const height = y + dy * t
+    const ceiling = glassRoof ? 0.4 : 0.9
+    return smooth(belt - 0.4, belt + 0.15, height) * (1 - ceiling * smooth(roof - 0.25, roof, height))
   }
 
   surface(x: number, y: number, z: number, to: { zone: number }) {
     const { belt, glassRoof, roof } = this.plan
     const edge = y > belt - 0.1 ? this.window(x, y, z) : 1
     if (edge < 0) to.zone = this.zones.outside
-    else if (edge < 0.016) to.zone = this.zones.seal
+    else if (edge < 0.011) to.zone = this.zones.seal
     else if (y > belt - 0.02 || (glassRoof && y > roof - 0.1)) to.zone = this.zones.roof
     else to.zone = y < 0.3 ? this.zones.carpet : this.zones.plastic
   }
@@ -106,7 +106,7 @@ export class Shell implements Solid {
   relief(x: number, y: number, z: number): number {
     if (y < this.plan.belt - 0.1) return 0
     const edge = this.window(x, y, z)
-    return 0.006 * smooth(0.05, 0.018, edge) - 0.004 * groove(edge - 0.05, 0.006)
+    return 0.006 * smooth(0.045, 0.012, edge) - 0.004 * groove(edge - 0.05, 0.006)
   }
 }
 
@@ -170,7 +170,7 @@ export function fittings(plan: Plan): Solid[] {
       surface: only('belt'),
     })
     solids.push({
-      distance: (x, y, z) => box(Math.abs(x) - from[0], y - from[1], z - from[2], 0.018, 0.04, 0.032, 0.014),
+      distance: (x, y, z) => box(Math.abs(x) - from[0], y - from[1], z - from[2], 0.014, 0.03, 0.022, 0.012),
       surface: only('plastic'),
     })
   }

@@ -1,5 +1,5 @@
 import type { Finish } from '../shop/parts'
-import { clamp, groove, smooth } from './shapes'
+import { groove, smooth } from './shapes'
 
 /**
  * The coverings' own light and shade as seamless tiles, 1 being the plain colour. Each is kept in ever softer copies,
@@ -58,16 +58,16 @@ function speckle(depth: number, seed: number) {
 
 /** Diamonds that swell between sewn lines, lit from above. */
 function quilt(x: number, y: number): number {
-  const u = (x + y) / (SIDE / 2)
-  const v = (x - y) / (SIDE / 2)
+  const u = (3 * (x + y)) / SIDE
+  const v = (3 * (x - y)) / SIDE
   const a = Math.abs(u - Math.round(u))
   const b = Math.abs(v - Math.round(v))
   const line = Math.min(a, b)
-  const slope = (u - Math.floor(u) - 0.5 - (v - Math.floor(v) - 0.5)) * 0.5
-  const swell = 1 - 0.17 * Math.pow(1 - clamp(line * 2, 0, 1), 3) - 0.13 * slope
-  const dash = (a < b ? v : u) * 11
-  const thread = line < 0.011 && dash - Math.floor(dash) < 0.6 ? 0.16 : 0
-  return swell - 0.3 * groove(line, 0.03) + thread
+  const slope = u - Math.floor(u) - (v - Math.floor(v))
+  const swell = 1.05 - 0.34 * Math.pow(1 - line * 2, 4) - 0.16 * slope
+  const dash = (a < b ? v : u) * 7
+  const thread = line < 0.022 && dash - Math.floor(dash) < 0.6 ? 0.22 : 0
+  return swell - 0.34 * groove(line, 0.06) + thread
 }
 
 const tiles: Record<Finish | 'plastic' | 'cloth', { shift: number; at: (x: number, y: number) => number }> = {

@@ -1,3 +1,4 @@
+import type { Plan } from './bodies'
 import type { Field, Surface } from './field'
 import { type LightField, outsideLight } from './light'
 import { clamp, smooth } from './shapes'
@@ -15,7 +16,11 @@ export const PLACE_UNIT = 0.00025
 
 const SHINY = new Set([zone('gloss'), zone('chrome'), zone('mirror'), zone('screen'), zone('cluster')])
 const GLASS = zone('outside')
+const BONNET = zone('hood')
 const SCREENS = new Set([zone('screen'), zone('cluster')])
+
+/** A little light from nowhere, as a photographer brings it for the footwells. */
+const FILL = 0.05
 
 const surface: Surface = { zone: 0, u: 0, v: 0, thread: 0 }
 const store = (value: number) => clamp(Math.round(value / LIGHT_UNIT), 0, 65535)
@@ -24,6 +29,7 @@ export class Tracer {
   constructor(
     private readonly field: Field,
     private readonly light: LightField,
+    private readonly plan: Plan,
   ) {}
 
   /** `spread` is the width of a pixel at distance 1. */
@@ -50,6 +56,7 @@ export class Tracer {
     solid.surface(x, y, z, surface)
 
     if (surface.zone === GLASS) {
+      if (dz < 0 && this.bonnet(eye, dx, dy, dz, to, at)) return
       to[at] = GLASS
       to[at + 1] = store(1)
       to[at + 2] = 0
@@ -76,7 +83,7 @@ export class Tracer {
     const facing = -(nx * dx + ny * dy + nz * dz)
 
     const open = this.openness(x, y, z, nx, ny, nz)
-    const light = this.light.at(x, y, z, nx, ny, nz) * open
+    const light = (this.light.at(x, y, z, nx, ny, nz) + FILL) * open
 
     const twice = 2 * facing
     const rx = dx + nx * twice
@@ -86,7 +93,7 @@ export class Tracer {
     let shine: number
     if (SHINY.has(surface.zone))
       shine = this.reflection(x + nx * 0.004, y + ny * 0.004, z + nz * 0.004, rx, ry, rz)
-    else shine = this.sheen(x, y, z, rx, ry, rz) * open * Math.min(glance * 2.2, 0.5)
+    else shine = this.sheen(x, y, z, rx, ry, rz) * open * Math.min(0.018 + glance * 0.75, 0.3)
     if (SCREENS.has(surface.zone) || surface.zone === zone('gloss')) shine *= glance
 
     if (SCREENS.has(surface.zone)) {
@@ -107,6 +114,47 @@ export class Tracer {
     to[at + 4] = Math.round(surface.v / PLACE_UNIT) & 65535
   }
 
+  /** The bonnet beyond the windscreen lies outside the cabin's field: a slightly crowned sheet. */
+  private bonnet(
+    eye: readonly number[],
+    dx: number,
+    dy: number,
+    dz: number,
+    to: Uint16Array<ArrayBufferLike>,
+    at: number,
+  ): boolean {
+    const { belt, cowl, width } = this.plan
+    const top = (x: number, along: number) =>
+      belt + 0.05 - 0.05 * along * along - 0.1 * x * x + 0.018 * smooth(0.3, 0.36, Math.abs(x) - 0.1 * along)
+    let t = (cowl - eye[2]!) / dz
+    for (let step = 0; step < 24; step++) {
+      const [x, y, along] = [eye[0]! + dx * t, eye[1]! + dy * t, cowl - eye[2]! - dz * t]
+      if (along > 1.05 || Math.abs(x) > width - 0.06 - 0.06 * along * along) return false
+      const above = y - top(x, along)
+      if (above > 0.0015) {
+        t += Math.max(0.004, above * 1.6)
+        continue
+      }
+      const slope = (top(x + 0.01, along) - top(x - 0.01, along)) / 0.02
+      const [nx, ny, nz] = [-slope, 1, -0.1 * along]
+      const size = Math.hypot(nx, ny, nz)
+      const facing = -(nx * dx + ny * dy + nz * dz) / size
+      const mirrored = [
+        dx + (2 * facing * nx) / size,
+        dy + (2 * facing * ny) / size,
+        dz + (2 * facing * nz) / size,
+      ] as const
+      to[at] = BONNET
+      to[at + 1] = store(0.05)
+      to[at + 2] = store(
+        (0.04 + 0.6 * Math.pow(1 - clamp(facing, 0, 1), 4)) * outsideLight(...mirrored) * 0.13,
+      )
+      to[at + 3] = to[at + 4] = 0
+      return true
+    }
+    return false
+  }
+
   /** Contact shadows: how much of the room right above the surface is free. */
   private openness(x: number, y: number, z: number, nx: number, ny: number, nz: number): number {
     let taken = 0
@@ -119,13 +167,9 @@ export class Tracer {
     return Math.pow(clamp(1 - taken * 0.42, 0, 1), 1.4)
   }
 
-  private shell() {
-    return this.field.solids[0] as Shell
-  }
-
   /** The windows as a soft gleam on leather. */
   private sheen(x: number, y: number, z: number, rx: number, ry: number, rz: number): number {
-    const seen = this.shell().glance(x, y, z, rx, ry, rz, 0.32)
+    const seen = (this.field.solids[0] as Shell).glance(x, y, z, rx, ry, rz)
     return seen > 0 ? seen * outsideLight(rx, ry, rz) : 0
   }
 

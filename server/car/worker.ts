@@ -1,5 +1,6 @@
 import { parentPort } from 'node:worker_threads'
 import type { Body } from '../shop/cars'
+import { PLANS } from './bodies'
 import { lookThrough, pixelSpread } from './camera'
 import { LightField } from './light'
 import type { Band, Refined } from './pool'
@@ -11,7 +12,7 @@ function tracerOf(body: Body): Tracer {
   let tracer = tracers.get(body)
   if (!tracer) {
     const field = buildScene(body)
-    tracer = new Tracer(field, new LightField(field))
+    tracer = new Tracer(field, new LightField(field), PLANS[body])
     tracers.set(body, tracer)
   }
   return tracer

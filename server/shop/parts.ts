@@ -77,8 +77,8 @@ const PALETTES = {
   ],
   floor: [
     system(51, '深色系', [
-      ['shenkonghei', '深空黑', '#1b1b1c'],
-      ['tanhui', '炭灰', '#393a3c'],
+      ['shenkonghei', '深空黑', '#2b2b2d'],
+      ['tanhui', '炭灰', '#4c4d50'],
       ['kekezong', '可可棕', '#46342a'],
     ]),
     system(52, '暖色系', [
