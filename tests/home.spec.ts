@@ -1,0 +1,135 @@
+import type { Page } from '@playwright/test'
+import { expect, test } from './app'
+
+const isOpen = (page: Page, route: string) => expect(page.locator(`[data-route="${route}"]`)).toBeVisible()
+const tile = (page: Page, name: string | RegExp) => page.getByRole('button', { name })
+
+test.describe('home', () => {
+  test('shows the shop’s menu and leads to the interior catalogue and back', async ({
+    page,
+    signIn,
+    openApp,
+  }) => {
+    await signIn(page)
+    await openApp(page)
+    await tile(page, '座舱精品').tap()
+    await expect(tile(page, '座套定制')).toBeVisible()
+    await tile(page, '返回').tap()
+    await expect(tile(page, '座套定制')).toBeHidden()
+    await tile(page, '内饰 VR 定制').tap()
+    await isOpen(page, 'pages/v2/vrInterior')
+    await page.goBack()
+    await isOpen(page, 'pages/v2/index')
+  })
+
+  test('sends an account to the first edition that lists it', async ({ page, signIn, openApp }) => {
+    await page.route('**/settings.js', async (route) => {
+      const answer = await route.fetch()
+      const body = `${await answer.text()}
+        Object.assign(window.settings.tables, { editionGeneric: [102], editionShlg: [102], editionLchn: [7] })`
+      await route.fulfill({ response: answer, body })
+    })
+    await signIn(page)
+    await openApp(page)
+    await isOpen(page, 'pages/shlg/index')
+  })
+
+  test('tells why there is no menu', async ({ page, shop, signIn, openApp }) => {
+    await shop.refuse('getAppTpl2', 0, '门店授权已到期')
+    await signIn(page)
+    await openApp(page)
+    await expect(page.getByText('门店授权已到期')).toBeVisible()
+    await expect(tile(page, '门店中心')).toBeVisible()
+  })
+
+  test('offers no albums when there are none, and opens one when there is', async ({
+    page,
+    shop,
+    signIn,
+    openApp,
+  }) => {
+    await signIn(page)
+    await openApp(page)
+    await tile(page, '画册').tap()
+    await tile(page, '2026 内饰材质与色彩').tap()
+    await isOpen(page, 'pages/v2/booksIframe')
+    await expect(page.frameLocator('iframe').getByText('2026 内饰材质与色彩')).toBeVisible()
+
+    await shop.answer('getAlbumList', [])
+    await openApp(page)
+    await expect(tile(page, '内饰 VR 定制')).toBeVisible()
+    await expect(tile(page, '画册')).toHaveCount(0)
+  })
+
+  test('a package that is being installed is not fetched again when the home returns', async ({
+    page,
+    shop,
+    signIn,
+    openApp,
+  }) => {
+    await signIn(page)
+    await openApp(page)
+    await tile(page, '内饰 VR 定制').tap()
+    await isOpen(page, 'pages/v2/vrInterior')
+    const download = await shop.hold('slow.wgt')
+    await shop.answer('checkUpdate2', { update_code: 1, is_force: 1, wgt_path: 'slow.wgt' }, 3)
+    await page.goBack()
+    await download.arrived()
+    await expect(page.getByText('数据解析中：')).toBeVisible()
+    const checks = (await shop.requests('checkUpdate2')).length
+    await page.evaluate(() => dispatchEvent(new Event('visibilitychange')))
+    expect(await shop.requests('slow.wgt')).toHaveLength(1)
+    expect(await shop.requests('checkUpdate2')).toHaveLength(checks)
+    await download.release()
+    await expect(page.getByText('数据解析失败')).toBeVisible()
+  })
+})
+
+test.describe('interior catalogue', () => {
+  test.beforeEach(async ({ page, openPage }) => openPage(page, '/pages/v2/vrInterior'))
+
+  test('finds a car by brand and opens it in the interior editor', async ({ page }) => {
+    await tile(page, '岸澜').tap()
+    await tile(page, /岸澜 TE 2026款/).tap()
+    await isOpen(page, 'pages/v2/webView')
+    const address = await page.locator('iframe').getAttribute('src')
+    expect(decodeURI(address!)).toContain(
+      'product_id=121&brand_named=anlan&brand_title=岸澜&product_named=anlante2026&car_named=anlante',
+    )
+    await page.goBack()
+    await expect(tile(page, /岸澜 TE 2026款/)).toBeVisible()
+  })
+
+  test('a brand tapped after a hot series keeps its cars', async ({ page }) => {
+    await tile(page, '热门 SUV').tap()
+    await page.waitForTimeout(450) // The series would come 900 ms after its tap.
+    await tile(page, '北屿').tap()
+    await expect(tile(page, /北屿 S5/)).toBeVisible()
+    await page.waitForTimeout(700)
+    await expect(tile(page, /北屿 S5/)).toBeVisible()
+  })
+
+  test('plans of a van that was left never appear under another', async ({ page, shop }) => {
+    const first = await shop.hold('getMpvPlans')
+    await tile(page, '商务车方案').tap()
+    await first.arrived()
+    await shop.answer('getMpvPlans', {
+      list: [{ id: 5, named: 'b', title: '后一辆的方案', cover_path: 'x.jpg' }],
+    })
+    await page.locator('.strip button').nth(1).tap()
+    await expect(tile(page, '后一辆的方案')).toBeVisible()
+    await first.release()
+    await page.waitForTimeout(300)
+    await expect(page.locator('.four .tile')).toHaveCount(1)
+    await tile(page, '后一辆的方案').tap()
+    await expect(page.locator('iframe')).toHaveAttribute('src', /is_mpvPlan=1&mpvPlan_id=5/)
+  })
+
+  test('a letter brings its brands to the top', async ({ page }) => {
+    await tile(page, 'Q').tap()
+    const brand = await tile(page, '青砚').boundingBox()
+    const column = await page.locator('.entries').boundingBox()
+    expect(Math.abs(brand!.y - column!.y)).toBeLessThan(2)
+    await expect(page.locator('.letter.current')).toHaveText('Q')
+  })
+})
