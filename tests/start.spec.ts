@@ -1,0 +1,229 @@
+import type { Page } from '@playwright/test'
+import { expect, test } from './app'
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+const isOpen = (page: Page, route: string) => expect(page.locator(`[data-route="${route}"]`)).toBeVisible()
+const consent = (page: Page) => page.getByText('我同意沐岚车改HD的')
+
+/** The launch page stays for three seconds; here they pass at once. */
+async function openSignIn(page: Page) {
+  await page.clock.install()
+  await page.goto('/')
+  const signIn = page.locator('[data-route="pages/session/login"]')
+  await expect(async () => {
+    await page.clock.fastForward(1000)
+    await expect(signIn).toBeVisible({ timeout: 100 })
+  }).toPass()
+}
+
+test.describe('launch', () => {
+  for (const { offByS, stops } of [
+    { offByS: -300, stops: true },
+    { offByS: 300, stops: true },
+    { offByS: 299, stops: false },
+  ])
+    test(`a clock that is off by ${offByS} s ${stops ? 'stops the app' : 'is good enough'}`, async ({
+      page,
+      shop,
+    }) => {
+      const now = Date.now()
+      await page.clock.setFixedTime(now)
+      await shop.answer('getTimestamp', { timestamp: Math.floor(now / 1000) + offByS })
+      await page.goto('/')
+      if (!stops) return isOpen(page, 'pages/session/login')
+      await expect(page.getByRole('alertdialog')).toContainText(
+        '当前设备日期时间不准确，请调整设备正确日期时间(北京时间)后重启应用',
+      )
+      expect(await shop.requests('checkUpdate2')).toHaveLength(0)
+    })
+
+  test('without a session only the update is asked for, then the sign-in opens', async ({ page, shop }) => {
+    await openSignIn(page)
+    expect(await shop.requests('checkUpdate2')).toHaveLength(1)
+    expect(await shop.requests('checkSession')).toHaveLength(0)
+    expect(await shop.requests('getAppTpl')).toHaveLength(0)
+  })
+
+  test('a shop that is signed in sees its own picture, then the home', async ({ page, shop, signIn }) => {
+    await signIn(page)
+    await shop.answer('getAppTpl', { start_image_path: 'appimg/own.jpg' })
+    await page.goto('/')
+    await shop.requests('appimg/own.jpg', 1)
+    await isOpen(page, 'pages/v2/index')
+  })
+
+  test('a server that does not answer is named, and no overlay stays', async ({ page, shop }) => {
+    await shop.break('getTimestamp', 'no answer', 5) // Browsers ask again when a connection ends.
+    await page.goto('/')
+    await expect(page.getByRole('status').filter({ hasText: '网络异常，请稍后再试' })).toBeVisible()
+    await expect(page.getByRole('status')).toHaveCount(0)
+  })
+
+  test('a full update is offered in the server’s words and can wait', async ({ page, shop }) => {
+    await shop.answer('checkUpdate2', { update_code: 0, desc: '新增三款车型', file_url: 'app.apk' })
+    await page.goto('/')
+    const offer = page.getByRole('dialog', { name: '检查到有新版本，是否更新？' })
+    await expect(offer).toContainText('新增三款车型')
+    await offer.getByRole('button', { name: '以后再说' }).tap()
+    await isOpen(page, 'pages/session/login')
+    expect(await shop.requests('app.apk')).toHaveLength(0)
+  })
+
+  test('an installer that fails to download is told over the next page', async ({ page, shop }) => {
+    await shop.answer('checkUpdate2', { update_code: 0, file_url: 'app.apk' })
+    const download = await shop.hold('app.apk')
+    await page.goto('/')
+    await expect(page.getByRole('dialog')).toContainText('优化用户体验，修复已知问题')
+    await button(page, '立即更新').tap()
+    await isOpen(page, 'pages/session/login')
+    await download.release()
+    await expect(page.getByText('更新失败')).toBeVisible()
+  })
+
+  test('a package that can’t be installed costs one restart, not the app', async ({ page, shop }) => {
+    await shop.answer('checkUpdate2', { update_code: 1, wgt_path: 'missing.wgt' }, 2)
+    await page.goto('/')
+    const failure = page.getByRole('alertdialog', { name: '数据解析失败' })
+    await expect(failure).toContainText('点击确定重试')
+    await failure.getByRole('button', { name: '确定' }).tap()
+    await isOpen(page, 'pages/session/login')
+    expect(await shop.requests('checkUpdate2')).toHaveLength(2)
+    expect(await shop.requests('missing.wgt')).toHaveLength(1)
+  })
+})
+
+test.describe('sign-in by SMS', () => {
+  test('says what is missing, keeps what was typed, and ends on the home', async ({ page, shop }) => {
+    await openSignIn(page)
+    await button(page, '登录').tap()
+    await expect(page.getByText('请阅读并勾选服务协议和隐私政策')).toBeVisible()
+    await consent(page).tap()
+    await button(page, '登录').tap()
+    await expect(page.getByText('请填写手机号')).toBeVisible()
+    expect(await shop.requests('login')).toHaveLength(0)
+
+    await page.getByPlaceholder('手机号').fill('13800000001')
+    await page.getByPlaceholder('验证码').fill('000000')
+    await button(page, '登录').tap()
+    await expect(page.getByText('验证码错误')).toBeVisible()
+    await expect(page.getByPlaceholder('手机号')).toHaveValue('13800000001')
+
+    await page.getByPlaceholder('验证码').fill('123456')
+    await page.getByPlaceholder('验证码').press('Enter')
+    await isOpen(page, 'pages/v2/index')
+    const [first] = await shop.requests('userInfo', 1)
+    expect(first!.headers.sessionkey).toBeTruthy()
+  })
+
+  test('the code button counts down a minute after a yes, and is free at once after a no', async ({
+    page,
+    shop,
+  }) => {
+    await openSignIn(page)
+    await page.getByPlaceholder('手机号').fill('13800000001')
+    await shop.refuse('sendSms', 0, '发送过于频繁')
+    await button(page, '获取验证码').tap()
+    await expect(page.getByText('发送过于频繁')).toBeVisible()
+
+    await button(page, '获取验证码').tap()
+    await expect(page.getByText(/^已发送\((60|59)\)$/)).toBeVisible()
+    await page.getByText('已发送').tap({ force: true })
+    await expect(page.getByText('请稍后再发送短信')).toBeVisible()
+    await page.clock.runFor(60_000)
+    await expect(button(page, '获取验证码')).toBeVisible()
+    const sent = await shop.requests('sendSms')
+    expect(sent.map(({ body }) => body)).toEqual(
+      Array(2).fill({ phone: '13800000001', type: 'login', user_type: 2 }),
+    )
+  })
+
+  test('a shop without a profile is led to complete it', async ({ page }) => {
+    await openSignIn(page)
+    await consent(page).tap()
+    await page.getByPlaceholder('手机号').fill('13800000003')
+    await page.getByPlaceholder('验证码').fill('123456')
+    await button(page, '登录').tap()
+    await isOpen(page, 'pages/user/index')
+    await expect(page.getByText('请完善资料')).toBeVisible()
+    await expect(button(page, '点击完善信息')).toBeVisible()
+  })
+
+  test('agreeing in the document ticks the box, closing it leaves the tick alone', async ({ page }) => {
+    await openSignIn(page)
+    const box = page.getByRole('checkbox')
+    for (const { link, title, answer, ticked } of [
+      { link: '服务协议', title: '《用户服务协议》', answer: '关闭', ticked: false },
+      { link: '隐私政策', title: '《隐私政策》', answer: '同意', ticked: true },
+      { link: '服务协议', title: '《用户服务协议》', answer: '关闭', ticked: true },
+    ]) {
+      await button(page, link).tap()
+      await expect(page.getByRole('tab', { name: title })).toHaveAttribute('aria-selected', 'true')
+      await button(page, answer).tap()
+      await expect(page.getByRole('dialog')).toHaveCount(0)
+      await expect(box).toBeChecked({ checked: ticked })
+    }
+  })
+})
+
+test.describe('sign-in by QR code', () => {
+  const code = (page: Page) => page.getByAltText('登录二维码')
+
+  async function openCode(page: Page) {
+    await openSignIn(page)
+    await consent(page).tap()
+    await button(page, '二维码登录').tap()
+    await expect(code(page)).toBeVisible()
+  }
+
+  test('a used code is replaced, and a confirmed one opens the home', async ({ page, shop }) => {
+    await shop.refuse('checkQrcode', 0, '')
+    await openCode(page)
+    await expect(page.getByText('二维码已被使用，重新获取')).toBeVisible()
+    await shop.requests('requestQrcode', 2)
+    const sessionKey = await shop.signIn('13800000001')
+    await shop.answer('checkQrcode', { sessionKey })
+    await isOpen(page, 'pages/v2/index')
+    const [asked] = await shop.requests('getAuthUserPhone')
+    expect(asked!.headers.sessionkey).toBe(sessionKey)
+  })
+
+  for (const { answer, text, route } of [
+    { answer: 2, text: 'not yet confirmed', route: 'pages/session/login' },
+    { answer: 0, text: 'used up', route: 'pages/session/login' },
+    { answer: 1, text: 'confirmed', route: 'pages/v2/index' },
+  ])
+    test(`"${text}" after the code was left leads to ${route}`, async ({ page, shop }) => {
+      const json = { code: answer, msg: '', data: { sessionKey: await shop.signIn('13800000001') } }
+      const polls: (() => Promise<void>)[] = []
+      await page.route('**/checkQrcode', (poll) => {
+        polls.push(() => poll.fulfill({ json, headers: { 'Access-Control-Allow-Origin': '*' } }))
+      })
+      await openCode(page)
+      await expect.poll(() => polls.length).toBe(1)
+      await button(page, '返回').tap()
+      await expect(page.getByPlaceholder('手机号')).toBeVisible()
+      await polls[0]!()
+      await page.clock.runFor(5000)
+      await isOpen(page, route)
+      await page.clock.runFor(5000)
+      expect(polls).toHaveLength(1)
+      expect(await shop.requests('requestQrcode')).toHaveLength(1)
+    })
+
+  test('a code that never came can be asked for again', async ({ page, shop }) => {
+    await shop.refuse('requestQrcode', 0, '系统繁忙')
+    await openSignIn(page)
+    await consent(page).tap()
+    await button(page, '二维码登录').tap()
+    await expect(page.getByText('二维码获取失败')).toBeVisible()
+    expect(await shop.requests('checkQrcode')).toHaveLength(0)
+    await button(page, '重新获取').tap()
+    await expect(code(page)).toBeVisible()
+  })
+
+  test('is not offered when the server has switched it off', async ({ page, shop }) => {
+    await shop.answer('qrcodeIsOn', { login_qrcode: 0 })
+    await openSignIn(page)
+    await expect(button(page, '二维码登录')).toHaveCount(0)
+  })
+})
