@@ -48,7 +48,7 @@ export interface EditorUi {
   progress(action: string): () => void
   toast(text: string, ms?: number): void
   /** True when staff confirm. */
-  ask(question: { title: string; content: string }): Promise<boolean>
+  ask(question: { title: string; content: string; enter?: string }): Promise<boolean>
 }
 
 /** What every part of the editor works with. */

@@ -355,9 +355,8 @@ describe('dressing part by part', () => {
     const desk = await inParts()
     await open(desk, 'zd', 'qz')
     await choose(desk, 'fanmaopi', 2, 1)
-    void desk.editor.back()
-    expect(desk.editor.leaving).toBe('parts')
-    await desk.editor.backToIndex()
+    await desk.editor.back()
+    expect(desk.questions).toEqual(['返回DIY定制效果将消失，是否返回'])
     expect(tiles(desk)).toBe('10101/1010101/0')
     expect(desk.editor.frame.menusIndex).toBe(PlanMenu)
     expect(desk.editor.look.listArr).toEqual([])
@@ -469,7 +468,7 @@ describe('saved looks', () => {
     expect(desk.toasts).toEqual(['方案新增成功', '已保存到我的方案'])
     expect(colors(desk)).toMatchObject([{ title: '焦糖', share_id: 1 }])
     await desk.editor.tools.leaveSynth()
-    await desk.editor.backToIndex()
+    await desk.editor.back()
     await desk.editor.setMenuIndex(MyPlanMenu)
     expect(desk.drawn.at(-1)?.with).toMatchObject({
       img_path: expect.stringContaining('/share/101/1/0/cube_'),
@@ -498,7 +497,7 @@ describe('saved looks', () => {
     expect(desk.toasts.at(-1)).toBe('空间不足')
     expect(colors(desk)).toMatchObject([{ share_id: null }])
     await desk.editor.tools.leaveSynth()
-    await desk.editor.backToIndex()
+    await desk.editor.back()
     await desk.editor.setMenuIndex(MyPlanMenu)
     expect(desk.toasts.at(-1)).toBe('数据保存失败，share_id为空')
     await desk.editor.goShareList(0)
@@ -523,7 +522,7 @@ describe('saved looks', () => {
   test('a look that is still being unpacked asks for patience; a later colour hears nothing of it', async () => {
     const desk = await saved()
     await desk.editor.tools.leaveSynth()
-    await desk.editor.backToIndex()
+    await desk.editor.back()
     const slow = held()
     desk.next.swap = slow.step
     void desk.editor.setMenuIndex(MyPlanMenu)

@@ -1,4 +1,4 @@
-import { computed, reactive, ref } from 'vue'
+import { computed, reactive } from 'vue'
 import { inTable } from '@/settings'
 import { type Desk, taskLine } from './desk'
 import { useDiy } from './diy'
@@ -18,7 +18,7 @@ import { useZones } from './zones'
 /** The interior editor without its looks: everything that staff can do, and what there is to show. */
 export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
   const desk: Desk = { ...options, paths: carPaths(options.host) }
-  const { engine, host, edition } = desk
+  const { engine, host, ui, edition } = desk
   const frame = useFrame()
   const taps = useTaps()
   const look = useLook()
@@ -35,12 +35,9 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
   const savePanel = useSavePanel(desk, { frame, tree, zones, diy, share, archive })
   const inventory = useInventory(desk, { frame, tree, zones, share })
 
-  /** Which dialog asks before something is lost. */
-  const leaving = ref<'page' | 'parts'>()
-
   const isDiy = computed(() => edition.menus.diy === 'is_diy' && Number(tree.current?.plan.is_diy) === 1)
   const isHue = computed(() => Number(tree.current?.plan.is_hue) === 1)
-  const menus = computed(() => [
+  const menus = computed((): { state: MenuState; title: string; show: boolean }[] => [
     { state: PlanMenu, title: host.launch().vanPlanId ? '最佳配色' : '选择方案', show: true },
     { state: HueMenu, title: '色区搭配', show: edition.menus.zones === 'is_hue' && isHue.value },
     { state: DiyMenu, title: 'DIY定制', show: isDiy.value },
@@ -64,19 +61,21 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
     })
   }
 
-  function back() {
+  async function back() {
     if (frame.menusIndex === SynthMenu) return tools.leaveSynth()
-    if (frame.menusIndex === DiyMenu) leaving.value = 'parts'
-    else if (edition.leave.ask) leaving.value = 'page'
-    else host.leave()
+    if (frame.menusIndex === DiyMenu) {
+      const content = '返回DIY定制效果将消失，是否返回'
+      if (await ui.ask({ title: '返回选择方案', content, enter: '返回' })) await backToIndex()
+      return
+    }
+    const content = '退出后当前定制效果将消失，是否退出'
+    if (!edition.leave.ask || (await ui.ask({ title: '退出', content, enter: '退出' }))) host.leave()
   }
 
-  async function backToIndex() {
-    const what = leaving.value
-    leaving.value = undefined
-    if (what === 'page') return host.leave()
+  /** From the parts back to the scheme as it is sold. */
+  function backToIndex() {
     taps.cancel()
-    await line.run(async (task) => {
+    return line.run(async (task) => {
       if (frame.is_contrast) {
         await engine.compare(null)
         frame.is_contrast = false
@@ -102,7 +101,6 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
     savePanel,
     inventory,
     menus,
-    leaving,
     /** Some accounts don't want their customers to read colour names. */
     isColorTitleShow: computed(() => {
       const account = host.account()
@@ -121,7 +119,6 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
       }),
     setMenuIndex,
     back,
-    backToIndex,
     goShareList(type: ShareType) {
       if (tree.isPlanLoading) return
       taps.cancel()

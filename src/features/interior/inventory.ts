@@ -30,6 +30,8 @@ export function useInventory({ api, host, ui, paths }: Desk, { frame, tree, zone
     planLists,
     planLists_index,
     openPlanList,
+    setPlanLists: (index: number) => (planLists_index.value = index),
+    close: () => (openPlanList.value = false),
     getPlanList: () =>
       line.run(async (task) => {
         task.busy('加载中')
