@@ -1,3 +1,4 @@
+import { stepOut } from './backKey'
 import type { SystemInfo } from './types'
 
 /**
@@ -142,7 +143,9 @@ export function restart(): void {
   location.reload()
 }
 
+/** An app that the browser won't close is left for whatever was shown before it. */
 export function quit(): boolean {
   window.close()
+  if (!window.closed) stepOut()
   return window.closed
 }

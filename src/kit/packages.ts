@@ -28,8 +28,9 @@ export const installPackage: Kit['installPackage'] = async (path) => {
     if (!(await workerReady())) throw new Refusal('this browser keeps no packages')
     return { ok: true, version: await install(new Uint8Array(await file.arrayBuffer())) }
   } catch (error) {
-    if (!(error instanceof Refusal)) console.error(error)
-    return { ok: false, reason: error instanceof Refusal ? error.message : 'the package could not be read' }
+    const reason = error instanceof Refusal ? error.message : 'the package could not be read'
+    console.warn(`Update package refused: ${reason}`, error instanceof Refusal ? '' : error)
+    return { ok: false, reason }
   }
 }
 

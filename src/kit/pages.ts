@@ -1,6 +1,6 @@
 import { inject, markRaw, nextTick, onMounted, onUnmounted, shallowReactive, shallowRef } from 'vue'
 import type { Component, InjectionKey } from 'vue'
-import { keepMarks, stepOut, watchBackKey } from './backKey'
+import { keepMarks, watchBackKey } from './backKey'
 import { quit } from './device'
 import { showLoading, showToast } from './overlays'
 import type { PageQuery } from './types'
@@ -196,9 +196,8 @@ function pressBack(): void {
     [...(top?.backHooks ?? [])].reverse().some((hook) => hook() === true)
   if (consumed) keepMarks(stack.length)
   else if (stack.length > 1) void navigateBack()
-  else if (top?.settings.isQuit || performance.now() - quitAskedAt < QUIT_WITHIN_MS) {
-    if (!quit()) stepOut()
-  } else {
+  else if (top?.settings.isQuit || performance.now() - quitAskedAt < QUIT_WITHIN_MS) quit()
+  else {
     quitAskedAt = performance.now()
     showToast({ title: '再按一次退出应用', durationMs: QUIT_WITHIN_MS })
     setTimeout(() => keepMarks(stack.length), QUIT_WITHIN_MS)

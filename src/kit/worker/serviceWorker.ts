@@ -37,7 +37,7 @@ worker.addEventListener('install', () => void worker.skipWaiting())
 // A worker activates once for each build that the server offers. That build replaces an installed package,
 // or a package could keep every later build from being seen.
 worker.addEventListener('activate', (event) =>
-  event.waitUntil(Promise.all([forgetPackages(), worker.clients.claim()])),
+  event.waitUntil(forgetPackages().then(() => worker.clients.claim())),
 )
 
 worker.addEventListener('message', (event) => {
@@ -72,10 +72,15 @@ async function appFile(request: Request, path: string): Promise<Response> {
   return released.has(path) ? releasedFile(request, path) : fetch(request)
 }
 
-/** A package that twice didn't bring the app up is given up. */
+/** A package is given up when its files are gone, or when twice it didn't bring the app up. */
 async function startInstalled(): Promise<InstalledPackage | undefined> {
   const current = await installedPackage()
-  if (!current || current.proven) return current
+  if (!current) return undefined
+  if (!(await (await caches.open(packageFiles(current.version))).match('/index.html'))) {
+    await forgetPackages()
+    return undefined
+  }
+  if (current.proven) return current
   if (current.tries >= 2) {
     await markFailed(current.version)
     return undefined
@@ -96,7 +101,8 @@ async function releasedFile(request: Request, path: string): Promise<Response> {
   const kept = await files.match(path)
   if (kept && isFixed(path)) return kept
   const fresh = fetch(request).then(async (answer) => {
-    if (answer.ok) await files.put(path, answer.clone()).catch(() => {})
+    if (!answer.ok) return kept ?? answer
+    await files.put(path, answer.clone()).catch(() => {})
     return answer
   })
   if (!kept) return fresh

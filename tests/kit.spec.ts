@@ -1,0 +1,80 @@
+import type { Page } from '@playwright/test'
+import { expect, test } from './app'
+
+/** Starts the app on this page in place of the launch page. */
+const startOn = (page: Page, path: string, query: object) =>
+  page.addInitScript((start) => sessionStorage.setItem('kit.start', start), JSON.stringify({ path, query }))
+
+const frameOf = async (page: Page, route: string) => {
+  const frame = await (await page.locator(`[data-route="${route}"] iframe`).elementHandle())!.contentFrame()
+  await frame!.waitForLoadState()
+  return frame!
+}
+
+test('a web page keeps its state under another one, and back returns to it', async ({ page }) => {
+  await startOn(page, '/pages/v2/webView', { url: '/static/upxToVwTools?title=100%2525&x=奔驰' })
+  await page.goto('/')
+  const lower = await frameOf(page, 'pages/v2/webView')
+  expect(new URL(lower.url()).search).toBe('?title=100%2525&x=%E5%A5%94%E9%A9%B0')
+  await lower.locator('textarea').fill('75upx')
+  expect(await lower.evaluate(() => JSON.parse(window.kitBridge!.getStorage('deviceInfo')!).osName)).toBe(
+    'android',
+  )
+
+  await lower.evaluate(() =>
+    window.kitBridge!.navigateTo('/pages/v2/webViewSwc', { url: '/static/takePhoto?a=b&c=%' }),
+  )
+  const upper = await frameOf(page, 'pages/v2/webViewSwc')
+  expect(upper.url()).toMatch(/takePhoto\.html\?a=b&c=%$/)
+  await expect(page.locator('[data-route="pages/v2/webView"]')).toBeHidden()
+
+  // A web page may take the back key, as for a dialog of its own.
+  await upper.evaluate(() => {
+    const undo = window.kitBridge!.onBackPress(() => (undo(), true))
+  })
+  await page.goBack()
+  await expect(page.locator('[data-route="pages/v2/webViewSwc"]')).toBeVisible()
+  await page.goBack()
+  await expect(page.locator('[data-route="pages/v2/webViewSwc"]')).toHaveCount(0)
+  await expect(lower.locator('textarea')).toHaveValue('75upx')
+})
+
+test('a page from elsewhere is shown without a way into the app', async ({ page, app }) => {
+  await startOn(page, '/pages/v2/webView', { url: `${app.shop}/phone` })
+  await page.goto('/')
+  const frame = await frameOf(page, 'pages/v2/webView')
+  expect(frame.url()).toBe(`${app.shop}/phone`)
+  expect(await frame.evaluate(() => typeof window.kitBridge)).toBe('undefined')
+})
+
+test('an address that would run a script shows nothing', async ({ page }) => {
+  await startOn(page, '/pages/v2/webView', { url: 'javascript:alert(1)' })
+  await page.goto('/')
+  await expect(page.locator('[data-route="pages/v2/webView"]')).toBeVisible()
+  await expect(page.locator('iframe')).toHaveCount(0)
+})
+
+test('pictures that were shown once, and the app itself, are there without a network', async ({
+  page,
+  signIn,
+  openApp,
+  context,
+}) => {
+  await signIn(page)
+  await openApp(page)
+  const picture = page.locator('img[src^="/saved/"]').first()
+  await expect(picture).toBeVisible()
+  const path = await picture.getAttribute('src')
+  // The first visit loads ahead of the worker that keeps the files.
+  await page.reload()
+  await expect(page.locator('[data-route="pages/v2/index"]')).toBeVisible()
+  await context.setOffline(true)
+  await page.reload()
+  await expect(page.locator('[data-route="pages/index/init"]')).toBeVisible()
+  const size = await page.evaluate(async (src) => {
+    const image = Object.assign(new Image(), { src })
+    await image.decode()
+    return image.naturalWidth
+  }, path!)
+  expect(size).toBeGreaterThan(0)
+})

@@ -1,0 +1,69 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { unzipSync, zipSync } from 'fflate'
+import { makePackage } from '../scripts/makePackage'
+import { loadKeys } from '../server/keys'
+import { expect, test } from './app'
+import type { Shop } from './shop'
+
+const make = (version: string, folder = 'dist') =>
+  makePackage({ folder, version, key: loadKeys('.data').package })
+
+async function offer(shop: Shop, file: Uint8Array) {
+  await shop.store('packages/update.zip', Buffer.from(file))
+  await shop.answer('checkUpdate2', { update_code: 1, wgt_path: 'packages/update.zip' }, 9)
+}
+
+test('an update package is there after the restart, also without a network', async ({
+  page,
+  shop,
+  context,
+}) => {
+  await offer(shop, make('2518.1'))
+  await page.goto('/')
+  await expect(page.getByText('数据解析完毕，点击确定重启应用')).toBeVisible()
+  await page.getByRole('button', { name: '确定' }).click()
+  await expect(page.getByText('资源数据：2518.1')).toBeVisible()
+  await context.setOffline(true)
+  await page.reload()
+  await expect(page.locator('[data-route="pages/index/init"]')).toBeVisible()
+  await expect(page.locator('meta[name=version]')).toHaveAttribute('content', '2518.1')
+})
+
+const spoiled = (file: Uint8Array, name: string) => {
+  const files = unzipSync(file)
+  files[name] = Uint8Array.from(files[name]!, (byte, i) => (i === 9 ? byte ^ 1 : byte))
+  return zipSync(files)
+}
+
+const refused = {
+  'the same version': [() => make('2517'), 'not newer'],
+  'a wrong signature': [() => spoiled(make('2518'), 'package.sig'), 'wrong signature'],
+  'a changed list': [() => spoiled(make('2518'), 'package.json'), 'wrong signature'],
+  'a changed file': [() => spoiled(make('2518'), 'index.html'), 'damaged file index.html'],
+  'a broken zip': [() => make('2518').slice(0, 5000), 'could not be read'],
+} as const
+
+for (const [what, [file, reason]] of Object.entries(refused))
+  test(`an update package with ${what} is refused`, async ({ page, shop }) => {
+    await offer(shop, file())
+    const refusal = page.waitForEvent('console', (message) => message.text().includes('refused'))
+    await page.goto('/')
+    expect((await refusal).text()).toContain(reason)
+    await expect(page.getByText('数据解析失败')).toBeVisible()
+  })
+
+test('a package that never starts the app is given up and not taken again', async ({ page, shop }, info) => {
+  const folder = info.outputPath('broken')
+  mkdirSync(folder)
+  writeFileSync(`${folder}/index.html`, '<meta name="version" content=""><p>broken</p>')
+  await offer(shop, make('2518', folder))
+  await page.goto('/')
+  await page.getByRole('button', { name: '确定' }).click()
+  await expect(page.getByText('broken')).toBeVisible()
+  await page.reload()
+  await expect(page.getByText('broken')).toBeVisible()
+  await page.reload()
+  await expect(page.getByText('数据解析失败')).toBeVisible()
+  await page.getByRole('button', { name: '确定' }).click()
+  await expect(page.locator('[data-route="pages/session/login"]')).toBeVisible()
+})
