@@ -1,9 +1,10 @@
 import { createServer } from 'vite'
-import { explain, openShop, welcome } from './openShop'
+import { explain, greet, openShop, prepare } from './openShop'
 
 const port = Number(process.env.PORT ?? 8080)
 try {
   const shop = await openShop({ port: port + 1, log: console.log })
+  prepare()
   const vite = await createServer({
     server: { host: '127.0.0.1', port, strictPort: true, watch: { ignored: ['**/.data/**'] } },
     plugins: [
@@ -19,7 +20,7 @@ try {
     ],
   })
   await vite.listen()
-  welcome(`http://127.0.0.1:${port}`, shop.origin)
+  greet(`http://127.0.0.1:${port}`, shop.origin)
 } catch (error) {
   explain(error)
 }

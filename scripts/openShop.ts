@@ -28,14 +28,17 @@ export async function offerUpdate(
   releases.insert({ version, update_code: 1, wgt_path })
 }
 
-/** Tells how to begin, and draws the first pictures in the meantime. */
-export function welcome(app: string, shop: string) {
+/** Begins with the pictures that everybody sees first; whoever asks for one meanwhile gets it as soon as it is done. */
+export function prepare() {
+  preparePictures('.data').catch((error) => console.error('The first pictures could not be drawn:', error))
+}
+
+export function greet(app: string, shop: string) {
   console.log(`
   沐岚车改HD   ${app}
   sign in      phone ${samplePhone}, code 123456
   phone app    ${shop}/phone  (confirms QR sign-ins)
 `)
-  preparePictures('.data').catch((error) => console.error('The first pictures could not be drawn:', error))
 }
 
 export function explain(error: unknown): never {

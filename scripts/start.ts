@@ -1,7 +1,7 @@
 import { parseArgs } from 'node:util'
 import { Steering } from '../server/steering'
 import { buildIfStale } from './buildIfStale'
-import { explain, offerUpdate, openShop, welcome } from './openShop'
+import { explain, greet, offerUpdate, openShop, prepare } from './openShop'
 import { serveApp } from './serveApp'
 
 const { values: options } = parseArgs({
@@ -19,7 +19,6 @@ const { values: options } = parseArgs({
 })
 const port = Number(process.env.PORT ?? 8080)
 
-if (!options['as-built']) await buildIfStale()
 try {
   const shop = await openShop({
     port: port && port + 1,
@@ -27,9 +26,11 @@ try {
     steering: options.steer ? new Steering() : undefined,
     log: options.quiet ? undefined : console.log,
   })
+  if (!options.quiet) prepare()
+  if (!options['as-built']) await buildIfStale()
   await offerUpdate(shop, options.update)
   const app = await serveApp({ port, settings: shop.settings })
-  if (!options.quiet) welcome(app.origin, shop.origin)
+  if (!options.quiet) greet(app.origin, shop.origin)
   // A test run starts this as its child, is told the addresses and takes it along when it ends.
   process.send?.({ app: app.origin, shop: shop.origin })
   process.on('disconnect', () => process.exit())

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { expect, test } from './app'
 
 const isOpen = (page: Page, route: string) => expect(page.locator(`[data-route="${route}"]`)).toBeVisible()
-const tile = (page: Page, name: string | RegExp) => page.getByRole('button', { name })
+const tile = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 
 test.describe('home', () => {
   test('shows the shop’s menu and leads to the interior catalogue and back', async ({
@@ -116,7 +116,7 @@ test.describe('interior catalogue', () => {
     await shop.answer('getMpvPlans', {
       list: [{ id: 5, named: 'b', title: '后一辆的方案', cover_path: 'x.jpg' }],
     })
-    await page.locator('.strip button').nth(1).tap()
+    await page.locator('.vans .strip button').nth(1).tap()
     await expect(tile(page, '后一辆的方案')).toBeVisible()
     await first.release()
     await page.waitForTimeout(300)

@@ -12,6 +12,7 @@ import {
   PIECES,
 } from '../shop/parts'
 import { findHue, findScheme, planTree } from '../shop/plans'
+import { panorama } from './panorama'
 import type { Picture, Size, Studio } from './studio'
 
 /** Never drawn, so that a missing file can be asked for on purpose: an id and a slug. */
@@ -19,7 +20,7 @@ export const MISSING = { id: 404, named: 'queshi' } as const
 
 type Draw = (studio: Studio) => Promise<Picture | null>
 type Match = RegExpMatchArray
-const PRODUCT = 'uploads/images/product/'
+const IMAGES = 'uploads/images/'
 
 const SEATS = PIECES.filter((piece) => piece.part.named === 'zd').map((piece) => piece.key)
 const MATS = PIECES.filter((piece) => piece.part.named === 'jd').map((piece) => piece.key)
@@ -99,9 +100,55 @@ interface Row {
   pattern: RegExp
   draw(match: Match): Draw | undefined
 }
+const PANORAMA = 4096
+const SLICES = { columns: 16, rows: 8 }
+
 const rows: Row[] = [
   {
-    pattern: /^(\d+)\/(\d+)\/(\d+)\/(\d)\/((?:vague|cube)_[\d_]+\.jpg)$/,
+    // Unrolled views of a scheme: whole, its dressed pieces alone, and those that lie on top.
+    pattern: /^product\/(\d+)\/(\d+)\/(\d+)\/(view|vr|vr_seat)_(\d)\.(jpg|png)$/,
+    draw([, product, plan, scheme, kind, view, format]) {
+      const scene = sceneOf(product, plan, scheme)
+      if (!scene || !hasView(scene.car, view) || (kind === 'view') !== (format === 'jpg')) return undefined
+      const { car, look } = scene
+      const dressed = Object.keys(look) as PieceKey[]
+      const pieces =
+        kind === 'view' ? undefined : kind === 'vr' ? dressed : dressed.filter((key) => TOPS.includes(key))
+      return (studio) =>
+        panorama(studio, car, look, Number(view), { width: studio.side('screen') * 4, pieces })
+    },
+  },
+  {
+    pattern: /^slice\/(\d+)_(\d)\/(vague|vr_(\d+))\.jpg$/,
+    draw([, scheme, view, kind, number]) {
+      const scene = sceneOf(undefined, undefined, scheme)
+      const place = Number(number) - 1
+      if (!scene || !hasView(scene.car, view) || place < 0 || place >= SLICES.columns * SLICES.rows)
+        return undefined
+      const side = PANORAMA / SLICES.columns
+      const area = {
+        x: (place % SLICES.columns) * side,
+        y: Math.floor(place / SLICES.columns) * side,
+        width: side,
+        height: side,
+      }
+      const part = kind === 'vague' ? { width: PANORAMA / 4 } : { width: PANORAMA, area }
+      return (studio) => panorama(studio, scene.car, scene.look, Number(view), part)
+    },
+  },
+  {
+    pattern: /^busyPlanColor\/(\d+)\/(\d)\/((?:vague|cube)_[\d_]+\.jpg)$/,
+    draw([, scheme, view, file]) {
+      const scene = sceneOf(undefined, undefined, scheme)
+      return scene && hasView(scene.car, view) ? tile(scene, view!, file!) : undefined
+    },
+  },
+  {
+    pattern: /^product\/(\d+)\/mask\/0\/cube([0-5])\.png$/,
+    draw: ([, product, face]) => (carOf(product!) ? (studio) => studio.mask(faceOf(face)) : undefined),
+  },
+  {
+    pattern: /^product\/(\d+)\/(\d+)\/(\d+)\/(\d)\/((?:vague|cube)_[\d_]+\.jpg)$/,
     draw([, product, plan, scheme, view, file]) {
       const scene = sceneOf(product, plan, scheme)
       return scene && hasView(scene.car, view) ? tile(scene, view!, file!) : undefined
@@ -109,7 +156,7 @@ const rows: Row[] = [
   },
   {
     // The floor-mat preview: folder 0 holds the mats, folder 1 their upper layer.
-    pattern: /^(\d+)\/(\d+)\/(\d+)\/([01])\/cube([0-5])\.png$/,
+    pattern: /^product\/(\d+)\/(\d+)\/(\d+)\/([01])\/cube([0-5])\.png$/,
     draw([, product, plan, scheme, folder, face]) {
       const scene = sceneOf(product, plan, scheme)
       const pieces = folder === '0' ? MATS : TOPS
@@ -117,7 +164,7 @@ const rows: Row[] = [
     },
   },
   {
-    pattern: /^(\d+)\/interior\/(\d+)\/0\/cube_?([0-5])\.jpg$/,
+    pattern: /^product\/(\d+)\/interior\/(\d+)\/0\/cube_?([0-5])\.jpg$/,
     draw([, product, interior, face]) {
       const found = interiorOf(product, interior)
       return found && ((studio) => studio.wholeFace(found.car, {}, found.view, faceOf(face)))
@@ -125,14 +172,14 @@ const rows: Row[] = [
   },
   {
     // Seats that stand over the mats of the floor-mat preview.
-    pattern: /^(\d+)\/interior\/(\d+)\/1\/cube([0-5])\.png$/,
+    pattern: /^product\/(\d+)\/interior\/(\d+)\/1\/cube([0-5])\.png$/,
     draw([, product, interior, face]) {
       const found = interiorOf(product, interior)
       return found && ((studio) => studio.layer(found.car, {}, SEATS, found.view, faceOf(face), 'screen'))
     },
   },
   {
-    pattern: /^(\d+)\/(\d+)\/hue\/(\d+)\/0\/cube([0-5])\.(png|jpg)$/,
+    pattern: /^product\/(\d+)\/(\d+)\/hue\/(\d+)\/0\/cube([0-5])\.(png|jpg)$/,
     draw([, product, plan, hue, face, format]) {
       const found = findHue(hue!)
       const car = found && carOf(found.car.id)
@@ -145,7 +192,7 @@ const rows: Row[] = [
     },
   },
   {
-    pattern: /^(\d+)\/vr\/(pngImgs(?:_[268]k)?)\/vr-([\w-]+)\/cube([0-5])\.png$/,
+    pattern: /^product\/(\d+)\/vr\/(pngImgs(?:_[268]k)?)\/vr-([\w-]+)\/cube([0-5])\.png$/,
     draw([, product, root, name, face]) {
       const found = readLayerName(product!, name!)
       if (!found) return undefined
@@ -156,8 +203,8 @@ const rows: Row[] = [
 ]
 
 export function findDrawing(path: string): Draw | undefined {
-  if (!path.startsWith(PRODUCT)) return undefined
-  const name = path.slice(PRODUCT.length)
+  if (!path.startsWith(IMAGES)) return undefined
+  const name = path.slice(IMAGES.length)
   for (const { pattern, draw } of rows) {
     const match = name.match(pattern)
     if (match) return draw(match)

@@ -4,6 +4,8 @@ import { BRANDS, type Car, carOf, CARS } from '../shop/cars'
 import { colourOf, coloursOf, type Cover, type Look, materialOf, PATTERNS } from '../shop/parts'
 import { findScheme, planOf, schemesOf } from '../shop/plans'
 import type { Camera } from './camera'
+import { develop } from './develop'
+import { film } from './film'
 import { paintSample, palette, toScreen } from './paint'
 import { clamp, smooth } from './shapes'
 import type { Picture, Studio } from './studio'
@@ -126,6 +128,35 @@ const APP: Record<string, [scheme: string, angle: Angle, width: number, height: 
   'v2pb_wxd.jpg': ['1210501', 'boot', 800, 500],
   'trunk_back_path.jpg': ['1210502', 'boot', 1600, 1000],
 }
+/** Tutorials: a part that changes its colours, and the angle that shows it. */
+const COURSES: Record<string, Angle> = {
+  vr1: 'cockpit',
+  vr2: 'seats',
+  vr3: 'wheel',
+  zd: 'seat',
+  jd: 'floor',
+  bt: 'wheel',
+  yx: 'rear',
+}
+async function course(studio: Studio, angle: Angle): Promise<Picture> {
+  const [width, height] = [640, 400]
+  const { view, from, right, down, angle: degrees } = ANGLES[angle]
+  const camera: Camera = { right, down, angle: degrees, aspect: width / height }
+  const car = CARS[0]!
+  const shot = await studio.shots.get({ body: car.body, view, from, camera, width, height })
+  const looks = schemesOf(car.record.id * 100 + (angle === 'floor' ? 5 : 1)).slice(0, 4)
+  const stills = looks.map(({ id }) => develop(shot, palette(car.stock, findScheme(id)!.look)))
+  const [hold, fade] = [9, 5]
+  const frames = stills.flatMap((still, i) => {
+    const next = stills[(i + 1) % stills.length]!
+    return Array.from({ length: hold + fade }, (_, step) => {
+      const share = Math.max(0, step - hold + 1) / (fade + 1)
+      return share ? Buffer.from(still.map((value, at) => value + (next[at]! - value) * share)) : still
+    })
+  })
+  return { body: await film(frames, { width, height, fps: 10 }), type: 'video/webm' }
+}
+
 const SIZES = new Set(['320x320', '800x500', '1280x720', '1600x640', '1600x900', '1600x1000', '600x800'])
 
 const rows: { pattern: RegExp; draw(match: string[]): Draw | undefined }[] = [
@@ -194,6 +225,14 @@ const rows: { pattern: RegExp; draw(match: string[]): Draw | undefined }[] = [
         return () => drawn(renderSVG('沐岚车改客服', { ecc: 'M', border: 2, pixelSize: 16 }))
       const [scheme, angle, ...size] = (Object.hasOwn(APP, file!) && APP[file!]) || []
       return scheme && angle ? ofScheme(scheme, angle, size as unknown as [number, number]) : undefined
+    },
+  },
+  {
+    pattern: /^video_course\/course_(\w+)\.(mp4|jpg)$/,
+    draw([, name, kind]) {
+      const angle = Object.hasOwn(COURSES, name!) ? COURSES[name!] : undefined
+      if (!angle) return undefined
+      return kind === 'jpg' ? ofScheme('1010101', angle, [640, 400]) : (studio) => course(studio, angle)
     },
   },
   { pattern: /^appimg\/vr\/vr_null_bg\/cube_[0-5]\.jpg$/, draw: () => blank },

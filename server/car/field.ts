@@ -31,6 +31,9 @@ export class Field {
   private readonly nx: number
   private readonly ny: number
   private readonly nz: number
+  private readonly x0: number
+  private readonly y0: number
+  private readonly z0: number
   private readonly near: Float32Array
   private readonly start: Uint32Array
   private readonly list: Uint8Array
@@ -43,6 +46,7 @@ export class Field {
     readonly bounds: Bounds,
   ) {
     const { min, max } = bounds
+    ;[this.x0, this.y0, this.z0] = min
     const cells = (axis: 0 | 1 | 2) => Math.ceil((max[axis] - min[axis]) / CELL)
     this.nx = cells(0)
     this.ny = cells(1)
@@ -78,10 +82,9 @@ export class Field {
 
   /** Distance to the nearest surface, or a safe part of it when it is far. */
   distance(x: number, y: number, z: number): number {
-    const { min } = this.bounds
-    const gx = (x - min[0]) / CELL
-    const gy = (y - min[1]) / CELL
-    const gz = (z - min[2]) / CELL
+    const gx = (x - this.x0) / CELL
+    const gy = (y - this.y0) / CELL
+    const gz = (z - this.z0) / CELL
     const i = gx | 0
     const j = gy | 0
     const k = gz | 0
@@ -106,7 +109,7 @@ export class Field {
     return nearest
   }
 
-  /** Length of a ray up to the first surface. */
+  /** Length of a ray up to the first surface; nothing is met before `start`. */
   march(
     x: number,
     y: number,
@@ -115,10 +118,10 @@ export class Field {
     dy: number,
     dz: number,
     precision: number,
-    limit = 8,
+    start = 0,
   ): number {
-    let t = 0
-    for (let step = 0; step < 160 && t < limit; step++) {
+    let t = start
+    for (let step = 0; step < 160 && t < 8; step++) {
       const d = this.distance(x + dx * t, y + dy * t, z + dz * t)
       if (d < precision * (0.3 + t)) return t
       t += d * 0.92

@@ -50,20 +50,21 @@ const GIVES_BACK = 0.42
  * axes, after it came through the windows and was passed on by seats and roof.
  */
 export class LightField {
+  readonly values: Float32Array<ArrayBufferLike>
   readonly nx: number
   readonly ny: number
   readonly nz: number
 
   constructor(
     private readonly field: Field,
-    readonly values?: Float32Array<ArrayBufferLike>,
+    values?: Float32Array<ArrayBufferLike>,
   ) {
     const { min, max } = field.bounds
     const points = (axis: 0 | 1 | 2) => Math.ceil((max[axis] - min[axis]) / STEP) + 1
     this.nx = points(0)
     this.ny = points(1)
     this.nz = points(2)
-    this.values ??= this.gather()
+    this.values = values ?? this.gather()
   }
 
   private gather(): Float32Array {
@@ -135,7 +136,7 @@ export class LightField {
   /** Light that falls on a surface with the given normal. */
   at(x: number, y: number, z: number, nx: number, ny: number, nz: number): number {
     const { min } = this.field.bounds
-    const values = this.values!
+    const { values } = this
     const gx = clamp((x + nx * 0.06 - min[0]) / STEP, 0, this.nx - 1.001)
     const gy = clamp((y + ny * 0.06 - min[1]) / STEP, 0, this.ny - 1.001)
     const gz = clamp((z + nz * 0.06 - min[2]) / STEP, 0, this.nz - 1.001)

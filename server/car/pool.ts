@@ -14,6 +14,16 @@ export interface Band {
   to: number
   samples: SharedArrayBuffer
   isRefining: boolean
+  /** The body's light, gathered once by one worker. */
+  light: SharedArrayBuffer
+}
+export interface LightOrder {
+  body: Body
+}
+export type Order = Band | LightOrder
+/** Shared by all bands of a picture, so that a prepared one can become urgent on its way. */
+export interface Priority {
+  isUrgent: boolean
 }
 export interface Refined {
   /** Pixels that hold an outline, in reading order, with four samples for each. */
@@ -22,9 +32,9 @@ export interface Refined {
 }
 
 interface Task {
-  band: Band
-  urgent: boolean
-  resolve(refined: Refined | undefined): void
+  order: Order
+  priority: Priority
+  resolve(result: unknown): void
   reject(error: Error): void
 }
 
@@ -35,12 +45,11 @@ class Pool {
   private readonly busy = new Map<Worker, Task>()
   private readonly waiting: Task[] = []
 
-  run(band: Band, urgent: boolean): Promise<Refined | undefined> {
+  run(order: Band, priority: Priority): Promise<Refined | undefined>
+  run(order: LightOrder, priority: Priority): Promise<SharedArrayBuffer>
+  run(order: Order, priority: Priority): Promise<unknown> {
     return new Promise((resolve, reject) => {
-      const task = { band, urgent, resolve, reject }
-      const behind = urgent ? this.waiting.findIndex((other) => !other.urgent) : -1
-      if (behind < 0) this.waiting.push(task)
-      else this.waiting.splice(behind, 0, task)
+      this.waiting.push({ order, priority, resolve, reject })
       this.next()
     })
   }
@@ -49,20 +58,21 @@ class Pool {
     while (this.waiting.length) {
       const worker = this.idle.pop() ?? (this.busy.size < this.size ? this.start() : undefined)
       if (!worker) return
-      const task = this.waiting.shift()!
-      this.busy.set(worker, task)
+      const urgent = this.waiting.findIndex((task) => task.priority.isUrgent)
+      const [task] = this.waiting.splice(Math.max(0, urgent), 1)
+      this.busy.set(worker, task!)
       worker.ref()
-      worker.postMessage({ id: 0, band: task.band })
+      worker.postMessage(task!.order)
     }
   }
 
   private start(): Worker {
     const worker = new Worker(new URL('./startWorker.mjs', import.meta.url))
-    const settle = (answer: { refined?: Refined; error?: string }) => {
+    const settle = (answer: { result?: unknown; error?: string }) => {
       const task = this.busy.get(worker)
       this.busy.delete(worker)
       if (answer.error) task?.reject(new Error(answer.error))
-      else task?.resolve(answer.refined)
+      else task?.resolve(answer.result)
     }
     worker.on('message', (answer) => {
       settle(answer)

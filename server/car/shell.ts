@@ -3,12 +3,16 @@ import type { Solid } from './field'
 import { box, carve, groove, join, rect, rod, smooth } from './shapes'
 import { zone } from './zones'
 
+/** How softly the planes meet, in metres. */
+const MELT = 0.07
+
 /**
  * The cabin seen from inside: floor, walls, raked screens and roof as planes that melt into each other, with the
  * windows as places on them.
  */
 export class Shell implements Solid {
-  private readonly planes: { n: readonly [number, number, number]; d: number }[]
+  /** Planes as nx, ny, nz and distance from the middle, for the side x > 0. */
+  private readonly flat: Float64Array
   private readonly zones = {
     roof: zone('roof'),
     carpet: zone('carpet'),
@@ -25,7 +29,7 @@ export class Shell implements Solid {
       n[axis] = n1 / length
       return { n, d: (ny * y + n1 * at) / length }
     }
-    this.planes = [
+    const planes = [
       { n: [1, 0, 0], d: width },
       through(width - roofWidth, roof - belt, belt, width, 0),
       { n: [0, 1, 0], d: roof },
@@ -36,6 +40,7 @@ export class Shell implements Solid {
       { n: [0, 0, -1], d: -cowl + 0.05 },
       { n: [0, 0, 1], d: rear + 0.02 },
     ]
+    this.flat = Float64Array.from(planes.flatMap(({ n, d }) => [...n, d]))
   }
 
   /** Sheet metal is never flat: the roof and the screens bulge a little. */
@@ -47,8 +52,14 @@ export class Shell implements Solid {
   distance(x: number, y: number, z: number): number {
     const ax = Math.abs(x)
     const by = y > 0.5 ? y + this.bulge(ax, z) * smooth(0.5, 1.1, y) : y
+    const { flat } = this
     let far = -10
-    for (const { n, d } of this.planes) far = -join(-far, -(n[0] * ax + n[1] * by + n[2] * z - d), 0.07)
+    for (let i = 0; i < flat.length; i += 4) {
+      const d = flat[i]! * ax + flat[i + 1]! * by + flat[i + 2]! * z - flat[i + 3]!
+      const gap = d > far ? d - far : far - d
+      if (d > far) far = d
+      if (gap < MELT) far += (1 - gap / MELT) * (1 - gap / MELT) * MELT * 0.25
+    }
     return -far * 0.96
   }
 
@@ -80,15 +91,11 @@ export class Shell implements Solid {
 
   /** How much of a blurred look from a point along a direction ends in windows: 0 to 1. */
   glance(x: number, y: number, z: number, dx: number, dy: number, dz: number): number {
-    const { belt, roof, glassRoof } = this.plan
-    let t = 9
-    for (const { n, d } of this.planes)
-      for (const side of n[0] ? [1, -1] : [1]) {
-        const towards = n[0] * side * dx + n[1] * dy + n[2] * dz
-        if (towards < 1e-4) continue
-        const hit = (d - n[0] * side * x - n[1] * y - n[2] * z) / towards
-        if (hit < t) t = Math.max(0, hit)
-      }
+    const { belt, roof, glassRoof, width, rear, cowl } = this.plan
+    const aside = (dx > 0 ? width - x : width + x) / Math.max(1e-3, Math.abs(dx))
+    const along = (dz > 0 ? rear - z : z - cowl) / Math.max(1e-3, Math.abs(dz))
+    const above = dy > 0 ? (roof - y) / Math.max(1e-3, dy) : 9
+    const t = Math.max(0, Math.min(aside, along, above))
     const height = y + dy * t
     const ceiling = glassRoof ? 0.4 : 0.9
     return smooth(belt - 0.4, belt + 0.15, height) * (1 - ceiling * smooth(roof - 0.25, roof, height))

@@ -5,7 +5,7 @@ import { deflate, inflate } from 'node:zlib'
 import type { Body } from '../shop/cars'
 import { PLANS } from './bodies'
 import type { Camera } from './camera'
-import { pool, type Refined } from './pool'
+import { pool, type Priority, type Refined } from './pool'
 import { SAMPLE } from './trace'
 
 /** A traced picture without colours. Any look can be painted from it. */
@@ -30,34 +30,53 @@ export interface ShotOrder {
 
 const squeeze = promisify(deflate)
 const unsqueeze = promisify(inflate)
-const KEPT_BYTES = 900e6
+const KEPT_BYTES = 700e6
 
 /** Shots on disk and in memory. Whoever asks for one that is under way waits for the same. */
 export class ShotStore {
   private readonly shots = new Map<string, Promise<Shot>>()
   private readonly sizes = new Map<string, number>()
+  private readonly priorities = new Map<string, Priority>()
+  private readonly lights = new Map<Body, Promise<SharedArrayBuffer>>()
   /** How many shots had to be traced; the rest came from disk or memory. */
   traced = 0
 
   constructor(private readonly folder: string) {}
 
-  get(order: ShotOrder, urgent = true): Promise<Shot> {
+  /** `isUrgent`: somebody waits for it; otherwise it is prepared. */
+  get(order: ShotOrder, isUrgent = true): Promise<Shot> {
     const { body, view, from = [0, 0, 0], camera, width, height } = order
     const name = [body, view, ...from, ...Object.values(camera), width, height].join('_')
     const known = this.shots.get(name)
     if (known) {
+      const priority = this.priorities.get(name)
+      if (priority && isUrgent) priority.isUrgent = true
       // Last used, last dropped.
       this.shots.delete(name)
       this.shots.set(name, known)
       return known
     }
-    const shot = this.load(join(this.folder, `${name}.shot`), order, urgent)
+    const priority = { isUrgent }
+    this.priorities.set(name, priority)
+    const shot = this.load(join(this.folder, `${name}.shot`), order, priority).finally(() =>
+      this.priorities.delete(name),
+    )
     this.shots.set(name, shot)
     shot.then(
       (ready) => this.keep(name, ready.samples.byteLength + ready.fine.byteLength),
       () => this.shots.delete(name),
     )
     return shot
+  }
+
+  private light(body: Body, priority: Priority): Promise<SharedArrayBuffer> {
+    let light = this.lights.get(body)
+    if (!light) {
+      light = pool.run({ body }, priority)
+      this.lights.set(body, light)
+      light.catch(() => this.lights.delete(body))
+    }
+    return light
   }
 
   private keep(name: string, bytes: number) {
@@ -74,13 +93,13 @@ export class ShotStore {
     }
   }
 
-  private async load(file: string, order: ShotOrder, urgent: boolean): Promise<Shot> {
+  private async load(file: string, order: ShotOrder, priority: Priority): Promise<Shot> {
     const stored = await readFile(file).catch(() => undefined)
     if (stored) {
       const shot = await unpack(stored, order).catch(() => undefined)
       if (shot) return shot
     }
-    const shot = await take(order, urgent)
+    const shot = await take(order, await this.light(order.body, priority), priority)
     this.traced++
     await mkdir(dirname(file), { recursive: true })
     // Written aside first: a server that is stopped meanwhile leaves no half file.
@@ -92,7 +111,8 @@ export class ShotStore {
 
 async function take(
   { body, view, from = [0, 0, 0], camera, width, height }: ShotOrder,
-  urgent: boolean,
+  light: SharedArrayBuffer,
+  priority: Priority,
 ): Promise<Shot> {
   const plan = PLANS[body]
   const stand = plan.eyes[view]
@@ -103,8 +123,8 @@ async function take(
   const bands = (isRefining: boolean) => {
     const tasks: Promise<Refined | undefined>[] = []
     for (let y = 0; y < height; y += rows) {
-      const part = { from: y, to: Math.min(height, y + rows), samples: shared, isRefining }
-      tasks.push(pool.run({ body, eye, camera, width, height, ...part }, urgent))
+      const part = { from: y, to: Math.min(height, y + rows), samples: shared, isRefining, light }
+      tasks.push(pool.run({ body, eye, camera, width, height, ...part }, priority))
     }
     return Promise.all(tasks)
   }

@@ -9,6 +9,7 @@ import { type Car } from '../shop/cars'
 import type { Look, PieceKey } from '../shop/parts'
 import { develop, developLayer, whole } from './develop'
 import { type Palette, palette } from './paint'
+import { onFace } from './panorama'
 import { type Shot, ShotStore } from './shots'
 import { SAMPLE } from './trace'
 import { zone, ZONES } from './zones'
@@ -61,26 +62,22 @@ export class Studio {
     return Math.max(TILES_PER_SIDE * 4, Math.round((SIDES[size] * this.scale) / 32) * 32)
   }
 
-  face(car: Car, view: number, face: Face, side = this.side('screen'), urgent = true): Promise<Shot> {
-    return this.shots.get({ body: car.body, view, camera: { face }, width: side, height: side }, urgent)
+  face(car: Car, view: number, face: Face, side = this.side('screen'), isUrgent = true): Promise<Shot> {
+    return this.shots.get({ body: car.body, view, camera: { face }, width: side, height: side }, isUrgent)
   }
 
+  /** Traces a viewpoint before somebody looks: first all around blurred, then sharp. */
   async prepare(car: Car, view: number): Promise<void> {
-    await Promise.all(
-      FACES.flatMap((face) => [
-        this.blurredShot(car, view, face, false),
-        this.face(car, view, face, undefined, false),
-      ]),
-    )
+    const sides = [this.side('screen') / 4, this.side('screen')]
+    await Promise.all(sides.flatMap((side) => FACES.map((face) => this.face(car, view, face, side, false))))
   }
 
   /** Small faces are traced for themselves: they are there within a moment, long before the sharp ones. */
-  private blurredShot(car: Car, view: number, face: Face, urgent = true) {
-    return this.face(car, view, face, this.side('screen') / 4, urgent)
-  }
-
   async blurredFace(car: Car, look: Look, view: number, face: Face): Promise<Picture> {
-    return this.jpeg(await this.blurredShot(car, view, face), palette(car.stock, look))
+    const shot = await this.face(car, view, face, this.side('screen') / 4)
+    // Whoever sees the blurred face will soon ask for its tiles.
+    this.face(car, view, face, undefined, false).catch(() => {})
+    return this.jpeg(shot, palette(car.stock, look))
   }
 
   async wholeFace(car: Car, look: Look, view: number, face: Face): Promise<Picture> {
@@ -121,22 +118,21 @@ export class Studio {
     return { body: await png(rgba, side, side), type: 'image/png' }
   }
 
+  /** What lies over every view of a car: a soft shade where the camera's foot stood. */
+  async mask(face: Face): Promise<Picture> {
+    const side = this.side('screen')
+    if (face !== 5) return { body: await emptyFace(side), type: 'image/png' }
+    const shade = `<svg xmlns="http://www.w3.org/2000/svg" width="${side}" height="${side}"><defs><radialGradient id="s">
+      <stop offset=".5" stop-color="#0d0d0d" stop-opacity=".9"/><stop offset="1" stop-color="#0d0d0d" stop-opacity="0"/>
+      </radialGradient></defs><circle cx="50%" cy="50%" r="7%" fill="url(#s)"/></svg>`
+    return { body: await sharp(Buffer.from(shade)).png().toBuffer(), type: 'image/png' }
+  }
+
   /** What a direction from a viewpoint shows: the same pixel that tiles, faces and layers are made of. */
   async colourAt(car: Car, look: Look, view: number, [x, y, z]: readonly [number, number, number]) {
-    const [ax, ay, az] = [Math.abs(x), Math.abs(y), Math.abs(z)]
-    const most = Math.max(ax, ay, az)
-    const face: Face = az === most ? (z < 0 ? 0 : 2) : ax === most ? (x > 0 ? 1 : 3) : y > 0 ? 4 : 5
-    const [a, b] = {
-      0: [x, -y],
-      1: [z, -y],
-      2: [-x, -y],
-      3: [-z, -y],
-      4: [-x, z],
-      5: [-x, -z],
-    }[face] as [number, number]
+    const [face, a, b] = onFace(x, y, z)
     const shot = await this.face(car, view, face)
-    const pixel = (value: number) =>
-      Math.min(shot.width - 1, Math.floor(((value / most + 1) / 2) * shot.width))
+    const pixel = (value: number) => Math.min(shot.width - 1, Math.floor(((value + 1) / 2) * shot.width))
     const [column, row] = [pixel(a), pixel(b)]
     const [r, g, blue] = develop(shot, palette(car.stock, look), { x: column, y: row, width: 1, height: 1 })
     const part = ZONES[shot.samples[(row * shot.width + column) * SAMPLE]! & 255]!

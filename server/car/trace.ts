@@ -1,5 +1,5 @@
 import type { Plan } from './bodies'
-import type { Field, Surface } from './field'
+import type { Field, Solid, Surface } from './field'
 import { type LightField, outsideLight } from './light'
 import { clamp, smooth } from './shapes'
 import { Shell } from './shell'
@@ -25,6 +25,9 @@ const FILL = 0.05
 const surface: Surface = { zone: 0, u: 0, v: 0, thread: 0 }
 const store = (value: number) => clamp(Math.round(value / LIGHT_UNIT), 0, 65535)
 
+const height = (solid: Solid, x: number, y: number, z: number) =>
+  solid.distance(x, y, z) - (solid.relief ? solid.relief(x, y, z) : 0)
+
 export class Tracer {
   constructor(
     private readonly field: Field,
@@ -32,20 +35,34 @@ export class Tracer {
     private readonly plan: Plan,
   ) {}
 
-  /** `spread` is the width of a pixel at distance 1. */
+  /** How far all rays of a bundle can go together, `spread` being its half width at distance 1. */
+  reach(eye: readonly number[], direction: readonly number[], spread: number): number {
+    const length = Math.hypot(direction[0]!, direction[1]!, direction[2]!)
+    const [dx, dy, dz] = [direction[0]! / length, direction[1]! / length, direction[2]! / length]
+    let t = 0
+    for (let step = 0; step < 60; step++) {
+      const free = this.field.distance(eye[0]! + dx * t, eye[1]! + dy * t, eye[2]! + dz * t) - spread * t
+      if (free < 0.012) break
+      t += (free * 0.9) / (1 + spread)
+    }
+    return t
+  }
+
+  /** `spread` is the width of a pixel at distance 1; nothing is met before `start`. */
   trace(
     eye: readonly number[],
     direction: readonly number[],
     spread: number,
     to: Uint16Array<ArrayBufferLike>,
     at: number,
+    start = 0,
   ): void {
     const { field } = this
     const length = Math.hypot(direction[0]!, direction[1]!, direction[2]!)
     const dx = direction[0]! / length
     const dy = direction[1]! / length
     const dz = direction[2]! / length
-    const t = field.march(eye[0]!, eye[1]!, eye[2]!, dx, dy, dz, 0.0006)
+    const t = field.march(eye[0]!, eye[1]!, eye[2]!, dx, dy, dz, 0.0006, start)
     const x = eye[0]! + dx * t
     const y = eye[1]! + dy * t
     const z = eye[2]! + dz * t
@@ -67,12 +84,10 @@ export class Tracer {
 
     // The normal leans with seams and folds; the footprint keeps these from flickering far away.
     const e = Math.max(0.0006, t * spread * 0.7)
-    const height = (px: number, py: number, pz: number) =>
-      solid.distance(px, py, pz) - (solid.relief ? solid.relief(px, py, pz) : 0)
-    const a = height(x + e, y - e, z - e)
-    const b = height(x - e, y - e, z + e)
-    const c = height(x - e, y + e, z - e)
-    const d = height(x + e, y + e, z + e)
+    const a = height(solid, x + e, y - e, z - e)
+    const b = height(solid, x - e, y - e, z + e)
+    const c = height(solid, x - e, y + e, z - e)
+    const d = height(solid, x + e, y + e, z + e)
     let nx = a - b - c + d
     let ny = -a - b + c + d
     let nz = -a + b - c + d
@@ -159,10 +174,10 @@ export class Tracer {
   private openness(x: number, y: number, z: number, nx: number, ny: number, nz: number): number {
     let taken = 0
     let weight = 1
-    for (let h = 0.008; h < 0.2; h *= 2.1) {
+    for (let h = 0.009; h < 0.2; h *= 2.6) {
       const d = this.field.distance(x + nx * h, y + ny * h, z + nz * h)
       taken += (weight * Math.max(0, h - d)) / h
-      weight *= 0.72
+      weight *= 0.78
     }
     return Math.pow(clamp(1 - taken * 0.42, 0, 1), 1.4)
   }

@@ -3,30 +3,53 @@ import type { Body } from '../shop/cars'
 import { PLANS } from './bodies'
 import { lookThrough, pixelSpread } from './camera'
 import { LightField } from './light'
-import type { Band, Refined } from './pool'
+import type { Field } from './field'
+import type { Band, LightOrder, Order, Refined } from './pool'
 import { buildScene } from './scene'
 import { SAMPLE, Tracer } from './trace'
 
+const fields = new Map<Body, Field>()
+function fieldOf(body: Body): Field {
+  let field = fields.get(body)
+  if (!field) fields.set(body, (field = buildScene(body)))
+  return field
+}
 const tracers = new Map<Body, Tracer>()
-function tracerOf(body: Body): Tracer {
+function tracerOf({ body, light }: Band): Tracer {
   let tracer = tracers.get(body)
   if (!tracer) {
-    const field = buildScene(body)
-    tracer = new Tracer(field, new LightField(field), PLANS[body])
+    const field = fieldOf(body)
+    tracer = new Tracer(field, new LightField(field, new Float32Array(light)), PLANS[body])
     tracers.set(body, tracer)
   }
   return tracer
 }
 
-function traceBand({ body, eye, camera, width, height, from, to, samples }: Band) {
-  const tracer = tracerOf(body)
+function gatherLight({ body }: LightOrder): SharedArrayBuffer {
+  const { values } = new LightField(fieldOf(body))
+  const shared = new SharedArrayBuffer(values.byteLength)
+  new Float32Array(shared).set(values)
+  return shared
+}
+
+/** Rays of 8 x 8 pixels fly as one until they come near something. */
+const BUNDLE = 8
+
+function traceBand(band: Band) {
+  const { eye, camera, width, height, from, to, samples } = band
+  const tracer = tracerOf(band)
   const look = lookThrough(camera)
   const spread = pixelSpread(camera, height)
   const target = new Uint16Array(samples)
-  for (let y = from; y < to; y++)
-    for (let x = 0; x < width; x++) {
-      const direction = look((2 * (x + 0.5)) / width - 1, (2 * (y + 0.5)) / height - 1)
-      tracer.trace(eye, direction, spread, target, (y * width + x) * SAMPLE)
+  for (let top = from; top < to; top += BUNDLE)
+    for (let left = 0; left < width; left += BUNDLE) {
+      const middle = look((2 * (left + BUNDLE / 2)) / width - 1, (2 * (top + BUNDLE / 2)) / height - 1)
+      const start = tracer.reach(eye, middle, spread * BUNDLE * 0.75)
+      for (let y = top; y < Math.min(to, top + BUNDLE); y++)
+        for (let x = left; x < Math.min(width, left + BUNDLE); x++) {
+          const direction = look((2 * (x + 0.5)) / width - 1, (2 * (y + 0.5)) / height - 1)
+          tracer.trace(eye, direction, spread, target, (y * width + x) * SAMPLE, start)
+        }
     }
 }
 
@@ -39,8 +62,9 @@ const WITHIN = [
 ] as const
 
 /** Looks closer wherever neighbours differ, so that outlines come out smooth. */
-function refineBand({ body, eye, camera, width, height, from, to, samples }: Band): Refined {
-  const tracer = tracerOf(body)
+function refineBand(band: Band): Refined {
+  const { eye, camera, width, height, from, to, samples } = band
+  const tracer = tracerOf(band)
   const look = lookThrough(camera)
   const spread = pixelSpread(camera, height)
   const all = new Uint16Array(samples)
@@ -75,11 +99,14 @@ function refineBand({ body, eye, camera, width, height, from, to, samples }: Ban
   return { pixels: Uint32Array.from(pixels), fine }
 }
 
-parentPort?.on('message', ({ id, band }: { id: number; band: Band }) => {
+parentPort?.on('message', (order: Order) => {
   try {
-    const refined = band.isRefining ? refineBand(band) : traceBand(band)
-    parentPort!.postMessage({ id, refined }, refined ? [refined.pixels.buffer, refined.fine.buffer] : [])
+    if (!('isRefining' in order)) parentPort!.postMessage({ result: gatherLight(order) })
+    else if (order.isRefining) {
+      const result = refineBand(order)
+      parentPort!.postMessage({ result }, [result.pixels.buffer, result.fine.buffer])
+    } else parentPort!.postMessage({ result: traceBand(order) })
   } catch (error) {
-    parentPort!.postMessage({ id, error: String(error) })
+    parentPort!.postMessage({ error: String(error) })
   }
 })

@@ -20,14 +20,18 @@ const menu = [
   tile('combined', '内外一体', '/pages/v2/appearance_inToOut'),
 ]
 
-const banner = ['evening', 'sand', 'cabin'].map<AppBanner>((name) => ({
-  image_url: `appimg/banner_${name}.jpg`,
-  image2_url: `appimg/banner_${name}_tall.jpg`,
+/** A colour scheme, photographed. */
+export const scene = (scheme: number, angle: string, size: string) =>
+  `uploads/images/cover/scene/${scheme}_${angle}_${size}.jpg`
+
+/** One car in three colour schemes: what the app is about, before a word is read. */
+const banner = [1010101, 1010102, 1010103].map<AppBanner>((scheme) => ({
+  image_url: scene(scheme, 'cockpit', '1600x1000'),
 }))
 
 export const albums: AlbumRecord[] = [
-  { id: 1, title: '2026 内饰材质与色彩', cover_url: 'appimg/album_material.jpg' },
-  { id: 2, title: '商务座舱改装案例', cover_url: 'appimg/album_van.jpg' },
+  { id: 1, title: '2026 内饰材质与色彩', cover_url: scene(1010103, 'seat', '800x500') },
+  { id: 2, title: '商务座舱改装案例', cover_url: scene(1110101, 'rear', '800x500') },
 ]
 
 export default defineEndpoints<'getAppTpl2' | 'getAlbumList'>({

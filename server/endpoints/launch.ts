@@ -1,5 +1,6 @@
 import type { UpdateInfo } from '../../src/features/update/types'
 import { defineEndpoints, Refusal } from '../endpoint'
+import { scene } from './home'
 
 /** An update on offer, stored by whoever publishes one. */
 export interface Release extends UpdateInfo {
@@ -8,7 +9,7 @@ export interface Release extends UpdateInfo {
 }
 
 export default defineEndpoints<'getAppTpl' | 'checkUpdate2'>({
-  getAppTpl: () => ({ start_image_path: 'appimg/start.jpg' }),
+  getAppTpl: () => ({ start_image_path: scene(1010101, 'cockpit', '1600x1000') }),
 
   checkUpdate2({ body, collection }) {
     const installed = String(body.wgt_version || body.version)

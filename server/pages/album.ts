@@ -1,8 +1,14 @@
-import { albums } from '../endpoints/home'
 import { definePages } from '../endpoint'
+import { albums, scene } from '../endpoints/home'
 import { accountOf } from '../sessions'
+import { findScheme } from '../shop/plans'
 
-const sheets = ['cover', 'seat', 'floor', 'wheel', 'door', 'end']
+const sheets = ['seats', 'cockpit', 'wheel', 'rear', 'seat', 'floor']
+/** Colour schemes that an album shows in turn. */
+const schemes: Record<number, number[]> = {
+  1: [1010101, 1010102, 1010103],
+  2: [1110101, 1110102, 1110103],
+}
 
 /** The e-album that the home shows: a book of double pages, turned by a tap or a swipe. */
 export default definePages({
@@ -10,7 +16,10 @@ export default definePages({
     const album = albums.find(({ id }) => String(id) === query.get('id'))
     if (!album || !accountOf(collection, query.get('sessionKey')))
       return { status: 403, body: '<!doctype html><meta charset="utf-8"><p>画册不存在或登录已失效</p>' }
-    const pictures = sheets.map((sheet) => `/appimg/album_${album.id}_${sheet}.jpg`)
+    const pages = sheets.map((angle, i) => {
+      const scheme = schemes[album.id]![i % 3]!
+      return { picture: `/${scene(scheme, angle, '1600x1000')}`, title: findScheme(scheme)?.title ?? '' }
+    })
     return {
       body: `<!doctype html>
 <html lang="zh-Hans">
@@ -21,10 +30,11 @@ export default definePages({
   body { margin: 0; height: 100vh; background: #0d0d0d; color: #e4e4e4; font: 16px system-ui, sans-serif }
   main { display: flex; height: 100%; overflow: auto hidden; scroll-snap-type: x mandatory; scrollbar-width: none }
   figure { flex: none; box-sizing: border-box; width: 100%; height: 100%; margin: 0; padding: 5vh 6vw 9vh; scroll-snap-align: center }
-  img { width: 100%; height: 100%; object-fit: contain }
+  figure { display: grid; grid-template-rows: 1fr auto; gap: 2vh; text-align: center }
+  img { width: 100%; height: 100%; min-height: 0; object-fit: contain }
   footer { position: fixed; inset: auto 0 2vh; text-align: center; color: #999; pointer-events: none }
 </style>
-<main>${pictures.map((address) => `<figure><img src="${address}" alt="" loading="lazy"></figure>`).join('')}</main>
+<main>${pages.map(({ picture, title }) => `<figure><img src="${picture}" alt="" loading="lazy"><figcaption>${title}</figcaption></figure>`).join('')}</main>
 <footer>${album.title}</footer>
 </html>`,
     }

@@ -37,6 +37,9 @@ function decoded(text: string): string {
   }
 }
 
+/** The server's markup stands in a frame of its own, without scripts. */
+const styled = '<link rel="stylesheet" href="/share_web/look.css">'
+
 const group = ({ title, child = [] }: PartGroup) => html`
   <section>
     <h2>${title}</h2>
@@ -86,7 +89,7 @@ export default definePages({
           ${look.price && html`<p class="price"><small>参考价</small>${money(look.price)}</p>`}
           ${
             look.planList
-              ? html`<iframe sandbox srcdoc="${decoded(look.planList)}" title="清单"></iframe>`
+              ? html`<iframe sandbox srcdoc="${styled + decoded(look.planList)}" title="清单"></iframe>`
               : groups.map(group)
           }
           ${

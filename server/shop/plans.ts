@@ -492,6 +492,7 @@ export function schemesOf(plan: number) {
           is_cube: scheme.tiles === false ? 0 : 1,
           productColorImage: viewsOf(found.car.id).map((view, v) => ({
             view_title: VIEWS[view].title,
+            image: `${id}_${v}`,
             image_path: `${folder}view_${v}.jpg`,
             image_seat_path: '',
             vr_image_path: `${folder}vr_${v}.png`,

@@ -16,7 +16,10 @@ export type CutEnd = { ok: true; archive: Blob } | { ok: false; reason: 'busy' |
 export function createCutter(ui: Pick<EngineUi, 'busy' | 'toast'>) {
   let running = false
 
-  async function run(total: number, cut: (packed: (count: number) => void) => Promise<Blob>): Promise<CutEnd> {
+  async function run(
+    total: number,
+    cut: (packed: (count: number) => void) => Promise<Blob>,
+  ): Promise<CutEnd> {
     if (running) return { ok: false, reason: 'busy' }
     running = true
     let close = ui.busy('切割中')

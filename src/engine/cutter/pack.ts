@@ -12,7 +12,10 @@ export interface CutTarget {
   views_index?: number
 }
 
-async function withCanvas(face: PixelImage, use: (canvas: ReturnType<typeof plainCanvas>['canvas']) => unknown) {
+async function withCanvas(
+  face: PixelImage,
+  use: (canvas: ReturnType<typeof plainCanvas>['canvas']) => unknown,
+) {
   const { canvas, context } = plainCanvas(face.width, face.height)
   context.putImageData(new ImageData(face.data as Uint8ClampedArray<ArrayBuffer>, face.width), 0, 0)
   try {

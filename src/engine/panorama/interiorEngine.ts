@@ -80,3 +80,5 @@ export function createInteriorEngine({ merged = false, ...place }: Place) {
     dispose: own.dispose,
   }
 }
+
+export type InteriorEngine = ReturnType<typeof createInteriorEngine>

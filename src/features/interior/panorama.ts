@@ -20,7 +20,6 @@ export function usePanorama({ engine }: Desk) {
 
   /** For looks that have no pictures. */
   function clear() {
-    if (shown.value === 'nothing') return
     engine.release(shown.value === 'tiles' ? 'tiles' : 'all')
     shown.value = 'nothing'
   }

@@ -1,0 +1,80 @@
+import { setImmediate as breathe } from 'node:timers/promises'
+import sharp from 'sharp'
+import { type Face, FACES } from '../../src/engine/panorama/faces'
+import type { Car } from '../shop/cars'
+import type { Look, PieceKey } from '../shop/parts'
+import { develop, developLayer } from './develop'
+import { palette } from './paint'
+import { type Picture, png, type Studio } from './studio'
+import { zone } from './zones'
+
+/** Where a direction meets the cube: the face, and the place on it from -1 to 1 rightwards and downwards. */
+export function onFace(x: number, y: number, z: number): [face: Face, a: number, b: number] {
+  const [ax, ay, az] = [Math.abs(x), Math.abs(y), Math.abs(z)]
+  if (az >= ax && az >= ay) return z < 0 ? [0, x / az, -y / az] : [2, -x / az, -y / az]
+  if (ax >= ay) return x > 0 ? [1, z / ax, -y / ax] : [3, -z / ax, -y / ax]
+  return y > 0 ? [4, -x / ay, z / ay] : [5, -x / ay, -z / ay]
+}
+
+/** A part of an unrolled picture: the whole is `width` pixels wide and half as high. */
+export interface Unrolled {
+  width: number
+  area?: { x: number; y: number; width: number; height: number }
+  /** Only these pieces, transparent elsewhere. */
+  pieces?: PieceKey[]
+}
+
+/** The view all around as one picture: ahead in its middle, straight up at its top edge. */
+export async function panorama(
+  studio: Studio,
+  car: Car,
+  look: Look,
+  view: number,
+  { width, area = { x: 0, y: 0, width, height: width / 2 }, pieces }: Unrolled,
+): Promise<Picture> {
+  const shots = await Promise.all(FACES.map((face) => studio.face(car, view, face)))
+  const side = shots[0]!.width
+  const channels = pieces ? 4 : 3
+  const zones = new Set(pieces?.map(zone))
+  const colours = palette(car.stock, look)
+  const faces: (Buffer | undefined)[] = []
+  const faceAt = (face: Face) =>
+    (faces[face] ??= pieces
+      ? developLayer(shots[face]!, colours, palette(car.stock, {}), zones)
+      : develop(shots[face]!, colours))
+
+  const result = Buffer.alloc(area.width * area.height * channels)
+  const colour = [0, 0, 0, 0]
+  for (let row = 0, to = 0; row < area.height; row++) {
+    if (row % 64 === 0) await breathe()
+    const rise = Math.PI * (0.5 - (area.y + row + 0.5) / (width / 2))
+    const [high, flat] = [Math.sin(rise), Math.cos(rise)]
+    for (let column = 0; column < area.width; column++, to += channels) {
+      const turn = 2 * Math.PI * ((area.x + column + 0.5) / width - 0.5)
+      const [face, a, b] = onFace(Math.sin(turn) * flat, high, -Math.cos(turn) * flat)
+      const pixels = faceAt(face)
+      const px = Math.min(side - 1, Math.max(0, ((a + 1) / 2) * side - 0.5))
+      const py = Math.min(side - 1, Math.max(0, ((b + 1) / 2) * side - 0.5))
+      const [i, j] = [px | 0, py | 0]
+      const [fx, fy] = [px - i, py - j]
+      colour.fill(0)
+      for (let corner = 0; corner < 4; corner++) {
+        const [dx, dy] = [corner & 1, corner >> 1]
+        const weight = (dx ? fx : 1 - fx) * (dy ? fy : 1 - fy)
+        if (!weight) continue
+        const from = ((j + dy) * side + i + dx) * channels
+        const cover = pieces ? (weight * pixels[from + 3]!) / 255 : weight
+        for (let c = 0; c < 3; c++) colour[c]! += cover * pixels[from + c]!
+        colour[3]! += cover
+      }
+      if (!colour[3]) continue
+      for (let c = 0; c < 3; c++) result[to + c] = Math.round(colour[c]! / colour[3]!)
+      if (pieces) result[to + 3] = Math.round(colour[3]! * 255)
+    }
+  }
+  if (pieces) return { body: await png(result, area.width, area.height), type: 'image/png' }
+  const body = await sharp(result, { raw: { width: area.width, height: area.height, channels: 3 } })
+    .jpeg({ quality: 90, chromaSubsampling: '4:4:4' })
+    .toBuffer()
+  return { body, type: 'image/jpeg' }
+}

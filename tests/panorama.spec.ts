@@ -1,0 +1,342 @@
+import { unzipSync } from 'fflate'
+import { expect, test } from './app'
+import {
+  difference,
+  DIRECTIONS,
+  folder,
+  hueLook,
+  lookTowards,
+  openPanorama,
+  schemeLook,
+  state,
+} from './panoramaView'
+
+const CARAMEL = 1010101
+const WINE = 1010102
+/** Shares of points that may differ: outlines, and more of them while the picture is soft. */
+const SHARP = 0.1
+const SOFT = 0.25
+
+const tiles = (scheme: number) => `${folder}10101/${scheme}/0/cube_*`
+const swipe = async (page: import('@playwright/test').Page, dx: number, dy = 0) => {
+  await page.mouse.move(640, 400)
+  await page.mouse.down()
+  await page.mouse.move(640 + dx, 400 + dy, { steps: 6 })
+  await page.mouse.up()
+}
+
+test('the interior is there in every direction, first soft, then sharp', async ({ page }) => {
+  test.slow()
+  await openPanorama(page)
+  const look = schemeLook(CARAMEL)
+  for (const [name, direction] of Object.entries(DIRECTIONS)) {
+    await lookTowards(page, direction)
+    expect(await difference(page, look), `${name}, soft`).toBeLessThan(SOFT)
+    await page.evaluate(() => window.engine.panorama.sharpen())
+    expect(await difference(page, look), `${name}, sharp`).toBeLessThan(SHARP)
+  }
+})
+
+test('only what is in view is fetched, when a drag ends, and never twice', async ({ page, shop }) => {
+  await openPanorama(page)
+  expect(await shop.requests(tiles(CARAMEL))).toEqual([])
+  const fetched = async () => {
+    await expect.poll(async () => (await state(page)).loading.length).toBe(0)
+    return (await shop.requests(tiles(CARAMEL), 1)).map(({ path }) => path.split('cube_')[1]!)
+  }
+  await swipe(page, 60)
+  const first = await fetched()
+  expect([...first].sort()).toEqual((await state(page)).sharp)
+  // Behind the viewer lies face 2.
+  expect(first.filter((name) => name.startsWith('2_'))).toEqual([])
+  await swipe(page, 300)
+  const all = await fetched()
+  expect(all.length).toBeGreaterThan(first.length)
+  expect(new Set(all).size).toBe(all.length)
+})
+
+test('another scheme chosen while tiles still come replaces the view whole', async ({ page, shop }) => {
+  await openPanorama(page)
+  const held = await shop.hold(tiles(CARAMEL), 999)
+  await swipe(page, 60)
+  await held.arrived(1)
+  await page.waitForFunction(() => {
+    const { x } = window.engine.panorama.pose.position
+    const { still } = window as { still?: number }
+    Object.assign(window, { still: x })
+    return x === still
+  })
+  const pose = () => page.evaluate(() => window.engine.panorama.pose)
+  const before = await pose()
+  await page.getByRole('button', { name: '酒红' }).click()
+  await expect.poll(async () => (await state(page)).sharp.length).toBeGreaterThan(0)
+  await held.release()
+  await expect.poll(async () => (await state(page)).loading.length).toBe(0)
+  expect(await difference(page, schemeLook(WINE))).toBeLessThan(SHARP)
+  const after = await pose()
+  for (const axis of ['x', 'y', 'z'] as const)
+    expect(after.position[axis]).toBeCloseTo(before.position[axis], 2)
+})
+
+test('of two schemes chosen quickly the last one shows, however late the first arrives', async ({
+  page,
+  shop,
+}) => {
+  await openPanorama(page)
+  const held = await shop.hold(`${folder}10101/${WINE}/0/vague_*`, 6)
+  await page.getByRole('button', { name: '酒红' }).click({ force: true })
+  await held.arrived(1)
+  const ends = page.evaluate((cdn) => {
+    const view = (id: number) => ({ img_path: `${cdn}${id}/0/cube_`, img_vague: `${cdn}${id}/0/vague_` })
+    return Promise.all([window.engine.swap(view(1010102)), window.engine.swap(view(1010103))])
+  }, `${shop.origin}/${folder}10101/`)
+  await held.release()
+  expect(await ends).toEqual(['overtaken', 'shown'])
+  await page.evaluate(() => window.engine.panorama.sharpen())
+  expect(await difference(page, schemeLook(1010103))).toBeLessThan(SHARP)
+})
+
+test('a scheme without pictures says so and leaves the view usable', async ({ page, shop }) => {
+  await openPanorama(page)
+  await shop.break(`${folder}10101/${WINE}/0/vague_2.jpg`, 404)
+  await page.getByRole('button', { name: '酒红' }).click()
+  await expect(page.getByText('暂无效果图')).toBeVisible()
+  await expect(page.getByText('加载中')).toBeHidden()
+  expect(await difference(page, schemeLook(CARAMEL))).toBeLessThan(SOFT)
+  await page.getByRole('button', { name: '象牙白' }).click()
+  await expect.poll(async () => (await state(page)).sharp.length).toBeGreaterThan(0)
+})
+
+test('drawing rests half a minute after the last drag, and wakes for a drag or the rotation', async ({
+  page,
+}) => {
+  await page.clock.install()
+  await openPanorama(page)
+  const isDrawing = async () => (await state(page)).drawing
+  await swipe(page, 60)
+  await page.clock.runFor(29_000)
+  expect(await isDrawing()).toBe(true)
+  await page.clock.runFor(2000)
+  expect(await isDrawing()).toBe(false)
+  await swipe(page, 60)
+  expect(await isDrawing()).toBe(true)
+  await page.clock.runFor(31_000)
+  expect(await isDrawing()).toBe(false)
+
+  const x = () => page.evaluate(() => window.engine.panorama.pose.position.x)
+  const before = await x()
+  await page.getByRole('button', { name: '旋转' }).click()
+  await page.clock.runFor(31_000)
+  expect(await isDrawing()).toBe(true)
+  expect(await x()).not.toBeCloseTo(before, 3)
+})
+
+test('one step of the wheel is one degree, also after the engine was opened again', async ({ page }) => {
+  await openPanorama(page)
+  for (let i = 0; i < 2; i++) {
+    await page.getByRole('button', { name: '重启' }).click()
+    await page.waitForFunction(() => window.engine.panorama.state.look)
+  }
+  const fov = () => page.evaluate(() => window.engine.panorama.pose.fov)
+  await page.mouse.move(640, 300)
+  await page.mouse.wheel(0, -100)
+  await expect.poll(fov).toBe(89)
+  await page.mouse.wheel(0, 100)
+  await page.mouse.wheel(0, 100)
+  await expect.poll(fov).toBe(90)
+  await expect(page.locator('canvas')).toHaveCount(1)
+})
+
+const SEATS = 101010805
+const GREEN_SEATS = 101010818
+const ZONES = [101010402, SEATS, 101010103]
+
+test('zones lie over the bare interior; one that misses a face lets it show through', async ({
+  page,
+  shop,
+}) => {
+  await openPanorama(page)
+  await shop.break(`${folder}10101/hue/${SEATS}/0/cube0.png`, 404)
+  await page.getByRole('button', { name: '色区' }).click()
+  await expect.poll(async () => (await state(page)).look).toBe('o_psv_diy')
+  await expect(page.getByText('正在切换色区搭配数据')).toBeHidden()
+  await lookTowards(page, DIRECTIONS.ahead!)
+  expect(await difference(page, hueLook(ZONES[0]!, ZONES[2]!))).toBeLessThan(SHARP)
+  await lookTowards(page, DIRECTIONS.behind!)
+  expect(await difference(page, hueLook(...ZONES))).toBeLessThan(SHARP)
+})
+
+for (const late of [false, true])
+  test(`a zone colour with a missing face changes nothing, the face failing ${late ? 'last' : 'first'}`, async ({
+    page,
+    shop,
+  }) => {
+    await openPanorama(page)
+    await page.getByRole('button', { name: '色区' }).click()
+    await expect.poll(async () => (await state(page)).look).toBe('o_psv_diy')
+    await expect(page.getByText('正在切换色区搭配数据')).toBeHidden()
+    const face = (n: string) => `${folder}10101/hue/${GREEN_SEATS}/0/cube${n}.png`
+    await shop.break(face('5'), 404)
+    const held = await shop.hold(late ? face('5') : face('0'))
+    await page.getByRole('button', { name: '松针绿座椅' }).click()
+    await held.arrived()
+    await held.release()
+    await expect(page.getByText('图片加载失败')).toBeVisible()
+    await lookTowards(page, DIRECTIONS.behind!)
+    expect(await difference(page, hueLook(...ZONES))).toBeLessThan(SHARP)
+
+    await page.getByRole('button', { name: '松针绿座椅' }).click()
+    await expect.poll(() => difference(page, hueLook(ZONES[0]!, GREEN_SEATS, ZONES[2]!))).toBeLessThan(SHARP)
+  })
+
+test('in merged mode a missing colour does not spoil the next swap', async ({ page, shop }) => {
+  await openPanorama(page, '?merged')
+  const zone = (id: number) => `${shop.origin}/${folder}10101/hue/${id}/0/`
+  const swap = (key: string, id: number) =>
+    page.evaluate(([key, prefix]) => window.engine.swapLayer(key!, prefix!, 'part'), [key, `${zone(id)}cube`])
+  const layers = [
+    { key: 'bg_imgs', value: `${shop.origin}/${folder}interior/1011/0/cube_` },
+    ...ZONES.map((id, i) => ({ key: `part${i}`, value: zone(id) })),
+  ]
+  expect(await page.evaluate((layers) => window.engine.showLayers(layers, 'diy'), layers)).toBe(true)
+  expect((await state(page)).look).toBe('ios_diy_mesh')
+  expect(await swap('part0', 404)).toBe(false)
+  await expect(page.getByText('加载失败,数据缺失')).toBeVisible()
+  expect(await swap('part1', GREEN_SEATS)).toBe(true)
+  await lookTowards(page, DIRECTIONS.behind!)
+  expect(await difference(page, hueLook(ZONES[0]!, GREEN_SEATS, ZONES[2]!))).toBeLessThan(SHARP)
+})
+
+test('a packed look opens again as tiles and shows what was on screen', async ({ page, shop }) => {
+  await openPanorama(page)
+  await page.getByRole('button', { name: '色区' }).click()
+  await expect.poll(async () => (await state(page)).look).toBe('o_psv_diy')
+  const archive = await page.evaluate(async () => {
+    const archive = await window.engine.packLook({
+      userId: 15,
+      shareId: 96,
+      viewIndex: 0,
+      size: '6k',
+      isDiy: false,
+      isHd: false,
+      layers: [],
+    })
+    const bytes = new Uint8Array(await (archive as Blob).arrayBuffer())
+    let text = ''
+    for (const byte of bytes) text += String.fromCharCode(byte)
+    return btoa(text)
+  })
+  const files = Object.entries(unzipSync(Buffer.from(archive, 'base64')))
+  expect(files.filter(([name]) => name.endsWith('/')).map(([name]) => name)).toEqual([
+    '15/',
+    '15/96/',
+    '15/96/0/',
+  ])
+  const pictures = files.filter(([name]) => /^15\/96\/0\/(vague_\d|cube_\d_\d_\d)\.jpg$/.test(name))
+  expect(pictures).toHaveLength(390)
+  await Promise.all(
+    pictures.map(([name, body]) => shop.store(`uploads/images/share/${name}`, Buffer.from(body))),
+  )
+
+  const saved = `${shop.origin}/uploads/images/share/15/96/0/`
+  await page.evaluate(
+    (saved) => window.engine.swap({ img_path: `${saved}cube_`, img_vague: `${saved}vague_` }),
+    saved,
+  )
+  expect((await state(page)).look).toBe('o_psv')
+  for (const direction of [DIRECTIONS.ahead!, DIRECTIONS.behind!]) {
+    await lookTowards(page, direction)
+    await page.evaluate(() => window.engine.panorama.sharpen())
+    expect(await difference(page, hueLook(...ZONES))).toBeLessThan(SHARP)
+  }
+})
+
+for (const isOld of [false, true])
+  test(`the bare interior stands beside the look and turns with it${isOld ? ', in old web views too' : ''}`, async ({
+    page,
+  }) => {
+    if (isOld)
+      await page.addInitScript(() =>
+        Reflect.deleteProperty(HTMLCanvasElement.prototype, 'transferControlToOffscreen'),
+      )
+    await openPanorama(page)
+    await page.getByRole('button', { name: '对比' }).click()
+    await expect(page.locator('canvas')).toHaveCount(2)
+    await expect(page.getByText('加载中')).toBeHidden()
+    expect(page.workers()).toHaveLength(isOld ? 0 : 1)
+    // On the bare half: it turns the look as well.
+    await page.mouse.move(200, 300)
+    await page.mouse.down()
+    await page.mouse.move(500, 350, { steps: 6 })
+    await page.mouse.up()
+    await expect
+      .poll(() => difference(page, {}, { left: 0, width: 640 }), { message: 'bare half' })
+      .toBeLessThan(SHARP)
+    expect(await difference(page, schemeLook(CARAMEL), { left: 640, width: 640 })).toBeLessThan(SOFT)
+
+    await page.getByRole('button', { name: '对比' }).click()
+    await expect(page.locator('canvas')).toHaveCount(1)
+    expect(page.workers()).toHaveLength(0)
+    expect(await difference(page, schemeLook(CARAMEL))).toBeLessThan(SOFT)
+  })
+
+test('without a bare interior to compare with, the view stays whole', async ({ page, shop }) => {
+  await openPanorama(page)
+  await shop.break(`${folder}interior/1011/0/cube_3.jpg`, 404)
+  await page.getByRole('button', { name: '对比' }).click()
+  await expect(page.getByText('该方案暂无对比数据')).toBeVisible()
+  await expect(page.locator('canvas')).toHaveCount(1)
+})
+
+test('a snapshot has its exact size and shows the view', async ({ page }) => {
+  await openPanorama(page)
+  for (const [size, width, height] of [
+    ['share', 1600, 900],
+    ['cover', 600, 323],
+  ] as const) {
+    const picture = await page.evaluate(async (size) => {
+      const image = new Image()
+      image.src = await window.engine.snapshot(size)
+      await image.decode()
+      document.body.append(image)
+      image.style.cssText = 'position:fixed;inset:0;width:1280px;height:720px;z-index:9'
+      return [image.naturalWidth, image.naturalHeight]
+    }, size)
+    expect(picture).toEqual([width, height])
+  }
+})
+
+test('many looks need no more memory than the first', async ({ page }) => {
+  await openPanorama(page)
+  const memory = async () => (await state(page)).memory
+  const change = async () => {
+    for (const name of ['酒红', '色区', '高清', '焦糖棕']) {
+      await page.getByRole('button', { name, exact: true }).click({ force: true })
+      await page.waitForFunction(() => document.querySelectorAll('canvas').length === 1)
+      await expect
+        .poll(async () => (await state(page)).look)
+        .toBe({ 色区: 'o_psv_diy', 高清: 'o_compose_psv' }[name] ?? 'o_psv')
+    }
+    await expect.poll(async () => (await state(page)).loading.length).toBe(0)
+  }
+  await change()
+  const first = await memory()
+  for (let i = 0; i < 4; i++) await change()
+  expect(await memory()).toEqual(first)
+})
+
+test('the look comes back after the tablet took the graphics context away', async ({ page }) => {
+  await openPanorama(page)
+  await page.getByRole('button', { name: '色区' }).click()
+  await expect.poll(async () => (await state(page)).look).toBe('o_psv_diy')
+  await expect(page.getByText('正在切换色区搭配数据')).toBeHidden()
+  await lookTowards(page, DIRECTIONS.behind!)
+  await page.evaluate(async () => {
+    const context = document.querySelector('canvas')!.getContext('webgl2')!
+    const loss = context.getExtension('WEBGL_lose_context')!
+    loss.loseContext()
+    await new Promise((resolve) => setTimeout(resolve, 200))
+    loss.restoreContext()
+  })
+  await expect.poll(() => difference(page, hueLook(...ZONES))).toBeLessThan(SHARP)
+})

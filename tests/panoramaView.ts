@@ -1,0 +1,87 @@
+import type { Page } from '@playwright/test'
+import sharp from 'sharp'
+import { PerspectiveCamera, Vector3 } from 'three'
+import type { InteriorEngine } from '../src/engine/panorama/interiorEngine'
+import { colourAt } from '../server/car'
+import type { Look } from '../server/shop/parts'
+import { findHue, findScheme } from '../server/shop/plans'
+
+declare global {
+  interface Window {
+    /** The engine of the developers' panorama page. */
+    engine: InteriorEngine
+  }
+}
+
+export const CAR = 101
+export const folder = `uploads/images/product/${CAR}/`
+export const schemeLook = (id: number) => findScheme(id)!.look
+export const hueLook = (...ids: number[]): Look => Object.assign({}, ...ids.map((id) => findHue(id)!.look))
+
+export const state = (page: Page) => page.evaluate(() => window.engine.panorama.state)
+
+export async function openPanorama(page: Page, query = '') {
+  await page.goto(`/static/panorama.html${query}`)
+  await page.waitForFunction(() => window.engine?.panorama.state.look)
+}
+
+type Direction = [x: number, y: number, z: number]
+/** Slightly off the axes: straight up and down, the turn of the picture would be left to chance. */
+export const DIRECTIONS: Record<string, Direction> = {
+  ahead: [0, 0, -1],
+  right: [1, 0, 0],
+  behind: [0, 0, 1],
+  left: [-1, 0, 0],
+  up: [0, 1, -0.05],
+  down: [0, -1, -0.05],
+}
+
+export const lookTowards = (page: Page, direction: Direction) =>
+  page.evaluate(([x, y, z]) => {
+    const length = Math.hypot(x, y, z)
+    const at = { x: 1 - x / length, y: -1 - y / length, z: -z / length }
+    window.engine.pose({ position: at, fov: 90 })
+  }, direction)
+
+interface Part {
+  left: number
+  width: number
+}
+
+/**
+ * How far a part of the screen is from what the sample car shows there: the share of points whose colour
+ * differs visibly. Edges fall a little differently once a picture was scaled, so it is rarely nothing.
+ */
+export async function difference(
+  page: Page,
+  look: Look,
+  { left, width }: Part = { left: 0, width: 1280 },
+  viewpoint = 0,
+) {
+  const height = 800
+  const { data, info } = await sharp(await page.screenshot())
+    .removeAlpha()
+    .raw()
+    .toBuffer({ resolveWithObject: true })
+  const { position, fov } = await page.evaluate(() => window.engine.panorama.pose)
+  const camera = new PerspectiveCamera(fov, width / height, 1, 10)
+  camera.position.set(position.x, position.y, position.z)
+  camera.lookAt(1, -1, 0)
+  camera.position.set(0, 0, 0)
+  camera.updateMatrixWorld()
+
+  let points = 0
+  let wrong = 0
+  for (let x = 0.05; x < 1; x += 0.1)
+    // The lowest part is covered by the page's buttons.
+    for (let y = 0.05; y < 0.9; y += 0.1) {
+      const { x: dx, y: dy, z: dz } = new Vector3(2 * x - 1, 1 - 2 * y, 0.5).unproject(camera)
+      const { rgb: wanted } = await colourAt(CAR, look, viewpoint, [dx, dy, dz], {
+        cacheDir: '.data/pictures',
+      })
+      const pixel = (Math.floor(y * height) * info.width + Math.floor(left + x * width)) * info.channels
+      points++
+      if (wanted.some((value, i) => Math.abs(value - data[pixel + i]!) > 16)) wrong++
+    }
+  return wrong / points
+}

@@ -1,0 +1,179 @@
+import type { Locator, Page } from '@playwright/test'
+import jsQR from 'jsqr'
+import sharp from 'sharp'
+import type { PartGroup, PlanListContent, VrShareContent } from '../src/features/share/content'
+import { expect, test as base } from './app'
+import type { Shop } from './shop'
+
+type Open = (route: string, query: Record<string, unknown>) => Promise<Locator>
+
+/** Opens a page as a tile of the home does, with the values that an editor hands over. */
+const test = base.extend<{ open: Open }>({
+  open: ({ page, shop, signIn, openApp }, use) =>
+    use(async (route, query) => {
+      const pairs = Object.entries(query).map(([key, value]) => `${key}=${encodeURIComponent(textOf(value))}`)
+      const tile = { title: '打开', image_path: '', link: `/${route}?${pairs.join('&')}` }
+      const menu = [tile, { ...tile, title: '其他' }]
+      await shop.answer('getAppTpl2', { column: [], template: { menu }, banner: [] })
+      await signIn(page)
+      await openApp(page)
+      await page.getByRole('button', { name: '打开' }).click()
+      return page.locator(`[data-route="${route}"]`)
+    }),
+})
+const textOf = (value: unknown) => (typeof value === 'string' ? value : JSON.stringify(value))
+
+const choice = (part: string, colour = '焦糖棕') => ({
+  ...{ attr_name3: 'qz', attr_title3: part, attr_title4: '沐岚NAPPA', attr_title5: colour },
+})
+const seats: PartGroup = { named: 'zd', title: '座椅', show: true, child: [choice('前排主体')] }
+
+/** A look as the interior editor stores it before it hands over. */
+async function storedLook(shop: Shop, more: Partial<VrShareContent> = {}) {
+  const content = {
+    ...{ merge_img: `${shop.origin}/appimg/muban_1.jpg`, list_arr: [seats], type: 'bestColor', price: 12800 },
+    ...{ plan_title: '行政系列 典藏版', brand_car_title: '云栈 V9', columnAuth: 'vr', ...more },
+  }
+  const record = { user_id: 101, product_id: 111, plan_id: 1, content: JSON.stringify(content), key: 'look' }
+  const { id } = await shop.insert('shares', record)
+  const company = '车 & 享 #1 100%+改装有限公司上海分店'
+  return { share_id: id, content, company, phone: '13800000001', plan_title: content.plan_title }
+}
+const stored = async (shop: Shop, id: number) =>
+  JSON.parse(
+    (await shop.records<{ id: number; content: string }>('shares')).find((s) => s.id === id)!.content,
+  )
+
+async function scan(picture: Buffer): Promise<string | undefined> {
+  const { data, info } = await sharp(picture).ensureAlpha().raw().toBuffer({ resolveWithObject: true })
+  return jsQR(new Uint8ClampedArray(data), info.width, info.height)?.data
+}
+const scanOnScreen = async (page: Page) => {
+  const code = page.getByRole('dialog').getByRole('img', { name: '二维码' })
+  await expect.poll(async () => scan(await code.screenshot())).toBeTruthy()
+  return (await scan(await code.screenshot()))!
+}
+/** The picture that a scanned download code offers. */
+const offered = (shop: Shop, address: string) => {
+  const start = `${shop.origin}/share_web/downloadImg.html?img_path=${shop.origin}/`
+  expect(address.startsWith(start)).toBe(true)
+  return shop.file(address.slice(start.length))
+}
+const says = (page: Page, text: string) =>
+  expect(page.getByRole('status').filter({ hasText: text })).toBeVisible()
+
+test('a poster is kept on the customer’s phone, and its scan code opens the look', async ({
+  page,
+  shop,
+  open,
+}) => {
+  const sheet = await open('pages/v2/share', { ...(await storedLook(shop)), shareType: 0 })
+  await sheet.getByRole('radio', { name: '模板 2' }).click()
+  await sheet.getByRole('button', { name: '保存图片' }).click()
+  const poster = (await offered(shop, await scanOnScreen(page)))!
+  expect(await sharp(poster).metadata()).toMatchObject({ width: 1024, height: 624, format: 'jpeg' })
+
+  await page.goto((await scan(poster))!)
+  await expect(page.getByRole('heading', { name: '行政系列 典藏版' })).toBeVisible()
+  await expect(page.getByText('沐岚NAPPA · 焦糖棕')).toBeVisible()
+})
+
+test('a list of forty rows is whole and stands in the share', async ({ page, shop, open }) => {
+  const child = Array.from({ length: 40 }, (_, i) => choice(`部位${i + 1}`))
+  const look = await storedLook(shop, { list_arr: [{ ...seats, child }] })
+  const sheet = await open('pages/v2/share', { ...look, shareType: 1 })
+  await sheet.getByRole('button', { name: '保存图片' }).click()
+  const address = await scanOnScreen(page)
+  const list = (await offered(shop, address))!
+  const { width, height } = await sharp(list).metadata()
+  expect(width).toBe(984)
+  expect(height).toBeGreaterThan((984 * 312) / 512 + 40 * 80 + 164)
+  // The scan code ends the list: it can only be read when nothing was cut off.
+  const end = await sharp(list)
+    .extract({ left: 600, top: height - 300, width: 384, height: 300 })
+    .toBuffer()
+  expect(await scan(end)).toContain('/share_web/index.html?s=look')
+  expect(address).toContain((await stored(shop, look.share_id)).list_path)
+})
+
+for (const { step, broken, says: word } of [
+  {
+    step: 'a refused scan code',
+    broken: (shop: Shop) => shop.refuse('shareQrcode', 0, '分享已过期'),
+    says: '分享已过期',
+  },
+  {
+    step: 'an upload without a path',
+    broken: (shop: Shop) => shop.answer('upload', {}),
+    says: '生成失败，请重新生成',
+  },
+  {
+    step: 'a missing snapshot',
+    broken: (shop: Shop) => shop.break('appimg/muban_1.jpg', 404),
+    says: '生成失败，请重新生成',
+  },
+])
+  test(`${step} is told, and the list can be made again`, async ({ page, shop, open }) => {
+    await broken(shop)
+    const look = await storedLook(shop)
+    const sheet = await open('pages/v2/share', { ...look, shareType: 1 })
+    await says(page, word)
+    expect((await stored(shop, look.share_id)).list_path).toBeUndefined()
+    await sheet.getByRole('button', { name: '重新生成' }).click()
+    await expect(sheet.getByRole('button', { name: '生成订单' })).toBeVisible()
+  })
+
+test('an inventory is stored as a picture, ordered, paid on the phone and shown as its order code', async ({
+  page,
+  shop,
+  open,
+}) => {
+  const planList =
+    '<table><tr><td>100% 头层皮 &amp; 丝圈</td></tr></table><img src="x" onerror="window.harmed = true">'
+  const look = await storedLook(shop, { type: 'planList', planList: encodeURIComponent(planList) })
+  const sheet = await open('pages/v2/planShare', { ...look, shareType: 2 })
+  await expect(sheet.getByText('100% 头层皮 & 丝圈')).toBeVisible()
+  await page.getByRole('button', { name: '确认支付' }).click()
+  expect(await page.evaluate(() => 'harmed' in window)).toBe(false)
+  const { list_path, ...rest } = await stored(shop, look.share_id)
+  expect(rest.planList).toBe(planList)
+  expect(await shop.file(new URL(list_path).pathname.slice(1))).toBeTruthy()
+
+  const phone = await page.context().newPage()
+  await phone.goto(await scanOnScreen(page))
+  await phone.getByRole('button', { name: '确认支付' }).click()
+  await expect(phone.getByText('已支付')).toBeVisible()
+  await says(page, '支付成功')
+  const [order] = await shop.records<{ order_no: string }>('orders')
+  await expect.poll(() => scanOnScreen(page)).toBe(`odd${order!.order_no}`)
+  await page.getByRole('button', { name: '关闭' }).click()
+  await expect(sheet).toHaveCount(0)
+})
+
+test('a firm’s inventory is stored by the page itself; without a share an order is refused with a reason', async ({
+  page,
+  shop,
+  open,
+}) => {
+  const planContent: Partial<PlanListContent> = {
+    ...{
+      merge_img: `${shop.origin}/appimg/muban_1.jpg`,
+      planTitle: '典藏版',
+      planList: '%3Cp%3E50%25%3C%2Fp%3E',
+    },
+    ...{ product_id: 111, plan_id: 1, type: 'planList' },
+  }
+  await shop.refuse('createShare', 0, '方案已下架')
+  const refused = await open('pages/chyu/planShare', { planContent })
+  await says(page, '方案已下架')
+  await refused.getByRole('button', { name: '提交订单' }).click()
+  await says(page, '分享不存在')
+
+  const sheet = await open('pages/chyu/planShare', { planContent })
+  await expect(sheet.getByRole('img', { name: '二维码' })).toBeVisible()
+  await sheet.getByRole('button', { name: '提交订单' }).click()
+  await says(page, '提交成功')
+  await sheet.getByRole('button', { name: '保存清单' }).click()
+  expect(await offered(shop, await scanOnScreen(page))).toBeTruthy()
+  expect(await shop.records('shares')).toMatchObject([{ product_id: 111, plan_id: 1 }])
+})
