@@ -1,0 +1,32 @@
+import { expect, test } from './app'
+import { difference, DIRECTIONS, lookTowards, schemeLook, state } from './panoramaView'
+
+test('a panorama that was cut and uploaded opens again as the same view', async ({ page, shop, baseURL }) => {
+  test.setTimeout(120_000)
+  const key = await shop.signIn('13800000001')
+  await page.addInitScript((text) => localStorage.setItem('sessionKey', text), key)
+  // At this address a page outside the app keeps a session of its own.
+  await page.goto(`${baseURL!.replace('127.0.0.1', 'localhost')}/static/oViewer.html`)
+  await page.waitForFunction(() => window.engine?.panorama.state.look)
+  const reopened = page.waitForResponse(/1010102\/0\/cube_0_3_3\.jpg/, { timeout: 90_000 })
+  await page.getByRole('button', { name: '切图并上传' }).tap()
+  await reopened
+  // The second scheme now shows the first one's colours.
+  for (const direction of Object.values(DIRECTIONS)) {
+    await lookTowards(page, direction)
+    await page.evaluate(() => window.engine.panorama.sharpen())
+    await expect.poll(async () => (await state(page)).loading.length).toBe(0)
+    expect(await difference(page, schemeLook(1010101))).toBeLessThan(0.1)
+  }
+  expect(await difference(page, schemeLook(1010102))).toBeGreaterThan(0.1)
+})
+
+test('a panorama that can’t be cut says so and leaves the view usable', async ({ page }) => {
+  await page.route(/view_0\.jpg/, (route) => route.fulfill({ status: 404 }))
+  await page.goto('/static/oViewer.html')
+  await page.waitForFunction(() => window.engine?.panorama.state.look)
+  await page.getByRole('button', { name: '切图并上传' }).tap()
+  await expect(page.getByText('全景图切割失败，请重试')).toBeVisible()
+  await expect(page.getByText('切割中')).toBeHidden()
+  await expect(page.getByRole('button', { name: '切图并上传' })).toBeEnabled()
+})
