@@ -4,6 +4,18 @@ import vue from 'eslint-plugin-vue'
 import globals from 'globals'
 import ts from 'typescript-eslint'
 
+/** Keeps a room free of others. Types may come from everywhere. */
+const closed = (room, others) => ({
+  files: [room],
+  rules: {
+    'no-restricted-imports': 'off',
+    '@typescript-eslint/no-restricted-imports': [
+      'error',
+      { patterns: [{ group: others.map((name) => `@/${name}`), allowTypeImports: true }] },
+    ],
+  },
+})
+
 export default ts.config(
   { ignores: ['dist', '.data', 'test-results', 'playwright-report'] },
   js.configs.recommended,
@@ -19,19 +31,18 @@ export default ts.config(
       '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_' }],
     },
   },
-  // Rooms that every side uses must stay free of the app's side.
-  {
-    files: ['src/base/**', 'src/engine/**', 'src/settings/**', 'src/kit/**'],
-    rules: {
-      'no-restricted-imports': [
-        'error',
-        { patterns: ['@/features/*', '@/plugins/*', '@/o-tools/*', '@/web/*', '@/net/*', '@/pages/*'] },
-      ],
-    },
-  },
-  {
-    files: ['src/web/**', 'src/static/**'],
-    rules: { 'no-restricted-imports': ['error', { patterns: ['@/plugins/*', '@/o-tools/*', '@/pages/*'] }] },
-  },
+  closed('src/{base,engine,kit,settings}/**', [
+    'features',
+    'pages',
+    'components',
+    'plugins',
+    'o-tools',
+    'web',
+    'net',
+  ]),
+  closed('src/net/**', ['features', 'pages', 'components', 'plugins', 'o-tools', 'web', 'kit']),
+  // Web pages run in a frame of their own: what belongs to the app would exist there a second time, and empty.
+  closed('src/{web,static}/**', ['pages', 'components', 'plugins', 'o-tools', 'kit']),
+  closed('src/features/interior/**', ['pages', 'plugins', 'o-tools', 'kit']),
   prettier,
 )

@@ -15,6 +15,8 @@ export default defineConfig({
   define: { 'import.meta.env.VITE_VERSION': JSON.stringify(version.replace(/(\.0)+$/, '')) },
   resolve: { alias: { '@': resolve(root, 'src') } },
   plugins: [vue(), webPages(), serviceWorker(), sizeReport()],
+  // Libraries that only web pages use are prepared at the start too, or the first of them reloads the whole app.
+  optimizeDeps: { entries: ['index.html', 'src/static/*.vue'] },
   css: { postcss: { plugins: [upxUnit()] } },
   build: {
     target: 'es2022',

@@ -1,9 +1,9 @@
 // Makes a fresh checkout ready: packages, and for browser tests a Chromium. Plain Node, nothing installed yet.
-import { execFileSync, spawnSync } from 'node:child_process'
-import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { spawnSync } from 'node:child_process'
+import { existsSync, readFileSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
 
-process.chdir(new URL('..', import.meta.url).pathname)
+process.chdir(fileURLToPath(new URL('..', import.meta.url)))
 
 const [major, minor] = process.versions.node.split('.').map(Number)
 if (major < 20 || (major === 20 && minor < 19)) {
@@ -11,34 +11,38 @@ if (major < 20 || (major === 20 && minor < 19)) {
   process.exit(1)
 }
 
-const mark = 'node_modules/.ready'
-const wanted = createHash('sha256').update(readFileSync('package-lock.json')).digest('hex')
-if (!existsSync(mark) || readFileSync(mark, 'utf8') !== wanted) {
+/** npm keeps a list of what it installed beside the packages. */
+function hasPackages() {
+  const installed = 'node_modules/.package-lock.json'
+  if (!existsSync(installed)) return false
+  const [wanted, present] = ['package-lock.json', installed].map(
+    (file) => JSON.parse(readFileSync(file, 'utf8')).packages,
+  )
+  return Object.entries(wanted).every(
+    ([path, { version, optional }]) => !path || optional || present[path]?.version === version,
+  )
+}
+
+if (!hasPackages()) {
   console.log('Installing packages ...')
-  const npm = spawnSync('npm', ['ci'], { stdio: 'inherit', shell: process.platform === 'win32' })
-  if (npm.status !== 0) process.exit(npm.status ?? 1)
-  mkdirSync('node_modules', { recursive: true })
-  writeFileSync(mark, wanted)
+  const { status } = spawnSync('npm', ['ci'], { stdio: 'inherit', shell: process.platform === 'win32' })
+  if (status !== 0) process.exit(status ?? 1)
 }
 
 if (process.argv.includes('--browser')) {
   const { findChromium } = await import('./chromium.mjs')
+  const mayInstall = !process.env.CHROMIUM && process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')
+  if (!findChromium() && mayInstall) {
+    console.log('Installing Chromium ...')
+    const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
+    for (const order of ['update -qq', 'install -y -qq chromium fonts-noto-cjk'])
+      spawnSync('apt-get', order.split(' '), { stdio: ['ignore', 'ignore', 'inherit'], env })
+  }
   if (!findChromium()) {
-    const root = process.getuid?.() === 0
-    if (root && existsSync('/usr/bin/apt-get')) {
-      console.log('Installing Chromium ...')
-      execFileSync('apt-get', ['update', '-qq'], { stdio: 'inherit' })
-      execFileSync('apt-get', ['install', '-y', '-qq', 'chromium', 'fonts-noto-cjk'], {
-        stdio: ['ignore', 'ignore', 'inherit'],
-        env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
-      })
-    }
-    if (!findChromium()) {
-      console.error(
-        'The browser tests need Chromium. Install it (on Debian: "apt-get install chromium fonts-noto-cjk") ' +
-          'or name a Chromium or Chrome program in the variable CHROMIUM.',
-      )
-      process.exit(1)
-    }
+    console.error(
+      'The browser tests need Chromium. Install it (on Debian: "apt-get install chromium fonts-noto-cjk") ' +
+        'or name a Chromium or Chrome program in the variable CHROMIUM.',
+    )
+    process.exit(1)
   }
 }

@@ -1,11 +1,18 @@
 import { gzipSync } from 'node:zlib'
-import type { Plugin } from 'vite'
+import type { Logger, Plugin } from 'vite'
 
-/** Prints the compressed script size that each page loads before it can show anything. */
+const roadToSignIn = ['pages/index/init', 'pages/session/login']
+
+/** Prints the compressed size of the scripts that each page loads before it can show anything. */
 export function sizeReport(): Plugin {
+  let logger: Logger
+  let report = ''
   return {
     name: 'size-report',
     apply: 'build',
+    configResolved(config) {
+      logger = config.logger
+    },
     generateBundle(_, bundle) {
       const chunks = Object.values(bundle).filter((file) => file.type === 'chunk')
       const byName = new Map(chunks.map((chunk) => [chunk.fileName, chunk]))
@@ -15,14 +22,28 @@ export function sizeReport(): Plugin {
         for (const next of byName.get(fileName)?.imports ?? []) withImports(next, seen)
         return seen
       }
-      const kB = (fileNames: Set<string>) =>
-        [...fileNames].reduce((sum, name) => sum + gzipSync(byName.get(name)?.code ?? '').length, 0) / 1000
-      const rows = chunks
-        .filter((chunk) => chunk.isEntry || chunk.facadeModuleId?.includes('/src/pages/'))
-        .map((chunk) => [kB(withImports(chunk.fileName)), chunk.name] as const)
-        .sort((a, b) => b[0] - a[0])
-      console.log('\nscripts of each page, compressed:')
-      for (const [size, name] of rows) console.log(`${size.toFixed(1).padStart(8)} kB  ${name}`)
+      const start = chunks.find(({ isEntry, name }) => isEntry && name === 'index')
+      const pages = new Map(
+        chunks.flatMap(({ fileName, facadeModuleId }) => {
+          const page = /(?:src\/(pages\/.+)\.vue|(static\/.+)\.html)$/.exec(facadeModuleId ?? '')
+          if (!page) return []
+          // The app's own start comes before each of its pages.
+          return [
+            [page[1] ?? page[2]!, withImports(fileName, page[1] ? withImports(start!.fileName) : undefined)],
+          ]
+        }),
+      )
+      const kB = (files: Set<string>) =>
+        [...files].reduce((sum, name) => sum + gzipSync(byName.get(name)?.code ?? '').length, 0) / 1000
+      const together = new Set(roadToSignIn.flatMap((page) => [...(pages.get(page) ?? [])]))
+      const rows = [...pages]
+        .map(([page, files]) => [kB(files), page] as const)
+        .sort(([a], [b]) => b - a)
+        .concat([[kB(together), `${roadToSignIn.join(' and ')} together`]])
+      report = rows.map(([size, page]) => `${size.toFixed(1).padStart(8)} kB  ${page}`).join('\n')
+    },
+    closeBundle() {
+      logger.info(`\nscripts of each page, compressed:\n${report}`)
     },
   }
 }
