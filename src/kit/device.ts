@@ -106,7 +106,7 @@ export async function setFullscreen(on: boolean): Promise<boolean> {
     return !document.fullscreenElement
   }
   // A desktop browser keeps its window; an installed app has the whole screen already.
-  if (!isTablet || matchMedia('(display-mode: fullscreen)').matches) return !isTablet ? false : true
+  if (!isTablet || matchMedia('(display-mode: fullscreen)').matches) return isTablet
   try {
     await document.documentElement.requestFullscreen({ navigationUI: 'hide' })
     void lockOrientation('landscape-primary')

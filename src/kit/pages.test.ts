@@ -87,6 +87,16 @@ test('pages open in the order in which they were asked for', async () => {
   expect(currentRoute()).toBe('first')
 })
 
+test('two taps open one page, on what was tapped last', async () => {
+  const taps = [navigateTo('/slow', { car: 1 }), navigateTo('/slow', { car: 2 })]
+  letSlowLoad()
+  expect(await Promise.all(taps)).toEqual([true, true])
+  await settled()
+  expect(document.querySelector('[data-route=slow]')!.textContent).toBe('{"car":2}')
+  await navigateBack()
+  expect(currentRoute()).toBe('first')
+})
+
 test('the back key leaves a page unless the page takes it', async () => {
   await navigateTo('/asks')
   consumesBack = true

@@ -67,8 +67,9 @@ function decode(text: string): string {
 
 /** Page scripts load side by side, yet pages open in the order in which they were asked for. */
 let turn: Promise<unknown> = Promise.resolve()
-/** Pages whose scripts still load; the back key gives them up. */
-const opening = new Set<() => void>()
+type Asked = Pick<OpenPage, 'settings' | 'query' | 'animation'>
+/** Pages whose scripts still load, by route. A second tap doesn't open a second page; the back key gives them up. */
+const opening = new Map<string, { asked: Asked; opened: Promise<boolean>; giveUp: () => void }>()
 
 async function open(
   path: string,
@@ -76,44 +77,59 @@ async function open(
   animation: Animation,
   place: (page: OpenPage) => OpenPage[],
 ): Promise<boolean> {
-  const { route, query } = parsePath(path)
+  const { route, query: ownQuery } = parsePath(path)
+  const query = { ...ownQuery, ...given }
   const settings = registered.get(route)
   if (!settings) {
     console.warn(`no page is registered as "${route}"`)
     return false
   }
+  const underWay = opening.get(route)
+  if (underWay) {
+    underWay.asked.query = query
+    return underWay.opened
+  }
+
+  const asked: Asked = { settings, query, animation }
+  let giveUp = () => {}
+  const component = Promise.race([settings.load(), new Promise<void>((resolve) => (giveUp = resolve))])
+  const opened = show(component, asked, place)
+  opening.set(route, { asked, opened, giveUp })
+  return opened.finally(() => opening.delete(route))
+}
+
+async function show(
+  loading: Promise<Component | void>,
+  asked: Asked,
+  place: (page: OpenPage) => OpenPage[],
+): Promise<boolean> {
   const earlier = turn
   let done = () => {}
   turn = new Promise<void>((resolve) => (done = resolve))
-  let giveUp = () => {}
-  const givenUp = new Promise<void>((resolve) => (giveUp = resolve))
-  opening.add(giveUp)
   let closeLoading = () => {}
   const slow = setTimeout(() => (closeLoading = showLoading({ mask: true })), 400)
   try {
-    const component = await Promise.race([settings.load(), givenUp])
+    const component = await loading
     if (!component) return false
     await earlier
-    const page: OpenPage = {
-      id: ++lastId,
-      settings,
-      component: markRaw(component),
-      query: { ...query, ...given },
-      animation,
-      shown: false,
-      showHooks: new Set(),
-      hideHooks: new Set(),
-      backHooks: new Set(),
-    }
     leaving.value = 'replaced'
-    setStack(place(page))
+    setStack(
+      place({
+        ...asked,
+        id: ++lastId,
+        component: markRaw(component),
+        shown: false,
+        showHooks: new Set(),
+        hideHooks: new Set(),
+        backHooks: new Set(),
+      }),
+    )
     return true
   } catch (error) {
     console.error(error)
     showToast({ title: '页面打开失败，请检查网络' })
     return false
   } finally {
-    opening.delete(giveUp)
     clearTimeout(slow)
     closeLoading()
     done()
@@ -192,7 +208,7 @@ function pressBack(): void {
   const top = stack.at(-1)
   const consumed =
     [...overlayHooks].reverse().some((hook) => hook()) ||
-    [...opening].some((giveUp) => (giveUp(), true)) ||
+    [...opening.values()].some(({ giveUp }) => (giveUp(), true)) ||
     [...(top?.backHooks ?? [])].reverse().some((hook) => hook() === true)
   if (consumed) keepMarks(stack.length)
   else if (stack.length > 1) void navigateBack()

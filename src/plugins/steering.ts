@@ -25,27 +25,15 @@ function isOutdated({ sessionKey }: Origin) {
   return stored !== '' && stored !== sessionKey
 }
 
-const opening = new Set<string>()
-
-async function openOnce(route: string, open: () => Promise<boolean>) {
-  if (opening.has(route)) return
-  opening.add(route)
-  try {
-    await open()
-  } finally {
-    opening.delete(route)
-  }
-}
-
 /** Replaces the page on top at once. A page that asks for itself, as a refused sign-in does, starts afresh. */
 export function replacePage(route: string, from: Origin) {
   if (isOutdated(from) || (currentRoute() === route && from.route !== route)) return
-  void openOnce(route, () => redirectTo(`/${route}`, {}, { animation: 'fade-in' }))
+  void redirectTo(`/${route}`, {}, { animation: 'fade-in' })
 }
 
 export function openOver(route: string, query: PageQuery, from: Origin) {
   if (isOutdated(from) || currentRoute() === route) return
-  void openOnce(route, () => navigateTo(`/${route}`, query, { animation: 'fade-in' }))
+  void navigateTo(`/${route}`, query, { animation: 'fade-in' })
 }
 
 const pending = new Map<string, { sessionKey: string; timer: ReturnType<typeof setTimeout> }>()
@@ -63,7 +51,7 @@ export function replacePageLater(
   const timer = setTimeout(() => {
     pending.delete(route)
     if (isOutdated(from) || currentRoute() === route) return
-    void openOnce(route, () => redirectTo(`/${route}`, {}, { animation }))
+    void redirectTo(`/${route}`, {}, { animation })
   }, waitMs)
   pending.set(route, { sessionKey: from.sessionKey, timer })
 }

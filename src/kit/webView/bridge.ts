@@ -36,8 +36,8 @@ function added<T>(hooks: Set<T>, hook: T): () => void {
 }
 
 export function makeBridge(events: FrameEvents, onMessage: (message: unknown) => void): KitBridge {
-  // Records from another frame lose their prototypes' identity; a copy makes them plain records of this page.
-  const copy = <T>(value: T): T => (value === undefined ? value : structuredClone(value))
+  // A record of another frame, perhaps a reactive one there, becomes a plain one of this page.
+  const copy = <T>(value: T): T => (value === undefined ? value : JSON.parse(JSON.stringify(value)))
   return {
     getStorage(key) {
       const value = getStorage(key)

@@ -26,8 +26,7 @@ export async function dropFiles(except?: string): Promise<void> {
     if (name.startsWith(packageFiles('')) && name !== packageFiles(except ?? '')) await caches.delete(name)
 }
 
-/** The record goes first: without it the app starts from the server's files. */
-export async function forgetPackages(): Promise<void> {
+/** Without the record the app starts from the server's files. The package's own go at that start: it may be running. */
+export async function forgetPackage(): Promise<void> {
   await caches.delete(PACKAGES)
-  await dropFiles()
 }

@@ -1,10 +1,14 @@
 import type { WorkerMessage } from './names'
 
+/** A browser that refuses the worker doesn't always say so. */
+const WAIT_MS = 10_000
+
 let started: Promise<boolean> | undefined
 
-/** Resolves to true once saved files are served to this page. */
+/** Resolves to true once saved files are served to this page, to false where they can't be. */
 export function workerReady(): Promise<boolean> {
-  return (started ??= start())
+  const late = () => new Promise<boolean>((resolve) => setTimeout(resolve, WAIT_MS, false))
+  return (started ??= Promise.race([start(), late()]))
 }
 
 export async function tellWorker(message: WorkerMessage): Promise<void> {

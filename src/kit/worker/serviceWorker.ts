@@ -2,7 +2,7 @@
  * Serves the files that the app has saved, the app itself when there is no network, and an installed update
  * package in place of the server's files.
  */
-import { dropFiles, forgetPackages, installedPackage, markFailed, markInstalled } from './installed'
+import { dropFiles, forgetPackage, installedPackage, markFailed, markInstalled } from './installed'
 import { packageFiles, SAVED_FILES, SAVED_PATH, type InstalledPackage, type WorkerMessage } from './names'
 
 interface Lasting extends Event {
@@ -29,7 +29,7 @@ const SETTINGS = '/settings.js'
 const NETWORK_WAIT_MS = 3000
 
 const released = new Set([...RELEASE.files, SETTINGS])
-/** Files whose names change with their content. */
+/** Files whose names change with their content, so that any store that has one will do. */
 const isFixed = (path: string) => path.startsWith('/assets/')
 
 worker.addEventListener('install', () => void worker.skipWaiting())
@@ -37,7 +37,7 @@ worker.addEventListener('install', () => void worker.skipWaiting())
 // A worker activates once for each build that the server offers. That build replaces an installed package,
 // or a package could keep every later build from being seen.
 worker.addEventListener('activate', (event) =>
-  event.waitUntil(forgetPackages().then(() => worker.clients.claim())),
+  event.waitUntil(forgetPackage().then(() => worker.clients.claim())),
 )
 
 worker.addEventListener('message', (event) => {
@@ -64,6 +64,9 @@ let installed: Promise<InstalledPackage | undefined> | undefined
 
 async function appFile(request: Request, path: string): Promise<Response> {
   if (path === '/index.html') installed = startInstalled()
+  // An app that was open when the server or a package brought a new version goes on with its own scripts.
+  const kept = isFixed(path) && (await caches.match(path))
+  if (kept) return kept
   const current = path === SETTINGS ? undefined : await (installed ??= installedPackage())
   if (current) {
     const file = await (await caches.open(packageFiles(current.version))).match(path)
@@ -75,9 +78,12 @@ async function appFile(request: Request, path: string): Promise<Response> {
 /** A package is given up when its files are gone, or when twice it didn't bring the app up. */
 async function startInstalled(): Promise<InstalledPackage | undefined> {
   const current = await installedPackage()
-  if (!current) return undefined
+  if (!current) {
+    await dropFiles()
+    return undefined
+  }
   if (!(await (await caches.open(packageFiles(current.version))).match('/index.html'))) {
-    await forgetPackages()
+    await forgetPackage()
     return undefined
   }
   if (current.proven) return current
@@ -99,7 +105,6 @@ async function proveInstalled(version: string): Promise<void> {
 async function releasedFile(request: Request, path: string): Promise<Response> {
   const files = await caches.open(RELEASE_FILES)
   const kept = await files.match(path)
-  if (kept && isFixed(path)) return kept
   const fresh = fetch(request).then(async (answer) => {
     if (!answer.ok) return kept ?? answer
     await files.put(path, answer.clone()).catch(() => {})
