@@ -37,8 +37,15 @@ function decoded(text: string): string {
   }
 }
 
-/** The server's markup stands in a frame of its own, without scripts. */
-const styled = '<link rel="stylesheet" href="/share_web/look.css">'
+/** The server's markup stands in a frame of its own, without scripts, as tall as its content. */
+const inventory = (markup: string) => html`
+  <iframe
+    sandbox="allow-same-origin"
+    srcdoc="${`<link rel="stylesheet" href="/share_web/look.css">${decoded(markup)}`}"
+    onload="this.style.height = this.contentDocument.documentElement.scrollHeight + 'px'"
+    title="清单"
+  ></iframe>
+`
 
 const group = ({ title, child = [] }: PartGroup) => html`
   <section>
@@ -87,11 +94,7 @@ export default definePages({
             <p class="quiet">${look.color_title || look.planColor}</p>
           </header>
           ${look.price && html`<p class="price"><small>参考价</small>${money(look.price)}</p>`}
-          ${
-            look.planList
-              ? html`<iframe sandbox srcdoc="${styled + decoded(look.planList)}" title="清单"></iframe>`
-              : groups.map(group)
-          }
+          ${look.planList ? inventory(look.planList) : groups.map(group)}
           ${
             phone &&
             html`<footer><span>${company}</span><a class="button" href="tel:${phone}">联系门店</a></footer>`
@@ -111,8 +114,10 @@ export default definePages({
         '保存图片',
         html`
           <img class="look" src="${path}" alt="专属定制方案" />
-          <a class="button" href="${path}" download>保存图片</a>
-          <p class="quiet" style="text-align: center">也可以长按图片保存到手机</p>
+          <div class="keep">
+            <a class="button" href="${path}" download>保存图片</a>
+            <p class="quiet">也可以长按图片保存到手机</p>
+          </div>
         `,
       ),
     }
@@ -139,6 +144,7 @@ function payment(request: PageRequest, key: string | null) {
       order.way === 1 ? '支付宝支付' : '微信支付',
       html`
         <section class="middle">
+          ${paid && html`<p class="done">✓</p>`}
           <p>${userInfo?.company || '汽车改装门店'}</p>
           <p class="price">${money(price) || '到店结算'}</p>
           <p class="quiet">${plan_title || planTitle || '专属定制方案'}</p>

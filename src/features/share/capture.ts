@@ -1,4 +1,5 @@
 import { domToCanvas } from 'modern-screenshot'
+import { arrival } from './pictures'
 import { Refused } from './service'
 
 /** Browsers refuse to draw on a larger canvas; a very long list comes out smaller instead. */
@@ -13,10 +14,26 @@ interface Capture {
   failed: string
 }
 
+/**
+ * A picture that is still on its way would leave a hole. The element's own pictures must be there; one that is missing
+ * from the server's markup, which stands in a shadow tree, doesn't hold up the rest.
+ */
+async function picturesOf(element: HTMLElement) {
+  const inMarkup = [...element.querySelectorAll('*')].flatMap(({ shadowRoot }) => [
+    ...(shadowRoot?.querySelectorAll('img') ?? []),
+  ])
+  for (const picture of inMarkup) picture.loading = 'eager'
+  await Promise.all([
+    ...[...element.querySelectorAll('img')].map(arrival),
+    ...inMarkup.map((picture) => arrival(picture).catch(() => {})),
+  ])
+}
+
 /** Draws an element as a JPEG data URL: the whole of it, also what lies outside the screen. */
 export async function captureElement(element: HTMLElement, o: Capture): Promise<string> {
   await new Promise((resolve) => setTimeout(resolve, o.delayMs))
   try {
+    await picturesOf(element)
     const canvas = await domToCanvas(element, {
       width: element.clientWidth,
       height: element.clientHeight,

@@ -1,5 +1,5 @@
 import type { ListPicture } from './listPicture'
-import { canvasOf, FONT, toJpeg } from './poster'
+import { canvasOf, FONT, toJpeg } from './pictures'
 
 /** Draws a configuration list that `layOutList` has laid out. */
 export function drawList(
@@ -7,7 +7,6 @@ export function drawList(
   pictures: { look: CanvasImageSource; scanCode: CanvasImageSource },
 ) {
   const { canvas, pen } = canvasOf(list.width, list.height)
-  pen.imageSmoothingQuality = 'high'
   pen.fillStyle = '#1d1e20'
   pen.fillRect(0, 0, list.width, list.height)
   pen.fillStyle = '#ffffff'
@@ -17,7 +16,7 @@ export function drawList(
       pen.drawImage(pictures[mark.name], mark.x, mark.y, mark.width, mark.height)
     } else if (mark.kind === 'text') {
       pen.font = `${mark.sizePx}px ${FONT}`
-      pen.fillText(mark.text, mark.x, mark.baseline)
+      pen.fillText(mark.text, mark.x, mark.baseline, mark.room)
     } else {
       pen.beginPath()
       pen.moveTo(20, mark.y)

@@ -3,7 +3,8 @@ import { INTERIOR_LIST, listRow } from './listRows'
 
 /** A configuration list, laid out before it is drawn: the canvas can be made as tall as the list. */
 export type Mark =
-  | { kind: 'text'; text: string; x: number; baseline: number; sizePx: number }
+  /** A text wider than its room is set narrower. */
+  | { kind: 'text'; text: string; x: number; baseline: number; sizePx: number; room: number }
   | { kind: 'rule'; y: number }
   | { kind: 'picture'; name: 'look' | 'scanCode'; x: number; y: number; width: number; height: number }
 
@@ -26,8 +27,8 @@ interface Listed {
 
 export function layOutList(list: Listed, look: { width: number; height: number }): ListPicture {
   const marks: Mark[] = []
-  const write = (text: string, x: number, baseline: number, sizePx = CHAR) =>
-    marks.push({ kind: 'text', text, x, baseline, sizePx })
+  const write = (text: string, x: number, baseline: number, sizePx = CHAR, room = WIDTH - MARGIN - x) =>
+    marks.push({ kind: 'text', text, x, baseline, sizePx, room })
   const rule = (y: number) => marks.push({ kind: 'rule', y })
   const widthOf = (text: string) => CHAR * [...text].length
 
@@ -39,7 +40,7 @@ export function layOutList(list: Listed, look: { width: number; height: number }
   let y = lookHeight + 80
   for (const group of list.list_arr.filter((entry) => entry.show)) {
     y += 40
-    write(group.title.trim(), MARGIN, y)
+    write(group.title.trim(), MARGIN, y, CHAR, CELL - 1.5 * MARGIN)
     let x = CELL
     let rowOpen = true
     const endRow = () => {
@@ -53,7 +54,7 @@ export function layOutList(list: Listed, look: { width: number; height: number }
         // Choices without a colour share a row; what no longer fits would be lost beyond the picture's edge.
         if (x > CELL && x + Math.max(widthOf(label), widthOf(value)) > WIDTH - MARGIN) endRow()
         rowOpen = true
-        if (label) write(label.trim(), x, y - 10)
+        if (label && value) write(label.trim(), x, y - 10)
         write(value.trim(), x, label ? y + 10 : y)
         const step = widthOf(value) > CELL ? widthOf(value) + 80 : CELL
         x += Math.max(step, widthOf(label) + MARGIN)

@@ -1,3 +1,4 @@
+import { canvasOf, FONT, loadPicture, toJpeg } from './pictures'
 import { cdnAddress } from './service'
 
 export interface PosterTemplate {
@@ -26,29 +27,6 @@ export const POSTERS: readonly PosterTemplate[] = [
 ]
 
 const WIDTH = 1024
-export const FONT = "黑体, SimHei, 'PingFang SC', 'Noto Sans SC', 'Noto Sans CJK SC', sans-serif"
-
-/** A picture that a canvas may draw and give out again. */
-export async function loadPicture(address: string): Promise<HTMLImageElement> {
-  const picture = new Image()
-  picture.crossOrigin = 'anonymous'
-  picture.src = address
-  await picture.decode()
-  return picture
-}
-
-export function canvasOf(width: number, height: number) {
-  const canvas = document.createElement('canvas')
-  canvas.width = width
-  canvas.height = height
-  return { canvas, pen: canvas.getContext('2d')! }
-}
-
-export async function toJpeg(canvas: HTMLCanvasElement): Promise<Blob> {
-  const picture = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/jpeg', 0.92))
-  if (!picture) throw new Error('The canvas is too large to be exported')
-  return picture
-}
 
 /** One picture for the customer: template, look, scan code, and whom to call. */
 export async function drawPoster(
@@ -59,7 +37,6 @@ export async function drawPoster(
     [cdnAddress(template.bg), shop.look, cdnAddress(template.fg), shop.scanCode].map(loadPicture),
   )
   const { canvas, pen } = canvasOf(WIDTH, Math.round((WIDTH * bg!.naturalHeight) / bg!.naturalWidth))
-  pen.imageSmoothingQuality = 'high'
   pen.drawImage(bg!, 0, 0, canvas.width, canvas.height)
   const lookWidth = WIDTH / 1.695
   pen.drawImage(look!, 68, 85, lookWidth, (lookWidth * look!.naturalHeight) / look!.naturalWidth)

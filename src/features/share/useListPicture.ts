@@ -4,7 +4,7 @@ import { shares } from './appShares'
 import { downloadAddress, type VrShareContent } from './content'
 import { drawList } from './drawList'
 import { layOutList } from './listPicture'
-import { loadPicture } from './poster'
+import { loadPicture } from './pictures'
 import { take } from './service'
 
 /** The configuration list of a stored look as one picture, uploaded and noted in the share. */

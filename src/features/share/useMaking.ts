@@ -5,8 +5,8 @@ import { Refused } from './service'
 export const FAILED = '生成失败，请重新生成'
 
 /**
- * Covers the page while something is made for it, says why it failed, and leaves it ready for another try. Once the
- * page is left the cover is gone and nothing is said.
+ * Covers the page while something is made for it, says why it failed, and leaves it ready for another try. True when
+ * it was made and the page is still there to go on with it; once it was left, the cover is gone and nothing is said.
  */
 export function useMaking() {
   const isFailed = ref(false)
@@ -31,7 +31,7 @@ export function useMaking() {
       close()
       covers.delete(close)
     }
-    return !isFailed.value
+    return isPageOpen && !isFailed.value
   }
   return { making, isFailed }
 }
