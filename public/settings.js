@@ -20,6 +20,10 @@ window.settings = {
   map: { page: '', key: '', referer: '' },
   service: { url: '', corpid: '' },
 
+  // Whom a shop calls, and who stands behind the agreement documents.
+  contact: { name: '沐岚客服', phone: '400-000-0000', email: 'service@mulan.example' },
+  maker: { company: '沐岚汽车科技有限公司', phone: '400-000-0000', email: 'service@mulan.example' },
+
   // The hot series that the interior catalogue shows as pages of nine.
   curatedSeriesId: 0,
   // The demonstration account sees the showcase cars only.

@@ -139,7 +139,7 @@ export async function startShop({
       if (!answer) return void response.destroy()
       response.writeHead(status, { 'Content-Type': 'application/json', 'Cache-Control': 'no-store' })
       response.end(JSON.stringify(answer))
-      return `${path} ${status === 200 ? `code ${answer.code}` : `status ${status}`} ${answer.msg}`
+      return `${path} ${status === 200 ? `code ${answer.code}` : `status ${status}`} ${answer.msg}`.trimEnd()
     }
     if (method !== 'GET') return void response.writeHead(405).end()
     return answerFile(request, response, path, query)

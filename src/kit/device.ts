@@ -1,3 +1,4 @@
+import { parseUrl } from '@/base/parseUrl'
 import { stepOut } from './backKey'
 import type { SystemInfo } from './types'
 
@@ -132,7 +133,7 @@ const WEB = new Set(['http:', 'https:'])
 const STORES = new Set(['itms-apps:', 'itms-appss:', 'itms:', 'market:'])
 
 export function openURL(url: string): boolean {
-  const address = URL.canParse(url) ? new URL(url) : undefined
+  const address = parseUrl(url)
   if (address && WEB.has(address.protocol)) window.open(address, '_blank', 'noopener,noreferrer')
   else if (address && STORES.has(address.protocol)) location.assign(address)
   else return false

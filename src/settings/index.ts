@@ -43,6 +43,7 @@ declare global {
   }
 }
 
+/** For a settings file that is older than one of its fields, and for tests without one. */
 const fallback: Settings = {
   env: 'test',
   is_phone: false,
@@ -55,8 +56,8 @@ const fallback: Settings = {
   qrImageService: '',
   map: { page: '', key: '', referer: '' },
   service: { url: '', corpid: '' },
-  contact: { name: '沐岚客服', phone: '400-000-0000', email: 'service@mulan.example' },
-  maker: { company: '沐岚汽车科技有限公司', phone: '400-000-0000', email: 'service@mulan.example' },
+  contact: { name: '', phone: '', email: '' },
+  maker: { company: '', phone: '', email: '' },
   curatedSeriesId: 0,
   demoPhone: '',
   updateExemptDevice: '',

@@ -1,3 +1,5 @@
+import { parseUrl } from '@/base/parseUrl'
+
 export type FrameAddress = { kind: 'own' | 'foreign'; href: string; origin: string } | undefined
 
 /**
@@ -5,8 +7,8 @@ export type FrameAddress = { kind: 'own' | 'foreign'; href: string; origin: stri
  * anything else ("javascript:", "data:", a page of the app itself) is refused.
  */
 export function frameAddress(src: string, base: string): FrameAddress {
-  if (!src || !URL.canParse(src, base)) return undefined
-  const url = new URL(src, base)
+  const url = src ? parseUrl(src, base) : undefined
+  if (!url) return undefined
   if (url.protocol !== 'http:' && url.protocol !== 'https:') return undefined
   const { origin } = url
   if (origin !== new URL(base).origin) return { kind: 'foreign', href: url.href, origin }

@@ -7,7 +7,7 @@ export async function installedPackage(): Promise<InstalledPackage | undefined> 
 }
 
 export async function markInstalled(installed: InstalledPackage): Promise<void> {
-  await (await records()).put(INSTALLED, Response.json(installed))
+  await (await records()).put(INSTALLED, new Response(JSON.stringify(installed)))
 }
 
 /** The version of the last package that installed but never brought the app up. */
