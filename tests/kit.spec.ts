@@ -1,4 +1,6 @@
+import { cpSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
+import { serveApp } from '../scripts/serveApp'
 import { expect, test } from './app'
 
 /** Starts the app on this page in place of the launch page. */
@@ -77,4 +79,31 @@ test('pictures that were shown once, and the app itself, are there without a net
     return image.naturalWidth
   }, path!)
   expect(size).toBeGreaterThan(0)
+})
+
+test('an app that is open when the server gets a new release still opens its other pages', async ({
+  page,
+  app,
+}, info) => {
+  const folder = info.outputPath('release')
+  cpSync('dist', folder, { recursive: true, filter: (path) => !path.endsWith('.map') })
+  const settings = async () => (await fetch(`${app.app}/settings.js`)).text()
+  const { origin } = await serveApp({ port: 0, folder, settings })
+  await page.goto(origin)
+  await page.evaluate(async () => {
+    const { active } = await navigator.serviceWorker.ready
+    active!.postMessage({ ask: 'keep offline' })
+    while (!(await caches.match('/release-id'))) await new Promise((resolve) => setTimeout(resolve, 50))
+  })
+
+  const worker = readFileSync(`${folder}/sw.js`, 'utf8')
+  writeFileSync(`${folder}/sw.js`, worker.replaceAll('/assets/', '/assets/new-'))
+  rmSync(`${folder}/assets`, { recursive: true })
+  await page.evaluate(async () => {
+    const { serviceWorker } = navigator
+    const changed = new Promise((resolve) => serviceWorker.addEventListener('controllerchange', resolve))
+    await (await serviceWorker.ready).update()
+    await changed
+  })
+  await expect(page.locator('[data-route="pages/session/login"]')).toBeVisible()
 })
