@@ -150,6 +150,35 @@ test('an inventory is stored as a picture, ordered, paid on the phone and shown 
   await expect(sheet).toHaveCount(0)
 })
 
+test('an inventory becomes a picture only when the pictures in it have come', async ({
+  page,
+  shop,
+  open,
+}) => {
+  const red = { width: 40, height: 40, channels: 3, background: '#ff0000' } as const
+  await shop.store('uploads/images/leather.png', await sharp({ create: red }).png().toBuffer())
+  await shop.delay('uploads/images/leather.png', 1500)
+  const planList = encodeURIComponent(`<img src="${shop.origin}/uploads/images/leather.png">`)
+  const sheet = await open('pages/v2/planShare', { ...(await storedLook(shop, { planList })), shareType: 1 })
+  await sheet.getByRole('button', { name: '保存图片' }).click()
+  const list = (await offered(shop, await scanOnScreen(page)))!
+  const { data } = await sharp(list).raw().toBuffer({ resolveWithObject: true })
+  const isRed = (_: number, i: number) =>
+    i % 3 === 0 && data[i]! > 220 && data[i + 1]! < 40 && data[i + 2]! < 40
+  expect([...data].filter(isRed).length).toBeGreaterThan(40 * 40)
+})
+
+test('an order page that was left while its list was stored makes no order', async ({ page, shop, open }) => {
+  const stored = await shop.hold('editShare')
+  await open('pages/v2/planShare', { ...(await storedLook(shop, { planList: '' })), shareType: 2 })
+  await stored.arrived()
+  await page.goBack()
+  await stored.release()
+  await page.getByRole('button', { name: '打开' }).click()
+  await expect(page.getByRole('button', { name: '确认支付' })).toBeVisible()
+  expect(await shop.records('orders')).toHaveLength(1)
+})
+
 test('a firm’s inventory is stored by the page itself; without a share an order is refused with a reason', async ({
   page,
   shop,
