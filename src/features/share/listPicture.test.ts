@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { editions } from '@/features/interior/editions'
+import { editions, type InteriorEdition } from '@/features/interior/editions'
 import { DiyMenu, HueMenu, PlanMenu } from '@/features/interior/frame'
 import { settle, testDesk } from '@/features/interior/testDesk'
 import type { VrShareContent } from './content'
@@ -20,32 +20,35 @@ function rowsOf(list: ReturnType<typeof layOutList>) {
   return rows.map((row) => row.join(' '))
 }
 
-const editor = {
+const edition: InteriorEdition = {
   ...editions.main,
   menus: { ...editions.main.menus, zones: 'is_hue' },
-} satisfies typeof editions.main
+}
 
 test.each([
   ['a scheme', PlanMenu, 'bestColor'],
   ['colour zones', HueMenu, 'hueColor'],
   ['single parts', DiyMenu, 'diyColor'],
-])('a look of %s comes from the editor with every part, material and colour', async (_, menu, type) => {
-  const desk = testDesk({ edition: editor })
-  await desk.editor.start()
-  if (menu !== PlanMenu) await desk.editor.setMenuIndex(menu)
-  if (menu === HueMenu) {
-    void desk.editor.zones.setPlanHueColor(3)
-    await settle()
-  }
-  await desk.editor.goShareList(1)
+] as const)(
+  'a look of %s comes from the editor with every part, material and colour',
+  async (_, menu, type) => {
+    const desk = testDesk({ edition })
+    await desk.editor.start()
+    if (menu !== PlanMenu) await desk.editor.setMenuIndex(menu)
+    if (menu === HueMenu) {
+      void desk.editor.zones.setPlanHueColor(3)
+      await settle()
+    }
+    await desk.editor.goShareList(1)
 
-  const { content, plan_title } = desk.handedOver[0]!.query as { content: string; plan_title: string }
-  const look = JSON.parse(content) as VrShareContent
-  const rows = rowsOf(layOutList({ ...look, plan_title }, picture))
-  const dressed = desk.editor.look.listArr.map((item) =>
-    [item.attr_title3, item.attr_title7, item.attr_title4, item.attr_title5].filter(Boolean).join(' '),
-  )
-  expect(look.type).toBe(type)
-  expect(rows.length).toBeGreaterThan(10)
-  expect(rows.sort()).toEqual(dressed.sort())
-})
+    const { content, plan_title } = desk.handedOver[0]!.query as { content: string; plan_title: string }
+    const look = JSON.parse(content) as VrShareContent
+    const rows = rowsOf(layOutList({ ...look, plan_title }, picture))
+    const dressed = desk.editor.look.listArr.map((item) =>
+      [item.attr_title3, item.attr_title7, item.attr_title4, item.attr_title5].filter(Boolean).join(' '),
+    )
+    expect(look.type).toBe(type)
+    expect(rows.length).toBeGreaterThan(10)
+    expect(rows.sort()).toEqual(dressed.sort())
+  },
+)
