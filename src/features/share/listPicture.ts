@@ -1,5 +1,5 @@
 import type { PartGroup } from './content'
-import { INTERIOR_LIST, listRow } from './listRows'
+import { INTERIOR_LIST, type ListCell, listRow } from './listRows'
 
 /** A configuration list, laid out before it is drawn: the canvas can be made as tall as the list. */
 export type Mark =
@@ -19,6 +19,12 @@ const MARGIN = 20
 const CELL = 160
 const CHAR = 15
 
+const textWidth = (text = '') => CHAR * [...text].length
+const widthOf = ({ label, value }: ListCell) => Math.max(textWidth(label), textWidth(value))
+/** From one cell to the next. */
+const step = ({ label, value }: ListCell) =>
+  Math.max(textWidth(value) > CELL ? textWidth(value) + 80 : CELL, textWidth(label) + MARGIN)
+
 interface Listed {
   plan_title: string
   list_arr: PartGroup[]
@@ -30,7 +36,6 @@ export function layOutList(list: Listed, look: { width: number; height: number }
   const write = (text: string, x: number, baseline: number, sizePx = CHAR, room = WIDTH - MARGIN - x) =>
     marks.push({ kind: 'text', text, x, baseline, sizePx, room })
   const rule = (y: number) => marks.push({ kind: 'rule', y })
-  const widthOf = (text: string) => CHAR * [...text].length
 
   const lookHeight = (WIDTH * look.height) / look.width
   marks.push({ kind: 'picture', name: 'look', x: 0, y: 0, width: WIDTH, height: lookHeight })
@@ -50,14 +55,17 @@ export function layOutList(list: Listed, look: { width: number; height: number }
     }
 
     for (const choice of (group.child ?? []).filter((child) => child.attr_title3)) {
-      for (const { label = '', value } of listRow(choice, INTERIOR_LIST)) {
-        // Choices without a colour share a row; what no longer fits would be lost beyond the picture's edge.
-        if (x > CELL && x + Math.max(widthOf(label), widthOf(value)) > WIDTH - MARGIN) endRow()
+      const cells = listRow(choice, INTERIOR_LIST)
+      // Choices without a colour share a row, as long as they fit: the rest would be lost beyond the picture's edge.
+      const end = x + cells.slice(0, -1).reduce((sum, cell) => sum + step(cell), widthOf(cells.at(-1)!))
+      if (x > CELL && end > WIDTH - MARGIN) endRow()
+      for (const cell of cells) {
+        if (x > CELL && x + widthOf(cell) > WIDTH - MARGIN) endRow()
         rowOpen = true
+        const { label, value } = cell
         if (label && value) write(label.trim(), x, y - 10)
         write(value.trim(), x, label ? y + 10 : y)
-        const step = widthOf(value) > CELL ? widthOf(value) + 80 : CELL
-        x += Math.max(step, widthOf(label) + MARGIN)
+        x += step(cell)
       }
       if (choice.attr_title5) endRow()
     }
