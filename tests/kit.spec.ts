@@ -84,11 +84,14 @@ test('pictures that were shown once, and the app itself, are there without a net
 test('an app that is open when the server gets a new release still opens its other pages', async ({
   page,
   app,
+  shop,
 }, info) => {
   const folder = info.outputPath('release')
   cpSync('dist', folder, { recursive: true, filter: (path) => !path.endsWith('.map') })
   const settings = async () => (await fetch(`${app.app}/settings.js`)).text()
   const { origin } = await serveApp({ port: 0, folder, settings })
+  const key = JSON.stringify(await shop.signIn('13800000001'))
+  await page.addInitScript((text) => localStorage.setItem('kit:sessionKey', text), key)
   await page.goto(origin)
   await page.evaluate(async () => {
     const { active } = await navigator.serviceWorker.ready
@@ -97,13 +100,16 @@ test('an app that is open when the server gets a new release still opens its oth
   })
 
   const worker = readFileSync(`${folder}/sw.js`, 'utf8')
-  writeFileSync(`${folder}/sw.js`, worker.replaceAll('/assets/', '/assets/new-'))
+  writeFileSync(`${folder}/sw.js`, worker.replace(/\/assets\/(?=\w)/g, '/assets/new-'))
   rmSync(`${folder}/assets`, { recursive: true })
+  // The browser may have forgotten what it keeps by itself.
+  await (await page.context().newCDPSession(page)).send('Network.clearBrowserCache')
   await page.evaluate(async () => {
     const { serviceWorker } = navigator
     const changed = new Promise((resolve) => serviceWorker.addEventListener('controllerchange', resolve))
     await (await serviceWorker.ready).update()
     await changed
   })
-  await expect(page.locator('[data-route="pages/session/login"]')).toBeVisible()
+  await page.getByRole('button', { name: '内饰 VR 定制' }).tap()
+  await expect(page.locator('[data-route="pages/v2/vrInterior"]')).toBeVisible()
 })
