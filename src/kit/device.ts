@@ -108,14 +108,15 @@ export async function setFullscreen(on: boolean): Promise<boolean> {
   }
   // A desktop browser keeps its window; an installed app has the whole screen already.
   if (!isTablet || matchMedia('(display-mode: fullscreen)').matches) return isTablet
-  try {
+  const enter = async () => {
     await document.documentElement.requestFullscreen({ navigationUI: 'hide' })
-    void lockOrientation('landscape-primary')
     return true
-  } catch {
-    window.addEventListener('pointerup', () => fullscreenWanted && void setFullscreen(true), { once: true })
-    return false
   }
+  const entered = navigator.userActivation?.isActive !== false && (await enter().catch(() => false))
+  if (entered) void lockOrientation('landscape-primary')
+  else
+    window.addEventListener('pointerup', () => fullscreenWanted && void setFullscreen(true), { once: true })
+  return entered
 }
 
 export function onNetworkStatusChange(hook: (connected: boolean) => void): () => void {
