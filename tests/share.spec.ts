@@ -78,6 +78,27 @@ test('a poster is kept on the customer’s phone, and its scan code opens the lo
   await expect(page.getByText('沐岚NAPPA · 焦糖棕')).toBeVisible()
 })
 
+test('the look on screen in the interior editor is what the customer sees on the phone', async ({
+  page,
+  shop,
+  openPage,
+}) => {
+  await openPage(page, '/pages/v2/vrInterior')
+  await page.getByRole('button', { name: '岸澜', exact: true }).tap()
+  await page.getByRole('button', { name: /岸澜 TE 2026款/ }).tap()
+  const editor = page.frameLocator('iframe')
+  await editor.getByRole('button', { name: '展开' }).tap()
+  await editor.getByRole('button', { name: '清单' }).tap()
+  await page.getByRole('button', { name: '保存图片' }).tap()
+  expect(await offered(shop, await scanOnScreen(page))).toBeTruthy()
+  await page.getByRole('button', { name: '关闭' }).tap()
+  await page.getByRole('button', { name: '微信好友' }).tap()
+  await page.goto(await scanOnScreen(page))
+  await expect(page.getByRole('heading', { name: '全车定制 星幕 NAPPA全包' })).toBeVisible()
+  await expect(page.getByText('沐岚NAPPA · 焦糖棕').first()).toBeVisible()
+  await page.getByRole('link', { name: '联系门店' }).waitFor()
+})
+
 test('a list of forty rows is whole and stands in the share', async ({ page, shop, open }) => {
   const child = Array.from({ length: 40 }, (_, i) => choice(`部位${i + 1}`))
   const look = await storedLook(shop, { list_arr: [{ ...seats, child }] })
