@@ -1,39 +1,14 @@
+import { limited, type NoAnswer } from '@/base/limited'
 import { fileName, keepTemporary, readFile } from './files'
-import type { Kit, KitAnswer, KitFailure } from './types'
-
-const TIMEOUT_MS = 60_000
+import type { Kit, KitAnswer } from './types'
 
 type Headers = Record<string, string | number>
 
-/** Runs one call with its time limit; the limit covers the body too. */
-async function call<T>(
-  o: { url: string; timeoutMs?: number; signal?: AbortSignal },
+const call = <T>(
+  { url, timeoutMs = 60_000, signal }: { url: string; timeoutMs?: number; signal?: AbortSignal },
   init: RequestInit,
   read: (response: Response) => Promise<T>,
-): Promise<T> {
-  const control = new AbortController()
-  let timedOut = false
-  const timer = setTimeout(() => {
-    timedOut = true
-    control.abort()
-  }, o.timeoutMs ?? TIMEOUT_MS)
-  const stop = () => control.abort()
-  o.signal?.addEventListener('abort', stop)
-  if (o.signal?.aborted) stop()
-  try {
-    return await read(await fetch(o.url, { ...init, signal: control.signal }))
-  } catch (error) {
-    const failure: KitFailure = {
-      errMsg: timedOut ? 'timeout' : o.signal?.aborted ? 'abort' : String(error),
-      timedOut,
-      aborted: !timedOut && !!o.signal?.aborted,
-    }
-    throw failure
-  } finally {
-    clearTimeout(timer)
-    o.signal?.removeEventListener('abort', stop)
-  }
-}
+): Promise<T> => limited({ timeoutMs, signal }, async (signal) => read(await fetch(url, { ...init, signal })))
 
 const texts = (header: Headers = {}) =>
   Object.fromEntries(Object.entries(header).map(([name, value]) => [name, String(value)]))
@@ -77,7 +52,7 @@ const answerOf = (response: Response) => ({
 
 export const uploadFile: Kit['uploadFile'] = async (o) => {
   const file = typeof o.file === 'string' ? await readFile(o.file) : o.file
-  if (!file) throw { errMsg: 'no such file', timedOut: false } satisfies KitFailure
+  if (!file) throw { reason: 'cancelled', errMsg: 'no such file' } satisfies NoAnswer
   const body = new FormData()
   for (const [name, value] of Object.entries(o.formData ?? {})) body.append(name, value)
   body.append(o.name, file, fileName(o.file, file.type))

@@ -28,14 +28,6 @@ export interface KitAnswer<T = unknown> {
   data: T
 }
 
-/** What a call without any answer is rejected with. */
-export interface KitFailure {
-  errMsg: string
-  timedOut: boolean
-  /** The caller's own signal ended the call. */
-  aborted?: boolean
-}
-
 export interface ModalOptions {
   title?: string
   content?: string
@@ -65,7 +57,7 @@ export interface Kit {
   removeStorage(key: string): void
   clearStorage(): void
 
-  // Network. Any HTTP answer resolves; no answer rejects with `KitFailure`.
+  // Network. Any HTTP answer resolves; no answer rejects with `NoAnswer`.
   request<T = unknown>(o: {
     url: string
     method?: 'GET' | 'POST' | 'PUT' | 'DELETE'

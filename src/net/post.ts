@@ -1,11 +1,12 @@
+import { limited, type NoAnswer } from '@/base/limited'
 import type { Answer } from './answers'
 import { apiAddress, withQuery } from './address'
 import { signedHeader } from './signature'
 import type { ApiResponse } from './types'
 
-/** "refused" is a status of 301 and above or a body that is no answer, "cancelled" the caller's own signal. */
-export type NoAnswer = 'timeout' | 'offline' | 'refused' | 'cancelled'
-export type Outcome<T = unknown> = { ok: true; answer: ApiResponse<T> } | { ok: false; reason: NoAnswer }
+/** "refused" is a status of 301 and above or a body that is no answer. */
+export type Failure = NoAnswer['reason'] | 'refused'
+export type Outcome<T = unknown> = { ok: true; answer: ApiResponse<T> } | { ok: false; reason: Failure }
 
 interface Post {
   sessionKey: string
@@ -16,38 +17,14 @@ interface Post {
 }
 
 /** One signed POST, told as a value in every case. */
-export async function post<T>(address: string, { sessionKey, body, ...o }: Post): Promise<Outcome<T>> {
-  const request = new AbortController()
-  let reason: NoAnswer = 'offline'
-  const end = (why: NoAnswer) => {
-    reason = why
-    request.abort()
-  }
-  const cancel = () => end('cancelled')
-  o.signal?.addEventListener('abort', cancel)
-  if (o.signal?.aborted) cancel()
-  const timer = o.timeoutMs && setTimeout(() => end('timeout'), o.timeoutMs)
-
-  try {
-    const response = await fetch(address, {
-      method: 'POST',
-      headers: {
-        ...signedHeader(sessionKey),
-        'Content-Type': 'application/x-www-form-urlencoded',
-      },
-      body,
-      signal: request.signal,
-    })
+export const post = <T>(address: string, { sessionKey, body, ...limits }: Post): Promise<Outcome<T>> =>
+  limited(limits, async (signal): Promise<Outcome<T>> => {
+    const headers = { ...signedHeader(sessionKey), 'Content-Type': 'application/x-www-form-urlencoded' }
+    const response = await fetch(address, { method: 'POST', headers, body, signal })
     const text = await response.text()
     const answer = response.status <= 300 && parseAnswer<T>(text)
     return answer ? { ok: true, answer } : { ok: false, reason: 'refused' }
-  } catch {
-    return { ok: false, reason }
-  } finally {
-    clearTimeout(timer)
-    o.signal?.removeEventListener('abort', cancel)
-  }
-}
+  }).catch(({ reason }: NoAnswer) => ({ ok: false, reason }))
 
 function parseAnswer<T>(text: string): ApiResponse<T> | false {
   try {

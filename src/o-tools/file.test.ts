@@ -16,7 +16,7 @@ const device = vi.hoisted(() => {
     async downloadFile() {
       const number = ++state.downloads
       await Promise.resolve()
-      if (!state.status) throw { errMsg: 'offline', timedOut: false }
+      if (!state.status) throw { reason: 'offline', errMsg: '' }
       return { statusCode: state.status, tempFilePath: `temporary ${number}` }
     },
     async saveFile(temporary: string) {

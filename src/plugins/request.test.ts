@@ -49,7 +49,7 @@ const kit = vi.hoisted(() => {
             return settled()
           },
           fail: () => {
-            reject({ errMsg: 'timeout', timedOut: true })
+            reject({ reason: 'timeout', errMsg: '' })
             return settled()
           },
         })

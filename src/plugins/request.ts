@@ -1,5 +1,6 @@
 import { hideLoading, request as send, showLoading, showToast } from '@/kit'
-import type { KitAnswer, KitFailure } from '@/kit/types'
+import type { NoAnswer } from '@/base/limited'
+import type { KitAnswer } from '@/kit/types'
 import { apiAddress, withQuery } from '@/net/address'
 import { signedHeader } from '@/net/signature'
 import type { ApiResponse } from '@/net/types'
@@ -70,7 +71,7 @@ function call<T>(method: 'GET' | 'POST' | 'PUT' | 'DELETE', path: string, body?:
             responseError(answer)
           }
         },
-        (failure: KitFailure) => {
+        (failure: NoAnswer) => {
           hideLoading()
           reject(failure)
           showToast({ title: '网络异常，请稍后再试', mask: true })

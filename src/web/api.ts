@@ -3,7 +3,7 @@ import type { Answer } from '@/net/answers'
 import { type Endpoint, endpointList, type Sent, type WebEndpointName } from '@/net/endpoints'
 import {
   type ArchiveEndpoint,
-  type NoAnswer,
+  type Failure,
   type Outcome,
   post,
   postArchive as sendArchive,
@@ -25,7 +25,7 @@ type Endpoints = {
 }
 
 /** Nothing may stay covered by a request that ended without an answer, except when the page let go of it. */
-function uncover(reason: NoAnswer) {
+function uncover(reason: Failure) {
   if (reason === 'cancelled') return
   hideLoading()
   if (reason === 'timeout') showToast('请求超时')

@@ -1,0 +1,30 @@
+/** What a request without an answer is rejected with; "cancelled" is the caller's own signal. */
+export interface NoAnswer {
+  reason: 'timeout' | 'cancelled' | 'offline'
+  errMsg: string
+}
+
+/** Runs a request, body included, until its time is up or its caller lets go of it. */
+export async function limited<T>(
+  { timeoutMs, signal }: { timeoutMs?: number; signal?: AbortSignal },
+  run: (signal: AbortSignal) => Promise<T>,
+): Promise<T> {
+  const request = new AbortController()
+  let reason: NoAnswer['reason'] = 'offline'
+  const end = (why: NoAnswer['reason']) => {
+    reason = why
+    request.abort()
+  }
+  const cancel = () => end('cancelled')
+  signal?.addEventListener('abort', cancel)
+  if (signal?.aborted) cancel()
+  const timer = timeoutMs && setTimeout(end, timeoutMs, 'timeout')
+  try {
+    return await run(request.signal)
+  } catch (error) {
+    throw { reason, errMsg: String(error) } satisfies NoAnswer
+  } finally {
+    clearTimeout(timer)
+    signal?.removeEventListener('abort', cancel)
+  }
+}
