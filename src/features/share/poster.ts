@@ -31,17 +31,18 @@ const WIDTH = 1024
 /** One picture for the customer: template, look, scan code, and whom to call. */
 export async function drawPoster(
   template: PosterTemplate,
-  shop: { look: string; scanCode: string; company: string; phone: string },
+  shop: { look: string; scanCode: Promise<string>; company: string; phone: string },
 ): Promise<Blob> {
-  const [bg, look, fg, scanCode] = await Promise.all(
-    [cdnAddress(template.bg), shop.look, cdnAddress(template.fg), shop.scanCode].map(loadPicture),
-  )
+  const [scanCode, bg, look, fg] = await Promise.all([
+    shop.scanCode.then(loadPicture),
+    ...[cdnAddress(template.bg), shop.look, cdnAddress(template.fg)].map(loadPicture),
+  ])
   const { canvas, pen } = canvasOf(WIDTH, Math.round((WIDTH * bg!.naturalHeight) / bg!.naturalWidth))
   pen.drawImage(bg!, 0, 0, canvas.width, canvas.height)
   const lookWidth = WIDTH / 1.695
   pen.drawImage(look!, 68, 85, lookWidth, (lookWidth * look!.naturalHeight) / look!.naturalWidth)
   pen.drawImage(fg!, 0, 0, canvas.width, canvas.height)
-  pen.drawImage(scanCode!, 787, 409, 115, 115)
+  pen.drawImage(scanCode, 787, 409, 115, 115)
   pen.fillStyle = template.font_color
   pen.font = `bold 22px ${FONT}`
   // A long name is set narrower, so that it ends before the scan code.

@@ -33,7 +33,7 @@ export function usePoster(
     posters_index.value = index
     try {
       if (!staging[index]) {
-        const picture = await drawPoster(POSTERS[index]!, { ...shop, scanCode: await scanCode() })
+        const picture = await drawPoster(POSTERS[index]!, { ...shop, scanCode: scanCode() })
         if (!isCurrent()) return
         staging[index] = { picture, address: URL.createObjectURL(picture) }
       }
