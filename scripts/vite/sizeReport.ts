@@ -1,8 +1,6 @@
 import { gzipSync } from 'node:zlib'
 import type { Logger, Plugin } from 'vite'
 
-const roadToSignIn = ['pages/index/init', 'pages/session/login']
-
 /** Prints the compressed size of the scripts that each page loads before it can show anything. */
 export function sizeReport(): Plugin {
   let logger: Logger
@@ -22,25 +20,22 @@ export function sizeReport(): Plugin {
         for (const next of byName.get(fileName)?.imports ?? []) withImports(next, seen)
         return seen
       }
-      const start = chunks.find(({ isEntry, name }) => isEntry && name === 'index')
-      const pages = new Map(
-        chunks.flatMap(({ fileName, facadeModuleId }) => {
-          const page = /(?:src\/(pages\/.+)\.vue|(static\/.+)\.html)$/.exec(facadeModuleId ?? '')
-          if (!page) return []
-          // The app's own start comes before each of its pages.
-          return [
-            [page[1] ?? page[2]!, withImports(fileName, page[1] ? withImports(start!.fileName) : undefined)],
-          ]
-        }),
-      )
+      const start = chunks.find(({ isEntry, name }) => isEntry && name === 'index')!
+      // The app's start holds the launch page and comes before each other one.
+      const pages = new Map([['pages/index/init', withImports(start.fileName)]])
+      for (const { fileName, facadeModuleId } of chunks) {
+        const [, page, webPage] =
+          /src\/(pages\/.+)\.vue$|(static\/.+)\.html$/.exec(facadeModuleId ?? '') ?? []
+        if (page) pages.set(page, withImports(fileName, withImports(start.fileName)))
+        if (webPage) pages.set(webPage, withImports(fileName))
+      }
       const kB = (files: Set<string>) =>
         [...files].reduce((sum, name) => sum + gzipSync(byName.get(name)?.code ?? '').length, 0) / 1000
-      const together = new Set(roadToSignIn.flatMap((page) => [...(pages.get(page) ?? [])]))
-      const rows = [...pages]
+      report = [...pages]
         .map(([page, files]) => [kB(files), page] as const)
         .sort(([a], [b]) => b - a)
-        .concat([[kB(together), `${roadToSignIn.join(' and ')} together`]])
-      report = rows.map(([size, page]) => `${size.toFixed(1).padStart(8)} kB  ${page}`).join('\n')
+        .map(([size, page]) => `${size.toFixed(1).padStart(8)} kB  ${page}`)
+        .join('\n')
     },
     closeBundle() {
       logger.info(`\nscripts of each page, compressed:\n${report}`)

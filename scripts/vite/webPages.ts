@@ -12,6 +12,7 @@ const page = (name: string) => `<!doctype html>
   <head>
     <meta charset="utf-8" />
     <meta name="viewport" content="width=device-width, initial-scale=1, viewport-fit=cover, user-scalable=no" />
+    <meta name="color-scheme" content="dark" />
     <title>${name}</title>
     <script>
       // The app that shows this page in a frame hands over its bridge; a foreign parent throws.

@@ -1,5 +1,6 @@
 import type { Component } from 'vue'
 import type { RegisteredPage } from '@/kit'
+import Launch from './index/init.vue'
 
 /** Every page of the app, the first one first. */
 const routes = [
@@ -79,12 +80,18 @@ const routes = [
 
 const scrolls = new Set(['pages/v2/share', 'pages/common/interface'])
 
-const files = import.meta.glob<{ default: Component }>('./**/*.vue')
+/** Loaded when they open, but for the launch page, which everybody waits for. */
+const files = import.meta.glob<{ default: Component }>(['./**/*.vue', '!./index/init.vue'])
+
+async function load(path: string): Promise<Component> {
+  if (path === routes[0]) return Launch
+  const file = files[`${path.replace('pages/', './')}.vue`] ?? files['./comingSoon.vue']!
+  return (await file()).default
+}
 
 export const pages: RegisteredPage[] = routes.map((path) => ({
   path,
-  load: async () =>
-    (await (files[path.replace('pages/', './') + '.vue'] ?? files['./comingSoon.vue']!)()).default,
+  load: () => load(path),
   scrolls: scrolls.has(path),
   isQuit: path === 'pages/index/init',
 }))
