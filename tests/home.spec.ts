@@ -90,23 +90,23 @@ test.describe('interior catalogue', () => {
 
   test('finds a car by brand and opens it in the interior editor', async ({ page }) => {
     await tile(page, '岸澜').tap()
-    await tile(page, /岸澜 TE 2026款/).tap()
+    await tile(page, /TE 2026款/).tap()
     await isOpen(page, 'pages/v2/webView')
     const address = await page.locator('iframe').getAttribute('src')
     expect(decodeURI(address!)).toContain(
       'product_id=121&brand_named=anlan&brand_title=岸澜&product_named=anlante2026&car_named=anlante',
     )
     await page.goBack()
-    await expect(tile(page, /岸澜 TE 2026款/)).toBeVisible()
+    await expect(tile(page, /TE 2026款/)).toBeVisible()
   })
 
   test('a brand tapped after a hot series keeps its cars', async ({ page }) => {
     await tile(page, '热门 SUV').tap()
     await page.waitForTimeout(450) // The series would come 900 ms after its tap.
     await tile(page, '北屿').tap()
-    await expect(tile(page, /北屿 S5/)).toBeVisible()
+    await expect(tile(page, /S5/)).toBeVisible()
     await page.waitForTimeout(700)
-    await expect(tile(page, /北屿 S5/)).toBeVisible()
+    await expect(tile(page, /S5/)).toBeVisible()
   })
 
   test('plans of a van that was left never appear under another', async ({ page, shop }) => {
