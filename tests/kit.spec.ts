@@ -56,6 +56,21 @@ test('an address that would run a script shows nothing', async ({ page }) => {
   await expect(page.locator('iframe')).toHaveCount(0)
 })
 
+test.describe('on a first visit', () => {
+  test.use({ serviceWorkers: 'block' })
+
+  test('a web page that can’t be had says so and can be asked for again', async ({ page }) => {
+    await startOn(page, '/pages/v2/webView', { url: '/static/admin' })
+    const missing = '**/static/admin.html'
+    await page.route(missing, (route) => route.abort())
+    await page.goto('/')
+    await expect(page.getByRole('alert')).toContainText('页面打开失败，请检查网络')
+    await page.unroute(missing)
+    await page.getByRole('button', { name: '重试' }).tap()
+    await expect(page.frameLocator('iframe').getByText('前排')).toBeVisible()
+  })
+})
+
 test('pictures that were shown once, and the app itself, are there without a network', async ({
   page,
   signIn,
