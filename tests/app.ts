@@ -1,4 +1,5 @@
 import { fork } from 'node:child_process'
+import { once } from 'node:events'
 import { existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -51,6 +52,7 @@ export const test = base.extend<Fixtures, { app: Addresses }>({
       })
       await use(addresses)
       child.kill()
+      await once(child, 'exit')
       rmSync(state, { recursive: true, force: true })
     },
     { scope: 'worker' },
