@@ -51,8 +51,7 @@ export const test = base.extend<Fixtures, { app: Addresses }>({
         child.once('exit', (code) => reject(new Error(`The sample shop ended with code ${code}`)))
       })
       await use(addresses)
-      child.kill()
-      await once(child, 'exit')
+      if (child.kill()) await once(child, 'exit')
       rmSync(state, { recursive: true, force: true })
     },
     { scope: 'worker' },
