@@ -81,7 +81,9 @@ async function open(
   const query = { ...ownQuery, ...given }
   const settings = registered.get(route)
   if (!settings) {
+    // The server's menus can name pages that this version doesn't have.
     console.warn(`no page is registered as "${route}"`)
+    showToast({ title: '页面不存在' })
     return false
   }
   const underWay = opening.get(route)
