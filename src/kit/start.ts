@@ -24,8 +24,8 @@ export async function startKit(o: { pages: RegisteredPage[]; packageKey: string 
   const start = startOfTab()
   const opened = await startPages(o.pages, start?.path ?? o.pages[0]!.path, start?.query)
   if (!opened || !(await workerReady())) return
-  // Browsers clear what an app has stored when the device is full or the app wasn't opened for a while.
-  void navigator.storage.persist?.()
   void tellWorker({ ask: 'started', version: resourceVersion() })
+  // Browsers clear what an app has stored when the device is full or the app wasn't opened for a while.
+  void navigator.storage?.persist?.()
   setTimeout(() => void tellWorker({ ask: 'keep offline' }), KEEP_OFFLINE_AFTER_MS)
 }
