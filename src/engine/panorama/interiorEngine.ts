@@ -50,6 +50,8 @@ export function createInteriorEngine({ merged = false, ...place }: Place) {
       lastStep++
       const start = panorama.start(toView(view))
       starting = start
+      // Customers look at the first picture before anybody turns it.
+      void start.then((outcome) => (outcome === 'shown' ? panorama.sharpen() : undefined))
       return start
     },
     swap: (view: View): Promise<Outcome> => afterStart(() => panorama.switchTiles(toView(view))),
