@@ -116,7 +116,7 @@ test.describe('interior catalogue', () => {
     await shop.answer('getMpvPlans', {
       list: [{ id: 5, named: 'b', title: '后一辆的方案', cover_path: 'x.jpg' }],
     })
-    await page.locator('.vans .strip button').nth(1).tap()
+    await page.locator('.vans button').nth(1).tap()
     await expect(tile(page, '后一辆的方案')).toBeVisible()
     await first.release()
     await page.waitForTimeout(300)

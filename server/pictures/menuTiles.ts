@@ -1,37 +1,74 @@
-import { Armchair, CarFront, Footprints, LayoutGrid, LifeBuoy, Package, Palette, Rotate3d } from '@lucide/vue'
-import { type Component, h } from 'vue'
-import { renderToString } from 'vue/server-renderer'
+import sharp from 'sharp'
 import type { Content } from '../send'
 
-const tiles: Record<string, [title: string, icon: Component]> = {
-  vr: ['内饰 VR 定制', Rotate3d],
-  foot: ['脚垫定制', Footprints],
-  interior: ['座舱精品', LayoutGrid],
-  seat: ['座套定制', Armchair],
-  wheel: ['方向盘套', LifeBuoy],
-  package: ['整装方案', Package],
-  exterior: ['外观改色', Palette],
-  combined: ['内外一体', CarFront],
+type DrawPhoto = (path: string) => Promise<Content | null>
+
+/** Title, what it is about, and the photograph behind them; without one the car stands in the dark. */
+type Tile = [title: string, line: string, photo?: string]
+const tiles: Record<string, Tile> = {
+  vr: ['内饰 VR 定制', '360° 全景换色', 'uploads/images/cover/scene/1010103_seats_800x500.jpg'],
+  foot: ['脚垫定制', '立体脚垫 · 平面脚垫', 'appimg/v2pb_pmjd.jpg'],
+  interior: ['座舱精品', '座套 · 方向盘套 · 整装', 'uploads/images/cover/scene/1010102_seat_800x500.jpg'],
+  seat: ['座套定制', '专车专用，分区配色', 'uploads/images/cover/scene/1010103_seat_800x500.jpg'],
+  wheel: ['方向盘套', '皮质与缝线', 'uploads/images/cover/scene/1010101_wheel_800x500.jpg'],
+  package: ['整装方案', '整车内饰一步到位', 'uploads/images/cover/scene/1110102_rear_800x500.jpg'],
+  exterior: ['外观改色', '车漆 · 改色膜 · 套件'],
+  combined: ['内外一体', '从车身到座舱', 'uploads/images/cover/scene/1110101_rear_800x500.jpg'],
 }
 
+const WIDTH = 264
+const HEIGHT = 180
+
+const roof = 'M8 92C28 80 52 77 78 72C104 48 128 38 160 38C190 38 212 52 230 68C246 70 256 76 260 90'
+/** A car seen from the side, by the light on its roof and shoulder. */
+const lightLine = `
+  <radialGradient id="paint" cx=".62" cy=".42" r=".6"><stop stop-color="#7d2530"/><stop offset="1" stop-color="#121315"/></radialGradient>
+  <linearGradient id="edge"><stop stop-color="#fff" stop-opacity="0"/><stop offset=".5" stop-color="#fff"/><stop offset="1" stop-color="#fff" stop-opacity=".1"/></linearGradient>
+  <filter id="glow" x="-20%" y="-60%" width="140%" height="220%"><feGaussianBlur stdDeviation="4"/></filter>
+  <rect width="${WIDTH}" height="${HEIGHT}" fill="url(#paint)"/>
+  <g fill="none" stroke="url(#edge)" stroke-linecap="round">
+    <path d="${roof}" stroke-width="5" filter="url(#glow)"/>
+    <path d="${roof}" stroke-width="1.6"/>
+    <path d="M24 94C80 82 180 80 254 84" stroke-width="1" stroke-opacity=".55"/>
+    <path d="M92 72C112 54 134 46 160 46C182 46 200 55 214 69Z" stroke-width=".8" stroke-opacity=".4"/>
+  </g>`
+
+const drawn = new Map<string, Promise<Content>>()
+
 /** A feature tile of the home, lettering included. */
-export async function drawMenuTile(path: string): Promise<Content | null> {
+export async function drawMenuTile(path: string, drawPhoto: DrawPhoto): Promise<Content | null> {
   const name = /^appimg\/menu_(\w+)\.svg$/.exec(path)?.[1] ?? ''
   const tile = Object.hasOwn(tiles, name) && tiles[name]
   if (!tile) return null
-  const [title, icon] = tile
-  const draw = (x: number, y: number, size: number, more: object) =>
-    renderToString(h(icon, { x, y, size, absoluteStrokeWidth: true, ...more }))
-  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="472" height="280" viewBox="0 0 236 140">
-  <defs>
-    <linearGradient id="ground" x2=".6" y2="1"><stop stop-color="#34383b"/><stop offset="1" stop-color="#17181a"/></linearGradient>
-    <radialGradient id="glow" cx=".85" cy="1.05" r=".8"><stop stop-color="#a3c95a" stop-opacity=".28"/><stop offset="1" stop-color="#a3c95a" stop-opacity="0"/></radialGradient>
-  </defs>
-  <rect width="236" height="140" fill="url(#ground)"/>
-  <rect width="236" height="140" fill="url(#glow)"/>
-  ${await draw(128, 36, 132, { color: '#ffffff', opacity: 0.07, strokeWidth: 5 })}
-  ${await draw(18, 20, 32, { color: '#a3c95a', strokeWidth: 2 })}
-  <text x="18" y="116" fill="#fff" font-size="20" font-weight="600" font-family="'PingFang SC','Noto Sans CJK SC','Noto Sans SC','Microsoft YaHei',sans-serif">${title}</text>
+  const known = drawn.get(name)
+  if (known) return known
+  const picture = draw(tile, drawPhoto)
+  drawn.set(name, picture)
+  picture.catch(() => drawn.delete(name))
+  return picture
+}
+
+async function draw([title, line, photo]: Tile, drawPhoto: DrawPhoto): Promise<Content> {
+  const ground = photo ? await embed(await drawPhoto(photo)) : lightLine
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${WIDTH * 2}" height="${HEIGHT * 2}" viewBox="0 0 ${WIDTH} ${HEIGHT}">
+  <linearGradient id="shade" x2="0" y2="1"><stop offset=".2" stop-color="#0d0d0d" stop-opacity="0"/><stop offset=".62" stop-color="#0d0d0d" stop-opacity=".5"/><stop offset=".95" stop-color="#0d0d0d" stop-opacity=".94"/></linearGradient>
+  ${ground}
+  <rect width="${WIDTH}" height="${HEIGHT}" fill="url(#shade)"/>
+  <g fill="#fff" font-family="'PingFang SC','Noto Sans CJK SC','Noto Sans SC','Microsoft YaHei',sans-serif">
+    <text x="16" y="137" font-size="22" font-weight="600">${title}</text>
+    <text x="16" y="160" font-size="14.5" fill-opacity=".72">${line}</text>
+  </g>
 </svg>`
   return { body: Buffer.from(svg), type: 'image/svg+xml' }
+}
+
+/** A picture that is shown as an image can't fetch others, so it carries its photograph along. */
+async function embed(photo: Content | null): Promise<string> {
+  if (!photo) return ''
+  const small = await sharp(photo.body)
+    .resize(WIDTH * 2, HEIGHT * 2)
+    .modulate({ brightness: 1.12 })
+    .jpeg({ quality: 84 })
+    .toBuffer()
+  return `<image width="${WIDTH}" height="${HEIGHT}" href="data:image/jpeg;base64,${small.toString('base64')}"/>`
 }

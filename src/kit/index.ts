@@ -4,6 +4,7 @@ export { default as KitRoot } from './KitRoot.vue'
 export { default as WebView } from './webView/WebView.vue'
 export {
   currentRoute,
+  isLowestPage,
   navigateBack,
   navigateTo,
   onBackPress,

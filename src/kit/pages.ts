@@ -192,6 +192,8 @@ export async function navigateBack(delta = 1): Promise<boolean> {
   return work
 }
 
+export const isLowestPage = () => stack.length === 1
+
 export function currentRoute(): string {
   return stack.at(-1)?.settings.path ?? ''
 }

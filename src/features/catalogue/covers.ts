@@ -1,27 +1,48 @@
-import { reactive } from 'vue'
+import { onUnmounted, reactive } from 'vue'
+import { onHide, onShow } from '@/kit'
 import { getLocalUrl } from '@/o-tools/common'
 import { settings } from '@/settings'
 
+/** More would wait in the browser instead, run into the time-out of a download there, and hold up the rest. */
+const AT_ONCE = 4
+
 /**
- * Pictures of a list, each shown from the file cache as soon as it is there. The records stay untouched:
- * `coverOf` answers undefined until a picture has arrived.
+ * Pictures of a page's lists, each shown from the file cache as soon as it is there. The records stay untouched:
+ * `coverOf` answers undefined until a picture has arrived. What was asked for last comes first, and a covered
+ * page leaves the line to the page above it.
  */
 export function useCovers(cacheType: number) {
   const local = reactive(new Map<string, string>())
-  const pending = new Set<string>()
+  const underWay = new Set<string>()
+  let waiting: string[] = []
+  let paused = false
 
-  async function cache(path: string) {
-    if (local.has(path) || pending.has(path)) return
-    pending.add(path)
-    const saved = await getLocalUrl(settings.host + path, cacheType)
-    pending.delete(path)
-    if (saved) local.set(path, saved)
+  function next() {
+    while (!paused && waiting.length && underWay.size < AT_ONCE) void fetchCover(waiting.shift()!)
   }
+
+  async function fetchCover(path: string) {
+    underWay.add(path)
+    const saved = await getLocalUrl(settings.host + path, cacheType)
+    underWay.delete(path)
+    if (saved) local.set(path, saved)
+    next()
+  }
+
+  onHide(() => (paused = true))
+  onShow(() => {
+    paused = false
+    next()
+  })
+  onUnmounted(() => (waiting = []))
 
   return {
     coverOf: (path: string | undefined) => (path ? local.get(path) : undefined),
-    cacheAll: (paths: (string | undefined)[]) => {
-      for (const path of paths) if (path) void cache(path)
+    cacheAll(paths: (string | undefined)[]) {
+      const wanted = new Set<string>()
+      for (const path of paths) if (path && !local.has(path) && !underWay.has(path)) wanted.add(path)
+      waiting = [...wanted, ...waiting.filter((path) => !wanted.has(path))]
+      next()
     },
   }
 }

@@ -15,12 +15,15 @@ export interface CatalogueEnv {
 export const isFactory = (account: UserInfo): 0 | 1 =>
   account.factory?.id === account.id && getStorage('is_factory_login') === true ? 1 : 0
 
-/** What every launch tells of the device and the account, read when a catalogue opens. */
-export async function loadCatalogueEnv(): Promise<CatalogueEnv> {
+/**
+ * What every launch tells of the device and the account, read when a catalogue opens. Like the account itself it
+ * never comes when the server doesn't answer.
+ */
+export async function loadCatalogueEnv(onUnanswered?: () => void): Promise<CatalogueEnv> {
   void lockOrientation('landscape-primary')
   const safe = getStorage<{ left?: string; bottom?: string }>('safeArea')
   const system = getStorage<SystemInfo>('getSystemInfo') ?? getSystemInfoSync()
-  const account = await getUserInfo()
+  const account = await getUserInfo(onUnanswered)
   return {
     isIos: system.osName === 'ios' ? 1 : 0,
     safe_left: safe?.left ?? '0upx',

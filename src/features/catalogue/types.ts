@@ -30,6 +30,8 @@ export interface CatalogueBrand {
   title: string
   named: string
   letter: string
+  /** The maker's mark, where the shop has one. */
+  cover_path?: string
   cars: CatalogueProduct[]
 }
 

@@ -26,6 +26,8 @@ export function useVrCatalogue() {
   /** Marked at once by a tap; `shown` follows when its content does. */
   const selected = ref(-1)
   const shown = shallowRef<ColumnEntry>()
+  /** The server gave no answer; the user may ask again. */
+  const failed = ref(false)
   const curatedPage = ref(0)
   const covers = useCovers(CAR_COVERS)
   const taps = tapTimer(SELECT_MS)
@@ -41,9 +43,11 @@ export function useVrCatalogue() {
   })
 
   async function load() {
+    failed.value = false
     const close = showLoading({ title: '加载中' })
+    const fail = () => (failed.value = true)
     try {
-      env = await loadCatalogueEnv()
+      env = await loadCatalogueEnv(fail)
       const answer = (await api.getVrBrand()).data
       if (answer.code !== 1) return saySorry(answer)
       const column = letterColumn(vrEntries(answer.data, settings.curatedSeriesId), answer.data.letters)
@@ -54,6 +58,9 @@ export function useVrCatalogue() {
         selected.value = first
         show(column.entries[first])
       }
+    } catch {
+      // The client has told the user.
+      fail()
     } finally {
       close()
     }
@@ -150,6 +157,7 @@ export function useVrCatalogue() {
 
   return {
     load,
+    failed,
     entries,
     places,
     selected,

@@ -21,6 +21,8 @@ const HOME_PICTURES = 1
 /** What an account's home shows: banners, feature tiles and albums, as the server's template has them. */
 export function useHome(options: HomeOptions) {
   const ready = ref(false)
+  /** The server gave no answer; the user may ask again. */
+  const failed = ref(false)
   const isDemo = ref(false)
   const banners = shallowRef<AppBanner[]>([])
   const tiles = shallowRef<AppMenuItem[]>([])
@@ -37,12 +39,14 @@ export function useHome(options: HomeOptions) {
   const bannerPath = (banner: AppBanner) => (isTall && banner.image2_url) || banner.image_url
 
   async function load() {
-    const account = await getUserInfo()
+    failed.value = false
+    const account = await getUserInfo(() => (failed.value = true))
     const edition = options.routes.find(({ table }) => inTable(table, account.factory?.id))
     if (edition) return void reLaunch(edition.home)
     isDemo.value = account.phone === settings.demoPhone
     ready.value = true
-    await loadTemplate()
+    // The client has told the user when no answer came.
+    await loadTemplate().catch(() => (failed.value = true))
   }
 
   async function loadTemplate() {
@@ -64,7 +68,7 @@ export function useHome(options: HomeOptions) {
     } finally {
       close()
     }
-    if (options.albums) await loadAlbums()
+    if (options.albums) loadAlbums().catch(() => {})
   }
 
   async function loadAlbums() {
@@ -94,6 +98,7 @@ export function useHome(options: HomeOptions) {
   return {
     load,
     ready,
+    failed,
     mode,
     banners,
     tiles,
