@@ -1,12 +1,15 @@
+import type { Page } from '@playwright/test'
 import { unzipSync } from 'fflate'
 import { expect, test } from './app'
 import {
   difference,
+  directionAt,
   DIRECTIONS,
   folder,
   hueLook,
   lookTowards,
   openPanorama,
+  resting,
   schemeLook,
   state,
 } from './panoramaView'
@@ -18,7 +21,7 @@ const SHARP = 0.1
 const SOFT = 0.25
 
 const tiles = (scheme: number) => `${folder}10101/${scheme}/0/cube_*`
-const swipe = async (page: import('@playwright/test').Page, dx: number, dy = 0) => {
+const swipe = async (page: Page, dx: number, dy = 0) => {
   await page.mouse.move(640, 400)
   await page.mouse.down()
   await page.mouse.move(640 + dx, 400 + dy, { steps: 6 })
@@ -60,12 +63,7 @@ test('another scheme chosen while tiles still come replaces the view whole', asy
   const held = await shop.hold(tiles(CARAMEL), 999)
   await swipe(page, 60)
   await held.arrived(1)
-  await page.waitForFunction(() => {
-    const { x } = window.engine.panorama.pose.position
-    const { still } = window as { still?: number }
-    Object.assign(window, { still: x })
-    return x === still
-  })
+  await resting(page)
   const pose = () => page.evaluate(() => window.engine.panorama.pose)
   const before = await pose()
   await page.getByRole('button', { name: '酒红' }).click()
@@ -131,6 +129,20 @@ test('drawing rests half a minute after the last drag, and wakes for a drag or t
   expect(await x()).not.toBeCloseTo(before, 3)
 })
 
+test('what a finger touches stays under it, however far the view is zoomed in', async ({ page }) => {
+  await openPanorama(page)
+  for (const fov of [90, 45]) {
+    await lookTowards(page, DIRECTIONS.ahead!, fov)
+    await page.mouse.move(600, 400)
+    const touched = await directionAt(page, 600, 400)
+    await page.mouse.down()
+    await page.mouse.move(680, 340, { steps: 4 })
+    await resting(page)
+    expect((await directionAt(page, 680, 340)).angleTo(touched)).toBeLessThan(0.03)
+    await page.mouse.up()
+  }
+})
+
 test('one step of the wheel is one degree, also after the engine was opened again', async ({ page }) => {
   await openPanorama(page)
   for (let i = 0; i < 2; i++) {
@@ -151,43 +163,57 @@ const SEATS = 101010805
 const GREEN_SEATS = 101010818
 const ZONES = [101010402, SEATS, 101010103]
 
+const showZones = async (page: Page) => {
+  await page.getByRole('button', { name: '色区' }).click()
+  await expect.poll(async () => (await state(page)).look).toBe('o_psv_diy')
+  await expect(page.getByText('正在切换色区搭配数据')).toBeHidden()
+}
+
 test('zones lie over the bare interior; one that misses a face lets it show through', async ({
   page,
   shop,
 }) => {
   await openPanorama(page)
   await shop.break(`${folder}10101/hue/${SEATS}/0/cube0.png`, 404)
-  await page.getByRole('button', { name: '色区' }).click()
-  await expect.poll(async () => (await state(page)).look).toBe('o_psv_diy')
-  await expect(page.getByText('正在切换色区搭配数据')).toBeHidden()
+  await showZones(page)
   await lookTowards(page, DIRECTIONS.ahead!)
   expect(await difference(page, hueLook(ZONES[0]!, ZONES[2]!))).toBeLessThan(SHARP)
   await lookTowards(page, DIRECTIONS.behind!)
   expect(await difference(page, hueLook(...ZONES))).toBeLessThan(SHARP)
 })
 
-for (const late of [false, true])
-  test(`a zone colour with a missing face changes nothing, the face failing ${late ? 'last' : 'first'}`, async ({
-    page,
-    shop,
-  }) => {
-    await openPanorama(page)
-    await page.getByRole('button', { name: '色区' }).click()
-    await expect.poll(async () => (await state(page)).look).toBe('o_psv_diy')
-    await expect(page.getByText('正在切换色区搭配数据')).toBeHidden()
-    const face = (n: string) => `${folder}10101/hue/${GREEN_SEATS}/0/cube${n}.png`
-    await shop.break(face('5'), 404)
-    const held = await shop.hold(late ? face('5') : face('0'))
-    await page.getByRole('button', { name: '松针绿座椅' }).click()
-    await held.arrived()
-    await held.release()
-    await expect(page.getByText('图片加载失败')).toBeVisible()
-    await lookTowards(page, DIRECTIONS.behind!)
-    expect(await difference(page, hueLook(...ZONES))).toBeLessThan(SHARP)
+test('a zone colour with a missing face changes nothing, whether that face fails first or last', async ({
+  page,
+  shop,
+}) => {
+  await openPanorama(page)
+  await showZones(page)
+  await lookTowards(page, DIRECTIONS.behind!)
+  const toGreen = page.getByRole('button', { name: '松针绿座椅' })
+  const face = (n: string) => `${folder}10101/hue/${GREEN_SEATS}/0/cube${n}.png`
 
-    await page.getByRole('button', { name: '松针绿座椅' }).click()
-    await expect.poll(() => difference(page, hueLook(ZONES[0]!, GREEN_SEATS, ZONES[2]!))).toBeLessThan(SHARP)
+  await shop.break(face('5'), 404)
+  const others = await shop.hold(face('2'))
+  await toGreen.click()
+  await others.arrived()
+  await others.release()
+  await expect(page.getByText('图片加载失败')).toBeVisible()
+  expect(await difference(page, hueLook(...ZONES))).toBeLessThan(SHARP)
+
+  await expect(page.getByText('图片加载失败')).toBeHidden()
+  await page.route(`**/${face('5')}`, async (route) => {
+    await shop.requests(face('*'), 11)
+    await page.waitForLoadState('networkidle')
+    await route.fulfill({ status: 404 })
   })
+  await toGreen.click()
+  await expect(page.getByText('图片加载失败')).toBeVisible()
+  expect(await difference(page, hueLook(...ZONES))).toBeLessThan(SHARP)
+
+  await page.unrouteAll()
+  await toGreen.click()
+  await expect.poll(() => difference(page, hueLook(ZONES[0]!, GREEN_SEATS, ZONES[2]!))).toBeLessThan(SHARP)
+})
 
 test('in merged mode a missing colour does not spoil the next swap', async ({ page, shop }) => {
   await openPanorama(page, '?merged')
@@ -209,8 +235,7 @@ test('in merged mode a missing colour does not spoil the next swap', async ({ pa
 
 test('a packed look opens again as tiles and shows what was on screen', async ({ page, shop }) => {
   await openPanorama(page)
-  await page.getByRole('button', { name: '色区' }).click()
-  await expect.poll(async () => (await state(page)).look).toBe('o_psv_diy')
+  await showZones(page)
   const archive = await page.evaluate(async () => {
     const archive = await window.engine.packLook({
       userId: 15,
@@ -306,37 +331,60 @@ test('a snapshot has its exact size and shows the view', async ({ page }) => {
   }
 })
 
-test('many looks need no more memory than the first', async ({ page }) => {
+test('many looks need no more memory than the first', async ({ page, shop }) => {
   await openPanorama(page)
-  const memory = async () => (await state(page)).memory
-  const change = async () => {
-    for (const name of ['酒红', '色区', '高清', '焦糖棕']) {
-      await page.getByRole('button', { name, exact: true }).click({ force: true })
-      await page.waitForFunction(() => document.querySelectorAll('canvas').length === 1)
-      await expect
-        .poll(async () => (await state(page)).look)
-        .toBe({ 色区: 'o_psv_diy', 高清: 'o_compose_psv' }[name] ?? 'o_psv')
-    }
-    await expect.poll(async () => (await state(page)).loading.length).toBe(0)
-  }
-  await change()
-  const first = await memory()
-  for (let i = 0; i < 4; i++) await change()
-  expect(await memory()).toEqual(first)
+  const cdn = `${shop.origin}/${folder}`
+  const memoryAfter = (changes: number) =>
+    page.evaluate(
+      async ([cdn, zones, changes]) => {
+        const { engine } = window
+        const zone = (id: number) => ({ key: `hue${id}`, value: `${cdn}10101/hue/${id}/0/` })
+        const look = [{ key: 'bg_imgs', value: `${cdn}interior/1011/0/cube_` }, ...zones.map(zone)]
+        for (let i = 0; i < changes; i++) {
+          const scheme = `${cdn}10101/${1010101 + (i % 3)}/0/`
+          await engine.swap({ img_path: `${scheme}cube_`, img_vague: `${scheme}vague_` })
+          await engine.panorama.sharpen()
+          await engine.showLayers(look, 'hue')
+          await engine.composeHd(look, '6k')
+        }
+        return engine.panorama.state.memory
+      },
+      [cdn, ZONES, changes] as const,
+    )
+  const first = await memoryAfter(1)
+  expect(await memoryAfter(6)).toEqual(first)
 })
 
-test('the look comes back after the tablet took the graphics context away', async ({ page }) => {
+test('whatever is shown comes back after the tablet took the graphics context away', async ({ page }) => {
+  const loseContext = () =>
+    page.evaluate(async () => {
+      const canvas = document.querySelector('canvas')!
+      const loss = canvas.getContext('webgl2')!.getExtension('WEBGL_lose_context')!
+      const lost = new Promise((resolve) =>
+        canvas.addEventListener('webglcontextlost', () => setTimeout(resolve)),
+      )
+      loss.loseContext()
+      await lost
+      loss.restoreContext()
+    })
+  const half = { left: 640, width: 640 }
+
   await openPanorama(page)
-  await page.getByRole('button', { name: '色区' }).click()
-  await expect.poll(async () => (await state(page)).look).toBe('o_psv_diy')
-  await expect(page.getByText('正在切换色区搭配数据')).toBeHidden()
+  await page.evaluate(() => window.engine.panorama.sharpen())
+  await loseContext()
+  await expect.poll(() => difference(page, schemeLook(CARAMEL))).toBeLessThan(SHARP)
+
+  await showZones(page)
   await lookTowards(page, DIRECTIONS.behind!)
-  await page.evaluate(async () => {
-    const context = document.querySelector('canvas')!.getContext('webgl2')!
-    const loss = context.getExtension('WEBGL_lose_context')!
-    loss.loseContext()
-    await new Promise((resolve) => setTimeout(resolve, 200))
-    loss.restoreContext()
-  })
+  await loseContext()
   await expect.poll(() => difference(page, hueLook(...ZONES))).toBeLessThan(SHARP)
+
+  await page.getByRole('button', { name: '高清' }).click()
+  await expect.poll(async () => (await state(page)).look).toBe('o_compose_psv')
+  await page.getByRole('button', { name: '对比' }).click()
+  await expect(page.locator('canvas')).toHaveCount(2)
+  await expect(page.getByText('加载中')).toBeHidden()
+  await loseContext()
+  await expect.poll(() => difference(page, hueLook(...ZONES), half)).toBeLessThan(SHARP)
+  await expect.poll(() => difference(page, {}, { left: 0, width: 640 })).toBeLessThan(SHARP)
 })

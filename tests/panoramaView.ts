@@ -20,6 +20,9 @@ export const hueLook = (...ids: number[]): Look => Object.assign({}, ...ids.map(
 
 export const state = (page: Page) => page.evaluate(() => window.engine.panorama.state)
 
+/** Settles when the view neither moves nor changes any more. */
+export const resting = (page: Page) => page.waitForFunction(() => window.engine.panorama.state.resting)
+
 export async function openPanorama(page: Page, query = '') {
   await page.goto(`/static/panorama.html${query}`)
   await page.waitForFunction(() => window.engine?.panorama.state.look)
@@ -36,12 +39,25 @@ export const DIRECTIONS: Record<string, Direction> = {
   down: [0, -1, -0.05],
 }
 
-export const lookTowards = (page: Page, direction: Direction) =>
-  page.evaluate(([x, y, z]) => {
-    const length = Math.hypot(x, y, z)
-    const at = { x: 1 - x / length, y: -1 - y / length, z: -z / length }
-    window.engine.pose({ position: at, fov: 90 })
-  }, direction)
+export const lookTowards = (page: Page, [x, y, z]: Direction, fov = 90) => {
+  const length = Math.hypot(x, y, z)
+  const position = { x: 1 - x / length, y: -1 - y / length, z: -z / length }
+  return page.evaluate((pose) => window.engine.pose(pose), { position, fov })
+}
+
+/** The direction that lies under a point of a picture; both run from 0 to 1. */
+async function directions(page: Page, width = 1280, height = 800) {
+  const { position, fov } = await page.evaluate(() => window.engine.panorama.pose)
+  const camera = new PerspectiveCamera(fov, width / height, 1, 10)
+  camera.position.set(position.x, position.y, position.z)
+  camera.lookAt(1, -1, 0)
+  camera.position.set(0, 0, 0)
+  camera.updateMatrixWorld()
+  return (x: number, y: number) => new Vector3(2 * x - 1, 1 - 2 * y, 0.5).unproject(camera)
+}
+
+export const directionAt = async (page: Page, x: number, y: number) =>
+  (await directions(page))(x / 1280, y / 800)
 
 interface Part {
   left: number
@@ -59,23 +75,19 @@ export async function difference(
   viewpoint = 0,
 ) {
   const height = 800
+  await resting(page)
   const { data, info } = await sharp(await page.screenshot())
     .removeAlpha()
     .raw()
     .toBuffer({ resolveWithObject: true })
-  const { position, fov } = await page.evaluate(() => window.engine.panorama.pose)
-  const camera = new PerspectiveCamera(fov, width / height, 1, 10)
-  camera.position.set(position.x, position.y, position.z)
-  camera.lookAt(1, -1, 0)
-  camera.position.set(0, 0, 0)
-  camera.updateMatrixWorld()
+  const at = await directions(page, width, height)
 
   let points = 0
   let wrong = 0
   for (let x = 0.05; x < 1; x += 0.1)
     // The lowest part is covered by the page's buttons.
     for (let y = 0.05; y < 0.9; y += 0.1) {
-      const { x: dx, y: dy, z: dz } = new Vector3(2 * x - 1, 1 - 2 * y, 0.5).unproject(camera)
+      const { x: dx, y: dy, z: dz } = at(x, y)
       const { rgb: wanted } = await colourAt(CAR, look, viewpoint, [dx, dy, dz], {
         cacheDir: '.data/pictures',
       })

@@ -3,9 +3,6 @@ import { Owner } from '../core/owner'
 import { UnchangedHalf, type HalfPose } from './unchangedHalf'
 import type { CompareStart } from './worker'
 
-const COMPARE_SPEED = 0.2
-const PANORAMA_SPEED = 0.5
-
 /** Splits the screen: the unchanged interior on the left, the look on the right, one camera for both. */
 export class CompareView {
   private open: Owner | null = null
@@ -16,7 +13,7 @@ export class CompareView {
   async show(faces: ImageBitmap[]) {
     this.close()
     const open = (this.open = new Owner())
-    const { container, controls, loop, renderer } = this.host
+    const { container, loop, renderer } = this.host
 
     if (getComputedStyle(container).position === 'static') {
       container.style.position = 'relative'
@@ -30,8 +27,6 @@ export class CompareView {
 
     this.host.split(true)
     open.own(() => this.host.split(false))
-    controls.rotateSpeed = -COMPARE_SPEED
-    open.own(() => (controls.rotateSpeed = -PANORAMA_SPEED))
 
     const draw =
       'transferControlToOffscreen' in canvas

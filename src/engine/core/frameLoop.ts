@@ -16,6 +16,7 @@ export class FrameLoop {
   private gatheredMs = 0
   private wanted = false
   private changed = true
+  private moving = false
   private holds = 0
 
   constructor(
@@ -27,6 +28,11 @@ export class FrameLoop {
 
   get running() {
     return this.wanted && !this.holds
+  }
+
+  /** The picture on screen is the one that will stay there. */
+  get resting() {
+    return !this.changed && !this.moving
   }
 
   start() {
@@ -95,6 +101,7 @@ export class FrameLoop {
     this.lastMs = nowMs
     if (this.gatheredMs < this.frameMs) return
     this.gatheredMs %= this.frameMs
-    if (this.view.update() || this.changed) this.paint()
+    this.moving = this.view.update()
+    if (this.moving || this.changed) this.paint()
   }
 }

@@ -1,4 +1,4 @@
-import type { CubeTexture, PerspectiveCamera, Scene, WebGLRenderer } from 'three'
+import type { PerspectiveCamera, Scene, WebGLRenderer } from 'three'
 import type { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import type { FrameLoop } from './frameLoop'
 import type { EngineUi } from './ui'
@@ -18,7 +18,7 @@ export interface PanoHost {
   /** Draws on the whole container, or on its right half beside a second picture. */
   split(half: boolean): void
   loop: FrameLoop
+  /** Ends what a flick left of its motion. */
+  stopGliding(): void
   ui: EngineUi
-  /** The interior's background, kept while the car is seen from outside. */
-  keptBackground?: CubeTexture
 }

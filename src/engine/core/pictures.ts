@@ -41,7 +41,9 @@ export function pictureTexture(renderer: WebGLRenderer, picture: ImageBitmap, ad
 
 /** The same for six faces in the order +x, -x, +y, -y, +z, -z; `prefix` is what their addresses share. */
 export function cubeTexture(renderer: WebGLRenderer, faces: ImageBitmap[], prefix: string): CubeTexture {
-  return upload(renderer, new CubeTexture(faces), faces, prefix)
+  const texture = new CubeTexture(faces)
+  texture.userData.sidePx = faces[0]!.width
+  return upload(renderer, texture, faces, prefix)
 }
 
 function upload<T extends Texture>(

@@ -9,6 +9,7 @@ import {
 } from 'three'
 import { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import { FrameLoop } from './frameLoop'
+import { Grip } from './grip'
 import type { PanoHost } from './host'
 import { Owner } from './owner'
 import type { EngineUi } from './ui'
@@ -22,8 +23,8 @@ export interface StageOptions {
   near: number
   /** Which element turns the view. */
   listenOn: 'touch' | 'canvas'
+  /** Which part of its speed a view that was let go in motion loses with each frame. */
   damping: number
-  rotateSpeed: number
   pan: boolean
   /** Multiplies the device's pixel ratio. */
   accuracy?: number
@@ -61,17 +62,14 @@ export function createStage(options: StageOptions): Stage {
   owner.own(controls)
   controls.minDistance = controls.maxDistance = 1
   controls.maxPolarAngle = Math.PI
-  controls.enableDamping = true
-  controls.dampingFactor = options.damping
-  // Turned the other way round, the picture follows the finger.
-  controls.rotateSpeed = -options.rotateSpeed
   controls.enablePan = options.pan
   controls.zoomSpeed = 1.1
 
+  const grip = owner.own(new Grip(controls, camera, options.damping))
   const moved = poseWatch(camera)
   const loop = new FrameLoop({
     update() {
-      controls.update()
+      grip.update()
       return moved()
     },
     draw: () => renderer.render(scene, camera),
@@ -113,6 +111,7 @@ export function createStage(options: StageOptions): Stage {
       fit()
     },
     loop,
+    stopGliding: () => grip.stopGliding(),
     ui,
     dispose: () => owner.dispose(),
   }

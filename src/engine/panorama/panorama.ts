@@ -1,4 +1,11 @@
-import { Group, type CubeTexture, type Intersection, type Raycaster, type Vector2 } from 'three'
+import {
+  Group,
+  type CubeTexture,
+  type Intersection,
+  type Raycaster,
+  type Vector2,
+  type Vector3Like,
+} from 'three'
 import { CompareView } from '../compare/compareView'
 import { fovZoom } from '../core/fovZoom'
 import type { PanoHost } from '../core/host'
@@ -6,6 +13,7 @@ import { Owner } from '../core/owner'
 import { addressOf, loadPictures } from '../core/pictures'
 import { release } from '../core/release'
 import { Tasks, type Outcome, type Task } from '../core/tasks'
+import { Backdrop } from './backdrop'
 import { hdAddress, hdSide, layerAddresses, MissingPicture, type FaceRecipe } from './composeFaces'
 import { FaceCube } from './faceCube'
 import { facePicture, FACES, layerFiles } from './faces'
@@ -49,6 +57,7 @@ export class Panorama {
   private readonly owner = new Owner()
   private readonly tasks: Tasks
   private readonly root: Group
+  private readonly backdrop = new Backdrop()
   private readonly painter: Painter
   private readonly compareView: CompareView
   private view: PanoramaView | null = null
@@ -70,7 +79,7 @@ export class Panorama {
     this.painter = new Painter(renderer, options.noCache)
     this.tasks = new Tasks(ui, loop)
     this.root = new CentredGroup(camera)
-    scene.add(this.root)
+    scene.add(this.root.add(this.backdrop))
     this.owner.own(() => this.root.removeFromParent())
     this.compareView = this.owner.own(new CompareView(host))
     this.owner.own(fovZoom(touch, camera, { wheel: options.wheelZoom, zoomed: () => loop.drawNow() }))
@@ -91,6 +100,7 @@ export class Panorama {
       sharp: tiles?.names('sharp') ?? [],
       loading: tiles?.names('loading') ?? [],
       drawing: this.host.loop.running,
+      resting: this.host.loop.resting,
       memory: { ...this.host.renderer.info.memory },
     }
   }
@@ -113,18 +123,20 @@ export class Panorama {
 
   private showTiles(view: PanoramaView, isStart: boolean, busy?: string) {
     return this.run({ scope: 'look', busy }, async ({ signal }) => {
+      const mask = isStart ? this.loadMask(view.mask_path, signal) : undefined
       const background = await this.painter.background(view.img_vague, signal)
       if (!background) {
+        void mask?.then(release)
         this.host.ui.toast('暂无效果图')
         return false
       }
       if (this.tiles) this.tiles.clearTiles()
       else this.show(new Tiles(this.host.renderer, this.options.noCache, () => this.host.loop.invalidate()))
       this.view = view
-      this.setBackground(background)
+      this.backdrop.texture = background
       if (isStart) this.takeStartPose()
       this.host.loop.drawNow()
-      if (isStart) await this.showMask(view.mask_path, signal)
+      if (mask) this.showMask(await mask, signal)
       this.resume()
       return true
     })
@@ -153,7 +165,7 @@ export class Panorama {
       const background = isFoot ? null : await this.loadBase(list[0]!.value, signal)
       const look = new LayerLook(this.painter)
       this.show(look)
-      this.setBackground(background)
+      this.backdrop.texture = background
 
       const entries = isFoot ? list : list.slice(1)
       const total = entries.length * FACES.length
@@ -164,7 +176,7 @@ export class Panorama {
         // A floor look appears face by face.
         if (isFoot) this.host.loop.drawNow()
       })
-      if (isFoot || mode === 'seat') await this.showMask(mask, signal)
+      if (isFoot || mode === 'seat') this.showMask(await this.loadMask(mask, signal), signal)
       if (isFoot || mode === 'seat' || !this.posed) this.takeStartPose()
       this.resume()
       return true
@@ -179,7 +191,7 @@ export class Panorama {
       await look.compose(recipes(list), signal, () => ++steps < total && progress('加载中 ', steps, total))
       const background = await this.loadBase(list[0]!.value, signal)
       this.show(look)
-      this.setBackground(background)
+      this.backdrop.texture = background
       this.merged = list
       this.resume()
       return true
@@ -284,8 +296,8 @@ export class Panorama {
           signal,
           () => ++steps < total && progress('正在切换中 ', steps, total),
         )
-        if (addressOf(this.background) !== list[0]?.value)
-          this.setBackground(await this.loadBase(list[0]?.value ?? '', signal))
+        if (addressOf(this.backdrop.texture) !== list[0]?.value)
+          this.backdrop.texture = await this.loadBase(list[0]?.value ?? '', signal)
       } catch (error) {
         release(look)
         if (before && !signal.aborted) {
@@ -304,6 +316,7 @@ export class Panorama {
 
   /** The picture on screen as a JPEG data address of exactly this size. */
   snapshot(widthPx: number, heightPx: number): string {
+    this.tiles?.finishFading()
     this.host.loop.drawNow()
     return snapshotOf(this.host.renderer.domElement, widthPx, heightPx)
   }
@@ -322,12 +335,11 @@ export class Panorama {
   }
 
   private recipesToPack({ isDiy, isHd, layers, size }: PackOptions): FaceRecipe[] {
-    const base = this.host.keptBackground ?? this.background
     const list = (isDiy && this.merged) || (isHd && layers) || null
     return FACES.map((face) => {
       const addresses = list ? layerAddresses(list, face) : (this.layers?.addresses(face) ?? [])
       return {
-        base: facePicture(addressOf(base) ?? '', face, 'jpg'),
+        base: facePicture(addressOf(this.backdrop.texture) ?? '', face, 'jpg'),
         layers: isDiy ? addresses.map((address) => hdAddress(address, size)) : addresses,
       }
     })
@@ -365,20 +377,15 @@ export class Panorama {
 
   setPose({ position, fov }: CameraPose) {
     const { camera, controls, loop } = this.host
-    this.stopGliding()
     camera.fov = fov
     camera.updateProjectionMatrix()
-    camera.position.set(position.x, position.y, position.z)
-    controls.update()
+    this.turn(position, controls.target)
     loop.drawNow()
   }
 
   lookAt(x: number, y: number, z: number) {
-    const { controls, loop } = this.host
-    this.stopGliding()
-    controls.target.set(x, y, z)
-    controls.update()
-    loop.drawNow()
+    this.turn(this.host.camera.position, { x, y, z })
+    this.host.loop.drawNow()
   }
 
   /** Turns the view slowly. A drag over the tiles ends that and calls back. */
@@ -412,7 +419,7 @@ export class Panorama {
     this.tasks.end('look')
     clearTimeout(this.idleStop)
     this.dropLook()
-    this.setBackground(null)
+    this.backdrop.texture = null
     const { renderer, loop } = this.host
     loop.stop()
     renderer.setClearAlpha(0)
@@ -422,6 +429,7 @@ export class Panorama {
   dispose() {
     this.release()
     release(this.mask)
+    release(this.backdrop)
     this.owner.dispose()
   }
 
@@ -445,33 +453,17 @@ export class Panorama {
     const { startPose } = this.options
     this.posed = true
     if (startPose === 'seat') return this.lookAt(0, -0.6, 3)
-    const { camera, controls } = this.host
-    this.stopGliding()
-    controls.target.set(1, -1, 0)
-    if (startPose === 'front') camera.position.set(0, 128, 256)
-    else this.setPose(startPose)
+    this.turn({ x: 0, y: 128, z: 256 }, { x: 1, y: -1, z: 0 })
+    if (startPose !== 'front') this.setPose(startPose)
+  }
+
+  private turn(from: Vector3Like, target: Vector3Like) {
+    const { camera, controls, stopGliding } = this.host
+    controls.target.copy(target)
+    camera.position.copy(from)
     controls.update()
-  }
-
-  /** A flick goes on turning the view for a while, which would carry it off a pose that is set meanwhile. */
-  private stopGliding() {
-    const { controls } = this.host
-    const { autoRotate } = controls
-    controls.autoRotate = false
-    controls.enableDamping = false
-    controls.update()
-    controls.enableDamping = true
-    controls.autoRotate = autoRotate
-  }
-
-  private get background() {
-    return this.host.scene.background as CubeTexture | null
-  }
-
-  private setBackground(texture: CubeTexture | null) {
-    const { scene } = this.host
-    ;(scene.background as CubeTexture | null)?.dispose()
-    scene.background = texture
+    // What a flick left of its motion would carry the view off this pose.
+    stopGliding()
   }
 
   private get tiles() {
@@ -497,13 +489,23 @@ export class Panorama {
     this.look = this.merged = null
   }
 
-  private async showMask(prefix: string | false | undefined, signal: AbortSignal) {
+  /** A face that is missing stays empty. */
+  private async loadMask(prefix: string | false | undefined, signal: AbortSignal) {
+    if (!prefix) return null
+    const mask = new FaceCube('mask')
+    try {
+      await this.painter.paintCube(mask, prefix, 'png', signal)
+    } catch {
+      release(mask)
+    }
+    return mask
+  }
+
+  private showMask(mask: FaceCube | null, signal: AbortSignal) {
+    if (signal.aborted) return release(mask)
     release(this.mask)
-    this.mask = null
-    if (!prefix) return
-    this.mask = new FaceCube('mask')
-    this.root.add(this.mask)
-    await this.painter.paintCube(this.mask, prefix, 'png', signal)
+    this.mask = mask
+    if (mask) this.root.add(mask)
   }
 
   private async loadBase(prefix: string, signal: AbortSignal): Promise<CubeTexture> {
@@ -537,10 +539,13 @@ export class Panorama {
   /** A tablet takes the graphics context away while the app is in the background: load the look again. */
   private async recover() {
     await this.run({ scope: 'recover' }, async ({ signal }) => {
-      const prefix = addressOf(this.background)
-      this.setBackground(null)
+      const prefix = addressOf(this.backdrop.texture)
+      this.backdrop.texture = null
       this.tiles?.clearTiles()
-      if (prefix) this.setBackground(await this.painter.background(prefix, signal))
+      const background = prefix ? await this.painter.background(prefix, signal) : null
+      // Another view may have come meanwhile.
+      if (this.backdrop.texture) background?.dispose()
+      else this.backdrop.texture = background
       if (this.look && !this.tiles) await (this.look as LayerLook | FlatLook).restore(signal)
       if (this.mask) await this.painter.repaint(this.mask, signal)
       this.resume()

@@ -91,6 +91,11 @@ export class Tiles extends Group {
     await Promise.all(wanted.map(({ tile }) => (tile.loading ??= this.load(tile, prefix, signal))))
   }
 
+  /** Shows sharp tiles at once that are still fading in. */
+  finishFading() {
+    for (const sheet of this.sheets) sheet.finishFading()
+  }
+
   /** Stops the loads under way; sharp tiles stay. */
   cancel() {
     this.loads.abort()
@@ -132,7 +137,7 @@ export class Tiles extends Group {
     // Views of another size left theirs empty.
     for (const sheet of this.sheets) if (sheet.sidePx !== side && !sheet.visible) release(sheet)
     this.sheets = this.sheets.filter((sheet) => sheet.parent)
-    const sheet = new Sheet(side)
+    const sheet = new Sheet(side, this.changed)
     this.sheets.push(sheet)
     this.add(sheet)
     return sheet
@@ -140,13 +145,18 @@ export class Tiles extends Group {
 }
 
 const TILES_PER_SHEET = 64
+const FADE_MS = 200
 
 /** Up to 64 tiles in one texture, drawn in one call. */
 class Sheet extends Mesh<BufferGeometry, ShaderMaterial> {
   private used = 0
   private readonly texture: DataArrayTexture
+  private lastPutMs = 0
 
-  constructor(readonly sidePx: number) {
+  constructor(
+    readonly sidePx: number,
+    private readonly changed: () => void,
+  ) {
     const texture = new DataArrayTexture(null, sidePx, sidePx, TILES_PER_SHEET)
     texture.minFilter = texture.magFilter = LinearFilter
     // Room on the card, without a copy of it in memory.
@@ -168,6 +178,23 @@ class Sheet extends Mesh<BufferGeometry, ShaderMaterial> {
     this.visible = false
   }
 
+  /** Lets new tiles fade in: they would seem to flicker, coming one by one. */
+  override onBeforeRender = () => {
+    const nowMs = performance.now()
+    const isFading = nowMs < this.lastPutMs + FADE_MS
+    this.material.uniforms.nowMs!.value = nowMs
+    this.material.uniformsNeedUpdate = true
+    this.material.transparent = isFading
+    if (isFading) this.changed()
+  }
+
+  finishFading() {
+    const since = this.geometry.getAttribute('sinceMs') as BufferAttribute
+    since.array.fill(-FADE_MS)
+    since.needsUpdate = true
+    this.lastPutMs = 0
+  }
+
   put(renderer: WebGLRenderer, corners: Vector3[], picture: ImageBitmap) {
     const slot = this.used++
     const source = new Texture(picture)
@@ -175,6 +202,10 @@ class Sheet extends Mesh<BufferGeometry, ShaderMaterial> {
     const positions = this.geometry.getAttribute('position') as BufferAttribute
     corners.forEach(({ x, y, z }, i) => positions.setXYZ(slot * 4 + i, x, y, z))
     positions.needsUpdate = true
+    const since = this.geometry.getAttribute('sinceMs') as BufferAttribute
+    this.lastPutMs = performance.now()
+    since.array.fill(this.lastPutMs, slot * 4, slot * 4 + 4)
+    since.needsUpdate = true
     this.geometry.setDrawRange(0, this.used * 6)
     this.visible = true
   }
@@ -190,6 +221,7 @@ function sheetGeometry() {
   }
   return new BufferGeometry()
     .setAttribute('position', new BufferAttribute(new Float32Array(TILES_PER_SHEET * 12), 3))
+    .setAttribute('sinceMs', new BufferAttribute(new Float32Array(TILES_PER_SHEET * 4), 1))
     .setAttribute('place', new BufferAttribute(new Float32Array(uvs), 3))
     .setIndex(index)
 }
@@ -199,19 +231,24 @@ const sheetMaterial = (texture: DataArrayTexture) =>
     glslVersion: GLSL3,
     depthTest: false,
     depthWrite: false,
-    uniforms: { tiles: { value: texture } },
+    uniforms: { tiles: { value: texture }, nowMs: { value: 0 } },
     vertexShader: `
+      uniform float nowMs;
       in vec3 place;
+      in float sinceMs;
       out vec3 vPlace;
+      out float vShown;
       void main() {
         vPlace = place;
+        vShown = clamp((nowMs - sinceMs) / ${FADE_MS}.0, 0.0, 1.0);
         gl_Position = projectionMatrix * modelViewMatrix * vec4(position, 1.0);
       }`,
     fragmentShader: `
       uniform sampler2DArray tiles;
       in vec3 vPlace;
+      in float vShown;
       out vec4 colour;
       void main() {
-        colour = vec4(texture(tiles, vPlace).rgb, 1.0);
+        colour = vec4(texture(tiles, vPlace).rgb, vShown);
       }`,
   })
