@@ -1,9 +1,14 @@
 import { join } from 'node:path'
+import { albums } from './endpoints/home'
 import type { Content } from './send'
+import { HOT_SERIES } from './shop/cars'
 
 // They bring an image library and worker threads along, so they are loaded with the first picture.
 const loadCar = () => import('./car')
 const loadOthers = () => Promise.all([import('./pictures/menuTiles'), import('./pictures/posters')])
+
+/** How many cars the catalogue opens with. */
+const CARS_PER_PAGE = 9
 
 const options = (dataFolder: string) => ({ cacheDir: join(dataFolder, 'pictures') })
 
@@ -11,7 +16,7 @@ const options = (dataFolder: string) => ({ cacheDir: join(dataFolder, 'pictures'
 export async function drawnPicture(path: string, dataFolder: string): Promise<Content | null> {
   const [{ drawMenuTile }, { drawPoster }] = await loadOthers()
   return (
-    (await drawMenuTile(path, (photo) => drawnPicture(photo, dataFolder))) ??
+    (await drawMenuTile(path)) ??
     (await drawPoster(path)) ??
     (await loadCar()).drawPicture(path, options(dataFolder))
   )
@@ -19,6 +24,8 @@ export async function drawnPicture(path: string, dataFolder: string): Promise<Co
 
 /** Draws what the first visitor will see, in that order, before somebody waits for it. */
 export async function preparePictures(dataFolder: string) {
-  await drawnPicture('appimg/indexBanner.jpg', dataFolder)
+  const covers = HOT_SERIES[0]!.list.slice(0, CARS_PER_PAGE).map((car) => car.recommend_cover_path)
+  for (const path of ['appimg/indexBanner.jpg', ...albums.map((album) => album.cover_url), ...covers])
+    await drawnPicture(path, dataFolder)
   await (await loadCar()).prepare(options(dataFolder))
 }

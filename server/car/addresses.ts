@@ -1,16 +1,7 @@
 import type { Face } from '../../src/engine/panorama/faces'
 import { interiorId, VIEWS, viewsOf } from '../shop/attributes'
 import { type Car, carOf } from '../shop/cars'
-import {
-  colourOf,
-  type Cover,
-  type Look,
-  materialOf,
-  PARTS,
-  type PieceKey,
-  pieceKey,
-  PIECES,
-} from '../shop/parts'
+import { colourOf, type Cover, materialOf, PARTS, type PieceKey, pieceKey, PIECES } from '../shop/parts'
 import { findHue, findScheme, planTree } from '../shop/plans'
 import { panorama } from './panorama'
 import type { Picture, Size, Studio } from './studio'
@@ -31,15 +22,18 @@ const faceOf = (text: string | undefined) => Number(text) as Face
 function sceneOf(product: string | undefined, plan: string | undefined, scheme: string | undefined) {
   const found = findScheme(scheme ?? '')
   const car = found && carOf(found.car.id)
-  if (!found?.hasTiles || !car) return undefined
+  if (!found || !car) return undefined
   if (product !== undefined && (Number(product) !== found.car.id || Number(plan) !== found.plan))
     return undefined
-  return { car, look: found.look }
+  return { car, look: found.look, hasTiles: found.hasTiles }
 }
 const hasView = (car: Car, view: string | undefined) => Number(view) < viewsOf(car.record.id).length
 
-/** Tiles and blurred faces of one viewpoint of a scheme. */
-function tile({ car, look }: { car: Car; look: Look }, view: string, file: string): Draw | undefined {
+type Scene = NonNullable<ReturnType<typeof sceneOf>>
+
+/** Tiles and blurred faces of one viewpoint of a scheme, unless it still waits to be cut into tiles. */
+function tile({ car, look, hasTiles }: Scene, view: string, file: string): Draw | undefined {
+  if (!hasTiles) return undefined
   const blurred = file.match(/^vague_([0-5])\.jpg$/)
   if (blurred) return (studio) => studio.blurredFace(car, look, Number(view), faceOf(blurred[1]))
   const sharp = file.match(/^cube_([0-5])_([0-7])_([0-7])\.jpg$/)

@@ -48,7 +48,7 @@ export const PLANS: Record<Body, Plan> = {
     eyes: [
       [0, 0.98, 0.1],
       [0, 0.93, 0.72],
-      [0, 0.99, 1.5],
+      [0, 0.92, 1.7],
     ],
   },
   suv: {
@@ -71,7 +71,7 @@ export const PLANS: Record<Body, Plan> = {
     eyes: [
       [0, 1.06, 0.1],
       [0, 1.02, 0.76],
-      [0, 1.12, 1.62],
+      [0, 1.1, 1.98],
     ],
   },
   van: {

@@ -266,7 +266,7 @@ export function centreConsole({ cowl, belt, rows }: Plan): Solid[] {
       },
       surface(x, y, z, to) {
         const panel = rect(x, z - end + 0.58, 0.094, 0.235, 0.02)
-        const isTop = y > height + rise(z) - 0.012
+        const isTop = y > height + rise(z) - 0.021
         const rim = Math.abs(cup(x, z))
         to.zone = isTop
           ? rim < 0.004
@@ -276,7 +276,7 @@ export function centreConsole({ cowl, belt, rows }: Plan): Solid[] {
               : panel < 0.003
                 ? chrome
                 : plastic
-          : y > height * 0.62
+          : y > height * 0.62 && Math.abs(x) > 0.1
             ? lower
             : plastic
         to.u = z

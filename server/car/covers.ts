@@ -4,11 +4,12 @@ import { BRANDS, type Car, carOf, CARS } from '../shop/cars'
 import { colourOf, coloursOf, type Cover, type Look, materialOf, PATTERNS } from '../shop/parts'
 import { findScheme, planOf, schemesOf } from '../shop/plans'
 import type { Camera } from './camera'
-import { develop } from './develop'
+import { develop, developLayer } from './develop'
 import { film } from './film'
 import { paintSample, palette, toScreen } from './paint'
 import { clamp, smooth } from './shapes'
-import type { Picture, Studio } from './studio'
+import type { Shot } from './scan'
+import { type Picture, png, type Studio } from './studio'
 import { LIGHT_UNIT, SAMPLE } from './trace'
 import { zone } from './zones'
 
@@ -21,22 +22,29 @@ const ANGLES = {
   wheel: { view: 0, from: [-0.16, -0.06, -0.28], right: -28, down: 17, angle: 62 },
   rear: { view: 1, from: [0.1, 0.04, 0.1], right: -6, down: 12, angle: 84 },
   seat: { view: 0, from: [-0.1, -0.08, -0.62], right: 142, down: 22, angle: 54 },
-  floor: { view: 1, from: [0.2, 0, -0.1], right: 30, down: 54, angle: 78 },
-  boot: { view: 2, from: [0, 0, 0], right: 180, down: 38, angle: 82 },
+  floor: { view: 0, from: [0.26, -0.12, -0.56], right: -4, down: 63, angle: 74 },
+  boot: { view: 2, from: [0.1, 0.04, -0.32], right: 172, down: 40, angle: 84 },
 } as const
 export type Angle = keyof typeof ANGLES
 
+async function takeShot(
+  studio: Studio,
+  car: Car,
+  angle: Angle,
+  [width, height]: readonly [number, number],
+): Promise<Shot> {
+  const { view, from, right, down, angle: degrees } = ANGLES[angle]
+  const camera: Camera = { right, down, angle: degrees, aspect: width / height }
+  return studio.shots.get({ body: car.body, view, from, camera, width, height })
+}
 async function photograph(
   studio: Studio,
   car: Car,
   look: Look,
   angle: Angle,
-  [width, height]: readonly [number, number],
+  size: readonly [number, number],
 ): Promise<Picture> {
-  const { view, from, right, down, angle: degrees } = ANGLES[angle]
-  const camera: Camera = { right, down, angle: degrees, aspect: width / height }
-  const shot = await studio.shots.get({ body: car.body, view, from, camera, width, height })
-  return studio.jpeg(shot, palette(car.stock, look))
+  return studio.jpeg(await takeShot(studio, car, angle, size), palette(car.stock, look))
 }
 
 const ofScheme = (id: string, angle: Angle, size: readonly [number, number]): Draw | undefined => {
@@ -140,10 +148,8 @@ const COURSES: Record<string, Angle> = {
 }
 async function course(studio: Studio, angle: Angle): Promise<Picture> {
   const [width, height] = [640, 400]
-  const { view, from, right, down, angle: degrees } = ANGLES[angle]
-  const camera: Camera = { right, down, angle: degrees, aspect: width / height }
   const car = CARS[0]!
-  const shot = await studio.shots.get({ body: car.body, view, from, camera, width, height })
+  const shot = await takeShot(studio, car, angle, [width, height])
   const looks = schemesOf(car.record.id * 100 + (angle === 'floor' ? 5 : 1)).slice(0, 4)
   const stills = looks.map(({ id }) => develop(shot, palette(car.stock, findScheme(id)!.look)))
   const [hold, fade] = [9, 5]
@@ -155,6 +161,18 @@ async function course(studio: Studio, angle: Angle): Promise<Picture> {
     })
   })
   return { body: await film(frames, { width, height, fps: 10 }), type: 'video/webm' }
+}
+
+/** A floor photo and the front seats that stand over it, for the viewer of stacked pictures. */
+const STACK = { scheme: '1210501', seats: '1210101', size: [1920, 1080] } as const
+async function seatsOverFloor(studio: Studio): Promise<Picture> {
+  const [width, height] = STACK.size
+  const { car, look } = findScheme(STACK.seats)!
+  const { stock } = carOf(car.id)!
+  const shot = await takeShot(studio, carOf(car.id)!, 'floor', STACK.size)
+  const seats = new Set([zone('zd_qz'), zone('zd_qx')])
+  const rgba = developLayer(shot, palette(stock, look), palette(stock, {}), seats)
+  return { body: await png(rgba, width, height), type: 'image/png' }
 }
 
 const SIZES = new Set(['320x320', '800x500', '1280x720', '1600x640', '1600x900', '1600x1000', '600x800'])
@@ -221,6 +239,8 @@ const rows: { pattern: RegExp; draw(match: string[]): Draw | undefined }[] = [
     pattern: /^appimg\/(\w+\.(?:jpg|png))$/,
     draw([, file]) {
       if (file === 'artificial_icon.png') return serviceIcon
+      if (file === 'foot_bottom_img.jpg') return ofScheme(STACK.scheme, 'floor', STACK.size)
+      if (file === 'foot_front_seat.png') return seatsOverFloor
       if (file === 'wxkfQrcode.png')
         return () => drawn(renderSVG('沐岚车改客服', { ecc: 'M', border: 2, pixelSize: 16 }))
       const [scheme, angle, ...size] = (Object.hasOwn(APP, file!) && APP[file!]) || []

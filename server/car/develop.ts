@@ -1,13 +1,7 @@
 import { type Palette, paintSample, toScreen } from './paint'
-import type { Shot } from './shots'
+import type { Area, Shot } from './scan'
 import { SAMPLE } from './trace'
 
-export interface Area {
-  x: number
-  y: number
-  width: number
-  height: number
-}
 export const whole = ({ width, height }: Shot): Area => ({ x: 0, y: 0, width, height })
 
 const light = new Float32Array(3)

@@ -35,12 +35,59 @@ export function floor(plan: Plan): Solid[] {
         : 0.006 * smooth(0.004, -0.004, edge(x, z)) - 0.003 * groove(edge(x, z) + 0.03, 0.005)
     },
     surface(x, y, z, to) {
-      to.zone = edge(x, z) < 0 && y < cargo.height + 0.03 ? boot : plastic
+      const inside = edge(x, z)
+      to.zone = inside < 0 && y < cargo.height + 0.03 ? boot : plastic
       to.u = x
       to.v = z
+      const along = (Math.abs(inside + 0.038) < 0.0012 ? x + z : 0) / 0.0085
+      if (along && along - Math.floor(along) < 0.62 && to.zone === boot) to.thread = 1
     },
   })
+  solids.push(...bootFittings(plan, middle, half))
   return solids
+}
+
+/** Sill, lashing eyes and lamps of the boot, and the tailgate's own panel. */
+function bootFittings({ cargo, width, belt, rear }: Plan, middle: number, half: number): Solid[] {
+  const [chrome, plastic, lamp, gloss] = [zone('chrome'), zone('plastic'), zone('lamp'), zone('gloss')]
+  const low = cargo.height
+  const panel = { y: (low + belt) / 2 + 0.02, height: (belt - low) / 2 - 0.07 }
+  return [
+    {
+      distance: (x, y, z) => box(x, y - low - 0.004, z - rear + 0.055, width - 0.24, 0.016, 0.035, 0.01),
+      relief: (x, _y, z) =>
+        0.0004 * Math.cos((z - rear) * 560) * smooth(width - 0.28, width - 0.3, Math.abs(x)),
+      surface: (x, _y, _z, to) => {
+        to.zone = Math.abs(x) < width - 0.27 ? chrome : plastic
+      },
+    },
+    {
+      distance: (x, y, z) => box(x, y - panel.y, z - rear + 0.002, width - 0.17, panel.height, 0.022, 0.02),
+      relief: (x, y) =>
+        -0.004 * groove(rect(x - 0.3, y - panel.y - panel.height + 0.045, 0.09, 0.018, 0.016), 0.006),
+      surface: (x, y, _z, to) => {
+        to.zone = rect(x - 0.3, y - panel.y - panel.height + 0.045, 0.09, 0.018, 0.016) < 0 ? gloss : plastic
+      },
+    },
+    {
+      distance(x, y, z) {
+        const dx = Math.abs(x) - width + 0.235
+        const dz = Math.abs(z - middle) - half + 0.2
+        const ring = Math.hypot(dz, y - low - 0.012) - 0.019
+        return Math.hypot(ring, dx) - 0.0042
+      },
+      surface: (_x, _y, _z, to) => {
+        to.zone = chrome
+      },
+    },
+    {
+      distance: (x, y, z) =>
+        box(Math.abs(x) - width + 0.128, y - low - 0.17, z - middle, 0.006, 0.014, 0.045, 0.005),
+      surface: (_x, _y, _z, to) => {
+        to.zone = lamp
+      },
+    },
+  ]
 }
 
 function mat(x0: number, z0: number, hx: number, hz: number): Solid {

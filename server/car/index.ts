@@ -25,20 +25,23 @@ export function studioOf({ cacheDir, scale = 1 }: DrawOptions): Studio {
   return studio
 }
 
+/** How to draw what an address names, if it names anything. */
+export const findPicture = (path: string) => findDrawing(path) ?? findCover(path)
+
 /**
  * Draws what an address below the CDN base names (decoded, without "/" at its start); null: nothing is drawn there.
  * Never throws for a foreign path.
  */
 export async function drawPicture(path: string, options: DrawOptions): Promise<Picture | null> {
   if (path.length > 400 || path.split(/[/\\]/).includes('..')) return null
-  const draw = findDrawing(path) ?? findCover(path)
+  const draw = findPicture(path)
   if (!draw) return null
   const studio = studioOf(options)
   // Tiles are painted faster than they are read from disk.
   return /(vague|cube)_[\d_]+\.jpg$/.test(path) ? draw(studio) : studio.kept(path, () => draw(studio))
 }
 
-/** Traces the first car while staff sign in. */
+/** Traces the first car's first view before somebody looks at it. */
 export async function prepare(options: DrawOptions): Promise<void> {
   await studioOf(options).prepare(CARS[0]!, 0)
 }

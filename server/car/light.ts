@@ -3,34 +3,40 @@ import { clamp, mix, smooth } from './shapes'
 import { zone } from './zones'
 
 /**
- * What lies outside: hills at dusk, far away and out of focus, so that the cabin is the bright thing. Brightness is
- * linear; 1 is a white card in daylight.
+ * What lies outside: a still lake at dusk before low hills, out of focus, so that the cabin is the bright thing.
+ * Brightness is linear; 1 is a white card in daylight.
  */
 export function outside(dx: number, dy: number, dz: number, to: number[] | Float32Array): void {
   const turn = Math.atan2(dx, -dz)
-  const high = Math.pow(clamp(dy, 0, 1), 0.55)
-  const glow = 0.5 + 0.5 * Math.cos(turn - 0.6)
-  // A warm last light along the horizon, deep blue above.
-  let r = mix(0.5 + 0.3 * glow, 0.035, high)
-  let g = mix(0.4 + 0.14 * glow, 0.055, high)
-  let b = mix(0.36, 0.095, high)
-  for (const [rise, swell, haze] of RANGES) {
-    const ridge = rise + swell * (Math.sin(turn * 2 + rise * 90) + 0.6 * Math.sin(turn * 5 + rise * 300))
-    const land = smooth(0.009, -0.009, dy - ridge)
-    r = mix(r, 0.022 + 0.24 * haze * (0.7 + 0.3 * glow), land)
-    g = mix(g, 0.027 + 0.21 * haze, land)
-    b = mix(b, 0.033 + 0.24 * haze, land)
+  const glow = 0.5 + 0.5 * Math.cos(turn - 0.5)
+  // The water mirrors hills and sky, the darker the steeper one looks down.
+  const isWater = dy < 0
+  const rise = isWater ? -dy : dy
+  const dusk = 1 - Math.exp(-rise * 4.6)
+  const night = smooth(0.3, 1, rise)
+  const streak =
+    Math.sin(rise * 40 + 1.4 * Math.sin(turn * 2)) * smooth(0.04, 0.14, rise) * smooth(0.45, 0.15, rise)
+  let r = mix(mix(0.86 + 0.5 * glow, 0.2 + 0.1 * glow, dusk), 0.05, night) * (1 + 0.09 * streak)
+  let g = mix(mix(0.62 + 0.22 * glow, 0.28 + 0.02 * glow, dusk), 0.09, night) * (1 + 0.05 * streak)
+  let b = mix(mix(0.47 + 0.02 * glow, 0.42, dusk), 0.17, night)
+  for (const [height, swell, haze] of RANGES) {
+    const ridge =
+      height + swell * (Math.sin(turn * 3 + height * 90) + 0.5 * Math.sin(turn * 7 + height * 300))
+    const land = smooth(0.006, -0.006, rise - ridge)
+    r = mix(r, 0.035 + haze * (0.26 + 0.2 * glow), land)
+    g = mix(g, 0.05 + haze * (0.27 + 0.06 * glow), land)
+    b = mix(b, 0.08 + haze * 0.32, land)
   }
-  const yard = smooth(0, -0.45, dy)
-  to[0] = mix(r, 0.03, yard)
-  to[1] = mix(g, 0.032, yard)
-  to[2] = mix(b, 0.036, yard)
+  const depth = isWater ? 0.14 + 0.56 * Math.exp(-rise * 2.6) : 1
+  const shore = 1 - 0.4 * smooth(0.01, 0, Math.abs(dy))
+  to[0] = r * depth * shore
+  to[1] = g * depth * shore
+  to[2] = b * (isWater ? depth + 0.04 : 1) * shore
 }
-/** Hills, the farthest first: rise, swell and how much haze lies before them. */
+/** Hills, the farthest first: height, swell and how much haze lies before them. */
 const RANGES = [
-  [0.085, 0.022, 0.9],
-  [0.045, 0.02, 0.42],
-  [0.008, 0.012, 0.12],
+  [0.062, 0.014, 0.85],
+  [0.034, 0.012, 0.4],
 ] as const
 
 /** The lamps of the photographer: a large soft sky over the car, dim towards the ground. */

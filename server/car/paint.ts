@@ -146,7 +146,7 @@ const OUTSIDE = zone('outside')
 const LAMP = zone('lamp')
 const SCREEN = zone('screen')
 const CLUSTER = zone('cluster')
-const EXPOSURE = 2.6
+const EXPOSURE = 2.9
 
 /** Paints one sample into linear light. */
 export function paintSample(

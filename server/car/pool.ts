@@ -1,34 +1,20 @@
 import { availableParallelism } from 'node:os'
 import { Worker } from 'node:worker_threads'
 import type { Body } from '../shop/cars'
-import type { Camera } from './camera'
+import type { Scan, Shot } from './scan'
 
-/** Some rows of a picture that a worker traces or, afterwards, refines. */
-export interface Band {
+export interface ScanOrder extends Scan {
   body: Body
-  eye: readonly [number, number, number]
-  camera: Camera
-  width: number
-  height: number
-  from: number
-  to: number
-  samples: SharedArrayBuffer
-  isRefining: boolean
   /** The body's light, gathered once by one worker. */
   light: SharedArrayBuffer
 }
 export interface LightOrder {
   body: Body
 }
-export type Order = Band | LightOrder
-/** Shared by all bands of a picture, so that a prepared one can become urgent on its way. */
+export type Order = ScanOrder | LightOrder
+/** Shared by all parts of a picture, so that a prepared one can become urgent on its way. */
 export interface Priority {
   isUrgent: boolean
-}
-export interface Refined {
-  /** Pixels that hold an outline, in reading order, with four samples for each. */
-  pixels: Uint32Array<ArrayBuffer>
-  fine: Uint16Array<ArrayBuffer>
 }
 
 interface Task {
@@ -38,14 +24,14 @@ interface Task {
   reject(error: Error): void
 }
 
-/** Half of the machine's cores trace; somebody waiting for a picture goes before what is prepared. */
+/** One core is left to the server; somebody waiting for a picture goes before what is prepared. */
 class Pool {
-  private readonly size = Math.max(1, Math.floor(availableParallelism() / 2))
+  private readonly size = Math.min(6, Math.max(1, availableParallelism() - 1))
   private readonly idle: Worker[] = []
   private readonly busy = new Map<Worker, Task>()
   private readonly waiting: Task[] = []
 
-  run(order: Band, priority: Priority): Promise<Refined | undefined>
+  run(order: ScanOrder, priority: Priority): Promise<Shot>
   run(order: LightOrder, priority: Priority): Promise<SharedArrayBuffer>
   run(order: Order, priority: Priority): Promise<unknown> {
     return new Promise((resolve, reject) => {

@@ -63,28 +63,40 @@ export class Shell implements Solid {
     return -far * 0.96
   }
 
-  /** Signed distance to the nearest window's edge, on the glass negative. */
+  /**
+   * Signed distance to the nearest window's edge, on the glass negative. Each window ends softly where its wall ends:
+   * a jump would show as a black line in the frames.
+   */
   private window(x: number, y: number, z: number): number {
     const { belt, roof, cowl, header, tail, rear, width, roofWidth, pillars, glassRoof } = this.plan
     const ax = Math.abs(x)
     const up = (y - belt) / (roof - belt)
-    const front = cowl + (header - cowl) * up
-    const back = rear + (tail - rear) * up
-    const side = width + (roofWidth - width) * up
-    let edge = 1
-    if (z < front + 0.16 && ax < side - 0.005 && y > belt - 0.1) {
-      edge = rect(ax, up - 0.46, side - 0.085, 0.4, 0.12)
-    } else if (z > back - 0.16 && ax < side - 0.01) {
-      edge = rect(ax, up - 0.5, side - 0.12, 0.32, 0.1)
-    } else if (glassRoof && y > roof - 0.12 && ax < roofWidth - 0.02) {
-      const middle = (header + tail) / 2
-      edge = rect(ax, z - middle + 0.04, roofWidth - 0.13, (tail - header) / 2 - 0.17, 0.07)
-    } else if (ax > roofWidth - 0.02 && y > belt - 0.05) {
-      // Side windows follow the screens' rake and stop at the pillars.
-      const height = Math.abs(up - 0.48) * (roof - belt) - 0.395 * (roof - belt)
-      edge = carve(height, -(front + 0.13 - z), 0.05)
-      edge = carve(edge, -(z - back + 0.17), 0.05)
-      for (const pillar of pillars) edge = carve(edge, Math.abs(z - pillar) - 0.052, 0.03)
+    const high = roof - belt
+    const wall = width + (roofWidth - width) * up
+    // Distances to the raked screens.
+    const front = (z - cowl - (header - cowl) * up) / Math.hypot(1, (header - cowl) / high)
+    const back = (rear + (tail - rear) * up - z) / Math.hypot(1, (rear - tail) / high)
+    const windscreen = rect(ax, (up - 0.46) * high, wall - 0.085, 0.4 * high, 0.06)
+    const rearWindow = rect(ax, (up - 0.5) * high, wall - 0.12, 0.32 * high, 0.05)
+    // Side windows follow the screens' rake and stop at the pillars.
+    let side = Math.abs(up - 0.48) * high - 0.395 * high
+    side = carve(side, front - 0.052, 0.05)
+    side = carve(side, back - 0.06, 0.05)
+    for (const pillar of pillars) side = carve(side, Math.abs(z - pillar) - 0.052, 0.03)
+    let edge = Math.min(
+      Math.max(windscreen, front - 0.045),
+      Math.max(rearWindow, back - 0.045),
+      Math.max(side, wall - 0.09 - ax),
+    )
+    if (glassRoof) {
+      const pane = rect(
+        ax,
+        z - (header + tail) / 2 + 0.04,
+        roofWidth - 0.13,
+        (tail - header) / 2 - 0.17,
+        0.07,
+      )
+      edge = Math.min(edge, Math.max(pane, roof - 0.12 - y))
     }
     return edge
   }
@@ -94,18 +106,25 @@ export class Shell implements Solid {
     const { belt, roof, glassRoof, width, rear, cowl } = this.plan
     const aside = (dx > 0 ? width - x : width + x) / Math.max(1e-3, Math.abs(dx))
     const along = (dz > 0 ? rear - z : z - cowl) / Math.max(1e-3, Math.abs(dz))
-    const above = dy > 0 ? (roof - y) / Math.max(1e-3, dy) : 9
-    const t = Math.max(0, Math.min(aside, along, above))
-    const height = y + dy * t
-    const ceiling = glassRoof ? 0.4 : 0.9
-    return smooth(belt - 0.4, belt + 0.15, height) * (1 - ceiling * smooth(roof - 0.25, roof, height))
+    const above = dy > 0 ? (roof - y) / Math.max(1e-3, dy) : 99
+    // Walls that are about as far count together, or the gleam would break at the cabin's corners.
+    const first = Math.max(0, Math.min(aside, along, above))
+    let [seen, total] = [0, 0]
+    for (const t of [aside, along, above]) {
+      const weight = Math.exp((first - t) * 3)
+      const open =
+        t === above ? (glassRoof ? 0.6 : 0.1) : smooth(belt - 0.45, belt + 0.3, y + dy * Math.min(t, 4))
+      seen += weight * open
+      total += weight
+    }
+    return seen / total
   }
 
   surface(x: number, y: number, z: number, to: { zone: number }) {
     const { belt, glassRoof, roof } = this.plan
     const edge = y > belt - 0.1 ? this.window(x, y, z) : 1
     if (edge < 0) to.zone = this.zones.outside
-    else if (edge < 0.011) to.zone = this.zones.seal
+    else if (edge < 0.009) to.zone = this.zones.seal
     else if (y > belt - 0.02 || (glassRoof && y > roof - 0.1)) to.zone = this.zones.roof
     else to.zone = y < 0.3 ? this.zones.carpet : this.zones.plastic
   }
@@ -113,7 +132,7 @@ export class Shell implements Solid {
   relief(x: number, y: number, z: number): number {
     if (y < this.plan.belt - 0.1) return 0
     const edge = this.window(x, y, z)
-    return 0.006 * smooth(0.045, 0.012, edge) - 0.004 * groove(edge - 0.05, 0.006)
+    return 0.006 * smooth(0.045, 0.012, edge) - 0.0012 * groove(edge - 0.055, 0.005)
   }
 }
 

@@ -5,18 +5,10 @@ import { deflate, inflate } from 'node:zlib'
 import type { Body } from '../shop/cars'
 import { PLANS } from './bodies'
 import type { Camera } from './camera'
-import { pool, type Priority, type Refined } from './pool'
+import { pool, type Priority } from './pool'
+import type { Area, Shot } from './scan'
 import { SAMPLE } from './trace'
 
-/** A traced picture without colours. Any look can be painted from it. */
-export interface Shot {
-  width: number
-  height: number
-  samples: Uint16Array
-  /** Pixels that hold an outline, in reading order, with four samples for each. */
-  pixels: Uint32Array
-  fine: Uint16Array
-}
 export interface ShotOrder {
   body: Body
   /** Which of the car's viewpoints. */
@@ -26,11 +18,14 @@ export interface ShotOrder {
   camera: Camera
   width: number
   height: number
+  /** Only this part of the picture. */
+  area?: Area
 }
 
 const squeeze = promisify(deflate)
 const unsqueeze = promisify(inflate)
-const KEPT_BYTES = 700e6
+const KEPT_BYTES = 500e6
+const STRIP_PIXELS = 1 << 16
 
 /** Shots on disk and in memory. Whoever asks for one that is under way waits for the same. */
 export class ShotStore {
@@ -45,8 +40,10 @@ export class ShotStore {
 
   /** `isUrgent`: somebody waits for it; otherwise it is prepared. */
   get(order: ShotOrder, isUrgent = true): Promise<Shot> {
-    const { body, view, from = [0, 0, 0], camera, width, height } = order
-    const name = [body, view, ...from, ...Object.values(camera), width, height].join('_')
+    const { body, view, from = [0, 0, 0], camera, width, height, area = {} } = order
+    const name = [body, view, ...from, ...Object.values(camera), width, height, ...Object.values(area)].join(
+      '_',
+    )
     const known = this.shots.get(name)
     if (known) {
       const priority = this.priorities.get(name)
@@ -109,37 +106,39 @@ export class ShotStore {
   }
 }
 
-async function take(
-  { body, view, from = [0, 0, 0], camera, width, height }: ShotOrder,
-  light: SharedArrayBuffer,
-  priority: Priority,
-): Promise<Shot> {
-  const plan = PLANS[body]
-  const stand = plan.eyes[view]
+/** Traces a picture in strips that several workers share. */
+async function take(order: ShotOrder, light: SharedArrayBuffer, priority: Priority): Promise<Shot> {
+  const { body, view, from = [0, 0, 0], camera, width, height } = order
+  const area = order.area ?? { x: 0, y: 0, width, height }
+  const stand = PLANS[body].eyes[view]
   if (!stand) throw new Error(`No viewpoint ${view}`)
   const eye = [stand[0] + from[0], stand[1] + from[1], stand[2] + from[2]] as const
-  const shared = new SharedArrayBuffer(width * height * SAMPLE * 2)
-  const rows = Math.max(8, Math.ceil(height / 32))
-  const bands = (isRefining: boolean) => {
-    const tasks: Promise<Refined | undefined>[] = []
-    for (let y = 0; y < height; y += rows) {
-      const part = { from: y, to: Math.min(height, y + rows), samples: shared, isRefining, light }
-      tasks.push(pool.run({ body, eye, camera, width, height, ...part }, priority))
-    }
-    return Promise.all(tasks)
+
+  const rows = Math.max(8, 2 * Math.ceil(STRIP_PIXELS / area.width / 2))
+  const strips: Promise<Shot>[] = []
+  for (let y = 0; y < area.height; y += rows) {
+    const strip = { ...area, y: area.y + y, height: Math.min(rows, area.height - y) }
+    strips.push(pool.run({ body, eye, camera, width, height, area: strip, light }, priority))
   }
-  await bands(false)
-  const refined = (await bands(true)).flatMap((band) => band ?? [])
-  const count = refined.reduce((sum, band) => sum + band.pixels.length, 0)
-  const pixels = new Uint32Array(count)
-  const fine = new Uint16Array(count * 4 * SAMPLE)
-  let at = 0
-  for (const band of refined) {
-    pixels.set(band.pixels, at)
-    fine.set(band.fine, at * 4 * SAMPLE)
-    at += band.pixels.length
+  const parts = await Promise.all(strips)
+  if (parts.length === 1) return parts[0]!
+
+  const count = parts.reduce((sum, { pixels }) => sum + pixels.length, 0)
+  const shot: Shot = {
+    width: area.width,
+    height: area.height,
+    samples: new Uint16Array(area.width * area.height * SAMPLE),
+    pixels: new Uint32Array(count),
+    fine: new Uint16Array(count * 4 * SAMPLE),
   }
-  return { width, height, samples: new Uint16Array(shared), pixels, fine }
+  let [start, at] = [0, 0]
+  for (const { samples, pixels, fine } of parts) {
+    shot.samples.set(samples, start * SAMPLE)
+    shot.fine.set(fine, at * 4 * SAMPLE)
+    for (const pixel of pixels) shot.pixels[at++] = start + pixel
+    start += samples.length / SAMPLE
+  }
+  return shot
 }
 
 /** Neighbours are alike: stored as differences, number by number, a shot shrinks to a fraction. */
@@ -154,7 +153,7 @@ function differences(values: Uint16Array): Uint16Array {
     }
   return result
 }
-function sums(values: Uint16Array): Uint16Array {
+function sums(values: Uint16Array): Uint16Array<ArrayBuffer> {
   const count = values.length / SAMPLE
   const result = new Uint16Array(values.length)
   for (let channel = 0; channel < SAMPLE; channel++)
@@ -173,14 +172,14 @@ async function pack({ samples, pixels, fine }: Shot): Promise<Buffer> {
   head.writeUInt32LE(pixels.length)
   return Buffer.concat([head, await squeeze(whole, { level: 1 })])
 }
-async function unpack(stored: Buffer, { width, height }: ShotOrder): Promise<Shot> {
+async function unpack(stored: Buffer, order: ShotOrder): Promise<Shot> {
+  const { width, height } = order.area ?? order
   const count = stored.readUInt32LE()
   const whole = await unsqueeze(stored.subarray(4))
   const start = count * 4
   const middle = start + width * height * SAMPLE * 2
   if (whole.length !== middle + count * 4 * SAMPLE * 2) throw new Error('Cut short')
-  const part = (from: number, to: number) =>
-    whole.buffer.slice(whole.byteOffset + from, whole.byteOffset + to)
+  const part = (from: number, to: number) => new Uint8Array(whole.subarray(from, to)).buffer
   return {
     width,
     height,

@@ -1,21 +1,22 @@
 import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync } from 'node:fs'
-import { mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import sharp from 'sharp'
-import { type Face, FACES, TILES_PER_SIDE } from '../../src/engine/panorama/faces'
+import { type Face, faceDirection, FACES, TILES_PER_SIDE } from '../../src/engine/panorama/faces'
 import { type Car } from '../shop/cars'
 import type { Look, PieceKey } from '../shop/parts'
-import { develop, developLayer, whole } from './develop'
+import { develop, developLayer } from './develop'
 import { type Palette, palette } from './paint'
 import { onFace } from './panorama'
-import { type Shot, ShotStore } from './shots'
+import type { Shot } from './scan'
+import { ShotStore } from './shots'
 import { SAMPLE } from './trace'
 import { zone, ZONES } from './zones'
 
-/** Sides of the cube's faces, in pixels: on screen, and for the two high-definition composites. */
-export const SIDES = { screen: 1024, '6k': 1536, '8k': 2048 }
+/** Sides of the cube's faces, in pixels: in tiles, as whole pictures, and for the two high-definition composites. */
+export const SIDES = { tiles: 2048, screen: 1024, '6k': 1536, '8k': 2048 }
 export type Size = keyof typeof SIDES
 
 export interface Picture {
@@ -23,15 +24,45 @@ export interface Picture {
   type: string
 }
 
-/** The pictures change with the code that draws them; an older code's files are dropped. */
-const version = (() => {
+/** Code that only colours what was traced, or only names it. */
+const PAINTING =
+  /^(addresses|attributes|cars|covers|develop|film|index|paint|panorama|plans|screens|studio|textures)\./
+/** Traces and pictures change with the code that draws them. */
+function versionOf(isDrawn: (file: string) => boolean): string {
   const hash = createHash('sha1')
   const here = dirname(fileURLToPath(import.meta.url))
   for (const folder of [here, join(here, '../shop')])
     for (const file of readdirSync(folder).sort())
-      if (!file.includes('.test.')) hash.update(readFileSync(join(folder, file)))
+      if (!file.includes('.test.') && isDrawn(file)) hash.update(readFileSync(join(folder, file)))
   return hash.digest('hex').slice(0, 12)
-})()
+}
+const TRACES = `traces-${versionOf((file) => !PAINTING.test(file))}`
+const PICTURES = `pictures-${versionOf(() => true)}`
+const KEPT_DAYS = 2
+
+/** What older code drew goes, unless a server may still be running with it. */
+async function dropOld(folder: string) {
+  for (const name of await readdir(folder)) {
+    const old = join(folder, name)
+    const { mtimeMs } = await stat(old)
+    if (name !== TRACES && name !== PICTURES && Date.now() - mtimeMs > KEPT_DAYS * 86_400_000)
+      await rm(old, { recursive: true })
+  }
+}
+
+type Tile = [face: Face, row: number, column: number]
+/** Tiles that a tablet shows while somebody looks straight ahead, the middle ones first. */
+const AHEAD = FACES.flatMap((face) =>
+  Array.from({ length: TILES_PER_SIDE ** 2 }, (_, i) => {
+    const tile: Tile = [face, Math.floor(i / TILES_PER_SIDE), i % TILES_PER_SIDE]
+    const middle = (place: number) => (2 * place + 1) / TILES_PER_SIDE - 1
+    const [x, y, z] = faceDirection(face, middle(tile[2]), middle(tile[1]))
+    return { tile, angle: Math.acos(-z / Math.hypot(x, y, z)) }
+  }),
+)
+  .filter(({ angle }) => angle < 1.15)
+  .sort((a, b) => a.angle - b.angle)
+  .map(({ tile }) => tile)
 
 const empty = new Map<number, Promise<Buffer>>()
 const JPEG = { quality: 88, chromaSubsampling: '4:4:4' }
@@ -47,15 +78,9 @@ export class Studio {
     private readonly scale = 1,
   ) {
     const all = join(cacheDir, 'car')
-    this.folder = join(all, version)
-    this.shots = new ShotStore(this.folder)
-    readdir(all)
-      .then((names) =>
-        Promise.all(
-          names.filter((name) => name !== version).map((name) => rm(join(all, name), { recursive: true })),
-        ),
-      )
-      .catch(() => {})
+    this.folder = join(all, PICTURES)
+    this.shots = new ShotStore(join(all, TRACES))
+    dropOld(all).catch(() => {})
   }
 
   side(size: Size): number {
@@ -66,17 +91,17 @@ export class Studio {
     return this.shots.get({ body: car.body, view, camera: { face }, width: side, height: side }, isUrgent)
   }
 
-  /** Traces a viewpoint before somebody looks: first all around blurred, then sharp. */
+  /** Traces a viewpoint before somebody looks: first all around blurred, then sharp what lies ahead. */
   async prepare(car: Car, view: number): Promise<void> {
-    const sides = [this.side('screen') / 4, this.side('screen')]
-    await Promise.all(sides.flatMap((side) => FACES.map((face) => this.face(car, view, face, side, false))))
+    await Promise.all(FACES.map((face) => this.face(car, view, face, this.side('tiles') / 4, false)))
+    await Promise.all(AHEAD.map((tile) => this.tileShot(car, view, ...tile, false)))
   }
 
   /** Small faces are traced for themselves: they are there within a moment, long before the sharp ones. */
   async blurredFace(car: Car, look: Look, view: number, face: Face): Promise<Picture> {
-    const shot = await this.face(car, view, face, this.side('screen') / 4)
-    // Whoever sees the blurred face will soon ask for its tiles.
-    this.face(car, view, face, undefined, false).catch(() => {})
+    const shot = await this.face(car, view, face, this.side('tiles') / 4)
+    // Whoever sees the view will soon ask for its tiles.
+    if (face === 0) this.prepare(car, view).catch(() => {})
     return this.jpeg(shot, palette(car.stock, look))
   }
 
@@ -84,15 +109,21 @@ export class Studio {
     return this.jpeg(await this.face(car, view, face), palette(car.stock, look))
   }
 
-  async tile(car: Car, look: Look, view: number, face: Face, row: number, column: number): Promise<Picture> {
-    const side = this.side('screen') / TILES_PER_SIDE
+  private tileShot(car: Car, view: number, face: Face, row: number, column: number, isUrgent = true) {
+    const width = this.side('tiles')
+    const side = width / TILES_PER_SIDE
     const area = { x: column * side, y: row * side, width: side, height: side }
-    return this.jpeg(await this.face(car, view, face), palette(car.stock, look), area)
+    return this.shots.get({ body: car.body, view, camera: { face }, width, height: width, area }, isUrgent)
   }
 
-  async jpeg(shot: Shot, colours: Palette, area = whole(shot)): Promise<Picture> {
-    const { width, height } = area
-    const rgb = develop(shot, colours, area)
+  /** One of the 8 x 8 parts of a face, traced alone: only those that somebody looks at are. */
+  async tile(car: Car, look: Look, view: number, face: Face, row: number, column: number): Promise<Picture> {
+    return this.jpeg(await this.tileShot(car, view, face, row, column), palette(car.stock, look))
+  }
+
+  async jpeg(shot: Shot, colours: Palette): Promise<Picture> {
+    const { width, height } = shot
+    const rgb = develop(shot, colours)
     return {
       body: await sharp(rgb, { raw: { width, height, channels: 3 } })
         .jpeg(JPEG)
@@ -143,11 +174,7 @@ export class Studio {
   kept(name: string, draw: () => Promise<Picture | null>): Promise<Picture | null> {
     const running = this.drawing.get(name)
     if (running) return running
-    const file = join(
-      this.folder,
-      'pictures',
-      createHash('sha1').update(`${this.scale} ${name}`).digest('hex'),
-    )
+    const file = join(this.folder, createHash('sha1').update(`${this.scale} ${name}`).digest('hex'))
     const work = (async () => {
       const stored = await readFile(file).catch(() => undefined)
       if (stored) {

@@ -20,7 +20,7 @@ const BONNET = zone('hood')
 const SCREENS = new Set([zone('screen'), zone('cluster')])
 
 /** A little light from nowhere, as a photographer brings it for the footwells. */
-const FILL = 0.05
+const FILL = 0.075
 
 const surface: Surface = { zone: 0, u: 0, v: 0, thread: 0 }
 const store = (value: number) => clamp(Math.round(value / LIGHT_UNIT), 0, 65535)
@@ -179,7 +179,7 @@ export class Tracer {
       taken += (weight * Math.max(0, h - d)) / h
       weight *= 0.78
     }
-    return Math.pow(clamp(1 - taken * 0.42, 0, 1), 1.4)
+    return Math.pow(clamp(1 - taken * 0.4, 0.1, 1), 1.3)
   }
 
   /** The windows as a soft gleam on leather. */
