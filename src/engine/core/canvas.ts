@@ -9,7 +9,7 @@ export function plainCanvas(width: number, height: number) {
     typeof OffscreenCanvas === 'undefined'
       ? Object.assign(document.createElement('canvas'), { width, height })
       : new OffscreenCanvas(width, height)
-  const context = canvas.getContext('2d') as
+  const context = canvas.getContext('2d', { willReadFrequently: true }) as
     OffscreenCanvasRenderingContext2D | CanvasRenderingContext2D | null
   if (!context) throw new Error('no room for another canvas')
   context.imageSmoothingQuality = 'high'
