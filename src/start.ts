@@ -27,9 +27,14 @@ export function startDevice(): void {
   onNetworkStatusChange((connected) => {
     if (!connected) void showModal({ title: '沐岚定制', content: '网络异常,请确保您的网络顺畅！' })
   })
-  const info = getSystemInfoSync()
-  setStorage('getSystemInfo', info)
-  setStorage('safeArea', safeAreaTexts(info))
+  try {
+    const info = getSystemInfoSync()
+    setStorage('getSystemInfo', info)
+    setStorage('safeArea', safeAreaTexts(info))
+  } catch (error) {
+    // A full storage keeps the records of the last start, which serve as well.
+    console.error(error)
+  }
   void lockOrientation(settings.is_phone ? 'portrait-primary' : 'landscape-primary')
   void setFullscreen(!settings.is_phone)
 }

@@ -4,6 +4,9 @@ import { settings } from '@/settings'
 export const apiAddress = (path: string) =>
   `${settings.url}/${path.includes('appearance/') ? '' : 'app/'}${path}`
 
+/** Full address of a file on the CDN, whose path the server writes with or without a leading "/". */
+export const cdnAddress = (path: string) => settings.host + path.replace(/^\/+/, '')
+
 /**
  * Names and values of a form body or a query, each encoded once. Members without a value are left out, as
  * they are in a JSON body.

@@ -90,6 +90,13 @@ test('a full storage is told when the list can not be written', async () => {
   expect(state.told).toEqual(['缓存文件失败'])
 })
 
+test('a file that the storage has no room to remember does not stay on the device', async () => {
+  state.fullFor = url
+  expect(await getLocalUrl(url, 1)).toBe(false)
+  expect([...state.files]).toEqual([])
+  expect(state.told).toEqual([])
+})
+
 test('removing takes file and entry, once', async () => {
   await getLocalUrl(url, 1)
   expect(await removeLocalUrl(url)).toBe(true)

@@ -76,11 +76,13 @@ async function fetchAndKeep(
   toEntry: (path: string) => CacheEntry,
 ): Promise<string | false> {
   const download = await downloadFile({ url, timeoutMs: 15_000 }).catch(() => undefined)
+  if (!download) return failWith('请检查网络环境')
+  const { statusCode, tempFilePath } = download
   // A page that says "not found" must not be kept as the picture that wasn't.
-  if (download?.statusCode !== 200) return failWith('请检查网络环境')
-  const path = await saveFile(download.tempFilePath).catch(() => undefined)
-  if (!path) return failWith('请检查系统内存是否充足')
-  return keep(url, type, toEntry(path)) && path
+  const path = statusCode === 200 && (await saveFile(tempFilePath).catch(() => undefined))
+  if (path) return keep(url, type, toEntry(path)) && path
+  void removeSavedFile(tempFilePath)
+  return failWith(statusCode === 200 ? '请检查系统内存是否充足' : '请检查网络环境')
 }
 
 function failWith(title: string): false {
@@ -93,6 +95,8 @@ function keep(url: string, type: CacheType, entry: CacheEntry): boolean {
   try {
     setStorage(url, entry)
   } catch {
+    // Without its entry the file would never be found again, and the next lookup would save another.
+    void removeSavedFile(pathOf(entry)!)
     return false
   }
   try {

@@ -1,5 +1,5 @@
+import { cdnAddress } from '@/net/address'
 import { canvasOf, FONT, loadPicture, toJpeg } from './pictures'
-import { cdnAddress } from './service'
 
 export interface PosterTemplate {
   /** Below the look. */

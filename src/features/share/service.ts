@@ -1,6 +1,6 @@
+import { cdnAddress } from '@/net/address'
 import type { Answer } from '@/net/answers'
 import type { ApiResponse } from '@/net/types'
-import { settings } from '@/settings'
 import type { ShareContent } from './content'
 
 /** `msg` is the server's own word on a refusal, empty when it had none or gave no answer. */
@@ -17,9 +17,6 @@ export function take<T>(result: Result<T>): T {
 type ShareEndpoint = 'createShare' | 'editShare' | 'shareQrcode' | 'base64ToImage'
 /** How this side of the app asks the server; false when no answer came. */
 export type Send = <N extends ShareEndpoint>(name: N, body: object) => Promise<ApiResponse<Answer<N>> | false>
-
-/** Full address of a stored picture, whose path the server writes with or without a leading "/". */
-export const cdnAddress = (path: string) => settings.host + path.replace(/^\/+/, '')
 
 /** Takes a value out of an answer; one that lacks it is a refusal, whatever its code. */
 export function resultOf<A, T>(answer: ApiResponse<A> | false, read: (data: A) => T | undefined): Result<T> {
