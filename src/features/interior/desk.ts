@@ -63,16 +63,18 @@ export interface Desk {
 
 /** Data of a successful answer. */
 export const dataOf = <T>(answer: ApiResponse<T> | false): T | undefined =>
-  answer && succeeded(answer) ? answer.data : undefined
+  succeeded(answer) ? answer.data : undefined
 export function sharesOf({ api }: Desk) {
   const endpoints: Endpoints = api
   return shareService((name, body) => endpoints[name](body as Form))
 }
 
-export const succeeded = (answer: ApiResponse | false) => !!answer && Number(answer.code) === 1
+export const succeeded = <T>(answer: ApiResponse<T> | false): answer is ApiResponse<T> =>
+  !!answer && Number(answer.code) === 1
+export const NO_ANSWER = '网络异常，请稍后再试'
 /** The server's own word on a failure, else ours. */
-export const failureText = (answer: ApiResponse | false, otherwise = '') =>
-  (answer && typeof answer.msg === 'string' && answer.msg) || otherwise
+export const failureText = (answer: ApiResponse | false, otherwise = '数据异常，请稍后再试') =>
+  answer ? answer.msg || otherwise : NO_ANSWER
 
 export interface Task {
   /** False as soon as a later task has begun: nothing that arrives now counts. */

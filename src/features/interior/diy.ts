@@ -1,6 +1,6 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import type { LayerList } from '@/engine/panorama/types'
-import { dataOf, type Desk, failureText, type Task, type TaskLine } from './desk'
+import { dataOf, type Desk, failureText, succeeded, type Task, type TaskLine } from './desk'
 import type { Frame, Taps } from './frame'
 import { useLastColor } from './lastColor'
 import type { Look } from './look'
@@ -124,7 +124,10 @@ export function useDiy(desk: Desk, around: Around) {
       ...more,
     })
     const attrs = dataOf(answer) as VrAttrs<Entry> | undefined
-    return { attrs: attrs?.data?.length ? attrs : undefined, text: failureText(answer) }
+    return {
+      attrs: attrs?.data?.length ? attrs : undefined,
+      text: succeeded(answer) ? '' : failureText(answer),
+    }
   }
 
   /** Every tap begins a walk of its own; what the one before still loads is dropped. */

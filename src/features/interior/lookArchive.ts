@@ -55,7 +55,7 @@ export function useLookArchive(desk: Desk, frame: Frame, tree: PlanTree) {
     if (!sent.ok || !succeeded(sent.answer)) {
       // The client has told staff of a time-out.
       const isTold = !sent.ok && sent.reason === 'timeout'
-      task.stop(isTold ? '' : failureText(sent.ok && sent.answer, NOT_SAVED))
+      task.stop(isTold ? '' : sent.ok ? failureText(sent.answer, NOT_SAVED) : NOT_SAVED)
       return 'notStored'
     }
     const list = listArr(task, look.items)

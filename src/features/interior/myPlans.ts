@@ -94,8 +94,8 @@ export function useMyPlans({ api, host, ui, edition, paths }: Desk, around: Arou
   async function deletePlans(task: Task, ids: number[]) {
     task.busy('删除方案中')
     const answer = await api.deleteUserPlan({ ids: ids.join(',') })
-    task.stop(failureText(answer))
-    if (!succeeded(answer)) return
+    if (!succeeded(answer)) return task.stop(failureText(answer))
+    task.stop(answer.msg)
     unmark()
     myColor.value = []
     myPlanParent.value = myPlanParent.value.map((group) => ({
@@ -109,8 +109,8 @@ export function useMyPlans({ api, host, ui, edition, paths }: Desk, around: Arou
   async function deleteColors(task: Task, ids: number[]) {
     task.busy('删除色卡中')
     const answer = await api.deleteUserPlanColor({ ids: ids.join(',') })
-    task.stop(failureText(answer))
-    if (!succeeded(answer)) return
+    if (!succeeded(answer)) return task.stop(failureText(answer))
+    task.stop(answer.msg)
     unmark()
     await openPlan(task, myPlan.value[0])
   }
@@ -159,7 +159,7 @@ export function useMyPlans({ api, host, ui, edition, paths }: Desk, around: Arou
     async setUserPlanTop(item: MyPlan, top: 0 | 1) {
       const answer = await api.setTopUserPlan({ user_plan_id: item.id, top })
       if (!succeeded(answer)) {
-        if (failureText(answer)) ui.toast(failureText(answer))
+        ui.toast(failureText(answer))
         return
       }
       if (top === 0) return line.run((task) => getMyPlan(task, 'refresh'))

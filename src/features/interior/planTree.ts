@@ -59,7 +59,7 @@ export function usePlanTree({ api, host, edition, paths }: Desk, around: Around)
     if (!task.isCurrent()) return
     plansTop.value = offeredTops(dataOf(answer) ?? [])
     if (plansTop.value.length === 0) {
-      const isFixed = dataOf(answer) || edition.start.treeFailure === 'fixed'
+      const isFixed = !answer || dataOf(answer) || edition.start.treeFailure === 'fixed'
       return task.stop(isFixed ? NO_PLANS : failureText(answer, NO_PLANS))
     }
     firstTipsImg.value = true

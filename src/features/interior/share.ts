@@ -1,11 +1,11 @@
 import type { CameraPose } from '@/engine/panorama/types'
 import { type VrShareContent, vrShareContent } from '@/features/share/content'
 import { handBack } from '@/features/share/routes'
-import { type Desk, sharesOf, type Task, taskLine } from './desk'
+import { type Desk, NO_ANSWER, sharesOf, type Task, taskLine } from './desk'
 import type { Diy } from './diy'
 import { type Frame, MyPlanMenu, PlanMenu } from './frame'
 import type { Look } from './look'
-import { type LookArchive, NOT_SAVED } from './lookArchive'
+import { type LookArchive } from './lookArchive'
 import type { MyPlans } from './myPlans'
 import type { PlanTree } from './planTree'
 import type { Tools } from './tools'
@@ -46,7 +46,7 @@ export function useShare(desk: Desk, around: Around) {
   async function takePicture(task: Task): Promise<string | undefined> {
     engine.pose(SHARE_POSE)
     const stored = await service.storePicture(await engine.snapshot('share'))
-    return stored.ok ? stored.value : task.stop(stored.msg || NOT_SAVED)
+    return stored.ok ? stored.value : task.stop(stored.msg || NO_ANSWER)
   }
 
   /** Stores the record as it stands. */
@@ -60,7 +60,7 @@ export function useShare(desk: Desk, around: Around) {
       content,
       plan_id: tree.current?.plan.id,
     })
-    return stored.ok ? stored.value : task.stop(stored.msg)
+    return stored.ok ? stored.value : task.stop(stored.msg || NO_ANSWER)
   }
 
   function open(task: Task, type: ShareType, id: number, shared: VrShareContent) {
