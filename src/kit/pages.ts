@@ -134,7 +134,8 @@ async function show(
   } finally {
     clearTimeout(slow)
     closeLoading()
-    done()
+    // Also a page that fails keeps its place in the line, or the next one would pass those before it.
+    void earlier.then(done)
   }
 }
 
@@ -199,10 +200,10 @@ export function currentRoute(): string {
 }
 
 /** Overlays above the pages get the back key first. */
-const overlayHooks: (() => boolean)[] = []
+const overlayHooks = new Set<() => boolean>()
 export function interceptBack(hook: () => boolean): () => void {
-  overlayHooks.push(hook)
-  return () => void overlayHooks.splice(overlayHooks.indexOf(hook), 1)
+  overlayHooks.add(hook)
+  return () => void overlayHooks.delete(hook)
 }
 
 const QUIT_WITHIN_MS = 2000

@@ -5,7 +5,8 @@ import type { KitBridge } from '../types'
 
 interface OwnFrame {
   window: () => Window | null | undefined
-  bridge: KitBridge
+  /** Called once by each page that the frame loads. */
+  bridge: () => KitBridge
 }
 
 const frames = new Set<OwnFrame>()
@@ -18,7 +19,7 @@ declare global {
 }
 
 /** Answers the frames that the kit opened, and no other. A foreign page can't even ask. */
-window.kitBridgeOf = (frame) => [...frames].find((own) => own.window() === frame)?.bridge
+window.kitBridgeOf = (frame) => [...frames].find((own) => own.window() === frame)?.bridge()
 
 export function addFrame(frame: OwnFrame): () => void {
   frames.add(frame)

@@ -115,15 +115,26 @@ async function releasedFile(request: Request, path: string): Promise<Response> {
   return Promise.race([fresh.catch(() => kept), late])
 }
 
-/** Fetches what the app hasn't asked for yet, so that pages open offline that were never visited. */
+/**
+ * Fetches what the app hasn't asked for yet, so that pages open offline that were never visited. Files of earlier
+ * releases go at the start after that: until then the app that is open may be running from them.
+ */
 async function keepRelease(): Promise<void> {
   const files = await caches.open(RELEASE_FILES)
-  if ((await (await files.match(RELEASE_ID))?.text()) === RELEASE.id) return
+  if ((await (await files.match(RELEASE_ID))?.text()) === RELEASE.id) return dropEarlier(files)
+  let isComplete = true
   for (const path of released) {
     if (isFixed(path) && (await files.match(path))) continue
     const answer = await fetch(path)
     if (answer.ok) await files.put(path, answer)
+    else isComplete = false
   }
-  for (const { url } of await files.keys()) if (!released.has(new URL(url).pathname)) await files.delete(url)
-  await files.put(RELEASE_ID, new Response(RELEASE.id))
+  if (isComplete) await files.put(RELEASE_ID, new Response(RELEASE.id))
+}
+
+async function dropEarlier(files: Cache): Promise<void> {
+  for (const { url } of await files.keys()) {
+    const { pathname } = new URL(url)
+    if (!released.has(pathname) && pathname !== RELEASE_ID) await files.delete(url)
+  }
 }
