@@ -16,7 +16,7 @@ const options = (dataFolder: string) => ({ cacheDir: join(dataFolder, 'pictures'
 export async function drawnPicture(path: string, dataFolder: string): Promise<Content | null> {
   const [{ drawMenuTile }, { drawPoster }] = await loadOthers()
   return (
-    (await drawMenuTile(path)) ??
+    (await drawMenuTile(path, (photo) => drawnPicture(photo, dataFolder))) ??
     (await drawPoster(path)) ??
     (await loadCar()).drawPicture(path, options(dataFolder))
   )
