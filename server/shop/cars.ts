@@ -147,38 +147,38 @@ function brand([letter, named, title]: Maker, make: (as: [string, string]) => Ca
 /** In the catalogue's own order: the busiest letters first, then two folders that only the back office uses. */
 export const BRANDS: Brand[] = [
   brand(['B', 'beiyu', '北屿'], (as) => [
-    car(101, as, ['beiyus7', '北屿 S7'], '2026', 'sedan', 'graphite', { hot: 1 }),
-    car(102, as, ['beiyux6', '北屿 X6'], '2025', 'suv', 'mist', { hot: 1 }),
-    car(103, as, ['beiyus5', '北屿 S5'], '2024', 'sedan', 'cocoa', { is8k: 0 }),
+    car(101, as, ['beiyus7', 'S7'], '2026', 'sedan', 'graphite', { hot: 1 }),
+    car(102, as, ['beiyux6', 'X6'], '2025', 'suv', 'mist', { hot: 1 }),
+    car(103, as, ['beiyus5', 'S5'], '2024', 'sedan', 'cocoa', { is8k: 0 }),
   ]),
   brand(['Y', 'yunzhan', '云栈'], (as) => [
-    car(111, as, ['yunzhanv9', '云栈 V9'], '2026', 'van', 'sand', { hot: 1 }),
-    car(112, as, ['yunzhanv7', '云栈 V7'], '2024', 'van', 'graphite'),
+    car(111, as, ['yunzhanv9', 'V9'], '2026', 'van', 'sand', { hot: 1 }),
+    car(112, as, ['yunzhanv7', 'V7'], '2024', 'van', 'graphite'),
   ]),
   brand(['A', 'anlan', '岸澜'], (as) => [
-    car(121, as, ['anlante', '岸澜 TE'], '2026', 'suv', 'sand', { hot: 1 }),
-    car(122, as, ['anlance', '岸澜 CE'], '2025', 'sedan', 'mist'),
+    car(121, as, ['anlante', 'TE'], '2026', 'suv', 'sand', { hot: 1 }),
+    car(122, as, ['anlance', 'CE'], '2025', 'sedan', 'mist'),
   ]),
   brand(['H', 'hechuan', '鹤川'], (as) => [
-    car(131, as, ['hechuan8', '鹤川 8'], '2025', 'suv', 'cocoa', { hot: 1 }),
-    car(132, as, ['hechuan6', '鹤川 6'], '', 'sedan', 'sand'),
-    car(133, as, ['hechuan9', '鹤川 9'], '2027', 'suv', 'graphite', { lock: 1 }),
+    car(131, as, ['hechuan8', 'HC 8'], '2025', 'suv', 'cocoa', { hot: 1 }),
+    car(132, as, ['hechuan6', 'HC 6'], '', 'sedan', 'sand'),
+    car(133, as, ['hechuan9', 'HC 9'], '2027', 'suv', 'graphite', { lock: 1 }),
   ]),
   brand(['L', 'lingshuo', '凌朔'], (as) => [
-    car(141, as, ['lingshuogt', '凌朔 GT'], '2026', 'sedan', 'cocoa', { hot: 1 }),
-    car(142, as, ['lingshuorx', '凌朔 RX'], '2025', 'suv', 'mist'),
+    car(141, as, ['lingshuogt', 'GT'], '2026', 'sedan', 'cocoa', { hot: 1 }),
+    car(142, as, ['lingshuorx', 'RX'], '2025', 'suv', 'mist'),
   ]),
   brand(['Q', 'qingyan', '青砚'], (as) => [
-    car(151, as, ['qingyanone', '青砚 ONE'], '2026', 'suv', 'graphite', { hot: 1 }),
-    car(152, as, ['qingyanmini', '青砚 L'], '2025', 'sedan', 'sand'),
+    car(151, as, ['qingyanone', 'ONE'], '2026', 'suv', 'graphite', { hot: 1 }),
+    car(152, as, ['qingyanmini', 'LITE'], '2025', 'sedan', 'sand'),
   ]),
   brand(['S', 'shancheng', '山乘'], (as) => [
-    car(161, as, ['shanchengt5', '山乘 T5'], '2025', 'suv', 'sand'),
-    car(162, as, ['shanchengm8', '山乘 M8'], '2026', 'van', 'mist', { hot: 1 }),
+    car(161, as, ['shanchengt5', 'T5'], '2025', 'suv', 'sand'),
+    car(162, as, ['shanchengm8', 'M8'], '2026', 'van', 'mist', { hot: 1 }),
   ]),
   brand(['Z', 'zhouxing', '舟行'], (as) => [
-    car(171, as, ['zhouxingp7', '舟行 P7'], '2026', 'sedan', 'mist', { hot: 1 }),
-    car(172, as, ['zhouxingw6', '舟行 W6'], '2024', 'van', 'cocoa'),
+    car(171, as, ['zhouxingp7', 'P7'], '2026', 'sedan', 'mist', { hot: 1 }),
+    car(172, as, ['zhouxingw6', 'W6'], '2024', 'van', 'cocoa'),
   ]),
   brand(['#', 'neibu', '内部车型'], (as) => [
     car(191, as, ['neibua', '试装车 A'], '2026', 'suv', 'graphite'),
