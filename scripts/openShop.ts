@@ -5,7 +5,7 @@ import { settingsScript } from '../server/settings'
 import { type ShopOptions, startShop } from '../server/shop'
 import { makePackage } from './makePackage'
 
-export const samplePhone = '13800000001'
+const samplePhone = '13800000001'
 
 /** The sample shop with the settings that an app needs for it. */
 export async function openShop(options: ShopOptions) {

@@ -74,7 +74,7 @@ export const withMessage = <T>(data: T, msg: string): ShopAnswer<T> => ({ code: 
  */
 export const defineEndpoints = <Name extends string>(handlers: { [N in Name]: Handler<N> }) => handlers
 
-export interface PageAnswer {
+interface PageAnswer {
   /** Media type; without one the page is HTML. */
   type?: string
   status?: number

@@ -21,4 +21,3 @@ export function latest() {
     },
   }
 }
-export type Latest = ReturnType<typeof latest>

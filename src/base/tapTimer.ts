@@ -13,4 +13,3 @@ export function tapTimer(delayMs = 300) {
     cancel,
   }
 }
-export type TapTimer = ReturnType<typeof tapTimer>

@@ -84,19 +84,3 @@ export async function removeSavedFile(path: string): Promise<boolean> {
 export async function readFile(path: string): Promise<Blob | false> {
   return temporary.get(path) ?? (await (await findSaved(path))?.blob()) ?? false
 }
-
-export async function saveImageToAlbum(image: string | Blob, name?: string): Promise<boolean> {
-  try {
-    const file =
-      typeof image === 'string' ? (await readFile(image)) || (await (await fetch(image)).blob()) : image
-    const address = URL.createObjectURL(file)
-    const link = document.createElement('a')
-    link.href = address
-    link.download = name ?? fileName(image, file.type)
-    link.click()
-    setTimeout(() => URL.revokeObjectURL(address), 60_000)
-    return true
-  } catch {
-    return false
-  }
-}

@@ -17,7 +17,7 @@ export {
 export { startKit } from './start'
 export { clearStorage, getStorage, removeStorage, setStorage } from './storage'
 export { downloadFile, request, uploadFile } from './request'
-export { getSavedFileInfo, readFile, removeSavedFile, saveFile, saveImageToAlbum } from './files'
+export { getSavedFileInfo, removeSavedFile, saveFile } from './files'
 export { hideLoading, hideToast, showLoading, showModal, showToast } from './overlays'
 export {
   getSystemInfo,

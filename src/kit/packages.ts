@@ -87,7 +87,7 @@ async function sha256(content: Uint8Array): Promise<string> {
   return [...digest].map((byte) => byte.toString(16).padStart(2, '0')).join('')
 }
 
-export function compareVersions(a: string, b: string): number {
+function compareVersions(a: string, b: string): number {
   const [x, y] = [a, b].map((version) => version.split('.').map(Number))
   for (let i = 0; i < Math.max(x!.length, y!.length); i++) {
     const difference = (x![i] ?? 0) - (y![i] ?? 0)

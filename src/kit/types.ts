@@ -86,9 +86,6 @@ export interface Kit {
   saveFile(tempFilePath: string): Promise<string>
   getSavedFileInfo(path: string): Promise<{ size: number; createTime: number } | false>
   removeSavedFile(path: string): Promise<boolean>
-  readFile(path: string): Promise<Blob | false>
-  /** Offers a picture to the device's album (a download in a browser). */
-  saveImageToAlbum(image: string | Blob, fileName?: string): Promise<boolean>
 
   // Overlays
   showToast(o: { title: string; durationMs?: number; mask?: boolean }): void

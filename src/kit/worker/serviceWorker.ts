@@ -63,7 +63,8 @@ async function savedFile(path: string): Promise<Response> {
 let installed: Promise<InstalledPackage | undefined> | undefined
 
 async function appFile(request: Request, path: string): Promise<Response> {
-  if (path === '/index.html') installed = startInstalled()
+  // Where nothing can be noted down, as on a full device, the app starts from the server's files.
+  if (path === '/index.html') installed = startInstalled().catch(() => undefined)
   // An app that was open when the server or a package brought a new version goes on with its own scripts.
   const kept = isFixed(path) && (await caches.match(path))
   if (kept) return kept
