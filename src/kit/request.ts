@@ -13,29 +13,16 @@ const call = <T>(
 const texts = (header: Headers = {}) =>
   Object.fromEntries(Object.entries(header).map(([name, value]) => [name, String(value)]))
 
-const isRecord = (data: unknown): data is object =>
-  Array.isArray(data) || Object.getPrototypeOf(data ?? 0) === Object.prototype
-
-export const request: Kit['request'] = (o) => {
-  const method = o.method ?? 'GET'
-  const headers = new Headers(texts(o.header))
-  let url = o.url
-  let body: BodyInit | undefined
-  if (method === 'GET') {
-    const query = isRecord(o.data) ? new URLSearchParams(texts(o.data as Headers)).toString() : ''
-    if (query) url += (url.includes('?') ? '&' : '?') + query
-  } else if (isRecord(o.data)) {
-    const form = headers.get('content-type')?.includes('x-www-form-urlencoded')
-    body = form ? new URLSearchParams(texts(o.data as Headers)) : JSON.stringify(o.data)
-    if (!headers.has('content-type')) headers.set('content-type', 'application/json')
-  } else if (o.data !== undefined && o.data !== null) {
-    body = o.data as BodyInit
-  }
-  return call({ ...o, url }, { method, headers, body }, async (response) => {
-    const text = await response.text()
-    return { ...answerOf(response), data: parsed(text) } as KitAnswer<never>
-  })
-}
+export const request: Kit['request'] = ({ method = 'GET', header, data, ...o }) =>
+  call(
+    o,
+    {
+      method,
+      headers: { 'content-type': 'application/json', ...texts(header) },
+      body: JSON.stringify(data),
+    },
+    async (response) => ({ ...answerOf(response), data: parsed(await response.text()) }) as KitAnswer<never>,
+  )
 
 function parsed(text: string): unknown {
   try {

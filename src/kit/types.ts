@@ -62,7 +62,8 @@ export interface Kit {
     url: string
     method?: 'GET' | 'POST' | 'PUT' | 'DELETE'
     header?: Record<string, string | number>
-    data?: unknown
+    /** Sent as JSON; a GET has none. */
+    data?: object
     timeoutMs?: number
     signal?: AbortSignal
   }): Promise<KitAnswer<T>>
