@@ -171,6 +171,29 @@ test('an inventory is stored as a picture, ordered, paid on the phone and shown 
   await expect(sheet).toHaveCount(0)
 })
 
+test('a payment code can be put away while the server is in trouble', async ({ page, shop, open }) => {
+  const sheet = await open('pages/v2/share', { ...(await storedLook(shop)), shareType: 1 })
+  await sheet.getByRole('button', { name: '生成订单' }).click()
+  await shop.break('orderCheck', 503, 99)
+  await page.getByRole('button', { name: '确认支付' }).click()
+  await says(page, '网络异常')
+  await page.getByRole('button', { name: '关闭' }).click()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+})
+
+test('a page that was left while its picture was stored leaves no overlay behind', async ({
+  page,
+  shop,
+  open,
+}) => {
+  const upload = await shop.hold('upload')
+  const sheet = await open('pages/v2/share', { ...(await storedLook(shop)), shareType: 1 })
+  await upload.arrived()
+  await page.goBack()
+  await expect(sheet).toHaveCount(0)
+  await expect(page.getByRole('status')).toHaveCount(0)
+})
+
 test('an inventory becomes a picture only when the pictures in it have come', async ({
   page,
   shop,

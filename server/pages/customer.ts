@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { INTERIOR_LIST, listRow } from '../../src/features/share/listRows'
-import type { PartGroup } from '../../src/features/share/content'
+import { decodedPlanList, type PartGroup } from '../../src/features/share/content'
 import { definePages, type PageRequest } from '../endpoint'
 import { orders, pay } from '../endpoints/orders'
 import { shares } from '../endpoints/share'
@@ -29,19 +29,14 @@ const gone = (text: string) => ({
 
 const money = (price: SharedLook['price']) => (price ? `￥${price}` : '')
 
-function decoded(text: string): string {
-  try {
-    return decodeURIComponent(text)
-  } catch {
-    return text
-  }
-}
-
-/** The server's markup stands in a frame of its own, without scripts, as tall as its content. */
-const inventory = (markup: string) => html`
+/**
+ * The server's markup stands in a frame of its own, without scripts, as tall as its content. Only a text without tags
+ * is still encoded: to decode markup once more would spoil its "%".
+ */
+const inventory = (planList: string) => html`
   <iframe
     sandbox="allow-same-origin"
-    srcdoc="${`<link rel="stylesheet" href="/share_web/look.css">${decoded(markup)}`}"
+    srcdoc="${`<link rel="stylesheet" href="/share_web/look.css">${planList.includes('<') ? planList : decodedPlanList(planList)}`}"
     onload="this.style.height = this.contentDocument.documentElement.scrollHeight + 'px'"
     title="清单"
   ></iframe>

@@ -167,6 +167,9 @@ async function orderCheck(order_no: string): Promise<Check> {
   } catch (failure) {
     // The customer may have paid all the same: only a refusal of the request itself ends the checks.
     const { statusCode = 500 } = failure as Partial<AppAnswer>
-    return { is: statusCode >= 500 ? 'unpaid' : 'over' }
+    if (statusCode < 500) return { is: 'over' }
+    // In place of the client's word, whose mask would keep the popup from being closed, check after check.
+    toast('网络异常，请稍后再试')
+    return { is: 'unpaid' }
   }
 }

@@ -38,6 +38,8 @@ export async function captureElement(element: HTMLElement, o: Capture): Promise<
       width: element.clientWidth,
       height: element.clientHeight,
       scale: Math.min(o.factor * devicePixelRatio, LARGEST_SIDE_PX / element.clientHeight),
+      // A JPEG has no transparent corners.
+      style: { borderRadius: '0' },
       fetch: { requestInit: { mode: 'cors' } },
     })
     return canvas.toDataURL('image/jpeg')

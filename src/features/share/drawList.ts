@@ -1,11 +1,16 @@
-import type { ListPicture } from './listPicture'
-import { canvasOf, FONT, toJpeg } from './pictures'
+import type { VrShareContent } from './content'
+import { layOutList } from './listPicture'
+import { canvasOf, FONT, loadPicture, toJpeg } from './pictures'
 
-/** Draws a configuration list that `layOutList` has laid out. */
-export function drawList(
-  list: ListPicture,
-  pictures: { look: CanvasImageSource; scanCode: CanvasImageSource },
-) {
+/** The configuration list of a look as one picture: what was chosen for each part, the price and the scan code. */
+export async function drawList(
+  content: VrShareContent,
+  plan_title: string,
+  code: Promise<string>,
+): Promise<Blob> {
+  const [look, scanCode] = await Promise.all([loadPicture(content.merge_img || ''), code.then(loadPicture)])
+  const pictures = { look, scanCode }
+  const list = layOutList({ ...content, plan_title }, look)
   const { canvas, pen } = canvasOf(list.width, list.height)
   pen.fillStyle = '#1d1e20'
   pen.fillRect(0, 0, list.width, list.height)

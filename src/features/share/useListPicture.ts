@@ -1,39 +1,22 @@
-import { ref } from 'vue'
+import { computed, ref } from 'vue'
 import { settings } from '@/settings'
 import { shares } from './appShares'
 import { downloadAddress, type VrShareContent } from './content'
-import { drawList } from './drawList'
-import { layOutList } from './listPicture'
 import { loadPicture } from './pictures'
-import { take } from './service'
+import { Refused } from './service'
 
-/** The configuration list of a stored look as one picture, uploaded and noted in the share. */
-export function useListPicture(
-  share: { id: string; content: VrShareContent; plan_title: string },
-  scanCode: () => Promise<string>,
-) {
-  const shareCarImg = ref('')
-  const downloadUrl = ref('')
+/** The list of a stored look as an uploaded picture: shown, offered for download and noted in the share. */
+export function useListPicture(share_id: string, content: VrShareContent) {
+  const listImg = ref('')
+  const downloadUrl = computed(() => listImg.value && downloadAddress(settings.shareHost, listImg.value))
 
-  async function makeList() {
-    const { content, plan_title } = share
-    const [look, code] = await Promise.all([
-      loadPicture(content.merge_img || ''),
-      scanCode().then(loadPicture),
-    ])
-    const list = layOutList(
-      { ...content, plan_title },
-      { width: look.naturalWidth, height: look.naturalHeight },
-    )
-    const address = take(await shares.uploadPicture(await drawList(list, { look, scanCode: code })))
+  async function keepList(address: string) {
     await loadPicture(address)
-    shareCarImg.value = address
-    downloadUrl.value = downloadAddress(settings.shareHost, address)
-    content.list_path = address
-    const stored = await shares.replace(share.id, content)
-    // The picture is good all the same: it stays on show and can be downloaded.
-    take(stored.ok ? stored : { ok: false, msg: '' })
+    listImg.value = content.list_path = address
+    // Refused or not, the picture is good: it stays on show and can be downloaded.
+    const { ok } = await shares.replace(share_id, content)
+    if (!ok) throw new Refused()
   }
 
-  return { shareCarImg, downloadUrl, makeList }
+  return { listImg, downloadUrl, keepList }
 }

@@ -1,8 +1,8 @@
 import { onScopeDispose, ref } from 'vue'
-import { showLoading, showToast } from '@/kit'
+import { hideLoading, showLoading, showToast } from '@/kit'
 import { Refused } from './service'
 
-export const FAILED = '生成失败，请重新生成'
+const FAILED = '生成失败，请重新生成'
 
 /**
  * Covers the page while something is made for it, says why it failed, and leaves it ready for another try. True when
@@ -10,16 +10,17 @@ export const FAILED = '生成失败，请重新生成'
  */
 export function useMaking() {
   const isFailed = ref(false)
-  const covers = new Set<() => void>()
+  let isMaking = false
   let isPageOpen = true
   onScopeDispose(() => {
     isPageOpen = false
-    covers.forEach((close) => close())
+    // The overlays of its requests too: an upload may hang for a minute, over whatever page comes next.
+    if (isMaking) hideLoading()
   })
 
   async function making(title: string, work: () => Promise<void>): Promise<boolean> {
     const close = showLoading({ title, mask: true })
-    covers.add(close)
+    isMaking = true
     isFailed.value = false
     try {
       await work()
@@ -29,7 +30,7 @@ export function useMaking() {
         showToast({ title: (error instanceof Refused && error.message) || FAILED, durationMs: 2000 })
     } finally {
       close()
-      covers.delete(close)
+      isMaking = false
     }
     return isPageOpen && !isFailed.value
   }
