@@ -23,16 +23,25 @@ const test = base.extend<{ open: Open }>({
 })
 const textOf = (value: unknown) => (typeof value === 'string' ? value : JSON.stringify(value))
 
-const choice = (part: string, colour = '焦糖棕') => ({
-  ...{ attr_name3: 'qz', attr_title3: part, attr_title4: '沐岚NAPPA', attr_title5: colour },
+const choice = (part: string) => ({
+  attr_name3: 'qz',
+  attr_title3: part,
+  attr_title4: '沐岚NAPPA',
+  attr_title5: '焦糖棕',
 })
 const seats: PartGroup = { named: 'zd', title: '座椅', show: true, child: [choice('前排主体')] }
 
 /** A look as the interior editor stores it before it hands over. */
 async function storedLook(shop: Shop, more: Partial<VrShareContent> = {}) {
   const content = {
-    ...{ merge_img: `${shop.origin}/appimg/muban_1.jpg`, list_arr: [seats], type: 'bestColor', price: 12800 },
-    ...{ plan_title: '行政系列 典藏版', brand_car_title: '云栈 V9', columnAuth: 'vr', ...more },
+    merge_img: `${shop.origin}/appimg/muban_1.jpg`,
+    list_arr: [seats],
+    type: 'bestColor',
+    columnAuth: 'vr',
+    plan_title: '行政系列 典藏版',
+    price: 12800,
+    brand_car_title: '云栈 V9',
+    ...more,
   }
   const record = { user_id: 101, product_id: 111, plan_id: 1, content: JSON.stringify(content), key: 'look' }
   const { id } = await shop.insert('shares', record)
@@ -229,12 +238,12 @@ test('a firm’s inventory is stored by the page itself; without a share an orde
   open,
 }) => {
   const planContent: Partial<PlanListContent> = {
-    ...{
-      merge_img: `${shop.origin}/appimg/muban_1.jpg`,
-      planTitle: '典藏版',
-      planList: '%3Cp%3E50%25%3C%2Fp%3E',
-    },
-    ...{ product_id: 111, plan_id: 1, type: 'planList' },
+    merge_img: `${shop.origin}/appimg/muban_1.jpg`,
+    type: 'planList',
+    planList: '%3Cp%3E50%25%3C%2Fp%3E',
+    planTitle: '典藏版',
+    product_id: 111,
+    plan_id: 1,
   }
   await shop.refuse('createShare', 0, '方案已下架')
   const refused = await open('pages/chyu/planShare', { planContent })

@@ -150,8 +150,14 @@ export function useOrderFlow(options: OrderOptions) {
 
   return {
     ...toRefs(order),
-    ...{ oddOrder_id, payType, chosen, dismiss: options.dismiss ?? 'none' },
-    ...{ makeOrder, getUnipay, closeWayPopup, closeOrderPopup },
+    oddOrder_id,
+    payType,
+    chosen,
+    dismiss: options.dismiss ?? 'none',
+    makeOrder,
+    getUnipay,
+    closeWayPopup,
+    closeOrderPopup,
   }
 }
 

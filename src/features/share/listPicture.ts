@@ -34,7 +34,7 @@ interface Listed {
 export function layOutList(list: Listed, look: { width: number; height: number }): ListPicture {
   const marks: Mark[] = []
   const write = (text: string, x: number, baseline: number, sizePx = CHAR, room = WIDTH - MARGIN - x) =>
-    marks.push({ kind: 'text', text, x, baseline, sizePx, room })
+    marks.push({ kind: 'text', text: text.trim(), x, baseline, sizePx, room })
   const rule = (y: number) => marks.push({ kind: 'rule', y })
 
   const lookHeight = (WIDTH * look.height) / look.width
@@ -44,8 +44,9 @@ export function layOutList(list: Listed, look: { width: number; height: number }
 
   let y = lookHeight + 80
   for (const group of list.list_arr.filter((entry) => entry.show)) {
+    const title = group.title ?? ''
     y += 40
-    write(group.title.trim(), MARGIN, y, CHAR, CELL - 1.5 * MARGIN)
+    write(title, MARGIN, y, CHAR, CELL - 1.5 * MARGIN)
     let x = CELL
     let rowOpen = true
     const endRow = () => {
@@ -63,8 +64,8 @@ export function layOutList(list: Listed, look: { width: number; height: number }
         if (x > CELL && x + widthOf(cell) > WIDTH - MARGIN) endRow()
         rowOpen = true
         const { label, value } = cell
-        if (label && value) write(label.trim(), x, y - 10)
-        write(value.trim(), x, label ? y + 10 : y)
+        if (label && value) write(label, x, y - 10)
+        write(value, x, label ? y + 10 : y)
         x += step(cell)
       }
       if (choice.attr_title5) endRow()
@@ -73,7 +74,7 @@ export function layOutList(list: Listed, look: { width: number; height: number }
     if (rowOpen) endRow()
 
     if (group.price) {
-      write(`${group.title}价格：￥${group.price}`, MARGIN, y)
+      write(`${title}价格：￥${group.price}`, MARGIN, y)
       rule(y + 20)
       y += 60
     } else {
