@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { albums } from './endpoints/home'
+import { albums, menu } from './endpoints/home'
 import type { Content } from './send'
 import { HOT_SERIES } from './shop/cars'
 
@@ -24,8 +24,8 @@ export async function drawnPicture(path: string, dataFolder: string): Promise<Co
 
 /** Draws what the first visitor will see, in that order, before somebody waits for it. */
 export async function preparePictures(dataFolder: string) {
+  const home = [...menu.map((tile) => tile.image_path), ...albums.map((album) => album.cover_url)]
   const covers = HOT_SERIES[0]!.list.slice(0, CARS_PER_PAGE).map((car) => car.recommend_cover_path)
-  for (const path of ['appimg/indexBanner.jpg', ...albums.map((album) => album.cover_url), ...covers])
-    await drawnPicture(path, dataFolder)
+  for (const path of ['appimg/indexBanner.jpg', ...home, ...covers]) await drawnPicture(path, dataFolder)
   await (await loadCar()).prepare(options(dataFolder))
 }

@@ -1,6 +1,6 @@
 import type { Plan } from './bodies'
 import type { Solid, Surface } from './field'
-import { box, carve, disc, groove, join, rect, rod, smooth } from './shapes'
+import { box, carve, disc, groove, join, norm, rect, rod, smooth } from './shapes'
 import { zone, type ZoneName } from './zones'
 
 const paint = (name: ZoneName) => {
@@ -80,7 +80,6 @@ export function dashboard({ width, belt, cowl, dashboard: style }: Plan): Solid[
         to.zone = slot < 0 ? zones.plastic : slot < 0.0045 ? zones.chrome : zones.trim
         to.u = x
         to.v = y
-        void z
       },
     },
     {
@@ -177,13 +176,13 @@ export function steeringWheel({ belt, cowl }: Plan): Solid[] {
         const [lx, ly, lz] = local(x, y, z)
         // Flat at the bottom, thicker where the thumbs rest.
         const low = smooth(-0.1, -0.17, ly) * 0.022
-        const ring = Math.hypot(lx, ly) - RIM + low
+        const ring = norm(lx, ly) - RIM + low
         const grip = 0.0165 + 0.0025 * smooth(0.5, 0.9, Math.abs(lx) / RIM)
-        return Math.hypot(ring, lz) - grip
+        return norm(ring, lz) - grip
       },
       relief(x, y, z) {
-        const [lx, ly] = local(x, y, z)
-        return -0.003 * groove(Math.abs(ly - 0.01) - 0.095 + (lx ? 0 : 0), 0.003)
+        const [, ly] = local(x, y, z)
+        return -0.003 * groove(Math.abs(ly - 0.01) - 0.095, 0.003)
       },
       surface(x, y, z, to) {
         const [lx, ly, lz] = local(x, y, z)
@@ -191,7 +190,7 @@ export function steeringWheel({ belt, cowl }: Plan): Solid[] {
         to.u = Math.atan2(ly, lx) * RIM
         to.v = lz * 1.5
         // The seam on the inner side of the rim.
-        if (Math.abs(lz) < 0.0016 && Math.hypot(lx, ly) < RIM) to.thread = (to.u / 0.006) % 1 > 0.35 ? 1 : 0
+        if (Math.abs(lz) < 0.0016 && norm(lx, ly) < RIM) to.thread = (to.u / 0.006) % 1 > 0.35 ? 1 : 0
       },
     },
     {
@@ -212,7 +211,7 @@ export function steeringWheel({ belt, cowl }: Plan): Solid[] {
       },
       surface(x, y, z, to) {
         const [lx, ly] = local(x, y, z)
-        const badge = Math.abs(Math.hypot(lx, ly + 0.002) - 0.0165)
+        const badge = Math.abs(norm(lx, ly + 0.002) - 0.0165)
         const isKey = rect(Math.abs(lx) - 0.105, ly - 0.012, 0.02, 0.011, 0.004) < 0
         to.zone =
           badge < 0.003 || (Math.abs(lx) > 0.014 && Math.abs(lx) < 0.03 && ly < -0.085)
@@ -233,7 +232,7 @@ export function steeringWheel({ belt, cowl }: Plan): Solid[] {
   ]
 }
 
-export function centreConsole({ cowl, belt, rows }: Plan): Solid[] {
+export function centreConsole({ cowl, rows }: Plan): Solid[] {
   const start = cowl + 0.36
   const hip = rows[0]!.y
   const end = rows[0]!.z + 0.2
@@ -244,7 +243,7 @@ export function centreConsole({ cowl, belt, rows }: Plan): Solid[] {
   /** The top climbs towards the dashboard. */
   const rise = (z: number) => Math.max(0, start + 0.36 - z) * 0.42
   const cup = (x: number, z: number) =>
-    Math.min(Math.hypot(x + 0.002, z - end + 0.47), Math.hypot(x + 0.002, z - end + 0.56)) - 0.037
+    Math.min(norm(x + 0.002, z - end + 0.47), norm(x + 0.002, z - end + 0.56)) - 0.037
   return [
     {
       distance(x, y, z) {
@@ -313,8 +312,6 @@ export function centreConsole({ cowl, belt, rows }: Plan): Solid[] {
       },
       surface: (x, y, z, to) => {
         to.zone = y > height + rise(end - 0.7) + 0.052 ? chrome : gloss
-        void x
-        void z
       },
     },
     {
@@ -339,6 +336,5 @@ export function centreConsole({ cowl, belt, rows }: Plan): Solid[] {
       relief: (_x, y) => 0.0015 * Math.cos(y * 420),
       surface: paint('chrome'),
     },
-    ...(belt > 2 ? [] : []),
   ]
 }

@@ -1,6 +1,6 @@
 import type { Plan } from './bodies'
 import type { Solid } from './field'
-import { box, groove, join, rect, rod, smooth } from './shapes'
+import { box, groove, join, norm, rect, rod, smooth } from './shapes'
 import { zone } from './zones'
 
 /** Door panels of one row on both sides: padded upper, insert with trim, armrest, pocket with speaker. */
@@ -27,7 +27,7 @@ function door(width: number, belt: number, [from, to]: [number, number]): Solid[
     speaker: zone('speaker'),
   }
   const rest = belt - 0.25
-  const speaker = (y: number, z: number) => Math.hypot(y - 0.27, z - from - 0.2) - 0.085
+  const speaker = (y: number, z: number) => norm(y - 0.27, z - from - 0.2) - 0.085
   const isFront = from < 0
   return [
     {
@@ -41,18 +41,15 @@ function door(width: number, belt: number, [from, to]: [number, number]): Solid[
         to.u = z
         to.v = y
         if (Math.abs(y - belt + 0.067) < 0.0011 && Math.abs(z / 0.0085) % 1 < 0.62) to.thread = 1
-        void x
       },
     },
     {
       distance: (x, y, z) =>
         box(Math.abs(x) - width, y - belt + 0.135, z - middle, 0.036, 0.02, half - 0.004, 0.01),
-      relief: () => 0,
       surface(x, y, z, to) {
         to.zone = zones.trim
         to.u = z
         to.v = y
-        void x
       },
     },
     {
@@ -65,7 +62,6 @@ function door(width: number, belt: number, [from, to]: [number, number]): Solid[
         to.zone = zones.lower
         to.u = z
         to.v = y
-        void x
       },
     },
     {
@@ -101,7 +97,6 @@ function door(width: number, belt: number, [from, to]: [number, number]): Solid[
         to.zone = edge < -0.004 ? zones.speaker : edge < 0.004 ? zones.chrome : zones.plastic
         to.u = z
         to.v = y
-        void x
       },
     },
     {

@@ -32,7 +32,7 @@ export async function film(
   const blocks = await Promise.all(
     frames.map(async (rgb, i): Promise<Element> => {
       const still = await sharp(rgb, { raw: { width, height, channels: 3 } })
-        .webp({ quality: 62 })
+        .webp({ quality: 74 })
         .toBuffer()
       const at = still.indexOf('VP8 ', 12, 'latin1')
       if (at < 0) throw new Error('Not a lossy still')

@@ -1,6 +1,6 @@
 import type { Plan } from './bodies'
 import type { Solid } from './field'
-import { box, carve, groove, join, rect, smooth } from './shapes'
+import { box, carve, groove, join, norm, rect, smooth } from './shapes'
 import { zone } from './zones'
 
 /** Mats with raised sides, a carpet in each with a sewn binding; the tunnel; the boot with its mat. */
@@ -73,8 +73,8 @@ function bootFittings({ cargo, width, belt, rear }: Plan, middle: number, half: 
       distance(x, y, z) {
         const dx = Math.abs(x) - width + 0.235
         const dz = Math.abs(z - middle) - half + 0.2
-        const ring = Math.hypot(dz, y - low - 0.012) - 0.019
-        return Math.hypot(ring, dx) - 0.0042
+        const ring = norm(dz, y - low - 0.012) - 0.019
+        return norm(ring, dx) - 0.0042
       },
       surface: (_x, _y, _z, to) => {
         to.zone = chrome

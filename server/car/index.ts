@@ -41,9 +41,10 @@ export async function drawPicture(path: string, options: DrawOptions): Promise<P
   return /(vague|cube)_[\d_]+\.jpg$/.test(path) ? draw(studio) : studio.kept(path, () => draw(studio))
 }
 
-/** Traces the first car's first view before somebody looks at it. */
+/** Traces each body's first view before somebody looks at it. */
 export async function prepare(options: DrawOptions): Promise<void> {
-  await studioOf(options).prepare(CARS[0]!, 0)
+  const bodies = new Map(CARS.toReversed().map((car) => [car.body, car]))
+  for (const car of [...bodies.values()].toReversed()) await studioOf(options).prepare(car, 0)
 }
 
 /** What a direction from a viewpoint shows in a look: the colour that the pictures have there. */

@@ -49,94 +49,105 @@ const STEP = 0.1
 const RAYS = 96
 const BOUNCES = 3
 /** Mean share of light that the cabin's surfaces give back. */
-const GIVES_BACK = 0.42
+const GIVES_BACK = 0.52
+
+/** Directions all around, evenly spread. */
+const AROUND = Array.from({ length: RAYS }, (_, i) => {
+  const y = 1 - (2 * (i + 0.5)) / RAYS
+  const r = Math.sqrt(1 - y * y)
+  return [r * Math.cos(i * 2.399963), y, r * Math.sin(i * 2.399963)] as const
+})
+
+/** The points of the cabin at which light is known. */
+function gridOf({ bounds: { min, max } }: Field) {
+  const points = (axis: 0 | 1 | 2) => Math.ceil((max[axis] - min[axis]) / STEP) + 1
+  const [nx, ny, nz] = [points(0), points(1), points(2)]
+  const place = (at: number) =>
+    [
+      min[0] + (at % nx) * STEP,
+      min[1] + (Math.floor(at / nx) % ny) * STEP,
+      min[2] + Math.floor(at / nx / ny) * STEP,
+    ] as const
+  return { nx, ny, nz, count: nx * ny * nz, place }
+}
+
+/**
+ * What the points of one part of the cabin see along each ray: the light that comes in from outside or, negative, the
+ * length to a surface. Zeros within a body.
+ */
+export function survey(field: Field, part: number, parts: number): Float32Array<ArrayBuffer> {
+  const { count, place } = gridOf(field)
+  const [from, to] = [part, part + 1].map((p) => Math.floor((count * p) / parts)) as [number, number]
+  const rays = new Float32Array((to - from) * RAYS)
+  const glass = zone('outside')
+  const met = { zone: 0, u: 0, v: 0, thread: 0 }
+  for (let at = from; at < to; at++) {
+    const [x, y, z] = place(at)
+    if (field.distance(x, y, z) < 0.006) continue
+    AROUND.forEach(([dx, dy, dz], r) => {
+      const t = field.march(x, y, z, dx, dy, dz, 0.004)
+      const [hx, hy, hz] = [x + dx * t, y + dy * t, z + dz * t]
+      field.distance(hx, hy, hz)
+      field.solids[field.nearest]!.surface(hx, hy, hz, met)
+      rays[(at - from) * RAYS + r] = met.zone === glass ? outsideLight(dx, dy, dz) : -t
+    })
+  }
+  return rays
+}
+
+/** The light at every point, after seats and roof passed it on a few times. `rays` is the whole survey. */
+export function gather(field: Field, rays: Float32Array): Float32Array<ArrayBuffer> {
+  const { count, place } = gridOf(field)
+  let values = new Float32Array(count * 7)
+  for (let pass = 0; pass < BOUNCES; pass++) {
+    const next = new Float32Array(count * 7)
+    const before = new LightField(field, values)
+    for (let at = 0; at < count; at++) {
+      if (!rays[at * RAYS]) continue
+      const [x, y, z] = place(at)
+      const sums = [0, 0, 0, 0, 0, 0]
+      const weights = [0, 0, 0, 0, 0, 0]
+      for (let r = 0; r < RAYS; r++) {
+        const direction = AROUND[r]!
+        const met = rays[at * RAYS + r]!
+        let light = met
+        if (met < 0) {
+          const [dx, dy, dz] = direction
+          light = pass ? GIVES_BACK * before.at(x - dx * met, y - dy * met, z - dz * met, -dx, -dy, -dz) : 0
+        }
+        for (let axis = 0; axis < 3; axis++) {
+          const part = direction[axis]!
+          const side = axis * 2 + (part < 0 ? 1 : 0)
+          const weight = Math.abs(part)
+          sums[side]! += weight * light
+          weights[side]! += weight
+        }
+      }
+      for (let side = 0; side < 6; side++) next[at * 7 + side] = sums[side]! / weights[side]!
+      next[at * 7 + 6] = 1
+    }
+    values = next
+  }
+  return values
+}
 
 /**
  * Soft light everywhere in the cabin: on a grid of points, how much arrives from each of the six directions of the
  * axes, after it came through the windows and was passed on by seats and roof.
  */
 export class LightField {
-  readonly values: Float32Array<ArrayBufferLike>
   readonly nx: number
   readonly ny: number
   readonly nz: number
 
   constructor(
     private readonly field: Field,
-    values?: Float32Array<ArrayBufferLike>,
+    private readonly values: Float32Array<ArrayBufferLike>,
   ) {
-    const { min, max } = field.bounds
-    const points = (axis: 0 | 1 | 2) => Math.ceil((max[axis] - min[axis]) / STEP) + 1
-    this.nx = points(0)
-    this.ny = points(1)
-    this.nz = points(2)
-    this.values = values ?? this.gather()
-  }
-
-  private gather(): Float32Array {
-    const { field, nx, ny, nz } = this
-    const { min } = field.bounds
-    const glass = zone('outside')
-    const directions = Array.from({ length: RAYS }, (_, i) => {
-      const y = 1 - (2 * (i + 0.5)) / RAYS
-      const r = Math.sqrt(1 - y * y)
-      return [r * Math.cos(i * 2.399963), y, r * Math.sin(i * 2.399963)] as const
-    })
-    const count = nx * ny * nz
-    // For each ray either the light that it meets outside or, negative, the length to a surface.
-    const rays = new Float32Array(count * RAYS)
-    const open = new Uint8Array(count)
-    const to = { zone: 0, u: 0, v: 0, thread: 0 }
-    for (let k = 0, at = 0; k < nz; k++)
-      for (let j = 0; j < ny; j++)
-        for (let i = 0; i < nx; i++, at++) {
-          const [x, y, z] = [min[0] + i * STEP, min[1] + j * STEP, min[2] + k * STEP]
-          if (field.distance(x, y, z) < 0.006) continue
-          open[at] = 1
-          for (let r = 0; r < RAYS; r++) {
-            const [dx, dy, dz] = directions[r]!
-            const t = field.march(x, y, z, dx, dy, dz, 0.004)
-            const [hx, hy, hz] = [x + dx * t, y + dy * t, z + dz * t]
-            field.distance(hx, hy, hz)
-            field.solids[field.nearest]!.surface(hx, hy, hz, to)
-            rays[at * RAYS + r] = to.zone === glass ? outsideLight(dx, dy, dz) : -t
-          }
-        }
-    let values: Float32Array<ArrayBuffer> = new Float32Array(count * 7)
-    for (let pass = 0; pass < BOUNCES; pass++) {
-      const next = new Float32Array(count * 7)
-      const before = new LightField(field, values)
-      for (let k = 0, at = 0; k < nz; k++)
-        for (let j = 0; j < ny; j++)
-          for (let i = 0; i < nx; i++, at++) {
-            if (!open[at]) continue
-            const sums = [0, 0, 0, 0, 0, 0]
-            const weights = [0, 0, 0, 0, 0, 0]
-            for (let r = 0; r < RAYS; r++) {
-              const direction = directions[r]!
-              const met = rays[at * RAYS + r]!
-              let light = met
-              if (met < 0) {
-                const [x, y, z] = [min[0] + i * STEP, min[1] + j * STEP, min[2] + k * STEP]
-                const [dx, dy, dz] = direction
-                light = pass
-                  ? GIVES_BACK * before.at(x - dx * met, y - dy * met, z - dz * met, -dx, -dy, -dz)
-                  : 0
-              }
-              for (let axis = 0; axis < 3; axis++) {
-                const part = direction[axis]!
-                const side = axis * 2 + (part < 0 ? 1 : 0)
-                const weight = Math.abs(part)
-                sums[side]! += weight * light
-                weights[side]! += weight
-              }
-            }
-            for (let side = 0; side < 6; side++) next[at * 7 + side] = sums[side]! / weights[side]!
-            next[at * 7 + 6] = 1
-          }
-      values = next
-    }
-    return values
+    const { nx, ny, nz } = gridOf(field)
+    this.nx = nx
+    this.ny = ny
+    this.nz = nz
   }
 
   /** Light that falls on a surface with the given normal. */

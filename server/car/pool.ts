@@ -8,10 +8,18 @@ export interface ScanOrder extends Scan {
   /** The body's light, gathered once by one worker. */
   light: SharedArrayBuffer
 }
+/** One part of the survey of a body's light. */
+export interface SurveyOrder {
+  body: Body
+  part: number
+  parts: number
+}
+/** The light itself, once the whole survey is there. */
 export interface LightOrder {
   body: Body
+  rays: Float32Array
 }
-export type Order = ScanOrder | LightOrder
+export type Order = ScanOrder | SurveyOrder | LightOrder
 /** Shared by all parts of a picture, so that a prepared one can become urgent on its way. */
 export interface Priority {
   isUrgent: boolean
@@ -26,12 +34,13 @@ interface Task {
 
 /** One core is left to the server; somebody waiting for a picture goes before what is prepared. */
 class Pool {
-  private readonly size = Math.min(6, Math.max(1, availableParallelism() - 1))
+  readonly size = Math.min(6, Math.max(1, availableParallelism() - 1))
   private readonly idle: Worker[] = []
   private readonly busy = new Map<Worker, Task>()
   private readonly waiting: Task[] = []
 
   run(order: ScanOrder, priority: Priority): Promise<Shot>
+  run(order: SurveyOrder, priority: Priority): Promise<Float32Array>
   run(order: LightOrder, priority: Priority): Promise<SharedArrayBuffer>
   run(order: Order, priority: Priority): Promise<unknown> {
     return new Promise((resolve, reject) => {

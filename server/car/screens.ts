@@ -1,4 +1,4 @@
-import { clamp, groove, rect, smooth } from './shapes'
+import { clamp, groove, norm, rect, smooth } from './shapes'
 
 /** What the car's displays show: a dark road map and a quiet instrument, in linear light. */
 export interface Picture {
@@ -66,7 +66,7 @@ function map(x: number, y: number, w: number): [number, number, number] {
     g += (i ? 0.13 : 0.5) * bar
     b += (i ? 0.15 : 0.5) * bar
   }
-  const icon = Math.hypot(x - 0.08, (((y - 0.02) / 0.19) % 1) * 0.19 - 0.095)
+  const icon = norm(x - 0.08, (((y - 0.02) / 0.19) % 1) * 0.19 - 0.095)
   const dots = smooth(0.036, 0.032, icon) * smooth(0.98, 0.97, y)
   const shade = 0.01 + 0.09 * dots
   return [r * dock + shade * (1 - dock), g * dock + shade * (1 - dock), b * dock + shade * 1.1 * (1 - dock)]
@@ -76,7 +76,7 @@ function instrument(x: number, y: number, w: number): [number, number, number] {
   let [r, g, b] = [0.006, 0.007, 0.009]
   for (const side of [-1, 1]) {
     const [dx, dy] = [x - w / 2 - side * w * 0.31, y - 0.52]
-    const radius = Math.hypot(dx, dy)
+    const radius = norm(dx, dy)
     const turn = Math.atan2(dx, -dy) / 2.35
     const arc = groove(radius - 0.36, 0.02) * (Math.abs(turn) < 1 ? 1 : 0)
     const isOn = turn < (side < 0 ? -0.25 : 0.1) ? 1 : 0.16

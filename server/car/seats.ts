@@ -1,6 +1,6 @@
 import type { Plan } from './bodies'
 import type { Solid, Surface } from './field'
-import { box, groove, join, rect, rod, smooth } from './shapes'
+import { box, groove, join, norm, rect, rod, smooth } from './shapes'
 import { zone } from './zones'
 
 type Row = Plan['rows'][number]
@@ -126,7 +126,7 @@ export function seats({ z: hipZ, y: hipY, letter }: Row, isCaptain: boolean): So
     distance(x, y, z) {
       const lx = Math.abs(Math.abs(x) - offset) - 0.052
       const [, up, out] = back(x, y, z)
-      return Math.max(Math.hypot(lx, out + 0.005) - 0.007, Math.abs(up - 0.665) - 0.06)
+      return Math.max(norm(lx, out + 0.005) - 0.007, Math.abs(up - 0.665) - 0.06)
     },
     surface: (_x, _y, _z, to) => {
       to.zone = chrome

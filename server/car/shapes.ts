@@ -1,5 +1,8 @@
 /** Distances to simple bodies, in metres. Everything in the sample car is carved and joined from these. */
 
+/** Length of a vector, several times faster than `Math.hypot`. */
+export const norm = (x: number, y: number, z = 0) => Math.sqrt(x * x + y * y + z * z)
+
 export function box(x: number, y: number, z: number, hx: number, hy: number, hz: number, r: number): number {
   const ax = Math.abs(x) - hx + r
   const ay = Math.abs(y) - hy + r
@@ -31,7 +34,7 @@ export function rod(
   const [dx, dy, dz] = [bx! - ax!, by! - ay!, bz! - az!]
   const [px, py, pz] = [x - ax!, y - ay!, z - az!]
   const t = clamp((px * dx + py * dy + pz * dz) / (dx * dx + dy * dy + dz * dz), 0, 1)
-  return Math.hypot(px - dx * t, py - dy * t, pz - dz * t) - r
+  return norm(px - dx * t, py - dy * t, pz - dz * t) - r
 }
 
 /** A disc or rod along z with rounded rims. */

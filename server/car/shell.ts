@@ -1,6 +1,6 @@
 import type { Plan } from './bodies'
 import type { Solid } from './field'
-import { box, carve, groove, join, rect, rod, smooth } from './shapes'
+import { box, carve, groove, join, norm, rect, rod, smooth } from './shapes'
 import { zone } from './zones'
 
 /** How softly the planes meet, in metres. */
@@ -24,7 +24,7 @@ export class Shell implements Solid {
   constructor(private readonly plan: Plan) {
     const { width, roofWidth, belt, roof, cowl, header, tail, rear } = plan
     const through = (ny: number, n1: number, y: number, at: number, axis: 0 | 2) => {
-      const length = Math.hypot(ny, n1)
+      const length = norm(ny, n1)
       const n: [number, number, number] = [0, ny / length, 0]
       n[axis] = n1 / length
       return { n, d: (ny * y + n1 * at) / length }
@@ -74,8 +74,8 @@ export class Shell implements Solid {
     const high = roof - belt
     const wall = width + (roofWidth - width) * up
     // Distances to the raked screens.
-    const front = (z - cowl - (header - cowl) * up) / Math.hypot(1, (header - cowl) / high)
-    const back = (rear + (tail - rear) * up - z) / Math.hypot(1, (rear - tail) / high)
+    const front = (z - cowl - (header - cowl) * up) / norm(1, (header - cowl) / high)
+    const back = (rear + (tail - rear) * up - z) / norm(1, (rear - tail) / high)
     const windscreen = rect(ax, (up - 0.46) * high, wall - 0.085, 0.4 * high, 0.06)
     const rearWindow = rect(ax, (up - 0.5) * high, wall - 0.12, 0.32 * high, 0.05)
     // Side windows follow the screens' rake and stop at the pillars.
@@ -138,7 +138,7 @@ export class Shell implements Solid {
 
 /** What hangs from roof and pillars: visors, mirror, lamp, grips, belts. */
 export function fittings(plan: Plan): Solid[] {
-  const { roof, header, roofWidth, belt, cowl } = plan
+  const { roof, header, roofWidth, belt } = plan
   const only = (name: Parameters<typeof zone>[0]) => {
     const number = zone(name)
     return (_x: number, _y: number, _z: number, to: { zone: number }) => {
@@ -209,6 +209,5 @@ export function fittings(plan: Plan): Solid[] {
     },
     surface: only('roof'),
   })
-  void cowl
   return solids
 }

@@ -69,7 +69,7 @@ export class ShotStore {
   private light(body: Body, priority: Priority): Promise<SharedArrayBuffer> {
     let light = this.lights.get(body)
     if (!light) {
-      light = pool.run({ body }, priority)
+      light = lightOf(body, priority)
       this.lights.set(body, light)
       light.catch(() => this.lights.delete(body))
     }
@@ -104,6 +104,20 @@ export class ShotStore {
     await rename(`${file}.part`, file)
     return shot
   }
+}
+
+/** All workers survey a part each, and have the body ready for the pictures that follow. */
+async function lightOf(body: Body, priority: Priority): Promise<SharedArrayBuffer> {
+  const parts = pool.size
+  const surveys = Array.from({ length: parts }, (_, part) => pool.run({ body, part, parts }, priority))
+  const rays = await Promise.all(surveys)
+  const whole = new Float32Array(rays.reduce((sum, part) => sum + part.length, 0))
+  let at = 0
+  for (const part of rays) {
+    whole.set(part, at)
+    at += part.length
+  }
+  return pool.run({ body, rays: whole }, priority)
 }
 
 /** Traces a picture in strips that several workers share. */

@@ -1,5 +1,5 @@
 import type { Finish } from '../shop/parts'
-import { groove, smooth } from './shapes'
+import { groove, norm, smooth } from './shapes'
 
 /**
  * The coverings' own light and shade as seamless tiles, 1 being the plain colour. Each is kept in ever softer copies,
@@ -32,7 +32,7 @@ function pebbles(count: number, seed: number): (x: number, y: number) => [number
     for (let b = -1; b <= 1; b++)
       for (let a = -1; a <= 1; a++) {
         const cell = cells[((j + b + count) % count) * count + ((i + a + count) % count)]!
-        const d = Math.hypot(i + a + cell[0] - gx, j + b + cell[1] - gy)
+        const d = norm(i + a + cell[0] - gx, j + b + cell[1] - gy)
         if (d < first) [first, second] = [d, first]
         else if (d < second) second = d
       }
@@ -81,7 +81,7 @@ const tiles: Record<Finish | 'plastic' | 'cloth', { shift: number; at: (x: numbe
     shift: 7,
     at: (x, y) => {
       const [a, b] = [(x % 64) - 32, (y % 64) - 32]
-      return 1 - 0.6 * smooth(13, 8, Math.hypot(a, b))
+      return 1 - 0.6 * smooth(13, 8, norm(a, b))
     },
   },
   suede: { shift: 8, at: speckle(0.22, 3) },

@@ -1,7 +1,7 @@
 import type { Plan } from './bodies'
 import type { Field, Solid, Surface } from './field'
 import { type LightField, outsideLight } from './light'
-import { clamp, smooth } from './shapes'
+import { clamp, norm, smooth } from './shapes'
 import { Shell } from './shell'
 import { ZONES, zone } from './zones'
 
@@ -37,7 +37,7 @@ export class Tracer {
 
   /** How far all rays of a bundle can go together, `spread` being its half width at distance 1. */
   reach(eye: readonly number[], direction: readonly number[], spread: number): number {
-    const length = Math.hypot(direction[0]!, direction[1]!, direction[2]!)
+    const length = norm(direction[0]!, direction[1]!, direction[2]!)
     const [dx, dy, dz] = [direction[0]! / length, direction[1]! / length, direction[2]! / length]
     let t = 0
     for (let step = 0; step < 60; step++) {
@@ -58,7 +58,7 @@ export class Tracer {
     start = 0,
   ): void {
     const { field } = this
-    const length = Math.hypot(direction[0]!, direction[1]!, direction[2]!)
+    const length = norm(direction[0]!, direction[1]!, direction[2]!)
     const dx = direction[0]! / length
     const dy = direction[1]! / length
     const dz = direction[2]! / length
@@ -91,7 +91,7 @@ export class Tracer {
     let nx = a - b - c + d
     let ny = -a - b + c + d
     let nz = -a + b - c + d
-    const size = Math.hypot(nx, ny, nz) || 1
+    const size = norm(nx, ny, nz) || 1
     nx /= size
     ny /= size
     nz /= size
@@ -152,7 +152,7 @@ export class Tracer {
       }
       const slope = (top(x + 0.01, along) - top(x - 0.01, along)) / 0.02
       const [nx, ny, nz] = [-slope, 1, -0.1 * along]
-      const size = Math.hypot(nx, ny, nz)
+      const size = norm(nx, ny, nz)
       const facing = -(nx * dx + ny * dy + nz * dz) / size
       const mirrored = [
         dx + (2 * facing * nx) / size,

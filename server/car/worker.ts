@@ -2,7 +2,7 @@ import { setPriority } from 'node:os'
 import { parentPort } from 'node:worker_threads'
 import type { Body } from '../shop/cars'
 import { PLANS } from './bodies'
-import { LightField } from './light'
+import { gather, LightField, survey } from './light'
 import type { Field } from './field'
 import type { Order } from './pool'
 import { scan } from './scan'
@@ -29,20 +29,27 @@ function tracerOf(body: Body, light: SharedArrayBuffer): Tracer {
   return tracer
 }
 
-function gatherLight(body: Body): SharedArrayBuffer {
-  const { values } = new LightField(fieldOf(body))
-  const shared = new SharedArrayBuffer(values.byteLength)
-  new Float32Array(shared).set(values)
-  return shared
+function shared(values: Float32Array): SharedArrayBuffer {
+  const buffer = new SharedArrayBuffer(values.byteLength)
+  new Float32Array(buffer).set(values)
+  return buffer
+}
+
+function answer(order: Order): [result: unknown, transfer?: ArrayBuffer[]] {
+  if ('area' in order) {
+    const shot = scan(order, tracerOf(order.body, order.light))
+    return [shot, [shot.samples.buffer, shot.pixels.buffer, shot.fine.buffer]]
+  }
+  const field = fieldOf(order.body)
+  if ('rays' in order) return [shared(gather(field, order.rays))]
+  const rays = survey(field, order.part, order.parts)
+  return [rays, [rays.buffer]]
 }
 
 parentPort?.on('message', (order: Order) => {
   try {
-    if ('area' in order) {
-      const result = scan(order, tracerOf(order.body, order.light))
-      const { samples, pixels, fine } = result
-      parentPort!.postMessage({ result }, [samples.buffer, pixels.buffer, fine.buffer])
-    } else parentPort!.postMessage({ result: gatherLight(order.body) })
+    const [result, transfer] = answer(order)
+    parentPort!.postMessage({ result }, transfer)
   } catch (error) {
     parentPort!.postMessage({ error: String(error) })
   }

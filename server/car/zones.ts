@@ -16,7 +16,6 @@ const FIXED = [
   'lamp',
   'belt',
   'speaker',
-  'glow',
 ] as const
 export type ZoneName = PieceKey | (typeof FIXED)[number]
 

@@ -8,7 +8,7 @@ const tile = (name: string, title: string, link: string, child?: AppMenuItem[]):
   child,
 })
 
-const menu = [
+export const menu = [
   tile('vr', '内饰 VR 定制', '/pages/v2/vrInterior'),
   tile('foot', '脚垫定制', '/pages/v2/footSort'),
   tile('interior', '座舱精品', '', [
