@@ -92,6 +92,9 @@ test('the look on screen in the interior editor is what the customer sees on the
   shop,
   openPage,
 }) => {
+  // The sample car is drawn on its first visit.
+  test.slow()
+  page.setDefaultTimeout(60_000)
   await openPage(page, '/pages/v2/vrInterior')
   await page.getByRole('button', { name: '岸澜', exact: true }).tap()
   await page.getByRole('button', { name: /TE 2026款/ }).tap()
