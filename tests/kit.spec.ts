@@ -1,4 +1,4 @@
-import { cpSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
 import { serveApp } from '../scripts/serveApp'
 import { expect, test } from './app'
@@ -108,15 +108,23 @@ test('an app that is open when the server gets a new release still opens its oth
   const key = JSON.stringify(await shop.signIn('13800000001'))
   await page.addInitScript((text) => localStorage.setItem('kit:sessionKey', text), key)
   await page.goto(origin)
-  await page.evaluate(async () => {
-    const { active } = await navigator.serviceWorker.ready
-    active!.postMessage({ ask: 'keep offline' })
-    while (!(await caches.match('/release-id'))) await new Promise((resolve) => setTimeout(resolve, 50))
-  })
+  /** The id of the release that is kept now, once it isn't the one given. */
+  const keepOffline = (earlier = '') =>
+    page.evaluate(async (earlier) => {
+      const { active } = await navigator.serviceWorker.ready
+      active!.postMessage({ ask: 'keep offline' })
+      for (;;) {
+        const id = await (await caches.match('/release-id'))?.text()
+        if (id && id !== earlier) return id
+        await new Promise((resolve) => setTimeout(resolve, 50))
+      }
+    }, earlier)
+  const id = await keepOffline()
 
   const worker = readFileSync(`${folder}/sw.js`, 'utf8')
-  writeFileSync(`${folder}/sw.js`, worker.replace(/\/assets\/(?=\w)/g, '/assets/new-'))
-  rmSync(`${folder}/assets`, { recursive: true })
+  writeFileSync(`${folder}/sw.js`, worker.replaceAll(id, 'new').replace(/\/assets\/(?=\w)/g, '/assets/new-'))
+  const assets = `${folder}/assets`
+  for (const name of readdirSync(assets)) renameSync(`${assets}/${name}`, `${assets}/new-${name}`)
   // The browser may have forgotten what it keeps by itself.
   await (await page.context().newCDPSession(page)).send('Network.clearBrowserCache')
   await page.evaluate(async () => {
@@ -125,6 +133,7 @@ test('an app that is open when the server gets a new release still opens its oth
     await (await serviceWorker.ready).update()
     await changed
   })
+  expect(await keepOffline(id)).toBe('new')
   await page.getByRole('button', { name: '内饰 VR 定制' }).tap()
   await expect(page.locator('[data-route="pages/v2/vrInterior"]')).toBeVisible()
 })
