@@ -124,8 +124,6 @@ export interface KitBridge {
   navigateBack(delta?: number): void
   /** A message for the page that hosts this web page. */
   postMessage(message: unknown): void
-  /** Told when the hosting page is shown again or covered; returns the undo. */
-  onVisible(hook: (visible: boolean) => void): () => void
   /** A back press that the web page may consume; returns the undo. */
   onBackPress(hook: () => boolean | void): () => void
   osName: string

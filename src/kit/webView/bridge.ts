@@ -26,17 +26,9 @@ export function addFrame(frame: OwnFrame): () => void {
   return () => frames.delete(frame)
 }
 
-export interface FrameEvents {
-  visible: Set<(visible: boolean) => void>
-  back: Set<() => boolean | void>
-}
+export type BackHooks = Set<() => boolean | void>
 
-function added<T>(hooks: Set<T>, hook: T): () => void {
-  hooks.add(hook)
-  return () => void hooks.delete(hook)
-}
-
-export function makeBridge(events: FrameEvents, onMessage: (message: unknown) => void): KitBridge {
+export function makeBridge(backHooks: BackHooks, onMessage: (message: unknown) => void): KitBridge {
   // A record of another frame, perhaps a reactive one there, becomes a plain one of this page.
   const copy = <T>(value: T): T => (value === undefined ? value : JSON.parse(JSON.stringify(value)))
   return {
@@ -51,8 +43,10 @@ export function makeBridge(events: FrameEvents, onMessage: (message: unknown) =>
     redirectTo: (path, query) => void redirectTo(path, copy(query)),
     navigateBack: (delta) => void navigateBack(delta),
     postMessage: (message) => onMessage(copy(message)),
-    onVisible: (hook) => added(events.visible, hook),
-    onBackPress: (hook) => added(events.back, hook),
+    onBackPress(hook) {
+      backHooks.add(hook)
+      return () => void backHooks.delete(hook)
+    },
     osName: getStorage<{ osName?: string }>('getSystemInfo')?.osName ?? 'android',
   }
 }
