@@ -23,10 +23,10 @@ function close(look: Look, id: number) {
   overlays.covers[look] = overlays.covers[look].filter((cover) => cover.id !== id)
 }
 
-/** Changes what this look shows, or shows it. Its steps come from one piece of work after another. */
+/** Its steps come from one piece of work after another. It belongs to the last: closers of earlier steps do nothing. */
 function advance(look: 'progress' | 'model', texts: Omit<Cover, 'id'>, percent: string): Closer {
-  const shown = overlays.covers[look].at(-1)
-  const { id } = shown ? Object.assign(shown, texts) : open(look, texts)
+  overlays.covers[look] = []
+  const { id } = open(look, texts)
   const reached = /^\s*(\d+(?:\.\d+)?)\s*%/.exec(percent)?.[1]
   if (reached) overlays.reached[look] = Number(reached)
   return () => close(look, id)

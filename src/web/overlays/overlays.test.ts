@@ -52,12 +52,13 @@ test('a timed overlay counts up and closes by itself', async () => {
 
 test('layer work moves one bar, which takes the place of the plain overlay', async () => {
   showLoading('加载中')
-  const close = initShowLoading('正在切换DIY数据 ', ' 0%')
+  const closeOld = initShowLoading('正在切换DIY数据 ', ' 0%')
   initShowLoading('正在切换DIY数据 ', ' 50%')
   expect(await visible()).toBe('正在切换DIY数据 50%')
   const width = () => find('.track i').style.width
   expect(width()).toBe('22.5vw')
-  initShowLoading('正在切换DIY数据 ', '...')
+  const close = initShowLoading('正在切换DIY数据 ', '...')
+  closeOld()
   await nextTick()
   expect(width()).toBe('22.5vw')
   close()
