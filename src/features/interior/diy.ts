@@ -132,17 +132,18 @@ export function useDiy(desk: Desk, around: Around) {
 
   /** Every tap begins a walk of its own; what the one before still loads is dropped. */
   const walk = (step: (task: Task) => Promise<void>) =>
-    void line.run((task) => {
+    void line.run(async (task) => {
       lastColor.isLastAction = false
-      return step(task)
+      try {
+        await step(task)
+      } finally {
+        // However it ended, the panels take taps again.
+        if (task.isCurrent()) {
+          clickAttr.value = true
+          lastColor.isLastAction = false
+        }
+      }
     })
-
-  /** Ends the walk: the panels take taps again. */
-  function settle(task: Task, text = '') {
-    clickAttr.value = true
-    lastColor.isLastAction = false
-    task.stop(text)
-  }
 
   async function openPart(task: Task, index: number) {
     part_index.value = index
@@ -195,7 +196,7 @@ export function useDiy(desk: Desk, around: Around) {
     const { part, is_thirdClick } = current.value!
     const child = subPart.value!
     const level = child.next_attr_type_id
-    if (!level) return settle(task, '该部位未设置属性')
+    if (!level) return task.stop('该部位未设置属性')
     const passed = new Set<number>()
     let id = child.id
     let offered: DiyMaterial[] | undefined
@@ -203,30 +204,29 @@ export function useDiy(desk: Desk, around: Around) {
       passed.add(id)
       const { attrs, text } = await ask<DiyMaterial>(level, id)
       if (!task.isCurrent()) return
-      if (!attrs) return settle(task, text || NO_DATA)
+      if (!attrs) return task.stop(text || NO_DATA)
       next_type_title.value = attrs.attr_type_title
       if (attrs.attr_type_id === level || attrs.attr_type_id === ATTR.color) offered = attrs.data
       else id = attrs.data[0]!.id
-      if (!offered && passed.has(id)) return settle(task, NO_DATA)
+      if (!offered && passed.has(id)) return task.stop(NO_DATA)
     }
     if (edition.diy.filter !== 'none') {
       const account = host.account()
       const accountId = account ? account.factory?.id : undefined
       offered = offeredMaterials(offered, { part, top: tree.current?.top, accountId })
     }
-    if (offered.length === 0) return settle(task, NO_DATA)
+    if (offered.length === 0) return task.stop(NO_DATA)
     third.value = child.named === 'bm' ? matchWheelFaces(offered, look.items) : offered
 
     const item = itemOf(part, child)
-    if (!item) return settle(task, '暂无对应部位')
+    if (!item) return task.stop('暂无对应部位')
     nudge()
     // A part that nobody has touched shows its materials without a choice.
     third_index.value = is_thirdClick ? third.value.findIndex((entry) => isMaterialOf(item, entry)) : -1
     if (third_index.value >= 0) return openMaterial(task, third_index.value)
     if (isFirst()) return firstLoad(task)
     const last = third.value.findIndex((entry) => entry.id === lastMtlsId)
-    if (last >= 0) return openMaterial(task, last)
-    settle(task)
+    if (last >= 0) await openMaterial(task, last)
   }
 
   /** On a low screen the panel widens for a moment, once for each part. */
@@ -251,12 +251,11 @@ export function useDiy(desk: Desk, around: Around) {
       is_color_series: 1,
     })
     if (!task.isCurrent()) return
-    if (!attrs) return settle(task, text || '该部位暂无颜色数据')
+    if (!attrs) return task.stop(text || '该部位暂无颜色数据')
     showColors(attrs.data)
     if (lastColor.isLastAction) return openLastSystem(task)
     const own = attrs.data.findIndex((system) => system.data.some(isOwnColor))
     setColorSystem(Math.max(0, own))
-    settle(task)
   }
 
   function showColors(systems: ColorSystem[]) {
@@ -281,15 +280,13 @@ export function useDiy(desk: Desk, around: Around) {
   async function openLastSystem(task: Task) {
     const wanted = lastColor.lastArray
     const system = colorSystem.value.findIndex(({ id }) => id === wanted?.system_id)
-    if (system < 0) return settle(task, '当前部位没有对应色系')
+    if (system < 0) return task.stop('当前部位没有对应色系')
     setColorSystem(system)
     const color = diyColors.value.findIndex(
       ({ id, named }) => id === wanted?.color_id && named === wanted.color_named,
     )
-    if (color < 0) return settle(task, '当前部位没有对应颜色')
-    clickAttr.value = true
+    if (color < 0) return task.stop('当前部位没有对应颜色')
     await paint(task, color)
-    lastColor.isLastAction = false
   }
 
   async function paint(task: Task, index: number) {

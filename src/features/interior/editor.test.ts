@@ -341,6 +341,16 @@ describe('dressing part by part', () => {
     expect(desk.editor.panorama.shown).toBe('parts')
   })
 
+  test('a look that can not be taken apart leaves staff where they were', async () => {
+    const desk = await opened()
+    desk.next.getPlanHue2 = () => ({ code: 0, msg: '色区维护中', data: null })
+    await desk.editor.setMenuIndex(DiyMenu)
+    expect(desk.toasts).toEqual(['色区维护中'])
+    expect(desk.editor.frame.menusIndex).toBe(PlanMenu)
+    await desk.editor.setMenuIndex(DiyMenu)
+    expect(desk.editor.frame.menusIndex).toBe(DiyMenu)
+  })
+
   test('a sub-part whose materials get no answer can be tapped again', async () => {
     const desk = await inParts()
     desk.next.getVrAttrs = () => false

@@ -51,12 +51,20 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
     // What is on screen still belongs to the plan before.
     if (tree.isPlanLoading) return
     taps.cancel()
+    const before = frame.menusIndex
     frame.menusIndex = state
     frame.showMenus = true
     return line.run(async (task) => {
       if (state === PlanMenu) await tree.showScheme(task, tree.bestColorIndex)
       if (state === HueMenu) await zones.enter(task)
-      if (state === DiyMenu) await diy.enter(task)
+      if (state === DiyMenu) {
+        await diy.enter(task)
+        if (panorama.shown === 'parts' || !task.isCurrent()) return
+        // There is nothing to dress, and staff have been told why.
+        frame.menusIndex = before
+        diy.leave()
+        look.clear()
+      }
       if (state === MyPlanMenu) await myPlans.getMyPlan(task, 'get')
     })
   }

@@ -32,6 +32,8 @@ export function useMyPlans({ api, host, ui, edition, paths }: Desk, around: Arou
   const myColor_index = ref(0)
   const color = computed(() => myColor.value[myColor_index.value])
   const showMyColorTitle = ref(false)
+  /** The account has saved nothing yet. */
+  const isEmpty = ref(false)
 
   const isDelete = ref(false)
   /** Plans or colours that staff have marked; never both at once. */
@@ -42,7 +44,8 @@ export function useMyPlans({ api, host, ui, edition, paths }: Desk, around: Arou
     if (!task.isCurrent()) return
     const plans = dataOf(answer)
     if (!plans) return task.stop(failureText(answer))
-    if (plans.length === 0) {
+    isEmpty.value = plans.length === 0
+    if (isEmpty.value) {
       myPlanParent.value = []
       myColor.value = []
       return task.stop('暂无数据')
@@ -124,6 +127,7 @@ export function useMyPlans({ api, host, ui, edition, paths }: Desk, around: Arou
     myColor_index,
     color,
     showMyColorTitle,
+    isEmpty,
     isDelete,
     isDeleteBtn: computed(() => marked.value.ids.length > 0),
     isEditPlan: computed(() => isDelete.value && idsOf('color').length === 0),

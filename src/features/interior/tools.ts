@@ -44,6 +44,8 @@ export function useTools({ engine, host, paths }: Desk, around: Around) {
     showSynth(wanted: '6k' | '8k') {
       initSynth_pop.value = false
       frame.menusIndex = SynthMenu
+      // The way back stands in the header, which full screen hides.
+      frame.isClearScreen = false
       size.value = wanted
       return line.run(async (task) => {
         task.progress('正在切换中 ')

@@ -1,0 +1,234 @@
+import type { FrameLocator, Page } from '@playwright/test'
+import sharp from 'sharp'
+import type { VrShareContent } from '../src/features/share/content'
+import { expect, test as base } from './app'
+import type { Shop } from './shop'
+
+/** Opens a car of the catalogue in the interior editor. */
+const test = base.extend<{ openCar: () => Promise<FrameLocator> }>({
+  openCar: ({ page, openPage }, use) =>
+    use(async () => {
+      await openPage(page, '/pages/v2/vrInterior')
+      await page.getByRole('button', { name: '岸澜', exact: true }).tap()
+      await page.getByRole('button', { name: /TE 2026款/ }).tap()
+      const editor = page.frameLocator('iframe')
+      await expect(schemes(editor).first()).toBeVisible()
+      await idle(editor)
+      return editor
+    }),
+})
+
+// The sample shop draws its cars' pictures when they are first asked for.
+test.describe.configure({ timeout: 180_000 })
+
+const button = (editor: FrameLocator, name: string | RegExp) =>
+  editor.getByRole('button', { name, exact: true }).first()
+const within = (editor: FrameLocator, group: string) =>
+  editor.getByRole('group', { name: group }).getByRole('button')
+const schemes = (editor: FrameLocator) => within(editor, '配色')
+const isOn = (entry: ReturnType<typeof button>) => expect(entry).toHaveAttribute('aria-pressed', 'true')
+/** Nothing covers the page. */
+const idle = (editor: FrameLocator) => expect(editor.getByRole('status')).toHaveCount(0, { timeout: 60_000 })
+const says = (editor: FrameLocator, text: string) =>
+  expect(editor.getByRole('alert').filter({ hasText: text })).toBeVisible()
+
+/** How the front seat looks: its mean colour, in a place that no panel covers. */
+async function seat(page: Page) {
+  const clip = { x: 400, y: 640, width: 90, height: 60 }
+  const { channels } = await sharp(await page.screenshot({ clip })).stats()
+  const [red, green, blue] = channels.map(({ mean }) => mean) as [number, number, number]
+  return { red, green, blue }
+}
+const isCaramel = async (page: Page) => {
+  const { red, green, blue } = await seat(page)
+  return red > green + 25 && green > blue + 15
+}
+const isWine = async (page: Page) => {
+  const { red, green, blue } = await seat(page)
+  return red > green + 25 && Math.abs(green - blue) < 15
+}
+const isIvory = async (page: Page) => {
+  const { red, blue } = await seat(page)
+  return red > 130 && red - blue < 40
+}
+
+async function lastShare(shop: Shop): Promise<VrShareContent> {
+  const stored = await shop.records<{ content: string }>('shares')
+  return JSON.parse(stored.at(-1)!.content) as VrShareContent
+}
+const fileOf = (shop: Shop, address: string) => shop.file(new URL(address).pathname.slice(1))
+
+test('the car follows every choice of scheme, viewpoint and plan', async ({ page, shop, openCar }) => {
+  const editor = await openCar()
+  await expect.poll(() => isCaramel(page)).toBe(true)
+  await schemes(editor).nth(2).tap()
+  await expect.poll(() => isIvory(page)).toBe(true)
+
+  await button(editor, '二排').tap()
+  await button(editor, /疾风/).tap()
+  await isOn(schemes(editor).first())
+  await isOn(button(editor, '二排'))
+  await idle(editor)
+  const faces = await shop.requests('uploads/*/vague_0.jpg')
+  expect(faces.at(-1)!.path).toContain('/121/12102/1210201/1/')
+})
+
+test('of two plans chosen in a row the second one shows, whichever answer comes first', async ({
+  page,
+  shop,
+  openCar,
+}) => {
+  const editor = await openCar()
+  const first = await shop.hold('getVrPartsAndOthers')
+  await button(editor, /疾风/).tap()
+  await first.arrived()
+  await editor.getByRole('tab', { name: '微改' }).tap()
+  await expect(schemes(editor)).toHaveCount(2)
+  await first.release()
+  await idle(editor)
+  await expect(schemes(editor)).toHaveCount(2)
+  await expect.poll(() => isIvory(page)).toBe(true)
+})
+
+test('a look dressed part by part reaches the share page with its list, picture and panorama', async ({
+  page,
+  shop,
+  openCar,
+}) => {
+  const editor = await openCar()
+  await button(editor, 'DIY定制').tap()
+  await idle(editor)
+  await button(editor, '前排主体').tap()
+  await button(editor, 'NAPPA色卡').tap()
+  await within(editor, '色系').filter({ hasText: '红橙系' }).tap()
+  await within(editor, '颜色').first().tap()
+  await expect(editor.getByText('酒红', { exact: true })).toBeVisible()
+  await button(editor, '前排内芯').tap()
+  await button(editor, '使用').tap()
+  await expect(editor.getByText('当前颜色：酒红')).toBeVisible()
+
+  await button(editor, '清单').tap()
+  const sharePage = page.locator('[data-route="pages/v2/share"]')
+  await sharePage.waitFor({ timeout: 90_000 })
+  const { type, list_arr, merge_img, image_path } = await lastShare(shop)
+  expect(type).toBe('diyColor')
+  const seats = list_arr.find(({ named }) => named === 'zd')!
+  const colours = seats.child!.map((item) => [item.attr_title3, item.attr_title5])
+  expect(colours.slice(0, 2)).toEqual([
+    ['前排主体', '酒红'],
+    ['前排内芯', '酒红'],
+  ])
+  expect(await sharp(await fileOf(shop, merge_img as string)).metadata()).toMatchObject({
+    width: 1600,
+    height: 900,
+  })
+  const tile = await fileOf(shop, `${image_path as string}0/cube_5_7_7.jpg`)
+  expect(await sharp(tile).metadata()).toMatchObject({ width: 192, height: 192 })
+
+  await page.goBack()
+  await expect(editor.getByText('当前颜色：酒红')).toBeVisible()
+})
+
+test('a saved look is found again under 我的方案 and shared without another record', async ({
+  page,
+  shop,
+  openCar,
+}) => {
+  const editor = await openCar()
+  await schemes(editor).nth(1).tap()
+  await idle(editor)
+  await button(editor, 'DIY定制').tap()
+  await idle(editor)
+  await button(editor, '合成高清图').tap()
+  await button(editor, '高清').tap()
+  await idle(editor)
+  await button(editor, '保存方案').tap()
+  const name = '张&李=+%#"'
+  await editor.getByLabel('方案名称').fill(name)
+  await button(editor, '创建').tap()
+  await editor.getByLabel('配色名称').fill('酒红')
+  await button(editor, '色卡 1').tap()
+  await button(editor, '保存').tap()
+  await expect(editor.getByText('已保存到我的方案')).toBeVisible({ timeout: 90_000 })
+
+  await button(editor, '返回').tap()
+  await idle(editor)
+  await button(editor, '返回').tap()
+  await editor.getByRole('dialog').getByRole('button', { name: '返回' }).tap()
+  await button(editor, '返回').tap()
+  await editor.getByRole('dialog').getByRole('button', { name: '退出' }).tap()
+  await expect(page.locator('iframe')).toHaveCount(0)
+
+  await page.getByRole('button', { name: /TE 2026款/ }).tap()
+  await expect.poll(() => isCaramel(page)).toBe(true)
+  await button(editor, '我的方案').tap()
+  await isOn(button(editor, name))
+  await expect.poll(() => isWine(page)).toBe(true)
+
+  await button(editor, '展开').tap()
+  await button(editor, '分享').tap()
+  await page.locator('[data-route="pages/v2/share"]').waitFor()
+  expect(await shop.records('shares')).toHaveLength(1)
+})
+
+test('a plan without parts has an inventory, which becomes an order', async ({ page, openCar }) => {
+  const editor = await openCar()
+  await editor.getByRole('tab', { name: '微改' }).tap()
+  await expect(schemes(editor)).toHaveCount(2)
+  await button(editor, '展开').tap()
+  await button(editor, '清单').tap()
+  await button(editor, '超纤皮').tap()
+  await button(editor, '生成订单').tap()
+  const order = page.locator('[data-route="pages/v2/planShare"]')
+  await expect(order.getByText('车型：岸澜 TE 2026款')).toBeVisible()
+  await page.goBack()
+  await isOn(button(editor, '超纤皮'))
+})
+
+test('whatever is refused or missing is told, and the next tap works', async ({ page, shop, openCar }) => {
+  const editor = await openCar()
+  const plan = button(editor, /星幕/)
+
+  await shop.refuse('getVrPartsAndOthers', 0, '方案已下架')
+  await button(editor, /疾风/).tap()
+  await says(editor, '方案已下架')
+  await isOn(plan)
+
+  await shop.break('uploads/*/1210103/0/vague_*', 404, 6)
+  await schemes(editor).nth(2).tap()
+  await says(editor, '暂无效果图')
+  await isOn(schemes(editor).first())
+
+  await shop.break('getPlanHue2', 500)
+  await button(editor, 'DIY定制').tap()
+  await says(editor, '网络异常，请稍后再试')
+  await isOn(plan)
+
+  await button(editor, '展开').tap()
+  await shop.break('uploads/*/interior/*', 404, 6)
+  await button(editor, '对比').tap()
+  await says(editor, '该方案暂无对比数据')
+  await shop.refuse('base64ToImage', 0, '图片过大')
+  await button(editor, '分享').tap()
+  await says(editor, '图片过大')
+  await shop.refuse('createShare', 0, '分享次数已用完')
+  await button(editor, '分享').tap()
+  await says(editor, '分享次数已用完')
+
+  await idle(editor)
+  await button(editor, '分享').tap()
+  await page.locator('[data-route="pages/v2/share"]').waitFor()
+})
+
+test('an account that the server refuses can still leave the editor', async ({ page, shop, openPage }) => {
+  await openPage(page, '/pages/v2/vrInterior')
+  await page.getByRole('button', { name: '岸澜', exact: true }).tap()
+  await shop.refuse('userInfo', 0, '账号已停用')
+  await page.getByRole('button', { name: /TE 2026款/ }).tap()
+  const editor = page.frameLocator('iframe')
+  await says(editor, '账号已停用')
+  await idle(editor)
+  await button(editor, '返回').tap()
+  await editor.getByRole('dialog').getByRole('button', { name: '退出' }).tap()
+  await expect(page.locator('iframe')).toHaveCount(0)
+})
