@@ -40,14 +40,15 @@ test('the interior is there in every direction, first soft, then sharp', async (
   }
 })
 
-test('only what is in view is fetched, when a drag ends, and never twice', async ({ page, shop }) => {
+test('only what is in view is fetched, at the start and when a drag ends, and never twice', async ({
+  page,
+  shop,
+}) => {
   await openPanorama(page)
-  expect(await shop.requests(tiles(CARAMEL))).toEqual([])
   const fetched = async () => {
-    await expect.poll(async () => (await state(page)).loading.length).toBe(0)
+    await page.evaluate(() => window.engine.panorama.sharpen())
     return (await shop.requests(tiles(CARAMEL), 1)).map(({ path }) => path.split('cube_')[1]!)
   }
-  await swipe(page, 60)
   const first = await fetched()
   expect([...first].sort()).toEqual((await state(page)).sharp)
   // Behind the viewer lies face 2.
@@ -56,6 +57,10 @@ test('only what is in view is fetched, when a drag ends, and never twice', async
   const all = await fetched()
   expect(all.length).toBeGreaterThan(first.length)
   expect(new Set(all).size).toBe(all.length)
+  // Also where the view came to rest after it was let go.
+  await resting(page)
+  expect(await fetched()).toEqual(all)
+  expect(await difference(page, schemeLook(CARAMEL))).toBeLessThan(SHARP)
 })
 
 test('another scheme chosen while tiles still come replaces the view whole', async ({ page, shop }) => {

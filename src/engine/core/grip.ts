@@ -2,7 +2,11 @@ import { MathUtils, Spherical, Vector3, type PerspectiveCamera } from 'three'
 import type { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import { Owner } from './owner'
 
-const STILL = 1e-5
+/** Speeds are in radians per frame of this length, however long the frames really are. */
+const FRAME_MS = 25
+/** However quick the flick, the view glides on by less than the width of the screen. */
+const FASTEST = 0.05
+const SLOWEST = 0.0005
 
 /**
  * Lets the picture stick to the finger, at every field of view, and glide on when it is let go in motion.
@@ -10,7 +14,8 @@ const STILL = 1e-5
  */
 export class Grip extends Owner {
   private isHeld = false
-  /** Turned with each frame, in radians to the side and down. */
+  private lastMs = 0
+  /** To the side and down. */
   private readonly speed = { theta: 0, phi: 0 }
   private readonly place = new Spherical()
   private readonly offset = new Vector3()
@@ -18,51 +23,78 @@ export class Grip extends Owner {
   constructor(
     private readonly controls: OrbitControls,
     private readonly camera: PerspectiveCamera,
+    /** Which part of its speed a glide loses with each frame. */
     private readonly damping: number,
   ) {
     super()
-    const start = () => {
-      this.stopGliding()
-      this.isHeld = true
-    }
-    const end = () => {
-      this.isHeld = false
-    }
-    controls.addEventListener('start', start)
-    controls.addEventListener('end', end)
+    controls.addEventListener('start', this.hold)
+    controls.addEventListener('end', this.letGo)
     this.own(() => {
-      controls.removeEventListener('start', start)
-      controls.removeEventListener('end', end)
+      controls.removeEventListener('start', this.hold)
+      controls.removeEventListener('end', this.letGo)
     })
   }
 
-  /** Moves the view on by one frame. */
+  private readonly hold = () => {
+    this.stopGliding()
+    this.isHeld = true
+  }
+
+  private readonly letGo = () => {
+    const { speed } = this
+    this.isHeld = false
+    const length = Math.hypot(speed.theta, speed.phi)
+    const kept = length < SLOWEST ? 0 : Math.min(1, FASTEST / length)
+    speed.theta *= kept
+    speed.phi *= kept
+  }
+
+  /** Moves the view on to this moment. */
   update() {
     const { controls, camera, speed, place } = this
+    const nowMs = performance.now()
+    const frames = Math.max(1, nowMs - this.lastMs) / FRAME_MS
+    this.lastMs = nowMs
     // A pixel in the middle of the screen turns the view by what it covers. Negative: the picture follows.
     controls.rotateSpeed = -Math.tan((camera.fov / 2) * MathUtils.DEG2RAD) / Math.PI
     if (this.isHeld) {
       const { theta, phi } = place
       this.readPlace()
       const turned = MathUtils.euclideanModulo(place.theta - theta + Math.PI, 2 * Math.PI) - Math.PI
-      // Frames and the finger's reports don't come in step, so one frame alone tells too little.
-      speed.theta = (speed.theta + turned) / 2
-      speed.phi = (speed.phi + place.phi - phi) / 2
-    } else if (Math.abs(speed.theta) + Math.abs(speed.phi) > STILL) {
-      this.readPlace()
-      place.theta += speed.theta
-      place.phi += speed.phi
-      place.makeSafe()
-      camera.position.copy(controls.target).add(this.offset.setFromSpherical(place))
-      speed.theta *= 1 - this.damping
-      speed.phi *= 1 - this.damping
+      // The finger's reports come unevenly, so the last one alone tells too little.
+      const weight = 1 - 0.5 ** frames
+      speed.theta += (turned / frames - speed.theta) * weight
+      speed.phi += ((place.phi - phi) / frames - speed.phi) * weight
+    } else if (speed.theta || speed.phi) {
+      const left = (1 - this.damping) ** frames
+      this.turn(camera, (1 - left) / this.damping)
+      speed.theta *= left
+      speed.phi *= left
+      if (Math.hypot(speed.theta, speed.phi) < SLOWEST) this.stopGliding()
     }
     controls.update()
+  }
+
+  /** The camera as it will stand when the glide is over. */
+  cameraAtRest(): PerspectiveCamera {
+    const camera = this.camera.clone()
+    if (!this.isHeld) this.turn(camera, 1 / this.damping)
+    camera.lookAt(this.controls.target)
+    camera.updateMatrixWorld()
+    return camera
   }
 
   stopGliding() {
     this.speed.theta = this.speed.phi = 0
     this.readPlace()
+  }
+
+  private turn(camera: PerspectiveCamera, frames: number) {
+    this.readPlace()
+    this.place.theta += this.speed.theta * frames
+    this.place.phi += this.speed.phi * frames
+    this.place.makeSafe()
+    camera.position.copy(this.controls.target).add(this.offset.setFromSpherical(this.place))
   }
 
   private readPlace() {

@@ -20,5 +20,7 @@ export interface PanoHost {
   loop: FrameLoop
   /** Ends what a flick left of its motion. */
   stopGliding(): void
+  /** The camera as it will stand when it has come to rest. */
+  cameraAtRest(): PerspectiveCamera
   ui: EngineUi
 }

@@ -112,6 +112,7 @@ export function createStage(options: StageOptions): Stage {
     },
     loop,
     stopGliding: () => grip.stopGliding(),
+    cameraAtRest: () => grip.cameraAtRest(),
     ui,
     dispose: () => owner.dispose(),
   }

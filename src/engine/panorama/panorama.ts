@@ -124,7 +124,10 @@ export class Panorama {
   private showTiles(view: PanoramaView, isStart: boolean, busy?: string) {
     return this.run({ scope: 'look', busy }, async ({ signal }) => {
       const mask = isStart ? this.loadMask(view.mask_path, signal) : undefined
-      const background = await this.painter.background(view.img_vague, signal)
+      const faces = this.painter.background(view.img_vague, signal)
+      // The graphics card gets its program ready while the pictures are on their way.
+      if (isStart) this.host.renderer.compile(this.backdrop, this.host.camera)
+      const background = await faces
       if (!background) {
         void mask?.then(release)
         this.host.ui.toast('暂无效果图')
@@ -144,7 +147,7 @@ export class Panorama {
 
   /** Loads the tiles in view and settles when all of them have come or failed. */
   async sharpen(): Promise<void> {
-    if (this.view) await this.tiles?.sharpen(this.view.img_path, this.host.camera)
+    if (this.view) await this.tiles?.sharpen(this.view.img_path, this.host.cameraAtRest())
   }
 
   /** Shows a look as layers over its base; `merged` flattens them, for tablets that are short of memory. */

@@ -7,6 +7,7 @@ import {
   LinearFilter,
   Mesh,
   ShaderMaterial,
+  Sphere,
   Texture,
   Vector3,
   type Camera,
@@ -165,6 +166,7 @@ class Sheet extends Mesh<BufferGeometry, ShaderMaterial> {
     super(sheetGeometry(), sheetMaterial(texture))
     this.texture = texture
     this.frustumCulled = false
+    this.geometry.boundingSphere = new Sphere(new Vector3(), FACE_UNITS)
     this.empty()
   }
 
