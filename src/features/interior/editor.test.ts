@@ -341,6 +341,16 @@ describe('dressing part by part', () => {
     expect(desk.editor.panorama.shown).toBe('parts')
   })
 
+  test('a scheme tapped right before is the one that is dressed', async () => {
+    const desk = await opened()
+    desk.editor.tree.setVrColors(1)
+    await desk.editor.setMenuIndex(DiyMenu)
+    expect(desk.editor.tree.bestColorIndex).toBe(1)
+    const { hue } = desk.editor.tree.scheme!
+    const colours = desk.editor.zones.chosenColors.map(({ hue_id }) => hue_id)
+    expect(colours.sort()).toEqual(hue.map(({ hue_id }) => hue_id).sort())
+  })
+
   test('a look that can not be taken apart leaves staff where they were', async () => {
     const desk = await opened()
     desk.next.getPlanHue2 = () => ({ code: 0, msg: '色区维护中', data: null })

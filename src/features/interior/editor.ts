@@ -28,7 +28,7 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
   const tree = usePlanTree(desk, { frame, taps, look, panorama, line })
   const zones = useZones(desk, { frame, taps, look, panorama, tree, line })
   const diy = useDiy(desk, { frame, taps, look, panorama, tree, zones, line })
-  const tools = useTools(desk, { frame, panorama, tree, diy, line })
+  const tools = useTools(desk, { frame, taps, panorama, tree, diy, line })
   const myPlans = useMyPlans(desk, { frame, look, panorama, tree, line })
   const archive = useLookArchive(desk, frame, tree)
   const share = useShare(desk, { frame, look, tree, zones, diy, myPlans, tools, archive })
@@ -50,7 +50,8 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
   function setMenuIndex(state: MenuState) {
     // What is on screen still belongs to the plan before.
     if (tree.isPlanLoading) return
-    taps.cancel()
+    // A scheme tapped just before is the one to go on with.
+    taps.finish()
     const before = frame.menusIndex
     frame.menusIndex = state
     frame.showMenus = true

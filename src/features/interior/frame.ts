@@ -31,19 +31,25 @@ export type Tappable = 'scheme' | 'view' | 'zoneColor' | 'part' | 'material' | '
 export function useTaps() {
   const timer = tapTimer()
   const mark = ref<{ kind: Tappable; index: number }>()
+  let pending: (() => void) | undefined
   const cancel = () => {
     timer.cancel()
-    mark.value = undefined
+    mark.value = pending = undefined
+  }
+  const finish = () => {
+    const action = pending
+    cancel()
+    action?.()
   }
   return reactive({
     tap(kind: Tappable, index: number, action: () => void, waitMs?: number) {
       mark.value = { kind, index }
-      timer.tap(() => {
-        mark.value = undefined
-        action()
-      }, waitMs)
+      pending = action
+      timer.tap(finish, waitMs)
     },
     cancel,
+    /** Does now what a tap still waits to do. */
+    finish,
     /** The entry to mark: the one just tapped, else the chosen one. */
     marked: (kind: Tappable, chosen: number) => (mark.value?.kind === kind ? mark.value.index : chosen),
   })

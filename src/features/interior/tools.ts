@@ -1,12 +1,13 @@
 import { reactive, ref } from 'vue'
 import type { Desk, TaskLine } from './desk'
 import type { Diy } from './diy'
-import { DiyMenu, type Frame, SynthMenu } from './frame'
+import { DiyMenu, type Frame, SynthMenu, type Taps } from './frame'
 import type { Panorama } from './panorama'
 import type { PlanTree } from './planTree'
 
 interface Around {
   frame: Frame
+  taps: Taps
   panorama: Panorama
   tree: PlanTree
   diy: Diy
@@ -15,7 +16,7 @@ interface Around {
 
 /** Tools around the picture: compare view, high-definition preview, rotation. */
 export function useTools({ engine, host, paths }: Desk, around: Around) {
-  const { frame, panorama, tree, diy, line } = around
+  const { frame, taps, panorama, tree, diy, line } = around
   const size = ref<'6k' | '8k'>('6k')
   const initSynth_pop = ref(false)
   const isRotate = ref(false)
@@ -43,6 +44,7 @@ export function useTools({ engine, host, paths }: Desk, around: Around) {
     },
     showSynth(wanted: '6k' | '8k') {
       initSynth_pop.value = false
+      taps.cancel()
       frame.menusIndex = SynthMenu
       // The way back stands in the header, which full screen hides.
       frame.isClearScreen = false
