@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { encode } from 'uqr'
 import { expect, test } from './app'
 
 const isOpen = (page: Page, route: string) => expect(page.locator(`[data-route="${route}"]`)).toBeVisible()
@@ -32,6 +33,42 @@ test.describe('home', () => {
     await signIn(page)
     await openApp(page)
     await isOpen(page, 'pages/shlg/index')
+  })
+
+  test('offers a second try when its menu does not come', async ({ page, shop, signIn, openApp }) => {
+    await shop.break('getAppTpl2', 500)
+    await signIn(page)
+    await openApp(page)
+    await tile(page, '重试').tap()
+    await expect(tile(page, '内饰 VR 定制')).toBeVisible()
+    await expect(tile(page, '重试')).toHaveCount(0)
+  })
+
+  test('a plan’s code before the camera leads to the floor mats', async ({ page, signIn, openApp }) => {
+    const { data, size } = encode('type=360jd&id=31', { border: 4 })
+    await page.addInitScript(
+      ({ data, size }) => {
+        navigator.mediaDevices.getUserMedia = async () => {
+          const canvas = Object.assign(document.createElement('canvas'), { width: 640, height: 640 })
+          const paper = canvas.getContext('2d')!
+          const draw = () => {
+            const dot = Math.floor(640 / size)
+            paper.fillStyle = '#ffffff'
+            paper.fillRect(0, 0, 640, 640)
+            paper.fillStyle = '#000000'
+            data.forEach((row, y) => row.forEach((on, x) => on && paper.fillRect(x * dot, y * dot, dot, dot)))
+          }
+          setInterval(draw, 100)
+          return canvas.captureStream()
+        }
+      },
+      { data, size },
+    )
+    await signIn(page)
+    await openApp(page)
+    await tile(page, '扫一扫').tap()
+    await isOpen(page, 'pages/v2/foot')
+    await expect(page.getByText('即将开放，敬请期待')).toBeVisible()
   })
 
   test('tells why there is no menu', async ({ page, shop, signIn, openApp }) => {

@@ -68,7 +68,7 @@ export interface MpvPlan {
 declare module '@/net/answers' {
   interface Answers {
     getVrBrand: VrCatalogue
-    getMpvProductCars: { list: MpvProduct[] }
-    getMpvPlans: { list: MpvPlan[] }
+    getMpvProductCars: { list?: MpvProduct[] }
+    getMpvPlans: { list?: MpvPlan[] }
   }
 }

@@ -37,6 +37,7 @@ export function useVrCatalogue() {
   const vanIndex = ref(0)
   const plans = shallowRef<MpvPlan[]>([])
   const vanChoice = latest()
+  const vanState = ref<'waiting' | 'settled' | 'failed'>('settled')
   onUnmounted(() => {
     taps.cancel()
     vanChoice.end()
@@ -89,12 +90,25 @@ export function useVrCatalogue() {
     return entry?.kind === 'series' ? entry.series.list : []
   })
 
-  async function loadVans() {
+  /** What the newest question about vans brings; nothing when it was overtaken, refused or not answered. */
+  async function askForVans<T>(question: () => Promise<{ data: ApiResponse<T> }>) {
     const { isCurrent } = vanChoice.next()
-    const answer = (await api.getMpvProductCars()).data
-    if (!isCurrent()) return
-    if (answer.code !== 1) return saySorry(answer)
-    vans.value = answer.data.list
+    vanState.value = 'waiting'
+    try {
+      const answer = (await question()).data
+      if (!isCurrent()) return
+      vanState.value = 'settled'
+      if (answer.code === 1) return answer.data
+      saySorry(answer)
+    } catch {
+      if (isCurrent()) vanState.value = 'failed'
+    }
+  }
+
+  async function loadVans() {
+    const answer = await askForVans(() => api.getMpvProductCars())
+    if (!answer) return
+    vans.value = answer.list ?? []
     plans.value = []
     if (!vans.value.length) return say('暂无授权方案', 3000)
     await selectVan(Math.min(vanIndex.value, vans.value.length - 1))
@@ -103,13 +117,11 @@ export function useVrCatalogue() {
   async function selectVan(index: number) {
     const van = vans.value[index]
     if (!van) return
-    const { isCurrent } = vanChoice.next()
     vanIndex.value = index
     plans.value = []
-    const answer = (await api.getMpvPlans({ id: van.id })).data
-    if (!isCurrent()) return
-    if (answer.code !== 1) return saySorry(answer)
-    plans.value = answer.data.list
+    const answer = await askForVans(() => api.getMpvPlans({ id: van.id }))
+    if (!answer) return
+    plans.value = answer.list ?? []
     if (!plans.value.length) say('暂无授权方案', 3000)
   }
 
@@ -168,6 +180,8 @@ export function useVrCatalogue() {
     curatedPage,
     vans,
     vanIndex,
+    vanState,
+    loadVans,
     selectVan,
     plans,
     openCar,
