@@ -53,7 +53,8 @@ class Pool {
     while (this.waiting.length) {
       const worker = this.idle.pop() ?? (this.busy.size < this.size ? this.start() : undefined)
       if (!worker) return
-      const urgent = this.waiting.findIndex((task) => task.priority.isUrgent)
+      // What was asked for last is what somebody looks at now.
+      const urgent = this.waiting.findLastIndex((task) => task.priority.isUrgent)
       const [task] = this.waiting.splice(Math.max(0, urgent), 1)
       this.busy.set(worker, task!)
       worker.ref()
