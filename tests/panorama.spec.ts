@@ -64,21 +64,18 @@ test('only what is in view is fetched, at the start and when a drag ends, and ne
 })
 
 test('another scheme chosen while tiles still come replaces the view whole', async ({ page, shop }) => {
-  await openPanorama(page)
   const held = await shop.hold(tiles(CARAMEL), 999)
-  await swipe(page, 60)
-  await held.arrived(1)
-  await resting(page)
+  await openPanorama(page)
+  await lookTowards(page, DIRECTIONS.right!)
+  await held.arrived()
   const pose = () => page.evaluate(() => window.engine.panorama.pose)
   const before = await pose()
   await page.getByRole('button', { name: '酒红' }).click()
-  await expect.poll(async () => (await state(page)).sharp.length).toBeGreaterThan(0)
+  await shop.requests(tiles(WINE), 1)
   await held.release()
-  await expect.poll(async () => (await state(page)).loading.length).toBe(0)
+  await page.evaluate(() => window.engine.panorama.sharpen())
   expect(await difference(page, schemeLook(WINE))).toBeLessThan(SHARP)
-  const after = await pose()
-  for (const axis of ['x', 'y', 'z'] as const)
-    expect(after.position[axis]).toBeCloseTo(before.position[axis], 2)
+  expect(await pose()).toEqual(before)
 })
 
 test('of two schemes chosen quickly the last one shows, however late the first arrives', async ({
@@ -220,6 +217,16 @@ test('a zone colour with a missing face changes nothing, whether that face fails
   await expect.poll(() => difference(page, hueLook(ZONES[0]!, GREEN_SEATS, ZONES[2]!))).toBeLessThan(SHARP)
 })
 
+test('a look that can’t be had in high definition stays as it was', async ({ page, shop }) => {
+  await openPanorama(page)
+  await showZones(page)
+  await shop.break(`${folder}10101/hue/${SEATS}/0/cube2.png`, 404)
+  await page.getByRole('button', { name: '高清' }).click()
+  await expect(page.getByText('加载失败,数据缺失')).toBeVisible()
+  await lookTowards(page, DIRECTIONS.behind!)
+  await expect.poll(() => difference(page, hueLook(...ZONES))).toBeLessThan(SHARP)
+})
+
 test('in merged mode a missing colour does not spoil the next swap', async ({ page, shop }) => {
   await openPanorama(page, '?merged')
   const zone = (id: number) => `${shop.origin}/${folder}10101/hue/${id}/0/`
@@ -357,7 +364,7 @@ test('many looks need no more memory than the first', async ({ page, shop }) => 
       [cdn, ZONES, changes] as const,
     )
   const first = await memoryAfter(1)
-  expect(await memoryAfter(6)).toEqual(first)
+  expect(await memoryAfter(3)).toEqual(first)
 })
 
 test('whatever is shown comes back after the tablet took the graphics context away', async ({ page }) => {

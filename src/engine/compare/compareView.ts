@@ -9,10 +9,11 @@ export class CompareView {
 
   constructor(private readonly host: PanoHost) {}
 
-  /** Settles when both halves are drawn. The faces are used up. */
-  async show(faces: ImageBitmap[]) {
+  /** Settles when both halves are drawn, or when the signal ended that. The faces are used up. */
+  async show(faces: ImageBitmap[], signal: AbortSignal) {
     this.close()
     const open = (this.open = new Owner())
+    signal.addEventListener('abort', () => open.dispose())
     const { container, loop, renderer } = this.host
 
     if (getComputedStyle(container).position === 'static') {
@@ -28,12 +29,17 @@ export class CompareView {
     this.host.split(true)
     open.own(() => this.host.split(false))
 
-    const draw =
-      'transferControlToOffscreen' in canvas
-        ? await this.drawInWorker(canvas, faces, open)
-        : this.drawHere(canvas, new UnchangedHalf(renderer, faces), open)
-    open.own(loop.beforeDraw(() => draw(this.pose())))
-    if (!open.disposed) loop.drawNow()
+    try {
+      const draw =
+        'transferControlToOffscreen' in canvas
+          ? await this.drawInWorker(canvas, faces, open)
+          : this.drawHere(canvas, new UnchangedHalf(renderer, faces), open)
+      open.own(loop.beforeDraw(() => draw(this.pose())))
+      if (!open.disposed) loop.drawNow()
+    } catch (error) {
+      open.dispose()
+      throw error
+    }
   }
 
   close() {

@@ -287,12 +287,11 @@ export class Panorama {
   /** Flattens a look at high definition and shows it in place of its layers. */
   composeHd(list: LayerList, size: HdSize): Promise<Outcome> {
     return this.run({ scope: 'look' }, async ({ signal, progress }) => {
-      const before = this.layers
       const look = new FlatLook(this.host.renderer, 'o_compose_psv', hdSide(size))
       const total = list.length * FACES.length
       let steps = 0
       // A tablet has no room for the layers beside the composite.
-      before?.park()
+      this.layers?.park()
       try {
         await look.compose(
           recipes(list, size),
@@ -303,11 +302,6 @@ export class Panorama {
           this.backdrop.texture = await this.loadBase(list[0]?.value ?? '', signal)
       } catch (error) {
         release(look)
-        if (before && !signal.aborted) {
-          await before.restore(signal)
-          this.root.add(before)
-          this.resume()
-        }
         throw error
       }
       progress('正在合成中 ', total, total)
@@ -365,7 +359,7 @@ export class Panorama {
         this.host.ui.toast('该方案暂无对比数据', 2000)
         return false
       }
-      await this.compareView.show(faces)
+      await this.compareView.show(faces, signal)
       signal.throwIfAborted()
       this.compared = prefix
       this.resume()
@@ -481,9 +475,13 @@ export class Panorama {
   private show(look: Tiles | LayerLook | FlatLook) {
     this.dropLook()
     this.look = look
+    this.place(look)
+    this.host.renderer.setClearAlpha(1)
+  }
+
+  private place(look: Tiles | LayerLook | FlatLook) {
     this.root.add(look)
     if (this.mask) this.root.add(this.mask)
-    this.host.renderer.setClearAlpha(1)
   }
 
   private dropLook() {
@@ -529,13 +527,23 @@ export class Panorama {
 
   private run(options: Parameters<Tasks['run']>[0], work: (task: Task) => Promise<boolean>) {
     return this.tasks.run(options, async (task) => {
+      const { signal } = task
       try {
-        return await work(task)
+        if (await work(task)) return true
       } catch (error) {
-        if (task.signal.aborted || !(error instanceof MissingPicture)) throw error
-        this.host.ui.toast(error.part === 'base' ? '加载失败,底图缺失' : '加载失败,数据缺失')
-        return false
+        if (signal.aborted) throw error
+        if (error instanceof MissingPicture)
+          this.host.ui.toast(error.part === 'base' ? '加载失败,底图缺失' : '加载失败,数据缺失')
+        else console.warn(error)
       }
+      const { layers } = this
+      if (options.scope === 'look' && layers && !layers.parent) {
+        // They had made room for a look that didn't come, perhaps not even for this one.
+        await layers.restore(signal)
+        this.place(layers)
+        this.resume()
+      }
+      return false
     })
   }
 
