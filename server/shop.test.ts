@@ -133,6 +133,14 @@ test('pictures are stored whole, survive a restart and are found behind a double
   expect(await post('base64ToImage', { image: page }, { sessionKey })).toMatchObject({ code: 0 })
 })
 
+test('an uploaded picture takes the place of the drawn one', async () => {
+  const path = 'uploads/images/cover/brand/beiyu.png'
+  const drawn = await shop.file(path)
+  expect(drawn?.subarray(1, 4).toString()).toBe('PNG')
+  await shop.store(path, Buffer.from('own'))
+  expect(String(await shop.file(path))).toBe('own')
+})
+
 const zip = (...names: string[]) =>
   zipSync(
     Object.fromEntries(names.map((name) => [name, name.endsWith('/') ? new Uint8Array() : strToU8(name)])),
