@@ -4,6 +4,30 @@ import { SAMPLE } from './trace'
 
 export const whole = ({ width, height }: Shot): Area => ({ x: 0, y: 0, width, height })
 
+const spans = new WeakMap<Shot, Map<number, [top: number, bottom: number]>>()
+/** The rows in which some zones show at all; most pieces fill a small part of few faces. */
+export function rowsOf(shot: Shot, zones: ReadonlySet<number>): Area | undefined {
+  let found = spans.get(shot)
+  if (!found) {
+    found = new Map()
+    const see = (head: number, row: number) => {
+      const span = found!.get(head & 255)
+      if (!span) found!.set(head & 255, [row, row])
+      else if (row < span[0]) span[0] = row
+      else if (row > span[1]) span[1] = row
+    }
+    const { samples, pixels, fine, width } = shot
+    for (let at = 0; at < samples.length; at += SAMPLE) see(samples[at]!, Math.floor(at / SAMPLE / width))
+    for (let at = 0; at < fine.length; at += SAMPLE)
+      see(fine[at]!, Math.floor(pixels[Math.floor(at / SAMPLE / 4)]! / width))
+    spans.set(shot, found)
+  }
+  const seen = [...zones].flatMap((number) => found.get(number) ?? [])
+  if (!seen.length) return undefined
+  const top = Math.min(...seen)
+  return { x: 0, y: top, width: shot.width, height: Math.max(...seen) - top + 1 }
+}
+
 const light = new Float32Array(3)
 
 /** First place of the outline list that is not before a pixel. */
@@ -64,17 +88,19 @@ export function developLayer(
   zones: ReadonlySet<number>,
 ): Buffer {
   const rgba = Buffer.alloc(shot.width * shot.height * 4)
+  const area = rowsOf(shot, zones)
+  if (!area) return rgba
   const [own, old, others] = [new Float32Array(3), new Float32Array(3), new Float32Array(3)]
   const add = (sum: Float32Array, from: Uint16Array, at: number, palette: Palette) => {
     paintSample(from, at, palette, light)
     for (let c = 0; c < 3; c++) sum[c]! += toScreen(light[c]!)
   }
-  walk(shot, whole(shot), (pixel, to, outline) => {
+  walk(shot, area, (pixel, _to, outline) => {
     if (outline < 0) {
       if (!zones.has(shot.samples[pixel * SAMPLE]! & 255)) return
       paintSample(shot.samples, pixel * SAMPLE, colours, light)
-      for (let c = 0; c < 3; c++) rgba[to * 4 + c] = toScreen(light[c]!)
-      rgba[to * 4 + 3] = 255
+      for (let c = 0; c < 3; c++) rgba[pixel * 4 + c] = toScreen(light[c]!)
+      rgba[pixel * 4 + 3] = 255
       return
     }
     let count = 0
@@ -93,9 +119,9 @@ export function developLayer(
     const share = count / 4
     for (let c = 0; c < 3; c++) {
       const correction = count < 4 ? (1 - share) * (others[c]! / (4 - count) - old[c]! / count) : 0
-      rgba[to * 4 + c] = Math.max(0, Math.min(255, Math.round(own[c]! / count + correction)))
+      rgba[pixel * 4 + c] = Math.max(0, Math.min(255, Math.round(own[c]! / count + correction)))
     }
-    rgba[to * 4 + 3] = Math.round(share * 255)
+    rgba[pixel * 4 + 3] = Math.round(share * 255)
   })
   return rgba
 }

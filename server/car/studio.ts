@@ -7,7 +7,7 @@ import sharp from 'sharp'
 import { type Face, faceDirection, FACES, TILES_PER_SIDE } from '../../src/engine/panorama/faces'
 import { type Car } from '../shop/cars'
 import type { Look, PieceKey } from '../shop/parts'
-import { develop, developLayer } from './develop'
+import { develop, developLayer, rowsOf } from './develop'
 import { type Palette, palette } from './paint'
 import { onFace } from './panorama'
 import type { Shot } from './scan'
@@ -144,7 +144,7 @@ export class Studio {
     const side = this.side(size)
     const shot = await this.face(car, view, face, side)
     const zones = new Set(pieces.map(zone))
-    if (!shows(shot, zones)) return { body: await emptyFace(side), type: 'image/png' }
+    if (!rowsOf(shot, zones)) return { body: await emptyFace(side), type: 'image/png' }
     const rgba = developLayer(shot, palette(car.stock, look), palette(car.stock, {}), zones)
     return { body: await png(rgba, side, side), type: 'image/png' }
   }
@@ -192,18 +192,6 @@ export class Studio {
     this.drawing.set(name, work)
     return work.finally(() => this.drawing.delete(name))
   }
-}
-
-const seen = new WeakMap<Shot, Set<number>>()
-function shows(shot: Shot, zones: ReadonlySet<number>): boolean {
-  let all = seen.get(shot)
-  if (!all) {
-    all = new Set()
-    for (let at = 0; at < shot.samples.length; at += SAMPLE) all.add(shot.samples[at]! & 255)
-    for (let at = 0; at < shot.fine.length; at += SAMPLE) all.add(shot.fine[at]! & 255)
-    seen.set(shot, all)
-  }
-  return [...zones].some((number) => all.has(number))
 }
 
 export const png = (rgba: Buffer, width: number, height: number) =>
