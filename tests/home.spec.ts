@@ -71,6 +71,24 @@ test.describe('home', () => {
     await expect(page.getByText('即将开放，敬请期待')).toBeVisible()
   })
 
+  test('one back press warns, a second one right after it leaves the app', async ({
+    page,
+    signIn,
+    openApp,
+  }) => {
+    await signIn(page)
+    await openApp(page)
+    const warning = page.getByText('再按一次退出应用')
+    await page.goBack()
+    await expect(warning).toBeVisible()
+    await expect(warning).toHaveCount(0) // Stays longer than the second in which another press counts.
+    await page.goBack()
+    await expect(warning).toBeVisible()
+    await isOpen(page, 'pages/v2/index')
+    await page.goBack()
+    await expect(page).toHaveURL(/settings\.js$/) // What the browser showed before.
+  })
+
   test('tells why there is no menu', async ({ page, shop, signIn, openApp }) => {
     await shop.refuse('getAppTpl2', 0, '门店授权已到期')
     await signIn(page)

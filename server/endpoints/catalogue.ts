@@ -13,7 +13,8 @@ export default defineEndpoints<'getVrBrand' | 'getMpvProductCars' | 'getMpvPlans
 
   getMpvProductCars(request) {
     request.needAccount()
-    return { list: VAN_CARS }
+    // No maker's name stands beside these.
+    return { list: VAN_CARS.map((van) => ({ ...van, title: `${van.brand_title} ${van.title}` })) }
   },
 
   getMpvPlans(request) {
