@@ -1,8 +1,8 @@
 import { Archive } from '../core/archive'
 import { freeCanvas } from '../core/canvas'
 import { composeFace, hdSide, type FaceRecipe } from './composeFaces'
+import { cutAside } from './cutAside'
 import type { Face } from './faces'
-import { cutFace } from './tileSet'
 import type { PackOptions } from './types'
 
 /** Flattens a look and packs it as the tiles of one view; `cut` follows each tile. */
@@ -18,7 +18,7 @@ export async function packFaces(
   const pack = async (faces: Face[]) => {
     for (const face of faces) {
       const canvas = await composeFace(recipes[face]!, hdSide(size), signal)
-      await cutFace(face, canvas, async (name, file) => {
+      await cutAside(face, canvas, async (name, file) => {
         signal.throwIfAborted()
         await archive.file(folder + name, file)
         if (name.startsWith('cube_')) cut()
