@@ -1,4 +1,5 @@
 import type { AlbumRecord, AppBanner, AppMenuItem } from '../../src/features/home/types'
+import { DEMO_PHONE } from '../accounts'
 import { defineEndpoints } from '../endpoint'
 
 const tile = (name: string, title: string, link: string, child?: AppMenuItem[]): AppMenuItem => ({
@@ -36,13 +37,14 @@ export const albums: AlbumRecord[] = [
 
 export default defineEndpoints<'getAppTpl2' | 'getAlbumList'>({
   getAppTpl2(request) {
-    request.needAccount()
+    const { info } = request.needAccount()
     return {
       column: [
         { category: 1, type_id: 2 },
         { category: 1, type_id: 13 },
       ],
-      template: { menu },
+      // Every tile of the demonstration leads to the same showcase.
+      template: { menu: info.phone === DEMO_PHONE ? menu.slice(0, 1) : menu },
       banner,
     }
   },

@@ -1,0 +1,46 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest'
+import { createApp } from 'vue'
+
+const page = vi.hoisted(() => ({
+  hide: () => {},
+  show: () => {},
+  asked: [] as string[],
+  arrive: [] as (() => void)[],
+}))
+vi.mock('@/kit', () => ({
+  onHide: (hook: () => void) => (page.hide = hook),
+  onShow: (hook: () => void) => (page.show = hook),
+}))
+vi.mock('@/o-tools/common', () => ({
+  getLocalUrl: (url: string) => {
+    const name = url.split('/').at(-1)!
+    page.asked.push(name)
+    return new Promise((resolve) => page.arrive.push(() => resolve(`saved ${name}`)))
+  },
+}))
+
+import { useCovers } from './covers'
+
+test('the brand chosen last gets its covers first, and a covered catalogue waits', async () => {
+  let covers!: ReturnType<typeof useCovers>
+  createApp({ setup: () => ((covers = useCovers(3)), () => null) }).mount(document.createElement('div'))
+  const arriveNext = async () => {
+    page.arrive.shift()!()
+    await new Promise((resolve) => setTimeout(resolve))
+  }
+
+  covers.cacheAll(['a1', 'a2', 'a3', 'a4', 'a5', 'a6'])
+  covers.cacheAll(['b1', 'a6', 'a1'])
+  expect(page.asked).toEqual(['a1', 'a2', 'a3', 'a4'])
+  await arriveNext()
+  expect(covers.coverOf('a1')).toBe('saved a1')
+  expect(page.asked.slice(4)).toEqual(['b1'])
+
+  page.hide()
+  await arriveNext()
+  expect(page.asked).toHaveLength(5)
+  page.show()
+  await arriveNext()
+  expect(page.asked.slice(5)).toEqual(['a6', 'a5'])
+})
