@@ -6,14 +6,14 @@ import { copyFileSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium, type Browser, type CDPSession, type Page } from '@playwright/test'
+import { chromium, type Browser, type CDPSession, type Page } from 'playwright-core'
 import type { InteriorEngine } from '../src/engine/panorama/interiorEngine'
 import { buildIfStale } from './buildIfStale'
 import { findChromium } from './chromium.mjs'
 import { openShop } from './openShop'
 import { serveApp } from './serveApp'
 
-const ROUNDS = 5
+const ROUNDS = 3
 const NETWORK = { latency: 30, downloadThroughput: 20e6 / 8, uploadThroughput: 20e6 / 8, offline: false }
 const SCHEMES = [1010101, 1010102, 1010103]
 const viewer = createRequire(import.meta.url).resolve('marzipano/dist/marzipano.js')
