@@ -421,6 +421,16 @@ describe('sharing', () => {
     expect(desk.covers).toEqual([])
   })
 
+  test('a list shared beside the bare interior shows the whole look, and the comparison stays', async () => {
+    const desk = await opened()
+    await desk.editor.tools.contrast()
+    desk.drawn.length = 0
+    await desk.editor.goShareList(1)
+    expect(desk.drawn.map(({ step, with: what }) => what && step)).toEqual([null, 'snapshot', 'compare'])
+    expect(desk.editor.frame.is_contrast).toBe(true)
+    expect(desk.handedOver).toHaveLength(1)
+  })
+
   test('a list of a plan without parts opens its inventory, which can be ordered', async () => {
     const desk = await opened()
     await tap(() => desk.editor.tree.setPlansTop(1))
