@@ -6,7 +6,7 @@ import { Owner } from './owner'
 const FRAME_MS = 25
 /** However quick the flick, the view glides on by less than the width of the screen. */
 const FASTEST = 0.05
-const SLOWEST = 0.0005
+const SLOWEST = 0.0002
 
 /**
  * Lets the picture stick to the finger, at every field of view, and glide on when it is let go in motion.
@@ -67,10 +67,11 @@ export class Grip extends Owner {
       speed.phi += ((place.phi - phi) / frames - speed.phi) * weight
     } else if (speed.theta || speed.phi) {
       const left = (1 - this.damping) ** frames
-      this.turn(camera, (1 - left) / this.damping)
+      const isLast = Math.hypot(speed.theta, speed.phi) * left < SLOWEST
+      this.turn(camera, (isLast ? 1 : 1 - left) / this.damping)
       speed.theta *= left
       speed.phi *= left
-      if (Math.hypot(speed.theta, speed.phi) < SLOWEST) this.stopGliding()
+      if (isLast) this.stopGliding()
     }
     controls.update()
   }
