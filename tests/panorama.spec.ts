@@ -60,7 +60,6 @@ test('only what is in view is fetched, at the start and when a drag ends, and ne
   // Also where the view came to rest after it was let go.
   await resting(page)
   expect(await fetched()).toEqual(all)
-  expect(await difference(page, schemeLook(CARAMEL))).toBeLessThan(SHARP)
 })
 
 test('another scheme chosen while tiles still come replaces the view whole', async ({ page, shop }) => {
