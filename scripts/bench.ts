@@ -6,7 +6,7 @@ import { copyFileSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium, type Browser, type CDPSession, type Page } from 'playwright-core'
+import { chromium, type Browser, type CDPSession, type Page } from '@playwright/test'
 import type { InteriorEngine } from '../src/engine/panorama/interiorEngine'
 import { buildIfStale } from './buildIfStale'
 import { findChromium } from './chromium.mjs'
@@ -79,8 +79,8 @@ function driveViewer(folder: string) {
   const { Marzipano } = window as any
   const viewer = new Marzipano.Viewer(document.querySelector('div'))
   const levels = [
-    { tileSize: 256, size: 256, fallbackOnly: true },
-    { tileSize: 128, size: 1024 },
+    { tileSize: 512, size: 512, fallbackOnly: true },
+    { tileSize: 256, size: 2048 },
   ]
   let isSharp = false
   viewer.stage().addEventListener('renderComplete', (stable: boolean) => (isSharp = stable))

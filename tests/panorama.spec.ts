@@ -130,16 +130,21 @@ test('drawing rests half a minute after the last drag, and wakes for a drag or t
   expect(await x()).not.toBeCloseTo(before, 3)
 })
 
-test('what a finger touches stays under it, however far the view is zoomed in', async ({ page }) => {
+test('the picture follows the finger, more slowly as the view is zoomed in', async ({ page }) => {
   await openPanorama(page)
-  for (const fov of [90, 45]) {
+  for (const [fov, turned] of [
+    [90, 0.314],
+    [45, 0.13],
+  ] as const) {
     await lookTowards(page, DIRECTIONS.ahead!, fov)
+    const before = await directionAt(page, 640, 400)
     await page.mouse.move(600, 400)
-    const touched = await directionAt(page, 600, 400)
     await page.mouse.down()
-    await page.mouse.move(680, 340, { steps: 4 })
+    await page.mouse.move(680, 400, { steps: 4 })
     await resting(page)
-    expect((await directionAt(page, 680, 340)).angleTo(touched)).toBeLessThan(0.03)
+    const after = await directionAt(page, 640, 400)
+    expect(after.angleTo(before)).toBeCloseTo(turned, 2)
+    expect(after.x).toBeLessThan(before.x)
     await page.mouse.up()
   }
 })

@@ -8,13 +8,16 @@ const FRAME_MS = 25
 const FASTEST = 0.05
 const SLOWEST = 0.0002
 
+const lens = ({ fov }: PerspectiveCamera) => Math.tan((fov / 2) * MathUtils.DEG2RAD)
+
 /**
- * Lets the picture stick to the finger, at every field of view, and glide on when it is let go in motion.
+ * Turns the picture with the finger, without delay, and lets it glide on when it is let go in motion.
  * The damping of the controls themselves would make it trail behind the finger by half a second.
  */
 export class Grip extends Owner {
   private isHeld = false
   private lastMs = 0
+  private readonly startLens: number
   /** To the side and down. */
   private readonly speed = { theta: 0, phi: 0 }
   private readonly place = new Spherical()
@@ -25,8 +28,11 @@ export class Grip extends Owner {
     private readonly camera: PerspectiveCamera,
     /** Which part of its speed a glide loses with each frame. */
     private readonly damping: number,
+    /** How far a drag turns the view; 1 is a whole turn for the height of the screen. */
+    public rotateSpeed: number,
   ) {
     super()
+    this.startLens = lens(camera)
     controls.addEventListener('start', this.hold)
     controls.addEventListener('end', this.letGo)
     this.own(() => {
@@ -55,8 +61,8 @@ export class Grip extends Owner {
     const nowMs = performance.now()
     const frames = Math.max(1, nowMs - this.lastMs) / FRAME_MS
     this.lastMs = nowMs
-    // A pixel in the middle of the screen turns the view by what it covers. Negative: the picture follows.
-    controls.rotateSpeed = -Math.tan((camera.fov / 2) * MathUtils.DEG2RAD) / Math.PI
+    // Slower as the view is zoomed in, or the picture would run away. Negative: it follows the finger.
+    controls.rotateSpeed = (-this.rotateSpeed * lens(camera)) / this.startLens
     if (this.isHeld) {
       const { theta, phi } = place
       this.readPlace()

@@ -25,6 +25,8 @@ export interface StageOptions {
   listenOn: 'touch' | 'canvas'
   /** Which part of its speed a view that was let go in motion loses with each frame. */
   damping: number
+  /** How far a drag turns the view; 1 is a whole turn for the height of the screen. */
+  rotateSpeed: number
   pan: boolean
   /** Multiplies the device's pixel ratio. */
   accuracy?: number
@@ -33,6 +35,9 @@ export interface StageOptions {
 export interface Stage extends PanoHost {
   dispose(): void
 }
+
+/** Turning speed while a second picture turns along. */
+const BESIDE_ANOTHER = 0.2
 
 /** A renderer, camera and controls for a panorama that has the page to itself. */
 export function createStage(options: StageOptions): Stage {
@@ -65,7 +70,7 @@ export function createStage(options: StageOptions): Stage {
   controls.enablePan = options.pan
   controls.zoomSpeed = 1.1
 
-  const grip = owner.own(new Grip(controls, camera, options.damping))
+  const grip = owner.own(new Grip(controls, camera, options.damping, options.rotateSpeed))
   const moved = poseWatch(camera)
   const loop = new FrameLoop({
     update() {
@@ -108,6 +113,7 @@ export function createStage(options: StageOptions): Stage {
     size,
     split(on) {
       half = on
+      grip.rotateSpeed = on ? BESIDE_ANOTHER : options.rotateSpeed
       fit()
     },
     loop,

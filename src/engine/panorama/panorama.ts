@@ -219,9 +219,9 @@ export class Panorama {
 
   private swapMerged(key: string, prefix: string): Promise<Outcome> {
     const swap = async (): Promise<Outcome> => {
-      const index = this.merged?.findIndex((entry) => entry.key === key) ?? -1
-      if (!this.merged || index < 0) return this.noSuchLayer()
-      const list = this.merged.with(index, { key, value: `${prefix.split('/cube')[0]}/` })
+      if (!this.merged?.some((entry) => entry.key === key)) return this.noSuchLayer()
+      const value = `${prefix.split('/cube')[0]}/`
+      const list = this.merged.map((entry) => (entry.key === key ? { key, value } : entry))
       return this.run({ scope: 'merged', busy: '加载中' }, async ({ signal }) => {
         await (this.look as FlatLook).compose(recipes(list), signal)
         // Only now: noted before, one missing colour would make every later swap fail.
