@@ -105,7 +105,7 @@ test.describe('home', () => {
   }) => {
     await signIn(page)
     await openApp(page)
-    await tile(page, '画册').tap()
+    await page.getByRole('tab', { name: '画册' }).tap()
     await tile(page, '2026 内饰材质与色彩').tap()
     await isOpen(page, 'pages/v2/booksIframe')
     await expect(page.frameLocator('iframe').getByText('2026 内饰材质与色彩')).toBeVisible()
@@ -113,7 +113,7 @@ test.describe('home', () => {
     await shop.answer('getAlbumList', [])
     await openApp(page)
     await expect(tile(page, '内饰 VR 定制')).toBeVisible()
-    await expect(tile(page, '画册')).toHaveCount(0)
+    await expect(page.getByRole('tab', { name: '画册' })).toHaveCount(0)
   })
 
   test('a package that is being installed is not fetched again when the home returns', async ({

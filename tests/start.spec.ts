@@ -115,6 +115,19 @@ test.describe('sign-in by SMS', () => {
     expect(first!.headers.sessionkey).toBeTruthy()
   })
 
+  test('a new sign-in leaves nothing of the ended session open', async ({ page, shop, openPage }) => {
+    await openPage(page, '/pages/v2/vrInterior')
+    await shop.refuse('getMpvProductCars', -1, '请重新登录')
+    await button(page, '商务车方案').tap()
+    await isOpen(page, 'pages/session/login')
+    await consent(page).tap()
+    await page.getByPlaceholder('手机号').fill('13800000001')
+    await page.getByPlaceholder('验证码').fill('123456')
+    await button(page, '登录').tap()
+    await expect(page.locator('[data-route]')).toHaveCount(1)
+    await isOpen(page, 'pages/v2/index')
+  })
+
   test('the code button counts down a minute after a yes, and is free at once after a no', async ({
     page,
     shop,

@@ -6,7 +6,6 @@ import {
   letterColumn,
   letterInView,
   vrEntries,
-  type ColumnEntry,
 } from './letterColumn'
 import type { CatalogueBrand, CatalogueProduct } from './types'
 
@@ -56,12 +55,12 @@ test.each([
   expect(curatedPages(products(count)).map((page) => page.length)).toEqual(sizes)
 })
 
+const hot = [{ id: 7, title: '热门', list: products(2) }]
 test.each([
-  [[], 1, '商务车方案', 1],
-  [[{ id: 7, title: '热门', list: products(2) }], 1, '热门', 0],
-  [[], 0, undefined, 0],
-])('the first selection is no van', (push_hot_series, is_mpv_plan, first, index) => {
-  const entries: ColumnEntry[] = vrEntries({ letters: {}, push_hot_series, is_mpv_plan }, 99)
-  expect(entries[0]?.title).toBe(first)
+  ['the first brand, past the vans', { letters: { A: [brand('a')] }, is_mpv_plan: 1 }, 1],
+  ['a hot series', { letters: { A: [brand('a')] }, is_mpv_plan: 1, push_hot_series: hot }, 0],
+  ['the vans where there is nothing else', { letters: {}, is_mpv_plan: 1 }, 0],
+])('the catalogue opens on %s', (_, catalogue, index) => {
+  const { entries } = letterColumn(vrEntries(catalogue, 99), catalogue.letters)
   expect(firstSelection(entries)).toBe(index)
 })

@@ -49,8 +49,9 @@ export function vrEntries(catalogue: VrCatalogue, curatedSeriesId: number): Colu
     : series
 }
 
-/** The vans are no start for a customer: the first brand is, unless a hot series comes first. */
-export const firstSelection = (entries: ColumnEntry[]) => (entries[0]?.kind === 'vans' ? 1 : 0)
+/** The vans are no start for a customer: the first brand is, unless a hot series comes first or there is none. */
+export const firstSelection = (entries: ColumnEntry[]) =>
+  entries[0]?.kind === 'vans' && entries.length > 1 ? 1 : 0
 
 /** Index of the letter whose rows are at the top of the column. */
 export function letterInView(places: LetterPlace[], scrollPx: number, entryPx: number): number {

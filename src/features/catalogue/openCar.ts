@@ -24,7 +24,8 @@ export function useOpenCar() {
     underWay = true
     try {
       const paths = options.lookup ? await lookupPaths(product.id) : product
-      if (!paths?.model_path || !paths.json_file_path) return
+      if (!paths) return
+      if (!paths.model_path || !paths.json_file_path) return showToast({ title: '数据异常，请稍后再试' })
       const model_path = await download('预下载模型中', paths.model_path)
       if (!model_path) return
       const json_path = await download('预下载模型配置', paths.json_file_path)
@@ -36,9 +37,12 @@ export function useOpenCar() {
 }
 
 async function lookupPaths(product_id: number): Promise<ModelPaths | undefined> {
-  const answer = (await api.getVrPartsAndOthers({ product_id })).data
-  if (answer.code === 1) return (answer.data as { product?: ModelPaths }).product
-  showToast({ title: answer.msg || '数据异常，请稍后再试' })
+  // The client has told the user when no answer came.
+  const answer = await api.getVrPartsAndOthers({ product_id }).catch(() => undefined)
+  if (!answer) return
+  const { code, msg, data } = answer.data
+  if (code === 1) return (data as { product?: ModelPaths }).product ?? {}
+  showToast({ title: msg || '数据异常，请稍后再试' })
 }
 
 async function download(title: string, path: string): Promise<string | false> {

@@ -16,8 +16,7 @@ const SERIES_MS = 500
 const CAR_COVERS = 3
 
 const say = (title: string, durationMs = 2000) => showToast({ title, durationMs })
-const saySorry = (answer: ApiResponse, durationMs = 3000) =>
-  say(answer.msg || '数据异常，请稍后再试', durationMs)
+const saySorry = ({ msg }: ApiResponse) => say(msg || '数据异常，请稍后再试', 3000)
 
 /** The interior catalogue: brands, hot series and business vans on the left, cars or plans on the right. */
 export function useVrCatalogue() {

@@ -92,7 +92,7 @@ export function useHome(options: HomeOptions) {
   /** A plan's code holds the query of the floor-mat page; it never names the page itself. */
   async function scan() {
     const text = await scanCode()
-    if (text) void navigateTo('/pages/v2/foot', Object.fromEntries(new URLSearchParams(text)))
+    if (text) void navigateTo(`/pages/v2/foot?${text}`)
   }
 
   return {

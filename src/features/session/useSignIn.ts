@@ -1,13 +1,13 @@
 import { reactive, ref } from 'vue'
-import { redirectTo, showToast } from '@/kit'
+import { reLaunch, showToast } from '@/kit'
 import { api, cache } from '@/plugins'
 import { signInEditions, type SignInEditionName } from './editions'
 import type { AccountKind } from './types'
 import { useQrSignIn } from './useQrSignIn'
 import { useSmsCode } from './useSmsCode'
 
-const FADE = { animation: 'fade-in' } as const
-const openHome = () => redirectTo('/pages/v2/index', {}, FADE)
+// Pages below the sign-in belong to the session that ended: none of them, nor their memory, stays.
+const openHome = () => reLaunch('/pages/v2/index')
 
 export function useSignIn(name: SignInEditionName) {
   const edition = signInEditions[name]
@@ -48,7 +48,7 @@ export function useSignIn(name: SignInEditionName) {
       cache.set('sessionKey', data.sessionKey)
       cache.set('devicePhone', phone)
       cache.set('is_factory_login', false)
-      await (data.registered === 0 ? redirectTo('/pages/user/index', { userType: 'edit' }, FADE) : openHome())
+      await (data.registered === 0 ? reLaunch('/pages/user/index', { userType: 'edit' }) : openHome())
     } catch (failure) {
       // The client has told the user of an answer that failed or never came.
       if (failure instanceof Error) throw failure

@@ -8,11 +8,10 @@ interface SmsCodeOptions {
   request: () => { phone: string; type: 'login' | 'operate'; user_type: number }
   /** Whether the countdown waits for the server's yes, or shows from the tap on. */
   countFrom: 'answer' | 'send'
-  emptyPhone?: string
 }
 
 /** The button that asks for an SMS code, and the minute until it may ask again. */
-export function useSmsCode({ request, countFrom, emptyPhone = '请填写手机号' }: SmsCodeOptions) {
+export function useSmsCode({ request, countFrom }: SmsCodeOptions) {
   const secondsLeft = ref(0)
   const isSending = ref(false)
   const label = computed(() => (secondsLeft.value > 0 ? `已发送(${secondsLeft.value})` : '获取验证码'))
@@ -31,22 +30,24 @@ export function useSmsCode({ request, countFrom, emptyPhone = '请填写手机�
     }, 1000)
   }
 
+  function refuse(msg?: string) {
+    stop()
+    if (msg) showToast({ title: msg })
+  }
+
   async function send() {
     if (secondsLeft.value > 0) return showToast({ title: '请稍后再发送短信' })
     if (isSending.value) return
     const body = request()
-    if (!body.phone) return showToast({ title: emptyPhone })
+    if (!body.phone) return showToast({ title: '请填写手机号' })
     isSending.value = true
-    if (countFrom === 'send') secondsLeft.value = WAIT_S
+    if (countFrom === 'send') count()
     try {
       const { code, msg } = (await api.sendSms(body)).data
-      if (code === 1) return count()
-      stop()
-      if (msg) showToast({ title: msg })
+      if (code !== 1) refuse(msg)
+      else if (countFrom === 'answer') count()
     } catch (failure) {
-      stop()
-      const msg = (failure as { data?: { msg?: string } }).data?.msg
-      if (msg) showToast({ title: msg })
+      refuse((failure as { data?: { msg?: string } }).data?.msg)
     } finally {
       isSending.value = false
     }

@@ -96,12 +96,15 @@ export function useUpdate(name: keyof typeof updateEditions) {
     if (expected > 0) progress.value = `${((written / expected) * 100).toFixed(2)}%`
   }
 
-  /** Resolves when the page may go on: there is no update, or the user has decided. */
-  async function check() {
+  /**
+   * Resolves when the page may go on: there is no update, or the user has decided. An update that is found after the
+   * page was left waits for the next check, so that it never disturbs the page above.
+   */
+  async function check(isStillShown = () => true) {
     if (stage.value !== 'idle') return
     const system = await getSystemInfo()
     const answer = await edition.ask(system)
-    if (answer?.code !== 1 || stage.value !== 'idle') return
+    if (answer?.code !== 1 || stage.value !== 'idle' || !isStillShown()) return
     const found = answer.data
     const isPackage = found.update_code === 1
     if (isPackage ? isUnusable(found.wgt_path) : !isOffered(found, system)) return

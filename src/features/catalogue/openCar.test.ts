@@ -1,0 +1,39 @@
+import { expect, test, vi } from 'vitest'
+
+const downloads = vi.hoisted(() => new Map<string, (path: string | false) => void>())
+vi.mock('@/kit', () => ({ showLoading: () => () => {}, showToast: vi.fn() }))
+vi.mock('@/plugins', () => ({ api: {} }))
+vi.mock('@/o-tools/common', () => ({
+  getLocalUrl: (url: string) =>
+    new Promise((resolve) => downloads.set(url.slice(url.lastIndexOf('/') + 1), resolve)),
+}))
+
+import { useOpenCar } from './openCar'
+
+const car = (id: number) => ({ id, model_path: `${id}.glb`, json_file_path: `${id}.json` })
+
+test('a car opens with its own two files, whatever else is tapped meanwhile', async () => {
+  const openCar = useOpenCar()
+  const launch = vi.fn()
+  const opened = openCar(car(1), launch)
+  await openCar(car(2), launch)
+  downloads.get('1.glb')!('/saved/1.glb')
+  await vi.waitFor(() => downloads.get('1.json')!('/saved/1.json'))
+  await opened
+  expect([...downloads.keys()]).toEqual(['1.glb', '1.json'])
+  expect(launch.mock.calls).toEqual([[{ model_path: '/saved/1.glb', json_path: '/saved/1.json' }]])
+})
+
+test('after a failed download nothing opens, and the next tap starts over', async () => {
+  const openCar = useOpenCar()
+  const launch = vi.fn()
+  downloads.clear()
+  for (let tap = 0; tap < 2; tap++) {
+    const opened = openCar(car(3), launch)
+    downloads.get('3.glb')!(false)
+    await opened
+    expect([...downloads.keys()]).toEqual(['3.glb'])
+    downloads.clear()
+  }
+  expect(launch).not.toHaveBeenCalled()
+})
