@@ -150,6 +150,24 @@ test.describe('sign-in by SMS', () => {
     )
   })
 
+  test('the second sign-in page counts from the tap on and stops when it is refused', async ({
+    page,
+    shop,
+    openPage,
+  }) => {
+    await openPage(page, '/pages/session/login_one')
+    const answer = await shop.hold('sendSms')
+    await page.getByRole('tab', { name: '车主' }).tap()
+    await page.getByPlaceholder('手机号').fill('13899999999')
+    await button(page, '获取验证码').tap()
+    await expect(page.getByText('已发送(59)')).toBeVisible()
+    await answer.release()
+    await expect(page.getByText('该手机号尚未开通账号')).toBeVisible()
+    await expect(button(page, '获取验证码')).toBeVisible()
+    const [sent] = await shop.requests('sendSms')
+    expect(sent!.body).toEqual({ phone: '13899999999', type: 'operate', user_type: 2 })
+  })
+
   test('a shop without a profile is led to complete it', async ({ page }) => {
     await openSignIn(page)
     await consent(page).tap()
@@ -222,6 +240,18 @@ test.describe('sign-in by QR code', () => {
       expect(polls).toHaveLength(1)
       expect(await shop.requests('requestQrcode')).toHaveLength(1)
     })
+
+  test('a tablet that is signed in lets another one in', async ({ page, browser, baseURL, openPage }) => {
+    const given = page.waitForResponse('**/requestQrcode')
+    await openCode(page)
+    const { id, content } = (await (await given).json()).data
+    const other = await browser.newPage({ baseURL })
+    await openPage(other, '/pages/v2/ConfirmLogin', { qrcode_id: id, content })
+    await button(other, '确认登录').click()
+    await isOpen(page, 'pages/v2/index')
+    await isOpen(other, 'pages/v2/index')
+    await other.close()
+  })
 
   test('a code that never came can be asked for again', async ({ page, shop }) => {
     await shop.refuse('requestQrcode', 0, '系统繁忙')

@@ -17,8 +17,19 @@ export interface SignInCode {
 }
 
 const codeLifeMs = 5 * 60_000
-export const signInCodes = (collection: ShopRequest['collection']) => collection<SignInCode>('signInCodes')
-export const isFresh = (code: SignInCode) => !code.used && Date.now() - code.made < codeLifeMs
+const signInCodes = (collection: ShopRequest['collection']) => collection<SignInCode>('signInCodes')
+const isFresh = (code: SignInCode) => !code.used && Date.now() - code.made < codeLifeMs
+export const waitingCodes = (collection: ShopRequest['collection']) =>
+  signInCodes(collection)
+    .all()
+    .filter((code) => isFresh(code) && !code.account)
+
+/** Lets the device that shows the code in, under the account that confirms it. */
+export function confirmCode(collection: ShopRequest['collection'], content: unknown, account: Account) {
+  const code = waitingCodes(collection).find((code) => code.content === content)
+  if (!code) throw new Refusal(0, '二维码已失效，请在平板上刷新')
+  signInCodes(collection).update(code.id, { account: account.id })
+}
 
 function accountFor({ body, collection }: ShopRequest): Account {
   const phone = String(body.phone ?? '')
@@ -59,6 +70,11 @@ export default defineEndpoints<
   },
 
   login(request) {
+    // A tablet that is signed in confirms the code of another one, as the phone app does.
+    if (request.body.device === 'eft') {
+      confirmCode(request.collection, request.body.content, signedIn(request))
+      return withMessage({ sessionKey: request.sessionKey }, '已确认')
+    }
     const account = accountFor(request)
     if (request.body.verify !== smsCode) throw new Refusal(0, '验证码错误')
     const { registered } = account
