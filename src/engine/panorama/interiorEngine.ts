@@ -56,10 +56,9 @@ export function createInteriorEngine({ merged = false, ...place }: Place) {
     },
     swap: (view: View): Promise<Outcome> => afterStart(() => panorama.switchTiles(toView(view))),
     /** Ends a start under way and empties the view. */
-    release(what: 'all' | 'tiles') {
+    release() {
       lastStep++
-      if (what === 'all') panorama.release()
-      else panorama.releaseLook()
+      panorama.release()
     },
     showLayers: (layers: LayerList, mode: 'hue' | 'diy' | 'Synth') =>
       shown(afterStart(() => panorama.startLayers(layers, mode, { merged }))),

@@ -33,7 +33,12 @@ type Endpoint = Extract<
 >
 type Form = Record<string, string | number | boolean | null | undefined>
 
-type Endpoints = { [Name in Endpoint]: (body: Form) => Promise<ApiResponse<Answer<Name>> | false> }
+type Endpoints = {
+  [Name in Endpoint]: (
+    body: Form,
+    options?: Pick<Task, 'signal'>,
+  ) => Promise<ApiResponse<Answer<Name>> | false>
+}
 /** The server. A request without an answer resolves false; the client has told staff what it had to tell. */
 export type InteriorApi = Endpoints & {
   sendLook(
@@ -79,6 +84,8 @@ export const failureText = (answer: ApiResponse | false, otherwise = '数据异�
 export interface Task {
   /** False as soon as a later task has begun: nothing that arrives now counts. */
   isCurrent(): boolean
+  /** Ends what it still asks for when a later task begins, so that no late failure speaks up. */
+  signal: AbortSignal
   /** Covers the page until the task ends or `uncover` is called; a new cover takes the place of the one before. */
   busy(title: string, look?: 'plain' | 'dark'): void
   progress(action: string): void
@@ -108,6 +115,7 @@ export function taskLine(ui: EditorUi) {
       try {
         await work({
           isCurrent,
+          signal,
           uncover,
           busy: (title, look) => cover(() => ui.busy(title, look)),
           progress: (action) => cover(() => ui.progress(action)),

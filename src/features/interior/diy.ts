@@ -112,9 +112,9 @@ export function useDiy(desk: Desk, around: Around) {
     await openPart(task, 0)
   }
 
-  async function ask<Entry>(level: number, currentId: number, more: Record<string, number> = {}) {
+  async function ask<Entry>(task: Task, level: number, currentId: number, more: Record<string, number> = {}) {
     const view = tree.current?.views[0]?.view.id
-    const answer = await api.getVrAttrs({
+    const body = {
       product_id: host.productId(),
       plan_id: tree.current?.plan.id,
       need_attr_type: level,
@@ -122,7 +122,8 @@ export function useDiy(desk: Desk, around: Around) {
       view,
       current_id: currentId,
       ...more,
-    })
+    }
+    const answer = await api.getVrAttrs(body, task)
     const attrs = dataOf(answer) as VrAttrs<Entry> | undefined
     return {
       attrs: attrs?.data?.length ? attrs : undefined,
@@ -155,7 +156,7 @@ export function useDiy(desk: Desk, around: Around) {
     const pose = presetOf(state.part, tree.current?.parts.product)
     if (pose) engine.pose(pose)
 
-    const { attrs, text } = await ask<DiyPartChild>(ATTR.subPart, tree.current!.views[0]!.view.id)
+    const { attrs, text } = await ask<DiyPartChild>(task, ATTR.subPart, tree.current!.views[0]!.view.id)
     if (!task.isCurrent()) return
     if (!attrs) {
       ui.toast(text || '该分类暂无部位数据')
@@ -202,7 +203,7 @@ export function useDiy(desk: Desk, around: Around) {
     let offered: DiyMaterial[] | undefined
     while (!offered) {
       passed.add(id)
-      const { attrs, text } = await ask<DiyMaterial>(level, id)
+      const { attrs, text } = await ask<DiyMaterial>(task, level, id)
       if (!task.isCurrent()) return
       if (!attrs) return task.stop(text || NO_DATA)
       next_type_title.value = attrs.attr_type_title
@@ -246,7 +247,7 @@ export function useDiy(desk: Desk, around: Around) {
   }
 
   async function getPartColor(task: Task) {
-    const { attrs, text } = await ask<ColorSystem>(ATTR.color, material.value!.id, {
+    const { attrs, text } = await ask<ColorSystem>(task, ATTR.color, material.value!.id, {
       body: subPart.value!.id,
       is_color_series: 1,
     })

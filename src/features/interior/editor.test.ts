@@ -100,6 +100,18 @@ describe('plans, schemes and viewpoints', () => {
     expect(tree.visual_index).toBe(0)
   })
 
+  test('a comparison ends with the picture that it stood beside', async () => {
+    const desk = await opened()
+    const { tree, tools, frame } = desk.editor
+    await tools.contrast()
+    expect(frame.is_contrast).toBe(true)
+    await tap(() => tree.setVrColors(5))
+    expect(frame.is_contrast).toBe(false)
+    await tools.contrast()
+    expect(frame.is_contrast).toBe(false)
+    expect(desk.toasts).toEqual(['暂无效果图', '暂无效果图'])
+  })
+
   test('when the pictures of a scheme are missing, the one on screen stays chosen', async () => {
     const desk = await opened()
     desk.next.swap = () => 'failed'

@@ -7,7 +7,7 @@ import { useInventory } from './inventory'
 import { useLook } from './look'
 import { useLookArchive } from './lookArchive'
 import { useMyPlans } from './myPlans'
-import { usePanorama } from './panorama'
+import { NO_PICTURE, usePanorama } from './panorama'
 import { carPaths } from './paths'
 import { usePlanTree } from './planTree'
 import { useSavePanel } from './savePanel'
@@ -22,7 +22,7 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
   const frame = useFrame()
   const taps = useTaps()
   const look = useLook()
-  const panorama = usePanorama(desk)
+  const panorama = usePanorama(desk, frame)
   /** Whatever changes the picture: one thing at a time, the last choice wins. */
   const line = taskLine(desk.ui)
   const tree = usePlanTree(desk, { frame, taps, look, panorama, line })
@@ -56,17 +56,14 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
     frame.menusIndex = state
     frame.showMenus = true
     return line.run(async (task) => {
-      if (state === PlanMenu) await tree.showScheme(task, tree.bestColorIndex)
-      if (state === HueMenu) await zones.enter(task)
-      if (state === DiyMenu) {
-        await diy.enter(task)
-        if (panorama.shown === 'parts' || !task.isCurrent()) return
-        // There is nothing to dress, and staff have been told why.
-        frame.menusIndex = before
-        diy.leave()
-        look.clear()
-      }
-      if (state === MyPlanMenu) await myPlans.getMyPlan(task, 'get')
+      if (state === PlanMenu) return tree.showScheme(task, tree.bestColorIndex)
+      if (state === MyPlanMenu) return myPlans.getMyPlan(task, 'get')
+      await (state === HueMenu ? zones : diy).enter(task)
+      if (panorama.shown === (state === HueMenu ? 'zones' : 'parts') || !task.isCurrent()) return
+      // There is nothing to dress, and staff have been told why.
+      frame.menusIndex = before
+      diy.leave()
+      look.items = []
     })
   }
 
@@ -131,6 +128,7 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
     goShareList(type: ShareType) {
       if (tree.isPlanLoading) return
       taps.cancel()
+      if (type === 0 && panorama.shown === 'nothing') return ui.toast(NO_PICTURE)
       return type === 1 && !isDiy.value ? inventory.getPlanList() : share.goShareList(type)
     },
     /** The page goes: whatever still loads is dropped. */

@@ -40,7 +40,7 @@ export function useMyPlans({ api, host, ui, edition, paths }: Desk, around: Arou
   const marked = ref<{ kind: 'plan' | 'color'; ids: number[] }>({ kind: 'plan', ids: [] })
 
   async function getMyPlan(task: Task, mode: 'get' | 'refresh') {
-    const answer = await api.getUserPlans({ product_id: host.productId() })
+    const answer = await api.getUserPlans({ product_id: host.productId() }, task)
     if (!task.isCurrent()) return
     const plans = dataOf(answer)
     if (!plans) return task.stop(failureText(answer))
@@ -61,7 +61,7 @@ export function useMyPlans({ api, host, ui, edition, paths }: Desk, around: Arou
     myPlan_id.value = next?.id
     showMyColorTitle.value = false
     if (!next) return
-    const answer = await api.getUserPlanColors({ plan_id: next.id })
+    const answer = await api.getUserPlanColors({ plan_id: next.id }, task)
     if (!task.isCurrent()) return
     const colors = dataOf(answer)
     myColor.value = colors ?? []

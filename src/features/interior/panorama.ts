@@ -1,13 +1,16 @@
 import { computed, reactive, ref } from 'vue'
 import type { LayerList } from '@/engine/panorama/types'
 import type { Desk } from './desk'
+import type { Frame } from './frame'
 import type { StartEnd, TileView } from './ports'
+
+export const NO_PICTURE = '暂无效果图'
 
 /** What is on screen: a whole panorama as tiles, or layers over the unchanged interior. */
 export type Shown = 'nothing' | 'tiles' | 'zones' | 'parts' | 'composite'
 
 /** Knows what the engine shows, so that everybody else only says what should be shown next. */
-export function usePanorama({ engine }: Desk) {
+export function usePanorama({ engine }: Desk, frame: Frame) {
   const shown = ref<Shown>('nothing')
 
   /** Replaces whatever is shown. When pictures are missing, what was shown stays. */
@@ -18,10 +21,11 @@ export function usePanorama({ engine }: Desk) {
     return end
   }
 
-  /** For looks that have no pictures. */
+  /** For looks that have no pictures: there is nothing to compare either. */
   function clear() {
-    engine.release(shown.value === 'tiles' ? 'tiles' : 'all')
+    engine.release()
     shown.value = 'nothing'
+    frame.is_contrast = false
   }
 
   async function showLayers(layers: LayerList, mode: 'hue' | 'diy' | 'Synth') {

@@ -2,13 +2,12 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import { dataOf, type Desk, failureText, type Task, type TaskLine } from './desk'
 import type { Frame, Taps } from './frame'
 import type { Look } from './look'
-import type { Panorama } from './panorama'
+import { NO_PICTURE, type Panorama } from './panorama'
 import { tileView } from './paths'
 import { findPlan, hasTiles, keepView, offeredTops, type PlanPlace, viewTitles } from './rules'
 import type { BestColor, VrParts, VrPlan, VrPlanSeries, VrPlanTop, VrView } from './types'
 
 const NO_PLANS = '该车型暂无方案数据'
-const NO_PICTURE = '暂无效果图'
 const DEFAULT_VIEW: VrView = { view: { id: 116, title: '主驾', named: 'zj' } }
 
 /** The plan whose schemes are on offer, with everything that belongs to it. */
@@ -55,7 +54,7 @@ export function usePlanTree({ api, host, edition, paths }: Desk, around: Around)
   const myPlanShow = ref(false)
 
   async function getVrPlan(task: Task) {
-    const answer = await api.getVrPlan({ product_id: host.productId() })
+    const answer = await api.getVrPlan({ product_id: host.productId() }, task)
     if (!task.isCurrent()) return
     plansTop.value = offeredTops(dataOf(answer) ?? [])
     if (plansTop.value.length === 0) {
@@ -108,12 +107,11 @@ export function usePlanTree({ api, host, edition, paths }: Desk, around: Around)
   /** Parts and schemes of a plan, asked for together; without its parts a plan can't be opened. */
   async function loadOffer(task: Task, plan: VrPlan) {
     const body = { product_id: host.productId(), plan_id: plan.id }
-    const schemesAnswer = api.getVrColors({
-      ...body,
-      product_named: host.productNamed(),
-      plan_named: plan.named,
-    })
-    const partsAnswer = await api.getVrPartsAndOthers(body)
+    const schemesAnswer = api.getVrColors(
+      { ...body, product_named: host.productNamed(), plan_named: plan.named },
+      task,
+    )
+    const partsAnswer = await api.getVrPartsAndOthers(body, task)
     if (!task.isCurrent()) return
     const parts = dataOf(partsAnswer)
     if (!parts) return task.stop(failureText(partsAnswer))
@@ -136,10 +134,6 @@ export function usePlanTree({ api, host, edition, paths }: Desk, around: Around)
     bestColorIndex.value = index
     visual_index.value = isStart ? 0 : keepView(visual.value, shownView!)
     look.clear()
-    if (!hasTiles(scheme.value)) {
-      panorama.clear()
-      return task.stop(NO_PICTURE)
-    }
     await showView(task, () => {
       if (!goBack) return false
       bestColorIndex.value = before.scheme
@@ -152,7 +146,10 @@ export function usePlanTree({ api, host, edition, paths }: Desk, around: Around)
   async function showView(task: Task, goBack: () => boolean) {
     const shown = current.value
     const color = scheme.value
-    if (!shown || !color) return
+    if (!shown || !color || !hasTiles(color)) {
+      panorama.clear()
+      return task.stop(NO_PICTURE)
+    }
     task.busy('加载中')
     const folder = paths.scheme(shown.plan.id, color.id)
     const end = await panorama.showTiles({

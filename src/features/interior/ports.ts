@@ -14,7 +14,7 @@ export type StartEnd = 'shown' | 'failed' | 'overtaken'
 export interface InteriorEngine {
   start(view: TileView & { mask?: string; bg?: string }): Promise<StartEnd>
   swap(view: TileView & { mask?: string; bg?: string }): Promise<StartEnd>
-  release(what: 'all' | 'tiles'): void
+  release(): void
   showLayers(layers: LayerList, mode: 'hue' | 'diy' | 'Synth'): Promise<boolean>
   swapLayer(key: string, prefix: string, kind: 'part' | 'zone'): Promise<boolean>
   showLayer(key: string, on: boolean): void

@@ -2,7 +2,7 @@ import { reactive, ref } from 'vue'
 import type { Desk, TaskLine } from './desk'
 import type { Diy } from './diy'
 import { DiyMenu, type Frame, SynthMenu, type Taps } from './frame'
-import type { Panorama } from './panorama'
+import { NO_PICTURE, type Panorama } from './panorama'
 import type { PlanTree } from './planTree'
 
 interface Around {
@@ -18,13 +18,13 @@ interface Around {
 export function useTools({ engine, host, paths }: Desk, around: Around) {
   const { frame, taps, panorama, tree, diy, line } = around
   const size = ref<'6k' | '8k'>('6k')
-  const initSynth_pop = ref(false)
   const isRotate = ref(false)
 
   return reactive({
     /** Size of the high-definition picture, also when it is shared. */
     size,
-    initSynth_pop,
+    /** Some cars have one size only, the others let staff choose. */
+    has8k: Number(host.launch().is8k) !== 0,
     isRotate,
 
     contrast: () =>
@@ -34,16 +34,11 @@ export function useTools({ engine, host, paths }: Desk, around: Around) {
           frame.is_contrast = false
           return
         }
+        if (panorama.shown === 'nothing') return task.stop(NO_PICTURE)
         task.busy('加载中')
         frame.is_contrast = await engine.compare(paths.bareInterior(tree.current?.views[0]))
       }),
-    /** "合成高清图": some cars have one size only, the others let staff choose. */
-    openSynth() {
-      if (Number(host.launch().is8k) === 0) return this.showSynth('6k')
-      initSynth_pop.value = !initSynth_pop.value
-    },
     showSynth(wanted: '6k' | '8k') {
-      initSynth_pop.value = false
       taps.cancel()
       frame.menusIndex = SynthMenu
       // The way back stands in the header, which full screen hides.

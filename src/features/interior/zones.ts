@@ -4,7 +4,7 @@ import type { ApiResponse } from '@/net/types'
 import { dataOf, type Desk, failureText, type Task, type TaskLine } from './desk'
 import type { Frame, Taps } from './frame'
 import type { Look } from './look'
-import type { Panorama } from './panorama'
+import { NO_PICTURE, type Panorama } from './panorama'
 import { facePrefix, zoneKey } from './paths'
 import type { PlanTree } from './planTree'
 import {
@@ -56,10 +56,10 @@ export function useZones({ api, engine, host, edition, paths }: Desk, around: Ar
   async function getPlanHue(task: Task): Promise<boolean> {
     const plan = tree.current
     if (!plan || loadedFor === plan) return !!plan
-    const answer: ApiResponse<PlanHue[] | { list: PlanHue[] }> | false = await api[edition.zones.api]({
-      product_id: host.productId(),
-      plan_id: plan.plan.id,
-    })
+    const answer: ApiResponse<PlanHue[] | { list: PlanHue[] }> | false = await api[edition.zones.api](
+      { product_id: host.productId(), plan_id: plan.plan.id },
+      task,
+    )
     if (!task.isCurrent()) return false
     const data = dataOf(answer)
     if (!data) {
@@ -156,7 +156,7 @@ export function useZones({ api, engine, host, edition, paths }: Desk, around: Ar
         const color = planHueColor.value[index]
         if (!color) return
         void line.run(async (task) => {
-          if (!hasZoneLayer(color)) return task.stop('暂无效果图')
+          if (!hasZoneLayer(color)) return task.stop(NO_PICTURE)
           frame.showMore = false
           task.busy('加载中')
           const isPainted = await paint(task, color, { system: planHueSystem_index.value, color: index })
