@@ -40,34 +40,36 @@ export function useHome(options: HomeOptions) {
 
   async function load() {
     failed.value = false
-    const account = await getUserInfo(() => (failed.value = true))
-    const edition = options.routes.find(({ table }) => inTable(table, account.factory?.id))
-    if (edition) return void reLaunch(edition.home)
-    isDemo.value = account.phone === settings.demoPhone
-    ready.value = true
-    // The client has told the user when no answer came.
-    await loadTemplate().catch(() => (failed.value = true))
-  }
-
-  async function loadTemplate() {
     const close = showLoading({ title: '加载中' })
+    const account = await getUserInfo(() => (failed.value = true))
     try {
-      const answer = (await api.getAppTpl2({ type: 1 })).data
-      if (answer.code !== 1) return showToast({ title: answer.msg || '暂无授权', durationMs: 4000 })
-      const { column, template, banner } = answer.data
-      const hasTrunkMat = column?.some(
-        ({ category, type_id }) => category === TRUNK_MAT.category && type_id === TRUNK_MAT.type_id,
-      )
-      trunkShow.value = hasTrunkMat ? 1 : 0
-      mode.value = isDemo.value || template.menu.length < 2 ? 2 : 1
-      banners.value = banner
-      tiles.value = template.menu
-      covers.cacheAll([...banner.map(bannerPath), ...template.menu.map((tile) => tile.image_path)])
-      if (!banner.length) showToast({ title: '没有banner图', durationMs: 2000 })
-      if (!template.menu.length) showToast({ title: '没有授权模块', durationMs: 2000 })
+      const edition = options.routes.find(({ table }) => inTable(table, account.factory?.id))
+      if (edition) return void reLaunch(edition.home)
+      isDemo.value = account.phone === settings.demoPhone
+      ready.value = true
+      await loadTemplate()
+    } catch {
+      // The client has told the user.
+      failed.value = true
     } finally {
       close()
     }
+  }
+
+  async function loadTemplate() {
+    const answer = (await api.getAppTpl2({ type: 1 })).data
+    if (answer.code !== 1) return showToast({ title: answer.msg || '暂无授权', durationMs: 4000 })
+    const { column, template, banner } = answer.data
+    const hasTrunkMat = column?.some(
+      ({ category, type_id }) => category === TRUNK_MAT.category && type_id === TRUNK_MAT.type_id,
+    )
+    trunkShow.value = hasTrunkMat ? 1 : 0
+    mode.value = isDemo.value || template.menu.length < 2 ? 2 : 1
+    banners.value = banner
+    tiles.value = template.menu
+    covers.cacheAll([...banner.map(bannerPath), ...template.menu.map((tile) => tile.image_path)])
+    if (!banner.length) showToast({ title: '没有banner图', durationMs: 2000 })
+    if (!template.menu.length) showToast({ title: '没有授权模块', durationMs: 2000 })
     if (options.albums) loadAlbums().catch(() => {})
   }
 
