@@ -64,7 +64,9 @@ const AHEAD = FACES.flatMap((face) =>
   .sort((a, b) => a.angle - b.angle)
   .map(({ tile }) => tile)
 
-const empty = new Map<number, Promise<Buffer>>()
+/** A face on which nothing shows: one pixel, which every reader stretches over it in no time. */
+const clearFace = (): Promise<Picture> =>
+  png(Buffer.alloc(4), 1, 1).then((body) => ({ body, type: 'image/png' }))
 const JPEG = { quality: 88, chromaSubsampling: '4:4:4' }
 
 /** Draws the sample cars from every viewpoint, in any look. */
@@ -144,7 +146,7 @@ export class Studio {
     const side = this.side(size)
     const shot = await this.face(car, view, face, side)
     const zones = new Set(pieces.map(zone))
-    if (!rowsOf(shot, zones)) return { body: await emptyFace(side), type: 'image/png' }
+    if (!rowsOf(shot, zones)) return clearFace()
     const rgba = developLayer(shot, palette(car.stock, look), palette(car.stock, {}), zones)
     return { body: await png(rgba, side, side), type: 'image/png' }
   }
@@ -152,7 +154,7 @@ export class Studio {
   /** What lies over every view of a car: a soft shade where the camera's foot stood. */
   async mask(face: Face): Promise<Picture> {
     const side = this.side('screen')
-    if (face !== 5) return { body: await emptyFace(side), type: 'image/png' }
+    if (face !== 5) return clearFace()
     const shade = `<svg xmlns="http://www.w3.org/2000/svg" width="${side}" height="${side}"><defs><radialGradient id="s">
       <stop offset=".5" stop-color="#0d0d0d" stop-opacity=".9"/><stop offset="1" stop-color="#0d0d0d" stop-opacity="0"/>
       </radialGradient></defs><circle cx="50%" cy="50%" r="7%" fill="url(#s)"/></svg>`
@@ -198,12 +200,3 @@ export const png = (rgba: Buffer, width: number, height: number) =>
   sharp(rgba, { raw: { width, height, channels: 4 } })
     .png({ compressionLevel: 4 })
     .toBuffer()
-
-function emptyFace(side: number): Promise<Buffer> {
-  let face = empty.get(side)
-  if (!face) {
-    face = png(Buffer.alloc(side * side * 4), side, side)
-    empty.set(side, face)
-  }
-  return face
-}
