@@ -561,6 +561,33 @@ describe('saved looks', () => {
     expect(savePanel).toMatchObject({ show: true, type: 0, new_plan: { title: '张先生' } })
   })
 
+  test('the tab chosen last stays open, however late the plans come', async () => {
+    const { editor, next, sent } = await saved()
+    const slow = held()
+    next.getUserPlans = slow.step
+    const asked = editor.savePanel.setUserPlanType(1)
+    void editor.savePanel.setUserPlanType(0)
+    slow.release()
+    await asked
+    expect(sent.at(-1)!.name).toBe('getUserPlans')
+    expect(editor.savePanel.type).toBe(0)
+  })
+
+  test('colours marked for deletion are forgotten when another plan is opened', async () => {
+    const desk = await saved()
+    const { myPlans, savePanel } = desk.editor
+    savePanel.open()
+    savePanel.new_plan.title = '李先生'
+    await savePanel.userPlanEnter()
+    await desk.editor.setMenuIndex(MyPlanMenu)
+    await myPlans.setMyPlan(1)
+    myPlans.setIsDelete()
+    myPlans.setDelece(myPlans.myColor[0]!.id, 'color')
+    expect(myPlans.isDeleteBtn).toBe(true)
+    await myPlans.setMyPlan(0)
+    expect(myPlans.isDeleteBtn).toBe(false)
+  })
+
   test('a look that is still being unpacked asks for patience; a later colour hears nothing of it', async () => {
     const desk = await saved()
     await desk.editor.tools.leaveSynth()

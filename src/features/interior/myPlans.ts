@@ -44,14 +44,15 @@ export function useMyPlans({ api, host, ui, edition, paths }: Desk, around: Arou
     if (!task.isCurrent()) return
     const plans = dataOf(answer)
     if (!plans) return task.stop(failureText(answer))
-    isEmpty.value = plans.length === 0
+    const groupId = myPlanParent.value[myPlanParent_index.value]?.id
+    myPlanParent.value = groupMyPlans(plans, tree.plansTop)
+    isEmpty.value = myPlanParent.value.length === 0
     if (isEmpty.value) {
-      myPlanParent.value = []
       myColor.value = []
       return task.stop('暂无数据')
     }
-    const groupId = myPlanParent.value[myPlanParent_index.value]?.id
-    myPlanParent.value = groupMyPlans(plans, tree.plansTop)
+    // Another group comes up: what was marked would be deleted unseen.
+    if (mode === 'get') unmark()
     const group = mode === 'refresh' ? myPlanParent.value.findIndex(({ id }) => id === groupId) : 0
     myPlanParent_index.value = Math.max(0, group)
     if (mode === 'get' || !plan.value) await openPlan(task, myPlan.value[0])
@@ -60,12 +61,15 @@ export function useMyPlans({ api, host, ui, edition, paths }: Desk, around: Arou
   async function openPlan(task: Task, next: MyPlan | undefined) {
     myPlan_id.value = next?.id
     showMyColorTitle.value = false
+    // Colours go with their plan, and so do their marks.
+    myColor.value = []
+    if (marked.value.kind === 'color') unmark()
     if (!next) return
     const answer = await api.getUserPlanColors({ plan_id: next.id }, task)
     if (!task.isCurrent()) return
     const colors = dataOf(answer)
-    myColor.value = colors ?? []
     if (!colors) return task.stop(failureText(answer))
+    myColor.value = colors
     await showColor(task, 0)
   }
 
@@ -100,7 +104,6 @@ export function useMyPlans({ api, host, ui, edition, paths }: Desk, around: Arou
     if (!succeeded(answer)) return task.stop(failureText(answer))
     task.stop(answer.msg)
     unmark()
-    myColor.value = []
     myPlanParent.value = myPlanParent.value.map((group) => ({
       ...group,
       plans: group.plans.filter(({ id }) => !ids.includes(id)),
@@ -114,7 +117,6 @@ export function useMyPlans({ api, host, ui, edition, paths }: Desk, around: Arou
     const answer = await api.deleteUserPlanColor({ ids: ids.join(',') })
     if (!succeeded(answer)) return task.stop(failureText(answer))
     task.stop(answer.msg)
-    unmark()
     await openPlan(task, myPlan.value[0])
   }
 

@@ -50,7 +50,7 @@ export function useSavePanel({ api, engine, ui }: Desk, around: Around) {
     [panel.colors_index_0, panel.colors_index_1].flatMap((index) => panel.colors[index] ?? [])
 
   async function getUserPlans(task: Task, newId?: number) {
-    const answer = await api.getUserPlans({ product_id: tree.current?.parts.product.id })
+    const answer = await api.getUserPlans({ product_id: tree.current?.parts.product.id }, task)
     if (!task.isCurrent()) return
     if (!succeeded(answer)) return task.stop(failureText(answer))
     panel.plans = (dataOf(answer) ?? []).filter(
@@ -73,6 +73,12 @@ export function useSavePanel({ api, engine, ui }: Desk, around: Around) {
     clearCards()
     const at = panel.plans.findIndex(({ id }) => id === newId)
     if (at >= 0) choosePlan(at)
+  }
+
+  function toNewPlan() {
+    // Plans that are still asked for would turn to the other tab.
+    line.end()
+    Object.assign(panel, { type: 0, saveUsePlanType: 0 })
   }
 
   function choosePlan(index: number) {
@@ -137,13 +143,11 @@ export function useSavePanel({ api, engine, ui }: Desk, around: Around) {
 
   return Object.assign(panel, {
     open() {
-      Object.assign(panel, { show: true, type: 0, saveUsePlanType: 0 })
+      panel.show = true
+      toNewPlan()
     },
     close: () => (panel.show = false),
-    setUserPlanType(type: 0 | 1) {
-      if (type === 1) return line.run((task) => getUserPlans(task))
-      Object.assign(panel, { type: 0, saveUsePlanType: 0 })
-    },
+    setUserPlanType: (type: 0 | 1) => (type === 0 ? toNewPlan() : line.run((task) => getUserPlans(task))),
     choosePlan,
     backToPlans: () => (panel.saveUsePlanType = 0),
     /** A tap on a chosen card frees its place; a third card takes the place of the second. */
