@@ -44,7 +44,7 @@ export function useSignIn(name: SignInEditionName) {
     isSigningIn.value = true
     try {
       const { code, msg, data } = (await api.login({ phone, verify, user_type: kind })).data
-      if (code !== 1) return showToast({ title: msg, mask: code === -3 })
+      if (code !== 1) return showToast({ title: msg || '登录失败，请重试', mask: code === -3 })
       cache.set('sessionKey', data.sessionKey)
       cache.set('devicePhone', phone)
       cache.set('is_factory_login', false)
