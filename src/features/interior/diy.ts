@@ -46,7 +46,7 @@ const untouched = (part: DiyPart): PartState => ({
   is_move: false,
 })
 
-/** Swatch of a colour that the look holds, offered when the look is saved. */
+/** Swatch of a colour that the look wears, offered when the look is saved. */
 export interface SaveColorCard {
   id: string
   image_path: string
@@ -98,7 +98,13 @@ export function useDiy(desk: Desk, around: Around) {
   /** The look as its layers were first laid: what a repaint doesn't change comes from here. */
   let hueGroup: HueGroupItem[] = []
   const synthImg_arr = shallowRef<LayerList>([])
-  const colors = shallowRef<SaveColorCard[]>([])
+  const colors = computed(() => {
+    const cards = new Map<string, SaveColorCard>()
+    for (const { type_named, attr_name3, attr_name5: named, cover_path5: image_path = '' } of look.items)
+      if (named && !cards.has(named))
+        cards.set(named, { id: `${type_named}-${attr_name3}`, image_path, named })
+    return [...cards.values()]
+  })
 
   const isFirst = () => panorama.shown !== 'parts'
   const itemOf = (part: DiyPart, child: DiyPartChild, items = look.items) =>
@@ -325,7 +331,6 @@ export function useDiy(desk: Desk, around: Around) {
         ? dress(entry, chosen, color, edition.diy.bottomLevel)
         : entry,
     )
-    keepCard(`${part.named}-${child.named}`, color)
     lastColor.remember(part, child, chosen, system, color)
   }
 
@@ -338,14 +343,6 @@ export function useDiy(desk: Desk, around: Around) {
         layer.key === key ? { key, value: folder } : layer,
       )
     return isPainted
-  }
-
-  function keepCard(id: string, { named, cover_path }: DiyColor) {
-    if (colors.value.some((card) => card.named === named)) return
-    const own = colors.value.find((card) => card.id === id)
-    colors.value = own
-      ? colors.value.map((card) => (card === own ? { ...card, image_path: cover_path } : card))
-      : [...colors.value, { id, image_path: cover_path, named }]
   }
 
   /** Lays the whole look, part by part, over the unchanged interior. */
@@ -361,7 +358,7 @@ export function useDiy(desk: Desk, around: Around) {
     for (const state of parts.value) state.show = sorted.some((item) => item.type_named === state.part.named)
     if (sorted.length === 0) return task.stop('该方案暂无DIY搭配')
 
-    hueGroup = sorted
+    look.items = hueGroup = sorted
     synthImg_arr.value = [
       { key: BASE_KEY, value: paths.bareInterior(shown.views[0]) },
       ...sorted.map((item) => ({
@@ -369,11 +366,6 @@ export function useDiy(desk: Desk, around: Around) {
         value: paths.layer(FIRST_ROOT, shown.plan, item.type_named, layerChoice(item)),
       })),
     ]
-    const cards = new Map<string, SaveColorCard>()
-    for (const { type_named, attr_name3, attr_name5: named, cover_path5: image_path = '' } of sorted)
-      if (named && !cards.has(named))
-        cards.set(named, { id: `${type_named}-${attr_name3}`, image_path, named })
-    colors.value = [...cards.values()]
     await panorama.showLayers(synthImg_arr.value, 'diy')
   }
 

@@ -57,7 +57,10 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
     frame.showMenus = true
     return line.run(async (task) => {
       if (state === PlanMenu) return tree.showScheme(task, tree.bestColorIndex)
-      if (state === MyPlanMenu) return myPlans.getMyPlan(task, 'get')
+      if (state === MyPlanMenu) {
+        task.busy('加载中')
+        return myPlans.getMyPlan(task, 'get')
+      }
       await (state === HueMenu ? zones : diy).enter(task)
       if (panorama.shown === (state === HueMenu ? 'zones' : 'parts') || !task.isCurrent()) return
       // There is nothing to dress, and staff have been told why.

@@ -79,7 +79,6 @@ export function usePlanTree({ api, host, edition, paths }: Desk, around: Around)
     if (planMtls.value.length === 0) return task.stop('该分类暂无数据')
     const plan = vrPlans.value[to.plan]
     if (!plan) return
-    showPlanColorTitle.value = false
     loading.value = task
     const offer = await loadOffer(task, plan)
     if (loading.value === task) loading.value = undefined
@@ -99,6 +98,7 @@ export function usePlanTree({ api, host, edition, paths }: Desk, around: Around)
     }
     if (Number(plan.is_hue) === 1) myPlanShow.value = true
     look.clear()
+    showPlanColorTitle.value = false
     bestColor.value = schemes
     bestColorIndex.value = 0
     if (schemes.length > 0) await showScheme(task, 0)
