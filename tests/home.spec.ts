@@ -89,6 +89,23 @@ test.describe('home', () => {
     await expect(page).toHaveURL(/settings\.js$/) // What the browser showed before.
   })
 
+  test('a catalogue that is left before it came leaves no overlay on the home', async ({
+    page,
+    shop,
+    signIn,
+    openApp,
+  }) => {
+    await signIn(page)
+    await openApp(page)
+    const cars = await shop.hold('getVrBrand')
+    await tile(page, '内饰 VR 定制').tap()
+    await cars.arrived()
+    await expect(page.getByRole('status')).toHaveText('加载中')
+    await page.goBack()
+    await expect(page.getByRole('status')).toHaveCount(0)
+    await cars.release()
+  })
+
   test('tells why there is no menu', async ({ page, shop, signIn, openApp }) => {
     await shop.refuse('getAppTpl2', 0, '门店授权已到期')
     await signIn(page)

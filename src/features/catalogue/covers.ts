@@ -29,12 +29,13 @@ export function useCovers(cacheType: number) {
     next()
   }
 
-  onHide(() => (paused = true))
+  const pause = () => (paused = true)
+  onHide(pause)
+  onUnmounted(pause)
   onShow(() => {
     paused = false
     next()
   })
-  onUnmounted(() => (waiting = []))
 
   return {
     coverOf: (path: string | undefined) => (path ? local.get(path) : undefined),

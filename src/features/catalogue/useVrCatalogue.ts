@@ -1,7 +1,8 @@
 import { computed, onUnmounted, ref, shallowRef } from 'vue'
 import { latest } from '@/base/latest'
 import { tapTimer } from '@/base/tapTimer'
-import { showLoading, showToast } from '@/kit'
+import { usePageLoading } from '@/components/usePageLoading'
+import { showToast } from '@/kit'
 import type { ApiResponse } from '@/net/types'
 import { api } from '@/plugins'
 import { settings } from '@/settings'
@@ -29,6 +30,7 @@ export function useVrCatalogue() {
   const failed = ref(false)
   const curatedPage = ref(0)
   const covers = useCovers(CAR_COVERS)
+  const showPageLoading = usePageLoading()
   const taps = tapTimer(SELECT_MS)
   let env: CatalogueEnv | undefined
 
@@ -44,7 +46,7 @@ export function useVrCatalogue() {
 
   async function load() {
     failed.value = false
-    const close = showLoading({ title: '加载中' })
+    const close = showPageLoading()
     const fail = () => (failed.value = true)
     try {
       env = await loadCatalogueEnv(fail)

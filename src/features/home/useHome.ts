@@ -1,5 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
-import { getStorage, getSystemInfoSync, navigateTo, reLaunch, scanCode, showLoading, showToast } from '@/kit'
+import { usePageLoading } from '@/components/usePageLoading'
+import { getStorage, getSystemInfoSync, navigateTo, reLaunch, scanCode, showToast } from '@/kit'
 import { useCovers } from '@/features/catalogue/covers'
 import { getUserInfo } from '@/o-tools/common'
 import { api } from '@/plugins'
@@ -33,6 +34,7 @@ export function useHome(options: HomeOptions) {
   const mode = ref<1 | 2>(1)
   const submenu = shallowRef<AppMenuItem[]>()
   const covers = useCovers(HOME_PICTURES)
+  const showPageLoading = usePageLoading()
 
   const system = getSystemInfoSync()
   const isTall = system.windowHeight / 9 > system.windowWidth / 16
@@ -40,7 +42,7 @@ export function useHome(options: HomeOptions) {
 
   async function load() {
     failed.value = false
-    const close = showLoading({ title: '加载中' })
+    const close = showPageLoading()
     const account = await getUserInfo(() => (failed.value = true))
     try {
       const edition = options.routes.find(({ table }) => inTable(table, account.factory?.id))
