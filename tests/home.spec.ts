@@ -133,6 +133,37 @@ test.describe('home', () => {
     await expect(page.getByRole('tab', { name: '画册' })).toHaveCount(0)
   })
 
+  test('an update that is found while a customer looks at cars waits for the home', async ({
+    page,
+    shop,
+    signIn,
+    openApp,
+  }) => {
+    await signIn(page)
+    await openApp(page)
+    const openCatalogue = async () => {
+      await tile(page, '内饰 VR 定制').tap()
+      await isOpen(page, 'pages/v2/vrInterior')
+    }
+    await openCatalogue()
+    const json = { code: 1, msg: '', data: { update_code: 1, wgt_path: 'next.wgt' } }
+    const checks: (() => Promise<void>)[] = []
+    await page.route('**/checkUpdate2', (check) => {
+      checks.push(() => check.fulfill({ json, headers: { 'Access-Control-Allow-Origin': '*' } }))
+    })
+    await page.goBack()
+    await expect.poll(() => checks.length).toBe(1)
+    await openCatalogue()
+    await checks[0]!()
+    await tile(page, '岸澜').tap()
+    await expect(tile(page, /TE 2026款/)).toBeVisible()
+    expect(await shop.requests('next.wgt')).toHaveLength(0)
+    await page.goBack()
+    await expect.poll(() => checks.length).toBe(2)
+    await checks[1]!()
+    await shop.requests('next.wgt', 1)
+  })
+
   test('a package that is being installed is not fetched again when the home returns', async ({
     page,
     shop,
