@@ -64,13 +64,14 @@ test('the car follows every choice of scheme, viewpoint and plan', async ({ page
   await schemes(editor).nth(2).tap()
   await expect.poll(() => isIvory(page)).toBe(true)
 
+  const view = async () => (await shop.requests('uploads/*/vague_0.jpg')).at(-1)!.path
   await button(editor, '二排').tap()
+  await expect.poll(view).toContain('/121/12101/1210103/1/')
+  await idle(editor)
   await button(editor, /疾风/).tap()
   await isOn(schemes(editor).first())
+  await expect.poll(view).toContain('/121/12102/1210201/1/')
   await isOn(button(editor, '二排'))
-  await idle(editor)
-  const faces = await shop.requests('uploads/*/vague_0.jpg')
-  expect(faces.at(-1)!.path).toContain('/121/12102/1210201/1/')
 })
 
 test('of two plans chosen in a row the second one shows, whichever answer comes first', async ({
