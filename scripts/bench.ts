@@ -244,7 +244,7 @@ const browser = await chromium.launch({
 })
 try {
   const folders = SCHEMES.map((id) => `${shop.origin}/uploads/images/product/101/10101/${id}/0/`)
-  const enginePage = `${app!.origin}/static/panorama.html`
+  const enginePage = `${app!.origin}/static/oViewer.html`
   const ours: Result[] = []
   const theirs: Result[] = []
   // In the first round the shop still draws the pictures.

@@ -8,7 +8,7 @@ import { findHue, findScheme } from '../server/shop/plans'
 
 declare global {
   interface Window {
-    /** The engine of the developers' panorama page. */
+    /** The engine of the developers' page. */
     engine: InteriorEngine
   }
 }
@@ -24,7 +24,7 @@ export const state = (page: Page) => page.evaluate(() => window.engine.panorama.
 export const resting = (page: Page) => page.waitForFunction(() => window.engine.panorama.state.resting)
 
 export async function openPanorama(page: Page, query = '') {
-  await page.goto(`/static/panorama.html${query}`)
+  await page.goto(`/static/oViewer.html${query}`)
   await page.waitForFunction(() => window.engine?.panorama.state.look)
 }
 

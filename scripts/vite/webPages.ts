@@ -13,7 +13,7 @@ const page = (name: string) => `<!doctype html>
     <meta charset="utf-8" />
     <meta name="viewport" content="width=device-width, initial-scale=1, viewport-fit=cover, user-scalable=no" />
     <meta name="color-scheme" content="dark" />
-    <title>${name}</title>
+    <title>沐岚本地html模板</title>
     <script>
       // The app that shows this page in a frame hands over its bridge; a foreign parent throws.
       try {

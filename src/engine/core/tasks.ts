@@ -40,6 +40,7 @@ export class Tasks {
     const resume = options.drawing ? undefined : this.loop.hold()
     this.end(options.scope)
     this.running.set(options.scope, controller)
+    let outcome: Outcome = 'failed'
     try {
       const shown = await work({
         signal,
@@ -49,20 +50,21 @@ export class Tasks {
           this.ui.progress(action, percent(done, total))
         },
       })
-      return signal.aborted ? 'overtaken' : shown ? 'shown' : 'failed'
+      if (shown) outcome = 'shown'
     } catch (error) {
-      if (signal.aborted) return 'overtaken'
-      console.warn(error)
-      return 'failed'
-    } finally {
-      if (this.running.get(options.scope) === controller) this.running.delete(options.scope)
-      if (this.progressOf === controller) {
-        this.progressOf = null
-        this.ui.endProgress()
-      }
-      resume?.()
-      closeBusy?.()
+      if (!signal.aborted) console.warn(error)
     }
+    if (signal.aborted) outcome = 'overtaken'
+    // When one part of a task fails, others may still be under way: they would go on to show progress.
+    if (outcome === 'failed') controller.abort()
+    if (this.running.get(options.scope) === controller) this.running.delete(options.scope)
+    if (this.progressOf === controller) {
+      this.progressOf = null
+      this.ui.endProgress()
+    }
+    resume?.()
+    closeBusy?.()
+    return outcome
   }
 
   /** Ends the tasks of a scope, or all of them for "look". */

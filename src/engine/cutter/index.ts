@@ -4,14 +4,12 @@ import { cutFaces, loadPanorama } from './cutFaces'
 import { footCubePacker, packColorCube, type CutTarget } from './pack'
 
 export type { CutTarget } from './pack'
-export { cutFaces, loadPanorama } from './cutFaces'
-export { sampleFace } from './sampleFace'
 
 export type CutEnd = { ok: true; archive: Blob } | { ok: false; reason: 'busy' | 'failed' }
 
 /**
  * Turns equirectangular panoramas into the archives that the server unpacks. One cut at a time: six threads and
- * a panorama's pixels in each are all that a tablet holds, so a start while one runs is refused.
+ * their pictures are all that a tablet holds, so a start while one runs is refused.
  */
 export function createCutter(ui: Pick<EngineUi, 'busy' | 'toast'>) {
   let running = false
@@ -45,7 +43,7 @@ export function createCutter(ui: Pick<EngineUi, 'busy' | 'toast'>) {
     /** One view of a colour scheme. */
     cutColor: (url: string, target: CutTarget) =>
       run(FACES.length, async (packed) =>
-        packColorCube(await cutFaces(await loadPanorama(url), {}), target, packed),
+        packColorCube(await cutFaces(await loadPanorama(url), false), target, packed),
       ),
 
     /** The floor-mat layer of a colour and, where there is one, its seat layer. */
@@ -53,7 +51,7 @@ export function createCutter(ui: Pick<EngineUi, 'busy' | 'toast'>) {
       run(FACES.length * urls.length, async (packed) => {
         const packer = footCubePacker(packed)
         for (const [folder, url] of urls.entries())
-          await packer.add(folder as 0 | 1, await cutFaces(await loadPanorama(url), { transparent: true }))
+          await packer.add(folder as 0 | 1, await cutFaces(await loadPanorama(url), true))
         return packer.finish()
       }),
   }

@@ -1,7 +1,7 @@
 import { Archive } from '../core/archive'
-import { encode, freeCanvas, plainCanvas } from '../core/canvas'
-import { FACES, type Face } from '../panorama/faces'
-import { cutFace } from '../panorama/tileSet'
+import { encode, freeCanvas, plainCanvas, type PlainCanvas } from '../core/canvas'
+import { FACES } from '../panorama/faces'
+import { cutAside } from '../panorama/cutAside'
 import type { PixelImage } from './sampleFace'
 
 export interface CutTarget {
@@ -12,10 +12,7 @@ export interface CutTarget {
   views_index?: number
 }
 
-async function withCanvas(
-  face: PixelImage,
-  use: (canvas: ReturnType<typeof plainCanvas>['canvas']) => unknown,
-) {
+async function withCanvas(face: PixelImage, use: (canvas: PlainCanvas) => Promise<void>) {
   const { canvas, context } = plainCanvas(face.width, face.height)
   context.putImageData(new ImageData(face.data as Uint8ClampedArray<ArrayBuffer>, face.width), 0, 0)
   try {
@@ -38,7 +35,7 @@ export async function packColorCube(
   archive.folder(view)
   for (const face of FACES) {
     await withCanvas(faces[face]!, (canvas) =>
-      cutFace(face, canvas, (name, file) => archive.file(view + name, file)),
+      cutAside(face, canvas, (name, file) => archive.file(view + name, file)),
     )
     packed(face + 1)
   }
@@ -52,7 +49,7 @@ export function footCubePacker(packed: (count: number) => void) {
   return {
     async add(folder: 0 | 1, faces: PixelImage[]) {
       archive.folder(`${folder}/`)
-      for (const face of FACES as readonly Face[]) {
+      for (const face of FACES) {
         await withCanvas(faces[face]!, async (canvas) =>
           archive.file(`${folder}/cube${face}.png`, await encode(canvas, 'image/png')),
         )

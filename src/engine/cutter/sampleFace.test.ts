@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { FACES, faceDirection, type Face } from '../panorama/faces'
-import { sampleFace, type Interpolation, type PixelImage } from './sampleFace'
+import { partOf, sampleFace, type Interpolation, type PixelImage } from './sampleFace'
 
 function panorama(width: number, colour: (x: number, y: number) => number[]): PixelImage {
   const height = width / 2
@@ -61,6 +61,23 @@ test('a hard edge overshoots and is clamped, and the seam is not blended', () =>
   const row = Array.from({ length: behind.width }, (_, x) => pixel(behind, x, 32)[0]!)
   expect(new Set(row.slice(0, 31))).toEqual(new Set([255]))
   expect(new Set(row.slice(33))).toEqual(new Set([0]))
+})
+
+test.each(FACES)('face %i looks the same when cut from its part of the panorama alone', (face) => {
+  const whole = panorama(256, (x, y) => [(x * 89) % 256, (y * 97) % 256, (x * y) % 256, 255])
+  const { left, top, width, height } = partOf(face, whole)
+  const data = new Uint8ClampedArray(4 * width * height)
+  for (let y = 0; y < height; y++) {
+    const from = 4 * ((top + y) * whole.width + left)
+    data.set(whole.data.subarray(from, from + 4 * width), 4 * y * width)
+  }
+  const cut = sampleFace({
+    panorama: { width, height, data },
+    part: { of: whole, left, top },
+    face,
+    interpolation: 'lanczos',
+  })
+  expect(cut).toEqual(sampleFace({ panorama: whole, face, interpolation: 'lanczos' }))
 })
 
 test('the side is a quarter of the width, bounded when asked', () => {

@@ -6,10 +6,20 @@ export interface PixelImage {
   data: Uint8ClampedArray
 }
 
+/** A rectangle of a larger picture. */
+export interface Part {
+  left: number
+  top: number
+  width: number
+  height: number
+}
+
 export type Interpolation = 'linear' | 'cubic' | 'lanczos' | 'nearest'
 
 export interface FaceRequest {
   panorama: PixelImage
+  /** `panorama` is only the part of a larger one that the face is seen in. */
+  part?: { of: Pick<PixelImage, 'width' | 'height'>; left: number; top: number }
   face: Face
   /** Added to every longitude; π puts the panorama's centre column ahead. */
   rotation?: number
@@ -120,10 +130,30 @@ function resampled(image: PixelImage, kernel: keyof typeof kernels, transparent:
   }
 }
 
+/** More than the widest kernel reaches. */
+const MARGIN_PX = 6
+
+/**
+ * The part of a panorama, its centre column ahead, that a face is seen in. Only the face behind needs the
+ * whole width: the seam runs through it.
+ */
+export function partOf(face: Face, { width, height }: Pick<PixelImage, 'width' | 'height'>): Part {
+  const centre = { 0: 1 / 2, 1: 3 / 4, 3: 1 / 4 }[face as number]
+  const [left, right] = centre ? [centre - 1 / 8, centre + 1 / 8] : [0, 1]
+  // The corners of the faces above and below reach down to 54.8 degrees from the pole.
+  const [top, bottom] = face === 4 ? [0, 0.305] : face === 5 ? [0.695, 1] : [1 / 4, 3 / 4]
+  const from = (share: number, size: number) => Math.max(0, Math.floor(share * size) - MARGIN_PX)
+  const to = (share: number, size: number) => Math.min(size, Math.ceil(share * size) + MARGIN_PX)
+  const x = from(left, width)
+  const y = from(top, height)
+  return { left: x, top: y, width: to(right, width) - x, height: to(bottom, height) - y }
+}
+
 /** One square cube face, a quarter of the panorama's width wide, out of an equirectangular panorama. */
 export function sampleFace(request: FaceRequest): PixelImage {
   const { panorama, interpolation, rotation = Math.PI, maxSidePx = Infinity, transparent = false } = request
-  const side = Math.floor(Math.min(maxSidePx, panorama.width / 4))
+  const { of: whole, left, top } = request.part ?? { of: panorama, left: 0, top: 0 }
+  const side = Math.floor(Math.min(maxSidePx, whole.width / 4))
   const direction = directions[FACE_PLACES[request.face].cutter]
   const sample =
     interpolation === 'cubic' || interpolation === 'lanczos'
@@ -142,8 +172,8 @@ export function sampleFace(request: FaceRequest): PixelImage {
       sample(
         data,
         4 * (row * side + column),
-        (panorama.width * longitude) / turn - 0.5,
-        (panorama.height * latitude) / Math.PI - 0.5,
+        (whole.width * longitude) / turn - 0.5 - left,
+        (whole.height * latitude) / Math.PI - 0.5 - top,
       )
     }
   return { width: side, height: side, data }

@@ -1,16 +1,7 @@
-import {
-  Group,
-  LinearSRGBColorSpace,
-  Mesh,
-  MeshBasicMaterial,
-  PerspectiveCamera,
-  PlaneGeometry,
-  Scene,
-  Vector3,
-  WebGLRenderer,
-} from 'three'
+import { Group, LinearSRGBColorSpace, PerspectiveCamera, Scene, Vector3, WebGLRenderer } from 'three'
 import { FrameLoop } from '../core/frameLoop'
 import { Owner } from '../core/owner'
+import { pictureGeometry, picturePlane, setPicture } from '../core/picturePlane'
 import { loadPicture, pictureTexture } from '../core/pictures'
 import { release } from '../core/release'
 import type { CameraPose } from '../panorama/types'
@@ -67,24 +58,15 @@ export class FlatViewer {
   async show(parts: readonly FlatPart[]): Promise<boolean> {
     const abort = new AbortController()
     this.owner.own(() => abort.abort())
-    const geometry = new PlaneGeometry(this.plane.w, this.plane.h)
-    const uv = geometry.getAttribute('uv')
-    for (let i = 0; i < uv.count; i++) uv.setY(i, 1 - uv.getY(i))
-
+    const geometry = pictureGeometry(this.plane.w, this.plane.h)
     const loads = parts.map(async ({ id, url }) => {
-      const layer = new Mesh(
-        geometry,
-        new MeshBasicMaterial({ transparent: true, depthTest: false, premultipliedAlpha: true }),
-      )
+      const layer = picturePlane(geometry)
       layer.name = id
       layer.position.y = -512
       layer.rotation.x = -Math.PI / 2
-      layer.visible = false
       this.layers.add(layer)
       const picture = await loadPicture(url, { signal: abort.signal })
-      layer.material.map = pictureTexture(this.renderer, picture, url)
-      layer.material.needsUpdate = true
-      layer.visible = true
+      setPicture(layer, pictureTexture(this.renderer, picture, url))
       this.loop.invalidate()
     })
     const ends = await Promise.allSettled(loads)

@@ -1,8 +1,9 @@
 import type { Texture, WebGLRenderer } from 'three'
 import { freeCanvas } from '../core/canvas'
+import { setPicture } from '../core/picturePlane'
 import { pictureTexture } from '../core/pictures'
 import { composeFace, type FaceRecipe } from './composeFaces'
-import { FaceCube, setPicture } from './faceCube'
+import { FaceCube } from './faceCube'
 
 /** A look whose layers have been flattened into one picture for each face. */
 export class FlatLook extends FaceCube {

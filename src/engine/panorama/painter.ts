@@ -1,6 +1,7 @@
 import type { CubeTexture, Object3D, Texture, WebGLRenderer } from 'three'
+import { setPicture, type PicturePlane } from '../core/picturePlane'
 import { addressOf, cubeTexture, loadPicture, loadPictures, pictureTexture } from '../core/pictures'
-import { setPicture, type FaceCube, type FacePlane } from './faceCube'
+import type { FaceCube } from './faceCube'
 import { BACKGROUND_SLOTS, facePicture, FACES } from './faces'
 
 /** Brings pictures from their addresses onto the faces of cubes. */
@@ -19,7 +20,7 @@ export class Painter {
   }
 
   /** A picture that is missing leaves the plane as it was; the answer is false then. */
-  async paint(plane: FacePlane, address: string, signal: AbortSignal): Promise<boolean> {
+  async paint(plane: PicturePlane, address: string, signal: AbortSignal): Promise<boolean> {
     const picture = await loadPicture(address, { signal, fresh: this.fresh }).catch(() => null)
     signal.throwIfAborted()
     if (!picture) return false
@@ -71,9 +72,9 @@ export class Painter {
   }
 }
 
-export function forEachPicture(group: Object3D, visit: (plane: FacePlane, texture: Texture) => void) {
+export function forEachPicture(group: Object3D, visit: (plane: PicturePlane, texture: Texture) => void) {
   group.traverse((object) => {
-    const plane = object as FacePlane
+    const plane = object as PicturePlane
     if (plane.isMesh && plane.material.map) visit(plane, plane.material.map)
   })
 }

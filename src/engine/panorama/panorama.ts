@@ -68,6 +68,7 @@ export class Panorama {
   private mask: FaceCube | null = null
   private compared: string | null = null
   private posed = false
+  private readonly startFov: number
   private idleStop: ReturnType<typeof setTimeout> | undefined
   private rotationStopped: (() => void) | undefined
 
@@ -76,13 +77,14 @@ export class Panorama {
     private readonly options: PanoramaOptions,
   ) {
     const { scene, camera, controls, loop, ui, touch, renderer } = host
+    this.startFov = camera.fov
     this.painter = new Painter(renderer, options.noCache)
     this.tasks = new Tasks(ui, loop)
     this.root = new CentredGroup(camera)
     scene.add(this.root.add(this.backdrop))
     this.owner.own(() => this.root.removeFromParent())
     this.compareView = this.owner.own(new CompareView(host))
-    this.owner.own(fovZoom(touch, camera, { wheel: options.wheelZoom, zoomed: () => loop.drawNow() }))
+    this.owner.own(fovZoom(touch, camera, { wheel: options.wheelZoom, zoomed: () => loop.invalidate() }))
     controls.addEventListener('start', this.dragStarted)
     controls.addEventListener('end', this.dragEnded)
     this.owner.own(() => {
@@ -416,6 +418,7 @@ export class Panorama {
     this.tasks.end('look')
     clearTimeout(this.idleStop)
     this.dropLook()
+    this.mask?.removeFromParent()
     this.backdrop.texture = null
     const { renderer, loop } = this.host
     loop.stop()
@@ -448,8 +451,11 @@ export class Panorama {
 
   private takeStartPose() {
     const { startPose } = this.options
+    const { camera } = this.host
     this.posed = true
-    if (startPose === 'seat') return this.lookAt(0, -0.6, 3)
+    camera.fov = this.startFov
+    camera.updateProjectionMatrix()
+    if (startPose === 'seat') return this.turn(camera.position, { x: 0, y: -0.6, z: 3 })
     this.turn({ x: 0, y: 128, z: 256 }, { x: 1, y: -1, z: 0 })
     if (startPose !== 'front') this.setPose(startPose)
   }
@@ -503,7 +509,8 @@ export class Panorama {
   }
 
   private showMask(mask: FaceCube | null, signal: AbortSignal) {
-    if (signal.aborted) return release(mask)
+    if (signal.aborted) release(mask)
+    signal.throwIfAborted()
     release(this.mask)
     this.mask = mask
     if (mask) this.root.add(mask)
