@@ -1,5 +1,4 @@
 /** The sample car: every picture of the sample CDN, drawn from its address on request. */
-import { FACES } from '../../src/engine/panorama/faces'
 import { type Car, CARS, carOf } from '../shop/cars'
 import type { Look } from '../shop/parts'
 import { findDrawing, MISSING } from './addresses'
@@ -42,12 +41,12 @@ export async function drawPicture(path: string, options: DrawOptions): Promise<P
   return /(vague|cube)_[\d_]+\.jpg$/.test(path) ? draw(studio) : studio.kept(path, () => draw(studio))
 }
 
-/** Traces each body's first view before somebody looks at it, then what the first car is dressed on piece by piece. */
+/** Traces each body's first view before somebody looks at it, then the faces on which it is dressed. */
 export async function prepare(options: DrawOptions): Promise<void> {
   const studio = studioOf(options)
   const bodies = CARS.filter((car, i) => CARS.findIndex(({ body }) => body === car.body) === i)
   for (const car of bodies) await studio.prepare(car, 0)
-  for (const face of FACES) await studio.face(CARS[0]!, 0, face, undefined, false)
+  for (const car of bodies) await studio.prepareDressing(car)
 }
 
 /** What a direction from a viewpoint shows in a look: the colour that the pictures have there. */
