@@ -1,4 +1,4 @@
-import { computed, reactive, ref } from 'vue'
+import { reactive, ref } from 'vue'
 import type { LayerList } from '@/engine/panorama/types'
 import type { Desk } from './desk'
 import type { Frame } from './frame'
@@ -42,7 +42,6 @@ export function usePanorama({ engine }: Desk, frame: Frame) {
 
   return reactive({
     shown,
-    isLayered: computed(() => shown.value !== 'nothing' && shown.value !== 'tiles'),
     showTiles,
     clear,
     showLayers,

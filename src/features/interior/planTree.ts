@@ -4,7 +4,7 @@ import type { Frame, Taps } from './frame'
 import type { Look } from './look'
 import { NO_PICTURE, type Panorama } from './panorama'
 import { tileView } from './paths'
-import { findPlan, hasTiles, keepView, offeredTops, type PlanPlace, viewTitles } from './rules'
+import { findPlan, hasPictures, keepView, offeredTops, type PlanPlace, viewTitles } from './rules'
 import type { BestColor, VrParts, VrPlan, VrPlanSeries, VrPlanTop, VrView } from './types'
 
 const NO_PLANS = '该车型暂无方案数据'
@@ -146,7 +146,7 @@ export function usePlanTree({ api, host, edition, paths }: Desk, around: Around)
   async function showView(task: Task, goBack: () => boolean) {
     const shown = current.value
     const color = scheme.value
-    if (!shown || !color || !hasTiles(color)) {
+    if (!shown || !color || !hasPictures(color.productColor?.[0])) {
       panorama.clear()
       return task.stop(NO_PICTURE)
     }
@@ -159,7 +159,6 @@ export function usePlanTree({ api, host, edition, paths }: Desk, around: Around)
     if (end === 'shown') {
       shownView = { title: visual.value[visual_index.value], index: visual_index.value }
       showPlanColorTitle.value = true
-      host.schemeShown(folder, shown.plan, color)
     } else if (end === 'failed' && task.isCurrent()) {
       task.stop(NO_PICTURE)
       if (panorama.shown !== 'tiles' || !goBack()) panorama.clear()

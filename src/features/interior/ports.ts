@@ -1,6 +1,5 @@
 import type { LayerList, PackOptions, CameraPose } from '@/engine/panorama/types'
 import type { UserInfo } from '@/net/types'
-import type { BestColor, VrPlan } from './types'
 
 /** Where the pictures of one view lie: prefixes of its tiles and of its blurred faces. */
 export interface TileView {
@@ -12,8 +11,8 @@ export type StartEnd = 'shown' | 'failed' | 'overtaken'
 
 /** The picture. Every promise settles; an overtaken step shows nothing. */
 export interface InteriorEngine {
-  start(view: TileView & { mask?: string; bg?: string }): Promise<StartEnd>
-  swap(view: TileView & { mask?: string; bg?: string }): Promise<StartEnd>
+  start(view: TileView & { mask?: string }): Promise<StartEnd>
+  swap(view: TileView & { mask?: string }): Promise<StartEnd>
   release(): void
   showLayers(layers: LayerList, mode: 'hue' | 'diy' | 'Synth'): Promise<boolean>
   swapLayer(key: string, prefix: string, kind: 'part' | 'zone'): Promise<boolean>
@@ -36,10 +35,8 @@ export interface InteriorHost {
     title: string
     is8k: string
     isFactory: boolean
-    isIos: boolean
     vanPlanId: string | false
   }
-  schemeShown(folder: string, plan: VrPlan, scheme: BestColor): void
   handOver(route: string, pairs: [string, string][]): void
   leave(): void
 }

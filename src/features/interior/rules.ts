@@ -38,12 +38,10 @@ export function findPlan(tops: VrPlanTop[], planId: string): PlanPlace | undefin
   }
 }
 
-export const hasTiles = (scheme: BestColor | undefined) => {
-  const color = scheme?.productColor?.[0]
-  return !!color && (!isZero(color.cube_zip) || !isZero(color.is_cube))
-}
 const isZero = (value: unknown) => !value || value === '0'
-export const hasZoneLayer = (color: HueColor) => !isZero(color.cube_zip) || !isZero(color.is_cube)
+/** Whether a scheme or a zone's colour has been drawn. */
+export const hasPictures = (color: Pick<HueColor, 'cube_zip' | 'is_cube'> | undefined) =>
+  !!color && (!isZero(color.cube_zip) || !isZero(color.is_cube))
 
 /** Viewpoints as staff know them: the first passenger's seat, or the rear one of three, is the second row. */
 export function viewTitles(views: ProductColor['productColorImage']): string[] {

@@ -9,7 +9,7 @@ import { facePrefix, zoneKey } from './paths'
 import type { PlanTree } from './planTree'
 import {
   followSecondRow,
-  hasZoneLayer,
+  hasPictures,
   OTHER_ROWS,
   SECOND_ROW,
   systemsOf,
@@ -122,7 +122,6 @@ export function useZones({ api, engine, host, edition, paths }: Desk, around: Ar
     planHue,
     planHue_index,
     zone,
-    is_hueSystem: computed(() => !!zone.value && systemsOf(zone.value).length > 0),
     planHueSystem: computed(() => (zone.value ? systemsOf(zone.value) : [])),
     planHueSystem_index,
     planHueColor,
@@ -156,7 +155,7 @@ export function useZones({ api, engine, host, edition, paths }: Desk, around: Ar
         const color = planHueColor.value[index]
         if (!color) return
         void line.run(async (task) => {
-          if (!hasZoneLayer(color)) return task.stop(NO_PICTURE)
+          if (!hasPictures(color)) return task.stop(NO_PICTURE)
           frame.showMore = false
           task.busy('加载中')
           const isPainted = await paint(task, color, { system: planHueSystem_index.value, color: index })
