@@ -18,7 +18,7 @@ import { useZones } from './zones'
 /** The interior editor without its looks: everything that staff can do, and what there is to show. */
 export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
   const desk: Desk = { ...options, paths: carPaths(options.host) }
-  const { engine, host, ui, edition } = desk
+  const { host, ui, edition } = desk
   const frame = useFrame()
   const taps = useTaps()
   const look = useLook()
@@ -48,8 +48,8 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
     },
   ])
   function setMenuIndex(state: MenuState) {
-    // What is on screen still belongs to the plan before.
-    if (tree.isPlanLoading) return
+    // What is on screen still belongs to the plan before, or the menu is just leaving it to a comparison.
+    if (tree.isPlanLoading || frame.is_contrast) return
     // A scheme tapped just before is the one to go on with.
     taps.finish()
     const before = frame.menusIndex
@@ -84,14 +84,10 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
   /** From the parts back to the scheme as it is sold. */
   function backToIndex() {
     taps.cancel()
-    return line.run(async (task) => {
-      if (frame.is_contrast) {
-        await engine.compare(null)
-        frame.is_contrast = false
-      }
+    return line.run((task) => {
       frame.menusIndex = PlanMenu
       diy.leave()
-      await tree.showScheme(task, tree.bestColorIndex, { fromFirstView: true })
+      return tree.showScheme(task, tree.bestColorIndex, { fromFirstView: true })
     })
   }
 
