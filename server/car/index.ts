@@ -46,7 +46,7 @@ export async function prepare(options: DrawOptions): Promise<void> {
   const studio = studioOf(options)
   const bodies = CARS.filter((car, i) => CARS.findIndex(({ body }) => body === car.body) === i)
   for (const car of bodies) await studio.prepare(car, 0)
-  for (const car of bodies) await studio.prepareDressing(car)
+  for (const car of bodies) await studio.prepareFaces(car, 'screen')
 }
 
 /** What a direction from a viewpoint shows in a look: the colour that the pictures have there. */

@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import sharp from 'sharp'
 import { type Face, faceDirection, FACES, TILES_PER_SIDE } from '../../src/engine/panorama/faces'
-import type { Body, Car } from '../shop/cars'
+import type { Car } from '../shop/cars'
 import type { Look, PieceKey } from '../shop/parts'
 import { develop, developLayer, rowsOf } from './develop'
 import { type Palette, palette } from './paint'
@@ -74,7 +74,7 @@ export class Studio {
   readonly shots: ShotStore
   private readonly folder: string
   private readonly drawing = new Map<string, Promise<Picture | null>>()
-  private readonly dressable = new Set<Body>()
+  private readonly prepared = new Set<string>()
 
   constructor(
     cacheDir: string,
@@ -100,12 +100,12 @@ export class Studio {
     await Promise.all(AHEAD.map((tile) => this.tileShot(car, view, ...tile, false)))
   }
 
-  /** Traces the faces on which a car is dressed part by part: as it is seen meanwhile, then for its preview. */
-  async prepareDressing(car: Car): Promise<void> {
-    if (this.dressable.has(car.body)) return
-    this.dressable.add(car.body)
-    for (const size of ['screen', '6k'] as const)
-      for (const face of FACES) await this.face(car, 0, face, this.side(size), false)
+  /** Traces the faces on which a car is dressed part by part: "screen" for that, "6k" for the preview. */
+  async prepareFaces(car: Car, size: 'screen' | '6k'): Promise<void> {
+    const name = `${car.body} ${size}`
+    if (this.prepared.has(name)) return
+    this.prepared.add(name)
+    for (const face of FACES) await this.face(car, 0, face, this.side(size), false)
   }
 
   /** Small faces are traced for themselves: they are there within a moment, long before the sharp ones. */
@@ -114,7 +114,8 @@ export class Studio {
     // Whoever sees the view will soon ask for its tiles, and may want to dress the car.
     if (face === 0)
       this.prepare(car, view)
-        .then(() => this.prepareDressing(car))
+        .then(() => this.prepareFaces(car, 'screen'))
+        .then(() => this.prepareFaces(car, '6k'))
         .catch(() => {})
     return this.jpeg(shot, palette(car.stock, look))
   }
