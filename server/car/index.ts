@@ -38,7 +38,7 @@ export async function drawPicture(path: string, options: DrawOptions): Promise<P
   if (!draw) return null
   const studio = studioOf(options)
   // Tiles are painted faster than they are read from disk.
-  return /(vague|cube)_[\d_]+\.jpg$/.test(path) ? draw(studio) : studio.kept(path, () => draw(studio))
+  return /(vague_\d|cube_\d_\d_\d)\.jpg$/.test(path) ? draw(studio) : studio.kept(path, () => draw(studio))
 }
 
 /** Traces each body's first view before somebody looks at it, then the faces on which it is dressed. */
