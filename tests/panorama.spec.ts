@@ -171,8 +171,8 @@ const ZONES = [101010402, SEATS, 101010103]
 
 const showZones = async (page: Page) => {
   await page.getByRole('button', { name: '色区' }).click()
-  await expect.poll(async () => (await state(page)).look).toBe('o_psv_diy')
-  await expect(page.getByText('正在切换色区搭配数据')).toBeHidden()
+  // It draws again once all layers are there.
+  await expect.poll(() => state(page)).toMatchObject({ look: 'o_psv_diy', drawing: true })
 }
 
 test('zones lie over the bare interior; one that misses a face lets it show through', async ({

@@ -26,6 +26,14 @@ export function encode(canvas: PlainCanvas, type: 'image/jpeg' | 'image/png'): P
   )
 }
 
+/** Empties the canvas into a picture, without a copy where the browser can do that. */
+export async function toPicture(canvas: PlainCanvas): Promise<ImageBitmap> {
+  const picture =
+    'transferToImageBitmap' in canvas ? canvas.transferToImageBitmap() : await createImageBitmap(canvas)
+  freeCanvas(canvas)
+  return picture
+}
+
 /** Gives the memory back now; the browser would wait until it tidies up. */
 export function freeCanvas(canvas: PlainCanvas) {
   canvas.width = canvas.height = 0

@@ -1,4 +1,4 @@
-import type { PerspectiveCamera } from 'three'
+import { MathUtils, type PerspectiveCamera } from 'three'
 import { Owner } from './owner'
 
 const NARROWEST = 30
@@ -17,9 +17,8 @@ export function fovZoom(
   let lastSpan: number | undefined
 
   const widen = (degrees: 1 | -1) => {
-    const fov = camera.fov + degrees
     if (degrees > 0 ? camera.fov >= WIDEST : camera.fov <= NARROWEST) return
-    camera.fov = Math.min(WIDEST, Math.max(NARROWEST, fov))
+    camera.fov = MathUtils.clamp(camera.fov + degrees, NARROWEST, WIDEST)
     camera.updateProjectionMatrix()
     zoomed()
   }
@@ -39,7 +38,8 @@ export function fovZoom(
       event.preventDefault()
       if (event.deltaY) widen(event.deltaY > 0 ? 1 : -1)
     }
-    owner.listen(surface, 'wheel', turn, { passive: false })
+    // Ahead of the controls, which report the end of a movement: what is in view by then gets loaded.
+    owner.listen(surface, 'wheel', turn, { passive: false, capture: true })
   }
   return owner
 }

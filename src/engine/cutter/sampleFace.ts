@@ -39,18 +39,40 @@ const directions = {
   ny: (a: number, b: number) => [b, -a, -1],
 } as const satisfies Record<string, (a: number, b: number) => readonly [number, number, number]>
 
-const kernels = {
+interface Kernel {
+  halfWidth: number
+  /** Weighs the pixels around a point that lies `past` (0 to 1) the middle left one, from left to right. */
+  weigh(past: number, weights: Float64Array): void
+}
+
+const FIFTHS = Array.from({ length: 10 }, (_, tap) => {
+  const angle = ((4 - tap) * Math.PI) / 5
+  return { sin: Math.sin(angle), cos: Math.cos(angle) }
+})
+
+const kernels: Record<'cubic' | 'lanczos', Kernel> = {
   cubic: {
     halfWidth: 2,
-    weight(t: number) {
-      const x = Math.abs(t)
-      return x <= 1 ? 1.5 * x ** 3 - 2.5 * x ** 2 + 1 : -0.5 * x ** 3 + 2.5 * x ** 2 - 4 * x + 2
+    weigh(past, weights) {
+      for (let tap = 0; tap < 4; tap++) {
+        const t = Math.abs(past + 1 - tap)
+        weights[tap] = t <= 1 ? 1.5 * t ** 3 - 2.5 * t ** 2 + 1 : -0.5 * t ** 3 + 2.5 * t ** 2 - 4 * t + 2
+      }
     },
   },
   lanczos: {
     halfWidth: 5,
-    weight: (t: number) =>
-      t === 0 ? 1 : (5 * Math.sin(Math.PI * t) * Math.sin((Math.PI * t) / 5)) / (Math.PI * t) ** 2,
+    /** 5 sin(πt) sin(πt/5) / (πt)². Sines are slow, and those of all taps follow from three. */
+    weigh(past, weights) {
+      const whole = Math.sin(Math.PI * past)
+      const sin = Math.sin((Math.PI * past) / 5)
+      const cos = Math.cos((Math.PI * past) / 5)
+      for (let tap = 0; tap < 10; tap++) {
+        const t = past + 4 - tap
+        const fifth = sin * FIFTHS[tap]!.cos + cos * FIFTHS[tap]!.sin
+        weights[tap] = t === 0 ? 1 : (5 * (tap % 2 ? -whole : whole) * fifth) / (Math.PI * t) ** 2
+      }
+    },
   },
 }
 
@@ -85,7 +107,7 @@ function bilinear({ data, width, height }: PixelImage): Sampler {
 /** Weights are used as they are, not divided by their sum; edges repeat the last pixel, also at the seam. */
 function resampled(image: PixelImage, kernel: keyof typeof kernels, transparent: boolean): Sampler {
   const { data, width, height } = image
-  const { halfWidth, weight } = kernels[kernel]
+  const { halfWidth, weigh } = kernels[kernel]
   const taps = 2 * halfWidth
   const weightsX = new Float64Array(taps)
   const weightsY = new Float64Array(taps)
@@ -94,11 +116,9 @@ function resampled(image: PixelImage, kernel: keyof typeof kernels, transparent:
   return (to, at, x, y) => {
     const left = Math.floor(x) - halfWidth + 1
     const top = Math.floor(y) - halfWidth + 1
-    for (let tap = 0; tap < taps; tap++) {
-      weightsX[tap] = weight(x - (left + tap))
-      weightsY[tap] = weight(y - (top + tap))
-      columns[tap] = 4 * clamp(left + tap, width - 1)
-    }
+    weigh(x - Math.floor(x), weightsX)
+    weigh(y - Math.floor(y), weightsY)
+    for (let tap = 0; tap < taps; tap++) columns[tap] = 4 * clamp(left + tap, width - 1)
     let red = 0
     let green = 0
     let blue = 0
@@ -168,7 +188,7 @@ export function sampleFace(request: FaceRequest): PixelImage {
     for (let column = 0; column < side; column++) {
       const [x, y, z] = direction((2 * (column + 0.5)) / side - 1, (2 * (row + 0.5)) / side - 1)
       const longitude = (((Math.atan2(y, x) + rotation) % turn) + turn) % turn
-      const latitude = Math.acos(z / Math.hypot(x, y, z))
+      const latitude = Math.acos(z / Math.sqrt(x * x + y * y + z * z))
       sample(
         data,
         4 * (row * side + column),

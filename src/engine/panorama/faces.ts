@@ -31,8 +31,6 @@ export const FACE_PLACES: Record<Face, FacePlace> = {
 
 /** Faces for the slots +x, -x, +y, -y, +z, -z of a background cube, so that it lines up with the tiles. */
 export const BACKGROUND_SLOTS: readonly Face[] = [3, 1, 4, 5, 2, 0]
-/** The inverse: which background slot holds a face. */
-export const SLOT_OF_FACE: Record<Face, number> = { 0: 5, 1: 1, 2: 4, 3: 0, 4: 2, 5: 3 }
 
 /**
  * The viewing direction of a point of a face: `a` runs from -1 at the left to +1 at the right edge,

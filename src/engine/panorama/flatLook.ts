@@ -1,5 +1,5 @@
 import type { Texture, WebGLRenderer } from 'three'
-import { freeCanvas } from '../core/canvas'
+import { toPicture } from '../core/canvas'
 import { setPicture } from '../core/picturePlane'
 import { pictureTexture } from '../core/pictures'
 import { composeFace, type FaceRecipe } from './composeFaces'
@@ -23,9 +23,7 @@ export class FlatLook extends FaceCube {
     try {
       for (const recipe of recipes) {
         const canvas = await composeFace(recipe, this.sidePx, signal, step)
-        const picture = await createImageBitmap(canvas)
-        freeCanvas(canvas)
-        faces.push(pictureTexture(this.renderer, picture, ''))
+        faces.push(pictureTexture(this.renderer, await toPicture(canvas), ''))
         signal.throwIfAborted()
         step?.()
       }

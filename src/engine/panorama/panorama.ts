@@ -198,6 +198,7 @@ export class Panorama {
       this.show(look)
       this.backdrop.texture = background
       this.merged = list
+      if (!this.posed) this.takeStartPose()
       this.resume()
       return true
     })
