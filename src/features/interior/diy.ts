@@ -115,7 +115,11 @@ export function useDiy(desk: Desk, around: Around) {
     if (look.listArr.length === 0 && !(await zones.initHue(task))) return
     look.items = look.listArr
     parts.value = (tree.current?.parts.types ?? []).map(untouched)
-    await openPart(task, 0)
+    // Parts that the look leaves as they are don't stand in the column.
+    const first = parts.value.findIndex(({ part }) =>
+      look.items.some(({ type_named }) => type_named === part.named),
+    )
+    await openPart(task, Math.max(0, first))
   }
 
   async function ask<Entry>(task: Task, level: number, currentId: number, more: Record<string, number> = {}) {
@@ -141,6 +145,7 @@ export function useDiy(desk: Desk, around: Around) {
   const walk = (step: (task: Task) => Promise<void>) =>
     void line.run(async (task) => {
       lastColor.isLastAction = false
+      task.busy('加载中')
       try {
         await step(task)
       } finally {
@@ -304,7 +309,6 @@ export function useDiy(desk: Desk, around: Around) {
     const color = diyColors.value[index]
     const base = child && itemOf(part, child, hueGroup)
     if (!child || !chosen || !system || !color || !base) return task.stop('暂无对应部位')
-    task.busy('加载中')
     frame.showMore = false
     const before = diyColors_index.value
     diyColors_index.value = index
