@@ -6,20 +6,25 @@ export interface LoadOptions {
   fresh?: boolean
 }
 
-/** Fetches and decodes a picture off the page's thread. Rejects when it is missing or no longer wanted. */
-export async function loadPicture(
-  address: string,
-  { signal, fresh }: LoadOptions = {},
-): Promise<ImageBitmap> {
+/** Rejects when the picture is missing or no longer wanted, like all that follow. */
+export async function fetchPicture(address: string, { signal, fresh }: LoadOptions = {}): Promise<Blob> {
   const answer = await fetch(address, { signal, cache: fresh ? 'no-store' : 'default' })
   if (!answer.ok) throw new Error(`${answer.status} for ${address}`)
-  const picture = await createImageBitmap(await answer.blob(), { colorSpaceConversion: 'none' })
+  return answer.blob()
+}
+
+/** Decodes a picture off the page's thread. */
+export async function decodePicture(file: Blob, signal?: AbortSignal): Promise<ImageBitmap> {
+  const picture = await createImageBitmap(file, { colorSpaceConversion: 'none' })
   if (signal?.aborted) {
     picture.close()
     signal.throwIfAborted()
   }
   return picture
 }
+
+export const loadPicture = async (address: string, options: LoadOptions = {}) =>
+  decodePicture(await fetchPicture(address, options), options.signal)
 
 /** All or nothing: when one is missing the others are freed. */
 export async function loadPictures(addresses: string[], options: LoadOptions = {}): Promise<ImageBitmap[]> {

@@ -3,13 +3,13 @@ import { BackSide, BoxGeometry, Mesh, ShaderMaterial, type CubeTexture } from 't
 /**
  * Six whole faces around the viewer, behind everything else. They are shown much larger than they are, so
  * five samples smooth each point: one alone leaves steps on every slanted edge. The samples are taken by
- * direction and so run on over the seams into the neighbouring faces.
+ * direction and so run on over the seams into the neighbouring faces. Where sharp tiles cover it, the depth
+ * test spares that work.
  */
 export class Backdrop extends Mesh<BoxGeometry, ShaderMaterial> {
   constructor() {
     const material = new ShaderMaterial({
       side: BackSide,
-      depthTest: false,
       depthWrite: false,
       uniforms: { faces: { value: null }, side: { value: 1 } },
       vertexShader: `
@@ -50,7 +50,7 @@ export class Backdrop extends Mesh<BoxGeometry, ShaderMaterial> {
           gl_FragColor = vec4(sum / (1.0 - corners), 1.0);
         }`,
     })
-    super(new BoxGeometry(1024, 1024, 1024), material)
+    super(new BoxGeometry(1100, 1100, 1100), material)
     this.name = 'backdrop'
     this.frustumCulled = false
     this.texture = null
@@ -65,7 +65,7 @@ export class Backdrop extends Mesh<BoxGeometry, ShaderMaterial> {
 
   /** Frees the one before. */
   set texture(texture: CubeTexture | null) {
-    this.texture?.dispose()
+    if (texture !== this.texture) this.texture?.dispose()
     const { faces, side } = this.material.uniforms
     faces!.value = texture
     side!.value = texture?.userData.sidePx ?? 1

@@ -1,5 +1,5 @@
 import { plainCanvas, type PlainCanvas } from '../core/canvas'
-import { loadPicture } from '../core/pictures'
+import { decodePicture, fetchPicture } from '../core/pictures'
 import { facePicture, layerFiles, type Face } from './faces'
 import type { HdSize, LayerList } from './types'
 
@@ -31,8 +31,8 @@ export function layerAddresses([, ...layers]: LayerList, face: Face): string[] {
 }
 
 /**
- * Flattens one face of a look. The next picture loads while one is drawn, so at most two are held at a
- * time. `drawn` follows each layer.
+ * Flattens one face of a look. Its files come all at once; the next one is decoded while one is drawn, so at most
+ * two pictures are held at a time. `drawn` follows each layer.
  */
 export async function composeFace(
   { base, layers }: FaceRecipe,
@@ -40,22 +40,21 @@ export async function composeFace(
   signal: AbortSignal,
   drawn?: () => void,
 ): Promise<PlainCanvas> {
-  const addresses = [base, ...layers]
-  const load = (i: number) => {
-    const address = addresses[i]
-    const loading = address === undefined ? undefined : loadPicture(address, { signal })
-    // It may fail while the picture before it is still awaited; whoever awaits it hears of it then.
-    loading?.catch(() => {})
-    return loading
+  // One may fail while another is still awaited; whoever awaits it hears of it then.
+  const later = <T>(result: Promise<T>) => {
+    result.catch(() => {})
+    return result
   }
+  const files = [base, ...layers].map((address) => later(fetchPicture(address, { signal })))
+  const decode = (i: number) => files[i] && later(files[i].then((file) => decodePicture(file, signal)))
   const { canvas, context } = plainCanvas(sidePx, sidePx)
-  let next = load(0)
-  for (let i = 0; i < addresses.length; i++) {
+  let next = decode(0)
+  for (let i = 0; i < files.length; i++) {
     const picture = await next!.catch((cause: unknown) => {
       signal.throwIfAborted()
       throw new MissingPicture(i ? 'layer' : 'base', { cause })
     })
-    next = load(i + 1)
+    next = decode(i + 1)
     context.drawImage(picture, 0, 0, sidePx, sidePx)
     picture.close()
     if (i) drawn?.()

@@ -189,19 +189,34 @@ export class Panorama {
   }
 
   private startMerged(list: LayerList) {
-    return this.run({ scope: 'look' }, async ({ signal, progress }) => {
+    return this.run({ scope: 'look' }, async (task) => {
       const look = new FlatLook(this.host.renderer, 'ios_diy_mesh', MERGED_SIDE)
-      const total = list.length * FACES.length
-      let steps = 0
-      await look.compose(recipes(list), signal, () => ++steps < total && progress('加载中 ', steps, total))
-      const background = await this.loadBase(list[0]!.value, signal)
-      this.show(look)
-      this.backdrop.texture = background
+      await this.showFlat(look, list, recipes(list), '加载中 ', task)
       this.merged = list
       if (!this.posed) this.takeStartPose()
       this.resume()
       return true
     })
+  }
+
+  /** All of a flattened look and its base, or nothing. */
+  private async showFlat(
+    look: FlatLook,
+    list: LayerList,
+    recipes: FaceRecipe[],
+    action: string,
+    { signal, progress }: Task,
+  ) {
+    const total = list.length * FACES.length
+    let steps = 0
+    try {
+      await look.compose(recipes, signal, () => ++steps < total && progress(action, steps, total))
+      this.backdrop.texture = await this.loadBase(list[0]?.value ?? '', signal)
+    } catch (error) {
+      release(look)
+      throw error
+    }
+    this.show(look)
   }
 
   /** Another material or colour for one layer. `prefix` is its folder and the start of its file names. */
@@ -289,26 +304,12 @@ export class Panorama {
 
   /** Flattens a look at high definition and shows it in place of its layers. */
   composeHd(list: LayerList, size: HdSize): Promise<Outcome> {
-    return this.run({ scope: 'look' }, async ({ signal, progress }) => {
+    return this.run({ scope: 'look' }, async (task) => {
       const look = new FlatLook(this.host.renderer, 'o_compose_psv', hdSide(size))
-      const total = list.length * FACES.length
-      let steps = 0
       // A tablet has no room for the layers beside the composite.
       this.layers?.park()
-      try {
-        await look.compose(
-          recipes(list, size),
-          signal,
-          () => ++steps < total && progress('正在切换中 ', steps, total),
-        )
-        if (addressOf(this.backdrop.texture) !== list[0]?.value)
-          this.backdrop.texture = await this.loadBase(list[0]?.value ?? '', signal)
-      } catch (error) {
-        release(look)
-        throw error
-      }
-      progress('正在合成中 ', total, total)
-      this.show(look)
+      await this.showFlat(look, list, recipes(list, size), '正在切换中 ', task)
+      task.progress('正在合成中 ', 1, 1)
       this.resume()
       return true
     })
@@ -417,7 +418,6 @@ export class Panorama {
   /** Empties the view, as before a plan that has no panorama; the next one is seen from the same pose. */
   releaseLook() {
     this.tasks.end('look')
-    clearTimeout(this.idleStop)
     this.dropLook()
     this.mask?.removeFromParent()
     this.backdrop.texture = null
@@ -487,11 +487,12 @@ export class Panorama {
   }
 
   private place(look: Tiles | LayerLook | FlatLook) {
-    this.root.add(look)
+    this.root.add(look, this.backdrop)
     if (this.mask) this.root.add(this.mask)
   }
 
   private dropLook() {
+    clearTimeout(this.idleStop)
     this.tiles?.cancel()
     release(this.look)
     this.look = this.merged = null
@@ -517,7 +518,10 @@ export class Panorama {
     if (mask) this.root.add(mask)
   }
 
+  /** Most looks of a view lie over the same base, which stays then. */
   private async loadBase(prefix: string, signal: AbortSignal): Promise<CubeTexture> {
+    const shown = this.backdrop.texture
+    if (shown && addressOf(shown) === prefix) return shown
     const cube = await this.painter.background(prefix, signal)
     if (!cube) throw new MissingPicture('base')
     return cube

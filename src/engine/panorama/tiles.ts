@@ -1,4 +1,5 @@
 import {
+  AlwaysDepth,
   BufferAttribute,
   BufferGeometry,
   DataArrayTexture,
@@ -231,8 +232,8 @@ function sheetGeometry() {
 const sheetMaterial = (texture: DataArrayTexture) =>
   new ShaderMaterial({
     glslVersion: GLSL3,
-    depthTest: false,
-    depthWrite: false,
+    // The background is drawn later, and only where there is no tile.
+    depthFunc: AlwaysDepth,
     uniforms: { tiles: { value: texture }, nowMs: { value: 0 } },
     vertexShader: `
       uniform float nowMs;
