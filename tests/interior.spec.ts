@@ -150,7 +150,8 @@ test('a saved look is found again under 我的方案 and shared without another 
   await editor.getByLabel('配色名称').fill('酒红')
   await button(editor, '色卡 1').tap()
   await button(editor, '保存').tap()
-  await expect(editor.getByText('已保存到我的方案')).toBeVisible({ timeout: 90_000 })
+  const isKept = async () => !!(await shop.records<{ share_id: number | null }>('userColors'))[0]?.share_id
+  await expect.poll(isKept, { timeout: 90_000 }).toBe(true)
 
   await button(editor, '返回').tap()
   await idle(editor)
