@@ -1,10 +1,11 @@
 import { Group, LinearSRGBColorSpace, PerspectiveCamera, Scene, Vector3, WebGLRenderer } from 'three'
 import { FrameLoop } from '../core/frameLoop'
 import { Owner } from '../core/owner'
-import { pictureGeometry, picturePlane, setPicture } from '../core/picturePlane'
+import { pictureGeometry, picturePlane, setPicture, type PicturePlane } from '../core/picturePlane'
 import { loadPicture, pictureTexture } from '../core/pictures'
 import { release } from '../core/release'
 import type { CameraPose } from '../panorama/types'
+import { BLINK_STEPS, blinkAt } from './blink'
 import { panned, planeSize, zoomed, type FlatPose } from './panZoom'
 
 export interface FlatPart {
@@ -20,6 +21,7 @@ export class FlatViewer {
   private readonly camera: PerspectiveCamera
   private readonly target = new Vector3()
   private readonly layers = new Group()
+  private blinking: ReturnType<typeof setInterval> | undefined
   private readonly loop: FrameLoop
   private pose: FlatPose = { x: 0, z: 0, scale: 1 }
   private readonly plane
@@ -51,6 +53,7 @@ export class FlatViewer {
     owner.own(() => release(this.layers))
     this.loop = new FrameLoop({ update: () => false, draw: () => renderer.render(scene, this.camera) })
     owner.own(() => this.loop.stop())
+    owner.own(() => clearInterval(this.blinking))
     this.lookAt(0, 0, 0)
   }
 
@@ -80,6 +83,23 @@ export class FlatViewer {
     if (!layer) return
     layer.visible = visible
     this.loop.invalidate()
+  }
+
+  /** Lets layers blink twice, so that staff can point them out. */
+  partTips(ids: readonly string[]) {
+    clearInterval(this.blinking)
+    const layers = (this.layers.children as PicturePlane[]).filter(({ name }) => ids.includes(name))
+    let step = 0
+    this.blinking = setInterval(() => {
+      const { isDark, opacity } = blinkAt(++step)
+      for (const { material } of layers) {
+        // Pictures hold their colours multiplied by their alpha, so fading them takes both.
+        material.color.setScalar(isDark ? 0 : opacity)
+        material.opacity = opacity
+      }
+      this.loop.invalidate()
+      if (step === BLINK_STEPS) clearInterval(this.blinking)
+    }, 50)
   }
 
   /** The picture on screen, as a JPEG data URL. */
