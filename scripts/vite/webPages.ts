@@ -14,6 +14,7 @@ const page = (name: string) => `<!doctype html>
     <meta name="viewport" content="width=device-width, initial-scale=1, viewport-fit=cover, user-scalable=no" />
     <meta name="color-scheme" content="dark" />
     <title>沐岚本地html模板</title>
+    <link rel="icon" href="/icon.svg" type="image/svg+xml" />
     <script>
       // The app that shows this page in a frame hands over its bridge; a foreign parent throws.
       try {
