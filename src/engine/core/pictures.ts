@@ -1,4 +1,5 @@
 import { CubeTexture, LinearFilter, Texture, type WebGLRenderer } from 'three'
+import { plainCanvas } from './canvas'
 
 export interface LoadOptions {
   signal?: AbortSignal
@@ -23,8 +24,28 @@ export async function decodePicture(file: Blob, signal?: AbortSignal): Promise<I
   return picture
 }
 
-export const loadPicture = async (address: string, options: LoadOptions = {}) =>
-  decodePicture(await fetchPicture(address, options), options.signal)
+/** Ready to be shown. */
+export async function loadPicture(address: string, options: LoadOptions = {}): Promise<ImageBitmap> {
+  const file = await fetchPicture(address, options)
+  const picture = await decodePicture(file, options.signal)
+  if (!isBlank(picture, file)) return picture
+  picture.close()
+  return createImageBitmap(new ImageData(1, 1))
+}
+
+/**
+ * Most layers touch few faces of a car. The others come wholly transparent, and each would take up 4 MB of
+ * graphics memory: with a hundred of them a tablet gives up.
+ */
+function isBlank(picture: ImageBitmap, file: Blob): boolean {
+  const { width, height } = picture
+  // Nothing compresses so well as nothing; a picture with something on it is seldom looked at here.
+  if (file.type !== 'image/png' || file.size * 64 > width * height) return false
+  const { canvas, context } = plainCanvas(width / 4, height / 4)
+  context.drawImage(picture, 0, 0, canvas.width, canvas.height)
+  const { data } = context.getImageData(0, 0, canvas.width, canvas.height)
+  return new Uint32Array(data.buffer).every((pixel) => pixel === 0)
+}
 
 /** All or nothing: when one is missing the others are freed. */
 export async function loadPictures(addresses: string[], options: LoadOptions = {}): Promise<ImageBitmap[]> {
