@@ -1,12 +1,14 @@
+import { availableParallelism } from 'node:os'
 import { defineConfig } from '@playwright/test'
 import { findChromium } from './scripts/chromium.mjs'
 
 export default defineConfig({
   testDir: 'tests',
   outputDir: 'test-results',
-  timeout: 60_000,
-  expect: { timeout: 15_000 },
-  workers: process.env.CI ? 3 : 2,
+  // On a machine with few cores the sample car, drawn for the first time, takes its time.
+  timeout: 300_000,
+  expect: { timeout: 45_000 },
+  workers: Math.max(1, Math.min(3, availableParallelism() >> 1)),
   fullyParallel: false,
   forbidOnly: !!process.env.CI,
   reporter: 'list',
@@ -15,7 +17,7 @@ export default defineConfig({
     hasTouch: true,
     locale: 'zh-CN',
     timezoneId: 'Asia/Shanghai',
-    actionTimeout: 15_000,
+    actionTimeout: 45_000,
     trace: 'retain-on-failure',
     launchOptions: {
       executablePath: findChromium(),

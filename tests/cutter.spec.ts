@@ -2,13 +2,12 @@ import { expect, test } from './app'
 import { difference, DIRECTIONS, lookTowards, openPanorama, schemeLook, state } from './panoramaView'
 
 test('a panorama that was cut and uploaded opens again as the same view', async ({ page, shop, baseURL }) => {
-  test.setTimeout(120_000)
   const key = await shop.signIn('13800000001')
   await page.addInitScript((text) => localStorage.setItem('sessionKey', text), key)
   // At this address a page outside the app keeps a session of its own.
   await page.goto(`${baseURL!.replace('127.0.0.1', 'localhost')}/static/oViewer.html`)
   await page.waitForFunction(() => window.engine?.panorama.state.look)
-  const reopened = page.waitForResponse(/1010102\/0\/cube_0_3_3\.jpg/, { timeout: 90_000 })
+  const reopened = page.waitForResponse(/1010102\/0\/cube_0_3_3\.jpg/, { timeout: 200_000 })
   await page.getByRole('button', { name: '切图并上传' }).tap()
   await reopened
   // The second scheme now shows the first one's colours.

@@ -18,17 +18,14 @@ const test = base.extend<{ openCar: () => Promise<FrameLocator> }>({
     }),
 })
 
-// The sample shop draws its cars' pictures when they are first asked for.
-test.describe.configure({ timeout: 180_000 })
-
 const button = (editor: FrameLocator, name: string | RegExp) =>
   editor.getByRole('button', { name, exact: true }).first()
 const within = (editor: FrameLocator, group: string) =>
   editor.getByRole('group', { name: group }).getByRole('button')
 const schemes = (editor: FrameLocator) => within(editor, '配色')
 const isOn = (entry: ReturnType<typeof button>) => expect(entry).toHaveAttribute('aria-pressed', 'true')
-/** Nothing covers the page. */
-const idle = (editor: FrameLocator) => expect(editor.getByRole('status')).toHaveCount(0, { timeout: 60_000 })
+/** Nothing covers the page. The sample shop draws a car's pictures when they are first asked for. */
+const idle = (editor: FrameLocator) => expect(editor.getByRole('status')).toHaveCount(0, { timeout: 150_000 })
 const says = (editor: FrameLocator, text: string) =>
   expect(editor.getByRole('alert').filter({ hasText: text })).toBeVisible()
 
@@ -110,7 +107,7 @@ test('a look dressed part by part reaches the share page with its list, picture 
 
   await button(editor, '清单').tap()
   const sharePage = page.locator('[data-route="pages/v2/share"]')
-  await sharePage.waitFor({ timeout: 90_000 })
+  await sharePage.waitFor({ timeout: 150_000 })
   const { type, list_arr, merge_img, image_path } = await lastShare(shop)
   expect(type).toBe('diyColor')
   const seats = list_arr.find(({ named }) => named === 'zd')!
@@ -151,7 +148,7 @@ test('a saved look is found again under 我的方案 and shared without another 
   await button(editor, '色卡 1').tap()
   await button(editor, '保存').tap()
   const isKept = async () => !!(await shop.records<{ share_id: number | null }>('userColors'))[0]?.share_id
-  await expect.poll(isKept, { timeout: 90_000 }).toBe(true)
+  await expect.poll(isKept, { timeout: 150_000 }).toBe(true)
 
   await button(editor, '返回').tap()
   await idle(editor)
