@@ -1,7 +1,7 @@
 import { onUnmounted, reactive } from 'vue'
 import { onHide, onShow } from '@/kit'
+import { cdnAddress } from '@/net/address'
 import { getLocalUrl } from '@/o-tools/common'
-import { settings } from '@/settings'
 
 /** More would wait in the browser instead, run into the time-out of a download there, and hold up the rest. */
 const AT_ONCE = 4
@@ -23,7 +23,7 @@ export function useCovers(cacheType: number) {
 
   async function fetchCover(path: string) {
     underWay.add(path)
-    const saved = await getLocalUrl(settings.host + path, cacheType)
+    const saved = await getLocalUrl(cdnAddress(path), cacheType)
     underWay.delete(path)
     if (saved) local.set(path, saved)
     next()

@@ -1,7 +1,7 @@
 import { showLoading, showToast } from '@/kit'
+import { cdnAddress } from '@/net/address'
 import { getLocalUrl } from '@/o-tools/common'
 import { api } from '@/plugins'
-import { settings } from '@/settings'
 
 interface ModelPaths {
   model_path?: string
@@ -48,7 +48,7 @@ async function lookupPaths(product_id: number): Promise<ModelPaths | undefined> 
 async function download(title: string, path: string): Promise<string | false> {
   const close = showLoading({ title, mask: true })
   try {
-    return await getLocalUrl(settings.host + path, 5)
+    return await getLocalUrl(cdnAddress(path), 5)
   } finally {
     close()
   }

@@ -1,7 +1,7 @@
 import type { LayerList } from '@/engine/panorama/types'
 import type { PartGroup, VrShareContent } from '@/features/share/content'
+import { cdnAddress } from '@/net/address'
 import { archiveTitle } from '@/net/post'
-import { settings } from '@/settings'
 import { type Desk, failureText, sharesOf, succeeded, type Task } from './desk'
 import { type Frame, HueMenu, SynthMenu } from './frame'
 import { foldItems, sortItems } from './rules'
@@ -63,8 +63,8 @@ export function useLookArchive(desk: Desk, frame: Frame, tree: PlanTree) {
     const { file_path, unzip_path } = sent.answer.data
     Object.assign(content, {
       type: frame.menusIndex === HueMenu ? 'hueColor' : 'diyColor',
-      cube_zip: settings.host + file_path,
-      image_path: `${settings.host}${unzip_path}/`,
+      cube_zip: cdnAddress(file_path),
+      image_path: cdnAddress(`${unzip_path}/`),
       list_arr: list,
     } satisfies Partial<VrShareContent>)
     const noted = await shares.replace(shareId, content, { is_save: 0 })

@@ -1,6 +1,7 @@
 import { onMounted, ref } from 'vue'
 import { useUpdate } from '@/features/update/useUpdate'
 import { getSystemInfo, hideLoading, lockOrientation, showModal } from '@/kit'
+import { cdnAddress } from '@/net/address'
 import { api, cache, common } from '@/plugins'
 import { settings } from '@/settings'
 import { SHOWROOM_PICTURE } from './showroom'
@@ -36,7 +37,7 @@ export function useLaunch() {
   }
 
   onMounted(() => {
-    if (!settings.is_phone) new Image().src = settings.host + SHOWROOM_PICTURE
+    if (!settings.is_phone) new Image().src = cdnAddress(SHOWROOM_PICTURE)
     launch().catch((failure: unknown) => {
       // Without an answer the launch ends here; the client has said why.
       if (failure instanceof Error) throw failure

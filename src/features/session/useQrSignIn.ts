@@ -1,9 +1,9 @@
 import { onUnmounted, ref, shallowRef } from 'vue'
 import { latest } from '@/base/latest'
 import { request, showToast } from '@/kit'
+import { apiAddress } from '@/net/address'
 import type { ApiResponse } from '@/net/types'
 import { api, cache, common } from '@/plugins'
-import { settings } from '@/settings'
 import type { LoginQrcode } from './types'
 
 const ASK_AGAIN_MS = 1500
@@ -71,9 +71,9 @@ export function useQrSignIn(enter: () => Promise<unknown>) {
 async function askWhetherConfirmed({ id, content }: LoginQrcode): Promise<Confirmation | undefined> {
   try {
     const answer = await request<Confirmation>({
-      url: `${settings.url}/app/checkQrcode`,
+      url: apiAddress('checkQrcode'),
       method: 'POST',
-      header: { ...common.getSignatureParam(Math.floor(Date.now() / 1000)) },
+      header: { ...common.getSignatureParam() },
       data: { id, content },
     })
     return answer.data

@@ -14,6 +14,7 @@ import {
   showToast,
 } from '@/kit'
 import type { SystemInfo } from '@/kit/types'
+import { apiAddress, cdnAddress } from '@/net/address'
 import type { ApiResponse } from '@/net/types'
 import { api, common } from '@/plugins'
 import { settings } from '@/settings'
@@ -54,7 +55,7 @@ export const updateEditions = {
     now: '马上更新',
     ask: async (system) => {
       const answer = await request<ApiResponse<UpdateInfo>>({
-        url: `${settings.url}/app/checkUpdate2`,
+        url: apiAddress('checkUpdate2'),
         method: 'POST',
         header: { ...common.getSignatureParam(), Version: system.appVersion },
         data: question(system),
@@ -141,7 +142,7 @@ export function useUpdate(name: keyof typeof updateEditions) {
 
   /** Undefined when the server doesn't hand it out; no answer at all rejects. */
   async function fetchFile(path = '') {
-    const { statusCode, tempFilePath } = await downloadFile({ url: settings.host + path, onProgress: report })
+    const { statusCode, tempFilePath } = await downloadFile({ url: cdnAddress(path), onProgress: report })
     return statusCode === 200 ? tempFilePath : undefined
   }
 
