@@ -1,13 +1,12 @@
 import { createApp } from 'vue'
-import App from './App.vue'
 import './base/look.css'
-import { startKit } from './kit'
+import { KitRoot, startKit } from './kit'
 import { pages } from './pages/registry'
 import { installPlugins } from './plugins'
 import { settings } from './settings'
 import { startDevice } from './start'
 
-const app = createApp(App)
+const app = createApp(KitRoot)
 installPlugins(app)
 startDevice()
 app.mount('#app')

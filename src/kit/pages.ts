@@ -3,7 +3,7 @@ import type { Component, InjectionKey } from 'vue'
 import { keepMarks, watchBackKey } from './backKey'
 import { quit } from './device'
 import { showLoading, showToast } from './overlays'
-import type { PageQuery } from './types'
+import type { PageAnimation, PageQuery } from './types'
 
 export interface RegisteredPage {
   /** Route without a leading "/", such as "pages/v2/index". */
@@ -15,14 +15,12 @@ export interface RegisteredPage {
   isQuit?: boolean
 }
 
-type Animation = 'fade-in' | 'none'
-
 export interface OpenPage {
   id: number
   settings: RegisteredPage
   component: Component
   query: PageQuery
-  animation: Animation
+  animation: PageAnimation
   shown: boolean
   showHooks: Set<() => void>
   hideHooks: Set<() => void>
@@ -74,7 +72,7 @@ const opening = new Map<string, { asked: Asked; opened: Promise<boolean>; giveUp
 async function open(
   path: string,
   given: PageQuery | undefined,
-  animation: Animation,
+  animation: PageAnimation,
   place: (page: OpenPage) => OpenPage[],
 ): Promise<boolean> {
   const { route, query: ownQuery } = parsePath(path)
@@ -167,11 +165,11 @@ function run(hooks: Set<() => void>): void {
   }
 }
 
-export function navigateTo(path: string, query?: PageQuery, options?: { animation?: Animation }) {
+export function navigateTo(path: string, query?: PageQuery, options?: { animation?: PageAnimation }) {
   return open(path, query, options?.animation ?? 'fade-in', (page) => [...stack, page])
 }
 
-export function redirectTo(path: string, query?: PageQuery, options?: { animation?: Animation }) {
+export function redirectTo(path: string, query?: PageQuery, options?: { animation?: PageAnimation }) {
   return open(path, query, options?.animation ?? 'fade-in', (page) => [...stack.slice(0, -1), page])
 }
 

@@ -3,6 +3,9 @@
 /** Handed from page to page in memory: values arrive exactly as they were given. */
 export type PageQuery = Record<string, unknown>
 
+/** Pages fade in unless told otherwise. */
+export type PageAnimation = 'fade-in' | 'none'
+
 export interface SystemInfo {
   platform: 'android' | 'ios'
   osName: string
@@ -38,8 +41,8 @@ export interface ModalOptions {
 
 export interface Kit {
   // Pages. Paths are registered routes such as "/pages/v2/webView"; a path may carry a query of its own.
-  navigateTo(path: string, query?: PageQuery, options?: { animation?: 'fade-in' | 'none' }): Promise<boolean>
-  redirectTo(path: string, query?: PageQuery, options?: { animation?: 'fade-in' | 'none' }): Promise<boolean>
+  navigateTo(path: string, query?: PageQuery, options?: { animation?: PageAnimation }): Promise<boolean>
+  redirectTo(path: string, query?: PageQuery, options?: { animation?: PageAnimation }): Promise<boolean>
   reLaunch(path: string, query?: PageQuery): Promise<boolean>
   navigateBack(delta?: number): Promise<boolean>
   /** Route of the page on top, such as "pages/v2/index". */
@@ -119,7 +122,7 @@ export interface KitBridge {
   getStorage(key: string): string | null
   setStorage(key: string, text: string): void
   readSavedFile(path: string): Promise<Blob | false>
-  navigateTo(path: string, query?: PageQuery, options?: { animation?: 'fade-in' | 'none' }): void
+  navigateTo(path: string, query?: PageQuery, options?: { animation?: PageAnimation }): void
   redirectTo(path: string, query?: PageQuery): void
   navigateBack(delta?: number): void
   /** A message for the page that hosts this web page. */

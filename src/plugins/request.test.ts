@@ -18,7 +18,7 @@ const kit = vi.hoisted(() => {
     }[],
   }
   const settled = () => new Promise<void>((resolve) => setImmediate(resolve))
-  const go = (kind: string) => async (path: string, query?: object) => {
+  const go = (kind: string) => async (path: string, query: object = {}) => {
     const asked = JSON.stringify(query) === '{}' ? '' : ` ${JSON.stringify(query)}`
     state.events.push(`${kind} ${path}${asked}`)
     state.route = path.slice(1)

@@ -1,5 +1,5 @@
 import { currentRoute, getStorage, navigateTo, redirectTo } from '@/kit'
-import type { PageQuery } from '@/kit/types'
+import type { PageAnimation, PageQuery } from '@/kit/types'
 
 /**
  * Answers of the server open pages by themselves: sign-in, profile, re-submission. Several of them can ask for
@@ -28,23 +28,18 @@ function isOutdated({ sessionKey }: Origin) {
 /** Replaces the page on top at once. A page that asks for itself, as a refused sign-in does, starts afresh. */
 export function replacePage(route: string, from: Origin) {
   if (isOutdated(from) || (currentRoute() === route && from.route !== route)) return
-  void redirectTo(`/${route}`, {}, { animation: 'fade-in' })
+  void redirectTo(`/${route}`)
 }
 
 export function openOver(route: string, query: PageQuery, from: Origin) {
   if (isOutdated(from) || currentRoute() === route) return
-  void navigateTo(`/${route}`, query, { animation: 'fade-in' })
+  void navigateTo(`/${route}`, query)
 }
 
 const pending = new Map<string, { sessionKey: string; timer: ReturnType<typeof setTimeout> }>()
 
 /** Replaces the page on top after a while: once, however many answers ask for it. */
-export function replacePageLater(
-  route: string,
-  waitMs: number,
-  from: Origin,
-  animation: 'fade-in' | 'none' = 'fade-in',
-) {
+export function replacePageLater(route: string, waitMs: number, from: Origin, animation?: PageAnimation) {
   const earlier = pending.get(route)
   if (earlier?.sessionKey === from.sessionKey) return
   clearTimeout(earlier?.timer)

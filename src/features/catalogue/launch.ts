@@ -153,4 +153,4 @@ export function launchAddress<K extends LaunchKind>(kind: K, values: LaunchValue
 }
 
 /** Shows a web page full screen over the page that opens it. */
-export const openHost = (url: string) => navigateTo('/pages/v2/webView', { url }, { animation: 'fade-in' })
+export const openHost = (url: string) => navigateTo('/pages/v2/webView', { url })

@@ -11,5 +11,5 @@ export function menuLink(link: string, trunkShow: number | string | undefined): 
 
 /** Opens what the server's menu names: app pages only. */
 export function openMenuLink(link: string, trunkShow?: number | string) {
-  if (/^\/?pages\//.test(link)) void navigateTo(menuLink(link, trunkShow), {}, { animation: 'fade-in' })
+  if (/^\/?pages\//.test(link)) void navigateTo(menuLink(link, trunkShow))
 }

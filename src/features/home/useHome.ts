@@ -84,7 +84,7 @@ export function useHome(options: HomeOptions) {
 
   function openTile(tile: AppMenuItem) {
     if (isDemo.value) {
-      void navigateTo('/pages/v2/swcBrandShow', {}, { animation: 'fade-in' })
+      void navigateTo('/pages/v2/swcBrandShow')
     } else if (tile.child?.length) {
       submenu.value = tile.child
     } else {
@@ -113,7 +113,7 @@ export function useHome(options: HomeOptions) {
     tileCover: (tile: AppMenuItem) => covers.coverOf(tile.image_path),
     openTile,
     openAlbum: ({ id, title }: AlbumRecord) => void navigateTo('/pages/v2/booksIframe', { id, title }),
-    openStore: () => void navigateTo(options.store, {}, { animation: 'fade-in' }),
+    openStore: () => void navigateTo(options.store),
     scan,
     safeBottom: getStorage<{ bottom?: string }>('safeArea')?.bottom,
   }
