@@ -7,6 +7,9 @@ export const apiAddress = (path: string) =>
 /** Full address of a file on the CDN, whose path the server writes with or without a leading "/". */
 export const cdnAddress = (path: string) => settings.host + path.replace(/^\/+/, '')
 
+/** Records travel as JSON text, which whoever stores them expects; so a form holds plain values only. */
+export type Form = Record<string, string | number | boolean | null | undefined>
+
 /**
  * Names and values of a form body or a query, each encoded once. Members without a value are left out, as
  * they are in a JSON body.

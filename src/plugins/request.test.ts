@@ -18,8 +18,8 @@ const kit = vi.hoisted(() => {
     }[],
   }
   const settled = () => new Promise<void>((resolve) => setImmediate(resolve))
-  const go = (kind: string) => async (path: string, query: object = {}) => {
-    const asked = JSON.stringify(query) === '{}' ? '' : ` ${JSON.stringify(query)}`
+  const go = (kind: string) => async (path: string, query?: object) => {
+    const asked = query && Object.keys(query).length ? ` ${JSON.stringify(query)}` : ''
     state.events.push(`${kind} ${path}${asked}`)
     state.route = path.slice(1)
     return true

@@ -1,4 +1,4 @@
-import { apiAddress, formText } from '@/net/address'
+import { apiAddress, type Form, formText } from '@/net/address'
 import type { Answer } from '@/net/answers'
 import { type Endpoint, endpointList, type Sent, type WebEndpointName } from '@/net/endpoints'
 import {
@@ -12,9 +12,6 @@ import { qrCode } from '@/net/qrImage'
 import type { ApiResponse } from '@/net/types'
 import { hideLoading, showToast } from './overlays'
 import { storedSessionKey } from './storage'
-
-/** Records travel as JSON text, which whoever stores them expects; so a form holds plain values only. */
-type Form = Record<string, string | number | boolean | null | undefined>
 
 type Endpoints = {
   /** False when no answer came: the user has been told then. The page itself reads the answer's code. */

@@ -1,6 +1,7 @@
 import { latest } from '@/base/latest'
-import type { Answer } from '@/net/answers'
 import { shareService } from '@/features/share/service'
+import type { Form } from '@/net/address'
+import type { Answer } from '@/net/answers'
 import type { WebEndpointName } from '@/net/endpoints'
 import type { Outcome } from '@/net/post'
 import type { ApiResponse } from '@/net/types'
@@ -31,7 +32,6 @@ type Endpoint = Extract<
   | 'editShare'
   | 'shareQrcode'
 >
-type Form = Record<string, string | number | boolean | null | undefined>
 
 type Endpoints = {
   [Name in Endpoint]: (
@@ -66,9 +66,6 @@ export interface Desk {
   paths: CarPaths
 }
 
-/** Data of a successful answer. */
-export const dataOf = <T>(answer: ApiResponse<T> | false): T | undefined =>
-  succeeded(answer) ? answer.data : undefined
 export function sharesOf({ api }: Desk) {
   const endpoints: Endpoints = api
   return shareService((name, body) => endpoints[name](body as Form))
@@ -76,9 +73,14 @@ export function sharesOf({ api }: Desk) {
 
 export const succeeded = <T>(answer: ApiResponse<T> | false): answer is ApiResponse<T> =>
   !!answer && Number(answer.code) === 1
+/** Data of a successful answer. */
+export const dataOf = <T>(answer: ApiResponse<T> | false): T | undefined =>
+  succeeded(answer) ? answer.data : undefined
+
 export const NO_ANSWER = '网络异常，请稍后再试'
+const BAD_DATA = '数据异常，请稍后再试'
 /** The server's own word on a failure, else ours. */
-export const failureText = (answer: ApiResponse | false, otherwise = '数据异常，请稍后再试') =>
+export const failureText = (answer: ApiResponse | false, otherwise = BAD_DATA) =>
   answer ? answer.msg || otherwise : NO_ANSWER
 
 export interface Task {
@@ -126,7 +128,7 @@ export function taskLine(ui: EditorUi) {
         })
       } catch (error) {
         console.error(error)
-        if (isCurrent()) ui.toast('数据异常，请稍后再试')
+        if (isCurrent()) ui.toast(BAD_DATA)
       } finally {
         uncover()
       }
@@ -135,3 +137,9 @@ export function taskLine(ui: EditorUi) {
   }
 }
 export type TaskLine = ReturnType<typeof taskLine>
+
+/** Tells staff that a look doesn't match its product, so that it can neither be drawn nor listed. */
+export function refuseMismatch(task: Task, ui: EditorUi) {
+  task.uncover()
+  void ui.ask({ title: '错误提示', content: '搭配部位属性不对应' })
+}

@@ -1,6 +1,6 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import type { LayerList } from '@/engine/panorama/types'
-import { dataOf, type Desk, failureText, succeeded, type Task, type TaskLine } from './desk'
+import { dataOf, type Desk, failureText, refuseMismatch, succeeded, type Task, type TaskLine } from './desk'
 import type { Frame, Taps } from './frame'
 import { useLastColor } from './lastColor'
 import type { Look } from './look'
@@ -354,11 +354,7 @@ export function useDiy(desk: Desk, around: Around) {
     const shown = tree.current
     if (!shown) return task.stop('该方案暂无DIY搭配')
     const sorted = sortItems(look.items, shown.parts.parts)
-    if (!sorted) {
-      task.uncover()
-      void ui.ask({ title: '错误提示', content: '搭配部位属性不对应' })
-      return
-    }
+    if (!sorted) return refuseMismatch(task, ui)
     for (const state of parts.value) state.show = sorted.some((item) => item.type_named === state.part.named)
     if (sorted.length === 0) return task.stop('该方案暂无DIY搭配')
 

@@ -24,7 +24,7 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
   const look = useLook()
   const panorama = usePanorama(desk, frame)
   /** Whatever changes the picture: one thing at a time, the last choice wins. */
-  const line = taskLine(desk.ui)
+  const line = taskLine(ui)
   const tree = usePlanTree(desk, { frame, taps, look, panorama, line })
   const zones = useZones(desk, { frame, taps, look, panorama, tree, line })
   const diy = useDiy(desk, { frame, taps, look, panorama, tree, zones, line })

@@ -1,8 +1,8 @@
-import type { LayerList } from '@/engine/panorama/types'
+import type { HdSize, LayerList } from '@/engine/panorama/types'
 import type { PartGroup, VrShareContent } from '@/features/share/content'
 import { cdnAddress } from '@/net/address'
 import { archiveTitle } from '@/net/post'
-import { type Desk, failureText, sharesOf, succeeded, type Task } from './desk'
+import { type Desk, failureText, refuseMismatch, sharesOf, succeeded, type Task } from './desk'
 import { type Frame, HueMenu, SynthMenu } from './frame'
 import { foldItems, sortItems } from './rules'
 import type { PlanTree } from './planTree'
@@ -14,20 +14,20 @@ export const NOT_SAVED = '保存失败，数据缺失'
 export interface LookOnScreen {
   items: HueGroupItem[]
   layers: LayerList
-  size: '6k' | '8k'
+  size: HdSize
 }
 
 /** Stores a look that exists only on this device: packed as panorama tiles, uploaded, noted in its share. */
 export function useLookArchive(desk: Desk, frame: Frame, tree: PlanTree) {
   const { api, engine, host, ui } = desk
   const shares = sharesOf(desk)
+
   /** The look as a list of parts; false, with a word to staff, when it doesn't match the product. */
   function listArr(task: Task, items: HueGroupItem[]): PartGroup[] | false {
     const parts = tree.current?.parts
     const sorted = sortItems(items, parts?.parts ?? [])
     if (sorted) return foldItems(parts?.types ?? [], sorted)
-    task.uncover()
-    void ui.ask({ title: '错误提示', content: '搭配部位属性不对应' })
+    refuseMismatch(task, ui)
     return false
   }
 

@@ -1,5 +1,5 @@
 import { reactive, ref } from 'vue'
-import type { LayerList } from '@/engine/panorama/types'
+import type { HdSize, LayerList } from '@/engine/panorama/types'
 import type { Desk } from './desk'
 import type { Frame } from './frame'
 import type { StartEnd, TileView } from './ports'
@@ -34,7 +34,7 @@ export function usePanorama({ engine }: Desk, frame: Frame) {
     return isShown
   }
 
-  async function showComposite(layers: LayerList, size: '6k' | '8k') {
+  async function showComposite(layers: LayerList, size: HdSize) {
     const isShown = await engine.composeHd(layers, size)
     if (isShown) shown.value = 'composite'
     return isShown

@@ -1,4 +1,4 @@
-import type { LayerList, PackOptions, CameraPose } from '@/engine/panorama/types'
+import type { CameraPose, HdSize, LayerList, PackOptions } from '@/engine/panorama/types'
 import type { UserInfo } from '@/net/types'
 
 /** Where the pictures of one view lie: prefixes of its tiles and of its blurred faces. */
@@ -20,7 +20,7 @@ export interface InteriorEngine {
   pose(pose: CameraPose): void
   rotate(on: boolean, stopped: () => void): void
   compare(prefix: string | null): Promise<boolean>
-  composeHd(layers: LayerList, size: '6k' | '8k'): Promise<boolean>
+  composeHd(layers: LayerList, size: HdSize): Promise<boolean>
   snapshot(size: 'share' | 'cover'): Promise<string>
   packLook(options: PackOptions): Promise<Blob | false>
 }

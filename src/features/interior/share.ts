@@ -5,8 +5,8 @@ import { type Desk, NO_ANSWER, sharesOf, type Task, taskLine } from './desk'
 import type { Diy } from './diy'
 import { type Frame, MyPlanMenu, PlanMenu } from './frame'
 import type { Look } from './look'
-import { type LookArchive } from './lookArchive'
-import type { MyPlans } from './myPlans'
+import type { LookArchive } from './lookArchive'
+import { type MyPlans, NO_SHARE } from './myPlans'
 import type { PlanTree } from './planTree'
 import type { Tools } from './tools'
 import type { Zones } from './zones'
@@ -93,7 +93,7 @@ export function useShare(desk: Desk, around: Around) {
     const color = myPlans.color
     const stored = readContent(color?.shareInfo?.content)
     const account = host.account()
-    if (!color?.share_id || !stored || !account) return task.stop('数据保存失败，share_id为空')
+    if (!color?.share_id || !stored || !account) return task.stop(NO_SHARE)
     open(task, type, color.share_id, {
       ...stored,
       merge_img,

@@ -1,4 +1,5 @@
 import { reactive, ref } from 'vue'
+import type { HdSize } from '@/engine/panorama/types'
 import type { Desk, TaskLine } from './desk'
 import type { Diy } from './diy'
 import { DiyMenu, type Frame, SynthMenu, type Taps } from './frame'
@@ -17,7 +18,7 @@ interface Around {
 /** Tools around the picture: compare view, high-definition preview, rotation. */
 export function useTools({ engine, host, paths }: Desk, around: Around) {
   const { frame, taps, panorama, tree, diy, line } = around
-  const size = ref<'6k' | '8k'>('6k')
+  const size = ref<HdSize>('6k')
   const isRotate = ref(false)
 
   return reactive({
@@ -38,7 +39,7 @@ export function useTools({ engine, host, paths }: Desk, around: Around) {
         task.busy('加载中')
         frame.is_contrast = await engine.compare(paths.bareInterior(tree.current?.views[0]))
       }),
-    showSynth(wanted: '6k' | '8k') {
+    showSynth(wanted: HdSize) {
       taps.cancel()
       frame.menusIndex = SynthMenu
       // The way back stands in the header, which full screen hides.
