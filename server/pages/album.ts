@@ -1,5 +1,6 @@
 import { definePages } from '../endpoint'
 import { albums, scene } from '../endpoints/home'
+import { html } from '../html'
 import { accountOf } from '../sessions'
 import { findScheme } from '../shop/plans'
 
@@ -21,22 +22,66 @@ export default definePages({
       return { picture: `/${scene(scheme, angle, '1600x1000')}`, title: findScheme(scheme)?.title ?? '' }
     })
     return {
-      body: `<!doctype html>
-<html lang="zh-Hans">
-<meta charset="utf-8">
-<meta name="viewport" content="width=device-width, initial-scale=1">
-<title>${album.title}</title>
-<style>
-  body { margin: 0; height: 100vh; background: #0d0d0d; color: #e4e4e4; font: 16px system-ui, sans-serif }
-  main { display: flex; height: 100%; overflow: auto hidden; scroll-snap-type: x mandatory; scrollbar-width: none }
-  figure { flex: none; box-sizing: border-box; width: 100%; height: 100%; margin: 0; padding: 5vh 6vw 9vh; scroll-snap-align: center }
-  figure { display: grid; grid-template-rows: 1fr auto; gap: 2vh; text-align: center }
-  img { width: 100%; height: 100%; min-height: 0; object-fit: contain }
-  footer { position: fixed; inset: auto 0 2vh; text-align: center; color: #999; pointer-events: none }
-</style>
-<main>${pages.map(({ picture, title }) => `<figure><img src="${picture}" alt="" loading="lazy"><figcaption>${title}</figcaption></figure>`).join('')}</main>
-<footer>${album.title}</footer>
-</html>`,
+      body: html`<!doctype html>
+        <html lang="zh-Hans">
+          <meta charset="utf-8" />
+          <meta name="viewport" content="width=device-width, initial-scale=1" />
+          <title>${album.title}</title>
+          <style>
+            body {
+              margin: 0;
+              height: 100vh;
+              background: #0d0d0d;
+              color: #e4e4e4;
+              font:
+                16px system-ui,
+                sans-serif;
+            }
+            main {
+              display: flex;
+              height: 100%;
+              overflow: auto hidden;
+              scroll-snap-type: x mandatory;
+              scrollbar-width: none;
+            }
+            figure {
+              display: grid;
+              flex: none;
+              grid-template-rows: 1fr auto;
+              gap: 2vh;
+              box-sizing: border-box;
+              width: 100%;
+              height: 100%;
+              margin: 0;
+              padding: 5vh 6vw 9vh;
+              scroll-snap-align: center;
+              text-align: center;
+            }
+            img {
+              width: 100%;
+              height: 100%;
+              min-height: 0;
+              object-fit: contain;
+            }
+            footer {
+              position: fixed;
+              inset: auto 0 2vh;
+              text-align: center;
+              color: #999;
+              pointer-events: none;
+            }
+          </style>
+          <main>
+            ${pages.map(
+              ({ picture, title }) =>
+                html`<figure>
+                  <img src="${picture}" alt="" loading="lazy" />
+                  <figcaption>${title}</figcaption>
+                </figure>`,
+            )}
+          </main>
+          <footer>${album.title}</footer>
+        </html>`.text,
     }
   },
 })
