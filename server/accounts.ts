@@ -21,7 +21,11 @@ export const DEMO_PHONE = '13800000006'
 /** A firm that signs in itself; its phone number ends like its id. */
 const firm = (id: number, company: string, note: string, table: string): Sample => ({
   phone: `13800000${id}`,
-  ...{ company, note, factory: id, factoryTitle: company, tables: [table] },
+  company,
+  note,
+  factory: id,
+  factoryTitle: company,
+  tables: [table],
 })
 
 /** Accounts by id. Whoever adds a table to the settings adds an account that stands in it. */

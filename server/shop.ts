@@ -79,7 +79,12 @@ export async function startShop({
       const account = accountOf(collection, sessionKey)
       const result = await handler({
         ...common,
-        ...{ body, raw, query, account, sessionKey, segments: found.segments },
+        body,
+        raw,
+        query,
+        account,
+        sessionKey,
+        segments: found.segments,
         contentType: request.headers['content-type'] ?? '',
         needAccount: () => approved({ account }),
         origin: `http://${request.headers.host}`,
@@ -113,7 +118,9 @@ export async function startShop({
       const { body } = await readBody(request, query)
       const asked: PageRequest = {
         ...common,
-        ...{ body, query, segments: [] },
+        body,
+        query,
+        segments: [],
         origin: `http://${request.headers.host}`,
       }
       const { status = 200, type = 'text/html', body: text } = await page(asked)
@@ -202,7 +209,10 @@ const seen = (
   query: URLSearchParams,
   body: Record<string, unknown> = {},
 ): SeenRequest => ({
-  ...{ target, path, body, method: request.method! },
+  target,
+  path,
+  body,
+  method: request.method!,
   query: Object.fromEntries(query),
   headers: request.headers as Record<string, string>,
 })
