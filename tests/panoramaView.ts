@@ -13,7 +13,7 @@ declare global {
   }
 }
 
-export const CAR = 101
+const CAR = 101
 export const folder = `uploads/images/product/${CAR}/`
 export const schemeLook = (id: number) => findScheme(id)!.look
 export const hueLook = (...ids: number[]): Look => Object.assign({}, ...ids.map((id) => findHue(id)!.look))

@@ -5,7 +5,7 @@ import { inventoryOf, partsAndOthers, planHues, planTree, schemesOf } from '../s
 import { ownShare, shares } from './share'
 import type { Picture } from './uploads'
 
-export interface UserPlan {
+interface UserPlan {
   id: number
   user_id: number
   product_id: number

@@ -3,7 +3,7 @@ import { defineEndpoints, Refusal, type ShopRequest } from '../endpoint'
 import { drawScanCode } from '../pictures/scanCode'
 import { ownShare } from './share'
 
-export interface OrderRecord {
+interface OrderRecord {
   id: number
   order_no: string
   user_id: number

@@ -7,7 +7,7 @@ import { accountOf, accountsOf, closeSession, openSession, signedIn } from '../s
 const smsCode = process.env.SMS_CODE || '123456'
 
 /** A code on a sign-in page, waiting for the phone app. */
-export interface SignInCode {
+interface SignInCode {
   id: number
   content: string
   made: number

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { defineEndpoints, Refusal, type ShopRequest } from '../endpoint'
 import { drawScanCode } from '../pictures/scanCode'
 
-export interface ShareRecord {
+interface ShareRecord {
   id: number
   user_id: number
   product_id: unknown

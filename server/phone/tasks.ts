@@ -1,7 +1,7 @@
 import type { Account, PageRequest } from '../endpoint'
 
 /** Something on the phone's screen that waits for a tap. */
-export interface Waiting {
+interface Waiting {
   /** Names it within its kind; a scanned code carries it as `?code=`. */
   key: string
   title: string

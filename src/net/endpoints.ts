@@ -3,7 +3,7 @@
  * this list; what an endpoint answers stands in `Answers` under the same name.
  */
 
-export type Id = number | string
+type Id = number | string
 
 /** What one call sends, made from the arguments of the endpoint function. */
 export interface Sent {
@@ -324,7 +324,7 @@ export const endpoints = {
 } satisfies Record<string, Endpoint>
 
 type Endpoints = typeof endpoints
-export type EndpointName = keyof Endpoints
+type EndpointName = keyof Endpoints
 export type AppEndpointName = {
   [N in EndpointName]: Endpoints[N] extends { app: ArgumentRule } ? N : never
 }[EndpointName]

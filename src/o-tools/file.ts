@@ -18,13 +18,13 @@ import {
 type CacheEntry = string | { data: string; time?: VersionTime }
 
 /** As the server states it: a Unix time, or a date text that sorts as one. */
-export type VersionTime = number | string
+type VersionTime = number | string
 
 /**
  * What a download is filed under: 1 covers, banners and whole interiors, 2 seat layers, 3 catalogue covers, mats
  * and VR tiles, 4 steering-wheel layers, 5 car models and their material files.
  */
-export type CacheType = number
+type CacheType = number
 
 interface CacheIndexItem {
   cache_key: string

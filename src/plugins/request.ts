@@ -15,7 +15,7 @@ import {
   SIGN_IN,
 } from './steering'
 
-export interface RequestOptions {
+interface RequestOptions {
   /** Cover the page while the request runs. */
   loading: boolean
   /** Show the server's message. */

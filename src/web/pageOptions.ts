@@ -1,5 +1,5 @@
 /** The launch query of a web page: raw texts, as the address holds them. A key without "=" has no value. */
-export type PageOptions = Record<string, string | undefined>
+type PageOptions = Record<string, string | undefined>
 
 /**
  * Reads the launch query. Launchers write values raw, so the rules are the readers' own: the query ends at a

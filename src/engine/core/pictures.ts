@@ -1,7 +1,7 @@
 import { CubeTexture, LinearFilter, Texture, type WebGLRenderer } from 'three'
 import { plainCanvas } from './canvas'
 
-export interface LoadOptions {
+interface LoadOptions {
   signal?: AbortSignal
   /** Ask the server and not the browser's cache. */
   fresh?: boolean

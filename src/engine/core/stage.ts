@@ -32,7 +32,7 @@ export interface StageOptions {
   accuracy?: number
 }
 
-export interface Stage extends PanoHost {
+interface Stage extends PanoHost {
   dispose(): void
 }
 

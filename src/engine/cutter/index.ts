@@ -5,7 +5,7 @@ import { footCubePacker, packColorCube, type CutTarget } from './pack'
 
 export type { CutTarget } from './pack'
 
-export type CutEnd = { ok: true; archive: Blob } | { ok: false; reason: 'busy' | 'failed' }
+type CutEnd = { ok: true; archive: Blob } | { ok: false; reason: 'busy' | 'failed' }
 
 /**
  * Turns equirectangular panoramas into the archives that the server unpacks. One cut at a time: six threads and

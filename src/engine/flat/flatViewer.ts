@@ -8,7 +8,7 @@ import type { CameraPose } from '../panorama/types'
 import { BLINK_STEPS, blinkAt } from './blink'
 import { panned, planeSize, zoomed, type FlatPose } from './panZoom'
 
-export interface FlatPart {
+interface FlatPart {
   id: string
   url: string
 }

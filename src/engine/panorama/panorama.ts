@@ -44,7 +44,7 @@ const LAYER_MODES = {
   seat: { base: 'bg_imgs', noBase: NO_BASE, progress: '正在加载座椅' },
   foot: { base: 'ditu', noBase: '该方案未上内饰vr底图', progress: '加载中' },
 } as const
-export type LayerMode = keyof typeof LAYER_MODES
+type LayerMode = keyof typeof LAYER_MODES
 
 const MERGED_SIDE = 768
 

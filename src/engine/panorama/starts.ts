@@ -21,7 +21,7 @@ const interior: Start = {
 }
 
 /** Panoramas that have the page to themselves differ in these settings and in nothing else. */
-export const STARTS = {
+const STARTS = {
   interior,
   seat: { ...interior, antialias: true, fov: 85, idleStopMs: null, startPose: 'seat' },
   floor: { ...interior, antialias: true, listenOn: 'canvas', noCache: false, idleStopMs: null },
@@ -40,7 +40,7 @@ export const STARTS = {
   },
 } as const satisfies Record<string, Start>
 
-export interface OwnPanorama {
+interface OwnPanorama {
   panorama: Panorama
   dispose(): void
 }

@@ -11,7 +11,7 @@ interface BuiltIn {
   privacyPage: string
 }
 
-export interface AgreementDocument {
+interface AgreementDocument {
   title: string
   intro: string[]
   sections: Section[]

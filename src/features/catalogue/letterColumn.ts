@@ -13,7 +13,7 @@ export interface LetterPlace {
   entryRow: number
 }
 
-export const TILES_PER_CURATED_PAGE = 9
+const TILES_PER_CURATED_PAGE = 9
 /** Rows of the letter bar are 5 % of the height high, rows of the column 5 % of the width. */
 export const ROW_SHARE = 0.05
 

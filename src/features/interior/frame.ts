@@ -25,7 +25,7 @@ export function useFrame() {
 export type Frame = ReturnType<typeof useFrame>
 
 /** What can be tapped in quick succession: only the last tap counts. */
-export type Tappable = 'scheme' | 'view' | 'zoneColor' | 'part' | 'material' | 'color'
+type Tappable = 'scheme' | 'view' | 'zoneColor' | 'part' | 'material' | 'color'
 
 /** The page's one tap timer. A tapped entry is marked at once, before its action runs. */
 export function useTaps() {

@@ -2,7 +2,7 @@ import { reactive, ref, shallowRef } from 'vue'
 import type { ColorSystem, DiyColor, DiyMaterial, DiyPart, DiyPartChild } from './types'
 
 /** A colour that was applied to a sub-part, with the way that led to it. */
-export interface PaintedColor {
+interface PaintedColor {
   part_title: string
   attr_title: string
   third_id: number

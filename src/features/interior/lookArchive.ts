@@ -11,7 +11,7 @@ import type { HueGroupItem } from './types'
 export const NOT_SAVED = '保存失败，数据缺失'
 
 /** What is known of the look on screen when it is packed. */
-export interface LookOnScreen {
+interface LookOnScreen {
   items: HueGroupItem[]
   layers: LayerList
   size: HdSize

@@ -2,7 +2,7 @@ import { inTable, settings } from '@/settings'
 import type { DiyMaterial, DiyPart, HueGroupItem, VrPlanTop } from './types'
 
 /** Which materials an account may offer. Ids are the server's; the accounts stand in the settings' tables. */
-export interface MaterialRules {
+interface MaterialRules {
   /** The maker's own floor-mat material. */
   houseFloor: number
   /** Offered when a rule leaves nothing; the first carries the house's title. */

@@ -4,7 +4,7 @@ import type { HueColor, HueGroupItem, VrPlan, VrProduct, VrView } from './types'
 
 /** Levels of a layer's name, in this order: view, sub-part, pattern, material, texture, colour. */
 const LAYER_LEVELS = [2, 3, 6, 4, 7, 5] as const
-export type LayerLevel = (typeof LAYER_LEVELS)[number]
+type LayerLevel = (typeof LAYER_LEVELS)[number]
 export type LayerChoice = Partial<Record<LayerLevel, string>>
 
 export const layerChoice = (item: HueGroupItem): LayerChoice => ({

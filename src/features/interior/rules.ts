@@ -69,7 +69,7 @@ export interface ZonePick {
   system: number
   color: number
 }
-export const isInSystems = (zone: PlanHue) => Number(zone.is_color_series) === 1
+const isInSystems = (zone: PlanHue) => Number(zone.is_color_series) === 1
 export const systemsOf = (zone: PlanHue) => (isInSystems(zone) ? (zone.data as HueColorSystem[]) : [])
 /** Colours of a plain zone, or of one of its systems. */
 export const zoneColors = (zone: PlanHue, system: number): HueColor[] =>
@@ -90,7 +90,7 @@ export interface ZoneItems {
 }
 export const flatten = (zones: ZoneItems[]): HueGroupItem[] => zones.flatMap(({ items }) => items)
 
-export interface ZoneLook {
+interface ZoneLook {
   picks: Map<number, ZonePick>
   items: ZoneItems[]
   layers: LayerList

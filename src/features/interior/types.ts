@@ -74,7 +74,7 @@ export interface VrProduct {
   productCoord?: ProductCoord[] | null
 }
 /** Where the camera goes when a part is chosen. */
-export interface ProductCoord {
+interface ProductCoord {
   type_id: number
   /** JSON text of a `CameraPose`. */
   coord: string

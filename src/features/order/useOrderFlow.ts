@@ -13,7 +13,7 @@ declare module '@/net/answers' {
   }
 }
 
-export const PayWay = { alipay: 1, wechat: 2, offline: 3 } as const
+const PayWay = { alipay: 1, wechat: 2, offline: 3 } as const
 
 const payType = [
   { title: '微信支付', way: PayWay.wechat, caption: '请使用微信扫码支付' },

@@ -1,7 +1,7 @@
 /** 2 a shop, 3 a car owner. */
 export type AccountKind = 2 | 3
 
-export interface LoginResult {
+interface LoginResult {
   sessionKey: string
   /** 0 while the shop still has to complete its profile. */
   registered?: 0 | 1

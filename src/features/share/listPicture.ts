@@ -2,13 +2,13 @@ import type { PartGroup } from './content'
 import { INTERIOR_LIST, type ListCell, listRow } from './listRows'
 
 /** A configuration list, laid out before it is drawn: the canvas can be made as tall as the list. */
-export type Mark =
+type Mark =
   /** A text wider than its room is set narrower. */
   | { kind: 'text'; text: string; x: number; baseline: number; sizePx: number; room: number }
   | { kind: 'rule'; y: number }
   | { kind: 'picture'; name: 'look' | 'scanCode'; x: number; y: number; width: number; height: number }
 
-export interface ListPicture {
+interface ListPicture {
   width: number
   height: number
   marks: Mark[]

@@ -21,7 +21,7 @@ const CELLS = {
 }
 
 /** Which cells a reader shows after the part's name, in its order. */
-export type ListStyle = readonly (keyof typeof CELLS)[]
+type ListStyle = readonly (keyof typeof CELLS)[]
 
 export const INTERIOR_LIST: ListStyle = ['texture', 'material', 'colour']
 

@@ -1,7 +1,7 @@
 import { cdnAddress } from '@/net/address'
 import { canvasOf, FONT, loadPicture, toJpeg } from './pictures'
 
-export interface PosterTemplate {
+interface PosterTemplate {
   /** Below the look. */
   bg: string
   /** Above it: frames, words, marks. */

@@ -4,7 +4,7 @@
  */
 const share = ['share_id', 'shareType', 'content', 'company', 'phone', 'product_id', 'plan_title'] as const
 
-export const HAND_BACK = {
+const HAND_BACK = {
   /** Poster or list of an interior look. */
   interior: { page: '/pages/v2/share', keys: [...share, 'price'] },
   /** The same from the editions in which shops set their own prices. */
@@ -33,14 +33,14 @@ export const HAND_BACK = {
   },
 } as const satisfies Record<string, { page: string; keys: readonly string[]; optional?: readonly string[] }>
 
-export type HandBack = keyof typeof HAND_BACK
+type HandBack = keyof typeof HAND_BACK
 type OptionalKey<K extends HandBack> = (typeof HAND_BACK)[K] extends {
   optional: readonly (infer O extends string)[]
 }
   ? O
   : never
 /** Records are handed over as their JSON text, everything else as the text it reads as. */
-export type HandBackValues<K extends HandBack> = Record<(typeof HAND_BACK)[K]['keys'][number], unknown> &
+type HandBackValues<K extends HandBack> = Record<(typeof HAND_BACK)[K]['keys'][number], unknown> &
   Partial<Record<OptionalKey<K>, unknown>>
 
 const asText = (value: unknown) =>

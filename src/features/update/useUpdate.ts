@@ -38,7 +38,7 @@ const question = ({ appVersion, appWgtVersion, platform }: SystemInfo) => ({
   wgt_version: appWgtVersion,
 })
 
-export const updateEditions = {
+const updateEditions = {
   launch: {
     offers: 'all',
     title: '检查到有新版本，是否更新？',
@@ -77,7 +77,7 @@ function isUnusable(path = '') {
   return mark?.path === path && Math.abs(Date.now() - mark.time) < UNUSABLE_MS
 }
 
-export type UpdateStage = 'idle' | 'package' | 'installed' | 'offer' | 'installer'
+type UpdateStage = 'idle' | 'package' | 'installed' | 'offer' | 'installer'
 
 /**
  * The update check with everything that follows from it; `UpdateDialogs` shows its state. A resource package

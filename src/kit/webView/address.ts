@@ -1,6 +1,6 @@
 import { parseUrl } from '@/base/parseUrl'
 
-export type FrameAddress = { kind: 'own' | 'foreign'; href: string; origin: string } | undefined
+type FrameAddress = { kind: 'own' | 'foreign'; href: string; origin: string } | undefined
 
 /**
  * Our own web pages stand below /static/ and get the bridge, other web addresses are shown without it, and

@@ -3,7 +3,7 @@ import Overlays from './Overlays.vue'
 import { type Cover, type Look, type ModalSettings, noModal, overlays } from './state'
 
 /** Takes away the overlay that it came with, and no other. */
-export type Closer = () => void
+type Closer = () => void
 
 let isMounted = false
 function mountOnce() {
