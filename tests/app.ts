@@ -3,10 +3,14 @@ import { once } from 'node:events'
 import { existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { test as base, type Page } from '@playwright/test'
+import { expect, test as base, type Page } from '@playwright/test'
 import { Shop } from './shop'
 
-export { expect } from '@playwright/test'
+export { expect }
+
+/** The last one of a route: an earlier one, left just before, may still be fading out. */
+export const isOpen = (page: Page, route: string) =>
+  expect(page.locator(`[data-route="${route}"]`).last()).toBeVisible()
 
 interface Addresses {
   app: string

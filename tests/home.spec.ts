@@ -1,8 +1,7 @@
 import type { Page } from '@playwright/test'
 import { encode } from 'uqr'
-import { expect, test } from './app'
+import { expect, isOpen, test } from './app'
 
-const isOpen = (page: Page, route: string) => expect(page.locator(`[data-route="${route}"]`)).toBeVisible()
 const tile = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 
 test.describe('home', () => {

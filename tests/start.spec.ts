@@ -1,8 +1,7 @@
 import type { Page } from '@playwright/test'
-import { expect, test } from './app'
+import { expect, isOpen, test } from './app'
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
-const isOpen = (page: Page, route: string) => expect(page.locator(`[data-route="${route}"]`)).toBeVisible()
 const consent = (page: Page) => page.getByText('我同意沐岚车改HD的')
 
 /** The launch page stays for three seconds; here they pass at once. */
