@@ -1,8 +1,9 @@
 import { reactive, ref } from 'vue'
+import type { Outcome } from '@/engine/core/tasks'
 import type { HdSize, LayerList } from '@/engine/panorama/types'
 import type { Desk } from './desk'
 import type { Frame } from './frame'
-import type { StartEnd, TileView } from './ports'
+import type { TileView } from './ports'
 
 export const NO_PICTURE = '暂无效果图'
 
@@ -14,7 +15,7 @@ export function usePanorama({ engine }: Desk, frame: Frame) {
   const shown = ref<Shown>('nothing')
 
   /** Replaces whatever is shown. When pictures are missing, what was shown stays. */
-  async function showTiles(view: TileView & { mask?: string }): Promise<StartEnd> {
+  async function showTiles(view: TileView & { mask?: string }): Promise<Outcome> {
     const before = shown.value
     const end = await (before === 'tiles' ? engine.swap(view) : engine.start(view))
     if (end === 'shown') shown.value = 'tiles'

@@ -1,3 +1,4 @@
+import type { Outcome } from '@/engine/core/tasks'
 import type { CameraPose, HdSize, LayerList, PackOptions } from '@/engine/panorama/types'
 import type { UserInfo } from '@/net/types'
 
@@ -7,12 +8,10 @@ export interface TileView {
   img_vague: string
 }
 
-export type StartEnd = 'shown' | 'failed' | 'overtaken'
-
 /** The picture. Every promise settles; an overtaken step shows nothing. */
 export interface InteriorEngine {
-  start(view: TileView & { mask?: string }): Promise<StartEnd>
-  swap(view: TileView & { mask?: string }): Promise<StartEnd>
+  start(view: TileView & { mask?: string }): Promise<Outcome>
+  swap(view: TileView & { mask?: string }): Promise<Outcome>
   release(): void
   showLayers(layers: LayerList, mode: 'hue' | 'diy' | 'Synth'): Promise<boolean>
   swapLayer(key: string, prefix: string, kind: 'part' | 'zone'): Promise<boolean>

@@ -1,4 +1,5 @@
 import { vi } from 'vitest'
+import type { Outcome } from '@/engine/core/tasks'
 import { settings } from '@/settings'
 import { accounts, accountTables } from '../../../server/accounts'
 import { type Collection, Refusal, type ShopAnswer, type ShopRequest } from '../../../server/endpoint'
@@ -9,7 +10,7 @@ import { carOf } from '../../../server/shop/cars'
 import type { InteriorApi } from './desk'
 import { type InteriorEdition, editions } from './editions'
 import { useInteriorEditor } from './editor'
-import type { InteriorEngine, StartEnd } from './ports'
+import type { InteriorEngine } from './ports'
 
 settings.tables = accountTables
 
@@ -115,8 +116,8 @@ export function testDesk({
       return result(step, () => Promise.resolve(usual), { what })
     })
   const engine = {
-    start: draw<StartEnd>('start', 'shown'),
-    swap: draw<StartEnd>('swap', 'shown'),
+    start: draw<Outcome>('start', 'shown'),
+    swap: draw<Outcome>('swap', 'shown'),
     release: draw('release', undefined),
     showLayers: draw('showLayers', true),
     swapLayer: vi.fn((key: string, prefix: string) => {
