@@ -5,31 +5,40 @@ import { createApp } from 'vue'
 const page = vi.hoisted(() => ({
   hide: () => {},
   show: () => {},
+  network: (_connected: boolean) => {},
+  isOffline: false,
   asked: [] as string[],
   arrive: [] as (() => void)[],
 }))
 vi.mock('@/kit', () => ({
   onHide: (hook: () => void) => (page.hide = hook),
   onShow: (hook: () => void) => (page.show = hook),
+  onNetworkStatusChange: (hook: typeof page.network) => ((page.network = hook), () => {}),
 }))
 vi.mock('@/o-tools/common', () => ({
   getLocalUrl: (url: string) => {
     const name = url.split('/').at(-1)!
     page.asked.push(name)
-    return new Promise((resolve) => page.arrive.push(() => resolve(`saved ${name}`)))
+    return new Promise((resolve) => page.arrive.push(() => resolve(!page.isOffline && `saved ${name}`)))
   },
 }))
 
 import { useCovers } from './covers'
 
-test('the brand chosen last gets its covers first, and a covered catalogue waits', async () => {
+function openCatalogue() {
+  page.asked = []
+  page.arrive = []
   let covers!: ReturnType<typeof useCovers>
   createApp({ setup: () => ((covers = useCovers(3)), () => null) }).mount(document.createElement('div'))
-  const arriveNext = async () => {
-    page.arrive.shift()!()
-    await new Promise((resolve) => setTimeout(resolve))
-  }
+  return covers
+}
+const arriveNext = async () => {
+  page.arrive.shift()!()
+  await new Promise((resolve) => setTimeout(resolve))
+}
 
+test('the brand chosen last gets its covers first, and a covered catalogue waits', async () => {
+  const covers = openCatalogue()
   covers.cacheAll(['a1', 'a2', 'a3', 'a4', 'a5', 'a6'])
   covers.cacheAll(['b1', 'a6', 'a1'])
   expect(page.asked).toEqual(['a1', 'a2', 'a3', 'a4'])
@@ -43,4 +52,17 @@ test('the brand chosen last gets its covers first, and a covered catalogue waits
   page.show()
   await arriveNext()
   expect(page.asked.slice(5)).toEqual(['a6', 'a5'])
+})
+
+test('a cover that a lost network kept back comes when the network returns', async () => {
+  const covers = openCatalogue()
+  page.isOffline = true
+  covers.cacheAll(['a1'])
+  await arriveNext()
+  expect(covers.coverOf('a1')).toBeUndefined()
+
+  page.isOffline = false
+  page.network(true)
+  await arriveNext()
+  expect(covers.coverOf('a1')).toBe('saved a1')
 })

@@ -1,5 +1,5 @@
 import { onUnmounted, reactive } from 'vue'
-import { onHide, onShow } from '@/kit'
+import { onHide, onNetworkStatusChange, onShow } from '@/kit'
 import { cdnAddress } from '@/net/address'
 import { getLocalUrl } from '@/o-tools/common'
 
@@ -14,6 +14,8 @@ const AT_ONCE = 4
 export function useCovers(cacheType: number) {
   const local = reactive(new Map<string, string>())
   const underWay = new Set<string>()
+  /** They are asked for again when the network returns. */
+  const failed = new Set<string>()
   let waiting: string[] = []
   let paused = false
 
@@ -26,6 +28,14 @@ export function useCovers(cacheType: number) {
     const saved = await getLocalUrl(cdnAddress(path), cacheType)
     underWay.delete(path)
     if (saved) local.set(path, saved)
+    else failed.add(path)
+    next()
+  }
+
+  function cacheAll(paths: (string | undefined)[]) {
+    const wanted = new Set<string>()
+    for (const path of paths) if (path && !local.has(path) && !underWay.has(path)) wanted.add(path)
+    waiting = [...wanted, ...waiting.filter((path) => !wanted.has(path))]
     next()
   }
 
@@ -36,14 +46,17 @@ export function useCovers(cacheType: number) {
     paused = false
     next()
   })
+  onUnmounted(
+    onNetworkStatusChange((connected) => {
+      if (!connected) return
+      const again = [...failed]
+      failed.clear()
+      cacheAll(again)
+    }),
+  )
 
   return {
     coverOf: (path: string | undefined) => (path ? local.get(path) : undefined),
-    cacheAll(paths: (string | undefined)[]) {
-      const wanted = new Set<string>()
-      for (const path of paths) if (path && !local.has(path) && !underWay.has(path)) wanted.add(path)
-      waiting = [...wanted, ...waiting.filter((path) => !wanted.has(path))]
-      next()
-    },
+    cacheAll,
   }
 }
