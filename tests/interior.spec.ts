@@ -219,13 +219,20 @@ test('whatever is refused or missing is told, and the next tap works', async ({ 
   await page.locator('[data-route="pages/v2/share"]').waitFor()
 })
 
-test('an account that the server refuses can still leave the editor', async ({ page, shop, openPage }) => {
+test('an account that the server refuses can leave the editor or try again', async ({
+  page,
+  shop,
+  openPage,
+}) => {
   await openPage(page, '/pages/v2/vrInterior')
   await page.getByRole('button', { name: '岸澜', exact: true }).tap()
   await shop.refuse('userInfo', 0, '账号已停用')
   await page.getByRole('button', { name: /TE 2026款/ }).tap()
   const editor = page.frameLocator('iframe')
   await says(editor, '账号已停用')
+  await idle(editor)
+  await button(editor, '选择方案').tap()
+  await button(editor, 'DIY定制').waitFor()
   await idle(editor)
   await button(editor, '返回').tap()
   await editor.getByRole('dialog').getByRole('button', { name: '退出' }).tap()
