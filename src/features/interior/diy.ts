@@ -222,7 +222,7 @@ export function useDiy(desk: Desk, around: Around) {
       else id = attrs.data[0]!.id
       if (!offered && passed.has(id)) return task.stop(NO_DATA)
     }
-    if (edition.diy.filter) {
+    if (edition.diy.filter !== 'none') {
       const account = host.account()
       const accountId = account ? account.factory?.id : undefined
       offered = offeredMaterials(offered, { part, top: tree.current?.top, accountId })
