@@ -51,6 +51,15 @@ test.describe('launch', () => {
     await isOpen(page, 'pages/v2/index')
   })
 
+  test('a shop that failed its review is told so, and can sign out', async ({ page, signIn }) => {
+    await signIn(page, '13800000004')
+    await page.goto('/')
+    await isOpen(page, 'pages/user/userUpdate')
+    await button(page, '退出登录').tap()
+    await button(page, '退出').tap()
+    await isOpen(page, 'pages/session/login')
+  })
+
   test('a server that does not answer is named, and no overlay stays', async ({ page, shop }) => {
     await shop.break('getTimestamp', 'no answer', 5) // Browsers ask again when a connection ends.
     await page.goto('/')

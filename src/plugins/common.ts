@@ -16,7 +16,10 @@ export const common = {
     let isValid = false
     if (from.sessionKey) {
       try {
-        isValid = (await api.checkSession(from.sessionKey)).data.code === 1
+        const { code } = (await api.checkSession(from.sessionKey)).data
+        // The client opens the re-submission page, which sign-in must not replace.
+        if (code === -4) return false
+        isValid = code === 1
       } catch {
         return false
       }
