@@ -1,4 +1,4 @@
-import type { EditorShareContent, KitType } from './content'
+import type { EditorShareContent, KitType } from '../content'
 
 /**
  * The road that a still-picture editor's look takes: merged picture, list, preview, scan code on a customer's phone,

@@ -1,4 +1,4 @@
-import type { VrShareContent } from './content'
+import type { VrShareContent } from '../content'
 import { layOutList } from './listPicture'
 import { canvasOf, FONT, loadPicture, toJpeg } from './pictures'
 

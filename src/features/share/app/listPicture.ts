@@ -1,5 +1,5 @@
-import type { PartGroup } from './content'
-import { INTERIOR_LIST, type ListCell, listRow } from './listRows'
+import type { PartGroup } from '../content'
+import { INTERIOR_LIST, type ListCell, listRow } from '../listRows'
 
 /** A configuration list, laid out before it is drawn: the canvas can be made as tall as the list. */
 type Mark =

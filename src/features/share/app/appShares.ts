@@ -1,6 +1,6 @@
 import { cdnAddress } from '@/net/address'
 import { type AppAnswer, api } from '@/plugins'
-import { type Result, resultOf, type Send, shareService } from './service'
+import { type Result, resultOf, type Send, shareService } from '../service'
 
 const send: Send = async (name, body) => {
   const ask = api[name] as (body: object) => Promise<AppAnswer>

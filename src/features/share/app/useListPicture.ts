@@ -1,9 +1,9 @@
 import { computed, ref } from 'vue'
 import { settings } from '@/settings'
 import { shares } from './appShares'
-import { downloadAddress, type VrShareContent } from './content'
+import { downloadAddress, type VrShareContent } from '../content'
 import { loadPicture } from './pictures'
-import { Refused } from './service'
+import { Refused } from '../service'
 
 /** The list of a stored look as an uploaded picture: shown, offered for download and noted in the share. */
 export function useListPicture(share_id: string, content: VrShareContent) {

@@ -1,6 +1,6 @@
 import { onScopeDispose, ref } from 'vue'
 import { hideLoading, showLoading, showToast } from '@/kit'
-import { Refused } from './service'
+import { Refused } from '../service'
 
 const FAILED = '生成失败，请重新生成'
 

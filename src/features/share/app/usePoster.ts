@@ -2,9 +2,9 @@ import { computed, onScopeDispose, ref, shallowReactive } from 'vue'
 import { latest } from '@/base/latest'
 import { settings } from '@/settings'
 import { shares } from './appShares'
-import { downloadAddress } from './content'
+import { downloadAddress } from '../content'
 import { drawPoster, POSTERS } from './poster'
-import { take } from './service'
+import { take } from '../service'
 
 interface Poster {
   picture: Blob

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { editions, type InteriorEdition } from '@/features/interior/editions'
 import { DiyMenu, HueMenu, PlanMenu } from '@/features/interior/frame'
 import { settle, testDesk } from '@/features/interior/testDesk'
-import type { VrShareContent } from './content'
+import type { VrShareContent } from '../content'
 import { layOutList } from './listPicture'
 
 beforeEach(() => void vi.useFakeTimers())

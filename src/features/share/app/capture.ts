@@ -1,6 +1,6 @@
 import { domToCanvas } from 'modern-screenshot'
 import { arrival } from './pictures'
-import { Refused } from './service'
+import { Refused } from '../service'
 
 /** Browsers refuse to draw on a larger canvas; a very long list comes out smaller instead. */
 const LARGEST_SIDE_PX = 16_000
