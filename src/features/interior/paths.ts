@@ -1,20 +1,7 @@
+import { type LayerChoice, layerName } from '@/features/stills/layerName'
 import { settings } from '@/settings'
 import type { InteriorHost, TileView } from './ports'
-import type { HueColor, HueGroupItem, VrPlan, VrProduct, VrView } from './types'
-
-/** Levels of a layer's name, in this order: view, sub-part, pattern, material, texture, colour. */
-const LAYER_LEVELS = [2, 3, 6, 4, 7, 5] as const
-type LayerLevel = (typeof LAYER_LEVELS)[number]
-export type LayerChoice = Partial<Record<LayerLevel, string>>
-
-export const layerChoice = (item: HueGroupItem): LayerChoice => ({
-  2: item.attr_name2,
-  3: item.attr_name3,
-  6: item.attr_name6,
-  4: item.attr_name4,
-  7: item.attr_name7,
-  5: item.attr_name5,
-})
+import type { HueColor, VrPlan, VrProduct, VrView } from './types'
 
 /** Names a part's layer for the engine. */
 export const layerKey = (part: string, subPart: string) => `${part}_${subPart}`
@@ -48,9 +35,8 @@ export function carPaths(
     zone: ({ plan_id, hue_id }: HueColor) => `${product()}${plan_id}/hue/${hue_id}/0/`,
     layer(root: string, plan: VrPlan, part: string, choice: LayerChoice) {
       const { brand_named, car_named, year_named } = host.slugs
-      const car = [part, brand_named, car_named, year_named, host.productNamed(), plan.named]
-      const chosen = LAYER_LEVELS.flatMap((level) => choice[level] || [])
-      return `${product()}vr/${root}/vr-${[...car, ...chosen].join('-')}/`
+      const slugs = ['vr', part, brand_named, car_named, year_named, host.productNamed(), plan.named]
+      return `${product()}vr/${root}/${layerName(slugs, choice, { suffix: '/' })}`
     },
   }
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { offeredMaterials } from './materials'
-import { carPaths, layerChoice } from './paths'
+import { layerChoice } from '@/features/stills/layerName'
+import { carPaths } from './paths'
 import { findPlan, keepView, sortItems, viewTitles, zoneLook } from './rules'
 import type { DiyMaterial, HueGroupItem, PlanHue, VrPlan, VrPlanTop } from './types'
 

@@ -3,10 +3,8 @@ export interface StillLayer {
   /** Address, or the path of a saved file. */
   src: string
   hidden?: boolean
-  /** "contain" keeps the whole picture in view, "cover" fills the stage. */
-  fit?: 'contain' | 'cover'
-  /** Moves the picture sideways, as a CSS length. */
-  shift?: string
+  /** "cover" fills the stage; "height" takes the stage's height, however wide the picture then is. */
+  fit?: 'cover' | 'height'
 }
 
 /** One entry of an editor's rail or of its box of further functions. */
