@@ -5,11 +5,12 @@ const kit = vi.hoisted(() => ({
   hideLoading: vi.fn(),
   showToast: vi.fn(),
 }))
-const userInfo = vi.hoisted(() => vi.fn())
+const ask = vi.hoisted(() => vi.fn())
+const from = { sessionKey: 'old' }
 const replacePageLater = vi.hoisted(() => vi.fn())
 vi.mock('@/kit', () => kit)
-vi.mock('@/plugins', () => ({ api: { userInfo } }))
-vi.mock('@/plugins/steering', () => ({ replacePageLater, SIGN_IN: 'sign-in' }))
+vi.mock('@/plugins', () => ({ ask }))
+vi.mock('@/plugins/routing', () => ({ replacePageLater, SIGN_IN: 'sign-in', origin: () => from }))
 
 import { getUserInfo } from './common'
 
@@ -17,7 +18,7 @@ beforeEach(() => vi.resetAllMocks())
 
 test('a full storage does not keep the account from its page', async () => {
   const account = { id: 1, phone: '13800000001' }
-  userInfo.mockResolvedValue({ data: { code: 1, data: account } })
+  ask.mockResolvedValue({ ok: true, data: account })
   kit.setStorage.mockImplementation(() => {
     throw new Error('full')
   })
@@ -25,11 +26,10 @@ test('a full storage does not keep the account from its page', async () => {
 })
 
 test('without an account the page is uncovered, told why, and makes way for the sign-in page', async () => {
-  const config = { sessionKey: 'old' }
-  userInfo.mockResolvedValue({ data: { code: 0, msg: '' }, config })
+  ask.mockResolvedValue({ ok: false, why: 'refused', msg: '' })
   const went = vi.fn()
   void getUserInfo().then(went)
-  await vi.waitFor(() => expect(replacePageLater).toHaveBeenCalledWith('sign-in', 2000, config))
+  await vi.waitFor(() => expect(replacePageLater).toHaveBeenCalledWith('sign-in', 2000, from))
   expect(kit.hideLoading).toHaveBeenCalled()
   expect(kit.showToast).toHaveBeenCalledWith({ title: '登陆状态失效，请重新登陆', durationMs: 2000 })
   expect(went).not.toHaveBeenCalled()

@@ -1,32 +1,36 @@
 import { hideLoading, setStorage, showToast } from '@/kit'
+import { wordOf } from '@/net/reply'
 import type { UserInfo } from '@/net/types'
-import { api } from '@/plugins'
-import { replacePageLater, SIGN_IN } from '@/plugins/steering'
+import { ask } from '@/plugins'
+import { origin, replacePageLater, SIGN_IN } from '@/plugins/routing'
 
 export * from './file'
 
+/** The signed-in account, asked anew every time. Says nothing and leads nowhere: what follows is the page's to decide. */
+export async function loadAccount(limits?: { signal?: AbortSignal }) {
+  const account = await ask('userInfo', undefined, limits)
+  if (account.ok) rememberPhone(account.data.phone)
+  return account
+}
+
 /**
- * The signed-in account, asked anew every time. Without one the promise never settles: the page that waits for
- * it makes way for the sign-in page, or may offer to ask again when no answer came.
+ * The account for pages that are nothing without one: then the promise never settles, and the page makes way for the
+ * sign-in page, or may offer to ask again when no answer came.
  */
 export function getUserInfo(onUnanswered?: () => void): Promise<UserInfo> {
+  const from = origin()
   return new Promise((resolve) => {
-    // The client has told the user when no answer came.
-    api.userInfo().then(
-      ({ data, config }) => {
-        if (data.code === 1) {
-          rememberPhone(data.data.phone)
-          return resolve(data.data)
-        }
-        hideLoading()
-        showToast({ title: data.msg || '登陆状态失效，请重新登陆', durationMs: 2000 })
-        replacePageLater(SIGN_IN, 2000, config)
-      },
-      () => {
-        hideLoading()
-        onUnanswered?.()
-      },
-    )
+    void loadAccount().then((account) => {
+      if (account.ok) return resolve(account.data)
+      hideLoading()
+      if (account.why !== 'refused') {
+        const word = wordOf(account)
+        if (word) showToast({ title: word })
+        return onUnanswered?.()
+      }
+      showToast({ title: account.msg || '登陆状态失效，请重新登陆', durationMs: 2000 })
+      replacePageLater(SIGN_IN, 2000, from)
+    })
   })
 }
 

@@ -6,28 +6,52 @@ import {
   type AppEndpointName,
   type Endpoint,
   endpointList,
+  endpoints,
   pathWithId,
   type Sent,
 } from '@/net/endpoints'
 import { type ArchiveEndpoint, type Outcome, postArchive as sendArchive } from '@/net/post'
 import { qrCode } from '@/net/qrImage'
+import { argumentsOf, noReply, type Question, type Reply, replyOf } from '@/net/reply'
 import { signedHeader } from '@/net/signature'
 import type { ApiResponse } from '@/net/types'
+import type { NoAnswer } from '@/base/limited'
 import { type AppAnswer, request } from './request'
-import { storedSessionKey } from './steering'
+import { storedSessionKey } from './routing'
 
 type Endpoints = {
   [N in AppEndpointName]: (...args: AppArguments<N>) => Promise<AppAnswer<Answer<N>>>
 }
 
-function endpointFunction(name: string, { path = name, method, app, options }: Endpoint) {
-  const toSent = app as (...args: unknown[]) => Sent
-  return (...args: unknown[]) => {
-    const { id, body, query } = toSent(...args)
-    const client = request(options)
-    return method === 'GET'
-      ? client.get(pathWithId(path, id))
-      : client.post(pathWithId(path, id), body, query)
+interface Limits {
+  signal?: AbortSignal
+}
+
+function send(name: AppEndpointName, args: unknown[], { signal }: Limits = {}) {
+  const { path = name, method, app, options }: Endpoint = endpoints[name]
+  const { id, body, query } = (app as (...args: unknown[]) => Sent)(...args)
+  const client = request(options)
+  return method === 'GET'
+    ? client.get(pathWithId(path, id), undefined, signal)
+    : client.post(pathWithId(path, id), body, query, signal)
+}
+
+/**
+ * Asks the server and always settles. The client has routed the answer by then: it opens the sign-in page by itself,
+ * and says when no answer came.
+ */
+export async function ask<N extends AppEndpointName>(
+  name: N,
+  question?: Question<AppArguments<N>>,
+  limits?: Limits,
+): Promise<Reply<Answer<N>, AppAnswer<Answer<N>> | NoAnswer>> {
+  try {
+    const answer = (await send(name, argumentsOf(question), limits)) as AppAnswer<Answer<N>>
+    return replyOf(answer.data, answer)
+  } catch (failure) {
+    if (failure instanceof Error) throw failure
+    const isCancelled = (failure as NoAnswer).reason === 'cancelled'
+    return noReply(isCancelled, true, failure as NoAnswer)
   }
 }
 
@@ -73,12 +97,12 @@ async function uploadZip(
   return outcome
 }
 
-/** One function for each endpoint of the API server that app pages call. */
+/** One function for each endpoint of the API server that app pages call; without an answer it rejects. */
 export const api = {
   ...(Object.fromEntries(
     endpointList
       .filter(([, endpoint]) => endpoint.app)
-      .map(([name, endpoint]) => [name, endpointFunction(name, endpoint)]),
+      .map(([name]) => [name, (...args: unknown[]) => send(name as AppEndpointName, args)]),
   ) as Endpoints),
   upload,
   uploadZip,

@@ -1,7 +1,7 @@
 import { formText } from '@/net/address'
 import { signature } from '@/net/signature'
 import { api } from './api'
-import { HOME, origin, replacePageLater, SIGN_IN, storedSessionKey } from './steering'
+import { HOME, origin, replacePageLater, SIGN_IN, storedSessionKey } from './routing'
 
 export const common = {
   /** The signed header set; the time is in whole seconds. */

@@ -7,7 +7,7 @@ import { filters } from './filters'
 import { request } from './request'
 
 export { api, cache, common, filters, request }
-export { postArchive } from './api'
+export { ask, postArchive } from './api'
 export type { AppAnswer } from './request'
 
 const globals = {

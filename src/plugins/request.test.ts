@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { KitAnswer } from '@/kit/types'
+import { wordOf } from '@/net/reply'
 import { settings } from '@/settings'
 
 /** A kit of paper: what the client shows and opens is written down, requests wait for the test. */
@@ -14,7 +15,7 @@ const kit = vi.hoisted(() => {
       method: string
       data: unknown
       answer: (code: number, msg?: string, statusCode?: number) => Promise<void>
-      fail: () => Promise<void>
+      fail: (reason?: string) => Promise<void>
     }[],
   }
   const settled = () => new Promise<void>((resolve) => setImmediate(resolve))
@@ -48,8 +49,8 @@ const kit = vi.hoisted(() => {
             resolve({ statusCode, header: {}, data: { code, msg, data: null } })
             return settled()
           },
-          fail: () => {
-            reject({ reason: 'timeout', errMsg: '' })
+          fail: (reason = 'timeout') => {
+            reject({ reason, errMsg: '' })
             return settled()
           },
         })
@@ -104,6 +105,28 @@ test('a status or no answer at all is told, and uncovers the page', async () => 
     'uncover all',
     'toast 网络异常，请稍后再试',
   ])
+})
+
+test('a question always settles, with what is left to tell', async () => {
+  plugins.request({ loading: false, message: false })
+  const asked = (act: (sent: (typeof state.sent)[0]) => void, signal?: AbortSignal) => {
+    const reply = plugins.ask('getVrPlan', { product_id: 12 }, { signal })
+    act(state.sent.at(-1)!)
+    return reply
+  }
+  expect(await asked((sent) => sent.answer(1))).toMatchObject({ ok: true, raw: { statusCode: 200 } })
+  const refused = await asked((sent) => sent.answer(0, '库存不足'))
+  expect(refused).toMatchObject({ ok: false, why: 'refused', code: 0 })
+  expect(!refused.ok && wordOf(refused)).toBe('库存不足')
+  expect(state.events).toEqual([])
+
+  for (const lost of [
+    await asked((sent) => sent.answer(0, 'boom', 500)),
+    await asked((sent) => sent.fail()),
+    await asked((sent) => sent.fail('cancelled')),
+  ])
+    expect(!lost.ok && wordOf(lost)).toBe('')
+  expect(state.events.filter((event) => event.startsWith('toast'))).toHaveLength(2)
 })
 
 test('options stay in force, and an answer is routed by those of its own request', async () => {

@@ -2,6 +2,7 @@ import { hideLoading, request as send, showLoading, showToast } from '@/kit'
 import type { NoAnswer } from '@/base/limited'
 import type { KitAnswer } from '@/kit/types'
 import { apiAddress, withQuery } from '@/net/address'
+import { BAD_DATA, NO_ANSWER } from '@/net/reply'
 import { signedHeader } from '@/net/signature'
 import type { ApiResponse } from '@/net/types'
 import {
@@ -13,7 +14,7 @@ import {
   replacePageLater,
   RESUBMISSION,
   SIGN_IN,
-} from './steering'
+} from './routing'
 
 interface RequestOptions {
   /** Cover the page while the request runs. */
@@ -30,8 +31,10 @@ export interface AppAnswer<T = unknown> extends KitAnswer<ApiResponse<T>> {
 const options: RequestOptions = { loading: true, message: true }
 
 const client = {
-  get: <T>(path: string, query?: object) => call<T>('GET', withQuery(path, query)),
-  post: <T>(path: string, body?: object, query?: object) => call<T>('POST', withQuery(path, query), body),
+  get: <T>(path: string, query?: object, signal?: AbortSignal) =>
+    call<T>('GET', withQuery(path, query), undefined, signal),
+  post: <T>(path: string, body?: object, query?: object, signal?: AbortSignal) =>
+    call<T>('POST', withQuery(path, query), body, signal),
   put: <T>(path: string, body?: object) => call<T>('PUT', path, body),
   delete: <T>(path: string, body?: object) => call<T>('DELETE', path, body),
   responseSuccess,
@@ -44,7 +47,12 @@ export function request(given: Partial<RequestOptions> = {}) {
   return client
 }
 
-function call<T>(method: 'GET' | 'POST' | 'PUT' | 'DELETE', path: string, body?: object) {
+function call<T>(
+  method: 'GET' | 'POST' | 'PUT' | 'DELETE',
+  path: string,
+  body?: object,
+  signal?: AbortSignal,
+) {
   const config = { ...options, ...origin() }
   const closeLoading = config.loading ? showLoading({ mask: true }) : undefined
   const sent = send<ApiResponse<T>>({
@@ -53,6 +61,7 @@ function call<T>(method: 'GET' | 'POST' | 'PUT' | 'DELETE', path: string, body?:
     header: signedHeader(config.sessionKey),
     data: body,
     timeoutMs: 10_000,
+    signal,
   })
 
   // The promise is settled first and the answer routed in the same turn: what the caller shows or opens on
@@ -72,9 +81,11 @@ function call<T>(method: 'GET' | 'POST' | 'PUT' | 'DELETE', path: string, body?:
           }
         },
         (failure: NoAnswer) => {
+          // The page that let go of it has nothing to uncover, and nobody waits for a word.
+          if (failure.reason === 'cancelled') return reject(failure)
           hideLoading()
           reject(failure)
-          showToast({ title: '网络异常，请稍后再试', mask: true })
+          showToast({ title: NO_ANSWER, mask: true })
         },
       )
       .finally(closeLoading)
@@ -90,7 +101,7 @@ function responseSuccess({ data, config }: AppAnswer) {
     if (title) showToast({ title, mask: true, durationMs })
   }
   if (config.message && code === 1) toast()
-  if (config.message && code <= 0) toast(msg || '数据异常，请稍后再试')
+  if (config.message && code <= 0) toast(msg || BAD_DATA)
 
   isResubmitting = code === -4
   switch (code) {
@@ -112,7 +123,7 @@ function responseSuccess({ data, config }: AppAnswer) {
 }
 
 function responseError({ data, statusCode, config }: AppAnswer) {
-  if (!data) return showToast({ title: '网络异常，请稍后再试', mask: true })
+  if (!data) return showToast({ title: NO_ANSWER, mask: true })
   if (statusCode !== 401) return showToast({ title: `网络异常，状态码:${statusCode}`, mask: true })
   if (data.msg) showToast({ title: data.msg, durationMs: 4000 })
   if (!isResubmitting) replacePageLater(SIGN_IN, 4000, config)

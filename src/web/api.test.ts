@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest'
+import { wordOf } from '@/net/reply'
 import { settings } from '@/settings'
-import { api } from './api'
+import { api, ask } from './api'
 import { overlays } from './overlays/state'
 import { showLoading } from './overlays'
 
@@ -70,4 +71,14 @@ test('a request that its page let go of leaves the overlays alone', async () => 
   lifetime.abort()
   expect(await request).toBe(false)
   expect(shown()).toEqual({ busy: 1, toast: '' })
+})
+
+test.each([
+  ['a refusal', () => Promise.resolve(new Response('{"code":0,"msg":"库存不足"}')), '库存不足'],
+  ['no connection', () => Promise.reject(new TypeError('failed')), '网络异常，请稍后再试'],
+])('%s leaves the word to the page', async (_, answer, word) => {
+  fetched.mockImplementation(answer)
+  const reply = await ask('getVrPlan', { product_id: 1 })
+  expect(!reply.ok && wordOf(reply)).toBe(word)
+  expect(shown().toast).toBe('')
 })

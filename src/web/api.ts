@@ -1,6 +1,6 @@
 import { apiAddress, type Form, formText } from '@/net/address'
 import type { Answer } from '@/net/answers'
-import { type Endpoint, endpointList, type Sent, type WebEndpointName } from '@/net/endpoints'
+import { type Endpoint, endpointList, endpoints, type Sent, type WebEndpointName } from '@/net/endpoints'
 import {
   type ArchiveEndpoint,
   type Failure,
@@ -9,16 +9,14 @@ import {
   postArchive as sendArchive,
 } from '@/net/post'
 import { qrCode } from '@/net/qrImage'
+import { noReply, type Reply, replyOf } from '@/net/reply'
 import type { ApiResponse } from '@/net/types'
 import { hideLoading, showToast } from './overlays'
 import { storedSessionKey } from './storage'
 
 type Endpoints = {
   /** False when no answer came: the user has been told then. The page itself reads the answer's code. */
-  [N in WebEndpointName]: (
-    body?: Form,
-    options?: { signal?: AbortSignal },
-  ) => Promise<ApiResponse<Answer<N>> | false>
+  [N in WebEndpointName]: (body?: Form, limits?: Limits) => Promise<ApiResponse<Answer<N>> | false>
 }
 
 /** Nothing may stay covered by a request that ended without an answer, except when the page let go of it. */
@@ -28,19 +26,31 @@ function uncover(reason: Failure) {
   if (reason === 'timeout') showToast('请求超时')
 }
 
-function endpointFunction(name: string, { path, web, webPath = path ?? name }: Endpoint) {
-  const toSent = web as (body?: Form) => Sent
-  return async (body?: Form, options?: { signal?: AbortSignal }) => {
-    const outcome = await post(apiAddress(webPath), {
-      ...options,
-      sessionKey: storedSessionKey(),
-      body: formText(toSent(body).body),
-      timeoutMs: 30_000,
-    })
-    if (outcome.ok) return outcome.answer
-    uncover(outcome.reason)
-    return false
-  }
+interface Limits {
+  signal?: AbortSignal
+}
+
+async function send<N extends WebEndpointName>(name: N, question?: Form, limits?: Limits) {
+  const { path = name, web, webPath = path }: Endpoint = endpoints[name]
+  const outcome = await post<Answer<N>>(apiAddress(webPath), {
+    ...limits,
+    sessionKey: storedSessionKey(),
+    body: formText((web as (body?: Form) => Sent)(question).body),
+    timeoutMs: 30_000,
+  })
+  if (!outcome.ok) uncover(outcome.reason)
+  return outcome
+}
+
+/** Asks the server and always settles. What a refusal means is the page's to decide. */
+export async function ask<N extends WebEndpointName>(
+  name: N,
+  question?: Form,
+  limits?: Limits,
+): Promise<Reply<Answer<N>, Outcome<Answer<N>>>> {
+  const outcome = await send(name, question, limits)
+  if (outcome.ok) return replyOf(outcome.answer, outcome)
+  return noReply(outcome.reason === 'cancelled', outcome.reason === 'timeout', outcome)
 }
 
 /** Sends a zip. */
@@ -62,7 +72,13 @@ export const api = {
   ...(Object.fromEntries(
     endpointList
       .filter(([, endpoint]) => endpoint.web)
-      .map(([name, endpoint]) => [name, endpointFunction(name, endpoint)]),
+      .map(([name]) => [
+        name,
+        async (...args: [Form?, Limits?]) => {
+          const outcome = await send(name as WebEndpointName, ...args)
+          return outcome.ok && outcome.answer
+        },
+      ]),
   ) as Endpoints),
 
   /** The tiles of a cut panorama; the callback hears of success only. */

@@ -1,17 +1,8 @@
 import '@/base/look.css'
 import { type Component, createApp, ref } from 'vue'
 import { upx } from '@/base/upx'
-import type { UserInfo } from '@/net/types'
-import { api } from './api'
-import {
-  bridge,
-  decodeOption,
-  getAppStorage,
-  getPageOptions,
-  isPhone,
-  setAppStorage,
-  showToast,
-} from './common'
+import { ask } from './api'
+import { bridge, decodeOption, getAppStorage, getPageOptions, isPhone, setAppStorage } from './common'
 
 /** Every web page starts here. */
 export function startPage(page: Component) {
@@ -35,13 +26,8 @@ export function usePageStart() {
   }
 }
 
-/** The signed-in account; false when there is none, which the user has been told. */
-async function loadAccount(): Promise<UserInfo | false> {
-  const answer = await api.userInfo()
-  if (answer && answer.code === 1) return answer.data
-  showToast((answer && answer.msg) || '获取用户信息失败')
-  return false
-}
+/** The signed-in account. Says nothing and leads nowhere: what follows is the page's to decide. */
+export const loadAccount = (limits?: { signal?: AbortSignal }) => ask('userInfo', undefined, limits)
 
 /** A tip that is shown on every start until it has been dismissed five times. */
 function useTip(key: string) {
