@@ -51,7 +51,7 @@ export interface Brand {
   cars: CarRecord[]
 }
 
-const STOCKS = {
+export const STOCKS = {
   graphite: {
     paint: '#3f4448',
     seat: '#2b2c2e',
@@ -93,7 +93,7 @@ const STOCKS = {
     roof: '#9c958a',
   },
 } satisfies Record<string, Stock>
-type StockName = keyof typeof STOCKS
+export type StockName = keyof typeof STOCKS
 
 const cars: Car[] = []
 const covers = 'uploads/images/cover/car/'
