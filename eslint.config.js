@@ -32,6 +32,7 @@ export default ts.config(
     },
   },
   closed('src/{base,engine,kit,settings}/**', [
+    'editor',
     'features',
     'pages',
     'components',
@@ -40,9 +41,10 @@ export default ts.config(
     'web',
     'net',
   ]),
-  closed('src/net/**', ['features', 'pages', 'components', 'plugins', 'o-tools', 'web', 'kit']),
+  closed('src/net/**', ['editor', 'features', 'pages', 'components', 'plugins', 'o-tools', 'web', 'kit']),
   // Web pages run in a frame of their own: what belongs to the app would exist there a second time, and empty.
   closed('src/{web,static}/**', ['pages', 'components', 'plugins', 'o-tools', 'kit']),
+  closed('src/editor/**', ['features', 'pages', 'plugins', 'o-tools', 'web', 'kit']),
   closed('src/features/interior/**', ['pages', 'plugins', 'o-tools', 'kit']),
   prettier,
 )

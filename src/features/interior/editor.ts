@@ -1,8 +1,19 @@
 import { computed, reactive } from 'vue'
+import { useTaps } from '@/editor/taps'
+import { taskLine } from '@/editor/taskLine'
 import { inTable } from '@/settings'
-import { type Desk, taskLine } from './desk'
+import type { Desk } from './desk'
 import { useDiy } from './diy'
-import { DiyMenu, HueMenu, type MenuState, MyPlanMenu, PlanMenu, SynthMenu, useFrame, useTaps } from './frame'
+import {
+  DiyMenu,
+  HueMenu,
+  type MainMenu,
+  type MenuState,
+  MyPlanMenu,
+  PlanMenu,
+  SynthMenu,
+  useFrame,
+} from './frame'
 import { useInventory } from './inventory'
 import { useLook } from './look'
 import { useLookArchive } from './lookArchive'
@@ -37,7 +48,7 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
 
   const isDiy = computed(() => edition.menus.diy === 'is_diy' && Number(tree.current?.plan.is_diy) === 1)
   const isHue = computed(() => Number(tree.current?.plan.is_hue) === 1)
-  const menus = computed((): { state: MenuState; title: string; show: boolean }[] => [
+  const menus = computed((): { state: MainMenu; title: string; show: boolean }[] => [
     { state: PlanMenu, title: host.launch().vanPlanId ? '最佳配色' : '选择方案', show: true },
     { state: HueMenu, title: '色区搭配', show: edition.menus.zones === 'is_hue' && isHue.value },
     { state: DiyMenu, title: 'DIY定制', show: isDiy.value },

@@ -1,5 +1,7 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { dataOf, type Desk, failureText, succeeded, type Task, type TaskLine } from './desk'
+import type { Task, TaskLine } from '@/editor/taskLine'
+import { dataOf, failureText, succeeded } from './answers'
+import type { Desk } from './desk'
 import type { Frame } from './frame'
 import type { Look } from './look'
 import type { Panorama } from './panorama'

@@ -1,5 +1,7 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { dataOf, type Desk, failureText, type Task, type TaskLine } from './desk'
+import type { Task, TaskLine } from '@/editor/taskLine'
+import { dataOf, failureText } from './answers'
+import type { Desk } from './desk'
 import type { Frame, Taps } from './frame'
 import type { Look } from './look'
 import { NO_PICTURE, type Panorama } from './panorama'

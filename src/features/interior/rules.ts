@@ -1,5 +1,5 @@
-import type { PartGroup } from '@/features/share/content'
 import type { CameraPose, LayerList } from '@/engine/panorama/types'
+import type { PartGroup } from '@/features/share/content'
 import { BASE_KEY, type CarPaths, zoneKey } from './paths'
 import type {
   AttrPart,

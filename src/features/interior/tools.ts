@@ -1,6 +1,7 @@
 import { reactive, ref } from 'vue'
+import type { TaskLine } from '@/editor/taskLine'
 import type { HdSize } from '@/engine/panorama/types'
-import type { Desk, TaskLine } from './desk'
+import type { Desk } from './desk'
 import type { Diy } from './diy'
 import { DiyMenu, type Frame, SynthMenu, type Taps } from './frame'
 import { NO_PICTURE, type Panorama } from './panorama'

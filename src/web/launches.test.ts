@@ -1,8 +1,6 @@
-import { expect, test, vi } from 'vitest'
-import { decodeOption, getPageOptions } from '@/web/pageOptions'
-import { LAUNCH, launchAddress, type LaunchKind, type LaunchValues } from './launch'
-
-vi.mock('@/kit', () => ({ navigateTo: vi.fn() }))
+import { expect, test } from 'vitest'
+import { LAUNCH, launchAddress, type LaunchKind, type LaunchValues } from '@/net/launches'
+import { decodeOption, getPageOptions } from './pageOptions'
 
 const car = {
   product_id: 208,

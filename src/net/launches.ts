@@ -1,5 +1,4 @@
-import { navigateTo } from '@/kit'
-import { buildLaunchAddress } from '@/net/launchAddress'
+import { buildLaunchAddress } from './launchAddress'
 
 const car = [
   'product_id',
@@ -151,6 +150,3 @@ export function launchAddress<K extends LaunchKind>(kind: K, values: LaunchValue
     keys.map((key) => [key, all[key] ?? '']),
   )
 }
-
-/** Shows a web page full screen over the page that opens it. */
-export const openHost = (url: string) => navigateTo('/pages/v2/webView', { url })

@@ -1,0 +1,58 @@
+import { latest } from '@/base/latest'
+import { BAD_DATA } from '@/net/reply'
+import type { EditorUi } from './ui'
+
+export interface Task {
+  /** False as soon as a later task has begun: nothing that arrives now counts. */
+  isCurrent(): boolean
+  /** Ends what it still asks for when a later task begins, so that no late failure speaks up. */
+  signal: AbortSignal
+  /** Covers the page until the task ends or `uncover` is called; a new cover takes the place of the one before. */
+  busy(title: string, look?: 'plain' | 'dark'): void
+  progress(action: string): void
+  uncover(): void
+  /** Uncovers the page and says why nothing more follows. */
+  stop(text: string): undefined
+}
+
+/** One thing at a time: a new task overtakes the one before, whose cover goes at once. */
+export function taskLine(ui: EditorUi) {
+  const choice = latest()
+  return {
+    async run(work: (task: Task) => Promise<void> | void): Promise<void> {
+      const { isCurrent, signal } = choice.next()
+      let close: (() => void) | undefined
+      const uncover = () => {
+        close?.()
+        close = undefined
+      }
+      const cover = (open: () => () => void) => {
+        if (!isCurrent()) return
+        const before = close
+        close = open()
+        before?.()
+      }
+      signal.addEventListener('abort', uncover)
+      try {
+        await work({
+          isCurrent,
+          signal,
+          uncover,
+          busy: (title, look) => cover(() => ui.busy(title, look)),
+          progress: (action) => cover(() => ui.progress(action)),
+          stop(text) {
+            uncover()
+            if (text && isCurrent()) ui.toast(text)
+          },
+        })
+      } catch (error) {
+        console.error(error)
+        if (isCurrent()) ui.toast(BAD_DATA)
+      } finally {
+        uncover()
+      }
+    },
+    end: choice.end,
+  }
+}
+export type TaskLine = ReturnType<typeof taskLine>

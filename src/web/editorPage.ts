@@ -1,0 +1,44 @@
+import { reactive, shallowRef } from 'vue'
+import { wordOf } from '@/net/reply'
+import type { UserInfo } from '@/net/types'
+import { editorUi } from './editorUi'
+import { usePageStart } from './pageStart'
+
+/** What every editor needs that is a web page of its own: its launch, the account, overlays and the ways out. */
+export function useEditorPage() {
+  const { pageOptions, titleOf, insets, bridge, loadAccount, tips } = usePageStart()
+  const account = shallowRef<UserInfo | false>(false)
+  const leave = () => (bridge ? bridge.navigateBack() : history.back())
+
+  return {
+    /** A value of the launch query as it stands there, empty when it is missing. */
+    text: (key: string) => pageOptions[key] ?? '',
+    titleOf,
+    insets,
+    tips: reactive(tips),
+    account: () => account.value,
+    /** False when there is none, which staff have been told. */
+    async loadAccount(): Promise<boolean> {
+      const answer = await loadAccount()
+      account.value = answer.ok && answer.data
+      const word = answer.ok ? '' : wordOf(answer, '获取用户信息失败')
+      if (word) editorUi.toast(word)
+      return answer.ok
+    },
+    /** Reads and starts what draws, the heaviest part of a page; leaves the page where the tablet can't. */
+    async openEngine<Engine>(open: () => Promise<Engine>, failure: string): Promise<Engine | undefined> {
+      try {
+        return await open()
+      } catch (error) {
+        console.error(error)
+        await editorUi.ask({ title: '提示', content: failure, enter: '返回' })
+        leave()
+      }
+    },
+    /** Opens a page of the app over this one. */
+    handOver: (route: string, pairs: [string, string][]) =>
+      bridge?.navigateTo(route, Object.fromEntries(pairs)),
+    leave,
+    ui: editorUi,
+  }
+}
