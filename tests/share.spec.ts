@@ -201,9 +201,48 @@ test('a page that was left while its picture was stored leaves no overlay behind
   const upload = await shop.hold('upload')
   const sheet = await open('pages/v2/share', { ...(await storedLook(shop)), shareType: 1 })
   await upload.arrived()
-  await page.goBack()
+  await sheet.getByRole('button', { name: '返回' }).click()
   await expect(sheet).toHaveCount(0)
   await expect(page.getByRole('status')).toHaveCount(0)
+})
+
+test('codes stand in the middle of the screen, and a double tap opens what it should and nothing closes', async ({
+  page,
+  open,
+  shop,
+}) => {
+  const sheet = await open('pages/v2/share', { ...(await storedLook(shop)), shareType: 1 })
+  await sheet.getByRole('button', { name: '微信好友' }).dblclick()
+  const box = (await page.getByRole('dialog').boundingBox())!
+  expect(Math.abs(box.x + box.width / 2 - 640)).toBeLessThan(2)
+  await page.waitForTimeout(450)
+  await page.mouse.click(60, 400)
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+
+  await sheet.getByRole('button', { name: '生成订单' }).click()
+  await expect(page.getByRole('button', { name: '确认支付' })).toBeVisible()
+  await sheet.getByRole('button', { name: '返回' }).click()
+  await expect(sheet).toHaveCount(0)
+})
+
+test('an inventory whose scan code was lost on its way can be made again', async ({ page, shop, open }) => {
+  // The page asks a second time by itself.
+  await shop.break('uploads/images/snapshot/*', 503, 2)
+  const look = await storedLook(shop, { planList: '<p>真皮</p>' })
+  const sheet = await open('pages/v2/planShare', { ...look, shareType: 1 })
+  await says(page, '生成失败')
+  await sheet.getByRole('button', { name: '重新生成' }).click()
+  await expect(sheet.getByRole('button', { name: '保存图片' })).toBeVisible()
+})
+
+test('a customer sees the inventory of a shared inventory only', async ({ page, shop, open }) => {
+  const more = { planList: '<p>别的套餐</p>', planColor: '别的颜色' }
+  const sheet = await open('pages/v2/share', { ...(await storedLook(shop, more)), shareType: 1 })
+  await sheet.getByRole('button', { name: '微信好友' }).click()
+  await page.goto(await scanOnScreen(page))
+  await expect(page.getByText('沐岚NAPPA · 焦糖棕')).toBeVisible()
+  await expect(page.getByText('别的颜色')).toHaveCount(0)
+  await expect(page.locator('iframe')).toHaveCount(0)
 })
 
 test('an inventory becomes a picture only when the pictures in it have come', async ({

@@ -8,6 +8,8 @@ import { html, phonePage } from '../html'
 
 /** The fields that a customer sees. Every kind of look has some of them; none can be relied on. */
 interface SharedLook {
+  columnAuth?: string
+  type?: string
   merge_img?: string
   plan_title?: string
   planTitle?: string
@@ -42,6 +44,12 @@ const inventory = (planList: string) => html`
   ></iframe>
 `
 
+/** An interior look may still carry the inventory of another package: only its own kind of share shows one. */
+const inventoryIn = (look: SharedLook): SharedLook =>
+  look.columnAuth === 'vr' && look.type !== 'planList'
+    ? { ...look, planList: undefined, planColor: undefined }
+    : look
+
 const group = ({ title, child = [] }: PartGroup) => html`
   <section>
     <h2>${title}</h2>
@@ -74,7 +82,7 @@ export default definePages({
       .all()
       .find(({ key }) => key === request.query.get('s'))
     if (!share) return gone('分享不存在')
-    const look = JSON.parse(share.content) as SharedLook
+    const { planList, planColor, ...look } = inventoryIn(JSON.parse(share.content) as SharedLook)
     const title = look.plan_title || look.planTitle || '专属定制方案'
     const groups = Array.isArray(look.list_arr) ? look.list_arr.filter(({ show }) => show) : []
     const { company, phone } = look.userInfo ?? {}
@@ -86,10 +94,10 @@ export default definePages({
           <header>
             <p class="quiet">${look.brand_car_title || look.car_title}</p>
             <h1>${title}</h1>
-            <p class="quiet">${look.color_title || look.planColor}</p>
+            <p class="quiet">${look.color_title || planColor}</p>
           </header>
           ${look.price && html`<p class="price"><small>参考价</small>${money(look.price)}</p>`}
-          ${look.planList ? inventory(look.planList) : groups.map(group)}
+          ${planList ? inventory(planList) : groups.map(group)}
           ${
             phone &&
             html`<footer><span>${company}</span><a class="button" href="tel:${phone}">联系门店</a></footer>`

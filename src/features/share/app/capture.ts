@@ -1,6 +1,7 @@
 import { domToCanvas } from 'modern-screenshot'
+import { Refused, take } from '../service'
+import { shares } from './appShares'
 import { arrival } from './pictures'
-import { Refused } from '../service'
 
 /** Browsers refuse to draw on a larger canvas; a very long list comes out smaller instead. */
 const LARGEST_SIDE_PX = 16_000
@@ -29,8 +30,16 @@ async function picturesOf(element: HTMLElement) {
   ])
 }
 
-/** Draws an element as a JPEG data URL: the whole of it, also what lies outside the screen. */
-export async function captureElement(element: HTMLElement, o: Capture): Promise<string> {
+/** A list that becomes the picture of its share. */
+export const LIST_CAPTURE: Capture = { factor: 1.3, delayMs: 200, failed: '生成失败' }
+
+/** Draws an element, the whole of it, also what lies outside the screen, and uploads it: the picture's address. */
+export async function storeCapture(element: HTMLElement, capture: Capture): Promise<string> {
+  return take(await shares.storePicture(await captureElement(element, capture)))
+}
+
+/** A JPEG data URL. */
+async function captureElement(element: HTMLElement, o: Capture): Promise<string> {
   await new Promise((resolve) => setTimeout(resolve, o.delayMs))
   try {
     await picturesOf(element)

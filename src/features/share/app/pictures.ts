@@ -1,14 +1,20 @@
 /** Long enough for a slow network, short enough for a customer. */
 const PATIENCE_MS = 30_000
 
-/** Settles when a picture can be drawn; one that is missing, or doesn't come, is an error. */
-export const arrival = (picture: HTMLImageElement): Promise<void> =>
-  Promise.race([
+/**
+ * Settles when a picture can be drawn; one that is missing, or doesn't come, is an error. What failed before is asked
+ * for again: by itself a browser never does.
+ */
+export function arrival(picture: HTMLImageElement): Promise<void> {
+  const { src } = picture
+  if (picture.complete && !picture.naturalWidth) picture.src = src
+  return Promise.race([
     picture.decode(),
     new Promise<never>((_, reject) =>
-      setTimeout(() => reject(new Error(`No picture from ${picture.src}`)), PATIENCE_MS),
+      setTimeout(() => reject(new Error(`No picture from ${src}`)), PATIENCE_MS),
     ),
   ])
+}
 
 /** A picture that a canvas may draw and give out again. */
 export async function loadPicture(address: string): Promise<HTMLImageElement> {

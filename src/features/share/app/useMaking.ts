@@ -1,38 +1,55 @@
 import { onScopeDispose, ref } from 'vue'
+import { latest } from '@/base/latest'
 import { hideLoading, showLoading, showToast } from '@/kit'
 import { Refused } from '../service'
 
 const FAILED = '生成失败，请重新生成'
 
+export interface Making {
+  /** Ends when the page is left or the work is stopped. */
+  signal: AbortSignal
+  /** Tells what is being made now. */
+  say: (title: string) => void
+}
+
 /**
- * Covers the page while something is made for it, says why it failed, and leaves it ready for another try. True when
- * it was made and the page is still there to go on with it; once it was left, the cover is gone and nothing is said.
+ * Says what is being made for the page and why it failed, and leaves the page ready for another try. True when it was
+ * made and is still wanted; once it was stopped nothing is said. The page covers itself while `isMaking`, below its
+ * way back.
  */
 export function useMaking() {
+  const isMaking = ref(false)
   const isFailed = ref(false)
-  let isMaking = false
-  let isPageOpen = true
-  onScopeDispose(() => {
-    isPageOpen = false
-    // The overlays of its requests too: an upload may hang for a minute, over whatever page comes next.
-    if (isMaking) hideLoading()
-  })
+  const run = latest()
 
-  async function making(title: string, work: () => Promise<void>): Promise<boolean> {
-    const close = showLoading({ title, mask: true })
-    isMaking = true
-    isFailed.value = false
-    try {
-      await work()
-    } catch (error) {
-      isFailed.value = true
-      if (isPageOpen)
-        showToast({ title: (error instanceof Refused && error.message) || FAILED, durationMs: 2000 })
-    } finally {
-      close()
-      isMaking = false
-    }
-    return isPageOpen && !isFailed.value
+  function stop() {
+    run.end()
+    // The overlays of its requests too: an upload may hang for a minute, over whatever page comes next.
+    if (isMaking.value) hideLoading()
+    isMaking.value = false
   }
-  return { making, isFailed }
+  onScopeDispose(stop)
+
+  async function making(title: string, work: (making: Making) => Promise<void>): Promise<boolean> {
+    const { signal } = run.next()
+    let close = showLoading({ title })
+    const say = (next: string) => {
+      if (signal.aborted) return
+      const before = close
+      close = showLoading({ title: next })
+      before()
+    }
+    isMaking.value = true
+    isFailed.value = false
+    let failure: unknown
+    await work({ signal, say }).catch((error: unknown) => (failure = error ?? FAILED))
+    close()
+    if (signal.aborted) return false
+    isMaking.value = false
+    isFailed.value = !!failure
+    if (failure)
+      showToast({ title: (failure instanceof Refused && failure.message) || FAILED, durationMs: 2000 })
+    return !failure
+  }
+  return { making, isMaking, isFailed, stop }
 }

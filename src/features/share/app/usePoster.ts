@@ -1,8 +1,6 @@
 import { computed, onScopeDispose, ref, shallowReactive } from 'vue'
 import { latest } from '@/base/latest'
-import { settings } from '@/settings'
 import { shares } from './appShares'
-import { downloadAddress } from '../content'
 import { drawPoster, POSTERS } from './poster'
 import { take } from '../service'
 
@@ -19,7 +17,7 @@ export function usePoster(
   const posters_index = ref(0)
   const staging = shallowReactive<Poster[]>([])
   const shown = ref<Poster>()
-  const downloadUrl = ref('')
+  const uploaded = ref('')
   const choice = latest()
   onScopeDispose(() => {
     choice.end()
@@ -43,22 +41,22 @@ export function usePoster(
       throw error
     }
     shown.value = staging[index]
-    downloadUrl.value = ''
+    uploaded.value = ''
   }
 
   /** Uploads the poster on show, once. */
   async function upload() {
     const poster = shown.value
-    if (downloadUrl.value || !poster) return
+    if (uploaded.value || !poster) return
     const address = take(await shares.uploadPicture(poster.picture))
-    if (poster === shown.value) downloadUrl.value = downloadAddress(settings.shareHost, address)
+    if (poster === shown.value) uploaded.value = address
   }
 
   return {
     posters_index,
     setPosters,
     upload,
-    downloadUrl,
+    uploaded,
     shareCarImg: computed(() => shown.value?.address ?? ''),
   }
 }
