@@ -12,6 +12,8 @@ export interface Account {
   /** 0 until the shop has completed its profile. */
   registered: 0 | 1
   review: 'passed' | 'failed'
+  /** Names of the tiles on its home, in place of the shop's own. */
+  home?: string[]
 }
 
 /** A list of records that survives a restart. Records have a numeric `id`. */

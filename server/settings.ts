@@ -1,5 +1,6 @@
 import type { Settings } from '../src/settings'
-import { accountTables, DEMO_PHONE } from './accounts'
+import { DEMO_PHONE } from './account'
+import { accountTables } from './accounts'
 import { type Keys, publicText } from './keys'
 import { HOT_SERIES } from './shop/cars'
 

@@ -9,7 +9,7 @@ import { attributes, interiorId, partsOf, viewsOf } from '../shop/attributes'
 import { BRANDS, carOf, CARS } from '../shop/cars'
 import { type Look, type PieceKey, PIECES } from '../shop/parts'
 import { findScheme, planHues, planTree, schemesOf } from '../shop/plans'
-import { colourAt, drawPicture, findPicture, MISSING, studioOf } from '.'
+import { colourAt, drawPicture, findPicture, studioOf } from '.'
 import { onFace } from './panorama'
 
 /** Small pictures: faces of 128 pixels, tiles of a face of 256. */
@@ -179,8 +179,8 @@ test('every picture that the records name can be drawn', () => {
 
 test.each([
   `${product}interior/../../../keys.json`,
-  `${product}10101/${MISSING.id}/0/vague_0.jpg`,
-  `${layerOf(101, 'ybt_xb', { material: 'mlnappa', colour: MISSING.named })}cube0.png`,
+  `${product}10101/404/0/vague_0.jpg`,
+  `${layerOf(101, 'ybt_xb', { material: 'mlnappa', colour: 'queshi' })}cube0.png`,
   `${product}10101/1010101/0/cube_6_0_0.jpg`,
   `${product}10101/1010101/0/cube_0_8_0.jpg`,
   `${product}10101/1010101/9/vague_0.jpg`,

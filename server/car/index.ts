@@ -1,11 +1,10 @@
 /** The sample car: every picture of the sample CDN, drawn from its address on request. */
+import { join } from 'node:path'
+import type { Draw, DrawingRow } from '../drawing'
+import { moduleDefaults } from '../modules'
 import { type Car, CARS, carOf } from '../shop/cars'
 import type { Look } from '../shop/parts'
-import { findDrawing, MISSING } from './addresses'
-import { findCover } from './covers'
 import { type Picture, Studio } from './studio'
-
-export { MISSING }
 
 export interface DrawOptions {
   /** Folder for traced views and finished pictures. */
@@ -25,8 +24,18 @@ export function studioOf({ cacheDir, scale = 1 }: DrawOptions): Studio {
   return studio
 }
 
+const files = await moduleDefaults<DrawingRow[]>(join(import.meta.dirname, '../drawings'))
+const rows = files.flatMap(({ table }) => table)
+
 /** How to draw what an address names, if it names anything. */
-export const findPicture = (path: string) => findDrawing(path) ?? findCover(path)
+export function findPicture(path: string): Draw | undefined {
+  for (const { pattern, draw } of rows) {
+    const match = path.match(pattern)
+    const found = match && draw(match)
+    if (found) return found
+  }
+  return undefined
+}
 
 /**
  * Draws what an address below the CDN base names (decoded, without "/" at its start); null: nothing is drawn there.
@@ -35,10 +44,7 @@ export const findPicture = (path: string) => findDrawing(path) ?? findCover(path
 export async function drawPicture(path: string, options: DrawOptions): Promise<Picture | null> {
   if (path.length > 400 || path.split(/[/\\]/).includes('..')) return null
   const draw = findPicture(path)
-  if (!draw) return null
-  const studio = studioOf(options)
-  // Tiles are painted faster than they are read from disk.
-  return /(vague_\d|cube_\d_\d_\d)\.jpg$/.test(path) ? draw(studio) : studio.kept(path, () => draw(studio))
+  return draw ? draw(studioOf(options), (other) => drawPicture(other, options)) : null
 }
 
 /** Traces each body's first view before somebody looks at it, then the faces on which it is dressed. */

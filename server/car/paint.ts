@@ -64,15 +64,18 @@ function coat(
   }
 }
 
-function covered({ material, colour, pattern }: Cover): Coat {
+/** What shows of a cover: records and titles may change without another picture. */
+function surfaceOf({ material, colour, pattern }: Cover) {
   const finish = materialOf(material)?.finish ?? 'nappa'
   const isQuilted = finish === 'quilted' || PATTERNS.some((p) => p.named === pattern)
-  return coat(
-    colourOf(colour)?.hex ?? '#808080',
-    finish === 'quilted' ? 'nappa' : finish,
-    GLOSS[finish],
-    isQuilted,
-  )
+  return { hex: colourOf(colour)?.hex ?? '#808080', finish, isQuilted }
+}
+export const dressed = (look: Look) =>
+  Object.entries(look).map(([key, cover]) => [key, cover && surfaceOf(cover)])
+
+function covered(cover: Cover): Coat {
+  const { hex, finish, isQuilted } = surfaceOf(cover)
+  return coat(hex, finish === 'quilted' ? 'nappa' : finish, GLOSS[finish], isQuilted)
 }
 
 /** Colours of every zone: the maker's own, with the look laid over them. */

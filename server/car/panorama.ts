@@ -4,7 +4,7 @@ import { type Face, FACES } from '../../src/engine/panorama/faces'
 import type { Car } from '../shop/cars'
 import type { Look, PieceKey } from '../shop/parts'
 import { develop, developLayer } from './develop'
-import { palette } from './paint'
+import { dressed, palette } from './paint'
 import { type Picture, png, type Studio } from './studio'
 import { zone } from './zones'
 
@@ -25,7 +25,12 @@ export interface Unrolled {
 }
 
 /** The view all around as one picture: ahead in its middle, straight up at its top edge. */
-export async function panorama(
+export const panorama = (studio: Studio, car: Car, look: Look, view: number, part: Unrolled) =>
+  studio.kept(['panorama', car.body, car.stock, dressed(look), view, studio.side('screen'), part], () =>
+    unroll(studio, car, look, view, part),
+  )
+
+async function unroll(
   studio: Studio,
   car: Car,
   look: Look,

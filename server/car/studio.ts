@@ -1,18 +1,17 @@
 import { createHash } from 'node:crypto'
-import { readdirSync, readFileSync } from 'node:fs'
 import { mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
-import { fileURLToPath } from 'node:url'
+import { join } from 'node:path'
 import sharp from 'sharp'
 import { type Face, faceDirection, FACES, TILES_PER_SIDE } from '../../src/engine/panorama/faces'
 import type { Car } from '../shop/cars'
 import type { Look, PieceKey } from '../shop/parts'
 import { develop, developLayer, rowsOf } from './develop'
-import { type Palette, palette } from './paint'
+import { dressed, type Palette, palette } from './paint'
 import { onFace } from './panorama'
 import type { Shot } from './scan'
-import { ShotStore } from './shots'
+import { type ShotOrder, ShotStore } from './shots'
 import { SAMPLE } from './trace'
+import { PICTURES, TRACES } from './versions'
 import { zone, ZONES } from './zones'
 
 /** Sides of the cube's faces, in pixels: in tiles, as whole pictures, and for the two high-definition composites. */
@@ -24,20 +23,6 @@ export interface Picture {
   type: string
 }
 
-/** Code that only colours what was traced, or only names it. */
-const PAINTING =
-  /^(addresses|attributes|cars|covers|develop|film|index|paint|panorama|plans|screens|studio|textures)\./
-/** Traces and pictures change with the code that draws them. */
-function versionOf(isDrawn: (file: string) => boolean): string {
-  const hash = createHash('sha1')
-  const here = dirname(fileURLToPath(import.meta.url))
-  for (const folder of [here, join(here, '../shop')])
-    for (const file of readdirSync(folder).sort())
-      if (!file.includes('.test.') && isDrawn(file)) hash.update(readFileSync(join(folder, file)))
-  return hash.digest('hex').slice(0, 12)
-}
-const TRACES = `traces-${versionOf((file) => !PAINTING.test(file))}`
-const PICTURES = `pictures-${versionOf(() => true)}`
 const KEPT_DAYS = 2
 
 /** What older code drew goes, unless a server may still be running with it. */
@@ -73,7 +58,7 @@ const JPEG = { quality: 88, chromaSubsampling: '4:4:4' }
 export class Studio {
   readonly shots: ShotStore
   private readonly folder: string
-  private readonly drawing = new Map<string, Promise<Picture | null>>()
+  private readonly drawing = new Map<string, Promise<Picture>>()
   private readonly prepared = new Set<string>()
 
   constructor(
@@ -90,8 +75,14 @@ export class Studio {
     return Math.max(TILES_PER_SIDE * 4, Math.round((SIDES[size] * this.scale) / 32) * 32)
   }
 
-  face(car: Car, view: number, face: Face, side = this.side('screen'), isUrgent = true): Promise<Shot> {
-    return this.shots.get({ body: car.body, view, camera: { face }, width: side, height: side }, isUrgent)
+  /** A photograph's side in pixels. */
+  scaled = (pixels: number) => Math.round(pixels * this.scale)
+
+  faceOrder(car: Car, view: number, face: Face, side = this.side('screen')): ShotOrder {
+    return { body: car.body, view, camera: { face }, width: side, height: side }
+  }
+  face(car: Car, view: number, face: Face, side?: number, isUrgent = true): Promise<Shot> {
+    return this.shots.get(this.faceOrder(car, view, face, side), isUrgent)
   }
 
   /** Traces a viewpoint before somebody looks: first all around blurred, then sharp what lies ahead. */
@@ -120,8 +111,25 @@ export class Studio {
     return this.jpeg(shot, palette(car.stock, look))
   }
 
-  async wholeFace(car: Car, look: Look, view: number, face: Face): Promise<Picture> {
-    return this.jpeg(await this.face(car, view, face), palette(car.stock, look))
+  wholeFace = (car: Car, look: Look, view: number, face: Face) =>
+    this.photograph(this.faceOrder(car, view, face), car, look)
+
+  /** A car in a look. */
+  photograph(order: ShotOrder, car: Car, look: Look): Promise<Picture> {
+    return this.kept(['photograph', order, car.stock, dressed(look)], async () =>
+      this.jpeg(await this.shots.get(order), palette(car.stock, look)),
+    )
+  }
+
+  /** The same photograph with nothing but the given pieces, on transparent ground: it fits to the pixel. */
+  layer(order: ShotOrder, car: Car, look: Look, pieces: PieceKey[]): Promise<Picture> {
+    return this.kept(['layer', order, car.stock, dressed(look), pieces], async () => {
+      const shot = await this.shots.get(order)
+      const zones = new Set(pieces.map(zone))
+      if (!rowsOf(shot, zones)) return clearFace()
+      const rgba = developLayer(shot, palette(car.stock, look), palette(car.stock, {}), zones)
+      return { body: await png(rgba, shot.width, shot.height), type: 'image/png' }
+    })
   }
 
   private tileShot(car: Car, view: number, face: Face, row: number, column: number, isUrgent = true) {
@@ -148,21 +156,8 @@ export class Studio {
   }
 
   /** Transparent face that holds only the given pieces. */
-  async layer(
-    car: Car,
-    look: Look,
-    pieces: PieceKey[],
-    view: number,
-    face: Face,
-    size: Size,
-  ): Promise<Picture> {
-    const side = this.side(size)
-    const shot = await this.face(car, view, face, side)
-    const zones = new Set(pieces.map(zone))
-    if (!rowsOf(shot, zones)) return clearFace()
-    const rgba = developLayer(shot, palette(car.stock, look), palette(car.stock, {}), zones)
-    return { body: await png(rgba, side, side), type: 'image/png' }
-  }
+  faceLayer = (car: Car, look: Look, pieces: PieceKey[], view: number, face: Face, size: Size) =>
+    this.layer(this.faceOrder(car, view, face, this.side(size)), car, look, pieces)
 
   /** What lies over every view of a car: a soft shade where the camera's foot stood. */
   async mask(face: Face): Promise<Picture> {
@@ -185,11 +180,15 @@ export class Studio {
     return { part, rgb: [r!, g!, blue!] as [number, number, number], face, row, column }
   }
 
-  /** Keeps what takes long to draw. The name is free text; requests for one picture share its drawing. */
-  kept(name: string, draw: () => Promise<Picture | null>): Promise<Picture | null> {
+  /**
+   * Keeps what takes long to draw under all that it shows, as plain data: another colour is another picture, and one that
+   * several addresses name is drawn once.
+   */
+  kept(shows: unknown[], draw: () => Promise<Picture>): Promise<Picture> {
+    const name = createHash('sha1').update(JSON.stringify(shows)).digest('hex')
     const running = this.drawing.get(name)
     if (running) return running
-    const file = join(this.folder, createHash('sha1').update(`${this.scale} ${name}`).digest('hex'))
+    const file = join(this.folder, name)
     const work = (async () => {
       const stored = await readFile(file).catch(() => undefined)
       if (stored) {
@@ -197,11 +196,9 @@ export class Studio {
         return { type: stored.toString('latin1', 0, end), body: stored.subarray(end + 1) }
       }
       const picture = await draw()
-      if (picture) {
-        await mkdir(dirname(file), { recursive: true })
-        await writeFile(`${file}.part`, Buffer.concat([Buffer.from(`${picture.type}\n`), picture.body]))
-        await rename(`${file}.part`, file)
-      }
+      await mkdir(this.folder, { recursive: true })
+      await writeFile(`${file}.part`, Buffer.concat([Buffer.from(`${picture.type}\n`), picture.body]))
+      await rename(`${file}.part`, file)
       return picture
     })()
     this.drawing.set(name, work)

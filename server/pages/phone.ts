@@ -23,7 +23,7 @@ export default definePages({
           name: [info.company, note, info.phone].filter(Boolean).join(' · '),
         })),
       waiting: Object.entries(await tasks)
-        .flatMap(([kind, task]) => task!.waiting(request).map((item) => ({ kind, ...item })))
+        .flatMap(([kind, task]) => task.waiting(request).map((item) => ({ kind, ...item })))
         .reverse(),
     }),
 

@@ -1,20 +1,8 @@
 import sharp from 'sharp'
-import type { Content } from '../send'
-
-type DrawPhoto = (path: string) => Promise<Content | null>
-
-/** Title, what it is about, and the photograph behind them; without one the car stands in the dark. */
-type Tile = [title: string, line: string, photo?: string]
-const tiles: Record<string, Tile> = {
-  vr: ['内饰 VR 定制', '360° 全景换色', 'uploads/images/cover/scene/1010103_seats_800x500.jpg'],
-  foot: ['脚垫定制', '立体脚垫 · 平面脚垫', 'appimg/v2pb_pmjd.jpg'],
-  interior: ['座舱精品', '座套 · 方向盘套 · 整装', 'uploads/images/cover/scene/1010102_seat_800x500.jpg'],
-  seat: ['座套定制', '专车专用，分区配色', 'uploads/images/cover/scene/1010103_seat_800x500.jpg'],
-  wheel: ['方向盘套', '皮质与缝线', 'uploads/images/cover/scene/1010101_wheel_800x500.jpg'],
-  package: ['整装方案', '整车内饰一步到位', 'uploads/images/cover/scene/1110102_rear_800x500.jpg'],
-  exterior: ['外观改色', '车漆 · 改色膜 · 套件'],
-  combined: ['内外一体', '从车身到座舱', 'uploads/images/cover/scene/1110101_rear_800x500.jpg'],
-}
+import type { Picture } from '../car/studio'
+import { defineDrawings, type Draw } from '../drawing'
+import type { HomeTile } from '../tile'
+import { tiles } from '../tiles'
 
 const WIDTH = 264
 const HEIGHT = 180
@@ -33,24 +21,19 @@ const lightLine = `
     <path d="M92 72C112 54 134 46 160 46C182 46 200 55 214 69Z" stroke-width=".8" stroke-opacity=".4"/>
   </g>`
 
-const drawn = new Map<string, Promise<Content>>()
+/** Tiles of the home, lettering included. */
+export default defineDrawings([
+  {
+    pattern: /^appimg\/menu_(\w+)\.svg$/,
+    draw: ([, name]) => (Object.hasOwn(tiles, name!) ? drawTile(tiles[name!]!) : undefined),
+  },
+])
 
-/** A feature tile of the home, lettering included. */
-export async function drawMenuTile(path: string, drawPhoto: DrawPhoto): Promise<Content | null> {
-  const name = /^appimg\/menu_(\w+)\.svg$/.exec(path)?.[1] ?? ''
-  const tile = Object.hasOwn(tiles, name) && tiles[name]
-  if (!tile) return null
-  const known = drawn.get(name)
-  if (known) return known
-  const picture = draw(tile, drawPhoto)
-  drawn.set(name, picture)
-  picture.catch(() => drawn.delete(name))
-  return picture
-}
-
-async function draw([title, line, photo]: Tile, drawPhoto: DrawPhoto): Promise<Content> {
-  const ground = photo ? await embed(await drawPhoto(photo)) : lightLine
-  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${WIDTH * 2}" height="${HEIGHT * 2}" viewBox="0 0 ${WIDTH} ${HEIGHT}">
+const drawTile =
+  ({ title, line, photo }: HomeTile): Draw =>
+  async (_, pictureAt) => {
+    const ground = photo ? await embed(await pictureAt(photo)) : lightLine
+    const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${WIDTH * 2}" height="${HEIGHT * 2}" viewBox="0 0 ${WIDTH} ${HEIGHT}">
   <linearGradient id="shade" x2="0" y2="1"><stop offset=".2" stop-color="#0d0d0d" stop-opacity="0"/><stop offset=".62" stop-color="#0d0d0d" stop-opacity=".5"/><stop offset=".95" stop-color="#0d0d0d" stop-opacity=".94"/></linearGradient>
   ${ground}
   <rect width="${WIDTH}" height="${HEIGHT}" fill="url(#shade)"/>
@@ -59,11 +42,11 @@ async function draw([title, line, photo]: Tile, drawPhoto: DrawPhoto): Promise<C
     <text x="16" y="160" font-size="14.5" fill-opacity=".72">${line}</text>
   </g>
 </svg>`
-  return { body: Buffer.from(svg), type: 'image/svg+xml' }
-}
+    return { body: Buffer.from(svg), type: 'image/svg+xml' }
+  }
 
 /** A picture that is shown as an image can't fetch others, so it carries its photograph along. */
-async function embed(photo: Content | null): Promise<string> {
+async function embed(photo: Picture | null): Promise<string> {
   if (!photo) return ''
   const small = await sharp(photo.body)
     .resize(WIDTH * 2, HEIGHT * 2)

@@ -1,6 +1,6 @@
 import sharp from 'sharp'
-import type { Content } from '../send'
-import { letter } from './lettering'
+import { defineDrawings } from '../drawing'
+import { letter } from '../pictures/lettering'
 
 /**
  * Poster templates of the shop. The app lays a look between ground and foreground and writes scan code, name and phone
@@ -96,16 +96,23 @@ const example = (ink: string) => `
   <path d="M126 489h210M126 539h150" stroke="${ink}" stroke-width="13" stroke-linecap="round" opacity=".55"/>
   <path d="M797 419h38v38h-38zM854 419h38v38h-38zM797 476h38v38h-38zM854 476h14v14h-14zM878 500h14v14h-14zM878 476h14v10h-14z" fill="${ink}"/>`
 
-const drawn = new Map<string, Promise<Buffer>>()
-
-/** A file under appimg/ that belongs to a template, or null. */
-export async function drawPoster(path: string): Promise<Content | null> {
-  const [, kind, number] = /^appimg\/(posters_bg|posters_fg|muban)_(\d)\.(?:jpg|png)$/.exec(path) ?? []
-  const template = templates[number ?? '']
-  if (!template) return null
-  if (!drawn.has(path)) drawn.set(path, draw(template, kind!))
-  return { body: await drawn.get(path)!, type: kind === 'posters_fg' ? 'image/png' : 'image/jpeg' }
-}
+/** Ground and foreground of a template, and its thumbnail. */
+export default defineDrawings([
+  {
+    pattern: /^appimg\/(posters_bg|posters_fg|muban)_(\d)\.(?:jpg|png)$/,
+    draw([, kind, number]) {
+      const template = templates[number!]
+      return (
+        template &&
+        ((studio) =>
+          studio.kept([kind, template], async () => ({
+            body: await draw(template, kind!),
+            type: kind === 'posters_fg' ? 'image/png' : 'image/jpeg',
+          })))
+      )
+    },
+  },
+])
 
 function draw({ ground, front, ink }: Template, kind: string): Promise<Buffer> {
   const above = contact(ink) + front

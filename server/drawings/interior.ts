@@ -3,15 +3,9 @@ import { interiorId, VIEWS, viewsOf } from '../shop/attributes'
 import { type Car, carOf } from '../shop/cars'
 import { colourOf, type Cover, materialOf, PARTS, type PieceKey, pieceKey, PIECES } from '../shop/parts'
 import { findHue, findScheme, planTree } from '../shop/plans'
-import { panorama } from './panorama'
-import type { Picture, Size, Studio } from './studio'
-
-/** Never drawn, so that a missing file can be asked for on purpose: an id and a slug. */
-export const MISSING = { id: 404, named: 'queshi' } as const
-
-type Draw = (studio: Studio) => Promise<Picture | null>
-type Match = RegExpMatchArray
-const IMAGES = 'uploads/images/'
+import { panorama } from '../car/panorama'
+import type { Size } from '../car/studio'
+import { defineDrawings, type Draw } from '../drawing'
 
 const SEATS = PIECES.filter((piece) => piece.part.named === 'zd').map((piece) => piece.key)
 const MATS = PIECES.filter((piece) => piece.part.named === 'jd').map((piece) => piece.key)
@@ -90,17 +84,14 @@ export function readLayerName(product: string, name: string) {
   return undefined
 }
 
-interface Row {
-  pattern: RegExp
-  draw(match: Match): Draw | undefined
-}
 const PANORAMA = 4096
 const SLICES = { columns: 16, rows: 8 }
 
-const rows: Row[] = [
+/** The 360-degree view of a car: tiles, faces, layers and unrolled pictures. */
+export default defineDrawings([
   {
     // Unrolled views of a scheme: whole, its dressed pieces alone, and those that lie on top.
-    pattern: /^product\/(\d+)\/(\d+)\/(\d+)\/(view|vr|vr_seat)_(\d)\.(jpg|png)$/,
+    pattern: /^uploads\/images\/product\/(\d+)\/(\d+)\/(\d+)\/(view|vr|vr_seat)_(\d)\.(jpg|png)$/,
     draw([, product, plan, scheme, kind, view, format]) {
       const scene = sceneOf(product, plan, scheme)
       if (!scene || !hasView(scene.car, view) || (kind === 'view') !== (format === 'jpg')) return undefined
@@ -113,7 +104,7 @@ const rows: Row[] = [
     },
   },
   {
-    pattern: /^slice\/(\d+)_(\d)\/(vague|vr_(\d+))\.jpg$/,
+    pattern: /^uploads\/images\/slice\/(\d+)_(\d)\/(vague|vr_(\d+))\.jpg$/,
     draw([, scheme, view, kind, number]) {
       const scene = sceneOf(undefined, undefined, scheme)
       const place = Number(number) - 1
@@ -131,18 +122,18 @@ const rows: Row[] = [
     },
   },
   {
-    pattern: /^busyPlanColor\/(\d+)\/(\d)\/((?:vague|cube)_[\d_]+\.jpg)$/,
+    pattern: /^uploads\/images\/busyPlanColor\/(\d+)\/(\d)\/((?:vague|cube)_[\d_]+\.jpg)$/,
     draw([, scheme, view, file]) {
       const scene = sceneOf(undefined, undefined, scheme)
       return scene && hasView(scene.car, view) ? tile(scene, view!, file!) : undefined
     },
   },
   {
-    pattern: /^product\/(\d+)\/mask\/0\/cube([0-5])\.png$/,
+    pattern: /^uploads\/images\/product\/(\d+)\/mask\/0\/cube([0-5])\.png$/,
     draw: ([, product, face]) => (carOf(product!) ? (studio) => studio.mask(faceOf(face)) : undefined),
   },
   {
-    pattern: /^product\/(\d+)\/(\d+)\/(\d+)\/(\d)\/((?:vague|cube)_[\d_]+\.jpg)$/,
+    pattern: /^uploads\/images\/product\/(\d+)\/(\d+)\/(\d+)\/(\d)\/((?:vague|cube)_[\d_]+\.jpg)$/,
     draw([, product, plan, scheme, view, file]) {
       const scene = sceneOf(product, plan, scheme)
       return scene && hasView(scene.car, view) ? tile(scene, view!, file!) : undefined
@@ -150,15 +141,15 @@ const rows: Row[] = [
   },
   {
     // The floor-mat preview: folder 0 holds the mats, folder 1 their upper layer.
-    pattern: /^product\/(\d+)\/(\d+)\/(\d+)\/([01])\/cube([0-5])\.png$/,
+    pattern: /^uploads\/images\/product\/(\d+)\/(\d+)\/(\d+)\/([01])\/cube([0-5])\.png$/,
     draw([, product, plan, scheme, folder, face]) {
       const scene = sceneOf(product, plan, scheme)
       const pieces = folder === '0' ? MATS : TOPS
-      return scene && ((studio) => studio.layer(scene.car, scene.look, pieces, 0, faceOf(face), 'screen'))
+      return scene && ((studio) => studio.faceLayer(scene.car, scene.look, pieces, 0, faceOf(face), 'screen'))
     },
   },
   {
-    pattern: /^product\/(\d+)\/interior\/(\d+)\/0\/cube_?([0-5])\.jpg$/,
+    pattern: /^uploads\/images\/product\/(\d+)\/interior\/(\d+)\/0\/cube_?([0-5])\.jpg$/,
     draw([, product, interior, face]) {
       const found = interiorOf(product, interior)
       return found && ((studio) => studio.wholeFace(found.car, {}, found.view, faceOf(face)))
@@ -166,14 +157,14 @@ const rows: Row[] = [
   },
   {
     // Seats that stand over the mats of the floor-mat preview.
-    pattern: /^product\/(\d+)\/interior\/(\d+)\/1\/cube([0-5])\.png$/,
+    pattern: /^uploads\/images\/product\/(\d+)\/interior\/(\d+)\/1\/cube([0-5])\.png$/,
     draw([, product, interior, face]) {
       const found = interiorOf(product, interior)
-      return found && ((studio) => studio.layer(found.car, {}, SEATS, found.view, faceOf(face), 'screen'))
+      return found && ((studio) => studio.faceLayer(found.car, {}, SEATS, found.view, faceOf(face), 'screen'))
     },
   },
   {
-    pattern: /^product\/(\d+)\/(\d+)\/hue\/(\d+)\/0\/cube([0-5])\.(png|jpg)$/,
+    pattern: /^uploads\/images\/product\/(\d+)\/(\d+)\/hue\/(\d+)\/0\/cube([0-5])\.(png|jpg)$/,
     draw([, product, plan, hue, face, format]) {
       const found = findHue(hue!)
       const car = found && carOf(found.car.id)
@@ -182,26 +173,16 @@ const rows: Row[] = [
       if ((found.zones === 1) !== (format === 'jpg')) return undefined
       if (format === 'jpg') return (studio) => studio.wholeFace(car, found.look, 0, faceOf(face))
       const pieces = Object.keys(found.look) as PieceKey[]
-      return (studio) => studio.layer(car, found.look, pieces, 0, faceOf(face), 'screen')
+      return (studio) => studio.faceLayer(car, found.look, pieces, 0, faceOf(face), 'screen')
     },
   },
   {
-    pattern: /^product\/(\d+)\/vr\/(pngImgs(?:_[268]k)?)\/vr-([\w-]+)\/cube([0-5])\.png$/,
+    pattern: /^uploads\/images\/product\/(\d+)\/vr\/(pngImgs(?:_[268]k)?)\/vr-([\w-]+)\/cube([0-5])\.png$/,
     draw([, product, root, name, face]) {
       const found = readLayerName(product!, name!)
       if (!found) return undefined
       const { car, key, cover, view } = found
-      return (studio) => studio.layer(car, { [key]: cover }, [key], view, faceOf(face), SIZES[root!]!)
+      return (studio) => studio.faceLayer(car, { [key]: cover }, [key], view, faceOf(face), SIZES[root!]!)
     },
   },
-]
-
-export function findDrawing(path: string): Draw | undefined {
-  if (!path.startsWith(IMAGES)) return undefined
-  const name = path.slice(IMAGES.length)
-  for (const { pattern, draw } of rows) {
-    const match = name.match(pattern)
-    if (match) return draw(match)
-  }
-  return undefined
-}
+])

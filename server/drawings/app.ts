@@ -1,0 +1,54 @@
+import sharp from 'sharp'
+import { renderSVG } from 'uqr'
+import { angleOrder, schemePhoto } from '../car/angles'
+import type { Picture } from '../car/studio'
+import { defineDrawings, type Draw } from '../drawing'
+import { carOf } from '../shop/cars'
+import { findScheme } from '../shop/plans'
+
+async function drawn(svg: string): Promise<Picture> {
+  return { body: await sharp(Buffer.from(svg)).png().toBuffer(), type: 'image/png' }
+}
+
+/** The headset of customer service. */
+const serviceIcon = () =>
+  drawn(`<svg xmlns="http://www.w3.org/2000/svg" width="200" height="200" viewBox="0 0 100 100">
+    <circle cx="50" cy="50" r="48" fill="#a3c95a"/>
+    <g fill="none" stroke="#14180c" stroke-width="5" stroke-linecap="round" stroke-linejoin="round">
+    <path d="M27 56V48a23 23 0 0 1 46 0v8"/><path d="M72 66c-2 8-9 10-17 10"/></g>
+    <rect x="21" y="50" width="12" height="19" rx="5" fill="#14180c"/><rect x="67" y="50" width="12" height="19" rx="5" fill="#14180c"/>
+    <circle cx="51" cy="76" r="4.500" fill="#14180c"/></svg>`)
+
+const blank = async (): Promise<Picture> => ({
+  body: await sharp({ create: { width: 256, height: 256, channels: 3, background: '#17181a' } })
+    .jpeg()
+    .toBuffer(),
+  type: 'image/jpeg',
+})
+
+/** A floor photo and the front seats that stand over it, for the viewer of stacked pictures. */
+const STACK = [1920, 1080] as const
+const seatsOverFloor: Draw = (studio) => {
+  const { car, look } = findScheme(1210101)!
+  const order = angleOrder(studio, carOf(car.id)!, 'floor', STACK)
+  return studio.layer(order, carOf(car.id)!, look, ['zd_qz', 'zd_qx'])
+}
+
+/** Fixed pictures of the app, most of them a look at one of the cars. */
+const pictures = new Map<string | undefined, Draw | undefined>([
+  ['indexBanner.jpg', schemePhoto(1010101, 'cockpit', [1600, 1000])],
+  ['testDeduza.jpg', schemePhoto(1210101, 'seats', [1600, 640])],
+  ['v2pb_360jd.jpg', schemePhoto(1010501, 'floor', [800, 500])],
+  ['v2pb_pmjd.jpg', schemePhoto(1020502, 'floor', [800, 500])],
+  ['v2pb_wxd.jpg', schemePhoto(1210501, 'boot', [800, 500])],
+  ['trunk_back_path.jpg', schemePhoto(1210502, 'boot', [1600, 1000])],
+  ['foot_bottom_img.jpg', schemePhoto(1210501, 'floor', STACK)],
+  ['foot_front_seat.png', seatsOverFloor],
+  ['artificial_icon.png', serviceIcon],
+  ['wxkfQrcode.png', () => drawn(renderSVG('沐岚车改客服', { ecc: 'M', border: 2, pixelSize: 16 }))],
+])
+
+export default defineDrawings([
+  { pattern: /^appimg\/(\w+\.(?:jpg|png))$/, draw: ([, file]) => pictures.get(file) },
+  { pattern: /^appimg\/vr\/vr_null_bg\/cube_[0-5]\.jpg$/, draw: () => blank },
+])

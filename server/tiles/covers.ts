@@ -1,0 +1,34 @@
+import { defineTiles } from '../tile'
+
+export default defineTiles({
+  interior: {
+    place: 30,
+    title: '座舱精品',
+    line: '座套 · 方向盘套 · 整装',
+    photo: 'uploads/images/cover/scene/1010102_seat_800x500.jpg',
+  },
+  seat: {
+    under: 'interior',
+    place: 31,
+    title: '座套定制',
+    line: '专车专用，分区配色',
+    photo: 'uploads/images/cover/scene/1010103_seat_800x500.jpg',
+    link: '/pages/v2/seatDetail',
+  },
+  wheel: {
+    under: 'interior',
+    place: 32,
+    title: '方向盘套',
+    line: '皮质与缝线',
+    photo: 'uploads/images/cover/scene/1010101_wheel_800x500.jpg',
+    link: '/pages/v2/steeringWheel',
+  },
+  package: {
+    under: 'interior',
+    place: 33,
+    title: '整装方案',
+    line: '整车内饰一步到位',
+    photo: 'uploads/images/cover/scene/1110102_rear_800x500.jpg',
+    link: '/pages/v2/optimization',
+  },
+})

@@ -1,0 +1,12 @@
+import { defineTiles } from '../tile'
+
+export default defineTiles({
+  exterior: { place: 40, title: '外观改色', line: '车漆 · 改色膜 · 套件', link: '/pages/v2/appearance' },
+  combined: {
+    place: 50,
+    title: '内外一体',
+    line: '从车身到座舱',
+    photo: 'uploads/images/cover/scene/1110101_rear_800x500.jpg',
+    link: '/pages/v2/appearance_inToOut',
+  },
+})
