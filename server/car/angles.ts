@@ -2,7 +2,7 @@ import { type Car, carOf } from '../shop/cars'
 import { findScheme } from '../shop/plans'
 import type { Draw } from '../drawing'
 import type { ShotOrder } from './shots'
-import type { Studio } from './studio'
+import { cabinFrom, type Studio } from './studio'
 
 /** Where a photographer would stand: steps aside from a viewpoint, and the lens. */
 const ANGLES = {
@@ -24,9 +24,7 @@ export type PhotoSize = readonly [number, number]
 export function angleOrder(studio: Studio, car: Car, angle: Angle, [width, height]: PhotoSize): ShotOrder {
   const { view, from, right, down, angle: degrees } = ANGLES[angle]
   return {
-    body: car.body,
-    view,
-    from,
+    ...cabinFrom(car, view, from),
     camera: { right, down, angle: degrees, aspect: width / height },
     width: studio.scaled(width),
     height: studio.scaled(height),

@@ -1,3 +1,5 @@
+import { norm } from './shapes'
+
 /**
  * The scene as one distance field. A coarse grid remembers for each cell how far the nearest surface is and which
  * bodies can matter there, so that a ray asks two or three of some sixty bodies, and only near a surface.
@@ -19,6 +21,16 @@ export interface Solid {
   relief?(x: number, y: number, z: number): number
 }
 
+/** What stands around everything else, and lights it. */
+export interface Room extends Solid {
+  /** Light that comes in from a direction. */
+  lamp(dx: number, dy: number, dz: number): number
+  /** How much of a blurred look from a point along a direction ends in light: 0 to 1. */
+  glance(x: number, y: number, z: number, dx: number, dy: number, dz: number): number
+  /** One lamp that throws shadows: towards it, and its light on what faces it. */
+  readonly key?: { direction: readonly [number, number, number]; light: number }
+}
+
 export interface Bounds {
   min: readonly [number, number, number]
   max: readonly [number, number, number]
@@ -26,6 +38,10 @@ export interface Bounds {
 
 const CELL = 0.05
 const HALF_DIAGONAL = (CELL * Math.sqrt(3)) / 2
+/** Farther than this from all surfaces a distance is only a safe part of the true one, which shadows must not read. */
+const FAR = 5 * HALF_DIAGONAL
+export const EXACT = FAR - HALF_DIAGONAL
+const beyond = (place: number, cells: number) => (place < 0 ? -place : place > cells ? place - cells : 0)
 
 export class Field {
   private readonly nx: number
@@ -41,10 +57,15 @@ export class Field {
   /** Index of the body that answered the last `distance`. */
   nearest = 0
 
+  readonly solids: readonly Solid[]
+
   constructor(
-    readonly solids: readonly Solid[],
+    readonly room: Room,
+    things: readonly Solid[],
     readonly bounds: Bounds,
   ) {
+    const solids = [room, ...things]
+    this.solids = solids
     const { min, max } = bounds
     ;[this.x0, this.y0, this.z0] = min
     const cells = (axis: 0 | 1 | 2) => Math.ceil((max[axis] - min[axis]) / CELL)
@@ -72,7 +93,7 @@ export class Field {
           this.near[cell] = nearest
           this.start[cell] = list.length
           // The bodies are not exact distances everywhere: a margin keeps a stretched one in the list.
-          if (nearest < 4 * HALF_DIAGONAL)
+          if (nearest < FAR)
             for (let s = 0; s < solids.length; s++)
               if (distances[s]! <= nearest + 2.6 * HALF_DIAGONAL) list.push(s)
         }
@@ -88,10 +109,11 @@ export class Field {
     const i = gx | 0
     const j = gy | 0
     const k = gz | 0
-    if (gx < 0 || gy < 0 || gz < 0 || i >= this.nx || j >= this.ny || k >= this.nz) return -1
+    if (gx < 0 || gy < 0 || gz < 0 || i >= this.nx || j >= this.ny || k >= this.nz)
+      return CELL * (0.2 + norm(beyond(gx, this.nx), beyond(gy, this.ny), beyond(gz, this.nz)))
     const cell = (k * this.ny + j) * this.nx + i
     const near = this.near[cell]!
-    if (near >= 4 * HALF_DIAGONAL) {
+    if (near >= FAR) {
       const dx = gx - i - 0.5
       const dy = gy - j - 0.5
       const dz = gz - k - 0.5
@@ -107,6 +129,11 @@ export class Field {
       }
     }
     return nearest
+  }
+
+  contains(x: number, y: number, z: number): boolean {
+    const { min, max } = this.bounds
+    return x > min[0] && y > min[1] && z > min[2] && x < max[0] && y < max[1] && z < max[2]
   }
 
   /** Length of a ray up to the first surface; nothing is met before `start`. */

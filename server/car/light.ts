@@ -1,4 +1,4 @@
-import type { Field } from './field'
+import { EXACT, type Field } from './field'
 import { clamp, mix, smooth } from './shapes'
 import { zone } from './zones'
 
@@ -45,6 +45,29 @@ export function outsideLight(dx: number, dy: number, dz: number): number {
   return (0.22 + 0.62 * smooth(-0.25, 0.2, dy) + 0.95 * clamp(dy, 0, 1)) * front
 }
 
+/** How much of a lamp a point sees, from 0 to 1, with edges that blur with the distance of what stands between. */
+export function lampSeen(field: Field, [x, y, z]: Point, [dx, dy, dz]: Point, softness = 0.09): number {
+  let seen = 1
+  let before = 9
+  let stride = 0
+  for (let step = 0, t = 0.01; step < 80 && t < 2.5; step++) {
+    const [px, py, pz] = [x + dx * t, y + dy * t, z + dz * t]
+    if (!field.contains(px, py, pz)) break
+    const free = field.distance(px, py, pz)
+    if (free < 0.0006) return 0
+    // The ray came closest somewhere between the last two steps; without this, shadows show contour lines.
+    const back = Math.min(stride, (free * free) / (2 * before))
+    const closest = Math.sqrt(Math.max(0, free * free - back * back))
+    const blur = Math.min(EXACT, softness * Math.max(0.004, t - back))
+    if (free < EXACT) seen = Math.min(seen, smooth(0, 1, closest / blur))
+    before = free
+    stride = clamp(free * 0.7, 0.004, 0.15)
+    t += stride
+  }
+  return seen
+}
+type Point = readonly [x: number, y: number, z: number]
+
 const STEP = 0.1
 const RAYS = 96
 const BOUNCES = 3
@@ -79,6 +102,7 @@ export function survey(field: Field, part: number, parts: number): Float32Array<
   const { count, place } = gridOf(field)
   const [from, to] = [part, part + 1].map((p) => Math.floor((count * p) / parts)) as [number, number]
   const rays = new Float32Array((to - from) * RAYS)
+  const { room } = field
   const glass = zone('outside')
   const met = { zone: 0, u: 0, v: 0, thread: 0 }
   for (let at = from; at < to; at++) {
@@ -87,9 +111,13 @@ export function survey(field: Field, part: number, parts: number): Float32Array<
     AROUND.forEach(([dx, dy, dz], r) => {
       const t = field.march(x, y, z, dx, dy, dz, 0.004)
       const [hx, hy, hz] = [x + dx * t, y + dy * t, z + dz * t]
+      if (!field.contains(hx, hy, hz)) {
+        rays[(at - from) * RAYS + r] = room.lamp(dx, dy, dz)
+        return
+      }
       field.distance(hx, hy, hz)
       field.solids[field.nearest]!.surface(hx, hy, hz, met)
-      rays[(at - from) * RAYS + r] = met.zone === glass ? outsideLight(dx, dy, dz) : -t
+      rays[(at - from) * RAYS + r] = met.zone === glass ? room.lamp(dx, dy, dz) : -t
     })
   }
   return rays

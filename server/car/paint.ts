@@ -6,14 +6,13 @@ import {
   type Look,
   materialOf,
   PATTERNS,
-  PIECES,
   type PieceKey,
 } from '../shop/parts'
 import { outside } from './light'
 import { screenPicture } from './screens'
 import { type Texture, texture } from './textures'
 import { LIGHT_UNIT, SAMPLE } from './trace'
-import { ZONES, zone, type ZoneName } from './zones'
+import { pieceOf, ZONES, zone, type ZoneName } from './zones'
 
 /** How one zone is coloured: linear colour, grain, and how much of the windows' gleam it takes. */
 interface Coat {
@@ -111,13 +110,14 @@ export function palette(stock: Stock, look: Look): Palette {
     speaker: coat('#303236', 'perforated', 0.5),
     screen: coat('#000000', undefined, 1),
     cluster: coat('#000000', undefined, 1),
+    ground: coat('#c3c7cd', undefined, 0),
   }
   return ZONES.map((name) => {
-    const cover = look[name as PieceKey]
-    return cover ? covered(cover) : (fixed[name] ?? stockOf(name as PieceKey))
+    const piece = pieceOf(name) as PieceKey
+    const cover = look[name as PieceKey] ?? look[piece]
+    return cover ? covered(cover) : (fixed[name] ?? stockOf(piece))
   })
 }
-export const isPiece = (zoneNumber: number) => zoneNumber < PIECES.length
 
 /** From light to the screen's numbers: bright windows bend softly instead of burning out. */
 const CURVE = Uint8ClampedArray.from({ length: 4096 }, (_, i) => {

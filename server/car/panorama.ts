@@ -6,7 +6,7 @@ import type { Look, PieceKey } from '../shop/parts'
 import { develop, developLayer } from './develop'
 import { dressed, palette } from './paint'
 import { type Picture, png, type Studio } from './studio'
-import { zone } from './zones'
+import { zonesOf } from './zones'
 
 /** Where a direction meets the cube: the face, and the place on it from -1 to 1 rightwards and downwards. */
 export function onFace(x: number, y: number, z: number): [face: Face, a: number, b: number] {
@@ -40,7 +40,7 @@ async function unroll(
   const shots = await Promise.all(FACES.map((face) => studio.face(car, view, face)))
   const side = shots[0]!.width
   const channels = pieces ? 4 : 3
-  const zones = new Set(pieces?.map(zone))
+  const zones = zonesOf(pieces ?? [])
   const colours = palette(car.stock, look)
   const faces: (Buffer | undefined)[] = []
   const faceAt = (face: Face) =>

@@ -2,21 +2,24 @@ import { availableParallelism } from 'node:os'
 import { Worker } from 'node:worker_threads'
 import type { Body } from '../shop/cars'
 import type { Scan, Shot } from './scan'
+import type { Scenery } from './scene'
 
-export interface ScanOrder extends Scan {
+/** Which scene is meant. */
+export interface Place {
   body: Body
+  scenery: Scenery
+}
+export interface ScanOrder extends Scan, Place {
   /** The body's light, gathered once by one worker. */
   light: SharedArrayBuffer
 }
 /** One part of the survey of a body's light. */
-export interface SurveyOrder {
-  body: Body
+export interface SurveyOrder extends Place {
   part: number
   parts: number
 }
 /** The light itself, once the whole survey is there. */
-export interface LightOrder {
-  body: Body
+export interface LightOrder extends Place {
   rays: Float32Array
 }
 export type Order = ScanOrder | SurveyOrder | LightOrder

@@ -1,4 +1,5 @@
 import type { Body } from '../shop/cars'
+import { Backdrop } from './backdrop'
 import { PLANS } from './bodies'
 import { centreConsole, dashboard, steeringWheel } from './cockpit'
 import { doors } from './doors'
@@ -7,14 +8,27 @@ import { floor } from './floor'
 import { bench, seats } from './seats'
 import { fittings, Shell } from './shell'
 
-/** The whole car of one body as a distance field. The shell is body 0. */
-export function buildScene(body: Body): Field {
+/** What is photographed: the whole cabin, or in the studio its seats, or these without the front row. */
+export type Scenery = 'cabin' | 'seats' | 'rear'
+
+/** One body's cabin, or a part of it, as a distance field. */
+export function buildScene(body: Body, scenery: Scenery): Field {
   const plan = PLANS[body]
   const { width, roof, cowl, rear } = plan
+  const rows = plan.rows.map((row, i) =>
+    row.kind === 'seats' ? seats(row, i > 0) : bench(row, width - 0.11),
+  )
+  if (scenery !== 'cabin') {
+    const last = plan.rows.at(-1)!.z
+    return new Field(new Backdrop([0, last / 2]), (scenery === 'rear' ? rows.slice(1) : rows).flat(), {
+      min: [-width - 0.45, -0.02, -1],
+      max: [width + 0.45, 1.35, last + 0.85],
+    })
+  }
   return new Field(
+    new Shell(plan),
     [
-      new Shell(plan),
-      ...plan.rows.flatMap((row, i) => (row.kind === 'seats' ? seats(row, i > 0) : bench(row, width - 0.11))),
+      ...rows.flat(),
       ...dashboard(plan),
       ...steeringWheel(plan),
       ...centreConsole(plan),

@@ -9,25 +9,53 @@ type Row = Plan['rows'][number]
 const stitch = (offset: number, along: number) =>
   Math.abs(offset) < 0.0011 && along - Math.floor(along) < 0.62 ? 1 : 0
 
-interface Upholstery {
+/** The hides of one row, named as covers are cut. */
+const hidesOf = (letter: Row['letter']) => ({
+  body: zone(`zd${letter}_zt`),
+  middle: zone(`zd${letter}_zk`),
+  stripe: zone(`zd${letter}_ztiao`),
+  outer: zone(`zd${letter}_wb`),
+  inner: zone(`zd${letter}_nb`),
+  piping: zone(`zd${letter}_yx`),
+})
+type Hides = ReturnType<typeof hidesOf>
+
+interface Place {
   /** Distance to the insert's edge on the front side, negative inside it. */
   insert: number
   isFront: boolean
+  /** From the place's middle line, towards the door. */
+  aside: number
+  /** Half width of the front hide: beyond it lie the sides. */
+  half: number
   u: number
   v: number
 }
 
-function upholster(to: Surface, { insert, isFront, u, v }: Upholstery, body: number, inner: number) {
-  to.zone = isFront && insert < 0 ? inner : body
+const PIPING = 0.0045
+/** Half width of the stripe down the middle. */
+const STRIPE = 0.021
+
+/** Piping stands up around the insert, the stripe lies between two seams. */
+const sewn = (insert: number, aside: number) =>
+  0.0035 * smooth(PIPING, 0, Math.abs(insert)) -
+  0.004 * groove(Math.abs(insert) - PIPING - 0.001, 0.004) -
+  (insert < -PIPING ? 0.003 * groove(Math.abs(aside) - STRIPE, 0.005) : 0)
+
+function upholster(to: Surface, { insert, isFront, aside, half, u, v }: Place, hides: Hides) {
   to.u = u
   to.v = v
-  if (isFront && insert > 0) to.thread = stitch(insert - 0.008, (u + v) / 0.0085)
+  if (Math.abs(aside) > half) to.zone = aside > 0 ? hides.outer : hides.inner
+  else if (!isFront || insert > PIPING) to.zone = hides.body
+  else if (insert > -PIPING) to.zone = hides.piping
+  else to.zone = Math.abs(aside) < STRIPE ? hides.stripe : hides.middle
+  if (isFront && insert > 0) to.thread = stitch(insert - 0.013, (u + v) / 0.0085)
+  if (isFront && to.zone === hides.body) to.thread ||= stitch(half - 0.007 - Math.abs(aside), v / 0.0085)
 }
 
 /** Single seats left and right of the tunnel. */
 export function seats({ z: hipZ, y: hipY, letter }: Row, isCaptain: boolean): Solid[] {
-  const body = zone(`zd_${letter}z`)
-  const inner = zone(`zd_${letter}x`)
+  const hides = hidesOf(letter)
   const plastic = zone('plastic')
   const chrome = zone('chrome')
   const offset = isCaptain ? 0.42 : 0.375
@@ -69,11 +97,12 @@ export function seats({ z: hipZ, y: hipY, letter }: Row, isCaptain: boolean): So
       const [lx, ly, lz] = cushion(x, y, z)
       if (ly < 0.02) return -0.003 * groove(ly + 0.02, 0.005)
       const edge = cushionInsert(lx, lz)
-      return -0.005 * groove(edge, 0.007) - 0.0035 * groove(Math.abs(lz + 0.15) + (edge < 0 ? 0 : 1), 0.006)
+      return sewn(edge, lx) - 0.004 * groove(Math.abs(lx) - 0.205, 0.005)
     },
     surface(x, y, z, to) {
       const [lx, ly, lz] = cushion(x, y, z)
-      upholster(to, { insert: cushionInsert(lx, lz), isFront: ly > 0.02, u: lx, v: lz }, body, inner)
+      const insert = cushionInsert(lx, lz)
+      upholster(to, { insert, isFront: ly > 0.02, aside: lx, half: 0.205, u: lx, v: lz }, hides)
     },
   }
   const [wc, ws] = [Math.cos(0.6), Math.sin(0.6)]
@@ -93,14 +122,12 @@ export function seats({ z: hipZ, y: hipY, letter }: Row, isCaptain: boolean): So
         const pocket = rect(lx, up - 0.26, 0.16, 0.16, 0.03)
         return 0.006 * smooth(0.004, -0.004, pocket) - 0.003 * groove(out - 0.02, 0.005)
       }
-      const edge = backInsert(lx, up)
-      const seams =
-        groove(edge, 0.007) + 0.8 * groove(Math.abs(up - 0.53) + (Math.abs(lx) > 0.17 ? 1 : 0), 0.006)
-      return -0.005 * seams
+      return sewn(backInsert(lx, up), lx) - 0.004 * groove(Math.abs(lx) - 0.192, 0.005)
     },
     surface(x, y, z, to) {
       const [lx, up, out] = back(x, y, z)
-      upholster(to, { insert: backInsert(lx, up), isFront: out < 0.01, u: lx, v: up }, body, inner)
+      const insert = backInsert(lx, up)
+      upholster(to, { insert, isFront: out < 0.01, aside: lx, half: 0.192, u: lx, v: up }, hides)
     },
   }
   const headrest: Solid = {
@@ -117,7 +144,7 @@ export function seats({ z: hipZ, y: hipY, letter }: Row, isCaptain: boolean): So
     },
     surface(x, y, z, to) {
       const [, up] = back(x, y, z)
-      to.zone = body
+      to.zone = hides.body
       to.u = Math.abs(x) - offset
       to.v = up
     },
@@ -160,7 +187,7 @@ export function seats({ z: hipZ, y: hipY, letter }: Row, isCaptain: boolean): So
         return box(lx, y - hipY - 0.24, z - hipZ + 0.1, 0.036, 0.03, 0.17, 0.028)
       },
       surface: (x, _y, z, to) => {
-        to.zone = body
+        to.zone = hides.body
         to.u = x
         to.v = z
       },
@@ -170,8 +197,7 @@ export function seats({ z: hipZ, y: hipY, letter }: Row, isCaptain: boolean): So
 
 /** A bench across the car with two shaped outer places and a flat one between. */
 export function bench({ z: hipZ, y: hipY, letter }: Row, half: number): Solid[] {
-  const body = zone(`zd_${letter}z`)
-  const inner = zone(`zd_${letter}x`)
+  const hides = hidesOf(letter)
   const plastic = zone('plastic')
   const outer = half * 0.585
   const tilt = 0.42
@@ -196,14 +222,14 @@ export function bench({ z: hipZ, y: hipY, letter }: Row, half: number): Solid[] 
         const lx = Math.abs(x) - outer
         const lz = z - hipZ + 0.2
         if (y - hipY - (hipZ - 0.2 - z) * 0.11 < 0.02) return 0
-        const middle = groove(Math.abs(x) - (outer - 0.205), 0.008)
-        return -0.005 * Math.max(groove(cushionInsert(lx, lz), 0.007), middle)
+        return sewn(cushionInsert(lx, lz), lx) - 0.005 * groove(Math.abs(x) - (outer - 0.205), 0.008)
       },
       surface(x, y, z, to) {
         const lx = Math.abs(x) - outer
         const lz = z - hipZ + 0.2
         const isFront = y - hipY - (hipZ - 0.2 - z) * 0.11 > 0.02
-        upholster(to, { insert: cushionInsert(lx, lz), isFront, u: lx, v: lz }, body, inner)
+        const insert = cushionInsert(lx, lz)
+        upholster(to, { insert, isFront, aside: lx, half: 0.205, u: lx, v: lz }, hides)
       },
     },
     {
@@ -215,12 +241,12 @@ export function bench({ z: hipZ, y: hipY, letter }: Row, half: number): Solid[] 
       relief(x, y, z) {
         const [lx, up, out] = back(x, y, z)
         if (out > 0) return 0
-        const middle = groove(Math.abs(x) - (outer - 0.205), 0.008)
-        return -0.005 * Math.max(groove(backInsert(lx, up), 0.007), middle)
+        return sewn(backInsert(lx, up), lx) - 0.005 * groove(Math.abs(x) - (outer - 0.205), 0.008)
       },
       surface(x, y, z, to) {
         const [lx, up, out] = back(x, y, z)
-        upholster(to, { insert: backInsert(lx, up), isFront: out < 0, u: lx, v: up }, body, inner)
+        const insert = backInsert(lx, up)
+        upholster(to, { insert, isFront: out < 0, aside: lx, half: 0.205, u: lx, v: up }, hides)
         if (out > 0.045) to.zone = plastic
       },
     },
@@ -232,7 +258,7 @@ export function bench({ z: hipZ, y: hipY, letter }: Row, half: number): Solid[] 
       },
       surface(x, y, z, to) {
         const [lx, up] = back(x, y, z)
-        to.zone = body
+        to.zone = hides.body
         to.u = lx
         to.v = up
       },

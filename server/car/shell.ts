@@ -1,5 +1,6 @@
 import type { Plan } from './bodies'
-import type { Solid } from './field'
+import type { Room, Solid } from './field'
+import { outsideLight } from './light'
 import { box, carve, groove, join, norm, rect, rod, smooth } from './shapes'
 import { zone } from './zones'
 
@@ -10,7 +11,7 @@ const MELT = 0.07
  * The cabin seen from inside: floor, walls, raked screens and roof as planes that melt into each other, with the
  * windows as places on them.
  */
-export class Shell implements Solid {
+export class Shell implements Room {
   /** Planes as nx, ny, nz and distance from the middle, for the side x > 0. */
   private readonly flat: Float64Array
   private readonly zones = {
@@ -101,7 +102,8 @@ export class Shell implements Solid {
     return edge
   }
 
-  /** How much of a blurred look from a point along a direction ends in windows: 0 to 1. */
+  lamp = outsideLight
+
   glance(x: number, y: number, z: number, dx: number, dy: number, dz: number): number {
     const { belt, roof, glassRoof, width, rear, cowl } = this.plan
     const aside = (dx > 0 ? width - x : width + x) / Math.max(1e-3, Math.abs(dx))

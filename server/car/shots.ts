@@ -2,19 +2,13 @@ import { mkdir, readFile, rename, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { deflate, inflate } from 'node:zlib'
-import type { Body } from '../shop/cars'
-import { PLANS } from './bodies'
 import type { Camera } from './camera'
-import { pool, type Priority } from './pool'
+import { type Place, pool, type Priority } from './pool'
 import type { Area, Shot } from './scan'
 import { SAMPLE } from './trace'
 
-export interface ShotOrder {
-  body: Body
-  /** Which of the car's viewpoints. */
-  view: number
-  /** Steps aside from the viewpoint, in metres. */
-  from?: readonly [number, number, number]
+export interface ShotOrder extends Place {
+  eye: readonly [x: number, y: number, z: number]
   camera: Camera
   width: number
   height: number
@@ -32,7 +26,7 @@ export class ShotStore {
   private readonly shots = new Map<string, Promise<Shot>>()
   private readonly sizes = new Map<string, number>()
   private readonly priorities = new Map<string, Priority>()
-  private readonly lights = new Map<Body, Promise<SharedArrayBuffer>>()
+  private readonly lights = new Map<string, Promise<SharedArrayBuffer>>()
   /** How many shots had to be traced; the rest came from disk or memory. */
   traced = 0
 
@@ -40,10 +34,9 @@ export class ShotStore {
 
   /** `isUrgent`: somebody waits for it; otherwise it is prepared. */
   get(order: ShotOrder, isUrgent = true): Promise<Shot> {
-    const { body, view, from = [0, 0, 0], camera, width, height, area = {} } = order
-    const name = [body, view, ...from, ...Object.values(camera), width, height, ...Object.values(area)].join(
-      '_',
-    )
+    const { body, scenery, eye, camera, width, height, area } = order
+    const numbers: number[] = [...eye, ...Object.values(camera), width, height, ...Object.values(area ?? {})]
+    const name = [body, scenery, ...numbers.map((value) => Math.round(value * 1000) / 1000)].join('_')
     const known = this.shots.get(name)
     if (known) {
       const priority = this.priorities.get(name)
@@ -66,12 +59,13 @@ export class ShotStore {
     return shot
   }
 
-  private light(body: Body, priority: Priority): Promise<SharedArrayBuffer> {
-    let light = this.lights.get(body)
+  private light({ body, scenery }: Place, priority: Priority): Promise<SharedArrayBuffer> {
+    const name = `${body} ${scenery}`
+    let light = this.lights.get(name)
     if (!light) {
-      light = lightOf(body, priority)
-      this.lights.set(body, light)
-      light.catch(() => this.lights.delete(body))
+      light = lightOf({ body, scenery }, priority)
+      this.lights.set(name, light)
+      light.catch(() => this.lights.delete(name))
     }
     return light
   }
@@ -96,7 +90,7 @@ export class ShotStore {
       const shot = await unpack(stored, order).catch(() => undefined)
       if (shot) return shot
     }
-    const shot = await take(order, await this.light(order.body, priority), priority)
+    const shot = await take(order, await this.light(order, priority), priority)
     this.traced++
     await mkdir(dirname(file), { recursive: true })
     // Written aside first: a server that is stopped meanwhile leaves no half file.
@@ -107,9 +101,9 @@ export class ShotStore {
 }
 
 /** All workers survey a part each, and have the body ready for the pictures that follow. */
-async function lightOf(body: Body, priority: Priority): Promise<SharedArrayBuffer> {
+async function lightOf(place: Place, priority: Priority): Promise<SharedArrayBuffer> {
   const parts = pool.size
-  const surveys = Array.from({ length: parts }, (_, part) => pool.run({ body, part, parts }, priority))
+  const surveys = Array.from({ length: parts }, (_, part) => pool.run({ ...place, part, parts }, priority))
   const rays = await Promise.all(surveys)
   const whole = new Float32Array(rays.reduce((sum, part) => sum + part.length, 0))
   let at = 0
@@ -117,22 +111,18 @@ async function lightOf(body: Body, priority: Priority): Promise<SharedArrayBuffe
     whole.set(part, at)
     at += part.length
   }
-  return pool.run({ body, rays: whole }, priority)
+  return pool.run({ ...place, rays: whole }, priority)
 }
 
 /** Traces a picture in strips that several workers share. */
 async function take(order: ShotOrder, light: SharedArrayBuffer, priority: Priority): Promise<Shot> {
-  const { body, view, from = [0, 0, 0], camera, width, height } = order
-  const area = order.area ?? { x: 0, y: 0, width, height }
-  const stand = PLANS[body].eyes[view]
-  if (!stand) throw new Error(`No viewpoint ${view}`)
-  const eye = [stand[0] + from[0], stand[1] + from[1], stand[2] + from[2]] as const
+  const { width, height, area = { x: 0, y: 0, width, height } } = order
 
   const rows = Math.max(8, 2 * Math.ceil(STRIP_PIXELS / area.width / 2))
   const strips: Promise<Shot>[] = []
   for (let y = 0; y < area.height; y += rows) {
     const strip = { ...area, y: area.y + y, height: Math.min(rows, area.height - y) }
-    strips.push(pool.run({ body, eye, camera, width, height, area: strip, light }, priority))
+    strips.push(pool.run({ ...order, area: strip, light }, priority))
   }
   const parts = await Promise.all(strips)
   if (parts.length === 1) return parts[0]!

@@ -5,6 +5,7 @@ import sharp from 'sharp'
 import { type Face, faceDirection, FACES, TILES_PER_SIDE } from '../../src/engine/panorama/faces'
 import type { Car } from '../shop/cars'
 import type { Look, PieceKey } from '../shop/parts'
+import { PLANS } from './bodies'
 import { develop, developLayer, rowsOf } from './develop'
 import { dressed, type Palette, palette } from './paint'
 import { onFace } from './panorama'
@@ -12,7 +13,7 @@ import type { Shot } from './scan'
 import { type ShotOrder, ShotStore } from './shots'
 import { SAMPLE } from './trace'
 import { PICTURES, TRACES } from './versions'
-import { zone, ZONES } from './zones'
+import { pieceOf, ZONES, zonesOf } from './zones'
 
 /** Sides of the cube's faces, in pixels: in tiles, as whole pictures, and for the two high-definition composites. */
 export const SIDES = { tiles: 2048, screen: 1024, '6k': 1536, '8k': 2048 }
@@ -54,6 +55,15 @@ const clearFace = (): Promise<Picture> =>
   png(Buffer.alloc(4), 1, 1).then((body) => ({ body, type: 'image/png' }))
 const JPEG = { quality: 88, chromaSubsampling: '4:4:4' }
 
+/** One of a car's viewpoints, or some steps aside from it. */
+export function cabinFrom({ body }: Car, view: number, [x, y, z]: Steps = [0, 0, 0]) {
+  const stand = PLANS[body].eyes[view]
+  if (!stand) throw new Error(`No viewpoint ${view}`)
+  const eye = [stand[0] + x, stand[1] + y, stand[2] + z] as const
+  return { body, scenery: 'cabin', eye } as const
+}
+type Steps = readonly [x: number, y: number, z: number]
+
 /** Draws the sample cars from every viewpoint, in any look. */
 export class Studio {
   readonly shots: ShotStore
@@ -79,7 +89,7 @@ export class Studio {
   scaled = (pixels: number) => Math.round(pixels * this.scale)
 
   faceOrder(car: Car, view: number, face: Face, side = this.side('screen')): ShotOrder {
-    return { body: car.body, view, camera: { face }, width: side, height: side }
+    return { ...cabinFrom(car, view), camera: { face }, width: side, height: side }
   }
   face(car: Car, view: number, face: Face, side?: number, isUrgent = true): Promise<Shot> {
     return this.shots.get(this.faceOrder(car, view, face, side), isUrgent)
@@ -125,7 +135,7 @@ export class Studio {
   layer(order: ShotOrder, car: Car, look: Look, pieces: PieceKey[]): Promise<Picture> {
     return this.kept(['layer', order, car.stock, dressed(look), pieces], async () => {
       const shot = await this.shots.get(order)
-      const zones = new Set(pieces.map(zone))
+      const zones = zonesOf(pieces)
       if (!rowsOf(shot, zones)) return clearFace()
       const rgba = developLayer(shot, palette(car.stock, look), palette(car.stock, {}), zones)
       return { body: await png(rgba, shot.width, shot.height), type: 'image/png' }
@@ -136,7 +146,7 @@ export class Studio {
     const width = this.side('tiles')
     const side = width / TILES_PER_SIDE
     const area = { x: column * side, y: row * side, width: side, height: side }
-    return this.shots.get({ body: car.body, view, camera: { face }, width, height: width, area }, isUrgent)
+    return this.shots.get({ ...cabinFrom(car, view), camera: { face }, width, height: width, area }, isUrgent)
   }
 
   /** One of the 8 x 8 parts of a face, traced alone: only those that somebody looks at are. */
@@ -176,7 +186,7 @@ export class Studio {
     const pixel = (value: number) => Math.min(shot.width - 1, Math.floor(((value + 1) / 2) * shot.width))
     const [column, row] = [pixel(a), pixel(b)]
     const [r, g, blue] = develop(shot, palette(car.stock, look), { x: column, y: row, width: 1, height: 1 })
-    const part = ZONES[shot.samples[(row * shot.width + column) * SAMPLE]! & 255]!
+    const part = pieceOf(ZONES[shot.samples[(row * shot.width + column) * SAMPLE]! & 255]!)
     return { part, rgb: [r!, g!, blue!] as [number, number, number], face, row, column }
   }
 

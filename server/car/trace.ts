@@ -1,8 +1,8 @@
 import type { Plan } from './bodies'
 import type { Field, Solid, Surface } from './field'
-import { type LightField, outsideLight } from './light'
+import { Backdrop } from './backdrop'
+import { lampSeen, type LightField, outsideLight } from './light'
 import { clamp, norm, smooth } from './shapes'
-import { Shell } from './shell'
 import { ZONES, zone } from './zones'
 
 /**
@@ -17,6 +17,7 @@ export const PLACE_UNIT = 0.00025
 const SHINY = new Set([zone('gloss'), zone('chrome'), zone('mirror'), zone('screen'), zone('cluster')])
 const GLASS = zone('outside')
 const BONNET = zone('hood')
+const GROUND = zone('ground')
 const SCREENS = new Set([zone('screen'), zone('cluster')])
 
 /** A little light from nowhere, as a photographer brings it for the footwells. */
@@ -62,10 +63,19 @@ export class Tracer {
     const dx = direction[0]! / length
     const dy = direction[1]! / length
     const dz = direction[2]! / length
-    const t = field.march(eye[0]!, eye[1]!, eye[2]!, dx, dy, dz, 0.0006, start)
+    let t = field.march(eye[0]!, eye[1]!, eye[2]!, dx, dy, dz, 0.0006, start)
+    // Down to the surface itself: contact shadows read hairbreadths, and would show contour lines.
+    for (let i = 0; i < 2; i++) t += field.distance(eye[0]! + dx * t, eye[1]! + dy * t, eye[2]! + dz * t)
     const x = eye[0]! + dx * t
     const y = eye[1]! + dy * t
     const z = eye[2]! + dz * t
+    if (field.room instanceof Backdrop) {
+      field.distance(x, y, z)
+      if (!field.contains(x, y, z) || !field.nearest) {
+        this.ground(field.room, eye, [dx, dy, dz], to, at)
+        return
+      }
+    }
     field.distance(x, y, z)
     const solid = field.solids[field.nearest]!
     surface.u = surface.v = NaN
@@ -98,7 +108,19 @@ export class Tracer {
     const facing = -(nx * dx + ny * dy + nz * dz)
 
     const open = this.openness(x, y, z, nx, ny, nz)
-    const light = (this.light.at(x, y, z, nx, ny, nz) + FILL) * open
+    let light = (this.light.at(x, y, z, nx, ny, nz) + FILL) * open
+    let gleam = 0
+    const { key } = field.room
+    if (key) {
+      const [kx, ky, kz] = key.direction
+      const towards = nx * kx + ny * ky + nz * kz
+      if (towards > 0) {
+        const seen = lampSeen(field, [x + nx * 0.004, y + ny * 0.004, z + nz * 0.004], key.direction)
+        light += key.light * seen * towards
+        const mirrored = 2 * towards * facing - (-dx * kx - dy * ky - dz * kz)
+        gleam = 0.5 * seen * Math.pow(clamp(mirrored, 0, 1), 12)
+      }
+    }
 
     const twice = 2 * facing
     const rx = dx + nx * twice
@@ -108,7 +130,7 @@ export class Tracer {
     let shine: number
     if (SHINY.has(surface.zone))
       shine = this.reflection(x + nx * 0.004, y + ny * 0.004, z + nz * 0.004, rx, ry, rz)
-    else shine = this.sheen(x, y, z, rx, ry, rz) * open * Math.min(0.018 + glance * 0.75, 0.3)
+    else shine = (this.sheen(x, y, z, rx, ry, rz) * open + gleam) * Math.min(0.018 + glance * 0.75, 0.3)
     if (SCREENS.has(surface.zone) || surface.zone === zone('gloss')) shine *= glance
 
     if (SCREENS.has(surface.zone)) {
@@ -127,6 +149,31 @@ export class Tracer {
     to[at + 2] = store(shine)
     to[at + 3] = Math.round(surface.u / PLACE_UNIT) & 65535
     to[at + 4] = Math.round(surface.v / PLACE_UNIT) & 65535
+  }
+
+  /** The studio's ground, with the shadows that things throw on it. */
+  private ground(
+    room: Backdrop,
+    eye: readonly number[],
+    [dx, dy, dz]: readonly [number, number, number],
+    to: Uint16Array<ArrayBufferLike>,
+    at: number,
+  ) {
+    const fall = dy < -0.001 ? -eye[1]! / dy : 99
+    const [x, z] = [eye[0]! + dx * fall, eye[2]! + dz * fall]
+    const { field } = this
+    const { min, max } = field.bounds
+    const margin = Math.min(x - min[0], max[0] - x, z - min[2], max[2] - z)
+    let seen = 1
+    if (margin > 0) {
+      const free = this.light.at(x, 0, z, 0, 1, 0) / this.light.at(min[0], 0, min[2], 0, 1, 0)
+      const shade = Math.min(1, free) * this.openness(x, 0, z, 0, 1, 0)
+      const lit = lampSeen(field, [x, 0.004, z], room.key.direction, 0.16)
+      seen = 1 + (shade * (0.62 + 0.38 * lit) - 1) * smooth(0, 0.25, margin)
+    }
+    to[at] = GROUND
+    to[at + 1] = store(room.pool(x, z) * seen)
+    to[at + 2] = to[at + 3] = to[at + 4] = 0
   }
 
   /** The bonnet beyond the windscreen lies outside the cabin's field: a slightly crowned sheet. */
@@ -184,14 +231,16 @@ export class Tracer {
 
   /** The windows as a soft gleam on leather. */
   private sheen(x: number, y: number, z: number, rx: number, ry: number, rz: number): number {
-    const seen = (this.field.solids[0] as Shell).glance(x, y, z, rx, ry, rz)
-    return seen > 0 ? seen * outsideLight(rx, ry, rz) : 0
+    const { room } = this.field
+    const seen = room.glance(x, y, z, rx, ry, rz)
+    return seen > 0 ? seen * room.lamp(rx, ry, rz) : 0
   }
 
   private reflection(x: number, y: number, z: number, rx: number, ry: number, rz: number): number {
     const { field } = this
     const t = field.march(x, y, z, rx, ry, rz, 0.003)
     const [hx, hy, hz] = [x + rx * t, y + ry * t, z + rz * t]
+    if (!field.contains(hx, hy, hz)) return field.room.lamp(rx, ry, rz)
     field.distance(hx, hy, hz)
     const mark = surface.zone
     const { u, v, thread } = surface
@@ -199,7 +248,7 @@ export class Tracer {
     const isGlass = surface.zone === GLASS
     const isBright = ZONES[surface.zone] === 'roof'
     Object.assign(surface, { zone: mark, u, v, thread })
-    if (isGlass) return outsideLight(rx, ry, rz) * 0.8
+    if (isGlass) return field.room.lamp(rx, ry, rz) * 0.8
     return this.light.at(hx, hy, hz, -rx, -ry, -rz) * (isBright ? 0.5 : 0.15) * smooth(0, 0.05, t)
   }
 }

@@ -1,10 +1,9 @@
 import { setPriority } from 'node:os'
 import { parentPort } from 'node:worker_threads'
-import type { Body } from '../shop/cars'
 import { PLANS } from './bodies'
 import { gather, LightField, survey } from './light'
 import type { Field } from './field'
-import type { Order } from './pool'
+import type { Order, Place } from './pool'
 import { scan } from './scan'
 import { buildScene } from './scene'
 import { Tracer } from './trace'
@@ -12,19 +11,20 @@ import { Tracer } from './trace'
 // On Linux a thread has a priority of its own: whoever works on this machine goes first.
 if (process.platform === 'linux') setPriority(5)
 
-const fields = new Map<Body, Field>()
-function fieldOf(body: Body): Field {
-  let field = fields.get(body)
-  if (!field) fields.set(body, (field = buildScene(body)))
+const fields = new Map<string, Field>()
+function fieldOf({ body, scenery }: Place): Field {
+  const name = `${body} ${scenery}`
+  let field = fields.get(name)
+  if (!field) fields.set(name, (field = buildScene(body, scenery)))
   return field
 }
-const tracers = new Map<Body, Tracer>()
-function tracerOf(body: Body, light: SharedArrayBuffer): Tracer {
-  let tracer = tracers.get(body)
+const tracers = new Map<Field, Tracer>()
+function tracerOf(place: Place, light: SharedArrayBuffer): Tracer {
+  const field = fieldOf(place)
+  let tracer = tracers.get(field)
   if (!tracer) {
-    const field = fieldOf(body)
-    tracer = new Tracer(field, new LightField(field, new Float32Array(light)), PLANS[body])
-    tracers.set(body, tracer)
+    tracer = new Tracer(field, new LightField(field, new Float32Array(light)), PLANS[place.body])
+    tracers.set(field, tracer)
   }
   return tracer
 }
@@ -37,10 +37,10 @@ function shared(values: Float32Array): SharedArrayBuffer {
 
 function answer(order: Order): [result: unknown, transfer?: ArrayBuffer[]] {
   if ('area' in order) {
-    const shot = scan(order, tracerOf(order.body, order.light))
+    const shot = scan(order, tracerOf(order, order.light))
     return [shot, [shot.samples.buffer, shot.pixels.buffer, shot.fine.buffer]]
   }
-  const field = fieldOf(order.body)
+  const field = fieldOf(order)
   if ('rays' in order) return [shared(gather(field, order.rays))]
   const rays = survey(field, order.part, order.parts)
   return [rays, [rays.buffer]]

@@ -1,5 +1,22 @@
 import { PIECES, type PieceKey } from '../shop/parts'
 
+/**
+ * What covers are cut from, and the piece of the interior that it belongs to: whoever dresses a seat whole dresses all
+ * of these.
+ */
+const cuts = (row: 'q' | 'e' | 's') =>
+  [
+    [`zd${row}_zt`, `zd_${row}z`],
+    [`zd${row}_zk`, `zd_${row}x`],
+    [`zd${row}_ztiao`, `zd_${row}x`],
+    [`zd${row}_wb`, `zd_${row}z`],
+    [`zd${row}_nb`, `zd_${row}z`],
+    [`zd${row}_yx`, `zd_${row}z`],
+  ] as const
+const CUTS: ReadonlyMap<PieceKey, PieceKey> = new Map([...cuts('q'), ...cuts('e'), ...cuts('s')])
+/** The piece that a zone belongs to, if it can be dressed. */
+export const pieceOf = (name: ZoneName) => CUTS.get(name as PieceKey) ?? name
+
 /** Surfaces that no customer changes, beside the pieces that can be dressed. */
 const FIXED = [
   'roof',
@@ -16,11 +33,12 @@ const FIXED = [
   'lamp',
   'belt',
   'speaker',
+  'ground',
 ] as const
 export type ZoneName = PieceKey | (typeof FIXED)[number]
 
 /** What a direction can meet. A zone's number is its place in this list and is stored with every pixel. */
-export const ZONES: readonly ZoneName[] = [...PIECES.map((piece) => piece.key), ...FIXED]
+export const ZONES: readonly ZoneName[] = [...PIECES.map((piece) => piece.key), ...CUTS.keys(), ...FIXED]
 const numbers = new Map(ZONES.map((name, i) => [name, i]))
 
 export function zone(name: ZoneName): number {
@@ -28,3 +46,11 @@ export function zone(name: ZoneName): number {
   if (number === undefined) throw new Error(`No zone ${name}`)
   return number
 }
+
+/** All that is dressed with some pieces. */
+export const zonesOf = (pieces: readonly PieceKey[]): ReadonlySet<number> =>
+  new Set(
+    ZONES.flatMap((name, i) =>
+      pieces.includes(name as PieceKey) || pieces.includes(pieceOf(name) as PieceKey) ? i : [],
+    ),
+  )

@@ -1,0 +1,36 @@
+import type { Room, Surface } from './field'
+import { clamp, norm, smooth } from './shapes'
+import { zone } from './zones'
+
+/**
+ * The photographer's studio: an endless ground without a horizon, a large soft lamp above, a bright wall behind the
+ * camera and one lamp that gives things their shape.
+ */
+export class Backdrop implements Room {
+  private readonly ground = zone('ground')
+  readonly key = { direction: [-0.42, 0.72, -0.552], light: 0.34 } as const
+
+  /** The place of the things on the ground. */
+  constructor(private readonly middle: readonly [x: number, z: number]) {}
+
+  distance = (_x: number, y: number) => y
+
+  surface(_x: number, _y: number, _z: number, to: Surface) {
+    to.zone = this.ground
+  }
+
+  lamp(dx: number, dy: number, dz: number): number {
+    if (dy < 0) return 0.16
+    const above = smooth(0.35, 0.95, dy)
+    const strips = smooth(0.55, 0.8, Math.abs(dx)) * smooth(0.75, 0.3, dy)
+    return 0.12 + 0.26 * above + 0.2 * strips + 0.16 * clamp(-dz, 0, 1)
+  }
+
+  glance = () => 1
+
+  /** How bright the bare ground is: a pool of light around the things that fades into the distance. */
+  pool(x: number, z: number): number {
+    const away = norm((x - this.middle[0]) * 0.62, z - this.middle[1])
+    return 0.02 + 0.11 * Math.exp(-away * away * 0.3)
+  }
+}
