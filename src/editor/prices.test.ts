@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest'
+import { noReply, replyOf } from '@/net/reply'
+import { useShopPrices } from './prices'
+
+type Ask = Parameters<typeof useShopPrices>[1]['ask']
+const answered = (data: unknown) => replyOf({ code: 1, msg: '', data }, undefined)
+const refused = replyOf({ code: 0, msg: '没有权限', data: null }, undefined)
+const lost = noReply(false, false, undefined)
+
+/** Prices on an `ask` that gives the next of the answers. */
+function opened(...answers: unknown[]) {
+  const sent: unknown[] = []
+  const toasts: string[] = []
+  const ask = ((name: string, question: object) => {
+    sent.push([name, question])
+    return Promise.resolve(answers.shift())
+  }) as unknown as Ask
+  const prices = useShopPrices('plan', { ask, ui: { toast: (text) => void toasts.push(text) } })
+  return { prices, sent, toasts, answers }
+}
+const seats = { product_id: 5, category: 1, type_id: 1 }
+
+test('a plan has the price that the shop gave it, and a saved one replaces it', async () => {
+  const { prices, sent, toasts } = opened(
+    answered([{ plan_id: '7', price: 1200, id: 3 }, null]),
+    answered(null),
+  )
+  await prices.load(seats, [7, 8])
+  expect([prices.of(7), prices.of(8)]).toEqual([{ id: 3, price: '1200' }, undefined])
+  prices.edit(7)
+  expect(await prices.save(7, '1500')).toBe(true)
+  expect([prices.of(7), prices.editing, toasts]).toEqual([{ id: 3, price: '1500' }, undefined, ['设置成功']])
+  expect(sent).toEqual([
+    ['getPlansPrice', { ...seats, plan_ids: '7,8' }],
+    ['setPlanPrice', { ...seats, plan_id: 7, price: '1500' }],
+  ])
+})
+
+test.each([
+  ['refused', refused, '没有权限'],
+  ['lost', lost, '网络异常，请稍后再试'],
+])('a %s save says so, keeps the old price and what is being typed', async (_, answer, word) => {
+  const { prices, toasts } = opened(answered([{ plan_id: 7, price: '1200', id: 3 }]), answer)
+  await prices.load(seats, [7])
+  prices.edit(7)
+  expect(await prices.save(7, '1500')).toBe(false)
+  expect([prices.of(7)?.price, prices.editing, toasts]).toEqual(['1200', 7, [word]])
+})
+
+test('the prices of a list that was left never reach the next one', async () => {
+  let release = (_: unknown) => {}
+  const slow = new Promise((resolve) => (release = resolve))
+  const { prices } = opened(slow, lost)
+  const first = prices.load(seats, [7])
+  await prices.load({ ...seats, type_id: 3 }, [7])
+  release(answered([{ plan_id: 7, price: '1200', id: 3 }]))
+  await first
+  expect(prices.of(7)).toBeUndefined()
+})

@@ -1,0 +1,107 @@
+import { reactive, ref, shallowRef } from 'vue'
+import type { Form } from '@/net/address'
+import type { Answer } from '@/net/answers'
+import { type Reply, wordOf } from '@/net/reply'
+import type { EditorUi } from './ui'
+
+/** A price as the shop stored it: a number as text, or the JSON text of a plan's single prices. */
+interface StoredPrice {
+  id: number
+  price: number | string | null
+}
+export interface PlanPriceEntry extends StoredPrice {
+  plan_id: number
+}
+export interface MaterialPriceEntry extends StoredPrice {
+  material_id: number
+  rename?: string | null
+}
+
+declare module '@/net/answers' {
+  interface Answers {
+    /** Null stands for a plan without a price. */
+    getPlansPrice: (PlanPriceEntry | null)[]
+    getMtlsPrice: (MaterialPriceEntry | null)[]
+    setPlanPrice: null
+    setMtlPrice: null
+  }
+}
+
+const kinds = {
+  plan: { load: 'getPlansPrice', save: 'setPlanPrice', list: 'plan_ids', entry: 'plan_id' },
+  material: { load: 'getMtlsPrice', save: 'setMtlPrice', list: 'third_ids', entry: 'material_id' },
+} as const
+type Endpoint = (typeof kinds)[keyof typeof kinds]['load' | 'save']
+
+interface Around {
+  /** The `ask` of app pages or of web pages, which type the question each in its own way. */
+  ask<Name extends Endpoint>(
+    name: Name,
+    question: never,
+    limits?: { signal?: AbortSignal },
+  ): Promise<Reply<Answer<Name>>>
+  ui: Pick<EditorUi, 'toast'>
+}
+
+interface ShopPrice {
+  /** Known once the server has told it. */
+  id?: number
+  price: string
+}
+
+/**
+ * Prices that a shop sets itself for the plans or materials on offer. They stand beside the server's records:
+ *
+ *     const prices = useShopPrices('plan', { ask, ui })
+ *     void prices.load({ product_id, category: 1, type_id: 3 }, plans.map(({ id }) => id), task)
+ *     prices.of(plan.id)?.price
+ *
+ * A refused or lost answer leaves things without a price and holds nothing back.
+ */
+export function useShopPrices(kind: keyof typeof kinds, { ask, ui }: Around) {
+  const { load, save, list, entry } = kinds[kind]
+  /** What the list on offer belongs to, as every request tells it. */
+  let place: Form = {}
+  const prices = shallowRef(new Map<number, ShopPrice>())
+  /** The thing whose price is being typed. */
+  const editing = ref<number>()
+
+  return reactive({
+    of: (id: number) => prices.value.get(id),
+    editing,
+    /** Opens the prompt for a thing's price; without an id it closes. */
+    edit: (id?: number) => (editing.value = id),
+
+    async load(of: Form, ids: number[], limits?: { signal?: AbortSignal }) {
+      place = of
+      prices.value = new Map()
+      editing.value = undefined
+      if (ids.length === 0) return
+      const answer = await ask(load, { ...of, [list]: ids.join(',') } as never, limits)
+      if (place !== of || !answer.ok) return
+      prices.value = new Map(
+        (answer.data ?? []).flatMap((stored) => {
+          if (!stored) return []
+          const id = (stored as unknown as Record<string, number>)[entry]
+          return [[Number(id), { id: stored.id, price: String(stored.price ?? '') }]]
+        }),
+      )
+    },
+
+    /** False, with a word to staff, when the server didn't take it: the old price stays. */
+    async save(id: number, price: string): Promise<boolean> {
+      const of = place
+      const answer = await ask(save, { ...of, [entry]: id, price } as never)
+      if (!answer.ok) {
+        const word = wordOf(answer)
+        if (word) ui.toast(word)
+        return false
+      }
+      if (place === of) prices.value = new Map(prices.value).set(id, { ...prices.value.get(id), price })
+      if (editing.value === id) editing.value = undefined
+      ui.toast('设置成功')
+      return true
+    },
+  })
+}
+export type ShopPrices = ReturnType<typeof useShopPrices>
