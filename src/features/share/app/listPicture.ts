@@ -1,21 +1,8 @@
 import type { PartGroup } from '../content'
 import { INTERIOR_LIST, type ListCell, listRow } from '../listRows'
-
-/** A configuration list, laid out before it is drawn: the canvas can be made as tall as the list. */
-type Mark =
-  /** A text wider than its room is set narrower. */
-  | { kind: 'text'; text: string; x: number; baseline: number; sizePx: number; room: number }
-  | { kind: 'rule'; y: number }
-  | { kind: 'picture'; name: 'look' | 'scanCode'; x: number; y: number; width: number; height: number }
-
-interface ListPicture {
-  width: number
-  height: number
-  marks: Mark[]
-}
+import { type ListPicture, MARGIN } from './marks'
 
 const WIDTH = 984
-const MARGIN = 20
 const CELL = 160
 const CHAR = 15
 
@@ -32,7 +19,7 @@ interface Listed {
 }
 
 export function layOutList(list: Listed, look: { width: number; height: number }): ListPicture {
-  const marks: Mark[] = []
+  const marks: ListPicture['marks'] = []
   const write = (text: string, x: number, baseline: number, sizePx = CHAR, room = WIDTH - MARGIN - x) =>
     marks.push({ kind: 'text', text: text.trim(), x, baseline, sizePx, room })
   const rule = (y: number) => marks.push({ kind: 'rule', y })

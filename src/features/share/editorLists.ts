@@ -1,0 +1,129 @@
+import { type EditorShareContent, KitType, type PartChoice, type PartGroup } from './content'
+import { type ListCell, listRow, type ListStyle } from './listRows'
+
+/** The configuration list of a still-picture editor's look, ready to be laid out. */
+export interface EditorList {
+  /** Name of the product line. */
+  line: string
+  groups: { title?: string; rows: ListCell[][] }[]
+  total?: string
+}
+
+/** Who shows a list. They differ in words, cells and totals. */
+interface ListReader {
+  /** Names of the product lines, by `KitType`. */
+  lines: readonly string[]
+  style: (type: KitType, look: EditorShareContent) => ListStyle
+  /** The part's name follows the product line's. */
+  hasLineInRows?: boolean
+  trunk: (look: EditorShareContent, line: string) => ListCell[]
+  total: (look: EditorShareContent, type: KitType) => string | false
+}
+
+const OPEN = '价格未定'
+const floor = KitType.floor
+const choicesOf = ({ list_arr }: EditorShareContent) =>
+  list_arr.filter((entry): entry is PartChoice => !!entry && typeof entry === 'object')
+
+/** In whole cents: sums of fractions come out as 219.99999999999997. */
+const sumOf = (choices: PartChoice[]) =>
+  choices.reduce((cents, { price }) => cents + Math.round(Number(price ?? 0) * 100 || 0), 0) / 100
+
+const trunkCells = ({ bx_title, plan_title, color_title }: EditorShareContent) => [
+  { label: '版型：', value: bx_title ?? '' },
+  { label: '方案：', value: plan_title },
+  { label: '颜色：', value: color_title ?? '' },
+]
+
+const firstGeneration: Pick<ListReader, 'style' | 'trunk'> = {
+  style: (type) => ({
+    cells:
+      type === KitType.wholeInterior
+        ? ['material', 'texture', 'colour']
+        : type === floor
+          ? ['material', 'textureColumn', 'colour', 'price']
+          : ['material', 'colour', 'price'],
+  }),
+  trunk: trunkCells,
+}
+
+export const LIST_READERS = {
+  /** The stored picture of first-generation editors. */
+  stored: {
+    ...firstGeneration,
+    lines: ['座垫', '脚垫', '把套', '整体车居', 'vr内饰', '尾箱垫'],
+    total: ({ price }) => Number(price) > 0 && `参考价：￥${price}`,
+  },
+  /** What their staff see before it is stored. */
+  preview: {
+    ...firstGeneration,
+    lines: ['座垫', '脚垫', '把套', '内饰', '内饰', '尾箱垫'],
+    total: ({ price, type }) => Number(price) > 0 && `${type === 'plan' ? '方案价' : '参考价'}：￥${price}`,
+  },
+  /** The same two of the second generation. */
+  stored2: {
+    lines: [],
+    style: (type, look) => ({
+      cells: [
+        'materialOrShape',
+        'pattern',
+        'texture',
+        'colour',
+        ...(type === floor && look.type === 'diy' ? (['priceOrOpen'] as const) : []),
+      ],
+    }),
+    trunk: ({ bx_title, plan_title, color_title }) => [
+      { value: `${bx_title ?? ''} ${plan_title}`.trim() },
+      { value: color_title ?? '' },
+    ],
+    total(look, type) {
+      if (!look.price) return false
+      if (type !== floor || look.type === 'plan') return `清单总价：￥${look.price}`
+      return Number(look.price) > 0 && `清单总价：￥${sumOf(choicesOf(look)) || OPEN}`
+    },
+  },
+  preview2: {
+    lines: ['坐垫', '脚垫', '把套', '内饰', 'vr内饰', '尾箱垫'],
+    hasLineInRows: true,
+    style: () => ({
+      cells: ['texture', 'material', 'colour', 'priceColumn', 'noTextureColumn'],
+      hasBareLabels: true,
+    }),
+    trunk: (look, line) => [
+      { value: line },
+      ...trunkCells(look).map(({ label, value }) => ({ label: label.slice(0, -1), value })),
+      ...(look.price ? [{ label: '价格', value: `￥${look.price}` }] : []),
+    ],
+    total(look, type) {
+      if (!look.price || look.type !== 'diy') return false
+      const choices = choicesOf(look)
+      const isKnown = choices.length > 0 && choices.every(({ price }) => price)
+      return `清单总价：￥${type !== floor ? look.price : isKnown ? sumOf(choices) : OPEN}`
+    },
+  },
+} satisfies Record<string, ListReader>
+
+export function editorList(
+  look: EditorShareContent,
+  type: KitType,
+  reader: keyof typeof LIST_READERS,
+): EditorList {
+  const { lines, style, trunk, total, hasLineInRows }: ListReader = LIST_READERS[reader]
+  const line = lines[type] ?? ''
+  const list = { line, total: total(look, type) || undefined }
+  if (type === KitType.trunk) return { ...list, groups: [{ rows: [trunk(look, line)] }] }
+
+  const cells = style(type, look)
+  const choices = choicesOf(look)
+  if (type !== KitType.wholeInterior) {
+    const rows = choices.map((choice) => listRow(choice, cells, hasLineInRows ? line : ''))
+    return { ...list, groups: [{ rows }] }
+  }
+  const groups = (choices as PartGroup[])
+    .filter(({ child }) => child?.length)
+    .map(({ title, child = [] }) => ({
+      title,
+      rows: child.map((choice) => listRow(choice, cells, title ?? '')),
+    }))
+  return { ...list, groups }
+}

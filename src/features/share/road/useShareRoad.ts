@@ -1,0 +1,191 @@
+import { nextTick, onScopeDispose, shallowReactive } from 'vue'
+import { type OrderOptions, useOrderFlow } from '@/features/order/useOrderFlow'
+import { getSystemInfoSync, navigateTo, showToast } from '@/kit'
+import { shares } from '../app/appShares'
+import { LIST_CAPTURE, storeCapture } from '../app/capture'
+import { drawMarks } from '../app/marks'
+import { loadPicture } from '../app/pictures'
+import { storedShare } from '../app/storedShare'
+import { type Making, useMaking } from '../app/useMaking'
+import type { EditorShareContent } from '../content'
+import { take } from '../service'
+import { layOutEditorList } from './coverList'
+import type { BuildRecord, ShareAction, ShareRoadOptions } from './index'
+import { mergePictures } from './mergedPicture'
+
+/** What was made for one look. A changed look starts with a new one, so that nothing of the old reaches it. */
+const newLook = () => ({ share: storedShare(), merge_img: '', list_path: '' })
+
+/** Written into the record before its list is made, for whoever reads the share. */
+const FLAGS = {
+  1: {
+    share: { listShow: false },
+    list: { is_list: true, listShow: true },
+    order: { listShow: false },
+  },
+  2: {
+    share: { listHide: true },
+    list: { listTrun: true, listHide: false },
+    order: { listHide: true },
+  },
+} as const
+
+export function useShareRoad(options: ShareRoadOptions, buildRecord: BuildRecord) {
+  const { kitType, mergeType = kitType, generation } = options
+  const size = /iOS 1[56]/.test(getSystemInfoSync().system) ? 'small' : 'normal'
+  const { making, isMaking, stop } = useMaking()
+  const order = options.order === 'none' ? undefined : useOrderFlow({ mode: options.order } as OrderOptions)
+
+  const view = shallowReactive({
+    preview: undefined as EditorShareContent | undefined,
+    /** The scan code on show. */
+    scanCode: '',
+    /** A list that is laid out beside the screen, to be captured. */
+    sheet: undefined as { look: EditorShareContent; scanCode: string } | undefined,
+    sheetElement: undefined as HTMLElement | undefined,
+  })
+  let look = newLook()
+  let previewed = look
+
+  /** The record of this step, and what is known of its look. */
+  async function recordFor(action: ShareAction) {
+    if (view.preview && generation === 1) return { record: view.preview, own: previewed }
+    const built = await buildRecord(action)
+    if (!built.ok) {
+      if (built.text) showToast({ title: built.text, durationMs: built.durationMs ?? 2000 })
+      return undefined
+    }
+    const own = look
+    const record: EditorShareContent = { ...built.record }
+    const { share_id } = own.share
+    if (generation === 2 && share_id) {
+      record.share_id = Number(share_id)
+      if (own.list_path) record.list_path = own.list_path
+    }
+    return { record, own }
+  }
+
+  async function start(action: ShareAction): Promise<void> {
+    if (isMaking.value) return
+    const step = await recordFor(action)
+    if (!step) return
+    const { record, own } = step
+    if (action === 'preview') {
+      await options.beforePreview?.(record)
+      previewed = own
+      view.preview = record
+      return
+    }
+
+    let code = ''
+    const isMade = await making('生成效果图 0%', async (work) => {
+      own.merge_img ||= take(await shares.uploadPicture(await mergePictures(record, mergeType, size, work)))
+      work.signal.throwIfAborted()
+      record.merge_img = own.merge_img
+      // A package without an inventory is shared without a list.
+      const needsList =
+        action === 'list' || (!record.list_path && !(action === 'share' && record.planList === ''))
+      if (needsList) code = await makeList(Object.assign(record, FLAGS[generation][action]), own, work)
+      if (action === 'share') await showCode(record, own, work)
+    })
+    if (!isMade) return
+    if (action === 'list') {
+      const { list_path: image_path } = record
+      await navigateTo('/pages/v2/orderList', { image_path, share_id: own.share.share_id, qrodeImg: code })
+    }
+    if (action === 'order') await order?.makeOrder(own.share.share_id)
+  }
+
+  /** Stores the look with the picture of its list; the answer is the scan code's address, where it has one. */
+  async function makeList(record: EditorShareContent, own: typeof look, work: Making): Promise<string> {
+    const { say, signal } = work
+    say(generation === 1 ? '正在保存配置...' : '保存数据中')
+    const share = generation === 1 ? storedShare() : own.share
+    await store(share, record, generation === 1 && record.planList === undefined)
+    signal.throwIfAborted()
+    const { address, code } = await (generation === 1 ? captureList : drawList)(record, share, signal)
+    signal.throwIfAborted()
+    await share.keepList(address, record)
+    own.share = share
+    own.list_path = address
+    return code
+  }
+
+  const store = (share: typeof look.share, content: EditorShareContent, tellsDiy = false) =>
+    share.store({
+      product_id: content.product_id,
+      plan_id: content.plan_id,
+      content,
+      ...(tellsDiy && { is_diy: content.type === 'diy' ? 1 : 0 }),
+    })
+
+  async function drawList(record: EditorShareContent, share: typeof look.share) {
+    const [picture, scanCode] = await Promise.all([
+      loadPicture(record.merge_img!),
+      share.getQrcode().then(loadPicture),
+    ])
+    const list = layOutEditorList(record, kitType, picture, size)
+    const drawn = await drawMarks(list, { look: picture, scanCode })
+    return { address: take(await shares.uploadPicture(drawn)), code: 'false' }
+  }
+
+  async function captureList(record: EditorShareContent, share: typeof look.share, signal: AbortSignal) {
+    const code = take(await shares.storePicture(await share.getQrcode()))
+    signal.throwIfAborted()
+    view.sheet = { look: record, scanCode: code }
+    try {
+      await nextTick()
+      return { address: await storeCapture(view.sheetElement!, LIST_CAPTURE), code }
+    } finally {
+      view.sheet = undefined
+    }
+  }
+
+  /** Shows the share's scan code. The first generation stores a share of its own for it. */
+  async function showCode(record: EditorShareContent, own: typeof look, { say, signal }: Making) {
+    say('')
+    const share = generation === 1 ? storedShare() : own.share
+    const id = await store(share, record)
+    signal.throwIfAborted()
+    const code = take(await shares.scanCode(id))
+    signal.throwIfAborted()
+    view.scanCode = code
+  }
+
+  const reset = () => void (look = newLook())
+
+  /** Closes what lies on top; false when that can't be closed, or nothing is open. */
+  function back(): boolean {
+    if (isMaking.value) stop()
+    else if (order?.memberQrcode.value) order.closeWayPopup()
+    else if (order?.orderShow.value) order.closeOrderPopup()
+    else if (order?.payTypeShow.value) return false
+    else if (view.scanCode) view.scanCode = ''
+    else if (view.preview) view.preview = undefined
+    else return false
+    return true
+  }
+
+  function end() {
+    stop()
+    view.preview = undefined
+    view.scanCode = ''
+  }
+  onScopeDispose(end)
+
+  return {
+    /** Settles when the step is over: done, failed (staff have been told) or closed. */
+    start,
+    /** The look has changed: its picture, list, share and order are no longer its own. */
+    reset,
+    back,
+    /** Ends whatever runs and closes all, as when the page is left. */
+    end,
+    options,
+    view,
+    isMaking,
+    order,
+  }
+}
+
+export type ShareRoad = ReturnType<typeof useShareRoad>
