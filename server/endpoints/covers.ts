@@ -1,0 +1,152 @@
+import type { CoverChoice, CoverColour, CoverShape, StockColour } from '../../src/features/covers/types'
+import { defineEndpoints, Refusal, type ShopRequest } from '../endpoint'
+import { swatchPath } from '../shop/attributes'
+import {
+  COVER_PARTS,
+  COVER_VIEWS,
+  coverCategories,
+  type CoverKind,
+  type CoverPlan,
+  coverPictures,
+  type CoverScheme,
+  coverSchemes,
+  SHAPES,
+  shapeOf,
+  viewsOfKind,
+} from '../shop/covers'
+import { colourOf, coloursOf, materialOf, MATERIALS } from '../shop/parts'
+
+function shapes(request: ShopRequest, kind: CoverKind): CoverShape[] {
+  request.needAccount()
+  return SHAPES.filter((shape) => shape.kind === kind).map((shape) => ({
+    id: shape.id,
+    named: shape.named,
+    title: shape.title,
+    cover_path: coverPictures.cover(shape.id),
+    interior: shape.interiors.map(({ title }, i): StockColour => {
+      const seats = kind === 'zd' && { image_seat_path: coverPictures.frontSeats(shape, i) }
+      return {
+        title,
+        cover_path: coverPictures.interior(shape, i),
+        product_id: shape.id,
+        view: [{ image_path: coverPictures.car(shape, i), ...seats }],
+      }
+    }),
+  }))
+}
+
+function categories({ body }: ShopRequest) {
+  const shape = shapeOf(body.product_id)
+  if (!shape) throw new Refusal(0, '未找到该版型')
+  return coverCategories(shape).map(({ title, plans }) => ({ title, plans: plans.map(planRecord) }))
+}
+const planRecord = ({ id, named, title, price, shape: { kind } }: CoverPlan) => ({
+  id,
+  named,
+  title,
+  price,
+  cover_path: coverPictures.cover(id),
+  ...(kind === 'bt' && {
+    SketchMap: { icons_path: COVER_PARTS.bt.map((part) => coverPictures.sketch('bt', part.named)) },
+  }),
+})
+
+const schemes = ({ body }: ShopRequest) =>
+  coverSchemes(body.plan_id).map((scheme) => {
+    const [back, front] = scheme.plan.shape.kind === 'zd' ? (['hp', 'qp'] as const) : (['zj'] as const)
+    return {
+      id: scheme.id,
+      title: scheme.title,
+      cover_path: coverPictures.cover(scheme.id),
+      colorGroup: scheme.isFixed ? [] : choices(scheme),
+      productColor: scheme.isPlanned
+        ? []
+        : [
+            {
+              productColorImage: [
+                {
+                  image_path: coverPictures.scheme(scheme, back),
+                  ...(front && { image_seat_path: coverPictures.scheme(scheme, front) }),
+                },
+              ],
+            },
+          ],
+    }
+  })
+
+/** Every part in every view, with each attribute level as id, slug and title. */
+const choices = (scheme: CoverScheme): CoverChoice[] => {
+  const { kind } = scheme.plan.shape
+  return viewsOfKind[kind].flatMap((viewName) => {
+    const view = COVER_VIEWS[viewName]
+    return COVER_PARTS[kind].map((part) => {
+      const cover = scheme.covers[part.named]!
+      const material = materialOf(cover.material)!
+      const colour = colourOf(cover.colour)!
+      return {
+        type_named: kind,
+        attr_id2: view.id,
+        attr_name2: view.named,
+        attr_title2: view.title,
+        attr_id3: part.id,
+        attr_name3: part.named,
+        attr_title3: part.title,
+        attr_id4: material.id,
+        attr_name4: material.named,
+        attr_title4: material.title,
+        attr_id5: colour.id,
+        attr_name5: colour.named,
+        attr_title5: colour.title,
+        image_path: coverPictures.part(scheme, viewName, part.named),
+      }
+    })
+  })
+}
+
+/** Announced in the main part of every second plan; its pictures aren't taken yet. */
+const unpictured: CoverColour = {
+  id: 999,
+  named: 'queshi',
+  title: '极光紫',
+  cover_path: swatchPath('mlnappa', 'wuyelan'),
+}
+
+/** The colours in which a part's material is dyed. */
+function colours({ body }: ShopRequest): { data: CoverColour[] } {
+  const material = MATERIALS.find(({ id }) => id === Number(body.material))
+  if (!material) return { data: [] }
+  const dyed = coloursOf(material).flatMap((system) => system.colours)
+  const main = [COVER_PARTS.zd[0], COVER_PARTS.bt[0]].some((part) => part?.id === Number(body.body))
+  return {
+    data: [
+      ...dyed.map(({ id, named, title }) => ({
+        id,
+        named,
+        title,
+        cover_path: swatchPath(material.named, named),
+      })),
+      ...(main && Number(body.plan_id) % 2 === 0 ? [unpictured] : []),
+    ],
+  }
+}
+
+export default defineEndpoints<
+  | 'getSeatData'
+  | 'getSeatPlans'
+  | 'getSeatColors'
+  | 'getSeatAttrs'
+  | 'getSteeringWheel'
+  | 'getSteeringWheelPlans2'
+  | 'getSteeringWheelColors'
+  | 'getSteeringWheelAttrs'
+>({
+  getSeatData: (request) => shapes(request, 'zd'),
+  getSeatPlans: categories,
+  getSeatColors: schemes,
+  getSeatAttrs: colours,
+  getSteeringWheel: (request) => shapes(request, 'bt'),
+  getSteeringWheelPlans2: (request) =>
+    categories(request).map(({ title, plans }) => ({ title, plan: plans })),
+  getSteeringWheelColors: schemes,
+  getSteeringWheelAttrs: colours,
+})

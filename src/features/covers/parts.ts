@@ -1,0 +1,78 @@
+import { layerChoice, layerName } from '@/features/stills/layerName'
+import { cdnAddress } from '@/net/address'
+import type { CoverProduct } from './products'
+import type { CoverChoice, CoverColour, CoverPlan, CoverShape } from './types'
+
+/** Stands in a share for a layer that the CDN lacks. */
+export const NO_LAYER = '/static/images/nullBg.png'
+
+/** A part while it is being dressed. Seats have it in both rows, which wear the same. */
+export interface DressedPart {
+  choice: CoverChoice
+  /** Address of its picture, or `NO_LAYER`. */
+  layer: string
+  back?: { choice: CoverChoice; layer: string }
+  /** What is on offer, once the part was opened. */
+  colours: CoverColour[]
+  /** The colour that staff see marked. */
+  colour: number
+  /** The colour that staff have picked, in place of the scheme's. */
+  picked?: CoverColour
+}
+
+const folder = (shape: CoverShape) => `uploads/images/product/${shape.id}/`
+
+/** The scheme's parts in the order in which they are stacked and listed. */
+export function partsOf(product: CoverProduct, shape: CoverShape, group: CoverChoice[]): DressedPart[] {
+  const ordered = (row: CoverChoice[]) => {
+    const { first, last = [], others } = product.partOrder
+    const named = (part: string) => row.filter(({ attr_name3 }) => attr_name3 === part)
+    const rest = new Set(row.map(({ attr_name3 = '' }) => attr_name3))
+    for (const part of [...first, ...last]) rest.delete(part)
+    return [
+      ...first.flatMap(named),
+      ...(others ? [...rest].map((part) => named(part)[0]!) : []),
+      ...last.flatMap(named),
+    ]
+  }
+  const rowOf = (view: string) => ordered(group.filter(({ attr_name2 }) => attr_name2 === view))
+  const back = product.hasRows ? rowOf('hp') : []
+  const start = `${folder(shape)}${product.line}-`
+  /** What follows the product's folder may hold any text. */
+  const layerOf = ({ image_path }: CoverChoice) =>
+    cdnAddress(
+      image_path.startsWith(start) ? start + encodeURIComponent(image_path.slice(start.length)) : image_path,
+    )
+  return (product.hasRows ? rowOf('qp') : ordered(group)).map((choice, index) => {
+    const behind = back[index]
+    return {
+      choice,
+      layer: layerOf(choice),
+      ...(behind && { back: { choice: behind, layer: layerOf(behind) } }),
+      colours: [],
+      colour: -1,
+    }
+  })
+}
+
+/** Where the CDN keeps a part in another colour: for seats in both rows, the front one first. */
+export function layersIn(
+  product: CoverProduct,
+  shape: CoverShape,
+  plan: CoverPlan,
+  { choice, back }: DressedPart,
+  colour: CoverColour,
+): string[] {
+  const { 3: part, 4: material } = layerChoice(choice)
+  const slugs = [product.line, shape.named, plan.named]
+  return [choice, ...(back ? [back.choice] : [])].map(({ attr_name2: view }) => {
+    const chosen = { 2: view, 3: part, 4: material, 5: colour.named }
+    return cdnAddress(folder(shape) + layerName(slugs, chosen, { encode: true, suffix: '.png' }))
+  })
+}
+
+/** The part as a list names it: with the colour that it wears now. */
+export const listed = ({ choice, picked }: DressedPart): CoverChoice =>
+  picked
+    ? { ...choice, attr_title5: picked.title, attr_name5: picked.named, attr_id5: picked.id }
+    : { ...choice }

@@ -1,0 +1,112 @@
+import { KitType } from '@/features/share/content'
+import type { CoverPlan, CoverShape, StockColour } from './types'
+
+/** Everything in which seat covers and steering-wheel covers differ. */
+export interface CoverProduct {
+  /** Slug of the product line, in layer names and shares. */
+  line: 'zd' | 'bt'
+  kitType: KitType
+  /** Under which its pictures are filed on the device. */
+  cacheType: 2 | 4
+  download: { type: number; type_id: number }
+  course: number
+  /** Of the shop's own prices. */
+  priceType: number
+  /** The front and back row are pictures of their own, and wear the same. */
+  hasRows: boolean
+  /** Parts in the order of their layers; `others` come once each, before the last ones. */
+  partOrder: { first: string[]; others: boolean; last?: string[] }
+  /** Another shape: the list is asked for again, or the colour that is put on is named. */
+  shapeTap: 'fetch' | 'name'
+  /** Categories without plans are left out. */
+  hidesEmptyCategories: boolean
+  /** Parts can be dressed also where a scheme lists none: staff are told on entering. */
+  alwaysOffersParts: boolean
+  /** Path of a part's sketch. */
+  sketchOf: (part: string, plan: CoverPlan) => string | undefined
+  /** How long staff can read that a colour, its parts or its picture are missing. */
+  missingMs: number
+  share: {
+    /** Plans are named with their category: always, or where there are several. */
+    category: 'always' | 'several'
+    /** The record names the scheme too. */
+    schemeTitle: boolean
+    /** Stands for a price that the shop hasn't set. */
+    noPrice: 0 | false
+    productOf: (shape: CoverShape, stock: StockColour) => number
+    /** Why a scheme without a list can't be shared; where nothing is said, it can. */
+    noList: Partial<Record<1 | 2, string>>
+  }
+  texts: { shapes: string; noShapes?: string; noPlans: string; noParts: string }
+}
+
+const seatSketches: Record<string, string> = {
+  zt: 'zd_zt',
+  zk: 'zd_zk',
+  wb: 'zd_wb',
+  nb: 'zd_nb',
+  yx: 'zd_yx',
+  mtmzhong: 'zd_mt',
+  zyigubian: 'zd_gb',
+  ztiao: 'zd_ztiao',
+  zybaob: 'zd_zybaob',
+}
+
+export const products = {
+  seat: {
+    line: 'zd',
+    kitType: KitType.seat,
+    cacheType: 2,
+    download: { type: 2, type_id: 1 },
+    course: 0,
+    priceType: 1,
+    hasRows: true,
+    partOrder: { first: ['zt', 'zk', 'ztiao', 'wb', 'nb'], others: true, last: ['yx'] },
+    shapeTap: 'name',
+    hidesEmptyCategories: false,
+    alwaysOffersParts: false,
+    sketchOf: (part) => seatSketches[part] && `appimg/${seatSketches[part]}.png`,
+    missingMs: 3000,
+    share: {
+      category: 'always',
+      schemeTitle: true,
+      noPrice: 0,
+      productOf: (_, stock) => stock.product_id,
+      noList: { 1: '该方案暂无搭配数据', 2: '该方案暂无搭配数据' },
+    },
+    texts: {
+      shapes: '选择座椅',
+      noShapes: '未授权座垫版型数据',
+      noPlans: '该分类暂无数据',
+      noParts: '该方案暂不支持diy',
+    },
+  },
+  wheel: {
+    line: 'bt',
+    kitType: KitType.wheel,
+    cacheType: 4,
+    download: { type: 4, type_id: 3 },
+    course: 2,
+    priceType: 3,
+    hasRows: false,
+    partOrder: { first: ['am', 'bm'], others: false },
+    shapeTap: 'fetch',
+    hidesEmptyCategories: true,
+    alwaysOffersParts: true,
+    sketchOf(part, { SketchMap }) {
+      const sketches = [SketchMap?.icons_path ?? []].flat()
+      return sketches[['am', 'bm'].indexOf(part)]
+    },
+    missingMs: 4000,
+    share: {
+      category: 'several',
+      schemeTitle: false,
+      noPrice: false,
+      productOf: (shape) => shape.id,
+      noList: { 2: '该方案暂无搭配清单数据' },
+    },
+    texts: { shapes: '选择版型', noPlans: '该分类暂无方案', noParts: '该方案暂无diy部位' },
+  },
+} satisfies Record<string, CoverProduct>
+
+export type ProductName = keyof typeof products

@@ -1,0 +1,72 @@
+import type { EditorShareContent } from '@/features/share/content'
+import { cdnAddress } from '@/net/address'
+import type { UserInfo } from '@/net/types'
+import { type DressedPart, listed } from './parts'
+import type { CoverProduct } from './products'
+import type { CoverCategory, CoverPlan, CoverScheme, CoverShape, StockColour } from './types'
+
+/** What the picture shows. */
+export interface CoverLook {
+  shape: CoverShape
+  stock: StockColour
+  categories: CoverCategory[]
+  category: CoverCategory
+  plan: CoverPlan
+  scheme: CoverScheme
+  /** Staff have dressed the scheme part by part. */
+  parts?: DressedPart[]
+}
+
+/** The shop's own price of a plan. */
+export interface ShopPrice {
+  price: number | string
+  id: number | string
+}
+
+export const schemeLayers = (scheme: CoverScheme | undefined) =>
+  scheme?.productColor?.[0]?.productColorImage ?? []
+
+/** Pages with prices of their own share the shop's price; `shopPrice` is null where it has none. */
+export function coverRecord(
+  product: CoverProduct,
+  look: CoverLook,
+  userInfo: UserInfo,
+  shopPrice?: ShopPrice | null,
+): EditorShareContent {
+  const { shape, stock, categories, category, plan, scheme, parts } = look
+  const { hasRows, share } = product
+  const path = (value: string | null | undefined) => (value ? cdnAddress(value) : undefined)
+  const car = stock.view[0]
+  const [first] = schemeLayers(scheme)
+  const isNamed = share.category === 'always' || categories.length > 1
+
+  return {
+    detail_img: {
+      front: (hasRows && path(car?.image_seat_path)) || false,
+      back: path(car?.image_path) ?? '',
+    },
+    ...(parts
+      ? {
+          back_img: hasRows
+            ? parts.flatMap(({ back }) => back?.layer ?? [])
+            : parts.map(({ layer }) => layer),
+          front_img: hasRows ? parts.map(({ layer }) => layer) : [],
+        }
+      : { back_img: path(first?.image_path) ?? [], front_img: path(first?.image_seat_path) ?? [] }),
+    list_arr: parts ? parts.map(listed) : listOf(product, scheme),
+    plan_title: isNamed ? `${category.title} ${plan.title}` : plan.title,
+    plan_id: plan.id,
+    ...(share.schemeTitle && { color_title: scheme.title }),
+    price: shopPrice === undefined ? (plan.price ?? false) : shopPrice?.price || share.noPrice,
+    ...(share.schemeTitle && shopPrice === undefined && { price_arr: false }),
+    type: parts ? 'diy' : 'plan',
+    columnAuth: product.line,
+    userInfo,
+    product_id: share.productOf(shape, stock),
+    ...(shopPrice?.price && { price_ids: String(shopPrice.id) }),
+  }
+}
+
+/** What a scheme is made of, as lists name it. Both rows of seats wear the same, so one of them is listed. */
+export const listOf = ({ hasRows }: CoverProduct, { colorGroup }: CoverScheme) =>
+  (colorGroup ?? []).filter(({ attr_name2 }) => !hasRows || attr_name2 === 'qp')

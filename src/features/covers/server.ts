@@ -1,0 +1,57 @@
+import type { Reply } from '@/net/reply'
+import { ask } from '@/plugins'
+import type { DressedPart } from './parts'
+import type { CoverCategory, CoverColour, CoverPlan, CoverScheme, CoverShape } from './types'
+
+interface Limits {
+  signal: AbortSignal
+}
+
+/** What the editor asks the server, whichever product it dresses. */
+export interface CoverServer {
+  shapes(limits: Limits): Promise<Reply<CoverShape[]>>
+  categories(shape: CoverShape, limits: Limits): Promise<Reply<CoverCategory[]>>
+  schemes(shape: CoverShape, plan: CoverPlan, limits: Limits): Promise<Reply<CoverScheme[]>>
+  colours(
+    shape: CoverShape,
+    plan: CoverPlan,
+    part: DressedPart,
+    limits: Limits,
+  ): Promise<Reply<{ data: CoverColour[] }>>
+}
+
+const schemesOf = (shape: CoverShape, plan: CoverPlan) => ({
+  product_id: shape.id,
+  product_named: shape.named,
+  plan_id: plan.id,
+  plan_named: plan.named,
+})
+const coloursOf = (shape: CoverShape, plan: CoverPlan, { choice, back }: DressedPart) => ({
+  plan_id: plan.id,
+  product_id: shape.id,
+  view: back ? `${choice.attr_id2},${back.choice.attr_id2}` : choice.attr_id2,
+  body: choice.attr_id3,
+  current_id: choice.attr_id4,
+  material: choice.attr_id4,
+})
+
+export const servers = {
+  seat: {
+    shapes: (limits) => ask('getSeatData', undefined, limits),
+    categories: ({ id }, limits) => ask('getSeatPlans', { product_id: id }, limits),
+    schemes: (shape, plan, limits) => ask('getSeatColors', schemesOf(shape, plan), limits),
+    colours: (shape, plan, part, limits) => ask('getSeatAttrs', coloursOf(shape, plan, part), limits),
+  },
+  wheel: {
+    shapes: (limits) => ask('getSteeringWheel', undefined, limits),
+    async categories({ id }, limits) {
+      const reply = await ask('getSteeringWheelPlans2', { product_id: id }, limits)
+      return reply.ok
+        ? { ...reply, data: reply.data.map(({ title, plan }) => ({ title, plans: plan })) }
+        : reply
+    },
+    schemes: (shape, plan, limits) => ask('getSteeringWheelColors', schemesOf(shape, plan), limits),
+    colours: (shape, plan, part, limits) =>
+      ask('getSteeringWheelAttrs', coloursOf(shape, plan, part), limits),
+  },
+} satisfies Record<string, CoverServer>

@@ -1,0 +1,191 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+
+const cdn = vi.hoisted(() => ({ missing: new Set<string>() }))
+vi.mock('@/features/stills/pictures', () => ({
+  loadAll: async (addresses: string[]) => addresses.map(() => true),
+  probe: async (address: string) => ![...cdn.missing].some((part) => address.includes(part)),
+}))
+
+import type { Reply } from '@/net/reply'
+import type { UserInfo } from '@/net/types'
+import { products } from './products'
+import { coverRecord } from './record'
+import type { CoverCategory, CoverChoice, CoverScheme, CoverShape } from './types'
+import { useCoverEditor } from './useCoverEditor'
+
+const ok = <T>(data: T): Reply<T> => ({ ok: true, data, msg: '', raw: undefined })
+const refusal = (msg: string): Reply<never> => ({
+  ok: false,
+  why: 'refused',
+  code: 0,
+  msg,
+  isTold: false,
+  raw: undefined,
+})
+
+const shape = (id: number): CoverShape => ({
+  id,
+  named: `s${id}`,
+  title: `版型${id}`,
+  cover_path: '',
+  interior: ['黑', '米'].map((title, i) => ({
+    title,
+    cover_path: '',
+    product_id: id,
+    view: [{ image_path: `car${id}${i}.jpg`, image_seat_path: `seats${id}${i}.png` }],
+  })),
+})
+const plan = (id: number) => ({ id, named: `p${id}`, title: `方案${id}`, price: 100 + id, cover_path: '' })
+const choice = (part: string, view: string) =>
+  ({
+    attr_name2: view,
+    attr_name3: part,
+    attr_name4: 'pi',
+    attr_id5: 1,
+    image_path: `${view}-${part}.png`,
+  }) as CoverChoice
+const scheme = (title: string, more: Partial<CoverScheme> = {}): CoverScheme => ({
+  title,
+  cover_path: '',
+  colorGroup: ['am', 'bm', 'zt', 'zk'].flatMap((part) => [choice(part, 'qp'), choice(part, 'hp')]),
+  productColor: [
+    { productColorImage: [{ image_path: `${title}-back.png`, image_seat_path: `${title}-front.png` }] },
+  ],
+  ...more,
+})
+
+function open(of: 'seat' | 'wheel', categories?: CoverCategory[]) {
+  const told: string[] = []
+  const server = {
+    shapes: vi.fn(async () => ok([shape(1), shape(2)])),
+    categories: vi.fn(async (): Promise<Reply<CoverCategory[]>> =>
+      ok(categories ?? [{ title: '皮', plans: [plan(1), plan(2)] }]),
+    ),
+    schemes: vi.fn(async (): Promise<Reply<CoverScheme[]>> => ok([scheme('甲'), scheme('乙')])),
+    colours: vi.fn(async () =>
+      ok({ data: [1, 2].map((id) => ({ id, named: `c${id}`, title: `色${id}`, cover_path: '' })) }),
+    ),
+  }
+  const editor = useCoverEditor({
+    product: products[of],
+    generation: 1,
+    server,
+    ui: {
+      busy: () => () => {},
+      progress: () => () => {},
+      toast: (text) => void told.push(text),
+      ask: async () => true,
+    },
+    saved: async (path) => path,
+    refused: (word) => void told.push(word),
+    onStock: () => {},
+    onLook: () => {},
+    beforePlans: async () => {},
+  })
+  const share = () => {
+    const current = editor.look()
+    return current.ok ? coverRecord(products[of], current.look, {} as UserInfo) : current.text
+  }
+  const tap = async (action: () => unknown) => {
+    action()
+    await vi.advanceTimersByTimeAsync(1000)
+  }
+  return { editor, server, told, share, tap }
+}
+beforeEach(() => {
+  vi.useFakeTimers()
+  cdn.missing.clear()
+})
+
+test('a look dressed part by part keeps its list when the car takes another colour', async () => {
+  const { editor, share, tap } = open('seat')
+  await tap(editor.start)
+  await tap(editor.openPlans)
+  await tap(editor.openParts)
+  await tap(() => editor.setColour(1))
+  await tap(() => editor.setStock(1))
+  expect(share()).toMatchObject({
+    type: 'diy',
+    detail_img: { back: expect.stringContaining('car11.jpg'), front: expect.stringContaining('seats11.png') },
+    list_arr: [
+      { attr_name3: 'zt', attr_title5: '色2', attr_id5: 2 },
+      { attr_name3: 'zk' },
+      { attr_name3: 'am' },
+      {},
+    ],
+  })
+})
+
+test('another shape wears nothing, whatever still arrives for the one before', async () => {
+  const { editor, server, share, tap } = open('seat')
+  await tap(editor.start)
+  await tap(editor.openPlans)
+  expect(share()).toMatchObject({ type: 'plan', plan_title: '皮 方案1', color_title: '甲', price: 101 })
+  let answer = (_: Reply<CoverScheme[]>) => {}
+  server.schemes.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  await tap(() => editor.setPlan(1))
+  await tap(() => editor.setShape(1))
+  await tap(() => answer(ok([scheme('迟')])))
+  expect(share()).toBe('请选择方案')
+  expect(editor.layers.map(({ src }) => src)).toEqual(['car20.jpg', 'seats20.png'])
+})
+
+test('the same scheme tapped again takes the parts off, in the picture and in what is shared', async () => {
+  const { editor, share, tap } = open('wheel')
+  await tap(editor.start)
+  await tap(editor.openPlans)
+  await tap(editor.openParts)
+  expect(share()).toMatchObject({ type: 'diy', front_img: [] })
+  await tap(() => editor.setScheme(0))
+  expect(share()).toMatchObject({
+    type: 'plan',
+    plan_title: '方案1',
+    front_img: expect.stringContaining('甲-front'),
+  })
+  expect(editor.layers.map(({ src }) => src)).toEqual(['car10.jpg', '甲-back.png', '甲-front.png'])
+})
+
+test('after an empty category, a refusal or a scheme without pictures the next tap works', async () => {
+  const { editor, server, told, share, tap } = open('seat', [
+    { title: '皮', plans: [plan(1), plan(2)] },
+    { title: '冰丝', plans: [] },
+  ])
+  await tap(editor.start)
+  server.categories.mockResolvedValueOnce(refusal('维护中'))
+  await tap(editor.openPlans)
+  await tap(editor.openPlans)
+  await tap(() => editor.setCategory(1))
+  expect(editor.categoryIndex).toBe(0)
+  server.schemes.mockResolvedValueOnce(refusal('无权查看')).mockResolvedValueOnce(ok([]))
+  for (let taps = 0; taps < 2; taps++) {
+    await tap(() => editor.setPlan(1))
+    expect(share()).toMatchObject({ plan_title: '皮 方案1' })
+  }
+  server.schemes.mockResolvedValueOnce(ok([scheme('预告', { productColor: [] }), scheme('丙')]))
+  await tap(() => editor.setPlan(1))
+  expect(share()).toBe('该颜色暂无数据')
+  await tap(() => editor.setScheme(1))
+  expect(share()).toMatchObject({ plan_title: '皮 方案2', color_title: '丙' })
+  expect(told).toEqual(['维护中', '该分类暂无数据', '无权查看', '该方案暂无配色', '该颜色暂无数据'])
+})
+
+test('a colour without its picture is told, and the next one is named again', async () => {
+  const { editor, share, told, tap } = open('seat')
+  await tap(editor.start)
+  await tap(editor.openPlans)
+  await tap(editor.openParts)
+  cdn.missing.add('-hp-zt-pi-c2')
+  await tap(() => editor.setColour(1))
+  expect([told, editor.isColourNamed]).toEqual([['该颜色暂无效果图'], false])
+  expect(share()).toMatchObject({
+    back_img: ['/static/images/nullBg.png', expect.anything(), expect.anything(), expect.anything()],
+    front_img: [
+      expect.stringContaining('-qp-zt-pi-c2.png'),
+      expect.anything(),
+      expect.anything(),
+      expect.anything(),
+    ],
+  })
+  await tap(() => editor.setColour(0))
+  expect(editor.isColourNamed).toBe(true)
+})

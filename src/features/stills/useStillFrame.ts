@@ -1,0 +1,119 @@
+import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
+import { upx } from '@/base/upx'
+import type { EditorUi } from '@/editor/ui'
+import { getStorage, lockOrientation, navigateBack, onBackPress } from '@/kit'
+import type { UserInfo } from '@/net/types'
+import { getUserInfo } from '@/o-tools/common'
+import type { FrameMenu } from './types'
+
+/** The differences between the still-picture editors that staff see around the picture. */
+export interface FrameOptions {
+  menus: FrameMenu[]
+  ui: EditorUi
+  /** Closes what lies over the page; true when there was something. */
+  closeTop?: () => boolean
+  /** A further tap on "更多功能" folds away its box, or whatever panel is out. */
+  moreFolds?: 'box' | 'panel'
+  /** Invites to another colour of the car, once it stands there. */
+  tip: { text: string; ms: number }
+  /** Hands a tapped menu to the page's tap timer, where menus wait for it. */
+  whenTapped?: (action: () => void) => void
+}
+
+/** What stands around the picture of every still-picture editor: menus, further functions, tips, start and leaving. */
+export function useStillFrame(options: FrameOptions) {
+  const { menus, ui, closeTop, moreFolds = 'box', tip, whenTapped = (action) => action() } = options
+  const account = shallowRef<UserInfo>()
+  const isUnanswered = ref(false)
+
+  const menu = ref(0)
+  const isPanelOut = ref(true)
+  /** "更多功能" is current, in place of the menu. */
+  const isMore = ref(false)
+  const isBoxOpen = ref(false)
+  const isMoreOut = computed(() => isMore.value && (moreFolds === 'box' ? isBoxOpen.value : isPanelOut.value))
+
+  const isDownloading = ref(false)
+  const isWatchingCourse = ref(false)
+
+  const hasTipText = ref(false)
+  const hasTip = ref(false)
+  let tipTimer: ReturnType<typeof setTimeout> | undefined
+  const dismissTip = () => {
+    clearTimeout(tipTimer)
+    hasTip.value = hasTipText.value = false
+  }
+  onScopeDispose(dismissTip)
+
+  async function openMenu(index: number) {
+    const before = menu.value
+    isMore.value = false
+    isPanelOut.value = true
+    menu.value = index
+    if (index !== 0) dismissTip()
+    const isEntered = await menus[index]!.enter?.()
+    if (isEntered === false && menu.value === index) menu.value = before
+  }
+
+  async function back() {
+    if (closeTop?.()) return
+    const content = isDownloading.value
+      ? '下载中会因为网速变慢问题导致APP卡顿，是否退出？'
+      : '退出后当前定制效果将消失，是否退出'
+    if (!(await ui.ask({ title: '提示', content, enter: '退出' }))) return
+    if (isDownloading.value) isDownloading.value = false
+    else void navigateBack()
+  }
+  onBackPress(() => {
+    void back()
+    return true
+  })
+
+  const safeArea = getStorage<{ left?: string; bottom?: string }>('safeArea')
+  return reactive({
+    menus,
+    account,
+    isUnanswered,
+    menu,
+    isPanelOut,
+    isMore,
+    isMoreOut,
+    isDownloading,
+    isWatchingCourse,
+    hasTip,
+    hasTipText,
+    insets: { left: upx(safeArea?.left), bottom: upx(safeArea?.bottom) },
+
+    /** The account, without which no editor starts. */
+    start(): Promise<UserInfo> {
+      void lockOrientation('landscape-primary')
+      isUnanswered.value = false
+      return getUserInfo(() => (isUnanswered.value = true)).then((found) => (account.value = found))
+    },
+    /** A tap on the open menu folds its panel away or out; coming back from "更多功能" loads nothing anew. */
+    chooseMenu(index: number) {
+      if (index !== menu.value || menus[index]!.isEmpty?.()) return whenTapped(() => void openMenu(index))
+      if (isMore.value) {
+        isMore.value = false
+        isPanelOut.value = true
+      } else isPanelOut.value = !isPanelOut.value
+    },
+    openMenu,
+    chooseMore() {
+      const wasMore = isMore.value
+      isBoxOpen.value = wasMore ? !isBoxOpen.value : true
+      isPanelOut.value = moreFolds === 'panel' && wasMore ? !isPanelOut.value : true
+      isMore.value = true
+    },
+    foldPanel: () => void (isPanelOut.value = !isPanelOut.value),
+    watchCourse: (on: boolean) => void (isWatchingCourse.value = on),
+    back,
+    showTip() {
+      hasTip.value = hasTipText.value = true
+      tipTimer = setTimeout(() => (hasTipText.value = false), tip.ms)
+    },
+    dismissTip,
+    tipText: tip.text,
+  })
+}
+export type StillFrame = ReturnType<typeof useStillFrame>
