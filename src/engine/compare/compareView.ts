@@ -1,20 +1,24 @@
-import type { PanoHost } from '../core/host'
 import { Owner } from '../core/owner'
+import type { View } from '../core/view'
 import { UnchangedHalf, type HalfPose } from './unchangedHalf'
 import type { CompareStart } from './worker'
+
+/** How fast a finger turns two pictures at once. */
+const ROTATE_SPEED = 0.2
 
 /** Splits the screen: the unchanged interior on the left, the look on the right, one camera for both. */
 export class CompareView {
   private open: Owner | null = null
 
-  constructor(private readonly host: PanoHost) {}
+  constructor(private readonly view: View) {}
 
   /** Settles when both halves are drawn, or when the signal ended that. The faces are used up. */
   async show(faces: ImageBitmap[], signal: AbortSignal) {
     this.close()
     const open = (this.open = new Owner())
     signal.addEventListener('abort', () => open.dispose())
-    const { container, loop, renderer } = this.host
+    const { stage, loop } = this.view
+    const { container, renderer } = stage
 
     if (getComputedStyle(container).position === 'static') {
       container.style.position = 'relative'
@@ -22,20 +26,24 @@ export class CompareView {
     }
     const canvas = document.createElement('canvas')
     canvas.dataset.half = 'unchanged'
-    canvas.style.cssText = 'position:absolute;left:0;top:0;width:50%;height:100%;pointer-events:none'
+    // Transparent until it is drawn: the screen splits with both halves in place.
+    canvas.style.cssText =
+      'position:absolute;left:0;top:0;width:50%;height:100%;pointer-events:none;opacity:0'
     container.append(canvas)
     open.own(() => canvas.remove())
-
-    this.host.split(true)
-    open.own(() => this.host.split(false))
 
     try {
       const draw =
         'transferControlToOffscreen' in canvas
           ? await this.drawInWorker(canvas, faces, open)
           : this.drawHere(canvas, new UnchangedHalf(renderer, faces), open)
+      if (open.disposed) return
       open.own(loop.beforeDraw(() => draw(this.pose())))
-      if (!open.disposed) loop.drawNow()
+      this.view.setRotateSpeed(ROTATE_SPEED)
+      open.own(() => this.view.setRotateSpeed())
+      stage.split(true)
+      open.own(() => stage.split(false))
+      canvas.style.opacity = ''
     } catch (error) {
       open.dispose()
       throw error
@@ -52,8 +60,8 @@ export class CompareView {
   }
 
   private pose(): HalfPose {
-    const { camera } = this.host
-    const { w, h } = this.host.size()
+    const { camera, stage } = this.view
+    const { w, h } = stage.size
     const { x, y, z, w: turn } = camera.quaternion
     return { fov: camera.fov, turn: [x, y, z, turn], width: w / 2, height: h }
   }
@@ -77,7 +85,7 @@ export class CompareView {
   private drawHere(canvas: HTMLCanvasElement, half: UnchangedHalf, open: Owner) {
     open.own(half)
     const context = canvas.getContext('2d')!
-    const drawn = this.host.renderer.domElement
+    const drawn = this.view.stage.renderer.domElement
     return (pose: HalfPose) => {
       half.draw(pose)
       if (canvas.width !== drawn.width || canvas.height !== drawn.height) {

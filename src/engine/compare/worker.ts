@@ -20,7 +20,8 @@ addEventListener('message', ({ data }: MessageEvent<CompareStart | HalfPose>) =>
   renderer.setClearColor('#ffffff', 1)
   half = new UnchangedHalf(renderer, data.faces)
   draw(data.pose)
-  postMessage('ready')
+  // By the next frame this one is on its way to the screen.
+  requestAnimationFrame(() => postMessage('ready'))
 })
 
 function draw(pose: HalfPose) {

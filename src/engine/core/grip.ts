@@ -1,6 +1,6 @@
 import { MathUtils, Spherical, Vector3, type PerspectiveCamera } from 'three'
 import type { OrbitControls } from 'three/addons/controls/OrbitControls.js'
-import { Owner } from './owner'
+import type { ViewOptions } from './view'
 
 /** Speeds are in radians per frame of this length, however long the frames really are. */
 const FRAME_MS = 25
@@ -14,7 +14,8 @@ const lens = ({ fov }: PerspectiveCamera) => Math.tan((fov / 2) * MathUtils.DEG2
  * Turns the picture with the finger, without delay, and lets it glide on when it is let go in motion.
  * The damping of the controls themselves would make it trail behind the finger by half a second.
  */
-export class Grip extends Owner {
+export class Grip {
+  rotateSpeed: number
   private isHeld = false
   private lastMs = 0
   private readonly startLens: number
@@ -26,19 +27,12 @@ export class Grip extends Owner {
   constructor(
     private readonly controls: OrbitControls,
     private readonly camera: PerspectiveCamera,
-    /** Which part of its speed a glide loses with each frame. */
-    private readonly damping: number,
-    /** How far a drag turns the view; 1 is a whole turn for the height of the screen. */
-    public rotateSpeed: number,
+    private readonly options: Pick<ViewOptions, 'damping' | 'rotateSpeed' | 'isInside'>,
   ) {
-    super()
+    this.rotateSpeed = options.rotateSpeed
     this.startLens = lens(camera)
     controls.addEventListener('start', this.hold)
     controls.addEventListener('end', this.letGo)
-    this.own(() => {
-      controls.removeEventListener('start', this.hold)
-      controls.removeEventListener('end', this.letGo)
-    })
   }
 
   private readonly hold = () => {
@@ -61,8 +55,9 @@ export class Grip extends Owner {
     const nowMs = performance.now()
     const frames = Math.max(1, nowMs - this.lastMs) / FRAME_MS
     this.lastMs = nowMs
-    // Slower as the view is zoomed in, or the picture would run away. Negative: it follows the finger.
-    controls.rotateSpeed = (-this.rotateSpeed * lens(camera)) / this.startLens
+    const towards = this.options.isInside ? -1 : 1
+    // Slower as the view is zoomed in, or the picture would run away.
+    controls.rotateSpeed = (towards * this.rotateSpeed * lens(camera)) / this.startLens
     if (this.isHeld) {
       const { theta, phi } = place
       this.readPlace()
@@ -72,9 +67,9 @@ export class Grip extends Owner {
       speed.theta += (turned / frames - speed.theta) * weight
       speed.phi += ((place.phi - phi) / frames - speed.phi) * weight
     } else if (speed.theta || speed.phi) {
-      const left = (1 - this.damping) ** frames
+      const left = (1 - this.options.damping) ** frames
       const isLast = Math.hypot(speed.theta, speed.phi) * left < SLOWEST
-      this.turn(camera, (isLast ? 1 : 1 - left) / this.damping)
+      this.turn(camera, (isLast ? 1 : 1 - left) / this.options.damping)
       speed.theta *= left
       speed.phi *= left
       if (isLast) this.stopGliding()
@@ -85,10 +80,16 @@ export class Grip extends Owner {
   /** The camera as it will stand when the glide is over. */
   cameraAtRest(): PerspectiveCamera {
     const camera = this.camera.clone()
-    if (!this.isHeld) this.turn(camera, 1 / this.damping)
+    if (!this.isHeld) this.turn(camera, 1 / this.options.damping)
     camera.lookAt(this.controls.target)
     camera.updateMatrixWorld()
     return camera
+  }
+
+  /** Forgets a finger whose end nobody will report. */
+  drop() {
+    this.isHeld = false
+    this.stopGliding()
   }
 
   stopGliding() {

@@ -29,7 +29,7 @@ export class Tasks {
   private progressOf: AbortController | null = null
 
   constructor(
-    private readonly ui: EngineUi,
+    private readonly ui: Pick<EngineUi, 'busy' | 'progress' | 'endProgress'>,
     private readonly loop: FrameLoop,
   ) {}
 

@@ -4,5 +4,9 @@ export interface EngineUi {
   busy(title: string): () => void
   progress(action: string, percent: string): void
   endProgress(): void
+  /** How far a car model is. The result takes the cover away, unless a later model has it. */
+  modelProgress(percent: string): () => void
+  /** Stays until it was read. */
+  tell(title: string, text: string): void
   toast(text: string, ms?: number): void
 }

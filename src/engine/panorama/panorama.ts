@@ -8,11 +8,12 @@ import {
 } from 'three'
 import { CompareView } from '../compare/compareView'
 import { fovZoom } from '../core/fovZoom'
-import type { PanoHost } from '../core/host'
 import { Owner } from '../core/owner'
 import { addressOf, loadPictures } from '../core/pictures'
 import { release } from '../core/release'
+import type { Stage } from '../core/stage'
 import { Tasks, type Outcome, type Task } from '../core/tasks'
+import { View } from '../core/view'
 import { Backdrop } from './backdrop'
 import { hdAddress, hdSide, layerAddresses, MissingPicture, type FaceRecipe } from './composeFaces'
 import { FaceCube } from './faceCube'
@@ -21,7 +22,6 @@ import { FlatLook } from './flatLook'
 import { LayerLook } from './layerLook'
 import { packFaces } from './packLook'
 import { Painter } from './painter'
-import { snapshotOf } from './snapshot'
 import { Tiles } from './tiles'
 import { TILES_PER_VIEW } from './tileSet'
 import type {
@@ -60,7 +60,8 @@ export class Panorama {
   private readonly backdrop = new Backdrop()
   private readonly painter: Painter
   private readonly compareView: CompareView
-  private view: PanoramaView | null = null
+  private readonly view: View
+  private shown: PanoramaView | null = null
   private look: Tiles | LayerLook | FlatLook | null = null
   /** The list behind a merged look; its swaps change it. */
   private merged: LayerList | null = null
@@ -68,30 +69,41 @@ export class Panorama {
   private mask: FaceCube | null = null
   private compared: string | null = null
   private posed = false
-  private readonly startFov: number
   private idleStop: ReturnType<typeof setTimeout> | undefined
   private rotationStopped: (() => void) | undefined
 
   constructor(
-    private readonly host: PanoHost,
+    private readonly stage: Stage,
     private readonly options: PanoramaOptions,
   ) {
-    const { scene, camera, controls, loop, ui, touch, renderer } = host
-    this.startFov = camera.fov
+    const { renderer, ui, touch } = stage
+    const view = (this.view = new View(
+      stage,
+      { ...options, isInside: true, ground: '#ffffff', isLit: false, sorts: false },
+      {
+        entered: (visit) => {
+          const zoomed = () => view.loop.invalidate()
+          visit.own(fovZoom(touch, view.camera, { wheel: options.wheelZoom, zoomed }))
+          visit.own(() => this.endCompare())
+        },
+      },
+    ))
+    this.owner.own(view)
+    const { scene, camera, controls, loop } = view
+    controls.minDistance = controls.maxDistance = 1
+    controls.addEventListener('start', this.dragStarted)
+    controls.addEventListener('end', this.dragEnded)
     this.painter = new Painter(renderer, options.noCache)
     this.tasks = new Tasks(ui, loop)
     this.root = new CentredGroup(camera)
     scene.add(this.root.add(this.backdrop))
-    this.owner.own(() => this.root.removeFromParent())
-    this.compareView = this.owner.own(new CompareView(host))
-    this.owner.own(fovZoom(touch, camera, { wheel: options.wheelZoom, zoomed: () => loop.invalidate() }))
-    controls.addEventListener('start', this.dragStarted)
-    controls.addEventListener('end', this.dragEnded)
-    this.owner.own(() => {
-      controls.removeEventListener('start', this.dragStarted)
-      controls.removeEventListener('end', this.dragEnded)
-    })
+    this.compareView = this.owner.own(new CompareView(view))
     this.owner.listen(renderer.domElement, 'webglcontextrestored', () => void this.recover())
+  }
+
+  /** Takes the stage. What was loaded before is there at once, and the pose is the one it was left with. */
+  enter() {
+    this.stage.show(this.view)
   }
 
   /** What is on show, for tests and measurements. */
@@ -101,9 +113,9 @@ export class Panorama {
       look: this.look?.name ?? null,
       sharp: tiles?.names('sharp') ?? [],
       loading: tiles?.names('loading') ?? [],
-      drawing: this.host.loop.running,
-      resting: this.host.loop.resting,
-      memory: { ...this.host.renderer.info.memory },
+      drawing: this.view.loop.running,
+      resting: this.view.loop.resting,
+      memory: { ...this.stage.renderer.info.memory },
     }
   }
 
@@ -114,7 +126,7 @@ export class Panorama {
 
   /** Another view in the place of what is on show, seen from the same pose. */
   async switchTiles(change: Partial<PanoramaView>): Promise<Outcome> {
-    const view = { img_path: '', img_vague: '', ...this.view, ...change }
+    const view = { img_path: '', img_vague: '', ...this.shown, ...change }
     if (!this.posed) return this.showTiles(view, true, '加载中')
     this.tiles?.cancel()
     const outcome = await this.showTiles(view, false, '加载中')
@@ -128,19 +140,19 @@ export class Panorama {
       const mask = isStart ? this.loadMask(view.mask_path, signal) : undefined
       const faces = this.painter.background(view.img_vague, signal)
       // The graphics card gets its program ready while the pictures are on their way.
-      if (isStart) this.host.renderer.compile(this.backdrop, this.host.camera)
+      if (isStart) this.stage.renderer.compile(this.backdrop, this.view.camera)
       const background = await faces
       if (!background) {
         void mask?.then(release)
-        this.host.ui.toast('暂无效果图')
+        this.stage.ui.toast('暂无效果图')
         return false
       }
       if (this.tiles) this.tiles.clearTiles()
-      else this.show(new Tiles(this.host.renderer, this.options.noCache, () => this.host.loop.invalidate()))
-      this.view = view
+      else this.show(new Tiles(this.stage.renderer, this.options.noCache, () => this.view.loop.invalidate()))
+      this.shown = view
       this.backdrop.texture = background
       if (isStart) this.takeStartPose()
-      this.host.loop.drawNow()
+      this.view.loop.drawNow()
       if (mask) this.showMask(await mask, signal)
       this.resume()
       return true
@@ -149,7 +161,7 @@ export class Panorama {
 
   /** Loads the tiles in view and settles when all of them have come or failed. */
   async sharpen(): Promise<void> {
-    if (this.view) await this.tiles?.sharpen(this.view.img_path, this.host.cameraAtRest())
+    if (this.shown) await this.tiles?.sharpen(this.shown.img_path, this.view.cameraAtRest())
   }
 
   /** Shows a look as layers over its base; `merged` flattens them, for tablets that are short of memory. */
@@ -160,7 +172,7 @@ export class Panorama {
   ): Promise<Outcome> {
     const rules = LAYER_MODES[mode]
     if (list[0]?.key !== rules.base) {
-      this.host.ui.toast(rules.noBase)
+      this.stage.ui.toast(rules.noBase)
       return 'failed'
     }
     if (merged && (mode === 'diy' || mode === 'Synth')) return this.startMerged(list)
@@ -179,7 +191,7 @@ export class Panorama {
         settled++
         if (rules.progress) progress(rules.progress, settled, total)
         // A floor look appears face by face.
-        if (isFoot) this.host.loop.drawNow()
+        if (isFoot) this.view.loop.drawNow()
       })
       if (isFoot || mode === 'seat') this.showMask(await this.loadMask(mask, signal), signal)
       if (isFoot || mode === 'seat' || !this.posed) this.takeStartPose()
@@ -190,7 +202,7 @@ export class Panorama {
 
   private startMerged(list: LayerList) {
     return this.run({ scope: 'look' }, async (task) => {
-      const look = new FlatLook(this.host.renderer, 'ios_diy_mesh', MERGED_SIDE)
+      const look = new FlatLook(this.stage.renderer, 'ios_diy_mesh', MERGED_SIDE)
       await this.showFlat(look, list, recipes(list), '加载中 ', task)
       this.merged = list
       if (!this.posed) this.takeStartPose()
@@ -229,7 +241,7 @@ export class Panorama {
   private repaint(scope: string, cube: FaceCube | undefined, prefix: string, type: 'jpg' | 'png') {
     if (!cube) return this.noSuchLayer()
     return this.run({ scope, busy: '加载中' }, async ({ signal }) => {
-      if (!(await this.painter.paintCube(cube, prefix, type, signal))) this.host.ui.toast('图片加载失败')
+      if (!(await this.painter.paintCube(cube, prefix, type, signal))) this.stage.ui.toast('图片加载失败')
       this.resume()
       return true
     })
@@ -261,7 +273,7 @@ export class Panorama {
     return this.run({ scope: `layer ${key}`, busy: '加载中' }, async ({ signal }) => {
       const type = key === 'hue_imgsJpg' ? 'jpg' : 'png'
       const whole = await this.painter.paintWhole(layer, prefix, type, signal)
-      if (!whole) this.host.ui.toast('图片加载失败')
+      if (!whole) this.stage.ui.toast('图片加载失败')
       this.resume()
       return whole
     })
@@ -270,7 +282,7 @@ export class Panorama {
   showLayer(key: string, visible: boolean) {
     const layer = this.layers?.layer(key)
     if (layer) layer.visible = visible
-    this.host.loop.invalidate()
+    this.view.loop.invalidate()
   }
 
   /** Lays accessories over a layer; the value of an entry is a folder without its final "/". */
@@ -292,20 +304,20 @@ export class Panorama {
   removeSubLayers(key: string) {
     this.tasks.end(`sub-layers ${key}`)
     this.layers?.removeSubLayers(key)
-    this.host.loop.invalidate()
+    this.view.loop.invalidate()
   }
 
   /** Shows or hides a layer's own faces; its sub-layers are hidden either way. */
   showOwnFaces(key: string, visible: boolean) {
     this.layers?.hideSubLayers(key)
     this.layers?.showOwnFaces(key, visible)
-    this.host.loop.invalidate()
+    this.view.loop.invalidate()
   }
 
   /** Flattens a look at high definition and shows it in place of its layers. */
   composeHd(list: LayerList, size: HdSize): Promise<Outcome> {
     return this.run({ scope: 'look' }, async (task) => {
-      const look = new FlatLook(this.host.renderer, 'o_compose_psv', hdSide(size))
+      const look = new FlatLook(this.stage.renderer, 'o_compose_psv', hdSide(size))
       // A tablet has no room for the layers beside the composite.
       this.layers?.park()
       await this.showFlat(look, list, recipes(list, size), '正在切换中 ', task)
@@ -318,8 +330,7 @@ export class Panorama {
   /** The picture on screen as a JPEG data address of exactly this size. */
   snapshot(widthPx: number, heightPx: number): string {
     this.tiles?.finishFading()
-    this.host.loop.drawNow()
-    return snapshotOf(this.host.renderer.domElement, widthPx, heightPx)
+    return this.view.snapshot(widthPx, heightPx)
   }
 
   /** Packs the look on show as the archive of a tiled view; what is on screen stays as it is. */
@@ -348,10 +359,8 @@ export class Panorama {
 
   /** Shows the unchanged interior beside the look, both turning together; null ends it. */
   async compare(prefix: string | null): Promise<Outcome> {
-    this.tasks.end('compare')
     if (prefix === null) {
-      this.compared = null
-      this.compareView.close()
+      this.endCompare()
       this.resume()
       return 'shown'
     }
@@ -360,7 +369,7 @@ export class Panorama {
       const faces = await loadPictures(addresses, { signal }).catch(() => null)
       signal.throwIfAborted()
       if (!faces) {
-        this.host.ui.toast('该方案暂无对比数据', 2000)
+        this.stage.ui.toast('该方案暂无对比数据', 2000)
         return false
       }
       await this.compareView.show(faces, signal)
@@ -372,12 +381,12 @@ export class Panorama {
   }
 
   get pose(): CameraPose {
-    const { position, fov } = this.host.camera
+    const { position, fov } = this.view.camera
     return { position: { x: position.x, y: position.y, z: position.z }, fov }
   }
 
   setPose({ position, fov }: CameraPose) {
-    const { camera, controls, loop } = this.host
+    const { camera, controls, loop } = this.view
     camera.fov = fov
     camera.updateProjectionMatrix()
     this.turn(position, controls.target)
@@ -385,13 +394,13 @@ export class Panorama {
   }
 
   lookAt(x: number, y: number, z: number) {
-    this.turn(this.host.camera.position, { x, y, z })
-    this.host.loop.drawNow()
+    this.turn(this.view.camera.position, { x, y, z })
+    this.view.loop.drawNow()
   }
 
   /** Turns the view slowly. A drag over the tiles ends that and calls back. */
   autoRotate(on: boolean, stopped?: () => void) {
-    const { controls, loop } = this.host
+    const { controls, loop } = this.view
     controls.autoRotate = on
     controls.autoRotateSpeed = 1.2
     this.rotationStopped = stopped
@@ -402,15 +411,14 @@ export class Panorama {
 
   /** What lies under a point of the screen (-1 to 1 on both axes), the nearest first. */
   pick(ray: Raycaster, point: Vector2): Intersection[] | false {
-    ray.setFromCamera(point, this.host.camera)
-    const hits = ray.intersectObjects(this.host.scene.children)
+    ray.setFromCamera(point, this.view.camera)
+    const hits = ray.intersectObjects(this.view.scene.children)
     return hits.length > 0 && hits
   }
 
   /** Frees everything that is shown; the stage stays, and the next start shows something again. */
   release() {
-    this.compared = null
-    this.compareView.close()
+    this.endCompare()
     this.posed = false
     this.releaseLook()
   }
@@ -421,10 +429,9 @@ export class Panorama {
     this.dropLook()
     this.mask?.removeFromParent()
     this.backdrop.texture = null
-    const { renderer, loop } = this.host
-    loop.stop()
-    renderer.setClearAlpha(0)
-    renderer.clear()
+    this.view.loop.stop()
+    this.view.isBlank = true
+    this.view.loop.drawNow()
   }
 
   dispose() {
@@ -434,14 +441,20 @@ export class Panorama {
     this.owner.dispose()
   }
 
+  private endCompare() {
+    this.tasks.end('compare')
+    this.compared = null
+    this.compareView.close()
+  }
+
   private readonly dragStarted = () => {
     clearTimeout(this.idleStop)
-    if (this.look) this.host.loop.start()
+    if (this.look) this.view.loop.start()
   }
 
   private readonly dragEnded = () => {
     if (!this.tiles) return
-    const { controls, loop } = this.host
+    const { controls, loop } = this.view
     controls.autoRotate = false
     this.rotationStopped?.()
     void this.sharpen()
@@ -452,9 +465,9 @@ export class Panorama {
 
   private takeStartPose() {
     const { startPose } = this.options
-    const { camera } = this.host
+    const { camera } = this.view
     this.posed = true
-    camera.fov = this.startFov
+    camera.fov = this.options.fov
     camera.updateProjectionMatrix()
     if (startPose === 'seat') return this.turn(camera.position, { x: 0, y: -0.6, z: 3 })
     this.turn({ x: 0, y: 128, z: 256 }, { x: 1, y: -1, z: 0 })
@@ -462,12 +475,12 @@ export class Panorama {
   }
 
   private turn(from: Vector3Like, target: Vector3Like) {
-    const { camera, controls, stopGliding } = this.host
+    const { camera, controls } = this.view
     controls.target.copy(target)
     camera.position.copy(from)
     controls.update()
     // What a flick left of its motion would carry the view off this pose.
-    stopGliding()
+    this.view.stopGliding()
   }
 
   private get tiles() {
@@ -483,7 +496,7 @@ export class Panorama {
     this.dropLook()
     this.look = look
     this.place(look)
-    this.host.renderer.setClearAlpha(1)
+    this.view.isBlank = false
   }
 
   private place(look: Tiles | LayerLook | FlatLook) {
@@ -528,13 +541,13 @@ export class Panorama {
   }
 
   private noSuchLayer(): Promise<Outcome> {
-    this.host.ui.toast('找不到该部位')
+    this.stage.ui.toast('找不到该部位')
     return Promise.resolve('failed')
   }
 
   private resume() {
-    this.host.loop.invalidate()
-    this.host.loop.start()
+    this.view.loop.invalidate()
+    this.view.loop.start()
   }
 
   private run(options: Parameters<Tasks['run']>[0], work: (task: Task) => Promise<boolean>) {
@@ -545,7 +558,7 @@ export class Panorama {
       } catch (error) {
         if (signal.aborted) throw error
         if (error instanceof MissingPicture)
-          this.host.ui.toast(error.part === 'base' ? '加载失败,底图缺失' : '加载失败,数据缺失')
+          this.stage.ui.toast(error.part === 'base' ? '加载失败,底图缺失' : '加载失败,数据缺失')
         else console.warn(error)
       }
       const { layers } = this
@@ -590,7 +603,7 @@ const recipes = (list: LayerList, size?: HdSize): FaceRecipe[] =>
 
 /** Stays around the camera, which turns about a point one unit away: near and far pictures keep together. */
 class CentredGroup extends Group {
-  constructor(private readonly camera: PanoHost['camera']) {
+  constructor(private readonly camera: View['camera']) {
     super()
     this.name = 'panorama'
   }

@@ -1,10 +1,9 @@
-import { createStage, type StageOptions } from '../core/stage'
-import type { EngineUi } from '../core/ui'
+import { Stage, type StageOptions } from '../core/stage'
 import { Panorama } from './panorama'
 import type { PanoramaOptions } from './types'
 
-type Place = Pick<StageOptions, 'container' | 'touch' | 'accuracy'> & { ui: EngineUi; fov?: number }
-type Start = Omit<StageOptions, 'container' | 'touch' | 'ui' | 'accuracy'> & PanoramaOptions
+type Place = Omit<StageOptions, 'antialias'> & { fov?: number }
+type Start = PanoramaOptions & Pick<StageOptions, 'antialias'>
 
 const interior: Start = {
   antialias: false,
@@ -48,8 +47,9 @@ interface OwnPanorama {
 /** A panorama with a stage of its own. `dispose` gives everything back, the graphics context included. */
 export function createPanorama(start: keyof typeof STARTS, { fov, ...place }: Place): OwnPanorama {
   const settings: Start = STARTS[start]
-  const stage = createStage({ ...settings, ...place, fov: fov ?? settings.fov })
-  const panorama = new Panorama(stage, settings)
+  const stage = new Stage({ antialias: settings.antialias, ...place })
+  const panorama = new Panorama(stage, { ...settings, fov: fov ?? settings.fov })
+  panorama.enter()
   return {
     panorama,
     dispose() {

@@ -187,8 +187,8 @@ class Sheet extends Mesh<BufferGeometry, ShaderMaterial> {
     const isFading = nowMs < this.lastPutMs + FADE_MS
     this.material.uniforms.nowMs!.value = nowMs
     this.material.uniformsNeedUpdate = true
-    this.material.transparent = isFading
     if (isFading) this.changed()
+    else this.material.transparent = false
   }
 
   finishFading() {
@@ -207,6 +207,8 @@ class Sheet extends Mesh<BufferGeometry, ShaderMaterial> {
     positions.needsUpdate = true
     const since = this.geometry.getAttribute('sinceMs') as BufferAttribute
     this.lastPutMs = performance.now()
+    // Set while the frame is drawn, it would come too late: what lies below has been left out by then.
+    this.material.transparent = true
     since.array.fill(this.lastPutMs, slot * 4, slot * 4 + 4)
     since.needsUpdate = true
     this.geometry.setDrawRange(0, this.used * 6)

@@ -1,3 +1,5 @@
+import type { ViewOptions } from '../core/view'
+
 /** Where the camera stands and how wide it sees (degrees), as stored with products and shares. */
 export interface CameraPose {
   position: { x: number; y: number; z: number }
@@ -41,7 +43,10 @@ export interface PanoramaView {
   mask_path?: string | false
 }
 
-export interface PanoramaOptions {
+export interface PanoramaOptions extends Pick<
+  ViewOptions,
+  'fov' | 'near' | 'listenOn' | 'damping' | 'rotateSpeed' | 'pan'
+> {
   /** Stops drawing so long after the last drag over tiles; null goes on. */
   idleStopMs: number | null
   /** Ask the server for every picture that is shown, not the browser's cache. */
