@@ -8,7 +8,7 @@ import { zone } from './zones'
  */
 export class Backdrop implements Room {
   private readonly ground = zone('ground')
-  readonly key = { direction: [-0.42, 0.72, -0.552], light: 0.34 } as const
+  readonly key = { direction: [-0.42, 0.72, -0.552], light: 0.36 } as const
 
   /** The place of the things on the ground. */
   constructor(private readonly middle: readonly [x: number, z: number]) {}
@@ -20,10 +20,10 @@ export class Backdrop implements Room {
   }
 
   lamp(dx: number, dy: number, dz: number): number {
-    if (dy < 0) return 0.16
-    const above = smooth(0.35, 0.95, dy)
-    const strips = smooth(0.55, 0.8, Math.abs(dx)) * smooth(0.75, 0.3, dy)
-    return 0.12 + 0.26 * above + 0.2 * strips + 0.16 * clamp(-dz, 0, 1)
+    if (dy < 0) return 0.1
+    const above = smooth(0.5, 0.95, dy)
+    const strips = smooth(0.6, 0.85, Math.abs(dx)) * smooth(0.7, 0.3, dy)
+    return 0.06 + 0.42 * above + 0.34 * strips + 0.1 * clamp(-dz, 0, 1)
   }
 
   glance = () => 1

@@ -86,21 +86,27 @@ export function developLayer(
   colours: Palette,
   bare: Palette,
   zones: ReadonlySet<number>,
+  frame: Area = whole(shot),
 ): Buffer {
-  const rgba = Buffer.alloc(shot.width * shot.height * 4)
-  const area = rowsOf(shot, zones)
-  if (!area) return rgba
+  const rgba = Buffer.alloc(frame.width * frame.height * 4)
+  const rows = rowsOf(shot, zones)
+  if (!rows) return rgba
+  const top = Math.max(rows.y, frame.y)
+  const height = Math.min(rows.y + rows.height, frame.y + frame.height) - top
+  const area = { ...frame, y: top, height }
+  const start = (top - frame.y) * frame.width
   const [own, old, others] = [new Float32Array(3), new Float32Array(3), new Float32Array(3)]
   const add = (sum: Float32Array, from: Uint16Array, at: number, palette: Palette) => {
     paintSample(from, at, palette, light)
     for (let c = 0; c < 3; c++) sum[c]! += toScreen(light[c]!)
   }
-  walk(shot, area, (pixel, _to, outline) => {
+  walk(shot, area, (pixel, place, outline) => {
+    const to = (start + place) * 4
     if (outline < 0) {
       if (!zones.has(shot.samples[pixel * SAMPLE]! & 255)) return
       paintSample(shot.samples, pixel * SAMPLE, colours, light)
-      for (let c = 0; c < 3; c++) rgba[pixel * 4 + c] = toScreen(light[c]!)
-      rgba[pixel * 4 + 3] = 255
+      for (let c = 0; c < 3; c++) rgba[to + c] = toScreen(light[c]!)
+      rgba[to + 3] = 255
       return
     }
     let count = 0
@@ -119,9 +125,44 @@ export function developLayer(
     const share = count / 4
     for (let c = 0; c < 3; c++) {
       const correction = count < 4 ? (1 - share) * (others[c]! / (4 - count) - old[c]! / count) : 0
-      rgba[pixel * 4 + c] = Math.max(0, Math.min(255, Math.round(own[c]! / count + correction)))
+      rgba[to + c] = Math.max(0, Math.min(255, Math.round(own[c]! / count + correction)))
     }
-    rgba[pixel * 4 + 3] = Math.round(share * 255)
+    rgba[to + 3] = Math.round(share * 255)
+  })
+  return rgba
+}
+
+/**
+ * The transparent picture of what stands in the way in one photograph and is missing in the other, with the shadow that
+ * it throws: laid over the second photograph, or over covers in it, it gives the first.
+ */
+export function developStanding(
+  shot: Shot,
+  without: Shot,
+  colours: Palette,
+  zones: ReadonlySet<number>,
+): Buffer {
+  const rgba = Buffer.alloc(shot.width * shot.height * 4)
+  const own = new Float32Array(3)
+  walk(shot, whole(shot), (pixel, to, outline) => {
+    let count = 0
+    own.fill(0)
+    const [from, places] = outline < 0 ? [shot.samples, 1] : [shot.fine, 4]
+    for (let s = 0; s < places; s++) {
+      const at = (outline < 0 ? pixel : outline * 4 + s) * SAMPLE
+      if (!zones.has(from[at]! & 255)) continue
+      count++
+      paintSample(from, at, colours, light)
+      for (let c = 0; c < 3; c++) own[c]! += toScreen(light[c]!)
+    }
+    const share = count / places
+    const [lit, free] = [shot.samples[pixel * SAMPLE + 1]!, without.samples[pixel * SAMPLE + 1]!]
+    const isSame = ((shot.samples[pixel * SAMPLE]! ^ without.samples[pixel * SAMPLE]!) & 255) === 0
+    const shade = isSame && lit < free * 0.99 ? 1 - Math.pow(lit / free, 0.5) : 0
+    const cover = share + (1 - share) * shade
+    if (!cover) return
+    for (let c = 0; c < 3; c++) rgba[to * 4 + c] = count ? Math.round((own[c]! / count) * (share / cover)) : 0
+    rgba[to * 4 + 3] = Math.round(cover * 255)
   })
   return rgba
 }

@@ -110,6 +110,8 @@ export function palette(stock: Stock, look: Look): Palette {
     speaker: coat('#303236', 'perforated', 0.5),
     screen: coat('#000000', undefined, 1),
     cluster: coat('#000000', undefined, 1),
+    frame: coat('#26272a', 'plastic', 0.45),
+    stay: coat('#5b5e62', undefined, 0.75),
     ground: coat('#c3c7cd', undefined, 0),
   }
   return ZONES.map((name) => {

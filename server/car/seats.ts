@@ -56,8 +56,8 @@ function upholster(to: Surface, { insert, isFront, aside, half, u, v }: Place, h
 /** Single seats left and right of the tunnel. */
 export function seats({ z: hipZ, y: hipY, letter }: Row, isCaptain: boolean): Solid[] {
   const hides = hidesOf(letter)
-  const plastic = zone('plastic')
-  const chrome = zone('chrome')
+  const plastic = zone(isCaptain ? 'plastic' : 'frame')
+  const chrome = zone(isCaptain ? 'chrome' : 'stay')
   const offset = isCaptain ? 0.42 : 0.375
 
   const pitch = 0.13
@@ -229,7 +229,7 @@ export function bench({ z: hipZ, y: hipY, letter }: Row, half: number): Solid[] 
         const lz = z - hipZ + 0.2
         const isFront = y - hipY - (hipZ - 0.2 - z) * 0.11 > 0.02
         const insert = cushionInsert(lx, lz)
-        upholster(to, { insert, isFront, aside: lx, half: 0.205, u: lx, v: lz }, hides)
+        upholster(to, { insert, isFront, aside: Math.max(lx, -0.205), half: 0.205, u: lx, v: lz }, hides)
       },
     },
     {
@@ -246,7 +246,11 @@ export function bench({ z: hipZ, y: hipY, letter }: Row, half: number): Solid[] 
       surface(x, y, z, to) {
         const [lx, up, out] = back(x, y, z)
         const insert = backInsert(lx, up)
-        upholster(to, { insert, isFront: out < 0, aside: lx, half: 0.205, u: lx, v: up }, hides)
+        upholster(
+          to,
+          { insert, isFront: out < 0, aside: Math.max(lx, -0.205), half: 0.205, u: lx, v: up },
+          hides,
+        )
         if (out > 0.045) to.zone = plastic
       },
     },

@@ -6,14 +6,14 @@ import { type Face, faceDirection, FACES, TILES_PER_SIDE } from '../../src/engin
 import type { Car } from '../shop/cars'
 import type { Look, PieceKey } from '../shop/parts'
 import { PLANS } from './bodies'
-import { develop, developLayer, rowsOf } from './develop'
+import { develop, developLayer, developStanding, rowsOf } from './develop'
 import { dressed, type Palette, palette } from './paint'
 import { onFace } from './panorama'
-import type { Shot } from './scan'
+import type { Area, Shot } from './scan'
 import { type ShotOrder, ShotStore } from './shots'
 import { SAMPLE } from './trace'
 import { PICTURES, TRACES } from './versions'
-import { pieceOf, ZONES, zonesOf } from './zones'
+import { pieceOf, type ZoneName, ZONES, zonesOf } from './zones'
 
 /** Sides of the cube's faces, in pixels: in tiles, as whole pictures, and for the two high-definition composites. */
 export const SIDES = { tiles: 2048, screen: 1024, '6k': 1536, '8k': 2048 }
@@ -54,6 +54,9 @@ const AHEAD = FACES.flatMap((face) =>
 const clearFace = (): Promise<Picture> =>
   png(Buffer.alloc(4), 1, 1).then((body) => ({ body, type: 'image/png' }))
 const JPEG = { quality: 88, chromaSubsampling: '4:4:4' }
+
+/** The maker's own colours, on which a look is laid. */
+type Dressed = Pick<Car, 'stock'>
 
 /** One of a car's viewpoints, or some steps aside from it. */
 export function cabinFrom({ body }: Car, view: number, [x, y, z]: Steps = [0, 0, 0]) {
@@ -125,19 +128,29 @@ export class Studio {
     this.photograph(this.faceOrder(car, view, face), car, look)
 
   /** A car in a look. */
-  photograph(order: ShotOrder, car: Car, look: Look): Promise<Picture> {
+  photograph(order: ShotOrder, car: Dressed, look: Look): Promise<Picture> {
     return this.kept(['photograph', order, car.stock, dressed(look)], async () =>
       this.jpeg(await this.shots.get(order), palette(car.stock, look)),
     )
   }
 
   /** The same photograph with nothing but the given pieces, on transparent ground: it fits to the pixel. */
-  layer(order: ShotOrder, car: Car, look: Look, pieces: PieceKey[]): Promise<Picture> {
-    return this.kept(['layer', order, car.stock, dressed(look), pieces], async () => {
+  layer(order: ShotOrder, car: Dressed, look: Look, pieces: PieceKey[], frame?: Area): Promise<Picture> {
+    return this.kept(['layer', order, car.stock, dressed(look), pieces, frame], async () => {
       const shot = await this.shots.get(order)
       const zones = zonesOf(pieces)
       if (!rowsOf(shot, zones)) return clearFace()
-      const rgba = developLayer(shot, palette(car.stock, look), palette(car.stock, {}), zones)
+      const { width, height } = frame ?? shot
+      const rgba = developLayer(shot, palette(car.stock, look), palette(car.stock, {}), zones, frame)
+      return { body: await png(rgba, width, height), type: 'image/png' }
+    })
+  }
+
+  /** Some pieces with their shadow, to be laid over the same photograph taken without them. */
+  standing(order: ShotOrder, without: ShotOrder, car: Dressed, pieces: ZoneName[]): Promise<Picture> {
+    return this.kept(['standing', order, without, car.stock, pieces], async () => {
+      const [shot, free] = await Promise.all([this.shots.get(order), this.shots.get(without)])
+      const rgba = developStanding(shot, free, palette(car.stock, {}), zonesOf(pieces))
       return { body: await png(rgba, shot.width, shot.height), type: 'image/png' }
     })
   }

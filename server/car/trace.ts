@@ -14,7 +14,7 @@ export const LIGHT_UNIT = 1 / 16384
 /** Place on the covering in steps of a quarter millimetre. */
 export const PLACE_UNIT = 0.00025
 
-const SHINY = new Set([zone('gloss'), zone('chrome'), zone('mirror'), zone('screen'), zone('cluster')])
+const SHINY = new Set((['gloss', 'chrome', 'stay', 'mirror', 'screen', 'cluster'] as const).map(zone))
 const GLASS = zone('outside')
 const BONNET = zone('hood')
 const GROUND = zone('ground')

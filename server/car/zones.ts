@@ -34,6 +34,9 @@ const FIXED = [
   'belt',
   'speaker',
   'ground',
+  // The front seats' own frames: with these, a picture of them stands for itself.
+  'frame',
+  'stay',
 ] as const
 export type ZoneName = PieceKey | (typeof FIXED)[number]
 
@@ -47,10 +50,8 @@ export function zone(name: ZoneName): number {
   return number
 }
 
-/** All that is dressed with some pieces. */
-export const zonesOf = (pieces: readonly PieceKey[]): ReadonlySet<number> =>
-  new Set(
-    ZONES.flatMap((name, i) =>
-      pieces.includes(name as PieceKey) || pieces.includes(pieceOf(name) as PieceKey) ? i : [],
-    ),
-  )
+/** The zones of some pieces, with all that is dressed together with them. */
+export const zonesOf = (pieces: readonly ZoneName[]): ReadonlySet<number> => {
+  const wanted = new Set(pieces)
+  return new Set(ZONES.flatMap((name, i) => (wanted.has(name) || wanted.has(pieceOf(name)) ? i : [])))
+}

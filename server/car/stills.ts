@@ -1,0 +1,68 @@
+import type { Body } from '../shop/cars'
+import type { ShotOrder } from './shots'
+import type { Scenery } from './scene'
+
+type Point = readonly [x: number, y: number, z: number]
+interface Stand {
+  eye: Point
+  /** The point in the middle of the picture. */
+  at: Point
+  /** Of the lens, from top to bottom, in degrees. */
+  angle: number
+}
+
+/** Where the photographer stands for each body. */
+const SEATS: Record<Body, Stand> = {
+  sedan: { eye: [-0.85, 1.8, -2.15], at: [0, 0.53, 0.3], angle: 32.5 },
+  suv: { eye: [0.85, 1.86, -2.15], at: [0, 0.58, 0.32], angle: 33 },
+  van: { eye: [-1.05, 2.35, -2.6], at: [0, 0.5, 0.72], angle: 33 },
+}
+const WHEELS: Record<Body, Stand> = {
+  sedan: { eye: [-0.375, 1, 0.1], at: [-0.375, 0.7, -0.56], angle: 34 },
+  suv: { eye: [-0.375, 1.06, 0.15], at: [-0.375, 0.76, -0.5], angle: 34 },
+  van: { eye: [-0.375, 1.08, 0.13], at: [-0.375, 0.78, -0.52], angle: 34 },
+}
+
+/** A photograph of seats is wider than the covers that are laid over its middle. */
+const WIDE = { width: 2382, height: 1080 }
+const LAYER = { width: 1920, height: 1080 }
+
+function standing({ eye, at, angle }: Stand, { width, height }: typeof LAYER) {
+  const [x, y, z] = [at[0] - eye[0], at[1] - eye[1], at[2] - eye[2]]
+  const degrees = (radians: number) => Math.round((radians * 18000) / Math.PI) / 100
+  const camera = {
+    right: degrees(Math.atan2(x, -z)),
+    down: degrees(Math.atan2(-y, Math.hypot(x, z))),
+    angle,
+    aspect: width / height,
+  }
+  return { eye, camera }
+}
+
+interface Scaled {
+  scaled(pixels: number): number
+}
+const sized = ({ scaled }: Scaled, { width, height }: typeof LAYER) => ({
+  width: scaled(width),
+  height: scaled(height),
+})
+
+export const seatsOrder = (studio: Scaled, body: Body, scenery: Scenery): ShotOrder => ({
+  body,
+  scenery,
+  ...standing(SEATS[body], WIDE),
+  ...sized(studio, WIDE),
+})
+/** The part of a photograph of seats that their covers' layers show. */
+export const coverFrame = (studio: Scaled) => ({
+  x: studio.scaled((WIDE.width - LAYER.width) / 2),
+  y: 0,
+  ...sized(studio, LAYER),
+})
+
+export const wheelOrder = (studio: Scaled, body: Body): ShotOrder => ({
+  body,
+  scenery: 'cabin',
+  ...standing(WHEELS[body], LAYER),
+  ...sized(studio, LAYER),
+})

@@ -1,0 +1,137 @@
+import { coverFrame, seatsOrder, wheelOrder } from '../car/stills'
+import type { Studio } from '../car/studio'
+import { defineDrawings, type Draw } from '../drawing'
+import { STOCKS } from '../shop/cars'
+import {
+  COVER_PARTS,
+  type CoverScheme,
+  coverCategories,
+  coverSchemes,
+  type CoverShape,
+  type CoverView,
+  findCoverScheme,
+  shapeOf,
+  SHAPES,
+  viewsOfKind,
+} from '../shop/covers'
+import { colourOf, type Cover, type Look, materialOf, type PieceKey } from '../shop/parts'
+
+/** The pieces that a cover's part is sewn to: the front row, or all rows behind it. */
+const ROWS: Record<CoverView, string[]> = { qp: ['zdq'], hp: ['zde', 'zds'], zj: ['bt'] }
+const piecesOf = (view: CoverView, parts: string[]) =>
+  ROWS[view].flatMap((row) => parts.map((part): PieceKey => `${row}_${part}`))
+const lookOf = (view: CoverView, covers: Record<string, Cover>): Look =>
+  Object.fromEntries(
+    Object.entries(covers).flatMap(([part, cover]) => piecesOf(view, [part]).map((piece) => [piece, cover])),
+  )
+
+const orderOf = (studio: Studio, { kind, body }: CoverShape, view: CoverView) =>
+  kind === 'bt' ? wheelOrder(studio, body) : seatsOrder(studio, body, view === 'hp' ? 'rear' : 'seats')
+
+/** Layers suit every interior of a shape, so their outlines are mixed for one that is neither light nor dark. */
+const ANY = { stock: STOCKS.mist }
+function layer(of: CoverShape, view: CoverView, covers: Record<string, Cover>): Draw {
+  return (studio) =>
+    studio.layer(
+      orderOf(studio, of, view),
+      ANY,
+      lookOf(view, covers),
+      piecesOf(view, Object.keys(covers)),
+      of.kind === 'zd' ? coverFrame(studio) : undefined,
+    )
+}
+
+const isViewOf = ({ kind }: CoverShape, view: string | undefined): view is CoverView =>
+  viewsOfKind[kind].some((own) => own === view)
+
+/** Reads a layer's name: shape and plan, then view, part, material and colour. */
+function readCoverName(of: CoverShape, name: string) {
+  const [kind, shape, planName, view, part, material, colour, ...more] = name.split('-')
+  const plan = coverCategories(of)
+    .flatMap(({ plans }) => plans)
+    .find(({ named }) => named === planName)
+  const known = plan && coverSchemes(plan.id)[0]?.covers[part ?? '']
+  if (kind !== of.kind || shape !== of.named || !known || !isViewOf(of, view) || more.length) return undefined
+  if (known.material !== material || !materialOf(material) || !colourOf(colour ?? '')) return undefined
+  return { view, covers: { [part!]: { ...known, colour: colour! } } }
+}
+
+/** A whole look in one picture, for tiles. */
+function photo(of: CoverShape, interior: number, scheme?: CoverScheme): Draw {
+  const stock = STOCKS[of.interiors[interior]!.stock]
+  const looks = viewsOfKind[of.kind].map((view) => (scheme ? lookOf(view, scheme.covers) : {}))
+  return async (studio) => {
+    const order = orderOf(studio, of, of.kind === 'bt' ? 'zj' : 'qp')
+    const { right, down, angle } = order.camera as { right: number; down: number; angle: number }
+    const [width, height] = [studio.scaled(800), studio.scaled(500)]
+    const camera = { right, down, angle, aspect: 1.6 }
+    return studio.photograph({ ...order, camera, width, height }, { stock }, Object.assign({}, ...looks))
+  }
+}
+
+/** The part in a bright colour on a plain seat or wheel. */
+function sketch(of: CoverShape, part: string): Draw {
+  return photo(of, 0, {
+    ...coverSchemes(coverCategories(of)[0]!.plans[0]!.id)[0]!,
+    covers: { [part]: { material: 'chaoxian', colour: 'luoricheng' } },
+  })
+}
+
+export default defineDrawings([
+  {
+    pattern: /^uploads\/images\/product\/(\d+)\/interior\/(\d)\/(car\.jpg|seats\.png)$/,
+    draw([, id, interior, file]) {
+      const of = shapeOf(id)
+      const own = of?.interiors[Number(interior)]
+      if (!of || !own || (of.kind === 'bt' && file !== 'car.jpg')) return undefined
+      const car = { stock: STOCKS[own.stock] }
+      if (file === 'car.jpg')
+        return (studio) => studio.photograph(orderOf(studio, of, of.kind === 'bt' ? 'zj' : 'hp'), car, {})
+      return (studio) =>
+        studio.standing(orderOf(studio, of, 'qp'), orderOf(studio, of, 'hp'), car, [
+          'zd_qz',
+          'zd_qx',
+          'frame',
+          'stay',
+        ])
+    },
+  },
+  {
+    pattern: /^uploads\/images\/product\/(\d+)\/(\d+)\/(\d+)\/(qp|hp|zj)\.png$/,
+    draw([, id, plan, scheme, view]) {
+      const found = findCoverScheme(scheme)
+      const of = found?.plan.shape
+      if (!of || found.isPlanned || of.id !== Number(id) || found.plan.id !== Number(plan)) return undefined
+      return isViewOf(of, view) ? layer(of, view, found.covers) : undefined
+    },
+  },
+  {
+    pattern: /^uploads\/images\/product\/(\d+)\/((?:zd|bt)-[\w-]+)\.png$/,
+    draw([, id, name]) {
+      const of = shapeOf(id)
+      const found = of && readCoverName(of, name!)
+      return found && layer(of, found.view, found.covers)
+    },
+  },
+  {
+    pattern: /^uploads\/images\/cover\/still\/(\d{3})(?:_(\d))?\.jpg$/,
+    draw([, id, interior = '0']) {
+      const of = shapeOf(id)
+      return of?.interiors[Number(interior)] && photo(of, Number(interior))
+    },
+  },
+  {
+    pattern: /^uploads\/images\/cover\/still\/(\d{5}|\d{7})\.jpg$/,
+    draw([, id]) {
+      const scheme = id!.length === 5 ? coverSchemes(id)[0] : findCoverScheme(id)
+      return scheme && photo(scheme.plan.shape, 0, scheme)
+    },
+  },
+  {
+    pattern: /^appimg\/(zd|bt)_(\w+)\.png$/,
+    draw([, kind, part]) {
+      const of = SHAPES.find((shape) => shape.kind === kind)!
+      return COVER_PARTS[of.kind].some(({ named }) => named === part) ? sketch(of, part!) : undefined
+    },
+  },
+])
