@@ -1,4 +1,5 @@
-import type { Answer } from '../src/net/answers'
+import type { Answer, Answers, Body } from '../src/net/answers'
+import type { EndpointName } from '../src/net/endpoints'
 import type { UserInfo } from '../src/net/types'
 
 /** An account of the sample shop; `userInfo` answers `info`. */
@@ -62,19 +63,27 @@ export class Refusal extends Error {
   }
 }
 
+/** Endpoints that can be answered: listed, and with a declared answer. */
+type Answerable = EndpointName & keyof Answers
+
+/** The request of one endpoint: only the members that it is asked with can be read. */
+type Asked<Name extends string> = Omit<ShopRequest, 'body'> & {
+  body: { [K in keyof Body<Name>]?: unknown }
+}
+type Settled<T> = T | Promise<T>
 export type Handler<Name extends string> = (
-  request: ShopRequest,
-) => Answer<Name> | Promise<Answer<Name>> | ShopAnswer<Answer<Name>> | Promise<ShopAnswer<Answer<Name>>>
+  request: Asked<Name>,
+) => Settled<Answer<Name> | ShopAnswer<Answer<Name>>>
 
 export const withMessage = <T>(data: T, msg: string): ShopAnswer<T> => ({ code: 1, msg, data })
 
 /**
- * Endpoints of the sample shop: every `server/endpoints/*.ts` exports one such table as its default. Keys are
- * endpoint names of the one endpoint list. Naming them as the type argument makes a missing one fail to compile:
+ * Endpoints of the sample shop: every `server/endpoints/*.ts` exports one such table as its default. Naming them as the
+ * type argument makes a missing or a misspelt one fail to compile:
  *
  *     export default defineEndpoints<'getVrPlan' | 'getVrColors'>({ ... })
  */
-export const defineEndpoints = <Name extends string>(handlers: { [N in Name]: Handler<N> }) => handlers
+export const defineEndpoints = <Name extends Answerable>(handlers: { [N in Name]: Handler<N> }) => handlers
 
 interface PageAnswer {
   /** Media type; without one the page is HTML. */

@@ -182,6 +182,22 @@ test("a cut panorama lands in its scheme's folder, without the archive's empty f
   expect(await shop.file('uploads/images/product/7/8/999999/1/vague_0.jpg')).toBeDefined()
 })
 
+test('a firm sets its prices, and only its shops see them', async () => {
+  const [shopKey, firmKey, otherKey] = await Promise.all(
+    ['13800000001', '13800000002', '13800000111'].map((phone) => shop.signIn(phone)),
+  )
+  const seat = { product_id: 501, category: 1, type_id: 1 }
+  const price = { ...seat, plan_id: 50102, price: '1680' }
+  expect(await post('setPlanPrice', price, { sessionKey: shopKey })).toMatchObject({ code: 0 })
+  expect(await post('setPlanPrice', price, { sessionKey: firmKey })).toMatchObject({ code: 1 })
+  const read = async (sessionKey = shopKey, more = {}) =>
+    (await post('getPlansPrice', { ...seat, ...more, plan_ids: '50101,50102' }, { sessionKey })).data
+  expect(await read()).toEqual([{ id: expect.any(Number), plan_id: 50102, price: '1680' }])
+  expect([await read(otherKey), await read(shopKey, { type_id: 3 })]).toEqual([[], []])
+  await post('setPlanPrice', { ...price, price: '' }, { sessionKey: firmKey })
+  expect(await read()).toEqual([])
+})
+
 test('files are sent in parts, and not again while they are the same', async () => {
   await post('receiveShareZip?share_id=1&title=1.zip', zip('101/1/0/vague_0.jpg'), {
     sessionKey: await shop.signIn('13800000001'),

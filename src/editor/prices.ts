@@ -25,6 +25,14 @@ declare module '@/net/answers' {
     setPlanPrice: null
     setMtlPrice: null
   }
+  interface Requests {
+    getPlansPrice: Fields<'product_id' | 'category' | 'type_id' | 'plan_ids'>
+    setPlanPrice: Fields<'product_id' | 'category' | 'type_id' | 'plan_id' | 'price'>
+    getMtlsPrice: Fields<'product_id' | 'category' | 'type_id' | 'plan_id' | 'part_id' | 'third_ids'>
+    setMtlPrice: Fields<
+      'product_id' | 'category' | 'type_id' | 'plan_id' | 'part_id' | 'material_id' | 'price'
+    >
+  }
 }
 
 const kinds = {

@@ -1,11 +1,13 @@
+import type { Form } from './address'
 import type { UserInfo } from './types'
 
 /**
- * What each endpoint answers in `data`. Clients and the sample shop are typed by it. A feature adds its own
- * endpoints beside its record types:
+ * What each endpoint answers in `data`, and what it is asked with. Clients and the sample shop are typed by both. A
+ * feature adds its own endpoints beside its record types:
  *
  *     declare module '@/net/answers' {
  *       interface Answers { getVrPlan: VrPlan[] }
+ *       interface Requests { getVrPlan: Fields<'product_id'> }
  *     }
  */
 export interface Answers {
@@ -14,6 +16,15 @@ export interface Answers {
   userInfo: UserInfo
   upload: { src: string }
   receiveShareZip: { file_path: string; unzip_path: string }
+  receiveColorZip: { unzip_path: string }
+}
+export interface Requests {
+  checkSession: Fields<'sessionKey'>
 }
 
+/** Members of a request. A form knows no types: numbers may go as texts. */
+export type Fields<Names extends string> = { [N in Names]?: Form[string] }
+
 export type Answer<Name extends string> = Name extends keyof Answers ? Answers[Name] : unknown
+/** The record that a request sends; any record where nothing is declared. */
+export type Body<Name extends string, Any = Form> = Name extends keyof Requests ? Requests[Name] : Any

@@ -3,6 +3,8 @@
  * this list; what an endpoint answers stands in `Answers` under the same name.
  */
 
+import type { Body } from './answers'
+
 type Id = number | string
 
 /** What one call sends, made from the arguments of the endpoint function. */
@@ -324,7 +326,7 @@ export const endpoints = {
 } satisfies Record<string, Endpoint>
 
 type Endpoints = typeof endpoints
-type EndpointName = keyof Endpoints
+export type EndpointName = keyof Endpoints
 export type AppEndpointName = {
   [N in EndpointName]: Endpoints[N] extends { app: ArgumentRule } ? N : never
 }[EndpointName]
@@ -334,7 +336,9 @@ export type WebEndpointName = {
 export type AppArguments<N extends AppEndpointName> = Endpoints[N] extends {
   app: (...args: infer Args) => Sent
 }
-  ? Args
+  ? Args extends [object?]
+    ? [body?: Body<N, object>]
+    : Args
   : never
 
 /** The list with every field readable, for code that runs through it. */

@@ -1,5 +1,5 @@
 import { apiAddress, type Form, formText } from '@/net/address'
-import type { Answer } from '@/net/answers'
+import type { Answer, Body } from '@/net/answers'
 import { type Endpoint, endpointList, endpoints, type Sent, type WebEndpointName } from '@/net/endpoints'
 import {
   type ArchiveEndpoint,
@@ -16,7 +16,7 @@ import { storedSessionKey } from './storage'
 
 type Endpoints = {
   /** False when no answer came: the user has been told then. The page itself reads the answer's code. */
-  [N in WebEndpointName]: (body?: Form, limits?: Limits) => Promise<ApiResponse<Answer<N>> | false>
+  [N in WebEndpointName]: (body?: Body<N>, limits?: Limits) => Promise<ApiResponse<Answer<N>> | false>
 }
 
 /** Nothing may stay covered by a request that ended without an answer, except when the page let go of it. */
@@ -30,7 +30,7 @@ interface Limits {
   signal?: AbortSignal
 }
 
-async function send<N extends WebEndpointName>(name: N, question?: Form, limits?: Limits) {
+async function send<N extends WebEndpointName>(name: N, question?: Body<N>, limits?: Limits) {
   const { path = name, web, webPath = path }: Endpoint = endpoints[name]
   const outcome = await post<Answer<N>>(apiAddress(webPath), {
     ...limits,
@@ -45,7 +45,7 @@ async function send<N extends WebEndpointName>(name: N, question?: Form, limits?
 /** Asks the server and always settles. What a refusal means is the page's to decide. */
 export async function ask<N extends WebEndpointName>(
   name: N,
-  question?: Form,
+  question?: Body<N>,
   limits?: Limits,
 ): Promise<Reply<Answer<N>, Outcome<Answer<N>>>> {
   const outcome = await send(name, question, limits)

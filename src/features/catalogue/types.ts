@@ -70,5 +70,9 @@ declare module '@/net/answers' {
     getVrBrand: VrCatalogue
     getMpvProductCars: { list?: MpvProduct[] }
     getMpvPlans: { list?: MpvPlan[] }
+    getProducts: { list: { id: number; title: string }[] }
+  }
+  interface Requests {
+    getMpvPlans: Fields<'id'>
   }
 }

@@ -78,4 +78,12 @@ declare module '@/net/answers' {
     getSteeringWheelColors: CoverScheme[]
     getSteeringWheelAttrs: { data: CoverColour[] }
   }
+  interface Requests {
+    getSeatPlans: Fields<'product_id'>
+    getSeatColors: Fields<'product_id' | 'product_named' | 'plan_id' | 'plan_named'>
+    getSeatAttrs: Fields<'product_id' | 'plan_id' | 'view' | 'body' | 'current_id' | 'material'>
+    getSteeringWheelPlans2: Fields<'product_id'>
+    getSteeringWheelColors: Fields<'product_id' | 'product_named' | 'plan_id' | 'plan_named'>
+    getSteeringWheelAttrs: Fields<'product_id' | 'plan_id' | 'view' | 'body' | 'current_id' | 'material'>
+  }
 }

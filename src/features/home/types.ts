@@ -32,4 +32,7 @@ declare module '@/net/answers' {
     getAppTpl2: AppTpl
     getAlbumList: { data: AlbumRecord[] } | AlbumRecord[]
   }
+  interface Requests {
+    getAppTpl2: Fields<'type'>
+  }
 }

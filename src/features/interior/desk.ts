@@ -1,8 +1,7 @@
 import type { Task } from '@/editor/taskLine'
 import type { EditorUi } from '@/editor/ui'
 import { shareService } from '@/features/share/service'
-import type { Form } from '@/net/address'
-import type { Answer } from '@/net/answers'
+import type { Answer, Body } from '@/net/answers'
 import type { WebEndpointName } from '@/net/endpoints'
 import type { Outcome } from '@/net/post'
 import type { ApiResponse } from '@/net/types'
@@ -36,7 +35,7 @@ type Endpoint = Extract<
 
 type Endpoints = {
   [Name in Endpoint]: (
-    body: Form,
+    body: Body<Name>,
     options?: Pick<Task, 'signal'>,
   ) => Promise<ApiResponse<Answer<Name>> | false>
 }
@@ -60,7 +59,7 @@ export interface Desk {
 
 export function sharesOf({ api }: Desk) {
   const endpoints: Endpoints = api
-  return shareService((name, body) => endpoints[name](body as Form))
+  return shareService((name, body) => endpoints[name](body))
 }
 
 /** Tells staff that a look doesn't match its product, so that it can neither be drawn nor listed. */

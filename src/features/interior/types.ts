@@ -219,4 +219,24 @@ declare module '@/net/answers' {
     base64ToImage: string | { id: number; path: string }
     getPlanList: { list: PlanListEntry[] }
   }
+  interface Requests {
+    getVrPlan: Fields<'product_id'>
+    getVrColors: Fields<'product_id' | 'product_named' | 'plan_id' | 'plan_named'>
+    getVrPartsAndOthers: Fields<'product_id' | 'plan_id'>
+    getVrAttrs: Fields<
+      'product_id' | 'plan_id' | 'need_attr_type' | 'type_id' | 'view' | 'current_id' | 'body' | 'material'
+    >
+    getPlanHue2: Fields<'product_id' | 'plan_id'>
+    getPlanHue: Fields<'product_id' | 'plan_id' | 'is_color_series'>
+    getUserPlans: Fields<'product_id'>
+    getUserPlanColors: Fields<'plan_id'>
+    createUserPlan: Fields<'product_id' | 'title' | 'image' | 'plan_series_id'>
+    createUserPlanColor: Fields<'plan_id' | 'title' | 'imgs'>
+    editUserPlanColor: Fields<'id' | 'share_id'>
+    deleteUserPlan: Fields<'ids'>
+    deleteUserPlanColor: Fields<'ids'>
+    setTopUserPlan: Fields<'user_plan_id' | 'top'>
+    base64ToImage: Fields<'image' | 'database'>
+    getPlanList: Fields<'plan_id' | 'color_id' | 'product_car_id'>
+  }
 }

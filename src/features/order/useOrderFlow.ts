@@ -11,6 +11,10 @@ declare module '@/net/answers' {
     /** 1 once the order is paid. */
     orderCheck: { status: number }
   }
+  interface Requests {
+    makeOrder: Fields<'share_id' | 'remark'>
+    unipay: Fields<'order_no' | 'way' | 'config'>
+  }
 }
 
 const PayWay = { alipay: 1, wechat: 2, offline: 3 } as const

@@ -24,5 +24,13 @@ declare module '@/net/answers' {
     /** Read by its code: 2 not yet confirmed, 1 confirmed, 0 used up. */
     checkQrcode: { sessionKey: string } | null
     getAuthUserPhone: { phone: string }
+    logout: unknown
+  }
+  interface Requests {
+    sendSms: Fields<'phone' | 'user_type'>
+    /** By text message, or from the phone that confirms a scanned code. */
+    login: Fields<'phone' | 'verify' | 'user_type' | 'device' | 'qrcode_id' | 'content' | 'sessionKey'>
+    requestQrcode: Fields<'type'>
+    checkQrcode: Fields<'id' | 'content'>
   }
 }

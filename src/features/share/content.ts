@@ -252,4 +252,9 @@ declare module '@/net/answers' {
     /** The scan code as an image data URL. */
     shareQrcode: { qrcode: string }
   }
+  interface Requests {
+    createShare: Fields<'product_id' | 'plan_id' | 'is_diy' | 'content'>
+    editShare: Fields<'id' | 'content' | 'is_save'>
+    shareQrcode: Fields<'id' | 'env'>
+  }
 }

@@ -1,5 +1,5 @@
-import { cdnAddress } from '@/net/address'
-import type { Answer } from '@/net/answers'
+import { cdnAddress, type Form } from '@/net/address'
+import type { Answer, Body } from '@/net/answers'
 import type { ApiResponse } from '@/net/types'
 import type { ShareContent } from './content'
 
@@ -16,7 +16,10 @@ export function take<T>(result: Result<T>): T {
 
 type ShareEndpoint = 'createShare' | 'editShare' | 'shareQrcode' | 'base64ToImage'
 /** How this side of the app asks the server; false when no answer came. */
-export type Send = <N extends ShareEndpoint>(name: N, body: object) => Promise<ApiResponse<Answer<N>> | false>
+export type Send = <N extends ShareEndpoint>(
+  name: N,
+  body: Body<N>,
+) => Promise<ApiResponse<Answer<N>> | false>
 
 /** Takes a value out of an answer; one that lacks it is a refusal, whatever its code. */
 export function resultOf<A, T>(answer: ApiResponse<A> | false, read: (data: A) => T | undefined): Result<T> {
@@ -27,7 +30,12 @@ export function resultOf<A, T>(answer: ApiResponse<A> | false, read: (data: A) =
 
 export const shareService = (send: Send) => ({
   /** Stores a look; the new share's id is the handle for everything that follows. */
-  async create(share: { product_id: unknown; plan_id: unknown; content: ShareContent; is_diy?: 0 | 1 }) {
+  async create(share: {
+    product_id: Form[string]
+    plan_id: Form[string]
+    content: ShareContent
+    is_diy?: 0 | 1
+  }) {
     const body = { ...share, content: JSON.stringify(share.content) }
     return resultOf(await send('createShare', body), ({ id }) => id)
   },

@@ -14,4 +14,8 @@ declare module '@/net/answers' {
     checkUpdate2: UpdateInfo
     getAppTpl: { start_image_path: string }
   }
+  interface Requests {
+    checkUpdate2: Fields<'version' | 'platform' | 'type' | 'wgt_version'>
+    getAppTpl: Fields<'type'>
+  }
 }
