@@ -23,6 +23,22 @@ export default defineTiles({
     photo: 'uploads/images/cover/scene/1010101_wheel_800x500.jpg',
     link: '/pages/v2/steeringWheel',
   },
+  seatPriced: {
+    place: 34,
+    title: '座套定制',
+    line: '本店价格',
+    photo: 'uploads/images/cover/scene/1010103_seat_800x500.jpg',
+    link: '/pages/v2/seatDetail_2',
+    isRare: true,
+  },
+  wheelPriced: {
+    place: 35,
+    title: '方向盘套',
+    line: '本店价格',
+    photo: 'uploads/images/cover/scene/1010101_wheel_800x500.jpg',
+    link: '/pages/v2/steeringWheel_2',
+    isRare: true,
+  },
   package: {
     under: 'interior',
     place: 33,

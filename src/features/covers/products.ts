@@ -24,6 +24,8 @@ export interface CoverProduct {
   alwaysOffersParts: boolean
   /** Path of a part's sketch. */
   sketchOf: (part: string, plan: CoverPlan) => string | undefined
+  /** The device's back key closes what lies over the page before it offers to leave. */
+  backCloses: boolean
   /** How long staff can read that a colour, its parts or its picture are missing. */
   missingMs: number
   share: {
@@ -66,6 +68,7 @@ export const products = {
     hidesEmptyCategories: false,
     alwaysOffersParts: false,
     sketchOf: (part) => seatSketches[part] && `appimg/${seatSketches[part]}.png`,
+    backCloses: true,
     missingMs: 3000,
     share: {
       category: 'always',
@@ -97,6 +100,7 @@ export const products = {
       const sketches = [SketchMap?.icons_path ?? []].flat()
       return sketches[['am', 'bm'].indexOf(part)]
     },
+    backCloses: false,
     missingMs: 4000,
     share: {
       category: 'several',

@@ -17,10 +17,10 @@ export interface CoverLook {
   parts?: DressedPart[]
 }
 
-/** The shop's own price of a plan. */
+/** The shop's own price of a plan; a new one has no id yet. */
 export interface ShopPrice {
   price: number | string
-  id: number | string
+  id?: number
 }
 
 export const schemeLayers = (scheme: CoverScheme | undefined) =>
@@ -53,7 +53,7 @@ export function coverRecord(
           front_img: hasRows ? parts.map(({ layer }) => layer) : [],
         }
       : { back_img: path(first?.image_path) ?? [], front_img: path(first?.image_seat_path) ?? [] }),
-    list_arr: parts ? parts.map(listed) : listOf(product, scheme),
+    list_arr: listOf(product, look),
     plan_title: isNamed ? `${category.title} ${plan.title}` : plan.title,
     plan_id: plan.id,
     ...(share.schemeTitle && { color_title: scheme.title }),
@@ -63,10 +63,10 @@ export function coverRecord(
     columnAuth: product.line,
     userInfo,
     product_id: share.productOf(shape, stock),
-    ...(shopPrice?.price && { price_ids: String(shopPrice.id) }),
+    ...(shopPrice?.price && shopPrice.id && { price_ids: String(shopPrice.id) }),
   }
 }
 
-/** What a scheme is made of, as lists name it. Both rows of seats wear the same, so one of them is listed. */
-export const listOf = ({ hasRows }: CoverProduct, { colorGroup }: CoverScheme) =>
-  (colorGroup ?? []).filter(({ attr_name2 }) => !hasRows || attr_name2 === 'qp')
+/** What a look is made of, as lists name it. Both rows of seats wear the same, so one of them is listed. */
+export const listOf = ({ hasRows }: CoverProduct, { parts, scheme }: Pick<CoverLook, 'parts' | 'scheme'>) =>
+  parts?.map(listed) ?? (scheme.colorGroup ?? []).filter(({ attr_name2 }) => !hasRows || attr_name2 === 'qp')

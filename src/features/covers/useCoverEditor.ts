@@ -26,7 +26,7 @@ interface Around {
   /** The picture has changed: what was made of the look before is no longer its own. */
   onLook: () => void
   /** Runs before the first plan of a list is opened. */
-  beforePlans: (shape: CoverShape, plans: CoverPlan[]) => Promise<void>
+  beforePlans: (shape: CoverShape, plans: CoverPlan[], task: Task) => Promise<void>
 }
 
 /** The plan and scheme that staff have marked. */
@@ -156,7 +156,7 @@ export function useCoverEditor(around: Around) {
     if (offered.length === 0) return stop(task, product.texts.noPlans)
     task.busy('加载中')
     categoryIndex.value = index
-    await around.beforePlans(shape.value!, offered)
+    await around.beforePlans(shape.value!, offered, task)
     if (task.isCurrent()) await openPlan(task, 0)
   }
 
@@ -331,6 +331,8 @@ export function useCoverEditor(around: Around) {
 
     /** Entering the plans; they are asked for until the shape has some. */
     async openPlans() {
+      // The car's own picture may have failed to come.
+      if (shape.value && !stock.value) void carLine.run((task) => showStock(task, 0))
       if (shape.value && categories.value.length === 0) await lookLine.run(loadCategories)
     },
     setCategory(index: number) {

@@ -1,0 +1,105 @@
+import type { Page } from '@playwright/test'
+import type { EditorShareContent } from '../src/features/share/content'
+import { expect, test } from './app'
+
+const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+const says = (page: Page, text: string) =>
+  expect(page.getByRole('status').filter({ hasText: text })).toBeVisible()
+/** Bytes of the middle of the stage: they change when the look does. */
+const stage = (page: Page) =>
+  page.screenshot({ clip: { x: 480, y: 250, width: 400, height: 400 }, animations: 'disabled' })
+
+test('seats are dressed from plan to single part, listed and ordered', async ({
+  page,
+  shop,
+  signIn,
+  openApp,
+}) => {
+  await signIn(page)
+  await openApp(page)
+  await page.getByRole('button', { name: '座舱精品' }).click()
+  await page.getByRole('button', { name: '座套定制' }).click()
+  await expect(page.getByText('石墨黑内饰')).toBeVisible()
+  const bare = await stage(page)
+
+  await tap(page, '选择方案')
+  await expect(page.getByText('焦糖棕 · 象牙白')).toBeVisible()
+  const dressed = await stage(page)
+  expect(dressed.equals(bare)).toBe(false)
+
+  await tap(page, 'DIY定制')
+  await tap(page, '午夜蓝')
+  await expect(page.getByText('午夜蓝')).toBeVisible()
+  expect((await stage(page)).equals(dressed)).toBe(false)
+
+  // The car's own colour is no part of the look: what was dressed stays.
+  await tap(page, '选择版型')
+  await tap(page, '沙丘米内饰')
+  await expect(page.getByText('沙丘米内饰')).toBeVisible()
+  await tap(page, '更多功能')
+  await tap(page, '定制清单')
+  await tap(page, '生成订单')
+  await expect(page.getByText('微信支付')).toBeVisible()
+
+  const [share] = await shop.records<{ content: string; is_diy: number }>('shares')
+  const look = JSON.parse(share!.content) as EditorShareContent
+  expect(share!.is_diy).toBe(1)
+  expect(look).toMatchObject({ type: 'diy', columnAuth: 'zd', plan_title: '沐岚NAPPA 星幕菱格', price: 3680 })
+  expect(look.list_arr).toHaveLength(6)
+  expect(look.list_arr[0]).toMatchObject({ attr_name3: 'zt', attr_title5: '午夜蓝' })
+  expect(look.detail_img!.back).toContain('/interior/1/car.jpg')
+  expect(await shop.records('orders')).toHaveLength(1)
+})
+
+test('a firm sets its own price; a refusal leaves the card as it was', async ({
+  page,
+  shop,
+  signIn,
+  openApp,
+}) => {
+  await page.addInitScript(() => localStorage.setItem('kit:is_factory_login', 'true'))
+  await signIn(page, '13800000131')
+  await openApp(page)
+  await page.getByRole('button', { name: '方向盘套' }).click()
+  await tap(page, '选择方案')
+  const line = page.getByRole('button', { name: '￥点击编辑价格' }).first()
+  await line.click()
+  await page.getByRole('spinbutton', { name: '修改价格' }).fill('888')
+  await shop.refuse('setPlanPrice', 0, '价格已锁定')
+  await tap(page, '确定')
+  await says(page, '价格已锁定')
+  await expect(line).toHaveText('￥点击编辑价格')
+  await tap(page, '确定')
+  await expect(page.getByRole('button', { name: '￥888' })).toBeVisible()
+
+  await tap(page, '更多功能')
+  await tap(page, '定制清单')
+  await tap(page, '生成订单')
+  await expect(page.getByText('请用沐岚车改手机端扫码')).toBeVisible()
+  const [share] = await shop.records<{ content: string }>('shares')
+  expect(JSON.parse(share!.content)).toMatchObject({ columnAuth: 'bt', price: '888' })
+})
+
+test('whatever doesn’t come can be asked for again', async ({ page, shop, openPage }) => {
+  await shop.break('getSteeringWheel', 'no answer')
+  await openPage(page, '/pages/v2/steeringWheel')
+  await page.getByRole('button', { name: '重试' }).click()
+  await expect(page.getByText('石墨黑内饰')).toBeVisible()
+
+  await shop.refuse('getSteeringWheelPlans2', 0, '维护中')
+  await tap(page, '选择方案')
+  await says(page, '维护中')
+  await tap(page, '更多功能')
+  await tap(page, '分享定制效果')
+  await says(page, '请选择方案')
+  await tap(page, '选择方案')
+  await tap(page, '选择方案')
+  await expect(page.getByText('曜石黑 · 焦糖棕')).toBeVisible()
+
+  await shop.refuse('getSteeringWheelColors', 0, '无权查看')
+  await tap(page, '翻毛运动')
+  await says(page, '无权查看')
+  await expect(page.getByRole('button', { name: '匠心手缝' })).toHaveAttribute('aria-pressed', 'true')
+  await tap(page, '翻毛运动')
+  await expect(page.getByText('曜石黑翻毛')).toBeVisible()
+})
