@@ -70,6 +70,40 @@ test.describe('home', () => {
     await expect(page.getByText('即将开放，敬请期待')).toBeVisible()
   })
 
+  test('a double tap on the scan button opens one camera and no photo album', async ({
+    page,
+    signIn,
+    openApp,
+  }) => {
+    let albums = 0
+    page.on('filechooser', () => albums++)
+    await signIn(page)
+    await openApp(page)
+    await tile(page, '扫一扫').dblclick({ delay: 60 })
+    await expect(page.getByRole('dialog', { name: '扫一扫' })).toHaveCount(1)
+    await page.waitForTimeout(500)
+    await expect(page.getByRole('dialog', { name: '扫一扫' })).toHaveCount(1)
+    expect(albums).toBe(0)
+    await tile(page, '返回').tap()
+    await expect(page.getByRole('dialog')).toHaveCount(0)
+  })
+
+  test('a picture that was lost comes at the next visit', async ({ page, shop, signIn, openApp }) => {
+    const menu = [1, 2].map((id) => ({ title: `${id}`, image_path: '', link: '/pages/v2/vrInterior' }))
+    await shop.answer('getAppTpl2', {
+      template: { menu },
+      banner: [{ image_url: 'appimg/indexBanner.jpg?1' }],
+    })
+    await shop.break('appimg/indexBanner.jpg', 503)
+    await signIn(page)
+    await openApp(page)
+    await expect(page.getByText('banner图加载中')).toBeVisible()
+    await tile(page, '1').tap()
+    await isOpen(page, 'pages/v2/vrInterior')
+    await page.goBack()
+    await expect(page.getByText('banner图加载中')).toHaveCount(0)
+  })
+
   test('one back press warns, a second one right after it leaves the app', async ({
     page,
     signIn,
@@ -111,6 +145,8 @@ test.describe('home', () => {
     await openApp(page)
     await expect(page.getByText('门店授权已到期')).toBeVisible()
     await expect(tile(page, '门店中心')).toBeVisible()
+    await tile(page, '重试').tap()
+    await expect(tile(page, '内饰 VR 定制')).toBeVisible()
   })
 
   test('offers no albums when there are none, and opens one when there is', async ({
@@ -125,6 +161,8 @@ test.describe('home', () => {
     await tile(page, '2026 内饰材质与色彩').tap()
     await isOpen(page, 'pages/v2/booksIframe')
     await expect(page.frameLocator('iframe').getByText('2026 内饰材质与色彩')).toBeVisible()
+    await tile(page, '返回').tap()
+    await isOpen(page, 'pages/v2/index')
 
     await shop.answer('getAlbumList', [])
     await openApp(page)

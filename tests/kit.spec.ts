@@ -1,7 +1,7 @@
 import { cpSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import type { Page } from '@playwright/test'
 import { serveApp } from '../scripts/serveApp'
-import { expect, test } from './app'
+import { expect, isOpen, test } from './app'
 
 /** Starts the app on this page in place of the launch page. */
 const startOn = (page: Page, path: string, query: object) =>
@@ -68,6 +68,19 @@ test.describe('on a first visit', () => {
     await page.unroute(missing)
     await page.getByRole('button', { name: '重试' }).tap()
     await expect(page.frameLocator('iframe').getByText('前排')).toBeVisible()
+  })
+
+  test('a web page that loads slowly can be left', async ({ page, openPage }) => {
+    let load = () => {}
+    await page.route('**/static/admin.html', async (route) => {
+      await new Promise<void>((resolve) => (load = resolve))
+      await route.continue().catch(() => {})
+    })
+    await openPage(page, '/pages/v2/webView', { url: '/static/admin' })
+    await page.getByRole('button', { name: '返回' }).tap()
+    await isOpen(page, 'pages/v2/index')
+    await expect(page.getByRole('status')).toHaveCount(0)
+    load()
   })
 })
 

@@ -58,13 +58,52 @@ test.describe('launch', () => {
     await button(page, '退出登录').tap()
     await button(page, '退出').tap()
     await isOpen(page, 'pages/session/login')
+    expect(await page.evaluate(() => localStorage.getItem('kit:sessionKey'))).toBeNull()
   })
 
-  test('a server that does not answer is named, and no overlay stays', async ({ page, shop }) => {
+  test('a server that does not answer is named, and can be asked again', async ({ page, shop }) => {
     await shop.break('getTimestamp', 'no answer', 5) // Browsers ask again when a connection ends.
     await page.goto('/')
     await expect(page.getByRole('status').filter({ hasText: '网络异常，请稍后再试' })).toBeVisible()
     await expect(page.getByRole('status')).toHaveCount(0)
+    await shop.reset()
+    await button(page, '重试').tap()
+    await isOpen(page, 'pages/session/login')
+  })
+
+  test('the app starts by itself when the network returns', async ({ page, shop, signIn }) => {
+    await signIn(page)
+    await shop.break('checkSession', 500, 2)
+    await page.goto('/')
+    await expect(button(page, '重试')).toBeVisible()
+    await page.evaluate(() => dispatchEvent(new Event('online')))
+    await isOpen(page, 'pages/v2/index')
+  })
+
+  test('neither a start picture nor an update check that fails keeps staff out', async ({
+    page,
+    shop,
+    signIn,
+  }) => {
+    await signIn(page)
+    await shop.break('getAppTpl', 500)
+    await shop.break('checkUpdate2', 500)
+    await page.goto('/')
+    await isOpen(page, 'pages/v2/index')
+  })
+
+  test('an installer that can’t be opened is not forced on staff again', async ({ page, shop, signIn }) => {
+    await shop.store('app.apk', Buffer.from('installer'))
+    await shop.answer('checkUpdate2', { update_code: 0, is_force: 1, file_url: 'app.apk' }, 9)
+    await signIn(page)
+    await page.goto('/')
+    await button(page, '以后再说').tap()
+    await button(page, '马上更新').tap()
+    await expect(page.getByText('安装失败')).toBeVisible()
+    await page.reload()
+    await isOpen(page, 'pages/v2/index')
+    await expect(button(page, '内饰 VR 定制')).toBeVisible()
+    await expect(button(page, '马上更新')).toHaveCount(0)
   })
 
   test('a full update is offered in the server’s words and can wait', async ({ page, shop }) => {
@@ -121,6 +160,21 @@ test.describe('sign-in by SMS', () => {
     await isOpen(page, 'pages/v2/index')
     const [first] = await shop.requests('userInfo', 1)
     expect(first!.headers.sessionkey).toBeTruthy()
+  })
+
+  test('a tablet without room for the session says so', async ({ page }) => {
+    await openSignIn(page)
+    await page.evaluate(() => {
+      Storage.prototype.setItem = () => {
+        throw new DOMException('full', 'QuotaExceededError')
+      }
+    })
+    await consent(page).tap()
+    await page.getByPlaceholder('手机号').fill('13800000001')
+    await page.getByPlaceholder('验证码').fill('123456')
+    await button(page, '登录').tap()
+    await expect(page.getByText('设备存储空间已满，请清理后重试')).toBeVisible()
+    await expect(button(page, '登录')).toBeEnabled()
   })
 
   test('a new sign-in leaves nothing of the ended session open', async ({ page, shop, openPage }) => {
@@ -224,6 +278,21 @@ test.describe('sign-in by QR code', () => {
     await isOpen(page, 'pages/v2/index')
     const [asked] = await shop.requests('getAuthUserPhone')
     expect(asked!.headers.sessionkey).toBe(sessionKey)
+  })
+
+  test('a lost answer is asked for again; after several a new code is offered', async ({ page, shop }) => {
+    await shop.break('checkQrcode', 502, 5)
+    await openCode(page)
+    await expect(async () => {
+      await page.clock.fastForward(1500)
+      await expect(button(page, '重新获取')).toBeVisible({ timeout: 100 })
+    }).toPass()
+    expect(await shop.requests('checkQrcode')).toHaveLength(5)
+
+    await shop.break('checkQrcode', 502)
+    await shop.answer('checkQrcode', { sessionKey: await shop.signIn('13800000001') })
+    await button(page, '重新获取').tap()
+    await isOpen(page, 'pages/v2/index')
   })
 
   for (const { answer, text, route } of [

@@ -12,7 +12,7 @@ import {
 } from '@/net/endpoints'
 import { type ArchiveEndpoint, type Outcome, postArchive as sendArchive } from '@/net/post'
 import { qrCode } from '@/net/qrImage'
-import { argumentsOf, noReply, type Question, type Reply, replyOf } from '@/net/reply'
+import { argumentsOf, type Failed, noReply, type Question, type Reply, replyOf } from '@/net/reply'
 import { signedHeader } from '@/net/signature'
 import type { ApiResponse } from '@/net/types'
 import type { NoAnswer } from '@/base/limited'
@@ -54,6 +54,10 @@ export async function ask<N extends AppEndpointName>(
     return noReply(isCancelled, true, failure as NoAnswer)
   }
 }
+
+/** The server has ended the session: the client opens the sign-in page after a while. */
+export const isSignedOut = ({ raw }: Failed<AppAnswer | NoAnswer>) =>
+  'statusCode' in raw && raw.statusCode === 401 && !!raw.data
 
 /** Sends a zip. Whoever waits for it decides what a failure means. */
 export const postArchive = <Name extends ArchiveEndpoint>(name: Name, archive: Blob, query: object) =>

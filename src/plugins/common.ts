@@ -1,6 +1,6 @@
 import { formText } from '@/net/address'
 import { signature } from '@/net/signature'
-import { api } from './api'
+import { ask, isSignedOut } from './api'
 import { HOME, origin, replacePageLater, SIGN_IN, storedSessionKey } from './routing'
 
 export const common = {
@@ -9,20 +9,17 @@ export const common = {
 
   /**
    * Asks whether the stored session still holds. With `redirect` the page on top makes way for the home or
-   * the sign-in page 3000 ms later. Without any answer it stays: the client has told the user.
+   * the sign-in page 3000 ms later. Undefined when no answer came: then it stays, and the client has told the user.
    */
-  async checkSession(redirect = false): Promise<boolean> {
+  async checkSession(redirect = false): Promise<boolean | undefined> {
     const from = origin()
     let isValid = false
     if (from.sessionKey) {
-      try {
-        const { code } = (await api.checkSession(from.sessionKey)).data
-        // The client opens the re-submission page, which sign-in must not replace.
-        if (code === -4) return false
-        isValid = code === 1
-      } catch {
-        return false
-      }
+      const answer = await ask('checkSession', from.sessionKey)
+      if (!answer.ok && answer.why !== 'refused') return isSignedOut(answer) ? false : undefined
+      // The client opens the re-submission page, which sign-in must not replace.
+      if (!answer.ok && answer.code === -4) return false
+      isValid = answer.ok
     }
     if (redirect) {
       if (isValid) replacePageLater(HOME, 3000, from, 'none')

@@ -7,7 +7,8 @@ import { filters } from './filters'
 import { request } from './request'
 
 export { api, cache, common, filters, request }
-export { ask, postArchive } from './api'
+export { ask, isSignedOut, postArchive } from './api'
+export { keep } from './cache'
 export type { AppAnswer } from './request'
 
 const globals = {

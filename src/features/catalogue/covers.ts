@@ -14,7 +14,7 @@ const AT_ONCE = 4
 export function useCovers(cacheType: number) {
   const local = reactive(new Map<string, string>())
   const underWay = new Set<string>()
-  /** They are asked for again when the network returns. */
+  /** They are asked for again when the network returns, and at the next visit of the page. */
   const failed = new Set<string>()
   let waiting: string[] = []
   let paused = false
@@ -42,18 +42,16 @@ export function useCovers(cacheType: number) {
   const pause = () => (paused = true)
   onHide(pause)
   onUnmounted(pause)
+  function askAgain() {
+    const again = [...failed]
+    failed.clear()
+    cacheAll(again)
+  }
   onShow(() => {
     paused = false
-    next()
+    askAgain()
   })
-  onUnmounted(
-    onNetworkStatusChange((connected) => {
-      if (!connected) return
-      const again = [...failed]
-      failed.clear()
-      cacheAll(again)
-    }),
-  )
+  onUnmounted(onNetworkStatusChange((connected) => void (connected && askAgain())))
 
   return {
     coverOf: (path: string | undefined) => (path ? local.get(path) : undefined),

@@ -2,10 +2,10 @@ import { computed, onUnmounted, ref, shallowRef } from 'vue'
 import { latest } from '@/base/latest'
 import { tapTimer } from '@/base/tapTimer'
 import { usePageLoading } from '@/components/usePageLoading'
-import { showToast } from '@/kit'
+import { onShow, showToast } from '@/kit'
 import { launchAddress } from '@/net/launches'
-import type { ApiResponse } from '@/net/types'
-import { api } from '@/plugins'
+import { type Failed, type Reply, wordOf } from '@/net/reply'
+import { ask } from '@/plugins'
 import { settings } from '@/settings'
 import { useCovers } from './covers'
 import { deviceValues, loadCatalogueEnv, type CatalogueEnv } from './env'
@@ -18,7 +18,10 @@ const SERIES_MS = 500
 const CAR_COVERS = 3
 
 const say = (title: string, durationMs = 2000) => showToast({ title, durationMs })
-const saySorry = ({ msg }: ApiResponse) => say(msg || '数据异常，请稍后再试', 3000)
+const saySorry = (answer: Failed) => {
+  const word = wordOf(answer)
+  if (word) say(word, 3000)
+}
 
 /** The interior catalogue: brands, hot series and business vans on the left, cars or plans on the right. */
 export function useVrCatalogue() {
@@ -27,8 +30,8 @@ export function useVrCatalogue() {
   /** Marked at once by a tap; `shown` follows when its content does. */
   const selected = ref(-1)
   const shown = shallowRef<ColumnEntry>()
-  /** The server gave no answer; the user may ask again. */
-  const failed = ref(false)
+  /** Why there is nothing to show. Staff may ask again, and the next visit does. */
+  const failure = ref<'refused' | 'lost'>()
   const curatedPage = ref(0)
   const covers = useCovers(CAR_COVERS)
   const showPageLoading = usePageLoading()
@@ -40,19 +43,24 @@ export function useVrCatalogue() {
   const plans = shallowRef<MpvPlan[]>([])
   const vanChoice = latest()
   const vanState = ref<'waiting' | 'settled' | 'failed'>('settled')
+  onShow(() => {
+    if (failure.value) void load()
+  })
   onUnmounted(() => {
     taps.cancel()
     vanChoice.end()
   })
 
   async function load() {
-    failed.value = false
+    failure.value = undefined
     const close = showPageLoading()
-    const fail = () => (failed.value = true)
     try {
-      env = await loadCatalogueEnv(fail)
-      const answer = (await api.getVrBrand()).data
-      if (answer.code !== 1) return saySorry(answer)
+      env = await loadCatalogueEnv(() => (failure.value = 'lost'))
+      const answer = await ask('getVrBrand')
+      if (!answer.ok) {
+        failure.value = answer.why === 'refused' ? 'refused' : 'lost'
+        return saySorry(answer)
+      }
       const column = letterColumn(vrEntries(answer.data, settings.curatedSeriesId), answer.data.letters)
       entries.value = column.entries
       places.value = column.places
@@ -61,9 +69,6 @@ export function useVrCatalogue() {
         selected.value = first
         show(column.entries[first])
       }
-    } catch {
-      // The client has told the user.
-      fail()
     } finally {
       close()
     }
@@ -93,22 +98,18 @@ export function useVrCatalogue() {
   })
 
   /** What the newest question about vans brings; nothing when it was overtaken, refused or not answered. */
-  async function askForVans<T>(question: () => Promise<{ data: ApiResponse<T> }>) {
-    const { isCurrent } = vanChoice.next()
+  async function askForVans<T>(question: (choice: { signal: AbortSignal }) => Promise<Reply<T>>) {
+    const { isCurrent, signal } = vanChoice.next()
     vanState.value = 'waiting'
-    try {
-      const answer = (await question()).data
-      if (!isCurrent()) return
-      vanState.value = 'settled'
-      if (answer.code === 1) return answer.data
-      saySorry(answer)
-    } catch {
-      if (isCurrent()) vanState.value = 'failed'
-    }
+    const answer = await question({ signal })
+    if (!isCurrent()) return
+    vanState.value = !answer.ok && answer.why === 'lost' ? 'failed' : 'settled'
+    if (answer.ok) return answer.data
+    saySorry(answer)
   }
 
   async function loadVans() {
-    const answer = await askForVans(() => api.getMpvProductCars())
+    const answer = await askForVans((choice) => ask('getMpvProductCars', undefined, choice))
     if (!answer) return
     vans.value = answer.list ?? []
     plans.value = []
@@ -121,7 +122,7 @@ export function useVrCatalogue() {
     if (!van) return
     vanIndex.value = index
     plans.value = []
-    const answer = await askForVans(() => api.getMpvPlans({ id: van.id }))
+    const answer = await askForVans((choice) => ask('getMpvPlans', { id: van.id }, choice))
     if (!answer) return
     plans.value = answer.list ?? []
     if (!plans.value.length) say('暂无授权方案', 3000)
@@ -171,7 +172,7 @@ export function useVrCatalogue() {
 
   return {
     load,
-    failed,
+    failure,
     entries,
     places,
     selected,

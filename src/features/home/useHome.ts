@@ -3,7 +3,8 @@ import { usePageLoading } from '@/components/usePageLoading'
 import { getStorage, getSystemInfoSync, navigateTo, reLaunch, scanCode, showToast } from '@/kit'
 import { useCovers } from '@/features/catalogue/covers'
 import { getUserInfo } from '@/o-tools/common'
-import { api } from '@/plugins'
+import { wordOf } from '@/net/reply'
+import { ask } from '@/plugins'
 import { inTable, settings } from '@/settings'
 import { openMenuLink } from './menuLink'
 import type { AlbumRecord, AppBanner, AppMenuItem } from './types'
@@ -22,8 +23,8 @@ const HOME_PICTURES = 1
 /** What an account's home shows: banners, feature tiles and albums, as the server's template has them. */
 export function useHome(options: HomeOptions) {
   const ready = ref(false)
-  /** The server gave no answer; the user may ask again. */
-  const failed = ref(false)
+  /** Why there is nothing to show. Staff may ask again, and the next visit does. */
+  const failure = ref<'refused' | 'lost'>()
   const isDemo = ref(false)
   const banners = shallowRef<AppBanner[]>([])
   const tiles = shallowRef<AppMenuItem[]>([])
@@ -41,26 +42,27 @@ export function useHome(options: HomeOptions) {
   const bannerPath = (banner: AppBanner) => (isTall && banner.image2_url) || banner.image_url
 
   async function load() {
-    failed.value = false
+    failure.value = undefined
     const close = showPageLoading()
-    const account = await getUserInfo(() => (failed.value = true))
+    const account = await getUserInfo(() => (failure.value = 'lost'))
     try {
       const edition = options.routes.find(({ table }) => inTable(table, account.factory?.id))
       if (edition) return void reLaunch(edition.home)
       isDemo.value = account.phone === settings.demoPhone
       ready.value = true
       await loadTemplate()
-    } catch {
-      // The client has told the user.
-      failed.value = true
     } finally {
       close()
     }
   }
 
   async function loadTemplate() {
-    const answer = (await api.getAppTpl2({ type: 1 })).data
-    if (answer.code !== 1) return showToast({ title: answer.msg || '暂无授权', durationMs: 4000 })
+    const answer = await ask('getAppTpl2', { type: 1 })
+    if (!answer.ok) {
+      failure.value = answer.why === 'refused' ? 'refused' : 'lost'
+      const title = wordOf(answer, '暂无授权')
+      return title ? showToast({ title, durationMs: 4000 }) : undefined
+    }
     const { column, template, banner } = answer.data
     const hasTrunkMat = column?.some(
       ({ category, type_id }) => category === TRUNK_MAT.category && type_id === TRUNK_MAT.type_id,
@@ -72,13 +74,16 @@ export function useHome(options: HomeOptions) {
     covers.cacheAll([...banner.map(bannerPath), ...template.menu.map((tile) => tile.image_path)])
     if (!banner.length) showToast({ title: '没有banner图', durationMs: 2000 })
     if (!template.menu.length) showToast({ title: '没有授权模块', durationMs: 2000 })
-    if (options.albums) loadAlbums().catch(() => {})
+    if (options.albums) void loadAlbums()
   }
 
   async function loadAlbums() {
-    const answer = (await api.getAlbumList(0, 1)).data
-    if (answer.code !== 1) return showToast({ title: String(answer.code), durationMs: 4000 })
-    albums.value = Array.isArray(answer.data) ? answer.data : answer.data.data
+    const answer = await ask('getAlbumList', [0, 1])
+    if (!answer.ok) {
+      const title = answer.why === 'refused' ? String(answer.code) : wordOf(answer)
+      return title ? showToast({ title, durationMs: 4000 }) : undefined
+    }
+    albums.value = (Array.isArray(answer.data) ? answer.data : answer.data?.data) ?? []
     albumsOffered.value = albums.value.length > 0
   }
 
@@ -102,7 +107,7 @@ export function useHome(options: HomeOptions) {
   return {
     load,
     ready,
-    failed,
+    failure,
     mode,
     banners,
     tiles,

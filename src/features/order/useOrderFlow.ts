@@ -77,7 +77,7 @@ export function useOrderFlow(options: OrderOptions) {
   const makeOrder = (share_id: number | string | false) =>
     alone(async () => {
       const { code, msg, data } = (await api.makeOrder({ share_id, remark: '' })).data
-      if (code !== 1) return toast(msg || FAILED)
+      if (code !== 1 || !data?.order_no) return toast((code !== 1 && msg) || FAILED)
       const order_no = String(data.order_no)
       if (options.mode === 'chooser') {
         order.order_id = order_no

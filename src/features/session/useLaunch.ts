@@ -1,8 +1,15 @@
-import { onMounted, ref } from 'vue'
+import { onMounted, onUnmounted, ref } from 'vue'
 import { useUpdate } from '@/features/update/useUpdate'
-import { getSystemInfo, hideLoading, lockOrientation, showModal } from '@/kit'
+import {
+  getSystemInfo,
+  hideLoading,
+  lockOrientation,
+  onNetworkStatusChange,
+  showLoading,
+  showModal,
+} from '@/kit'
 import { cdnAddress } from '@/net/address'
-import { api, cache, common } from '@/plugins'
+import { ask, cache, common, isSignedOut } from '@/plugins'
 import { settings } from '@/settings'
 import { SHOWROOM_PICTURE } from './showroom'
 
@@ -15,49 +22,64 @@ export function useLaunch() {
   const version = ref('')
   const wgtVersion = ref('')
   const update = useUpdate('launch')
+  /** No answer came to a question that the app can't start without; the user may ask again. */
+  const failed = ref(false)
+  let isUpdateSettled = false
 
   async function launch() {
     void lockOrientation('landscape-primary')
-    if (!(await isClockRight())) {
+    const clock = await readClock()
+    if (clock === 'unknown') return void (failed.value = true)
+    if (clock === 'wrong') {
       await showModal({
         title: '错误提示',
         content: '当前设备日期时间不准确，请调整设备正确日期时间(北京时间)后重启应用',
         showCancel: false,
       })
-      return
     }
+    if (clock !== 'right') return
     const system = await getSystemInfo()
     version.value = system.appVersion
     wgtVersion.value = system.appWgtVersion
     const own = await loadStartImage()
     hideLoading()
     picture.value = own || (settings.is_phone ? undefined : SHOWROOM_PICTURE)
-    await update.check()
-    await common.checkSession(true)
+    // An answer that staff have given counts for later tries too.
+    if (!isUpdateSettled) await update.check()
+    isUpdateSettled = true
+    failed.value = (await common.checkSession(true)) === undefined
+  }
+
+  async function again() {
+    if (!failed.value) return
+    failed.value = false
+    const close = showLoading({ title: '加载中' })
+    await launch().finally(close)
   }
 
   onMounted(() => {
     if (!settings.is_phone) new Image().src = cdnAddress(SHOWROOM_PICTURE)
-    launch().catch((failure: unknown) => {
-      // Without an answer the launch ends here; the client has said why.
-      if (failure instanceof Error) throw failure
-    })
+    void launch()
   })
+  onUnmounted(onNetworkStatusChange((connected) => void (connected && again())))
 
-  return { picture, version, wgtVersion, update }
+  return { picture, version, wgtVersion, update, failed, again }
 }
 
-async function isClockRight() {
+/** "leaving": the server has ended the session, and the client opens the sign-in page. */
+async function readClock(): Promise<'right' | 'wrong' | 'unknown' | 'leaving'> {
   const deviceTime = Math.floor(Date.now() / 1000)
-  const { code, data } = (await api.getTimestamp()).data
-  return code !== 1 || Math.abs(deviceTime - data.timestamp) < CLOCK_TOLERANCE_S
+  const clock = await ask('getTimestamp')
+  if (clock.ok) return Math.abs(deviceTime - clock.data.timestamp) < CLOCK_TOLERANCE_S ? 'right' : 'wrong'
+  if (clock.why === 'refused') return 'right'
+  return isSignedOut(clock) ? 'leaving' : 'unknown'
 }
 
 /** The signed-in account's own picture, if it has one. */
 async function loadStartImage() {
   const sessionKey = cache.get<string>('sessionKey')
   if (!sessionKey) return ''
-  if ((await api.checkSession(sessionKey)).data.code !== 1) return ''
-  const { code, data } = (await api.getAppTpl({ type: settings.is_phone ? 2 : 1 })).data
-  return code === 1 ? data.start_image_path : ''
+  if (!(await ask('checkSession', sessionKey)).ok) return ''
+  const template = await ask('getAppTpl', { type: settings.is_phone ? 2 : 1 })
+  return template.ok ? template.data?.start_image_path : ''
 }

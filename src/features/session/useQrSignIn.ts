@@ -2,11 +2,14 @@ import { onUnmounted, ref, shallowRef } from 'vue'
 import { latest } from '@/base/latest'
 import { request, showToast } from '@/kit'
 import { apiAddress } from '@/net/address'
+import { wordOf } from '@/net/reply'
 import type { ApiResponse } from '@/net/types'
-import { api, cache, common } from '@/plugins'
+import { ask, common, keep } from '@/plugins'
 import type { LoginQrcode } from './types'
 
 const ASK_AGAIN_MS = 1500
+/** So many polls in a row may be lost before a new code is offered. */
+const MAX_LOST = 5
 
 type Confirmation = ApiResponse<{ sessionKey: string } | null>
 
@@ -18,45 +21,45 @@ export function useQrSignIn(enter: () => Promise<unknown>) {
   let gone = false
 
   /** Shows a new code and follows it until it is confirmed, given up or the panel is left. */
-  async function open(): Promise<void> {
+  const open = () => follow(0)
+
+  async function follow(firstPollMs: number): Promise<void> {
     const { isCurrent, signal } = panel.next()
     state.value = 'waiting'
-    const given = await api.requestQrcode({ type: 1 }).then(
-      (answer) => answer.data.data,
-      () => undefined,
-    )
+    const reply = await ask('requestQrcode', { type: 1 })
     if (!isCurrent()) return
-    if (!given?.qrcode) {
-      state.value = 'missing'
-      return
-    }
+    const given = reply.ok && reply.data
+    if (!given || !given.qrcode) return void (state.value = 'missing')
     code.value = given
     state.value = 'shown'
-    for (;;) {
+    let lost = 0
+    await pause(firstPollMs, signal)
+    while (isCurrent()) {
       const answer = await askWhetherConfirmed(given)
       // Confirmed on the phone just as the panel was left: the user still wants in.
       if (answer?.code === 1 && !gone) return complete(answer)
       if (!isCurrent()) return
       if (answer?.code === 0) {
         showToast({ title: '二维码已被使用，重新获取', durationMs: 3000 })
-        return open()
+        return follow(ASK_AGAIN_MS)
       }
-      if (answer?.code !== 2) return
+      if (answer && answer.code !== 2) return
+      lost = answer ? 0 : lost + 1
+      if (lost === MAX_LOST) return void (state.value = 'missing')
       await pause(ASK_AGAIN_MS, signal)
-      if (!isCurrent()) return
     }
   }
 
   async function complete({ data, msg }: Confirmation) {
     panel.end()
     if (msg) showToast({ title: msg, durationMs: 2000 })
-    cache.set('sessionKey', data?.sessionKey ?? '')
-    const owner = await api.getAuthUserPhone().catch(() => undefined)
-    if (!owner) return
-    if (owner.data.code !== 1)
-      return showToast({ title: owner.data.msg || '扫码失败，请重新扫码', durationMs: 2000 })
-    cache.set('devicePhone', owner.data.data.phone)
-    await enter()
+    if (!keep('sessionKey', data?.sessionKey ?? '')) return
+    const owner = await ask('getAuthUserPhone')
+    if (!owner.ok) {
+      const title = wordOf(owner, '扫码失败，请重新扫码')
+      return title ? showToast({ title, durationMs: 2000 }) : undefined
+    }
+    if (keep('devicePhone', owner.data.phone)) await enter()
   }
 
   onUnmounted(() => {
@@ -67,7 +70,7 @@ export function useQrSignIn(enter: () => Promise<unknown>) {
   return { code, state, open, close: () => panel.end() }
 }
 
-/** Sent past the client: an unconfirmed code is no failure that should lead anywhere. */
+/** Sent past the client: an unconfirmed code is no failure that should lead anywhere. Undefined without an answer. */
 async function askWhetherConfirmed({ id, content }: LoginQrcode): Promise<Confirmation | undefined> {
   try {
     const answer = await request<Confirmation>({
@@ -76,7 +79,7 @@ async function askWhetherConfirmed({ id, content }: LoginQrcode): Promise<Confir
       header: { ...common.getSignatureParam() },
       data: { id, content },
     })
-    return answer.data
+    return answer.statusCode === 200 && answer.data?.code !== undefined ? answer.data : undefined
   } catch {
     return undefined
   }

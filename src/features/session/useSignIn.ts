@@ -1,6 +1,7 @@
 import { reactive, ref } from 'vue'
 import { reLaunch, showToast } from '@/kit'
-import { api, cache } from '@/plugins'
+import { wordOf } from '@/net/reply'
+import { ask, keep } from '@/plugins'
 import { signInEditions, type SignInEditionName } from './editions'
 import type { AccountKind } from './types'
 import { useQrSignIn } from './useQrSignIn'
@@ -8,6 +9,9 @@ import { useSmsCode } from './useSmsCode'
 
 // Pages below the sign-in belong to the session that ended: none of them, nor their memory, stays.
 const openHome = () => reLaunch('/pages/v2/index')
+
+const keepSession = (sessionKey: string, phone: string) =>
+  keep('sessionKey', sessionKey) && keep('devicePhone', phone) && keep('is_factory_login', false)
 
 export function useSignIn(name: SignInEditionName) {
   const edition = signInEditions[name]
@@ -27,10 +31,9 @@ export function useSignIn(name: SignInEditionName) {
   })
   const qr = useQrSignIn(openHome)
 
-  api.qrcodeIsOn().then(
-    (answer) => (offersQr.value = answer.data.data?.login_qrcode === 1),
-    () => {},
-  )
+  void ask('qrcodeIsOn').then((answer) => {
+    if (answer.ok || answer.why === 'refused') offersQr.value = answer.ok && answer.data?.login_qrcode === 1
+  })
 
   function hasAgreed() {
     if (!agreed.value) showToast({ title: '请阅读并勾选服务协议和隐私政策', durationMs: 2000 })
@@ -42,19 +45,14 @@ export function useSignIn(name: SignInEditionName) {
     const { phone, verify, kind } = form
     if (!phone) return showToast({ title: '请填写手机号', durationMs: 2000 })
     isSigningIn.value = true
-    try {
-      const { code, msg, data } = (await api.login({ phone, verify, user_type: kind })).data
-      if (code !== 1) return showToast({ title: msg || '登录失败，请重试', mask: code === -3 })
-      cache.set('sessionKey', data.sessionKey)
-      cache.set('devicePhone', phone)
-      cache.set('is_factory_login', false)
-      await (data.registered === 0 ? reLaunch('/pages/user/index', { userType: 'edit' }) : openHome())
-    } catch (failure) {
-      // The client has told the user of an answer that failed or never came.
-      if (failure instanceof Error) throw failure
-    } finally {
-      isSigningIn.value = false
+    const answer = await ask('login', { phone, verify, user_type: kind })
+    if (!answer.ok) {
+      const title = wordOf(answer, '登录失败，请重试')
+      if (title) showToast({ title, mask: answer.code === -3 })
+    } else if (keepSession(answer.data.sessionKey, phone)) {
+      await (answer.data.registered === 0 ? reLaunch('/pages/user/index', { userType: 'edit' }) : openHome())
     }
+    isSigningIn.value = false
   }
 
   function openQr() {

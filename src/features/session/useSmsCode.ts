@@ -30,9 +30,9 @@ export function useSmsCode({ request, countFrom }: SmsCodeOptions) {
     }, 1000)
   }
 
-  function refuse(msg?: string) {
+  function refuse(title?: string) {
     stop()
-    if (msg) showToast({ title: msg })
+    if (title) showToast({ title })
   }
 
   async function send() {
@@ -44,7 +44,7 @@ export function useSmsCode({ request, countFrom }: SmsCodeOptions) {
     if (countFrom === 'send') count()
     try {
       const { code, msg } = (await api.sendSms(body)).data
-      if (code !== 1) refuse(msg)
+      if (code !== 1) refuse(msg || '验证码发送失败，请重试')
       else if (countFrom === 'answer') count()
     } catch (failure) {
       refuse((failure as { data?: { msg?: string } }).data?.msg)

@@ -16,7 +16,7 @@ import {
 import type { SystemInfo } from '@/kit/types'
 import { apiAddress, cdnAddress } from '@/net/address'
 import type { ApiResponse } from '@/net/types'
-import { api, common } from '@/plugins'
+import { ask, common } from '@/plugins'
 import { settings } from '@/settings'
 import type { UpdateInfo } from './types'
 
@@ -28,7 +28,7 @@ interface UpdateEdition {
   text: string
   later?: string
   now: string
-  ask(system: SystemInfo): Promise<ApiResponse<UpdateInfo> | undefined>
+  find(system: SystemInfo): Promise<UpdateInfo | undefined>
 }
 
 const question = ({ appVersion, appWgtVersion, platform }: SystemInfo) => ({
@@ -45,7 +45,10 @@ const updateEditions = {
     text: '优化用户体验，修复已知问题',
     later: '以后再说',
     now: '立即更新',
-    ask: async (system) => (await api.checkUpdate2(question(system))).data,
+    async find(system) {
+      const answer = await ask('checkUpdate2', question(system))
+      return answer.ok ? answer.data : undefined
+    },
   },
   /** Asks beside whatever the home is doing, so its answer codes and failures lead nowhere. */
   home: {
@@ -53,28 +56,36 @@ const updateEditions = {
     title: '系统升级',
     text: '请更新至最新版本以正常使用',
     now: '马上更新',
-    ask: async (system) => {
+    async find(system) {
       const answer = await request<ApiResponse<UpdateInfo>>({
         url: apiAddress('checkUpdate2'),
         method: 'POST',
         header: { ...common.getSignatureParam(), Version: system.appVersion },
         data: question(system),
       }).catch(() => undefined)
-      return answer?.data
+      return answer?.data.code === 1 ? answer.data.data : undefined
     },
   },
 } as const satisfies Record<string, UpdateEdition>
 
 /**
- * A package that this device can't take would be offered again at every start, and the app would do nothing
- * but restart. Such a package is left alone for a day.
+ * A package or installer that this device can't take would be offered again at every start, and the app would do
+ * nothing but restart. Such a file is left alone for a day.
  */
 const UNUSABLE_KEY = 'unusablePackage'
 const UNUSABLE_MS = 24 * 3600_000
 
 function isUnusable(path = '') {
   const mark = getStorage<{ path: string; time: number }>(UNUSABLE_KEY)
-  return mark?.path === path && Math.abs(Date.now() - mark.time) < UNUSABLE_MS
+  return !!path && mark?.path === path && Math.abs(Date.now() - mark.time) < UNUSABLE_MS
+}
+
+function leaveAlone(path = '') {
+  try {
+    setStorage(UNUSABLE_KEY, { path, time: Date.now() })
+  } catch {
+    // A full storage forgets it: the file is offered again.
+  }
 }
 
 type UpdateStage = 'idle' | 'package' | 'installed' | 'offer' | 'installer'
@@ -104,11 +115,11 @@ export function useUpdate(name: keyof typeof updateEditions) {
   async function check(isStillShown = () => true) {
     if (stage.value !== 'idle') return
     const system = await getSystemInfo()
-    const answer = await edition.ask(system)
-    if (answer?.code !== 1 || stage.value !== 'idle' || !isStillShown()) return
-    const found = answer.data
+    const found = await edition.find(system)
+    if (!found || stage.value !== 'idle' || !isStillShown()) return
     const isPackage = found.update_code === 1
-    if (isPackage ? isUnusable(found.wgt_path) : !isOffered(found, system)) return
+    if (isUnusable(isPackage ? found.wgt_path : found.file_url)) return
+    if (!isPackage && !isOffered(found, system)) return
     platform = system.platform
     info.value = found
     return new Promise<void>((resolve) => {
@@ -130,7 +141,7 @@ export function useUpdate(name: keyof typeof updateEditions) {
     const installed = await fetchFile(wgt_path).then(
       async (file) => {
         const taken = file !== undefined && (await installPackage(file)).ok
-        if (!taken) setStorage(UNUSABLE_KEY, { path: wgt_path ?? '', time: Date.now() })
+        if (!taken) leaveAlone(wgt_path)
         return taken
       },
       () => false,
@@ -175,18 +186,25 @@ export function useUpdate(name: keyof typeof updateEditions) {
   /** Goes on after its page has gone, and reports over whatever page is shown then. */
   async function installInBackground({ file_url }: UpdateInfo) {
     const file = await fetchFile(file_url).catch(() => undefined)
-    if (file === undefined) showToast({ title: '更新失败', durationMs: 1500 })
-    else if (!(await openInstaller(file))) showToast({ title: '安装失败', durationMs: 1500 })
+    if (file === undefined) return showToast({ title: '更新失败', durationMs: 1500 })
+    if (await openInstaller(file)) return
+    leaveAlone(file_url)
+    showToast({ title: '安装失败', durationMs: 1500 })
   }
 
   async function installInForeground({ file_url }: UpdateInfo) {
     progress.value = '0%'
     stage.value = 'installer'
     const file = await fetchFile(file_url).catch(() => undefined)
-    const handedOver = file !== undefined && (await openInstaller(file))
+    const isOpened = file !== undefined && (await openInstaller(file))
     stage.value = 'idle'
-    if (handedOver) proceed()
-    else await failAndRestart('安装包下载失败', '点击重启')
+    if (file === undefined) return failAndRestart('安装包下载失败', '点击重启')
+    if (!isOpened) {
+      // Staff would meet the same prompt after each restart and never reach a car.
+      leaveAlone(file_url)
+      showToast({ title: '安装失败', durationMs: 1500 })
+    }
+    proceed()
   }
 
   return { edition, stage, progress, text, check, later, now, restart }

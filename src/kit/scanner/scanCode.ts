@@ -1,7 +1,15 @@
 import { createApp } from 'vue'
 
-/** Shows the camera until a code is read; false when the user turns back. */
+let isOpen = false
+
+/** Shows the camera until a code is read; false when the user turns back, or when it is open already. */
 export async function scanCode(): Promise<string | false> {
+  if (isOpen) return false
+  isOpen = true
+  return openScanner().finally(() => (isOpen = false))
+}
+
+async function openScanner(): Promise<string | false> {
   const { default: Scanner } = await import('./Scanner.vue')
   const place = document.createElement('div')
   document.body.append(place)
