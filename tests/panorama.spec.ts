@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import type { Faces } from '../src/engine/panorama/faces'
 import { unzipSync } from 'fflate'
 import { expect, test } from './app'
 import {
@@ -232,15 +233,18 @@ test('a look that can’t be had in high definition stays as it was', async ({ p
 })
 
 test('in merged mode a missing colour does not spoil the next swap', async ({ page, shop }) => {
-  await openPanorama(page, '?merged')
-  const zone = (id: number) => `${shop.origin}/${folder}10101/hue/${id}/0/`
+  await openPanorama(page)
+  const zone = (id: number): Faces => ({
+    prefix: `${shop.origin}/${folder}10101/hue/${id}/0/cube`,
+    type: 'png',
+  })
   const swap = (key: string, id: number) =>
-    page.evaluate(([key, prefix]) => window.engine.swapLayer(key!, prefix!, 'part'), [key, `${zone(id)}cube`])
-  const layers = [
-    { key: 'bg_imgs', value: `${shop.origin}/${folder}interior/1011/0/cube_` },
-    ...ZONES.map((id, i) => ({ key: `part${i}`, value: zone(id) })),
-  ]
-  expect(await page.evaluate((layers) => window.engine.showLayers(layers, 'diy'), layers)).toBe(true)
+    page.evaluate(([key, faces]) => window.engine.swapLayer(key, faces, 'part'), [key, zone(id)] as const)
+  const look = {
+    base: `${shop.origin}/${folder}interior/1011/0/cube_`,
+    layers: ZONES.map((id, i) => ({ key: `part${i}`, ...zone(id) })),
+  }
+  expect(await page.evaluate((look) => window.engine.showLayers(look, { isMerged: true }), look)).toBe(true)
   expect((await state(page)).look).toBe('ios_diy_mesh')
   expect(await swap('part0', 404)).toBe(false)
   await expect(page.getByText('加载失败,数据缺失')).toBeVisible()
@@ -253,15 +257,7 @@ test('a packed look opens again as tiles and shows what was on screen', async ({
   await openPanorama(page)
   await showZones(page)
   const archive = await page.evaluate(async () => {
-    const archive = await window.engine.packLook({
-      userId: 15,
-      shareId: 96,
-      viewIndex: 0,
-      size: '6k',
-      isDiy: false,
-      isHd: false,
-      layers: [],
-    })
+    const archive = await window.engine.packLook('15/96/0/', '6k')
     const bytes = new Uint8Array(await (archive as Blob).arrayBuffer())
     let text = ''
     for (const byte of bytes) text += String.fromCharCode(byte)
@@ -354,13 +350,16 @@ test('many looks need no more memory than the first', async ({ page, shop }) => 
     page.evaluate(
       async ([cdn, zones, changes]) => {
         const { engine } = window
-        const zone = (id: number) => ({ key: `hue${id}`, value: `${cdn}10101/hue/${id}/0/` })
-        const look = [{ key: 'bg_imgs', value: `${cdn}interior/1011/0/cube_` }, ...zones.map(zone)]
+        const zone = (id: number) => {
+          const prefix = `${cdn}10101/hue/${id}/0/cube`
+          return { key: `hue${id}`, prefix, type: 'png' } as const
+        }
+        const look = { base: `${cdn}interior/1011/0/cube_`, layers: zones.map(zone) }
         for (let i = 0; i < changes; i++) {
           const scheme = `${cdn}10101/${1010101 + (i % 3)}/0/`
           await engine.swap({ img_path: `${scheme}cube_`, img_vague: `${scheme}vague_` })
           await engine.panorama.sharpen()
-          await engine.showLayers(look, 'hue')
+          await engine.showLayers(look)
           await engine.composeHd(look, '6k')
         }
         return engine.panorama.state.memory

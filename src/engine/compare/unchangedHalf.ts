@@ -23,7 +23,7 @@ export class UnchangedHalf {
   ) {
     renderer.outputColorSpace = LinearSRGBColorSpace
     const cube = new FaceCube('coverViewer_mesh')
-    cube.planes.forEach((plane, i) => setPicture(plane, pictureTexture(renderer, faces[i]!, '')))
+    cube.planes.forEach((plane, i) => setPicture(plane, pictureTexture(renderer, faces[i]!)))
     this.scene.add(cube)
   }
 

@@ -57,35 +57,29 @@ export async function loadPictures(addresses: string[], options: LoadOptions = {
   throw missing.reason
 }
 
-/** Moves a picture to the graphics card; only its address stays behind. */
-export function pictureTexture(renderer: WebGLRenderer, picture: ImageBitmap, address: string): Texture {
+/** Moves a picture to the graphics card; nothing of it stays behind. */
+export function pictureTexture(renderer: WebGLRenderer, picture: ImageBitmap): Texture {
   const texture = new Texture(picture)
   texture.generateMipmaps = false
   texture.minFilter = LinearFilter
-  return upload(renderer, texture, [picture], address)
+  return upload(renderer, texture, [picture])
 }
 
 /** The same for six faces in the order +x, -x, +y, -y, +z, -z; `prefix` is what their addresses share. */
 export function cubeTexture(renderer: WebGLRenderer, faces: ImageBitmap[], prefix: string): CubeTexture {
   const texture = new CubeTexture(faces)
   texture.userData.sidePx = faces[0]!.width
-  return upload(renderer, texture, faces, prefix)
+  texture.userData.prefix = prefix
+  return upload(renderer, texture, faces)
 }
 
-function upload<T extends Texture>(
-  renderer: WebGLRenderer,
-  texture: T,
-  pictures: ImageBitmap[],
-  address: string,
-): T {
+function upload<T extends Texture>(renderer: WebGLRenderer, texture: T, pictures: ImageBitmap[]): T {
   // Bitmaps can't be turned over while they are uploaded; planes that show them have their v turned over.
   texture.flipY = false
-  texture.userData.address = address
   texture.needsUpdate = true
   renderer.initTexture(texture)
   for (const picture of pictures) picture.close()
   return texture
 }
 
-export const addressOf = (texture: Texture | null | undefined) =>
-  texture?.userData.address as string | undefined
+export const prefixOf = (texture: CubeTexture | null) => texture?.userData.prefix as string | undefined

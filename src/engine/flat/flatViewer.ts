@@ -69,7 +69,7 @@ export class FlatViewer {
       layer.rotation.x = -Math.PI / 2
       this.layers.add(layer)
       const picture = await loadPicture(url, { signal: abort.signal })
-      setPicture(layer, pictureTexture(this.renderer, picture, url))
+      setPicture(layer, pictureTexture(this.renderer, picture))
       this.loop.invalidate()
     })
     const ends = await Promise.allSettled(loads)

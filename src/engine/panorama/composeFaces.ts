@@ -1,7 +1,7 @@
 import { plainCanvas, type PlainCanvas } from '../core/canvas'
 import { decodePicture, fetchPicture } from '../core/pictures'
-import { facePicture, layerFiles, type Face } from './faces'
-import type { HdSize, LayerList } from './types'
+import { type Face, facePicture, type HdSize } from './faces'
+import type { LayeredLook } from './types'
 
 /** Addresses of one face of a look, its base and the layers over it, the lowest first. */
 export interface FaceRecipe {
@@ -18,17 +18,10 @@ export class MissingPicture extends Error {
   }
 }
 
-export const hdSide = (size: HdSize) => (size === '6k' ? 1536 : 2048)
-
-/** The same layer in high definition; folders without a size in their path exist only once. */
-export const hdAddress = (address: string, size: HdSize) => address.replace('pngImgs_2k', `pngImgs_${size}`)
-
-export function layerAddresses([, ...layers]: LayerList, face: Face): string[] {
-  return layers.map(({ key, value }) => {
-    const { name, type } = layerFiles(key, layers.length === 1)
-    return facePicture(value + name, face, type)
-  })
-}
+export const recipe = ({ base = '', layers }: LayeredLook, face: Face, size?: HdSize): FaceRecipe => ({
+  base: facePicture({ prefix: base, type: 'jpg' }, face),
+  layers: layers.map((layer) => facePicture(layer, face, size)),
+})
 
 /**
  * Flattens one face of a look. Its files come all at once; the next one is decoded while one is drawn, so at most

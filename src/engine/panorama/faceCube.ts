@@ -1,10 +1,12 @@
 import { Group } from 'three'
 import { pictureGeometry, picturePlane, type PicturePlane } from '../core/picturePlane'
-import { FACE_PLACES, FACE_UNITS, FACES } from './faces'
+import { FACE_PLACES, FACE_UNITS, type Faces, FACES } from './faces'
 
 /** Six planes around the viewer, in face order. A plane without a picture is hidden, what lies below shows. */
 export class FaceCube extends Group {
   readonly planes: PicturePlane[]
+  /** Where the picture of each plane came from. */
+  readonly sources: Faces[] = []
 
   constructor(name: string) {
     super()

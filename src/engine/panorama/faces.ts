@@ -55,12 +55,17 @@ export function faceDirection(face: Face, a: number, b: number): [x: number, y: 
 
 export const tileName = (face: Face, row: number, column: number) => `${face}_${row}_${column}.jpg`
 
-/** Face pictures below a prefix or a layer's folder. */
-export const facePicture = (prefix: string, face: Face, type: 'jpg' | 'png') => `${prefix}${face}.${type}`
+/** Side of a face in high definition. */
+export const HD_SIDES = { '6k': 1536, '8k': 2048 } as const
+export type HdSize = keyof typeof HD_SIDES
 
-/** What follows a layer's folder, up to the face number, and the type of its pictures. */
-export function layerFiles(key: string, onlyLayer = false): { name: string; type: 'jpg' | 'png' } {
-  if (key === 'seat_interior') return { name: 'cube_', type: 'jpg' }
-  if (key === 'ditu' || (key === 'hue_imgsJpg' && onlyLayer)) return { name: 'cube', type: 'jpg' }
-  return { name: 'cube', type: 'png' }
+/** Six pictures, each at the prefix, its face's number and the file type. */
+export interface Faces {
+  prefix: string
+  type: 'jpg' | 'png'
+  /** Prefixes of the same pictures in high definition, if there are any. */
+  hd?: Record<HdSize, string>
 }
+
+export const facePicture = ({ prefix, type, hd }: Faces, face: Face, size?: HdSize) =>
+  `${(size && hd?.[size]) ?? prefix}${face}.${type}`

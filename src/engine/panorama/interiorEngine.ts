@@ -1,7 +1,8 @@
 import type { Outcome } from '../core/tasks'
 import type { EngineUi } from '../core/ui'
 import { createPanorama } from './starts'
-import type { CameraPose, HdSize, LayerList, PackOptions, PanoramaView } from './types'
+import type { Faces, HdSize } from './faces'
+import type { CameraPose, LayeredLook, PanoramaView } from './types'
 
 interface View {
   img_path: string
@@ -16,8 +17,6 @@ interface Place {
   /** Feels the fingers; lies around or over the container. */
   touch: HTMLElement
   ui: EngineUi
-  /** Flattens looks made part by part, for tablets that are short of memory. */
-  merged?: boolean
 }
 
 const SNAPSHOTS = { share: [1600, 900], cover: [600, 323] } as const
@@ -25,7 +24,7 @@ const SNAPSHOTS = { share: [1600, 900], cover: [600, 323] } as const
 const SHARPEN_MS = 4000
 
 /** The panorama as the interior editor drives it. Steps may be called at any time: each waits for a start. */
-export function createInteriorEngine({ merged = false, ...place }: Place) {
+export function createInteriorEngine(place: Place) {
   const own = createPanorama('interior', place)
   const { panorama } = own
   let starting: Promise<unknown> | null = null
@@ -60,22 +59,23 @@ export function createInteriorEngine({ merged = false, ...place }: Place) {
       lastStep++
       panorama.release()
     },
-    showLayers: (layers: LayerList, mode: 'hue' | 'diy' | 'Synth') =>
-      shown(afterStart(() => panorama.startLayers(layers, mode, { merged }))),
-    swapLayer: (key: string, prefix: string, kind: 'part' | 'zone') =>
-      shown(kind === 'zone' ? panorama.swapZone(key, prefix) : panorama.swapLayer(key, prefix)),
+    /** `isMerged` flattens them, for tablets that are short of memory. */
+    showLayers: (look: LayeredLook, options?: { progress?: string; isMerged?: boolean }) =>
+      shown(afterStart(() => panorama.startLayers(look, options))),
+    swapLayer: (key: string, faces: Faces, kind: 'part' | 'zone') =>
+      shown(kind === 'zone' ? panorama.swapZone(key, faces) : panorama.swapLayer(key, faces)),
     showLayer: (key: string, on: boolean) => panorama.showLayer(key, on),
     pose: (pose: CameraPose) => panorama.setPose(pose),
     rotate: (on: boolean, stopped: () => void) => panorama.autoRotate(on, stopped),
     compare: (prefix: string | null) => shown(panorama.compare(prefix)),
-    composeHd: (layers: LayerList, size: HdSize) => shown(afterStart(() => panorama.composeHd(layers, size))),
+    composeHd: (look: LayeredLook, size: HdSize) => shown(afterStart(() => panorama.composeHd(look, size))),
     async snapshot(size: keyof typeof SNAPSHOTS): Promise<string> {
       // The picture is often taken from a pose where nobody has looked yet.
       await Promise.race([panorama.sharpen(), new Promise((resolve) => setTimeout(resolve, SHARPEN_MS))])
       const [width, height] = SNAPSHOTS[size]
       return panorama.snapshot(width, height)
     },
-    packLook: (options: PackOptions) => panorama.packLook(options),
+    packLook: (folder: string, size: HdSize) => panorama.packLook(folder, size),
     /** For tests and measurements. */
     panorama,
     dispose: own.dispose,

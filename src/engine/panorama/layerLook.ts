@@ -1,10 +1,9 @@
 import { Group } from 'three'
-import { addressOf } from '../core/pictures'
 import { release } from '../core/release'
 import { FaceCube } from './faceCube'
-import { layerFiles, type Face } from './faces'
-import { forEachPicture, type Painter } from './painter'
-import type { LayerEntry } from './types'
+import { type Face, facePicture, type HdSize } from './faces'
+import { forEachCube, type Painter } from './painter'
+import type { Layer } from './types'
 
 /** A look as a stack of transparent cubes, the lowest first. */
 export class LayerLook extends Group {
@@ -14,14 +13,8 @@ export class LayerLook extends Group {
   }
 
   /** A face that is missing stays empty: what lies below shows through it. */
-  async load(entries: LayerEntry[], signal: AbortSignal, settled: () => void) {
-    const loads = entries.map(({ key, value }) => {
-      const cube = new FaceCube(key)
-      this.add(cube)
-      const { name, type } = layerFiles(key, entries.length === 1)
-      return this.painter.paintCube(cube, value + name, type, signal, settled)
-    })
-    await Promise.all(loads)
+  load(layers: Layer[], signal: AbortSignal, settled: () => void) {
+    return this.addCubes(this, layers, signal, settled)
   }
 
   layer(key: string): FaceCube | undefined {
@@ -33,13 +26,8 @@ export class LayerLook extends Group {
   }
 
   /** Accessories on a layer: cubes of their own, drawn right over it. */
-  async addSubLayers(layer: FaceCube, entries: LayerEntry[], signal: AbortSignal) {
-    const loads = entries.map(({ key, value }) => {
-      const cube = new FaceCube(key)
-      layer.add(cube)
-      return this.painter.paintCube(cube, `${value}/cube`, 'png', signal)
-    })
-    await Promise.all(loads)
+  addSubLayers(layer: FaceCube, subLayers: Layer[], signal: AbortSignal) {
+    return this.addCubes(layer, subLayers, signal)
   }
 
   removeSubLayers(key: string) {
@@ -57,22 +45,31 @@ export class LayerLook extends Group {
   }
 
   /** Addresses of the pictures that are on screen, the lowest first. */
-  addresses(face: Face): string[] {
+  addresses(face: Face, size: HdSize): string[] {
     return this.cubes.flatMap((cube) =>
       [cube, ...subLayers(cube)]
         .filter((one) => cube.visible && one.visible && one.planes[face]!.visible)
-        .flatMap((one) => addressOf(one.planes[face]!.material.map) ?? []),
+        .map((one) => facePicture(one.sources[face]!, face, size)),
     )
   }
 
-  /** Frees the pictures; the planes remember their addresses, so that `restore` can bring them back. */
+  /** Frees the pictures; the cubes remember their addresses, so that `restore` can bring them back. */
   park() {
-    forEachPicture(this, (_plane, texture) => texture.dispose())
+    forEachCube(this, ({ planes }) => planes.forEach(({ material }) => material.map?.dispose()))
     this.removeFromParent()
   }
 
   restore(signal: AbortSignal) {
     return this.painter.repaint(this, signal)
+  }
+
+  private async addCubes(to: Group, layers: Layer[], signal: AbortSignal, settled?: () => void) {
+    const loads = layers.map((layer) => {
+      const cube = new FaceCube(layer.key)
+      to.add(cube)
+      return this.painter.paintCube(cube, layer, signal, settled)
+    })
+    await Promise.all(loads)
   }
 
   private get cubes() {

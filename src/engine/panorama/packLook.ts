@@ -1,23 +1,22 @@
 import { Archive } from '../core/archive'
 import { freeCanvas } from '../core/canvas'
-import { composeFace, hdSide, type FaceRecipe } from './composeFaces'
+import { composeFace, type FaceRecipe } from './composeFaces'
 import { cutAside } from './cutAside'
-import type { Face } from './faces'
-import type { PackOptions } from './types'
+import { type Face, HD_SIDES, type HdSize } from './faces'
 
-/** Flattens a look and packs it as the tiles of one view; `cut` follows each tile. */
+/** Flattens a look and packs it as the tiles of one view, in a folder that ends with "/"; `cut` follows each tile. */
 export async function packFaces(
   recipes: FaceRecipe[],
-  { userId, shareId, viewIndex, size }: PackOptions,
+  folder: string,
+  size: HdSize,
   signal: AbortSignal,
   cut: () => void,
 ): Promise<Blob> {
-  const folder = `${userId}/${shareId}/${viewIndex}/`
   const archive = new Archive()
   archive.folder(folder)
   const pack = async (faces: Face[]) => {
     for (const face of faces) {
-      const canvas = await composeFace(recipes[face]!, hdSide(size), signal)
+      const canvas = await composeFace(recipes[face]!, HD_SIDES[size], signal)
       await cutAside(face, canvas, async (name, file) => {
         signal.throwIfAborted()
         await archive.file(folder + name, file)

@@ -1,8 +1,8 @@
-import type { CubeTexture, Object3D, Texture, WebGLRenderer } from 'three'
-import { setPicture, type PicturePlane } from '../core/picturePlane'
-import { addressOf, cubeTexture, loadPicture, loadPictures, pictureTexture } from '../core/pictures'
-import type { FaceCube } from './faceCube'
-import { BACKGROUND_SLOTS, facePicture, FACES } from './faces'
+import type { CubeTexture, Object3D, WebGLRenderer } from 'three'
+import { setPicture } from '../core/picturePlane'
+import { cubeTexture, loadPicture, loadPictures, pictureTexture } from '../core/pictures'
+import { FaceCube } from './faceCube'
+import { BACKGROUND_SLOTS, type Face, facePicture, type Faces, FACES } from './faces'
 
 /** Brings pictures from their addresses onto the faces of cubes. */
 export class Painter {
@@ -13,31 +13,16 @@ export class Painter {
 
   /** Six faces as a background, or null if one is missing. */
   async background(prefix: string, signal: AbortSignal): Promise<CubeTexture | null> {
-    const addresses = BACKGROUND_SLOTS.map((face) => facePicture(prefix, face, 'jpg'))
+    const addresses = BACKGROUND_SLOTS.map((face) => facePicture({ prefix, type: 'jpg' }, face))
     const faces = await loadPictures(addresses, { signal, fresh: this.fresh }).catch(() => null)
     signal.throwIfAborted()
     return faces && cubeTexture(this.renderer, faces, prefix)
   }
 
-  /** A picture that is missing leaves the plane as it was; the answer is false then. */
-  async paint(plane: PicturePlane, address: string, signal: AbortSignal): Promise<boolean> {
-    const picture = await loadPicture(address, { signal, fresh: this.fresh }).catch(() => null)
-    signal.throwIfAborted()
-    if (!picture) return false
-    setPicture(plane, pictureTexture(this.renderer, picture, address))
-    return true
-  }
-
-  /** Paints all faces; `settled` follows each. True if none was missing. */
-  async paintCube(
-    cube: FaceCube,
-    prefix: string,
-    type: 'jpg' | 'png',
-    signal: AbortSignal,
-    settled?: () => void,
-  ): Promise<boolean> {
+  /** Paints all faces; `settled` follows each. One that is missing stays as it was; the answer is false then. */
+  async paintCube(cube: FaceCube, faces: Faces, signal: AbortSignal, settled?: () => void): Promise<boolean> {
     const painted = FACES.map(async (face) => {
-      const done = await this.paint(cube.planes[face]!, facePicture(prefix, face, type), signal)
+      const done = await this.paint(cube, face, faces, signal)
       settled?.()
       return done
     })
@@ -45,36 +30,44 @@ export class Painter {
   }
 
   /** The same, but a missing face leaves all of them as they were. */
-  async paintWhole(
-    cube: FaceCube,
-    prefix: string,
-    type: 'jpg' | 'png',
-    signal: AbortSignal,
-  ): Promise<boolean> {
-    const addresses = FACES.map((face) => facePicture(prefix, face, type))
+  async paintWhole(cube: FaceCube, faces: Faces, signal: AbortSignal): Promise<boolean> {
+    const addresses = FACES.map((face) => facePicture(faces, face))
     const pictures = await loadPictures(addresses, { signal, fresh: this.fresh }).catch(() => null)
     signal.throwIfAborted()
-    pictures?.forEach((picture, i) =>
-      setPicture(cube.planes[i]!, pictureTexture(this.renderer, picture, addresses[i]!)),
-    )
+    pictures?.forEach((picture, i) => this.put(cube, FACES[i]!, faces, picture))
     return !!pictures
   }
 
   /** Loads everything again that a group showed before its pictures were freed or lost. */
   async repaint(group: Object3D, signal: AbortSignal) {
     const loads: Promise<void>[] = []
-    forEachPicture(group, (plane, texture) => {
-      const { visible } = plane
-      const load = this.paint(plane, addressOf(texture) ?? '', signal)
-      loads.push(load.then((painted) => void (plane.visible = visible && painted)))
-    })
+    forEachCube(group, (cube) =>
+      cube.sources.forEach((faces, i) => {
+        const plane = cube.planes[i]!
+        const { visible } = plane
+        const load = this.paint(cube, FACES[i]!, faces, signal)
+        loads.push(load.then((painted) => void (plane.visible = visible && painted)))
+      }),
+    )
     await Promise.all(loads)
+  }
+
+  private async paint(cube: FaceCube, face: Face, faces: Faces, signal: AbortSignal): Promise<boolean> {
+    const address = facePicture(faces, face)
+    const picture = await loadPicture(address, { signal, fresh: this.fresh }).catch(() => null)
+    signal.throwIfAborted()
+    if (picture) this.put(cube, face, faces, picture)
+    return !!picture
+  }
+
+  private put(cube: FaceCube, face: Face, faces: Faces, picture: ImageBitmap) {
+    setPicture(cube.planes[face]!, pictureTexture(this.renderer, picture))
+    cube.sources[face] = faces
   }
 }
 
-export function forEachPicture(group: Object3D, visit: (plane: PicturePlane, texture: Texture) => void) {
+export function forEachCube(group: Object3D, visit: (cube: FaceCube) => void) {
   group.traverse((object) => {
-    const plane = object as PicturePlane
-    if (plane.isMesh && plane.material.map) visit(plane, plane.material.map)
+    if (object instanceof FaceCube) visit(object)
   })
 }

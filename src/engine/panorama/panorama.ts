@@ -9,44 +9,32 @@ import {
 import { CompareView } from '../compare/compareView'
 import { fovZoom } from '../core/fovZoom'
 import { Owner } from '../core/owner'
-import { addressOf, loadPictures } from '../core/pictures'
+import { prefixOf, loadPictures } from '../core/pictures'
 import { release } from '../core/release'
 import type { Stage } from '../core/stage'
 import { Tasks, type Outcome, type Task } from '../core/tasks'
 import { View } from '../core/view'
 import { Backdrop } from './backdrop'
-import { hdAddress, hdSide, layerAddresses, MissingPicture, type FaceRecipe } from './composeFaces'
+import { type FaceRecipe, MissingPicture, recipe } from './composeFaces'
 import { FaceCube } from './faceCube'
-import { facePicture, FACES, layerFiles } from './faces'
+import { facePicture, type Faces, FACES, type HdSize } from './faces'
 import { FlatLook } from './flatLook'
 import { LayerLook } from './layerLook'
 import { packFaces } from './packLook'
 import { Painter } from './painter'
 import { Tiles } from './tiles'
 import { TILES_PER_VIEW } from './tileSet'
-import type {
-  CameraPose,
-  HdSize,
-  LayerEntry,
-  LayerList,
-  PackOptions,
-  PanoramaOptions,
-  PanoramaView,
-} from './types'
+import type { CameraPose, Layer, LayeredLook, PanoramaOptions, PanoramaView } from './types'
 
-const NO_BASE = '该方案未上底图'
-/** What a look of layers must start with, and what the user reads meanwhile. */
-const LAYER_MODES = {
-  hue: { base: 'bg_imgs', noBase: NO_BASE, progress: '正在切换色区搭配数据' },
-  diy: { base: 'bg_imgs', noBase: NO_BASE, progress: '正在切换DIY数据' },
-  Synth: { base: 'bg_imgs', noBase: NO_BASE, progress: null },
-  plain: { base: 'bg_imgs', noBase: NO_BASE, progress: null },
-  seat: { base: 'bg_imgs', noBase: NO_BASE, progress: '正在加载座椅' },
-  foot: { base: 'ditu', noBase: '该方案未上内饰vr底图', progress: '加载中' },
-} as const
-type LayerMode = keyof typeof LAYER_MODES
-
-const MERGED_SIDE = 768
+interface LayersOptions {
+  /** What the user reads while they load. */
+  progress?: string
+  /** Flattens them, for tablets that are short of memory. */
+  isMerged?: boolean
+  /** A look that opens a panorama is seen from the start pose and brings its mask. */
+  isStart?: boolean
+  mask?: string | false
+}
 
 /**
  * A car's interior seen from inside a cube: sharp tiles over a blurred background, or layers over the
@@ -63,8 +51,6 @@ export class Panorama {
   private readonly view: View
   private shown: PanoramaView | null = null
   private look: Tiles | LayerLook | FlatLook | null = null
-  /** The list behind a merged look; its swaps change it. */
-  private merged: LayerList | null = null
   private lastMergedSwap: Promise<unknown> = Promise.resolve()
   private mask: FaceCube | null = null
   private compared: string | null = null
@@ -164,47 +150,35 @@ export class Panorama {
     if (this.shown) await this.tiles?.sharpen(this.shown.img_path, this.view.cameraAtRest())
   }
 
-  /** Shows a look as layers over its base; `merged` flattens them, for tablets that are short of memory. */
-  async startLayers(
-    list: LayerList,
-    mode: LayerMode = 'plain',
-    { merged = false, mask }: { merged?: boolean; mask?: string | false } = {},
-  ): Promise<Outcome> {
-    const rules = LAYER_MODES[mode]
-    if (list[0]?.key !== rules.base) {
-      this.stage.ui.toast(rules.noBase)
-      return 'failed'
-    }
-    if (merged && (mode === 'diy' || mode === 'Synth')) return this.startMerged(list)
-    const isFoot = mode === 'foot'
+  /** Shows a look as layers over its base. */
+  async startLayers(look: LayeredLook, options: LayersOptions = {}): Promise<Outcome> {
+    const { progress: title, isMerged, isStart, mask } = options
+    if (isMerged) return this.startMerged(look)
     return this.run({ scope: 'look' }, async ({ signal, progress }) => {
       // The look before makes room as soon as it is sure that there is something to show.
-      const background = isFoot ? null : await this.loadBase(list[0]!.value, signal)
-      const look = new LayerLook(this.painter)
-      this.show(look)
+      const background = look.base === undefined ? null : await this.loadBase(look.base, signal)
+      const layers = new LayerLook(this.painter)
+      this.show(layers)
       this.backdrop.texture = background
 
-      const entries = isFoot ? list : list.slice(1)
-      const total = entries.length * FACES.length
+      const total = look.layers.length * FACES.length
       let settled = 0
-      await look.load(entries, signal, () => {
+      await layers.load(look.layers, signal, () => {
         settled++
-        if (rules.progress) progress(rules.progress, settled, total)
-        // A floor look appears face by face.
-        if (isFoot) this.view.loop.drawNow()
+        if (title) progress(title, settled, total)
+        // Without a base there is nothing else to see: it appears face by face.
+        if (!background) this.view.loop.drawNow()
       })
-      if (isFoot || mode === 'seat') this.showMask(await this.loadMask(mask, signal), signal)
-      if (isFoot || mode === 'seat' || !this.posed) this.takeStartPose()
+      if (isStart) this.showMask(await this.loadMask(mask, signal), signal)
+      if (isStart || !this.posed) this.takeStartPose()
       this.resume()
       return true
     })
   }
 
-  private startMerged(list: LayerList) {
+  private startMerged(look: LayeredLook) {
     return this.run({ scope: 'look' }, async (task) => {
-      const look = new FlatLook(this.stage.renderer, 'ios_diy_mesh', MERGED_SIDE)
-      await this.showFlat(look, list, recipes(list), '加载中 ', task)
-      this.merged = list
+      await this.showFlat(new FlatLook(this.stage.renderer), look, '加载中 ', task)
       if (!this.posed) this.takeStartPose()
       this.resume()
       return true
@@ -212,50 +186,44 @@ export class Panorama {
   }
 
   /** All of a flattened look and its base, or nothing. */
-  private async showFlat(
-    look: FlatLook,
-    list: LayerList,
-    recipes: FaceRecipe[],
-    action: string,
-    { signal, progress }: Task,
-  ) {
-    const total = list.length * FACES.length
+  private async showFlat(flat: FlatLook, look: LayeredLook, action: string, { signal, progress }: Task) {
+    // The base counts as a layer.
+    const total = (look.layers.length + 1) * FACES.length
     let steps = 0
     try {
-      await look.compose(recipes, signal, () => ++steps < total && progress(action, steps, total))
-      this.backdrop.texture = await this.loadBase(list[0]?.value ?? '', signal)
+      await flat.compose(look, signal, () => ++steps < total && progress(action, steps, total))
+      this.backdrop.texture = await this.loadBase(look.base ?? '', signal)
     } catch (error) {
-      release(look)
+      release(flat)
       throw error
     }
-    this.show(look)
+    this.show(flat)
   }
 
-  /** Another material or colour for one layer. `prefix` is its folder and the start of its file names. */
-  async swapLayer(key: string, prefix: string): Promise<Outcome> {
-    if (this.merged) return this.swapMerged(key, prefix)
-    const layer = this.layers?.layer(key)
-    return this.repaint(`layer ${key}`, layer, prefix, layerFiles(key).type)
+  /** Another material or colour for one layer; a face that is missing stays as it was. */
+  async swapLayer(key: string, faces: Faces): Promise<Outcome> {
+    if (this.look instanceof FlatLook) return this.swapMerged(key, faces)
+    return this.repaint(`layer ${key}`, this.layers?.layer(key), faces)
   }
 
-  private repaint(scope: string, cube: FaceCube | undefined, prefix: string, type: 'jpg' | 'png') {
+  private repaint(scope: string, cube: FaceCube | undefined, faces: Faces) {
     if (!cube) return this.noSuchLayer()
     return this.run({ scope, busy: '加载中' }, async ({ signal }) => {
-      if (!(await this.painter.paintCube(cube, prefix, type, signal))) this.stage.ui.toast('图片加载失败')
+      if (!(await this.painter.paintCube(cube, faces, signal))) this.stage.ui.toast('图片加载失败')
       this.resume()
       return true
     })
   }
 
-  private swapMerged(key: string, prefix: string): Promise<Outcome> {
+  private swapMerged(key: string, faces: Faces): Promise<Outcome> {
     const swap = async (): Promise<Outcome> => {
-      if (!this.merged?.some((entry) => entry.key === key)) return this.noSuchLayer()
-      const value = `${prefix.split('/cube')[0]}/`
-      const list = this.merged.map((entry) => (entry.key === key ? { key, value } : entry))
+      const flat = this.look
+      if (!(flat instanceof FlatLook)) return this.noSuchLayer()
+      const { base, layers } = flat.look
+      if (!layers.some((layer) => layer.key === key)) return this.noSuchLayer()
+      const swapped = layers.map((layer) => (layer.key === key ? { key, ...faces } : layer))
       return this.run({ scope: 'merged', busy: '加载中' }, async ({ signal }) => {
-        await (this.look as FlatLook).compose(recipes(list), signal)
-        // Only now: noted before, one missing colour would make every later swap fail.
-        this.merged = list
+        await flat.compose({ base, layers: swapped }, signal)
         this.resume()
         return true
       })
@@ -267,12 +235,11 @@ export class Panorama {
   }
 
   /** Another colouring for one zone: the whole of it or, if a face is missing, nothing. */
-  async swapZone(key: string, prefix: string): Promise<Outcome> {
+  async swapZone(key: string, faces: Faces): Promise<Outcome> {
     const layer = this.layers?.layer(key)
     if (!layer) return 'failed'
     return this.run({ scope: `layer ${key}`, busy: '加载中' }, async ({ signal }) => {
-      const type = key === 'hue_imgsJpg' ? 'jpg' : 'png'
-      const whole = await this.painter.paintWhole(layer, prefix, type, signal)
+      const whole = await this.painter.paintWhole(layer, faces, signal)
       if (!whole) this.stage.ui.toast('图片加载失败')
       this.resume()
       return whole
@@ -285,20 +252,20 @@ export class Panorama {
     this.view.loop.invalidate()
   }
 
-  /** Lays accessories over a layer; the value of an entry is a folder without its final "/". */
-  async addSubLayers(key: string, entries: LayerEntry[]): Promise<Outcome> {
+  /** Lays accessories over a layer. */
+  async addSubLayers(key: string, subLayers: Layer[]): Promise<Outcome> {
     const { layers } = this
     const layer = layers?.layer(key)
     if (!layers || !layer) return this.noSuchLayer()
     return this.run({ scope: `sub-layers ${key}` }, async ({ signal }) => {
-      await layers.addSubLayers(layer, entries, signal)
+      await layers.addSubLayers(layer, subLayers, signal)
       this.resume()
       return true
     })
   }
 
-  async swapSubLayer(key: string, name: string, folder: string): Promise<Outcome> {
-    return this.repaint(`layer ${key}/${name}`, this.layers?.subLayer(key, name), `${folder}/cube`, 'png')
+  async swapSubLayer(key: string, name: string, faces: Faces): Promise<Outcome> {
+    return this.repaint(`layer ${key}/${name}`, this.layers?.subLayer(key, name), faces)
   }
 
   removeSubLayers(key: string) {
@@ -315,12 +282,11 @@ export class Panorama {
   }
 
   /** Flattens a look at high definition and shows it in place of its layers. */
-  composeHd(list: LayerList, size: HdSize): Promise<Outcome> {
+  composeHd(look: LayeredLook, size: HdSize): Promise<Outcome> {
     return this.run({ scope: 'look' }, async (task) => {
-      const look = new FlatLook(this.stage.renderer, 'o_compose_psv', hdSide(size))
       // A tablet has no room for the layers beside the composite.
       this.layers?.park()
-      await this.showFlat(look, list, recipes(list, size), '正在切换中 ', task)
+      await this.showFlat(new FlatLook(this.stage.renderer, size), look, '正在切换中 ', task)
       task.progress('正在合成中 ', 1, 1)
       this.resume()
       return true
@@ -333,12 +299,12 @@ export class Panorama {
     return this.view.snapshot(widthPx, heightPx)
   }
 
-  /** Packs the look on show as the archive of a tiled view; what is on screen stays as it is. */
-  async packLook(options: PackOptions): Promise<Blob | false> {
+  /** Packs the look on show as the tiles of a view, in a folder; what is on screen stays as it is. */
+  async packLook(folder: string, size: HdSize): Promise<Blob | false> {
     let archive: Blob | false = false
     await this.run({ scope: 'pack', busy: '加载图片中', drawing: true }, async ({ signal, progress }) => {
       let tiles = 0
-      archive = await packFaces(this.recipesToPack(options), options, signal, () =>
+      archive = await packFaces(this.recipesToPack(size), folder, size, signal, () =>
         progress('合成图片中 ', ++tiles, TILES_PER_VIEW),
       )
       return true
@@ -346,15 +312,14 @@ export class Panorama {
     return archive
   }
 
-  private recipesToPack({ isDiy, isHd, layers, size }: PackOptions): FaceRecipe[] {
-    const list = (isDiy && this.merged) || (isHd && layers) || null
-    return FACES.map((face) => {
-      const addresses = list ? layerAddresses(list, face) : (this.layers?.addresses(face) ?? [])
-      return {
-        base: facePicture(addressOf(this.backdrop.texture) ?? '', face, 'jpg'),
-        layers: isDiy ? addresses.map((address) => hdAddress(address, size)) : addresses,
-      }
-    })
+  private recipesToPack(size: HdSize): FaceRecipe[] {
+    const { look, layers } = this
+    const base = prefixOf(this.backdrop.texture)
+    return FACES.map((face) =>
+      look instanceof FlatLook
+        ? look.recipe(face, size)
+        : { ...recipe({ base, layers: [] }, face), layers: layers?.addresses(face, size) ?? [] },
+    )
   }
 
   /** Shows the unchanged interior beside the look, both turning together; null ends it. */
@@ -365,7 +330,7 @@ export class Panorama {
       return 'shown'
     }
     return this.run({ scope: 'compare', busy: '加载中' }, async ({ signal }) => {
-      const addresses = FACES.map((face) => facePicture(prefix, face, 'jpg'))
+      const addresses = FACES.map((face) => facePicture({ prefix, type: 'jpg' }, face))
       const faces = await loadPictures(addresses, { signal }).catch(() => null)
       signal.throwIfAborted()
       if (!faces) {
@@ -508,7 +473,7 @@ export class Panorama {
     clearTimeout(this.idleStop)
     this.tiles?.cancel()
     release(this.look)
-    this.look = this.merged = null
+    this.look = null
   }
 
   /** A face that is missing stays empty. */
@@ -516,7 +481,7 @@ export class Panorama {
     if (!prefix) return null
     const mask = new FaceCube('mask')
     try {
-      await this.painter.paintCube(mask, prefix, 'png', signal)
+      await this.painter.paintCube(mask, { prefix, type: 'png' }, signal)
     } catch {
       release(mask)
     }
@@ -534,7 +499,7 @@ export class Panorama {
   /** Most looks of a view lie over the same base, which stays then. */
   private async loadBase(prefix: string, signal: AbortSignal): Promise<CubeTexture> {
     const shown = this.backdrop.texture
-    if (shown && addressOf(shown) === prefix) return shown
+    if (shown && prefixOf(shown) === prefix) return shown
     const cube = await this.painter.background(prefix, signal)
     if (!cube) throw new MissingPicture('base')
     return cube
@@ -575,7 +540,7 @@ export class Panorama {
   /** A tablet takes the graphics context away while the app is in the background: load the look again. */
   private async recover() {
     await this.run({ scope: 'recover' }, async ({ signal }) => {
-      const prefix = addressOf(this.backdrop.texture)
+      const prefix = prefixOf(this.backdrop.texture)
       this.backdrop.texture = null
       this.tiles?.clearTiles()
       const background = prefix ? await this.painter.background(prefix, signal) : null
@@ -591,15 +556,6 @@ export class Panorama {
     if (this.compared) void this.compare(this.compared)
   }
 }
-
-const recipes = (list: LayerList, size?: HdSize): FaceRecipe[] =>
-  FACES.map((face) => {
-    const layers = layerAddresses(list, face)
-    return {
-      base: facePicture(list[0]?.value ?? '', face, 'jpg'),
-      layers: size ? layers.map((address) => hdAddress(address, size)) : layers,
-    }
-  })
 
 /** Stays around the camera, which turns about a point one unit away: near and far pictures keep together. */
 class CentredGroup extends Group {

@@ -1,4 +1,5 @@
 import type { ViewOptions } from '../core/view'
+import type { Faces } from './faces'
 
 /** Where the camera stands and how wide it sees (degrees), as stored with products and shares. */
 export interface CameraPose {
@@ -6,31 +7,16 @@ export interface CameraPose {
   fov: number
 }
 
-/** `key` names the layer, `value` is its folder, ending in "/". */
-export interface LayerEntry {
+/** One part or zone of an interior; swaps find it by its key. */
+export interface Layer extends Faces {
   key: string
-  value: string
 }
-/**
- * A look: the base first (`bg_imgs` with the prefix of the unchanged interior's faces, or `ditu` with a
- * folder), then one entry for each layer, the lowest first.
- */
-export type LayerList = LayerEntry[]
 
-/** "6k" gives faces of 1536 pixels, "8k" of 2048. */
-export type HdSize = '6k' | '8k'
-
-export interface PackOptions {
-  userId: number | string
-  shareId: number | string
-  viewIndex: number
-  size: HdSize
-  /** Layer folders exist in high definition (looks made part by part); zone looks have one size only. */
-  isDiy: boolean
-  /** The HD composite is on screen: its layers come from `layers`, not from the scene. */
-  isHd: boolean
-  /** The look's list, the base first; read while `isHd` is set. */
-  layers: LayerList
+export interface LayeredLook {
+  /** Prefix of the faces that lie below all layers; without them the lowest layer covers everything. */
+  base?: string
+  /** The lowest first. */
+  layers: Layer[]
 }
 
 /** Prefixes of one view's pictures; the engine adds face, row and column. */

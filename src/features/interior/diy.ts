@@ -1,6 +1,6 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import type { Task, TaskLine } from '@/editor/taskLine'
-import type { LayerList } from '@/engine/panorama/types'
+import type { LayeredLook } from '@/engine/panorama/types'
 import { type LayerChoice, layerChoice } from '@/features/stills/layerName'
 import { dataOf, failureText, succeeded } from './answers'
 import { type Desk, refuseMismatch } from './desk'
@@ -9,7 +9,7 @@ import { useLastColor } from './lastColor'
 import type { Look } from './look'
 import { matchWheelFaces, offeredMaterials } from './materials'
 import type { Panorama } from './panorama'
-import { BASE_KEY, facePrefix, layerKey } from './paths'
+import { layerKey } from './paths'
 import type { PlanTree } from './planTree'
 import { dress, isMaterialOf, isSamePiece, presetOf, sortItems } from './rules'
 import type {
@@ -58,6 +58,7 @@ export interface SaveColorCard {
 
 const ATTR = { subPart: 3, color: 5 } as const
 const FIRST_ROOT = 'pngImgs_2k'
+const PROGRESS = '正在切换DIY数据'
 const NO_DATA = '该部位暂无数据'
 
 interface Around {
@@ -100,7 +101,8 @@ export function useDiy(desk: Desk, around: Around) {
 
   /** The look as its layers were first laid: what a repaint doesn't change comes from here. */
   let hueGroup: HueGroupItem[] = []
-  const synthImg_arr = shallowRef<LayerList>([])
+  /** The look as the engine shows it. */
+  const layered = shallowRef<LayeredLook>({ layers: [] })
   const colors = computed(() => {
     const cards = new Map<string, SaveColorCard>()
     for (const { type_named, attr_name3, attr_name5: named, cover_path5: image_path = '' } of look.items)
@@ -114,7 +116,7 @@ export function useDiy(desk: Desk, around: Around) {
     items.find(isSamePiece(part, child))
 
   async function enter(task: Task) {
-    task.progress('正在切换DIY数据 ')
+    task.progress(`${PROGRESS} `)
     if (look.listArr.length === 0 && !(await zones.initHue(task))) return
     look.items = look.listArr
     parts.value = (tree.current?.parts.types ?? []).map(untouched)
@@ -343,12 +345,11 @@ export function useDiy(desk: Desk, around: Around) {
 
   async function repaint(part: DiyPart, subPartNamed: string, choice: LayerChoice) {
     const key = layerKey(part.named, subPartNamed)
-    const folder = paths.layer(edition.diy.repaintRoot, tree.current!.plan, part.named, choice)
-    const isPainted = await engine.swapLayer(key, facePrefix(folder), 'part')
+    const faces = paths.layer(edition.diy.repaintRoot, tree.current!.plan, part.named, choice)
+    const isPainted = await engine.swapLayer(key, faces, 'part')
+    const { base, layers } = layered.value
     if (isPainted)
-      synthImg_arr.value = synthImg_arr.value.map((layer) =>
-        layer.key === key ? { key, value: folder } : layer,
-      )
+      layered.value = { base, layers: layers.map((layer) => (layer.key === key ? { key, ...faces } : layer)) }
     return isPainted
   }
 
@@ -362,14 +363,14 @@ export function useDiy(desk: Desk, around: Around) {
     if (sorted.length === 0) return task.stop('该方案暂无DIY搭配')
 
     look.items = hueGroup = sorted
-    synthImg_arr.value = [
-      { key: BASE_KEY, value: paths.bareInterior(shown.views[0]) },
-      ...sorted.map((item) => ({
+    layered.value = {
+      base: paths.bareInterior(shown.views[0]),
+      layers: sorted.map((item) => ({
         key: layerKey(item.type_named, item.attr_name3),
-        value: paths.layer(FIRST_ROOT, shown.plan, item.type_named, layerChoice(item)),
+        ...paths.layer(FIRST_ROOT, shown.plan, item.type_named, layerChoice(item)),
       })),
-    ]
-    await panorama.showLayers(synthImg_arr.value, 'diy')
+    }
+    await panorama.showLayers(layered.value, 'parts', PROGRESS)
   }
 
   return reactive({
@@ -389,7 +390,7 @@ export function useDiy(desk: Desk, around: Around) {
     clickAttr,
     is_move,
     lastColor,
-    synthImg_arr,
+    layered,
     colors,
 
     enter,

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
+import type { LayeredLook } from '@/engine/panorama/types'
 import type { VrShareContent } from '@/features/share/content'
 import type { UserColor } from '../../../server/endpoints/interior'
 import { editions, type InteriorEdition } from './editions'
@@ -250,11 +251,8 @@ describe('dressing part by part', () => {
 
   test('the whole look is laid over the bare interior, and nothing is chosen yet', async () => {
     const desk = await inParts()
-    const layers = desk.drawn.at(-1)?.with as { key: string; value: string }[]
-    expect(layers[0]).toEqual({
-      key: 'bg_imgs',
-      value: expect.stringContaining('/101/interior/1011/0/cube_'),
-    })
+    const { base, layers } = desk.drawn.at(-1)?.with as LayeredLook
+    expect(base).toContain('/101/interior/1011/0/cube_')
     expect(layers.map(({ key }) => key)).toContain('zd_qz')
     expect(desk.editor.diy).toMatchObject({ third_index: -1, clickAttr: true })
     expect(desk.editor.diy.parts.filter(({ show }) => show).length).toBeGreaterThan(4)
@@ -266,8 +264,8 @@ describe('dressing part by part', () => {
     await open(desk, 'zd', 'qz')
     await choose(desk, 'fanmaopi', 2, 1)
     expect(item(desk, 'zd', 'qz')).toMatchObject({ attr_name4: 'fanmaopi', attr_name5: 'chixiahong' })
-    const layer = desk.editor.diy.synthImg_arr.find(({ key }) => key === 'zd_qz')
-    expect(layer?.value).toMatch(/-zj-qz-fanmaopi-chixiahong\/$/)
+    const layer = desk.editor.diy.layered.layers.find(({ key }) => key === 'zd_qz')
+    expect(layer?.prefix).toMatch(/-zj-qz-fanmaopi-chixiahong\/cube$/)
     expect(desk.editor.diy.colorTitle).toBe('赤霞红')
   })
 
@@ -397,16 +395,15 @@ describe('dressing part by part', () => {
     expect(item(desk, 'zd', 'qz').attr_name5).toBe('jiaotangzong')
   })
 
-  test('the composite is shared at its size, with the colours on screen', async () => {
+  test('the composite shows the colours on screen and is shared at its size', async () => {
     const desk = await inParts()
     await open(desk, 'bt', 'am')
     await choose(desk, 'mlnappa', 1, 0)
     await desk.editor.tools.showSynth('8k')
     expect(desk.editor.frame.menusIndex).toBe(SynthMenu)
+    expect(JSON.stringify(desk.drawn.at(-1))).toMatch(/-bm-mlnappa-jiaotangzong/)
     await desk.editor.goShareList(0)
-    const packed = desk.drawn.find(({ step }) => step === 'packLook')?.with
-    expect(packed).toMatchObject({ size: '8k', isDiy: true, isHd: true })
-    expect(JSON.stringify(packed)).toMatch(/-bm-mlnappa-jiaotangzong/)
+    expect(desk.engine.packLook).toHaveBeenCalledWith(expect.stringMatching(/^\d+\/\d+\/0\/$/), '8k')
     void desk.editor.back()
     expect(desk.editor.frame.menusIndex).toBe(DiyMenu)
   })

@@ -42,7 +42,7 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
   const tools = useTools(desk, { frame, taps, panorama, tree, diy, line })
   const myPlans = useMyPlans(desk, { frame, look, panorama, tree, line })
   const archive = useLookArchive(desk, frame, tree)
-  const share = useShare(desk, { frame, look, tree, zones, diy, myPlans, tools, archive })
+  const share = useShare(desk, { frame, look, tree, zones, myPlans, tools, archive })
   const savePanel = useSavePanel(desk, { frame, tree, zones, diy, share, archive })
   const inventory = useInventory(desk, { frame, tree, zones, share })
 

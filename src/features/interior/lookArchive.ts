@@ -1,11 +1,11 @@
 import type { Task } from '@/editor/taskLine'
-import type { HdSize, LayerList } from '@/engine/panorama/types'
+import type { HdSize } from '@/engine/panorama/faces'
 import type { PartGroup, VrShareContent } from '@/features/share/content'
 import { cdnAddress } from '@/net/address'
 import { archiveTitle } from '@/net/post'
 import { failureText, succeeded } from './answers'
 import { type Desk, refuseMismatch, sharesOf } from './desk'
-import { type Frame, HueMenu, SynthMenu } from './frame'
+import { type Frame, HueMenu } from './frame'
 import { foldItems, sortItems } from './rules'
 import type { PlanTree } from './planTree'
 import type { HueGroupItem } from './types'
@@ -15,7 +15,6 @@ export const NOT_SAVED = '保存失败，数据缺失'
 /** What is known of the look on screen when it is packed. */
 interface LookOnScreen {
   items: HueGroupItem[]
-  layers: LayerList
   size: HdSize
 }
 
@@ -41,15 +40,7 @@ export function useLookArchive(desk: Desk, frame: Frame, tree: PlanTree) {
   ): Promise<'stored' | 'notPacked' | 'notStored'> {
     const account = host.account()
     task.busy('加载图片中')
-    const archive = await engine.packLook({
-      userId: account ? account.id : '',
-      shareId,
-      viewIndex: 0,
-      size: look.size,
-      isDiy: frame.menusIndex !== HueMenu,
-      isHd: frame.menusIndex === SynthMenu,
-      layers: look.layers,
-    })
+    const archive = await engine.packLook(`${account ? account.id : ''}/${shareId}/0/`, look.size)
     if (!archive) return 'notPacked'
 
     task.busy('上传数据中,请稍等...', 'dark')

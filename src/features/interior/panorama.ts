@@ -1,6 +1,7 @@
 import { reactive, ref } from 'vue'
 import type { Outcome } from '@/engine/core/tasks'
-import type { HdSize, LayerList } from '@/engine/panorama/types'
+import type { HdSize } from '@/engine/panorama/faces'
+import type { LayeredLook } from '@/engine/panorama/types'
 import type { Desk } from './desk'
 import type { Frame } from './frame'
 import type { TileView } from './ports'
@@ -29,14 +30,14 @@ export function usePanorama({ engine }: Desk, frame: Frame) {
     frame.is_contrast = false
   }
 
-  async function showLayers(layers: LayerList, mode: 'hue' | 'diy' | 'Synth') {
-    const isShown = await engine.showLayers(layers, mode)
-    if (isShown) shown.value = mode === 'hue' ? 'zones' : 'parts'
+  async function showLayers(look: LayeredLook, as: 'zones' | 'parts', progress?: string) {
+    const isShown = await engine.showLayers(look, { progress })
+    if (isShown) shown.value = as
     return isShown
   }
 
-  async function showComposite(layers: LayerList, size: HdSize) {
-    const isShown = await engine.composeHd(layers, size)
+  async function showComposite(look: LayeredLook, size: HdSize) {
+    const isShown = await engine.composeHd(look, size)
     if (isShown) shown.value = 'composite'
     return isShown
   }

@@ -1,3 +1,4 @@
+import type { Faces, HdSize } from '@/engine/panorama/faces'
 import { type LayerChoice, layerName } from '@/features/stills/layerName'
 import { settings } from '@/settings'
 import type { InteriorHost, TileView } from './ports'
@@ -5,12 +6,7 @@ import type { HueColor, VrPlan, VrProduct, VrView } from './types'
 
 /** Names a part's layer for the engine. */
 export const layerKey = (part: string, subPart: string) => `${part}_${subPart}`
-/** A plan with one zone has whole pictures in place of transparent layers. */
-export const zoneKey = (zoneType: number, isOnlyZone: boolean) =>
-  isOnlyZone ? 'hue_imgsJpg' : `hue_imgs${zoneType}`
-export const BASE_KEY = 'bg_imgs'
-/** The engine reads a layer's six faces as this prefix, their number and the ending. */
-export const facePrefix = (folder: string) => `${folder}cube`
+export const zoneKey = (zoneType: number) => `hue_imgs${zoneType}`
 
 /** The numbered folders below hold one viewpoint each. */
 export const tileView = (folder: string, view: number): TileView => ({
@@ -32,11 +28,22 @@ export function carPaths(
     bareInterior: (view: VrView | undefined) => `${product()}interior/${view?.interior_id ?? ''}/0/cube_`,
     mask: (product: VrProduct | undefined) =>
       product?.origin_mask_path ? `${cdn}${product.origin_mask_path}0/cube` : undefined,
-    zone: ({ plan_id, hue_id }: HueColor) => `${product()}${plan_id}/hue/${hue_id}/0/`,
-    layer(root: string, plan: VrPlan, part: string, choice: LayerChoice) {
+    /** The only zone of a plan has whole pictures in place of transparent layers. */
+    zone: ({ plan_id, hue_id }: HueColor, isOnlyZone: boolean): Faces => ({
+      prefix: `${product()}${plan_id}/hue/${hue_id}/0/cube`,
+      type: isOnlyZone ? 'jpg' : 'png',
+    }),
+    layer(root: 'pngImgs' | 'pngImgs_2k', plan: VrPlan, part: string, choice: LayerChoice): Faces {
       const { brand_named, car_named, year_named } = host.slugs
       const slugs = ['vr', part, brand_named, car_named, year_named, host.productNamed(), plan.named]
-      return `${product()}vr/${root}/${layerName(slugs, choice, { suffix: '/' })}`
+      const under = (folder: string) =>
+        `${product()}vr/${folder}/${layerName(slugs, choice, { suffix: '/' })}cube`
+      const hd = (size: HdSize) => under(`pngImgs_${size}`)
+      return {
+        prefix: under(root),
+        type: 'png',
+        ...(root === 'pngImgs_2k' && { hd: { '6k': hd('6k'), '8k': hd('8k') } }),
+      }
     },
   }
 }

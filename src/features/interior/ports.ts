@@ -1,5 +1,6 @@
 import type { Outcome } from '@/engine/core/tasks'
-import type { CameraPose, HdSize, LayerList, PackOptions } from '@/engine/panorama/types'
+import type { Faces, HdSize } from '@/engine/panorama/faces'
+import type { CameraPose, LayeredLook } from '@/engine/panorama/types'
 import type { UserInfo } from '@/net/types'
 
 /** Where the pictures of one view lie: prefixes of its tiles and of its blurred faces. */
@@ -13,15 +14,17 @@ export interface InteriorEngine {
   start(view: TileView & { mask?: string }): Promise<Outcome>
   swap(view: TileView & { mask?: string }): Promise<Outcome>
   release(): void
-  showLayers(layers: LayerList, mode: 'hue' | 'diy' | 'Synth'): Promise<boolean>
-  swapLayer(key: string, prefix: string, kind: 'part' | 'zone'): Promise<boolean>
+  /** `isMerged` flattens them, for tablets that are short of memory. */
+  showLayers(look: LayeredLook, options?: { progress?: string; isMerged?: boolean }): Promise<boolean>
+  swapLayer(key: string, faces: Faces, kind: 'part' | 'zone'): Promise<boolean>
   showLayer(key: string, on: boolean): void
   pose(pose: CameraPose): void
   rotate(on: boolean, stopped: () => void): void
   compare(prefix: string | null): Promise<boolean>
-  composeHd(layers: LayerList, size: HdSize): Promise<boolean>
+  composeHd(look: LayeredLook, size: HdSize): Promise<boolean>
   snapshot(size: 'share' | 'cover'): Promise<string>
-  packLook(options: PackOptions): Promise<Blob | false>
+  /** Packs what is on show as the tiles of one view, in a folder that ends with "/". */
+  packLook(folder: string, size: HdSize): Promise<Blob | false>
 }
 
 /** What the surrounding page supplies: which car, which account, and where a finished look goes. */

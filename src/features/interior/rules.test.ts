@@ -52,12 +52,12 @@ const paths = carPaths(host, 'cdn/')
 test('a layer is named by its levels in their fixed order, and by those only that it has', () => {
   const item = { type_named: 'jd', attr_id3: 1, attr_name3: 'dc', attr_title3: '' }
   const name = (more: Partial<HueGroupItem>) =>
-    paths.layer('pngImgs_2k', { named: 'xingmu' } as VrPlan, 'jd', layerChoice({ ...item, ...more }))
+    paths.layer('pngImgs_2k', { named: 'xingmu' } as VrPlan, 'jd', layerChoice({ ...item, ...more })).prefix
   const car = 'cdn/uploads/images/product/208/vr/pngImgs_2k/vr-jd-beiyu-s7-2026-e300-xingmu'
   expect(
     name({ attr_name2: 'zj', attr_name4: 'nappa', attr_name5: 'hei', attr_name6: 'ling', attr_name7: 'wen' }),
-  ).toBe(`${car}-zj-dc-ling-nappa-wen-hei/`)
-  expect(name({ attr_name4: '', attr_name7: 'wen' })).toBe(`${car}-dc-wen/`)
+  ).toBe(`${car}-zj-dc-ling-nappa-wen-hei/cube`)
+  expect(name({ attr_name4: '', attr_name7: 'wen' })).toBe(`${car}-dc-wen/cube`)
 })
 
 const zone = (hue_type_id: number, level: number, ids = [hue_type_id * 10]): PlanHue => ({
@@ -85,9 +85,8 @@ const scheme = (...types: number[]) => ({
 })
 
 test('the zone of the highest level lies lowest; equal levels keep the order of the scheme', () => {
-  const look = zoneLook([zone(1, 1), zone(2, 3), zone(3, 1), zone(4, 2)], scheme(3, 1, 2, 4), 'base', paths)
-  expect('layers' in look && look.layers.map(({ key }) => key)).toEqual([
-    'bg_imgs',
+  const found = zoneLook([zone(1, 1), zone(2, 3), zone(3, 1), zone(4, 2)], scheme(3, 1, 2, 4), 'base', paths)
+  expect('look' in found && found.look.layers.map(({ key }) => key)).toEqual([
     'hue_imgs2',
     'hue_imgs4',
     'hue_imgs3',
@@ -96,10 +95,11 @@ test('the zone of the highest level lies lowest; equal levels keep the order of 
 })
 
 test('a plan with one zone has whole pictures', () => {
-  const look = zoneLook([zone(1, 1)], scheme(1), 'base', paths)
-  expect('layers' in look && look.layers[1]).toEqual({
-    key: 'hue_imgsJpg',
-    value: 'cdn/uploads/images/product/208/5/hue/10/0/',
+  const found = zoneLook([zone(1, 1)], scheme(1), 'base', paths)
+  expect('look' in found && found.look.layers[0]).toEqual({
+    key: 'hue_imgs1',
+    prefix: 'cdn/uploads/images/product/208/5/hue/10/0/cube',
+    type: 'jpg',
   })
 })
 

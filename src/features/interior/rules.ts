@@ -1,6 +1,7 @@
-import type { CameraPose, LayerList } from '@/engine/panorama/types'
+import type { Faces } from '@/engine/panorama/faces'
+import type { CameraPose, LayeredLook } from '@/engine/panorama/types'
 import type { PartGroup } from '@/features/share/content'
-import { BASE_KEY, type CarPaths, zoneKey } from './paths'
+import { type CarPaths, zoneKey } from './paths'
 import type {
   AttrPart,
   BestColor,
@@ -93,7 +94,7 @@ export const flatten = (zones: ZoneItems[]): HueGroupItem[] => zones.flatMap(({ 
 interface ZoneLook {
   picks: Map<number, ZonePick>
   items: ZoneItems[]
-  layers: LayerList
+  look: LayeredLook
 }
 
 /** Lays a scheme's colours over the zones, or says which one is missing. */
@@ -105,7 +106,7 @@ export function zoneLook(
 ): ZoneLook | { missing: string } {
   const picks = new Map<number, ZonePick>()
   const items: ZoneItems[] = []
-  const layers: { key: string; value: string; level: number }[] = []
+  const layers: { key: string; faces: Faces; level: number }[] = []
   for (const { hue_type_id, hue_id } of scheme?.hue ?? []) {
     const zone = zones.find((z) => z.hue_type_id === hue_type_id)
     if (!zone) return { missing: `缺少区域，id为：${hue_type_id}` }
@@ -115,8 +116,8 @@ export function zoneLook(
     picks.set(hue_type_id, pick)
     items.push({ zone: hue_type_id, items: color.hueGroup ?? [] })
     layers.push({
-      key: zoneKey(hue_type_id, zones.length === 1),
-      value: paths.zone(color),
+      key: zoneKey(hue_type_id),
+      faces: paths.zone(color, zones.length === 1),
       level: Number(zone.level),
     })
   }
@@ -124,7 +125,7 @@ export function zoneLook(
   return {
     picks,
     items,
-    layers: [{ key: BASE_KEY, value: base }, ...layers.map(({ key, value }) => ({ key, value }))],
+    look: { base, layers: layers.map(({ key, faces }) => ({ key, ...faces })) },
   }
 }
 

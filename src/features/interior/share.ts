@@ -4,7 +4,6 @@ import { type VrShareContent, vrShareContent } from '@/features/share/content'
 import { handBack } from '@/features/share/routes'
 import { NO_ANSWER } from '@/net/reply'
 import { type Desk, sharesOf } from './desk'
-import type { Diy } from './diy'
 import { type Frame, MyPlanMenu, PlanMenu } from './frame'
 import type { Look } from './look'
 import type { LookArchive } from './lookArchive'
@@ -27,7 +26,6 @@ interface Around {
   look: Look
   tree: PlanTree
   zones: Zones
-  diy: Diy
   myPlans: MyPlans
   tools: Tools
   archive: LookArchive
@@ -37,7 +35,7 @@ interface Around {
 export function useShare(desk: Desk, around: Around) {
   const { engine, host, ui } = desk
   const service = sharesOf(desk)
-  const { frame, look, tree, zones, diy, myPlans, tools, archive } = around
+  const { frame, look, tree, zones, myPlans, tools, archive } = around
   /** One record for the life of the page: each share writes what it knows and leaves the rest. */
   const content: VrShareContent = vrShareContent()
   const line = taskLine(ui)
@@ -126,7 +124,7 @@ export function useShare(desk: Desk, around: Around) {
     if (end === 'stored') open(task, type, id, content)
   }
 
-  const lookOnScreen = () => ({ items: look.listArr, layers: diy.synthImg_arr, size: tools.size })
+  const lookOnScreen = () => ({ items: look.listArr, size: tools.size })
 
   const goShareList = (type: ShareType) =>
     line.run(async (task) => {

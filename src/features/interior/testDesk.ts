@@ -1,5 +1,6 @@
 import { vi } from 'vitest'
 import type { Outcome } from '@/engine/core/tasks'
+import type { Faces } from '@/engine/panorama/faces'
 import { settings } from '@/settings'
 import { accounts, accountTables } from '../../../server/accounts'
 import { type Collection, Refusal, type ShopAnswer, type ShopRequest } from '../../../server/endpoint'
@@ -120,7 +121,7 @@ export function testDesk({
     swap: draw<Outcome>('swap', 'shown'),
     release: draw('release', undefined),
     showLayers: draw('showLayers', true),
-    swapLayer: vi.fn((key: string, prefix: string) => {
+    swapLayer: vi.fn((key: string, { prefix }: Faces) => {
       drawn.push({ step: 'swapLayer', with: { key, prefix } })
       return result('swapLayer', () => Promise.resolve(true), { key, prefix })
     }),

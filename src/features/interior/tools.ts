@@ -1,6 +1,6 @@
 import { reactive, ref } from 'vue'
 import type { TaskLine } from '@/editor/taskLine'
-import type { HdSize } from '@/engine/panorama/types'
+import type { HdSize } from '@/engine/panorama/faces'
 import type { Desk } from './desk'
 import type { Diy } from './diy'
 import { DiyMenu, type Frame, SynthMenu, type Taps } from './frame'
@@ -48,14 +48,14 @@ export function useTools({ engine, host, paths }: Desk, around: Around) {
       size.value = wanted
       return line.run(async (task) => {
         task.progress('正在切换中 ')
-        await panorama.showComposite(diy.synthImg_arr, wanted)
+        await panorama.showComposite(diy.layered, wanted)
       })
     },
     leaveSynth() {
       frame.menusIndex = DiyMenu
       return line.run(async (task) => {
         task.progress('正在切换DIY数据 ')
-        await panorama.showLayers(diy.synthImg_arr, 'Synth')
+        await panorama.showLayers(diy.layered, 'parts')
       })
     },
     setRotate() {

@@ -1,13 +1,13 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import type { Task, TaskLine } from '@/editor/taskLine'
-import type { LayerList } from '@/engine/panorama/types'
+import type { LayeredLook } from '@/engine/panorama/types'
 import type { ApiResponse } from '@/net/types'
 import { dataOf, failureText } from './answers'
 import type { Desk } from './desk'
 import type { Frame, Taps } from './frame'
 import type { Look } from './look'
 import { NO_PICTURE, type Panorama } from './panorama'
-import { facePrefix, zoneKey } from './paths'
+import { zoneKey } from './paths'
 import type { PlanTree } from './planTree'
 import {
   followSecondRow,
@@ -74,23 +74,24 @@ export function useZones({ api, engine, host, edition, paths }: Desk, around: Ar
   }
 
   /** Lays the current scheme's colours over the zones and fills the look's list from them. */
-  async function initHue(task: Task): Promise<LayerList | undefined> {
+  async function initHue(task: Task): Promise<LayeredLook | undefined> {
     if (!(await getPlanHue(task))) return
-    if (planHue.value.length === 0) return []
+    if (planHue.value.length === 0) return { layers: [] }
     const found = zoneLook(planHue.value, tree.scheme, paths.bareInterior(tree.current?.views[0]), paths)
     if ('missing' in found) return task.stop(found.missing)
     picks.value = found.picks
     look.zoneItems = found.items
-    return found.layers
+    return found.look
   }
 
   async function enter(task: Task) {
     if (panorama.shown === 'zones') return
-    task.progress('正在切换色区搭配数据 ')
-    const layers = await initHue(task)
-    if (!layers) return
-    if (layers.length < 2) return task.stop('暂无区域搭配数据')
-    if (!(await panorama.showLayers(layers, 'hue'))) return
+    const progress = '正在切换色区搭配数据'
+    task.progress(`${progress} `)
+    const found = await initHue(task)
+    if (!found) return
+    if (found.layers.length === 0) return task.stop('暂无区域搭配数据')
+    if (!(await panorama.showLayers(found, 'zones', progress))) return
     is_hide_seat.value = false
     setPlanHue(planHue.value.findIndex((z) => z.hue_type_id !== OTHER_ROWS))
   }
@@ -111,8 +112,8 @@ export function useZones({ api, engine, host, edition, paths }: Desk, around: Ar
     look.zoneItems = look.zoneItems.map((entry) =>
       entry.zone === color.hue_type_id ? { ...entry, items: color.hueGroup } : entry,
     )
-    const key = zoneKey(color.hue_type_id, planHue.value.length === 1)
-    const isPainted = await engine.swapLayer(key, facePrefix(paths.zone(color)), 'zone')
+    const faces = paths.zone(color, planHue.value.length === 1)
+    const isPainted = await engine.swapLayer(zoneKey(color.hue_type_id), faces, 'zone')
     if (!isPainted && task.isCurrent()) {
       picks.value = before.picks
       look.zoneItems = before.items
@@ -168,7 +169,7 @@ export function useZones({ api, engine, host, edition, paths }: Desk, around: Ar
     },
     setHideSeat() {
       is_hide_seat.value = !is_hide_seat.value
-      engine.showLayer(zoneKey(SECOND_ROW, false), !is_hide_seat.value)
+      engine.showLayer(zoneKey(SECOND_ROW), !is_hide_seat.value)
     },
   })
 }
