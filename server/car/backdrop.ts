@@ -8,12 +8,15 @@ import { zone } from './zones'
  */
 export class Backdrop implements Room {
   private readonly ground = zone('ground')
-  readonly key = { direction: [-0.42, 0.72, -0.552], light: 0.36 } as const
+  readonly key = { direction: [-0.42, 0.72, -0.552], light: 0.32 } as const
 
-  /** The place of the things on the ground. */
-  constructor(private readonly middle: readonly [x: number, z: number]) {}
+  /** The place of the things on the ground, and how high that lies. */
+  constructor(
+    private readonly middle: readonly [x: number, z: number],
+    readonly level = 0,
+  ) {}
 
-  distance = (_x: number, y: number) => y
+  distance = (_x: number, y: number) => y - this.level
 
   surface(_x: number, _y: number, _z: number, to: Surface) {
     to.zone = this.ground
@@ -23,7 +26,7 @@ export class Backdrop implements Room {
     if (dy < 0) return 0.1
     const above = smooth(0.5, 0.95, dy)
     const strips = smooth(0.6, 0.85, Math.abs(dx)) * smooth(0.7, 0.3, dy)
-    return 0.06 + 0.42 * above + 0.34 * strips + 0.1 * clamp(-dz, 0, 1)
+    return 0.06 + 0.27 * above + 0.34 * strips + 0.1 * clamp(-dz, 0, 1)
   }
 
   glance = () => 1

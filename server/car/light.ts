@@ -107,7 +107,9 @@ export function survey(field: Field, part: number, parts: number): Float32Array<
   const met = { zone: 0, u: 0, v: 0, thread: 0 }
   for (let at = from; at < to; at++) {
     const [x, y, z] = place(at)
-    if (field.distance(x, y, z) < 0.006) continue
+    // Light is only asked for on surfaces.
+    const free = field.distance(x, y, z)
+    if (free < 0.006 || free > 0.27) continue
     AROUND.forEach(([dx, dy, dz], r) => {
       const t = field.march(x, y, z, dx, dy, dz, 0.004)
       const [hx, hy, hz] = [x + dx * t, y + dy * t, z + dz * t]

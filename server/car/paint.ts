@@ -115,9 +115,9 @@ export function palette(stock: Stock, look: Look): Palette {
     ground: coat('#c3c7cd', undefined, 0),
   }
   return ZONES.map((name) => {
-    const piece = pieceOf(name) as PieceKey
-    const cover = look[name as PieceKey] ?? look[piece]
-    return cover ? covered(cover) : (fixed[name] ?? stockOf(piece))
+    const piece = pieceOf(name)
+    const cover = look[name as PieceKey] ?? look[piece as PieceKey]
+    return cover ? covered(cover) : (fixed[piece] ?? stockOf(piece as PieceKey))
   })
 }
 

@@ -4,12 +4,18 @@ import { PLANS } from './bodies'
 import { centreConsole, dashboard, steeringWheel } from './cockpit'
 import { doors } from './doors'
 import { Field } from './field'
-import { floor } from './floor'
+import { boot, floor, floorPan, mats } from './floor'
 import { bench, seats } from './seats'
 import { fittings, Shell } from './shell'
 
-/** What is photographed: the whole cabin, or in the studio its seats, or these without the front row. */
-export type Scenery = 'cabin' | 'seats' | 'rear'
+/**
+ * What is photographed: the whole cabin, or in the studio a part of it. `rear` is `seats` without the front row; `floor`
+ * is the bare floor pan, which the others of its kind add to.
+ */
+export type Scenery = 'cabin' | 'seats' | 'rear' | 'floor' | 'mats' | 'seatedFloor' | 'boot'
+
+/** How far the studio's ground lies below the cabin's floor where that is photographed. */
+const LIFTED = -0.13
 
 /** One body's cabin, or a part of it, as a distance field. */
 export function buildScene(body: Body, scenery: Scenery): Field {
@@ -18,12 +24,24 @@ export function buildScene(body: Body, scenery: Scenery): Field {
   const rows = plan.rows.map((row, i) =>
     row.kind === 'seats' ? seats(row, i > 0) : bench(row, width - 0.11),
   )
-  if (scenery !== 'cabin') {
-    const last = plan.rows.at(-1)!.z
+  const last = plan.rows.at(-1)!.z
+  if (scenery === 'seats' || scenery === 'rear')
     return new Field(new Backdrop([0, last / 2]), (scenery === 'rear' ? rows.slice(1) : rows).flat(), {
       min: [-width - 0.45, -0.02, -1],
       max: [width + 0.45, 1.35, last + 0.85],
     })
+  if (scenery === 'boot')
+    return new Field(new Backdrop([0, rear - 0.6]), [...rows.at(-1)!, ...boot(plan)], {
+      min: [-width - 0.45, -0.02, last - 0.7],
+      max: [width + 0.45, 1.45, rear + 0.5],
+    })
+  if (scenery !== 'cabin') {
+    const added = { floor: [], mats: mats(plan), seatedFloor: rows.flat() }[scenery]
+    return new Field(
+      new Backdrop([0, (cowl + last) / 2], LIFTED),
+      [...floorPan(plan), ...centreConsole(plan), ...added],
+      { min: [-width - 0.5, LIFTED - 0.02, cowl - 0.4], max: [width + 0.5, 1.35, last + 0.85] },
+    )
   }
   return new Field(
     new Shell(plan),

@@ -199,6 +199,7 @@ export function seats({ z: hipZ, y: hipY, letter }: Row, isCaptain: boolean): So
 export function bench({ z: hipZ, y: hipY, letter }: Row, half: number): Solid[] {
   const hides = hidesOf(letter)
   const plastic = zone('plastic')
+  const rearSide = zone('wxd_kb')
   const outer = half * 0.585
   const tilt = 0.42
   const [ct, st] = [Math.cos(tilt), Math.sin(tilt)]
@@ -251,7 +252,7 @@ export function bench({ z: hipZ, y: hipY, letter }: Row, half: number): Solid[] 
           { insert, isFront: out < 0, aside: Math.max(lx, -0.205), half: 0.205, u: lx, v: up },
           hides,
         )
-        if (out > 0.045) to.zone = plastic
+        if (out > 0.045) to.zone = rearSide
       },
     },
     {

@@ -37,6 +37,25 @@ export function rod(
   return norm(px - dx * t, py - dy * t, pz - dz * t) - r
 }
 
+/** A sheet with round corners seen from above: `r` rounds these, `rim` its upper and lower edge. */
+export function sheet(
+  x: number,
+  y: number,
+  z: number,
+  hx: number,
+  hy: number,
+  hz: number,
+  r: number,
+  rim: number,
+): number {
+  const a = rect(x, z, hx, hz, r) + rim
+  const b = Math.abs(y) - hy + rim
+  const pa = a > 0 ? a : 0
+  const pb = b > 0 ? b : 0
+  const inside = a > b ? a : b
+  return Math.sqrt(pa * pa + pb * pb) + (inside < 0 ? inside : 0) - rim
+}
+
 /** A disc or rod along z with rounded rims. */
 export function disc(x: number, y: number, z: number, radius: number, half: number, r: number): number {
   const a = Math.sqrt(x * x + y * y) - radius + r

@@ -23,6 +23,18 @@ const WHEELS: Record<Body, Stand> = {
   van: { eye: [-0.375, 1.08, 0.13], at: [-0.375, 0.78, -0.52], angle: 34 },
 }
 
+/** From the driver's side, ahead to the left: the close-ups of the page lie on the near mats. */
+const FLOORS: Record<Body, Stand> = {
+  sedan: { eye: [-1.1, 2.35, -0.2], at: [-0.03, 0, -0.2], angle: 36 },
+  suv: { eye: [-1.1, 2.4, -0.14], at: [-0.03, 0, -0.14], angle: 36 },
+  van: { eye: [-1.3, 2.9, 0.24], at: [-0.03, 0, 0.24], angle: 40 },
+}
+const BOOTS: Record<Body, Stand> = {
+  sedan: { eye: [0.2, 1.7, 3.3], at: [0, 0.5, 1.72], angle: 34 },
+  suv: { eye: [0.2, 1.75, 3.45], at: [0, 0.56, 1.8], angle: 33 },
+  van: { eye: [0.25, 1.8, 4.6], at: [0, 0.42, 2.85], angle: 36 },
+}
+
 /** A photograph of seats is wider than the covers that are laid over its middle. */
 const WIDE = { width: 2382, height: 1080 }
 const LAYER = { width: 1920, height: 1080 }
@@ -60,9 +72,13 @@ export const coverFrame = (studio: Scaled) => ({
   ...sized(studio, LAYER),
 })
 
-export const wheelOrder = (studio: Scaled, body: Body): ShotOrder => ({
+const order = (studio: Scaled, body: Body, scenery: Scenery, stand: Stand): ShotOrder => ({
   body,
-  scenery: 'cabin',
-  ...standing(WHEELS[body], LAYER),
+  scenery,
+  ...standing(stand, LAYER),
   ...sized(studio, LAYER),
 })
+export const wheelOrder = (studio: Scaled, body: Body) => order(studio, body, 'cabin', WHEELS[body])
+export const floorOrder = (studio: Scaled, body: Body, scenery: 'floor' | 'mats' | 'seatedFloor') =>
+  order(studio, body, scenery, FLOORS[body])
+export const bootOrder = (studio: Scaled, body: Body) => order(studio, body, 'boot', BOOTS[body])

@@ -57,9 +57,10 @@ const JPEG = { quality: 88, chromaSubsampling: '4:4:4' }
 
 /** The maker's own colours, on which a look is laid. */
 type Dressed = Pick<Car, 'stock'>
+type Cabin = Pick<Car, 'body' | 'stock'>
 
 /** One of a car's viewpoints, or some steps aside from it. */
-export function cabinFrom({ body }: Car, view: number, [x, y, z]: Steps = [0, 0, 0]) {
+export function cabinFrom({ body }: Pick<Car, 'body'>, view: number, [x, y, z]: Steps = [0, 0, 0]) {
   const stand = PLANS[body].eyes[view]
   if (!stand) throw new Error(`No viewpoint ${view}`)
   const eye = [stand[0] + x, stand[1] + y, stand[2] + z] as const
@@ -91,7 +92,7 @@ export class Studio {
   /** A photograph's side in pixels. */
   scaled = (pixels: number) => Math.round(pixels * this.scale)
 
-  faceOrder(car: Car, view: number, face: Face, side = this.side('screen')): ShotOrder {
+  faceOrder(car: Cabin, view: number, face: Face, side = this.side('screen')): ShotOrder {
     return { ...cabinFrom(car, view), camera: { face }, width: side, height: side }
   }
   face(car: Car, view: number, face: Face, side?: number, isUrgent = true): Promise<Shot> {
@@ -124,7 +125,7 @@ export class Studio {
     return this.jpeg(shot, palette(car.stock, look))
   }
 
-  wholeFace = (car: Car, look: Look, view: number, face: Face) =>
+  wholeFace = (car: Cabin, look: Look, view: number, face: Face) =>
     this.photograph(this.faceOrder(car, view, face), car, look)
 
   /** A car in a look. */
@@ -147,10 +148,16 @@ export class Studio {
   }
 
   /** Some pieces with their shadow, to be laid over the same photograph taken without them. */
-  standing(order: ShotOrder, without: ShotOrder, car: Dressed, pieces: ZoneName[]): Promise<Picture> {
-    return this.kept(['standing', order, without, car.stock, pieces], async () => {
+  standing(
+    order: ShotOrder,
+    without: ShotOrder,
+    car: Dressed,
+    look: Look,
+    pieces: ZoneName[],
+  ): Promise<Picture> {
+    return this.kept(['standing', order, without, car.stock, dressed(look), pieces], async () => {
       const [shot, free] = await Promise.all([this.shots.get(order), this.shots.get(without)])
-      const rgba = developStanding(shot, free, palette(car.stock, {}), zonesOf(pieces))
+      const rgba = developStanding(shot, free, palette(car.stock, look), zonesOf(pieces))
       return { body: await png(rgba, shot.width, shot.height), type: 'image/png' }
     })
   }
@@ -179,7 +186,7 @@ export class Studio {
   }
 
   /** Transparent face that holds only the given pieces. */
-  faceLayer = (car: Car, look: Look, pieces: PieceKey[], view: number, face: Face, size: Size) =>
+  faceLayer = (car: Cabin, look: Look, pieces: PieceKey[], view: number, face: Face, size: Size) =>
     this.layer(this.faceOrder(car, view, face, this.side(size)), car, look, pieces)
 
   /** What lies over every view of a car: a soft shade where the camera's foot stood. */

@@ -159,16 +159,17 @@ export class Tracer {
     to: Uint16Array<ArrayBufferLike>,
     at: number,
   ) {
-    const fall = dy < -0.001 ? -eye[1]! / dy : 99
+    const { level } = room
+    const fall = dy < -0.001 ? (level - eye[1]!) / dy : 99
     const [x, z] = [eye[0]! + dx * fall, eye[2]! + dz * fall]
     const { field } = this
     const { min, max } = field.bounds
     const margin = Math.min(x - min[0], max[0] - x, z - min[2], max[2] - z)
     let seen = 1
     if (margin > 0) {
-      const free = this.light.at(x, 0, z, 0, 1, 0) / this.light.at(min[0], 0, min[2], 0, 1, 0)
-      const shade = Math.min(1, free) * this.openness(x, 0, z, 0, 1, 0)
-      const lit = lampSeen(field, [x, 0.004, z], room.key.direction, 0.16)
+      const free = this.light.at(x, level, z, 0, 1, 0) / this.light.at(min[0], level, min[2], 0, 1, 0)
+      const shade = Math.min(1, free) * this.openness(x, level, z, 0, 1, 0)
+      const lit = lampSeen(field, [x, level + 0.004, z], room.key.direction, 0.16)
       seen = 1 + (shade * (0.62 + 0.38 * lit) - 1) * smooth(0, 0.25, margin)
     }
     to[at] = GROUND

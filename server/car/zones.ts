@@ -13,7 +13,20 @@ const cuts = (row: 'q' | 'e' | 's') =>
     [`zd${row}_nb`, `zd_${row}z`],
     [`zd${row}_yx`, `zd_${row}z`],
   ] as const
-const CUTS: ReadonlyMap<PieceKey, PieceKey> = new Map([...cuts('q'), ...cuts('e'), ...cuts('s')])
+const CUTS: ReadonlyMap<PieceKey, PieceKey | 'plastic' | 'chrome'> = new Map([
+  ...cuts('q'),
+  ...cuts('e'),
+  ...cuts('s'),
+  // A mat's high side; the inlay of its top layer, small, and what a large one covers beyond that.
+  ['jd_gb', 'jd_dc'],
+  ['jd_pk', 'jd_mc'],
+  ['jd_pkd', 'jd_mc'],
+  // The buckles that hold it.
+  ['jd_kk', 'chrome'],
+  // The boot's side walls and the backs of the last seats, which some trunk mats cover too.
+  ['wxd_cb', 'plastic'],
+  ['wxd_kb', 'plastic'],
+])
 /** The piece that a zone belongs to, if it can be dressed. */
 export const pieceOf = (name: ZoneName) => CUTS.get(name as PieceKey) ?? name
 

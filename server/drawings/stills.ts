@@ -88,7 +88,7 @@ export default defineDrawings([
       if (file === 'car.jpg')
         return (studio) => studio.photograph(orderOf(studio, of, of.kind === 'bt' ? 'zj' : 'hp'), car, {})
       return (studio) =>
-        studio.standing(orderOf(studio, of, 'qp'), orderOf(studio, of, 'hp'), car, [
+        studio.standing(orderOf(studio, of, 'qp'), orderOf(studio, of, 'hp'), car, {}, [
           'zd_qz',
           'zd_qx',
           'frame',

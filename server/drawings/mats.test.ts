@@ -1,0 +1,72 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import sharp from 'sharp'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { drawPicture, findPicture } from '../car'
+import { flatPlans, findMatScheme, MAT_PRODUCTS, matPictures, matSchemes, matSeries } from '../shop/mats'
+
+const options = { cacheDir: '', scale: 1 / 8 }
+vi.setConfig({ testTimeout: 60_000 })
+beforeAll(async () => {
+  options.cacheDir = await mkdtemp(join(tmpdir(), 'mats-'))
+})
+afterAll(() => rm(options.cacheDir, { recursive: true, force: true, maxRetries: 9 }))
+
+const faces = (folder: string, format: string) => `${folder}cube5.${format}`
+
+test('every picture of the mats can be drawn, in the still and all around, but for what is missing on purpose', () => {
+  const wrong: string[] = []
+  const expectDrawn = (path: string, isDrawn = true) => {
+    if (!!findPicture(path) !== isDrawn) wrong.push(path)
+  }
+  for (const product of MAT_PRODUCTS) {
+    const isTrunk = product.kind === 'wxd'
+    product.interiors.forEach((_, i) => {
+      expectDrawn(matPictures.floor(product, i))
+      expectDrawn(matPictures.seats(product, i), !isTrunk)
+      expectDrawn(faces(matPictures.interiorFaces(product, i), 'jpg'))
+    })
+    expectDrawn(matPictures.buckle(product), product.hasBuckle && !isTrunk)
+    const series = product.kind === '360' ? matSeries(product).flatMap(({ plans }) => plans) : []
+    for (const plan of [...series, ...flatPlans(product)])
+      for (const scheme of matSchemes(plan.id)) {
+        expectDrawn(matPictures.cover(scheme.id))
+        expectDrawn(matPictures.base(scheme), !scheme.isPlanned)
+        if (scheme.parts.mc) expectDrawn(matPictures.top(scheme), !scheme.isPlanned)
+        if (isTrunk) continue
+        const folder = `uploads/images/product/${product.id}/${plan.id}/${scheme.id}/`
+        expectDrawn(faces(`${folder}0/`, 'png'), scheme.hasPanorama)
+        for (const [part, cover] of Object.entries(scheme.parts)) {
+          const layer = matPictures.part(product, plan.named, part, cover)
+          expectDrawn(layer)
+          const name = layer.split('/').at(-1)!.replace('.png', '-vr/')
+          expectDrawn(faces(`uploads/images/product/footVrDiyImgs/${name}`, 'png'))
+        }
+      }
+  }
+  expect(wrong).toEqual([])
+})
+
+test('the top layer lies within the mat, and the mat on the floor', async () => {
+  const scheme = findMatScheme(7010101)!
+  const alpha = async (path: string) => {
+    const { body } = (await drawPicture(path, options))!
+    return sharp(body).extractChannel(3).raw().toBuffer()
+  }
+  const [base, top] = await Promise.all([alpha(matPictures.base(scheme)), alpha(matPictures.top(scheme))])
+  const solid = (mask: Buffer) => mask.filter((value) => value === 255).length / mask.length
+  expect(solid(base)).toBeGreaterThan(0.15)
+  expect(solid(top)).toBeGreaterThan(0.5 * solid(base))
+  expect(top.some((value, i) => value === 255 && base[i]! < 255)).toBe(false)
+})
+
+test.each([
+  'uploads/images/product/701/jd-jiaoche-beiyus7-zunxiang-zj-dc-mrys-mlnappa-lingwen-queshi.png',
+  'uploads/images/product/701/jd-jiaoche-beiyus7-zunxiang-zj-pk-mrys-mlnappa-ycw-jiuhong.png',
+  'uploads/images/product/702/jd-jiaoche-beiyus7-zunxiang-zj-dc-mrys-mlnappa-lingwen-jiuhong.png',
+  'uploads/images/product/footVrDiyImgs/jd-%E0%A4%A-vr/cube0.png',
+  'uploads/images/product/701/interior/70190/1/cube0.jpg',
+])('nothing is drawn for %s', (path) => {
+  expect(findPicture(path)).toBeUndefined()
+})

@@ -1,0 +1,226 @@
+import type { Face } from '../../src/engine/panorama/faces'
+import { bootOrder, floorOrder } from '../car/stills'
+import type { Studio } from '../car/studio'
+import { defineDrawings, type Draw } from '../drawing'
+import { type Stock, STOCKS } from '../shop/cars'
+import {
+  coverOf,
+  findMatScheme,
+  flatPlans,
+  MAT_PARTS,
+  MAT_PRODUCTS,
+  MAT_VIEW,
+  type MatCover,
+  matProductOf,
+  type MatProduct,
+  matSchemes,
+  matSeries,
+} from '../shop/mats'
+import { type Cover, type Look, type PieceKey } from '../shop/parts'
+
+interface Dress {
+  look: Look
+  pieces: PieceKey[]
+}
+const TOP: PieceKey[] = ['jd_mc', 'jd_kk', 'jd_bb']
+const INLAYS: Record<string, PieceKey[]> = { jiaogen: ['jd_pk'], '大 面': ['jd_pk', 'jd_pkd'] }
+/** Layouts of trunk mats: the floor alone, or all around. */
+const TRUNKS: Record<string, PieceKey[]> = {
+  pingpu: ['wxd_wd'],
+  quanbaowei: ['wxd_wd', 'wxd_cb', 'wxd_kb'],
+}
+/** What a part covers: the bottom goes through below everything else. */
+function piecesOf(of: MatProduct, part: string, pattern: string): PieceKey[] {
+  if (part === 'wd') return TRUNKS[of.named] ?? []
+  if (part === 'dc') return ['jd_dc', ...TOP]
+  if (part === 'mc') return ['jd_mc', 'jd_kk']
+  if (part === 'pk') return INLAYS[pattern] ?? []
+  return part === 'bb' || part === 'gb' ? [`jd_${part}`] : []
+}
+const all = (pieces: PieceKey[], cover: Cover): Look =>
+  Object.fromEntries(pieces.map((piece) => [piece, cover]))
+
+/** Several parts of a mat, each laid over those before it. */
+function dress(of: MatProduct, parts: [part: string, cover: MatCover][]): Dress | undefined {
+  const pieces = new Set<PieceKey>()
+  const look: Look = {}
+  for (const [part, made] of parts) {
+    const cover = coverOf(part, made)
+    const own = piecesOf(of, part, made.pattern)
+    if (!cover || !own.length) return undefined
+    own.forEach((piece) => pieces.add(piece))
+    Object.assign(look, all(own, cover))
+  }
+  return { look, pieces: [...pieces] }
+}
+
+const ANY = { stock: STOCKS.mist }
+const orderOf = (studio: Studio, of: MatProduct) =>
+  of.kind === 'wxd' ? bootOrder(studio, of.body) : floorOrder(studio, of.body, 'mats')
+
+/** The lowest layer brings the shadow that a mat throws on the floor. */
+function layer(of: MatProduct, { look, pieces }: Dress): Draw {
+  return (studio) =>
+    pieces.includes('jd_dc')
+      ? studio.standing(orderOf(studio, of), floorOrder(studio, of.body, 'floor'), ANY, look, pieces)
+      : studio.layer(orderOf(studio, of), ANY, look, pieces)
+}
+
+const isTop = (part: string) => part !== 'dc' && part !== 'gb' && part !== 'wd'
+function partsOf(parts: Record<string, MatCover>, layers: 'all' | 'base' | 'top') {
+  const order = MAT_PARTS.map(({ named }) => named)
+  return Object.entries(parts)
+    .filter(([part]) => layers === 'all' || isTop(part) === (layers === 'top'))
+    .sort(([a], [b]) => order.indexOf(a) - order.indexOf(b))
+}
+
+/** Reads a layer's name: car type, car and plan, then view, part, pattern, material, texture and colour. */
+function readMatName(of: MatProduct, name: string): Dress | undefined {
+  const plans = [...matSeries(of).flatMap(({ plans }) => plans), ...flatPlans(of)].map(({ named }) => named)
+  for (const plan of [...plans, 'tyfa']) {
+    const start = `${of.carType}-${of.named}-${plan}-${MAT_VIEW.named}-`
+    if (!name.startsWith(start)) continue
+    const [part, pattern, material, texture, colour, ...more] = name.slice(start.length).split('-')
+    const known = MAT_PARTS.find(({ named }) => named === part)
+    if (!known || !pattern || !material || !texture || !colour || more.length) return undefined
+    if (!known.textures.some(({ named }) => named === texture)) return undefined
+    return dress(of, [[part!, { pattern, material, texture, colour }]])
+  }
+  return undefined
+}
+
+/** One face of a panorama that shows nothing but some pieces. */
+const face =
+  (of: MatProduct, { look, pieces }: Dress, number: string): Draw =>
+  (studio) =>
+    studio.faceLayer({ body: of.body, ...ANY }, look, pieces, 0, Number(number) as Face, 'screen')
+
+/** Cars with floor mats; trunk layouts have no panorama. */
+const MAT_CARS = MAT_PRODUCTS.filter(({ kind }) => kind !== 'wxd')
+
+/** The near mats, or the boot, as small as a tile. */
+const tile =
+  (of: MatProduct, stock: Stock, look: Look): Draw =>
+  (studio) => {
+    const size = { width: studio.scaled(800), height: studio.scaled(500) }
+    const order = orderOf(studio, of)
+    return studio.photograph({ ...order, camera: { ...order.camera, aspect: 1.6 }, ...size }, { stock }, look)
+  }
+
+const SEATS: PieceKey[] = ['zd_qz', 'zd_qx', 'zd_ez', 'zd_ex', 'zd_sz', 'zd_sx']
+
+export default defineDrawings([
+  {
+    pattern: /^uploads\/images\/product\/(\d+)\/interior\/(\d)\/(floor\.jpg|seats\.png)$/,
+    draw([, id, interior, file]) {
+      const of = matProductOf(id)
+      const own = of?.interiors[Number(interior)]
+      if (!of || !own) return undefined
+      const car = { stock: STOCKS[own.stock] }
+      if (of.kind === 'wxd')
+        return file === 'floor.jpg'
+          ? (studio) => studio.photograph(bootOrder(studio, of.body), car, {})
+          : undefined
+      const order = (studio: Studio, scenery: 'floor' | 'seatedFloor') => floorOrder(studio, of.body, scenery)
+      if (file === 'floor.jpg') return (studio) => studio.photograph(order(studio, 'floor'), car, {})
+      return (studio) =>
+        studio.standing(order(studio, 'seatedFloor'), order(studio, 'floor'), car, {}, [
+          ...SEATS,
+          'frame',
+          'stay',
+        ])
+    },
+  },
+  {
+    pattern: /^uploads\/images\/product\/(\d+)\/buckle\.png$/,
+    draw([, id]) {
+      const of = matProductOf(id)
+      return of?.hasBuckle && of.kind !== 'wxd' ? layer(of, { look: {}, pieces: ['jd_kk'] }) : undefined
+    },
+  },
+  {
+    pattern: /^uploads\/images\/product\/(\d+)\/(\d+)\/(\d+)\/(base|top)\.png$/,
+    draw([, id, plan, number, layers]) {
+      const scheme = findMatScheme(number)
+      const of = scheme?.plan.product
+      if (!of || scheme.isPlanned || of.id !== Number(id) || scheme.plan.id !== Number(plan)) return undefined
+      const parts = partsOf(scheme.parts, layers as 'base' | 'top')
+      const found = parts.length ? dress(of, parts) : undefined
+      return found && layer(of, found)
+    },
+  },
+  {
+    pattern: /^uploads\/images\/product\/(\d+)\/jd-([^/]+)\.png$/,
+    draw([, id, name]) {
+      const of = matProductOf(id)
+      const found = of && readMatName(of, name!)
+      return found && layer(of, found)
+    },
+  },
+  {
+    // The car's interior all around, and the seats in it.
+    pattern: /^uploads\/images\/product\/(\d+)\/interior\/(\d+)\/([01])\/cube([0-5])\.(jpg|png)$/,
+    draw([, id, interior, folder, number, format]) {
+      const of = matProductOf(id)
+      const own = of?.interiors.find((entry) => entry.id === Number(interior))
+      if (!of || !own || (folder === '0') !== (format === 'jpg')) return undefined
+      const car = { body: of.body, stock: STOCKS[own.stock] }
+      const side = Number(number) as Face
+      return (studio) =>
+        folder === '0'
+          ? studio.wholeFace(car, {}, 0, side)
+          : studio.faceLayer(car, {}, SEATS, 0, side, 'screen')
+    },
+  },
+  {
+    pattern: /^uploads\/images\/product\/(\d+)\/(\d+)\/(\d+)\/([01])\/cube([0-5])\.png$/,
+    draw([, id, plan, number, folder, side]) {
+      const scheme = findMatScheme(number)
+      const of = scheme?.plan.product
+      if (!of || !scheme.hasPanorama || of.id !== Number(id) || scheme.plan.id !== Number(plan))
+        return undefined
+      const parts = partsOf(scheme.parts, folder === '0' ? 'base' : 'top')
+      const found = parts.length ? dress(of, parts) : undefined
+      return found && face(of, found, side!)
+    },
+  },
+  {
+    // The folder is named after the layer's file: "jd-...-vr".
+    pattern: /^uploads\/images\/product\/footVrDiyImgs\/jd-([^/]+)-vr\/cube([0-5])\.png$/,
+    draw([, name, side]) {
+      for (const of of MAT_CARS) {
+        const found = readMatName(of, name!)
+        if (found) return face(of, found, side!)
+      }
+      return undefined
+    },
+  },
+  {
+    pattern: /^uploads\/images\/footVrBuckle\/\d+\/(\d+)\/cube([0-5])\.png$/,
+    draw([, id, side]) {
+      const of = matProductOf(id)
+      return of?.hasBuckle ? face(of, { look: {}, pieces: ['jd_kk'] }, side!) : undefined
+    },
+  },
+  {
+    pattern: /^uploads\/images\/cover\/mat\/(\d+)(?:_(\d))?\.jpg$/,
+    draw([, text, interior = '0']) {
+      const id = Number(text)
+      const scheme = findMatScheme(id) ?? matSchemes(id)[0]
+      const of = matProductOf(id) ?? scheme?.plan.product
+      const own = of?.interiors[Number(interior)]
+      const found = scheme && of && dress(of, partsOf(scheme.parts, 'all'))
+      return of && own && tile(of, STOCKS[own.stock], found?.look ?? {})
+    },
+  },
+  {
+    pattern: /^appimg\/jd_(\w+)\.png$/,
+    draw([, part]) {
+      const [of] = MAT_CARS
+      const found = dress(of!, [
+        [part!, { pattern: 'jiaogen', material: 'mlnappa', texture: 'lizhiwen', colour: 'luoricheng' }],
+      ])
+      return found && tile(of!, STOCKS.graphite, found.look)
+    },
+  },
+])
