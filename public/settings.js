@@ -16,6 +16,8 @@ window.settings = {
 
   // Pages that customers open from scan codes.
   shareHost: 'https://share.example.com',
+  // The web app on which customers see cases.
+  demoHost: 'https://demo.example.com',
   qrImageService: '',
   map: { page: '', key: '', referer: '' },
   service: { url: '', corpid: '' },

@@ -9,6 +9,7 @@ export const developmentSettings = (origin: string, keys: Keys): Partial<Setting
   host: `${origin}/`,
   url: origin,
   shareHost: origin,
+  demoHost: origin,
   curatedSeriesId: HOT_SERIES[0]?.id,
   demoPhone: DEMO_PHONE,
   key: keys.constant,

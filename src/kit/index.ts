@@ -15,7 +15,7 @@ export {
   usePageQuery,
 } from './pages'
 export { startKit } from './start'
-export { clearStorage, getStorage, removeStorage, setStorage } from './storage'
+export { clearStorage, getStorage, namesOfMany, removeStorage, setMany, setStorage } from './storage'
 export { downloadFile, request, uploadFile } from './request'
 export { getSavedFileInfo, removeSavedFile, saveFile } from './files'
 export { hideLoading, hideToast, showLoading, showModal, showToast } from './overlays'

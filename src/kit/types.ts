@@ -59,6 +59,9 @@ export interface Kit {
   setStorage(key: string, value: unknown): void
   removeStorage(key: string): void
   clearStorage(): void
+  /** For values of which there are very many; they are read like all others. Rejects when there is no room. */
+  setMany(values: Record<string, unknown>): Promise<void>
+  namesOfMany(prefix: string): Promise<string[]>
 
   // Network. Any HTTP answer resolves; no answer rejects with `NoAnswer`.
   request<T = unknown>(o: {

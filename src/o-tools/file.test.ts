@@ -4,14 +4,15 @@ import { beforeEach, expect, test, vi } from 'vitest'
 const device = vi.hoisted(() => {
   const storage = new Map<string, string>()
   const files = new Set<string>()
-  const state = { storage, files, status: 200, downloads: 0, told: [] as string[], fullFor: '' }
+  const state = { storage, files, status: 200, downloads: 0, told: [] as string[], isFull: false }
   return {
     state,
     getStorage: (key: string) => (storage.has(key) ? JSON.parse(storage.get(key)!) : undefined),
-    setStorage(key: string, value: unknown) {
-      if (state.fullFor && key.startsWith(state.fullFor)) throw new Error('full')
-      storage.set(key, JSON.stringify(value))
+    async setMany(values: Record<string, unknown>) {
+      if (state.isFull) throw new Error('full')
+      for (const [key, value] of Object.entries(values)) storage.set(key, JSON.stringify(value))
     },
+    namesOfMany: async (prefix: string) => [...storage.keys()].filter((key) => key.startsWith(prefix)),
     removeStorage: (key: string) => void storage.delete(key),
     async downloadFile() {
       const number = ++state.downloads
@@ -41,7 +42,7 @@ beforeEach(() => {
   state.storage.clear()
   state.files.clear()
   state.told.length = 0
-  Object.assign(state, { status: 200, downloads: 0, fullFor: '' })
+  Object.assign(state, { status: 200, downloads: 0, isFull: false })
 })
 
 test('a file is downloaded once, and again only after it vanished', async () => {
@@ -84,17 +85,11 @@ test('files that arrive together all stand in the list of their category', async
   expect(await getTypeCacheList(2)).toEqual({ success: false })
 })
 
-test('a full storage is told when the list can not be written', async () => {
-  state.fullFor = 'velnor_cache_type_'
-  expect(await getLocalUrl(url, 1)).toBe(false)
-  expect(state.told).toEqual(['缓存文件失败'])
-})
-
-test('a file that the storage has no room to remember does not stay on the device', async () => {
-  state.fullFor = url
+test('a file that the device has no room to remember is told and does not stay', async () => {
+  state.isFull = true
   expect(await getLocalUrl(url, 1)).toBe(false)
   expect([...state.files]).toEqual([])
-  expect(state.told).toEqual([])
+  expect(state.told).toEqual(['缓存文件失败'])
 })
 
 test('removing takes file and entry, once', async () => {

@@ -3,10 +3,11 @@ import {
   getSavedFileInfo,
   getStorage,
   hideLoading,
+  namesOfMany,
   removeSavedFile,
   removeStorage,
   saveFile,
-  setStorage,
+  setMany,
   showModal,
   showToast,
 } from '@/kit'
@@ -24,92 +25,99 @@ type VersionTime = number | string
  * What a download is filed under: 1 covers, banners and whole interiors, 2 seat layers, 3 catalogue covers, mats
  * and VR tiles, 4 steering-wheel layers, 5 car models and their material files.
  */
-type CacheType = number
+export type CacheType = number
 
 interface CacheIndexItem {
   cache_key: string
 }
 
+/** Each address has an entry of its own below its category, so that files which arrive together never meet in a list. */
 const indexKey = (type: CacheType) => `velnor_cache_type_${type}`
+const listed = (type: CacheType, url: string) => `${indexKey(type)} ${url}`
 const pathOf = (entry?: CacheEntry) => (typeof entry === 'object' ? entry.data : entry)
 const isSaved = async (path?: string) => !!path && (await getSavedFileInfo(path)) !== false
 
-/** Lookups of one address that overlap share one answer, and so one download. */
-const underWay = new Map<string, Promise<string | false>>()
+/**
+ * The local path, or why there is none: "lost" on the way here, "missing" on the CDN, no room for the file ("full") or
+ * for its entry ("unlisted").
+ */
+export type LocalFile =
+  { ok: true; path: string } | { ok: false; why: 'lost' | 'missing' | 'full' | 'unlisted'; error?: unknown }
 
-function shared(key: string, lookup: () => Promise<string | false>): Promise<string | false> {
+const found = (path: string): LocalFile => ({ ok: true, path })
+
+/** Lookups of one address that overlap share one answer, and so one download. */
+const underWay = new Map<string, Promise<LocalFile>>()
+
+function shared(key: string, lookup: () => Promise<LocalFile>): Promise<LocalFile> {
   let answer = underWay.get(key)
   if (!answer) {
     answer = lookup()
-      .catch(() => false as const)
+      .catch((error): LocalFile => ({ ok: false, why: 'lost', error }))
       .finally(() => underWay.delete(key))
     underWay.set(key, answer)
   }
   return answer
 }
 
-/** The local path of a remote file; false, told to the user, when it can't be had. */
-export const getLocalUrl = (url: string, type: CacheType): Promise<string | false> =>
+/** For whoever fetches many files and speaks for all of them at once. */
+export const fetchLocal = (url: string, type: CacheType): Promise<LocalFile> =>
   shared(url, async () => {
     const entry = getStorage<CacheEntry>(url)
-    if (typeof entry === 'string' && (await isSaved(entry))) return entry
+    if (typeof entry === 'string' && (await isSaved(entry))) return found(entry)
     return fetchAndKeep(url, type, (path) => path)
   })
 
+/** The local path of a remote file; false, told to the user, when it can't be had. */
+export const getLocalUrl = async (url: string, type: CacheType) => pathOrWord(await fetchLocal(url, type))
+
 /** The same, for a copy that is not older than the time given. Without a time it is fetched every time. */
-export const getLocalUrlWithTime = (
-  url: string,
-  type: CacheType,
-  time?: VersionTime,
-): Promise<string | false> =>
-  shared(`${url} ${time}`, async () => {
+export async function getLocalUrlWithTime(url: string, type: CacheType, time?: VersionTime) {
+  const file = await shared(`${url} ${time}`, async () => {
     const entry = getStorage<CacheEntry>(url)
     const keptTime = typeof entry === 'object' && entry.time
     if (entry && (!keptTime || (time && keptTime < time))) await removeLocalUrl(url)
-    else if (await isSaved(pathOf(entry))) return pathOf(entry)!
+    else if (await isSaved(pathOf(entry))) return found(pathOf(entry)!)
     return fetchAndKeep(url, type, (path) => ({ data: path, time }))
   })
+  return pathOrWord(file)
+}
 
 async function fetchAndKeep(
   url: string,
   type: CacheType,
   toEntry: (path: string) => CacheEntry,
-): Promise<string | false> {
+): Promise<LocalFile> {
   const download = await downloadFile({ url, timeoutMs: 15_000 }).catch(() => undefined)
-  if (!download) return failWith('请检查网络环境')
+  if (!download) return { ok: false, why: 'lost' }
   const { statusCode, tempFilePath } = download
   // A page that says "not found" must not be kept as the picture that wasn't.
   const path = statusCode === 200 && (await saveFile(tempFilePath).catch(() => undefined))
-  if (path) return keep(url, type, toEntry(path)) && path
-  void removeSavedFile(tempFilePath)
-  return failWith(statusCode === 200 ? '请检查系统内存是否充足' : '请检查网络环境')
-}
-
-function failWith(title: string): false {
-  hideLoading()
-  showToast({ title })
-  return false
-}
-
-function keep(url: string, type: CacheType, entry: CacheEntry): boolean {
-  try {
-    setStorage(url, entry)
-  } catch {
-    // Without its entry the file would never be found again, and the next lookup would save another.
-    void removeSavedFile(pathOf(entry)!)
-    return false
+  if (!path) {
+    void removeSavedFile(tempFilePath)
+    return { ok: false, why: statusCode === 200 ? 'full' : statusCode === 404 ? 'missing' : 'lost' }
   }
   try {
-    // Read and written in one turn, so that files which arrive together don't drop each other from the list.
-    const list = getStorage<CacheIndexItem[]>(indexKey(type)) ?? []
-    setStorage(indexKey(type), [...list, { cache_key: url }])
-    return true
+    await setMany({ [url]: toEntry(path), [listed(type, url)]: 1 })
+    return found(path)
   } catch (error) {
-    hideLoading()
+    // Without its entry the file would never be found again, and the next lookup would save another.
+    void removeSavedFile(path)
+    return { ok: false, why: 'unlisted', error }
+  }
+}
+
+function pathOrWord(file: LocalFile): string | false {
+  if (file.ok) return file.path
+  hideLoading()
+  if (file.why === 'unlisted') {
+    const { error } = file
     const content = JSON.stringify(error instanceof Error ? { errMsg: error.message } : error)
     void showModal({ title: '缓存文件失败', content, showCancel: false })
-    return false
+  } else {
+    showToast({ title: file.why === 'full' ? '请检查系统内存是否充足' : '请检查网络环境' })
   }
+  return false
 }
 
 /** Deletes the saved copy. The lists of the categories keep the address. */
@@ -127,6 +135,9 @@ export async function removeLocalUrl(url: string): Promise<boolean> {
 export async function getTypeCacheList(
   type: CacheType,
 ): Promise<{ success: true; data: CacheIndexItem[] } | { success: false }> {
-  const data = getStorage<CacheIndexItem[]>(indexKey(type))
-  return data ? { success: true, data } : { success: false }
+  const prefix = listed(type, '')
+  const own = (await namesOfMany(prefix)).map((name) => ({ cache_key: name.slice(prefix.length) }))
+  // Earlier versions wrote one long list.
+  const data = [...(getStorage<CacheIndexItem[]>(indexKey(type)) ?? []), ...own]
+  return data.length ? { success: true, data } : { success: false }
 }

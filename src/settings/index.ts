@@ -18,6 +18,8 @@ export interface Settings {
   packageKey: string
   /** Base of the pages that customers open from scan codes. */
   shareHost: string
+  /** Base of the web app on which customers see cases. */
+  demoHost: string
   qrImageService: string
   map: { page: string; key: string; referer: string }
   /** WeChat Work customer service. */
@@ -53,6 +55,7 @@ const fallback: Settings = {
   publicKey: '',
   packageKey: '',
   shareHost: 'http://127.0.0.1:8081',
+  demoHost: 'http://127.0.0.1:8081',
   qrImageService: '',
   map: { page: '', key: '', referer: '' },
   service: { url: '', corpid: '' },

@@ -1,0 +1,25 @@
+import { defineEndpoints } from '../endpoint'
+import { DOWNLOADS } from '../shop/downloads'
+
+export default defineEndpoints<'getTypePlans' | 'downloadPlans'>({
+  getTypePlans(request) {
+    request.needAccount()
+    const plans = DOWNLOADS[Number(request.body.type_id)] ?? []
+    return plans.map(({ plan_id, title, cover_path }) => ({
+      // An entry of this list has an id of its own.
+      id: 700_000 + plan_id,
+      plan_id,
+      plan_title: title,
+      cover_path,
+    }))
+  },
+
+  downloadPlans(request) {
+    request.needAccount()
+    const wanted = String(request.body.plan_ids ?? '').split(',')
+    return Object.values(DOWNLOADS)
+      .flatMap((plans) => plans ?? [])
+      .filter(({ plan_id }) => wanted.includes(String(plan_id)))
+      .map(({ plan_id, productColor }) => ({ id: plan_id, productColor: productColor() }))
+  },
+})

@@ -1,0 +1,52 @@
+import { definePages, type PageRequest } from '../endpoint'
+import { cases } from '../endpoints/cases'
+import { shares } from '../endpoints/share'
+import { html, phonePage } from '../html'
+
+interface SharedCase {
+  demoQrCode: string
+  shopInfo: { name: string; phone: string }
+  demoInfo: { img: string; title: string }
+}
+
+const gone = { status: 404, body: phonePage('案例不存在', html`<p class="middle quiet">案例不存在</p>`) }
+
+/** The web app on which customers see cases. Its addresses name the page behind "#", which never reaches a server. */
+export default definePages({
+  'GET demoShare/': () => ({
+    body: `<!doctype html><meta charset="utf-8"><script>
+      location.replace('/demoShare/' + location.hash.split('/').pop())
+    </script>`,
+  }),
+
+  'GET demoShare/caseDetail'({ query }) {
+    const found = cases[Number(query.get('case_id'))]
+    if (!found) return gone
+    const { title, cover_url, images_url } = found
+    return {
+      body: phonePage(
+        title,
+        html`<img class="look" src="/${cover_url}" alt="" />
+          <header><h1>${title}</h1></header>
+          ${images_url.map((path) => html`<img class="look" src="/${path}" alt="" />`)}`,
+      ),
+    }
+  },
+
+  'GET demoShare/index'(request: PageRequest) {
+    const share = shares(request).get(String(request.query.get('share_id')))
+    const { demoInfo, shopInfo, demoQrCode } = JSON.parse(share?.content ?? '{}') as Partial<SharedCase>
+    if (!demoInfo || !shopInfo) return gone
+    return {
+      body: phonePage(
+        demoInfo.title,
+        html`<img class="look" src="${demoInfo.img}" alt="" />
+          <header><h1>${demoInfo.title}</h1></header>
+          <footer>
+            <span>${shopInfo.name}</span><a class="button" href="tel:${shopInfo.phone}">联系门店</a>
+          </footer>
+          <img src="${demoQrCode}" alt="二维码" />`,
+      ),
+    }
+  },
+})

@@ -1,0 +1,35 @@
+import type { PlanImageSet } from '../../src/features/download/types'
+import { coverCategories, type CoverKind, coverPictures, coverSchemes, SHAPES, viewsOfKind } from './covers'
+
+/** Plans whose pictures a tablet can keep. */
+interface Offered {
+  plan_id: number
+  title: string
+  cover_path: string
+  productColor: () => PlanImageSet['productColor']
+}
+
+const covers = (kind: CoverKind): Offered[] =>
+  SHAPES.filter((shape) => shape.kind === kind).flatMap((shape) =>
+    coverCategories(shape)
+      .flatMap(({ plans }) => plans)
+      .map(({ id, title }) => ({
+        plan_id: id,
+        title: `${shape.title} ${title}`,
+        cover_path: coverPictures.cover(id),
+        productColor: () =>
+          coverSchemes(id)
+            .filter(({ isPlanned }) => !isPlanned)
+            .map((scheme) => {
+              const [front, back] = viewsOfKind[kind].map((view) => coverPictures.scheme(scheme, view))
+              return {
+                productColorImage: [
+                  back ? { image_path: back, image_seat_path: front } : { image_path: front },
+                ],
+              }
+            }),
+      })),
+  )
+
+/** By the number that a product line has in requests. */
+export const DOWNLOADS: Record<number, Offered[] | undefined> = { 1: covers('zd'), 3: covers('bt') }

@@ -1,0 +1,29 @@
+import { encode } from 'uqr'
+import { settings } from '@/settings'
+
+/** A page of the web app that customers open. */
+const page = (name: string, key: string, id: number | string) =>
+  `${settings.demoHost.replace(/\/*$/, '/')}demoShare/#/pages/index/${name}?${key}=${encodeURIComponent(id)}`
+
+export const casePage = (id: number | string) => page('caseDetail', 'case_id', id)
+export const sharePage = (id: number | string) => page('index', 'share_id', id)
+export const shopPicture = () =>
+  `${settings.demoHost.replace(/\/*$/, '/')}demoShare/static/imgs/icon_test_shop_img.png`
+
+const CODE_PX = 70
+
+/** The code as an image data URL, for a record that others read. */
+export function codePicture(text: string): string {
+  const { data, size } = encode(text, { ecc: 'L', border: 1 })
+  const dot = Math.ceil(CODE_PX / size)
+  const canvas = document.createElement('canvas')
+  canvas.width = canvas.height = size * dot
+  const pen = canvas.getContext('2d')!
+  data.forEach((row, y) =>
+    row.forEach((isDark, x) => {
+      pen.fillStyle = isDark ? '#000' : '#fff'
+      pen.fillRect(x * dot, y * dot, dot, dot)
+    }),
+  )
+  return canvas.toDataURL()
+}

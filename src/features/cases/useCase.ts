@@ -1,0 +1,48 @@
+import { computed, ref } from 'vue'
+import { lockOrientation, showLoading, showToast, usePageQuery } from '@/kit'
+import { cdnAddress } from '@/net/address'
+import { wordOf } from '@/net/reply'
+import { ask } from '@/plugins'
+
+/** A car that a shop has modified, told in words and pictures. */
+export interface CaseRecord {
+  title: string
+  cover_url: string
+  /** Markup. */
+  description: string
+  images_url: string[]
+}
+
+declare module '@/net/answers' {
+  interface Answers {
+    getCase: CaseRecord
+  }
+}
+
+/** The case that the page's query names; a page without one stays empty. */
+export function useCase() {
+  const { id } = usePageQuery<{ id?: string }>()
+  const details = ref<CaseRecord>()
+  const isLost = ref(false)
+
+  async function load() {
+    if (!id) return
+    isLost.value = false
+    const close = showLoading()
+    const answer = await ask('getCase', id)
+    close()
+    if (answer.ok) details.value = answer.data
+    else isLost.value = answer.why !== 'cancelled'
+    const word = answer.ok ? '' : wordOf(answer)
+    if (word) showToast({ title: word, durationMs: 2000 })
+  }
+
+  void lockOrientation('landscape-primary')
+  return {
+    id,
+    details,
+    pictures: computed(() => (details.value?.images_url ?? []).map(cdnAddress)),
+    isLost,
+    load,
+  }
+}

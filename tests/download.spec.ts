@@ -1,0 +1,98 @@
+import type { Page } from '@playwright/test'
+import sharp from 'sharp'
+import { expect, test } from './app'
+import type { Shop } from './shop'
+
+const PLANS = [1, 2].map((n) => ({ id: 70 + n, plan_id: n, plan_title: `方案${n}`, cover_path: '' }))
+const image = (plan: number, n: number) => `uploads/images/still/${plan}_${n}.png`
+
+/** Two plans of three pictures each. */
+async function offer(shop: Shop) {
+  await shop.answer('getTypePlans', PLANS, 9)
+  await shop.answer(
+    'downloadPlans',
+    PLANS.map(({ plan_id: id }) => ({
+      id,
+      productColor: [
+        {
+          productColorImage: [
+            { image_path: image(id, 1), image_seat_path: image(id, 2), image_surface_path: '' },
+            { image_path: image(id, 3) },
+          ],
+        },
+      ],
+    })),
+    9,
+  )
+  const body = await sharp({ create: { width: 8, height: 8, channels: 3, background: '#a3c95a' } })
+    .png()
+    .toBuffer()
+  for (const plan of [1, 2]) for (const n of [1, 2, 3]) await shop.store(image(plan, n), body)
+}
+const confirm = async (page: Page, text: string) => {
+  const told = page.getByRole('alertdialog').filter({ hasText: text })
+  await told.getByRole('button', { name: '确定' }).click()
+}
+const query = { type: 2, type_id: 1 }
+
+test('a plan that lost a picture goes on at the next visit, and one the CDN lacks doesn’t hold it up', async ({
+  page,
+  shop,
+  openPage,
+}) => {
+  await offer(shop)
+  await shop.break(image(1, 2), 503)
+  await shop.break(image(1, 3), 404, 9)
+  await openPage(page, '/pages/v2/plansDownload', query)
+  await page.getByRole('button', { name: '开始下载' }).click()
+  await confirm(page, '请选择需要下载的方案')
+  await page.getByRole('button', { name: '方案1' }).click()
+  await page.getByRole('button', { name: '开始下载' }).click()
+  await confirm(page, '部分图片下载失败')
+  await page.getByRole('tab', { name: '下载中' }).click()
+  await expect(page.getByText('66.67%')).toBeVisible()
+
+  await page.getByRole('button', { name: '返回' }).click()
+  await page.getByRole('button', { name: 'another page' }).click()
+  await confirm(page, '所选方案已下载完成')
+  // Only what was missing is asked for again.
+  expect(await shop.requests(image(1, 1))).toHaveLength(1)
+  expect(await shop.requests(image(1, 2))).toHaveLength(2)
+
+  await page.getByRole('tab', { name: '已完成' }).click()
+  await page.getByRole('button', { name: '全选' }).click()
+  await page.getByRole('button', { name: '删除' }).click()
+  await expect(page.getByText('删除成功')).toBeVisible()
+  await expect(page.getByRole('button', { name: '方案1' })).toHaveCount(0)
+})
+
+test('a download goes on without its dialog, and a dialog opened meanwhile shows that one', async ({
+  page,
+  shop,
+  openPage,
+}) => {
+  await offer(shop)
+  const last = await shop.hold(image(2, 3))
+  await openPage(page, '/pages/v2/plansDownload', query)
+  await page.getByRole('button', { name: '全选' }).click()
+  await page.getByRole('button', { name: '开始下载' }).click()
+  await last.arrived()
+  await page.getByRole('button', { name: '返回' }).click()
+  await page.getByRole('button', { name: 'another page' }).click()
+  await page.getByRole('tab', { name: '下载中' }).click()
+  await expect(page.getByText('66.67%')).toBeVisible()
+  await page.getByRole('tab', { name: '未下载' }).click()
+  await page.getByRole('button', { name: '下载中' }).click()
+  await confirm(page, '已有下载任务在进行，请等待下载完成')
+  await last.release()
+  await confirm(page, '所选方案已下载完成')
+  expect(await shop.requests('downloadPlans')).toHaveLength(1)
+
+  // After a restart the pictures are still known: a plan that is chosen anew has them at once.
+  await page.evaluate(() => localStorage.removeItem('kit:plan_id_71'))
+  await openPage(page, '/pages/v2/plansDownload', query)
+  await page.getByRole('button', { name: '方案1' }).click()
+  await page.getByRole('button', { name: '开始下载' }).click()
+  await confirm(page, '所选方案已下载完成')
+  expect(await shop.requests(image(1, 1))).toHaveLength(1)
+})
