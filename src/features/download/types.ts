@@ -1,3 +1,4 @@
+import type { Fields } from '@/net/answers'
 import type { CacheType } from '@/o-tools/file'
 
 /** Whose plans an editor offers, and what their pictures are filed under on the device. */
@@ -27,6 +28,11 @@ declare module '@/net/answers' {
   interface Answers {
     getTypePlans: TypePlanEntry[]
     downloadPlans: PlanImageSet[]
+  }
+  interface Requests {
+    getTypePlans: Fields<'category' | 'type_id'>
+    /** Ids, joined by ",". */
+    downloadPlans: Fields<'plan_ids'>
   }
 }
 

@@ -253,7 +253,8 @@ declare module '@/net/answers' {
     shareQrcode: { qrcode: string }
   }
   interface Requests {
-    createShare: Fields<'product_id' | 'plan_id' | 'is_diy' | 'content'>
+    /** A case has a kind in place of product and plan. */
+    createShare: Fields<'product_id' | 'plan_id' | 'is_diy' | 'content' | 'product_type'>
     editShare: Fields<'id' | 'content' | 'is_save'>
     shareQrcode: Fields<'id' | 'env'>
   }

@@ -1,0 +1,41 @@
+import jsQR from 'jsqr'
+import sharp from 'sharp'
+import { expect, test } from './app'
+
+test('a case is told in the shop’s words, without what could harm', async ({ page, shop, openPage }) => {
+  const description = '<p>三天完工</p><img src="x" onerror="window.harmed = true">'
+  await shop.answer('getCase', { title: '焦糖棕座舱', cover_url: '', description, images_url: [] })
+  await openPage(page, '/pages/v2/caseDetails', { id: 1 })
+  await expect(page.getByText('三天完工')).toBeVisible()
+  expect(await page.evaluate(() => 'harmed' in window)).toBe(false)
+  await page.getByRole('button', { name: '分享' }).click()
+  await expect(page.getByText('即将开放，敬请期待')).toBeVisible()
+})
+
+test('a customer finds the case with the phone number that staff typed into its card', async ({
+  page,
+  shop,
+  openPage,
+}) => {
+  await openPage(page, '/pages/v2/schemeDetails', { id: 2 })
+  await shop.requests('getCase', 1)
+  const panel = page.getByRole('dialog')
+  await expect(async () => {
+    await page.getByRole('button', { name: '分享' }).click()
+    await expect(panel).toBeVisible({ timeout: 500 })
+  }).toPass()
+  await panel.getByLabel('联系电话').fill('13900000000')
+  await panel.getByLabel('联系电话').blur()
+  await shop.requests('editShare', 2)
+  const codeOf = async () => {
+    const code = panel.getByRole('img', { name: '二维码' }).last()
+    const { data, info } = await sharp(await code.screenshot())
+      .ensureAlpha()
+      .raw()
+      .toBuffer({ resolveWithObject: true })
+    return jsQR(new Uint8ClampedArray(data), info.width, info.height)?.data
+  }
+  await expect.poll(codeOf).toContain('share_id=2')
+  await page.goto((await codeOf())!)
+  await expect(page.getByRole('link', { name: '联系门店' })).toHaveAttribute('href', 'tel:13900000000')
+})
