@@ -81,7 +81,7 @@ test('a firm sets its own price; a refusal leaves the card as it was', async ({
 })
 
 test('whatever doesn’t come can be asked for again', async ({ page, shop, openPage }) => {
-  await shop.break('getSteeringWheel', 'no answer')
+  await shop.break('getSteeringWheel', 500)
   await openPage(page, '/pages/v2/steeringWheel')
   await page.getByRole('button', { name: '重试' }).click()
   await expect(page.getByText('石墨黑内饰')).toBeVisible()
@@ -92,7 +92,6 @@ test('whatever doesn’t come can be asked for again', async ({ page, shop, open
   await tap(page, '更多功能')
   await tap(page, '分享定制效果')
   await says(page, '请选择方案')
-  await tap(page, '选择方案')
   await tap(page, '选择方案')
   await expect(page.getByText('曜石黑 · 焦糖棕')).toBeVisible()
 

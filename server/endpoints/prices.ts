@@ -1,4 +1,4 @@
-import { defineEndpoints, Refusal, type ShopRequest } from '../endpoint'
+import { defineEndpoints, Refusal, type ShopRequest, withMessage } from '../endpoint'
 
 /** What an account's firm asks for a plan, or for a material of a plan's part. */
 interface ShopPrice {
@@ -52,7 +52,32 @@ function set(request: Asked, at: string, of: unknown, typed: unknown): null {
   return null
 }
 
-export default defineEndpoints<'getPlansPrice' | 'setPlanPrice' | 'getMtlsPrice' | 'setMtlPrice'>({
+/** What a shop asks its customers for a plan, whatever its firm thinks. */
+const sales = (request: Pick<ShopRequest, 'collection'>) =>
+  request.collection<{ id: number; user_id: number; plan_id: number; price: string }>('salePrices')
+const ownSale = (request: Asked, plan: unknown) => {
+  const { id } = request.needAccount()
+  return sales(request)
+    .all()
+    .find(({ user_id, plan_id }) => user_id === id && plan_id === Number(plan))
+}
+
+export default defineEndpoints<
+  'getPlansPrice' | 'setPlanPrice' | 'getMtlsPrice' | 'setMtlPrice' | 'pricePlan' | 'setPricePlan'
+>({
+  pricePlan(request) {
+    const plan_id = Number(request.body.plan_id)
+    return { price: { plan_id, price: ownSale(request, plan_id)?.price ?? null } }
+  },
+  setPricePlan(request) {
+    const { id: user_id } = request.needAccount()
+    const [plan_id, price] = [Number(request.body.plan_id), String(request.body.price ?? '')]
+    if (!plan_id || !(Number(price) >= 0)) throw new Refusal(0, '价格无效')
+    const known = ownSale(request, plan_id)
+    if (known) sales(request).update(known.id, { price })
+    else sales(request).insert({ user_id, plan_id, price })
+    return withMessage(null, '修改成功')
+  },
   getPlansPrice: (request) =>
     listed(request, place('plan', request.body, PLACE), request.body.plan_ids).map(
       ({ of: plan_id, ...entry }) => ({ ...entry, plan_id }),

@@ -9,6 +9,10 @@ interface StoredPrice {
   id: number
   price: number | string | null
 }
+export interface SalePrice {
+  plan_id: number
+  price: number | string | null
+}
 export interface PlanPriceEntry extends StoredPrice {
   plan_id: number
 }
@@ -24,9 +28,14 @@ declare module '@/net/answers' {
     getMtlsPrice: (MaterialPriceEntry | null)[]
     setPlanPrice: null
     setMtlPrice: null
+    /** What the shop asks its customers for a plan. */
+    pricePlan: { price: SalePrice }
+    setPricePlan: null
   }
   interface Requests {
     getPlansPrice: Fields<'product_id' | 'category' | 'type_id' | 'plan_ids'>
+    pricePlan: Fields<'plan_id'>
+    setPricePlan: Fields<'plan_id' | 'price'>
     setPlanPrice: Fields<'product_id' | 'category' | 'type_id' | 'plan_id' | 'price'>
     getMtlsPrice: Fields<'product_id' | 'category' | 'type_id' | 'plan_id' | 'part_id' | 'third_ids'>
     setMtlPrice: Fields<
