@@ -1,5 +1,5 @@
 import { latest } from '@/base/latest'
-import { BAD_DATA } from '@/net/reply'
+import { BAD_DATA, type Reply, wordOf } from '@/net/reply'
 import type { EditorUi } from './ui'
 
 export interface Task {
@@ -13,6 +13,8 @@ export interface Task {
   uncover(): void
   /** Uncovers the page and says why nothing more follows. */
   stop(text: string): undefined
+  /** The data that an answer brought; without any the task stops and says why. Nothing once a later task has begun. */
+  take<T>(answer: Reply<T>, otherwise?: string): NonNullable<T> | undefined
 }
 
 /** One thing at a time: a new task overtakes the one before, whose cover goes at once. */
@@ -32,6 +34,10 @@ export function taskLine(ui: EditorUi) {
         close = open()
         before?.()
       }
+      const stop = (text: string): undefined => {
+        uncover()
+        if (text && isCurrent()) ui.toast(text)
+      }
       signal.addEventListener('abort', uncover)
       try {
         await work({
@@ -40,9 +46,11 @@ export function taskLine(ui: EditorUi) {
           uncover,
           busy: (title, look) => cover(() => ui.busy(title, look)),
           progress: (action) => cover(() => ui.progress(action)),
-          stop(text) {
-            uncover()
-            if (text && isCurrent()) ui.toast(text)
+          stop,
+          take(answer, otherwise = BAD_DATA) {
+            if (!isCurrent()) return
+            if (answer.ok && answer.data != null) return answer.data
+            return stop(answer.ok ? otherwise : wordOf(answer, otherwise))
           },
         })
       } catch (error) {

@@ -2,6 +2,7 @@ import { reactive, shallowRef } from 'vue'
 import { wordOf } from '@/net/reply'
 import type { UserInfo } from '@/net/types'
 import { editorUi } from './editorUi'
+import { overlays } from './overlays/state'
 import { usePageStart } from './pageStart'
 
 /** What every editor needs that is a web page of its own: its launch, the account, overlays and the ways out. */
@@ -9,6 +10,7 @@ export function useEditorPage() {
   const { pageOptions, titleOf, insets, bridge, loadAccount, tips } = usePageStart()
   const account = shallowRef<UserInfo | false>(false)
   const leave = () => (bridge ? bridge.navigateBack() : history.back())
+  overlays.leave = leave
 
   return {
     /** A value of the launch query as it stands there, empty when it is missing. */

@@ -1,66 +1,44 @@
 import type { Task } from '@/editor/taskLine'
 import type { EditorUi } from '@/editor/ui'
+import type { InteriorEngine } from '@/engine/panorama/interiorEngine'
 import { shareService } from '@/features/share/service'
 import type { Answer, Body } from '@/net/answers'
 import type { WebEndpointName } from '@/net/endpoints'
 import type { Outcome } from '@/net/post'
-import type { ApiResponse } from '@/net/types'
+import type { Reply } from '@/net/reply'
 import type { InteriorEdition } from './editions'
 import type { CarPaths } from './paths'
-import type { InteriorEngine, InteriorHost } from './ports'
+import type { InteriorHost } from './ports'
 
-type Endpoint = Extract<
-  WebEndpointName,
-  | 'userInfo'
-  | 'getVrPlan'
-  | 'getVrPartsAndOthers'
-  | 'getVrColors'
-  | 'getPlanHue2'
-  | 'getPlanHue'
-  | 'getVrAttrs'
-  | 'getUserPlans'
-  | 'getUserPlanColors'
-  | 'createUserPlan'
-  | 'createUserPlanColor'
-  | 'editUserPlanColor'
-  | 'deleteUserPlan'
-  | 'deleteUserPlanColor'
-  | 'setTopUserPlan'
-  | 'getPlanList'
-  | 'base64ToImage'
-  | 'createShare'
-  | 'editShare'
-  | 'shareQrcode'
->
-
-type Endpoints = {
-  [Name in Endpoint]: (
-    body: Body<Name>,
-    options?: Pick<Task, 'signal'>,
-  ) => Promise<ApiResponse<Answer<Name>> | false>
-}
-/** The server. A request without an answer resolves false; the client has told staff what it had to tell. */
-export type InteriorApi = Endpoints & {
-  sendLook(
-    archive: Blob,
-    query: { share_id: number; title: string },
-  ): Promise<Outcome<Answer<'receiveShareZip'>>>
-}
+/** Asks the server, and always settles. */
+export type Ask = <Name extends WebEndpointName>(
+  name: Name,
+  question: Body<Name>,
+  limits?: Pick<Task, 'signal'>,
+) => Promise<Reply<Answer<Name>, Outcome<Answer<Name>>>>
+export type SendLook = (
+  archive: Blob,
+  query: { share_id: number; title: string },
+) => Promise<Outcome<Answer<'receiveShareZip'>>>
 
 /** What every part of the editor works with. */
 export interface Desk {
-  engine: InteriorEngine
+  /** The picture. Every promise settles; an overtaken step shows nothing. */
+  engine: Omit<InteriorEngine, 'panorama' | 'dispose'>
   host: InteriorHost
-  api: InteriorApi
+  ask: Ask
+  /** Uploads a look's tiles. */
+  sendLook: SendLook
   ui: EditorUi
   edition: InteriorEdition
   paths: CarPaths
 }
 
-export function sharesOf({ api }: Desk) {
-  const endpoints: Endpoints = api
-  return shareService((name, body) => endpoints[name](body))
-}
+export const sharesOf = ({ ask }: Desk) =>
+  shareService(async (name, body) => {
+    const { raw } = await ask(name, body)
+    return raw.ok && raw.answer
+  })
 
 /** Tells staff that a look doesn't match its product, so that it can neither be drawn nor listed. */
 export function refuseMismatch(task: Task, ui: EditorUi) {

@@ -2,7 +2,7 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import type { Task, TaskLine } from '@/editor/taskLine'
 import type { LayeredLook } from '@/engine/panorama/types'
 import { type LayerChoice, layerChoice } from '@/features/stills/layerName'
-import { dataOf, failureText, succeeded } from './answers'
+import { wordOf } from '@/net/reply'
 import { type Desk, refuseMismatch } from './desk'
 import type { Frame, Taps } from './frame'
 import { useLastColor } from './lastColor'
@@ -73,7 +73,7 @@ interface Around {
 
 /** Dressing the interior part by part: part, sub-part, material, colour. */
 export function useDiy(desk: Desk, around: Around) {
-  const { api, engine, host, ui, edition, paths } = desk
+  const { engine, host, ui, edition, paths } = desk
   const { frame, taps, look, panorama, tree, zones, line } = around
   const parts = ref<PartState[]>([])
   const part_index = ref(0)
@@ -127,7 +127,12 @@ export function useDiy(desk: Desk, around: Around) {
     await openPart(task, Math.max(0, first))
   }
 
-  async function ask<Entry>(task: Task, level: number, currentId: number, more: Record<string, number> = {}) {
+  async function offerOf<Entry>(
+    task: Task,
+    level: number,
+    currentId: number,
+    more: Record<string, number> = {},
+  ) {
     const view = tree.current?.views[0]?.view.id
     const body = {
       product_id: host.productId(),
@@ -138,12 +143,9 @@ export function useDiy(desk: Desk, around: Around) {
       current_id: currentId,
       ...more,
     }
-    const answer = await api.getVrAttrs(body, task)
-    const attrs = dataOf(answer) as VrAttrs<Entry> | undefined
-    return {
-      attrs: attrs?.data?.length ? attrs : undefined,
-      text: succeeded(answer) ? '' : failureText(answer),
-    }
+    const answer = await desk.ask('getVrAttrs', body, task)
+    const attrs = answer.ok ? (answer.data as VrAttrs<Entry> | null) : undefined
+    return { attrs: attrs?.data?.length ? attrs : undefined, text: answer.ok ? '' : wordOf(answer) }
   }
 
   /** Every tap begins a walk of its own; what the one before still loads is dropped. */
@@ -172,7 +174,7 @@ export function useDiy(desk: Desk, around: Around) {
     const pose = presetOf(state.part, tree.current?.parts.product)
     if (pose) engine.pose(pose)
 
-    const { attrs, text } = await ask<DiyPartChild>(task, ATTR.subPart, tree.current!.views[0]!.view.id)
+    const { attrs, text } = await offerOf<DiyPartChild>(task, ATTR.subPart, tree.current!.views[0]!.view.id)
     if (!task.isCurrent()) return
     if (!attrs) {
       ui.toast(text || '该分类暂无部位数据')
@@ -219,7 +221,7 @@ export function useDiy(desk: Desk, around: Around) {
     let offered: DiyMaterial[] | undefined
     while (!offered) {
       passed.add(id)
-      const { attrs, text } = await ask<DiyMaterial>(task, level, id)
+      const { attrs, text } = await offerOf<DiyMaterial>(task, level, id)
       if (!task.isCurrent()) return
       if (!attrs) return task.stop(text || NO_DATA)
       next_type_title.value = attrs.attr_type_title
@@ -263,7 +265,7 @@ export function useDiy(desk: Desk, around: Around) {
   }
 
   async function getPartColor(task: Task) {
-    const { attrs, text } = await ask<ColorSystem>(task, ATTR.color, material.value!.id, {
+    const { attrs, text } = await offerOf<ColorSystem>(task, ATTR.color, material.value!.id, {
       body: subPart.value!.id,
       is_color_series: 1,
     })

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import type { LayeredLook } from '@/engine/panorama/types'
-import type { VrShareContent } from '@/features/share/content'
+import { type VrShareContent, vrShareContent } from '@/features/share/content'
 import type { UserColor } from '../../../server/endpoints/interior'
 import { editions, type InteriorEdition } from './editions'
 import { DiyMenu, HueMenu, MyPlanMenu, PlanMenu, SynthMenu } from './frame'
@@ -122,9 +122,12 @@ describe('plans, schemes and viewpoints', () => {
     expect(desk.editor.panorama.shown).toBe('tiles')
   })
 
-  test('a plan that the server refuses leaves the plan on screen chosen', async () => {
+  test.each([
+    ['parts', 'getVrPartsAndOthers'],
+    ['schemes', 'getVrColors'],
+  ])('a plan whose %s the server refuses leaves the plan on screen chosen', async (_, endpoint) => {
     const desk = await opened()
-    desk.next.getVrPartsAndOthers = () => ({ code: 0, msg: '方案已下架', data: null })
+    desk.next[endpoint] = () => ({ code: 0, msg: '方案已下架', data: null })
     await tap(() => desk.editor.tree.setVrPlans(1))
     expect(desk.toasts).toEqual(['方案已下架'])
     expect(desk.editor.tree).toMatchObject({ plansIndex: 0, isPlanLoading: false })
@@ -407,6 +410,13 @@ describe('dressing part by part', () => {
     void desk.editor.back()
     expect(desk.editor.frame.menusIndex).toBe(DiyMenu)
   })
+
+  test('a composite whose pictures are missing leaves staff with the parts', async () => {
+    const desk = await inParts()
+    desk.next.composeHd = () => false
+    await desk.editor.tools.showSynth('6k')
+    expect(desk.editor.frame.menusIndex).toBe(DiyMenu)
+  })
 })
 
 describe('sharing', () => {
@@ -454,6 +464,12 @@ describe('sharing', () => {
     const shared = JSON.parse(query.content!) as VrShareContent
     expect(shared).toMatchObject({ type: 'planList', planColor: '石墨灰翻毛' })
     expect(decodeURIComponent(shared.planList!)).toContain('<table>')
+
+    // The next share has nothing of it, however its content was kept.
+    await tap(() => desk.editor.tree.setPlansTop(0))
+    await desk.editor.goShareList(0)
+    const next = JSON.parse(desk.handedOver[1]!.query.content!) as VrShareContent
+    expect(Object.keys(next)).toEqual([...Object.keys(vrShareContent()), 'brand_car_title'])
   })
 
   const inDiy = async () => {
@@ -513,9 +529,19 @@ describe('saved looks', () => {
       img_path: expect.stringContaining('/share/101/1/0/cube_'),
     })
 
+    const color = desk.editor.myPlans.color!
+    const mistaken = {
+      ...JSON.parse(color.shareInfo!.content),
+      planList: '%3Ctable%3E',
+      planColor: '别的方案',
+    }
+    Object.assign(color, { shareInfo: { content: JSON.stringify(mistaken) } })
     await desk.editor.goShareList(0)
     expect(desk.shop.collection('shares').all()).toHaveLength(1)
-    expect(JSON.parse(desk.handedOver[0]!.query.content!)).toMatchObject({ type: 'mycolor', price: 18800 })
+    const shared = JSON.parse(desk.handedOver[0]!.query.content!)
+    expect(shared).toMatchObject({ type: 'mycolor', price: 18800 })
+    expect(shared).not.toHaveProperty('planList')
+    expect(shared).not.toHaveProperty('planColor')
   })
 
   test('a colour whose look can not be packed is deleted again, and only that one', async () => {

@@ -1,7 +1,6 @@
 import { reactive, ref, shallowRef } from 'vue'
 import { taskLine } from '@/editor/taskLine'
 import { handBack } from '@/features/share/routes'
-import { dataOf, failureText, succeeded } from './answers'
 import type { Desk } from './desk'
 import { type Frame, HueMenu } from './frame'
 import type { PlanTree } from './planTree'
@@ -16,8 +15,10 @@ interface Around {
   share: Share
 }
 
+const NO_LIST = '该方案未配置清单'
+
 /** Plans that can't be dressed part by part have lists instead, written by the shop: to share or to order. */
-export function useInventory({ api, host, ui, paths }: Desk, { frame, tree, zones, share }: Around) {
+export function useInventory({ ask, host, ui }: Desk, { frame, tree, zones, share }: Around) {
   const line = taskLine(ui)
   const planLists = shallowRef<PlanListEntry[]>([])
   const planLists_index = ref(0)
@@ -37,14 +38,15 @@ export function useInventory({ api, host, ui, paths }: Desk, { frame, tree, zone
     getPlanList: () =>
       line.run(async (task) => {
         task.busy('加载中')
-        const answer = await api.getPlanList({
+        const body = {
           plan_id: tree.current?.plan.id,
           color_id: tree.scheme?.id,
           product_car_id: host.productId(),
-        })
-        if (!succeeded(answer)) return task.stop(failureText(answer))
-        const list = dataOf(answer)?.list ?? []
-        if (list.length === 0) return task.stop('该方案未配置清单')
+        }
+        const answer = task.take(await ask('getPlanList', body, task), NO_LIST)
+        if (!answer) return
+        const list = answer.list ?? []
+        if (list.length === 0) return task.stop(NO_LIST)
         planLists.value = list
         if (planLists_index.value >= list.length) planLists_index.value = 0
         openPlanList.value = true
@@ -53,22 +55,19 @@ export function useInventory({ api, host, ui, paths }: Desk, { frame, tree, zone
     createPlanList: (shareType: 1 | 2) =>
       line.run(async (task) => {
         const entry = planLists.value[planLists_index.value]
-        const { current, scheme } = tree
-        if (!entry || !current || !scheme) return
+        if (!entry) return
         task.busy('生成中', 'dark')
         const merge_img = await share.takePicture(task)
         if (!merge_img) return
-        const content = Object.assign(share.content, {
-          merge_img,
-          type: 'planList' as const,
-          image_path: paths.scheme(current.plan.id, scheme.id),
-          cube_zip: 0 as const,
-          planList: encodeURIComponent(entry.content),
-          planColor: planColor(),
-        })
         task.busy('加载中', 'dark')
-        const id = await share.createShare(task)
-        if (!id) return
+        const shared = await share.createShare(task, {
+          merge_img,
+          type: 'planList',
+          planColor: planColor(),
+          planList: encodeURIComponent(entry.content),
+        })
+        if (!shared) return
+        const { id, content } = shared
         const account = host.account()
         const { page, pairs } = handBack('planList', {
           share_id: id,

@@ -3,7 +3,7 @@ import type { HdSize } from '@/engine/panorama/faces'
 import type { PartGroup, VrShareContent } from '@/features/share/content'
 import { cdnAddress } from '@/net/address'
 import { archiveTitle } from '@/net/post'
-import { failureText, succeeded } from './answers'
+import { replyOf, wordOf } from '@/net/reply'
 import { type Desk, refuseMismatch, sharesOf } from './desk'
 import { type Frame, HueMenu } from './frame'
 import { foldItems, sortItems } from './rules'
@@ -11,6 +11,12 @@ import type { PlanTree } from './planTree'
 import type { HueGroupItem } from './types'
 
 export const NOT_SAVED = '保存失败，数据缺失'
+
+/** A share as the server holds it. */
+export interface StoredShare {
+  id: number
+  content: VrShareContent
+}
 
 /** What is known of the look on screen when it is packed. */
 interface LookOnScreen {
@@ -20,7 +26,7 @@ interface LookOnScreen {
 
 /** Stores a look that exists only on this device: packed as panorama tiles, uploaded, noted in its share. */
 export function useLookArchive(desk: Desk, frame: Frame, tree: PlanTree) {
-  const { api, engine, host, ui } = desk
+  const { sendLook, engine, host, ui } = desk
   const shares = sharesOf(desk)
 
   /** The look as a list of parts; false, with a word to staff, when it doesn't match the product. */
@@ -34,9 +40,8 @@ export function useLookArchive(desk: Desk, frame: Frame, tree: PlanTree) {
 
   async function store(
     task: Task,
-    shareId: number,
+    { id: shareId, content }: StoredShare,
     look: LookOnScreen,
-    content: VrShareContent,
   ): Promise<'stored' | 'notPacked' | 'notStored'> {
     const account = host.account()
     task.busy('加载图片中')
@@ -44,16 +49,17 @@ export function useLookArchive(desk: Desk, frame: Frame, tree: PlanTree) {
     if (!archive) return 'notPacked'
 
     task.busy('上传数据中,请稍等...', 'dark')
-    const sent = await api.sendLook(archive, { share_id: shareId, title: archiveTitle() })
-    if (!sent.ok || !succeeded(sent.answer)) {
+    const sent = await sendLook(archive, { share_id: shareId, title: archiveTitle() })
+    const answer = sent.ok && replyOf(sent.answer, undefined)
+    if (!answer || !answer.ok) {
       // The client has told staff of a time-out.
       const isTold = !sent.ok && sent.reason === 'timeout'
-      task.stop(isTold ? '' : sent.ok ? failureText(sent.answer, NOT_SAVED) : NOT_SAVED)
+      task.stop(isTold ? '' : answer ? wordOf(answer, NOT_SAVED) : NOT_SAVED)
       return 'notStored'
     }
     const list = listArr(task, look.items)
     if (!list) return 'notStored'
-    const { file_path, unzip_path } = sent.answer.data
+    const { file_path, unzip_path } = answer.data
     Object.assign(content, {
       type: frame.menusIndex === HueMenu ? 'hueColor' : 'diyColor',
       cube_zip: cdnAddress(file_path),

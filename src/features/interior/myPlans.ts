@@ -1,6 +1,6 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import type { Task, TaskLine } from '@/editor/taskLine'
-import { dataOf, failureText, succeeded } from './answers'
+import { wordOf } from '@/net/reply'
 import type { Desk } from './desk'
 import type { Frame } from './frame'
 import type { Look } from './look'
@@ -23,7 +23,7 @@ interface Around {
 }
 
 /** The looks that the account keeps: plans, each with its colours. */
-export function useMyPlans({ api, host, ui, edition, paths }: Desk, around: Around) {
+export function useMyPlans({ ask, host, ui, edition, paths }: Desk, around: Around) {
   const { frame, look, panorama, tree, line } = around
   const myPlanParent = shallowRef<MyPlanGroup[]>([])
   const myPlanParent_index = ref(0)
@@ -42,10 +42,8 @@ export function useMyPlans({ api, host, ui, edition, paths }: Desk, around: Arou
   const marked = ref<{ kind: 'plan' | 'color'; ids: number[] }>({ kind: 'plan', ids: [] })
 
   async function getMyPlan(task: Task, mode: 'get' | 'refresh') {
-    const answer = await api.getUserPlans({ product_id: host.productId() }, task)
-    if (!task.isCurrent()) return
-    const plans = dataOf(answer)
-    if (!plans) return task.stop(failureText(answer))
+    const plans = task.take(await ask('getUserPlans', { product_id: host.productId() }, task))
+    if (!plans) return
     const groupId = myPlanParent.value[myPlanParent_index.value]?.id
     myPlanParent.value = groupMyPlans(plans, tree.plansTop)
     isEmpty.value = myPlanParent.value.length === 0
@@ -67,10 +65,8 @@ export function useMyPlans({ api, host, ui, edition, paths }: Desk, around: Arou
     myColor.value = []
     if (marked.value.kind === 'color') unmark()
     if (!next) return
-    const answer = await api.getUserPlanColors({ plan_id: next.id }, task)
-    if (!task.isCurrent()) return
-    const colors = dataOf(answer)
-    if (!colors) return task.stop(failureText(answer))
+    const colors = task.take(await ask('getUserPlanColors', { plan_id: next.id }, task))
+    if (!colors) return
     myColor.value = colors
     await showColor(task, 0)
   }
@@ -102,8 +98,8 @@ export function useMyPlans({ api, host, ui, edition, paths }: Desk, around: Arou
 
   async function deletePlans(task: Task, ids: number[]) {
     task.busy('删除方案中')
-    const answer = await api.deleteUserPlan({ ids: ids.join(',') })
-    if (!succeeded(answer)) return task.stop(failureText(answer))
+    const answer = await ask('deleteUserPlan', { ids: ids.join(',') })
+    if (!answer.ok) return task.stop(wordOf(answer))
     task.stop(answer.msg)
     unmark()
     myPlanParent.value = myPlanParent.value.map((group) => ({
@@ -116,8 +112,8 @@ export function useMyPlans({ api, host, ui, edition, paths }: Desk, around: Arou
 
   async function deleteColors(task: Task, ids: number[]) {
     task.busy('删除色卡中')
-    const answer = await api.deleteUserPlanColor({ ids: ids.join(',') })
-    if (!succeeded(answer)) return task.stop(failureText(answer))
+    const answer = await ask('deleteUserPlanColor', { ids: ids.join(',') })
+    if (!answer.ok) return task.stop(wordOf(answer))
     task.stop(answer.msg)
     await openPlan(task, myPlan.value[0])
   }
@@ -165,9 +161,9 @@ export function useMyPlans({ api, host, ui, edition, paths }: Desk, around: Arou
       await line.run((task) => (kind === 'plan' ? deletePlans(task, ids) : deleteColors(task, ids)))
     },
     async setUserPlanTop(item: MyPlan, top: 0 | 1) {
-      const answer = await api.setTopUserPlan({ user_plan_id: item.id, top })
-      if (!succeeded(answer)) {
-        ui.toast(failureText(answer))
+      const answer = await ask('setTopUserPlan', { user_plan_id: item.id, top })
+      if (!answer.ok) {
+        ui.toast(wordOf(answer))
         return
       }
       if (top === 0) return line.run((task) => getMyPlan(task, 'refresh'))

@@ -1,6 +1,5 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import type { Task, TaskLine } from '@/editor/taskLine'
-import { dataOf, failureText } from './answers'
 import type { Desk } from './desk'
 import type { Frame, Taps } from './frame'
 import type { Look } from './look'
@@ -31,7 +30,7 @@ interface Around {
 }
 
 /** The road from the car's plans to a picture: tab, series, plan, colour scheme, viewpoint. */
-export function usePlanTree({ api, host, edition, paths }: Desk, around: Around) {
+export function usePlanTree({ ask, host, edition, paths }: Desk, around: Around) {
   const { frame, taps, look, panorama, line } = around
   const plansTop = shallowRef<VrPlanTop[]>([])
   const place = ref<PlanPlace>({ top: 0, series: 0, plan: 0 })
@@ -56,12 +55,12 @@ export function usePlanTree({ api, host, edition, paths }: Desk, around: Around)
   const myPlanShow = ref(false)
 
   async function getVrPlan(task: Task) {
-    const answer = await api.getVrPlan({ product_id: host.productId() }, task)
+    const answer = await ask('getVrPlan', { product_id: host.productId() }, task)
     if (!task.isCurrent()) return
-    plansTop.value = offeredTops(dataOf(answer) ?? [])
+    plansTop.value = offeredTops((answer.ok && answer.data) || [])
     if (plansTop.value.length === 0) {
-      const isFixed = !answer || dataOf(answer) || edition.start.treeFailure === 'fixed'
-      return task.stop(isFixed ? NO_PLANS : failureText(answer, NO_PLANS))
+      const word = edition.start.treeFailure === 'fixed' ? '' : answer.msg
+      return task.stop((!answer.ok && word) || NO_PLANS)
     }
     firstTipsImg.value = true
     const { vanPlanId } = host.launch()
@@ -106,22 +105,21 @@ export function usePlanTree({ api, host, edition, paths }: Desk, around: Around)
     if (schemes.length > 0) await showScheme(task, 0)
   }
 
-  /** Parts and schemes of a plan, asked for together; without its parts a plan can't be opened. */
+  /** Parts and schemes of a plan, asked for together; without both answers a plan can't be opened. */
   async function loadOffer(task: Task, plan: VrPlan) {
     const body = { product_id: host.productId(), plan_id: plan.id }
-    const schemesAnswer = api.getVrColors(
+    const schemesAnswer = ask(
+      'getVrColors',
       { ...body, product_named: host.productNamed(), plan_named: plan.named },
       task,
     )
-    const partsAnswer = await api.getVrPartsAndOthers(body, task)
-    if (!task.isCurrent()) return
-    const parts = dataOf(partsAnswer)
-    if (!parts) return task.stop(failureText(partsAnswer))
+    const parts = task.take(await ask('getVrPartsAndOthers', body, task))
+    if (!parts) return
     task.busy('加载中')
-    const answer = await schemesAnswer
-    if (!task.isCurrent()) return
-    const schemes = (dataOf(answer) ?? []).filter((color) => color.productColor?.[0])
-    if (schemes.length === 0) task.stop(dataOf(answer) ? '该方案暂无配色' : failureText(answer))
+    const offered = task.take(await schemesAnswer)
+    if (!offered) return
+    const schemes = offered.filter((color) => color.productColor?.[0])
+    if (schemes.length === 0) task.stop('该方案暂无配色')
     return { parts, schemes }
   }
 

@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { type Task, taskLine } from '@/editor/taskLine'
 import type { CameraPose } from '@/engine/panorama/types'
-import { dataOf, failureText, succeeded } from './answers'
+import { wordOf } from '@/net/reply'
 import type { Desk } from './desk'
 import type { Diy, SaveColorCard } from './diy'
 import { type Frame, HueMenu } from './frame'
@@ -27,7 +27,7 @@ interface Around {
 }
 
 /** "保存方案": keeps the look on screen as a colour of one of the account's own plans. */
-export function useSavePanel({ api, engine, ui }: Desk, around: Around) {
+export function useSavePanel({ ask, engine, ui }: Desk, around: Around) {
   const { frame, tree, zones, diy, share, archive } = around
   const line = taskLine(ui)
 
@@ -52,12 +52,10 @@ export function useSavePanel({ api, engine, ui }: Desk, around: Around) {
     [panel.colors_index_0, panel.colors_index_1].flatMap((index) => panel.colors[index] ?? [])
 
   async function getUserPlans(task: Task, newId?: number) {
-    const answer = await api.getUserPlans({ product_id: tree.current?.parts.product.id }, task)
-    if (!task.isCurrent()) return
-    if (!succeeded(answer)) return task.stop(failureText(answer))
-    panel.plans = (dataOf(answer) ?? []).filter(
-      (plan) => plan.planSeries?.parent?.id === tree.current?.top.id,
-    )
+    const body = { product_id: tree.current?.parts.product.id }
+    const plans = task.take(await ask('getUserPlans', body, task))
+    if (!plans) return
+    panel.plans = plans.filter((plan) => plan.planSeries?.parent?.id === tree.current?.top.id)
     panel.saveUsePlanType = 0
     if (panel.plans.length === 0) {
       panel.type = 0
@@ -94,17 +92,18 @@ export function useSavePanel({ api, engine, ui }: Desk, around: Around) {
     if (title.length < 2) return task.stop('最少输入两个字')
     task.busy('获取封面图中')
     engine.pose(COVER_POSE)
-    const stored = await api.base64ToImage({ image: await engine.snapshot('cover'), database: 1 })
-    const cover = dataOf(stored)
-    if (!cover || typeof cover === 'string') return task.stop(failureText(stored, NOT_SAVED))
-    const answer = await api.createUserPlan({
+    const picture = { image: await engine.snapshot('cover'), database: 1 }
+    const cover = task.take(await ask('base64ToImage', picture), NOT_SAVED)
+    if (!cover) return
+    if (typeof cover === 'string') return task.stop(NOT_SAVED)
+    const body = {
       product_id: tree.current?.parts.product.id,
       title,
       image: cover.id,
       plan_series_id: tree.current?.plan.plan_series_id,
-    })
-    const plan = dataOf(answer)
-    if (!plan) return task.stop(failureText(answer, NOT_SAVED))
+    }
+    const plan = task.take(await ask('createUserPlan', body), NOT_SAVED)
+    if (!plan) return
     task.stop('方案新增成功')
     panel.new_plan.title = ''
     await getUserPlans(task, plan.id)
@@ -118,29 +117,25 @@ export function useSavePanel({ api, engine, ui }: Desk, around: Around) {
     const cards = chosenCards()
     if (cards.length === 0) return task.stop('请选择色卡')
     task.progress('合成图片中 ')
-    const answer = await api.createUserPlanColor({
-      plan_id: plan.id,
-      title,
-      imgs: JSON.stringify(cards.map((card) => card.image_path)),
-    })
-    const color = dataOf(answer)
-    if (!color) return task.stop(failureText(answer, NOT_SAVED))
+    const imgs = JSON.stringify(cards.map((card) => card.image_path))
+    const color = task.take(await ask('createUserPlanColor', { plan_id: plan.id, title, imgs }), NOT_SAVED)
+    if (!color) return
     Object.assign(panel, { show: false, saveUsePlanType: 0 })
     panel.new_color.title = ''
     clearCards()
 
-    const shareId = await share.createShare(task)
-    if (!shareId) return
-    const end = await archive.store(task, shareId, share.lookOnScreen(), share.content)
+    const shared = await share.createShare(task)
+    if (!shared) return
+    const end = await archive.store(task, shared, share.lookOnScreen())
     if (end === 'notPacked') {
       task.stop(NOT_SAVED)
-      await api.deleteUserPlanColor({ ids: color.id })
+      await ask('deleteUserPlanColor', { ids: color.id })
     }
     if (end !== 'stored') return
-    const linked = await api.editUserPlanColor({ share_id: shareId, id: color.id })
+    const linked = await ask('editUserPlanColor', { share_id: shared.id, id: color.id })
+    if (!linked.ok) return task.stop(wordOf(linked, NOT_SAVED))
     task.uncover()
-    if (succeeded(linked)) ui.toast('已保存到我的方案', 3000)
-    else ui.toast(failureText(linked, NOT_SAVED))
+    ui.toast('已保存到我的方案', 3000)
   }
 
   return Object.assign(panel, {

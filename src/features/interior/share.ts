@@ -6,7 +6,7 @@ import { NO_ANSWER } from '@/net/reply'
 import { type Desk, sharesOf } from './desk'
 import { type Frame, MyPlanMenu, PlanMenu } from './frame'
 import type { Look } from './look'
-import type { LookArchive } from './lookArchive'
+import type { LookArchive, StoredShare } from './lookArchive'
 import { type MyPlans, NO_SHARE } from './myPlans'
 import type { PlanTree } from './planTree'
 import type { Tools } from './tools'
@@ -33,11 +33,9 @@ interface Around {
 
 /** Turns the look on screen into a stored share and hands it over to the app's share page. */
 export function useShare(desk: Desk, around: Around) {
-  const { engine, host, ui } = desk
+  const { engine, host, ui, paths } = desk
   const service = sharesOf(desk)
   const { frame, look, tree, zones, myPlans, tools, archive } = around
-  /** One record for the life of the page: each share writes what it knows and leaves the rest. */
-  const content: VrShareContent = vrShareContent()
   const line = taskLine(ui)
 
   const planTitle = () => `${tree.current?.series.title ?? ''} ${tree.current?.plan.title ?? ''}`
@@ -49,28 +47,33 @@ export function useShare(desk: Desk, around: Around) {
     if (isComparing) await engine.compare(null)
     engine.pose(SHARE_POSE)
     const picture = await engine.snapshot('share')
-    if (isComparing) frame.is_contrast = await engine.compare(desk.paths.bareInterior(tree.current?.views[0]))
+    if (isComparing) frame.is_contrast = await engine.compare(paths.bareInterior(tree.current?.views[0]))
     const stored = await service.storePicture(picture)
     return stored.ok ? stored.value : task.stop(stored.msg || NO_ANSWER)
   }
 
-  /** Stores the record as it stands. */
-  async function createShare(task: Task): Promise<number | undefined> {
-    content.userInfo = host.account()
-    content.brand_car_title = host.launch().title
-    content.plan_title = planTitle()
-    content.price = tree.current?.plan.price ?? false
-    const stored = await service.create({
-      product_id: host.productId(),
-      content,
-      plan_id: tree.current?.plan.id,
-    })
-    return stored.ok ? stored.value : task.stop(stored.msg || NO_ANSWER)
+  /** Stores a record of the plan and of what else is known. Nothing of an earlier share may stand in it. */
+  async function createShare(
+    task: Task,
+    known: Partial<VrShareContent> = {},
+  ): Promise<StoredShare | undefined> {
+    const { current, scheme } = tree
+    const content: VrShareContent = {
+      ...vrShareContent(),
+      image_path: current && scheme ? paths.scheme(current.plan.id, scheme.id) : [],
+      plan_title: planTitle(),
+      price: current?.plan.price ?? false,
+      userInfo: host.account(),
+      brand_car_title: host.launch().title,
+      ...known,
+    }
+    const stored = await service.create({ product_id: host.productId(), content, plan_id: current?.plan.id })
+    return stored.ok ? { id: stored.value, content } : task.stop(stored.msg || NO_ANSWER)
   }
 
-  function open(task: Task, type: ShareType, id: number, shared: VrShareContent) {
+  function open(task: Task, type: ShareType, { id, content }: StoredShare) {
     task.uncover()
-    if (type === 1 && shared.list_arr.length === 0) {
+    if (type === 1 && content.list_arr.length === 0) {
       ui.toast(NO_LIST)
       return
     }
@@ -78,11 +81,11 @@ export function useShare(desk: Desk, around: Around) {
     const { page, pairs } = handBack('interior', {
       share_id: id,
       shareType: type,
-      content: shared,
+      content,
       company: account ? account.company : '',
       phone: account ? account.phone : '',
       product_id: host.productId(),
-      plan_title: shared.plan_title,
+      plan_title: content.plan_title,
       price: tree.current?.plan.price,
     })
     host.handOver(page, pairs)
@@ -94,34 +97,26 @@ export function useShare(desk: Desk, around: Around) {
     const stored = readContent(color?.shareInfo?.content)
     const account = host.account()
     if (!color?.share_id || !stored || !account) return task.stop(NO_SHARE)
-    open(task, type, color.share_id, {
-      ...stored,
-      merge_img,
-      type: 'mycolor',
-      image_path: desk.paths.savedLook(account.id, color.share_id),
-    })
+    // Looks that were saved earlier may hold the inventory of another plan.
+    const { planList: _planList, planColor: _planColor, ...look } = stored
+    const image_path = paths.savedLook(account.id, color.share_id)
+    open(task, type, { id: color.share_id, content: { ...look, merge_img, type: 'mycolor', image_path } })
   }
 
-  async function shareScheme(task: Task, type: ShareType) {
+  async function shareScheme(task: Task, type: ShareType, merge_img: string) {
     if (!(await zones.initHue(task))) return
-    const list = archive.listArr(task, look.listArr)
-    if (!list || !tree.current || !tree.scheme) return
-    Object.assign(content, {
-      type: 'bestColor',
-      cube_zip: 0,
-      image_path: desk.paths.scheme(tree.current.plan.id, tree.scheme.id),
-      list_arr: list,
-    } satisfies Partial<VrShareContent>)
+    const list_arr = archive.listArr(task, look.listArr)
+    if (!list_arr) return
     task.busy('加载中')
-    const id = await createShare(task)
-    if (id) open(task, type, id, content)
+    const shared = await createShare(task, { merge_img, list_arr, type: 'bestColor' })
+    if (shared) open(task, type, shared)
   }
 
-  async function shareLook(task: Task, type: ShareType) {
-    const id = await createShare(task)
-    if (!id) return
-    const end = await archive.store(task, id, lookOnScreen(), content)
-    if (end === 'stored') open(task, type, id, content)
+  async function shareLook(task: Task, type: ShareType, merge_img: string) {
+    const shared = await createShare(task, { merge_img })
+    if (!shared) return
+    const end = await archive.store(task, shared, lookOnScreen())
+    if (end === 'stored') open(task, type, shared)
   }
 
   const lookOnScreen = () => ({ items: look.listArr, size: tools.size })
@@ -132,11 +127,10 @@ export function useShare(desk: Desk, around: Around) {
       const merge_img = await takePicture(task)
       if (!merge_img) return
       if (frame.menusIndex === MyPlanMenu) return shareMyColor(task, type, merge_img)
-      content.merge_img = merge_img
-      await (frame.menusIndex === PlanMenu ? shareScheme(task, type) : shareLook(task, type))
+      await (frame.menusIndex === PlanMenu ? shareScheme : shareLook)(task, type, merge_img)
     })
 
-  return { content, takePicture, createShare, lookOnScreen, goShareList }
+  return { takePicture, createShare, lookOnScreen, goShareList }
 }
 export type Share = ReturnType<typeof useShare>
 

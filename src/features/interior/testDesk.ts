@@ -8,10 +8,10 @@ import interior from '../../../server/endpoints/interior'
 import share from '../../../server/endpoints/share'
 import uploads from '../../../server/endpoints/uploads'
 import { carOf } from '../../../server/shop/cars'
-import type { InteriorApi } from './desk'
+import { noReply, replyOf } from '@/net/reply'
+import type { Ask, Desk, SendLook } from './desk'
 import { type InteriorEdition, editions } from './editions'
 import { useInteriorEditor } from './editor'
-import type { InteriorEngine } from './ports'
 
 settings.tables = accountTables
 
@@ -96,20 +96,19 @@ export function testDesk({
     delete next[name]
     return (step ? await step(usual, body) : await usual()) as T
   }
-  const api = new Proxy({} as InteriorApi, {
-    get: (_, name: string) =>
-      name === 'sendLook'
-        ? async (_archive: Blob, query: { share_id: number }) => {
-            sent.push({ name, body: query })
-            const path = `uploads/images/share/${accountId}/${query.share_id}`
-            const data = { file_path: `uploads/zip/${query.share_id}.zip`, unzip_path: path }
-            return result(name, () => Promise.resolve({ ok: true, answer: { code: 1, msg: '', data } }))
-          }
-        : (body: Record<string, unknown>) => {
-            sent.push({ name, body })
-            return result(name, () => shop.answer(name, body), body)
-          },
-  })
+  const ask = (async (name: string, body: Record<string, unknown>) => {
+    sent.push({ name, body })
+    const answer = await result(name, () => shop.answer(name, body), body)
+    return answer
+      ? replyOf(answer, { ok: true, answer })
+      : noReply(false, false, { ok: false, reason: 'offline' })
+  }) as unknown as Ask
+  const sendLook: SendLook = (_archive, query) => {
+    sent.push({ name: 'sendLook', body: query })
+    const path = `uploads/images/share/${accountId}/${query.share_id}`
+    const data = { file_path: `uploads/zip/${query.share_id}.zip`, unzip_path: path }
+    return result('sendLook', () => Promise.resolve({ ok: true, answer: { code: 1, msg: '', data } }))
+  }
 
   const draw = <T>(step: string, usual: T) =>
     vi.fn((what?: unknown) => {
@@ -132,7 +131,7 @@ export function testDesk({
     composeHd: draw('composeHd', true),
     snapshot: draw('snapshot', picture),
     packLook: draw<Blob | false>('packLook', new Blob(['zip'])),
-  } as unknown as InteriorEngine
+  } as unknown as Desk['engine']
 
   /** Overlays that are open now; a page that can be used has none. */
   const covers: string[] = []
@@ -151,7 +150,8 @@ export function testDesk({
 
   const editor = useInteriorEditor({
     engine,
-    api,
+    ask,
+    sendLook,
     edition,
     ui: {
       busy: open,

@@ -48,7 +48,9 @@ export function useTools({ engine, host, paths }: Desk, around: Around) {
       size.value = wanted
       return line.run(async (task) => {
         task.progress('正在切换中 ')
-        await panorama.showComposite(diy.layered, wanted)
+        if (await panorama.showComposite(diy.layered, wanted)) return
+        // The layers are still there, and the engine has said what is missing.
+        if (task.isCurrent()) frame.menusIndex = DiyMenu
       })
     },
     leaveSynth() {

@@ -1,8 +1,6 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import type { Task, TaskLine } from '@/editor/taskLine'
 import type { LayeredLook } from '@/engine/panorama/types'
-import type { ApiResponse } from '@/net/types'
-import { dataOf, failureText } from './answers'
 import type { Desk } from './desk'
 import type { Frame, Taps } from './frame'
 import type { Look } from './look'
@@ -31,7 +29,7 @@ interface Around {
 }
 
 /** The plan's colour zones: what a scheme is made of, and a menu in which staff change one zone at a time. */
-export function useZones({ api, engine, host, edition, paths }: Desk, around: Around) {
+export function useZones({ ask, engine, host, edition, paths }: Desk, around: Around) {
   const { frame, taps, look, panorama, tree, line } = around
   const planHue = shallowRef<PlanHue[]>([])
   /** The plan that they belong to. */
@@ -58,16 +56,9 @@ export function useZones({ api, engine, host, edition, paths }: Desk, around: Ar
   async function getPlanHue(task: Task): Promise<boolean> {
     const plan = tree.current
     if (!plan || loadedFor === plan) return !!plan
-    const answer: ApiResponse<PlanHue[] | { list: PlanHue[] }> | false = await api[edition.zones.api](
-      { product_id: host.productId(), plan_id: plan.plan.id },
-      task,
-    )
-    if (!task.isCurrent()) return false
-    const data = dataOf(answer)
-    if (!data) {
-      task.stop(failureText(answer))
-      return false
-    }
+    const body = { product_id: host.productId(), plan_id: plan.plan.id }
+    const data = task.take<PlanHue[] | { list: PlanHue[] }>(await ask(edition.zones.api, body, task))
+    if (!data) return false
     planHue.value = Array.isArray(data) ? data : data.list
     loadedFor = plan
     return true

@@ -38,6 +38,8 @@ export const overlays = reactive({
   reached: { progress: 0, model: 0 },
   /** Chosen by the first call of the page and kept. */
   modelPicture: undefined as string | false | undefined,
+  /** Leaves the page; offered over a cover that lasts. */
+  leave: undefined as (() => void) | undefined,
   modal: undefined as ModalSettings | undefined,
   toast: { text: '', isShown: false },
 })
