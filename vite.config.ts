@@ -5,6 +5,7 @@ import { defineConfig } from 'vitest/config'
 import { serviceWorker } from './scripts/vite/serviceWorker.ts'
 import { sizeReport } from './scripts/vite/sizeReport.ts'
 import { upxUnit } from './scripts/vite/upxUnit.ts'
+import { webPageWall } from './scripts/vite/webPageWall.ts'
 import { webPageNames, webPages } from './scripts/vite/webPages.ts'
 
 const root = import.meta.dirname
@@ -14,7 +15,7 @@ const { version } = JSON.parse(readFileSync(resolve(root, 'package.json'), 'utf8
 export default defineConfig({
   define: { 'import.meta.env.VITE_VERSION': JSON.stringify(version.replace(/(\.0)+$/, '')) },
   resolve: { alias: { '@': resolve(root, 'src') } },
-  plugins: [vue(), webPages(), serviceWorker(), sizeReport()],
+  plugins: [vue(), webPages(), webPageWall(), serviceWorker(), sizeReport()],
   // Libraries that only web pages use are prepared at the start too, or the first of them reloads the whole app.
   optimizeDeps: { entries: ['index.html', 'src/static/*.vue'] },
   css: { postcss: { plugins: [upxUnit()] } },
