@@ -33,6 +33,10 @@ window.settings = {
   // A device that is never forced to update.
   updateExemptDevice: '',
 
+  // Interiors that showcases open without their outside: product_id, brand_named, brand_title, product_named,
+  // car_named, car_title, year_named.
+  showroomCars: [],
+
   // Firms (`factory.id`) that see an edition of their own or have a feature switched.
   tables: {
     editionLchn: [],
@@ -44,5 +48,6 @@ window.settings = {
     houseFloorHidden: [],
     brandMaterials: [],
     lightModMaterials: [],
+    generalMaterials: [],
   },
 }

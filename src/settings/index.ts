@@ -34,9 +34,21 @@ export interface Settings {
   demoPhone: string
   /** A device that is never forced to update. */
   updateExemptDevice: string
+  /** Interiors that showcases open without their outside, with what such a launch tells. */
+  showroomCars: ShowroomCar[]
   /** Account ids (`factory.id`) that switch a feature or select an edition; see `inTable`. */
   tables: Record<string, number[]>
   [more: string]: unknown
+}
+
+export interface ShowroomCar {
+  product_id: number
+  brand_named: string
+  brand_title: string
+  product_named: string
+  car_named: string
+  car_title: string
+  year_named: string
 }
 
 declare global {
@@ -64,6 +76,7 @@ const fallback: Settings = {
   curatedSeriesId: 0,
   demoPhone: '',
   updateExemptDevice: '',
+  showroomCars: [],
   tables: {},
 }
 

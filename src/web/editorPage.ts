@@ -19,13 +19,14 @@ export function useEditorPage() {
     insets,
     tips: reactive(tips),
     account: () => account.value,
-    /** False when there is none, which staff have been told. */
-    async loadAccount(): Promise<boolean> {
+    /** False when a needed account didn't come, which staff have been told. */
+    async loadAccount({ isNeeded = true } = {}): Promise<boolean> {
       const answer = await loadAccount()
       account.value = answer.ok && answer.data
-      const word = answer.ok ? '' : wordOf(answer, '获取用户信息失败')
+      if (answer.ok || !isNeeded) return true
+      const word = wordOf(answer, '获取用户信息失败')
       if (word) editorUi.toast(word)
-      return answer.ok
+      return false
     },
     /** Reads and starts what draws, the heaviest part of a page; leaves the page where the tablet can't. */
     async openEngine<Engine>(open: () => Promise<Engine>, failure: string): Promise<Engine | undefined> {

@@ -11,6 +11,7 @@ import { matchWheelFaces, offeredMaterials } from './materials'
 import type { Panorama } from './panorama'
 import { layerKey } from './paths'
 import type { PlanTree } from './planTree'
+import type { InteriorPrices } from './prices'
 import { dress, isMaterialOf, isSamePiece, presetOf, sortItems } from './rules'
 import type {
   ColorSystem,
@@ -66,6 +67,7 @@ interface Around {
   taps: Taps
   look: Look
   panorama: Panorama
+  prices: InteriorPrices
   tree: PlanTree
   zones: Zones
   line: TaskLine
@@ -74,7 +76,8 @@ interface Around {
 /** Dressing the interior part by part: part, sub-part, material, colour. */
 export function useDiy(desk: Desk, around: Around) {
   const { engine, host, ui, edition, paths } = desk
-  const { frame, taps, look, panorama, tree, zones, line } = around
+  const { frame, taps, look, panorama, prices, tree, zones, line } = around
+  const isDirect = edition.diy.flow === 'direct'
   const parts = ref<PartState[]>([])
   const part_index = ref(0)
   const current = computed(() => parts.value[part_index.value])
@@ -118,13 +121,14 @@ export function useDiy(desk: Desk, around: Around) {
   async function enter(task: Task) {
     task.progress(`${PROGRESS} `)
     if (look.listArr.length === 0 && !(await zones.initHue(task))) return
-    look.items = look.listArr
+    const items = isDirect ? zones.chosenItems(task) : look.listArr
+    if (!items) return
+    look.items = items
     parts.value = (tree.current?.parts.types ?? []).map(untouched)
     // Parts that the look leaves as they are don't stand in the column.
-    const first = parts.value.findIndex(({ part }) =>
-      look.items.some(({ type_named }) => type_named === part.named),
-    )
-    await openPart(task, Math.max(0, first))
+    const isWorn = ({ part }: PartState) => look.items.some(({ type_named }) => type_named === part.named)
+    const keepsPart = isDirect && !!current.value && isWorn(current.value)
+    await openPart(task, keepsPart ? part_index.value : Math.max(0, parts.value.findIndex(isWorn)))
   }
 
   async function offerOf<Entry>(
@@ -192,8 +196,11 @@ export function useDiy(desk: Desk, around: Around) {
     state.child_index = -1
     showColors([])
     third.value = []
-    if (isFirst()) return firstLoad(task)
-    if (state.is_childClick) return openChild(task, 0)
+    if (isFirst()) {
+      await firstLoad(task)
+      if (!isDirect || isFirst() || !task.isCurrent()) return
+    }
+    if (isDirect || state.is_childClick) return openChild(task, 0)
     lastColor.hide()
   }
 
@@ -232,16 +239,20 @@ export function useDiy(desk: Desk, around: Around) {
     if (edition.diy.filter !== 'none') {
       const account = host.account()
       const accountId = account ? account.factory?.id : undefined
-      offered = offeredMaterials(offered, { part, top: tree.current?.top, accountId })
+      offered = offeredMaterials(offered, { part, top: tree.current?.top, accountId }, edition.diy.filter)
     }
     if (offered.length === 0) return task.stop(NO_DATA)
     third.value = child.named === 'bm' ? matchWheelFaces(offered, look.items) : offered
+    await prices.loadMaterials({ plan: tree.current!.plan, part, subPart: child }, third.value, task)
+    if (!task.isCurrent()) return
 
     const item = itemOf(part, child)
     if (!item) return task.stop('暂无对应部位')
     nudge()
+    const own = third.value.findIndex((entry) => isMaterialOf(item, entry))
+    if (isDirect) return openMaterial(task, Math.max(0, own))
     // A part that nobody has touched shows its materials without a choice.
-    third_index.value = is_thirdClick ? third.value.findIndex((entry) => isMaterialOf(item, entry)) : -1
+    third_index.value = is_thirdClick ? own : -1
     if (third_index.value >= 0) return openMaterial(task, third_index.value)
     if (isFirst()) return firstLoad(task)
     const last = third.value.findIndex((entry) => entry.id === lastMtlsId)
@@ -275,6 +286,8 @@ export function useDiy(desk: Desk, around: Around) {
     if (lastColor.isLastAction) return openLastSystem(task)
     const own = attrs.data.findIndex((system) => system.data.some(isOwnColor))
     setColorSystem(Math.max(0, own))
+    const item = itemOf(current.value!.part, subPart.value!)
+    if (isDirect && item && !isMaterialOf(item, material.value!)) await paint(task, 0)
   }
 
   function showColors(systems: ColorSystem[]) {
@@ -337,9 +350,11 @@ export function useDiy(desk: Desk, around: Around) {
     const follows = child.named === 'am' && !bm_lock && look.items.some(isSamePiece(part, { named: 'bm' }))
     if (follows && (await repaint(part, 'bm', { ...choice, 3: 'bm' }))) dressed.push('bm')
 
+    const price = prices.materials.of(chosen.id)
+    const own = { factory_price: price?.price || undefined, price_id: price?.price ? price.id : undefined }
     look.items = look.items.map((entry) =>
       entry.type_named === part.named && dressed.includes(entry.attr_name3)
-        ? dress(entry, chosen, color, edition.diy.bottomLevel)
+        ? { ...dress(entry, chosen, color, edition.diy.bottomLevel), ...own }
         : entry,
     )
     lastColor.remember(part, child, chosen, system, color)
@@ -451,7 +466,7 @@ export function useDiy(desk: Desk, around: Around) {
     /** Back to the plans: what was opened and touched is forgotten. */
     leave() {
       parts.value = []
-      part_index.value = 0
+      if (!isDirect) part_index.value = 0
       third.value = []
       showColors([])
       clickAttr.value = true

@@ -1,7 +1,6 @@
 /**
  * The interior editor has one implementation and many pages. What differs between them is one row here; the editor
- * never asks which page it runs on. Values that no row uses yet are named so that later pages are rows too: the
- * code behind them comes with the page that needs it.
+ * never asks which page it runs on.
  */
 export interface InteriorEdition {
   menus: {
@@ -9,6 +8,7 @@ export interface InteriorEdition {
     diy: 'never' | 'is_diy'
     /** `is_hue`: from the first plan with colour zones on, and then for as long as the page lives. */
     myPlans: 'never' | 'is_hue' | 'always'
+    /** A way back to the car's outside, for cars that were not opened from a showcase. */
     toExterior: boolean
   }
   leave: { ask: boolean }
@@ -26,16 +26,25 @@ export interface InteriorEdition {
     /** What stays when another scheme is chosen. */
     keep: 'title' | 'index'
   }
-  prices: { plan: 'price' | 'threeParts' | 'sevenParts' | 'none'; materials: boolean }
+  prices: {
+    /** The catalogue's price, or the shop's own for each of the parts named. */
+    plan: 'price' | 'threeParts' | 'none'
+    /** Of single materials; factory accounts change them where they may be edited. */
+    materials: 'none' | 'show' | 'edit'
+  }
   zones: {
     api: 'getPlanHue2' | 'getPlanHue'
+    /** When a scheme names a zone or colour that the plan lacks. */
     missing: 'stop' | 'skip'
+    /** What lies lowest: the zone of the highest level, or of the first type. */
     stack: 'level' | 'type'
+    /** Whether zones that follow another one are listed too. */
     list: 'withoutFollowers' | 'all'
     /** Colour systems in a column, the second row leading the others, a button that hides its seats. */
     systems: boolean
   }
   diy: {
+    /** "direct": parts open with their first sub-part, a material and a colour. */
     flow: 'guided' | 'direct'
     filter: 'none' | 'base' | 'general'
     /** Title of the house's own leather. */
@@ -49,38 +58,96 @@ export interface InteriorEdition {
   }
   share: {
     kinds: ('poster' | 'list' | 'inventory')[]
+    /** The catalogue's price of the plan, or the total of the shop's own. */
     price: 'plan' | 'total'
   }
   saved: { lateText: string }
   tools: { service: boolean; rotate: boolean; tutorials: boolean }
+  bars: {
+    /** Where comparing, sharing and the like stand beside the plans. */
+    tools: 'tray' | 'header'
+    /** The same beside the parts: a list to share, or all tools, behind a toggle or not. */
+    diy: 'list' | 'tray' | 'open'
+    /** Whether they leave the screen with the panels. */
+    hideInFullScreen: boolean
+  }
 }
 
+const main = {
+  menus: { zones: 'never', diy: 'is_diy', myPlans: 'is_hue', toExterior: false },
+  leave: { ask: true },
+  start: { tips: 'bar', phoneLayout: true, treeFailure: 'server', accountNeeded: true },
+  views: { hideTitlesByAccount: true, titles: 'rename', keep: 'title' },
+  prices: { plan: 'price', materials: 'none' },
+  zones: { api: 'getPlanHue2', missing: 'stop', stack: 'level', list: 'withoutFollowers', systems: true },
+  diy: {
+    flow: 'guided',
+    filter: 'base',
+    houseTitle: 'NAPPA色卡',
+    lastColor: true,
+    repaintRoot: 'pngImgs_2k',
+    bottomLevel: 7,
+    busyText: '切换部位中',
+    mergedOnIos: false,
+  },
+  share: { kinds: ['poster', 'list', 'inventory'], price: 'plan' },
+  saved: { lateText: '方案解压中，请点击右侧颜色重试' },
+  tools: { service: true, rotate: true, tutorials: true },
+  bars: { tools: 'tray', diy: 'list', hideInFullScreen: false },
+} as const satisfies InteriorEdition
+
+/** For shops that set prices of their own. */
+const ownPrices = {
+  ...main,
+  menus: { ...main.menus, zones: 'is_hue' },
+  start: { ...main.start, tips: 'barAndDiy' },
+  prices: { plan: 'threeParts', materials: 'edit' },
+  diy: { ...main.diy, filter: 'general', houseTitle: '沐岚色卡' },
+  share: { kinds: ['poster'], price: 'total' },
+  bars: { tools: 'tray', diy: 'tray', hideInFullScreen: false },
+} as const satisfies InteriorEdition
+
 export const editions = {
-  main: {
-    menus: { zones: 'never', diy: 'is_diy', myPlans: 'is_hue', toExterior: false },
-    leave: { ask: true },
-    start: { tips: 'bar', phoneLayout: true, treeFailure: 'server', accountNeeded: true },
-    views: { hideTitlesByAccount: true, titles: 'rename', keep: 'title' },
-    prices: { plan: 'price', materials: false },
-    zones: {
-      api: 'getPlanHue2',
-      missing: 'stop',
-      stack: 'level',
-      list: 'withoutFollowers',
-      systems: true,
-    },
+  main,
+  ownPrices,
+  /** The same without what staff have to be led to. */
+  ownPricesPlain: {
+    ...ownPrices,
+    leave: { ask: false },
+    start: { ...ownPrices.start, tips: 'none' },
+    tools: { service: false, rotate: false, tutorials: true },
+    bars: { ...ownPrices.bars, hideInFullScreen: true },
+  },
+  /** To look at plans with a customer: nothing is dressed, saved or shared. */
+  showroom: {
+    ...ownPrices,
+    menus: { zones: 'is_hue', diy: 'never', myPlans: 'never', toExterior: true },
+    leave: { ask: false },
+    start: { tips: 'none', phoneLayout: false, treeFailure: 'fixed', accountNeeded: true },
+    prices: { plan: 'threeParts', materials: 'none' },
+    share: { kinds: [], price: 'total' },
+    tools: { service: false, rotate: false, tutorials: false },
+    bars: { tools: 'header', diy: 'open', hideInFullScreen: false },
+  },
+  /** Colours zone by zone, and parts that open by themselves. */
+  zoneByZone: {
+    ...ownPrices,
+    leave: { ask: false },
+    start: { tips: 'none', phoneLayout: false, treeFailure: 'server', accountNeeded: false },
+    views: { hideTitlesByAccount: true, titles: 'byCount', keep: 'index' },
+    zones: { api: 'getPlanHue', missing: 'skip', stack: 'type', list: 'all', systems: false },
     diy: {
-      flow: 'guided',
-      filter: 'base',
-      houseTitle: 'NAPPA色卡',
-      lastColor: true,
-      repaintRoot: 'pngImgs_2k',
-      bottomLevel: 7,
-      busyText: '切换部位中',
-      mergedOnIos: false,
+      ...ownPrices.diy,
+      flow: 'direct',
+      filter: 'none',
+      lastColor: false,
+      repaintRoot: 'pngImgs',
+      bottomLevel: 4,
+      busyText: '获取中',
+      mergedOnIos: true,
     },
-    share: { kinds: ['poster', 'list', 'inventory'], price: 'plan' },
-    saved: { lateText: '方案解压中，请点击右侧颜色重试' },
-    tools: { service: true, rotate: true, tutorials: true },
+    saved: { lateText: '未解压完成，请点击右侧色卡重试' },
+    tools: { service: false, rotate: true, tutorials: true },
+    bars: { tools: 'header', diy: 'open', hideInFullScreen: false },
   },
 } as const satisfies Record<string, InteriorEdition>

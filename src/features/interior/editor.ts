@@ -1,7 +1,7 @@
 import { computed, reactive } from 'vue'
 import { useTaps } from '@/editor/taps'
 import { taskLine } from '@/editor/taskLine'
-import { inTable } from '@/settings'
+import { inTable, settings } from '@/settings'
 import type { Desk } from './desk'
 import { useDiy } from './diy'
 import {
@@ -21,6 +21,7 @@ import { useMyPlans } from './myPlans'
 import { NO_PICTURE, usePanorama } from './panorama'
 import { carPaths } from './paths'
 import { usePlanTree } from './planTree'
+import { useInteriorPrices } from './prices'
 import { useSavePanel } from './savePanel'
 import { type ShareType, useShare } from './share'
 import { useTools } from './tools'
@@ -36,13 +37,14 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
   const panorama = usePanorama(desk, frame)
   /** Whatever changes the picture: one thing at a time, the last choice wins. */
   const line = taskLine(ui)
-  const tree = usePlanTree(desk, { frame, taps, look, panorama, line })
+  const prices = useInteriorPrices(desk)
+  const tree = usePlanTree(desk, { frame, taps, look, panorama, prices, line })
   const zones = useZones(desk, { frame, taps, look, panorama, tree, line })
-  const diy = useDiy(desk, { frame, taps, look, panorama, tree, zones, line })
+  const diy = useDiy(desk, { frame, taps, look, panorama, prices, tree, zones, line })
   const tools = useTools(desk, { frame, taps, panorama, tree, diy, line })
   const myPlans = useMyPlans(desk, { frame, look, panorama, tree, line })
   const archive = useLookArchive(desk, frame, tree)
-  const share = useShare(desk, { frame, look, tree, zones, myPlans, tools, archive })
+  const share = useShare(desk, { frame, look, prices, tree, zones, myPlans, tools, archive })
   const savePanel = useSavePanel(desk, { frame, tree, zones, diy, share, archive })
   const inventory = useInventory(desk, { frame, tree, zones, share })
 
@@ -102,12 +104,36 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
     })
   }
 
+  /** Some accounts don't want their customers to read colour names. */
+  const isColorTitleShow = computed(() => {
+    const account = host.account()
+    return !(
+      edition.views.hideTitlesByAccount &&
+      account &&
+      inTable('colorTitlesHidden', account.factory?.id)
+    )
+  })
+  /** Name of what is on screen, for accounts that show it. */
+  const colorTitle = computed(() => {
+    if (!isColorTitleShow.value) return undefined
+    if (frame.menusIndex === PlanMenu) return tree.showPlanColorTitle ? tree.scheme?.title : undefined
+    if (frame.menusIndex === HueMenu) return zones.colorTitle
+    if (frame.menusIndex === DiyMenu) return diy.colorTitle
+    return myPlans.showMyColorTitle ? myPlans.color?.title : undefined
+  })
+
   return reactive({
     edition,
+    launch: host.launch(),
+    /** Whether the car's outside lies behind this page. */
+    hasExterior:
+      edition.menus.toExterior &&
+      !settings.showroomCars.some(({ product_id }) => product_id === Number(host.productId())),
     frame,
     taps,
     look,
     panorama,
+    prices,
     tree,
     zones,
     diy,
@@ -117,15 +143,8 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
     savePanel,
     inventory,
     menus,
-    /** Some accounts don't want their customers to read colour names. */
-    isColorTitleShow: computed(() => {
-      const account = host.account()
-      return !(
-        edition.views.hideTitlesByAccount &&
-        account &&
-        inTable('colorTitlesHidden', account.factory?.id)
-      )
-    }),
+    isColorTitleShow,
+    colorTitle,
 
     /** From the car's plans to the first picture. */
     start: () =>

@@ -16,9 +16,10 @@ export function useFrame() {
     menusIndex: PlanMenu as MenuState,
     /** The panel beside the menu. */
     showMenus: true,
-    /** The tools of the bottom bar are open. */
+    /** The tools behind the toggle of their bar are open. */
     showMore: false,
     isClearScreen: false,
+    isWatchingTutorials: false,
     /** The unchanged interior stands beside the look. */
     is_contrast: false,
   })

@@ -9,6 +9,8 @@ interface MaterialRules {
   houseFallback: number[]
   brand: number[]
   lightMod: number[]
+  /** All that some accounts offer where materials of every kind are sold. */
+  general: number[]
   /** A tab of plans that counts as light modification beside the one titled "微改". */
   lightModTop: number
 }
@@ -17,6 +19,7 @@ const delivered: MaterialRules = {
   houseFallback: [15, 1328],
   brand: [2372, 2371, 2308, 2496],
   lightMod: [2371, 2308, 2496],
+  general: [2372, 2496],
   lightModTop: 52,
 }
 export const materialRules: MaterialRules = {
@@ -36,6 +39,7 @@ interface Situation {
 export function offeredMaterials(
   materials: DiyMaterial[],
   { part, top, accountId }: Situation,
+  filter: 'base' | 'general' = 'base',
   rules = materialRules,
   isIn = inTable,
 ): DiyMaterial[] {
@@ -49,6 +53,8 @@ export function offeredMaterials(
     const isLightMod = top?.title === '微改' || top?.id === rules.lightModTop
     offered = only(isLightMod && LIGHT_MOD_PARTS.includes(part.named) ? rules.lightMod : rules.brand)
   } else if (isIn('lightModMaterials', accountId)) offered = only(rules.lightMod)
+  else if (!isFloor && filter === 'general' && isIn('generalMaterials', accountId))
+    offered = only(rules.general)
 
   if (offered.length > 0) return offered
   return isFloor ? only([rules.houseFloor]) : rules.houseFallback.flatMap((id) => only([id]))

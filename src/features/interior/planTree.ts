@@ -5,6 +5,7 @@ import type { Frame, Taps } from './frame'
 import type { Look } from './look'
 import { NO_PICTURE, type Panorama } from './panorama'
 import { tileView } from './paths'
+import type { InteriorPrices } from './prices'
 import { findPlan, hasPictures, keepView, offeredTops, type PlanPlace, viewTitles } from './rules'
 import type { BestColor, VrParts, VrPlan, VrPlanSeries, VrPlanTop, VrView } from './types'
 
@@ -26,12 +27,13 @@ interface Around {
   taps: Taps
   look: Look
   panorama: Panorama
+  prices: InteriorPrices
   line: TaskLine
 }
 
 /** The road from the car's plans to a picture: tab, series, plan, colour scheme, viewpoint. */
 export function usePlanTree({ ask, host, edition, paths }: Desk, around: Around) {
-  const { frame, taps, look, panorama, line } = around
+  const { frame, taps, look, panorama, prices, line } = around
   const plansTop = shallowRef<VrPlanTop[]>([])
   const place = ref<PlanPlace>({ top: 0, series: 0, plan: 0 })
   const planMtls = computed(() => plansTop.value[place.value.top]?.child ?? [])
@@ -44,7 +46,9 @@ export function usePlanTree({ ask, host, edition, paths }: Desk, around: Around)
   const bestColor = shallowRef<BestColor[]>([])
   const bestColorIndex = ref(0)
   const scheme = computed(() => bestColor.value[bestColorIndex.value])
-  const visual = computed(() => viewTitles(scheme.value?.productColor?.[0]?.productColorImage ?? []))
+  const visual = computed(() =>
+    viewTitles(scheme.value?.productColor?.[0]?.productColorImage ?? [], edition.views.titles),
+  )
   const visual_index = ref(0)
   /** The viewpoint on screen, which the next scheme keeps. */
   let shownView: { title: string | undefined; index: number } | undefined
@@ -75,8 +79,10 @@ export function usePlanTree({ ask, host, edition, paths }: Desk, around: Around)
   }
 
   async function openPlan(task: Task, to: PlanPlace) {
+    const series = planMtls.value[place.value.series]
     place.value = to
     loading.value = undefined
+    if (!current.value || planMtls.value[to.series] !== series) prices.loadPlans(vrPlans.value)
     if (planMtls.value.length === 0) return task.stop('该分类暂无数据')
     const plan = vrPlans.value[to.plan]
     if (!plan) return
@@ -132,7 +138,7 @@ export function usePlanTree({ ask, host, edition, paths }: Desk, around: Around)
     const isStart = fromFirstView || panorama.shown === 'nothing' || !shownView
     if (panorama.shown !== 'nothing') firstTipsImg.value = false
     bestColorIndex.value = index
-    visual_index.value = isStart ? 0 : keepView(visual.value, shownView!)
+    visual_index.value = isStart ? 0 : keepView(visual.value, shownView!, edition.views.keep)
     look.clear()
     await showView(task, () => {
       if (!goBack) return false

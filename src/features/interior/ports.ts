@@ -15,6 +15,7 @@ export interface InteriorHost {
   launch(): {
     title: string
     is8k: string
+    isIos: boolean
     isFactory: boolean
     vanPlanId: string | false
   }

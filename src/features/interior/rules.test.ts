@@ -123,6 +123,8 @@ test.each([
   ['a brand shop in light modification', 'brandMaterials', 'mb', '微改', [2371]],
   ['a brand shop in light modification, on other parts', 'brandMaterials', 'zd', '微改', [2372, 2371]],
   ['a light-modification shop', 'lightModMaterials', 'zd', '', [2371]],
+  ['a shop of all brands', 'generalMaterials', 'zd', '', [2372]],
+  ['a shop of all brands, on floor mats', 'generalMaterials', 'jd', '', [231, 15, 2372, 2371]],
   ['a shop without the house floor, on floor mats', 'houseFloorHidden', 'jd', '', [15, 2372, 2371]],
 ])('%s is offered its materials', (_, table, part, top, ids) => {
   const materials = [231, 15, 2372, 2371].map((id) => ({ id }) as DiyMaterial)
@@ -130,6 +132,7 @@ test.each([
     offeredMaterials(
       list,
       { part: { named: part }, top: { id: 1, title: top }, accountId: 9 },
+      'general',
       undefined,
       (t) => t === table,
     )
@@ -141,6 +144,7 @@ test('rules that leave nothing fall back on the house materials that are there',
     offeredMaterials(
       ids.map((id) => ({ id }) as DiyMaterial),
       { part: { named: part }, top: undefined, accountId: 9 },
+      'general',
       undefined,
       (table) => table === 'lightModMaterials' || table === 'houseFloorHidden',
     ).map(({ id }) => id)

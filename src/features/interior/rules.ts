@@ -1,6 +1,7 @@
 import type { Faces } from '@/engine/panorama/faces'
 import type { CameraPose, LayeredLook } from '@/engine/panorama/types'
 import type { PartGroup } from '@/features/share/content'
+import { editions, type InteriorEdition } from './editions'
 import { type CarPaths, zoneKey } from './paths'
 import type {
   AttrPart,
@@ -44,8 +45,21 @@ const isZero = (value: unknown) => !value || value === '0'
 export const hasPictures = (color: Pick<HueColor, 'cube_zip' | 'is_cube'> | undefined) =>
   !!color && (!isZero(color.cube_zip) || !isZero(color.is_cube))
 
-/** Viewpoints as staff know them: the first passenger's seat, or the rear one of three, is the second row. */
-export function viewTitles(views: ProductColor['productColorImage']): string[] {
+const COUNTED_VIEWS: Record<number, string[]> = {
+  1: ['主驾'],
+  2: ['主驾', '后排'],
+  3: ['主驾', '二排', '后排'],
+}
+/**
+ * Viewpoints as staff know them: the first passenger's seat, or the rear one of three, is the second row. "byCount"
+ * reads nothing but how many there are.
+ */
+export function viewTitles(
+  views: ProductColor['productColorImage'],
+  rule: 'rename' | 'byCount' = 'rename',
+): string[] {
+  const counted = rule === 'byCount' && COUNTED_VIEWS[views.length]
+  if (counted) return counted
   const titles = views.map((view) => view.view_title)
   const rename = (title: string) => {
     const at = titles.indexOf(title)
@@ -57,7 +71,12 @@ export function viewTitles(views: ProductColor['productColorImage']): string[] {
 }
 
 /** The viewpoint that stays when another scheme is chosen: the same place if its title fits, else the first that does. */
-export function keepView(titles: string[], shown: { title: string | undefined; index: number }): number {
+export function keepView(
+  titles: string[],
+  shown: { title: string | undefined; index: number },
+  rule: 'title' | 'index' = 'title',
+): number {
+  if (rule === 'index') return shown.index < titles.length ? shown.index : 0
   if (shown.title === undefined) return 0
   if (titles[shown.index] === shown.title) return shown.index
   return Math.max(0, titles.indexOf(shown.title))
@@ -70,8 +89,16 @@ export interface ZonePick {
   system: number
   color: number
 }
-const isInSystems = (zone: PlanHue) => Number(zone.is_color_series) === 1
+const isInSystems = (zone: PlanHue) => zone.data.some((entry) => 'data' in entry)
 export const systemsOf = (zone: PlanHue) => (isInSystems(zone) ? (zone.data as HueColorSystem[]) : [])
+/** The zone with the colours of all its systems side by side. */
+export const withoutSystems = (zone: PlanHue): PlanHue =>
+  isInSystems(zone) ? { ...zone, data: systemsOf(zone).flatMap(({ data }) => data) } : zone
+/** The first two types lead, the others follow as they came. */
+export const byType = (zones: PlanHue[]) =>
+  [1, 2, undefined].flatMap((type) =>
+    zones.filter(({ hue_type_id: id }) => (type ? id === type : id !== 1 && id !== 2)),
+  )
 /** Colours of a plain zone, or of one of its systems. */
 export const zoneColors = (zone: PlanHue, system: number): HueColor[] =>
   isInSystems(zone) ? (systemsOf(zone)[system]?.data ?? []) : (zone.data as HueColor[])
@@ -103,25 +130,28 @@ export function zoneLook(
   scheme: BestColor | undefined,
   base: string,
   paths: Pick<CarPaths, 'zone'>,
+  { missing, stack }: Pick<InteriorEdition['zones'], 'missing' | 'stack'> = editions.main.zones,
 ): ZoneLook | { missing: string } {
   const picks = new Map<number, ZonePick>()
   const items: ZoneItems[] = []
   const layers: { key: string; faces: Faces; level: number }[] = []
   for (const { hue_type_id, hue_id } of scheme?.hue ?? []) {
     const zone = zones.find((z) => z.hue_type_id === hue_type_id)
+    if (!zone && missing === 'skip') continue
     if (!zone) return { missing: `缺少区域，id为：${hue_type_id}` }
     const pick = findColor(zone, (color) => color.hue_id === hue_id)
     const color = pick && zoneColors(zone, pick.system)[pick.color]
+    if (!color && missing === 'skip') continue
     if (!color) return { missing: `${zone.title}中没有对应的颜色` }
     picks.set(hue_type_id, pick)
     items.push({ zone: hue_type_id, items: color.hueGroup ?? [] })
     layers.push({
       key: zoneKey(hue_type_id),
       faces: paths.zone(color, zones.length === 1),
-      level: Number(zone.level),
+      level: stack === 'level' ? -Number(zone.level) : hue_type_id,
     })
   }
-  layers.sort((a, b) => b.level - a.level)
+  layers.sort((a, b) => a.level - b.level)
   return {
     picks,
     items,

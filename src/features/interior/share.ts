@@ -4,11 +4,12 @@ import { type VrShareContent, vrShareContent } from '@/features/share/content'
 import { handBack } from '@/features/share/routes'
 import { NO_ANSWER } from '@/net/reply'
 import { type Desk, sharesOf } from './desk'
-import { type Frame, MyPlanMenu, PlanMenu } from './frame'
+import { type Frame, HueMenu, MyPlanMenu, PlanMenu } from './frame'
 import type { Look } from './look'
 import type { LookArchive, StoredShare } from './lookArchive'
 import { type MyPlans, NO_SHARE } from './myPlans'
 import type { PlanTree } from './planTree'
+import type { InteriorPrices } from './prices'
 import type { Tools } from './tools'
 import type { Zones } from './zones'
 
@@ -24,6 +25,7 @@ const NO_LIST = '暂无清单数据'
 interface Around {
   frame: Frame
   look: Look
+  prices: InteriorPrices
   tree: PlanTree
   zones: Zones
   myPlans: MyPlans
@@ -33,12 +35,21 @@ interface Around {
 
 /** Turns the look on screen into a stored share and hands it over to the app's share page. */
 export function useShare(desk: Desk, around: Around) {
-  const { engine, host, ui, paths } = desk
+  const { engine, host, ui, edition, paths } = desk
   const service = sharesOf(desk)
-  const { frame, look, tree, zones, myPlans, tools, archive } = around
+  const { frame, look, prices, tree, zones, myPlans, tools, archive } = around
   const line = taskLine(ui)
 
   const planTitle = () => `${tree.current?.series.title ?? ''} ${tree.current?.plan.title ?? ''}`
+
+  function priceOnScreen(): VrShareContent['price'] {
+    const plan = tree.current?.plan
+    if (edition.share.price === 'plan' || !plan) return plan?.price ?? false
+    const total = prices.totalOf(plan.id)
+    // The shop prices plans, and zones of them; single parts have prices of their own.
+    if (frame.menusIndex === PlanMenu) return total
+    return frame.menusIndex === HueMenu && total > 0 && total
+  }
 
   /** The view as a stored picture; the camera stays where the picture was taken. */
   async function takePicture(task: Task): Promise<string | undefined> {
@@ -62,7 +73,7 @@ export function useShare(desk: Desk, around: Around) {
       ...vrShareContent(),
       image_path: current && scheme ? paths.scheme(current.plan.id, scheme.id) : [],
       plan_title: planTitle(),
-      price: current?.plan.price ?? false,
+      price: priceOnScreen(),
       userInfo: host.account(),
       brand_car_title: host.launch().title,
       ...known,
@@ -78,7 +89,7 @@ export function useShare(desk: Desk, around: Around) {
       return
     }
     const account = host.account()
-    const { page, pairs } = handBack('interior', {
+    const shared = {
       share_id: id,
       shareType: type,
       content,
@@ -86,8 +97,14 @@ export function useShare(desk: Desk, around: Around) {
       phone: account ? account.phone : '',
       product_id: host.productId(),
       plan_title: content.plan_title,
-      price: tree.current?.plan.price,
-    })
+    }
+    const { page, pairs } =
+      edition.share.price === 'plan'
+        ? handBack('interior', { ...shared, price: tree.current?.plan.price })
+        : handBack('interiorOwnPrice', {
+            ...shared,
+            factory_price: content.type !== 'mycolor' && content.price,
+          })
     host.handOver(page, pairs)
   }
 

@@ -170,6 +170,7 @@ export function testDesk({
       launch: () => ({
         title: `${car.brand_title} ${car.car_title}`,
         is8k: '1',
+        isIos: false,
         isFactory: false,
         vanPlanId: vanPlanId ?? false,
       }),

@@ -129,6 +129,9 @@ export interface HueGroupItem {
   attr_title7?: string
   /** Swatch of the colour. */
   cover_path5?: string
+  /** The shop's own price of the material, and the record that holds it. */
+  factory_price?: string
+  price_id?: number
 }
 
 /** Answer of `getVrAttrs`: the entries of one level below the current choice. */

@@ -8,16 +8,18 @@ import { NO_PICTURE, type Panorama } from './panorama'
 import { zoneKey } from './paths'
 import type { PlanTree } from './planTree'
 import {
+  byType,
   followSecondRow,
   hasPictures,
   OTHER_ROWS,
   SECOND_ROW,
   systemsOf,
+  withoutSystems,
   zoneColors,
   zoneLook,
   type ZonePick,
 } from './rules'
-import type { HueColor, PlanHue } from './types'
+import type { HueColor, HueGroupItem, PlanHue } from './types'
 
 interface Around {
   frame: Frame
@@ -31,6 +33,8 @@ interface Around {
 /** The plan's colour zones: what a scheme is made of, and a menu in which staff change one zone at a time. */
 export function useZones({ ask, engine, host, edition, paths }: Desk, around: Around) {
   const { frame, taps, look, panorama, tree, line } = around
+  const rules = edition.zones
+  const isListed = (z: PlanHue) => rules.list === 'all' || z.hue_type_id !== OTHER_ROWS
   const planHue = shallowRef<PlanHue[]>([])
   /** The plan that they belong to. */
   let loadedFor: PlanTree['current']
@@ -56,10 +60,16 @@ export function useZones({ ask, engine, host, edition, paths }: Desk, around: Ar
   async function getPlanHue(task: Task): Promise<boolean> {
     const plan = tree.current
     if (!plan || loadedFor === plan) return !!plan
-    const body = { product_id: host.productId(), plan_id: plan.plan.id }
-    const data = task.take<PlanHue[] | { list: PlanHue[] }>(await ask(edition.zones.api, body, task))
+    const body = {
+      product_id: host.productId(),
+      plan_id: plan.plan.id,
+      ...(rules.api === 'getPlanHue' && { is_color_series: 1 }),
+    }
+    const data = task.take<PlanHue[] | { list: PlanHue[] }>(await ask(rules.api, body, task))
     if (!data) return false
-    planHue.value = Array.isArray(data) ? data : data.list
+    const list = Array.isArray(data) ? data : data.list
+    const zones = rules.systems ? list : list.map(withoutSystems)
+    planHue.value = rules.list === 'all' ? byType(zones) : zones
     loadedFor = plan
     return true
   }
@@ -68,11 +78,20 @@ export function useZones({ ask, engine, host, edition, paths }: Desk, around: Ar
   async function initHue(task: Task): Promise<LayeredLook | undefined> {
     if (!(await getPlanHue(task))) return
     if (planHue.value.length === 0) return { layers: [] }
-    const found = zoneLook(planHue.value, tree.scheme, paths.bareInterior(tree.current?.views[0]), paths)
+    const base = paths.bareInterior(tree.current?.views[0])
+    const found = zoneLook(planHue.value, tree.scheme, base, paths, rules)
     if ('missing' in found) return task.stop(found.missing)
     picks.value = found.picks
     look.zoneItems = found.items
     return found.look
+  }
+
+  /** The items of every zone's chosen colour; without one for each zone there is nothing to take apart. */
+  function chosenItems(task: Task): HueGroupItem[] | undefined {
+    const colors = planHue.value.map(pickedColor)
+    if (planHue.value.some((z) => z.data.length === 0)) return task.stop('暂无区域搭配数据')
+    if (!colors.every((color) => color?.hueGroup?.length)) return task.stop('暂无搭配数据')
+    return colors.flatMap((color) => color!.hueGroup).filter(({ type_named }) => type_named)
   }
 
   async function enter(task: Task) {
@@ -84,7 +103,7 @@ export function useZones({ ask, engine, host, edition, paths }: Desk, around: Ar
     if (found.layers.length === 0) return task.stop('暂无区域搭配数据')
     if (!(await panorama.showLayers(found, 'zones', progress))) return
     is_hide_seat.value = false
-    setPlanHue(planHue.value.findIndex((z) => z.hue_type_id !== OTHER_ROWS))
+    setPlanHue(planHue.value.findIndex(isListed))
   }
 
   function setPlanHue(index: number) {
@@ -128,15 +147,14 @@ export function useZones({ ask, engine, host, edition, paths }: Desk, around: Ar
     /** The zones on offer, each with its place and the picture of its colour. */
     tiles: computed(() =>
       planHue.value.flatMap((z, index) =>
-        z.hue_type_id === OTHER_ROWS
-          ? []
-          : { index, title: z.title, image_path: pickedColor(z)?.image_path ?? z.image_path },
+        isListed(z) ? { index, title: z.title, image_path: pickedColor(z)?.image_path ?? z.image_path } : [],
       ),
     ),
-    second_seat_show: computed(() => planHue.value.some((z) => z.hue_type_id === OTHER_ROWS)),
+    second_seat_show: computed(() => planHue.value.some((z) => !isListed(z))),
     is_hide_seat,
 
     initHue,
+    chosenItems,
     enter,
     setPlanHue,
     /** A tap on the open system opens or closes its colours. */

@@ -1,0 +1,76 @@
+import { reactive } from 'vue'
+import { useShopPrices } from '@/editor/prices'
+import type { Desk } from './desk'
+import type { DiyMaterial, DiyPart, DiyPartChild, VrPlan } from './types'
+
+/** What a plan's own price is made of, in the order in which it is stored. */
+const PLAN_LINES = {
+  threeParts: { zd: '座椅', jd: '脚垫', bt: '方向盘' },
+} as const
+type Lines = Record<string, string>
+/** The prices of a plan's parts. */
+export type PlanPrice = Record<string, number>
+
+export const totalOf = (price: PlanPrice) => Object.values(price).reduce((sum, part) => sum + part, 0)
+
+/** The shop's own prices, where the edition has them. */
+export function useInteriorPrices(desk: Desk) {
+  const { host, edition } = desk
+  const plans = useShopPrices('plan', desk)
+  const materials = useShopPrices('material', desk)
+  const kind = edition.prices.plan
+  const lines: Lines | undefined =
+    kind in PLAN_LINES ? PLAN_LINES[kind as keyof typeof PLAN_LINES] : undefined
+
+  /** Every part of it, 0 where the shop set none. */
+  function partsOf(planId: number): PlanPrice {
+    const stored = readPrice(plans.of(planId)?.price)
+    return Object.fromEntries(Object.keys(lines ?? {}).map((part) => [part, Number(stored[part]) || 0]))
+  }
+
+  return reactive({
+    plans,
+    materials,
+    /** Titles of the parts that have a price of their own; none where the catalogue's price counts. */
+    lines,
+    partsOf,
+    totalOf: (planId: number) => totalOf(partsOf(planId)),
+    /** Nothing waits for it: plans show their prices as these arrive. */
+    loadPlans(list: VrPlan[]) {
+      if (!lines) return
+      const place = { product_id: host.productId(), category: 0 }
+      void plans.load(
+        place,
+        list.map(({ id }) => id),
+      )
+    },
+    savePlan: (planId: number, price: PlanPrice) => plans.save(planId, JSON.stringify(price)),
+    async loadMaterials(
+      of: { plan: VrPlan; part: DiyPart; subPart: DiyPartChild },
+      list: DiyMaterial[],
+      limits: { signal: AbortSignal },
+    ) {
+      if (edition.prices.materials === 'none') return
+      const place = {
+        category: 2,
+        type_id: of.part.id,
+        product_id: host.productId(),
+        plan_id: of.plan.id,
+        part_id: of.subPart.id,
+      }
+      const ids = list.map(({ id }) => id)
+      await materials.load(place, ids, limits)
+    },
+  })
+}
+export type InteriorPrices = ReturnType<typeof useInteriorPrices>
+
+/** A text that can't be read leaves the plan without a price. */
+function readPrice(text: string | undefined): Record<string, unknown> {
+  try {
+    const price = JSON.parse(text || '{}') as unknown
+    return price && typeof price === 'object' ? (price as Record<string, unknown>) : {}
+  } catch {
+    return {}
+  }
+}
