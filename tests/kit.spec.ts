@@ -119,7 +119,14 @@ test('an app that is open when the server gets a new release still opens its oth
   const settings = async () => (await fetch(`${app.app}/settings.js`)).text()
   const { origin } = await serveApp({ port: 0, folder, settings })
   const key = JSON.stringify(await shop.signIn('13800000001'))
-  await page.addInitScript((text) => localStorage.setItem('kit:sessionKey', text), key)
+  await page.addInitScript((text) => {
+    localStorage.setItem('kit:sessionKey', text)
+    // The app keeps itself offline after 15 s; here the test says when, or on a slow machine both would.
+    const { setTimeout } = window
+    const withoutKeeping = (task: TimerHandler, ms?: number, ...more: unknown[]) =>
+      ms === 15_000 ? 0 : setTimeout(task, ms, ...more)
+    window.setTimeout = withoutKeeping as typeof setTimeout
+  }, key)
   await page.goto(origin)
   /** The id of the release that is kept now, once it isn't the one given. */
   const keepOffline = (earlier = '') =>

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 
 const downloads = vi.hoisted(() => new Map<string, (path: string | false) => void>())
 vi.mock('@/kit', () => ({ showLoading: () => () => {}, showToast: vi.fn() }))
-vi.mock('@/plugins', () => ({ api: {} }))
+vi.mock('@/plugins', () => ({ ask: vi.fn() }))
 vi.mock('@/o-tools/common', () => ({
   getLocalUrl: (url: string) =>
     new Promise((resolve) => downloads.set(url.slice(url.lastIndexOf('/') + 1), resolve)),

@@ -1,7 +1,8 @@
 import { showLoading, showToast } from '@/kit'
 import { cdnAddress } from '@/net/address'
+import { BAD_DATA, wordOf } from '@/net/reply'
 import { getLocalUrl } from '@/o-tools/common'
-import { api } from '@/plugins'
+import { ask } from '@/plugins'
 
 interface ModelPaths {
   model_path?: string
@@ -25,7 +26,7 @@ export function useOpenCar() {
     try {
       const paths = options.lookup ? await lookupPaths(product.id) : product
       if (!paths) return
-      if (!paths.model_path || !paths.json_file_path) return showToast({ title: '数据异常，请稍后再试' })
+      if (!paths.model_path || !paths.json_file_path) return showToast({ title: BAD_DATA })
       const model_path = await download('预下载模型中', paths.model_path)
       if (!model_path) return
       const json_path = await download('预下载模型配置', paths.json_file_path)
@@ -37,12 +38,10 @@ export function useOpenCar() {
 }
 
 async function lookupPaths(product_id: number): Promise<ModelPaths | undefined> {
-  // The client has told the user when no answer came.
-  const answer = await api.getVrPartsAndOthers({ product_id }).catch(() => undefined)
-  if (!answer) return
-  const { code, msg, data } = answer.data
-  if (code === 1) return (data as { product?: ModelPaths }).product ?? {}
-  showToast({ title: msg || '数据异常，请稍后再试' })
+  const answer = await ask('getVrPartsAndOthers', { product_id })
+  if (answer.ok) return (answer.data as { product?: ModelPaths }).product ?? {}
+  const title = wordOf(answer)
+  if (title) showToast({ title })
 }
 
 async function download(title: string, path: string): Promise<string | false> {
