@@ -14,6 +14,8 @@ export interface FrameMenu {
   title: string
   icon: Component
   isShown?: () => boolean
+  /** It opens nothing, but does this. */
+  act?: () => void
   /** Loads what the menu shows. Answering false leaves staff where they were. */
   enter?: () => unknown
   /** What it shows never came: a further tap asks again in place of folding an empty panel away. */

@@ -92,7 +92,9 @@ export function useStillFrame(options: FrameOptions) {
     },
     /** A tap on the open menu folds its panel away or out; coming back from "更多功能" loads nothing anew. */
     chooseMenu(index: number) {
-      if (index !== menu.value || menus[index]!.isEmpty?.()) return whenTapped(() => void openMenu(index))
+      const { act, isEmpty } = menus[index]!
+      if (act) return act()
+      if (index !== menu.value || isEmpty?.()) return whenTapped(() => void openMenu(index))
       if (isMore.value) {
         isMore.value = false
         isPanelOut.value = true
