@@ -30,7 +30,6 @@ const tunnel = (): Solid => ({
 export function floorPan({ rows, cowl, width }: Plan): Solid[] {
   const [from, to] = [cowl + 0.06, rows.at(-1)!.z + 0.34]
   const [middle, half] = [(from + to) / 2, (to - from) / 2]
-  const [chrome, plastic] = [zone('chrome'), zone('plastic')]
   return [
     {
       distance(x, y, z) {
@@ -43,16 +42,7 @@ export function floorPan({ rows, cowl, width }: Plan): Solid[] {
     },
     {
       distance: (x, y, z) => box(Math.abs(x) - width - 0.015, y, z - middle, 0.06, 0.1, half + 0.01, 0.035),
-      surface: (x, y, z, to) => {
-        const plate = rect(
-          Math.abs(x) - width - 0.015,
-          Math.abs(z - middle) - half * 0.5,
-          0.014,
-          half * 0.32,
-          0.01,
-        )
-        to.zone = plate < 0 && y > 0.08 ? chrome : plastic
-      },
+      surface: only('plastic'),
     },
     tunnel(),
   ]

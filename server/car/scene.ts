@@ -3,7 +3,7 @@ import { Backdrop } from './backdrop'
 import { PLANS } from './bodies'
 import { centreConsole, dashboard, steeringWheel } from './cockpit'
 import { doors } from './doors'
-import { Field } from './field'
+import { Field, type Solid } from './field'
 import { boot, floor, floorPan, mats } from './floor'
 import { bench, seats } from './seats'
 import { fittings, Shell } from './shell'
@@ -12,10 +12,19 @@ import { fittings, Shell } from './shell'
  * What is photographed: the whole cabin, or in the studio a part of it. `rear` is `seats` without the front row; `floor`
  * is the bare floor pan, which the others of its kind add to.
  */
-export type Scenery = 'cabin' | 'seats' | 'rear' | 'floor' | 'mats' | 'seatedFloor' | 'boot'
+export type Scenery = 'cabin' | 'seats' | 'rear' | 'floor' | 'mats' | 'seatedFloor' | 'boot' | Open
+
+/** The cabin without roof and near doors: empty, with the rows behind the front one, with all. */
+type Open = 'open' | 'openRear' | 'openSeats'
 
 /** How far the studio's ground lies below the cabin's floor where that is photographed. */
 const LIFTED = -0.13
+
+/** Only what lies beyond the car's middle. */
+const farSide = (solid: Solid): Solid => ({
+  ...solid,
+  distance: (x, y, z) => Math.max(solid.distance(x, y, z), -x),
+})
 
 /** One body's cabin, or a part of it, as a distance field. */
 export function buildScene(body: Body, scenery: Scenery): Field {
@@ -36,7 +45,15 @@ export function buildScene(body: Body, scenery: Scenery): Field {
       max: [width + 0.45, 1.45, rear + 0.5],
     })
   if (scenery !== 'cabin') {
-    const added = { floor: [], mats: mats(plan), seatedFloor: rows.flat() }[scenery]
+    const cabin = [...mats(plan), ...dashboard(plan), ...steeringWheel(plan), ...doors(plan).map(farSide)]
+    const added = {
+      floor: [],
+      mats: mats(plan),
+      seatedFloor: rows.flat(),
+      open: cabin,
+      openRear: [...cabin, ...rows.slice(1).flat()],
+      openSeats: [...cabin, ...rows.flat()],
+    }[scenery]
     return new Field(
       new Backdrop([0, (cowl + last) / 2], LIFTED),
       [...floorPan(plan), ...centreConsole(plan), ...added],

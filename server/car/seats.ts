@@ -56,8 +56,8 @@ function upholster(to: Surface, { insert, isFront, aside, half, u, v }: Place, h
 /** Single seats left and right of the tunnel. */
 export function seats({ z: hipZ, y: hipY, letter }: Row, isCaptain: boolean): Solid[] {
   const hides = hidesOf(letter)
-  const plastic = zone(isCaptain ? 'plastic' : 'frame')
-  const chrome = zone(isCaptain ? 'chrome' : 'stay')
+  const plastic = zone('frame')
+  const chrome = zone('stay')
   const offset = isCaptain ? 0.42 : 0.375
 
   const pitch = 0.13
@@ -198,7 +198,7 @@ export function seats({ z: hipZ, y: hipY, letter }: Row, isCaptain: boolean): So
 /** A bench across the car with two shaped outer places and a flat one between. */
 export function bench({ z: hipZ, y: hipY, letter }: Row, half: number): Solid[] {
   const hides = hidesOf(letter)
-  const plastic = zone('plastic')
+  const plastic = zone('frame')
   const rearSide = zone('wxd_kb')
   const outer = half * 0.585
   const tilt = 0.42

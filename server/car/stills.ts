@@ -29,6 +29,12 @@ const FLOORS: Record<Body, Stand> = {
   suv: { eye: [-1.1, 2.4, -0.14], at: [-0.03, 0, -0.14], angle: 36 },
   van: { eye: [-1.3, 2.9, 0.24], at: [-0.03, 0, 0.24], angle: 40 },
 }
+/** Over the driver's door: the front row is the nearest. */
+const INSIDES: Record<Body, Stand> = {
+  sedan: { eye: [-1.72, 2.25, 0.32], at: [0.03, 0.4, -0.02], angle: 42 },
+  suv: { eye: [-1.75, 2.35, 0.36], at: [0.03, 0.44, 0.02], angle: 42 },
+  van: { eye: [-2.2, 2.9, 0.8], at: [0.03, 0.4, 0.5], angle: 44 },
+}
 const BOOTS: Record<Body, Stand> = {
   sedan: { eye: [0.2, 1.7, 3.3], at: [0, 0.5, 1.72], angle: 34 },
   suv: { eye: [0.2, 1.75, 3.45], at: [0, 0.56, 1.8], angle: 33 },
@@ -81,4 +87,6 @@ const order = (studio: Scaled, body: Body, scenery: Scenery, stand: Stand): Shot
 export const wheelOrder = (studio: Scaled, body: Body) => order(studio, body, 'cabin', WHEELS[body])
 export const floorOrder = (studio: Scaled, body: Body, scenery: 'floor' | 'mats' | 'seatedFloor') =>
   order(studio, body, scenery, FLOORS[body])
+export const insideOrder = (studio: Scaled, body: Body, scenery: 'open' | 'openRear' | 'openSeats') =>
+  order(studio, body, scenery, INSIDES[body])
 export const bootOrder = (studio: Scaled, body: Body) => order(studio, body, 'boot', BOOTS[body])

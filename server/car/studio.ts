@@ -50,8 +50,8 @@ const AHEAD = FACES.flatMap((face) =>
   .sort((a, b) => a.angle - b.angle)
   .map(({ tile }) => tile)
 
-/** A face on which nothing shows: one pixel, which every reader stretches over it in no time. */
-const clearFace = (): Promise<Picture> =>
+/** A picture on which nothing shows: one pixel, which every reader stretches over it in no time. */
+export const clear = (): Promise<Picture> =>
   png(Buffer.alloc(4), 1, 1).then((body) => ({ body, type: 'image/png' }))
 const JPEG = { quality: 88, chromaSubsampling: '4:4:4' }
 
@@ -140,7 +140,7 @@ export class Studio {
     return this.kept(['layer', order, car.stock, dressed(look), pieces, frame], async () => {
       const shot = await this.shots.get(order)
       const zones = zonesOf(pieces)
-      if (!rowsOf(shot, zones)) return clearFace()
+      if (!rowsOf(shot, zones)) return clear()
       const { width, height } = frame ?? shot
       const rgba = developLayer(shot, palette(car.stock, look), palette(car.stock, {}), zones, frame)
       return { body: await png(rgba, width, height), type: 'image/png' }
@@ -192,7 +192,7 @@ export class Studio {
   /** What lies over every view of a car: a soft shade where the camera's foot stood. */
   async mask(face: Face): Promise<Picture> {
     const side = this.side('screen')
-    if (face !== 5) return clearFace()
+    if (face !== 5) return clear()
     const shade = `<svg xmlns="http://www.w3.org/2000/svg" width="${side}" height="${side}"><defs><radialGradient id="s">
       <stop offset=".5" stop-color="#0d0d0d" stop-opacity=".9"/><stop offset="1" stop-color="#0d0d0d" stop-opacity="0"/>
       </radialGradient></defs><circle cx="50%" cy="50%" r="7%" fill="url(#s)"/></svg>`

@@ -47,7 +47,7 @@ const FIXED = [
   'belt',
   'speaker',
   'ground',
-  // The front seats' own frames: with these, a picture of them stands for itself.
+  // The seats' own frames: with these, a picture of them stands for itself.
   'frame',
   'stay',
 ] as const

@@ -41,7 +41,6 @@ const pictures = new Map<string | undefined, Draw | undefined>([
   ['v2pb_360jd.jpg', schemePhoto(1010501, 'floor', [800, 500])],
   ['v2pb_pmjd.jpg', schemePhoto(1020502, 'floor', [800, 500])],
   ['v2pb_wxd.jpg', schemePhoto(1210501, 'boot', [800, 500])],
-  ['trunk_back_path.jpg', schemePhoto(1210502, 'boot', [1600, 1000])],
   ['foot_bottom_img.jpg', schemePhoto(1210501, 'floor', STACK)],
   ['foot_front_seat.png', seatsOverFloor],
   ['artificial_icon.png', serviceIcon],

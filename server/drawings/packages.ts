@@ -1,0 +1,190 @@
+import { bootOrder, insideOrder } from '../car/stills'
+import { clear, type Studio } from '../car/studio'
+import type { ZoneName } from '../car/zones'
+import { defineDrawings, type Draw } from '../drawing'
+import { STOCKS } from '../shop/cars'
+import {
+  findPackageHue,
+  findPackageScheme,
+  PACKAGE_CARS,
+  PACKAGE_LINES,
+  type PackageCar,
+  packageCarOf,
+  packageCategories,
+  type PackageKey,
+  type PackageLayer,
+  type PackageLook,
+  packageSchemes,
+} from '../shop/packages'
+import { colourOf, type Cover, type Look, materialOf, type PieceKey } from '../shop/parts'
+
+const ROWS = { qp: ['zdq'], hp: ['zde', 'zds'] }
+/** The main part goes through below the middle one. */
+const SEAT_PARTS: Record<string, string[]> = {
+  zt: ['zt', 'wb', 'nb', 'yx', 'zk', 'ztiao'],
+  zk: ['zk', 'ztiao'],
+}
+/** What holds the seats comes with their main part. */
+const FRAMES: ZoneName[] = ['frame', 'stay']
+
+/** What a part covers, in some rows if it belongs to a seat. */
+function piecesOf(key: string, rows = [...ROWS.qp, ...ROWS.hp]): PieceKey[] {
+  const [line, part] = key.split('_')
+  if (line !== 'zd') return key === 'jd_mc' ? ['jd_mc', 'jd_kk'] : [key as PieceKey]
+  return rows.flatMap((row) => SEAT_PARTS[part!]!.map((cut): PieceKey => `${row}_${cut}`))
+}
+const entries = (look: PackageLook) => Object.entries(look) as [PackageKey, Cover][]
+const lookOf = (look: PackageLook): Look =>
+  Object.fromEntries(entries(look).flatMap(([key, cover]) => piecesOf(key).map((piece) => [piece, cover])))
+
+const LAYERS: Record<PackageLayer, RegExp> = {
+  inside: /^(?!zd_|wxd_|jd_mc|jd_bb)/,
+  surface: /^jd_(mc|bb)/,
+  seats: /^zd_/,
+  trunk: /^wxd_/,
+}
+const ANY = { stock: STOCKS.mist }
+
+/** One layer of a look, on transparent ground. */
+function layer({ body }: PackageCar, look: PackageLook, kind: PackageLayer): Draw | undefined {
+  const keys = entries(look).flatMap(([key]) => (LAYERS[kind].test(key) ? key : []))
+  if (!keys.length) return undefined
+  const pieces = keys.flatMap((key) => piecesOf(key))
+  const dressed = lookOf(look)
+  if (kind === 'trunk') return (studio) => studio.layer(bootOrder(studio, 'suv'), ANY, dressed, pieces)
+  if (kind !== 'seats')
+    return (studio) => studio.layer(insideOrder(studio, body, 'open'), ANY, dressed, pieces)
+  return (studio) => {
+    const [all, none] = [insideOrder(studio, body, 'openSeats'), insideOrder(studio, body, 'open')]
+    return keys.includes('zd_zt')
+      ? studio.standing(all, none, ANY, dressed, [...pieces, ...FRAMES])
+      : studio.layer(all, ANY, dressed, pieces)
+  }
+}
+
+/** Reads a layer's name: line, car and plan, then view, part, material or texture, and colour. */
+function readPart(car: PackageCar, name: string): Draw | undefined {
+  const [line, mark, named, planName, view, part, material, colour, ...more] = name.split('-')
+  const isPlan = packageCategories(car).some(({ plans }) => plans.some((plan) => plan.named === planName))
+  const known = PACKAGE_LINES.find((entry) => entry.named === line)?.parts.find(
+    (entry) => entry.named === part,
+  )
+  if (mark !== 'mvp' || named !== car.named || !isPlan || !known?.materials.includes(material ?? ''))
+    return undefined
+  if (!materialOf(material!) || !colourOf(colour ?? '') || more.length) return undefined
+  const look: PackageLook = { [`${line}_${part}`]: { material: material!, colour: colour! } }
+  if (line !== 'zd')
+    return view === 'qp'
+      ? layer(car, look, line === 'wxd' ? 'trunk' : LAYERS.surface.test(`jd_${part}`) ? 'surface' : 'inside')
+      : undefined
+  if (view !== 'qp' && view !== 'hp') return undefined
+  const pieces = piecesOf(`zd_${part}`, ROWS[view])
+  return (studio) => {
+    const [order, without] =
+      view === 'qp' ? (['openSeats', 'openRear'] as const) : (['openRear', 'open'] as const)
+    const photo = insideOrder(studio, car.body, order)
+    return part === 'zt'
+      ? studio.standing(photo, insideOrder(studio, car.body, without), ANY, lookOf(look), [
+          ...pieces,
+          ...FRAMES,
+        ])
+      : studio.layer(photo, ANY, lookOf(look), pieces)
+  }
+}
+
+const SEATS = piecesOf('zd_zt')
+/** The whole interior as small as a tile. */
+const tile = ({ body, interiors }: PackageCar, interior: number, look: PackageLook): Draw | undefined =>
+  interiors[interior] &&
+  ((studio: Studio) => {
+    const order = insideOrder(studio, body, 'openSeats')
+    const size = { width: studio.scaled(800), height: studio.scaled(500) }
+    const photo = { ...order, camera: { ...order.camera, aspect: 1.6 }, ...size }
+    return studio.photograph(photo, { stock: STOCKS[interiors[interior]!.stock] }, lookOf(look))
+  })
+
+/** Tiles of the product lines, each in a bright colour. */
+const LINES: Record<string, string> = { zd: 'zd', jd: 'jd', fxp: 'bt', ybt: 'ybt', mb: 'mb', wxd: 'wxd' }
+const BRIGHT = { material: 'chaoxian', colour: 'luoricheng' }
+
+export default defineDrawings([
+  {
+    pattern: /^uploads\/images\/product\/(\d+)\/interior\/(\d)\/(inside\.jpg|seats\.png|cover\.png)$/,
+    draw([, id, interior, file]) {
+      const car = packageCarOf(id)
+      const own = car?.interiors[Number(interior)]
+      if (!car || !own) return undefined
+      const stock = { stock: STOCKS[own.stock] }
+      return (studio) => {
+        const empty = insideOrder(studio, car.body, 'open')
+        if (file === 'inside.jpg') return studio.photograph(empty, stock, {})
+        if (file === 'cover.png')
+          return studio.layer(empty, stock, {}, [
+            'ybt_sb',
+            'ybt_xb',
+            'ybt_sp',
+            'mb_sb',
+            'mb_xb',
+            'mb_sp',
+            'mb_fs',
+          ])
+        return studio.standing(insideOrder(studio, car.body, 'openSeats'), empty, stock, {}, [
+          ...SEATS,
+          ...FRAMES,
+        ])
+      }
+    },
+  },
+  {
+    pattern: /^uploads\/images\/product\/(\d+)\/(\d+)\/(\d+)\/(inside|surface|seats|trunk)\.(?:jpg|png)$/,
+    draw([, id, plan, number, kind]) {
+      const scheme = findPackageScheme(number)
+      const car = scheme?.plan.car
+      if (!car || scheme.isPlanned || car.id !== Number(id) || scheme.plan.id !== Number(plan))
+        return undefined
+      if (kind !== 'inside') return layer(car, scheme.look, kind as PackageLayer)
+      const stock = { stock: STOCKS[car.interiors[0]!.stock] }
+      return (studio) => studio.photograph(insideOrder(studio, car.body, 'open'), stock, lookOf(scheme.look))
+    },
+  },
+  {
+    pattern: /^uploads\/images\/product\/(\d+)\/(\d+)\/hue\/(\d+)\/(inside|surface|seats|trunk)\.png$/,
+    draw([, id, plan, number, kind]) {
+      const found = findPackageHue(number)
+      if (!found || found.plan.car.id !== Number(id) || found.plan.id !== Number(plan)) return undefined
+      return layer(found.plan.car, found.hue.look, kind as PackageLayer)
+    },
+  },
+  {
+    pattern: /^uploads\/images\/product\/(\d+)\/yx-([\w-]+)\.png$/,
+    draw([, id, name]) {
+      const car = packageCarOf(id)
+      return car && readPart(car, name!)
+    },
+  },
+  {
+    pattern: /^uploads\/images\/cover\/package\/(\d+)(?:_(\d))?\.jpg$/,
+    draw([, text, interior = '0']) {
+      const id = Number(text)
+      const scheme = findPackageScheme(id) ?? packageSchemes(id)[0]
+      const car = packageCarOf(id) ?? scheme?.plan.car
+      return car && tile(car, Number(interior), scheme?.look ?? {})
+    },
+  },
+  {
+    pattern: /^appimg\/attr_(\w+)\.png$/,
+    draw([, name]) {
+      const line = PACKAGE_LINES.find(({ named }) => named === LINES[name!])
+      if (!line) return undefined
+      const look = Object.fromEntries(line.parts.map(({ named }) => [`${line.named}_${named}`, BRIGHT]))
+      return line.named === 'wxd'
+        ? (studio) => studio.photograph(bootOrder(studio, 'suv'), { stock: STOCKS.graphite }, lookOf(look))
+        : tile(PACKAGE_CARS[0]!, 0, look)
+    },
+  },
+  {
+    pattern: /^appimg\/trunk_back_path\.jpg$/,
+    draw: () => (studio) => studio.photograph(bootOrder(studio, 'suv'), { stock: STOCKS.graphite }, {}),
+  },
+  { pattern: /^appimg\/null_onicon\.png$/, draw: () => clear },
+])

@@ -1,0 +1,364 @@
+/**
+ * Whole interiors: seats, mats, wheel, dashboard, doors and trunk mat dressed together, in colour zones or part by part.
+ * Ids tell what belongs together: a plan is `car * 100 + n`, a scheme `plan * 100 + n`, a zone's colour
+ * `plan * 10000 + zone type * 100 + n`.
+ */
+import type { Body, StockName } from './cars'
+import { type Cover, PARTS } from './parts'
+
+export interface PackageCar {
+  id: number
+  named: string
+  title: string
+  body: Body
+  interiors: { title: string; stock: StockName }[]
+}
+export const PACKAGE_CARS: PackageCar[] = [
+  {
+    id: 901,
+    named: 'beiyus7',
+    title: '北屿 S7',
+    body: 'sedan',
+    interiors: [
+      { title: '石墨黑内饰', stock: 'graphite' },
+      { title: '沙丘米内饰', stock: 'sand' },
+    ],
+  },
+  {
+    id: 902,
+    named: 'anlante',
+    title: '岸澜 TE',
+    body: 'suv',
+    interiors: [
+      { title: '晨雾灰内饰', stock: 'mist' },
+      { title: '可可棕内饰', stock: 'cocoa' },
+    ],
+  },
+]
+export const packageCarOf = (id: unknown) => PACKAGE_CARS.find((car) => car.id === Number(id))
+
+export interface PackagePart {
+  id: number
+  named: string
+  title: string
+  /** Level of the attribute that holds its coverings: 4 material, 7 texture. */
+  level: 4 | 7
+  materials: string[]
+}
+export interface PackageLine {
+  id: number
+  named: 'zd' | 'jd' | 'bt' | 'ybt' | 'mb' | 'wxd'
+  title: string
+  parts: PackagePart[]
+}
+const lineOf = (named: PackageLine['named'], title: string): PackageLine => {
+  const part = PARTS.find((entry) => entry.named === named)!
+  const parts = part.children.map(({ id, next_attr_type_id: level, ...child }) => ({
+    id: part.id * 1000 + id,
+    named: child.named,
+    title: child.title,
+    level,
+    materials: child.materials,
+  }))
+  return { id: part.id, named, title, parts }
+}
+const HIDES = ['mlnappa', 'gqrong', 'nappa', 'chaoxian', 'fanmaopi', 'chongkong']
+/** The six lines. Seat parts are there for both rows, under the same names. */
+export const PACKAGE_LINES: PackageLine[] = [
+  {
+    id: 201,
+    named: 'zd',
+    title: '座椅',
+    parts: [
+      { id: 201401, named: 'zt', title: '座椅主体', level: 4, materials: HIDES },
+      { id: 201402, named: 'zk', title: '座椅中块', level: 4, materials: ['lingwen', ...HIDES] },
+    ],
+  },
+  lineOf('jd', '脚垫'),
+  lineOf('bt', '方向盘'),
+  lineOf('ybt', '仪表台'),
+  lineOf('mb', '门板'),
+  lineOf('wxd', '尾箱垫'),
+]
+
+/** "line_part", as in "ybt_sb". */
+export type PackageKey = `${PackageLine['named']}_${string}`
+export type PackageLook = Partial<Record<PackageKey, Cover>>
+
+export interface PackageZone {
+  type: number
+  title: string
+  /** What it covers, and with which material. */
+  pieces: Partial<Record<PackageKey, string>>
+  colours: string[]
+}
+/** As the server answers them: the page sorts them by type. */
+const ZONES: PackageZone[] = [
+  {
+    type: 3,
+    title: '饰板',
+    pieces: { ybt_sp: 'tanxian', mb_sp: 'tanxian' },
+    colours: ['lianghei', 'yinhui', 'anhong', 'hutaomu', 'heitanmu'],
+  },
+  {
+    type: 1,
+    title: '主色',
+    pieces: { zd_zt: 'mlnappa', ybt_xb: 'mlnappa', mb_xb: 'mlnappa', mb_fs: 'mlnappa', bt_bm: 'mlnappa' },
+    colours: ['jiaotangzong', 'jiuhong', 'xiangyabai', 'luoricheng', 'songzhenlv', 'wumailan', 'yaoshihei'],
+  },
+  {
+    type: 9,
+    title: '脚垫与尾箱',
+    pieces: { jd_dc: 'lingwen', jd_mc: 'siquan', jd_bb: 'mlnappa', wxd_wd: 'nappa' },
+    colours: ['yaoshihei', 'jiaotangzong', 'jiuhong', 'yanmaimi', 'shimohui'],
+  },
+  {
+    type: 2,
+    title: '辅色',
+    pieces: { zd_zk: 'lingwen', ybt_sb: 'mlnappa', mb_sb: 'mlnappa', bt_am: 'mlnappa' },
+    colours: ['yaoshihei', 'jiaotangzong', 'jiuhong', 'xiangyabai', 'wuyelan', 'shimohui'],
+  },
+]
+/** A top layer is made of carpet, whose colours are its own. */
+const CARPETS: Record<string, string> = {
+  yaoshihei: 'shenkonghei',
+  jiaotangzong: 'tuose',
+  jiuhong: 'meiguihong',
+  yanmaimi: 'mise',
+  shimohui: 'tanhui',
+}
+
+interface Offer {
+  n: number
+  named: string
+  title: string
+  price: number
+  is_hue: 0 | 1
+  is_diy: 0 | 1
+  /** Colours of the zones 1, 2, 3 and 9. */
+  schemes: { title: string; colours: [string, string, string, string]; isPlanned?: true }[]
+}
+interface Category {
+  id: number
+  title: string
+  offers: Offer[]
+}
+const CATEGORIES: Category[] = [
+  {
+    id: 91,
+    title: '整车焕新',
+    offers: [
+      {
+        n: 1,
+        named: 'xingmu',
+        title: '星幕整车',
+        price: 26800,
+        is_hue: 1,
+        is_diy: 1,
+        schemes: [
+          { title: '焦糖棕 · 曜石黑', colours: ['jiaotangzong', 'yaoshihei', 'hutaomu', 'yaoshihei'] },
+          { title: '酒红 · 曜石黑', colours: ['jiuhong', 'yaoshihei', 'lianghei', 'jiuhong'] },
+          { title: '象牙白 · 午夜蓝', colours: ['xiangyabai', 'wuyelan', 'yinhui', 'yanmaimi'] },
+          {
+            title: '松针绿 · 新品预告',
+            colours: ['songzhenlv', 'yaoshihei', 'heitanmu', 'yaoshihei'],
+            isPlanned: true,
+          },
+        ],
+      },
+      {
+        n: 2,
+        named: 'jifeng',
+        title: '疾风运动',
+        price: 22800,
+        is_hue: 0,
+        is_diy: 1,
+        schemes: [
+          { title: '落日橙 · 石墨灰', colours: ['luoricheng', 'shimohui', 'lianghei', 'shimohui'] },
+          { title: '雾霾蓝 · 曜石黑', colours: ['wumailan', 'yaoshihei', 'yinhui', 'shimohui'] },
+        ],
+      },
+    ],
+  },
+  {
+    id: 92,
+    title: '三件套',
+    offers: [
+      {
+        n: 3,
+        named: 'sanjian',
+        title: '座椅 · 把套 · 脚垫',
+        price: 6980,
+        is_hue: 1,
+        is_diy: 1,
+        schemes: [
+          { title: '焦糖棕', colours: ['jiaotangzong', 'jiaotangzong', 'lianghei', 'jiaotangzong'] },
+          { title: '曜石黑 · 酒红', colours: ['yaoshihei', 'jiuhong', 'lianghei', 'yaoshihei'] },
+        ],
+      },
+    ],
+  },
+  {
+    // Known to the page by its id.
+    id: 96,
+    title: '舒享三件',
+    offers: [
+      {
+        n: 4,
+        named: 'shuxiang',
+        title: '舒享绒面',
+        price: 4980,
+        is_hue: 0,
+        is_diy: 0,
+        schemes: [{ title: '象牙白 · 石墨灰', colours: ['xiangyabai', 'shimohui', 'yinhui', 'shimohui'] }],
+      },
+    ],
+  },
+  { id: 97, title: '商务定制', offers: [] },
+]
+
+export interface PackagePlan {
+  id: number
+  named: string
+  title: string
+  price: number
+  is_hue: 0 | 1
+  is_diy: 0 | 1
+  car: PackageCar
+  isThreePiece: boolean
+}
+export interface PackageScheme {
+  id: number
+  title: string
+  plan: PackagePlan
+  /** The colour of each zone. */
+  hue: { hue_type_id: number; hue_id: number }[]
+  look: PackageLook
+  /** Announced, not photographed yet. */
+  isPlanned: boolean
+}
+const planFrom = (
+  car: PackageCar,
+  category: Category,
+  { n, named, title, price, is_hue, is_diy }: Offer,
+) => ({
+  id: car.id * 100 + n,
+  named,
+  title,
+  price,
+  is_hue,
+  is_diy,
+  car,
+  isThreePiece: category.title === '三件套' || category.id === 96,
+})
+export const packageCategories = (car: PackageCar) =>
+  CATEGORIES.map((category) => ({
+    id: category.id,
+    title: category.title,
+    plans: category.offers.map((offer) => planFrom(car, category, offer)),
+  }))
+
+function offerOf(planId: number) {
+  const car = packageCarOf(Math.floor(planId / 100))
+  for (const category of CATEGORIES) {
+    const offer = category.offers.find(({ n }) => n === planId % 100)
+    if (car && offer) return { plan: planFrom(car, category, offer), offer }
+  }
+  return undefined
+}
+
+const isOwn = (plan: PackagePlan, key: string) => !plan.isThreePiece || !/^(ybt|mb)_/.test(key)
+const lookIn = (plan: PackagePlan, zone: PackageZone, colour: string) =>
+  Object.fromEntries<Cover>(
+    (Object.entries(zone.pieces) as [PackageKey, string][])
+      .filter(([key]) => isOwn(plan, key))
+      .map(([key, material]) => [
+        key,
+        {
+          material: /mu$/.test(colour) ? 'muwen' : material,
+          colour: key === 'jd_mc' ? CARPETS[colour]! : colour,
+        },
+      ]),
+  )
+
+export interface PackageHue {
+  id: number
+  colour: string
+  look: PackageLook
+}
+/** A plan's zones with the colours they can take. */
+export function packageZones(planId: unknown): (Omit<PackageZone, 'colours'> & { colours: PackageHue[] })[] {
+  const found = offerOf(Number(planId))
+  if (!found) return []
+  return ZONES.map((zone) => ({
+    ...zone,
+    colours: zone.colours.map((colour, i) => ({
+      id: found.plan.id * 10000 + zone.type * 100 + i + 1,
+      colour,
+      look: lookIn(found.plan, zone, colour),
+    })),
+  }))
+}
+export const findPackageHue = (id: unknown) => {
+  const planId = Math.floor(Number(id) / 10000)
+  const hue = packageZones(planId)
+    .flatMap(({ colours }) => colours)
+    .find((entry) => entry.id === Number(id))
+  return hue && { plan: offerOf(planId)!.plan, hue }
+}
+
+export function packageSchemes(planId: unknown): PackageScheme[] {
+  const found = offerOf(Number(planId))
+  if (!found) return []
+  const zones = packageZones(planId)
+  return found.offer.schemes.map(({ title, colours: [main, second, trim, floor], isPlanned = false }, i) => {
+    const wanted: Record<number, string> = { 1: main, 2: second, 3: trim, 9: floor }
+    const hues = zones.map(({ type, colours }) => ({
+      type,
+      hue: colours.find(({ colour }) => colour === wanted[type])!,
+    }))
+    return {
+      id: found.plan.id * 100 + i + 1,
+      title,
+      plan: found.plan,
+      hue: hues.map(({ type, hue }) => ({ hue_type_id: type, hue_id: hue.id })),
+      look: Object.assign({}, ...hues.map(({ hue }) => hue.look)) as PackageLook,
+      isPlanned,
+    }
+  })
+}
+export const findPackageScheme = (id: unknown) =>
+  packageSchemes(Math.floor(Number(id) / 100)).find((scheme) => scheme.id === Number(id))
+
+/** What one look is stacked from: the interior, the mats' top layer, the seats, the trunk mat. */
+export type PackageLayer = 'inside' | 'surface' | 'seats' | 'trunk'
+const folder = (car: PackageCar) => `uploads/images/product/${car.id}`
+/** Where the sample CDN keeps the photographs. All of one car lie on each other to the pixel. */
+export const packagePictures = {
+  /** The car as built, without seats; its own seats; what a three-piece plan leaves as built. */
+  car: (car: PackageCar, interior: number) => `${folder(car)}/interior/${interior}/inside.jpg`,
+  seats: (car: PackageCar, interior: number) => `${folder(car)}/interior/${interior}/seats.png`,
+  cover: (car: PackageCar, interior: number) => `${folder(car)}/interior/${interior}/cover.png`,
+  /** A scheme's "inside" is the whole car without seats. */
+  scheme: ({ id, plan }: PackageScheme, layer: PackageLayer) =>
+    `${folder(plan.car)}/${plan.id}/${id}/${layer}.${layer === 'inside' ? 'jpg' : 'png'}`,
+  /** A zone's colour: only what it covers. Zones without seats, mats or trunk have no such layer. */
+  hue: (plan: PackagePlan, { id }: PackageHue, layer: PackageLayer) =>
+    `${folder(plan.car)}/${plan.id}/hue/${id}/${layer}.png`,
+  /** The same background for every car. */
+  trunk: 'appimg/trunk_back_path.jpg',
+  /** Tiles of cars, plans and schemes, by their ids, and of a car's interiors. */
+  tile: (id: number) => `uploads/images/cover/package/${id}.jpg`,
+  interior: (car: PackageCar, interior: number) => `uploads/images/cover/package/${car.id}_${interior}.jpg`,
+}
+/** The layers that a look has. */
+export const packageLayers = (look: PackageLook): PackageLayer[] => {
+  const keys = Object.keys(look)
+  const has = (pattern: RegExp) => keys.some((key) => pattern.test(key))
+  return [
+    ...(has(/^(?!zd_|wxd_|jd_mc|jd_bb)/) ? (['inside'] as const) : []),
+    ...(has(/^jd_(mc|bb)/) ? (['surface'] as const) : []),
+    ...(has(/^zd_/) ? (['seats'] as const) : []),
+    ...(has(/^wxd_/) ? (['trunk'] as const) : []),
+  ]
+}
