@@ -60,6 +60,12 @@ function shared(key: string, lookup: () => Promise<LocalFile>): Promise<LocalFil
   return answer
 }
 
+/** The local path of a file that is on the device already. */
+export async function findLocal(url: string): Promise<string | false> {
+  const path = pathOf(getStorage<CacheEntry>(url))
+  return (await isSaved(path)) && path!
+}
+
 /** For whoever fetches many files and speaks for all of them at once. */
 export const fetchLocal = (url: string, type: CacheType): Promise<LocalFile> =>
   shared(url, async () => {

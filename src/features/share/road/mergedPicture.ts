@@ -1,3 +1,4 @@
+import { findLocal } from '@/o-tools/file'
 import { type EditorShareContent, KitType } from '../content'
 import { canvasOf, loadPicture, toJpeg } from '../app/pictures'
 import type { Making } from '../app/useMaking'
@@ -46,7 +47,7 @@ export async function mergePictures(
   const arrived: (Layer & { picture: HTMLImageElement })[] = []
   // One after the other: a tablet has no room for twenty pictures that are decoded at once.
   for (const [index, layer] of layers.entries()) {
-    const picture = await loadPicture(layer.src).catch(() => undefined)
+    const picture = await loadPicture((await findLocal(layer.src)) || layer.src).catch(() => undefined)
     signal.throwIfAborted()
     if (picture) {
       arrived.push({ ...layer, picture })

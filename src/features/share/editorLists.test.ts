@@ -1,0 +1,92 @@
+import { expect, test } from 'vitest'
+import { type EditorShareContent, KitType, type PartChoice } from './content'
+import { editorList, type LIST_READERS } from './editorLists'
+import { layOutEditorList } from './road/coverList'
+
+const part = (attr_name3: string, attr_title3: string, more: PartChoice = {}): PartChoice => ({
+  attr_name3,
+  attr_title3,
+  attr_title4: '丝圈',
+  attr_title5: '黑',
+  ...more,
+})
+const look = (more: Partial<EditorShareContent>) =>
+  ({ type: 'diy', plan_title: '典藏版', price: 220, list_arr: [], ...more }) as EditorShareContent
+
+const mats = [
+  part('dc', '底层', { attr_title7: '菱格', price: '120.10' }),
+  part('gb', '高边', { price: '0.00' }),
+  part('pk', '拼块', { attr_title6: '条纹' }),
+]
+/** "label value" of each cell, as a customer reads a row. */
+const read = (type: KitType, reader: keyof typeof LIST_READERS, more: Partial<EditorShareContent>) => {
+  const { groups, total } = editorList(look(more), type, reader)
+  const rows = groups.flatMap(({ rows }) => rows)
+  return {
+    rows: rows.map((row) => row.map(({ label = '', value }) => label + value).join(' | ')),
+    total,
+  }
+}
+
+test.each([
+  [
+    'stored2',
+    ['底层 | 底层材质：丝圈 | 底层纹理：菱格 | 底层颜色：黑 | 底层价格：￥120.10'],
+    ['高边 | 高边样式：丝圈 | 高边颜色：黑 | 高边价格：￥价格未定'],
+    ['拼块 | 拼块材质：丝圈 | 拼块样式：条纹 | 拼块颜色：黑'],
+    '清单总价：￥120.1',
+  ],
+  [
+    'stored',
+    ['底层 | 底层材质：丝圈 | 底层纹理：菱格 | 底层颜色：黑 | 底层价格：￥120.10'],
+    ['高边 | 高边材质：丝圈 |  | 高边颜色：黑 | 高边价格：￥0.00'],
+    ['拼块 | 拼块材质：丝圈 |  | 拼块颜色：黑'],
+    '参考价：￥220',
+  ],
+  [
+    'preview2',
+    ['脚垫底层 | 纹理菱格 | 材质丝圈 | 颜色黑 | 价格￥120.10'],
+    ['脚垫高边 | 材质丝圈 | 颜色黑 | 价格￥0.00 | '],
+    ['脚垫拼块 | 材质丝圈 | 颜色黑 |  | '],
+    '清单总价：￥价格未定',
+  ],
+] as const)('floor mats as "%s" lists them', (reader, first, second, third, total) => {
+  expect(read(KitType.floor, reader, { list_arr: mats })).toEqual({
+    rows: [...first, ...second, ...third],
+    total,
+  })
+})
+
+test('prices add up to the cent', () => {
+  const list_arr = ['0.10', '0.20', '219.70'].map((price) => part('dc', '底层', { price }))
+  expect(read(KitType.floor, 'preview2', { list_arr }).total).toBe('清单总价：￥220')
+})
+
+test('a package is listed by product line; what it lacks is left out', () => {
+  const list_arr = [
+    { named: 'zd', title: '座椅', child: [part('zt', '主体')] },
+    { named: 'jd', title: '脚垫', child: [] },
+    'wxd',
+  ]
+  const { groups } = editorList(look({ list_arr }), KitType.wholeInterior, 'stored')
+  expect(groups.map(({ title, rows }) => [title, rows[0]![0]!.value])).toEqual([['座椅', '座椅主体']])
+})
+
+test.each(['normal', 'small'] as const)('a drawn list of any length keeps its parts apart (%s)', (size) => {
+  for (const length of [0, 1, 7, 8, 14]) {
+    const list_arr = Array.from({ length }, () => part('zt', '主体'))
+    const { marks, height } = layOutEditorList(
+      look({ list_arr }),
+      KitType.seat,
+      { width: 1920, height: 1080 },
+      size,
+    )
+    const end = marks.findLast((mark) => mark.kind === 'rule')!.y
+    const code = marks.findLast((mark) => mark.kind === 'picture')!
+    const isRow = (text: string) => !/清单|扫码/.test(text)
+    for (const mark of marks)
+      if (mark.kind === 'text' && isRow(mark.text)) expect(mark.baseline).toBeLessThan(end)
+    expect(code.y).toBeGreaterThan(end + 30)
+    expect(height).toBeGreaterThan(code.y + code.height)
+  }
+})
