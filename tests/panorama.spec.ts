@@ -325,8 +325,10 @@ test('without a bare interior to compare with, the view stays whole', async ({ p
   await expect(page.locator('canvas')).toHaveCount(1)
 })
 
-test('a snapshot has its exact size and shows the view', async ({ page }) => {
+test('a snapshot has its exact size and is sharp up to its edges', async ({ page }) => {
   await openPanorama(page)
+  await page.evaluate(() => window.engine.panorama.sharpen())
+  const { length } = (await state(page)).sharp
   for (const [size, width, height] of [
     ['share', 1600, 900],
     ['cover', 600, 323],
@@ -341,6 +343,8 @@ test('a snapshot has its exact size and shows the view', async ({ page }) => {
     }, size)
     expect(picture).toEqual([width, height])
   }
+  // A drag leaves out what it only touches.
+  expect((await state(page)).sharp.length).toBeGreaterThan(length)
 })
 
 test('many looks need no more memory than the first', async ({ page, shop }) => {

@@ -7,11 +7,35 @@ interface LoadOptions {
   fresh?: boolean
 }
 
+/** A picture of which nothing has come for so long counts as missing: the page waits for it behind a cover. */
+const SILENCE_MS = 30_000
+
 /** Rejects when the picture is missing or no longer wanted, like all that follow. */
 export async function fetchPicture(address: string, { signal, fresh }: LoadOptions = {}): Promise<Blob> {
-  const answer = await fetch(address, { signal, cache: fresh ? 'no-store' : 'default' })
-  if (!answer.ok) throw new Error(`${answer.status} for ${address}`)
-  return answer.blob()
+  const request = new AbortController()
+  const end = () => request.abort(signal?.reason)
+  signal?.throwIfAborted()
+  signal?.addEventListener('abort', end)
+  let silence: ReturnType<typeof setTimeout> | undefined
+  const listen = () => {
+    clearTimeout(silence)
+    silence = setTimeout(() => request.abort(new Error(`nothing comes of ${address}`)), SILENCE_MS)
+  }
+  listen()
+  try {
+    const answer = await fetch(address, { signal: request.signal, cache: fresh ? 'no-store' : 'default' })
+    if (!answer.ok) throw new Error(`${answer.status} for ${address}`)
+    const parts: Uint8Array<ArrayBuffer>[] = []
+    const body = answer.body!.getReader()
+    for (let part = await body.read(); !part.done; part = await body.read()) {
+      parts.push(part.value)
+      listen()
+    }
+    return new Blob(parts, { type: answer.headers.get('Content-Type') ?? '' })
+  } finally {
+    clearTimeout(silence)
+    signal?.removeEventListener('abort', end)
+  }
 }
 
 /** Decodes a picture off the page's thread. */

@@ -71,7 +71,10 @@ export function createInteriorEngine(place: Place) {
     composeHd: (look: LayeredLook, size: HdSize) => shown(afterStart(() => panorama.composeHd(look, size))),
     async snapshot(size: keyof typeof SNAPSHOTS): Promise<string> {
       // The picture is often taken from a pose where nobody has looked yet.
-      await Promise.race([panorama.sharpen(), new Promise((resolve) => setTimeout(resolve, SHARPEN_MS))])
+      await Promise.race([
+        panorama.sharpen('edges'),
+        new Promise((resolve) => setTimeout(resolve, SHARPEN_MS)),
+      ])
       const [width, height] = SNAPSHOTS[size]
       return panorama.snapshot(width, height)
     },

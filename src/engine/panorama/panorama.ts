@@ -145,9 +145,12 @@ export class Panorama {
     })
   }
 
-  /** Loads the tiles in view and settles when all of them have come or failed. */
-  async sharpen(): Promise<void> {
-    if (this.shown) await this.tiles?.sharpen(this.shown.img_path, this.view.cameraAtRest())
+  /**
+   * Loads the tiles in view and settles when all of them have come or failed. A drag asks for those that lie mostly
+   * in view, a picture for all that it touches.
+   */
+  async sharpen(reach: 'centres' | 'edges' = 'centres'): Promise<void> {
+    if (this.shown) await this.tiles?.sharpen(this.shown.img_path, this.view.cameraAtRest(), reach)
   }
 
   /** Shows a look as layers over its base. */

@@ -3,9 +3,11 @@ import {
   BufferAttribute,
   BufferGeometry,
   DataArrayTexture,
+  Frustum,
   GLSL3,
   Group,
   LinearFilter,
+  Matrix4,
   Mesh,
   ShaderMaterial,
   Sphere,
@@ -75,18 +77,27 @@ export class Tiles extends Group {
     this.name = 'o_psv'
   }
 
-  /** Loads the tiles whose centres are in view; settles when each of them has come or failed. */
-  async sharpen(prefix: string, camera: Camera): Promise<void> {
+  /**
+   * Loads the tiles whose centres are in view, or all that the view touches; settles when each of them has come or
+   * failed.
+   */
+  async sharpen(prefix: string, camera: Camera, reach: 'centres' | 'edges'): Promise<void> {
     const { signal } = this.loads
+    // The cube stays around the camera, whose turn alone counts.
+    const toScreen = new Matrix4()
+      .extractRotation(camera.matrixWorldInverse)
+      .premultiply(camera.projectionMatrix)
+    const { planes } = new Frustum().setFromProjectionMatrix(toScreen)
+    const isInView = ({ centre, corners }: Tile) =>
+      planes.every((plane) =>
+        (reach === 'edges' ? corners : [centre]).some((point) => plane.distanceToPoint(point) >= 0),
+      )
     const onScreen = new Vector3()
     const wanted = this.tiles
-      .filter((tile) => !tile.sharp)
-      .flatMap((tile) => {
-        onScreen.copy(tile.centre).add(camera.position).project(camera)
-        const { x, y, z } = onScreen
-        return Math.max(Math.abs(x), Math.abs(y), Math.abs(z)) <= 1
-          ? [{ tile, offCentre: x * x + y * y }]
-          : []
+      .filter((tile) => !tile.sharp && isInView(tile))
+      .map((tile) => {
+        const { x, y } = onScreen.copy(tile.centre).applyMatrix4(toScreen)
+        return { tile, offCentre: x * x + y * y }
       })
       // Where one looks first.
       .sort((a, b) => a.offCentre - b.offCentre)
