@@ -172,14 +172,18 @@ test("a saved look is unpacked below its own account's share, and nowhere else",
   expect(await shop.file('uploads/images/share/101/96/0/vague_1.jpg')).toBeUndefined()
 })
 
-test("a cut panorama lands in its scheme's folder, without the archive's empty folder chain", async () => {
-  const sessionKey = await shop.signIn('13800000001')
+test("a cut panorama lands in its scheme's folder, and only its maker may send one", async () => {
+  const send = async (phone: string, archive: Uint8Array) =>
+    post('receiveColorZip?product_id=7&color_id=999999&title=1.zip', archive, {
+      sessionKey: await shop.signIn(phone),
+    })
   const archive = zip('7/', '7/8/', '7/8/999999/', '1/', '1/vague_0.jpg')
-  const { code } = await post('receiveColorZip?product_id=7&color_id=999999&title=1.zip', archive, {
-    sessionKey,
-  })
-  expect(code).toBe(1)
+  expect(await send('13800000001', archive)).toMatchObject({ code: 0 })
+  expect(await send('13800000002', archive)).toMatchObject({ code: 1 })
   expect(await shop.file('uploads/images/product/7/8/999999/1/vague_0.jpg')).toBeDefined()
+  // A small archive that would unpack to 130 MB.
+  const bomb = zipSync({ '1/vague_0.jpg': new Uint8Array(65e6), '1/vague_1.jpg': new Uint8Array(65e6) })
+  expect(await send('13800000002', bomb)).toMatchObject({ code: 0, msg: '压缩包过大' })
 })
 
 test('a firm sets its prices, and only its shops see them', async () => {

@@ -2,7 +2,7 @@ import { expect, test } from './app'
 import { difference, DIRECTIONS, lookTowards, openPanorama, schemeLook, state } from './panoramaView'
 
 test('a panorama that was cut and uploaded opens again as the same view', async ({ page, shop, baseURL }) => {
-  const key = await shop.signIn('13800000001')
+  const key = await shop.signIn('13800000002')
   await page.addInitScript((text) => localStorage.setItem('sessionKey', text), key)
   // At this address a page outside the app keeps a session of its own.
   await page.goto(`${baseURL!.replace('127.0.0.1', 'localhost')}/static/oViewer.html`)

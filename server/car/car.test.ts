@@ -184,7 +184,7 @@ test.each([
   `${product}10101/1010101/0/cube_6_0_0.jpg`,
   `${product}10101/1010101/0/cube_0_8_0.jpg`,
   `${product}10101/1010101/9/vague_0.jpg`,
-  `${product}10101/1010106/0/vague_0.jpg`,
+  'uploads/images/product/191/19101/1910106/0/vague_0.jpg',
   'uploads/images/cover/scene/1010101_seat_99999x99999.jpg',
   'uploads/images/cover/scene/1010101_constructor_800x500.jpg',
   'appimg/__proto__.jpg',

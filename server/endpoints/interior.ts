@@ -75,7 +75,7 @@ export default defineEndpoints<
   | 'setTopUserPlan'
 >({
   getVrPlan: ({ body }) => planTree(Number(body.product_id)),
-  getVrPartsAndOthers: ({ body }) => known(partsAndOthers(Number(body.product_id))),
+  getVrPartsAndOthers: ({ body }) => known(partsAndOthers(Number(body.product_id), Number(body.plan_id))),
   getVrColors: ({ body }) => schemesOf(Number(body.plan_id)),
   getPlanHue: ({ body }) => planHues(Number(body.plan_id), Number(body.is_color_series) === 1),
   getPlanHue2({ body }) {

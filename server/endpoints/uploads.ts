@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import { MULAN } from '../account'
 import { unpack } from '../archives'
 import { defineEndpoints, Refusal, type ShopRequest } from '../endpoint'
 import { signedIn } from '../sessions'
@@ -66,7 +67,7 @@ export default defineEndpoints<'upload' | 'base64ToImage' | 'receiveShareZip' | 
     const account = request.needAccount()
     const share = digits(request.query.get('share_id'), '分享编号')
     const title = digits(request.query.get('title')?.replace(/\.zip$/, ''), '文件名')
-    const { files } = unpack(request.raw, tile)
+    const { files } = await unpack(request.raw, tile)
     const own = `${account.id}/${share}/`
     if (!Object.keys(files).every((name) => name.startsWith(own))) throw new Refusal(0, '压缩包不属于该分享')
     await storeAll(request, 'uploads/images/share', files)
@@ -78,10 +79,11 @@ export default defineEndpoints<'upload' | 'base64ToImage' | 'receiveShareZip' | 
 
   /** Cut panoramas of a colour scheme: a folder for each view; the scheme's own folders come along empty. */
   async receiveColorZip(request) {
-    request.needAccount()
+    // Every shop sees these schemes.
+    if (request.needAccount().id !== MULAN) throw new Refusal(0, '仅工厂账号可以上传配色全景图')
     const product = digits(request.query.get('product_id'), '产品编号')
     const color = digits(request.query.get('color_id'), '配色编号')
-    const { files, folders } = unpack(request.raw, tileOrFace)
+    const { files, folders } = await unpack(request.raw, tileOrFace)
     const chain = folders.map((folder) => folder.split('/')).find((names) => names.length === 4)
     const plan =
       findScheme(color)?.plan ?? (chain?.[0] === product && chain[2] === color ? chain[1] : undefined)

@@ -85,7 +85,7 @@ const TWO_TONE: Zone[] = [
     type: 4,
     title: '脚垫',
     level: 6,
-    pieces: { jd_dc: 'lingwen', jd_mc: 'siquan', jd_bb: 'mlnappa', wxd_wd: 'nappa' },
+    pieces: { jd_dc: 'lingwen', jd_mc: 'siquan', jd_bb: 'mlnappa' },
     systems: [51, 52],
     grouped: false,
   },
@@ -324,6 +324,11 @@ const VAN_GROUP: Group = {
 const isVan = (productId: number) => VAN_CARS.some((car) => car.id === productId)
 const groupsOf = (productId: number) => (isVan(productId) ? [...GROUPS, VAN_GROUP] : GROUPS)
 
+/** The maker's own trial car: schemes whose pictures are still to come stand in no car that visitors open. */
+const TRIAL_CAR = 191
+const schemesFor = (car: CarRecord, offer: Offer) =>
+  offer.schemes.filter(({ tiles }) => tiles !== false || car.id === TRIAL_CAR)
+
 const planId = (productId: number, offer: Offer) => productId * 100 + offer.n
 
 export interface PlanRecord {
@@ -454,7 +459,7 @@ const schemeId = (plan: number, index: number) => plan * 100 + index + 1
 export function findScheme(id: number | string) {
   const plan = Math.floor(Number(id) / 100)
   const found = findPlan(plan)
-  const scheme = found?.offer.schemes[(Number(id) % 100) - 1]
+  const scheme = found && schemesFor(found.car, found.offer)[(Number(id) % 100) - 1]
   if (!found || !scheme) return undefined
   const look: Look = Object.assign(
     {},
@@ -469,7 +474,7 @@ export function schemesOf(plan: number) {
   const found = findPlan(plan)
   if (!found) return []
   const zones = zonesOf(found)
-  return found.offer.schemes.map((scheme, i) => {
+  return schemesFor(found.car, found.offer).map((scheme, i) => {
     const id = schemeId(plan, i)
     const folder = `uploads/images/product/${found.car.id}/${plan}/${id}/`
     return {
@@ -570,10 +575,12 @@ const POSES: Record<string, string> = {
 }
 
 /** Parts, attributes, viewpoints and the product record, as `getVrPartsAndOthers` answers them. */
-export function partsAndOthers(productId: number) {
+export function partsAndOthers(productId: number, plan: number) {
   const car = carOf(productId)?.record
   if (!car) return undefined
-  const parts = partsOf(car)
+  // Dressing part by part is done from the driver's seat, where the trunk mat can't be seen.
+  const isDiy = findPlan(plan)?.offer.is_diy === 1
+  const parts = partsOf(car).filter(({ named }) => !isDiy || named !== 'wxd')
   const views: { view: View; interior_id: number }[] = viewsOf(car.id).map((name, i) => ({
     view: VIEWS[name],
     interior_id: interiorId(car.id, i),

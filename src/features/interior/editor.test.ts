@@ -89,7 +89,7 @@ describe('plans, schemes and viewpoints', () => {
   })
 
   test('a scheme without pictures empties the view; the next one starts it again', async () => {
-    const desk = await opened()
+    const desk = await opened({ productId: 191 })
     const { tree } = desk.editor
     await tap(() => tree.setVisual(1))
     await tap(() => tree.setVrColors(5))
@@ -97,7 +97,7 @@ describe('plans, schemes and viewpoints', () => {
     expect(desk.drawn.at(-1)?.step).toBe('release')
     await tap(() => tree.setVrColors(1))
     expect(desk.drawn.at(-1)?.step).toBe('start')
-    expect(tiles(desk)).toBe('10101/1010102/0')
+    expect(tiles(desk)).toBe('19101/1910102/0')
     expect(tree.visual_index).toBe(0)
   })
 

@@ -27,7 +27,7 @@ declare module '@/net/answers' {
     logout: unknown
   }
   interface Requests {
-    sendSms: Fields<'phone' | 'user_type'>
+    sendSms: Fields<'phone' | 'user_type' | 'type'>
     /** By text message, or from the phone that confirms a scanned code. */
     login: Fields<'phone' | 'verify' | 'user_type' | 'device' | 'qrcode_id' | 'content' | 'sessionKey'>
     requestQrcode: Fields<'type'>

@@ -1,0 +1,10 @@
+// Plain JavaScript, so that the thread starts at once.
+import { parentPort, workerData } from 'node:worker_threads'
+import { unzipSync } from 'fflate'
+
+try {
+  const files = unzipSync(workerData, { filter: ({ name }) => !name.endsWith('/') })
+  parentPort.postMessage(files, [...new Set(Object.values(files).map(({ buffer }) => buffer))])
+} catch {
+  parentPort.postMessage(null)
+}
