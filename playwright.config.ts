@@ -5,11 +5,13 @@ import { findChromium } from './scripts/chromium.mjs'
 export default defineConfig({
   testDir: 'tests',
   outputDir: 'test-results',
-  // On a machine with few cores the sample car, drawn for the first time, takes its time.
-  timeout: 300_000,
-  expect: { timeout: 45_000 },
-  workers: Math.max(1, Math.min(3, availableParallelism() >> 1)),
-  fullyParallel: false,
+  globalSetup: './tests/setup.ts',
+  timeout: 180_000,
+  expect: { timeout: 30_000 },
+  workers: Math.max(1, availableParallelism() >> 1),
+  fullyParallel: true,
+  // When everything fails, the first ones tell why.
+  maxFailures: 12,
   forbidOnly: !!process.env.CI,
   reporter: 'list',
   use: {
@@ -17,7 +19,7 @@ export default defineConfig({
     hasTouch: true,
     locale: 'zh-CN',
     timezoneId: 'Asia/Shanghai',
-    actionTimeout: 45_000,
+    actionTimeout: 30_000,
     trace: 'retain-on-failure',
     launchOptions: {
       executablePath: findChromium(),

@@ -30,7 +30,9 @@ export async function offerUpdate(
 
 /** Begins with the pictures that everybody sees first; whoever asks for one meanwhile gets it as soon as it is done. */
 export function prepare() {
-  preparePictures('.data').catch((error) => console.error('The first pictures could not be drawn:', error))
+  preparePictures({ cacheDir: '.data/pictures' }).catch((error) =>
+    console.error('The first pictures could not be drawn:', error),
+  )
 }
 
 export function greet(app: string, shop: string) {

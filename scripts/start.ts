@@ -13,6 +13,8 @@ const { values: options } = parseArgs({
     /** Serves dist as it is. */
     'as-built': { type: 'boolean' },
     quiet: { type: 'boolean' },
+    /** Share of the usual size at which cars are drawn; nothing is drawn ahead then. */
+    scale: { type: 'string' },
     /** Offers the app an update of this version. */
     update: { type: 'string' },
   },
@@ -23,6 +25,7 @@ try {
   const shop = await openShop({
     port: port && port + 1,
     stateFolder: options.state,
+    drawing: options.scale ? { scale: Number(options.scale), isCalm: true } : undefined,
     steering: options.steer ? new Steering() : undefined,
     log: options.quiet ? undefined : console.log,
   })

@@ -1,4 +1,4 @@
-import { join } from 'node:path'
+import type { DrawOptions } from './car'
 import { albums } from './endpoints/home'
 import type { Content } from './send'
 import { HOT_SERIES } from './shop/cars'
@@ -10,17 +10,20 @@ const loadCar = () => import('./car')
 /** How many cars the catalogue opens with. */
 const CARS_PER_PAGE = 9
 
-const options = (dataFolder: string) => ({ cacheDir: join(dataFolder, 'pictures') })
-
 /** The picture that belongs to an address under the CDN base, drawn unless it was drawn before. */
-export async function drawnPicture(path: string, dataFolder: string): Promise<Content | null> {
-  return (await loadCar()).drawPicture(path, options(dataFolder))
+export async function drawnPicture(path: string, options: DrawOptions): Promise<Content | null> {
+  return (await loadCar()).drawPicture(path, options)
 }
 
-/** Draws what the first visitor will see, in that order, before somebody waits for it. */
-export async function preparePictures(dataFolder: string) {
+/** Home and catalogue, in the order in which a visitor sees them. */
+export async function prepareFirstPages(options: DrawOptions) {
   const home = [...menu().map((tile) => tile.image_path), ...albums.map((album) => album.cover_url)]
   const covers = HOT_SERIES[0]!.list.slice(0, CARS_PER_PAGE).map((car) => car.recommend_cover_path)
-  for (const path of ['appimg/indexBanner.jpg', ...home, ...covers]) await drawnPicture(path, dataFolder)
-  await (await loadCar()).prepare(options(dataFolder))
+  for (const path of ['appimg/indexBanner.jpg', ...home, ...covers]) await drawnPicture(path, options)
+}
+
+/** Draws what the first visitor will see before somebody waits for it. */
+export async function preparePictures(options: DrawOptions) {
+  await prepareFirstPages(options)
+  await (await loadCar()).prepare(options)
 }

@@ -6,6 +6,7 @@ import { findEndpoint } from '../src/net/endpoints'
 import { accounts } from './accounts'
 import { readBody } from './body'
 import { type definePages, type PageRequest, Refusal, type ShopAnswer, type ShopRequest } from './endpoint'
+import type { DrawOptions } from './car'
 import { Files } from './files'
 import { loadKeys } from './keys'
 import { joinModules } from './modules'
@@ -22,6 +23,8 @@ export interface ShopOptions {
   port?: number
   /** Keys and drawn pictures, which several shops may share. */
   dataFolder?: string
+  /** How pictures are drawn where tests look at them: smaller, and only when asked for. */
+  drawing?: Pick<DrawOptions, 'scale' | 'isCalm'>
   /** Records and uploads of this shop. */
   stateFolder?: string
   /** Lets tests hold, change and read answers. */
@@ -39,11 +42,13 @@ const isWrapped = (value: unknown): value is ShopAnswer<unknown> =>
 export async function startShop({
   port = 0,
   dataFolder = '.data',
+  drawing,
   stateFolder = join(dataFolder, 'shop'),
   steering,
   log = () => {},
 }: ShopOptions = {}) {
   const keys = loadKeys(dataFolder)
+  const pictures = { ...drawing, cacheDir: join(dataFolder, 'pictures') }
   const records = new Records(join(stateFolder, 'records'), { accounts })
   const files = new Files(join(stateFolder, 'files'))
   const [handlers, pages] = await Promise.all([
@@ -55,7 +60,7 @@ export async function startShop({
 
   const verbs =
     steering &&
-    steerVerbs(steering, files, collection, () => {
+    steerVerbs(steering, files, collection, pictures, () => {
       rmSync(stateFolder, { recursive: true, force: true })
       records.forget()
     })
@@ -164,7 +169,7 @@ export async function startShop({
     if (steered) return void response.writeHead(steered.do === 'status' ? steered.status : 404).end()
 
     const stored = await files.read(path)
-    const content = stored ? { body: stored, type: typeOf(path) } : await drawnPicture(path, dataFolder)
+    const content = stored ? { body: stored, type: typeOf(path) } : await drawnPicture(path, pictures)
     if (!content) {
       response.writeHead(404, { 'Cache-Control': 'no-store' }).end()
       return `${path} not found`

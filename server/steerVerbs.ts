@@ -1,13 +1,23 @@
+import type { DrawOptions } from './car'
 import type { ShopRequest } from './endpoint'
 import type { Files } from './files'
 import { accountsOf, openSession } from './sessions'
+import type { Look } from './shop/parts'
 import type { Act, Steering } from './steering'
+
+export interface AskedColours {
+  car: number
+  look: Look
+  view: number
+  directions: [x: number, y: number, z: number][]
+}
 
 /** What the test client may ask by `POST steer/VERB`; `tests/shop.ts` calls these. */
 export const steerVerbs = (
   steering: Steering,
   files: Files,
   collection: ShopRequest['collection'],
+  pictures: DrawOptions,
   wipe: () => void,
 ) => ({
   add: ({ pattern, act, times }: { pattern: string; act: Act; times?: number }) =>
@@ -20,6 +30,13 @@ export const steerVerbs = (
   insert: ({ name, record }: { name: string; record: object }) => collection(name).insert(record),
   store: ({ path, base64 }: { path: string; base64: string }) =>
     files.store(path, Buffer.from(base64, 'base64')),
+  /** What a car shows in some directions: the colours that its pictures have there. */
+  async colours({ car, look, view, directions }: AskedColours) {
+    const { colourAt } = await import('./car')
+    return Promise.all(
+      directions.map(async (direction) => (await colourAt(car, look, view, direction, pictures)).rgb),
+    )
+  },
   signIn({ phone }: { phone: string }) {
     const account = accountsOf(collection)
       .all()

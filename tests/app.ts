@@ -4,6 +4,7 @@ import { existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test as base, type Page } from '@playwright/test'
+import { TEST_DRAWING } from './drawing'
 import { Shop } from './shop'
 
 export { expect }
@@ -24,7 +25,7 @@ interface Fixtures {
   signIn: (page: Page, phone?: string) => Promise<void>
   /** Opens the app and waits until the launch page has made way for the first page. */
   openApp: (page: Page) => Promise<void>
-  /** Signs in and opens a page from the home, as a menu link of the server does. */
+  /** Signs in and starts the app on a page, without launch and home. */
   openPage: (page: Page, path: string, query?: Record<string, string | number>) => Promise<void>
 }
 
@@ -46,10 +47,14 @@ export const test = base.extend<Fixtures, { app: Addresses }>({
     async ({}, use) => {
       if (!existsSync('dist/index.html')) throw new Error('Build the app first: npm run build')
       const state = mkdtempSync(join(tmpdir(), 'sample-shop-'))
-      const child = fork('scripts/start.ts', ['--steer', '--as-built', '--quiet', '--state', state], {
-        execArgv: ['--import', 'tsx'],
-        env: { ...process.env, PORT: '0' },
-      })
+      const child = fork(
+        'scripts/start.ts',
+        ['--steer', '--as-built', '--quiet', '--scale', String(TEST_DRAWING.scale), '--state', state],
+        {
+          execArgv: ['--import', 'tsx'],
+          env: { ...process.env, PORT: '0' },
+        },
+      )
       const addresses = await new Promise<Addresses>((resolve, reject) => {
         child.once('message', (message) => resolve(message as Addresses))
         child.once('exit', (code) => reject(new Error(`The sample shop ended with code ${code}`)))
@@ -87,15 +92,15 @@ export const test = base.extend<Fixtures, { app: Addresses }>({
       await page.locator('[data-route]:not([data-route="pages/index/init"])').first().waitFor()
     }),
 
-  openPage: ({ shop, signIn, openApp }, use) =>
+  openPage: ({ signIn }, use) =>
     use(async (page, path, query = {}) => {
-      const pairs = Object.entries(query).map(([name, value]) => `${name}=${encodeURIComponent(value)}`)
-      const link = `${path}?${pairs.join('&')}`
-      const menu = ['page under test', 'another page'].map((title) => ({ title, image_path: '', link }))
-      await shop.answer('getAppTpl2', { template: { menu }, banner: [] })
       await signIn(page)
-      await openApp(page)
-      await page.getByRole('button', { name: menu[0]!.title }).click()
+      await page.evaluate(
+        (start) => sessionStorage.setItem('kit.start', start),
+        JSON.stringify({ path, query }),
+      )
+      await page.goto('/')
+      await page.evaluate(() => sessionStorage.removeItem('kit.start'))
       await page.locator(`[data-route="${path.replace(/^\//, '')}"]`).waitFor()
     }),
 })

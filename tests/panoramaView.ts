@@ -2,9 +2,9 @@ import type { Page } from '@playwright/test'
 import sharp from 'sharp'
 import { PerspectiveCamera, Vector3 } from 'three'
 import type { InteriorEngine } from '../src/engine/panorama/interiorEngine'
-import { colourAt } from '../server/car'
 import type { Look } from '../server/shop/parts'
 import { findHue, findScheme } from '../server/shop/plans'
+import { Shop } from './shop'
 
 declare global {
   interface Window {
@@ -82,18 +82,21 @@ export async function difference(
     .toBuffer({ resolveWithObject: true })
   const at = await directions(page, width, height)
 
-  let points = 0
-  let wrong = 0
+  const points: [x: number, y: number][] = []
   for (let x = 0.05; x < 1; x += 0.1)
     // The lowest part is covered by the page's buttons.
-    for (let y = 0.05; y < 0.9; y += 0.1) {
-      const { x: dx, y: dy, z: dz } = at(x, y)
-      const { rgb: wanted } = await colourAt(CAR, look, viewpoint, [dx, dy, dz], {
-        cacheDir: '.data/pictures',
-      })
-      const pixel = (Math.floor(y * height) * info.width + Math.floor(left + x * width)) * info.channels
-      points++
-      if (wanted.some((value, i) => Math.abs(value - data[pixel + i]!) > 16)) wrong++
-    }
-  return wrong / points
+    for (let y = 0.05; y < 0.9; y += 0.1) points.push([x, y])
+
+  const shop = new Shop(await page.evaluate(() => window.settings!.url!))
+  const wanted = await shop.colours({
+    car: CAR,
+    look,
+    view: viewpoint,
+    directions: points.map(([x, y]) => at(x, y).toArray()),
+  })
+  const wrong = points.filter(([x, y], i) => {
+    const pixel = (Math.floor(y * height) * info.width + Math.floor(left + x * width)) * info.channels
+    return wanted[i]!.some((value, c) => Math.abs(value - data[pixel + c]!) > 16)
+  })
+  return wrong.length / points.length
 }

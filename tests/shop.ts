@@ -1,3 +1,4 @@
+import type { AskedColours } from '../server/steerVerbs'
 import type { Act, SeenRequest } from '../server/steering'
 
 /**
@@ -51,6 +52,9 @@ export class Shop {
   /** Puts a file under the CDN base, in place of a drawn one. */
   store = (path: string, content: Buffer) =>
     this.ask<string>('store', { path, base64: content.toString('base64') })
+
+  /** What a car shows in some directions, as red, green and blue. */
+  colours = (asked: AskedColours) => this.ask<[number, number, number][]>('colours', asked)
 
   /** A valid session key of a sample account. */
   signIn = (phone: string) => this.ask<string>('signIn', { phone })

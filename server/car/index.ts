@@ -11,14 +11,16 @@ export interface DrawOptions {
   cacheDir: string
   /** Share of the usual size, for quick tests. */
   scale?: number
+  /** Traces nothing but what is asked for, so that nobody's processors are taken. */
+  isCalm?: boolean
 }
 
 const studios = new Map<string, Studio>()
-export function studioOf({ cacheDir, scale = 1 }: DrawOptions): Studio {
+export function studioOf({ cacheDir, scale = 1, isCalm }: DrawOptions): Studio {
   const name = `${scale} ${cacheDir}`
   let studio = studios.get(name)
   if (!studio) {
-    studio = new Studio(cacheDir, scale)
+    studio = new Studio(cacheDir, scale, isCalm)
     studios.set(name, studio)
   }
   return studio

@@ -78,6 +78,7 @@ export class Studio {
   constructor(
     cacheDir: string,
     private readonly scale = 1,
+    private readonly isCalm = false,
   ) {
     const all = join(cacheDir, 'car')
     this.folder = join(all, PICTURES)
@@ -105,6 +106,16 @@ export class Studio {
     await Promise.all(AHEAD.map((tile) => this.tileShot(car, view, ...tile, false)))
   }
 
+  /** Traces a viewpoint all around, as somebody sees it who turns once. */
+  async prepareAround(car: Car, view: number): Promise<void> {
+    await this.prepare(car, view)
+    const places = Array.from({ length: TILES_PER_SIDE }, (_, i) => i)
+    for (const face of FACES)
+      await Promise.all(
+        places.flatMap((row) => places.map((column) => this.tileShot(car, view, face, row, column, false))),
+      )
+  }
+
   /** Traces the faces on which a car is dressed part by part: "screen" for that, "6k" for the preview. */
   async prepareFaces(car: Car, size: 'screen' | '6k'): Promise<void> {
     const name = `${car.body} ${size}`
@@ -117,7 +128,7 @@ export class Studio {
   async blurredFace(car: Car, look: Look, view: number, face: Face): Promise<Picture> {
     const shot = await this.face(car, view, face, this.side('tiles') / 4)
     // Whoever sees the view will soon ask for its tiles, and may want to dress the car.
-    if (face === 0)
+    if (face === 0 && !this.isCalm)
       this.prepare(car, view)
         .then(() => this.prepareFaces(car, 'screen'))
         .then(() => this.prepareFaces(car, '6k'))
