@@ -181,8 +181,9 @@ test("a cut panorama lands in its scheme's folder, and only its maker may send o
   expect(await send('13800000001', archive)).toMatchObject({ code: 0 })
   expect(await send('13800000002', archive)).toMatchObject({ code: 1 })
   expect(await shop.file('uploads/images/product/7/8/999999/1/vague_0.jpg')).toBeDefined()
-  // A small archive that would unpack to 130 MB.
-  const bomb = zipSync({ '1/vague_0.jpg': new Uint8Array(65e6), '1/vague_1.jpg': new Uint8Array(65e6) })
+  // A small archive that says it unpacks to 130 MB.
+  const bomb = Buffer.from(zip('1/vague_0.jpg'))
+  bomb.writeUInt32LE(130e6, bomb.indexOf('PK\x01\x02') + 24)
   expect(await send('13800000002', bomb)).toMatchObject({ code: 0, msg: '压缩包过大' })
 })
 
