@@ -182,7 +182,7 @@ test("a cut panorama lands in its scheme's folder, and only its maker may send o
   expect(await send('13800000002', archive)).toMatchObject({ code: 1 })
   expect(await shop.file('uploads/images/product/7/8/999999/1/vague_0.jpg')).toBeDefined()
   // A small archive that says it unpacks to 130 MB.
-  const bomb = Buffer.from(zip('1/vague_0.jpg'))
+  const bomb = Buffer.from(zipSync({ '1/vague_0.jpg': new Uint8Array(2e5) }, { level: 0 }))
   bomb.writeUInt32LE(130e6, bomb.indexOf('PK\x01\x02') + 24)
   expect(await send('13800000002', bomb)).toMatchObject({ code: 0, msg: '压缩包过大' })
 })
