@@ -12,7 +12,7 @@ export interface Task {
   progress(action: string): void
   uncover(): void
   /** Uncovers the page and says why nothing more follows. */
-  stop(text: string): undefined
+  stop(text: string, ms?: number): undefined
   /** The data that an answer brought; without any the task stops and says why. Nothing once a later task has begun. */
   take<T>(answer: Reply<T>, otherwise?: string): NonNullable<T> | undefined
 }
@@ -34,9 +34,9 @@ export function taskLine(ui: EditorUi) {
         close = open()
         before?.()
       }
-      const stop = (text: string): undefined => {
+      const stop = (text: string, ms?: number): undefined => {
         uncover()
-        if (text && isCurrent()) ui.toast(text)
+        if (text && isCurrent()) ui.toast(text, ms)
       }
       signal.addEventListener('abort', uncover)
       try {

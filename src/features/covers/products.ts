@@ -18,8 +18,14 @@ export interface CoverProduct {
   partOrder: { first: string[]; others: boolean; last?: string[] }
   /** Another shape: the list is asked for again, or the colour that is put on is named. */
   shapeTap: 'fetch' | 'name'
+  /** Its panel can be folded away from its edge, too. */
+  hasHandle: boolean
+  /** Some accounts don't want their customers to read colour names. */
+  hidesTitlesByAccount: boolean
   /** Categories without plans are left out. */
   hidesEmptyCategories: boolean
+  /** Categories are shown, and name a plan in what is shared: always, or where there are several. */
+  categories: 'always' | 'several'
   /** Parts can be dressed also where a scheme lists none: staff are told on entering. */
   alwaysOffersParts: boolean
   /** Path of a part's sketch. */
@@ -29,8 +35,6 @@ export interface CoverProduct {
   /** How long staff can read that a colour, its parts or its picture are missing. */
   missingMs: number
   share: {
-    /** Plans are named with their category: always, or where there are several. */
-    category: 'always' | 'several'
     /** The record names the scheme too. */
     schemeTitle: boolean
     /** Stands for a price that the shop hasn't set. */
@@ -39,7 +43,7 @@ export interface CoverProduct {
     /** Why a scheme without a list can't be shared; where nothing is said, it can. */
     noList: Partial<Record<1 | 2, string>>
   }
-  texts: { shapes: string; noShapes?: string; noPlans: string; noParts: string }
+  texts: { shapes: string; plans?: string; noShapes?: string; noPlans: string; noParts: string }
 }
 
 const seatSketches: Record<string, string> = {
@@ -65,13 +69,15 @@ export const products = {
     hasRows: true,
     partOrder: { first: ['zt', 'zk', 'ztiao', 'wb', 'nb'], others: true, last: ['yx'] },
     shapeTap: 'name',
+    hasHandle: false,
+    hidesTitlesByAccount: false,
     hidesEmptyCategories: false,
+    categories: 'always',
     alwaysOffersParts: false,
     sketchOf: (part) => seatSketches[part] && `appimg/${seatSketches[part]}.png`,
     backCloses: true,
     missingMs: 3000,
     share: {
-      category: 'always',
       schemeTitle: true,
       noPrice: 0,
       productOf: (_, stock) => stock.product_id,
@@ -94,7 +100,10 @@ export const products = {
     hasRows: false,
     partOrder: { first: ['am', 'bm'], others: false },
     shapeTap: 'fetch',
+    hasHandle: true,
+    hidesTitlesByAccount: true,
     hidesEmptyCategories: true,
+    categories: 'several',
     alwaysOffersParts: true,
     sketchOf(part, { SketchMap }) {
       const sketches = [SketchMap?.icons_path ?? []].flat()
@@ -103,13 +112,12 @@ export const products = {
     backCloses: false,
     missingMs: 4000,
     share: {
-      category: 'several',
       schemeTitle: false,
       noPrice: false,
       productOf: (shape) => shape.id,
       noList: { 2: '该方案暂无搭配清单数据' },
     },
-    texts: { shapes: '选择版型', noPlans: '该分类暂无方案', noParts: '该方案暂无diy部位' },
+    texts: { shapes: '选择版型', plans: '方案推荐', noPlans: '该分类暂无方案', noParts: '该方案暂无diy部位' },
   },
 } satisfies Record<string, CoverProduct>
 

@@ -38,7 +38,7 @@ export function coverRecord(
   const path = (value: string | null | undefined) => (value ? cdnAddress(value) : undefined)
   const car = stock.view[0]
   const [first] = schemeLayers(scheme)
-  const isNamed = share.category === 'always' || categories.length > 1
+  const isNamed = product.categories === 'always' || categories.length > 1
 
   return {
     detail_img: {

@@ -99,11 +99,11 @@ beforeEach(() => {
 
 test('a look dressed part by part keeps its list when the car takes another colour', async () => {
   const { editor, share, tap } = open('seat')
-  await tap(editor.start)
-  await tap(editor.openPlans)
-  await tap(editor.openParts)
-  await tap(() => editor.setColour(1))
-  await tap(() => editor.setStock(1))
+  await tap(editor.car.start)
+  await tap(editor.plans.open)
+  await tap(editor.parts.enter)
+  await tap(() => editor.parts.setColour(1))
+  await tap(() => editor.car.setStock(1))
   expect(share()).toMatchObject({
     type: 'diy',
     detail_img: { back: expect.stringContaining('car11.jpg'), front: expect.stringContaining('seats11.png') },
@@ -118,12 +118,12 @@ test('a look dressed part by part keeps its list when the car takes another colo
 
 test('another shape wears nothing, whatever still arrives for the one before', async () => {
   const { editor, server, share, tap } = open('seat')
-  await tap(editor.start)
-  await tap(editor.openPlans)
+  await tap(editor.car.start)
+  await tap(editor.plans.open)
   expect(share()).toMatchObject({ type: 'plan', plan_title: '皮 方案1', color_title: '甲', price: 101 })
   let answer = (_: Reply<CoverScheme[]>) => {}
   server.schemes.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
-  await tap(() => editor.setPlan(1))
+  await tap(() => editor.plans.setPlan(1))
   await tap(() => editor.setShape(1))
   await tap(() => answer(ok([scheme('迟')])))
   expect(share()).toBe('请选择方案')
@@ -132,11 +132,11 @@ test('another shape wears nothing, whatever still arrives for the one before', a
 
 test('the same scheme tapped again takes the parts off, in the picture and in what is shared', async () => {
   const { editor, share, tap } = open('wheel')
-  await tap(editor.start)
-  await tap(editor.openPlans)
-  await tap(editor.openParts)
+  await tap(editor.car.start)
+  await tap(editor.plans.open)
+  await tap(editor.parts.enter)
   expect(share()).toMatchObject({ type: 'diy', front_img: [] })
-  await tap(() => editor.setScheme(0))
+  await tap(() => editor.plans.setScheme(0))
   expect(share()).toMatchObject({
     type: 'plan',
     plan_title: '方案1',
@@ -150,33 +150,33 @@ test('after an empty category, a refusal or a scheme without pictures the next t
     { title: '皮', plans: [plan(1), plan(2)] },
     { title: '冰丝', plans: [] },
   ])
-  await tap(editor.start)
+  await tap(editor.car.start)
   server.categories.mockResolvedValueOnce(refusal('维护中'))
-  await tap(editor.openPlans)
-  await tap(editor.openPlans)
-  await tap(() => editor.setCategory(1))
-  expect(editor.categoryIndex).toBe(0)
+  await tap(editor.plans.open)
+  await tap(editor.plans.open)
+  await tap(() => editor.plans.setCategory(1))
+  expect(editor.plans.categoryIndex).toBe(0)
   server.schemes.mockResolvedValueOnce(refusal('无权查看')).mockResolvedValueOnce(ok([]))
   for (let taps = 0; taps < 2; taps++) {
-    await tap(() => editor.setPlan(1))
+    await tap(() => editor.plans.setPlan(1))
     expect(share()).toMatchObject({ plan_title: '皮 方案1' })
   }
   server.schemes.mockResolvedValueOnce(ok([scheme('预告', { productColor: [] }), scheme('丙')]))
-  await tap(() => editor.setPlan(1))
+  await tap(() => editor.plans.setPlan(1))
   expect(share()).toBe('该颜色暂无数据')
-  await tap(() => editor.setScheme(1))
+  await tap(() => editor.plans.setScheme(1))
   expect(share()).toMatchObject({ plan_title: '皮 方案2', color_title: '丙' })
   expect(told).toEqual(['维护中', '该分类暂无数据', '无权查看', '该方案暂无配色', '该颜色暂无数据'])
 })
 
 test('a colour without its picture is told, and the next one is named again', async () => {
   const { editor, share, told, tap } = open('seat')
-  await tap(editor.start)
-  await tap(editor.openPlans)
-  await tap(editor.openParts)
+  await tap(editor.car.start)
+  await tap(editor.plans.open)
+  await tap(editor.parts.enter)
   cdn.missing.add('-hp-zt-pi-c2')
-  await tap(() => editor.setColour(1))
-  expect([told, editor.isColourNamed]).toEqual([['该颜色暂无效果图'], false])
+  await tap(() => editor.parts.setColour(1))
+  expect([told, editor.parts.isColourNamed]).toEqual([['该颜色暂无效果图'], false])
   expect(share()).toMatchObject({
     back_img: ['/static/images/nullBg.png', expect.anything(), expect.anything(), expect.anything()],
     front_img: [
@@ -186,6 +186,6 @@ test('a colour without its picture is told, and the next one is named again', as
       expect.anything(),
     ],
   })
-  await tap(() => editor.setColour(0))
-  expect(editor.isColourNamed).toBe(true)
+  await tap(() => editor.parts.setColour(0))
+  expect(editor.parts.isColourNamed).toBe(true)
 })
