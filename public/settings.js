@@ -19,6 +19,8 @@ window.settings = {
   // The web app on which customers see cases.
   demoHost: 'https://demo.example.com',
   qrImageService: '',
+  // The page on which a shop picks its place on a map.
+  placePicker: '',
   map: { page: '', key: '', referer: '' },
   service: { url: '', corpid: '' },
 
@@ -26,6 +28,20 @@ window.settings = {
   contact: { name: '沐岚客服', phone: '400-000-0000', email: 'service@mulan.example' },
   maker: { company: '沐岚汽车科技有限公司', phone: '400-000-0000', email: 'service@mulan.example' },
 
+  // Whom shops of the firms' own editions call.
+  editionContacts: {
+    brand: {
+      manager: { name: '沐岚客服', phone: '400-000-0000' },
+      support: { name: '技术支持', phone: '400-000-0000 (微信同号)' },
+    },
+    shlg: {
+      manager: { name: '沐岚客服', phone: '400-000-0000' },
+      support: { name: '技术支持', phone: '400-000-0000 (微信同号)' },
+    },
+  },
+
+  // The agent who invited every shop that names none; an 11-digit phone number.
+  defaultInviter: '',
   // The hot series that the interior catalogue shows as pages of nine.
   curatedSeriesId: 0,
   // The demonstration account sees the showcase cars only.

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import type { Release } from '../server/endpoints/launch'
+import { layInOrders } from '../server/firstOrders'
 import { preparePictures } from '../server/painter'
 import { settingsScript } from '../server/settings'
 import { type ShopOptions, startShop } from '../server/shop'
@@ -10,6 +11,8 @@ const samplePhone = '13800000001'
 /** The sample shop with the settings that an app needs for it. */
 export async function openShop(options: ShopOptions) {
   const shop = await startShop(options)
+  // Tests start with an empty book.
+  if (!options.steering) layInOrders(shop)
   const settings = async () =>
     settingsScript(await readFile('public/settings.js', 'utf8'), shop.origin, shop.keys)
   return { ...shop, settings }

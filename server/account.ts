@@ -1,3 +1,5 @@
+import type { UserInfo } from '../src/net/types'
+
 /** A sample account as it is written down; what is left out is that of an ordinary shop of the house. */
 export interface Sample {
   phone: string
@@ -14,11 +16,15 @@ export interface Sample {
   tables?: string[]
   /** Names of home tiles that it sees in place of the shop's own. Rare pages stand on such a home. */
   home?: string[]
+  /** What else the shop has told of itself. */
+  profile?: Partial<UserInfo>
 }
 
 /** The house's own firm. */
 export const MULAN = 102
 export const DEMO_PHONE = '13800000006'
+/** Shops that name nobody were invited by the factory itself. */
+export const DEFAULT_INVITER = '13800000002'
 
 /** A firm that signs in itself; its phone number ends like its id. */
 export const firm = (
@@ -32,6 +38,7 @@ export const firm = (
   note,
   factory: id,
   factoryTitle: company,
+  profile: { realname: `${company.slice(0, 2)}店长` },
   ...more,
 })
 

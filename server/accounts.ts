@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import { MULAN, type Sample } from './account'
 import type { Account } from './endpoint'
+import type { Picture } from './endpoints/uploads'
 import { joinModules } from './modules'
 
 const samples = await joinModules<Record<string, Sample>>(join(import.meta.dirname, 'accounts'))
@@ -19,13 +20,30 @@ export const accounts: Account[] = Object.entries(samples).map(([key, sample]) =
     factory: {
       id: sample.factory ?? MULAN,
       title: sample.factoryTitle ?? '沐岚内饰工厂',
+      company: sample.factoryTitle ?? '沐岚内饰工厂',
+      realname: '周敏',
+      contacts: sample.factoryTitle ? '' : '周敏',
+      contacts_phone: sample.factoryTitle ? '' : '400-820-6600',
       short_en_title: 'MULAN',
       show_service: 1,
       show_suspension: 1,
     },
-    parent: null,
+    ...sample.profile,
   },
 }))
+
+/** Pictures of the sample shops, by the ids in their profiles. */
+const pictures: Picture[] = [
+  'uploads/images/shop/front.svg',
+  'uploads/images/cover/scene/1010102_seats_800x500.jpg',
+].map((path, i) => ({
+  id: i + 1,
+  user_id: 101,
+  path,
+}))
+
+/** What a new shop's records start with. */
+export const sampleRecords = { accounts, pictures }
 
 /** The account tables of the settings: which firms stand in which. Whoever adds a table adds an account that stands in it. */
 export const accountTables: Record<string, number[]> = {}

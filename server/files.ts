@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { mkdir, readFile, rename, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { dirname, join, resolve, sep } from 'node:path'
 import { Refusal } from './endpoint'
 
@@ -28,5 +28,11 @@ export class Files {
     await writeFile(draft, content)
     await rename(draft, place)
     return path
+  }
+
+  /** A file, or a folder with all that is in it. */
+  async remove(path: string): Promise<void> {
+    const place = this.place(path)
+    if (place) await rm(place, { recursive: true, force: true })
   }
 }

@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Collection } from './endpoint'
 
@@ -47,6 +47,12 @@ export class Records {
         return !!old
       },
     }
+  }
+
+  /** Every collection that has records. */
+  names(): string[] {
+    const stored = existsSync(this.folder) ? readdirSync(this.folder) : []
+    return [...new Set([...Object.keys(this.samples), ...stored])]
   }
 
   /** Forgets what was read; the next look reads the disk again. */

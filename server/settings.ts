@@ -1,5 +1,5 @@
 import type { Settings } from '../src/settings'
-import { DEMO_PHONE } from './account'
+import { DEFAULT_INVITER, DEMO_PHONE } from './account'
 import { accountTables } from './accounts'
 import { type Keys, publicText } from './keys'
 import { HOT_SERIES } from './shop/cars'
@@ -12,6 +12,8 @@ export const developmentSettings = (origin: string, keys: Keys): Partial<Setting
   demoHost: origin,
   curatedSeriesId: HOT_SERIES[0]?.id,
   demoPhone: DEMO_PHONE,
+  defaultInviter: DEFAULT_INVITER,
+  placePicker: `${origin}/mapIframe/mapIframe`,
   key: keys.constant,
   publicKey: publicText(keys.request),
   packageKey: publicText(keys.package),

@@ -96,6 +96,31 @@ test('an unfinished profile and a failed review stop the work, not the way to me
   }
 })
 
+test('an account goes with all that only it needs; what others show stays', async () => {
+  const [gone, stays] = [await shop.signIn('13800000001'), await shop.signIn('13800000002')]
+  const upload = async (sessionKey: string, text: string) => {
+    const form = new FormData()
+    form.set('file', new Blob([Buffer.from(pixel, 'base64'), text]), 'photo.png')
+    return (await post('upload', form, { sessionKey })).data.src as string
+  }
+  const own = await upload(gone, 'own')
+  const shared = await upload(gone, 'shared')
+  await upload(stays, 'shared')
+  const share = { product_id: 1, plan_id: 1, content: '{"plan_title":"a"}' }
+  await post('createShare', share, { sessionKey: gone })
+  await post('createShare', share, { sessionKey: stays })
+
+  const phone = '13800000001'
+  expect(await post('removeAccount', { phone, verify: '1' }, { sessionKey: gone })).toMatchObject({ code: 0 })
+  expect(await post('removeAccount', { phone, verify: '123456' }, { sessionKey: gone })).toMatchObject({
+    code: 1,
+  })
+  expect(await post('userInfo', null, { sessionKey: gone })).toMatchObject({ code: -1 })
+  expect(await shop.records('shares')).toHaveLength(1)
+  expect(await shop.file(own)).toBeUndefined()
+  expect(await shop.file(shared)).toBeDefined()
+})
+
 test('the phone confirms a QR sign-in, once', async () => {
   const { data: code } = await post('requestQrcode', { type: 1 })
   expect(await post('checkQrcode', code)).toMatchObject({ code: 2 })

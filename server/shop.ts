@@ -3,7 +3,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { findEndpoint } from '../src/net/endpoints'
-import { accounts } from './accounts'
+import { sampleRecords } from './accounts'
 import { readBody } from './body'
 import { type definePages, type PageRequest, Refusal, type ShopAnswer, type ShopRequest } from './endpoint'
 import type { DrawOptions } from './car'
@@ -12,6 +12,7 @@ import { loadKeys } from './keys'
 import { joinModules } from './modules'
 import { drawnPicture } from './painter'
 import { Records } from './records'
+import { removeAccount } from './removeAccount'
 import { sendFile, typeOf } from './send'
 import { accountOf, approved } from './sessions'
 import { checkSignature } from './signature'
@@ -49,14 +50,18 @@ export async function startShop({
 }: ShopOptions = {}) {
   const keys = loadKeys(dataFolder)
   const pictures = { ...drawing, cacheDir: join(dataFolder, 'pictures') }
-  const records = new Records(join(stateFolder, 'records'), { accounts })
+  const records = new Records(join(stateFolder, 'records'), sampleRecords)
   const files = new Files(join(stateFolder, 'files'))
   const [handlers, pages] = await Promise.all([
     joinModules<Record<string, AnyHandler>>(join(here, 'endpoints')),
     joinModules<PageTable>(join(here, 'pages')),
   ])
   const collection: ShopRequest['collection'] = (name) => records.collection(name)
-  const common = { collection, storeFile: (path: string, content: Buffer) => files.store(path, content) }
+  const common = {
+    collection,
+    storeFile: (path: string, content: Buffer) => files.store(path, content),
+    removeAccount: (id: number) => removeAccount(records, files, id),
+  }
 
   const verbs =
     steering &&

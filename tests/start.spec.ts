@@ -220,14 +220,14 @@ test.describe('sign-in by SMS', () => {
     await openPage(page, '/pages/session/login_one')
     const answer = await shop.hold('sendSms')
     await page.getByRole('tab', { name: '车主' }).tap()
-    await page.getByPlaceholder('手机号').fill('13899999999')
+    await page.getByPlaceholder('手机号').fill('138999')
     await button(page, '获取验证码').tap()
     await expect(page.getByText('已发送(59)')).toBeVisible()
     await answer.release()
-    await expect(page.getByText('该手机号尚未开通账号')).toBeVisible()
+    await expect(page.getByText('请输入正确的手机号')).toBeVisible()
     await expect(button(page, '获取验证码')).toBeVisible()
     const [sent] = await shop.requests('sendSms')
-    expect(sent!.body).toEqual({ phone: '13899999999', type: 'operate', user_type: 2 })
+    expect(sent!.body).toEqual({ phone: '138999', type: 'operate', user_type: 2 })
   })
 
   test('a shop without a profile is led to complete it', async ({ page }) => {

@@ -3,7 +3,7 @@ import { defineEndpoints, Refusal, type ShopRequest, withMessage } from '../endp
 import { attributes } from '../shop/attributes'
 import { inventoryOf, partsAndOthers, planHues, planTree, schemesOf } from '../shop/plans'
 import { ownShare, shares } from './share'
-import type { Picture } from './uploads'
+import { pictures } from './uploads'
 
 interface UserPlan {
   id: number
@@ -17,6 +17,7 @@ interface UserPlan {
 }
 export interface UserColor {
   id: number
+  user_id: number
   plan_id: number
   title: string
   imgs: string
@@ -106,7 +107,7 @@ export default defineEndpoints<
   },
   createUserPlan(request) {
     const account = request.needAccount()
-    const cover = request.collection<Picture>('pictures').get(String(request.body.image))
+    const cover = pictures(request).get(String(request.body.image))
     if (!cover) throw new Refusal(0, '封面图不存在')
     const { id } = plans(request).insert({
       user_id: account.id,
@@ -121,7 +122,13 @@ export default defineEndpoints<
   createUserPlanColor(request) {
     const plan = ownPlan(request, request.body.plan_id)
     const imgs = String(request.body.imgs ?? '')
-    const { id } = colors(request).insert({ plan_id: plan.id, title: title(request), imgs, share_id: null })
+    const { id } = colors(request).insert({
+      user_id: plan.user_id,
+      plan_id: plan.id,
+      title: title(request),
+      imgs,
+      share_id: null,
+    })
     return { id }
   },
   editUserPlanColor(request) {

@@ -1,9 +1,13 @@
 import { randomBytes, randomInt } from 'node:crypto'
 import { defineEndpoints, Refusal, type ShopRequest } from '../endpoint'
 import { drawScanCode } from '../pictures/scanCode'
+import { signedIn } from '../sessions'
 import { ownShare } from './share'
 
-interface OrderRecord {
+/** Waits for the shop, is checked, made, received; refused (for three reasons) or cancelled. */
+export type OrderState = 2 | 3 | 6 | 8 | -4 | -5 | -6 | -1
+
+export interface OrderRecord {
   id: number
   order_no: string
   user_id: number
@@ -15,16 +19,25 @@ interface OrderRecord {
   way: 0 | 1 | 2 | 3
   /** Stands in the payment code, so that only its holder can pay. */
   key: string
+  state: OrderState
+  /** In ms. */
+  created: number
 }
 
 export const orders = (request: Pick<ShopRequest, 'collection'>) => request.collection<OrderRecord>('orders')
 
-function ownOrder(request: ShopRequest, order_no: unknown): OrderRecord {
-  const account = request.needAccount()
+export function ownOrder(request: ShopRequest, order_no: unknown): OrderRecord {
+  const account = signedIn(request)
   const order = orders(request)
     .all()
     .find((record) => record.order_no === String(order_no))
   if (order?.user_id !== account.id) throw new Refusal(0, '订单不存在')
+  return order
+}
+
+function openOrder(request: ShopRequest, order_no: unknown): OrderRecord {
+  const order = ownOrder(request, order_no)
+  if (order.state === -1) throw new Refusal(0, '订单已取消')
   return order
 }
 
@@ -39,12 +52,14 @@ export default defineEndpoints<'makeOrder' | 'unipay' | 'orderCheck'>({
       status: 0,
       way: 0,
       key: randomBytes(9).toString('base64url'),
+      state: 2,
+      created: Date.now(),
     })
     return { order_no }
   },
 
   async unipay(request) {
-    const { id, key, status } = ownOrder(request, request.body.order_no)
+    const { id, key, status } = openOrder(request, request.body.order_no)
     if (status === 1) throw new Refusal(0, '订单已支付')
     const way = ([1, 2, 3] as const).find((known) => known === Number(request.body.way))
     if (!way) throw new Refusal(0, '请选择支付方式')
@@ -52,13 +67,13 @@ export default defineEndpoints<'makeOrder' | 'unipay' | 'orderCheck'>({
     return way === 3 ? {} : { info: await drawScanCode(`${request.origin}/share_web/pay.html?order=${key}`) }
   },
 
-  orderCheck: (request) => ({ status: ownOrder(request, request.segments[0]).status }),
+  orderCheck: (request) => ({ status: openOrder(request, request.segments[0]).status }),
 })
 
 /** The customer pays. False when there was nothing to pay. */
 export function pay(request: Pick<ShopRequest, 'collection'>, key: string): boolean {
   const order = orders(request)
     .all()
-    .find((record) => record.key === key && record.status === 0)
+    .find((record) => record.key === key && record.status === 0 && record.state !== -1)
   return !!order && !!orders(request).update(order.id, { status: 1 })
 }

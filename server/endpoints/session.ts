@@ -5,6 +5,16 @@ import { accountOf, accountsOf, closeSession, openSession, signedIn } from '../s
 
 /** The text message that a real shop would receive. */
 const smsCode = process.env.SMS_CODE || '123456'
+export function checkCode(verify: unknown) {
+  if (String(verify ?? '') !== smsCode) throw new Refusal(0, '验证码错误')
+}
+
+/** The number in a request. */
+export function phoneOf({ body }: ShopRequest): string {
+  const phone = String(body.phone ?? '')
+  if (!/^1\d{10}$/.test(phone)) throw new Refusal(0, '请输入正确的手机号')
+  return phone
+}
 
 /** A code on a sign-in page, waiting for the phone app. */
 interface SignInCode {
@@ -31,9 +41,9 @@ export function confirmCode(collection: ShopRequest['collection'], content: unkn
   signInCodes(collection).update(code.id, { account: account.id })
 }
 
-function accountFor({ body, collection }: ShopRequest): Account {
-  const phone = String(body.phone ?? '')
-  if (!/^1\d{10}$/.test(phone)) throw new Refusal(0, '请输入正确的手机号')
+function accountFor(request: ShopRequest): Account {
+  const { body, collection } = request
+  const phone = phoneOf(request)
   const account = accountsOf(collection)
     .all()
     .find(({ info }) => info.phone === phone)
@@ -53,7 +63,6 @@ export default defineEndpoints<
   | 'requestQrcode'
   | 'checkQrcode'
   | 'getAuthUserPhone'
-  | 'userInfo'
 >({
   getTimestamp: () => ({ timestamp: Math.floor(Date.now() / 1000) }),
 
@@ -65,7 +74,9 @@ export default defineEndpoints<
   },
 
   sendSms(request) {
-    accountFor(request)
+    // A shop that changes its number gets the code on the new one, which has no account yet.
+    if (request.body.type === 'operate' && request.account) phoneOf(request)
+    else accountFor(request)
     return withMessage(null, '验证码已发送')
   },
 
@@ -76,7 +87,7 @@ export default defineEndpoints<
       return withMessage({ sessionKey: request.sessionKey }, '已确认')
     }
     const account = accountFor(request)
-    if (request.body.verify !== smsCode) throw new Refusal(0, '验证码错误')
+    checkCode(request.body.verify)
     const { registered } = account
     return withMessage({ sessionKey: openSession(request.collection, account), registered }, '登录成功')
   },
@@ -108,6 +119,4 @@ export default defineEndpoints<
   getAuthUserPhone: (request) => ({
     phone: Buffer.from(signedIn(request).info.phone).toString('base64'),
   }),
-
-  userInfo: (request) => signedIn(request).info,
 })

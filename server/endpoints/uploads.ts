@@ -8,8 +8,11 @@ import { findScheme } from '../shop/plans'
 /** A picture that records refer to by its id. */
 export interface Picture {
   id: number
+  user_id: number
   path: string
 }
+
+export const pictures = (request: Pick<ShopRequest, 'collection'>) => request.collection<Picture>('pictures')
 
 const kinds: [string, (head: Buffer) => boolean][] = [
   ['jpg', (head) => head.readUInt16BE(0) === 0xffd8],
@@ -42,7 +45,7 @@ const tileOrFace = /^\d+\/((vague_[0-5]|cube_[0-5]_[0-7]_[0-7])\.jpg|cube[0-5]\.
 
 export default defineEndpoints<'upload' | 'base64ToImage' | 'receiveShareZip' | 'receiveColorZip'>({
   async upload(request) {
-    signedIn(request) // A shop sends its papers before it is approved.
+    const { id: user_id } = signedIn(request) // A shop sends its papers before it is approved.
     const form = await new Response(new Uint8Array(request.raw), {
       headers: { 'content-type': request.contentType },
     })
@@ -50,16 +53,15 @@ export default defineEndpoints<'upload' | 'base64ToImage' | 'receiveShareZip' | 
       .catch(() => null)
     const file = form?.get('file')
     if (!(file instanceof Blob)) throw new Refusal(0, '请选择要上传的文件')
-    return { src: await storePicture(request, 'upload', Buffer.from(await file.arrayBuffer())) }
+    const path = await storePicture(request, 'upload', Buffer.from(await file.arrayBuffer()))
+    return { id: pictures(request).insert({ user_id, path }).id, src: path }
   },
 
   async base64ToImage(request) {
-    request.needAccount()
+    const { id: user_id } = request.needAccount()
     const image = String(request.body.image ?? '').replace(/^data:image\/\w+;base64,/, '')
     const path = `/${await storePicture(request, 'snapshot', Buffer.from(image, 'base64'))}`
-    return Number(request.body.database) === 1
-      ? request.collection<Picture>('pictures').insert({ path })
-      : path
+    return Number(request.body.database) === 1 ? pictures(request).insert({ user_id, path }) : path
   },
 
   /** A saved look: folders account / share / view with the view's tiles. */

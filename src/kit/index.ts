@@ -30,4 +30,6 @@ export {
   setFullscreen,
 } from './device'
 export { installPackage, openInstaller } from './packages'
+export { getPosition } from './position'
+export { chooseImage } from './chooseImage'
 export { scanCode } from './scanner/scanCode'

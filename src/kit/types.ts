@@ -39,6 +39,11 @@ export interface ModalOptions {
   cancelText?: string
 }
 
+/** Why the device can't say where it is: 2 location is off or nothing is known, 22 the user doesn't allow it. */
+export interface NoPosition {
+  code: 2 | 22
+}
+
 export interface Kit {
   // Pages. Paths are registered routes such as "/pages/v2/webView"; a path may carry a query of its own.
   navigateTo(path: string, query?: PageQuery, options?: { animation?: PageAnimation }): Promise<boolean>
@@ -109,6 +114,10 @@ export interface Kit {
   setFullscreen(on: boolean): Promise<boolean>
   onNetworkStatusChange(hook: (connected: boolean) => void): () => void
   scanCode(): Promise<string | false>
+  /** In degrees; rejects with `NoPosition`. */
+  getPosition(): Promise<{ latitude: number; longitude: number }>
+  /** One picture from album or camera, made small enough to send, as a temporary file; false when none was chosen. */
+  chooseImage(): Promise<string | false>
   /** http, https and store schemes only; false when refused. */
   openURL(url: string): boolean
   restart(): void

@@ -14,7 +14,7 @@ export interface Answers {
   getTimestamp: { timestamp: number }
   checkSession: unknown
   userInfo: UserInfo
-  upload: { src: string }
+  upload: { id: number; src: string }
   receiveShareZip: { file_path: string; unzip_path: string }
   receiveColorZip: { unzip_path: string }
 }

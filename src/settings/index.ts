@@ -26,6 +26,12 @@ export interface Settings {
   service: { url: string; corpid: string }
   /** The person whom a shop calls. */
   contact: { name: string; phone: string; email: string }
+  /** The phone number of the agent who invited every shop that names none. */
+  defaultInviter: string
+  /** The page on which a shop picks its place; it is told where the device stands. */
+  placePicker: string
+  /** Whom the shops of firms with an edition of their own call, by edition. Phone texts are shown as they are. */
+  editionContacts: Record<string, EditionContacts>
   /** Named in the agreement documents. */
   maker: { company: string; phone: string; email: string }
   /** The hot series that the interior catalogue shows as pages of nine. */
@@ -51,6 +57,11 @@ export interface ShowroomCar {
   year_named: string
 }
 
+export interface EditionContacts {
+  manager: { name: string; phone: string }
+  support: { name: string; phone: string }
+}
+
 declare global {
   interface Window {
     settings?: Settings
@@ -72,6 +83,9 @@ const fallback: Settings = {
   map: { page: '', key: '', referer: '' },
   service: { url: '', corpid: '' },
   contact: { name: '', phone: '', email: '' },
+  defaultInviter: '',
+  placePicker: '',
+  editionContacts: {},
   maker: { company: '', phone: '', email: '' },
   curatedSeriesId: 0,
   demoPhone: '',

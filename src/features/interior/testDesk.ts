@@ -48,6 +48,7 @@ function sampleShop(accountId: number) {
     sessionKey: 'k',
     collection,
     storeFile: (path) => Promise.resolve(path),
+    removeAccount: () => Promise.resolve(),
     origin: 'http://shop',
   })
   const answer = async (name: string, body: object): Promise<ShopAnswer<unknown>> => {

@@ -8,10 +8,12 @@ interface SmsCodeOptions {
   request: () => { phone: string; type: 'login' | 'operate'; user_type: number }
   /** Whether the countdown waits for the server's yes, or shows from the tap on. */
   countFrom: 'answer' | 'send'
+  /** Said when there is no number to send a code to. */
+  noPhone?: string
 }
 
 /** The button that asks for an SMS code, and the minute until it may ask again. */
-export function useSmsCode({ request, countFrom }: SmsCodeOptions) {
+export function useSmsCode({ request, countFrom, noPhone = '请填写手机号' }: SmsCodeOptions) {
   const secondsLeft = ref(0)
   const isSending = ref(false)
   const label = computed(() => (secondsLeft.value > 0 ? `已发送(${secondsLeft.value})` : '获取验证码'))
@@ -39,7 +41,7 @@ export function useSmsCode({ request, countFrom }: SmsCodeOptions) {
     if (secondsLeft.value > 0) return showToast({ title: '请稍后再发送短信' })
     if (isSending.value) return
     const body = request()
-    if (!body.phone) return showToast({ title: '请填写手机号' })
+    if (!body.phone) return showToast({ title: noPhone })
     isSending.value = true
     if (countFrom === 'send') count()
     try {

@@ -1,0 +1,61 @@
+import { randomBytes } from 'node:crypto'
+import type { ShopRequest } from './endpoint'
+import { type OrderState, orders } from './endpoints/orders'
+import { shares } from './endpoints/share'
+import { accountsOf } from './sessions'
+import { findScheme } from './shop/plans'
+
+const randomKey = () => randomBytes(9).toString('base64url')
+const DAY_MS = 24 * 60 * 60_000
+
+/** Account, colour scheme, where the order stands, how old it is, and what was agreed. */
+const past: [account: number, scheme: number, state: OrderState, days: number, price: number][] = [
+  [101, 1010102, 2, 0.2, 12800],
+  [101, 1110101, 2, 1.1, 26800],
+  [101, 1010103, 3, 2.3, 13600],
+  [101, 1110103, 6, 6, 27900],
+  [101, 1010101, 6, 9.2, 12800],
+  [101, 1110102, 8, 24, 26800],
+  [101, 1010102, -5, 12.4, 12800],
+  [101, 1010101, -1, 31, 11900],
+  [113, 1110102, 2, 0.4, 26800],
+]
+
+/** What a shop ordered before its first visitor came. */
+export function layInOrders({ collection }: Pick<ShopRequest, 'collection'>) {
+  if (orders({ collection }).all().length) return
+  for (const [account, scheme, state, days, price] of past) {
+    const found = findScheme(scheme)
+    const owner = accountsOf(collection).get(account)
+    if (!found || !owner) continue
+    const created = Date.now() - Math.round(days * DAY_MS)
+    const content = {
+      merge_img: `/uploads/images/cover/scene/${scheme}_seats_800x500.jpg`,
+      columnAuth: 'vr',
+      type: 'bestColor',
+      plan_title: `${found.car.title} ${found.title}`,
+      price,
+      list_arr: [],
+      userInfo: { company: owner.info.company, phone: owner.info.phone },
+    }
+    const share = shares({ collection }).insert({
+      user_id: account,
+      product_id: found.car.id,
+      plan_id: found.plan,
+      is_diy: 0,
+      content: JSON.stringify(content),
+      key: randomKey(),
+    })
+    orders({ collection }).insert({
+      order_no: `${created}${100 + share.id}`,
+      user_id: account,
+      share_id: share.id,
+      remark: '',
+      status: 1,
+      way: 3,
+      key: randomKey(),
+      state,
+      created,
+    })
+  }
+}

@@ -1,0 +1,25 @@
+import { Refusal } from '../endpoint'
+import { accountsOf } from '../sessions'
+import { definePhoneTasks } from './tasks'
+
+/** Plays the mini-program in which a shop whose review failed sends its profile again. */
+export default definePhoneTasks({
+  profile: {
+    waiting: ({ collection }) =>
+      accountsOf(collection)
+        .all()
+        .filter(({ review }) => review === 'failed')
+        .map(({ id, info }) => ({
+          key: String(id),
+          title: '重新提交门店资料',
+          detail: `${info.company} · ${info.phone}`,
+          button: '提交审核',
+        })),
+
+    confirm({ collection }, key) {
+      if (accountsOf(collection).get(key)?.review !== 'failed') throw new Refusal(0, '资料已通过审核')
+      accountsOf(collection).update(key, { review: 'passed' })
+      return '审核通过，请在平板上重新登录'
+    },
+  },
+})

@@ -1,0 +1,46 @@
+import { chooseImage, removeSavedFile, showModal, showToast } from '@/kit'
+import type { UserInfo } from '@/net/types'
+import { api } from '@/plugins'
+
+export interface StorePhoto {
+  /** CDN path, or a file of this device that is not uploaded yet. */
+  src: string
+  /** Upload id; none yet for a file of this device. A shop's only picture may carry several, joined by ",". */
+  id?: number | string
+}
+
+/** A single picture comes as a text, several as a list in the order of their ids. */
+export function photosOf({ photos, photos_url }: Pick<UserInfo, 'photos' | 'photos_url'>): StorePhoto[] {
+  if (!photos_url?.length) return []
+  if (typeof photos_url === 'string') return [{ src: photos_url, id: photos ?? '' }]
+  const ids = (photos ?? '').split(',')
+  return ids.map((id, i) => ({ src: photos_url[i] ?? '', id }))
+}
+
+export const idsOf = (photos: StorePhoto[]) => photos.map(({ id }) => id).join(',')
+
+/** The new picture takes the first one's place; those behind it stay. */
+export function withAvatar([first, ...others]: StorePhoto[], { src, id }: StorePhoto): StorePhoto[] {
+  const behind = String(first?.id ?? '')
+    .split(',')
+    .slice(1)
+  return [{ src, id: [id, ...behind].join(',') }, ...others]
+}
+
+/** Tells why when it fails. */
+export async function uploadPicture(file: string): Promise<StorePhoto | undefined> {
+  const answer = await api.upload(file)
+  if (answer && answer.code === 1) {
+    void removeSavedFile(file)
+    return { id: answer.data.id, src: answer.data.src }
+  }
+  showToast({ title: answer ? answer.msg || '图片上传失败' : '图片上传失败，请检查网络', durationMs: 2000 })
+  return undefined
+}
+
+export async function addPicture(): Promise<StorePhoto | undefined> {
+  const file = await chooseImage()
+  return file ? uploadPicture(file) : undefined
+}
+
+export const mayDelete = () => showModal({ title: '提示', content: '确定要删除照片吗？' })

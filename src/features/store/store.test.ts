@@ -1,0 +1,125 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { idsOf, photosOf, withAvatar } from './pictures'
+import type { ProductOrder } from './types'
+import { useOrders } from './useOrders'
+
+const { ask, showToast } = vi.hoisted(() => ({ ask: vi.fn(), showToast: vi.fn() }))
+vi.mock('@/plugins', () => ({ ask, api: {} }))
+vi.mock('@/kit', () => ({ showToast }))
+
+test.each([
+  ['no picture', { photos: '', photos_url: '' }, [], '78'],
+  ['one', { photos: '12', photos_url: 'a.jpg' }, ['a.jpg'], '78'],
+  ['one path for several ids', { photos: '12,34', photos_url: 'a.jpg' }, ['a.jpg'], '78,34'],
+  [
+    'a list',
+    { photos: '12,34,56', photos_url: ['a.jpg', 'b.jpg', 'c.jpg'] },
+    ['a.jpg', 'b.jpg', 'c.jpg'],
+    '78,34,56',
+  ],
+])('pictures of a shop with %s keep their ids, behind a new avatar too', (_, shop, sources, replaced) => {
+  const photos = photosOf(shop)
+  expect(photos.map(({ src }) => src)).toEqual(sources)
+  expect(idsOf(photos)).toBe(shop.photos)
+  expect(idsOf(withAvatar(photos, { id: 78, src: 'new.jpg' }))).toBe(replaced)
+})
+
+/** A server with pages of three, whose answers wait until the test lets them go. */
+let stored: ProductOrder[]
+let waiting: (() => Promise<void>)[]
+const settled = () => new Promise<void>((resolve) => setImmediate(resolve))
+const release = async () => {
+  await waiting.shift()!()
+  await settled()
+}
+const order = (no: number, status = 2): ProductOrder => ({
+  order_no: String(no),
+  status,
+  price: 0,
+  cover_url: '',
+  create_time_text: '',
+})
+const askedPages = () =>
+  ask.mock.calls.filter(([name]) => name === 'orderPlist').map(([, body]) => `${body.status}/${body.page}`)
+const numbers = (orders: ReturnType<typeof useOrders>) =>
+  orders.list.data.map(({ order_no }) => order_no).join()
+
+beforeEach(() => {
+  stored = [1, 2, 3, 4, 5, 6, 7, 8].map((no) => order(no))
+  waiting = []
+  showToast.mockClear()
+  ask
+    .mockReset()
+    .mockImplementation((name: string, body: { order_no: string; page: number; status: number }) => {
+      if (name === 'orderCancel') {
+        stored = stored.filter(({ order_no }) => order_no !== body.order_no)
+        return Promise.resolve({ ok: true, msg: '', data: null })
+      }
+      const found = stored.filter(({ status }) => status === body.status)
+      const list = {
+        data: found.slice((body.page - 1) * 3, body.page * 3),
+        last_page: Math.max(1, Math.ceil(found.length / 3)),
+      }
+      return new Promise((resolve) =>
+        waiting.push(async () => resolve({ ok: true, msg: '', data: { list } })),
+      )
+    })
+})
+
+async function opened() {
+  const orders = useOrders()
+  orders.show()
+  await release()
+  return orders
+}
+
+test('a page that failed is asked for again at the next scroll, and a scroll while one loads asks for none', async () => {
+  const orders = await opened()
+  ask.mockResolvedValueOnce({ ok: false, why: 'refused', msg: '稍后再试', isTold: false })
+  orders.reachEnd()
+  await settled()
+  expect(showToast).toHaveBeenCalledWith({ title: '稍后再试', durationMs: 2000 })
+  orders.reachEnd()
+  orders.reachEnd()
+  await release()
+  expect(askedPages()).toEqual(['2/1', '2/2', '2/2'])
+  orders.reachEnd()
+  await release()
+  expect(numbers(orders)).toBe('1,2,3,4,5,6,7,8')
+  orders.reachEnd()
+  expect(showToast).toHaveBeenLastCalledWith({ title: '没有更多了~', durationMs: 2000 })
+  expect(waiting).toHaveLength(0)
+})
+
+test('orders that moved up when others were cancelled are not missed', async () => {
+  const orders = await opened()
+  await orders.cancel('1')
+  await orders.cancel('3')
+  orders.reachEnd()
+  await release()
+  await release()
+  expect(numbers(orders)).toBe('2,4,5,6,7,8')
+  expect(orders.hasMore()).toBe(false)
+})
+
+test('an answer lands in the list that asked for it, and in none after a refresh', async () => {
+  stored.push(order(9, 3))
+  const orders = useOrders()
+  orders.show(0)
+  orders.show(1)
+  await release()
+  expect(numbers(orders)).toBe('')
+  await release()
+  expect(numbers(orders)).toBe('9')
+  orders.show(0)
+  expect(numbers(orders)).toBe('1,2,3')
+
+  orders.reachEnd()
+  void orders.refresh()
+  await release()
+  expect(numbers(orders)).toBe('')
+  expect(orders.isRefreshing).toBe(true)
+  await release()
+  expect(numbers(orders)).toBe('1,2,3')
+  expect(orders.isRefreshing).toBe(false)
+})

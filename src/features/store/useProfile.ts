@@ -1,0 +1,172 @@
+import { computed, onUnmounted, reactive, ref, shallowRef } from 'vue'
+import { removeAccount } from '@/features/session/removeAccount'
+import { useVerification } from '@/features/session/useVerification'
+import { chooseImage, showToast } from '@/kit'
+import type { UserInfo } from '@/net/types'
+import { getUserInfo } from '@/o-tools/common'
+import { settings } from '@/settings'
+import type { StoreEdition } from './editions'
+import {
+  addPicture,
+  idsOf,
+  mayDelete,
+  photosOf,
+  type StorePhoto,
+  uploadPicture,
+  withAvatar,
+} from './pictures'
+import { agentLookup, masked, sendProfile, shopFields, toast } from './profile'
+import { usePlacePicker } from './usePlacePicker'
+
+const RELOAD_AFTER_MS = 1000
+
+const agentFields = ({ parent }: Partial<UserInfo>) => ({
+  realname: parent?.realname ?? '',
+  phone: parent?.phone ?? '',
+  company: parent?.company ?? '',
+})
+
+/** The shop's profile: read, changed, and saved, with a code from a text message where it needs one. */
+export function useProfile(edition: StoreEdition, isIncomplete: boolean) {
+  /** As the server has it. */
+  const account = shallowRef<UserInfo>()
+  const hasFailed = ref(false)
+  const isEditing = ref(false)
+  const isSaving = ref(false)
+  const form = reactive(shopFields())
+  const agent = reactive(agentFields({}))
+  const photos = shallowRef<StorePhoto[]>([])
+  /** A picture that was chosen to be the first one and is not uploaded yet. */
+  const avatar = ref('')
+  const verification = useVerification()
+  /** The shop knows by now that its profile is incomplete. */
+  let isTold = !isIncomplete
+  const hasAskedCode = ref(false)
+  let reload: ReturnType<typeof setTimeout> | undefined
+  onUnmounted(() => clearTimeout(reload))
+
+  function fill(from: UserInfo) {
+    Object.assign(form, shopFields(from))
+    Object.assign(agent, agentFields(from))
+    photos.value = photosOf(from)
+    avatar.value = ''
+  }
+
+  async function load() {
+    hasFailed.value = false
+    const loaded = await getUserInfo(() => (hasFailed.value = !account.value))
+    account.value = loaded
+    // Whoever has begun to change it again keeps what is typed.
+    if (!isEditing.value) fill(loaded)
+    if (!isTold) showToast({ title: '请完善资料', durationMs: 4000 })
+  }
+
+  /** The default inviter's number is nobody's business: its masked form stands for it while it is edited. */
+  const defaultInviter = settings.defaultInviter
+  const hiddenInviter = masked(defaultInviter)
+  const sentAgentPhone = () =>
+    edition.agent.isAssisted && (!agent.phone || agent.phone === hiddenInviter) ? defaultInviter : agent.phone
+
+  function edit() {
+    isEditing.value = true
+    if (edition.agent.isAssisted && agent.phone === defaultInviter) agent.phone = hiddenInviter
+  }
+
+  function cancel() {
+    isEditing.value = false
+    isTold = true
+    if (account.value) fill(account.value)
+    void load()
+  }
+
+  const lookUp = agentLookup((found) => {
+    agent.realname = found?.realname ?? ''
+    agent.company = found?.company ?? ''
+  })
+  function leaveAgent() {
+    if (edition.agent.isAssisted && agent.phone) void lookUp(sentAgentPhone())
+  }
+
+  async function addPhoto() {
+    if (edition.pictures === 'list') {
+      const photo = await addPicture()
+      if (photo) photos.value = [...photos.value, photo]
+      return
+    }
+    const src = await chooseImage()
+    if (src) avatar.value = src
+  }
+
+  async function deletePhoto(index: number) {
+    const photo = photos.value[index]
+    if (await mayDelete()) photos.value = photos.value.filter((other) => other !== photo)
+  }
+
+  async function uploadAvatar() {
+    if (!avatar.value) return true
+    const photo = await uploadPicture(avatar.value)
+    if (!photo) return false
+    photos.value = withAvatar(photos.value, photo)
+    avatar.value = ''
+    return true
+  }
+
+  async function send(verify: string) {
+    if (isSaving.value) return false
+    isSaving.value = true
+    try {
+      if (!(await uploadAvatar())) return false
+      const change = { ...form, photos: idsOf(photos.value), verify, agent_phone: sentAgentPhone() }
+      const saved = await sendProfile(change)
+      if (!saved.ok) return false
+      toast(saved.msg)
+      isEditing.value = false
+      reload = setTimeout(load, RELOAD_AFTER_MS)
+      return true
+    } finally {
+      isSaving.value = false
+    }
+  }
+
+  /** Another phone number or agent needs a code. */
+  function save() {
+    isTold = true
+    const stored = account.value
+    if (form.phone === stored?.phone && stored.parent && agent.phone === stored.parent.phone)
+      return void send('')
+    hasAskedCode.value = true
+    verification.ask({
+      phone: form.phone,
+      confirmText: '确认',
+      needsCode: edition.needsCode,
+      confirm: send,
+    })
+  }
+
+  const place = usePlacePicker((picked) => Object.assign(form, picked))
+
+  return {
+    account,
+    hasFailed,
+    isEditing,
+    isSaving,
+    form,
+    agent,
+    shownAgentPhone: computed(() => masked(agent.phone)),
+    photos,
+    picture: computed(() => avatar.value || photos.value[0]?.src),
+    verification,
+    hasAskedCode,
+    place,
+    load,
+    edit,
+    cancel,
+    save,
+    leaveAgent,
+    addPhoto,
+    deletePhoto,
+    explainAgent: () => isEditing.value && toast(edition.agent.hint),
+    removeAccount: () => removeAccount(verification, { phone: account.value?.phone ?? '' }),
+  }
+}
+export type Profile = ReturnType<typeof useProfile>

@@ -1,0 +1,101 @@
+import { computed, reactive, ref, shallowRef } from 'vue'
+import { useSmsCode } from '@/features/session/useSmsCode'
+import { reLaunch, showModal } from '@/kit'
+import { wordOf } from '@/net/reply'
+import type { UserInfo } from '@/net/types'
+import { getUserInfo } from '@/o-tools/common'
+import { ask } from '@/plugins'
+import { addPicture, idsOf, mayDelete, photosOf, type StorePhoto } from './pictures'
+import { agentLookup, brandOf, sendProfile, shopFields, toast } from './profile'
+import { usePlacePicker } from './usePlacePicker'
+
+/** A profile that failed its review, mended and sent again. */
+export function useResubmission() {
+  const account = shallowRef<UserInfo>()
+  const hasFailed = ref(false)
+  const form = reactive({ ...shopFields(), verify: '' })
+  const agent = reactive({ company: '', phone: '', brand: '' })
+  /** Those of the last try go together, as soon as a new one has arrived. */
+  const oldPhotos = shallowRef<StorePhoto[]>([])
+  const newPhotos = shallowRef<StorePhoto[]>()
+  const isSending = ref(false)
+  const isSent = ref(false)
+  const qrcode = ref('')
+
+  const sms = useSmsCode({
+    request: () => ({ phone: form.phone, type: 'operate', user_type: 2 }),
+    countFrom: 'send',
+  })
+
+  async function load() {
+    hasFailed.value = false
+    const loaded = await getUserInfo(() => (hasFailed.value = true))
+    account.value = loaded
+    Object.assign(form, shopFields(loaded))
+    const { parent, factory } = loaded
+    Object.assign(agent, {
+      company: parent?.company ?? '',
+      phone: parent?.phone ?? '',
+      brand: brandOf(factory),
+    })
+    oldPhotos.value = photosOf(loaded)
+  }
+
+  const lookUp = agentLookup((found) => {
+    agent.brand = brandOf(found?.factory)
+    agent.company = found?.parent?.company ?? ''
+  })
+  function leaveAgent() {
+    if (agent.phone) return void lookUp(agent.phone)
+    Object.assign(agent, { brand: '', company: '' })
+    toast('请填写代理商号码')
+  }
+
+  async function addPhoto() {
+    const replaces = !newPhotos.value && oldPhotos.value.length > 0
+    if (replaces && !(await showModal({ title: '提示', content: '上传新图片将清空旧图片' }))) return
+    const photo = await addPicture()
+    if (photo) newPhotos.value = [...(newPhotos.value ?? []), photo]
+  }
+
+  async function deletePhoto(index: number) {
+    const photo = newPhotos.value?.[index]
+    if (await mayDelete()) newPhotos.value = newPhotos.value?.filter((other) => other !== photo)
+  }
+
+  async function submit() {
+    if (isSending.value) return
+    isSending.value = true
+    const photos = newPhotos.value ? idsOf(newPhotos.value) : (account.value?.photos ?? '')
+    const sent = await sendProfile({ ...form, photos, agent_phone: agent.phone })
+    isSending.value = false
+    isSent.value = sent.ok
+  }
+
+  async function loadQrcode() {
+    const answer = await ask('userInfoQrcode', { env: 'release' })
+    if (answer.ok) qrcode.value = answer.data.qrcode
+    else toast(wordOf(answer))
+  }
+
+  return {
+    account,
+    hasFailed,
+    form,
+    agent,
+    photos: computed(() => newPhotos.value ?? oldPhotos.value),
+    hasNewPhotos: computed(() => !!newPhotos.value),
+    sms,
+    isSending,
+    isSent,
+    qrcode,
+    place: usePlacePicker((picked) => Object.assign(form, picked), { isSilent: true }),
+    load,
+    leaveAgent,
+    addPhoto,
+    deletePhoto,
+    submit,
+    loadQrcode,
+    signInAgain: () => void reLaunch('/pages/session/login'),
+  }
+}

@@ -1,0 +1,15 @@
+import type { Kit, NoPosition } from './types'
+
+/** Indoors a device may take a while; after that its last known place will do. */
+const TIMEOUT_MS = 10_000
+
+export const getPosition: Kit['getPosition'] = () =>
+  new Promise((resolve, reject) => {
+    const fail = (code: NoPosition['code']) => reject({ code } satisfies NoPosition)
+    if (!navigator.geolocation) return fail(2)
+    navigator.geolocation.getCurrentPosition(
+      ({ coords: { latitude, longitude } }) => resolve({ latitude, longitude }),
+      ({ code, PERMISSION_DENIED }) => fail(code === PERMISSION_DENIED ? 22 : 2),
+      { timeout: TIMEOUT_MS, maximumAge: 5 * 60_000 },
+    )
+  })

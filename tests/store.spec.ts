@@ -1,0 +1,175 @@
+import type { Page } from '@playwright/test'
+import jsQR from 'jsqr'
+import sharp from 'sharp'
+import { expect, isOpen, test } from './app'
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+const field = (page: Page, label: string) => page.getByLabel(label, { exact: true })
+const says = (page: Page, text: string) =>
+  expect(page.getByRole('status').filter({ hasText: text })).toBeVisible()
+
+/** From the home, as staff go there. */
+async function openStore(page: Page) {
+  await button(page, '门店中心').tap()
+  await isOpen(page, 'pages/user/index')
+  await expect(button(page, '编辑')).toBeVisible()
+}
+
+test.use({ geolocation: { latitude: 31.2304, longitude: 121.4737 }, permissions: ['geolocation'] })
+
+test('a shop moves: its place is picked on the map, and a back press there leaves what was typed', async ({
+  page,
+  signIn,
+  openApp,
+}) => {
+  await signIn(page)
+  await openApp(page)
+  await openStore(page)
+  await button(page, '编辑').tap()
+  await field(page, '门店详细地址').fill('2 层')
+  await field(page, '门店定位').tap()
+  const map = page.frameLocator('iframe')
+  await expect(map.getByRole('status')).toContainText('云港市')
+  await page.goBack()
+  await expect(page.locator('iframe')).toHaveCount(0)
+  await expect(field(page, '门店详细地址')).toHaveValue('2 层')
+
+  await field(page, '门店定位').tap()
+  const picked = await map.getByRole('status').textContent()
+  await map.getByRole('button', { name: '使用此位置' }).tap()
+  await expect(field(page, '门店定位')).toHaveValue(picked!)
+  await button(page, '保存更改').tap()
+  await says(page, '保存成功')
+  await page.reload()
+  await openStore(page)
+  await expect(field(page, '门店定位')).toHaveValue(picked!)
+  await expect(field(page, '门店详细地址')).toHaveValue('2 层')
+})
+
+test('the default inviter is shown masked and saved whole, after a code', async ({
+  page,
+  shop,
+  signIn,
+  openApp,
+}) => {
+  const inviter = '13800000002'
+  await signIn(page)
+  await openApp(page)
+  const own = (await shop.records<{ id: number; info: object }>('accounts')).find(({ id }) => id === 101)!
+  const parent = { phone: inviter, realname: '周敏', company: '沐岚内饰工厂' }
+  await shop.answer('userInfo', { ...own.info, photos_url: ['a.jpg', 'b.jpg'], parent })
+  await openStore(page)
+  await button(page, '编辑').tap()
+  await expect(field(page, '邀请码/编码')).toHaveValue('1380000****')
+  await button(page, '保存更改').tap()
+  const popup = page.getByRole('dialog', { name: '验证账号' })
+  await popup.getByPlaceholder('请输入验证码').fill('123456')
+  await popup.getByRole('button', { name: '确认' }).tap()
+  await says(page, '保存成功')
+  const [saved] = await shop.requests('userInfoUpdate')
+  expect(saved!.body).toMatchObject({ agent_phone: inviter, verify: '123456', photos: '1,2' })
+  await button(page, '返回').tap()
+  await isOpen(page, 'pages/v2/index')
+})
+
+test('an order stands in the store centre with a code that names it, until it is cancelled', async ({
+  page,
+  shop,
+  openPage,
+}) => {
+  const plan_title = '行政系列 典藏版'
+  const merge_img = `${shop.origin}/appimg/muban_1.jpg`
+  const content = JSON.stringify({ plan_title, merge_img, price: 12800, list_arr: [], columnAuth: 'vr' })
+  const { id } = await shop.insert('shares', { user_id: 101, content, key: 'look' })
+  const handedOver = {
+    share_id: id,
+    content,
+    plan_title,
+    company: '星途',
+    phone: '13800000001',
+    shareType: 1,
+  }
+  await openPage(page, '/pages/v2/share', handedOver)
+  await button(page, '生成订单').tap()
+  await page.getByRole('radio', { name: '线下支付' }).tap()
+  await button(page, '确认支付').tap()
+  await button(page, '关闭').tap()
+  await page.goBack()
+  await openStore(page)
+  await button(page, '订单列表').tap()
+  const card = page.getByRole('button', { name: /行政系列 典藏版.*￥12800/ })
+  await card.tap()
+  const [order] = await shop.records<{ order_no: string }>('orders')
+  const code = page.getByRole('dialog').getByRole('img', { name: '二维码' })
+  await expect
+    .poll(async () => {
+      const picture = sharp(await code.screenshot()).ensureAlpha()
+      const { data, info } = await picture.raw().toBuffer({ resolveWithObject: true })
+      return jsQR(new Uint8ClampedArray(data), info.width, info.height)?.data
+    })
+    .toBe(`odd${order!.order_no}&os2`)
+  await button(page, '关闭').tap()
+
+  await button(page, '取消订单').tap()
+  await card.tap()
+  await button(page, '确认取消').tap()
+  await expect(page.getByText('暂无该订单~')).toBeVisible()
+  await page.getByRole('tab', { name: '已取消' }).tap()
+  await expect(card).toBeVisible()
+})
+
+test('an account is deleted by a code to its own phone, whatever is typed into the profile', async ({
+  page,
+  shop,
+  signIn,
+  openApp,
+}) => {
+  await signIn(page)
+  await openApp(page)
+  await openStore(page)
+  await button(page, '编辑').tap()
+  await field(page, '店主手机号').fill('13911112222')
+  await button(page, '账号设置').tap()
+  await button(page, '注销账号').tap()
+  await button(page, '注销').tap()
+  const popup = page.getByRole('dialog', { name: '验证账号' })
+  await expect(popup).toContainText('13800000001')
+  await popup.getByRole('button', { name: '注销' }).tap()
+  await says(page, '请输入验证码')
+  await popup.getByRole('button', { name: '获取验证码' }).tap()
+  await popup.getByPlaceholder('请输入验证码').fill('123456')
+  await popup.getByRole('button', { name: '注销' }).tap()
+  await isOpen(page, 'pages/session/login')
+  const phone = '13800000001'
+  expect((await shop.requests('sendSms')).map(({ body }) => body.phone)).toEqual([phone])
+  expect((await shop.requests('removeAccount')).map(({ body }) => body.phone)).toEqual([phone])
+})
+
+test('a shop that failed its review mends its profile and gets in', async ({ page, signIn }) => {
+  await signIn(page, '13800000004')
+  await page.goto('/')
+  await isOpen(page, 'pages/user/userUpdate')
+  await field(page, '门店地址：').fill('星河路 6 号')
+  await button(page, '获取验证码').tap()
+  await expect(page.getByText('已发送(')).toBeVisible()
+  await field(page, '短信验证码').fill('123456')
+
+  const picking = page.waitForEvent('filechooser')
+  await button(page, '添加照片').tap()
+  await button(page, '确定').tap()
+  const buffer = await sharp({ create: { width: 2600, height: 1300, channels: 3, background: '#a3c95a' } })
+    .png()
+    .toBuffer()
+  await (await picking).setFiles({ name: '门头.png', mimeType: 'image/png', buffer })
+  await expect(button(page, '删除照片')).toBeVisible()
+  await button(page, '提交').tap()
+  await expect(page.getByRole('dialog', { name: '修改成功' })).toBeVisible()
+  await button(page, '确定').tap()
+  await isOpen(page, 'pages/session/login')
+
+  await page.getByText('我同意沐岚车改HD的').tap()
+  await page.getByPlaceholder('手机号').fill('13800000004')
+  await page.getByPlaceholder('验证码').fill('123456')
+  await button(page, '登录').tap()
+  await isOpen(page, 'pages/v2/index')
+})
