@@ -32,5 +32,6 @@ export default defineConfig({
     },
   },
   worker: { format: 'es' },
-  test: { include: ['{src,server,scripts}/**/*.test.ts'], environment: 'node' },
+  // A busy machine takes its time to load what a test imports.
+  test: { include: ['{src,server,scripts}/**/*.test.ts'], environment: 'node', testTimeout: 30_000 },
 })
