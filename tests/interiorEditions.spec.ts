@@ -1,0 +1,61 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import sharp from 'sharp'
+import { carOf } from '../server/shop/cars'
+import { editions, type InteriorEdition } from '../src/features/interior/editions'
+import { launchAddress } from '../src/net/launches'
+import { expect, isOpen, test } from './app'
+
+/** The web page that shows an edition. */
+const pageOf = (name: string) =>
+  readdirSync('src/static')
+    .find((file) => readFileSync(`src/static/${file}`, 'utf8').includes(`:edition="editions.${name}"`))!
+    .replace('.vue', '')
+
+const car = carOf(101)!.record
+const launch = launchAddress('interior', {
+  ...car,
+  product_id: car.id,
+  product_named: car.named,
+  isIos: 0,
+  safe_left: '0.00upx',
+  safe_bottom: '0.00upx',
+  is_factory: 0,
+})
+
+for (const [name, edition] of Object.entries<InteriorEdition>(editions)) {
+  test(`the page "${name}" shows the car, has its menus and shares what it may`, async ({
+    page,
+    openPage,
+  }) => {
+    const url = launch.replace('VelnorVR_h5_v2', pageOf(name))
+    await openPage(page, '/pages/v2/webView', { url })
+    const editor = page.frameLocator('iframe')
+    await expect(editor.getByRole('group', { name: '配色' }).getByRole('button')).not.toHaveCount(0)
+    await expect(editor.getByRole('status')).toHaveCount(0, { timeout: 150_000 })
+
+    const { menus, share, bars } = edition
+    await expect(editor.getByRole('navigation', { name: '菜单' }).getByRole('button')).toHaveText([
+      '选择方案',
+      ...(menus.zones === 'never' ? [] : ['色区搭配']),
+      ...(menus.diy === 'never' ? [] : ['DIY定制']),
+      ...(menus.myPlans === 'never' ? [] : ['我的方案']),
+      ...(menus.toExterior ? ['回到外观'] : []),
+    ])
+    // A place that no panel covers: brown leather in the first scheme.
+    const clip = { x: 400, y: 640, width: 90, height: 60 }
+    await expect
+      .poll(async () => {
+        const { channels } = await sharp(await page.screenshot({ clip })).stats()
+        return channels[0]!.mean - channels[2]!.mean
+      })
+      .toBeGreaterThan(30)
+
+    if (bars.tools === 'tray') await editor.getByRole('button', { name: '展开' }).tap()
+    const button = editor.getByRole('button', { name: '分享', exact: true })
+    await expect(editor.getByRole('button', { name: '对比', exact: true })).toBeVisible()
+    await expect(button).toHaveCount(share.kinds.length > 0 ? 1 : 0)
+    if (share.kinds.length === 0) return
+    await button.tap()
+    await isOpen(page, 'pages/v2/share')
+  })
+}
