@@ -1,14 +1,15 @@
 import { vi } from 'vitest'
 import type { Outcome } from '@/engine/core/tasks'
 import type { Faces } from '@/engine/panorama/faces'
+import { noReply, replyOf } from '@/net/reply'
 import { settings } from '@/settings'
 import { accounts, accountTables } from '../../../server/accounts'
 import { type Collection, Refusal, type ShopAnswer, type ShopRequest } from '../../../server/endpoint'
 import interior from '../../../server/endpoints/interior'
+import prices from '../../../server/endpoints/prices'
 import share from '../../../server/endpoints/share'
 import uploads from '../../../server/endpoints/uploads'
 import { carOf } from '../../../server/shop/cars'
-import { noReply, replyOf } from '@/net/reply'
 import type { Ask, Desk, SendLook } from './desk'
 import { type InteriorEdition, editions } from './editions'
 import { useInteriorEditor } from './editor'
@@ -16,7 +17,7 @@ import { useInteriorEditor } from './editor'
 settings.tables = accountTables
 
 type Handler = (request: ShopRequest) => unknown
-const handlers = { ...interior, ...share, ...uploads } as Record<string, Handler>
+const handlers = { ...interior, ...prices, ...share, ...uploads } as Record<string, Handler>
 
 /** The sample shop's records and endpoints, without a server between. */
 function sampleShop(accountId: number) {
