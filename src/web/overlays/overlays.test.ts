@@ -107,3 +107,24 @@ test('a dialog starts from its defaults and is closed by whoever answers it', as
   expect(cancel).toHaveBeenCalledOnce()
   expect(enter).toHaveBeenCalledOnce()
 })
+
+test('a page that stays covered can be left, however its covers follow each other', async () => {
+  const leave = vi.fn()
+  overlays.leave = leave
+  const close = showLoading('加载中')
+  await nextTick()
+  vi.advanceTimersByTime(6000)
+  showLoading3('上传中')
+  close()
+  vi.advanceTimersByTime(3999)
+  await nextTick()
+  expect(find('.leave')).toBeNull()
+  vi.advanceTimersByTime(1)
+  await nextTick()
+  find('.leave').click()
+  expect(leave).toHaveBeenCalledOnce()
+  hideLoading()
+  await nextTick()
+  expect(find('.leave')).toBeNull()
+  overlays.leave = undefined
+})
