@@ -2,6 +2,7 @@ import type { DrawOptions } from './car'
 import { albums } from './endpoints/home'
 import type { Content } from './send'
 import { HOT_SERIES } from './shop/cars'
+import { firstLooks } from './shop/firstLooks'
 import { menu } from './tiles'
 
 // It brings an image library and worker threads along, so it is loaded with the first picture.
@@ -25,5 +26,6 @@ export async function prepareFirstPages(options: DrawOptions) {
 /** Draws what the first visitor will see before somebody waits for it. */
 export async function preparePictures(options: DrawOptions) {
   await prepareFirstPages(options)
+  for (const path of firstLooks()) await drawnPicture(path, options)
   await (await loadCar()).prepare(options)
 }

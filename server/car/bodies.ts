@@ -21,6 +21,8 @@ export interface Plan {
   /** Pillars between the side windows. */
   pillars: number[]
   dashboard: 'tablet' | 'panorama' | 'classic'
+  /** Shells with the headrest grown on, plain armchairs, or chairs with ears. */
+  seats: 'sport' | 'comfort' | 'lounge'
   glassRoof: boolean
   cargo: { from: number; to: number; height: number }
   /** Where the three viewpoints stand. */
@@ -43,6 +45,7 @@ export const PLANS: Record<Body, Plan> = {
     ],
     pillars: [0.31],
     dashboard: 'tablet',
+    seats: 'sport',
     glassRoof: false,
     cargo: { from: 1.14, to: 2.3, height: 0.42 },
     eyes: [
@@ -66,6 +69,7 @@ export const PLANS: Record<Body, Plan> = {
     ],
     pillars: [0.31, 1.32],
     dashboard: 'panorama',
+    seats: 'comfort',
     glassRoof: true,
     cargo: { from: 1.2, to: 2.4, height: 0.42 },
     eyes: [
@@ -90,6 +94,7 @@ export const PLANS: Record<Body, Plan> = {
     ],
     pillars: [0.33, 1.62],
     dashboard: 'classic',
+    seats: 'lounge',
     glassRoof: false,
     cargo: { from: 2.32, to: 3.3, height: 0.3 },
     eyes: [

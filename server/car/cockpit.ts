@@ -159,7 +159,7 @@ export function dashboard({ width, belt, cowl, dashboard: style }: Plan): Solid[
 }
 
 /** The steering wheel: two hides share the rim. */
-export function steeringWheel({ belt, cowl }: Plan): Solid[] {
+export function steeringWheel({ belt, cowl, seats }: Plan): Solid[] {
   const [sideGrips, topAndBottom] = [zone('bt_am'), zone('bt_bm')]
   const [plastic, chrome, gloss] = [zone('plastic'), zone('chrome'), zone('gloss')]
   const at = [-0.375, belt - 0.1, cowl + 0.8] as const
@@ -170,12 +170,19 @@ export function steeringWheel({ belt, cowl }: Plan): Solid[] {
     return [x - at[0], dy * c - dz * s, dz * c + dy * s] as const
   }
   const RIM = 0.178
+  const isSporty = seats === 'sport'
+  /** The lower spokes: two thin ones, one broad one, two that spread. */
+  const feet = {
+    sport: { at: 0.022, half: 0.009 },
+    comfort: { at: 0, half: 0.024 },
+    lounge: { at: 0.062, half: 0.011 },
+  }[seats]
   return [
     {
       distance(x, y, z) {
         const [lx, ly, lz] = local(x, y, z)
         // Flat at the bottom, thicker where the thumbs rest.
-        const low = smooth(-0.1, -0.17, ly) * 0.022
+        const low = isSporty ? smooth(-0.1, -0.17, ly) * 0.022 : 0
         const ring = norm(lx, ly) - RIM + low
         const grip = 0.0165 + 0.0025 * smooth(0.5, 0.9, Math.abs(lx) / RIM)
         return norm(ring, lz) - grip
@@ -198,7 +205,8 @@ export function steeringWheel({ belt, cowl }: Plan): Solid[] {
         const [lx, ly, lz] = local(x, y, z)
         const hub = box(lx, ly + 0.005, lz + 0.012, 0.075, 0.062, 0.03, 0.028)
         const sides = box(Math.abs(lx) - 0.115, ly - 0.012, lz + 0.012, 0.055, 0.017, 0.009, 0.008)
-        const foot = box(Math.abs(lx) - 0.022, ly + 0.11, lz + 0.012, 0.009, 0.05, 0.008, 0.007)
+        const lower = Math.abs(lx) - feet.at - (seats === 'lounge' ? -0.45 * (ly + 0.11) : 0)
+        const foot = box(lower, ly + 0.11, lz + 0.012, feet.half, 0.056, 0.008, 0.007)
         return join(hub, Math.min(sides, foot), 0.03)
       },
       relief(x, y, z) {
@@ -214,7 +222,7 @@ export function steeringWheel({ belt, cowl }: Plan): Solid[] {
         const badge = Math.abs(norm(lx, ly + 0.002) - 0.0165)
         const isKey = rect(Math.abs(lx) - 0.105, ly - 0.012, 0.02, 0.011, 0.004) < 0
         to.zone =
-          badge < 0.003 || (Math.abs(lx) > 0.014 && Math.abs(lx) < 0.03 && ly < -0.085)
+          badge < 0.003 || (Math.abs(lx) < feet.at + feet.half + 0.03 && ly < -0.085)
             ? chrome
             : isKey
               ? gloss

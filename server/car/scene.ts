@@ -31,7 +31,7 @@ export function buildScene(body: Body, scenery: Scenery): Field {
   const plan = PLANS[body]
   const { width, roof, cowl, rear } = plan
   const rows = plan.rows.map((row, i) =>
-    row.kind === 'seats' ? seats(row, i > 0) : bench(row, width - 0.11),
+    row.kind === 'seats' ? seats(row, i > 0, plan.seats) : bench(row, width - 0.11),
   )
   const last = plan.rows.at(-1)!.z
   if (scenery === 'seats' || scenery === 'rear')

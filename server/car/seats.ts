@@ -54,7 +54,7 @@ function upholster(to: Surface, { insert, isFront, aside, half, u, v }: Place, h
 }
 
 /** Single seats left and right of the tunnel. */
-export function seats({ z: hipZ, y: hipY, letter }: Row, isCaptain: boolean): Solid[] {
+export function seats({ z: hipZ, y: hipY, letter }: Row, isCaptain: boolean, style: Plan['seats']): Solid[] {
   const hides = hidesOf(letter)
   const plastic = zone('frame')
   const chrome = zone('stay')
@@ -81,7 +81,10 @@ export function seats({ z: hipZ, y: hipY, letter }: Row, isCaptain: boolean): So
     // A spine: hollow at the loins, the shoulders a little forward.
     return [lx * (1 + 0.3 * smooth(0.3, 0.66, up)), up, out - 0.02 * Math.cos(up * 7 - 1.2) + 0.012] as const
   }
-  const backInsert = (lx: number, up: number) => rect(lx, up - 0.29, 0.128, 0.2, 0.045)
+  const backInsert = (lx: number, up: number) =>
+    style === 'sport'
+      ? rect(lx * (1.12 - 0.42 * up), up - 0.315, 0.128, 0.235, 0.05)
+      : rect(lx, up - 0.3, style === 'comfort' ? 0.138 : 0.128, 0.21, 0.045)
 
   const [bc, bs] = [Math.cos(0.55), Math.sin(0.55)]
   const cushionSolid: Solid = {
@@ -130,17 +133,23 @@ export function seats({ z: hipZ, y: hipY, letter }: Row, isCaptain: boolean): So
       upholster(to, { insert, isFront: out < 0.01, aside: lx, half: 0.192, u: lx, v: up }, hides)
     },
   }
+  const [restAt, restWidth] = { sport: [0.722, 0.112], comfort: [0.755, 0.126], lounge: [0.76, 0.138] }[
+    style
+  ] as [number, number]
   const headrest: Solid = {
     distance(x, y, z) {
       const lx = Math.abs(x) - offset
       const [, up, out] = back(x, y, z)
-      const rest = box(lx, up - 0.755, out + 0.035 + 1.1 * lx * lx, 0.126, 0.08, 0.048, 0.044)
+      const ears = style === 'lounge' ? 2.9 : 1.1
+      const rest = box(lx, up - restAt, out + 0.035 + ears * lx * lx, restWidth, 0.08, 0.048, 0.044)
       return rest * 0.92
     },
     relief(x, y, z) {
       const lx = Math.abs(x) - offset
       const [, up, out] = back(x, y, z)
-      return -0.003 * groove(rect(lx, up - 0.755, 0.095, 0.055, 0.03) + (out > -0.04 ? 1 : 0), 0.005)
+      return (
+        -0.003 * groove(rect(lx, up - restAt, restWidth - 0.031, 0.055, 0.03) + (out > -0.04 ? 1 : 0), 0.005)
+      )
     },
     surface(x, y, z, to) {
       const [, up] = back(x, y, z)

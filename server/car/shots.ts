@@ -63,11 +63,32 @@ export class ShotStore {
     const name = `${body} ${scenery}`
     let light = this.lights.get(name)
     if (!light) {
-      light = lightOf({ body, scenery }, priority)
+      light = this.keptLight(name, () => lightOf({ body, scenery }, priority))
       this.lights.set(name, light)
       light.catch(() => this.lights.delete(name))
     }
     return light
+  }
+
+  /** A scene's light takes longer than a picture of it. */
+  private async keptLight(name: string, gather: () => Promise<SharedArrayBuffer>) {
+    const file = join(this.folder, `${name}.light`)
+    const stored = await readFile(file).catch(() => undefined)
+    if (stored) {
+      const light = new SharedArrayBuffer(stored.length)
+      new Uint8Array(light).set(stored)
+      return light
+    }
+    const light = await gather()
+    await this.write(file, Buffer.from(new Uint8Array(light)))
+    return light
+  }
+
+  /** Written aside first: a server that is stopped meanwhile leaves no half file. */
+  private async write(file: string, content: Buffer) {
+    await mkdir(dirname(file), { recursive: true })
+    await writeFile(`${file}.${process.pid}`, content)
+    await rename(`${file}.${process.pid}`, file)
   }
 
   private keep(name: string, bytes: number) {
@@ -92,10 +113,7 @@ export class ShotStore {
     }
     const shot = await take(order, await this.light(order, priority), priority)
     this.traced++
-    await mkdir(dirname(file), { recursive: true })
-    // Written aside first: a server that is stopped meanwhile leaves no half file.
-    await writeFile(`${file}.part`, await pack(shot))
-    await rename(`${file}.part`, file)
+    await this.write(file, await pack(shot))
     return shot
   }
 }

@@ -90,3 +90,10 @@ export const floorOrder = (studio: Scaled, body: Body, scenery: 'floor' | 'mats'
 export const insideOrder = (studio: Scaled, body: Body, scenery: 'open' | 'openRear' | 'openSeats') =>
   order(studio, body, scenery, INSIDES[body])
 export const bootOrder = (studio: Scaled, body: Body) => order(studio, body, 'boot', BOOTS[body])
+
+/** The same photograph for a tile, small enough to be traced in a moment. */
+export function tileOrder({ scaled }: Scaled, photo: ShotOrder): ShotOrder {
+  const [width, height] = [480, 300]
+  const camera = { ...photo.camera, aspect: width / height }
+  return { ...photo, camera, width: scaled(width), height: scaled(height) }
+}

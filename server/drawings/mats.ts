@@ -1,5 +1,5 @@
 import type { Face } from '../../src/engine/panorama/faces'
-import { bootOrder, floorOrder } from '../car/stills'
+import { bootOrder, floorOrder, tileOrder } from '../car/stills'
 import type { Studio } from '../car/studio'
 import { defineDrawings, type Draw } from '../drawing'
 import { type Stock, STOCKS } from '../shop/cars'
@@ -101,11 +101,8 @@ const MAT_CARS = MAT_PRODUCTS.filter(({ kind }) => kind !== 'wxd')
 /** The near mats, or the boot, as small as a tile. */
 const tile =
   (of: MatProduct, stock: Stock, look: Look): Draw =>
-  (studio) => {
-    const size = { width: studio.scaled(800), height: studio.scaled(500) }
-    const order = orderOf(studio, of)
-    return studio.photograph({ ...order, camera: { ...order.camera, aspect: 1.6 }, ...size }, { stock }, look)
-  }
+  (studio) =>
+    studio.photograph(tileOrder(studio, orderOf(studio, of)), { stock }, look)
 
 const SEATS: PieceKey[] = ['zd_qz', 'zd_qx', 'zd_ez', 'zd_ex', 'zd_sz', 'zd_sx']
 

@@ -1,4 +1,4 @@
-import { bootOrder, insideOrder } from '../car/stills'
+import { bootOrder, insideOrder, tileOrder } from '../car/stills'
 import { clear, type Studio } from '../car/studio'
 import type { ZoneName } from '../car/zones'
 import { defineDrawings, type Draw } from '../drawing'
@@ -97,9 +97,7 @@ const SEATS = piecesOf('zd_zt')
 const tile = ({ body, interiors }: PackageCar, interior: number, look: PackageLook): Draw | undefined =>
   interiors[interior] &&
   ((studio: Studio) => {
-    const order = insideOrder(studio, body, 'openSeats')
-    const size = { width: studio.scaled(800), height: studio.scaled(500) }
-    const photo = { ...order, camera: { ...order.camera, aspect: 1.6 }, ...size }
+    const photo = tileOrder(studio, insideOrder(studio, body, 'openSeats'))
     return studio.photograph(photo, { stock: STOCKS[interiors[interior]!.stock] }, lookOf(look))
   })
 

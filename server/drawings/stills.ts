@@ -1,4 +1,4 @@
-import { coverFrame, seatsOrder, wheelOrder } from '../car/stills'
+import { coverFrame, seatsOrder, tileOrder, wheelOrder } from '../car/stills'
 import type { Studio } from '../car/studio'
 import { defineDrawings, type Draw } from '../drawing'
 import { STOCKS } from '../shop/cars'
@@ -60,12 +60,9 @@ function readCoverName(of: CoverShape, name: string) {
 function photo(of: CoverShape, interior: number, scheme?: CoverScheme): Draw {
   const stock = STOCKS[of.interiors[interior]!.stock]
   const looks = viewsOfKind[of.kind].map((view) => (scheme ? lookOf(view, scheme.covers) : {}))
-  return async (studio) => {
-    const order = orderOf(studio, of, of.kind === 'bt' ? 'zj' : 'qp')
-    const { right, down, angle } = order.camera as { right: number; down: number; angle: number }
-    const [width, height] = [studio.scaled(800), studio.scaled(500)]
-    const camera = { right, down, angle, aspect: 1.6 }
-    return studio.photograph({ ...order, camera, width, height }, { stock }, Object.assign({}, ...looks))
+  return (studio) => {
+    const order = tileOrder(studio, orderOf(studio, of, of.kind === 'bt' ? 'zj' : 'qp'))
+    return studio.photograph(order, { stock }, Object.assign({}, ...looks))
   }
 }
 

@@ -1,0 +1,54 @@
+import { coverCategories, type CoverKind, coverPictures, coverSchemes, SHAPES, viewsOfKind } from './covers'
+import { MAT_PRODUCTS, type MatKind, matPictures, matSchemes, matSeries } from './mats'
+import { PACKAGE_CARS, packageCategories, packagePictures, packageSchemes } from './packages'
+
+function covers(kind: CoverKind): string[] {
+  const shapes = SHAPES.filter((shape) => shape.kind === kind)
+  const first = shapes[0]!
+  const plans = coverCategories(first)[0]!.plans
+  const schemes = coverSchemes(plans[0]!.id)
+  return [
+    coverPictures.car(first, 0),
+    ...(kind === 'zd' ? [coverPictures.frontSeats(first, 0)] : []),
+    ...shapes.map(({ id }) => coverPictures.cover(id)),
+    ...first.interiors.map((_, i) => coverPictures.interior(first, i)),
+    ...viewsOfKind[kind].map((view) => coverPictures.scheme(schemes[0]!, view)),
+    ...[...plans, ...schemes].map(({ id }) => coverPictures.cover(id)),
+  ]
+}
+function mats(kind: MatKind): string[] {
+  const products = MAT_PRODUCTS.filter((product) => product.kind === kind)
+  const first = products[0]!
+  const floor = [matPictures.floor(first, 0), ...products.map(({ id }) => matPictures.cover(id))]
+  if (kind === 'wxd') return floor
+  const plans = matSeries(first)[0]!.plans
+  const scheme = matSchemes(plans[0]!.id)[0]!
+  return [
+    ...floor,
+    matPictures.seats(first, 0),
+    matPictures.base(scheme),
+    matPictures.top(scheme),
+    ...plans.map(({ id }) => matPictures.cover(id)),
+  ]
+}
+function packages(): string[] {
+  const first = PACKAGE_CARS[0]!
+  const plans = packageCategories(first)[0]!.plans
+  const scheme = packageSchemes(plans[0]!.id)[0]!
+  return [
+    packagePictures.car(first, 0),
+    packagePictures.seats(first, 0),
+    ...[...PACKAGE_CARS, ...plans].map(({ id }) => packagePictures.tile(id)),
+    packagePictures.scheme(scheme, 'inside'),
+    packagePictures.scheme(scheme, 'seats'),
+  ]
+}
+
+/** What each editor of still pictures opens with, in the order of the home's tiles. */
+export const firstLooks = (): string[] => [
+  ...covers('zd'),
+  ...covers('bt'),
+  ...mats('360'),
+  ...packages(),
+  ...mats('wxd'),
+]
