@@ -8,7 +8,11 @@ import { zone } from './zones'
  */
 export class Backdrop implements Room {
   private readonly ground = zone('ground')
-  readonly key = { direction: [-0.42, 0.72, -0.552], light: 0.32 } as const
+  readonly key = {
+    direction: [-0.42, 0.72, -0.552],
+    light: 0.32,
+    softness: 0.09,
+  } as const
 
   /** The place of the things on the ground, and how high that lies. */
   constructor(

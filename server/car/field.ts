@@ -28,7 +28,13 @@ export interface Room extends Solid {
   /** How much of a blurred look from a point along a direction ends in light: 0 to 1. */
   glance(x: number, y: number, z: number, dx: number, dy: number, dz: number): number
   /** One lamp that throws shadows: towards it, and its light on what faces it. */
-  readonly key?: { direction: readonly [number, number, number]; light: number }
+  readonly key: {
+    direction: readonly [number, number, number]
+    light: number
+    softness: number
+  }
+  /** Distance to the edge of the openings that let its light in, negative within them. */
+  window?(x: number, y: number, z: number): number
 }
 
 export interface Bounds {
@@ -56,6 +62,8 @@ export class Field {
 
   /** Index of the body that answered the last `distance`. */
   nearest = 0
+  /** Distance to the nearest body but the room itself, from the point of the last `distance`. */
+  inside = 0
 
   readonly solids: readonly Solid[]
 
@@ -117,17 +125,20 @@ export class Field {
       const dx = gx - i - 0.5
       const dy = gy - j - 0.5
       const dz = gz - k - 0.5
-      return near - CELL * Math.sqrt(dx * dx + dy * dy + dz * dz)
+      return (this.inside = near - CELL * Math.sqrt(dx * dx + dy * dy + dz * dz))
     }
     let nearest = Infinity
+    let inside = Infinity
     for (let at = this.start[cell]!, end = this.start[cell + 1]!; at < end; at++) {
       const s = this.list[at]!
       const d = this.solids[s]!.distance(x, y, z)
+      if (s && d < inside) inside = d
       if (d < nearest) {
         nearest = d
         this.nearest = s
       }
     }
+    this.inside = inside
     return nearest
   }
 

@@ -1,43 +1,9 @@
 import { EXACT, type Field } from './field'
-import { clamp, mix, smooth } from './shapes'
+import { clamp, smooth } from './shapes'
 import { zone } from './zones'
 
-/**
- * What lies outside: a still lake at dusk before low hills, out of focus, so that the cabin is the bright thing.
- * Brightness is linear; 1 is a white card in daylight.
- */
-export function outside(dx: number, dy: number, dz: number, to: number[] | Float32Array): void {
-  const turn = Math.atan2(dx, -dz)
-  const glow = 0.5 + 0.5 * Math.cos(turn - 0.5)
-  // The water mirrors hills and sky, the darker the steeper one looks down.
-  const isWater = dy < 0
-  const rise = isWater ? -dy : dy
-  const dusk = 1 - Math.exp(-rise * 4.6)
-  const night = smooth(0.3, 1, rise)
-  const streak =
-    Math.sin(rise * 40 + 1.4 * Math.sin(turn * 2)) * smooth(0.04, 0.14, rise) * smooth(0.45, 0.15, rise)
-  let r = mix(mix(0.86 + 0.5 * glow, 0.2 + 0.1 * glow, dusk), 0.05, night) * (1 + 0.09 * streak)
-  let g = mix(mix(0.62 + 0.22 * glow, 0.28 + 0.02 * glow, dusk), 0.09, night) * (1 + 0.05 * streak)
-  let b = mix(mix(0.47 + 0.02 * glow, 0.42, dusk), 0.17, night)
-  for (const [height, swell, haze] of RANGES) {
-    const ridge =
-      height + swell * (Math.sin(turn * 3 + height * 90) + 0.5 * Math.sin(turn * 7 + height * 300))
-    const land = smooth(0.006, -0.006, rise - ridge)
-    r = mix(r, 0.035 + haze * (0.26 + 0.2 * glow), land)
-    g = mix(g, 0.05 + haze * (0.27 + 0.06 * glow), land)
-    b = mix(b, 0.08 + haze * 0.32, land)
-  }
-  const depth = isWater ? 0.14 + 0.56 * Math.exp(-rise * 2.6) : 1
-  const shore = 1 - 0.4 * smooth(0.01, 0, Math.abs(dy))
-  to[0] = r * depth * shore
-  to[1] = g * depth * shore
-  to[2] = b * (isWater ? depth + 0.04 : 1) * shore
-}
-/** Hills, the farthest first: height, swell and how much haze lies before them. */
-const RANGES = [
-  [0.062, 0.014, 0.85],
-  [0.034, 0.012, 0.4],
-] as const
+/** Towards the evening sun: low, ahead and to the right. */
+export const SUN = [Math.sin(0.98) * Math.cos(0.5), Math.sin(0.5), -Math.cos(0.98) * Math.cos(0.5)] as const
 
 /** The lamps of the photographer: a large soft sky over the car, dim towards the ground. */
 export function outsideLight(dx: number, dy: number, dz: number): number {
@@ -45,22 +11,29 @@ export function outsideLight(dx: number, dy: number, dz: number): number {
   return (0.22 + 0.62 * smooth(-0.25, 0.2, dy) + 0.95 * clamp(dy, 0, 1)) * front
 }
 
-/** How much of a lamp a point sees, from 0 to 1, with edges that blur with the distance of what stands between. */
-export function lampSeen(field: Field, [x, y, z]: Point, [dx, dy, dz]: Point, softness = 0.09): number {
+/** How much of the room's own lamp a point sees, from 0 to 1; shadows blur with the distance of what throws them. */
+export function lampSeen(field: Field, [x, y, z]: Point, softness = field.room.key.softness): number {
+  const { room } = field
+  const [dx, dy, dz] = room.key.direction
   let seen = 1
   let before = 9
   let stride = 0
-  for (let step = 0, t = 0.01; step < 80 && t < 2.5; step++) {
+  for (let step = 0, t = 0.01; step < 90 && t < 5; step++) {
     const [px, py, pz] = [x + dx * t, y + dy * t, z + dz * t]
     if (!field.contains(px, py, pz)) break
     const free = field.distance(px, py, pz)
-    if (free < 0.0006) return 0
+    const gap = field.inside
+    if (gap < 0.0006) return 0
+    if (room.window && free < 0.004 && !field.nearest && t > 0.04) {
+      const blur = 0.004 + softness * t
+      return seen * smooth(blur, -blur, room.window(px, py, pz))
+    }
     // The ray came closest somewhere between the last two steps; without this, shadows show contour lines.
-    const back = Math.min(stride, (free * free) / (2 * before))
-    const closest = Math.sqrt(Math.max(0, free * free - back * back))
+    const back = Math.min(stride, (gap * gap) / (2 * before))
+    const closest = Math.sqrt(Math.max(0, gap * gap - back * back))
     const blur = Math.min(EXACT, softness * Math.max(0.004, t - back))
-    if (free < EXACT) seen = Math.min(seen, smooth(0, 1, closest / blur))
-    before = free
+    if (gap < EXACT) seen = Math.min(seen, smooth(0, 1, closest / blur))
+    before = gap
     stride = clamp(free * 0.7, 0.004, 0.15)
     t += stride
   }

@@ -8,7 +8,7 @@ import {
   PATTERNS,
   type PieceKey,
 } from '../shop/parts'
-import { outside } from './light'
+import { lookOutside } from './place'
 import { screenPicture } from './screens'
 import { type Texture, texture } from './textures'
 import { LIGHT_UNIT, SAMPLE } from './trace'
@@ -129,29 +129,13 @@ const CURVE = Uint8ClampedArray.from({ length: 4096 }, (_, i) => {
 })
 export const toScreen = (light: number) => CURVE[light >= 4 ? 4095 : light <= 0 ? 0 : (light * 1023.75) | 0]!
 
-const VIEW_W = 1024
-const VIEW_H = 512
-let view: Float32Array | undefined
-/** The view through the windows, unrolled. */
-function viewOutside(): Float32Array {
-  if (view) return view
-  view = new Float32Array(VIEW_W * VIEW_H * 3)
-  const colour = [0, 0, 0]
-  for (let y = 0; y < VIEW_H; y++)
-    for (let x = 0; x < VIEW_W; x++) {
-      const turn = (x / VIEW_W - 0.5) * 2 * Math.PI
-      const rise = (y / VIEW_H - 0.5) * Math.PI
-      outside(Math.sin(turn) * Math.cos(rise), Math.sin(rise), -Math.cos(turn) * Math.cos(rise), colour)
-      view.set(colour, (y * VIEW_W + x) * 3)
-    }
-  return view
-}
-
 const OUTSIDE = zone('outside')
 const LAMP = zone('lamp')
 const SCREEN = zone('screen')
 const CLUSTER = zone('cluster')
 const EXPOSURE = 2.9
+/** The place outside is brighter than the cabin, as in any photograph from within. */
+const DAYLIGHT = 1.2
 
 /** Paints one sample into linear light. */
 export function paintSample(
@@ -167,18 +151,8 @@ export function paintSample(
   const u = samples[at + 3]!
   const v = samples[at + 4]!
   if (number === OUTSIDE) {
-    const map = viewOutside()
-    const fx = (u / 65535) * (VIEW_W - 1)
-    const fy = (v / 65535) * (VIEW_H - 1)
-    const from = ((fy | 0) * VIEW_W + (fx | 0)) * 3
-    const [a, b] = [fx % 1, fy % 1]
-    const right = 3
-    const up = (fy | 0) < VIEW_H - 1 ? VIEW_W * 3 : 0
-    for (let c = 0; c < 3; c++) {
-      const low = map[from + c]! * (1 - a) + (map[from + right + c] ?? map[from + c]!) * a
-      const high = map[from + up + c]! * (1 - a) + (map[from + up + right + c] ?? map[from + up + c]!) * a
-      to[c] = (low * (1 - b) + high * b) * light * 0.95
-    }
+    lookOutside(u, v, to)
+    for (let c = 0; c < 3; c++) to[c]! *= DAYLIGHT
     return
   }
   const coat = colours[number]!

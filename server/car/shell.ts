@@ -1,6 +1,6 @@
 import type { Plan } from './bodies'
 import type { Room, Solid } from './field'
-import { outsideLight } from './light'
+import { outsideLight, SUN } from './light'
 import { box, carve, groove, join, norm, rect, rod, smooth } from './shapes'
 import { zone } from './zones'
 
@@ -68,7 +68,7 @@ export class Shell implements Room {
    * Signed distance to the nearest window's edge, on the glass negative. Each window ends softly where its wall ends:
    * a jump would show as a black line in the frames.
    */
-  private window(x: number, y: number, z: number): number {
+  window(x: number, y: number, z: number): number {
     const { belt, roof, cowl, header, tail, rear, width, roofWidth, pillars, glassRoof } = this.plan
     const ax = Math.abs(x)
     const up = (y - belt) / (roof - belt)
@@ -103,6 +103,7 @@ export class Shell implements Room {
   }
 
   lamp = outsideLight
+  readonly key = { direction: SUN, light: 0.46, softness: 0.05 }
 
   glance(x: number, y: number, z: number, dx: number, dy: number, dz: number): number {
     const { belt, roof, glassRoof, width, rear, cowl } = this.plan

@@ -111,15 +111,13 @@ export class Tracer {
     let light = (this.light.at(x, y, z, nx, ny, nz) + FILL) * open
     let gleam = 0
     const { key } = field.room
-    if (key) {
-      const [kx, ky, kz] = key.direction
-      const towards = nx * kx + ny * ky + nz * kz
-      if (towards > 0) {
-        const seen = lampSeen(field, [x + nx * 0.004, y + ny * 0.004, z + nz * 0.004], key.direction)
-        light += key.light * seen * towards
-        const mirrored = 2 * towards * facing - (-dx * kx - dy * ky - dz * kz)
-        gleam = 0.5 * seen * Math.pow(clamp(mirrored, 0, 1), 12)
-      }
+    const [kx, ky, kz] = key.direction
+    const towards = nx * kx + ny * ky + nz * kz
+    if (towards > 0) {
+      const seen = lampSeen(field, [x + nx * 0.004, y + ny * 0.004, z + nz * 0.004])
+      light += key.light * seen * towards
+      const mirrored = 2 * towards * facing + dx * kx + dy * ky + dz * kz
+      gleam = 0.5 * seen * Math.pow(clamp(mirrored, 0, 1), 12)
     }
 
     const twice = 2 * facing
@@ -169,7 +167,7 @@ export class Tracer {
     if (margin > 0) {
       const free = this.light.at(x, level, z, 0, 1, 0) / this.light.at(min[0], level, min[2], 0, 1, 0)
       const shade = Math.min(1, free) * this.openness(x, level, z, 0, 1, 0)
-      const lit = lampSeen(field, [x, level + 0.004, z], room.key.direction, 0.16)
+      const lit = lampSeen(field, [x, level + 0.004, z], 0.16)
       seen = 1 + (shade * (0.62 + 0.38 * lit) - 1) * smooth(0, 0.25, margin)
     }
     to[at] = GROUND
