@@ -158,6 +158,7 @@ test('one look is one share in the second generation: listed, shown to the custo
   const looks = await storedLooks(shop)
   expect(looks).toHaveLength(1)
   const list = await picture(shop, looks[0]!.look.list_path)
-  expect(await scan(list)).toContain('/share_web/index.html?s=')
   expect(await shop.records('orders')).toMatchObject([{ share_id: looks[0]!.id }])
+  await page.goto((await scan(list))!)
+  await expect(page.getByText('沐岚NAPPA · 焦糖棕').first()).toBeVisible()
 })

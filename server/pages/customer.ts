@@ -1,6 +1,12 @@
 import { readFile } from 'node:fs/promises'
-import { INTERIOR_LIST, listRow } from '../../src/features/share/listRows'
-import { decodedPlanList, type PartGroup } from '../../src/features/share/content'
+import {
+  decodedPlanList,
+  type EditorShareContent,
+  KitType,
+  type PartGroup,
+} from '../../src/features/share/content'
+import { editorList } from '../../src/features/share/editorLists'
+import { INTERIOR_LIST, type ListCell, listRow } from '../../src/features/share/listRows'
 import { definePages, type PageRequest } from '../endpoint'
 import { orders, pay } from '../endpoints/orders'
 import { shares } from '../endpoints/share'
@@ -15,6 +21,8 @@ interface SharedLook {
   planTitle?: string
   brand_car_title?: string
   car_title?: string
+  /** The shape of a trunk mat. */
+  bx_title?: string
   color_title?: string
   planColor?: string
   price?: number | string
@@ -50,22 +58,40 @@ const inventoryIn = (look: SharedLook): SharedLook =>
     ? { ...look, planList: undefined, planColor: undefined }
     : look
 
-const group = ({ title, child = [] }: PartGroup) => html`
+/** Looks of the still-picture editors, by the product line that they name. */
+const LINES: Record<string, KitType | undefined> = {
+  zd: KitType.seat,
+  jd: KitType.floor,
+  bt: KitType.wheel,
+  yx: KitType.wholeInterior,
+}
+
+function groupsOf(look: SharedLook): { title?: string; rows: ListCell[][] }[] {
+  const list_arr = Array.isArray(look.list_arr) ? look.list_arr : []
+  const type = LINES[look.columnAuth ?? '']
+  if (type === undefined) {
+    const rowsOf = ({ child = [] }: PartGroup) =>
+      child.filter((choice) => choice.attr_title3).map((choice) => listRow(choice, INTERIOR_LIST))
+    return list_arr.filter(({ show }) => show).map((part) => ({ title: part.title, rows: rowsOf(part) }))
+  }
+  const { groups, line } = editorList({ ...look, list_arr } as EditorShareContent, type, 'stored')
+  return groups.filter(({ rows }) => rows.length).map(({ title = line, rows }) => ({ title, rows }))
+}
+
+const group = ({ title, rows }: ReturnType<typeof groupsOf>[number]) => html`
   <section>
     <h2>${title}</h2>
     <dl>
-      ${child
-        .filter((choice) => choice.attr_title3)
-        .map((choice) => {
-          const [name, ...cells] = listRow(choice, INTERIOR_LIST)
-          return html`<dt>${name!.value}</dt>
+      ${rows.map(
+        ([name, ...cells]) =>
+          html`<dt>${name!.value}</dt>
             <dd>
               ${cells
                 .map(({ value }) => value)
                 .filter(Boolean)
                 .join(' · ')}
-            </dd>`
-        })}
+            </dd>`,
+      )}
     </dl>
   </section>
 `
@@ -84,7 +110,6 @@ export default definePages({
     if (!share) return gone('分享不存在')
     const { planList, planColor, ...look } = inventoryIn(JSON.parse(share.content) as SharedLook)
     const title = look.plan_title || look.planTitle || '专属定制方案'
-    const groups = Array.isArray(look.list_arr) ? look.list_arr.filter(({ show }) => show) : []
     const { company, phone } = look.userInfo ?? {}
     return {
       body: phonePage(
@@ -92,12 +117,12 @@ export default definePages({
         html`
           ${look.merge_img && html`<img class="look" src="${look.merge_img}" alt="" />`}
           <header>
-            <p class="quiet">${look.brand_car_title || look.car_title}</p>
+            <p class="quiet">${look.brand_car_title || look.car_title || look.bx_title}</p>
             <h1>${title}</h1>
             <p class="quiet">${look.color_title || planColor}</p>
           </header>
           ${look.price && html`<p class="price"><small>参考价</small>${money(look.price)}</p>`}
-          ${planList ? inventory(planList) : groups.map(group)}
+          ${planList ? inventory(planList) : groupsOf(look).map(group)}
           ${
             phone &&
             html`<footer><span>${company}</span><a class="button" href="tel:${phone}">联系门店</a></footer>`
