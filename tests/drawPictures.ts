@@ -1,7 +1,8 @@
 /** Draws what many tests look at once, before they start; the sample shops of the workers find it on disk. */
 import { studioOf } from '../server/car'
-import { prepareFirstPages } from '../server/painter'
+import { drawnPicture, prepareFirstPages } from '../server/painter'
 import { carOf } from '../server/shop/cars'
+import { coverPictures, SHAPES } from '../server/shop/covers'
 import { TEST_DRAWING } from './drawing'
 
 const options = { ...TEST_DRAWING, cacheDir: '.data/pictures' }
@@ -14,3 +15,9 @@ await studio.prepare(suv, 0)
 await studio.prepare(suv, 1)
 for (const car of [sedan, suv])
   for (const size of ['screen', '6k'] as const) await studio.prepareFaces(car, size)
+// The seats and the wheel that their editors open with.
+for (const shape of SHAPES.filter(({ id }) => id === 501 || id === 601))
+  for (const interior of shape.interiors.keys()) {
+    await drawnPicture(coverPictures.car(shape, interior), options)
+    if (shape.kind === 'zd') await drawnPicture(coverPictures.frontSeats(shape, interior), options)
+  }
