@@ -53,6 +53,9 @@ window.settings = {
   // car_named, car_title, year_named.
   showroomCars: [],
 
+  // Flat mats: the product that they are made for, and the products of single firms: { firm: [product, ...] }.
+  flatMats: { product: 20, firms: {} },
+
   // Firms (`factory.id`) that see an edition of their own or have a feature switched.
   tables: {
     editionLchn: [],
@@ -60,6 +63,9 @@ window.settings = {
     editionGeneric: [],
     // Colours without their names.
     colorTitlesHidden: [],
+    // Floor mats whose binding can be dressed, and staff who look around in what they cut.
+    matBinding: [],
+    matPanorama: [],
     // Rules for the materials on offer.
     houseFloorHidden: [],
     brandMaterials: [],

@@ -42,6 +42,8 @@ export interface Settings {
   updateExemptDevice: string
   /** Interiors that showcases open without their outside, with what such a launch tells. */
   showroomCars: ShowroomCar[]
+  /** Flat mats are made for one product, and for those of single firms (by `factory.id`). */
+  flatMats: { product: number; firms: Record<number, number[]> }
   /** Account ids (`factory.id`) that switch a feature or select an edition; see `inTable`. */
   tables: Record<string, number[]>
   [more: string]: unknown
@@ -91,6 +93,7 @@ const fallback: Settings = {
   demoPhone: '',
   updateExemptDevice: '',
   showroomCars: [],
+  flatMats: { product: 20, firms: {} },
   tables: {},
 }
 

@@ -17,5 +17,13 @@ export interface CoverDesk {
   onLook(): void
 }
 
+/** Car and plans are chosen alike for whatever else is dressed. */
+export type PlanDesk = Omit<CoverDesk, 'product' | 'server'> & {
+  product: Pick<CoverProduct, 'hasRows' | 'shapeTap' | 'hidesEmptyCategories' | 'missingMs'> & {
+    texts: Pick<CoverProduct['texts'], 'noShapes' | 'noCategories' | 'noPlans' | 'noSchemes'>
+  }
+  server: Omit<CoverServer, 'colours'>
+}
+
 /** Saved copies of all pictures, ready to be drawn; undefined when one of them can't be had. */
 export const areSaved = (paths: (string | false)[]): paths is string[] => !paths.includes(false)

@@ -17,7 +17,7 @@ export interface CoverProduct {
   /** Parts in the order of their layers; `others` come once each, before the last ones. */
   partOrder: { first: string[]; others: boolean; last?: string[] }
   /** Another shape: the list is asked for again, or the colour that is put on is named. */
-  shapeTap: 'fetch' | 'name'
+  shapeTap: 'fetch' | 'name' | 'show'
   /** Its panel can be folded away from its edge, too. */
   hasHandle: boolean
   /** Some accounts don't want their customers to read colour names. */
@@ -43,7 +43,15 @@ export interface CoverProduct {
     /** Why a scheme without a list can't be shared; where nothing is said, it can. */
     noList: Partial<Record<1 | 2, string>>
   }
-  texts: { shapes: string; plans?: string; noShapes?: string; noPlans: string; noParts: string }
+  texts: {
+    shapes: string
+    plans?: string
+    noShapes?: string
+    noCategories?: string
+    noPlans: string
+    noSchemes?: string
+    noParts: string
+  }
 }
 
 const seatSketches: Record<string, string> = {
@@ -80,7 +88,7 @@ export const products = {
     share: {
       schemeTitle: true,
       noPrice: 0,
-      productOf: (_, stock) => stock.product_id,
+      productOf: (shape, stock) => stock.product_id ?? shape.id,
       noList: { 1: '该方案暂无搭配数据', 2: '该方案暂无搭配数据' },
     },
     texts: {

@@ -11,6 +11,8 @@ interface Limits {
 export interface CoverServer {
   shapes(limits: Limits): Promise<Reply<CoverShape[]>>
   categories(shape: CoverShape, limits: Limits): Promise<Reply<CoverCategory[]>>
+  /** Where categories come without their plans: those of the one that is opened. */
+  plans?(category: CoverCategory, limits: Limits): Promise<Reply<CoverPlan[]>>
   schemes(shape: CoverShape, plan: CoverPlan, limits: Limits): Promise<Reply<CoverScheme[]>>
   colours(
     shape: CoverShape,

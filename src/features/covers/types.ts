@@ -16,7 +16,7 @@ export interface CoverShape {
 export interface StockColour {
   title: string
   cover_path: string
-  product_id: number
+  product_id?: number
   /** Only the first view is shown. Steering wheels have no picture of their own seats. */
   view: { image_path: string; image_seat_path?: string | null }[]
 }
@@ -38,6 +38,8 @@ export type SeatCategory = Category & { plans: CoverPlan[] }
 export type WheelCategory = Category & { plan: CoverPlan[] }
 export interface CoverCategory extends Category {
   plans: CoverPlan[]
+  /** The layout that its plans are made for, where each has some of its own. */
+  of?: CoverShape
 }
 
 /** A colour scheme: its layers as whole pictures, and the choice made for every part. */

@@ -2,7 +2,7 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import { type Task, taskLine } from '@/editor/taskLine'
 import { loadAll } from '@/features/stills/pictures'
 import { wordOf } from '@/net/reply'
-import type { CoverDesk } from './desk'
+import type { PlanDesk } from './desk'
 import type { CoverShape } from './types'
 
 interface Around {
@@ -13,7 +13,7 @@ interface Around {
 }
 
 /** The car before it is dressed: the shape of its seats or wheel, photographed in its own interior colours. */
-export function useCar({ product, server, ui, taps, saved, onLook }: CoverDesk, around: Around) {
+export function useCar({ product, server, ui, taps, saved, onLook }: PlanDesk, around: Around) {
   const line = taskLine(ui)
   const shapes = shallowRef<CoverShape[]>([])
   const shapeIndex = ref(0)
@@ -85,7 +85,7 @@ export function useCar({ product, server, ui, taps, saved, onLook }: CoverDesk, 
       // Another shape's car must not stand in for this one.
       photo.value = undefined
       if (product.shapeTap === 'fetch') return line.run(load)
-      const title = shape.value?.interior[0]?.title
+      const title = product.shapeTap === 'name' && shape.value?.interior[0]?.title
       if (title) ui.toast(title, 3000)
       return line.run((task) => show(task, 0))
     },

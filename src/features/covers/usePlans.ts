@@ -1,7 +1,7 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import type { Task, TaskLine } from '@/editor/taskLine'
 import { loadAll } from '@/features/stills/pictures'
-import { areSaved, type CoverDesk } from './desk'
+import { areSaved, type PlanDesk } from './desk'
 import { schemeLayers } from './record'
 import type { Car } from './useCar'
 import type { CoverCategory, CoverPlan, CoverScheme, CoverShape } from './types'
@@ -20,11 +20,13 @@ interface Around {
   line: TaskLine
   /** Runs before the first plan of a list is opened. */
   beforePlans(shape: CoverShape, plans: CoverPlan[], task: Task): Promise<void>
+  /** Where to begin, in place of the first plan; no plan is opened at -1. */
+  opening?(categories: CoverCategory[]): { category: number; plan: number } | undefined
 }
 
 /** From a shape's plans to a picture: category, plan, colour scheme. */
-export function usePlans({ product, generation, server, taps, saved, onLook }: CoverDesk, around: Around) {
-  const { car, line, beforePlans } = around
+export function usePlans({ product, generation, server, taps, saved, onLook }: PlanDesk, around: Around) {
+  const { car, line, beforePlans, opening } = around
   const categories = shallowRef<CoverCategory[]>([])
   /** The category whose plans are on offer; the marked plan may be another's. */
   const categoryIndex = ref(0)
@@ -42,18 +44,33 @@ export function usePlans({ product, generation, server, taps, saved, onLook }: C
     if (!all) return
     const hasPlans = ({ plans }: CoverCategory) => plans.length > 0
     const offered = product.hidesEmptyCategories ? all.filter(hasPlans) : all
-    if (offered.length === 0) return task.stop('该版型暂无方案', 2000)
+    if (offered.length === 0) return task.stop(product.texts.noCategories ?? '该版型暂无方案', 2000)
     categories.value = offered
-    await openCategory(task, generation === 1 ? Math.max(0, offered.findIndex(hasPlans)) : 0)
+    const first = generation === 1 ? Math.max(0, offered.findIndex(hasPlans)) : 0
+    const { category, plan } = opening?.(offered) ?? { category: first, plan: 0 }
+    await openCategory(task, category, plan)
   }
 
-  async function openCategory(task: Task, index: number) {
+  /** What plans are made for. */
+  const shapeAt = (index: number) => categories.value[index]?.of ?? car.shape!
+
+  async function loadPlans(task: Task, index: number) {
+    task.busy('加载中')
+    const category = categories.value[index]!
+    const plans = task.take(await server.plans!(category, task))
+    if (plans)
+      categories.value = categories.value.map((each) => (each === category ? { ...each, plans } : each))
+    return !!plans
+  }
+
+  async function openCategory(task: Task, index: number, plan = 0) {
+    if (server.plans && !categories.value[index]?.plans.length && !(await loadPlans(task, index))) return
     const offered = categories.value[index]?.plans ?? []
     if (offered.length === 0) return task.stop(product.texts.noPlans, 2000)
     task.busy('加载中')
     categoryIndex.value = index
-    await beforePlans(car.shape!, offered, task)
-    if (task.isCurrent()) await openPlan(task, 0)
+    await beforePlans(shapeAt(index), offered, task)
+    if (task.isCurrent()) await openPlan(task, plan)
   }
 
   async function openPlan(task: Task, index: number) {
@@ -61,11 +78,11 @@ export function usePlans({ product, generation, server, taps, saved, onLook }: C
     if (!wanted) return
     task.busy('加载中')
     marks.value = { category: categoryIndex.value, plan: index, schemes: [], scheme: -1 }
-    const schemes = task.take(await server.schemes(car.shape!, wanted, task))
+    const schemes = task.take(await server.schemes(shapeAt(categoryIndex.value), wanted, task))
     if (!task.isCurrent()) return
     if (!schemes?.length) {
       markWorn()
-      return schemes && task.stop('该方案暂无配色', 2000)
+      return schemes && task.stop(product.texts.noSchemes ?? '该方案暂无配色', 2000)
     }
     marks.value = { ...marks.value, schemes }
     await show(task, 0)

@@ -1,0 +1,107 @@
+/** Everything in which the pages of the floor-mat editor differ. */
+export interface MatEdition {
+  /** How looks are shared; the second generation shows the shop's own prices. */
+  generation: 1 | 2
+  order: 'chooser' | 'offlineApp' | 'none'
+  /** What is dressed where the page's opener doesn't say. */
+  defaultKind?: MatKind
+  /** Staff may open it with a plan's scan code. */
+  readsPlanCodes: boolean
+  /** The car stays what it is once its plans are there. */
+  fixesCar: boolean
+  /** Flat mats are cut for the products that the settings name for an account; elsewhere only for the first one. */
+  flatCarsByAccount: boolean
+  /** What the bottom is chosen by, before its colour. */
+  bottom: 'material and texture' | 'texture'
+  /** Name of the pattern in requests, and the one of parts that the scheme doesn't have. */
+  pattern: { key: 'pattern' | 'style'; otherwise?: string }
+  /** Inlays are offered by the bottom's material. */
+  inlayFromBottom: boolean
+  /** Another top material asks anew for the inlays that go with it. */
+  renewsInlays: boolean
+  /** Without the scheme's own value in a list: its first option is put on, or staff choose. */
+  firstOption: 'put on' | 'left to staff'
+  firstColour: 'put on' | 'left to staff'
+  /** The binding is dressed by the accounts that a table lists. */
+  bindingByAccount: boolean
+  /** Names what was put on in passing, in place of a caption. */
+  tellsColours: boolean
+  /** Invites to another colour of the trunk mat in words, too. */
+  invitesToTrunkColours: boolean
+  service: 'account' | 'always' | 'never'
+  /** A rail entry with the price of the look. */
+  hasPriceEntry: boolean
+  /** A look around by the "360视角" entry: for every car that has one, or for accounts of a table. */
+  vr: 'car' | 'account'
+  hasOwnChoice: boolean
+  cuts: boolean
+  texts: { noCars: string; noOptions: string; noColours: string }
+}
+
+/** Shaped mats with raised sides, flat ones, trunk mats. */
+export type MatKind = '360jd' | 'pmjd' | 'wxd'
+
+const foot: MatEdition = {
+  generation: 1,
+  order: 'chooser',
+  defaultKind: '360jd',
+  readsPlanCodes: true,
+  fixesCar: true,
+  flatCarsByAccount: true,
+  bottom: 'material and texture',
+  pattern: { key: 'pattern', otherwise: '210' },
+  inlayFromBottom: false,
+  renewsInlays: true,
+  firstOption: 'put on',
+  firstColour: 'put on',
+  bindingByAccount: true,
+  tellsColours: false,
+  invitesToTrunkColours: false,
+  service: 'account',
+  hasPriceEntry: true,
+  vr: 'car',
+  hasOwnChoice: false,
+  cuts: false,
+  texts: { noCars: '暂无授权车型数据', noOptions: '该部位暂无材质', noColours: '暂无对应配色' },
+}
+const foot_2: MatEdition = {
+  ...foot,
+  generation: 2,
+  order: 'offlineApp',
+  defaultKind: undefined,
+  readsPlanCodes: false,
+  fixesCar: false,
+  flatCarsByAccount: false,
+  bottom: 'texture',
+  pattern: { key: 'pattern' },
+  firstColour: 'left to staff',
+  bindingByAccount: false,
+  invitesToTrunkColours: true,
+  hasPriceEntry: false,
+  texts: { ...foot.texts, noCars: '平面脚垫暂无数据' },
+}
+const foot_xu: MatEdition = {
+  ...foot_2,
+  inlayFromBottom: true,
+  renewsInlays: false,
+  service: 'always',
+  hasOwnChoice: true,
+}
+/** For the maker's staff, who cut panoramas here. */
+const foot_cut: MatEdition = {
+  ...foot_2,
+  order: 'none',
+  pattern: { key: 'style' },
+  inlayFromBottom: true,
+  renewsInlays: false,
+  firstOption: 'left to staff',
+  firstColour: 'put on',
+  tellsColours: true,
+  invitesToTrunkColours: false,
+  service: 'never',
+  vr: 'account',
+  cuts: true,
+  texts: { ...foot_2.texts, noOptions: '该部位暂无方案', noColours: '该方案暂无颜色' },
+}
+export const editions = { foot, foot_2, foot_xu, foot_cut } satisfies Record<string, MatEdition>
+export type EditionName = keyof typeof editions

@@ -1,0 +1,87 @@
+import { type LayerChoice, layerName } from '@/features/stills/layerName'
+import { cdnAddress } from '@/net/address'
+import type { MatEdition } from './editions'
+import { type MatLook, type MatPart, productFolder } from './look'
+import type { MatOption } from './types'
+
+/** What all parts but the bottom have where nothing is chosen. */
+const NO_PATTERN = 'mrys'
+const PLAIN_TEXTURE = 'ycw'
+
+/** The bottom and the top that were named last: parts that the scheme doesn't have follow them. */
+export type LastNamed = Partial<Record<'dc' | 'mc', LayerChoice>>
+
+interface Dressed extends Pick<MatLook, 'mode'> {
+  edition: Pick<MatEdition, 'bottom'>
+  parts: MatPart[]
+}
+
+/** The slugs, level by level, under which the CDN keeps a part in one colour. */
+export function layerLevels(
+  { edition, mode, parts }: Dressed,
+  part: MatPart,
+  colour: Pick<MatOption, 'named'>,
+  last: LastNamed,
+): LayerChoice {
+  const { own, named } = part
+  const isFlat = mode === 'pm'
+  const chosen = part.options?.[part.option]?.named
+  const material = isFlat ? own?.attr_name4 : chosen
+  const ends = { 3: named, 5: colour.named }
+  switch (named) {
+    case 'dc': {
+      const isByTexture = edition.bottom === 'texture'
+      const texture = isByTexture ? chosen : part.textures?.[part.texture]?.named
+      return {
+        ...ends,
+        2: own?.attr_name2,
+        6: own?.attr_name6,
+        4: isByTexture ? own?.attr_name4 : material,
+        7: isFlat ? own?.attr_name7 : texture,
+      }
+    }
+    case 'mc':
+    case 'bb':
+      return {
+        ...ends,
+        2: own ? own.attr_name2 : last.dc?.[2],
+        6: own ? own.attr_name6 : NO_PATTERN,
+        4: material,
+        7: PLAIN_TEXTURE,
+      }
+    case 'pk':
+      return {
+        ...ends,
+        2: own ? own.attr_name2 : last.mc?.[2],
+        6: isFlat ? own?.attr_name6 : chosen,
+        4: parts[0]?.own?.attr_name4,
+        7: PLAIN_TEXTURE,
+      }
+    case 'gb':
+      return {
+        ...ends,
+        2: own ? own.attr_name2 : last.dc?.[2],
+        6: own ? own.attr_name6 : last.dc?.[6],
+        4: material,
+        7: PLAIN_TEXTURE,
+      }
+    default:
+      return edition.bottom === 'texture' ? { ...ends, 7: isFlat ? own?.attr_name7 : chosen } : ends
+  }
+}
+
+/** What was chosen may hold any text; the slugs of car and plan stand as they are. */
+export const layerAddress = ({ car, plan }: Pick<MatLook, 'car' | 'plan'>, levels: LayerChoice) =>
+  cdnAddress(
+    productFolder(car) +
+      layerName(['jd', car.carType?.named ?? '', car.named, plan.named], levels, {
+        encode: true,
+        suffix: '.png',
+      }),
+  )
+
+/** A scheme's own layer, whose path comes as plain text. */
+export function ownLayer({ car }: Pick<MatLook, 'car'>, path: string): string {
+  const start = `${productFolder(car)}jd-`
+  return cdnAddress(path.startsWith(start) ? start + encodeURIComponent(path.slice(start.length)) : path)
+}

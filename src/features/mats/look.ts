@@ -1,0 +1,62 @@
+import { NO_LAYER } from '@/features/covers/parts'
+import type {
+  MatCar,
+  MatChoice,
+  MatOption,
+  MatPartRecord,
+  MatPlan,
+  MatScheme,
+  MatSeries,
+  MatStock,
+} from './types'
+
+/** What the picture of a floor shows; price, list, share, order and panorama read it. */
+export interface MatLook {
+  car: MatCar
+  stock: MatStock
+  /** Shaped mats, or flat ones, which come without series. */
+  mode: '360' | 'pm'
+  series?: MatSeries
+  plan: MatPlan
+  scheme: MatScheme
+  /** Something lies on top of the bottom that can be lifted off. */
+  hasTop: boolean
+  /** Staff have dressed the scheme part by part, and see that. */
+  parts?: MatPart[]
+}
+
+/** A part while it is being dressed. */
+export interface MatPart extends MatPartRecord {
+  /** What the scheme has for it. */
+  own?: MatChoice
+  isOffered: boolean
+  /** Address of its picture, or `NO_LAYER`; nothing while the part isn't there. */
+  layer?: string
+  /** Off the screen only: it stays in list, share and panorama. */
+  isLifted: boolean
+  /** Its entry in the list of what the look is made of. */
+  listed?: MatChoice
+  options?: MatOption[]
+  option: number
+  /** Level of the options: 4 material, 6 pattern, 7 texture. */
+  level?: number
+  /** Of the bottom, where it is chosen by material and texture. */
+  textures?: MatOption[]
+  texture: number
+  colours: MatOption[]
+  colour: number
+}
+
+/** Parts that lie on the bottom and are lifted off together, to show what is below. */
+export const isTop = ({ named }: Pick<MatPartRecord, 'named'>) => ['mc', 'pk', 'bb'].includes(named)
+
+/** The layers that are drawn, the lowest first. */
+export const partLayers = (parts: MatPart[], isTopShown: boolean) =>
+  parts.flatMap((part) =>
+    part.layer && part.layer !== NO_LAYER && !part.isLifted
+      ? { src: part.layer, hidden: isTop(part) && !isTopShown }
+      : [],
+  )
+
+/** Folder of the layers below the CDN base. */
+export const productFolder = ({ id }: Pick<MatCar, 'id'>) => `uploads/images/product/${id}/`

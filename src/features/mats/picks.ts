@@ -1,0 +1,56 @@
+import type { MatEdition } from './editions'
+import type { MatLook, MatPart } from './look'
+import type { MatChoice, MatOption } from './types'
+
+/** Options that stand for having none of the part. */
+const NOTHING: Record<string, string> = { pk: 'mrys', gb: 'mrcaizhi' }
+export const isNothing = ({ named }: MatPart, option: MatOption | undefined) =>
+  !!option && NOTHING[named] === option.named
+
+/** The scheme's own value stands first in a list; the others keep the server's order. */
+export function ownFirst(list: MatOption[], own: number | undefined) {
+  const first = list.find(({ id }) => id === own)
+  return { list: first ? [first, ...list.filter((entry) => entry !== first)] : list, hasOwn: !!first }
+}
+
+const level = (number: number, { id, named, title }: MatOption) => ({
+  [`attr_id${number}`]: id,
+  [`attr_name${number}`]: named,
+  [`attr_title${number}`]: title,
+})
+
+/** The part's entry in list and price, once it wears a colour. Flat mats keep what the scheme has besides. */
+export function listedPick(
+  { edition, mode }: Pick<MatLook, 'mode'> & { edition: Pick<MatEdition, 'generation'> },
+  part: MatPart,
+  colour: MatOption,
+  shopPrice?: { price: string; id?: number },
+): MatChoice {
+  const isShaped = mode === '360'
+  const option = isShaped ? part.options?.[part.option] : undefined
+  const texture = isShaped ? part.textures?.[part.texture] : undefined
+  const price =
+    edition.generation === 1
+      ? { price: (texture ?? option)?.price ?? '' }
+      : isShaped && { price: shopPrice?.price || 0, price_id: shopPrice?.price ? shopPrice.id : undefined }
+  return {
+    ...(part.listed ??
+      part.own ?? { attr_id3: Number(part.attr_id), attr_name3: part.named, attr_title3: part.title }),
+    ...(option && level(texture ? 4 : (part.level ?? 4), option)),
+    ...(texture && level(7, texture)),
+    ...level(5, colour),
+    ...price,
+  }
+}
+
+/** What the reference price of a look counts. */
+const COUNTED = ['dc', 'mc', 'dcpk', 'gb']
+export const priceQuestion = (list: MatChoice[]) => ({
+  category: 1,
+  type_id: 2,
+  attrs: JSON.stringify(
+    list
+      .filter(({ attr_name3 = '' }) => COUNTED.includes(attr_name3))
+      .map(({ attr_id3, attr_id6, attr_id4, attr_id7 }) => ({ attr_id3, attr_id6, attr_id4, attr_id7 })),
+  ),
+})

@@ -1,0 +1,83 @@
+import type { CoverServer } from '@/features/covers/server'
+import type { CoverCategory } from '@/features/covers/types'
+import type { Failed, Reply } from '@/net/reply'
+import type { ask } from '@/plugins'
+import { settings } from '@/settings'
+import type { MatEdition, MatKind } from './editions'
+import type { MatCar } from './types'
+
+/** Flat mats come in one list, without series. */
+export interface MatCategory extends CoverCategory {
+  isFlat?: boolean
+}
+type MatServer = Omit<CoverServer, 'colours'>
+
+const refusal = (msg: string): Failed => ({ ok: false, why: 'refused', msg, isTold: false, raw: undefined })
+
+/** The cars that flat mats are cut for: each firm's own products, or the one for everybody. */
+function flatCars(cars: MatCar[], { flatCarsByAccount }: MatEdition, firm: number | undefined): MatCar[] {
+  const { product, firms } = settings.flatMats
+  const own = flatCarsByAccount && firm ? firms[firm] : undefined
+  if (own) return cars.filter(({ id }) => own.includes(Number(id)))
+  const first = flatCarsByAccount ? cars.find(({ id }) => Number(id) === product) : cars[0]
+  return first && Number(first.id) === product ? [first] : []
+}
+
+/** `firm`: of the account that has signed in. */
+export function floorServer(
+  server: typeof ask,
+  edition: MatEdition,
+  kind: MatKind,
+  firm: () => number | undefined,
+): MatServer {
+  const isFlatPage = kind === 'pmjd'
+  return {
+    async shapes(limits) {
+      const reply = await server('getFootData', undefined, limits)
+      if (!reply.ok) return reply
+      const cars = isFlatPage ? flatCars(reply.data, edition, firm()) : reply.data
+      if (cars.length) return { ...reply, data: cars }
+      return refusal(isFlatPage ? edition.texts.noCars : '暂无授权车型数据')
+    },
+    async categories({ id }, limits): Promise<Reply<MatCategory[]>> {
+      const reply = await server('getFootPlans', { product_id: id }, limits)
+      if (!reply.ok) return reply
+      const tab = reply.data[isFlatPage ? 1 : 0]
+      if (!tab) return { ...reply, data: [] }
+      if (tab.child?.length) return { ...reply, data: tab.child }
+      if (tab.plans?.length) return { ...reply, data: [{ title: tab.title, plans: tab.plans, isFlat: true }] }
+      return refusal('该分类暂无方案')
+    },
+    schemes: (car, plan, limits) =>
+      server(
+        'getFootColors',
+        { product_id: car.id, product_named: car.named, plan_id: plan.id, plan_named: plan.named },
+        limits,
+      ),
+  }
+}
+
+/** Trunk mats come in layouts, each with styles of its own; all lie in the boot of the first one. */
+export const trunkServer = (server: typeof ask): MatServer => {
+  let layouts: MatCar[] = []
+  return {
+    async shapes(limits) {
+      const reply = await server('getTrunk', undefined, limits)
+      if (reply.ok) layouts = reply.data
+      return reply
+    },
+    categories: async () => ({
+      ok: true,
+      data: layouts.map((layout) => ({ title: layout.title, plans: [], of: layout })),
+      msg: '',
+      raw: undefined,
+    }),
+    plans: ({ of }, limits) => server('getTrunkPlans', { product_id: of?.id }, limits),
+    schemes: (layout, plan, limits) =>
+      server(
+        'getTrunkColors',
+        { product_id: layout.id, product_named: layout.named, plan_id: plan.id, plan_named: plan.named },
+        limits,
+      ),
+  }
+}

@@ -1,0 +1,102 @@
+import { computed, reactive, ref } from 'vue'
+import { useTaps } from '@/editor/taps'
+import { taskLine } from '@/editor/taskLine'
+import { useCar } from '@/features/covers/useCar'
+import { usePlans } from '@/features/covers/usePlans'
+import type { StillLayer } from '@/features/stills/types'
+import { cdnAddress } from '@/net/address'
+import type { MatDesk } from './desk'
+import { type MatLook, partLayers } from './look'
+import type { MatCategory } from './server'
+import type { MatCar, MatPlan, MatScheme, MatSeries, MatStock } from './types'
+import { useMatParts } from './useMatParts'
+
+type Around = Omit<MatDesk, 'taps'> &
+  Parameters<typeof useCar>[1] &
+  Pick<Parameters<typeof usePlans>[1], 'beforePlans' | 'opening'>
+type Answered = { ok: true; look: MatLook } | { ok: false; text: string; durationMs: number }
+
+/** Dressing a car's floor: car, its own colour, series, plan and scheme, then part by part. */
+export function useFloorEditor(around: Around) {
+  const taps: MatDesk['taps'] = useTaps()
+  const desk: MatDesk = { ...around, taps }
+  const car = useCar(desk, around)
+  /** What the car wears loads beside the car itself: neither overtakes the other. */
+  const line = taskLine(desk.ui)
+  const plans = usePlans(desk, { ...around, car, line })
+  const parts = useMatParts(desk, { plans, line, wornLook })
+  const isSeatHidden = ref(false)
+  const isFlat = computed(() => (plans.category as MatCategory | undefined)?.isFlat === true)
+
+  /** The scheme on screen. The server's records carry more than the steps up to here have to know. */
+  function wornLook(): Answered {
+    const trouble = plans.trouble()
+    if (trouble) return { ok: false, ...trouble }
+    if (!car.stock) return { ok: false, text: '请选择原车颜色', durationMs: 2000 }
+    return {
+      ok: true,
+      look: {
+        car: car.shape as MatCar,
+        stock: car.stock as MatStock,
+        mode: isFlat.value ? 'pm' : '360',
+        series: isFlat.value ? undefined : (plans.category as MatSeries),
+        plan: plans.plan as MatPlan,
+        scheme: plans.scheme as MatScheme,
+        hasTop: !!plans.worn?.front.length,
+      },
+    }
+  }
+
+  /** The look on screen, or why there is none to go on with. */
+  function look(): Answered {
+    const worn = wornLook()
+    if (!worn.ok || !parts.isSeen || !parts.list) return worn
+    const hasTop = worn.look.hasTop || parts.list.some(({ named, layer }) => named === 'mc' && layer)
+    return { ok: true, look: { ...worn.look, hasTop, parts: parts.list } }
+  }
+
+  const layers = computed((): StillLayer[] => {
+    if (!car.photo) return []
+    const { worn } = plans
+    const isBare = !parts.isTopShown
+    const buckle = (car.shape as MatCar | undefined)?.buckle_image_path
+    const mats: StillLayer[] = parts.isSeen
+      ? partLayers(parts.list ?? [], parts.isTopShown)
+      : [
+          ...(worn?.back ?? []).map((src) => ({ src, hidden: isBare && isFlat.value })),
+          ...(worn?.front ?? []).map((src) => ({ src, hidden: isBare })),
+        ]
+    return [
+      { src: car.photo.car },
+      ...mats,
+      ...(worn && buckle ? [{ src: cdnAddress(buckle), hidden: isBare }] : []),
+      ...(car.photo.seats ? [{ src: car.photo.seats, hidden: isSeatHidden.value }] : []),
+    ].map((layer) => ({ ...layer, fit: 'height' }))
+  })
+
+  return reactive({
+    taps,
+    car,
+    plans,
+    parts,
+    isFlat,
+    isSeatHidden,
+    layers,
+    look,
+    /** The car that stands there keeps what it wears. */
+    setCar(index: number) {
+      if (index === car.shapeIndex && car.stock) return car.setStock(0)
+      taps.cancel()
+      plans.undress()
+      return car.setShape(index)
+    },
+    /** The page goes: whatever still loads is dropped. */
+    end() {
+      taps.cancel()
+      car.end()
+      line.end()
+      parts.end()
+    },
+  })
+}
+export type FloorEditor = ReturnType<typeof useFloorEditor>
