@@ -173,3 +173,21 @@ test('a shop that failed its review mends its profile and gets in', async ({ pag
   await button(page, '登录').tap()
   await isOpen(page, 'pages/v2/index')
 })
+
+test('a long list of orders scrolls, and brings the next ones at its end', async ({
+  page,
+  shop,
+  signIn,
+  openApp,
+}) => {
+  for (let i = 0; i < 12; i++)
+    await shop.insert('orders', { order_no: `no${i}`, user_id: 101, share_id: 0, state: 2, created: i })
+  await signIn(page)
+  await openApp(page)
+  await openStore(page)
+  await button(page, '订单列表').tap()
+  const cards = page.getByRole('button', { name: /￥/ })
+  await expect(cards).toHaveCount(10)
+  await cards.last().scrollIntoViewIfNeeded()
+  await expect(cards).toHaveCount(12)
+})
