@@ -85,7 +85,7 @@ export function palette(stock: Stock, look: Look): Palette {
     upper: coat(stock.upper, 'grain', 0.5),
     lower: coat(stock.lower, 'grain', 0.5),
     trim: coat(stock.trim, undefined, 1.6),
-    floor: coat(stock.floor, 'velvet', 0.1),
+    floor: coat(stock.floor, 'cloth', 0.1),
     wheel: coat('#1d1d1f', 'grain', 0.8),
   }
   const stockOf = (key: PieceKey): Coat => {
@@ -101,7 +101,7 @@ export function palette(stock: Stock, look: Look): Palette {
     plastic: coat('#26272a', 'plastic', 0.45),
     gloss: coat('#08090a', undefined, 1),
     chrome: coat('#5b5e62', undefined, 0.75),
-    carpet: coat('#1c1c1e', 'velvet', 0.04),
+    carpet: coat('#1c1c1e', 'cloth', 0.04),
     seal: coat('#0d0e0f', undefined, 0.5),
     hood: coat(stock.paint, undefined, 1.2),
     mirror: coat('#07080a', undefined, 0.85),

@@ -97,3 +97,25 @@ export function tileOrder({ scaled }: Scaled, photo: ShotOrder): ShotOrder {
   const camera = { ...photo.camera, aspect: width / height }
   return { ...photo, camera, width: scaled(width), height: scaled(height) }
 }
+
+/** From a photograph's middle to the nearest backrest, in degrees to the right and down. */
+const BACKRESTS: Record<Body, readonly [right: number, down: number]> = {
+  sedan: [6.1, 1.8],
+  suv: [-6.1, 1.8],
+  van: [2.8, 3],
+}
+/** The same to where two hides meet on the wheel, to the driver's mat, to its seat, into the boot. */
+const DETAILS: Partial<Record<Scenery, readonly [right: number, down: number]>> = {
+  cabin: [8.8, -6.4],
+  mats: [-24, 7.5],
+  openSeats: [-6.4, 6],
+  boot: [0, 2],
+}
+
+/** A close look that tells colours and coverings apart on the smallest tiles. */
+export function detailOrder({ scaled }: Scaled, photo: ShotOrder): ShotOrder {
+  if ('face' in photo.camera) return photo
+  const [right, down] = DETAILS[photo.scenery] ?? BACKRESTS[photo.body]
+  const camera = { right: photo.camera.right + right, down: photo.camera.down + down, angle: 13, aspect: 1 }
+  return { ...photo, camera, width: scaled(240), height: scaled(240) }
+}

@@ -56,6 +56,31 @@ function speckle(depth: number, seed: number) {
   return (x: number, y: number) => 1 + depth * grain[(y & 255) * SIDE + (x & 255)]!
 }
 
+/** Soft patches from -0.5 to 0.5, `across` and `down` of them on a tile. */
+function patches(across: number, down: number, seed: number) {
+  const random = noise(seed)
+  const knots = Float32Array.from({ length: across * down }, () => random() - 0.5)
+  return (x: number, y: number) => {
+    const [gx, gy] = [(x / SIDE) * across, (y / SIDE) * down]
+    const [i, j] = [Math.floor(gx), Math.floor(gy)]
+    const [a, b] = [smooth(0, 1, gx - i), smooth(0, 1, gy - j)]
+    const at = (di: number, dj: number) => knots[((j + dj) % down) * across + ((i + di) % across)]!
+    return (at(0, 0) * (1 - a) + at(1, 0) * a) * (1 - b) + (at(0, 1) * (1 - a) + at(1, 1) * a) * b
+  }
+}
+
+/** A short nap that every touch leaves lighter or darker. */
+function napped() {
+  const [touched, rubbed, grain] = [patches(5, 6, 8), patches(14, 17, 9), speckle(0.4, 3)]
+  return (x: number, y: number) => grain(x, y) + 0.16 * touched(x, y) + 0.26 * rubbed(x, y)
+}
+
+/** Long pile that lies in strokes. */
+function piled() {
+  const [strokes, fibres] = [patches(3, 9, 10), patches(128, 20, 11)]
+  return (x: number, y: number) => 0.97 + 0.14 * strokes(x, (y + x) & 255) + 0.5 * fibres(x, y)
+}
+
 /** Diamonds that swell between sewn lines, lit from above. */
 function quilt(x: number, y: number): number {
   const u = (3 * (x + y)) / SIDE
@@ -84,8 +109,8 @@ const tiles: Record<Finish | 'plastic' | 'cloth', { shift: number; at: (x: numbe
       return 1 - 0.6 * smooth(13, 8, norm(a, b))
     },
   },
-  suede: { shift: 8, at: speckle(0.22, 3) },
-  velvet: { shift: 8, at: speckle(0.34, 4) },
+  suede: { shift: 8, at: napped() },
+  velvet: { shift: 8, at: piled() },
   rubber: {
     shift: 8,
     at: (x, y) => 1 + 0.14 * Math.sin((x / SIDE) * Math.PI * 32) * Math.sin((y / SIDE) * Math.PI * 32),

@@ -1,5 +1,5 @@
 import type { Face } from '../../src/engine/panorama/faces'
-import { bootOrder, floorOrder, tileOrder } from '../car/stills'
+import { bootOrder, detailOrder, floorOrder, tileOrder } from '../car/stills'
 import type { Studio } from '../car/studio'
 import { defineDrawings, type Draw } from '../drawing'
 import { type Stock, STOCKS } from '../shop/cars'
@@ -100,9 +100,9 @@ const MAT_CARS = MAT_PRODUCTS.filter(({ kind }) => kind !== 'wxd')
 
 /** The near mats, or the boot, as small as a tile. */
 const tile =
-  (of: MatProduct, stock: Stock, look: Look): Draw =>
+  (of: MatProduct, stock: Stock, look: Look, view = tileOrder): Draw =>
   (studio) =>
-    studio.photograph(tileOrder(studio, orderOf(studio, of)), { stock }, look)
+    studio.photograph(view(studio, orderOf(studio, of)), { stock }, look)
 
 const SEATS: PieceKey[] = ['zd_qz', 'zd_qx', 'zd_ez', 'zd_ex', 'zd_sz', 'zd_sx']
 
@@ -207,7 +207,11 @@ export default defineDrawings([
       const of = matProductOf(id) ?? scheme?.plan.product
       const own = of?.interiors[Number(interior)]
       const found = scheme && of && dress(of, partsOf(scheme.parts, 'all'))
-      return of && own && tile(of, STOCKS[own.stock], found?.look ?? {})
+      return (
+        of &&
+        own &&
+        tile(of, STOCKS[own.stock], found?.look ?? {}, text!.length > 5 ? detailOrder : tileOrder)
+      )
     },
   },
   {

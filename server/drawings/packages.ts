@@ -1,4 +1,4 @@
-import { bootOrder, insideOrder, tileOrder } from '../car/stills'
+import { bootOrder, detailOrder, insideOrder, tileOrder } from '../car/stills'
 import { clear, type Studio } from '../car/studio'
 import type { ZoneName } from '../car/zones'
 import { defineDrawings, type Draw } from '../drawing'
@@ -94,10 +94,15 @@ function readPart(car: PackageCar, name: string): Draw | undefined {
 
 const SEATS = piecesOf('zd_zt')
 /** The whole interior as small as a tile. */
-const tile = ({ body, interiors }: PackageCar, interior: number, look: PackageLook): Draw | undefined =>
+const tile = (
+  { body, interiors }: PackageCar,
+  interior: number,
+  look: PackageLook,
+  view = tileOrder,
+): Draw | undefined =>
   interiors[interior] &&
   ((studio: Studio) => {
-    const photo = tileOrder(studio, insideOrder(studio, body, 'openSeats'))
+    const photo = view(studio, insideOrder(studio, body, 'openSeats'))
     return studio.photograph(photo, { stock: STOCKS[interiors[interior]!.stock] }, lookOf(look))
   })
 
@@ -166,7 +171,7 @@ export default defineDrawings([
       const id = Number(text)
       const scheme = findPackageScheme(id) ?? packageSchemes(id)[0]
       const car = packageCarOf(id) ?? scheme?.plan.car
-      return car && tile(car, Number(interior), scheme?.look ?? {})
+      return car && tile(car, Number(interior), scheme?.look ?? {}, id > 1e6 ? detailOrder : tileOrder)
     },
   },
   {

@@ -1,4 +1,4 @@
-import { coverFrame, seatsOrder, tileOrder, wheelOrder } from '../car/stills'
+import { coverFrame, detailOrder, seatsOrder, tileOrder, wheelOrder } from '../car/stills'
 import type { Studio } from '../car/studio'
 import { defineDrawings, type Draw } from '../drawing'
 import { STOCKS } from '../shop/cars'
@@ -57,11 +57,11 @@ function readCoverName(of: CoverShape, name: string) {
 }
 
 /** A whole look in one picture, for tiles. */
-function photo(of: CoverShape, interior: number, scheme?: CoverScheme): Draw {
+function photo(of: CoverShape, interior: number, scheme?: CoverScheme, view = tileOrder): Draw {
   const stock = STOCKS[of.interiors[interior]!.stock]
   const looks = viewsOfKind[of.kind].map((view) => (scheme ? lookOf(view, scheme.covers) : {}))
   return (studio) => {
-    const order = tileOrder(studio, orderOf(studio, of, of.kind === 'bt' ? 'zj' : 'qp'))
+    const order = view(studio, orderOf(studio, of, of.kind === 'bt' ? 'zj' : 'qp'))
     return studio.photograph(order, { stock }, Object.assign({}, ...looks))
   }
 }
@@ -112,16 +112,17 @@ export default defineDrawings([
   },
   {
     pattern: /^uploads\/images\/cover\/still\/(\d{3})(?:_(\d))?\.jpg$/,
-    draw([, id, interior = '0']) {
+    draw([, id, interior]) {
       const of = shapeOf(id)
-      return of?.interiors[Number(interior)] && photo(of, Number(interior))
+      const n = Number(interior ?? 0)
+      return of?.interiors[n] && photo(of, n, undefined, interior ? detailOrder : tileOrder)
     },
   },
   {
     pattern: /^uploads\/images\/cover\/still\/(\d{5}|\d{7})\.jpg$/,
     draw([, id]) {
       const scheme = id!.length === 5 ? coverSchemes(id)[0] : findCoverScheme(id)
-      return scheme && photo(scheme.plan.shape, 0, scheme)
+      return scheme && photo(scheme.plan.shape, 0, scheme, id!.length === 5 ? tileOrder : detailOrder)
     },
   },
   {
