@@ -341,7 +341,7 @@ const planFrom = (of: MatProduct, { n, named, title, price }: Offer): MatPlan =>
 export const matSeries = (of: MatProduct) =>
   SERIES.map(({ title, offers }) => ({ title, plans: offers.map((offer) => planFrom(of, offer)) }))
 const offersOf = ({ kind }: MatProduct) =>
-  kind === 'wxd' ? TRUNK : kind === 'pm' ? FLAT : [...SERIES.flatMap(({ offers }) => offers), ...FLAT]
+  kind === 'wxd' ? TRUNK : [...SERIES.flatMap(({ offers }) => offers), ...FLAT]
 /** Flat mats and trunk mats are offered in one list. Shaped mats' cars take flat ones too. */
 export const flatPlans = (of: MatProduct) =>
   (of.kind === 'wxd' ? TRUNK : FLAT).map((offer) => planFrom(of, offer))
@@ -380,7 +380,7 @@ export const matPictures = {
   interiorFaces: (of: MatProduct, interior: number) =>
     `${folder(of)}/interior/${of.interiors[interior]!.id}/0/`,
   /** Tiles of products, plans and schemes, by their ids, and of interiors. */
-  cover: (id: number) => `uploads/images/cover/mat/${id}.jpg`,
+  cover: (id: number | string) => `uploads/images/cover/mat/${id}.jpg`,
   sketch: (part: string) => `appimg/jd_${part}.png`,
 }
 

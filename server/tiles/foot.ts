@@ -8,4 +8,28 @@ export default defineTiles({
     photo: 'appimg/v2pb_pmjd.jpg',
     link: '/pages/v2/footSort',
   },
+  footPriced: {
+    place: 36,
+    title: '脚垫定制',
+    line: '本店价格',
+    photo: 'appimg/v2pb_360jd.jpg',
+    link: '/pages/v2/foot_2?footName=360jd',
+    isRare: true,
+  },
+  flatPriced: {
+    place: 37,
+    title: '平面脚垫',
+    line: '本店价格',
+    photo: 'appimg/v2pb_pmjd.jpg',
+    link: '/pages/v2/foot_2?footName=pmjd',
+    isRare: true,
+  },
+  trunkPriced: {
+    place: 38,
+    title: '尾箱垫',
+    line: '本店价格',
+    photo: 'appimg/v2pb_wxd.jpg',
+    link: '/pages/v2/foot_2?footName=wxd',
+    isRare: true,
+  },
 })
