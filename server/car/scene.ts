@@ -9,10 +9,11 @@ import { bench, seats } from './seats'
 import { fittings, Shell } from './shell'
 
 /**
- * What is photographed: the whole cabin, or in the studio a part of it. `rear` is `seats` without the front row; `floor`
+ * What is photographed: the whole cabin, with or without its seats, or in the studio a part of it. `rear` is `seats` without the front row; `floor`
  * is the bare floor pan, which the others of its kind add to.
  */
-export type Scenery = 'cabin' | 'seats' | 'rear' | 'floor' | 'mats' | 'seatedFloor' | 'boot' | Open
+export type Scenery =
+  'cabin' | 'emptyCabin' | 'seats' | 'rear' | 'floor' | 'mats' | 'seatedFloor' | 'boot' | Open
 
 /** The cabin without roof and near doors: empty, with the rows behind the front one, with all. */
 type Open = 'open' | 'openRear' | 'openSeats'
@@ -44,7 +45,7 @@ export function buildScene(body: Body, scenery: Scenery): Field {
       min: [-width - 0.45, -0.02, last - 0.7],
       max: [width + 0.45, 1.45, rear + 0.5],
     })
-  if (scenery !== 'cabin') {
+  if (scenery !== 'cabin' && scenery !== 'emptyCabin') {
     const cabin = [...mats(plan), ...dashboard(plan), ...steeringWheel(plan), ...doors(plan).map(farSide)]
     const added = {
       floor: [],
@@ -63,7 +64,7 @@ export function buildScene(body: Body, scenery: Scenery): Field {
   return new Field(
     new Shell(plan),
     [
-      ...rows.flat(),
+      ...(scenery === 'cabin' ? rows.flat() : []),
       ...dashboard(plan),
       ...steeringWheel(plan),
       ...centreConsole(plan),

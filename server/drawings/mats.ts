@@ -89,11 +89,15 @@ function readMatName(of: MatProduct, name: string): Dress | undefined {
   return undefined
 }
 
-/** One face of a panorama that shows nothing but some pieces. */
+/** One face of the panorama: mats are seen best while the seats are away. */
+const emptyFace = (studio: Studio, { body }: MatProduct, number: string) => ({
+  ...studio.faceOrder({ body, ...ANY }, 0, Number(number) as Face),
+  scenery: 'emptyCabin' as const,
+})
 const face =
   (of: MatProduct, { look, pieces }: Dress, number: string): Draw =>
   (studio) =>
-    studio.faceLayer({ body: of.body, ...ANY }, look, pieces, 0, Number(number) as Face, 'screen')
+    studio.layer(emptyFace(studio, of, number), ANY, look, pieces)
 
 /** Cars with floor mats; trunk layouts have no panorama. */
 const MAT_CARS = MAT_PRODUCTS.filter(({ kind }) => kind !== 'wxd')
@@ -161,12 +165,13 @@ export default defineDrawings([
       const of = matProductOf(id)
       const own = of?.interiors.find((entry) => entry.id === Number(interior))
       if (!of || !own || (folder === '0') !== (format === 'jpg')) return undefined
-      const car = { body: of.body, stock: STOCKS[own.stock] }
-      const side = Number(number) as Face
-      return (studio) =>
-        folder === '0'
-          ? studio.wholeFace(car, {}, 0, side)
-          : studio.faceLayer(car, {}, SEATS, 0, side, 'screen')
+      const car = { stock: STOCKS[own.stock] }
+      return (studio) => {
+        const empty = emptyFace(studio, of, number!)
+        return folder === '0'
+          ? studio.photograph(empty, car, {})
+          : studio.standing({ ...empty, scenery: 'cabin' }, empty, car, {}, [...SEATS, 'frame', 'stay'])
+      }
     },
   },
   {
