@@ -45,6 +45,7 @@ export default ts.config(
   // Web pages run in a frame of their own: what belongs to the app would exist there a second time, and empty.
   closed('src/{web,static}/**', ['pages', 'components', 'plugins', 'o-tools', 'kit']),
   closed('src/editor/**', ['features', 'pages', 'plugins', 'o-tools', 'web', 'kit']),
-  closed('src/features/interior/**', ['pages', 'plugins', 'o-tools', 'kit']),
+  // Features that web pages read too.
+  closed('src/features/{interior/**,share/*.ts}', ['pages', 'plugins', 'o-tools', 'kit']),
   prettier,
 )

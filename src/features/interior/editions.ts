@@ -28,7 +28,7 @@ export interface InteriorEdition {
   }
   prices: {
     /** The catalogue's price, or the shop's own for each of the parts named. */
-    plan: 'price' | 'threeParts' | 'none'
+    plan: 'price' | 'threeParts'
     /** Of single materials; factory accounts change them where they may be edited. */
     materials: 'none' | 'show' | 'edit'
   }

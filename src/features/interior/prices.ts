@@ -19,8 +19,7 @@ export function useInteriorPrices(desk: Desk) {
   const plans = useShopPrices('plan', desk)
   const materials = useShopPrices('material', desk)
   const kind = edition.prices.plan
-  const lines: Lines | undefined =
-    kind in PLAN_LINES ? PLAN_LINES[kind as keyof typeof PLAN_LINES] : undefined
+  const lines: Lines | undefined = kind === 'price' ? undefined : PLAN_LINES[kind]
 
   /** Every part of it, 0 where the shop set none. */
   function partsOf(planId: number): PlanPrice {
