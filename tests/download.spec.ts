@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import sharp from 'sharp'
+import { coverCategories, SHAPES } from '../server/shop/covers'
 import { expect, test } from './app'
 import type { Shop } from './shop'
 
@@ -34,16 +35,20 @@ const confirm = async (page: Page, text: string) => {
   await told.getByRole('button', { name: '确定' }).click()
 }
 const query = { type: 2, type_id: 1 }
+const openDownloads = (page: Page) => page.getByRole('button', { name: '数据下载' }).click()
 
 test('a plan that lost a picture goes on at the next visit, and one the CDN lacks doesn’t hold it up', async ({
   page,
   shop,
-  openPage,
+  signIn,
+  openApp,
 }) => {
   await offer(shop)
   await shop.break(image(1, 2), 503)
   await shop.break(image(1, 3), 404, 9)
-  await openPage(page, '/pages/v2/plansDownload', query)
+  await signIn(page, '13800000107')
+  await openApp(page)
+  await openDownloads(page)
   await page.getByRole('button', { name: '开始下载' }).click()
   await confirm(page, '请选择需要下载的方案')
   await page.getByRole('button', { name: '方案1' }).click()
@@ -53,7 +58,7 @@ test('a plan that lost a picture goes on at the next visit, and one the CDN lack
   await expect(page.getByText('66.67%')).toBeVisible()
 
   await page.getByRole('button', { name: '返回' }).click()
-  await page.getByRole('button', { name: 'another page' }).click()
+  await openDownloads(page)
   await confirm(page, '所选方案已下载完成')
   // Only what was missing is asked for again.
   expect(await shop.requests(image(1, 1))).toHaveLength(1)
@@ -69,16 +74,20 @@ test('a plan that lost a picture goes on at the next visit, and one the CDN lack
 test('a download goes on without its dialog, and a dialog opened meanwhile shows that one', async ({
   page,
   shop,
+  signIn,
+  openApp,
   openPage,
 }) => {
   await offer(shop)
   const last = await shop.hold(image(2, 3))
-  await openPage(page, '/pages/v2/plansDownload', query)
+  await signIn(page, '13800000107')
+  await openApp(page)
+  await openDownloads(page)
   await page.getByRole('button', { name: '全选' }).click()
   await page.getByRole('button', { name: '开始下载' }).click()
   await last.arrived()
   await page.getByRole('button', { name: '返回' }).click()
-  await page.getByRole('button', { name: 'another page' }).click()
+  await openDownloads(page)
   await page.getByRole('tab', { name: '下载中' }).click()
   await expect(page.getByText('66.67%')).toBeVisible()
   await page.getByRole('tab', { name: '未下载' }).click()
@@ -95,4 +104,21 @@ test('a download goes on without its dialog, and a dialog opened meanwhile shows
   await page.getByRole('button', { name: '开始下载' }).click()
   await confirm(page, '所选方案已下载完成')
   expect(await shop.requests(image(1, 1))).toHaveLength(1)
+})
+
+test('a downloaded plan is shown in its editor when the CDN can’t be reached', async ({
+  page,
+  shop,
+  openPage,
+}) => {
+  await openPage(page, '/pages/v2/plansDownload', query)
+  const [plan] = coverCategories(SHAPES[0]!)[0]!.plans
+  await page.getByRole('button', { name: `${SHAPES[0]!.title} ${plan!.title}` }).click()
+  await page.getByRole('button', { name: '开始下载' }).click()
+  await confirm(page, '所选方案已下载完成')
+
+  await shop.break(`uploads/images/product/501/${plan!.id}/*`, 503, 99)
+  await openPage(page, '/pages/v2/seatDetail')
+  await page.getByRole('button', { name: '选择方案', exact: true }).click()
+  await expect(page.getByText('焦糖棕 · 象牙白').first()).toBeVisible()
 })
