@@ -15,7 +15,7 @@ export interface FrameOptions {
   /** A further tap on "更多功能" folds away its box, or whatever panel is out. */
   moreFolds?: 'box' | 'panel'
   /** Invites to another colour of the car, once it stands there. */
-  tip: { text: string; ms: number }
+  tip?: { text: string; ms: number }
   /** Hands a tapped menu to the page's tap timer, where menus wait for it. */
   whenTapped?: (action: () => void) => void
 }
@@ -112,10 +112,10 @@ export function useStillFrame(options: FrameOptions) {
     back,
     showTip() {
       hasTip.value = hasTipText.value = true
-      tipTimer = setTimeout(() => (hasTipText.value = false), tip.ms)
+      tipTimer = setTimeout(() => (hasTipText.value = false), tip?.ms)
     },
     dismissTip,
-    tipText: tip.text,
+    tipText: tip?.text,
   })
 }
 export type StillFrame = ReturnType<typeof useStillFrame>

@@ -1,0 +1,94 @@
+import { defineEndpoints, Refusal } from '../endpoint'
+import { materialPath, swatchPath } from '../shop/attributes'
+import { MAT_AREAS, nextOf } from '../shop/matDesigner'
+import { MAT_PARTS, MAT_PRODUCTS, MAT_VIEW, type MatOption, matPictures, matProductOf } from '../shop/mats'
+import { coloursOf, materialOf } from '../shop/parts'
+
+const cars = () => MAT_PRODUCTS.filter(({ kind }) => kind === '360')
+const interiorCover = (id: number, index: number) => matPictures.cover(id).replace('.jpg', `_${index}.jpg`)
+
+/** A material's or texture's picture: the swatch of its first colour. */
+function optionOf({ id, named, title, price }: MatOption) {
+  const material = materialOf(named)
+  const colour = material && coloursOf(material)[0]?.colours[0]
+  return {
+    id,
+    named,
+    title,
+    price,
+    cover_path: colour ? swatchPath(named, colour.named) : materialPath(named),
+  }
+}
+
+export default defineEndpoints<
+  'getMatData' | 'getMatParts' | 'getMatAttrs' | 'getInitData' | 'getCustomAttrs'
+>({
+  getMatData(request) {
+    request.needAccount()
+    return cars().map((car) => ({
+      id: car.id,
+      named: car.named,
+      title: car.title,
+      cover_path: matPictures.cover(car.id),
+      carType: { named: car.carType },
+      interior: car.interiors.map(({ id, title }, index) => ({
+        id,
+        title,
+        cover_path: interiorCover(car.id, index),
+        cube_zip: 1,
+        view: [{ image_path: matPictures.floor(car, index), image_seat_path: matPictures.seats(car, index) }],
+      })),
+      buckle_image_path: car.hasBuckle ? matPictures.buckle(car) : '',
+      buckle_vr_image_path: car.hasBuckle ? matPictures.buckle(car) : '',
+      foot_vr: 1,
+    }))
+  },
+  getMatParts: () => ({
+    list: MAT_AREAS.map(({ id, named, title, ranges }) => ({
+      id,
+      named,
+      title,
+      mat_series: ranges.map((range) => ({ id: range.id, title: range.title, is_highside: 1 })),
+    })),
+  }),
+  getMatAttrs({ body }) {
+    const offer = nextOf(body)
+    if (!offer) throw new Refusal(0, '该系列暂无数据')
+    if (offer.level !== 'color') return { attr_type_alias: offer.level, data: offer.options.map(optionOf) }
+    const families = offer.systems.map(({ id, title, colours }) => {
+      const data = colours.map(({ id, named, title }) => ({
+        id,
+        named,
+        title,
+        cover_path: swatchPath(offer.surface, named),
+      }))
+      return { id, named: String(id), title, cover_path: data[0]!.cover_path, data }
+    })
+    return Number(body.is_color_series) === 1
+      ? { attr_type_alias: 'color_series', data: families }
+      : { attr_type_alias: 'color', data: families.flatMap(({ data }) => data) }
+  },
+
+  getInitData({ body }) {
+    const car = matProductOf(body.product_id)
+    if (!car) throw new Refusal(0, '未找到该车型')
+    return {
+      foot_position_id: MAT_VIEW.id,
+      interiors: car.interiors.map(({ id, title }, index) => ({
+        id,
+        title,
+        cover_path: interiorCover(car.id, index),
+        view: [{ image_path: matPictures.floor(car, index), image_seat_path: matPictures.seats(car, index) }],
+      })),
+    }
+  },
+  /** Parts below the view; below a part what it is made of. */
+  getCustomAttrs({ body }) {
+    const plain = ({ id, named, title }: MatOption | (typeof MAT_PARTS)[number]) => ({ id, named, title })
+    if (Number(body.need_attr_type) === 3)
+      return { data: MAT_PARTS.map((part) => ({ ...plain(part), cover_path: '' })) }
+    const part = MAT_PARTS.find(({ id }) => id === Number(body.current_id))
+    if (!part) throw new Refusal(0, '未找到该部位')
+    return { data: (Number(body.need_attr_type) === 7 ? part.textures : part.materials).map(optionOf) }
+  },
+})

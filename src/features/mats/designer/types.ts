@@ -1,0 +1,36 @@
+import type { MatCar, MatOption, MatStock } from '../types'
+
+/** What the mat designer reads of the server's records, which are never written to. */
+export interface DesignerCar extends MatCar {
+  interior: DesignerStock[]
+}
+export interface DesignerStock extends MatStock {
+  /** Nothing, or the number 0, where the interior has no panorama. */
+  cube_zip?: number | string | null
+}
+
+/** A part of the mat, with the series in which it is offered. */
+export interface MatArea {
+  id: number
+  named: string
+  title: string
+  mat_series: { id: number; title: string; is_highside?: number | string | null }[]
+}
+
+export interface ColourFamily extends MatOption {
+  data?: MatOption[] | null
+}
+
+declare module '@/net/answers' {
+  interface Answers {
+    getMatData: DesignerCar[]
+    getMatParts: { list: MatArea[] }
+    /** Patterns, then materials, textures, and colours, which may come in families. */
+    getMatAttrs: { attr_type_alias: string; data: ColourFamily[] }
+  }
+  interface Requests {
+    getMatAttrs: Fields<
+      'mat_series_id' | 'current_id' | 'pattern' | 'material' | 'texture' | 'is_color_series'
+    >
+  }
+}

@@ -1,0 +1,131 @@
+import { expect, test, vi } from 'vitest'
+import { NO_LAYER } from '@/features/covers/parts'
+import { designerList } from './list'
+import { useDesigner } from './useDesigner'
+
+const option = (id: number, named: string, price = 0) => ({ id, named, title: named, cover_path: '', price })
+const colours = [option(51, 'hei'), option(52, 'zong')]
+const view = [{ image_path: 'floor.jpg' }]
+const car = (id: number, named: string) => ({
+  ...option(id, named),
+  carType: { named: 'suv' },
+  interior: [{ id: id * 10, title: '黑', cover_path: '', view }],
+})
+const series = (id: number, is_highside?: number) => ({ id, title: String(id), is_highside })
+const area = (id: number, named: string, ...mat_series: ReturnType<typeof series>[]) => ({
+  id,
+  named,
+  title: named,
+  mat_series,
+})
+
+/** Every list that the server has, by the last thing that was chosen. */
+const LISTS: Record<string, object[]> = {
+  series: [option(1, 'mrys')],
+  pattern: [option(2, 'pi', 300), option(3, 'rong', 200)],
+  material: [option(4, 'ling wen', 500), option(5, 'tan', 700)],
+  texture: [
+    { ...option(30, 'black'), data: colours },
+    { ...option(31, 'empty'), data: [] },
+  ],
+}
+
+async function start(change: { areas?: object[]; lists?: typeof LISTS; missing?: string } = {}) {
+  const lists = { ...LISTS, ...change.lists }
+  const asked: [string, Record<string, unknown> | undefined][] = []
+  const toasts: string[] = []
+  const areas = change.areas ?? [
+    area(234, 'dc', series(7)),
+    area(233, 'mc', series(8)),
+    area(232, 'gb', series(9)),
+  ]
+  const answers: Record<string, (body: Record<string, unknown>) => unknown> = {
+    getMatData: () => [car(1, 'a'), car(2, 'b')],
+    getMatParts: () => ({ list: areas }),
+    getMatAttrs: (body) => ({
+      data: lists[['texture', 'material', 'pattern'].find((level) => level in body) ?? 'series'],
+    }),
+    priceType: ({ attrs }) => ({ price: { price: 1000 * (JSON.parse(attrs as string) as object[]).length } }),
+  }
+  const designer = useDesigner({
+    ask: ((name: string, body: Record<string, unknown>) => {
+      asked.push([name, body])
+      return Promise.resolve({ ok: true, data: answers[name]!(body), msg: '', raw: undefined })
+    }) as never,
+    ui: {
+      busy: () => () => {},
+      progress: () => () => {},
+      toast: (text) => toasts.push(text),
+      ask: () => Promise.resolve(true),
+    },
+    hasFamilies: true,
+    saved: (path) => Promise.resolve(path),
+    probe: (address) => Promise.resolve(!change.missing || !address.includes(change.missing)),
+    refused: (word) => toasts.push(word),
+  })
+  await designer.start()
+  await vi.waitFor(() => expect(designer.layers).toHaveLength(1))
+  return { designer, asked, toasts }
+}
+
+test('an opened area is dressed at once, and keeps its choices for the next car', async () => {
+  const { designer, asked } = await start()
+  await designer.openArea(0)
+  const file = (car: string, colour: string) =>
+    expect.stringMatching(`/jd-suv-${car}-tyfa-zj-dc-mrys-pi-ling wen-${colour}.png$`)
+  expect(designer.layers[1]!.src).toEqual(file('a', 'hei'))
+  const levels = asked.filter(([name]) => name === 'getMatAttrs').map(([, body]) => body)
+  expect(levels).toEqual([
+    { mat_series_id: 7 },
+    { mat_series_id: 7, current_id: 1, pattern: 1 },
+    { mat_series_id: 7, current_id: 2, pattern: 1, material: 2 },
+    { mat_series_id: 7, current_id: 4, pattern: 1, material: 2, texture: 4, is_color_series: 1 },
+  ])
+  await designer.setColour(1)
+  await designer.openArea(1)
+  expect(designer.total).toBe(2000)
+  expect(designerList(designer.parts, designer.total)).toMatchObject({
+    groups: [
+      {
+        rows: [
+          { length: 5, 4: { value: '￥500' } },
+          { length: 5, 3: { value: '￥300' } },
+        ],
+      },
+    ],
+    total: '参考价：￥2000',
+  })
+
+  await designer.setCar(1)
+  expect([designer.total, designer.layers.length]).toEqual([0, 1])
+  await designer.openArea(0)
+  expect(designer.layers[1]!.src).toEqual(file('b', 'zong'))
+  expect(designer.total).toBe(1000)
+})
+
+test('a picture that the CDN lacks leaves the part priced and the floor bare', async () => {
+  const { designer, toasts } = await start({ missing: 'hei' })
+  await designer.openArea(0)
+  expect(designer.parts[0]!.layer).toBe(NO_LAYER)
+  expect(designer.layers).toHaveLength(1)
+  expect(toasts).toEqual(['该颜色暂无效果图'])
+  expect(designerList(designer.parts, 1000).groups[0]!.rows).toHaveLength(1)
+})
+
+test.each([
+  [{ lists: { material: [] } }, '没有数据'],
+  [{ lists: { texture: [] } }, '没有色系数据'],
+  [{ lists: { texture: [{ ...option(31, 'empty'), data: [] }] } }, '该色系没有颜色数据'],
+  [{ areas: [area(234, 'dc')] }, '未授权系列数据'],
+])('what is not on offer is told: %j', async (change, word) => {
+  const { designer, toasts } = await start(change as never)
+  await designer.openArea(0)
+  expect(toasts).toEqual([word])
+  expect(designer.layers).toHaveLength(1)
+  expect(designer.colours.items).toEqual([])
+})
+
+test('the high side goes where the first series has none', async () => {
+  const { designer } = await start({ areas: [area(234, 'dc', series(7, 0)), area(232, 'gb', series(9))] })
+  expect(designer.parts.map(({ area }) => area.named)).toEqual(['dc'])
+})

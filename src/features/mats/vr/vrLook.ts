@@ -1,0 +1,65 @@
+import { cdnAddress } from '@/net/address'
+import type { MatLook } from '../look'
+import type { VrLaunch, VrLayer } from './launch'
+
+/** What a panorama needs to know of a dressed floor; both the editors' and the designer's looks have it. */
+export interface VrLook {
+  car: { id: number | string; buckle_vr_image_path?: string | null }
+  stock: { id: number | string }
+  /** Shaped mats have a top layer of their own. */
+  mode?: '360' | 'pm'
+  plan?: { id: number | string; title: string }
+  scheme?: { id: number | string }
+  hasTop: boolean
+  /** Dressed part by part, the lowest first; in place of the scheme. */
+  parts?: { named: string; layer?: string }[]
+}
+
+/** Why an editor's look can't be seen all around; nothing when it can. */
+export function whyNoVr({ stock, scheme, parts }: Pick<MatLook, 'stock' | 'scheme' | 'parts'>) {
+  if (!stock.view[0]?.vr_image_path) return '该车型暂无vr数据'
+  const cut = scheme.productColor?.[0]?.cube_zip
+  // A look made part by part has pictures of its own.
+  if (!parts && cut != null && Number(cut) === 0) return '该方案暂无vr数据'
+}
+
+const products = 'uploads/images/product/'
+
+/** A part's faces lie in a folder named like its picture. Nothing for a picture that the CDN lacks. */
+export function partFolder(layer: string | undefined, carId: number | string): string | undefined {
+  const start = cdnAddress(`${products}${carId}/`)
+  if (!layer?.startsWith(start)) return undefined
+  return cdnAddress(`${products}footVrDiyImgs/${layer.slice(start.length).replace(/\.png$/, '')}-vr/`)
+}
+
+/** A dressed floor as layers of the car's panorama. Clips are made for each firm. */
+export function vrLaunch(look: VrLook, firm: number | string | undefined): VrLaunch {
+  const { car, stock, mode, plan, scheme, hasTop, parts } = look
+  const inCar = (folder: string) => cdnAddress(`${products}${car.id}/${folder}/`)
+  const buckle: VrLayer[] = car.buckle_vr_image_path
+    ? [{ key: 'buckle', value: cdnAddress(`uploads/images/footVrBuckle/${firm}/${car.id}/`) }]
+    : []
+  const mats = parts
+    ? [
+        ...parts.flatMap(({ named: key, layer }) => {
+          const value = partFolder(layer, car.id)
+          return value ? { key, value } : []
+        }),
+        ...buckle,
+      ]
+    : [
+        { key: 'plan', value: inCar(`${plan?.id}/${scheme?.id}/0`) },
+        ...(hasTop && mode === '360'
+          ? [{ key: 'planSeat', value: inCar(`${plan?.id}/${scheme?.id}/1`) }]
+          : []),
+        ...(hasTop ? buckle : []),
+      ]
+  return {
+    hasTop,
+    layers: [
+      { key: 'ditu', value: inCar(`interior/${stock.id}/0`), planName: plan?.title ?? '' },
+      ...mats,
+      { key: 'dituSeat', value: inCar(`interior/${stock.id}/1`) },
+    ],
+  }
+}
