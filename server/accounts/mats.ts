@@ -3,5 +3,8 @@ import { defineAccounts, firm } from '../account'
 /** Firms whose floor mats follow rules of their own. */
 export default defineAccounts({
   132: firm(132, '平顺脚垫专营', '只做平面脚垫', { home: ['flatPriced'] }),
-  133: firm(133, '包边工坊', '脚垫包边可定制', { tables: ['matBinding'] }),
+  133: firm(133, '包边工坊', '脚垫包边可定制', {
+    tables: ['matBinding'],
+    home: ['foot', 'matDesignerPlain'],
+  }),
 })

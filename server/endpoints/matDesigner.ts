@@ -1,11 +1,9 @@
 import { defineEndpoints, Refusal } from '../endpoint'
 import { materialPath, swatchPath } from '../shop/attributes'
 import { MAT_AREAS, nextOf } from '../shop/matDesigner'
-import { MAT_PARTS, MAT_PRODUCTS, MAT_VIEW, type MatOption, matPictures, matProductOf } from '../shop/mats'
+import { MAT_PARTS, MAT_PRODUCTS, MAT_VIEW, type MatOption, matProductOf } from '../shop/mats'
 import { coloursOf, materialOf } from '../shop/parts'
-
-const cars = () => MAT_PRODUCTS.filter(({ kind }) => kind === '360')
-const interiorCover = (id: number, index: number) => matPictures.cover(id).replace('.jpg', `_${index}.jpg`)
+import { carRecord } from './mats'
 
 /** A material's or texture's picture: the swatch of its first colour. */
 function optionOf({ id, named, title, price }: MatOption) {
@@ -25,23 +23,9 @@ export default defineEndpoints<
 >({
   getMatData(request) {
     request.needAccount()
-    return cars().map((car) => ({
-      id: car.id,
-      named: car.named,
-      title: car.title,
-      cover_path: matPictures.cover(car.id),
-      carType: { named: car.carType },
-      interior: car.interiors.map(({ id, title }, index) => ({
-        id,
-        title,
-        cover_path: interiorCover(car.id, index),
-        cube_zip: 1,
-        view: [{ image_path: matPictures.floor(car, index), image_seat_path: matPictures.seats(car, index) }],
-      })),
-      buckle_image_path: car.hasBuckle ? matPictures.buckle(car) : '',
-      buckle_vr_image_path: car.hasBuckle ? matPictures.buckle(car) : '',
-      foot_vr: 1,
-    }))
+    return MAT_PRODUCTS.filter(({ kind }) => kind === '360')
+      .map(carRecord)
+      .map((car) => ({ ...car, interior: car.interior.map((own) => ({ ...own, cube_zip: 1 })) }))
   },
   getMatParts: () => ({
     list: MAT_AREAS.map(({ id, named, title, ranges }) => ({
@@ -72,15 +56,7 @@ export default defineEndpoints<
   getInitData({ body }) {
     const car = matProductOf(body.product_id)
     if (!car) throw new Refusal(0, '未找到该车型')
-    return {
-      foot_position_id: MAT_VIEW.id,
-      interiors: car.interiors.map(({ id, title }, index) => ({
-        id,
-        title,
-        cover_path: interiorCover(car.id, index),
-        view: [{ image_path: matPictures.floor(car, index), image_seat_path: matPictures.seats(car, index) }],
-      })),
-    }
+    return { foot_position_id: MAT_VIEW.id, interiors: carRecord(car).interior }
   },
   /** Parts below the view; below a part what it is made of. */
   getCustomAttrs({ body }) {

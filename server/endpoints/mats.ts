@@ -29,7 +29,7 @@ import { colourOf } from '../shop/parts'
 /** Sells nothing but flat mats. */
 const FLAT_FIRM = 132
 
-const carRecord = (of: MatProduct): MatCar => ({
+export const carRecord = (of: MatProduct): MatCar => ({
   id: of.id,
   named: of.named,
   title: of.title,

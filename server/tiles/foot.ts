@@ -8,6 +8,22 @@ export default defineTiles({
     photo: 'appimg/v2pb_pmjd.jpg',
     link: '/pages/v2/footSort',
   },
+  matDesigner: {
+    under: 'interior',
+    place: 40,
+    title: '脚垫设计师',
+    line: '逐层选材，自由搭配',
+    photo: 'appimg/v2pb_360jd.jpg',
+    link: '/pages/v2/footMat',
+  },
+  matDesignerPlain: {
+    place: 39,
+    title: '脚垫设计师',
+    line: '按名称搜索配色',
+    photo: 'appimg/v2pb_360jd.jpg',
+    link: '/pages/v2/footMat_old',
+    isRare: true,
+  },
   footPriced: {
     place: 36,
     title: '脚垫定制',
