@@ -1,5 +1,5 @@
 import type { Settings } from '../src/settings'
-import { DEFAULT_INVITER, DEMO_PHONE } from './account'
+import { DEFAULT_INVITER, DEMO_PHONE, MULAN } from './account'
 import { accountTables } from './accounts'
 import { type Keys, publicText } from './keys'
 import { HOT_SERIES } from './shop/cars'
@@ -10,6 +10,7 @@ export const developmentSettings = (origin: string, keys: Keys): Partial<Setting
   url: origin,
   shareHost: origin,
   demoHost: origin,
+  flatMats: { product: 20, firms: { [MULAN]: [20, 174] } },
   curatedSeriesId: HOT_SERIES[0]?.id,
   demoPhone: DEMO_PHONE,
   defaultInviter: DEFAULT_INVITER,

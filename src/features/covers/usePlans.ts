@@ -118,6 +118,8 @@ export function usePlans({ product, generation, server, taps, saved, onLook }: P
     categoryIndex,
     plans,
     marks,
+    /** Among the plans on offer. */
+    markedPlan: computed(() => (marks.value?.category === categoryIndex.value ? marks.value.plan : -1)),
     category,
     plan,
     scheme,

@@ -3,8 +3,6 @@ export interface MatEdition {
   /** How looks are shared; the second generation shows the shop's own prices. */
   generation: 1 | 2
   order: 'chooser' | 'offlineApp' | 'none'
-  /** What is dressed where the page's opener doesn't say. */
-  defaultKind?: MatKind
   /** Staff may open it with a plan's scan code. */
   readsPlanCodes: boolean
   /** The car stays what it is once its plans are there. */
@@ -28,6 +26,8 @@ export interface MatEdition {
   tellsColours: boolean
   /** Invites to another colour of the trunk mat in words, too. */
   invitesToTrunkColours: boolean
+  /** Shares of trunk mats hold a list, though it is empty. */
+  listsTrunk: boolean
   service: 'account' | 'always' | 'never'
   /** A rail entry with the price of the look. */
   hasPriceEntry: boolean
@@ -44,7 +44,6 @@ export type MatKind = '360jd' | 'pmjd' | 'wxd'
 const foot: MatEdition = {
   generation: 1,
   order: 'chooser',
-  defaultKind: '360jd',
   readsPlanCodes: true,
   fixesCar: true,
   flatCarsByAccount: true,
@@ -57,6 +56,7 @@ const foot: MatEdition = {
   bindingByAccount: true,
   tellsColours: false,
   invitesToTrunkColours: false,
+  listsTrunk: true,
   service: 'account',
   hasPriceEntry: true,
   vr: 'car',
@@ -68,7 +68,6 @@ const foot_2: MatEdition = {
   ...foot,
   generation: 2,
   order: 'offlineApp',
-  defaultKind: undefined,
   readsPlanCodes: false,
   fixesCar: false,
   flatCarsByAccount: false,
@@ -84,6 +83,7 @@ const foot_xu: MatEdition = {
   ...foot_2,
   inlayFromBottom: true,
   renewsInlays: false,
+  listsTrunk: false,
   service: 'always',
   hasOwnChoice: true,
 }

@@ -4,7 +4,7 @@ import type { Failed, Reply } from '@/net/reply'
 import type { ask } from '@/plugins'
 import { settings } from '@/settings'
 import type { MatEdition, MatKind } from './editions'
-import type { MatCar } from './types'
+import type { MatCar, MatPlan } from './types'
 
 /** Flat mats come in one list, without series. */
 export interface MatCategory extends CoverCategory {
@@ -23,13 +23,16 @@ function flatCars(cars: MatCar[], { flatCarsByAccount }: MatEdition, firm: numbe
   return first && Number(first.id) === product ? [first] : []
 }
 
-/** `firm`: of the account that has signed in. */
-export function floorServer(
-  server: typeof ask,
-  edition: MatEdition,
-  kind: MatKind,
-  firm: () => number | undefined,
-): MatServer {
+interface Asking {
+  edition: MatEdition
+  kind: MatKind
+  /** Of the account that has signed in. */
+  firm(): number | undefined
+  /** A plan that stands first in its series. */
+  first?(): string | undefined
+}
+
+export function floorServer(server: typeof ask, { edition, kind, firm, first }: Asking): MatServer {
   const isFlatPage = kind === 'pmjd'
   return {
     async shapes(limits) {
@@ -44,8 +47,15 @@ export function floorServer(
       if (!reply.ok) return reply
       const tab = reply.data[isFlatPage ? 1 : 0]
       if (!tab) return { ...reply, data: [] }
-      if (tab.child?.length) return { ...reply, data: tab.child }
-      if (tab.plans?.length) return { ...reply, data: [{ title: tab.title, plans: tab.plans, isFlat: true }] }
+      const wanted = first?.()
+      const ordered = (plans: MatPlan[]) => [
+        ...plans.filter(({ id }) => String(id) === wanted),
+        ...plans.filter(({ id }) => String(id) !== wanted),
+      ]
+      if (tab.child?.length)
+        return { ...reply, data: tab.child.map(({ title, plans }) => ({ title, plans: ordered(plans) })) }
+      if (tab.plans?.length)
+        return { ...reply, data: [{ title: tab.title, plans: ordered(tab.plans), isFlat: true }] }
       return refusal('该分类暂无方案')
     },
     schemes: (car, plan, limits) =>

@@ -55,6 +55,12 @@ export function useFloorEditor(around: Around) {
     return { ok: true, look: { ...worn.look, hasTop, parts: parts.list } }
   }
 
+  /** Bare floors keep the switch of their seats. */
+  const hasTop = computed(() => {
+    const current = look()
+    return !current.ok || current.look.hasTop
+  })
+
   const layers = computed((): StillLayer[] => {
     if (!car.photo) return []
     const { worn } = plans
@@ -80,6 +86,7 @@ export function useFloorEditor(around: Around) {
     plans,
     parts,
     isFlat,
+    hasTop,
     isSeatHidden,
     layers,
     look,

@@ -90,7 +90,10 @@ export function useMatParts(desk: MatDesk, { plans, line, wornLook }: Around) {
   async function open(task: Task, to: number) {
     index.value = to
     const part = current.value
-    if (!part || part.colours.length > 0) return
+    if (!part) return
+    // Prices are known for one part at a time.
+    if (part.options) await desk.beforeOptions(taken.value!.look, part, task)
+    if (!task.isCurrent() || part.colours.length > 0) return
     if (taken.value!.look.mode === 'pm') return openFlat(task, part)
     // Everything is asked for in the view from which the bottom was photographed.
     if (!taken.value!.parts.some(({ named, own }) => named === 'dc' && own)) return
@@ -228,7 +231,7 @@ export function useMatParts(desk: MatDesk, { plans, line, wornLook }: Around) {
   const listed = () => list.value?.flatMap((part) => part.listed ?? []) ?? []
   /** The reference price of what is listed, on pages that show it all the time. */
   async function countPrice() {
-    if (!edition.hasPriceEntry) return
+    if (!edition.hasPriceEntry || taken.value?.look.mode === 'pm') return
     const { signal, isCurrent } = priceChoice.next()
     const answer = await ask('priceType', priceQuestion(listed()), { signal })
     if (isCurrent()) price.value = answer.ok ? Number(answer.data.price.price) : undefined

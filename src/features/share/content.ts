@@ -62,7 +62,7 @@ export interface EditorShareContent {
   wxd_type?: string
   car_title?: string
   price: Price
-  price_arr?: Record<string, unknown> | Text
+  price_arr?: Record<string, unknown> | Price
   price_ids?: string
   type: 'plan' | 'diy' | 'hue'
   columnAuth: 'zd' | 'jd' | 'wxd' | 'bt' | 'yx'

@@ -1,0 +1,24 @@
+import { ClipboardList, Download, Share2 } from '@lucide/vue'
+import type { ShareRoad } from '@/features/share/road'
+import type { FrameEntry } from './types'
+import type { StillFrame } from './useStillFrame'
+
+interface Around {
+  taps: { cancel(): void }
+  share: Pick<ShareRoad, 'start'>
+  frame: Pick<StillFrame, 'isDownloading'>
+}
+
+/** What every editor does with its look, in the box of further functions. */
+export function lookActions({ taps, share, frame }: Around): FrameEntry[] {
+  const start = (action: 'preview' | 'share') => () => {
+    // What was tapped a moment ago isn't on screen yet.
+    taps.cancel()
+    void share.start(action)
+  }
+  return [
+    { label: '定制清单', icon: ClipboardList, tap: start('preview') },
+    { label: '分享定制效果', icon: Share2, tap: start('share') },
+    { label: '数据下载', icon: Download, tap: () => (frame.isDownloading = true) },
+  ]
+}
