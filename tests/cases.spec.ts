@@ -1,6 +1,5 @@
-import jsQR from 'jsqr'
-import sharp from 'sharp'
 import { expect, test } from './app'
+import { scan } from './codes'
 
 test('a case is told in the shop’s words, without what could harm', async ({ page, shop, openPage }) => {
   const description = '<p>三天完工</p><img src="x" onerror="window.harmed = true">'
@@ -27,14 +26,7 @@ test('a customer finds the case with the phone number that staff typed into its 
   await panel.getByLabel('联系电话').fill('13900000000')
   await panel.getByLabel('联系电话').blur()
   await shop.requests('editShare', 2)
-  const codeOf = async () => {
-    const code = panel.getByRole('img', { name: '二维码' }).last()
-    const { data, info } = await sharp(await code.screenshot())
-      .ensureAlpha()
-      .raw()
-      .toBuffer({ resolveWithObject: true })
-    return jsQR(new Uint8ClampedArray(data), info.width, info.height)?.data
-  }
+  const codeOf = async () => scan(await panel.getByRole('img', { name: '二维码' }).last().screenshot())
   await expect.poll(codeOf).toContain('share_id=2')
   await page.goto((await codeOf())!)
   await expect(page.getByRole('link', { name: '联系门店' })).toHaveAttribute('href', 'tel:13900000000')

@@ -1,8 +1,8 @@
 import type { Locator, Page } from '@playwright/test'
-import jsQR from 'jsqr'
 import sharp from 'sharp'
 import type { PartGroup, PlanListContent, VrShareContent } from '../src/features/share/content'
 import { expect, test as base } from './app'
+import { scan } from './codes'
 import type { Shop } from './shop'
 
 type Open = (route: string, query: Record<string, unknown>) => Promise<Locator>
@@ -53,10 +53,6 @@ const stored = async (shop: Shop, id: number) =>
     (await shop.records<{ id: number; content: string }>('shares')).find((s) => s.id === id)!.content,
   )
 
-async function scan(picture: Buffer): Promise<string | undefined> {
-  const { data, info } = await sharp(picture).ensureAlpha().raw().toBuffer({ resolveWithObject: true })
-  return jsQR(new Uint8ClampedArray(data), info.width, info.height)?.data
-}
 const scanOnScreen = async (page: Page) => {
   const code = page.getByRole('dialog').getByRole('img', { name: '二维码' })
   await expect.poll(async () => scan(await code.screenshot())).toBeTruthy()

@@ -1,9 +1,9 @@
 import type { Page } from '@playwright/test'
-import jsQR from 'jsqr'
 import sharp from 'sharp'
 import { coverCategories, coverPictures, coverSchemes, SHAPES } from '../server/shop/covers'
 import type { EditorShareContent } from '../src/features/share/content'
 import { expect, test } from './app'
+import { scan } from './codes'
 import type { Shop } from './shop'
 
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
@@ -15,11 +15,6 @@ const storedLooks = async (shop: Shop) =>
     look: JSON.parse(content) as EditorShareContent,
   }))
 const picture = async (shop: Shop, address = '') => (await shop.file(new URL(address).pathname.slice(1)))!
-
-async function scan(image: Buffer) {
-  const { data, info } = await sharp(image).ensureAlpha().raw().toBuffer({ resolveWithObject: true })
-  return jsQR(new Uint8ClampedArray(data), info.width, info.height)?.data
-}
 
 /** Bands of one colour on a transparent ground, instead of photographs. */
 async function bands(
@@ -48,6 +43,7 @@ async function openSeats(
   route = 'seatDetail',
 ) {
   await open(page, `/pages/v2/${route}`)
+  await expect(page.getByText('石墨黑内饰')).toBeVisible()
   await tap(page, '选择方案')
   await expect(page.getByText('焦糖棕 · 象牙白').first()).toBeVisible()
   await tap(page, '更多功能')

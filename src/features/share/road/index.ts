@@ -13,8 +13,6 @@ export type { ShareRoad } from './useShareRoad'
  */
 export interface ShareRoadOptions {
   kitType: KitType
-  /** How the merged picture lays out the layers, where it differs from `kitType`. */
-  mergeType?: KitType
   /**
    * 1: a record is built for preview and share, and reused for list and order of that preview. 2: it is built every
    * time, and what was already made for the look is copied in.

@@ -31,7 +31,7 @@ const FLAGS = {
 } as const
 
 export function useShareRoad(options: ShareRoadOptions, buildRecord: BuildRecord) {
-  const { kitType, mergeType = kitType, generation } = options
+  const { kitType, generation } = options
   const size = /iOS 1[56]/.test(getSystemInfoSync().system) ? 'small' : 'normal'
   const { making, isMaking, stop } = useMaking()
   const order = options.order === 'none' ? undefined : useOrderFlow({ mode: options.order } as OrderOptions)
@@ -79,7 +79,7 @@ export function useShareRoad(options: ShareRoadOptions, buildRecord: BuildRecord
 
     let code = ''
     const isMade = await making('生成效果图 0%', async (work) => {
-      own.merge_img ||= take(await shares.uploadPicture(await mergePictures(record, mergeType, size, work)))
+      own.merge_img ||= take(await shares.uploadPicture(await mergePictures(record, kitType, size, work)))
       work.signal.throwIfAborted()
       record.merge_img = own.merge_img
       // A package without an inventory is shared without a list.
