@@ -1,4 +1,5 @@
 import type { PlanImageSet } from '../../src/features/download/types'
+import { flatPlans, MAT_PRODUCTS, matPictures, matSchemes, matSeries } from './mats'
 import { coverCategories, type CoverKind, coverPictures, coverSchemes, SHAPES, viewsOfKind } from './covers'
 
 /** Plans whose pictures a tablet can keep. */
@@ -31,5 +32,29 @@ const covers = (kind: CoverKind): Offered[] =>
       })),
   )
 
+const mats = (isTrunk: boolean): Offered[] =>
+  MAT_PRODUCTS.filter(({ kind }) => (kind === 'wxd') === isTrunk).flatMap((product) =>
+    [...(isTrunk ? [] : matSeries(product).flatMap(({ plans }) => plans)), ...flatPlans(product)].map(
+      ({ id, title }) => ({
+        plan_id: id,
+        title: `${product.title} ${title}`,
+        cover_path: matPictures.cover(id),
+        productColor: () =>
+          matSchemes(id)
+            .filter(({ isPlanned }) => !isPlanned)
+            .map((scheme) => ({
+              productColorImage: [
+                { image_path: matPictures.base(scheme), image_seat_path: matPictures.top(scheme) },
+              ],
+            })),
+      }),
+    ),
+  )
+
 /** By the number that a product line has in requests. */
-export const DOWNLOADS: Record<number, Offered[] | undefined> = { 1: covers('zd'), 3: covers('bt') }
+export const DOWNLOADS: Record<number, Offered[] | undefined> = {
+  1: covers('zd'),
+  2: mats(false),
+  3: covers('bt'),
+  13: mats(true),
+}

@@ -1,0 +1,351 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+
+const cdn = vi.hoisted(() => ({ missing: new Set<string>(), asked: [] as string[] }))
+vi.mock('@/features/stills/pictures', () => ({
+  loadAll: async (addresses: string[]) => addresses.map(() => true),
+  probe: async (address: string) => {
+    cdn.asked.push(decodeURIComponent(address).split('/').at(-1)!)
+    return ![...cdn.missing].some((part) => decodeURIComponent(address).includes(part))
+  },
+}))
+
+import type { Reply } from '@/net/reply'
+import type { UserInfo } from '@/net/types'
+import type { ask } from '@/plugins'
+import { type EditionName, editions } from './editions'
+import { floorRecord } from './record'
+import { floorServer } from './server'
+import type { MatCar, MatPlan, MatScheme, MatTab } from './types'
+import { useFloorEditor } from './useFloorEditor'
+
+const ok = <T>(data: T): Reply<T> => ({ ok: true, data, msg: '', raw: undefined })
+
+const car: MatCar = {
+  id: 7,
+  named: 'che',
+  title: '车',
+  cover_path: '',
+  carType: { named: 'suv' },
+  interior: [1, 2].map((id) => ({
+    id,
+    title: `内饰${id}`,
+    cover_path: '',
+    view: [{ image_path: `floor${id}.jpg`, image_seat_path: `seats${id}.png` }],
+  })),
+}
+const plan = (id: number): MatPlan => ({
+  id,
+  named: `p${id}`,
+  title: `方案${id}`,
+  price: id * 100,
+  wholesale_price: id * 60,
+  cover_path: '',
+})
+const PARTS = { dc: 234, mc: 233, pk: 209, gb: 232 }
+const own = (part: keyof typeof PARTS) => ({
+  attr_id2: 116,
+  attr_name2: 'zj',
+  attr_id3: PARTS[part],
+  attr_name3: part,
+  attr_id4: 15,
+  attr_name4: 'pi',
+  attr_id5: 502,
+  attr_name5: '米 色',
+  attr_id6: part === 'pk' ? 261 : 210,
+  attr_name6: part === 'pk' ? 'jiaogen' : 'mrys',
+  attr_id7: part === 'dc' ? 241 : 231,
+  attr_name7: part === 'dc' ? 'ling' : 'ycw',
+  image_path: `uploads/images/product/7/jd-own-${part} 米.png`,
+})
+const scheme = (title: string): MatScheme => ({
+  id: 1,
+  title,
+  cover_path: '',
+  colorGroup: (Object.keys(PARTS) as (keyof typeof PARTS)[]).map(own),
+  productColor: [
+    {
+      product_id: 7,
+      productColorImage: [{ image_path: `${title}-base.png`, image_seat_path: `${title}-top.png` }],
+    },
+  ],
+})
+const option = (id: number, named: string, price?: number) => ({
+  id,
+  named,
+  title: named,
+  cover_path: '',
+  price,
+})
+const OPTIONS: Record<number, ReturnType<typeof option>[]> = {
+  4: [option(14, 'rong', 380), option(15, 'pi', 980)],
+  5: [option(501, 'hei'), option(502, '米 色')],
+  6: [option(210, 'mrys'), option(261, 'jiaogen', 120)],
+  7: [option(242, 'li', 780), option(241, 'ling', 880)],
+}
+
+type Question = Record<string, unknown>
+function open(of: EditionName = 'foot', { tabs, first }: { tabs?: MatTab[]; first?: string } = {}) {
+  const told: string[] = []
+  const asked: [name: string, question: Question][] = []
+  /** Answers of single endpoints, in place of the usual ones. */
+  const answers: Record<string, (question: Question) => unknown> = {
+    getFootData: () => [car],
+    getFootPlans: () => tabs ?? [{ title: '360', child: [{ title: '皮', plans: [plan(1), plan(2)] }] }],
+    getFootColors: ({ plan_id }) => [scheme(`甲${plan_id}`), scheme(`乙${plan_id}`)],
+    getFootPlanParts: () =>
+      Object.entries(PARTS).map(([named, attr_id]) => ({ attr_id, named, title: named })),
+    getFootAttrs: ({ need_attr_type }) => ({
+      data: OPTIONS[Number(need_attr_type)],
+      attr_type_id: Number(need_attr_type),
+      attr_type_title: '',
+    }),
+    showBlock: () => 1,
+    showHighSide: () => 1,
+    priceType: ({ attrs }) => ({ price: { price: JSON.parse(String(attrs)).length * 100 } }),
+  }
+  const server = (async (name: string, question: Question) => {
+    asked.push([name, question])
+    return ok(await answers[name]!(question))
+  }) as unknown as typeof ask
+  const edition = editions[of]
+  const editor = useFloorEditor({
+    edition,
+    generation: edition.generation,
+    product: {
+      hasRows: true,
+      shapeTap: 'show',
+      hidesEmptyCategories: false,
+      missingMs: 3000,
+      texts: { noPlans: '该材质暂无方案' },
+    },
+    ask: server,
+    server: floorServer(server, { edition, kind: '360jd', firm: () => 102, first: () => first }),
+    ui: {
+      busy: () => () => {},
+      progress: () => () => {},
+      toast: (text) => void told.push(text),
+      ask: async () => true,
+    },
+    saved: async (path) => path,
+    refused: (word) => void told.push(word),
+    onStock: () => {},
+    onLook: () => {},
+    beforePlans: async () => {},
+    opening: (categories) =>
+      first
+        ? { category: categories.findIndex(({ plans }) => String(plans[0]?.id) === first), plan: 0 }
+        : undefined,
+    beforeOptions: async () => {},
+    shopPriceOf: (id) => (id === 241 ? { price: '999', id: 33 } : undefined),
+  })
+  const share = (price = {}) => {
+    const current = editor.look()
+    return current.ok ? floorRecord(current.look, { id: 1 } as UserInfo, price) : current.text
+  }
+  const tap = async (action: () => unknown) => {
+    action()
+    await vi.advanceTimersByTimeAsync(1000)
+  }
+  const dress = async () => {
+    await tap(editor.car.start)
+    await tap(editor.plans.open)
+    await tap(editor.parts.enter)
+  }
+  const partAt = (named: string) => editor.parts.list!.findIndex((part) => part.named === named)
+  return { editor, answers, asked, told, share, tap, dress, partAt }
+}
+beforeEach(() => {
+  vi.useFakeTimers()
+  cdn.missing.clear()
+  cdn.asked.length = 0
+})
+
+test('a scanned plan stands first in its series, and its first scheme is shown', async () => {
+  const child = [1, 2, 3].map((n) => ({ title: `系列${n}`, plans: [plan(n * 4 - 1), plan(n * 4)] }))
+  const { editor, share, tap } = open('foot', { tabs: [{ title: '360', child }], first: '12' })
+  await tap(editor.car.start)
+  await tap(editor.plans.open)
+  expect(editor.plans.plans.map(({ id }) => id)).toEqual([12, 11])
+  expect(share()).toMatchObject({ plan_id: 12, plan_title: '系列3 方案12' })
+})
+
+test('a scheme is shared as the server sent it', async () => {
+  const { editor, share, tap } = open()
+  await tap(editor.car.start)
+  expect(share()).toBe('请选择方案')
+  await tap(editor.plans.open)
+  expect(JSON.stringify(share())).toBe(
+    JSON.stringify({
+      detail_img: { front: 'http://127.0.0.1:8081/seats1.png', back: 'http://127.0.0.1:8081/floor1.jpg' },
+      back_img: 'http://127.0.0.1:8081/甲1-base.png',
+      front_img: 'http://127.0.0.1:8081/甲1-top.png',
+      list_arr: scheme('').colorGroup,
+      plan_title: '皮 方案1',
+      plan_id: 1,
+      price: 100,
+      price_arr: 60,
+      type: 'plan',
+      columnAuth: 'jd',
+      userInfo: { id: 1 },
+      product_id: 7,
+      pm: false,
+    }),
+  )
+})
+
+test('what was dressed part by part stays itself while another plan or car colour comes to nothing', async () => {
+  const { editor, answers, told, share, tap, dress } = open('foot_2')
+  await dress()
+  await tap(() => editor.parts.setColour(1))
+  answers.getFootColors = () => []
+  await tap(() => editor.plans.setPlan(1))
+  await tap(() => editor.car.setStock(1))
+  expect(told).toEqual(['该方案暂无配色'])
+  expect(share({ shop: { price: '500', id: 9 } })).toMatchObject({
+    type: 'diy',
+    plan_id: 1,
+    price: '500',
+    price_ids: '33',
+    detail_img: { back: expect.stringContaining('floor2.jpg') },
+    list_arr: [
+      { attr_name3: 'dc', attr_name5: 'hei', attr_name7: 'ling', price: '999' },
+      { attr_name3: 'mc' },
+      { attr_name3: 'pk' },
+      { attr_name3: 'gb' },
+    ],
+  })
+})
+
+test('layers are named by what was chosen, whatever text that is', async () => {
+  const { editor, tap, dress, partAt } = open()
+  await dress()
+  expect(editor.parts.list![1]!.layer).toContain('/7/jd-own-mc%20%E7%B1%B3.png')
+  for (const part of ['mc', 'pk', 'gb']) await tap(() => editor.parts.setPart(partAt(part)))
+  expect(cdn.asked).toEqual([
+    'jd-suv-che-p1-zj-dc-mrys-pi-ling-米 色.png',
+    'jd-suv-che-p1-zj-mc-mrys-pi-ycw-米 色.png',
+    'jd-suv-che-p1-zj-pk-jiaogen-pi-ycw-米 色.png',
+    'jd-suv-che-p1-zj-gb-mrys-pi-ycw-米 色.png',
+  ])
+})
+
+test('a top material that refuses the inlay takes it out of picture, list and price, and a pairing one offers it anew', async () => {
+  const { editor, answers, share, tap, dress, partAt } = open()
+  await dress()
+  await tap(() => editor.parts.setPart(partAt('mc')))
+  answers.showBlock = ({ material }) => (material === 14 ? 0 : 1)
+  await tap(() => editor.parts.setOption(1))
+  const inlay = () => editor.parts.list![partAt('pk')]!
+  expect(inlay()).toMatchObject({ isOffered: false, layer: undefined, listed: undefined })
+  expect(share()).toMatchObject({
+    front_img: [expect.stringContaining('-mc-')],
+    list_arr: [{}, { attr_name3: 'mc', attr_id4: 14, price: 380 }, { attr_name3: 'gb' }],
+  })
+  await tap(() => editor.parts.setOption(0))
+  expect(inlay().isOffered).toBe(true)
+  await tap(() => editor.parts.setPart(partAt('pk')))
+  expect(inlay()).toMatchObject({ layer: expect.stringContaining('-pk-jiaogen-'), listed: { attr_id6: 261 } })
+  expect(editor.parts.price).toBe(300)
+})
+
+test('tapped again, an inlay only leaves the screen, a high side leaves the look; their none options too', async () => {
+  const { editor, share, tap, dress, partAt } = open()
+  await dress()
+  const listed = () => editor.parts.listed().map(({ attr_name3 }) => attr_name3)
+  const isDrawn = (part: string) => editor.layers.some(({ src }) => src.includes(`-${part}-`))
+  await tap(() => editor.parts.setPart(partAt('pk')))
+  await tap(() => editor.parts.setPart(partAt('pk')))
+  expect([isDrawn('pk'), listed()]).toEqual([false, ['dc', 'mc', 'pk', 'gb']])
+  expect(share()).toMatchObject({
+    front_img: [expect.stringContaining('-mc'), expect.stringContaining('-pk-')],
+  })
+  await tap(() => editor.parts.setOption(1))
+  expect(listed()).toEqual(['dc', 'mc', 'gb'])
+  await tap(() => editor.parts.setPart(partAt('gb')))
+  await tap(() => editor.parts.setPart(partAt('gb')))
+  expect([isDrawn('gb'), listed()]).toEqual([false, ['dc', 'mc']])
+})
+
+test('without its picture the first pick leaves the scheme on screen; the next one dresses the floor', async () => {
+  const { editor, told, share, tap, dress } = open()
+  cdn.missing.add('-dc-')
+  await dress()
+  expect(told).toEqual(['该颜色暂无效果图'])
+  expect(share()).toMatchObject({ type: 'plan' })
+  expect(editor.layers.map(({ src }) => src)).toContain('甲1-base.png')
+  cdn.missing.clear()
+  await tap(() => editor.parts.setColour(1))
+  expect(share()).toMatchObject({
+    type: 'diy',
+    back_img: [expect.stringContaining('-ling-hei.png'), expect.stringContaining('own-gb')],
+  })
+})
+
+test('options that arrive late land in the part that they were asked for, which goes on where it stopped', async () => {
+  const { editor, answers, tap, dress, partAt } = open()
+  await dress()
+  const usual = answers.getFootAttrs!
+  let answer = () => {}
+  answers.getFootAttrs = (question) => new Promise((resolve) => (answer = () => resolve(usual(question))))
+  await tap(() => editor.parts.setPart(partAt('mc')))
+  answers.getFootAttrs = usual
+  await tap(() => editor.parts.setPart(partAt('pk')))
+  await tap(answer)
+  expect(editor.parts.current).toMatchObject({ named: 'pk', options: [{ id: 261 }, { id: 210 }] })
+  await tap(() => editor.parts.setPart(partAt('mc')))
+  expect(editor.parts.current).toMatchObject({ named: 'mc', options: [{ id: 15 }, { id: 14 }], colour: 0 })
+})
+
+test.each<[EditionName, string, Question[]]>([
+  [
+    'foot',
+    'dc',
+    [
+      { body: 234, current_id: 234, need_attr_type: 4, pattern: 210, texture: 241 },
+      { body: 234, current_id: 15, need_attr_type: 7, pattern: 210, material: 15 },
+      { body: 234, current_id: 241, need_attr_type: 5, pattern: 210, material: 15, texture: 241 },
+    ],
+  ],
+  [
+    'foot_2',
+    'dc',
+    [
+      { body: 234, current_id: 210, need_attr_type: 7, pattern: 210, material: 15 },
+      { body: 234, current_id: 241, need_attr_type: 5, pattern: 210, material: 15, texture: 241 },
+    ],
+  ],
+  [
+    'foot_2',
+    'mc',
+    [
+      { body: 233, current_id: 233, need_attr_type: 4 },
+      { body: 233, current_id: 231, need_attr_type: 5, material: 15 },
+    ],
+  ],
+  [
+    'foot_xu',
+    'pk',
+    [
+      { body: 209, current_id: 15, need_attr_type: 6, material: 15 },
+      { body: 209, current_id: 231, need_attr_type: 5, material: 15, texture: 231 },
+    ],
+  ],
+  [
+    'foot_cut',
+    'gb',
+    [
+      { body: 232, current_id: 232, need_attr_type: 4 },
+      { body: 232, current_id: 231, need_attr_type: 5, style: 210, material: 15, texture: 231 },
+    ],
+  ],
+])('%s asks for the options and colours of %s in its own way', async (of, part, questions) => {
+  const { editor, asked, tap, dress, partAt } = open(of)
+  await dress()
+  if (part !== 'dc') {
+    asked.length = 0
+    await tap(() => editor.parts.setPart(partAt(part)))
+  }
+  expect(asked.flatMap(([name, question]) => (name === 'getFootAttrs' ? [question] : []))).toEqual(
+    questions.map((question) => ({ plan_id: 1, product_id: 7, view: 116, ...question })),
+  )
+})

@@ -1,0 +1,79 @@
+import type { Page } from '@playwright/test'
+import type { EditorShareContent } from '../src/features/share/content'
+import { expect, test } from './app'
+
+const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+const says = (page: Page, text: string) =>
+  expect(page.getByRole('status').filter({ hasText: text })).toBeVisible()
+/** Bytes of the far mats, beside the panel: they change when the look does. */
+const stage = (page: Page) =>
+  page.screenshot({ clip: { x: 340, y: 440, width: 700, height: 260 }, animations: 'disabled' })
+
+test('a floor is dressed from plan to single part, looked around in, listed and ordered', async ({
+  page,
+  shop,
+  openPage,
+}) => {
+  await openPage(page, '/pages/v2/foot')
+  await expect(page.getByText('石墨黑内饰')).toBeVisible()
+  await tap(page, '选择方案')
+  await expect(page.getByText('焦糖棕 · 深空黑')).toBeVisible()
+  await tap(page, '隐藏座椅')
+  const scheme = await stage(page)
+
+  await tap(page, 'DIY定制')
+  await expect(page.getByText('焦糖棕', { exact: true })).toBeVisible()
+  await tap(page, '午夜蓝')
+  await expect(page.getByText('午夜蓝', { exact: true })).toBeVisible()
+  expect((await stage(page)).equals(scheme)).toBe(false)
+
+  await tap(page, '360视角')
+  const panorama = page.frameLocator('iframe')
+  await expect(panorama.getByText('3D效果预览')).toBeVisible()
+  await page.goBack()
+  await expect(page.locator('iframe')).toHaveCount(0)
+
+  await tap(page, '更多功能')
+  await tap(page, '定制清单')
+  await expect(page.getByText('参考价：￥2240')).toBeVisible()
+  await tap(page, '生成订单')
+  await expect(page.getByText('微信支付')).toBeVisible()
+  const [share] = await shop.records<{ content: string; is_diy: number }>('shares')
+  const look = JSON.parse(share!.content) as EditorShareContent
+  expect(share!.is_diy).toBe(1)
+  expect(look).toMatchObject({ type: 'diy', columnAuth: 'jd', plan_title: '双层丝圈 尊享双层', price: 2240 })
+  expect(look.list_arr[0]).toMatchObject({ attr_name3: 'dc', attr_title5: '午夜蓝' })
+  expect(await shop.records('orders')).toHaveLength(1)
+})
+
+test('a trunk takes the last of three layouts that are tapped at once, and shares what lies in it', async ({
+  page,
+  shop,
+  openPage,
+}) => {
+  await shop.refuse('getTrunk', 0, '维护中')
+  await openPage(page, '/pages/v2/foot', { footName: 'wxd' })
+  await says(page, '维护中')
+  await tap(page, '重试')
+  await expect(page.getByText('焦糖棕', { exact: true })).toBeVisible()
+  const before = (await shop.requests('getTrunkPlans')).length
+  for (const layout of ['全包围款', '平铺款', '全包围款']) await tap(page, layout)
+  await shop.requests('getTrunkPlans', before + 1)
+  await tap(page, '丝圈地毯')
+  await expect(page.getByText('炭灰', { exact: true })).toBeVisible()
+  expect(await shop.requests('getTrunkPlans')).toHaveLength(before + 1)
+
+  await tap(page, '更多功能')
+  await tap(page, '分享定制效果')
+  await expect(page.getByText('请用手机微信扫码')).toBeVisible()
+  const [share] = await shop.records<{ content: string }>('shares')
+  expect(JSON.parse(share!.content)).toMatchObject({
+    columnAuth: 'wxd',
+    bx_title: '全包围款',
+    plan_title: '丝圈地毯',
+    color_title: '炭灰',
+    front_img: false,
+    list_arr: [],
+    price: 460,
+  })
+})
