@@ -116,9 +116,16 @@ test('a list that could not be noted is made again for the order, which carries 
 test('a list that was closed early stops, and its look can still be ordered', async ({
   page,
   shop,
-  openPage,
+  signIn,
+  openApp,
 }) => {
-  await openSeats(page, openPage)
+  // Through the launch, after which requests leave the page uncovered.
+  await openSeats(page, async () => {
+    await signIn(page)
+    await openApp(page)
+    await page.getByRole('button', { name: '座舱精品' }).click()
+    await page.getByRole('button', { name: '座套定制' }).click()
+  })
   await tap(page, '定制清单')
   const upload = await shop.hold('editShare')
   await tap(page, '分享清单')
