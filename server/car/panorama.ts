@@ -1,10 +1,11 @@
 import { setImmediate as breathe } from 'node:timers/promises'
 import sharp from 'sharp'
 import { type Face, FACES } from '../../src/engine/panorama/faces'
-import type { Car } from '../shop/cars'
+import type { Car as WholeCar } from '../shop/cars'
 import type { Look, PieceKey } from '../shop/parts'
 import { develop, developLayer } from './develop'
 import { dressed, palette } from './paint'
+import type { Scenery } from './scene'
 import { type Picture, png, type Studio } from './studio'
 import { zonesOf } from './zones'
 
@@ -16,12 +17,16 @@ export function onFace(x: number, y: number, z: number): [face: Face, a: number,
   return y > 0 ? [4, -x / ay, z / ay] : [5, -x / ay, -z / ay]
 }
 
+type Car = Pick<WholeCar, 'body' | 'stock'>
+
 /** A part of an unrolled picture: the whole is `width` pixels wide and half as high. */
 export interface Unrolled {
   width: number
   area?: { x: number; y: number; width: number; height: number }
   /** Only these pieces, transparent elsewhere. */
   pieces?: PieceKey[]
+  /** In place of the whole cabin. */
+  scenery?: Scenery
 }
 
 /** The view all around as one picture: ahead in its middle, straight up at its top edge. */
@@ -35,9 +40,13 @@ async function unroll(
   car: Car,
   look: Look,
   view: number,
-  { width, area = { x: 0, y: 0, width, height: width / 2 }, pieces }: Unrolled,
+  { width, area = { x: 0, y: 0, width, height: width / 2 }, pieces, scenery }: Unrolled,
 ): Promise<Picture> {
-  const shots = await Promise.all(FACES.map((face) => studio.face(car, view, face)))
+  const shots = await Promise.all(
+    FACES.map((face) =>
+      studio.shots.get({ ...studio.faceOrder(car, view, face), ...(scenery && { scenery }) }),
+    ),
+  )
   const side = shots[0]!.width
   const channels = pieces ? 4 : 3
   const zones = zonesOf(pieces ?? [])

@@ -1,6 +1,7 @@
 import type { Face } from '../../src/engine/panorama/faces'
 import { bootOrder, detailOrder, floorOrder, tileOrder } from '../car/stills'
 import type { Studio } from '../car/studio'
+import { panorama } from '../car/panorama'
 import { defineDrawings, type Draw } from '../drawing'
 import { type Stock, STOCKS } from '../shop/cars'
 import {
@@ -184,6 +185,22 @@ export default defineDrawings([
       const parts = partsOf(scheme.parts, folder === '0' ? 'base' : 'top')
       const found = parts.length ? dress(of, parts) : undefined
       return found && face(of, found, side!)
+    },
+  },
+  {
+    pattern: /^uploads\/images\/product\/(\d+)\/(\d+)\/(\d+)\/vr(_top)?\.png$/,
+    draw([, id, plan, number, top]) {
+      const scheme = findMatScheme(number)
+      const of = scheme?.plan.product
+      if (!of || scheme.isPlanned || of.id !== Number(id) || scheme.plan.id !== Number(plan)) return undefined
+      const parts = partsOf(scheme.parts, top ? 'top' : 'base')
+      const found = of.kind !== 'wxd' && parts.length ? dress(of, parts) : undefined
+      if (!found) return undefined
+      const { look, pieces } = found
+      return (studio) => {
+        const width = 4 * studio.side('screen')
+        return panorama(studio, { body: of.body, ...ANY }, look, 0, { width, pieces, scenery: 'emptyCabin' })
+      }
     },
   },
   {

@@ -25,6 +25,7 @@ import {
   matSurface,
 } from '../shop/mats'
 import { colourOf } from '../shop/parts'
+import type { CutMat } from './uploads'
 
 /** Sells nothing but flat mats. */
 const FLAT_FIRM = 132
@@ -85,8 +86,9 @@ function choices({ plan, parts }: MatScheme) {
     } as MatChoice & Required<Pick<MatChoice, 'attr_id2' | 'attr_id4' | 'attr_id5' | 'image_path'>>
   })
 }
-const schemes = ({ body }: ShopRequest): MatSchemeRecord[] =>
-  matSchemes(body.plan_id).map((scheme) => ({
+function schemes({ body, collection }: Pick<ShopRequest, 'body' | 'collection'>): MatSchemeRecord[] {
+  const cut = collection<CutMat>('cutMats').all()
+  return matSchemes(body.plan_id).map((scheme) => ({
     id: scheme.id,
     title: scheme.title,
     cover_path: matPictures.cover(scheme.id),
@@ -96,13 +98,19 @@ const schemes = ({ body }: ShopRequest): MatSchemeRecord[] =>
       : [
           {
             product_id: scheme.plan.product.id,
-            cube_zip: scheme.hasPanorama ? 1 : 0,
+            cube_zip: scheme.hasPanorama || cut.some((entry) => entry.scheme === scheme.id) ? 1 : 0,
             productColorImage: [
-              { image_path: matPictures.base(scheme), image_seat_path: matPictures.top(scheme) },
+              {
+                image_path: matPictures.base(scheme),
+                image_seat_path: matPictures.top(scheme),
+                vr_image_path: matPictures.unrolled(scheme),
+                vr_image_seat_path: matPictures.unrolledTop(scheme),
+              },
             ],
           },
         ],
   }))
+}
 
 const optionRecord = (cover_path: string, { id, named, title, price }: Offered): MatOption => ({
   id,

@@ -1,9 +1,16 @@
 import { createHash } from 'node:crypto'
 import { MULAN } from '../account'
 import { unpack } from '../archives'
-import { defineEndpoints, Refusal, type ShopRequest } from '../endpoint'
+import { defineEndpoints, Refusal, type ShopRequest, withMessage } from '../endpoint'
 import { signedIn } from '../sessions'
+import { findMatScheme } from '../shop/mats'
 import { findScheme } from '../shop/plans'
+
+/** A scheme of floor mats whose panorama staff have cut. */
+export interface CutMat {
+  id: number
+  scheme: number
+}
 
 /** A picture that records refer to by its id. */
 export interface Picture {
@@ -87,11 +94,15 @@ export default defineEndpoints<'upload' | 'base64ToImage' | 'receiveShareZip' | 
     const color = digits(request.query.get('color_id'), '配色编号')
     const { files, folders } = await unpack(request.raw, tileOrFace)
     const chain = folders.map((folder) => folder.split('/')).find((names) => names.length === 4)
+    const mat = findMatScheme(color)
     const plan =
-      findScheme(color)?.plan ?? (chain?.[0] === product && chain[2] === color ? chain[1] : undefined)
+      findScheme(color)?.plan ??
+      mat?.plan.id ??
+      (chain?.[0] === product && chain[2] === color ? chain[1] : undefined)
     if (!plan) throw new Refusal(0, '未找到该配色所属的方案')
     const folder = `uploads/images/product/${product}/${plan}/${color}`
     await storeAll(request, folder, files)
-    return { unzip_path: folder }
+    if (mat) request.collection<CutMat>('cutMats').insert({ scheme: mat.id })
+    return withMessage({ unzip_path: folder }, '全景图已上传')
   },
 })

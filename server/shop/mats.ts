@@ -373,6 +373,10 @@ export const matPictures = {
   base: ({ id, plan }: MatScheme) => `${folder(plan.product)}/${plan.id}/${id}/base.png`,
   top: ({ id, plan, parts }: MatScheme) =>
     parts.mc ? `${folder(plan.product)}/${plan.id}/${id}/top.png` : '',
+  /** The same all around as one picture, to be cut into a panorama's faces. */
+  unrolled: ({ id, plan }: MatScheme) => `${folder(plan.product)}/${plan.id}/${id}/vr.png`,
+  unrolledTop: ({ id, plan, parts }: MatScheme) =>
+    parts.mc ? `${folder(plan.product)}/${plan.id}/${id}/vr_top.png` : '',
   /** One part; the designer's plan is called "tyfa". */
   part: (of: MatProduct, plan: string, part: string, { pattern, material, texture, colour }: MatCover) =>
     `${folder(of)}/jd-${[of.carType, of.named, plan, MAT_VIEW.named, part, pattern, material, texture, colour].join('-')}.png`,

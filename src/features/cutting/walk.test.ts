@@ -1,0 +1,79 @@
+import { expect, test } from 'vitest'
+import { type CutPlace, useCutWalk } from './walk'
+
+/** Series, plans and the panoramas of their schemes. */
+const TREE = [
+  [['a', 'b'], ['c']],
+  [['d'], [], ['e']],
+]
+type Answer = 'cut' | 'no cut' | 'no answer'
+
+function open(at: CutPlace | undefined, answers: Record<string, Answer> = {}, bare = '') {
+  let place = at
+  const done: string[] = []
+  const told: string[] = []
+  const walk = useCutWalk({
+    ui: { busy: () => () => {}, toast: (text) => void told.push(text) },
+    cut: async ([url]) =>
+      answers[url] === 'no cut' ? { ok: false } : { ok: true, archive: new Blob([url]) },
+    async upload(archive, query) {
+      const url = await archive.text()
+      if (answers[url] === 'no answer') return undefined
+      expect(JSON.stringify(query)).toMatch(/^{"product_id":1,"color_id":"\w","title":"\d{13}\.zip"}$/)
+      done.push(url)
+      return `${url}已上传`
+    },
+    marked: () => {
+      const url = place && TREE[place.series]![place.plan]![place.scheme]
+      return url
+        ? { place: place!, product_id: 1, color_id: url, panoramas: url === bare ? [] : [url] }
+        : undefined
+    },
+    counts: () => ({
+      series: TREE.length,
+      plans: TREE[place!.series]!.length,
+      schemes: TREE[place!.series]![place!.plan]!.length,
+    }),
+    async mark(next) {
+      // A plan without schemes leaves the marks where they were.
+      if (TREE[next.series]![next.plan]!.length) place = next
+      walk.takes()
+    },
+  })
+  return { walk, done, told, mark: (next: CutPlace) => ((place = next), walk.takes()) }
+}
+const first = { series: 0, plan: 0, scheme: 0 }
+
+test('one scheme is cut, and the next one is shown again', async () => {
+  const { walk, done, told, mark } = open(first)
+  await walk.start()
+  expect([done, told]).toEqual([['a'], ['a已上传']])
+  expect(mark({ ...first, scheme: 1 })).toBe(false)
+})
+
+test.each<[string, CutPlace, Record<string, Answer>, string, string[]]>([
+  ['from scheme to plan to series, until a plan has none', first, {}, '', ['a', 'b', 'c', 'd']],
+  ['past a scheme without a panorama', first, {}, 'b', ['a', 'c', 'd']],
+  ['never back', { series: 1, plan: 2, scheme: 0 }, {}, '', ['e']],
+  ['no further than a panorama that can’t be cut', first, { b: 'no cut' }, '', ['a']],
+  ['no further than an upload without an answer', first, { c: 'no answer' }, '', ['a', 'b']],
+])('a walk goes on %s', async (_, from, answers, bare, expected) => {
+  const { walk, done } = open(from, answers, bare)
+  await walk.startAll()
+  expect(done).toEqual(expected)
+  expect(walk.isCutting.value).toBe(false)
+})
+
+test('after a walk a marked scheme is cut in place of being shown', async () => {
+  const { walk, done, mark } = open({ series: 1, plan: 2, scheme: 0 })
+  await walk.startAll()
+  expect(mark({ series: 1, plan: 0, scheme: 0 })).toBe(true)
+  await expect.poll(() => done).toEqual(['e', 'd'])
+})
+
+test('without a scheme nothing is cut, nor begun', async () => {
+  const { walk, told, mark } = open(undefined)
+  await walk.startAll()
+  expect(told).toEqual(['请选择方案'])
+  expect(mark(first)).toBe(false)
+})
