@@ -21,6 +21,8 @@ export default defineAccounts({
     company: '沐岚内饰工厂',
     note: '工厂账号',
     factory: MULAN,
+    tables: ['matPanorama'],
+    home: ['exterior', 'combined', 'vr', 'foot', 'interior', 'footCut'],
     profile: { realname: '周敏' },
   },
   103: { phone: '13800000003', company: '', note: '资料未完善', registered: 0 },

@@ -226,7 +226,8 @@ export default defineDrawings([
     draw([, text, interior = '0']) {
       const id = Number(text)
       const scheme = findMatScheme(id) ?? matSchemes(id)[0]
-      const of = matProductOf(id) ?? scheme?.plan.product
+      // A plan without schemes shows the floor that it will lie on.
+      const of = matProductOf(id) ?? matProductOf(Math.floor(id / 100)) ?? scheme?.plan.product
       const own = of?.interiors[Number(interior)]
       const found = scheme && of && dress(of, partsOf(scheme.parts, 'all'))
       return (

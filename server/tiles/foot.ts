@@ -24,6 +24,14 @@ export default defineTiles({
     link: '/pages/v2/footMat_old',
     isRare: true,
   },
+  footCut: {
+    place: 60,
+    title: '全景切图',
+    line: '脚垫配色 · 工厂专用',
+    photo: 'appimg/v2pb_360jd.jpg',
+    link: '/pages/v2/foot_cut?footName=360jd',
+    isRare: true,
+  },
   footPriced: {
     place: 36,
     title: '脚垫定制',

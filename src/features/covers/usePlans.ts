@@ -22,11 +22,13 @@ interface Around {
   beforePlans(shape: CoverShape, plans: CoverPlan[], task: Task): Promise<void>
   /** Where to begin, in place of the first plan; no plan is opened at -1. */
   opening?(categories: CoverCategory[]): { category: number; plan: number } | undefined
+  /** True when the scheme that was just marked is wanted for something else than to be shown. */
+  takes?(): boolean
 }
 
 /** From a shape's plans to a picture: category, plan, colour scheme. */
 export function usePlans({ product, generation, server, taps, saved, onLook }: PlanDesk, around: Around) {
-  const { car, line, beforePlans, opening } = around
+  const { car, line, beforePlans, opening, takes } = around
   const categories = shallowRef<CoverCategory[]>([])
   /** The category whose plans are on offer; the marked plan may be another's. */
   const categoryIndex = ref(0)
@@ -90,6 +92,7 @@ export function usePlans({ product, generation, server, taps, saved, onLook }: P
 
   async function show(task: Task, index: number) {
     marks.value = { ...marks.value!, scheme: index }
+    if (takes?.()) return
     const layers = schemeLayers(scheme.value)
     // It stays marked: whoever shares it is told the same.
     if (layers.length === 0) return task.stop(NO_PICTURE, product.missingMs)

@@ -1,5 +1,6 @@
 import { ref } from 'vue'
 import type { EditorUi } from '@/editor/ui'
+import { archiveTitle } from '@/net/post'
 
 /** A scheme's place among what staff can choose from. */
 export interface CutPlace {
@@ -57,9 +58,7 @@ export function useCutWalk({ ui, cut, upload, marked, counts, mark }: Around) {
     const end = await cut(second ? [first, second] : [first])
     if (!end.ok || isLeft) return false
     const close = ui.busy('上传中')
-    const word = await upload(end.archive, { product_id, color_id, title: `${Date.now()}.zip` }).finally(
-      close,
-    )
+    const word = await upload(end.archive, { product_id, color_id, title: archiveTitle() }).finally(close)
     if (word) ui.toast(word)
     return word !== undefined
   }

@@ -35,7 +35,7 @@ export interface MatEdition {
   vr: 'car' | 'account'
   hasOwnChoice: boolean
   cuts: boolean
-  texts: { noCars: string; noOptions: string; noColours: string }
+  texts: { plans: string; noCars: string; noOptions: string; noColours: string }
 }
 
 /** Shaped mats with raised sides, flat ones, trunk mats. */
@@ -62,7 +62,12 @@ const foot: MatEdition = {
   vr: 'car',
   hasOwnChoice: false,
   cuts: false,
-  texts: { noCars: '暂无授权车型数据', noOptions: '该部位暂无材质', noColours: '暂无对应配色' },
+  texts: {
+    plans: '选择方案',
+    noCars: '暂无授权车型数据',
+    noOptions: '该部位暂无材质',
+    noColours: '暂无对应配色',
+  },
 }
 const foot_2: MatEdition = {
   ...foot,
@@ -101,7 +106,7 @@ const foot_cut: MatEdition = {
   service: 'never',
   vr: 'account',
   cuts: true,
-  texts: { ...foot_2.texts, noOptions: '该部位暂无方案', noColours: '该方案暂无颜色' },
+  texts: { ...foot_2.texts, plans: '方案推荐', noOptions: '该部位暂无方案', noColours: '该方案暂无颜色' },
 }
 export const editions = { foot, foot_2, foot_xu, foot_cut } satisfies Record<string, MatEdition>
 export type EditionName = keyof typeof editions

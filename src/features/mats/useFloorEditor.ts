@@ -13,7 +13,7 @@ import { useMatParts } from './useMatParts'
 
 type Around = Omit<MatDesk, 'taps'> &
   Parameters<typeof useCar>[1] &
-  Pick<Parameters<typeof usePlans>[1], 'beforePlans' | 'opening'>
+  Pick<Parameters<typeof usePlans>[1], 'beforePlans' | 'opening' | 'takes'>
 type Answered = { ok: true; look: MatLook } | { ok: false; text: string; durationMs: number }
 
 /** Dressing a car's floor: car, its own colour, series, plan and scheme, then part by part. */

@@ -9,6 +9,12 @@ interface Around {
   frame: Pick<StillFrame, 'isDownloading'>
 }
 
+/** The same under short names, for pages that have them at hand in the header. */
+export const lookButtons = (actions: FrameEntry[], isDressed: boolean): FrameEntry[] =>
+  ['清单', '分享', '下载']
+    .map((label, index) => ({ ...actions[index]!, label, shown: index === 2 || isDressed }))
+    .reverse()
+
 /** What every editor does with its look, in the box of further functions. */
 export function lookActions({ taps, share, frame }: Around): FrameEntry[] {
   const start = (action: 'preview' | 'share') => () => {

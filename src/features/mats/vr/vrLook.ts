@@ -1,5 +1,6 @@
 import { cdnAddress } from '@/net/address'
 import type { MatLook } from '../look'
+import type { MatScheme } from '../types'
 import type { VrLaunch, VrLayer } from './launch'
 
 /** What a panorama needs to know of a dressed floor; both the editors' and the designer's looks have it. */
@@ -16,12 +17,17 @@ export interface VrLook {
 }
 
 /** Why an editor's look can't be seen all around; nothing when it can. */
-export function whyNoVr({ stock, scheme, parts }: Pick<MatLook, 'stock' | 'scheme' | 'parts'>) {
+export function whyNoVr(
+  { stock, scheme, parts }: Pick<MatLook, 'stock' | 'scheme' | 'parts'>,
+  isCut = wasCut(scheme),
+) {
   if (!stock.view[0]?.vr_image_path) return '该车型暂无vr数据'
-  const cut = scheme.productColor?.[0]?.cube_zip
   // A look made part by part has pictures of its own.
-  if (!parts && cut != null && Number(cut) === 0) return '该方案暂无vr数据'
+  if (!parts && !isCut) return '该方案暂无vr数据'
 }
+/** Whether a scheme's panorama has been cut; a record that doesn't say so has one. */
+export const wasCut = ({ productColor }: Pick<MatScheme, 'productColor'>) =>
+  Number(productColor?.[0]?.cube_zip ?? 1) !== 0
 
 const products = 'uploads/images/product/'
 

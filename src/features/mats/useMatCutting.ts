@@ -1,0 +1,68 @@
+import { createCutter } from '@/engine/cutter'
+import { useCutWalk } from '@/features/cutting/walk'
+import { cdnAddress } from '@/net/address'
+import { api } from '@/plugins'
+import { editorUi as ui } from '@/plugins/editorUi'
+import type { MatScheme } from './types'
+import type { FloorEditor } from './useFloorEditor'
+import { wasCut } from './vr/vrLook'
+
+/** The maker's staff cut the panoramas of mats' colour schemes on the tablet. */
+export function useMatCutting(editor: () => FloorEditor) {
+  /** Cut since the page was opened: the records at hand don't know it yet. */
+  const done = new Set<number>()
+  const hasPanorama = (scheme: MatScheme) => done.has(scheme.id) || wasCut(scheme)
+  const markedScheme = () => editor().plans.scheme as MatScheme | undefined
+
+  const walk = useCutWalk({
+    ui,
+    cut: createCutter(ui).cutFoot,
+    async upload(archive, query) {
+      const scheme = markedScheme()
+      const end = await api.uploadZip(archive, query)
+      if (!end.ok) {
+        if (end.reason !== 'timeout') ui.toast('上传失败，请重试')
+        return undefined
+      }
+      const { code, msg } = end.answer
+      if (code === 1 && scheme) done.add(scheme.id)
+      return msg
+    },
+    marked() {
+      const { marks } = editor().plans
+      const scheme = markedScheme()
+      if (!marks || !scheme) return undefined
+      const colour = scheme.productColor?.[0]
+      const { vr_image_path, vr_image_seat_path } = colour?.productColorImage[0] ?? {}
+      return {
+        place: { series: marks.category, plan: marks.plan, scheme: marks.scheme },
+        product_id: colour?.product_id ?? '',
+        color_id: scheme.id,
+        panoramas: [vr_image_path, vr_image_seat_path].flatMap((path) => (path ? cdnAddress(path) : [])),
+      }
+    },
+    counts() {
+      const { categories, plans, marks } = editor().plans
+      return { series: categories.length, plans: plans.length, schemes: marks?.schemes.length ?? 0 }
+    },
+    async mark({ series, plan, scheme }) {
+      const { plans, taps } = editor()
+      if (series !== plans.marks?.category) return plans.setCategory(series)
+      if (plan !== plans.marks.plan) return plans.setPlan(plan)
+      plans.setScheme(scheme)
+      taps.finish()
+    },
+  })
+
+  return {
+    ...walk,
+    hasPanorama,
+    /** A scheme was marked: true when it is cut in place of being shown. */
+    takes() {
+      if (walk.takes()) return true
+      const scheme = markedScheme()
+      if (scheme && !hasPanorama(scheme)) ui.toast('需要切割', 3000)
+      return false
+    },
+  }
+}

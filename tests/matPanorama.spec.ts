@@ -1,0 +1,104 @@
+import type { Page } from '@playwright/test'
+import sharp from 'sharp'
+import { expect, test } from './app'
+
+const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).first().click()
+const says = (page: Page, text: string) =>
+  expect(page.getByRole('status').filter({ hasText: text })).toBeVisible()
+/** The page with the panorama, which covers the editor. */
+const panorama = (page: Page) => page.frameLocator('iframe')
+
+const FOLDER = 'uploads/images/product/701/70101/7010104/'
+/** Ahead, right, behind, left; nothing above, another colour below. */
+const SIDES = [
+  [200, 30, 30],
+  [30, 200, 30],
+  [30, 30, 200],
+  [200, 200, 30],
+]
+const GROUND = [120, 60, 180]
+
+function sixColours() {
+  const [width, height] = [512, 256]
+  const pixels = Buffer.alloc(width * height * 4)
+  for (let y = height / 4; y < height; y++)
+    for (let x = 0; x < width; x++) {
+      const side = (Math.round((x / width - 0.5) * 4) + 4) % 4
+      pixels.set([...(y < (height * 3) / 4 ? SIDES[side]! : GROUND), 255], (y * width + x) * 4)
+    }
+  return sharp(pixels, { raw: { width, height, channels: 4 } })
+    .png()
+    .toBuffer()
+}
+async function middleOf(file: Buffer) {
+  const { data, info } = await sharp(file).raw().toBuffer({ resolveWithObject: true })
+  return [...data.subarray((info.width * (info.height / 2) + info.width / 2) * 4)].slice(0, 4)
+}
+
+test('staff cut a scheme’s panorama; what goes wrong is told, and the next try counts', async ({
+  page,
+  shop,
+  signIn,
+  openApp,
+}) => {
+  await shop.store(`${FOLDER}vr.png`, await sixColours())
+  await signIn(page, '13800000002')
+  await openApp(page)
+  await page.getByRole('button', { name: '全景切图' }).click()
+  await expect(page.getByText('石墨黑内饰')).toBeVisible()
+  await tap(page, '方案推荐')
+  await tap(page, '石墨灰 · 炭灰（无全景）')
+  await says(page, '需要切割')
+  await tap(page, '360视角')
+  await says(page, '该方案暂无vr数据')
+
+  await shop.break(`${FOLDER}vr.png`, 404)
+  await tap(page, '切割')
+  await says(page, '全景图切割失败，请重试')
+  await shop.break('receiveColorZip', 500)
+  await tap(page, '切割')
+  await says(page, '上传失败，请重试')
+  await tap(page, '切割')
+  await says(page, '全景图已上传')
+
+  for (const [face, colour] of [...SIDES, undefined, GROUND].entries()) {
+    const seen = await middleOf((await shop.file(`${FOLDER}0/cube${face}.png`))!)
+    // Resampling may miss a value by a little.
+    if (colour) [...colour, 255].forEach((value, i) => expect(Math.abs(seen[i]! - value)).toBeLessThan(4))
+    else expect(seen[3]).toBe(0)
+  }
+  expect(await shop.file(`${FOLDER}1/cube5.png`)).toBeDefined()
+
+  // What was cut can be seen at once.
+  await tap(page, '360视角')
+  await expect(panorama(page).getByText('尊享双层')).toBeVisible()
+  await expect(panorama(page).getByRole('button', { name: '隐藏面层' })).toBeVisible({ timeout: 120_000 })
+  await panorama(page).getByRole('button', { name: '返回' }).click()
+  await expect(page.getByText('3D效果预览')).toBeHidden()
+  await expect(page.getByText('石墨灰 · 炭灰（无全景）')).toBeVisible()
+})
+
+test('a mat is designed from nothing, priced, listed and seen all around', async ({ page, openPage }) => {
+  await openPage(page, 'pages/v2/footMat')
+  await tap(page, '底层')
+  await tap(page, '荔枝纹')
+  await tap(page, '￥780')
+  await expect(page.getByText('参考价：￥780')).toBeVisible()
+  await page.goBack()
+  await expect(page.getByRole('dialog')).toBeHidden()
+  await tap(page, '面层')
+  await tap(page, '￥1160')
+  await expect(page.getByRole('dialog').getByText('脚垫面层')).toBeVisible()
+  await page.goBack()
+  await expect(page.getByRole('dialog')).toBeHidden()
+
+  await tap(page, '360视角')
+  const seats = panorama(page).getByRole('button', { name: '显示座椅' })
+  await expect(seats).toBeVisible({ timeout: 120_000 })
+  await seats.click()
+  await expect(panorama(page).getByRole('button', { name: '隐藏座椅' })).toBeVisible()
+  // The back key leads back to the mat, not out of the page.
+  await page.goBack()
+  await expect(page.locator('iframe')).toHaveCount(0)
+  await expect(page.getByRole('button', { name: '￥1160' })).toBeVisible()
+})
