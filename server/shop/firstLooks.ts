@@ -1,3 +1,5 @@
+import { FACES } from '../../src/engine/panorama/faces'
+import { MULAN } from '../account'
 import { coverCategories, type CoverKind, coverPictures, coverSchemes, SHAPES, viewsOfKind } from './covers'
 import { MAT_PRODUCTS, type MatKind, matPictures, matSchemes, matSeries } from './mats'
 import { PACKAGE_CARS, packageCategories, packagePictures, packageSchemes } from './packages'
@@ -31,6 +33,16 @@ function mats(kind: MatKind): string[] {
     ...plans.map(({ id }) => matPictures.cover(id)),
   ]
 }
+/** The same mats all around, with clips and seats. */
+function matPanorama(): string[] {
+  const first = MAT_PRODUCTS[0]!
+  const bare = matPictures.interiorFaces(first, 0)
+  const scheme = matPictures.base(matSchemes(matSeries(first)[0]!.plans[0]!.id)[0]!).replace('base.png', '')
+  const buckle = `uploads/images/footVrBuckle/${MULAN}/${first.id}/`
+  const layers = [`${scheme}0/`, `${scheme}1/`, buckle, bare.replace(/0\/$/, '1/')]
+  const faces = (folder: string, type: string) => FACES.map((face) => `${folder}cube${face}.${type}`)
+  return [...faces(bare, 'jpg'), ...layers.flatMap((folder) => faces(folder, 'png'))]
+}
 function packages(): string[] {
   const first = PACKAGE_CARS[0]!
   const plans = packageCategories(first)[0]!.plans
@@ -51,4 +63,5 @@ export const firstLooks = (): string[] => [
   ...mats('360'),
   ...packages(),
   ...mats('wxd'),
+  ...matPanorama(),
 ]

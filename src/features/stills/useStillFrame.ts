@@ -12,6 +12,8 @@ export interface FrameOptions {
   ui: EditorUi
   /** Closes what lies over the page; true when there was something. */
   closeTop?: () => boolean
+  /** The back key leaves the page unasked, once nothing lies over it. */
+  leavesByKey?: boolean
   /** A further tap on "更多功能" folds away its box, or whatever panel is out. */
   moreFolds?: 'box' | 'panel'
   /** Invites to another colour of the car, once it stands there. */
@@ -22,7 +24,15 @@ export interface FrameOptions {
 
 /** What stands around the picture of every still-picture editor: menus, further functions, tips, start and leaving. */
 export function useStillFrame(options: FrameOptions) {
-  const { menus, ui, closeTop, moreFolds = 'box', tip, whenTapped = (action) => action() } = options
+  const {
+    menus,
+    ui,
+    closeTop,
+    leavesByKey,
+    moreFolds = 'box',
+    tip,
+    whenTapped = (action) => action(),
+  } = options
   const account = shallowRef<UserInfo>()
   const isUnanswered = ref(false)
 
@@ -65,6 +75,7 @@ export function useStillFrame(options: FrameOptions) {
     else void navigateBack()
   }
   onBackPress(() => {
+    if (leavesByKey && !isDownloading.value) return closeTop?.()
     void back()
     return true
   })
