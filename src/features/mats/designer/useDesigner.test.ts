@@ -30,7 +30,9 @@ const LISTS: Record<string, object[]> = {
   ],
 }
 
-async function start(change: { areas?: object[]; lists?: typeof LISTS; missing?: string } = {}) {
+async function start(
+  change: { areas?: object[]; lists?: typeof LISTS; missing?: string; refusesPrice?: () => boolean } = {},
+) {
   const lists = { ...LISTS, ...change.lists }
   const asked: [string, Record<string, unknown> | undefined][] = []
   const toasts: string[] = []
@@ -50,6 +52,8 @@ async function start(change: { areas?: object[]; lists?: typeof LISTS; missing?:
   const designer = useDesigner({
     ask: ((name: string, body: Record<string, unknown>) => {
       asked.push([name, body])
+      if (name === 'priceType' && change.refusesPrice?.())
+        return Promise.resolve({ ok: false, why: 'refused', msg: '', isTold: false })
       return Promise.resolve({ ok: true, data: answers[name]!(body), msg: '', raw: undefined })
     }) as never,
     ui: {
@@ -123,6 +127,16 @@ test.each([
   expect(toasts).toEqual([word])
   expect(designer.layers).toHaveLength(1)
   expect(designer.colours.items).toEqual([])
+})
+
+test('a price that didn’t come is asked for again before the part is put on', async () => {
+  let refuses = true
+  const { designer } = await start({ refusesPrice: () => refuses })
+  await designer.openArea(0)
+  expect([designer.total, designer.layers.length]).toEqual([0, 1])
+  refuses = false
+  await designer.setColour(1)
+  expect([designer.total, designer.layers.length]).toEqual([1000, 2])
 })
 
 test('the high side goes where the first series has none', async () => {

@@ -85,6 +85,8 @@ export function useDesigner({ ask, ui, hasFamilies, saved, probe, refused }: Aro
   const colours = shallowRef(none<MatOption>())
 
   const total = ref(0)
+  /** What the total is the price of. */
+  let counted = ''
   const hasTop = ref(true)
   const hasSeats = ref(true)
   /** The first area was opened: from now on there is something to list and to lift off. */
@@ -120,6 +122,7 @@ export function useDesigner({ ask, ui, hasFamilies, saved, probe, refused }: Aro
     photo.value = undefined
     parts.value = parts.value.map(({ area, choice }) => ({ area, choice }))
     total.value = 0
+    counted = ''
     hasBegun.value = false
     clear(0)
     return carLine.run((task) => showStock(task, 0))
@@ -223,18 +226,23 @@ export function useDesigner({ ask, ui, hasFamilies, saved, probe, refused }: Aro
     if (await price(task)) await dress(task, colours.value.index)
   }
 
-  /** The total of all that the car wears, with what the open area is about to. */
+  /** All that the car wears, with what the open area is about to. */
+  const toPrice = () =>
+    JSON.stringify(
+      parts.value.flatMap(({ area, choice, layer }, index) => {
+        const made = index === open.value ? chosenNow() : layer ? choice : undefined
+        if (!made) return []
+        const { pattern, material, texture } = made
+        return { attr_id3: area.id, attr_id6: pattern.id, attr_id4: material.id, attr_id7: texture.id }
+      }),
+    )
   async function price(task: Task) {
-    const attrs = parts.value.flatMap(({ area, choice, layer }, index) => {
-      const made = index === open.value ? chosenNow() : layer ? choice : undefined
-      if (!made) return []
-      const { pattern, material, texture } = made
-      return { attr_id3: area.id, attr_id6: pattern.id, attr_id4: material.id, attr_id7: texture.id }
-    })
-    const body = { category: 1, type_id: 2, attrs: JSON.stringify(attrs) }
-    const answer = task.take(await ask('priceType', body, task))
-    if (answer) total.value = Number(answer.price.price) || 0
-    return !!answer
+    const attrs = toPrice()
+    const answer = task.take(await ask('priceType', { category: 1, type_id: 2, attrs }, task))
+    if (!answer) return false
+    total.value = Number(answer.price.price) || 0
+    counted = attrs
+    return true
   }
   const chosenNow = () => {
     const [pattern, material, texture] = LEVELS.map(chosen)
@@ -321,7 +329,11 @@ export function useDesigner({ ask, ui, hasFamilies, saved, probe, refused }: Aro
       families.value = { ...families.value, index }
       return line.run(putOnFamily)
     },
-    setColour: (index: number) => line.run((task) => dress(task, index)),
+    /** No colour has a price of its own; but the total may not have come before. */
+    setColour: (index: number) =>
+      line.run(async (task) => {
+        if (counted === toPrice() || (await price(task))) await dress(task, index)
+      }),
     /** The page goes: whatever still loads is dropped. */
     end() {
       taps.cancel()
