@@ -34,8 +34,9 @@ const covers = (kind: CoverKind): Offered[] =>
 
 const mats = (isTrunk: boolean): Offered[] =>
   MAT_PRODUCTS.filter(({ kind }) => (kind === 'wxd') === isTrunk).flatMap((product) =>
-    [...(isTrunk ? [] : matSeries(product).flatMap(({ plans }) => plans)), ...flatPlans(product)].map(
-      ({ id, title }) => ({
+    [...(isTrunk ? [] : matSeries(product).flatMap(({ plans }) => plans)), ...flatPlans(product)]
+      .filter(({ id }) => matSchemes(id).length)
+      .map(({ id, title }) => ({
         plan_id: id,
         title: `${product.title} ${title}`,
         cover_path: matPictures.cover(id),
@@ -47,8 +48,7 @@ const mats = (isTrunk: boolean): Offered[] =>
                 { image_path: matPictures.base(scheme), image_seat_path: matPictures.top(scheme) },
               ],
             })),
-      }),
-    ),
+      })),
   )
 
 /** By the number that a product line has in requests. */

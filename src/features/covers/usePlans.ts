@@ -1,4 +1,4 @@
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, reactive, ref, shallowRef, watch } from 'vue'
 import type { Task, TaskLine } from '@/editor/taskLine'
 import { loadAll } from '@/features/stills/pictures'
 import { areSaved, type PlanDesk } from './desk'
@@ -116,6 +116,19 @@ export function usePlans({ product, generation, server, taps, saved, onLook }: P
     marks.value = worn.value?.marks
   }
 
+  async function open() {
+    // The car's own picture may have failed to come.
+    if (car.isLost) void car.showAgain()
+    isAwaited = !car.shape
+    if (car.shape && categories.value.length === 0) await line.run(load)
+  }
+  /** Staff may be faster than the list of shapes. */
+  let isAwaited = false
+  watch(
+    () => car.shape,
+    () => void (isAwaited && open()),
+  )
+
   return reactive({
     categories,
     categoryIndex,
@@ -132,11 +145,7 @@ export function usePlans({ product, generation, server, taps, saved, onLook }: P
     show,
 
     /** Entering the plans; they are asked for until the shape has some. */
-    async open() {
-      // The car's own picture may have failed to come.
-      if (car.isLost) void car.showAgain()
-      if (car.shape && categories.value.length === 0) await line.run(load)
-    },
+    open,
     setCategory(index: number) {
       taps.cancel()
       return line.run((task) => openCategory(task, index))

@@ -169,6 +169,16 @@ test('a scanned plan stands first in its series, and its first scheme is shown',
   expect(share()).toMatchObject({ plan_id: 12, plan_title: '系列3 方案12' })
 })
 
+test('plans that are opened before the cars have come follow them', async () => {
+  const { editor, answers, share, tap } = open()
+  let answer = (_: MatCar[]) => {}
+  answers.getFootData = () => new Promise<MatCar[]>((resolve) => (answer = resolve))
+  await tap(editor.car.start)
+  await tap(editor.plans.open)
+  await tap(() => answer([car]))
+  expect(share()).toMatchObject({ plan_id: 1 })
+})
+
 test('a scheme is shared as the server sent it', async () => {
   const { editor, share, tap } = open()
   await tap(editor.car.start)
