@@ -29,6 +29,15 @@ export default defineConfig({
         index: resolve(root, 'index.html'),
         ...Object.fromEntries(webPageNames().map((name) => [name, resolve(root, `static/${name}.html`)])),
       },
+      output: {
+        codeSplitting: {
+          // Small files that every page needs travel together: each costs a round trip of its own.
+          groups: [
+            { name: 'vue', test: /node_modules\/@?vue\/|vite\/.*preload|export-helper|src\/(?:base|net|settings)\// },
+            { name: 'icons', test: /@lucide/ },
+          ],
+        },
+      },
     },
   },
   worker: { format: 'es' },

@@ -51,6 +51,33 @@ export function webPages(): Plugin {
       const name = nameOf(id)
       if (name) return page(name)
     },
+    transformIndexHtml: {
+      order: 'post',
+      /** What a page imports as it starts, such as an engine, is asked for together with the page's own scripts. */
+      handler(_html, { filename, bundle, chunk }) {
+        if (!bundle || !chunk || !nameOf(filename)) return
+        const withImports = (file: string, found: Set<string>): Set<string> => {
+          const output = bundle[file]
+          if (output?.type !== 'chunk' || found.has(file)) return found
+          found.add(file)
+          for (const next of output.imports) withImports(next, found)
+          return found
+        }
+        const own = withImports(chunk.fileName, new Set())
+        const later = new Set<string>()
+        for (const file of own) {
+          const output = bundle[file]
+          if (output?.type === 'chunk') for (const next of output.dynamicImports) withImports(next, later)
+        }
+        return [...later]
+          .filter((file) => !own.has(file))
+          .map((file) => ({
+            tag: 'link',
+            attrs: { rel: 'modulepreload', crossorigin: true, href: `/${file}` },
+            injectTo: 'head' as const,
+          }))
+      },
+    },
     configureServer(server) {
       server.middlewares.use(async (request, response, next) => {
         const url = request.url ?? ''

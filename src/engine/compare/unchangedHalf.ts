@@ -1,7 +1,7 @@
 import { LinearSRGBColorSpace, PerspectiveCamera, Scene, type WebGLRenderer } from 'three'
 import { setPicture } from '../core/picturePlane'
-import { pictureTexture } from '../core/pictures'
 import { release } from '../core/release'
+import { pictureTexture } from '../core/textures'
 import { FaceCube } from '../panorama/faceCube'
 
 /** The look's camera, as the other half follows it. The cube lies around the viewer, so turning is enough. */

@@ -16,6 +16,18 @@ export function plainCanvas(width: number, height: number) {
   return { canvas, context }
 }
 
+/**
+ * A canvas for the graphics card, which needs a moment to get ready for it. Opened early, it does so while the
+ * script that draws is still being read.
+ */
+export function openCanvas(container: HTMLElement, antialias: boolean) {
+  const canvas = document.createElement('canvas')
+  // Another size later would take a moment again.
+  canvas.width = Math.floor(container.offsetWidth * devicePixelRatio)
+  canvas.height = Math.floor(container.offsetHeight * devicePixelRatio)
+  return canvas.getContext('webgl2', { antialias }) ?? undefined
+}
+
 export function encode(canvas: PlainCanvas, type: 'image/jpeg' | 'image/png'): Promise<Blob> {
   if ('convertToBlob' in canvas) return canvas.convertToBlob({ type })
   return new Promise((resolve, reject) =>

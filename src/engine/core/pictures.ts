@@ -1,4 +1,3 @@
-import { CubeTexture, LinearFilter, Texture, type WebGLRenderer } from 'three'
 import { plainCanvas } from './canvas'
 
 interface LoadOptions {
@@ -48,8 +47,25 @@ export async function decodePicture(file: Blob, signal?: AbortSignal): Promise<I
   return picture
 }
 
+/** Pictures that were asked for while the script that shows them was still being read. */
+const ahead = new Map<string, Promise<ImageBitmap>>()
+
+export function loadAhead(addresses: string[]) {
+  for (const address of addresses) {
+    const picture = loadPicture(address, { fresh: true })
+    // Whoever shows it hears of a failure.
+    picture.catch(() => {})
+    ahead.set(address, picture)
+  }
+}
+
 /** Ready to be shown. */
 export async function loadPicture(address: string, options: LoadOptions = {}): Promise<ImageBitmap> {
+  const asked = ahead.get(address)
+  if (asked) {
+    ahead.delete(address)
+    return asked
+  }
   const file = await fetchPicture(address, options)
   const picture = await decodePicture(file, options.signal)
   if (!isBlank(picture, file)) return picture
@@ -80,30 +96,3 @@ export async function loadPictures(addresses: string[], options: LoadOptions = {
   for (const picture of pictures) picture.close()
   throw missing.reason
 }
-
-/** Moves a picture to the graphics card; nothing of it stays behind. */
-export function pictureTexture(renderer: WebGLRenderer, picture: ImageBitmap): Texture {
-  const texture = new Texture(picture)
-  texture.generateMipmaps = false
-  texture.minFilter = LinearFilter
-  return upload(renderer, texture, [picture])
-}
-
-/** The same for six faces in the order +x, -x, +y, -y, +z, -z; `prefix` is what their addresses share. */
-export function cubeTexture(renderer: WebGLRenderer, faces: ImageBitmap[], prefix: string): CubeTexture {
-  const texture = new CubeTexture(faces)
-  texture.userData.sidePx = faces[0]!.width
-  texture.userData.prefix = prefix
-  return upload(renderer, texture, faces)
-}
-
-function upload<T extends Texture>(renderer: WebGLRenderer, texture: T, pictures: ImageBitmap[]): T {
-  // Bitmaps can't be turned over while they are uploaded; planes that show them have their v turned over.
-  texture.flipY = false
-  texture.needsUpdate = true
-  renderer.initTexture(texture)
-  for (const picture of pictures) picture.close()
-  return texture
-}
-
-export const prefixOf = (texture: CubeTexture | null) => texture?.userData.prefix as string | undefined

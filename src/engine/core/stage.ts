@@ -10,6 +10,8 @@ export interface StageOptions {
   touch: HTMLElement
   ui: EngineUi
   antialias: boolean
+  /** A canvas that was opened before, with its own antialiasing. */
+  context?: WebGL2RenderingContext
   /** Multiplies the device's pixel ratio. */
   accuracy?: number
 }
@@ -24,20 +26,23 @@ export class Stage {
   private view: View | null = null
   private visit = new Owner()
   private isHalf = false
+  private accuracy: number
   private drawnSize = ''
 
-  constructor({ container, touch, ui, antialias, accuracy = 1 }: StageOptions) {
+  constructor({ container, touch, ui, antialias, context, accuracy = 1 }: StageOptions) {
     const { owner } = this
     this.container = container
     this.touch = touch
     this.ui = ui
-    const renderer = (this.renderer = new WebGLRenderer({ antialias }))
+    const renderer = (this.renderer = new WebGLRenderer({ antialias, context, canvas: context?.canvas }))
     owner.own(() => {
       renderer.dispose()
       // Browsers keep only a few graphics contexts and take the oldest one away: give this one back now.
       renderer.forceContextLoss()
     })
-    renderer.setPixelRatio(devicePixelRatio * accuracy)
+    // Asking for errors waits until the graphics card has built each program.
+    renderer.debug.checkShaderErrors = import.meta.env.DEV
+    this.accuracy = accuracy
     const canvas = renderer.domElement
     canvas.style.display = 'block'
     container.append(canvas)
@@ -80,8 +85,8 @@ export class Stage {
 
   /** Share of the device's pixels that are drawn. */
   setAccuracy(accuracy: number) {
-    this.renderer.setPixelRatio(devicePixelRatio * accuracy)
-    this.view?.loop.drawNow()
+    this.accuracy = accuracy
+    this.fit()
   }
 
   dispose() {
@@ -92,10 +97,14 @@ export class Stage {
     const { w, h } = this.size
     if (!w || !h) return
     const width = this.isHalf ? w / 2 : w
-    if (this.drawnSize === `${width} ${h}`) return
-    this.drawnSize = `${width} ${h}`
-    this.renderer.setSize(width, h)
-    this.renderer.domElement.style.marginLeft = `${w - width}px`
+    const pixelRatio = devicePixelRatio * this.accuracy
+    if (this.drawnSize === `${width} ${h} ${pixelRatio}`) return
+    this.drawnSize = `${width} ${h} ${pixelRatio}`
+    this.renderer.setDrawingBufferSize(width, h, pixelRatio)
+    const { style } = this.renderer.domElement
+    style.width = `${width}px`
+    style.height = `${h}px`
+    style.marginLeft = `${w - width}px`
     // Setting the size clears the canvas: it would stay blank until the next frame.
     this.view?.resized()
   }

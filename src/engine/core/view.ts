@@ -78,7 +78,8 @@ export class View {
       draw: () => {
         if (!stage.isShowing(this)) return
         renderer.setClearAlpha(this.isBlank ? 0 : 1)
-        renderer.render(this.scene, this.camera)
+        if (this.isBlank) renderer.clear()
+        else renderer.render(this.scene, this.camera)
       },
     })
     this.endRest = this.loop.hold()

@@ -1,7 +1,7 @@
 import type { Texture, WebGLRenderer } from 'three'
 import { toPicture } from '../core/canvas'
 import { setPicture } from '../core/picturePlane'
-import { pictureTexture } from '../core/pictures'
+import { pictureTexture } from '../core/textures'
 import { composeFace, type FaceRecipe, recipe } from './composeFaces'
 import { FaceCube } from './faceCube'
 import { type Face, FACES, HD_SIDES, type HdSize } from './faces'

@@ -1,7 +1,10 @@
+import { openCanvas } from '../core/canvas'
+import { loadAhead } from '../core/pictures'
 import type { Outcome } from '../core/tasks'
 import type { EngineUi } from '../core/ui'
-import { createPanorama } from './starts'
-import type { Faces, HdSize } from './faces'
+import { facePicture, FACES, type Faces, type HdSize } from './faces'
+import type { Panorama } from './panorama'
+import type { OwnPanorama } from './starts'
 import type { CameraPose, LayeredLook, PanoramaView } from './types'
 
 interface View {
@@ -23,65 +26,79 @@ const SNAPSHOTS = { share: [1600, 900], cover: [600, 323] } as const
 /** A picture to share waits so long for the tiles in view; then it takes them as they are. */
 const SHARPEN_MS = 4000
 
-/** The panorama as the interior editor drives it. Steps may be called at any time: each waits for a start. */
+/**
+ * The panorama as the interior editor drives it. Steps may be called at any time: each waits for a start. What draws
+ * is a large script of its own; meanwhile the first pictures are on their way.
+ */
 export function createInteriorEngine(place: Place) {
-  const own = createPanorama('interior', place)
-  const { panorama } = own
+  const context = openCanvas(place.container, false)
+  const opening = import('./starts').then(
+    ({ createPanorama }) => (own = createPanorama('interior', { ...place, context })),
+  )
+  let own: OwnPanorama | undefined
   let starting: Promise<unknown> | null = null
   let lastStep = 0
 
+  /** Runs steps in the order in which they were called. */
+  const step = <Result>(run: (panorama: Panorama) => Result | Promise<Result>): Promise<Result> =>
+    opening.then(({ panorama }) => run(panorama))
+  /** Runs a step after the start under way, unless a later one has come meanwhile. */
+  async function afterStart(run: (panorama: Panorama) => Promise<Outcome>): Promise<Outcome> {
+    const own = ++lastStep
+    await starting
+    return own === lastStep ? step(run) : 'overtaken'
+  }
+  const shown = async (outcome: Promise<Outcome>) => (await outcome) === 'shown'
   const toView = ({ img_path, img_vague, mask }: View): PanoramaView => ({
     img_path,
     img_vague,
     mask_path: mask ?? false,
   })
 
-  /** Runs a step after the start under way, unless a later one has come meanwhile. */
-  async function afterStart(step: () => Promise<Outcome>): Promise<Outcome> {
-    const own = ++lastStep
-    await starting
-    return own === lastStep ? step() : 'overtaken'
-  }
-  const shown = async (outcome: Promise<Outcome>) => (await outcome) === 'shown'
-
   return {
+    /** Settles when the engine can draw; rejects where the tablet can't. */
+    opened: opening.then(() => true),
     start(view: View): Promise<Outcome> {
       lastStep++
-      const start = panorama.start(toView(view))
+      const soft = { prefix: view.img_vague, type: 'jpg' } as const
+      if (!own) loadAhead(FACES.map((face) => facePicture(soft, face)))
+      const start = step((panorama) => panorama.start(toView(view)))
       starting = start
       // Customers look at the first picture before anybody turns it.
-      void start.then((outcome) => (outcome === 'shown' ? panorama.sharpen() : undefined))
+      void start.then((outcome) => (outcome === 'shown' ? own?.panorama.sharpen() : undefined))
       return start
     },
-    swap: (view: View): Promise<Outcome> => afterStart(() => panorama.switchTiles(toView(view))),
+    swap: (view: View): Promise<Outcome> => afterStart((panorama) => panorama.switchTiles(toView(view))),
     /** Ends a start under way and empties the view. */
     release() {
       lastStep++
-      panorama.release()
+      return step((panorama) => panorama.release())
     },
     /** `isMerged` flattens them, for tablets that are short of memory. */
     showLayers: (look: LayeredLook, options?: { progress?: string; isMerged?: boolean }) =>
-      shown(afterStart(() => panorama.startLayers(look, options))),
+      shown(afterStart((panorama) => panorama.startLayers(look, options))),
     swapLayer: (key: string, faces: Faces, kind: 'part' | 'zone') =>
-      shown(kind === 'zone' ? panorama.swapZone(key, faces) : panorama.swapLayer(key, faces)),
-    showLayer: (key: string, on: boolean) => panorama.showLayer(key, on),
-    pose: (pose: CameraPose) => panorama.setPose(pose),
-    rotate: (on: boolean, stopped: () => void) => panorama.autoRotate(on, stopped),
-    compare: (prefix: string | null) => shown(panorama.compare(prefix)),
-    composeHd: (look: LayeredLook, size: HdSize) => shown(afterStart(() => panorama.composeHd(look, size))),
-    async snapshot(size: keyof typeof SNAPSHOTS): Promise<string> {
-      // The picture is often taken from a pose where nobody has looked yet.
-      await Promise.race([
-        panorama.sharpen('edges'),
-        new Promise((resolve) => setTimeout(resolve, SHARPEN_MS)),
-      ])
-      const [width, height] = SNAPSHOTS[size]
-      return panorama.snapshot(width, height)
+      shown(step((panorama) => panorama[kind === 'zone' ? 'swapZone' : 'swapLayer'](key, faces))),
+    showLayer: (key: string, on: boolean) => step((panorama) => panorama.showLayer(key, on)),
+    pose: (pose: CameraPose) => step((panorama) => panorama.setPose(pose)),
+    rotate: (on: boolean, stopped: () => void) => step((panorama) => panorama.autoRotate(on, stopped)),
+    compare: (prefix: string | null) => shown(step((panorama) => panorama.compare(prefix))),
+    composeHd: (look: LayeredLook, size: HdSize) =>
+      shown(afterStart((panorama) => panorama.composeHd(look, size))),
+    snapshot: (size: keyof typeof SNAPSHOTS): Promise<string> =>
+      step(async (panorama) => {
+        // The picture is often taken from a pose where nobody has looked yet.
+        const waited = new Promise((resolve) => setTimeout(resolve, SHARPEN_MS))
+        await Promise.race([panorama.sharpen('edges'), waited])
+        const [width, height] = SNAPSHOTS[size]
+        return panorama.snapshot(width, height)
+      }),
+    packLook: (folder: string, size: HdSize) => step((panorama) => panorama.packLook(folder, size)),
+    /** For tests and measurements, once it is open. */
+    get panorama() {
+      return own!.panorama
     },
-    packLook: (folder: string, size: HdSize) => panorama.packLook(folder, size),
-    /** For tests and measurements. */
-    panorama,
-    dispose: own.dispose,
+    dispose: () => void opening.then(({ dispose }) => dispose()),
   }
 }
 

@@ -1,6 +1,7 @@
 import type { CubeTexture, Object3D, WebGLRenderer } from 'three'
 import { setPicture } from '../core/picturePlane'
-import { cubeTexture, loadPicture, loadPictures, pictureTexture } from '../core/pictures'
+import { loadPicture, loadPictures } from '../core/pictures'
+import { cubeTexture, pictureTexture } from '../core/textures'
 import { FaceCube } from './faceCube'
 import { BACKGROUND_SLOTS, type Face, facePicture, type Faces, FACES } from './faces'
 

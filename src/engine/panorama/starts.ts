@@ -39,7 +39,7 @@ const STARTS = {
   },
 } as const satisfies Record<string, Start>
 
-interface OwnPanorama {
+export interface OwnPanorama {
   panorama: Panorama
   dispose(): void
 }
