@@ -33,7 +33,10 @@ export default defineConfig({
         codeSplitting: {
           // Small files that every page needs travel together: each costs a round trip of its own.
           groups: [
-            { name: 'vue', test: /node_modules\/@?vue\/|vite\/.*preload|export-helper|src\/(?:base|net|settings)\// },
+            {
+              name: 'vue',
+              test: /node_modules\/@?vue\/|vite\/.*preload|export-helper|src\/(?:base|net|settings)\//,
+            },
             { name: 'icons', test: /@lucide/ },
           ],
         },

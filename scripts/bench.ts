@@ -63,6 +63,14 @@ function watchFrames() {
   }
 }
 
+/** Buttons and busy mark of the page would be drawn along; the other viewer has none. */
+function hideControls() {
+  const style = Object.assign(document.createElement('style'), {
+    textContent: 'nav, [role=status] { display: none !important }',
+  })
+  document.addEventListener('readystatechange', () => document.head.append(style), { once: true })
+}
+
 function driveEngine() {
   window.bench.sharp = async () => {
     await window.engine.panorama.sharpen()
@@ -161,6 +169,7 @@ async function measure(
   // The compiler wraps functions in a helper that the page doesn't have.
   await page.addInitScript('globalThis.__name = (it) => it')
   await page.addInitScript(watchFrames)
+  await page.addInitScript(hideControls)
   await page.goto(address)
   await page.waitForFunction(() => window.engine || 'Marzipano' in window)
   await page.evaluate(drive, folders[0]!)
