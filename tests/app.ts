@@ -27,6 +27,8 @@ interface Fixtures {
   openApp: (page: Page) => Promise<void>
   /** Signs in and starts the app on a page, without launch and home. */
   openPage: (page: Page, path: string, query?: Record<string, string | number>) => Promise<void>
+  /** The same by a menu link of the home, which then lies below the page; the launch is behind it. */
+  openFromHome: Fixtures['openPage']
 }
 
 /** The launch shows its picture for 3 s at the end. Tests of other pages don't sit through it. */
@@ -101,6 +103,18 @@ export const test = base.extend<Fixtures, { app: Addresses }>({
       )
       await page.goto('/')
       await page.evaluate(() => sessionStorage.removeItem('kit.start'))
+      await page.locator(`[data-route="${path.replace(/^\//, '')}"]`).waitFor()
+    }),
+
+  openFromHome: ({ shop, signIn, openApp }, use) =>
+    use(async (page, path, query = {}) => {
+      const pairs = Object.entries(query).map(([name, value]) => `${name}=${encodeURIComponent(value)}`)
+      const link = `${path}?${pairs.join('&')}`
+      const menu = ['page under test', 'another page'].map((title) => ({ title, image_path: '', link }))
+      await shop.answer('getAppTpl2', { template: { menu }, banner: [] })
+      await signIn(page)
+      await openApp(page)
+      await page.getByRole('button', { name: menu[0]!.title }).click()
       await page.locator(`[data-route="${path.replace(/^\//, '')}"]`).waitFor()
     }),
 })

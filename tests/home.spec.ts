@@ -44,7 +44,7 @@ test.describe('home', () => {
   })
 
   test('a plan’s code before the camera leads to the floor mats', async ({ page, signIn, openApp }) => {
-    const { data, size } = encode('type=360jd&id=31', { border: 4 })
+    const { data, size } = encode('type=360jd&id=70104', { border: 4 })
     await page.addInitScript(
       ({ data, size }) => {
         navigator.mediaDevices.getUserMedia = async () => {
@@ -67,7 +67,7 @@ test.describe('home', () => {
     await openApp(page)
     await tile(page, '扫一扫').tap()
     await isOpen(page, 'pages/v2/foot')
-    await expect(page.getByText('即将开放，敬请期待')).toBeVisible()
+    await expect(page.getByRole('button', { name: /星空双拼/ })).toHaveAttribute('aria-pressed', 'true')
   })
 
   test('a double tap on the scan button opens one camera and no photo album', async ({
@@ -92,9 +92,9 @@ test.describe('home', () => {
     const menu = [1, 2].map((id) => ({ title: `${id}`, image_path: '', link: '/pages/v2/vrInterior' }))
     await shop.answer('getAppTpl2', {
       template: { menu },
-      banner: [{ image_url: 'appimg/indexBanner.jpg?1' }],
+      banner: [{ image_url: 'appimg/muban_1.jpg' }],
     })
-    await shop.break('appimg/indexBanner.jpg', 503)
+    await shop.break('appimg/muban_1.jpg', 503)
     await signIn(page)
     await openApp(page)
     await expect(page.getByText('banner图加载中')).toBeVisible()
@@ -226,7 +226,7 @@ test.describe('home', () => {
 })
 
 test.describe('interior catalogue', () => {
-  test.beforeEach(async ({ page, openPage }) => openPage(page, '/pages/v2/vrInterior'))
+  test.beforeEach(async ({ page, openFromHome }) => openFromHome(page, '/pages/v2/vrInterior'))
 
   test('finds a car by brand and opens it in the interior editor', async ({ page }) => {
     await tile(page, '岸澜').tap()

@@ -70,13 +70,13 @@ test.describe('on a first visit', () => {
     await expect(page.frameLocator('iframe').getByText('前排')).toBeVisible()
   })
 
-  test('a web page that loads slowly can be left', async ({ page, openPage }) => {
+  test('a web page that loads slowly can be left', async ({ page, openFromHome }) => {
     let load = () => {}
     await page.route('**/static/admin.html', async (route) => {
       await new Promise<void>((resolve) => (load = resolve))
       await route.continue().catch(() => {})
     })
-    await openPage(page, '/pages/v2/webView', { url: '/static/admin' })
+    await openFromHome(page, '/pages/v2/webView', { url: '/static/admin' })
     await page.getByRole('button', { name: '返回' }).tap()
     await isOpen(page, 'pages/v2/index')
     await expect(page.getByRole('status')).toHaveCount(0)

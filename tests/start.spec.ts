@@ -318,12 +318,12 @@ test.describe('sign-in by QR code', () => {
       expect(await shop.requests('requestQrcode')).toHaveLength(1)
     })
 
-  test('a tablet that is signed in lets another one in', async ({ page, browser, baseURL, openPage }) => {
+  test('a tablet that is signed in lets another one in', async ({ page, browser, baseURL, openFromHome }) => {
     const given = page.waitForResponse('**/requestQrcode')
     await openCode(page)
     const { id, content } = (await (await given).json()).data
     const other = await browser.newPage({ baseURL })
-    await openPage(other, '/pages/v2/ConfirmLogin', { qrcode_id: id, content })
+    await openFromHome(other, '/pages/v2/ConfirmLogin', { qrcode_id: id, content })
     await button(other, '确认登录').click()
     await isOpen(page, 'pages/v2/index')
     await isOpen(other, 'pages/v2/index')

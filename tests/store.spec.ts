@@ -75,7 +75,7 @@ test('the default inviter is shown masked and saved whole, after a code', async 
 test('an order stands in the store centre with a code that names it, until it is cancelled', async ({
   page,
   shop,
-  openPage,
+  openFromHome,
 }) => {
   const plan_title = '行政系列 典藏版'
   const merge_img = `${shop.origin}/appimg/muban_1.jpg`
@@ -89,7 +89,7 @@ test('an order stands in the store centre with a code that names it, until it is
     phone: '13800000001',
     shareType: 1,
   }
-  await openPage(page, '/pages/v2/share', handedOver)
+  await openFromHome(page, '/pages/v2/share', handedOver)
   await button(page, '生成订单').tap()
   await page.getByRole('radio', { name: '线下支付' }).tap()
   await button(page, '确认支付').tap()
