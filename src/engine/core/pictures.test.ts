@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { fetchPicture } from './pictures'
+import { fetchFile } from './pictures'
 
 /** A server that sends when it is told to. */
 function slowServer() {
@@ -20,7 +20,7 @@ afterEach(() => {
 
 test('a slow picture arrives, however long it takes', async () => {
   const server = slowServer()
-  const picture = fetchPicture('1.png')
+  const picture = fetchFile('1.png')
   for (let i = 0; i < 4; i++) {
     await vi.advanceTimersByTimeAsync(20_000)
     server.send()
@@ -31,7 +31,7 @@ test('a slow picture arrives, however long it takes', async () => {
 
 test('a picture of which nothing more comes is missing', async () => {
   const server = slowServer()
-  const picture = fetchPicture('1.png').catch((error: Error) => error.message)
+  const picture = fetchFile('1.png').catch((error: Error) => error.message)
   await vi.advanceTimersByTimeAsync(0)
   server.send()
   await vi.advanceTimersByTimeAsync(31_000)

@@ -4,13 +4,15 @@ interface LoadOptions {
   signal?: AbortSignal
   /** Ask the server and not the browser's cache. */
   fresh?: boolean
+  /** A file of which nothing has come for so long counts as missing: the page waits for it behind a cover. */
+  silenceMs?: number
+  /** Hears how many bytes have come. */
+  received?(bytes: number): void
 }
 
-/** A picture of which nothing has come for so long counts as missing: the page waits for it behind a cover. */
-const SILENCE_MS = 30_000
-
 /** Rejects when the picture is missing or no longer wanted, like all that follow. */
-export async function fetchPicture(address: string, { signal, fresh }: LoadOptions = {}): Promise<Blob> {
+export async function fetchFile(address: string, options: LoadOptions = {}): Promise<Blob> {
+  const { signal, fresh, silenceMs = 30_000, received } = options
   const request = new AbortController()
   const end = () => request.abort(signal?.reason)
   signal?.throwIfAborted()
@@ -18,16 +20,18 @@ export async function fetchPicture(address: string, { signal, fresh }: LoadOptio
   let silence: ReturnType<typeof setTimeout> | undefined
   const listen = () => {
     clearTimeout(silence)
-    silence = setTimeout(() => request.abort(new Error(`nothing comes of ${address}`)), SILENCE_MS)
+    silence = setTimeout(() => request.abort(late(address)), silenceMs)
   }
   listen()
   try {
     const answer = await fetch(address, { signal: request.signal, cache: fresh ? 'no-store' : 'default' })
     if (!answer.ok) throw new Error(`${answer.status} for ${address}`)
     const parts: Uint8Array<ArrayBuffer>[] = []
+    let bytes = 0
     const body = answer.body!.getReader()
     for (let part = await body.read(); !part.done; part = await body.read()) {
       parts.push(part.value)
+      received?.((bytes += part.value.length))
       listen()
     }
     return new Blob(parts, { type: answer.headers.get('Content-Type') ?? '' })
@@ -36,6 +40,8 @@ export async function fetchPicture(address: string, { signal, fresh }: LoadOptio
     signal?.removeEventListener('abort', end)
   }
 }
+
+const late = (address: string) => new DOMException(`nothing comes of ${address}`, 'TimeoutError')
 
 /** Decodes a picture off the page's thread. */
 export async function decodePicture(file: Blob, signal?: AbortSignal): Promise<ImageBitmap> {
@@ -66,7 +72,7 @@ export async function loadPicture(address: string, options: LoadOptions = {}): P
     ahead.delete(address)
     return asked
   }
-  const file = await fetchPicture(address, options)
+  const file = await fetchFile(address, options)
   const picture = await decodePicture(file, options.signal)
   if (!isBlank(picture, file)) return picture
   picture.close()

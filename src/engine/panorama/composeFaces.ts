@@ -1,5 +1,5 @@
 import { plainCanvas, type PlainCanvas } from '../core/canvas'
-import { decodePicture, fetchPicture } from '../core/pictures'
+import { decodePicture, fetchFile } from '../core/pictures'
 import { type Face, facePicture, type HdSize } from './faces'
 import type { LayeredLook } from './types'
 
@@ -38,7 +38,7 @@ export async function composeFace(
     result.catch(() => {})
     return result
   }
-  const files = [base, ...layers].map((address) => later(fetchPicture(address, { signal })))
+  const files = [base, ...layers].map((address) => later(fetchFile(address, { signal })))
   const decode = (i: number) => files[i] && later(files[i].then((file) => decodePicture(file, signal)))
   const { canvas, context } = plainCanvas(sidePx, sidePx)
   let next = decode(0)

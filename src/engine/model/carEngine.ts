@@ -1,0 +1,355 @@
+import {
+  MathUtils,
+  Box3,
+  Mesh,
+  MeshPhysicalMaterial,
+  Raycaster,
+  Vector2,
+  Vector3,
+  type Intersection,
+  type Object3D,
+} from 'three'
+import { Owner } from '../core/owner'
+import { Stage } from '../core/stage'
+import { Tasks, type Task } from '../core/tasks'
+import type { EngineUi } from '../core/ui'
+import { View } from '../core/view'
+import { Accessories } from './accessories'
+import { Car, isPainted } from './car'
+import { ColorMix } from './colorMix'
+import { Decals } from './decals'
+import { CarFiles } from './files'
+import { Livery } from './livery'
+import { MaterialFile } from './materialFile'
+import { carProfiles, type CarProfile, type CarProfileName } from './profiles'
+import { Scenery } from './scenery'
+import type { CarEngine, CarHit, CarStart, LoadEnd, SceneConfig, ViewerPoint } from './types'
+
+export interface CarPlace {
+  /** Gets the canvas, and feels the fingers. */
+  container: HTMLElement
+  ui: EngineUi
+  /** The address of a file that the server names by its path. */
+  cdn(path: string): string
+}
+
+const START = new Vector3(256, 0, 360)
+const AIM = new Vector3(1, -1, 0)
+const NEAREST = 20
+/** The mesh of a kit that wears the body's paint. */
+const BODY_PAINTED = 'carBody_color'
+const RESUME_MS = 6000
+/** The model's share of the loading percentage; its surfaces bring the rest. */
+const MODEL_SHARE = 98.6
+
+/** The picture of a 45 mm lens on a 35 mm film, whichever way the screen is longer. */
+export const carLens = (aspect: number) => 2 * MathUtils.RAD2DEG * Math.atan(35 / (90 * Math.max(aspect, 1)))
+
+/** All that depends on the car: it exists from the first picture on. */
+interface Loaded {
+  car: Car
+  accessories: Accessories
+  colorMix: ColorMix
+  decals: Decals
+  livery: Livery
+  box: Box3
+}
+
+export function createCarEngine(profileName: CarProfileName, { container, ui, cdn }: CarPlace) {
+  const profile: CarProfile = carProfiles[profileName]
+  const owner = new Owner()
+  const stage = new Stage({ container, touch: container, ui, antialias: true })
+  owner.own(stage)
+  const view = new View(
+    stage,
+    {
+      fov: carLens(stage.aspect),
+      near: 1,
+      listenOn: 'canvas',
+      damping: 0.07,
+      rotateSpeed: 0.2,
+      pan: true,
+      isInside: false,
+      ground: profile.ground,
+      isLit: true,
+      sorts: profile.sorts,
+    },
+    { tick: () => profile.collides && keepOut() },
+  )
+  owner.own(view)
+  const files = owner.own(new CarFiles(ui, cdn))
+  const tasks = new Tasks(ui, view.loop)
+  const scenery = new Scenery(view, files, profile.scenesLimitTilt)
+  const { camera, controls, scene, loop } = view
+  let loaded: Loaded | undefined
+  controls.minDistance = NEAREST
+  controls.maxDistance = scenery.maxDistance
+  controls.maxPolarAngle = Math.PI / 2
+  stage.show(view)
+  owner.own(() => tasks.end('look'))
+  owner.own(() => loaded?.car.dispose())
+
+  const cameraBox = new Box3()
+  const cameraSize = new Vector3(5, 5, 5)
+  function keepOut() {
+    if (!loaded) return
+    cameraBox.setFromCenterAndSize(camera.position, cameraSize)
+    controls.minDistance = cameraBox.intersectsBox(loaded.box) ? controls.minDistance + 5 : NEAREST
+  }
+
+  let turns = false
+  let resume: ReturnType<typeof setTimeout> | undefined
+  owner.own(() => clearTimeout(resume))
+  const resumeLater = () => {
+    clearTimeout(resume)
+    resume = setTimeout(() => (controls.autoRotate = turns), RESUME_MS)
+  }
+  controls.autoRotateSpeed = 1
+  controls.addEventListener('start', () => {
+    clearTimeout(resume)
+    controls.autoRotate = false
+  })
+  controls.addEventListener('end', () => profile.resumesRotation && resumeLater())
+
+  function place(position: { x: number; y: number; z: number }, target: { x: number; y: number; z: number }) {
+    controls.target.copy(target)
+    camera.position.copy(position)
+    controls.update()
+    view.stopGliding()
+    loop.drawNow()
+  }
+
+  /** Loads something for the car that stands there. What it gives is put on at once, if it is still wanted. */
+  function load(
+    scope: string,
+    busy: string | undefined,
+    work: (car: Loaded, task: Task) => Promise<(() => void) | undefined>,
+  ): Promise<LoadEnd> {
+    return tasks.run({ scope, busy, drawing: true }, async (task) => {
+      if (!loaded) return false
+      const show = await work(loaded, task)
+      task.signal.throwIfAborted()
+      show?.()
+      loaded.car.changed()
+      return !!show
+    })
+  }
+
+  async function materials(path: string, task: Task) {
+    const json = await files.materials(files.address(path), task)
+    return new MaterialFile(json, task.signal)
+  }
+  function tellMissing(file: MaterialFile) {
+    if (file.failures) ui.tell('导入图片失败', file.failures)
+  }
+
+  async function loadCar({ model, modelSize, materials, logo }: CarStart, { signal }: Task) {
+    let uncover: (() => void) | undefined
+    const tell = (share: number) => (uncover = ui.modelProgress(`${Math.min(100, Math.round(share))}%`))
+    try {
+      const received = (bytes: number) => modelSize > 0 && tell(Math.min(1, bytes / modelSize) * MODEL_SHARE)
+      tell(0)
+      const [root, json, badge] = await Promise.all([
+        files.model(model, { signal, received }),
+        files.materials(materials, { signal }),
+        logo ? files.picture(files.address(logo), { signal }).catch(() => null) : null,
+      ])
+      tell(100)
+      undress(root)
+      const file = new MaterialFile(json, signal)
+      await file.dress(root)
+      return { root, badge, file, uncover: () => uncover?.() }
+    } catch (error) {
+      uncover?.()
+      throw error
+    }
+  }
+
+  const engine: CarEngine = {
+    start: (start) =>
+      tasks.run({ scope: 'start', drawing: true }, async (task) => {
+        const setting = scenery.load(start.scene, task.signal)
+        // When the car is missing nobody asks for its scene any more.
+        setting.catch(() => {})
+        const { root, badge, file, uncover } = await loadCar(start, task)
+        try {
+          const showScene = await setting
+          task.signal.throwIfAborted()
+          loaded?.car.root.removeFromParent()
+          loaded?.car.products.removeFromParent()
+          loaded?.car.dispose()
+          const car = new Car(view, profile, root)
+          car.logo = badge
+          car.badge(root)
+          const decals = new Decals(car.body, profile.decals)
+          root.add(decals.group)
+          car.stance.joinBody(decals.group)
+          loaded = {
+            car,
+            decals,
+            accessories: new Accessories(car),
+            colorMix: new ColorMix(car),
+            livery: new Livery(car),
+            box: new Box3().setFromObject(root),
+          }
+          showScene()
+          view.isBlank = false
+          car.changed()
+          place(START, AIM)
+          loop.start()
+          resumeLater()
+          tellMissing(file)
+          return true
+        } finally {
+          uncover()
+        }
+      }),
+    dispose: () => owner.dispose(),
+
+    setScene: (config: SceneConfig) =>
+      load('scene', undefined, (_, { signal }) => scenery.load(config, signal)),
+
+    paint: (...order) => loaded?.car.paint(...order),
+    paintParts: (parts) => loaded?.car.paintParts(parts),
+    wear: (name, path) =>
+      load(`wear ${name}`, undefined, async ({ car, livery }, task) => {
+        const mesh = name === 'carBody' ? car.body : car.find(name)
+        if (!isPainted(mesh)) return
+        const file = await materials(path, task)
+        const surface = await file.wrapFor(mesh)
+        return () => {
+          // A wrap covers the whole body: nobody sees a livery below it.
+          if (mesh === car.body) {
+            tasks.end('livery')
+            livery.takeOff()
+          }
+          car.dress(mesh, surface)
+          tellMissing(file)
+        }
+      }),
+    flash: async (name) => loaded?.car.flash(loaded.car.find(name)),
+    restoreSurface: (name) => loaded?.colorMix.restore(name),
+
+    fit: ({ type_id, model_path }, path) =>
+      load(`type ${type_id}`, '加载中', async ({ accessories }, task) => {
+        const [part, file] = await Promise.all([
+          files.model(files.address(model_path), task),
+          materials(path, task),
+        ])
+        undress(part)
+        await file.dress(part, { keep: BODY_PAINTED })
+        return () => {
+          accessories.fit(Number(type_id), part)
+          tellMissing(file)
+        }
+      }),
+    takeOff(type, stockMesh) {
+      tasks.end(`type ${type}`)
+      loaded?.accessories.takeOff(Number(type), stockMesh)
+    },
+    setTrack(step) {
+      loaded?.car.stance.setTrack(step)
+      loop.invalidate()
+    },
+    setCamber(step) {
+      loaded?.car.stance.setCamber(step)
+      loop.invalidate()
+    },
+    setHeight(offset, unmoved) {
+      if (unmoved === undefined) return
+      loaded?.car.stance.setHeight(offset, unmoved.split(','))
+      loop.invalidate()
+    },
+
+    drape: (path) =>
+      load('livery', undefined, async ({ livery }, task) => {
+        const picture = await files.picture(files.address(path), task)
+        return () => livery.lay(picture)
+      }),
+    undrape() {
+      tasks.end('livery')
+      loaded?.livery.takeOff()
+      loaded?.car.changed()
+    },
+
+    async placeDecal(hit, address) {
+      let name: string | false = false
+      // Each tap makes a decal of its own; none overtakes another.
+      await load(`decal ${MathUtils.generateUUID()}`, undefined, async ({ decals }, task) => {
+        const aim = decals.aim(hit.at as Intersection)
+        const picture = await files.picture(files.address(address), { ...task, isUpright: true })
+        return () => (name = decals.stick(picture, aim))
+      })
+      return name
+    },
+    moveDecal: (name, to) => change(({ decals }) => decals.move(name, to)),
+    scaleDecal: (name, by) => change(({ decals }) => decals.scale(name, by)),
+    turnDecal: (name, by) => change(({ decals }) => decals.turn(name, by)),
+    removeDecal: (name) => change(({ decals }) => decals.remove(name)),
+    removeDecals: () => change(({ decals }) => decals.clear()),
+
+    enterColorMix: (path, extraParts) =>
+      load('colour-mix', undefined, async ({ colorMix }, task) => {
+        const model = await files.model(files.address(path), task)
+        const split = model.children[0]
+        if (!split) return
+        split.name = 'carBody_diy'
+        return () => colorMix.enter(split, extraParts)
+      }),
+    exitColorMix() {
+      tasks.end('colour-mix')
+      loaded?.colorMix.exit()
+    },
+
+    pick: (point, among) => (loaded ? pick(loaded, point, among) : []),
+    has: (mesh) => !!loaded?.car.find(mesh),
+
+    rotate(on) {
+      turns = on
+      if (!loaded) return
+      clearTimeout(resume)
+      controls.autoRotate = on
+    },
+    setQuality: (share) => stage.setAccuracy(share),
+    lookAt: (x, y, z) => place(camera.position, { x, y, z }),
+    pose({ fov, position }) {
+      camera.fov = fov
+      camera.updateProjectionMatrix()
+      place(position, controls.target)
+    },
+    offset(x, y, z) {
+      scene.position.set(x, y, z)
+      controls.update()
+      loop.drawNow()
+    },
+    snapshot: async () => !!loaded && view.snapshot(1600, 900),
+  }
+
+  function change(step: (car: Loaded) => void) {
+    if (!loaded) return
+    step(loaded)
+    loaded.car.changed()
+  }
+
+  function pick({ car }: Loaded, point: ViewerPoint, among: 'car' | 'all'): CarHit[] {
+    const ray = new Raycaster()
+    ray.setFromCamera(new Vector2(point.x, point.y), camera)
+    return ray
+      .intersectObject(among === 'car' ? car.root : scene)
+      .filter(({ object }) => isShown(object))
+      .map((at) => ({ mesh: at.object.name, parent: at.object.parent?.name ?? '', at }))
+  }
+
+  return Object.assign(engine, { view, stage, /** For tests and measurements. */ loaded: () => loaded })
+}
+
+const isShown = (object: Object3D | null): boolean => !object || (object.visible && isShown(object.parent))
+
+/** Models keep only their colours: files of their own bring their surfaces. What wears the body's paint has none. */
+function undress(root: Object3D) {
+  root.traverse((object) => {
+    if (!(object instanceof Mesh)) return
+    const { color, aoMap } = [object.material].flat()[0] as MeshPhysicalMaterial
+    object.material = new MeshPhysicalMaterial({ color, aoMap: object.name === BODY_PAINTED ? aoMap : null })
+  })
+}

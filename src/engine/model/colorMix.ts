@@ -1,0 +1,91 @@
+import type { Object3D } from 'three'
+import { groupName } from './accessories'
+import { isPainted, type Car } from './car'
+
+/** Kits and wings reach over the body, which is not there in colour-mix: the car's own ends stand in for them. */
+const ENDS = [
+  { kit: groupName(12), stock: 'Front_master' },
+  { kit: groupName(17), stock: 'Back_master' },
+]
+
+/** The body in parts that are coloured alone. */
+export class ColorMix {
+  private split: Object3D | undefined
+  /** Puts back, in reverse, what made way for the parts. */
+  private readonly undo: (() => void)[] = []
+
+  constructor(private readonly car: Car) {}
+
+  /** Shows a split body in place of the body, or of another split body. */
+  enter(split: Object3D, extraParts: readonly string[]) {
+    const { car } = this
+    if (this.split) this.drop()
+    else this.makeWay()
+    this.split = split
+    const { splitEntry } = car.profile
+    for (const part of split.children)
+      if (isPainted(part))
+        part.material = car.bodyPaint(part, {
+          hasFilm: splitEntry === 'shade and film',
+          ...(splitEntry === 'paint' && { shade: null }),
+        })
+    car.products.add(split)
+    car.stance.joinBody(split)
+    for (const name of extraParts) {
+      const mesh = car.find(name)
+      if (isPainted(mesh) && !car.saved.has(name)) car.saved.set(name, mesh.material.clone())
+    }
+    car.changed()
+  }
+
+  exit() {
+    const { car } = this
+    if (!this.split) return
+    this.drop()
+    this.split = undefined
+    for (const step of this.undo.splice(0).reverse()) step()
+    for (const name of car.saved.keys()) this.restore(name)
+    car.changed()
+  }
+
+  /** Gives a mesh what it wore before: its own surface, or the body's paint. */
+  restore(name: string) {
+    const { car } = this
+    const mesh = car.find(name)
+    if (!isPainted(mesh)) return
+    const saved = car.saved.get(name)
+    if (saved) mesh.material = saved.clone()
+    else if (car.isSplitPart(mesh)) mesh.material = car.bodyPaint(mesh, { hasFilm: true })
+    car.changed()
+  }
+
+  private drop() {
+    this.car.stance.leave(this.split)
+    this.split?.removeFromParent()
+  }
+
+  private makeWay() {
+    const { car } = this
+    for (const mesh of car.followers()) this.setVisible(mesh, false)
+    for (const { kit, stock } of ENDS) {
+      this.setVisible(car.root.getObjectByName(stock), true)
+      this.putAside(car.products.children.find(({ name }) => name === kit))
+    }
+    this.putAside(car.body)
+  }
+
+  private putAside(part: Object3D | undefined) {
+    if (!part) return
+    const parent = part.parent!
+    this.car.aside.add(part)
+    // An accessory may have been taken off meanwhile.
+    this.undo.push(() => part.parent === this.car.aside && parent.add(part))
+  }
+
+  private setVisible(object: Object3D | undefined, isVisible: boolean) {
+    if (!object) return
+    const was = object.visible
+    object.visible = isVisible
+    this.undo.push(() => (object.visible = was))
+  }
+}

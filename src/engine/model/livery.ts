@@ -1,0 +1,35 @@
+import { Mesh, MeshPhysicalMaterial, type Texture } from 'three'
+import type { Car } from './car'
+
+/** A picture over the whole body, which shows through where the picture is transparent. */
+export class Livery {
+  private readonly overlay: Mesh<Mesh['geometry'], MeshPhysicalMaterial>
+
+  constructor(private readonly car: Car) {
+    const material = new MeshPhysicalMaterial({
+      roughness: 0.4,
+      metalness: 0.5,
+      clearcoat: 0.6,
+      transparent: true,
+      polygonOffset: true,
+      polygonOffsetFactor: -1,
+    })
+    // It hangs on the body: it moves, hides and comes back with it.
+    this.overlay = new Mesh(car.body.geometry, material)
+    this.overlay.name = 'carMapMesh'
+    // A tap means the body below.
+    this.overlay.raycast = () => {}
+  }
+
+  lay(picture: Texture) {
+    const { car, overlay } = this
+    overlay.material.map = picture
+    if (car.profile.liveryHasShade) overlay.material.aoMap = car.body.material.aoMap
+    overlay.material.needsUpdate = true
+    car.body.add(overlay)
+  }
+
+  takeOff() {
+    this.overlay.removeFromParent()
+  }
+}

@@ -1,0 +1,79 @@
+/** How the cars of one family of pages behave. */
+export interface CarProfile {
+  ground: string
+  /** Draw the nearest opaque things first. */
+  sorts: boolean
+  /** The camera stays out of the car. */
+  collides: boolean
+  /** Turning by itself goes on some time after a touch. */
+  resumesRotation: boolean
+  hasLaser: boolean
+  /** A part of the split body is painted like the whole body: with films. */
+  paintsSplitParts: boolean
+  /** What follows the body's paint keeps the shadows of its own shape. */
+  followersKeepShade: boolean
+  /** Whose shadows a part of the split body wears when a material file dresses it. */
+  splitShade: 'body' | 'own or body' | 'own'
+  /** What the parts of the split body take over from the body besides its paint. */
+  splitEntry: 'shade and film' | 'shade' | 'paint'
+  /** Accessory types that have a part of the car to replace. */
+  replaces: 'all' | 'first four'
+  liveryHasShade: boolean
+  /** Lit decals are large and stand upright; unlit ones are small and land at a random turn. */
+  decals: 'lit' | 'unlit'
+  /** Scenes say how high and how low one may look. */
+  scenesLimitTilt: boolean
+}
+
+const exterior: CarProfile = {
+  ground: '#000000',
+  sorts: true,
+  collides: false,
+  resumesRotation: true,
+  hasLaser: true,
+  paintsSplitParts: true,
+  followersKeepShade: true,
+  splitShade: 'body',
+  splitEntry: 'shade and film',
+  replaces: 'all',
+  liveryHasShade: true,
+  decals: 'lit',
+  scenesLimitTilt: true,
+}
+
+const combined: CarProfile = {
+  ...exterior,
+  sorts: false,
+  collides: true,
+  paintsSplitParts: false,
+  splitEntry: 'shade',
+}
+
+const lsui: CarProfile = {
+  ...combined,
+  ground: '#ffffff',
+  resumesRotation: false,
+  hasLaser: false,
+  splitShade: 'own or body',
+  decals: 'unlit',
+  scenesLimitTilt: false,
+}
+
+const shlg: CarProfile = {
+  ...lsui,
+  followersKeepShade: false,
+  splitShade: 'own',
+  splitEntry: 'paint',
+  replaces: 'first four',
+  liveryHasShade: false,
+}
+
+export const carProfiles = {
+  exterior,
+  combined,
+  lsui,
+  shlg,
+  swc: { ...shlg, ground: '#000000', resumesRotation: true, splitEntry: 'shade' },
+} as const satisfies Record<string, CarProfile>
+
+export type CarProfileName = keyof typeof carProfiles
