@@ -1,0 +1,216 @@
+import type { Page } from '@playwright/test'
+import type { Painted } from '../src/engine/model/car'
+import type { createCarEngine } from '../src/engine/model/carEngine'
+import type { CarEngine, SceneConfig } from '../src/engine/model/types'
+import { expect, test } from './app'
+import { CAR, evenLight, GROUND, KIT, modelOf, picture, SPLIT, surfacesOf, WHEELS } from './carFiles'
+import type { Shop } from './shop'
+
+type Engine = ReturnType<typeof createCarEngine>
+declare global {
+  interface Window {
+    car: Engine
+  }
+}
+
+const BASE = 'uploads/test/'
+
+/** Puts a small car with all its files on the shop, and opens it. */
+async function openCar(page: Page, shop: Shop, profile = 'exterior') {
+  const json = (content: object) => Buffer.from(JSON.stringify(content))
+  const files = {
+    'car.glb': modelOf(CAR),
+    'car.json': json(surfacesOf(CAR)),
+    'wheels.glb': modelOf(WHEELS),
+    'wheels.json': json(surfacesOf(WHEELS)),
+    'kit.glb': modelOf(KIT),
+    'kit.json': json(surfacesOf(KIT)),
+    'split.glb': modelOf(SPLIT),
+    'wrap.json': json({ data: { carBody: { material: { roughness: 0.9 }, children: [] } }, imgs: {} }),
+    'ground.glb': modelOf(GROUND),
+    'sky.png': await picture('#8899aa'),
+    'livery.png': await picture('#00ff0080'),
+    'light.hdr': evenLight(),
+  }
+  for (const [name, content] of Object.entries(files)) await shop.store(BASE + name, content)
+  await page.goto(`/static/oModel.html?profile=${profile}`)
+  await page.waitForFunction(() => window.car)
+  const at = (name: string) => `${shop.origin}/${BASE}${name}`
+  const scene: SceneConfig = {
+    hdr: at('light.hdr'),
+    img: at('sky.png'),
+    plane: at('ground.glb'),
+    maxDistance: 680,
+  }
+  const start = { model: at('car.glb'), modelSize: 1000, materials: at('car.json'), scene }
+  return { start, scene, open: () => page.evaluate((car) => window.car.start(car), start) }
+}
+
+/** What a part looks like and where it stands; undefined when it isn't on the car. */
+const part = (page: Page, name: string) =>
+  page.evaluate((name) => {
+    const mesh = window.car.loaded()!.car.find(name)
+    if (!mesh) return
+    const { material } = mesh as Painted
+    const at = mesh.position.toArray().map((value) => Math.round(value * 100) / 100)
+    return { color: material && `#${material.color.getHexString()}`, isVisible: mesh.visible, at }
+  }, name)
+
+type Call = { [K in keyof CarEngine]: [K, ...Parameters<CarEngine[K]>] }[keyof CarEngine]
+const call = (page: Page, ...order: Call) =>
+  page.evaluate(
+    ([verb, ...values]) => (window.car[verb as 'has'] as (...v: unknown[]) => unknown)(...values),
+    order,
+  )
+
+const fit = (page: Page, type_id: number, name: string) =>
+  call(page, 'fit', { id: 1, type_id, model_path: `${BASE}${name}.glb` }, `${BASE}${name}.json`)
+
+test('the body, what follows it and a fitted kit wear one paint, wherever they are added', async ({
+  page,
+  shop,
+}) => {
+  const { open } = await openCar(page, shop)
+  expect(await open()).toBe('shown')
+  await call(page, 'paint', 'carBody', '#aa2211')
+  expect(await part(page, 'carBody_01')).toMatchObject({ color: '#aa2211' })
+  await call(page, 'setHeight', 3, 'wheelHub,wheelBrake')
+  expect(await fit(page, 12, 'kit')).toBe('shown')
+  expect(await part(page, 'carBody_color')).toMatchObject({ color: '#aa2211' })
+  expect(await part(page, 'type_id_12')).toMatchObject({ at: [0, 3, 0] })
+  expect(await part(page, 'Front_master')).toMatchObject({ isVisible: false })
+  await call(page, 'setHeight', 0, 'wheelHub,wheelBrake')
+  expect(await part(page, 'type_id_12')).toMatchObject({ at: [0, 0, 0] })
+})
+
+test('a part that was picked keeps the colour that it gets while it flashes', async ({ page, shop }) => {
+  const { open } = await openCar(page, shop)
+  await open()
+  await page.evaluate(async () => {
+    const flash = window.car.flash('carBody')
+    await new Promise((resolve) => setTimeout(resolve, 100))
+    window.car.paint('carBody', '#123456')
+    await flash
+    await new Promise((resolve) => setTimeout(resolve, 500))
+  })
+  expect(await part(page, 'carBody')).toMatchObject({ color: '#123456' })
+})
+
+test('other rims push the calipers clear, at every track, and give them their place back', async ({
+  page,
+  shop,
+}) => {
+  const { open } = await openCar(page, shop)
+  await open()
+  const first = await part(page, 'left_front_B')
+  await fit(page, 11, 'wheels')
+  const pushed = await part(page, 'left_front_B')
+  expect(pushed!.at[0]).toBeLessThan(first!.at[0]!)
+  await call(page, 'setTrack', 4)
+  expect((await part(page, 'left_front_B'))!.at[0]).toBe(pushed!.at[0]! + 2)
+  await call(page, 'setTrack', 0)
+  expect(await part(page, 'left_front_B')).toEqual(pushed)
+  await call(page, 'takeOff', 11, 'wheelHub')
+  expect(await part(page, 'left_front_B')).toEqual(first)
+  expect(await part(page, 'wheelHub')).toMatchObject({ isVisible: true })
+})
+
+test('the later of two wheels stays, also when the first comes last', async ({ page, shop }) => {
+  const { open } = await openCar(page, shop)
+  await open()
+  const slow = await shop.hold(`${BASE}wheels.glb`)
+  const first = fit(page, 11, 'wheels')
+  await slow.arrived()
+  expect(await fit(page, 11, 'kit')).toBe('shown')
+  await slow.release()
+  expect(await first).toBe('overtaken')
+  expect(await part(page, 'rim_01')).toBeTruthy()
+  expect(await page.evaluate(() => window.car.loaded()!.car.products.children.length)).toBe(1)
+})
+
+test('colour-mix gives everything back, also when it is left before its body has come', async ({
+  page,
+  shop,
+}) => {
+  const { open } = await openCar(page, shop)
+  await open()
+  await fit(page, 12, 'kit')
+  const split = await shop.hold(`${BASE}split.glb`)
+  const entering = call(page, 'enterColorMix', `${BASE}split.glb`, [])
+  await split.arrived()
+  await call(page, 'exitColorMix')
+  await split.release()
+  expect(await entering).toBe('overtaken')
+  expect(await part(page, 'carBody')).toBeTruthy()
+
+  expect(await call(page, 'enterColorMix', `${BASE}split.glb`, [])).toBe('shown')
+  expect([await part(page, 'carBody'), await part(page, 'type_id_12')]).toEqual([undefined, undefined])
+  expect(await part(page, 'Front_master')).toMatchObject({ isVisible: true })
+  await call(page, 'paint', 'door', '#00ff00')
+  expect(await part(page, 'hood')).not.toMatchObject({ color: '#00ff00' })
+  await call(page, 'exitColorMix')
+  expect(await part(page, 'type_id_12')).toBeTruthy()
+  expect(await part(page, 'Front_master')).toMatchObject({ isVisible: false })
+  expect(await part(page, 'door')).toBeUndefined()
+})
+
+test('a decal stays on the body when the car is lowered', async ({ page, shop }) => {
+  const { open } = await openCar(page, shop, 'lsui')
+  await open()
+  await call(page, 'offset', 55, 0, 0)
+  await call(page, 'setHeight', 6, 'wheelHub')
+  const [decal, body] = await page.evaluate(async (picture) => {
+    const hit = window.car.pick({ x: 0, y: 0 }, 'car')[0]!
+    const name = await window.car.placeDecal(hit, picture)
+    window.car.setHeight(0, 'wheelHub')
+    const { car, decals } = window.car.loaded()!
+    const decal = decals.group.getObjectByName(name as string)! as Painted
+    const box = (mesh: Painted) => {
+      mesh.geometry.computeBoundingBox()
+      const { min, max } = mesh.geometry.boundingBox!.clone().applyMatrix4(mesh.matrixWorld)
+      return [min.toArray(), max.toArray()]
+    }
+    return [box(decal), box(car.body)]
+  }, `${BASE}livery.png`)
+  for (let axis = 0; axis < 3; axis++) {
+    expect(decal![0]![axis]).toBeGreaterThanOrEqual(body![0]![axis]! - 0.01)
+    expect(decal![1]![axis]).toBeLessThanOrEqual(body![1]![axis]! + 0.01)
+  }
+})
+
+test('what is missing leaves the car as it was', async ({ page, shop }) => {
+  const { open, scene } = await openCar(page, shop)
+  await shop.break(`${BASE}light.hdr`, 404)
+  expect(await open()).toBe('shown')
+  expect(await call(page, 'setScene', { ...scene, plane: `${BASE}none.glb` })).toBe('failed')
+  expect(await call(page, 'drape', `${BASE}none.png`)).toBe('failed')
+  expect(await call(page, 'wear', 'carBody', `${BASE}none.json`)).toBe('failed')
+  expect(await fit(page, 11, 'none')).toBe('failed')
+  expect(await part(page, 'wheelHub')).toMatchObject({ isVisible: true })
+  expect(await call(page, 'snapshot')).toContain('data:image/jpeg')
+})
+
+test('paints, wheels and liveries leave nothing behind on the graphics card', async ({ page, shop }) => {
+  const { open, scene } = await openCar(page, shop)
+  await open()
+  const memory = () =>
+    page.evaluate(() => {
+      window.car.view.loop.drawNow()
+      const { geometries, textures } = window.car.stage.renderer.info.memory
+      return { geometries, textures }
+    })
+  const film = { color2: '#ff0000', num: 2, rim_distance: 0.5, rim_bias: 0, rim_opacity: 0.5 }
+  const round = async () => {
+    for (const color of ['#111111', '#eeeeee', '#336699']) await call(page, 'paint', 'carBody', color, film)
+    await fit(page, 11, 'wheels')
+    await call(page, 'drape', `${BASE}livery.png`)
+    await memory()
+    await call(page, 'undrape')
+    await call(page, 'takeOff', 11, 'wheelHub')
+    await call(page, 'setScene', scene)
+  }
+  await round()
+  const first = await memory()
+  for (let i = 0; i < 3; i++) await round()
+  expect(await memory()).toEqual(first)
+})
