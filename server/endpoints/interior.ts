@@ -1,6 +1,7 @@
 import type { ColorSystem, DiyMaterial, DiyPartChild, VrAttrs } from '../../src/features/interior/types'
 import { defineEndpoints, Refusal, type ShopRequest, withMessage } from '../endpoint'
 import { attributes } from '../shop/attributes'
+import { packageHues, packageInventory, packageParts } from '../shop/packageRecords'
 import { inventoryOf, partsAndOthers, planHues, planTree, schemesOf } from '../shop/plans'
 import { ownShare, shares } from './share'
 import { pictures } from './uploads'
@@ -76,15 +77,24 @@ export default defineEndpoints<
   | 'setTopUserPlan'
 >({
   getVrPlan: ({ body }) => planTree(Number(body.product_id)),
-  getVrPartsAndOthers: ({ body }) => known(partsAndOthers(Number(body.product_id), Number(body.plan_id))),
+  getVrPartsAndOthers: ({ body }) =>
+    known(
+      packageParts(Number(body.product_id)) ?? partsAndOthers(Number(body.product_id), Number(body.plan_id)),
+    ),
   getVrColors: ({ body }) => schemesOf(Number(body.plan_id)),
-  getPlanHue: ({ body }) => planHues(Number(body.plan_id), Number(body.is_color_series) === 1),
+  getPlanHue({ body }) {
+    const zones = packageHues(Number(body.plan_id))
+    return zones.length > 0 ? zones : planHues(Number(body.plan_id), Number(body.is_color_series) === 1)
+  },
   getPlanHue2({ body }) {
     const list = planHues(Number(body.plan_id))
     return list.length > 0 ? { list } : []
   },
   getVrAttrs: ({ body }) => attributes(body) as unknown as VrAttrs<DiyPartChild | DiyMaterial | ColorSystem>,
-  getPlanList: ({ body }) => ({ list: inventoryOf(Number(body.plan_id), Number(body.color_id)) }),
+  getPlanList({ body }) {
+    const [plan, scheme] = [Number(body.plan_id), Number(body.color_id)]
+    return { list: [...packageInventory(scheme), ...inventoryOf(plan, scheme)] }
+  },
 
   getUserPlans(request) {
     const { id } = request.needAccount()

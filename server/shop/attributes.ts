@@ -124,7 +124,7 @@ export interface AttrAnswer {
   attr_type_title: string
 }
 
-const LEVELS: Record<number, string> = { 3: '部位', 4: '材质', 5: '颜色', 6: '图案', 7: '纹理' }
+export const LEVELS: Record<number, string> = { 3: '部位', 4: '材质', 5: '颜色', 6: '图案', 7: '纹理' }
 const level = (id: number, data: Record<string, unknown>[]): AttrAnswer => ({
   data,
   attr_type_id: id,
@@ -158,20 +158,7 @@ export function attributes(request: AttrRequest): AttrAnswer {
     return { ...level(3, children), group }
   }
 
-  if (wanted === 5) {
-    const material = MATERIALS.find((m) => m.id === current)
-    return level(
-      5,
-      material
-        ? coloursOf(material).map((s) => ({
-            id: s.id,
-            title: s.title,
-            cover_path: swatchPath(material.named, s.colours[0]!.named),
-            data: s.colours.map((colour) => colourRecord(material.named, colour, s.id)),
-          }))
-        : [],
-    )
-  }
+  if (wanted === 5) return colourSystems(current)
 
   const asked = part.children.find((child) => child.id === current)
   if (asked?.patterns)
@@ -195,6 +182,21 @@ export function attributes(request: AttrRequest): AttrAnswer {
       const { id, title } = material
       return { id, named, title, attr_type_id: subPart!.next_attr_type_id, cover_path: materialPath(named) }
     }),
+  )
+}
+
+/** The colours in which a material is dyed. */
+export function colourSystems(id: number): AttrAnswer {
+  const material = MATERIALS.find((entry) => entry.id === id)
+  if (!material) return level(5, [])
+  return level(
+    5,
+    coloursOf(material).map((s) => ({
+      id: s.id,
+      title: s.title,
+      cover_path: swatchPath(material.named, s.colours[0]!.named),
+      data: s.colours.map((colour) => colourRecord(material.named, colour, s.id)),
+    })),
   )
 }
 

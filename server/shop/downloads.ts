@@ -1,5 +1,7 @@
 import type { PlanImageSet } from '../../src/features/download/types'
 import { flatPlans, MAT_PRODUCTS, matPictures, matSchemes, matSeries } from './mats'
+import { pictureSets } from './packageRecords'
+import { PACKAGE_CARS, packageCategories, packagePictures, packageSchemes } from './packages'
 import { coverCategories, type CoverKind, coverPictures, coverSchemes, SHAPES, viewsOfKind } from './covers'
 
 /** Plans whose pictures a tablet can keep. */
@@ -51,8 +53,25 @@ const mats = (isTrunk: boolean): Offered[] =>
       })),
   )
 
+const packages: Offered[] = PACKAGE_CARS.flatMap((car) =>
+  packageCategories(car)
+    .flatMap(({ plans }) => plans)
+    .map(({ id, title }) => ({
+      plan_id: id,
+      title: `${car.title} ${title}`,
+      cover_path: packagePictures.tile(id),
+      productColor: () =>
+        packageSchemes(id)
+          .filter(({ isPlanned }) => !isPlanned)
+          .map((scheme) => ({
+            productColorImage: pictureSets(scheme.look, (layer) => packagePictures.scheme(scheme, layer)),
+          })),
+    })),
+)
+
 /** By the number that a product line has in requests. */
 export const DOWNLOADS: Record<number, Offered[] | undefined> = {
+  0: packages,
   1: covers('zd'),
   2: mats(false),
   3: covers('bt'),

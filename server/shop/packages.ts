@@ -70,8 +70,8 @@ export const PACKAGE_LINES: PackageLine[] = [
     named: 'zd',
     title: '座椅',
     parts: [
-      { id: 201401, named: 'zt', title: '座椅主体', level: 4, materials: HIDES },
-      { id: 201402, named: 'zk', title: '座椅中块', level: 4, materials: ['lingwen', ...HIDES] },
+      { id: 201401, named: 'zt', title: '主体', level: 4, materials: HIDES },
+      { id: 201402, named: 'zk', title: '中块', level: 4, materials: ['lingwen', ...HIDES] },
     ],
   },
   lineOf('jd', '脚垫'),

@@ -20,7 +20,7 @@ export interface CoverDesk {
 /** Car and plans are chosen alike for whatever else is dressed. */
 export type PlanDesk = Omit<CoverDesk, 'product' | 'server'> & {
   product: Pick<CoverProduct, 'hasRows' | 'shapeTap' | 'hidesEmptyCategories' | 'missingMs'> & {
-    texts: Pick<CoverProduct['texts'], 'noShapes' | 'noCategories' | 'noPlans' | 'noSchemes'>
+    texts: Pick<CoverProduct['texts'], 'noShapes' | 'noCategories' | 'noPlans' | 'noSchemes' | 'noLook'>
   }
   server: Omit<CoverServer, 'colours'>
 }

@@ -50,6 +50,8 @@ export interface CoverProduct {
     noCategories?: string
     noPlans: string
     noSchemes?: string
+    /** Nothing is put on yet. */
+    noLook?: string
     noParts: string
   }
 }

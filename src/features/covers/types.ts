@@ -53,6 +53,8 @@ export interface SchemeLayers {
   /** Back row of the seats, or the lower layer of a wheel. */
   image_path?: string | null
   image_seat_path?: string | null
+  /** What can be taken off the floor of a whole interior. */
+  image_surface_path?: string | null
 }
 export interface CoverChoice extends PartChoice {
   attr_id2: number

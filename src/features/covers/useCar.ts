@@ -90,6 +90,8 @@ export function useCar({ product, server, ui, taps, saved, onLook }: PlanDesk, a
       return line.run((task) => show(task, 0))
     },
     setStock: (index: number) => taps.tap('stock', index, () => void line.run((task) => show(task, index))),
+    /** The same at once, whatever else was tapped. */
+    showStock: (index: number) => line.run((task) => show(task, index)),
     /** Asks again for a car whose picture didn't come. */
     showAgain: () => line.run((task) => show(task, 0)),
     end: line.end,

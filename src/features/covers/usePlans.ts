@@ -38,7 +38,7 @@ export function usePlans({ product, generation, server, taps, saved, onLook }: P
   const plan = computed(() => category.value?.plans[marks.value!.plan])
   const scheme = computed(() => marks.value?.schemes[marks.value.scheme])
   /** What the picture shows, with the marks that belong to it. */
-  const worn = shallowRef<{ marks: Marks; back: string[]; front: string[] }>()
+  const worn = shallowRef<{ marks: Marks; back: string[]; front: string[]; top: string[] }>()
 
   async function load(task: Task) {
     task.busy('加载中')
@@ -99,15 +99,16 @@ export function usePlans({ product, generation, server, taps, saved, onLook }: P
     task.busy('加载中')
     const fetched = (paths: (string | null | undefined)[]) =>
       Promise.all(paths.flatMap((path) => (path ? saved(path) : [])))
-    const [back, front] = await Promise.all([
+    const [back, front, top] = await Promise.all([
       fetched(layers.map(({ image_path }) => image_path)),
       fetched(layers.map(({ image_seat_path }) => image_seat_path)),
+      fetched(layers.map(({ image_surface_path }) => image_surface_path)),
     ])
     if (!task.isCurrent()) return
-    if (!areSaved(back) || !areSaved(front)) return markWorn()
-    await loadAll([...back, ...front])
+    if (!areSaved(back) || !areSaved(front) || !areSaved(top)) return markWorn()
+    await loadAll([...back, ...front, ...top])
     if (!task.isCurrent()) return
-    worn.value = { marks: marks.value, back, front }
+    worn.value = { marks: marks.value, back, front, top }
     onLook()
   }
 
@@ -159,7 +160,8 @@ export function usePlans({ product, generation, server, taps, saved, onLook }: P
     trouble(): { text: string; durationMs: number } | undefined {
       if (scheme.value && schemeLayers(scheme.value).length === 0)
         return { text: NO_PICTURE, durationMs: product.missingMs }
-      if (!scheme.value || worn.value?.marks !== marks.value) return { text: '请选择方案', durationMs: 2000 }
+      if (!scheme.value || worn.value?.marks !== marks.value)
+        return { text: product.texts.noLook ?? '请选择方案', durationMs: 2000 }
     },
     /** Another shape wears nothing yet. */
     undress() {

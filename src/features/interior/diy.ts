@@ -354,7 +354,7 @@ export function useDiy(desk: Desk, around: Around) {
     const own = { factory_price: price?.price || undefined, price_id: price?.price ? price.id : undefined }
     look.items = look.items.map((entry) =>
       entry.type_named === part.named && dressed.includes(entry.attr_name3)
-        ? { ...dress(entry, chosen, color, edition.diy.bottomLevel), ...own }
+        ? { ...dress(entry, chosen, color, entry.attr_name3 === 'dc' ? edition.diy.bottomLevel : 4), ...own }
         : entry,
     )
     lastColor.remember(part, child, chosen, system, color)

@@ -94,11 +94,20 @@ export const systemsOf = (zone: PlanHue) => (isInSystems(zone) ? (zone.data as H
 /** The zone with the colours of all its systems side by side. */
 export const withoutSystems = (zone: PlanHue): PlanHue =>
   isInSystems(zone) ? { ...zone, data: systemsOf(zone).flatMap(({ data }) => data) } : zone
-/** The first two types lead, the others follow as they came. */
-export const byType = (zones: PlanHue[]) =>
-  [1, 2, undefined].flatMap((type) =>
-    zones.filter(({ hue_type_id: id }) => (type ? id === type : id !== 1 && id !== 2)),
-  )
+/** The first types lead, the others follow as they came. */
+export const byType = <Zone extends Pick<PlanHue, 'hue_type_id'>>(zones: Zone[], leading = [1, 2]) => [
+  ...leading.flatMap((type) => zones.filter(({ hue_type_id }) => hue_type_id === type)),
+  ...zones.filter(({ hue_type_id }) => !leading.includes(hue_type_id)),
+]
+/** What the chosen colour of each zone covers, or why that can't be told. */
+export function itemsOfColors(
+  zones: Pick<PlanHue, 'data'>[],
+  colors: (HueColor | undefined)[],
+): HueGroupItem[] | string {
+  if (zones.some(({ data }) => data.length === 0)) return '暂无区域搭配数据'
+  if (!colors.every((color) => color?.hueGroup?.length)) return '暂无搭配数据'
+  return colors.flatMap((color) => color!.hueGroup).filter(({ type_named }) => type_named)
+}
 /** Colours of a plain zone, or of one of its systems. */
 export const zoneColors = (zone: PlanHue, system: number): HueColor[] =>
   isInSystems(zone) ? (systemsOf(zone)[system]?.data ?? []) : (zone.data as HueColor[])
@@ -193,11 +202,10 @@ export const isMaterialOf = (item: HueGroupItem, { id, named }: Pick<DiyMaterial
 
 export function dress(
   item: HueGroupItem,
-  material: DiyMaterial,
+  material: Pick<DiyMaterial, 'id' | 'named' | 'title'>,
   color: DiyColor,
-  bottomLevel: 4 | 7,
+  level: 4 | 7 = 4,
 ): HueGroupItem {
-  const level = item.attr_name3 === 'dc' ? bottomLevel : 4
   return {
     ...item,
     [`attr_id${level}`]: material.id,
@@ -213,11 +221,23 @@ export function dress(
 /**
  * Items in the order in which their layers are stacked; false when they don't match the product's sub-parts one
  * to one, because such a look can't be drawn. Parts share sub-part attributes, so one attribute can hold several.
+ * With `rows` seats are there twice: the front one leads, its twin in the back row follows.
  */
-export function sortItems(items: HueGroupItem[], order: AttrPart[]): HueGroupItem[] | false {
+export function sortItems(
+  items: HueGroupItem[],
+  order: Pick<AttrPart, 'id'>[],
+  { rows = false } = {},
+): HueGroupItem[] | false {
   const sorted = order.flatMap(({ id }) => {
-    const [first, ...rest] = items.filter((item) => item.attr_id3 === id)
-    return first ? [first, ...rest.filter((item) => item.type_named !== first.type_named)] : []
+    const same = items.filter((item) => item.attr_id3 === id)
+    const first = rows ? same.find((item) => item.attr_name2 === 'qp') : same[0]
+    if (!first) return []
+    const twin =
+      rows && first.type_named === 'zd'
+        ? items.find((item) => item.attr_name3 === first.attr_name3 && item.attr_name2 === 'hp')
+        : undefined
+    const others = same.filter((item) => item.type_named !== first.type_named)
+    return [first, ...(twin ? [twin] : []), ...others]
   })
   return sorted.length === items.length && sorted
 }

@@ -105,6 +105,8 @@ export interface HueColor {
   is_cube: number
   color_series_id?: number
   hueGroup: HueGroupItem[]
+  /** Still pictures of what the colour covers; the second set shows the trunk mat. */
+  productHueImage?: Partial<Record<'image_path' | 'image_surface_path' | 'image_seat_path', string | null>>[]
 }
 
 /**
@@ -113,6 +115,9 @@ export interface HueColor {
  */
 export interface HueGroupItem {
   type_named: string
+  /** Id of the part that `type_named` names. */
+  type_id?: number
+  attr_id2?: number
   attr_name2?: string
   attr_id3: number
   attr_name3: string
@@ -123,6 +128,7 @@ export interface HueGroupItem {
   attr_id5?: number | ''
   attr_name5?: string
   attr_title5?: string
+  attr_id6?: number | ''
   attr_name6?: string
   attr_id7?: number | ''
   attr_name7?: string

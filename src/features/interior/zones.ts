@@ -11,6 +11,7 @@ import {
   byType,
   followSecondRow,
   hasPictures,
+  itemsOfColors,
   OTHER_ROWS,
   SECOND_ROW,
   systemsOf,
@@ -88,10 +89,8 @@ export function useZones({ ask, engine, host, edition, paths }: Desk, around: Ar
 
   /** The items of every zone's chosen colour; without one for each zone there is nothing to take apart. */
   function chosenItems(task: Task): HueGroupItem[] | undefined {
-    const colors = planHue.value.map(pickedColor)
-    if (planHue.value.some((z) => z.data.length === 0)) return task.stop('暂无区域搭配数据')
-    if (!colors.every((color) => color?.hueGroup?.length)) return task.stop('暂无搭配数据')
-    return colors.flatMap((color) => color!.hueGroup).filter(({ type_named }) => type_named)
+    const items = itemsOfColors(planHue.value, planHue.value.map(pickedColor))
+    return typeof items === 'string' ? task.stop(items) : items
   }
 
   async function enter(task: Task) {

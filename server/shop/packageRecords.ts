@@ -1,0 +1,113 @@
+import type { HueColor, HueGroupItem, PlanHue } from '../../src/features/interior/types'
+import { swatchPath } from './attributes'
+import { COVER_VIEWS } from './covers'
+import {
+  findPackageScheme,
+  PACKAGE_LINES,
+  packageCarOf,
+  type PackageKey,
+  packageLayers,
+  type PackageLayer,
+  type PackageLook,
+  packagePictures,
+  packageZones,
+  findPackageHue,
+} from './packages'
+import { colourOf, type Cover, materialOf } from './parts'
+
+/** What the endpoints that other interiors ask too answer for whole interiors. */
+
+const { qp, hp } = COVER_VIEWS
+const PARTS = PACKAGE_LINES.flatMap((line) => line.parts.map((part) => ({ line, part })))
+const dressed = (look: PackageLook) =>
+  PARTS.flatMap(({ line, part }) => {
+    const cover: Cover | undefined = look[`${line.named}_${part.named}` as PackageKey]
+    return cover ? { line, part, material: materialOf(cover.material)!, colour: colourOf(cover.colour)! } : []
+  })
+
+/** Every part that a look covers, seats in both rows. */
+const choices = (look: PackageLook): HueGroupItem[] =>
+  dressed(look).flatMap(({ line, part, material, colour }) =>
+    (line.named === 'zd' ? [qp, hp] : [qp]).map((view) => ({
+      type_id: line.id,
+      type_named: line.named,
+      attr_id2: view.id,
+      attr_name2: view.named,
+      attr_id3: part.id,
+      attr_name3: part.named,
+      attr_title3: part.title,
+      [`attr_id${part.level}`]: material.id,
+      [`attr_name${part.level}`]: material.named,
+      [`attr_title${part.level}`]: material.title,
+      attr_id5: colour.id,
+      attr_name5: colour.named,
+      attr_title5: colour.title,
+      cover_path5: swatchPath(material.named, colour.named),
+    })),
+  )
+
+/** The sets of pictures that show a look: the interior, and the trunk mat where it has one. */
+export function pictureSets(look: PackageLook, pathOf: (layer: PackageLayer) => string) {
+  const has = new Set(packageLayers(look))
+  return [
+    {
+      ...(has.has('inside') && { image_path: pathOf('inside') }),
+      ...(has.has('surface') && { image_surface_path: pathOf('surface') }),
+      ...(has.has('seats') && { image_seat_path: pathOf('seats') }),
+    },
+    ...(has.has('trunk') ? [{ image_path: pathOf('trunk') }] : []),
+  ]
+}
+
+/** Colour zones of a whole interior, but for those that it leaves as built; nothing for other plans. */
+export const packageHues = (planId: number): PlanHue[] =>
+  packageZones(planId)
+    .filter(({ colours }) => Object.keys(colours[0]!.look).length > 0)
+    .map(({ type, title, colours }) => {
+      const data = colours.map((hue): HueColor => {
+        const { plan } = findPackageHue(hue.id)!
+        const hueGroup = choices(hue.look)
+        return {
+          hue_id: hue.id,
+          plan_id: planId,
+          hue_type_id: type,
+          title: colourOf(hue.colour)!.title,
+          image_path: hueGroup[0]!.cover_path5!,
+          cube_zip: 0,
+          is_cube: 0,
+          hueGroup,
+          productHueImage: pictureSets(hue.look, (layer) => packagePictures.hue(plan, hue, layer)),
+        }
+      })
+      return { hue_type_id: type, title, image_path: data[0]!.image_path, level: 0, is_color_series: 0, data }
+    })
+
+export function packageParts(productId: number) {
+  const car = packageCarOf(productId)
+  return (
+    car && {
+      types: PACKAGE_LINES.map(({ id, named, title }) => ({ id, named, title })),
+      parts: PARTS.map(({ part: { id, named, title } }) => ({ id, named, title })),
+      views: [{ view: qp }],
+      product: { id: car.id },
+    }
+  )
+}
+
+/** Of the sample plans, the sporty one has no lists. */
+export function packageInventory(schemeId: number): { title: string; content: string }[] {
+  const scheme = findPackageScheme(schemeId)
+  if (!scheme || scheme.plan.named === 'jifeng') return []
+  const list = (title: string, warranty: number) => ({
+    title,
+    content: `<table><thead><tr><th>部位</th><th>材质</th><th>数量</th></tr></thead><tbody>${dressed(
+      scheme.look,
+    )
+      .map(
+        ({ line, part, material }) =>
+          `<tr><td>${line.title} ${part.title}</td><td>${material.title}</td><td>1 套</td></tr>`,
+      )
+      .join('')}</tbody></table><p>到店施工，质保 ${warranty} 年。</p>`,
+  })
+  return scheme.plan.isThreePiece ? [list('标准清单', 2)] : [list('标准清单', 2), list('尊享清单', 5)]
+}

@@ -1,0 +1,13 @@
+import type { PlanDesk } from '@/features/covers/desk'
+import type { ask } from '@/plugins'
+
+export const packageServer = (server: typeof ask): PlanDesk['server'] => ({
+  shapes: (limits) => server('getShopData', undefined, limits),
+  categories: ({ id }, limits) => server('getShopPlans', { product_id: id }, limits),
+  schemes: (car, plan, limits) =>
+    server(
+      'getShopColors',
+      { product_id: car.id, product_named: car.named, plan_id: plan.id, plan_named: plan.named },
+      limits,
+    ),
+})

@@ -1,0 +1,89 @@
+import type { CoverCategory, CoverPlan, CoverScheme, CoverShape, StockColour } from '@/features/covers/types'
+import type { ColorSystem, HueColor, PlanHue } from '@/features/interior/types'
+
+/** Whole interiors as the server sends them. The records are never written to. */
+
+/** A car as built, photographed without seats in each of its own interior colours. */
+export interface PackageCar extends CoverShape {
+  interior: PackageStock[]
+}
+export interface PackageStock extends StockColour {
+  view: {
+    image_path: string
+    image_seat_path?: string | null
+    /** What a three-piece plan leaves as built, laid over it. */
+    image_cover_path?: string | null
+  }[]
+}
+export interface PackageCategory extends CoverCategory {
+  id: number
+  plans: PackagePlan[]
+}
+export interface PackagePlan extends CoverPlan {
+  /** 1: has colour zones. */
+  is_hue: number
+  /** 1: can be dressed part by part. */
+  is_diy: number
+}
+
+/** The first set of pictures shows the interior; the second one, where there is any, the trunk mat. */
+export type PackagePictures = Partial<
+  Record<'image_path' | 'image_surface_path' | 'image_seat_path', string | null>
+>[]
+export interface PackageScheme extends CoverScheme {
+  id: number
+  productColor?: { productColorImage: PackagePictures }[] | null
+  /** The scheme's colour in each colour zone. */
+  hue: { hue_type_id: number; hue_id: number }[]
+  part: PackageLine[]
+}
+export type LineName = 'zd' | 'jd' | 'bt' | 'ybt' | 'mb' | 'wxd'
+/** A product line of the package. */
+export interface PackageLine {
+  id: number
+  named: string
+  title: string
+}
+export type PackageZone = Omit<PlanHue, 'data'> & { data: HueColor[] }
+
+/** A part of a line; the level tells where its coverings are kept. */
+export interface PackageAttr {
+  id: number
+  named: string
+  title: string
+  next_attr_type_id?: number
+  cover_path?: string
+  price?: number | string | null
+}
+/** One level of the attribute tree: parts of a line, coverings of a part, colour systems of a covering. */
+export interface PackageAttrs {
+  data: (PackageAttr | ColorSystem)[]
+  group?: { attr_group_title: string; child: PackageAttr[] }[] | null
+  attr_type_title: string
+}
+
+declare module '@/net/answers' {
+  interface Answers {
+    getShopData: PackageCar[]
+    getShopPlans: PackageCategory[]
+    getShopColors: PackageScheme[]
+    getShopAttrs: PackageAttrs
+  }
+  interface Requests {
+    getShopPlans: Fields<'product_id'>
+    getShopColors: Fields<'product_id' | 'product_named' | 'plan_id' | 'plan_named'>
+    getShopAttrs: Fields<
+      | 'product_id'
+      | 'plan_id'
+      | 'need_attr_type'
+      | 'type_id'
+      | 'view'
+      | 'current_id'
+      | 'body'
+      | 'pattern'
+      | 'material'
+      | 'texture'
+      | 'is_color_series'
+    >
+  }
+}

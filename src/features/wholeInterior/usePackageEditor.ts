@@ -1,0 +1,176 @@
+import { computed, reactive, ref, shallowRef } from 'vue'
+import { useTaps } from '@/editor/taps'
+import { type Task, taskLine } from '@/editor/taskLine'
+import { useCar } from '@/features/covers/useCar'
+import { type Plans, usePlans } from '@/features/covers/usePlans'
+import type { StillLayer } from '@/features/stills/types'
+import { cdnAddress } from '@/net/address'
+import type { PackageDesk } from './desk'
+import { type PackageLayers, zoneLayers } from './layers'
+import { type LookKind, type PackageLook, picturesOf } from './look'
+import type { PackageCar, PackageCategory, PackagePlan, PackageScheme, PackageStock } from './types'
+import { useParts } from './useParts'
+import { useZones } from './useZones'
+
+type Around = Omit<PackageDesk, 'taps'> &
+  Parameters<typeof useCar>[1] &
+  Pick<Parameters<typeof usePlans>[1], 'beforePlans'>
+
+/** Dressing a whole interior: car, its own colour, plan and scheme, then zone by zone or part by part. */
+export function usePackageEditor(around: Around) {
+  const taps: PackageDesk['taps'] = useTaps()
+  const desk: PackageDesk = { ...around, taps }
+  // The car's own pictures are looked at once, its packages again and again: only those are kept on the device.
+  const car = useCar({ ...desk, saved: async (path) => cdnAddress(path) }, around)
+  /** What the car wears loads beside the car itself: neither overtakes the other. */
+  const line = taskLine(desk.ui)
+  const plans = usePlans(desk, { ...around, car, line })
+
+  const isSurfaceShown = ref(true)
+  const isFrontHidden = ref(false)
+  const isTrunkOpen = ref(false)
+  /** Another menu shows the look whole again. */
+  const showAll = () => {
+    isSurfaceShown.value = true
+    isFrontHidden.value = false
+  }
+
+  async function settle(task: Task) {
+    const tapped = taps.marked('scheme', -1)
+    taps.cancel()
+    if (tapped >= 0) await plans.show(task, tapped)
+    if (!task.isCurrent()) return false
+    const trouble = plans.trouble()
+    if (trouble) task.stop(trouble.text, trouble.durationMs)
+    return !trouble
+  }
+  const dressed = { car, plans, line, settle }
+  const isThreePiece = computed(() => {
+    const category = plans.category as PackageCategory | undefined
+    return !!category && (category.title === '三件套' || category.id === 96)
+  })
+  const zones = useZones(desk, dressed)
+  const parts = useParts(desk, {
+    ...dressed,
+    zones,
+    isThreePiece: () => isThreePiece.value,
+    openTrunk: () => (isTrunkOpen.value = true),
+  })
+
+  /** Zones and parts are shown until another scheme is put on. */
+  const changed = shallowRef<{ from: Plans['worn']; kind: LookKind }>()
+  const kind = computed((): LookKind =>
+    changed.value && changed.value.from === plans.worn ? changed.value.kind : 'plan',
+  )
+  const layers = computed((): PackageLayers => {
+    if (kind.value === 'hue') return zoneLayers(zones.colours)
+    if (kind.value === 'diy') return parts.layers
+    const { back: [inside, trunk] = [], front = [], top = [] } = plans.worn ?? {}
+    return {
+      inside: inside ? [inside] : [],
+      floor: [],
+      surface: top,
+      backSeats: [],
+      seats: [...(car.photo?.seats ? [car.photo.seats] : []), ...front],
+      trunk: trunk ? [trunk] : [],
+    }
+  })
+
+  const stack = computed((): StillLayer[] => {
+    if (!car.photo) return []
+    const { inside, floor, surface, backSeats, seats } = layers.value
+    const cover = isThreePiece.value && (car.stock as PackageStock | undefined)?.view[0]?.image_cover_path
+    return [
+      ...[car.photo.car, ...inside, ...(cover ? [cdnAddress(cover)] : []), ...floor].map((src) => ({ src })),
+      ...surface.map((src) => ({ src, hidden: !isSurfaceShown.value })),
+      ...backSeats.map((src) => ({ src })),
+      ...seats.map((src) => ({ src, hidden: isFrontHidden.value })),
+    ].map((layer) => ({ ...layer, fit: 'height' }))
+  })
+  /** The scheme lays something into the boot. */
+  const hasTrunk = computed(() => !!plans.worn && !!picturesOf(plans.scheme as PackageScheme)[1]?.image_path)
+  const trunk = computed((): StillLayer[] | undefined =>
+    hasTrunk.value && isTrunkOpen.value
+      ? [cdnAddress('appimg/trunk_back_path.jpg'), ...layers.value.trunk].map((src) => ({
+          src,
+          fit: 'height',
+        }))
+      : undefined,
+  )
+
+  /** Runs a step that ends in a look of another kind; false leaves staff where they were. */
+  async function enter(to: Exclude<LookKind, 'plan'>, step: (task: Task) => Promise<boolean>) {
+    let isEntered = false
+    await line.run(async (task) => {
+      isEntered = await step(task)
+      if (isEntered) changed.value = { from: plans.worn, kind: to }
+    })
+    if (isEntered) showAll()
+    return isEntered
+  }
+
+  /** The look on screen, or why there is none to go on with. */
+  function look(): { ok: true; look: PackageLook } | { ok: false; text: string; durationMs: number } {
+    const trouble = plans.trouble()
+    if (trouble) return { ok: false, ...trouble }
+    const scheme = plans.scheme as PackageScheme
+    return {
+      ok: true,
+      look: {
+        kind: kind.value,
+        car: car.shape as PackageCar,
+        stock: car.stock as PackageStock,
+        plan: plans.plan as PackagePlan,
+        scheme,
+        isThreePiece: isThreePiece.value,
+        layers: layers.value,
+        colour: kind.value === 'hue' ? zones.title : scheme.title,
+        listed: parts.listed(),
+      },
+    }
+  }
+
+  return reactive({
+    taps,
+    car,
+    plans,
+    zones,
+    parts,
+    kind,
+    isSurfaceShown,
+    isFrontHidden,
+    isTrunkOpen,
+    hasTrunk,
+    stack,
+    trunk,
+    look,
+    plan: computed(() => plans.plan as PackagePlan | undefined),
+    setCar(index: number) {
+      if (index === car.shapeIndex && car.stock) return
+      taps.cancel()
+      plans.undress()
+      isTrunkOpen.value = false
+      return car.setShape(index)
+    },
+    enterPlans() {
+      showAll()
+      return plans.open()
+    },
+    /** False when there are no zones to colour, or staff would rather keep the parts that they have dressed. */
+    async enterZones() {
+      const question = { title: '提示', content: '进入色区搭配，当前diy效果将消失', enter: '进入' }
+      if (parts.lines && !(await desk.ui.ask(question))) return false
+      const isEntered = await enter('hue', zones.enter)
+      if (isEntered) parts.drop()
+      return isEntered
+    },
+    enterParts: () => enter('diy', parts.enter),
+    /** The page goes: whatever still loads is dropped. */
+    end() {
+      taps.cancel()
+      car.end()
+      line.end()
+    },
+  })
+}
+export type PackageEditor = ReturnType<typeof usePackageEditor>

@@ -1,0 +1,104 @@
+import { computed, reactive, ref, shallowRef } from 'vue'
+import type { Task } from '@/editor/taskLine'
+import type { Plans } from '@/features/covers/usePlans'
+import { byType } from '@/features/interior/rules'
+import type { HueColor } from '@/features/interior/types'
+import { loadAll } from '@/features/stills/pictures'
+import type { Dressed, PackageDesk } from './desk'
+import { zoneLayers } from './layers'
+import type { PackageScheme, PackageZone } from './types'
+
+/** A zone with the place of its colour; several zones of one type can differ. */
+export interface DressedZone extends PackageZone {
+  pick: number
+}
+export const colourOf = ({ data, pick }: DressedZone): HueColor | undefined => data[pick]
+
+/** Gives every zone the scheme's colour of its type. A colour that a zone lacks is named instead. */
+export function zonesIn(scheme: PackageScheme, zones: PackageZone[]): DressedZone[] | string {
+  const dressed = byType(zones, [1, 2, 3]).map((zone) => {
+    const wanted = scheme.hue.find(({ hue_type_id }) => hue_type_id === zone.hue_type_id)
+    const pick = zone.data.findIndex(({ hue_id }) => hue_id === wanted?.hue_id)
+    return { ...zone, pick, isMissing: !!wanted && pick < 0 }
+  })
+  const missing = dressed.find(({ isMissing }) => isMissing)
+  return missing ? `${missing.title}没对应搭配` : dressed.map(({ isMissing: _, ...zone }) => zone)
+}
+
+const NO_ZONES = '暂无区域搭配数据'
+const PROGRESS = '正在切换色区搭配数据'
+
+/** The plan's colour zones: set from its scheme, then recoloured one by one. */
+export function useZones({ ask, onLook }: PackageDesk, { car, plans, line, settle }: Dressed) {
+  /** Zones belong to the look that they were taken from: any other scheme on screen drops them. */
+  const taken = shallowRef<{ from: Plans['worn']; zones: DressedZone[] }>()
+  const list = computed(() =>
+    taken.value && taken.value.from === plans.worn ? taken.value.zones : undefined,
+  )
+  const index = ref(0)
+  const current = computed(() => list.value?.[index.value])
+
+  const colours = computed(() => list.value?.map(colourOf) ?? [])
+  const keep = (zones: DressedZone[]) => (taken.value = { from: plans.worn, zones })
+
+  /** The zones in the scheme's colours; nothing when they can't be had, which staff have been told. */
+  async function load(task: Task): Promise<DressedZone[] | undefined> {
+    const question = { plan_id: plans.plan?.id, product_id: car.shape?.id }
+    const answer = task.take(await ask('getPlanHue', question, task))
+    if (!answer) return
+    const zones = zonesIn(plans.scheme as PackageScheme, answer as PackageZone[])
+    if (typeof zones === 'string') return task.stop(zones, 2000)
+    return zones.some(colourOf) ? zones : task.stop(NO_ZONES, 2000)
+  }
+
+  /** True once the zones are ready to be drawn. */
+  async function enter(task: Task): Promise<boolean> {
+    task.progress(PROGRESS)
+    if (!(await settle(task))) return false
+    task.progress(PROGRESS)
+    const zones = await load(task)
+    if (!zones) return false
+    const bare = zones.find((zone) => colourOf(zone)?.productHueImage?.length === 0)
+    if (bare) {
+      task.stop(`${bare.title}暂无图片`, 2000)
+      return false
+    }
+    await loadPictures(task, zones.map(colourOf))
+    if (!task.isCurrent()) return false
+    keep(zones)
+    index.value = 0
+    onLook()
+    return true
+  }
+
+  const loadPictures = (task: Task, colours: (HueColor | undefined)[]) =>
+    loadAll(Object.values(zoneLayers(colours)).flat(), (ended, all) =>
+      task.progress(`${PROGRESS} ${Math.round((ended / all) * 100)}%`),
+    )
+
+  async function paint(task: Task, to: number) {
+    const zone = current.value
+    const colour = zone?.data[to]
+    if (!colour || to === zone.pick) return
+    task.busy('加载中')
+    await loadAll(Object.values(zoneLayers([colour])).flat())
+    if (!task.isCurrent()) return
+    keep(list.value!.map((entry) => (entry === zone ? { ...zone, pick: to } : entry)))
+    onLook()
+  }
+
+  return reactive({
+    list,
+    index,
+    current,
+    colours,
+    /** Names of all zones' colours. */
+    title: computed(() => colours.value.flatMap((colour) => colour?.title ?? []).join(' + ')),
+    load,
+    keep,
+    enter,
+    setZone: (to: number) => (index.value = to),
+    setColour: (to: number) => line.run((task) => paint(task, to)),
+  })
+}
+export type Zones = ReturnType<typeof useZones>
