@@ -1,6 +1,8 @@
+import sharp from 'sharp'
 import type { Page } from '@playwright/test'
 import type { Painted } from '../src/engine/model/car'
 import type { createCarEngine } from '../src/engine/model/carEngine'
+import type { CombinedEngine } from '../src/engine/model/combinedEngine'
 import type { CarEngine, SceneConfig } from '../src/engine/model/types'
 import { expect, test } from './app'
 import { CAR, evenLight, GROUND, KIT, modelOf, picture, SPLIT, surfacesOf, WHEELS } from './carFiles'
@@ -10,6 +12,7 @@ type Engine = ReturnType<typeof createCarEngine>
 declare global {
   interface Window {
     car: Engine
+    combined: CombinedEngine
   }
 }
 
@@ -213,4 +216,43 @@ test('paints, wheels and liveries leave nothing behind on the graphics card', as
   const first = await memory()
   for (let i = 0; i < 3; i++) await round()
   expect(await memory()).toEqual(first)
+})
+
+test('one canvas goes from the car into its interior and back, the second time without a request', async ({
+  page,
+  shop,
+}) => {
+  const { open } = await openCar(page, shop, 'combined')
+  await open()
+  const pose = () =>
+    page.evaluate(() => {
+      const { camera } = window.car.view
+      return [...camera.position.toArray(), camera.fov].map((value) => Math.round(value * 100) / 100)
+    })
+  const middle = async () => {
+    const { data } = await sharp(await page.screenshot({ clip: { x: 640, y: 400, width: 1, height: 1 } }))
+      .removeAlpha()
+      .raw()
+      .toBuffer({ resolveWithObject: true })
+    return [...data]
+  }
+  const outside = { pose: await pose(), colour: await middle() }
+  const interior = 'uploads/images/product/101/10101/1010101/0/'
+  const view = {
+    img_path: `${shop.origin}/${interior}cube_`,
+    img_vague: `${shop.origin}/${interior}vague_`,
+  }
+  expect(await page.evaluate((view) => window.combined.interior.start(view), view)).toBe('shown')
+  await page.evaluate(() => window.combined.goIn({ flies: true }))
+  const inside = await middle()
+  expect(inside).not.toEqual(outside.colour)
+  expect(await page.locator('canvas').count()).toBe(1)
+
+  await page.evaluate(() => window.combined.goOut())
+  expect({ pose: await pose(), colour: await middle() }).toEqual(outside)
+  await page.evaluate(() => window.combined.interior.panorama.sharpen())
+  const asked = (await shop.requests(`${interior}*`)).length
+  await page.evaluate(() => window.combined.goIn())
+  expect(await page.evaluate(() => window.combined.isInside)).toBe(true)
+  expect((await shop.requests(`${interior}*`)).length).toBe(asked)
 })

@@ -39,6 +39,7 @@ const NEAREST = 20
 /** The mesh of a kit that wears the body's paint. */
 const BODY_PAINTED = 'carBody_color'
 const RESUME_MS = 6000
+const FLIGHT_STEPS = 16
 /** The model's share of the loading percentage; its surfaces bring the rest. */
 const MODEL_SHARE = 98.6
 
@@ -89,10 +90,34 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
   owner.own(() => tasks.end('look'))
   owner.own(() => loaded?.car.dispose())
 
+  let isFlying = false
+  /** Takes the camera into the car. The result puts it back where it was, for the next time outside. */
+  async function flyIn(): Promise<() => void> {
+    const root = loaded?.car.root
+    const seat = root?.getObjectByName('Interior') ?? root?.getObjectByName('interior')
+    const { minDistance, autoRotate } = controls
+    const from = camera.position.clone()
+    isFlying = true
+    controls.autoRotate = false
+    controls.minDistance = 0
+    for (let step = 1; seat && step <= FLIGHT_STEPS; step++) {
+      await nextFrame()
+      camera.position.lerpVectors(from, seat.position, step / FLIGHT_STEPS)
+      loop.drawNow()
+    }
+    return () => {
+      camera.position.copy(from)
+      Object.assign(controls, { minDistance, autoRotate })
+      isFlying = false
+      controls.update()
+      view.stopGliding()
+    }
+  }
+
   const cameraBox = new Box3()
   const cameraSize = new Vector3(5, 5, 5)
   function keepOut() {
-    if (!loaded) return
+    if (!loaded || isFlying) return
     cameraBox.setFromCenterAndSize(camera.position, cameraSize)
     controls.minDistance = cameraBox.intersectsBox(loaded.box) ? controls.minDistance + 5 : NEAREST
   }
@@ -340,8 +365,20 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
       .map((at) => ({ mesh: at.object.name, parent: at.object.parent?.name ?? '', at }))
   }
 
-  return Object.assign(engine, { view, stage, /** For tests and measurements. */ loaded: () => loaded })
+  return Object.assign(engine, {
+    view,
+    stage,
+    flyIn,
+    /** For tests and measurements. */ loaded: () => loaded,
+  })
 }
+
+/** The next frame, or a moment in a page that draws none. */
+const nextFrame = () =>
+  new Promise<unknown>((resolve) => {
+    requestAnimationFrame(resolve)
+    setTimeout(resolve, 100)
+  })
 
 const isShown = (object: Object3D | null): boolean => !object || (object.visible && isShown(object.parent))
 

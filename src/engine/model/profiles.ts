@@ -1,3 +1,5 @@
+import type { PanoramaOptions } from '../panorama/types'
+
 /** How the cars of one family of pages behave. */
 export interface CarProfile {
   ground: string
@@ -23,6 +25,8 @@ export interface CarProfile {
   decals: 'lit' | 'unlit'
   /** Scenes say how high and how low one may look. */
   scenesLimitTilt: boolean
+  /** Where one sits first in the panorama of the car's inside. */
+  seat: PanoramaOptions['startPose']
 }
 
 const exterior: CarProfile = {
@@ -39,6 +43,7 @@ const exterior: CarProfile = {
   liveryHasShade: true,
   decals: 'lit',
   scenesLimitTilt: true,
+  seat: 'front',
 }
 
 const combined: CarProfile = {
@@ -66,6 +71,10 @@ const shlg: CarProfile = {
   splitEntry: 'paint',
   replaces: 'first four',
   liveryHasShade: false,
+  seat: {
+    fov: 90,
+    position: { x: 1.0045297059623657, y: -0.5819065699206598, z: -0.9083927374700804 },
+  },
 }
 
 export const carProfiles = {

@@ -26,15 +26,20 @@ const SNAPSHOTS = { share: [1600, 900], cover: [600, 323] } as const
 /** A picture to share waits so long for the tiles in view; then it takes them as they are. */
 const SHARPEN_MS = 4000
 
-/**
- * The panorama as the interior editor drives it. Steps may be called at any time: each waits for a start. What draws
- * is a large script of its own; meanwhile the first pictures are on their way.
- */
+/** The panorama with the page to itself. What draws is a large script of its own. */
 export function createInteriorEngine(place: Place) {
   const context = openCanvas(place.container, false)
-  const opening = import('./starts').then(
-    ({ createPanorama }) => (own = createPanorama('interior', { ...place, context })),
+  return driveInterior(
+    import('./starts').then(({ createPanorama }) => createPanorama('interior', { ...place, context })),
   )
+}
+
+/**
+ * The panorama as the interior editor drives it. Steps may be called at any time: each waits for a start, and for the
+ * panorama to open; meanwhile the first pictures are on their way.
+ */
+export function driveInterior(whenOpen: Promise<OwnPanorama>) {
+  const opening = whenOpen.then((opened) => (own = opened))
   let own: OwnPanorama | undefined
   let starting: Promise<unknown> | null = null
   let lastStep = 0

@@ -5,7 +5,7 @@ import type { PanoramaOptions } from './types'
 type Place = Omit<StageOptions, 'antialias'> & { fov?: number }
 type Start = PanoramaOptions & Pick<StageOptions, 'antialias'>
 
-const interior: Start = {
+export const interior: Start = {
   antialias: false,
   fov: 90,
   near: 30,
