@@ -38,6 +38,8 @@ const choices = (look: PackageLook): HueGroupItem[] =>
       attr_title3: part.title,
       [`attr_id${part.level}`]: material.id,
       [`attr_name${part.level}`]: material.named,
+      // A bottom is known by its texture; all are made of the same.
+      attr_title4: '环保革',
       [`attr_title${part.level}`]: material.title,
       attr_id5: colour.id,
       attr_name5: colour.named,

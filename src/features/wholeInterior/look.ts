@@ -41,13 +41,14 @@ export function packageRecord(look: PackageLook, userInfo: UserInfo, inventory?:
   const back_img = [
     ...(isListed ? [base] : [path(view?.image_path), ...(kind === 'diy' ? [] : [base])]),
     ...(isThreePiece ? [path(view?.image_cover_path)] : []),
-    ...(isPlan ? [] : [...layers.inside, ...layers.floor, ...layers.backSeats]),
+    ...(isPlan ? [] : [...layers.inside, ...layers.floor]),
   ].filter((src) => src)
 
   return {
     back_img,
     front_img: isPlan ? path(pictures?.image_surface_path) : layers.surface,
-    seat_img: isPlan ? path(pictures?.image_seat_path) : layers.seats,
+    // Drawn last: no mat may cover the seats, whichever row they stand in.
+    seat_img: isPlan ? path(pictures?.image_seat_path) : [...layers.backSeats, ...layers.seats],
     list_arr: isListed ? look.listed : [],
     car_title: car.title,
     plan_title: plan.title,

@@ -1,0 +1,67 @@
+import type { Page } from '@playwright/test'
+import type { EditorShareContent } from '../src/features/share/content'
+import { expect, test } from './app'
+
+const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+/** Bytes of the seats: they change when the look does. */
+const stage = (page: Page) =>
+  page.screenshot({ clip: { x: 420, y: 150, width: 560, height: 560 }, animations: 'disabled' })
+const looks = async (shop: { records<T>(name: string): Promise<T[]> }) =>
+  (await shop.records<{ content: string }>('shares')).map(
+    ({ content }) => JSON.parse(content) as EditorShareContent,
+  )
+
+test('a whole interior is recoloured by zones and ordered by the shop’s list, which runs nothing', async ({
+  page,
+  shop,
+  openPage,
+}) => {
+  const content =
+    '<p onclick="document.title=1">手工缝制</p><img src="x" onerror="document.title=1"><script>document.title=1</script>'
+  await openPage(page, '/pages/v2/optimization')
+  await tap(page, '选择方案')
+  await expect(page.getByText('焦糖棕 · 曜石黑')).toBeVisible()
+  await tap(page, '色区搭配')
+  await expect(page.getByText('焦糖棕', { exact: true })).toBeVisible()
+  const scheme = await stage(page)
+  await tap(page, '酒红')
+  await expect(page.getByText('酒红', { exact: true })).toBeVisible()
+  expect((await stage(page)).equals(scheme)).toBe(false)
+
+  await shop.answer('getPlanList', { list: [{ title: '手写清单', content }] })
+  await tap(page, '更多功能')
+  await tap(page, '定制清单')
+  await expect(page.getByText('配色：酒红 + 曜石黑 + 胡桃木 + 曜石黑')).toBeVisible()
+  await expect(page.getByText('手工缝制')).toBeVisible()
+  await tap(page, '生成订单')
+  await expect(page.getByText('微信支付')).toBeVisible()
+  expect(await page.title()).not.toBe('1')
+  const [look] = await looks(shop)
+  expect(look).toMatchObject({ type: 'hue', columnAuth: 'yx', planList: content, price: 26800 })
+  expect(await shop.records('orders')).toHaveLength(1)
+})
+
+test('a whole interior is dressed part by part and shared with its parts', async ({
+  page,
+  shop,
+  openPage,
+}) => {
+  await openPage(page, '/pages/v2/optimization')
+  await tap(page, '选择方案')
+  await expect(page.getByText('焦糖棕 · 曜石黑')).toBeVisible()
+  await tap(page, 'DIY定制')
+  await tap(page, '座椅部位定制')
+  await tap(page, '蓝绿系')
+  const before = await stage(page)
+  await tap(page, '午夜蓝')
+  await expect(page.getByText('午夜蓝', { exact: true })).toBeVisible()
+  expect((await stage(page)).equals(before)).toBe(false)
+
+  await tap(page, '更多功能')
+  await tap(page, '分享定制效果')
+  await expect(page.getByText('请用手机微信扫码')).toBeVisible()
+  const [look] = await looks(shop)
+  expect(look).toMatchObject({ type: 'diy', plan_title: '星幕整车', car_title: '北屿 S7' })
+  expect(look!.list_arr).toHaveLength(6)
+  expect(look!.list_arr[0]).toMatchObject({ named: 'zd', child: [{ attr_title5: '午夜蓝' }, {}] })
+})
