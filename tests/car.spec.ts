@@ -59,6 +59,18 @@ const part = (page: Page, name: string) =>
     return { color: material && `#${material.color.getHexString()}`, isVisible: mesh.visible, at }
   }, name)
 
+/** The colour in the middle of the screen, where the car stands. */
+async function middle(page: Page) {
+  await page.evaluate(() => window.car.view.loop.drawNow())
+  const clip = { x: 640, y: 400, width: 1, height: 1 }
+  return [
+    ...(await sharp(await page.screenshot({ clip }))
+      .removeAlpha()
+      .raw()
+      .toBuffer()),
+  ]
+}
+
 type Call = { [K in keyof CarEngine]: [K, ...Parameters<CarEngine[K]>] }[keyof CarEngine]
 const call = (page: Page, ...order: Call) =>
   page.evaluate(
@@ -229,14 +241,7 @@ test('one canvas goes from the car into its interior and back, the second time w
       const { camera } = window.car.view
       return [...camera.position.toArray(), camera.fov].map((value) => Math.round(value * 100) / 100)
     })
-  const middle = async () => {
-    const { data } = await sharp(await page.screenshot({ clip: { x: 640, y: 400, width: 1, height: 1 } }))
-      .removeAlpha()
-      .raw()
-      .toBuffer({ resolveWithObject: true })
-    return [...data]
-  }
-  const outside = { pose: await pose(), colour: await middle() }
+  const outside = { pose: await pose(), colour: await middle(page) }
   const interior = 'uploads/images/product/101/10101/1010101/0/'
   const view = {
     img_path: `${shop.origin}/${interior}cube_`,
@@ -244,15 +249,47 @@ test('one canvas goes from the car into its interior and back, the second time w
   }
   expect(await page.evaluate((view) => window.combined.interior.start(view), view)).toBe('shown')
   await page.evaluate(() => window.combined.goIn({ flies: true }))
-  const inside = await middle()
+  const inside = await middle(page)
   expect(inside).not.toEqual(outside.colour)
   expect(await page.locator('canvas').count()).toBe(1)
 
   await page.evaluate(() => window.combined.goOut())
-  expect({ pose: await pose(), colour: await middle() }).toEqual(outside)
+  expect({ pose: await pose(), colour: await middle(page) }).toEqual(outside)
   await page.evaluate(() => window.combined.interior.panorama.sharpen())
   const asked = (await shop.requests(`${interior}*`)).length
   await page.evaluate(() => window.combined.goIn())
   expect(await page.evaluate(() => window.combined.isInside)).toBe(true)
   expect((await shop.requests(`${interior}*`)).length).toBe(asked)
+})
+
+test('a film lies over the paint until the next paint', async ({ page, shop }) => {
+  const { open } = await openCar(page, shop)
+  await open()
+  await call(page, 'paint', 'carBody', '#0000aa')
+  const plain = await middle(page)
+  // Without a width its edge is hard, and without numbers it has none.
+  const film = { color2: '#ff0000', num: 1, rim_distance: 1, rim_bias: 0, rim_opacity: 1 }
+  await call(page, 'paint', 'carBody', false, film)
+  expect(await middle(page)).toEqual([255, plain[1], plain[2]])
+  await call(page, 'paint', 'carBody', false, { ...film, rim_opacity: 'none' })
+  expect(await middle(page)).toEqual(plain)
+  await call(page, 'paint', 'carBody', false, { ...film, is_laser: 1, original: 0 })
+  expect(await middle(page)).toEqual([255, 255, 255])
+  await call(page, 'paint', 'carBody', false)
+  expect(await middle(page)).toEqual(plain)
+})
+
+test('a car opens whatever its material file lacks or has too much, and staff read which pictures are missing', async ({
+  page,
+  shop,
+}) => {
+  const { open } = await openCar(page, shop)
+  const { licence: _, ...data } = surfacesOf(CAR).data
+  data.carBody!.material = { color: 255, userData: { map_img_id: 'm7' } }
+  data.sunroof = { material: {}, children: [] }
+  await shop.store(`${BASE}car.json`, Buffer.from(JSON.stringify({ data, imgs: {} })))
+  expect(await open()).toBe('shown')
+  expect(await part(page, 'carBody')).toMatchObject({ color: '#0000ff' })
+  await expect(page.getByText('导入图片失败')).toBeVisible()
+  await expect(page.getByText('m7,')).toBeVisible()
 })

@@ -87,6 +87,8 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
   controls.maxDistance = scenery.maxDistance
   controls.maxPolarAngle = Math.PI / 2
   stage.show(view)
+  // Tablets take the graphics card's memory away while the app is in the background; it fills again by itself.
+  owner.listen(stage.renderer.domElement, 'webglcontextrestored', () => loop.invalidate())
   owner.own(() => tasks.end('look'))
   owner.own(() => loaded?.car.dispose())
 

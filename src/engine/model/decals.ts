@@ -1,7 +1,9 @@
 import {
+  BufferGeometry,
   Euler,
   Group,
   MathUtils,
+  Matrix4,
   Mesh,
   MeshBasicMaterial,
   MeshPhysicalMaterial,
@@ -103,12 +105,46 @@ export class Decals {
     const { centre, turn, size } = this.places.get(decal)!
     group.updateWorldMatrix(true, false)
     body.updateWorldMatrix(true, false)
-    const geometry = new DecalGeometry(
-      body,
-      group.localToWorld(centre.clone()),
-      turn,
-      new Vector3(size, size, size),
-    )
+    const at = group.localToWorld(centre.clone())
+    const near = facing(body, new Matrix4().makeRotationFromEuler(turn).setPosition(at), size / 2)
+    const geometry = new DecalGeometry(near, at, turn, new Vector3(size, size, size))
     decal.geometry = geometry.applyMatrix4(group.matrixWorld.clone().invert())
   }
+}
+
+/**
+ * The part of a body on which a decal may lie: the triangles that reach into its box and face the viewer. Cutting
+ * through all of them takes half a second, and a large decal would show on the other flank as well.
+ */
+function facing(body: Mesh, box: Matrix4, half: number): Mesh {
+  const toBox = box.invert().multiply(body.matrixWorld)
+  const { index, attributes } = body.geometry
+  const corners = attributes.position!
+  const places = new Float32Array(corners.count * 3)
+  const corner = new Vector3()
+  for (let i = 0; i < corners.count; i++)
+    corner
+      .fromBufferAttribute(corners, i)
+      .applyMatrix4(toBox)
+      .toArray(places, i * 3)
+
+  const front = Math.sign(toBox.determinant())
+  const kept: number[] = []
+  const count = index?.count ?? corners.count
+  for (let i = 0; i < count; i += 3) {
+    const triangle = [0, 1, 2].map((step) => index?.getX(i + step) ?? i + step)
+    const [a, b, c] = triangle.map((vertex) => vertex * 3) as [number, number, number]
+    const isOutside = [0, 1, 2].some((axis) => {
+      const [x, y, z] = [places[a + axis]!, places[b + axis]!, places[c + axis]!]
+      return Math.min(x, y, z) > half || Math.max(x, y, z) < -half
+    })
+    if (isOutside) continue
+    const side = (p: number, q: number) => (places[p]! - places[a]!) * (places[q + 1]! - places[a + 1]!)
+    if (front * (side(b, c) - side(c, b)) > 0) kept.push(...triangle)
+  }
+  const part = new Mesh(new BufferGeometry())
+  Object.assign(part.geometry.attributes, attributes)
+  part.geometry.setIndex(kept)
+  part.matrixWorld.copy(body.matrixWorld)
+  return part
 }
