@@ -33,6 +33,7 @@ export function usePackageEditor(around: Around) {
   const showAll = () => {
     isSurfaceShown.value = true
     isFrontHidden.value = false
+    isTrunkOpen.value = false
   }
 
   async function settle(task: Task) {
@@ -54,7 +55,7 @@ export function usePackageEditor(around: Around) {
     ...dressed,
     zones,
     isThreePiece: () => isThreePiece.value,
-    openTrunk: () => (isTrunkOpen.value = true),
+    lookInto: (place) => (isTrunkOpen.value = place === 'trunk'),
   })
 
   /** Zones and parts are shown until another scheme is put on. */

@@ -37,9 +37,9 @@ const PROGRESS = '正在加载DIY数据'
 /** Dressing the interior part by part, over all its product lines. */
 export function useParts(
   { ask, ui, taps, onLook }: PackageDesk & { ui: EditorUi },
-  around: Dressed & { zones: Zones; isThreePiece(): boolean; openTrunk(): void },
+  around: Dressed & { zones: Zones; isThreePiece(): boolean; lookInto(place: 'trunk' | 'cabin'): void },
 ) {
-  const { car, plans, line: tasks, settle, zones, isThreePiece, openTrunk } = around
+  const { car, plans, line: tasks, settle, zones, isThreePiece, lookInto } = around
   /** Parts belong to the look that they were taken from: any other scheme on screen drops them. */
   const taken = shallowRef<{ from: Plans['worn']; lines: (DressedLine | string)[] }>()
   const slots = computed(() => (taken.value?.from === plans.worn ? taken.value?.lines : undefined))
@@ -162,7 +162,7 @@ export function useParts(
     const { item } = part
     current.value = part
     isColumnOut.value = true
-    if (item.type_named === 'wxd') openTrunk()
+    lookInto(item.type_named === 'wxd' ? 'trunk' : 'cabin')
     if (part.systems.length) return
     task.busy('加载中')
     const question = {
