@@ -65,8 +65,14 @@ export function useStillFrame(options: FrameOptions) {
     if (isEntered === false && menu.value === index) menu.value = before
   }
 
+  function closeTopmost() {
+    if (!isWatchingCourse.value) return closeTop?.()
+    isWatchingCourse.value = false
+    return true
+  }
+
   async function back() {
-    if (closeTop?.()) return
+    if (closeTopmost()) return
     const content = isDownloading.value
       ? '下载中会因为网速变慢问题导致APP卡顿，是否退出？'
       : '退出后当前定制效果将消失，是否退出'
@@ -75,7 +81,7 @@ export function useStillFrame(options: FrameOptions) {
     else void navigateBack()
   }
   onBackPress(() => {
-    if (leavesByKey && !isDownloading.value) return closeTop?.()
+    if (leavesByKey && !isDownloading.value) return closeTopmost()
     void back()
     return true
   })
