@@ -185,6 +185,9 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
       undress(root)
       const file = new MaterialFile(json, signal)
       await file.dress(root)
+      // Drawing would wait for one program after the other; now they are built while the scene is on its way.
+      await stage.renderer.compileAsync(root, camera, scene)
+      signal.throwIfAborted()
       return { root, badge, file, uncover: () => uncover?.() }
     } catch (error) {
       uncover?.()
@@ -198,7 +201,9 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
         const setting = scenery.load(start.scene, task.signal)
         // When the car is missing nobody asks for its scene any more.
         setting.catch(() => {})
-        const { root, badge, file, uncover } = await loadCar(start, task)
+        const loading = loadCar(start, task)
+        scenery.warmUp(stage.renderer)
+        const { root, badge, file, uncover } = await loading
         try {
           const showScene = await setting
           task.signal.throwIfAborted()

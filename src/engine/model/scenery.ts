@@ -1,12 +1,19 @@
 import {
   BackSide,
+  BufferGeometry,
+  DataTexture,
+  EquirectangularReflectionMapping,
+  HalfFloatType,
   HemisphereLight,
   MathUtils,
   Mesh,
   MeshBasicMaterial,
+  MeshPhysicalMaterial,
+  RGBAFormat,
   SphereGeometry,
   type Object3D,
   type Texture,
+  type WebGLRenderer,
 } from 'three'
 import type { View } from '../core/view'
 import type { CarFiles } from './files'
@@ -24,8 +31,25 @@ export class Scenery {
     private readonly view: View,
     private readonly files: CarFiles,
     private readonly limitsTilt: boolean,
-  ) {
-    view.scene.add(this.plainLight)
+  ) {}
+
+  /** The graphics card learns to light cars while their files are on the way. */
+  warmUp(renderer: WebGLRenderer) {
+    const { scene, camera } = this.view
+    if (scene.environment) return
+    // Programs are built for light of this size, which most scenes have.
+    const [width, height] = [1024, 512]
+    const dark = new DataTexture(
+      new Uint16Array(width * height * 4),
+      width,
+      height,
+      RGBAFormat,
+      HalfFloatType,
+    )
+    dark.mapping = EquirectangularReflectionMapping
+    dark.needsUpdate = true
+    scene.environment = dark
+    renderer.compile(new Mesh(new BufferGeometry(), new MeshPhysicalMaterial()), camera, scene)
   }
 
   /**
@@ -57,9 +81,10 @@ export class Scenery {
   private show(config: SceneConfig, light?: Texture, sky?: Texture, ground?: Object3D) {
     const { scene, controls } = this.view
     if (light) {
+      scene.environment?.dispose()
       scene.environment = light
       this.plainLight.removeFromParent()
-    }
+    } else if (!this.ground) scene.add(this.plainLight)
     if (sky) {
       this.sky.material.map = sky
       this.sky.material.needsUpdate = true
