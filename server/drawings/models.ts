@@ -1,0 +1,67 @@
+import { defineDrawings } from '../drawing'
+import type { ModelOrder } from '../model/make'
+import {
+  brakeSurfaces,
+  carSurfaces,
+  filmSurfaces,
+  FINISHES,
+  type Finish,
+  wheelSurfaces,
+} from '../model/surfaces'
+import { WHEELS } from '../model/wheels'
+import { modelFile } from '../model/workshop'
+import type { Body } from '../shop/cars'
+
+const GLB = 'model/gltf-binary'
+const file = (order: ModelOrder, type: string) => (studio: Parameters<typeof modelFile>[0]) =>
+  modelFile(studio, order, type)
+const surfaces = (make: () => Promise<object>) => async () => ({
+  body: Buffer.from(JSON.stringify(await make())),
+  type: 'application/json',
+})
+
+/** The scenes' folders and file names on the CDN. */
+const SCENE_FILES: Record<string, string> = {
+  'outside/bg': 'studio',
+  'inside/bg': 'studio',
+  'outside/bg3': 'studio',
+  'inside/bg3': 'studio',
+}
+const SCENE_TYPES = {
+  glb: { kind: 'ground', type: GLB },
+  hdr: { kind: 'light', type: 'image/vnd.radiance' },
+  jpg: { kind: 'sky', type: 'image/jpeg' },
+} as const
+
+export default defineDrawings([
+  {
+    pattern: /^uploads\/models\/cars\/(sedan|suv|van)\.glb$/,
+    draw: ([, body]) => file({ kind: 'car', body: body as Body }, GLB),
+  },
+  {
+    pattern: /^uploads\/models\/cars\/([0-9a-f]{6})\.json$/,
+    draw: ([, colour]) => surfaces(() => carSurfaces(`#${colour}`)),
+  },
+  {
+    pattern: /^uploads\/models\/wheels\/(\w+)\.glb$/,
+    draw: ([, design]) => (design! in WHEELS ? file({ kind: 'wheels', design: design! }, GLB) : undefined),
+  },
+  { pattern: /^uploads\/models\/wheels\.json$/, draw: () => surfaces(wheelSurfaces) },
+  {
+    pattern: /^uploads\/models\/brakes\/([46])\.glb$/,
+    draw: ([, pistons]) => file({ kind: 'brakes', pistons: Number(pistons) as 4 | 6 }, GLB),
+  },
+  { pattern: /^uploads\/models\/brakes\.json$/, draw: () => surfaces(brakeSurfaces) },
+  {
+    pattern: /^uploads\/models\/films\/(\w+)\.json$/,
+    draw: ([, finish]) => (finish! in FINISHES ? surfaces(() => filmSurfaces(finish as Finish)) : undefined),
+  },
+  {
+    pattern: /^modelMtls\/scenes\/(\w+\/\w+)\.(glb|hdr|jpg)$/,
+    draw([, name, ending]) {
+      const scene = SCENE_FILES[name!]
+      const { kind, type } = SCENE_TYPES[ending as 'glb']
+      return scene ? file({ kind, scene }, type) : undefined
+    },
+  },
+])

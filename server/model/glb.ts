@@ -1,0 +1,78 @@
+import { Document, NodeIO, type Node as GltfNode } from '@gltf-transform/core'
+import { KHRDracoMeshCompression, KHRMaterialsUnlit } from '@gltf-transform/extensions'
+import draco3d from 'draco3dgltf'
+import type { Point } from './blend'
+import type { Part } from './part'
+
+/** A node of a model; `at` is its place in its parent. */
+export interface ModelNode {
+  name: string
+  at?: Point
+  part?: Part
+  children?: ModelNode[]
+  /** A picture that the model brings itself, shown as it is. */
+  picture?: { body: Buffer; type: string }
+}
+
+const encoder = draco3d.createEncoderModule()
+
+/** A binary glTF file with compressed meshes. */
+export async function glbOf(nodes: ModelNode[]): Promise<Buffer> {
+  const document = new Document()
+  const buffer = document.createBuffer()
+  const scene = document.createScene()
+  document
+    .createExtension(KHRDracoMeshCompression)
+    .setRequired(true)
+    .setEncoderOptions({
+      method: KHRDracoMeshCompression.EncoderMethod.EDGEBREAKER,
+      encodeSpeed: 3,
+      decodeSpeed: 5,
+      quantizationBits: { POSITION: 16, NORMAL: 13, TEX_COORD: 13 },
+    })
+  const accessor = (type: 'SCALAR' | 'VEC2' | 'VEC3', array: Float32Array | Uint32Array) =>
+    document.createAccessor().setType(type).setArray(array).setBuffer(buffer)
+
+  function meshOf({ name, part, picture }: ModelNode) {
+    const { points, normals, sheet, light, triangles } = part!
+    const primitive = document
+      .createPrimitive()
+      .setIndices(accessor('SCALAR', new Uint32Array(triangles)))
+      .setAttribute('POSITION', accessor('VEC3', new Float32Array(points.flat())))
+      .setAttribute('NORMAL', accessor('VEC3', new Float32Array(normals.flat())))
+    const isDrawn = sheet.some(([u, v]) => u || v)
+    // Whatever wears the body's paint reads the body's light.
+    const isShaded = name.startsWith('carBody') || light.some((value) => value < 0.98)
+    if (isDrawn || isShaded)
+      primitive.setAttribute('TEXCOORD_0', accessor('VEC2', new Float32Array(sheet.flat())))
+    // The second set finds each point's light on a ramp from dark to bright.
+    if (isShaded)
+      primitive.setAttribute(
+        'TEXCOORD_1',
+        accessor('VEC2', new Float32Array(light.flatMap((value) => [value, 0.5]))),
+      )
+    const material = document.createMaterial(name)
+    if (picture) {
+      const texture = document
+        .createTexture(name)
+        .setImage(new Uint8Array(picture.body))
+        .setMimeType(picture.type)
+      material
+        .setBaseColorTexture(texture)
+        .setExtension('KHR_materials_unlit', document.createExtension(KHRMaterialsUnlit).createUnlit())
+    }
+    return document.createMesh(name).addPrimitive(primitive.setMaterial(material))
+  }
+  function nodeOf(node: ModelNode): GltfNode {
+    const made = document.createNode(node.name)
+    if (node.at) made.setTranslation(node.at)
+    if (node.part?.triangles.length) made.setMesh(meshOf(node))
+    for (const child of node.children ?? []) made.addChild(nodeOf(child))
+    return made
+  }
+  for (const node of nodes) scene.addChild(nodeOf(node))
+  const io = new NodeIO()
+    .registerExtensions([KHRDracoMeshCompression, KHRMaterialsUnlit])
+    .registerDependencies({ 'draco3d.encoder': await encoder })
+  return Buffer.from(await io.writeBinary(document))
+}

@@ -1,0 +1,199 @@
+import sharp from 'sharp'
+import { clamp, cross, dot, minus, mix, type Point, unit } from './blend'
+import type { ModelNode } from './glb'
+import { Part } from './part'
+import { GROUND } from './car'
+
+type Colour = readonly [r: number, g: number, b: number]
+/** What a direction shows: y up, the car's left at +x, ahead +z. */
+type View = (direction: Point) => Colour
+
+export interface CarScene {
+  /** The light on the car, linear, 1 for a white card. */
+  light: View
+  /** What the eye sees around the car, as screen values from 0 to 1. */
+  sky: View
+  ground(): Promise<ModelNode[]>
+}
+
+const soft = (from: number, to: number, x: number) => {
+  const t = clamp((x - from) / (to - from))
+  return t * t * (3 - 2 * t)
+}
+
+/** A sheet of light that hangs in the studio and looks at a point. */
+interface Sheet {
+  size: readonly [wide: number, high: number]
+  at: Point
+  to: Point
+  power: number
+  /** Brightness over the sheet, both from 0 to 1; `up` 0 is its lower edge. */
+  shape(across: number, up: number): number
+}
+const edge = (t: number, softness: number) => soft(0, softness, Math.min(t, 1 - t))
+const box =
+  (across: number, up: number) =>
+  (u: number, v: number): number =>
+    edge(u, across) * edge(v, up)
+/** Bright at its lower edge and fading upwards: it draws the shoulder line. */
+const fading = (u: number, v: number) => edge(u, 0.12) * clamp(v / 0.05) * (1 - v) ** 1.3
+
+const SHEETS: Sheet[] = [
+  { size: [4.6, 11], at: [0, 6.5, 0], to: [0, 0, 0], power: 3.4, shape: box(0.3, 0.12) },
+  { size: [22, 2.6], at: [0, 3.4, -12], to: [0, 3.4, 0], power: 1.3, shape: fading },
+  { size: [22, 2.6], at: [0, 3.4, 12], to: [0, 3.4, 0], power: 1.5, shape: fading },
+  ...[-1, 1].flatMap((side): Sheet[] => [
+    { size: [44, 2.4], at: [side * 9, 3.6, 0], to: [0, 3.6, 0], power: 2.2, shape: fading },
+    { size: [44, 1.1], at: [side * 9, 1.35, 0], to: [0, 1.75, 0], power: 2.4, shape: box(0.2, 0.35) },
+    { size: [24, 0.26], at: [side * 3.6, 5.6, 0], to: [0, 0.8, 0], power: 22, shape: box(0.5, 0.25) },
+    { size: [24, 0.2], at: [side * 7.5, 3.5, 0], to: [0, 0.8, 0], power: 14, shape: box(0.5, 0.25) },
+  ]),
+]
+const EYE: Point = [0, 0.6, 0]
+
+function lit(sheets: Sheet[]) {
+  const hung = sheets.map((sheet) => {
+    const towards = unit(minus(sheet.to, sheet.at))
+    // What hangs straight above has its length along the car.
+    const aside: Point = Math.abs(towards[1]) > 0.99 ? [1, 0, 0] : unit([towards[2], 0, -towards[0]])
+    return { ...sheet, towards, aside, up: cross(towards, aside), offset: minus(sheet.at, EYE) }
+  })
+  return (direction: Point) => {
+    let light = 0
+    for (const { towards, aside, up, offset, size, power, shape } of hung) {
+      const near = dot(direction, towards)
+      if (near >= -1e-4) continue
+      const far = dot(offset, towards) / near
+      const on = minus([direction[0] * far, direction[1] * far, direction[2] * far], offset)
+      const u = dot(on, aside) / size[0] + 0.5
+      const v = Math.abs(dot(on, up)) <= size[1] / 2 ? dot(on, up) / size[1] + 0.5 : -1
+      if (u < 0 || u > 1 || v < 0) continue
+      const share = shape(u, v)
+      light = mix(light, power, clamp(share))
+    }
+    return light
+  }
+}
+
+/** A disc of floor around the car, in rings that grow outwards. */
+async function floor(picture: Buffer, radius: number): Promise<ModelNode[]> {
+  const part = new Part().net(12, 64, (ring, i) => {
+    const r = radius * (ring / 12) ** 1.6
+    const turn = (2 * Math.PI * i) / 64
+    return [
+      [r * Math.cos(turn), GROUND, r * Math.sin(turn)],
+      [0, 1, 0],
+    ]
+  })
+  part.points.forEach(([x, , z], i) => (part.sheet[i] = [0.5 + x / radius / 2, 0.5 + z / radius / 2]))
+  return [{ name: 'floor', part, picture: { body: picture, type: 'image/jpeg' } }]
+}
+const paint = (side: number, at: (x: number, z: number) => Colour) => {
+  const pixels = Buffer.alloc(side * side * 3)
+  for (let i = 0; i < side * side; i++) {
+    const colour = at(((i % side) + 0.5) / side - 0.5, (Math.floor(i / side) + 0.5) / side - 0.5)
+    // A little noise: wide dark gradients would show steps.
+    const noise = (Math.imul(i ^ (i >>> 7), 0x9e3779b1) >>> 24) / 128 - 1
+    for (let c = 0; c < 3; c++) pixels[i * 3 + c] = Math.round(clamp(colour[c]!) * 255 + noise)
+  }
+  return sharp(pixels, { raw: { width: side, height: side, channels: 3 } })
+    .jpeg(JPEG)
+    .toBuffer()
+}
+
+/** Wide soft gradients show every saving. */
+const JPEG = { quality: 95, chromaSubsampling: '4:4:4' }
+
+const COVE: Colour = [0.235, 0.25, 0.27]
+const fade = (from: Colour, to: Colour, t: number): Colour => [
+  mix(from[0], to[0], t),
+  mix(from[1], to[1], t),
+  mix(from[2], to[2], t),
+]
+
+const studioLight = lit(SHEETS)
+const studio: CarScene = {
+  light(direction) {
+    const up = direction[1]
+    const below = 0.035 + 0.1 * Math.exp(up * 6)
+    const above = 0.02 + 0.22 * Math.exp(-((up / 0.13) ** 2))
+    const room = mix(below, above, soft(-0.03, 0.02, up))
+    const light = 1.25 * (room + studioLight(direction))
+    return [light * 0.98, light, light * 1.04]
+  },
+  sky: ([, up]) => fade(COVE, [0.07, 0.075, 0.085], soft(0, 0.55, up)),
+  ground: async () => {
+    const radius = 1100
+    const picture = await paint(1024, (x, z) =>
+      fade([0.43, 0.45, 0.475], COVE, soft(0.02, 0.42, Math.hypot(x, z * 0.8))),
+    )
+    return floor(picture, radius)
+  },
+}
+
+export const SCENES: Record<string, CarScene> = { studio }
+
+/** Directions of an equirectangular picture, as renderers read light from it: first row up. */
+const directionAt = (u: number, v: number): Point => {
+  const turn = (u - 0.5) * 2 * Math.PI
+  const up = (0.5 - v) * Math.PI
+  return [Math.cos(up) * Math.cos(turn), Math.sin(up), Math.cos(up) * Math.sin(turn)]
+}
+
+/** The light of a scene, in the format of light probes. */
+export function lightPicture({ light }: CarScene, width: number): Buffer {
+  const height = width / 2
+  const head = Buffer.from(`#?RADIANCE\nFORMAT=32-bit_rle_rgbe\n\n-Y ${height} +X ${width}\n`)
+  const rows: Buffer[] = [head]
+  for (let y = 0; y < height; y++) {
+    const planes = Array.from({ length: 4 }, () => new Uint8Array(width))
+    for (let x = 0; x < width; x++) {
+      const colour = light(directionAt((x + 0.5) / width, (y + 0.5) / height))
+      const exponent = Math.ceil(Math.log2(Math.max(...colour, 1e-9)) + 1e-9)
+      for (let c = 0; c < 3; c++)
+        planes[c]![x] = Math.min(255, Math.floor((colour[c]! / 2 ** exponent) * 256))
+      planes[3]![x] = exponent + 128
+    }
+    rows.push(Buffer.from([2, 2, width >> 8, width & 255]), ...planes.map(runs))
+  }
+  return Buffer.concat(rows)
+}
+
+/** Runs of one value, and stretches of others, each with its length before it. */
+function runs(values: Uint8Array): Buffer {
+  const bytes: number[] = []
+  for (let i = 0; i < values.length;) {
+    const runAt = (from: number) => {
+      let to = from + 1
+      while (to < values.length && to - from < 127 && values[to] === values[from]) to++
+      return to - from
+    }
+    const run = runAt(i)
+    if (run > 3) {
+      bytes.push(128 + run, values[i]!)
+      i += run
+      continue
+    }
+    let end = i + run
+    while (end < values.length && end - i < 125 && runAt(end) <= 3) end++
+    bytes.push(end - i, ...values.subarray(i, end))
+    i = end
+  }
+  return Buffer.from(bytes)
+}
+
+/** What lies around a scene, wrapped on a sphere from inside: first row down. */
+export function skyPicture({ sky }: CarScene, width: number): Promise<Buffer> {
+  const height = width / 2
+  const pixels = Buffer.alloc(width * height * 3)
+  for (let i = 0; i < width * height; i++) {
+    const [u, v] = [((i % width) + 0.5) / width, 1 - (Math.floor(i / width) + 0.5) / height]
+    const [x, y, z] = directionAt(u, v)
+    const colour = sky([x, y, -z])
+    const noise = (Math.imul(i ^ (i >>> 7), 0x9e3779b1) >>> 24) / 128 - 1
+    for (let c = 0; c < 3; c++) pixels[i * 3 + c] = Math.round(clamp(colour[c]!) * 255 + noise)
+  }
+  return sharp(pixels, { raw: { width, height, channels: 3 } })
+    .jpeg(JPEG)
+    .toBuffer()
+}

@@ -1,0 +1,180 @@
+import { along, between, clamp, cross, distance, dot, type Field, type Point, unit } from './blend'
+
+export type Triangle = [number, number, number]
+type At = (point: Point) => number
+type Where = (point: Point) => boolean
+
+const STEP = 5e-4
+const ON_LINE = 2e-5
+
+/** A skin of triangles on the surface where a field is 0. Lines are cut into it exactly. */
+export class Skin {
+  readonly points: Point[] = []
+  triangles: Triangle[] = []
+  /** Points on lines, which must stay there. */
+  readonly locked = new Set<number>()
+
+  constructor(readonly field: Field) {}
+
+  private slope([x, y, z]: Point): Point {
+    const f = this.field
+    return [
+      (f(x + STEP, y, z) - f(x - STEP, y, z)) / (2 * STEP),
+      (f(x, y + STEP, z) - f(x, y - STEP, z)) / (2 * STEP),
+      (f(x, y, z + STEP) - f(x, y, z - STEP)) / (2 * STEP),
+    ]
+  }
+
+  normal = (point: Point): Point => unit(this.slope(point))
+
+  /** The point of the surface near another. */
+  onto(point: Point, steps = 3): Point {
+    for (let i = 0; i < steps; i++) {
+      const off = this.field(...point)
+      if (Math.abs(off) < 1e-6) break
+      const slope = this.slope(point)
+      point = along(point, slope, -clamp(off / dot(slope, slope), -0.05, 0.05))
+    }
+    return point
+  }
+
+  middle = ([a, b, c]: Triangle): Point => {
+    const [p, q, r] = [this.points[a]!, this.points[b]!, this.points[c]!]
+    return [(p[0] + q[0] + r[0]) / 3, (p[1] + q[1] + r[1]) / 3, (p[2] + q[2] + r[2]) / 3]
+  }
+
+  /** Cuts edges in two where `cut` gives the new point's place. */
+  private split(cut: (a: number, b: number) => Point | undefined) {
+    const cuts = new Map<number, number>()
+    const at = (a: number, b: number) => {
+      const edge = a < b ? a * 2 ** 24 + b : b * 2 ** 24 + a
+      let found = cuts.get(edge)
+      if (found === undefined) {
+        const point = cut(a, b)
+        // The seam of the two halves stays in the middle of the car.
+        if (point && this.points[a]![0] === 0 && this.points[b]![0] === 0) point[0] = 0
+        found = point ? this.points.push(point) - 1 : -1
+        cuts.set(edge, found)
+      }
+      return found
+    }
+    const next: Triangle[] = []
+    for (const [a, b, c] of this.triangles) divide(next, a, b, c, at(a, b), at(b, c), at(c, a))
+    const isSame = next.length === this.triangles.length
+    this.triangles = next
+    return !isSame
+  }
+
+  /**
+   * Splits edges over which the surface turns by more than some degrees, or in whose middle it lies otherwise than its
+   * ends tell by `stray` degrees: this is what removes facets.
+   */
+  refine(turn: number, stray: number, shortest: number, where: Where = () => true) {
+    const normals = this.points.map(this.normal)
+    const flattest = Math.cos((turn * Math.PI) / 180)
+    const allowed = ((stray * Math.PI) / 180) ** 2
+    this.split((a, b) => {
+      const [p, q, n, m] = [this.points[a]!, this.points[b]!, normals[a]!, normals[b]!]
+      const same = dot(n, m)
+      if (same >= 0.9999 || distance(p, q) <= shortest || !where(p)) return undefined
+      const middle = this.onto(between(p, q))
+      if (same < flattest) return middle
+      const told = unit([n[0] + m[0], n[1] + m[1], n[2] + m[2]])
+      return distance(this.normal(middle), told) ** 2 > allowed ? middle : undefined
+    })
+  }
+
+  /** Splits long edges near something. */
+  tighten(longest: number, near: Where, passes = 3) {
+    for (let pass = 0; pass < passes; pass++) {
+      const changed = this.split((a, b) => {
+        const [p, q] = [this.points[a]!, this.points[b]!]
+        if (distance(p, q) <= longest) return undefined
+        const middle = between(p, q)
+        return near(middle) ? this.onto(middle) : undefined
+      })
+      if (!changed) break
+    }
+  }
+
+  /** Puts the line where `line` is 0 on edges of the mesh. */
+  cut(line: At, where?: Where) {
+    const { points } = this
+    const values = points.map((point) => {
+      const value = where && !where(point) ? NaN : line(point)
+      return Math.abs(value) < ON_LINE ? 0 : value
+    })
+    const meet = (a: number, b: number) => {
+      let [low, high, from, to] = [0, 1, values[a]!, values[b]!]
+      let point = points[a]!
+      for (let i = 0; i < 8; i++) {
+        const t = low + (high - low) * clamp(from / (from - to), 0.004, 0.996)
+        point = this.onto(between(points[a]!, points[b]!, t), 2)
+        const value = line(point)
+        if (Math.abs(value) < ON_LINE) break
+        if (value * from > 0) [low, from] = [t, value]
+        else [high, to] = [t, value]
+      }
+      return point
+    }
+    // A free point close to the line moves onto it: no slivers.
+    for (const [a, b, c] of this.triangles)
+      for (const [from, to] of [
+        [a, b],
+        [b, c],
+        [c, a],
+      ] as const) {
+        if (!(values[from]! * values[to]! < 0)) continue
+        const share = values[from]! / (values[from]! - values[to]!)
+        const near = share < 0.22 ? from : share > 0.78 ? to : -1
+        if (near < 0 || this.locked.has(near) || points[near]![0] === 0) continue
+        points[near] = meet(from, to)
+        values[near] = 0
+      }
+    const old = points.length
+    this.split((a, b) => (values[a]! * values[b]! < 0 ? meet(a, b) : undefined))
+    for (let i = old; i < points.length; i++) this.locked.add(i)
+    values.forEach((value, i) => value === 0 && this.locked.add(i))
+  }
+
+  /** The direction along the surface in which `line` grows. */
+  across(line: At, [x, y, z]: Point, normal: Point): Point {
+    const e = 4e-4
+    const slope: Point = [
+      line([x + e, y, z]) - line([x - e, y, z]),
+      line([x, y + e, z]) - line([x, y - e, z]),
+      line([x, y, z + e]) - line([x, y, z - e]),
+    ]
+    return unit(along(slope, normal, -dot(slope, normal)))
+  }
+
+  /** Edges that only one of some triangles has, with the triangle on their left. */
+  border(triangles: Triangle[]): [from: number, to: number][] {
+    const edges = new Map<number, [number, number]>()
+    for (const [a, b, c] of triangles)
+      for (const [from, to] of [
+        [a, b],
+        [b, c],
+        [c, a],
+      ] as const)
+        if (!edges.delete(to * 2 ** 24 + from)) edges.set(from * 2 ** 24 + to, [from, to])
+    return [...edges.values()].filter(([a, b]) => this.points[a]![0] !== 0 || this.points[b]![0] !== 0)
+  }
+}
+
+/** The parts of a triangle whose edges ab, bc, ca have a new point or -1. */
+function divide(out: Triangle[], a: number, b: number, c: number, ab: number, bc: number, ca: number) {
+  const count = Number(ab >= 0) + Number(bc >= 0) + Number(ca >= 0)
+  if (count === 0) out.push([a, b, c])
+  else if (count === 3) out.push([a, ab, ca], [ab, b, bc], [ca, bc, c], [ab, bc, ca])
+  else if (count === 1) {
+    if (ab >= 0) out.push([a, ab, c], [ab, b, c])
+    else if (bc >= 0) out.push([a, b, bc], [a, bc, c])
+    else out.push([a, b, ca], [ca, b, c])
+  } else if (ab < 0) out.push([c, ca, bc], [ca, a, b], [ca, b, bc])
+  else if (bc < 0) out.push([a, ab, ca], [ab, b, c], [ab, c, ca])
+  else out.push([b, bc, ab], [bc, c, a], [bc, a, ab])
+}
+
+export const faceNormal = (a: Point, b: Point, c: Point) =>
+  cross([b[0] - a[0], b[1] - a[1], b[2] - a[2]], [c[0] - a[0], c[1] - a[1], c[2] - a[2]])

@@ -1,0 +1,210 @@
+import sharp from 'sharp'
+import type { MaterialEntry, MaterialJson, NodeEntry } from '../../src/engine/model/materialFile'
+import { CORNERS } from './car'
+
+/** Numbers that the renderer gives its ways of mixing: reflections on glass keep their full strength. */
+const GLASS = {
+  transparent: true,
+  depthWrite: false,
+  blending: 5,
+  blendSrc: 201,
+  blendDst: 205,
+  metalness: 0,
+  clearcoat: 1,
+  clearcoatRoughness: 0,
+}
+const TWO_SIDES = { side: 2 }
+const BLACK = { color: '#000000', roughness: 1, specularIntensity: 0, envMapIntensity: 0, metalness: 0 }
+
+/** What the meshes of cars and accessories are made of, by name. */
+export const SURFACES: Record<string, MaterialEntry> = {
+  glass: { ...GLASS, color: '#07090b', roughness: 0.02, opacity: 0.74, envMapIntensity: 1.2 },
+  gap: { ...BLACK, ...TWO_SIDES },
+  liner: { ...BLACK, ...TWO_SIDES },
+  lining: { ...BLACK, color: '#050506' },
+  gloss: { color: '#060607', metalness: 0, roughness: 0.08, clearcoat: 1, clearcoatRoughness: 0.02 },
+  matt: {
+    ...TWO_SIDES,
+    color: '#0b0c0d',
+    metalness: 0,
+    roughness: 0.6,
+    specularIntensity: 0.5,
+    envMapIntensity: 0.6,
+  },
+  bright: { color: '#a4a9af', metalness: 1, roughness: 0.2 },
+  mirror: { color: '#c8ced4', metalness: 1, roughness: 0.03 },
+  lens: { ...GLASS, color: '#000000', roughness: 0.02, opacity: 0.06, envMapIntensity: 0.8 },
+  dark: { ...TWO_SIDES, color: '#0a0b0d', metalness: 0.3, roughness: 0.32, envMapIntensity: 0.5 },
+  light: { color: '#000000', emissive: '#f1f6ff', emissiveIntensity: 2.4, roughness: 0.4 },
+  lamp: { color: '#ffffff', emissive: '#cfe2ff', emissiveIntensity: 0.75, roughness: 0.05 },
+  chrome: { color: '#b9bdc2', metalness: 1, roughness: 0.16 },
+  darkRed: { ...TWO_SIDES, color: '#140102', metalness: 0.2, roughness: 0.3 },
+  redLens: { ...GLASS, color: '#180102', roughness: 0.03, opacity: 0.35 },
+  red: { color: '#1a0000', emissive: '#ff1410', emissiveIntensity: 1.5, roughness: 0.4 },
+  reflector: { color: '#7a0406', roughness: 0.15, metalness: 0, clearcoat: 1 },
+  seat: { color: '#6d3f22', roughness: 0.7, metalness: 0, envMapIntensity: 0.8 },
+  screen: { color: '#000000', emissive: '#1d3550', emissiveIntensity: 0.8, roughness: 0.1 },
+  tyre: { color: '#141415', roughness: 0.62, metalness: 0, envMapIntensity: 0.8 },
+  tread: { ...BLACK, color: '#040404' },
+  rim: { color: '#a9adb3', metalness: 1, roughness: 0.25, clearcoat: 0.6, clearcoatRoughness: 0.05 },
+  inside: { ...TWO_SIDES, color: '#15161a', metalness: 0.7, roughness: 0.35 },
+  disc: { color: '#7d8085', metalness: 1, roughness: 0.4 },
+  holes: BLACK,
+  caliper: { color: '#b8141c', roughness: 0.32, metalness: 0, clearcoat: 1, clearcoatRoughness: 0.05 },
+  shadow: { ...BLACK, transparent: true, depthWrite: false, userData: { map_img_id: 'shadow' } },
+  licence: { color: '#ffffff', roughness: 0.4, metalness: 0, userData: { map_img_id: 'plate' } },
+}
+
+/** How often a picture of one metal flake lies on the body's sheet. */
+const FLAKES = { normalRepeatX: 65, normalRepeatY: 45 }
+const FLAKED = { ...FLAKES, userData: { normalMap_img_id: 'flakes' } }
+const LACQUER = { clearcoat: 1, clearcoatRoughness: 0.015 }
+
+/** Finishes of paint and film. */
+export const FINISHES = {
+  metallic: { ...LACQUER, ...FLAKED, metalness: 0.72, roughness: 0.3, envMapIntensity: 1.15 },
+  gloss: { ...LACQUER, metalness: 0, roughness: 0.35, envMapIntensity: 1 },
+  pearl: {
+    ...LACQUER,
+    ...FLAKED,
+    metalness: 0.45,
+    roughness: 0.3,
+    iridescence: 0.7,
+    iridescenceIOR: 1.6,
+    envMapIntensity: 1.15,
+  },
+  satin: { metalness: 0.5, roughness: 0.42, clearcoat: 0.25, clearcoatRoughness: 0.45, envMapIntensity: 1.1 },
+  matt: { metalness: 0.25, roughness: 0.62, envMapIntensity: 1 },
+  chrome: { metalness: 1, roughness: 0.04, envMapIntensity: 1.2 },
+  carbon: {
+    ...LACQUER,
+    metalness: 0.4,
+    roughness: 0.4,
+    mapRepeatX: 160,
+    mapRepeatY: 110,
+    userData: { map_img_id: 'carbon' },
+  },
+} satisfies Record<string, MaterialEntry>
+export type Finish = keyof typeof FINISHES
+
+const address = (type: string, body: Buffer) => `data:image/${type};base64,${body.toString('base64')}`
+const raw = (width: number, height: number, at: (x: number, y: number) => [number, number, number]) => {
+  const pixels = Buffer.alloc(width * height * 3)
+  for (let i = 0; i < width * height; i++) pixels.set(at(i % width, Math.floor(i / width)), i * 3)
+  return sharp(pixels, { raw: { width, height, channels: 3 } })
+    .png()
+    .toBuffer()
+}
+const svg = (text: string) => sharp(Buffer.from(text)).png().toBuffer()
+
+/** The pictures that surfaces name. */
+const PICTURES: Record<string, () => Promise<Buffer>> = {
+  /** From dark to bright, where the second sheet of the meshes tells how much light comes. */
+  shade: () =>
+    raw(256, 2, (x) => {
+      const light = x / 255
+      const value = 255 * (light < 0.0031 ? 12.92 * light : 1.055 * light ** (1 / 2.4) - 0.055)
+      return [value, value, value]
+    }),
+  flakes: () => {
+    let seed = 7
+    const random = () => (seed = (seed * 16807) % 2147483647) / 2147483647
+    return raw(256, 256, () => {
+      const turn = random() * 2 * Math.PI
+      const tilt = random() ** 2 * 19
+      return [128 + Math.cos(turn) * tilt, 128 + Math.sin(turn) * tilt, 254]
+    })
+  },
+  /** Two by two threads, over and under each other. */
+  carbon: () =>
+    raw(64, 64, (x, y) => {
+      const isAcross = (Math.floor(x / 16) + Math.floor(y / 16)) % 4 < 2
+      const round = Math.sin((((isAcross ? y : x) % 16) / 16) * Math.PI)
+      const value = 18 + 44 * round * (isAcross ? 1 : 0.55)
+      return [value, value, value * 1.05]
+    }),
+  plate: () =>
+    svg(`<svg xmlns="http://www.w3.org/2000/svg" width="880" height="280"><defs><linearGradient id="g" x2="0" y2="1">
+      <stop stop-color="#f4f7f5"/><stop offset="1" stop-color="#8fd0a4"/></linearGradient></defs>
+      <rect width="880" height="280" rx="18" fill="url(#g)"/>
+      <rect x="14" y="14" width="852" height="252" rx="12" fill="none" stroke="#1b2a22" stroke-width="6"/>
+      <text x="440" y="196" text-anchor="middle" font-family="sans-serif" font-weight="bold"
+       font-size="158" fill="#14201a">A·D0826</text></svg>`),
+  shadow: () =>
+    svg(`<svg xmlns="http://www.w3.org/2000/svg" width="256" height="512"><defs>
+      <filter id="a" x="-50%" y="-50%" width="200%" height="200%"><feGaussianBlur stdDeviation="14"/></filter>
+      <filter id="b" x="-50%" y="-50%" width="200%" height="200%"><feGaussianBlur stdDeviation="7"/></filter></defs>
+      <rect x="40" y="40" width="176" height="432" rx="40" opacity=".8" filter="url(#a)"/>
+      <rect x="52" y="52" width="152" height="408" rx="30" opacity=".85" filter="url(#b)"/></svg>`),
+}
+
+async function fileOf(data: Record<string, NodeEntry>): Promise<MaterialJson> {
+  const ids = new Set<string>()
+  const visit = ({ material, children = [] }: NodeEntry) => {
+    for (const id of Object.values(material?.userData ?? {})) ids.add(String(id))
+    children.forEach(visit)
+  }
+  Object.values(data).forEach(visit)
+  const imgs: Record<string, string> = {}
+  for (const id of ids) imgs[id] = address('png', await PICTURES[id]!())
+  return { data, imgs }
+}
+
+/** A paint on meshes that know their light. */
+const shaded = (material: MaterialEntry): MaterialEntry => ({
+  ...material,
+  userData: { ...material.userData, aoMap_img_id: 'shade' },
+})
+const entry = (name: string): NodeEntry => ({
+  name,
+  material: SURFACES[name.replace(/_0\d$/, '')] ?? {},
+  children: [],
+})
+const group = (...names: string[]): NodeEntry => ({ children: names.map(entry) })
+
+const WHEEL = ['tyre', 'tread', 'rim', 'inside', 'check']
+const BRAKE = ['disc', 'holes', 'caliper']
+const cornerEntries = (suffix: string, meshes: string[]): NodeEntry[] =>
+  CORNERS.map(({ name, number }) => ({
+    name: name + suffix,
+    children: meshes.map((mesh) => ({ ...entry(`${mesh}_${number}`), visible: mesh !== 'check' })),
+  }))
+const byName = (entries: NodeEntry[]) => Object.fromEntries(entries.map(({ name, ...rest }) => [name!, rest]))
+
+/** A car's surfaces in a colour of its maker. */
+export const carSurfaces = (color: string, finish: Finish = 'metallic') => {
+  const paint = shaded({ ...FINISHES[finish], color })
+  const painted = (name: string): NodeEntry => ({ name, material: paint, children: [] })
+  return fileOf({
+    carBody: painted('carBody'),
+    carBody_01: painted('carBody_01'),
+    glass: entry('glass'),
+    licence: entry('licence'),
+    shadow: entry('shadow'),
+    trim: {
+      children: [
+        ...['gloss', 'matt', 'bright'].map((name) => ({
+          name,
+          material: shaded(SURFACES[name]!),
+          children: [],
+        })),
+        entry('gap'),
+        entry('liner'),
+      ],
+    },
+    lamps: group('dark', 'light', 'lamp', 'chrome', 'lens', 'darkRed', 'redLens', 'red', 'reflector'),
+    cabin: group('lining', 'seat', 'dark', 'screen'),
+    Front_master: group('gloss'),
+    Back_master: group('gloss'),
+    frontLip: group('matt'),
+    airKnife: group('gloss'),
+    Mirror_master: { children: [painted('carBody_color'), entry('mirror'), entry('gloss')] },
+    wheelHub: { children: cornerEntries('', WHEEL) },
+    wheelBrake: { children: cornerEntries('_B', BRAKE) },
+  })
+}
+export const wheelSurfaces = () => fileOf(byName(cornerEntries('', WHEEL)))
+export const brakeSurfaces = () => fileOf(byName(cornerEntries('_B', BRAKE)))
+/** What a film makes of any part of the body. */
+export const filmSurfaces = (finish: Finish) =>
+  fileOf({ carBody: { material: { ...FINISHES[finish] }, children: [] } })

@@ -1,0 +1,45 @@
+import { createHash } from 'node:crypto'
+import { readdirSync, readFileSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
+import { Worker } from 'node:worker_threads'
+import type { Studio } from '../car/studio'
+import type { ModelOrder } from './make'
+
+const here = new URL('./', import.meta.url)
+/** Kept files are made anew when the program that makes them has changed. */
+const VERSION = readdirSync(fileURLToPath(here))
+  .sort()
+  .reduce((hash, name) => hash.update(readFileSync(new URL(name, here))), createHash('sha1'))
+  .digest('hex')
+
+const TOGETHER = 2
+let running = 0
+const waiting: (() => void)[] = []
+
+/** Makes a file in a thread of its own: the server answers meanwhile. */
+async function made(order: ModelOrder, isSmall: boolean): Promise<Buffer> {
+  if (running >= TOGETHER) await new Promise<void>((resolve) => waiting.push(resolve))
+  running++
+  try {
+    return await new Promise<Buffer>((resolve, reject) => {
+      const worker = new Worker(new URL('./startWorker.mjs', import.meta.url), {
+        workerData: { order, isSmall },
+      })
+      worker.on('message', (bytes: Uint8Array) => resolve(Buffer.from(bytes)))
+      worker.on('error', reject)
+      worker.on('exit', () => reject(new Error(`nothing made of ${JSON.stringify(order)}`)))
+    })
+  } finally {
+    running--
+    waiting.shift()?.()
+  }
+}
+
+/** A model or a scene's picture, made once and kept. Tests, which draw everything smaller, get small ones. */
+export function modelFile(studio: Studio, order: ModelOrder, type: string) {
+  const isSmall = studio.scaled(100) < 100
+  return studio.kept(['model', VERSION, order, isSmall], async () => ({
+    body: await made(order, isSmall),
+    type,
+  }))
+}
