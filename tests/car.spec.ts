@@ -162,6 +162,7 @@ test('colour-mix gives everything back, also when it is left before its body has
   expect([await part(page, 'carBody'), await part(page, 'type_id_12')]).toEqual([undefined, undefined])
   expect(await part(page, 'Front_master')).toMatchObject({ isVisible: true })
   await call(page, 'paint', 'door', '#00ff00')
+  expect(await part(page, 'door')).toMatchObject({ color: '#00ff00' })
   expect(await part(page, 'hood')).not.toMatchObject({ color: '#00ff00' })
   await call(page, 'exitColorMix')
   expect(await part(page, 'type_id_12')).toBeTruthy()

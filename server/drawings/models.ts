@@ -1,9 +1,11 @@
 import { defineDrawings } from '../drawing'
+import { type KitName, KITS } from '../model/accessories'
 import type { ModelOrder } from '../model/make'
 import {
   brakeSurfaces,
   carSurfaces,
   filmSurfaces,
+  kitSurfaces,
   FINISHES,
   type Finish,
   wheelSurfaces,
@@ -46,6 +48,16 @@ export default defineDrawings([
     pattern: /^uploads\/models\/wheels\/(\w+)\.glb$/,
     draw: ([, design]) => (design! in WHEELS ? file({ kind: 'wheels', design: design! }, GLB) : undefined),
   },
+  {
+    pattern: /^uploads\/models\/cars\/(sedan|suv|van)-panels\.glb$/,
+    draw: ([, body]) => file({ kind: 'panels', body: body as Body }, GLB),
+  },
+  {
+    pattern: /^uploads\/models\/kits\/(sedan|suv|van)\/(\w+)\.glb$/,
+    draw: ([, body, name]) =>
+      name! in KITS ? file({ kind: 'kit', name: name as KitName, body: body as Body }, GLB) : undefined,
+  },
+  { pattern: /^uploads\/models\/kits\.json$/, draw: () => surfaces(kitSurfaces) },
   { pattern: /^uploads\/models\/wheels\.json$/, draw: () => surfaces(wheelSurfaces) },
   {
     pattern: /^uploads\/models\/brakes\/([46])\.glb$/,

@@ -16,7 +16,7 @@ import {
 import { flatSheet, mirrored, Part, type Spot } from './part'
 import type { Shape } from './shape'
 import { skinOf } from './grid'
-import type { Triangle } from './skin'
+import { Skin, type Triangle } from './skin'
 import { addFace } from './wheels'
 
 type At = (point: Point) => number
@@ -129,7 +129,7 @@ function linesOf(shape: Shape) {
   )
   const skirt: At = ([x, y, z]) =>
     y - (0.232 + 0.05 * step(1.9, 2.25, z) + 0.1 * step(2.2, 2.35, z) * step(0.75, 0.5, x))
-  const clad: At = (p) => (design.isClad ? smin(arch(p) - 0.055, p[1] - 0.285, 0.03) : 1)
+  const clad: At = (p) => (design.isClad ? smin(arch(p) - 0.07, p[1] - 0.31, 0.03) : 1)
 
   const doors = drawn(
     outline([
@@ -212,6 +212,9 @@ function linesOf(shape: Shape) {
     skirt,
     clad,
     doors,
+    betweenDoors,
+    frontBumper,
+    rearBumper,
     handles,
     bonnet,
     boot,
@@ -368,18 +371,35 @@ function lightAt({ surface, design }: Shape) {
   }
 }
 
-/** Everything of a car but its wheels, in its own frame: metres, ahead -z. */
-export function bodyParts(shape: Shape, isSmall = false): Parts {
-  const half: Parts = new Map()
-  const whole: Parts = new Map()
-  const into = (parts: Parts) => (name: string) => {
-    let part = parts.get(name)
-    if (!part) parts.set(name, (part = new Part()))
-    return part
+export const row = (count: number, at: (t: number) => Point) =>
+  Array.from({ length: count + 1 }, (_, i) => at(i / count))
+
+/** Finds places on a body to which parts are fixed. */
+export function tapeFor({ surface }: Shape) {
+  const { normal } = new Skin(surface)
+  return {
+    normal,
+    /** A point of the surface ahead (-1) or behind (1) the pivot, by its place around the nose or tail. */
+    around(place: number, y: number, end: -1 | 1): Point {
+      const [s, c] = [Math.sin(place / 1.1), Math.cos(place / 1.1) * end]
+      const far = crossing((r) => surface(s * r, y, 1.2 * end + c * r), 0, 2)
+      return [s * far, y, 1.2 * end + c * far]
+    },
+    /** Below the surface, more inwards than down. */
+    sunk(point: Point, depth: number): Point {
+      const [x, y, z] = normal(point)
+      return along(point, [x, y * 0.3, z], -depth)
+    },
+    /** The upper edge of the tail. */
+    edge(x: number): Point {
+      const z = 2.375 - 0.12 * x * x - 0.22 * x ** 4
+      return [x, crossing((y) => surface(x, y, z), 0.9, 1.3), z]
+    },
   }
-  const part = into(half)
-  const middlePart = into(whole)
-  const { surface, axles, hub, design } = shape
+}
+
+/** The skin of a body in zones, and how they are taken over into parts. */
+function cutOut(shape: Shape, isSmall: boolean, part: (name: string) => Part) {
   const lines = linesOf(shape)
   const skin = cutLines(shape, lines, isSmall)
   const zone = surfaceAt(shape, lines)
@@ -433,6 +453,68 @@ export function bodyParts(shape: Shape, isSmall = false): Parts {
       target.triangle(a, b, c)
     }
   }
+  return { lines, skin, zones, emit }
+}
+
+/** Makes both halves of what was made of the right one. */
+export function completed(half: Parts): Parts {
+  const all: Parts = new Map()
+  for (const [name, one] of half) {
+    const other = new Part().join(one, mirrored)
+    other.sheet.forEach(([u, v], i) => (other.sheet[i] = [u, 1 - v]))
+    all.set(name, new Part().join(one).join(other))
+  }
+  return all
+}
+export const into = (parts: Parts) => (name: string) => {
+  let part = parts.get(name)
+  if (!part) parts.set(name, (part = new Part()))
+  return part
+}
+
+/** The panels that colour-mix paints alone. */
+export const PANELS = {
+  bonnet: '引擎盖',
+  roof: '车顶',
+  front_wings: '前翼子板',
+  front_doors: '前车门',
+  back_doors: '后车门',
+  back_wings: '后翼子板',
+  boot: '尾门',
+  front_bumper: '前保险杠',
+  back_bumper: '后保险杠',
+}
+export function panelParts(shape: Shape, isSmall = false): Parts {
+  const half: Parts = new Map()
+  const { lines, skin, zones, emit } = cutOut(shape, isSmall, into(half))
+  const panelAt = (p: Point): keyof typeof PANELS => {
+    const [, y, z] = p
+    if (z < -1 && lines.bonnet(p) < 0) return 'bonnet'
+    if (y > shape.deck(z) + shape.design.sill && z > -1.6 && z < 2.2) return 'roof'
+    if (lines.frontBumper(p) < 0 && y < 0.72) return 'front_bumper'
+    if (z > 1.9 && lines.boot(p) < 0) return 'boot'
+    if (lines.rearBumper(p) > 0 && y < 0.86) return 'back_bumper'
+    if (lines.doors(p) < 0) return lines.betweenDoors(p) < 0 ? 'front_doors' : 'back_doors'
+    return z < 0 ? 'front_wings' : 'back_wings'
+  }
+  const panels = new Map<string, Triangle[]>()
+  for (const triangle of zones.get('paint') ?? []) {
+    const name = panelAt(skin.middle(triangle))
+    panels.set(name, panels.get(name) ?? [])
+    panels.get(name)!.push(triangle)
+  }
+  for (const [name, triangles] of panels) emit(triangles, 'paint', `carBody_diy/${name}`)
+  return completed(half)
+}
+
+/** Everything of a car but its wheels, in its own frame: metres, ahead -z. */
+export function bodyParts(shape: Shape, isSmall = false): Parts {
+  const half: Parts = new Map()
+  const whole: Parts = new Map()
+  const part = into(half)
+  const middlePart = into(whole)
+  const { surface, axles, hub, design } = shape
+  const { lines, skin, zones, emit } = cutOut(shape, isSmall, part)
   emit(zones.get('paint'), 'paint', 'carBody')
   emit(zones.get('glass'), 'glass', 'glass')
   for (const name of ['gap', 'gloss', 'matt', 'bright']) emit(zones.get(name), name, `trim/${name}`)
@@ -525,19 +607,7 @@ export function bodyParts(shape: Shape, isSmall = false): Parts {
   cover('headlamp', 'lamps/lens')
   cover('tailLamp', 'lamps/redLens')
 
-  /** A point of the surface ahead (-1) or behind (1) the pivot, by its place around the nose or tail. */
-  function around(place: number, y: number, end: -1 | 1): Point {
-    const [s, c] = [Math.sin(place / 1.1), Math.cos(place / 1.1) * end]
-    const far = crossing((r) => surface(s * r, y, 1.2 * end + c * r), 0, 2)
-    return [s * far, y, 1.2 * end + c * far]
-  }
-  const sunk = (point: Point, depth: number) => {
-    const [x, y, z] = skin.normal(point)
-    return along(point, [x, y * 0.3, z], -depth)
-  }
-  const row = (count: number, at: (t: number) => Point) =>
-    Array.from({ length: count + 1 }, (_, i) => at(i / count))
-
+  const { around, sunk, edge } = tapeFor(shape)
   // Lamps: a thin line of light over the whole nose, three lenses on each side, two red lines behind.
   const brow = curve([
     [0, 0.653],
@@ -576,24 +646,20 @@ export function bodyParts(shape: Shape, isSmall = false): Parts {
 
   // The front master: bars in the intake. The rear one: a lip on the boot.
   for (const y of [0.288, 0.322, 0.356, 0.39])
-    part('Front_master/gloss').bar(
+    part('Front_master/bars').bar(
       row(16, (t) => {
         const x = mix(0, 0.675 - (y - 0.255) * 0.66, t)
         return [x, y, crossing((z) => surface(x, y, z), 0, -3) + 0.035]
       }),
       0.0065,
     )
-  const edge = (x: number): Point => {
-    const z = 2.375 - 0.12 * x * x - 0.22 * x ** 4
-    return [x, crossing((y) => surface(x, y, z), 0.9, 1.3), z]
-  }
-  part('Back_master/gloss').bar(
+  part('Back_master/edge').bar(
     row(24, (t) => along(edge(0.7 * t), [0, 1, 0], 0.004)),
     0.018,
     0.007,
     12,
   )
-  part('frontLip/matt').bar(
+  part('frontLip/lip').bar(
     row(40, (t) => {
       const point = around(1.02 * t, 0.2, -1)
       return along(point, unit([point[0] * 0.4, 0, -1]), -0.005)
@@ -603,7 +669,7 @@ export function bodyParts(shape: Shape, isSmall = false): Parts {
     12,
   )
   for (const place of [0.862, 0.905])
-    part('airKnife/gloss').bar(
+    part('airKnife/blades').bar(
       row(8, (t) => sunk(around(place + t * 0.04, mix(0.3, 0.505, t), -1), 0.01)),
       0.004,
       0.004,
@@ -661,14 +727,8 @@ export function bodyParts(shape: Shape, isSmall = false): Parts {
   addSeats(part, middlePart)
   addLining(part('cabin/lining'), shape, lines)
 
-  // The other half, and what stands in the middle or on one side only.
-  const all: Parts = new Map()
-  for (const [name, one] of half) {
-    const both = new Part().join(one)
-    const other = new Part().join(one, mirrored)
-    other.sheet.forEach(([u, v], i) => (other.sheet[i] = [u, 1 - v]))
-    all.set(name, both.join(other))
-  }
+  const all = completed(half)
+  // What stands in the middle, or on one side only.
   const plateAt = (end: -1 | 1, y: number, off: number) =>
     middlePart('licence').net(
       1,
@@ -706,12 +766,12 @@ function addMirror(part: (name: string) => Part) {
     return [x, my + (y - my) * (1 - 0.16 * out) + 0.01 * out, z + 0.035 * Math.max(out, -0.5)]
   }
   part('Mirror_master/carBody_color').blob([mx, my, -0.8], [0.115, 0.066, 0.07], 4.2, wind, 44, 22)
-  part('Mirror_master/mirror').blob([mx, my, -0.764], [0.103, 0.056, 0.006], 5, flat)
-  part('Mirror_master/gloss').blob([mx, 1.012, -0.795], [0.095, 0.014, 0.05], 3.5, ([x, y, z]) => {
+  part('Mirror_master/mirrors').blob([mx, my, -0.764], [0.103, 0.056, 0.006], 5, flat)
+  part('Mirror_master/feet').blob([mx, 1.012, -0.795], [0.095, 0.014, 0.05], 3.5, ([x, y, z]) => {
     const out = (x - mx) / 0.115
     return [x, y + 0.018 * out, z + 0.035 * Math.max(out, -0.5)]
   })
-  part('Mirror_master/gloss').blob([0.87, 1.005, -0.79], [0.06, 0.012, 0.028], 2.8, ([x, y, z]) => [
+  part('Mirror_master/feet').blob([0.87, 1.005, -0.79], [0.06, 0.012, 0.028], 2.8, ([x, y, z]) => [
     x,
     y + (x - 0.9) * 0.12,
     z,
@@ -755,10 +815,10 @@ function addSeats(part: (name: string) => Part, middle: (name: string) => Part) 
   }
   seat(0.37, -0.02, 0.25, false)
   seat(0.215, 0.8, 0.215, true)
-  part('cabin/dark').blob([0, 0.9, -1], [0.74, 0.07, 0.3], 3)
+  part('cabin/cockpit').blob([0, 0.9, -1], [0.74, 0.07, 0.3], 3)
   const tilt = 0.42
   const [s, c] = [Math.sin(tilt), Math.cos(tilt)]
-  middle('cabin/dark').net(28, 8, (i, j) => {
+  middle('cabin/cockpit').net(28, 8, (i, j) => {
     const [a, b] = [(Math.PI * 2 * i) / 28, (Math.PI * 2 * j) / 8]
     const r = 0.185 + 0.014 * Math.cos(b)
     const [x, up, out] = [r * Math.cos(a), r * Math.sin(a), 0.014 * Math.sin(b)]
@@ -768,7 +828,7 @@ function addSeats(part: (name: string) => Part, middle: (name: string) => Part) 
       [nx, ny * c - nz * s, ny * s + nz * c],
     ]
   })
-  middle('cabin/dark').blob([-0.37, 0.925, -0.51], [0.075, 0.06, 0.02], 3)
-  middle('cabin/dark').blob([-0.37, 0.93, -0.508], [0.175, 0.013, 0.01], 3)
+  middle('cabin/cockpit').blob([-0.37, 0.925, -0.51], [0.075, 0.06, 0.02], 3)
+  middle('cabin/cockpit').blob([-0.37, 0.93, -0.508], [0.175, 0.013, 0.01], 3)
   middle('cabin/screen').blob([0, 0.985, -0.8], [0.17, 0.09, 0.008], 8)
 }

@@ -1,5 +1,7 @@
 import type { Body } from '../shop/cars'
-import { brakeNodes, carNodes, wheelNodes } from './car'
+import { type KitName, kitParts } from './accessories'
+import { panelParts } from './body'
+import { brakeNodes, carNodes, treeOf, wheelNodes } from './car'
 import { glbOf } from './glb'
 import { lightPicture, SCENES, skyPicture } from './scenes'
 import { shapeOf } from './shape'
@@ -7,7 +9,8 @@ import type { WheelName } from './wheels'
 
 /** What a model file or a scene's picture shows, as plain data. */
 export type ModelOrder =
-  | { kind: 'car'; body: Body }
+  | { kind: 'car' | 'panels'; body: Body }
+  | { kind: 'kit'; name: KitName; body: Body }
   | { kind: 'wheels'; design: WheelName }
   | { kind: 'brakes'; pistons: 4 | 6 }
   | { kind: 'ground' | 'light' | 'sky'; scene: string }
@@ -17,6 +20,14 @@ export async function make(order: ModelOrder, isSmall: boolean): Promise<Buffer>
   switch (order.kind) {
     case 'car':
       return glbOf(carNodes(order.body, isSmall))
+    case 'panels': {
+      const shape = shapeOf(order.body)
+      return glbOf(treeOf(panelParts(shape, isSmall), shape))
+    }
+    case 'kit': {
+      const shape = shapeOf(order.body)
+      return glbOf(treeOf(kitParts(order.name, shape), shape))
+    }
     case 'wheels':
       return glbOf(wheelNodes(shapeOf('sedan'), order.design, isSmall))
     case 'brakes':
@@ -24,7 +35,7 @@ export async function make(order: ModelOrder, isSmall: boolean): Promise<Buffer>
     case 'ground':
       return glbOf(await SCENES[order.scene]!.ground())
     case 'light':
-      return lightPicture(SCENES[order.scene]!, isSmall ? 256 : 2048)
+      return lightPicture(SCENES[order.scene]!, isSmall ? 256 : 1024)
     case 'sky':
       return skyPicture(SCENES[order.scene]!, isSmall ? 512 : 2048)
   }

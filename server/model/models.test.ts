@@ -24,6 +24,9 @@ test.each(['sedan', 'suv', 'van'] as const)(
     const nodes = carNodes(body, true)
     const { data } = await carSurfaces('#7a0d14')
     expect(surfaces(entriesOf(data))).toEqual(expect.arrayContaining(meshes(nodes)))
+    // Readers give a second mesh of one name another name, and it would stay without its surface.
+    const names = meshes(nodes).map((path) => path.split('/').at(-1))
+    expect(new Set(names).size).toBe(names.length)
     for (const name of ['carBody', 'glass', 'licence', 'wheelHub', 'wheelBrake', 'Mirror_master', 'Interior'])
       expect(nodes.map((node) => node.name)).toContain(name)
 

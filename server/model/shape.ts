@@ -9,6 +9,8 @@ interface Design {
   /** Radii of tyre and wheel arch. */
   wheel: number
   arch: number
+  /** Heights of bonnet, belt and boot along the car. */
+  deck: Line
   /** The roof line from the windscreen's foot to the tail, and how much its ends are bent in plan. */
   roof: Line
   sweep: Line
@@ -26,11 +28,31 @@ interface Design {
   longer: number
 }
 
+const LOW_BONNET: Line = [
+  [-2.6, 0.6],
+  [-2.2, 0.775, 0.4],
+  [-1.35, 0.965, 0.5],
+  [-0.6, 0.985, 0.5],
+  [1.2, 1, 0.5],
+  [2, 1.03, 0.3],
+  [2.6, 1.06],
+]
+const HIGH_BONNET: Line = [
+  [-2.6, 0.76],
+  [-2.25, 0.862, 0.3],
+  [-1.3, 0.985, 0.5],
+  [-0.6, 0.995, 0.5],
+  [1.2, 1, 0.5],
+  [2, 1.03, 0.3],
+  [2.6, 1.06],
+]
+
 const DESIGNS: Record<Body, Design> = {
   sedan: {
     lift: 0,
     wheel: 0.355,
     arch: 0.388,
+    deck: LOW_BONNET,
     roof: [
       [-1.99, 0.725],
       [-0.6, 1.428, 0.4],
@@ -63,12 +85,13 @@ const DESIGNS: Record<Body, Design> = {
     lift: 0.075,
     wheel: 0.378,
     arch: 0.418,
+    deck: HIGH_BONNET,
     roof: [
-      [-1.9, 0.735],
-      [-0.66, 1.45, 0.36],
-      [0.1, 1.525, 0.7],
-      [1.6, 1.5, 0.9],
-      [2.2, 1.25, 0.26],
+      [-1.72, 0.7],
+      [-0.5, 1.45, 0.3],
+      [0.2, 1.53, 0.7],
+      [1.62, 1.505, 0.9],
+      [2.22, 1.27, 0.22],
       [2.46, 0.82],
     ],
     sweep: [
@@ -95,6 +118,7 @@ const DESIGNS: Record<Body, Design> = {
     lift: 0.03,
     wheel: 0.36,
     arch: 0.394,
+    deck: LOW_BONNET,
     roof: [
       [-2.2, 0.74],
       [-0.95, 1.52, 0.4],
@@ -147,15 +171,6 @@ const accent = curve([
   [1, 0.36, 0.4],
   [2.6, 0.42],
 ])
-const deck = curve([
-  [-2.6, 0.6],
-  [-2.2, 0.775, 0.4],
-  [-1.35, 0.965, 0.5],
-  [-0.6, 0.985, 0.5],
-  [1.2, 1, 0.5],
-  [2, 1.03, 0.3],
-  [2.6, 1.06],
-])
 const crown = curve([
   [-2.6, 0.05],
   [-1.75, 0.062, 0.5],
@@ -194,6 +209,7 @@ export function shapeOf(body: Body) {
   const { lift, arch, wheel } = design
   const hub = wheel - lift
   const roof = curve(design.roof)
+  const deck = curve(design.deck)
   const sweep = curve(design.sweep)
   const cabin = curve(design.cabin)
   const [slope, bend] = design.lean
@@ -240,7 +256,8 @@ export function shapeOf(body: Body) {
     lower = smax(lower, lid(x, y, z), 0.075)
     lower = smax(lower, end, 0.085)
     lower = smax(lower, 0.165 - y, 0.05)
-    const upper = Math.max(smax(top(x, y, z), pane(x, y, z), 0.11), deck(z) - 0.13 - y, end + 0.05)
+    // Behind the nose: it would press through from inside.
+    const upper = Math.max(smax(top(x, y, z), pane(x, y, z), 0.11), deck(z) - 0.13 - y, end + 0.05, -2.1 - z)
     return smin(lower, upper, 0.032)
   }
 

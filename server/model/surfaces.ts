@@ -1,5 +1,6 @@
 import sharp from 'sharp'
 import type { MaterialEntry, MaterialJson, NodeEntry } from '../../src/engine/model/materialFile'
+import type { KitName } from './accessories'
 import { CORNERS } from './car'
 
 /** Numbers that the renderer gives its ways of mixing: reflections on glass keep their full strength. */
@@ -53,6 +54,21 @@ export const SURFACES: Record<string, MaterialEntry> = {
   caliper: { color: '#b8141c', roughness: 0.32, metalness: 0, clearcoat: 1, clearcoatRoughness: 0.05 },
   shadow: { ...BLACK, transparent: true, depthWrite: false, userData: { map_img_id: 'shadow' } },
   licence: { color: '#ffffff', roughness: 0.4, metalness: 0, userData: { map_img_id: 'plate' } },
+}
+
+/** Meshes that wear the same as others; every mesh of a model has a name of its own. */
+const ALSO: Record<string, string> = {
+  bars: 'gloss',
+  edge: 'gloss',
+  lip: 'gloss',
+  blades: 'gloss',
+  front_blade: 'gloss',
+  front_bars: 'gloss',
+  wing_feet: 'gloss',
+  lip_line: 'reflector',
+  feet: 'gloss',
+  mirrors: 'mirror',
+  cockpit: 'matt',
 }
 
 /** How often a picture of one metal flake lies on the body's sheet. */
@@ -155,11 +171,8 @@ const shaded = (material: MaterialEntry): MaterialEntry => ({
   ...material,
   userData: { ...material.userData, aoMap_img_id: 'shade' },
 })
-const entry = (name: string): NodeEntry => ({
-  name,
-  material: SURFACES[name.replace(/_0\d$/, '')] ?? {},
-  children: [],
-})
+const surfaceOf = (name: string) => SURFACES[ALSO[name] ?? name.replace(/_0\d$/, '')] ?? {}
+const entry = (name: string): NodeEntry => ({ name, material: surfaceOf(name), children: [] })
 const group = (...names: string[]): NodeEntry => ({ children: names.map(entry) })
 
 const WHEEL = ['tyre', 'tread', 'rim', 'inside', 'check']
@@ -193,18 +206,30 @@ export const carSurfaces = (color: string, finish: Finish = 'metallic') => {
       ],
     },
     lamps: group('dark', 'light', 'lamp', 'chrome', 'lens', 'darkRed', 'redLens', 'red', 'reflector'),
-    cabin: group('lining', 'seat', 'dark', 'screen'),
-    Front_master: group('gloss'),
-    Back_master: group('gloss'),
-    frontLip: group('matt'),
-    airKnife: group('gloss'),
-    Mirror_master: { children: [painted('carBody_color'), entry('mirror'), entry('gloss')] },
+    cabin: group('lining', 'seat', 'cockpit', 'screen'),
+    Front_master: group('bars'),
+    Back_master: group('edge'),
+    frontLip: group('lip'),
+    airKnife: group('blades'),
+    Mirror_master: { children: [painted('carBody_color'), entry('mirrors'), entry('feet')] },
     wheelHub: { children: cornerEntries('', WHEEL) },
     wheelBrake: { children: cornerEntries('_B', BRAKE) },
   })
 }
 export const wheelSurfaces = () => fileOf(byName(cornerEntries('', WHEEL)))
 export const brakeSurfaces = () => fileOf(byName(cornerEntries('_B', BRAKE)))
+/** All accessories in place of the car's own parts; painted ones take the body's paint. */
+export const kitSurfaces = () =>
+  fileOf({
+    front_sport: group('carBody_color', 'front_blade', 'front_bars', 'licence'),
+    front_upright: group('carBody_color', 'front_bars', 'licence'),
+    wing: group('carBody_color', 'wing_feet'),
+    ducktail: group('carBody_color'),
+    mirror_slim: group('carBody_color', 'mirrors', 'feet'),
+    lip_blade: group('lip'),
+    lip_wide: group('lip', 'lip_line'),
+    knives: group('blades'),
+  } satisfies Record<KitName, NodeEntry>)
 /** What a film makes of any part of the body. */
 export const filmSurfaces = (finish: Finish) =>
   fileOf({ carBody: { material: { ...FINISHES[finish] }, children: [] } })

@@ -325,6 +325,7 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
         const model = await files.model(files.address(path), task)
         const split = model.children[0]
         if (!split) return
+        undress(split)
         split.name = 'carBody_diy'
         return () => colorMix.enter(split, extraParts)
       }),

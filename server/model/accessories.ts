@@ -1,0 +1,157 @@
+import { along, clamp, crossing, mix, type Point, unit } from './blend'
+import { completed, into, type Parts, row, tapeFor } from './body'
+import { flatSheet, Part } from './part'
+import type { Shape } from './shape'
+
+type Make = (part: (name: string) => Part, shape: Shape) => void
+
+/** A line of the nose at a height, from the middle outwards. */
+const noseLine = (shape: Shape, y: number, ahead: number, to = 1.02) => {
+  const { around } = tapeFor(shape)
+  return row(40, (t) => {
+    const point = around(to * t, y, -1)
+    return along(point, unit([point[0] * 0.5, 0, -1]), ahead)
+  })
+}
+
+/** Parts in place of the car's own: a group each, one mesh for each surface. */
+export const KITS = {
+  /** A lower front with a blade that reaches ahead. */
+  front_sport: (part, shape) => {
+    part('front_sport/carBody_color').bar(noseLine(shape, 0.235, -0.004), 0.034, 0.02, 16)
+    part('front_sport/front_blade').bar(noseLine(shape, 0.195, 0.012), 0.05, 0.006, 12)
+    addBars(part('front_sport/front_bars'), shape, [0.3, 0.345, 0.39], 0.004)
+    for (const place of [0.35, 0.62, 0.9]) {
+      const { around } = tapeFor(shape)
+      part('front_sport/front_blade').bar(
+        row(4, (t) => along(around(place, mix(0.19, 0.25, t), -1), [0, 0, -1], 0.03)),
+        0.004,
+        0.02,
+        8,
+      )
+    }
+  },
+  /** Upright bars. */
+  front_upright: (part, shape) => {
+    for (let x = 0.02; x < 0.56; x += 0.045) {
+      const line = row(6, (t): Point => {
+        const y = mix(0.272, 0.41, t)
+        return [x, y, crossing((z) => shape.surface(x, y, z), 0, -3) + 0.03]
+      })
+      part('front_upright/front_bars').bar(line, 0.006, 0.006, 8)
+    }
+    part('front_upright/carBody_color').bar(noseLine(shape, 0.23, -0.006), 0.03, 0.016, 16)
+  },
+  /** A wing on two feet, and a low one. */
+  wing: (part, shape) => {
+    const { edge } = tapeFor(shape)
+    const [, height, back] = edge(0)
+    const wing = row(32, (t): Point => [0.74 * t, height + 0.17 - 0.02 * t ** 4, back - 0.05 - 0.03 * t * t])
+    part('wing/carBody_color').bar(wing, 0.115, 0.011, 20)
+    part('wing/wing_feet').blob([0.742, height + 0.145, back - 0.08], [0.006, 0.055, 0.13], 5)
+    for (const lean of [0, 0.02])
+      part('wing/wing_feet').bar(
+        row(6, (t): Point => [
+          0.4,
+          mix(edge(0.4)[1] - 0.01, height + 0.165, t),
+          back - 0.1 - lean - 0.03 * t,
+        ]),
+        0.006,
+        0.035,
+        10,
+      )
+  },
+  ducktail: (part, shape) => {
+    const { edge } = tapeFor(shape)
+    const line = row(32, (t) => along(edge(0.74 * t), [0, 0.4, 0.2], 0.045 * (1 - t ** 6)))
+    part('ducktail/carBody_color').bar(line, 0.05, 0.02, 16)
+  },
+  /** Slim mirrors on a blade. */
+  mirror_slim: (part) => {
+    const pointed = ([x, y, z]: Point): Point => {
+      const out = clamp((x - 0.87) / 0.23)
+      return [x, 1.075 + (y - 1.075) * (1 - 0.35 * out) + 0.012 * out, Math.min(z, -0.77) + 0.05 * out]
+    }
+    part('mirror_slim/carBody_color').blob([0.985, 1.075, -0.81], [0.12, 0.048, 0.075], 3.4, pointed, 44, 22)
+    part('mirror_slim/mirrors').blob([0.985, 1.075, -0.768], [0.105, 0.04, 0.006], 4.5, ([x, y, z]) => {
+      const out = clamp((x - 0.87) / 0.23)
+      return [x, 1.075 + (y - 1.075) * (1 - 0.35 * out) + 0.012 * out, z + 0.05 * out]
+    })
+    part('mirror_slim/feet').bar(
+      [
+        [0.82, 0.985, -0.8],
+        [0.88, 1.01, -0.8],
+        [0.95, 1.045, -0.8],
+      ],
+      0.03,
+      0.008,
+      12,
+    )
+  },
+  lip_blade: (part, shape) => {
+    part('lip_blade/lip').bar(noseLine(shape, 0.196, 0.026), 0.055, 0.006, 12)
+    const { around } = tapeFor(shape)
+    part('lip_blade/lip').bar(
+      row(6, (t) => along(around(1.02, mix(0.19, 0.26, t), -1), [0.4, 0, -0.6], 0.02)),
+      0.03,
+      0.006,
+      10,
+    )
+  },
+  lip_wide: (part, shape) => {
+    part('lip_wide/lip').bar(noseLine(shape, 0.205, 0.008), 0.045, 0.014, 14)
+    part('lip_wide/lip_line').bar(noseLine(shape, 0.219, 0.05, 0.98), 0.003, 0.003, 6)
+  },
+  /** Small blades at the corners of the front. */
+  knives: (part, shape) => {
+    const { around, normal } = tapeFor(shape)
+    for (const y of [0.33, 0.42])
+      part('knives/blades').bar(
+        row(10, (t) => {
+          const point = around(mix(0.86, 1.06, t), y + 0.035 * t, -1)
+          return along(point, normal(point), 0.022 * Math.sin(Math.PI * clamp(t * 0.85 + 0.1)))
+        }),
+        0.026,
+        0.004,
+        10,
+      )
+  },
+} satisfies Record<string, Make>
+export type KitName = keyof typeof KITS
+
+function addBars(part: Part, { surface }: Shape, heights: number[], thick: number) {
+  for (const y of heights)
+    part.bar(
+      row(16, (t): Point => {
+        const x = (0.675 - (y - 0.255) * 0.66) * t
+        return [x, y, crossing((z) => surface(x, y, z), 0, -3) + 0.03]
+      }),
+      0.02,
+      thick,
+      8,
+    )
+}
+
+/** One accessory as it sits on a body. Fronts bring the plate that they hold. */
+export function kitParts(name: KitName, shape: Shape): Parts {
+  const half: Parts = new Map()
+  ;(KITS[name] as Make)(into(half), shape)
+  const parts = completed(half)
+  if (name.startsWith('front_')) {
+    const plate = new Part().net(
+      1,
+      8,
+      (down, i) => {
+        const x = mix(0.22, -0.22, i / 8)
+        const z = crossing((at) => shape.surface(x * 0.6, 0.405, at), 0, -3)
+        return [
+          [x, 0.475 - 0.14 * down, z - 0.014],
+          [0, 0, -1],
+        ]
+      },
+      flatSheet,
+    )
+    parts.set(`${name}/licence`, plate)
+  }
+  return parts
+}
