@@ -25,9 +25,10 @@ const surfaces = (make: () => Promise<object>) => async () => ({
 /** The scenes' folders and file names on the CDN. */
 const SCENE_FILES: Record<string, string> = {
   'outside/bg': 'studio',
-  'inside/bg': 'studio',
-  'outside/bg3': 'studio',
-  'inside/bg3': 'studio',
+  'inside/bg': 'hall',
+  'outside/bg3': 'evening',
+  'inside/bg3': 'hall',
+  'evening/bg': 'evening',
 }
 const SCENE_TYPES = {
   glb: { kind: 'ground', type: GLB },

@@ -1,25 +1,8 @@
 import sharp from 'sharp'
 import { clamp, cross, dot, minus, mix, type Point, unit } from './blend'
-import type { ModelNode } from './glb'
-import { Part } from './part'
-import { GROUND } from './car'
-
-type Colour = readonly [r: number, g: number, b: number]
-/** What a direction shows: y up, the car's left at +x, ahead +z. */
-type View = (direction: Point) => Colour
-
-export interface CarScene {
-  /** The light on the car, linear, 1 for a white card. */
-  light: View
-  /** What the eye sees around the car, as screen values from 0 to 1. */
-  sky: View
-  ground(): Promise<ModelNode[]>
-}
-
-const soft = (from: number, to: number, x: number) => {
-  const t = clamp((x - from) / (to - from))
-  return t * t * (3 - 2 * t)
-}
+import { hall } from './hall'
+import { evening } from './evening'
+import { blend, type CarScene, type Colour, floor, JPEG, paint, soft } from './scenery'
 
 /** A sheet of light that hangs in the studio and looks at a point. */
 interface Sheet {
@@ -75,41 +58,7 @@ function lit(sheets: Sheet[]) {
   }
 }
 
-/** A disc of floor around the car, in rings that grow outwards. */
-async function floor(picture: Buffer, radius: number): Promise<ModelNode[]> {
-  const part = new Part().net(12, 64, (ring, i) => {
-    const r = radius * (ring / 12) ** 1.6
-    const turn = (2 * Math.PI * i) / 64
-    return [
-      [r * Math.cos(turn), GROUND, r * Math.sin(turn)],
-      [0, 1, 0],
-    ]
-  })
-  part.points.forEach(([x, , z], i) => (part.sheet[i] = [0.5 + x / radius / 2, 0.5 + z / radius / 2]))
-  return [{ name: 'floor', part, picture: { body: picture, type: 'image/jpeg' } }]
-}
-const paint = (side: number, at: (x: number, z: number) => Colour) => {
-  const pixels = Buffer.alloc(side * side * 3)
-  for (let i = 0; i < side * side; i++) {
-    const colour = at(((i % side) + 0.5) / side - 0.5, (Math.floor(i / side) + 0.5) / side - 0.5)
-    // A little noise: wide dark gradients would show steps.
-    const noise = (Math.imul(i ^ (i >>> 7), 0x9e3779b1) >>> 24) / 128 - 1
-    for (let c = 0; c < 3; c++) pixels[i * 3 + c] = Math.round(clamp(colour[c]!) * 255 + noise)
-  }
-  return sharp(pixels, { raw: { width: side, height: side, channels: 3 } })
-    .jpeg(JPEG)
-    .toBuffer()
-}
-
-/** Wide soft gradients show every saving. */
-const JPEG = { quality: 95, chromaSubsampling: '4:4:4' }
-
 const COVE: Colour = [0.235, 0.25, 0.27]
-const fade = (from: Colour, to: Colour, t: number): Colour => [
-  mix(from[0], to[0], t),
-  mix(from[1], to[1], t),
-  mix(from[2], to[2], t),
-]
 
 const studioLight = lit(SHEETS)
 const studio: CarScene = {
@@ -121,17 +70,17 @@ const studio: CarScene = {
     const light = 1.25 * (room + studioLight(direction))
     return [light * 0.98, light, light * 1.04]
   },
-  sky: ([, up]) => fade(COVE, [0.07, 0.075, 0.085], soft(0, 0.55, up)),
+  sky: ([, up]) => blend(COVE, [0.07, 0.075, 0.085], soft(0, 0.55, up)),
   ground: async () => {
     const radius = 1100
     const picture = await paint(1024, (x, z) =>
-      fade([0.43, 0.45, 0.475], COVE, soft(0.02, 0.42, Math.hypot(x, z * 0.8))),
+      blend([0.43, 0.45, 0.475], COVE, soft(0.02, 0.42, Math.hypot(x, z * 0.8))),
     )
     return floor(picture, radius)
   },
 }
 
-export const SCENES: Record<string, CarScene> = { studio }
+export const SCENES: Record<string, CarScene> = { studio, hall, evening }
 
 /** Directions of an equirectangular picture, as renderers read light from it: first row up. */
 const directionAt = (u: number, v: number): Point => {
@@ -191,7 +140,7 @@ export function skyPicture({ sky }: CarScene, width: number): Promise<Buffer> {
     const [x, y, z] = directionAt(u, v)
     const colour = sky([x, y, -z])
     const noise = (Math.imul(i ^ (i >>> 7), 0x9e3779b1) >>> 24) / 128 - 1
-    for (let c = 0; c < 3; c++) pixels[i * 3 + c] = Math.round(clamp(colour[c]!) * 255 + noise)
+    for (let c = 0; c < 3; c++) pixels[i * 3 + c] = Math.round(clamp(colour[c]! + noise / 255) * 255)
   }
   return sharp(pixels, { raw: { width, height, channels: 3 } })
     .jpeg(JPEG)

@@ -43,10 +43,14 @@ export class Skin {
     return [(p[0] + q[0] + r[0]) / 3, (p[1] + q[1] + r[1]) / 3, (p[2] + q[2] + r[2]) / 3]
   }
 
-  /** Cuts edges in two where `cut` gives the new point's place. */
-  private split(cut: (a: number, b: number) => Point | undefined) {
+  /** Cuts edges in two where `cut` gives the new point's place. It is asked once for each edge that `mayCut` lets pass. */
+  private split(
+    cut: (a: number, b: number) => Point | undefined,
+    mayCut: (a: number, b: number) => boolean = () => true,
+  ) {
     const cuts = new Map<number, number>()
     const at = (a: number, b: number) => {
+      if (!mayCut(a, b)) return -1
       const edge = a < b ? a * 2 ** 24 + b : b * 2 ** 24 + a
       let found = cuts.get(edge)
       if (found === undefined) {
@@ -59,7 +63,12 @@ export class Skin {
       return found
     }
     const next: Triangle[] = []
-    for (const [a, b, c] of this.triangles) divide(next, a, b, c, at(a, b), at(b, c), at(c, a))
+    for (const triangle of this.triangles) {
+      const [a, b, c] = triangle
+      const [ab, bc, ca] = [at(a, b), at(b, c), at(c, a)]
+      if (ab < 0 && bc < 0 && ca < 0) next.push(triangle)
+      else divide(next, a, b, c, ab, bc, ca)
+    }
     const isSame = next.length === this.triangles.length
     this.triangles = next
     return !isSame
@@ -100,10 +109,12 @@ export class Skin {
   /** Puts the line where `line` is 0 on edges of the mesh. */
   cut(line: At, where?: Where) {
     const { points } = this
-    const values = points.map((point) => {
+    const values = new Float64Array(points.length)
+    points.forEach((point, i) => {
       const value = where && !where(point) ? NaN : line(point)
-      return Math.abs(value) < ON_LINE ? 0 : value
+      values[i] = Math.abs(value) < ON_LINE ? 0 : value
     })
+    const isCrossed = (a: number, b: number) => values[a]! * values[b]! < 0
     const meet = (a: number, b: number) => {
       let [low, high, from, to] = [0, 1, values[a]!, values[b]!]
       let point = points[a]!
@@ -118,21 +129,23 @@ export class Skin {
       return point
     }
     // A free point close to the line moves onto it: no slivers.
-    for (const [a, b, c] of this.triangles)
+    for (const [a, b, c] of this.triangles) {
+      if (!isCrossed(a, b) && !isCrossed(b, c) && !isCrossed(c, a)) continue
       for (const [from, to] of [
         [a, b],
         [b, c],
         [c, a],
       ] as const) {
-        if (!(values[from]! * values[to]! < 0)) continue
+        if (!isCrossed(from, to)) continue
         const share = values[from]! / (values[from]! - values[to]!)
         const near = share < 0.22 ? from : share > 0.78 ? to : -1
         if (near < 0 || this.locked.has(near) || points[near]![0] === 0) continue
         points[near] = meet(from, to)
         values[near] = 0
       }
+    }
     const old = points.length
-    this.split((a, b) => (values[a]! * values[b]! < 0 ? meet(a, b) : undefined))
+    this.split(meet, isCrossed)
     for (let i = old; i < points.length; i++) this.locked.add(i)
     values.forEach((value, i) => value === 0 && this.locked.add(i))
   }
@@ -165,8 +178,7 @@ export class Skin {
 /** The parts of a triangle whose edges ab, bc, ca have a new point or -1. */
 function divide(out: Triangle[], a: number, b: number, c: number, ab: number, bc: number, ca: number) {
   const count = Number(ab >= 0) + Number(bc >= 0) + Number(ca >= 0)
-  if (count === 0) out.push([a, b, c])
-  else if (count === 3) out.push([a, ab, ca], [ab, b, bc], [ca, bc, c], [ab, bc, ca])
+  if (count === 3) out.push([a, ab, ca], [ab, b, bc], [ca, bc, c], [ab, bc, ca])
   else if (count === 1) {
     if (ab >= 0) out.push([a, ab, c], [ab, b, c])
     else if (bc >= 0) out.push([a, b, bc], [a, bc, c])

@@ -6,13 +6,17 @@ import type { Studio } from '../car/studio'
 import type { ModelOrder } from './make'
 
 const here = new URL('./', import.meta.url)
-/** Kept files are made anew when the program that makes them has changed. */
-const VERSION = readdirSync(fileURLToPath(here))
-  .sort()
-  .reduce((hash, name) => hash.update(readFileSync(new URL(name, here))), createHash('sha1'))
-  .digest('hex')
+/** Kept files are made anew when the program that makes them has changed; scenes don't change with the cars. */
+const SCENE_FILES = /^(scen|hall|evening)/
+const versionOf = (isOfScenes: boolean) =>
+  readdirSync(fileURLToPath(here))
+    .filter((name) => SCENE_FILES.test(name) === isOfScenes)
+    .sort()
+    .reduce((hash, name) => hash.update(readFileSync(new URL(name, here))), createHash('sha1'))
+    .digest('hex')
+const VERSIONS = { scenes: versionOf(true), cars: versionOf(false) }
 
-const TOGETHER = 2
+const TOGETHER = 3
 let running = 0
 const waiting: (() => void)[] = []
 
@@ -38,7 +42,8 @@ async function made(order: ModelOrder, isSmall: boolean): Promise<Buffer> {
 /** A model or a scene's picture, made once and kept. Tests, which draw everything smaller, get small ones. */
 export function modelFile(studio: Studio, order: ModelOrder, type: string) {
   const isSmall = studio.scaled(100) < 100
-  return studio.kept(['model', VERSION, order, isSmall], async () => ({
+  const version = 'scene' in order ? VERSIONS.scenes : VERSIONS.cars
+  return studio.kept(['model', version, order, isSmall], async () => ({
     body: await made(order, isSmall),
     type,
   }))

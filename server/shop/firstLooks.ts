@@ -56,8 +56,15 @@ function packages(): string[] {
   ]
 }
 
-/** What each editor of still pictures opens with, in the order of the home's tiles. */
+/** Cars in three dimensions take longest to make, and nothing shows before they are there. */
+const models = (): string[] => [
+  ...['sedan', 'suv', 'van'].map((body) => `uploads/models/cars/${body}.glb`),
+  ...['hdr', 'jpg', 'glb'].map((type) => `modelMtls/scenes/outside/bg.${type}`),
+]
+
+/** What each editor opens with, in the order of the home's tiles. */
 export const firstLooks = (): string[] => [
+  ...models(),
   ...covers('zd'),
   ...covers('bt'),
   ...mats('360'),

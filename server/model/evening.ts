@@ -1,0 +1,55 @@
+import { lookOutside } from '../car/place'
+import { clamp, type Point } from './blend'
+import {
+  blend,
+  type CarScene,
+  cloudy,
+  type Colour,
+  floor,
+  grain,
+  paint,
+  scaled,
+  shown,
+  soft,
+} from './scenery'
+import { SCALE } from './car'
+
+const found = new Float32Array(3)
+/** The place that the cabin's windows show, as the models stand in it. */
+function place([x, y, z]: Point): Colour {
+  const turn = Math.atan2(-x, z)
+  const rise = Math.asin(clamp(y, -1, 1))
+  lookOutside((turn / (2 * Math.PI) + 0.5) * 65535.9, (rise / Math.PI + 0.5) * 65535, found)
+  return [found[0]!, found[1]!, found[2]!]
+}
+
+/** The eye that sees the car's lamps sees the place darker than it is. */
+const DUSK = 0.5
+
+/** Stone slabs, which fade into the haze. */
+function slabs(x: number, z: number): Colour {
+  const row = Math.floor(x / 0.9)
+  const along = z / 1.8 + 0.37 * row
+  const joint = Math.max(
+    soft(0.485, 0.497, Math.abs(x / 0.9 - row - 0.5)),
+    soft(0.492, 0.499, Math.abs(along - Math.floor(along) - 0.5)),
+  )
+  const tone = (0.25 + 0.05 * grain(along, row) + 0.12 * cloudy(x * 0.5, z * 0.5)) * (1 - 0.4 * joint)
+  const far = Math.hypot(x, z)
+  const horizon = place([x / (far || 1), 0.004, z / (far || 1)])
+  return blend([tone * 1.16, tone * 1.02, tone * 0.9], scaled(horizon, 0.75), soft(9, 52, far))
+}
+
+export const evening: CarScene = {
+  light: place,
+  sky: (direction) => shown(scaled(place(direction), DUSK)),
+  async ground() {
+    const discs = [2300, 480].map(async (radius, i) => {
+      const wide = (2 * radius) / SCALE
+      const picture = await paint(2048, (x, z) => shown(scaled(slabs(x * wide, z * wide), DUSK)))
+      const [disc] = await floor(picture, radius, i * 0.03)
+      return { ...disc!, name: `floor_${i}` }
+    })
+    return Promise.all(discs)
+  },
+}

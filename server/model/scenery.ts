@@ -1,0 +1,83 @@
+import sharp from 'sharp'
+import { clamp, type Point } from './blend'
+import { GROUND } from './car'
+import type { ModelNode } from './glb'
+import { Part } from './part'
+
+export type Colour = readonly [r: number, g: number, b: number]
+/** What a direction shows: y up, the car's left at +x, ahead +z. */
+export type View = (direction: Point) => Colour
+
+export interface CarScene {
+  /** The light on the car, linear, 1 for a white card. */
+  light: View
+  /** What the eye sees around the car, as screen values from 0 to 1. */
+  sky: View
+  ground(): Promise<ModelNode[]>
+}
+
+export const soft = (from: number, to: number, x: number) => {
+  const t = clamp((x - from) / (to - from))
+  return t * t * (3 - 2 * t)
+}
+
+/** A disc of floor around the car, in rings that grow outwards. */
+export async function floor(picture: Buffer, radius: number, above = 0): Promise<ModelNode[]> {
+  const part = new Part().net(12, 64, (ring, i) => {
+    const r = radius * (ring / 12) ** 1.6
+    const turn = (2 * Math.PI * i) / 64
+    return [
+      [r * Math.cos(turn), GROUND + above, r * Math.sin(turn)],
+      [0, 1, 0],
+    ]
+  })
+  part.points.forEach(([x, , z], i) => (part.sheet[i] = [0.5 + x / radius / 2, 0.5 + z / radius / 2]))
+  return [{ name: 'floor', part, picture: { body: picture, type: 'image/jpeg' } }]
+}
+export const paint = (side: number, at: (x: number, z: number) => Colour) => {
+  const pixels = Buffer.alloc(side * side * 3)
+  for (let i = 0; i < side * side; i++) {
+    const colour = at(((i % side) + 0.5) / side - 0.5, (Math.floor(i / side) + 0.5) / side - 0.5)
+    // A little noise: wide dark gradients would show steps.
+    const noise = (Math.imul(i ^ (i >>> 7), 0x9e3779b1) >>> 24) / 128 - 1
+    for (let c = 0; c < 3; c++) pixels[i * 3 + c] = Math.round(clamp(colour[c]! + noise / 255) * 255)
+  }
+  return sharp(pixels, { raw: { width: side, height: side, channels: 3 } })
+    .jpeg(JPEG)
+    .toBuffer()
+}
+
+/** Wide soft gradients show every saving. */
+export const JPEG = { quality: 95, chromaSubsampling: '4:4:4' }
+
+/** Linear light as a screen value. */
+export const shown = ([r, g, b]: Colour): Colour => [screen(r), screen(g), screen(b)]
+const screen = (light: number) =>
+  light < 0.0031 ? 12.92 * Math.max(0, light) : Math.min(1, 1.055 * light ** (1 / 2.4) - 0.055)
+
+export const blend = (from: Colour, to: Colour, t: number): Colour => [
+  from[0] + (to[0] - from[0]) * t,
+  from[1] + (to[1] - from[1]) * t,
+  from[2] + (to[2] - from[2]) * t,
+]
+export const scaled = ([r, g, b]: Colour, by: number): Colour => [r * by, g * by, b * by]
+
+const random = (x: number, y: number) => {
+  let value = (Math.imul(x, 374761393) + Math.imul(y, 668265263)) | 0
+  value = Math.imul(value ^ (value >>> 13), 1274126177)
+  return ((value ^ (value >>> 16)) >>> 0) / 4294967296
+}
+/** A number from 0 to 1 for a whole place, and for all places between. */
+export const grain = (x: number, y: number) => random(Math.floor(x), Math.floor(y))
+export function cloudy(x: number, y: number): number {
+  let sum = 0
+  for (let layer = 0, size = 1; layer < 4; layer++, size *= 2.1) {
+    const [px, py] = [x * size + layer * 7, y * size]
+    const [i, j] = [Math.floor(px), Math.floor(py)]
+    const [a, b] = [soft(0, 1, px - i), soft(0, 1, py - j)]
+    const low = random(i, j) * (1 - a) + random(i + 1, j) * a
+    const high = random(i, j + 1) * (1 - a) + random(i + 1, j + 1) * a
+    sum += (low * (1 - b) + high * b) / 2 ** (layer + 1)
+  }
+  return sum
+}
