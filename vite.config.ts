@@ -13,7 +13,10 @@ const root = import.meta.dirname
 const { version } = JSON.parse(readFileSync(resolve(root, 'package.json'), 'utf8')) as { version: string }
 
 export default defineConfig({
-  define: { 'import.meta.env.VITE_VERSION': JSON.stringify(version.replace(/(\.0)+$/, '')) },
+  define: {
+    'import.meta.env.VITE_VERSION': JSON.stringify(version.replace(/(\.0)+$/, '')),
+    'import.meta.env.VITE_WEB_PAGES': JSON.stringify(webPageNames().join(' ')),
+  },
   resolve: { alias: { '@': resolve(root, 'src') } },
   plugins: [vue(), webPages(), webPageWall(), serviceWorker(), sizeReport()],
   // Libraries that only web pages use are prepared at the start too, or the first of them reloads the whole app.

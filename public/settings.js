@@ -52,6 +52,15 @@ window.settings = {
   // Interiors that showcases open without their outside: product_id, brand_named, brand_title, product_named,
   // car_named, car_title, year_named.
   showroomCars: [],
+  // The one of them that van showcases open so, too.
+  showroomVan: 0,
+  // Cars that only showcase accounts see in the exterior catalogues; one of them opens a tour.
+  showcaseProducts: [],
+  showcaseTour: 0,
+  // The brand that a strip of cards is devoted to, and its letter in the catalogue.
+  stripBrand: { id: 0, letter: '' },
+  // Short lists of cars that shops present: singleVan, showcase, others, show, brand, vans.
+  showcases: {},
 
   // Flat mats: the product that they are made for, and the products of single firms: { firm: [product, ...] }.
   flatMats: { product: 20, firms: {} },

@@ -3,6 +3,7 @@ import { DEFAULT_INVITER, DEMO_PHONE, MULAN } from './account'
 import { accountTables } from './accounts'
 import { type Keys, publicText } from './keys'
 import { HOT_SERIES } from './shop/cars'
+import { showcaseSettings } from './shop/showcases'
 
 /** What an app needs to know to work with this shop. */
 export const developmentSettings = (origin: string, keys: Keys): Partial<Settings> => ({
@@ -12,6 +13,7 @@ export const developmentSettings = (origin: string, keys: Keys): Partial<Setting
   demoHost: origin,
   flatMats: { product: 20, firms: { [MULAN]: [20, 174] } },
   curatedSeriesId: HOT_SERIES[0]?.id,
+  ...showcaseSettings,
   demoPhone: DEMO_PHONE,
   defaultInviter: DEFAULT_INVITER,
   placePicker: `${origin}/mapIframe/mapIframe`,

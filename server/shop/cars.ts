@@ -35,6 +35,9 @@ export interface CarRecord {
   is_diy: 0 | 1
   lock: 0 | 1
   hot: 0 | 1
+  /** The car from outside, and what it is made of. */
+  model_path: string
+  json_file_path: string
 }
 export interface Car {
   record: CarRecord
@@ -125,6 +128,8 @@ function car(
     is_diy: 1,
     lock: 0,
     hot: 0,
+    model_path: `uploads/models/cars/${body}.glb`,
+    json_file_path: `uploads/models/cars/${STOCKS[stock].paint.slice(1)}.json`,
     ...more,
   }
   cars.push({ record, body, stock: STOCKS[stock] })

@@ -127,6 +127,11 @@ export const LAUNCH = {
   combinedSanh: { page: 'appearance_sanh', keys: combined, fixed: pictureBar },
   combinedChyu: { page: 'appearance_chyu', keys: combined, fixed: pictureBar },
   combinedShlg: { page: 'appearance_shlg', keys: combined, fixed: pictureBar },
+  vanShowcase: {
+    page: 'appearance_swc',
+    keys: combined,
+    fixed: pictureBar,
+  },
   vanExterior: {
     page: 'appearance_swc',
     keys: ['product_id', 'brand_car_title', ...model, ...device, 'bar_img', 'bar_type'],
@@ -135,6 +140,11 @@ export const LAUNCH = {
 } as const satisfies Record<string, Launch>
 
 export type LaunchKind = keyof typeof LAUNCH
+
+/** Whether the editor that a launch opens is part of this app. */
+export const isBuilt = (kind: LaunchKind) =>
+  (import.meta.env.VITE_WEB_PAGES as string).split(' ').includes(LAUNCH[kind].page)
+
 type FixedKey<K extends LaunchKind> = (typeof LAUNCH)[K] extends { fixed: infer F } ? keyof F : never
 /** What a launcher must supply: every key that the kind doesn't fix. */
 export type LaunchValues<K extends LaunchKind> = Record<

@@ -42,6 +42,15 @@ export interface Settings {
   updateExemptDevice: string
   /** Interiors that showcases open without their outside, with what such a launch tells. */
   showroomCars: ShowroomCar[]
+  /** The one of them that van showcases open so, too. */
+  showroomVan: number
+  /** Cars that only showcase accounts see in the exterior catalogues; one of them opens a tour. */
+  showcaseProducts: number[]
+  showcaseTour: number
+  /** The brand that a strip of cards is devoted to, and the letter under which the catalogue holds it. */
+  stripBrand: { id: number; letter: string }
+  /** Short lists of cars that shops present, by name. */
+  showcases: Partial<Record<ShowcaseName, ShowcaseCar[]>>
   /** Flat mats are made for one product, and for those of single firms (by `factory.id`). */
   flatMats: { product: number; firms: Record<number, number[]> }
   /** Account ids (`factory.id`) that switch a feature or select an edition; see `inTable`. */
@@ -57,6 +66,17 @@ export interface ShowroomCar {
   car_named: string
   car_title: string
   year_named: string
+}
+
+/** Cards of the van showcases: for single-van accounts, showcase accounts and all others; then of single pages. */
+export type ShowcaseName = 'singleVan' | 'showcase' | 'others' | 'show' | 'brand' | 'vans'
+
+export interface ShowcaseCar {
+  /** Path of the picture below the CDN base. */
+  cover_path: string
+  brand_title: string
+  car_title: string
+  product_id: number
 }
 
 export interface EditionContacts {
@@ -93,6 +113,11 @@ const fallback: Settings = {
   demoPhone: '',
   updateExemptDevice: '',
   showroomCars: [],
+  showroomVan: 0,
+  showcaseProducts: [],
+  showcaseTour: 0,
+  stripBrand: { id: 0, letter: '' },
+  showcases: {},
   flatMats: { product: 20, firms: {} },
   tables: {},
 }

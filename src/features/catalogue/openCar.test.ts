@@ -37,3 +37,18 @@ test('after a failed download nothing opens, and the next tap starts over', asyn
   }
   expect(launch).not.toHaveBeenCalled()
 })
+
+test('a car whose page was left during the download opens nothing, and another can be opened at once', async () => {
+  const openCar = useOpenCar()
+  const launch = vi.fn()
+  const visit = new AbortController()
+  const opened = openCar(car(4), launch, { signal: visit.signal })
+  visit.abort()
+  await opened
+  downloads.get('4.glb')!('/saved/4.glb')
+  const next = openCar(car(5), launch)
+  downloads.get('5.glb')!('/saved/5.glb')
+  await vi.waitFor(() => downloads.get('5.json')!('/saved/5.json'))
+  await next
+  expect(launch.mock.calls).toEqual([[{ model_path: '/saved/5.glb', json_path: '/saved/5.json' }]])
+})

@@ -11,7 +11,8 @@ interface ModelPaths {
 
 /**
  * Downloads a car's model and its material file before an exterior editor opens. One car at a time: further
- * taps are ignored until this one has launched or failed, so a launch never mixes two cars.
+ * taps are ignored until this one has launched or failed, so a launch never mixes two cars. An ended signal lets go of
+ * the car at once, together with its overlay; what was under way still reaches the file cache.
  */
 export function useOpenCar() {
   let underWay = false
@@ -19,17 +20,18 @@ export function useOpenCar() {
   return async function openCar(
     product: { id: number } & ModelPaths,
     launch: (paths: { model_path: string; json_path: string }) => unknown,
-    options: { lookup?: boolean } = {},
+    options: { lookup?: boolean; signal?: AbortSignal } = {},
   ) {
     if (underWay) return
     underWay = true
     try {
-      const paths = options.lookup ? await lookupPaths(product.id) : product
-      if (!paths) return
+      const { signal } = options
+      const paths = options.lookup ? await lookupPaths(product.id, signal) : product
+      if (!paths || signal?.aborted) return
       if (!paths.model_path || !paths.json_file_path) return showToast({ title: BAD_DATA })
-      const model_path = await download('预下载模型中', paths.model_path)
+      const model_path = await download('预下载模型中', paths.model_path, signal)
       if (!model_path) return
-      const json_path = await download('预下载模型配置', paths.json_file_path)
+      const json_path = await download('预下载模型配置', paths.json_file_path, signal)
       if (json_path) await launch({ model_path, json_path })
     } finally {
       underWay = false
@@ -37,17 +39,18 @@ export function useOpenCar() {
   }
 }
 
-async function lookupPaths(product_id: number): Promise<ModelPaths | undefined> {
-  const answer = await ask('getVrPartsAndOthers', { product_id })
+async function lookupPaths(product_id: number, signal?: AbortSignal): Promise<ModelPaths | undefined> {
+  const answer = await ask('getVrPartsAndOthers', { product_id }, { signal })
   if (answer.ok) return (answer.data as { product?: ModelPaths }).product ?? {}
   const title = wordOf(answer)
   if (title) showToast({ title })
 }
 
-async function download(title: string, path: string): Promise<string | false> {
+async function download(title: string, path: string, signal?: AbortSignal): Promise<string | false> {
   const close = showLoading({ title, mask: true })
+  const ended = new Promise<false>((resolve) => signal?.addEventListener('abort', () => resolve(false)))
   try {
-    return await getLocalUrl(cdnAddress(path), 5)
+    return await Promise.race([getLocalUrl(cdnAddress(path), 5), ended])
   } finally {
     close()
   }

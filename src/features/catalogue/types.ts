@@ -48,6 +48,12 @@ export interface VrCatalogue {
   push_hot?: CatalogueProduct[]
 }
 
+/** The catalogue of cars that are dressed from outside. */
+export interface ExteriorCatalogue {
+  letters: Record<string, CatalogueBrand[]>
+  push_hot_series?: HotSeries[]
+}
+
 /** A business van that is offered with whole plans. */
 export interface MpvProduct {
   id: number

@@ -1,0 +1,26 @@
+import { defineAccounts, firm } from '../account'
+
+const vans = { home: ['vanStrip', 'showStrip'] }
+const combined = { home: ['combinedStrip', 'combinedSeries'] }
+
+/** Shops that come to their cars by other catalogues than the house's own. */
+export default defineAccounts({
+  151: firm(151, '百车汇改装城', '全部车型目录', {
+    home: [
+      'seriesStrip',
+      'paintStrip',
+      'combinedStrip',
+      'combinedSeries',
+      'brandStrip',
+      'interiorStrip',
+      'vanStrip',
+      'showStrip',
+      'makerStrip',
+      'highVans',
+      'busyStrip',
+    ],
+  }),
+  152: firm(152, '云栈商务车', '单一商务车型', { ...vans, tables: ['singleVan'] }),
+  153: firm(153, '车改展示中心', '展厅账号', { ...vans, tables: ['showcase'] }),
+  154: firm(154, '三禾车改', '三禾版', { ...combined, tables: ['editionSanh'] }),
+})

@@ -1,0 +1,99 @@
+import { computed, onUnmounted, ref, shallowRef } from 'vue'
+import { usePageLoading } from '@/components/usePageLoading'
+import { navigateTo, onShow, showToast } from '@/kit'
+import { cdnAddress } from '@/net/address'
+import { settings } from '@/settings'
+import { type CatalogueEnv, deviceValues, loadCatalogueEnv } from './env'
+import { useLaunch } from './launch'
+import { openHost } from './openHost'
+import type { Strip, StripCard, StripTab } from './strips'
+
+const say = (title: string) => showToast({ title, durationMs: 2000 })
+
+/** A strip of picture cards: a tap opens a card out, a second one opens its car. */
+export function useCardStrip(strip: Strip) {
+  const tabs = shallowRef<StripTab[]>([])
+  const tab = ref(0)
+  const opened = ref(0)
+  const failure = ref<'refused' | 'lost'>()
+  const showPageLoading = usePageLoading()
+  const launch = useLaunch()
+  let env: CatalogueEnv | undefined
+  let isOpen = true
+  onUnmounted(() => (isOpen = false))
+
+  async function load() {
+    failure.value = undefined
+    const close = showPageLoading()
+    try {
+      env = await loadCatalogueEnv(() => (failure.value = 'lost'))
+      const content = await strip.load(env)
+      if (!isOpen) return
+      if ('tabs' in content) {
+        tabs.value = content.tabs
+        if (content.tabs.length) setTab(0)
+      } else if ('word' in content) {
+        failure.value = 'refused'
+        say(content.word)
+      } else {
+        failure.value = 'lost'
+      }
+    } finally {
+      close()
+    }
+  }
+  onShow(() => {
+    if (failure.value) void load()
+  })
+
+  function setTab(index: number) {
+    const { route } = tabs.value[index]!
+    if (route) return void navigateTo(route)
+    tab.value = index
+    opened.value = 0
+  }
+
+  function tapCard(index: number, card: StripCard) {
+    if (index !== opened.value) opened.value = index
+    else if (env) openCard(card, env)
+  }
+
+  function openCard({ product, heading, isLocked, picture }: StripCard, known: CatalogueEnv) {
+    const hasTour = isLocked !== undefined && product.id === settings.showcaseTour
+    if (hasTour) return void openHost(cdnAddress('Box/index.html'))
+    if (isLocked) return say('该车型未上线')
+    const direct = settings.showroomCars.find(({ product_id }) => product_id === product.id)
+    if (direct && (strip.showroom === 'all' || (strip.showroom && product.id === settings.showroomVan)))
+      return void launch('showroom', product, { ...direct, ...deviceValues(known) })
+    const car_title = (strip.carTitle ? product.title : product.car_title) ?? ''
+    void launch(
+      strip.opens(known),
+      product,
+      {
+        ...deviceValues(known),
+        product_id: product.id,
+        product_named: product.named ?? '',
+        brand_named: product.brand_named ?? '',
+        brand_title: product.brand_title ?? '',
+        car_named: product.car_named ?? '',
+        year_named: product.year_named ?? '',
+        is8k: product.is8k ?? 0,
+        car_title,
+        brand_car_title: strip.carTitle ? `${product.brand_title} ${car_title}` : heading,
+        bar_img: cdnAddress(picture),
+      },
+      { lookup: strip.lookup },
+    )
+  }
+
+  return {
+    tabs,
+    tab,
+    opened,
+    failure,
+    cards: computed(() => tabs.value[tab.value]?.cards ?? []),
+    load,
+    setTab,
+    tapCard,
+  }
+}

@@ -1,0 +1,44 @@
+import { expect, test } from './app'
+
+/** Strips of picture cards: the tabs they show, and what a second tap on the card with this place opens. */
+const strips: [path: string, tabs: string[], card: number, opens: string | RegExp][] = [
+  ['/pages/v2/accordionVR', ['车型'], 1, /VelnorVR_h5_v2\.html\?product_id=111&/],
+  ['/pages/v2/swcBrandShow', ['车型'], 1, /VelnorVR_h5_v2_5\.html\?product_id=102&.*image_type=2/],
+  ['/pages/v2/swcBrandBenz', ['车型'], 3, /VelnorVR_h5_v2_5\.html\?product_id=162&/],
+  ['/pages/sg/deep', [], 0, /VelnorVR_h5_v2_5\.html\?product_id=162&/],
+]
+
+for (const [path, tabs, place, opens] of strips)
+  test(`${path} opens a card at the first tap and its car at the second`, async ({ page, openPage }) => {
+    await openPage(page, path)
+    const card = page.locator('button[aria-expanded]').nth(place)
+    await expect(page.getByRole('tab')).toHaveText(tabs)
+    if (place) {
+      await card.tap()
+      await expect(page.locator('iframe')).toHaveCount(0)
+    }
+    await expect(card).toHaveAttribute('aria-expanded', 'true')
+    await card.tap()
+    await expect(page.locator('iframe')).toHaveAttribute('src', opens)
+  })
+
+test('hot series lead to the brands, and a car that is not online says so', async ({
+  page,
+  shop,
+  openPage,
+}) => {
+  const car = { id: 1, named: 'a', brand_title: '北屿', recommend_cover_path: '', mode: 2 }
+  const list = [
+    { ...car, car_title: '甲' },
+    { ...car, id: 2, car_title: '乙', lock: 1 },
+  ]
+  await shop.answer('getAppearanceBrand', { letters: {}, push_hot_series: [{ id: 1, title: '精选', list }] })
+  await openPage(page, '/pages/v2/accordion')
+  await expect(page.getByRole('tab')).toHaveText(['精选', '品牌'])
+  const locked = page.getByRole('button', { name: '乙' })
+  await locked.tap()
+  await locked.tap()
+  await expect(page.getByText('该车型未上线')).toBeVisible()
+  await page.getByRole('tab', { name: '品牌' }).tap()
+  await expect(page.locator('[data-route="pages/v2/appearance"]')).toBeVisible()
+})
