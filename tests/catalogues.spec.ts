@@ -42,3 +42,28 @@ test('hot series lead to the brands, and a car that is not online says so', asyn
   await page.getByRole('tab', { name: '品牌' }).tap()
   await expect(page.locator('[data-route="pages/v2/appearance"]')).toBeVisible()
 })
+
+test('the cars to dress from outside stand under their letters; some are for showcase accounts alone', async ({
+  page,
+  shop,
+  openPage,
+}) => {
+  const car = { id: 1, title: 'S7 2026款', named: 'a', cover_path: '', lock: 0, is_diy: 1 }
+  const brand = (id: number, title: string, cars: object[]) => ({ id, title, named: 'b', letter: 'B', cars })
+  await shop.answer('getAppearanceBrand', {
+    letters: {
+      C: [brand(1, '岸澜', [car, { ...car, id: 142, title: '展厅专供' }])],
+      '#': [brand(2, '内部', [car])],
+    },
+  })
+  await openPage(page, '/pages/v2/appearance')
+  await expect(page.getByRole('button', { name: /S7 2026款/ })).toContainText('DIY')
+  await expect(page.getByRole('button', { name: '展厅专供' })).toHaveCount(0)
+  await expect(page.getByRole('navigation').getByRole('button')).toHaveText(['岸澜', 'C'])
+})
+
+test('the plans of business vans have a page of their own', async ({ page, openPage }) => {
+  await openPage(page, '/pages/v2/vrInteriorSwc')
+  await page.locator('.four button').first().tap()
+  await expect(page.locator('iframe')).toHaveAttribute('src', /is_mpvPlan=1&mpvPlan_id=\d+/)
+})

@@ -25,9 +25,9 @@ export function curatedPages(products: CatalogueProduct[]): CatalogueProduct[][]
 }
 
 /** Brands in the server's order, under the capital letters A to Z; other keys are skipped. */
-export function letterColumn(before: ColumnEntry[], letters: VrCatalogue['letters']) {
-  const entries = [...before]
-  const places: LetterPlace[] = [{ letter: '#', letterRow: 0, entryRow: 0 }]
+export function letterColumn(before: ColumnEntry[] | undefined, letters: VrCatalogue['letters']) {
+  const entries = [...(before ?? [])]
+  const places: LetterPlace[] = before ? [{ letter: '#', letterRow: 0, entryRow: 0 }] : []
   for (const [letter, brands] of Object.entries(letters)) {
     if (!/^[A-Z]$/.test(letter)) continue
     places.push({ letter, letterRow: places.length, entryRow: entries.length })

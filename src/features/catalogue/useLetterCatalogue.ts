@@ -3,13 +3,16 @@ import { latest } from '@/base/latest'
 import { tapTimer } from '@/base/tapTimer'
 import { usePageLoading } from '@/components/usePageLoading'
 import { onShow, showToast } from '@/kit'
+import { cdnAddress } from '@/net/address'
 import { launchAddress } from '@/net/launches'
 import { type Failed, type Reply, wordOf } from '@/net/reply'
 import { ask } from '@/plugins'
-import { settings } from '@/settings'
+import { inTable, settings } from '@/settings'
 import { useCovers } from './covers'
 import { deviceValues, loadCatalogueEnv, type CatalogueEnv } from './env'
-import { firstSelection, letterColumn, vrEntries, type ColumnEntry, type LetterPlace } from './letterColumn'
+import { useLaunch } from './launch'
+import { firstSelection, letterColumn, type ColumnEntry, type LetterPlace } from './letterColumn'
+import type { LetterEdition } from './letterEditions'
 import { openHost } from './openHost'
 import type { CatalogueProduct, MpvPlan, MpvProduct } from './types'
 
@@ -23,8 +26,9 @@ const saySorry = (answer: Failed) => {
   if (word) say(word, 3000)
 }
 
-/** The interior catalogue: brands, hot series and business vans on the left, cars or plans on the right. */
-export function useVrCatalogue() {
+/** Brands under their letters, and what stands before them, on the left; cars or plans on the right. */
+export function useLetterCatalogue(edition: LetterEdition) {
+  const launch = useLaunch()
   const entries = shallowRef<ColumnEntry[]>([])
   const places = shallowRef<LetterPlace[]>([])
   /** Marked at once by a tap; `shown` follows when its content does. */
@@ -56,12 +60,17 @@ export function useVrCatalogue() {
     const close = showPageLoading()
     try {
       env = await loadCatalogueEnv(() => (failure.value = 'lost'))
-      const answer = await ask('getVrBrand')
+      if (edition.hasVansOnly) {
+        entries.value = [{ kind: 'vans', title: '商务车方案', letter: '#' }]
+        selected.value = 0
+        return show(entries.value[0]!)
+      }
+      const answer = await ask(edition.source)
       if (!answer.ok) {
         failure.value = answer.why === 'refused' ? 'refused' : 'lost'
         return saySorry(answer)
       }
-      const column = letterColumn(vrEntries(answer.data, settings.curatedSeriesId), answer.data.letters)
+      const column = letterColumn(edition.before?.(answer.data), answer.data.letters)
       entries.value = column.entries
       places.value = column.places
       const first = firstSelection(column.entries)
@@ -91,9 +100,14 @@ export function useVrCatalogue() {
     if (entry.kind === 'brand' || !entry.pages) covers.cacheAll(cars.map((product) => product.cover_path))
   }
 
+  const isOffered = ({ id }: CatalogueProduct) =>
+    !edition.hasShowcase ||
+    !settings.showcaseProducts.includes(id) ||
+    inTable('showcase', env?.account.factory?.id)
+
   const cars = computed<CatalogueProduct[]>(() => {
     const entry = shown.value
-    if (entry?.kind === 'brand') return entry.brand.cars
+    if (entry?.kind === 'brand') return entry.brand.cars.filter(isOffered)
     return entry?.kind === 'series' ? entry.series.list : []
   })
 
@@ -129,25 +143,26 @@ export function useVrCatalogue() {
   }
 
   function openCar(product: CatalogueProduct) {
-    if (product.lock === 1) return say('该车型未上线')
+    if (edition.hasShowcase && product.id === settings.showcaseTour)
+      return void openHost(cdnAddress('Box/index.html'))
+    if (product.lock === 1) return edition.namesLocked ? undefined : say('该车型未上线')
     const entry = shown.value
     if (!env || !entry) return
     const brand = entry.kind === 'brand' ? entry.brand : undefined
-    void openHost(
-      launchAddress('interior', {
-        product_id: product.id,
-        brand_named: brand?.named ?? product.brand_named,
-        brand_title: brand?.title ?? product.brand_title,
-        product_named: product.named,
-        car_named: product.car_named,
-        car_title: product.title,
-        year_named: product.year_named,
-        image_type: product.image_type,
-        is8k: product.is8k,
-        is_factory: env.is_factory,
-        ...deviceValues(env),
-      }),
-    )
+    void launch(edition.opens, product, {
+      product_id: product.id,
+      brand_named: brand?.named ?? product.brand_named,
+      brand_title: brand?.title ?? product.brand_title,
+      product_named: product.named,
+      car_named: product.car_named,
+      car_title: product.title,
+      year_named: product.year_named,
+      image_type: product.image_type,
+      is8k: product.is8k,
+      is_factory: env.is_factory,
+      brand_car_title: `${brand?.title ?? product.brand_title} ${product.title}`,
+      ...deviceValues(env),
+    })
   }
 
   function openPlan(plan: MpvPlan) {
