@@ -83,6 +83,12 @@ test('a poster is kept on the customer’s phone, and its scan code opens the lo
   await expect(page.getByText('沐岚NAPPA · 焦糖棕')).toBeVisible()
 })
 
+test('a poster comes too where neither shop nor phone is known', async ({ shop, open }) => {
+  const { share_id, content } = await storedLook(shop)
+  const sheet = await open('pages/v2/share', { share_id, content, shareType: 0 })
+  await expect(sheet.getByRole('button', { name: '保存图片' })).toBeVisible()
+})
+
 test('the look on screen in the interior editor is what the customer sees on the phone', async ({
   page,
   shop,

@@ -174,6 +174,14 @@ test('a shop that failed its review mends its profile and gets in', async ({ pag
   await isOpen(page, 'pages/v2/index')
 })
 
+test('the code for mending a profile on the phone is asked for again', async ({ page, shop, openPage }) => {
+  await openPage(page, '/pages/user/userUpdate')
+  await shop.break('userInfoQrcode', 500)
+  await button(page, '扫码修改').tap()
+  await button(page, '重试').tap()
+  await expect(page.getByRole('img', { name: '二维码' })).toBeVisible()
+})
+
 test('a long list of orders scrolls, and brings the next ones at its end', async ({
   page,
   shop,

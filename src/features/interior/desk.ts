@@ -34,11 +34,7 @@ export interface Desk {
   paths: CarPaths
 }
 
-export const sharesOf = ({ ask }: Desk) =>
-  shareService(async (name, body) => {
-    const { raw } = await ask(name, body)
-    return raw.ok && raw.answer
-  })
+export const sharesOf = ({ ask }: Desk) => shareService(ask)
 
 /** Tells staff that a look doesn't match its product, so that it can neither be drawn nor listed. */
 export function refuseMismatch(task: Task, ui: EditorUi) {

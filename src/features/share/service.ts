@@ -1,6 +1,6 @@
 import { cdnAddress, type Form } from '@/net/address'
 import type { Answer, Body } from '@/net/answers'
-import type { ApiResponse } from '@/net/types'
+import type { Reply } from '@/net/reply'
 import type { ShareContent } from './content'
 
 /** `msg` is the server's own word on a refusal, empty when it had none or gave no answer. */
@@ -15,20 +15,17 @@ export function take<T>(result: Result<T>): T {
 }
 
 type ShareEndpoint = 'createShare' | 'editShare' | 'shareQrcode' | 'base64ToImage'
-/** How this side of the app asks the server; false when no answer came. */
-export type Send = <N extends ShareEndpoint>(
-  name: N,
-  body: Body<N>,
-) => Promise<ApiResponse<Answer<N>> | false>
+/** How this side of the app asks the server. */
+export type Ask = <N extends ShareEndpoint>(name: N, body: Body<N>) => Promise<Reply<Answer<N>>>
 
 /** Takes a value out of an answer; one that lacks it is a refusal, whatever its code. */
-export function resultOf<A, T>(answer: ApiResponse<A> | false, read: (data: A) => T | undefined): Result<T> {
-  if (!answer) return { ok: false, msg: '' }
-  const value = answer.code === 1 && answer.data != null ? read(answer.data) : undefined
-  return value ? { ok: true, value } : { ok: false, msg: answer.code === 1 ? '' : answer.msg }
+export function resultOf<A, T>(answer: Reply<A>, read: (data: A) => T | undefined): Result<T> {
+  if (!answer.ok) return { ok: false, msg: answer.msg }
+  const value = answer.data == null ? undefined : read(answer.data)
+  return value ? { ok: true, value } : { ok: false, msg: '' }
 }
 
-export const shareService = (send: Send) => ({
+export const shareService = (ask: Ask) => ({
   /** Stores a look; the new share's id is the handle for everything that follows. */
   async create(share: {
     product_id: Form[string]
@@ -37,7 +34,7 @@ export const shareService = (send: Send) => ({
     is_diy?: 0 | 1
   }) {
     const body = { ...share, content: JSON.stringify(share.content) }
-    return resultOf(await send('createShare', body), ({ id }) => id)
+    return resultOf(await ask('createShare', body), ({ id }) => id)
   },
 
   /** Replaces the stored look whole; id and scan code stay. */
@@ -46,20 +43,18 @@ export const shareService = (send: Send) => ({
     content: ShareContent,
     more: { is_save?: 0 } = {},
   ): Promise<Result<true>> {
-    const answer = await send('editShare', { id, content: JSON.stringify(content), ...more })
-    return answer && answer.code === 1
-      ? { ok: true, value: true }
-      : { ok: false, msg: answer ? answer.msg : '' }
+    const answer = await ask('editShare', { id, content: JSON.stringify(content), ...more })
+    return answer.ok ? { ok: true, value: true } : { ok: false, msg: answer.msg }
   },
 
   /** The code that opens the share on a customer's phone, as an image data URL. */
   async scanCode(id: number | string) {
-    return resultOf(await send('shareQrcode', { id, env: 'release' }), ({ qrcode }) => qrcode)
+    return resultOf(await ask('shareQrcode', { id, env: 'release' }), ({ qrcode }) => qrcode)
   },
 
   /** Uploads an image data URL and gives the picture's full address. */
   async storePicture(image: string) {
-    return resultOf(await send('base64ToImage', { image }), (path) =>
+    return resultOf(await ask('base64ToImage', { image }), (path) =>
       typeof path === 'string' && path ? cdnAddress(path) : undefined,
     )
   },

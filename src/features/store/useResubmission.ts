@@ -21,6 +21,7 @@ export function useResubmission() {
   const isSending = ref(false)
   const isSent = ref(false)
   const qrcode = ref('')
+  const hasNoQrcode = ref(false)
 
   const sms = useSmsCode({
     request: () => ({ phone: form.phone, type: 'operate', user_type: 2 }),
@@ -73,9 +74,13 @@ export function useResubmission() {
   }
 
   async function loadQrcode() {
+    hasNoQrcode.value = false
     const answer = await ask('userInfoQrcode', { env: 'release' })
     if (answer.ok) qrcode.value = answer.data.qrcode
-    else toast(wordOf(answer))
+    else {
+      hasNoQrcode.value = !qrcode.value
+      toast(wordOf(answer))
+    }
   }
 
   return {
@@ -89,6 +94,7 @@ export function useResubmission() {
     isSending,
     isSent,
     qrcode,
+    hasNoQrcode,
     place: usePlacePicker((picked) => Object.assign(form, picked), { isSilent: true }),
     load,
     leaveAgent,

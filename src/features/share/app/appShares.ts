@@ -1,20 +1,15 @@
 import { cdnAddress } from '@/net/address'
-import { type AppAnswer, api } from '@/plugins'
-import { type Result, resultOf, type Send, shareService } from '../service'
-
-const send: Send = async (name, body) => {
-  const ask = api[name] as (body: object) => Promise<AppAnswer>
-  return ask(body).then(
-    (answer) => answer.data as never,
-    () => false as const,
-  )
-}
+import { noReply, replyOf } from '@/net/reply'
+import { api, ask } from '@/plugins'
+import { type Ask, type Result, resultOf, shareService } from '../service'
 
 /** Shares as app pages handle them. */
 export const shares = {
-  ...shareService(send),
+  ...shareService(ask as Ask),
 
   async uploadPicture(picture: Blob): Promise<Result<string>> {
-    return resultOf(await api.upload(picture), ({ src }) => src && cdnAddress(src))
+    const answer = await api.upload(picture)
+    const reply = answer ? replyOf(answer, answer) : noReply(false, false, answer)
+    return resultOf(reply, ({ src }) => src && cdnAddress(src))
   },
 }
