@@ -89,6 +89,7 @@ test('whatever doesn’t come can be asked for again', async ({ page, shop, open
   await shop.refuse('getSteeringWheelPlans2', 0, '维护中')
   await tap(page, '选择方案')
   await says(page, '维护中')
+  await expect(page.getByRole('button', { name: '重试' })).toBeVisible()
   await tap(page, '更多功能')
   await tap(page, '分享定制效果')
   await says(page, '请选择方案')

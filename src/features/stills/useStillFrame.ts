@@ -55,14 +55,20 @@ export function useStillFrame(options: FrameOptions) {
   }
   onScopeDispose(dismissTip)
 
+  /** What the open menu offers didn't come. */
+  const hasMissed = ref(false)
+  const isMissing = computed(() => hasMissed.value && !!menus[menu.value]!.isEmpty?.())
+
   async function openMenu(index: number) {
     const before = menu.value
+    hasMissed.value = false
     isMore.value = false
     isPanelOut.value = true
     menu.value = index
     if (index !== 0) dismissTip()
     const isEntered = await menus[index]!.enter?.()
     if (isEntered === false && menu.value === index) menu.value = before
+    else if (menu.value === index) hasMissed.value = true
   }
 
   function closeTopmost() {
@@ -92,6 +98,7 @@ export function useStillFrame(options: FrameOptions) {
     account,
     isUnanswered,
     menu,
+    isMissing,
     isPanelOut,
     isMore,
     isMoreOut,
