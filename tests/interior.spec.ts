@@ -238,3 +238,13 @@ test('an account that the server refuses can leave the editor or try again', asy
   await editor.getByRole('dialog').getByRole('button', { name: '退出' }).tap()
   await expect(page.locator('iframe')).toHaveCount(0)
 })
+
+test('an editor without its first plans offers another try', async ({ page, shop, openPage }) => {
+  await shop.break('getVrPlan', 500)
+  await openPage(page, '/pages/v2/vrInterior')
+  await page.getByRole('button', { name: '岸澜', exact: true }).tap()
+  await page.getByRole('button', { name: /TE 2026款/ }).tap()
+  const editor = page.frameLocator('iframe')
+  await button(editor, '重试').tap()
+  await expect(schemes(editor).first()).toBeVisible()
+})
