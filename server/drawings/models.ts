@@ -1,5 +1,14 @@
 import { defineDrawings } from '../drawing'
 import { type KitName, KITS } from '../model/accessories'
+import type { CoverOrder } from '../model/covers'
+import {
+  type DecalName,
+  decalPicture,
+  DECALS,
+  LIVERIES,
+  type LiveryName,
+  liveryPicture,
+} from '../model/liveries'
 import type { ModelOrder } from '../model/make'
 import {
   brakeSurfaces,
@@ -36,7 +45,55 @@ const SCENE_TYPES = {
   jpg: { kind: 'sky', type: 'image/jpeg' },
 } as const
 
+const cover = (of: CoverOrder, type = 'image/png') => file({ kind: 'cover', of }, type)
+const png = (draw: () => Promise<Buffer>) => async () => ({ body: await draw(), type: 'image/png' })
+
+/** Tiles: photographs of the same models. */
+const covers = defineDrawings([
+  {
+    pattern: /^uploads\/models\/covers\/cars\/(sedan|suv|van)\/([0-9a-f]{6})\.png$/,
+    draw: ([, body, colour]) => cover({ shows: 'car', body: body as Body, colour: colour! }),
+  },
+  {
+    pattern: /^uploads\/models\/covers\/liveries\/(\w+)\.png$/,
+    draw: ([, name]) =>
+      name! in LIVERIES
+        ? cover({ shows: 'car', body: 'sedan', colour: '2b3a4a', livery: name as LiveryName })
+        : undefined,
+  },
+  {
+    pattern: /^uploads\/models\/covers\/wheels\/(\w+)\.png$/,
+    draw: ([, design]) => (design! in WHEELS ? cover({ shows: 'wheel', design: design! }) : undefined),
+  },
+  {
+    pattern: /^uploads\/models\/covers\/brakes\/([46])\.png$/,
+    draw: ([, pistons]) => cover({ shows: 'brake', pistons: Number(pistons) as 4 | 6 }),
+  },
+  {
+    pattern: /^uploads\/models\/covers\/kits\/(\w+)\.png$/,
+    draw: ([, name]) => (name! in KITS ? cover({ shows: 'kit', name: name as KitName }) : undefined),
+  },
+  {
+    pattern: /^uploads\/models\/covers\/films\/(\w+)\/([0-9a-f]{6})\.png$/,
+    draw: ([, finish, colour]) =>
+      finish! in FINISHES ? cover({ shows: 'film', finish: finish as Finish, colour: colour! }) : undefined,
+  },
+  {
+    pattern: /^modelMtls\/scenes\/(outside|inside|evening)\/cover\.jpg$/,
+    draw: ([, name]) => cover({ shows: 'scene', scene: SCENE_FILES[`${name}/bg`]! }, 'image/jpeg'),
+  },
+])
+
 export default defineDrawings([
+  ...covers,
+  {
+    pattern: /^uploads\/models\/liveries\/(\w+)\.png$/,
+    draw: ([, name]) => (name! in LIVERIES ? png(() => liveryPicture(name as LiveryName)) : undefined),
+  },
+  {
+    pattern: /^uploads\/models\/decals\/(\w+)\.png$/,
+    draw: ([, name]) => (name! in DECALS ? png(() => decalPicture(name as DecalName)) : undefined),
+  },
   {
     pattern: /^uploads\/models\/cars\/(sedan|suv|van)\.glb$/,
     draw: ([, body]) => file({ kind: 'car', body: body as Body }, GLB),

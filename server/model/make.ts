@@ -2,6 +2,7 @@ import type { Body } from '../shop/cars'
 import { type KitName, kitParts } from './accessories'
 import { panelParts } from './body'
 import { brakeNodes, carNodes, treeOf, wheelNodes } from './car'
+import { cover, type CoverOrder } from './covers'
 import { glbOf } from './glb'
 import { lightPicture, SCENES, skyPicture } from './scenes'
 import { shapeOf } from './shape'
@@ -13,6 +14,7 @@ export type ModelOrder =
   | { kind: 'kit'; name: KitName; body: Body }
   | { kind: 'wheels'; design: WheelName }
   | { kind: 'brakes'; pistons: 4 | 6 }
+  | { kind: 'cover'; of: CoverOrder }
   | { kind: 'ground' | 'light' | 'sky'; scene: string }
 
 /** Makes a file; the small one has fewer triangles and pixels. */
@@ -32,6 +34,8 @@ export async function make(order: ModelOrder, isSmall: boolean): Promise<Buffer>
       return glbOf(wheelNodes(shapeOf('sedan'), order.design, isSmall))
     case 'brakes':
       return glbOf(brakeNodes(shapeOf('sedan'), order.pistons, isSmall))
+    case 'cover':
+      return cover(order.of)
     case 'ground':
       return glbOf(await SCENES[order.scene]!.ground())
     case 'light':

@@ -1,7 +1,13 @@
 // A worker thread starts without the loader that reads TypeScript, whichever program started it.
-import { parentPort, workerData } from 'node:worker_threads'
+import { parentPort } from 'node:worker_threads'
 import { register } from 'tsx/esm/api'
 
 register()
 const { make } = await import('./make.ts')
-parentPort.postMessage(await make(workerData.order, workerData.isSmall))
+parentPort.on('message', async ({ order, isSmall }) => {
+  try {
+    parentPort.postMessage({ file: await make(order, isSmall) })
+  } catch (error) {
+    parentPort.postMessage({ error: String(error) })
+  }
+})

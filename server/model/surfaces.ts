@@ -171,7 +171,7 @@ const shaded = (material: MaterialEntry): MaterialEntry => ({
   ...material,
   userData: { ...material.userData, aoMap_img_id: 'shade' },
 })
-const surfaceOf = (name: string) => SURFACES[ALSO[name] ?? name.replace(/_0\d$/, '')] ?? {}
+export const surfaceOf = (name: string) => SURFACES[ALSO[name] ?? name.replace(/_0\d$/, '')] ?? {}
 const entry = (name: string): NodeEntry => ({ name, material: surfaceOf(name), children: [] })
 const group = (...names: string[]): NodeEntry => ({ children: names.map(entry) })
 

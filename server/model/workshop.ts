@@ -16,24 +16,35 @@ const versionOf = (isOfScenes: boolean) =>
     .digest('hex')
 const VERSIONS = { scenes: versionOf(true), cars: versionOf(false) }
 
+/** Threads at work at the same time. Idle ones stay: they remember the cars that they photographed. */
 const TOGETHER = 3
 let running = 0
+const idle: Worker[] = []
 const waiting: (() => void)[] = []
 
 /** Makes a file in a thread of its own: the server answers meanwhile. */
 async function made(order: ModelOrder, isSmall: boolean): Promise<Buffer> {
   if (running >= TOGETHER) await new Promise<void>((resolve) => waiting.push(resolve))
   running++
+  const worker = idle.pop() ?? new Worker(new URL('./startWorker.mjs', import.meta.url))
+  worker.ref()
   try {
-    return await new Promise<Buffer>((resolve, reject) => {
-      const worker = new Worker(new URL('./startWorker.mjs', import.meta.url), {
-        workerData: { order, isSmall },
-      })
-      worker.on('message', (bytes: Uint8Array) => resolve(Buffer.from(bytes)))
-      worker.on('error', reject)
-      worker.on('exit', () => reject(new Error(`nothing made of ${JSON.stringify(order)}`)))
+    const file = await new Promise<Uint8Array>((resolve, reject) => {
+      worker.once('message', (answer: { file?: Uint8Array; error?: string }) =>
+        answer.file ? resolve(answer.file) : reject(new Error(answer.error)),
+      )
+      worker.once('error', reject)
+      worker.postMessage({ order, isSmall })
     })
+    // An idle thread must not keep the server, or a test, from ending.
+    worker.unref()
+    idle.push(worker)
+    return Buffer.from(file)
+  } catch (error) {
+    void worker.terminate()
+    throw error
   } finally {
+    worker.removeAllListeners()
     running--
     waiting.shift()?.()
   }
