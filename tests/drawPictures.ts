@@ -3,6 +3,8 @@ import { studioOf } from '../server/car'
 import { drawnPicture, prepareFirstPages } from '../server/painter'
 import { carOf } from '../server/shop/cars'
 import { coverPictures, SHAPES } from '../server/shop/covers'
+import { MAT_PRODUCTS, matPictures } from '../server/shop/mats'
+import { PACKAGE_CARS, packagePictures } from '../server/shop/packages'
 import { TEST_DRAWING } from './drawing'
 
 const options = { ...TEST_DRAWING, cacheDir: '.data/pictures' }
@@ -21,3 +23,14 @@ for (const shape of SHAPES.filter(({ id }) => id === 501 || id === 601))
     await drawnPicture(coverPictures.car(shape, interior), options)
     if (shape.kind === 'zd') await drawnPicture(coverPictures.frontSeats(shape, interior), options)
   }
+// The floor, the boot and the whole interior likewise.
+const [floor, cabin] = [MAT_PRODUCTS[0]!, PACKAGE_CARS[0]!]
+const boot = MAT_PRODUCTS.find(({ kind }) => kind === 'wxd')!
+for (const path of [
+  matPictures.floor(floor, 0),
+  matPictures.seats(floor, 0),
+  matPictures.floor(boot, 0),
+  packagePictures.car(cabin, 0),
+  packagePictures.seats(cabin, 0),
+])
+  await drawnPicture(path, options)

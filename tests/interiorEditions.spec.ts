@@ -29,7 +29,7 @@ for (const [name, edition] of Object.entries<InteriorEdition>(editions)) {
   }) => {
     const url = launch.replace('VelnorVR_h5_v2', pageOf(name))
     await openPage(page, '/pages/v2/webView', { url })
-    const editor = page.frameLocator('iframe')
+    const editor = page.frameLocator('iframe.web-view')
     await expect(editor.getByRole('group', { name: '配色' }).getByRole('button')).not.toHaveCount(0)
     await expect(editor.getByRole('status')).toHaveCount(0, { timeout: 150_000 })
 

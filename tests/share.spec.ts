@@ -100,7 +100,7 @@ test('the look on screen in the interior editor is what the customer sees on the
   await openPage(page, '/pages/v2/vrInterior')
   await page.getByRole('button', { name: '岸澜', exact: true }).tap()
   await page.getByRole('button', { name: /TE 2026款/ }).tap()
-  const editor = page.frameLocator('iframe')
+  const editor = page.frameLocator('iframe.web-view')
   await editor.getByRole('button', { name: '展开' }).tap()
   await editor.getByRole('button', { name: '清单' }).tap()
   await page.getByRole('button', { name: '保存图片' }).tap()

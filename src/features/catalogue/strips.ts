@@ -34,6 +34,8 @@ export interface Strip {
   /** Some editors are told the model-year, others the series. */
   carTitle?: 'title'
   label?: string
+  /** A tap on the tab only marks it: the opened card stays. */
+  keepsCard?: true
   marksTab?: false
 }
 
@@ -135,6 +137,7 @@ export const strips = {
       return own ? COMBINED[own] : 'combined'
     },
     lookup: true,
+    keepsCard: true,
   },
   accordionVR: {
     async load() {
@@ -163,24 +166,28 @@ export const strips = {
     ),
     opens: () => 'vanExterior',
     lookup: true,
+    keepsCard: true,
   },
   swcBrandShow: {
     load: showcase((firm) => settings.showcases[isSingleVan(firm) ? 'singleVan' : 'show']),
     opens: () => 'vanExterior',
     showroom: 'all',
     lookup: true,
+    keepsCard: true,
   },
   swcBrandBenz: {
     load: showcase(() => settings.showcases.brand),
     opens: () => 'vanExterior',
     showroom: 'van',
     lookup: true,
+    keepsCard: true,
   },
   swcShuoling: {
     load: showcase(() => settings.showcases.vans),
     opens: () => 'vanShowcase',
     showroom: 'van',
     lookup: true,
+    keepsCard: true,
   },
   deep: {
     async load() {
@@ -195,6 +202,7 @@ export const strips = {
     opens: () => 'vanExterior',
     showroom: 'van',
     lookup: true,
+    keepsCard: true,
   },
 } as const satisfies Record<string, Strip>
 

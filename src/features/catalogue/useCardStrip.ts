@@ -50,7 +50,7 @@ export function useCardStrip(strip: Strip) {
     const { route } = tabs.value[index]!
     if (route) return void navigateTo(route)
     tab.value = index
-    opened.value = 0
+    if (!strip.keepsCard) opened.value = 0
   }
 
   function tapCard(index: number, card: StripCard) {
@@ -58,7 +58,7 @@ export function useCardStrip(strip: Strip) {
     else if (env) openCard(card, env)
   }
 
-  function openCard({ product, heading, isLocked, picture }: StripCard, known: CatalogueEnv) {
+  function openCard({ product, isLocked, picture }: StripCard, known: CatalogueEnv) {
     const hasTour = isLocked !== undefined && product.id === settings.showcaseTour
     if (hasTour) return void openHost(cdnAddress('Box/index.html'))
     if (isLocked) return say('该车型未上线')
@@ -79,7 +79,7 @@ export function useCardStrip(strip: Strip) {
         year_named: product.year_named ?? '',
         is8k: product.is8k ?? 0,
         car_title,
-        brand_car_title: strip.carTitle ? `${product.brand_title} ${car_title}` : heading,
+        brand_car_title: `${product.brand_title} ${car_title}`,
         bar_img: cdnAddress(picture),
       },
       { lookup: strip.lookup },
