@@ -76,7 +76,6 @@ declare module '@/net/answers' {
     getVrBrand: VrCatalogue
     getMpvProductCars: { list?: MpvProduct[] }
     getMpvPlans: { list?: MpvPlan[] }
-    getProducts: { list: { id: number; title: string }[] }
   }
   interface Requests {
     getMpvPlans: Fields<'id'>

@@ -2,6 +2,7 @@
  * The interior editor's records as the server sends them. They are never written to: what staff mark or choose
  * stands beside them. Fields ending in `named` are slugs, in `title` display names; paths lie below the CDN base.
  */
+import type { ExteriorCarProduct } from '../exterior/types'
 
 /** A tab of the plan panel. */
 export interface VrPlanTop {
@@ -53,6 +54,8 @@ export interface VrParts {
   parts: AttrPart[]
   views?: VrView[] | null
   product: VrProduct
+  /** The maker's badge for the number plates. */
+  appearance_logo_path?: string | null
 }
 export interface DiyPart {
   id: number
@@ -68,7 +71,7 @@ export interface VrView {
   /** Names the pictures of the unchanged interior. */
   interior_id?: number
 }
-export interface VrProduct {
+export interface VrProduct extends ExteriorCarProduct {
   id: number
   origin_mask_path?: string | null
   productCoord?: ProductCoord[] | null

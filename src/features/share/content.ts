@@ -127,7 +127,8 @@ export interface PriceListEntry {
   color_title: string
   price: number | string
   product_id: number
-  color_id: number
+  /** Empty for a livery, which has no colours. */
+  color_id: number | ''
 }
 
 export type ExteriorPart = 'hub' | 'callipers' | 'anterior' | 'frontLip' | 'airKnife' | 'mirror' | 'tail'
