@@ -32,6 +32,7 @@ export interface ExteriorCarProduct {
 export interface CustomMenu {
   id: number
   short_title: string
+  title?: string
   cover_path: string
   types: PartType[]
 }

@@ -115,8 +115,9 @@ export const vrShareContent = (): VrShareContent => ({
 /** A product of the exterior editor, stored whole. */
 export interface ShareProduct {
   title?: string
-  productColor?: { title: string; [more: string]: unknown }[]
-  [more: string]: unknown
+  /** Of the older generation, and of the newer one. */
+  productColor?: { title: string }[] | null
+  productColors?: { title: string }[] | null
 }
 
 export interface PriceListEntry {
@@ -135,29 +136,32 @@ export type ExteriorPart = 'hub' | 'callipers' | 'anterior' | 'frontLip' | 'airK
 
 /** A look of the car's outside, and of the pages that join it with the interior. */
 export interface ExteriorShareContent
-  extends Record<ExteriorPart, ShareProduct | false>, Partial<Record<`${ExteriorPart}_color_index`, number>> {
-  product: Record<string, unknown> | false
+  extends
+    Partial<Record<ExteriorPart, ShareProduct | false>>,
+    Partial<Record<`${ExteriorPart}_color_index`, number>> {
+  product: object | false
   merge_img: Text
   columnAuth: '3d' | '3dVR'
   brand_car_title: Text
   logo?: Text
   plan_title: Text
-  share_planColor_arr: { title: string; [more: string]: unknown }[]
+  share_planColor_arr: { title: string }[]
   share_planColor_index: number
   painting: ShareProduct | false
   userInfo: UserInfo | false
   plan_json_path: Text
   /** Only on pages that show the outside alone. */
-  scenes?: Record<string, unknown> | never[]
+  scenes?: object
   scenes_index: number
   diy_color: Text
   is_diyMode: boolean
-  diyMode_arr: Record<string, unknown>[]
+  diyMode_arr: object[]
   diyMode_model_path: Text
-  list_arr: PriceListEntry[]
-  list_path: Text
-  list_title: PriceListEntry[]
-  totalPrice: number | string
+  /** Older pages list the ids alone. */
+  list_arr?: (PriceListEntry | Pick<PriceListEntry, 'product_id' | 'color_id'>)[]
+  list_path?: Text
+  list_title?: PriceListEntry[]
+  totalPrice?: number | string
   is_tz?: boolean
   list_cover?: { interior_path: Text; appearance_path: Text }
   interior_plan_title?: string
@@ -168,9 +172,10 @@ export interface ExteriorShareContent
   content_interior?: Partial<VrShareContent>
 }
 
+/** The record of a page that knows four kinds of accessories, or no prices, lacks what it doesn't know. */
 export const exteriorShareContent = (
   columnAuth: ExteriorShareContent['columnAuth'],
-  { scenes = false } = {},
+  { scenes = false, allParts = true, priceList = true } = {},
 ): ExteriorShareContent => ({
   product: false,
   merge_img: false,
@@ -185,9 +190,7 @@ export const exteriorShareContent = (
   callipers: false,
   callipers_color_index: 0,
   anterior: false,
-  frontLip: false,
-  airKnife: false,
-  mirror: false,
+  ...(allParts && { frontLip: false, airKnife: false, mirror: false }),
   tail: false,
   userInfo: false,
   plan_json_path: false,
@@ -197,10 +200,7 @@ export const exteriorShareContent = (
   is_diyMode: false,
   diyMode_arr: [],
   diyMode_model_path: false,
-  list_arr: [],
-  list_path: false,
-  list_title: [],
-  totalPrice: 0,
+  ...(priceList && { list_arr: [], list_path: false, list_title: [], totalPrice: 0 }),
 })
 
 /** What a package contains, as the combined editors hand it over. */

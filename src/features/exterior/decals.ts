@@ -1,0 +1,69 @@
+import { reactive } from 'vue'
+import { NO_ANSWER } from '@/net/reply'
+import type { ExteriorDesk } from './desk'
+import type { Shelf } from './shelf'
+import type { ViewerTap, ViewerTaps } from './viewerTaps'
+
+const DOUBLE_TAP_MS = 300
+const DECAL = 'o_velnor_map_'
+
+/** Sticks the chosen picture on the body where staff tap twice, and changes the decal that is there. */
+export function useDecals({ engine, ui, edition }: ExteriorDesk, shelf: Shelf, taps: ViewerTaps) {
+  const { type, picture } = edition.decals
+  let lastTapMs = 0
+
+  const decals = reactive({
+    /** Of the decal whose handles show. */
+    selected: undefined as { name: string; leftPx: number; topPx: number } | undefined,
+    /** Taps count while decals are on offer. */
+    arm(typeId: number) {
+      lastTapMs = performance.now()
+      taps.listen('decal', typeId === type ? tap : undefined)
+    },
+    close() {
+      decals.selected = undefined
+    },
+    remove() {
+      const { selected } = decals
+      decals.close()
+      if (selected) engine.removeDecal(selected.name)
+    },
+    removeAll() {
+      decals.close()
+      engine.removeDecals()
+    },
+    move: (to: 'up' | 'down' | 'left' | 'right') => engine.moveDecal(decals.selected!.name, to),
+    scale: (by: 'more' | 'less') => engine.scaleDecal(decals.selected!.name, by),
+    turn: (by: 1 | -1) => engine.turnDecal(decals.selected!.name, by),
+  })
+
+  function tap(at: ViewerTap) {
+    const now = performance.now()
+    const isDouble = now - lastTapMs < DOUBLE_TAP_MS
+    lastTapMs = now
+    if (isDouble) void place(at)
+  }
+
+  async function place(at: ViewerTap) {
+    const [nearest, behind] = engine.pick(at, 'car')
+    if (!nearest) return
+    const decal = [nearest, nearest.mesh === 'carBody' ? behind : undefined].find((hit) =>
+      hit?.mesh.includes(DECAL),
+    )
+    const { leftPx, topPx } = at
+    if (decal) {
+      decals.selected = { name: decal.mesh, leftPx, topPx }
+      return
+    }
+    const path = shelf.product?.[picture]
+    if (nearest.mesh !== 'carBody' || !path || shelf.type?.id !== type) return
+    const close = ui.busy('加载中')
+    const name = await engine.placeDecal(nearest, path)
+    close()
+    if (name) decals.selected = { name, leftPx, topPx }
+    else ui.toast(NO_ANSWER)
+  }
+
+  return decals
+}
+export type Decals = ReturnType<typeof useDecals>

@@ -1,0 +1,37 @@
+import type { EditorUi } from '@/editor/ui'
+import type { CarEngine } from '@/engine/model/types'
+import type { Answer, Body } from '@/net/answers'
+import type { WebEndpointName } from '@/net/endpoints'
+import type { Reply } from '@/net/reply'
+import type { UserInfo } from '@/net/types'
+import type { ExteriorEdition } from './editions'
+
+/** Asks the server, and always settles. */
+export type Ask = <Name extends WebEndpointName>(
+  name: Name,
+  question: Body<Name>,
+  limits?: { signal?: AbortSignal },
+) => Promise<Reply<Answer<Name>>>
+
+/** What the surrounding page supplies: which car, which account, and where a finished look goes. */
+export interface ExteriorHost {
+  productId(): string
+  account(): UserInfo | false
+  launch(): {
+    title: string
+    isIos: boolean
+    /** Files of the car that are on the tablet already. */
+    local: { model: string; materials: string } | false
+  }
+  handOver(route: string, pairs: [string, string][]): void
+  leave(): void
+}
+
+/** What every part of the editor works with. */
+export interface ExteriorDesk {
+  engine: CarEngine
+  host: ExteriorHost
+  ask: Ask
+  ui: EditorUi
+  edition: ExteriorEdition
+}

@@ -1,0 +1,200 @@
+import type { CarProfileName } from '@/engine/model/profiles'
+import type { PART_SLOTS } from './slots'
+import { type CustomMenu, type ExteriorScene, MenuId, PartTypeId } from './types'
+
+/** Wherein the pages of the exterior editor differ. The shared code never asks which page it is. */
+export interface ExteriorEdition {
+  engine: CarProfileName
+  /** The launch key that says that the car's files are on the tablet already. */
+  localFiles: 'is_local' | 'model_path'
+  products: {
+    of: 'getProducts' | 'getProductsV2'
+    /** Whether a colour card may bring the surface that its product lacks. */
+    cardsHaveSurfaces: boolean
+    /** Surfaces and models are loaded for each card, or once for a product. */
+    loadFor: 'everyCard' | 'newProduct'
+    priced: boolean
+  }
+  /** Several brands, or a film of one, can be chosen from; else the first one's products are all there is. */
+  brands: { choice: 'several' | 'severalOrWrap' | 'never'; opensFirst: 'ifSeveral' | 'always' | 'never' }
+  livery: {
+    inSeries: boolean
+    opensSeriesFirst?: boolean
+    /** The livery that a series puts on: the car's own, or always its first. */
+    chosen: 'worn' | 'first'
+    /** The first tap on the livery after a menu was opened leaves it on the car. */
+    isGuarded: boolean
+  }
+  hasLaser: boolean
+  parts: keyof typeof PART_SLOTS
+  decals: {
+    type: number
+    picture: 'sticker_file' | 'model_path'
+    handles: 'buttons' | 'ring'
+    /** Opening one of these menus takes all decals off. */
+    leftBy?: readonly number[]
+  }
+  scenes: {
+    /** None: the server's. */
+    fixed?: readonly ExteriorScene[]
+    limits: 'all' | 'distance'
+    recorded: boolean
+  }
+  menus: {
+    suspension: 'byAccount' | 'always' | 'never'
+    /** Some accounts have no liveries. */
+    liveryByAccount?: boolean
+    isHidden?: (menu: CustomMenu) => boolean
+    /** "内饰" opens the same car's showroom. */
+    showroom?: boolean
+  }
+  colors: {
+    column: 'titled' | 'wide' | 'narrow' | 'swatches' | 'none'
+    picker: 'byAccount' | 'always' | 'never'
+    search: boolean
+  }
+  /** What the colour-mix is called where it is opened, and above its panel. */
+  colorMix: { entry: string; title: string } | false
+  prices: 'entries' | 'ids' | 'none'
+  tools: {
+    rotate?: boolean
+    quality?: boolean
+    share: boolean
+    photos?: boolean
+    formula?: boolean
+    service: 'byAccount' | 'always'
+  }
+  /** What the share record of a page holds. */
+  record: { indexes: 'all' | 'wheels'; priceList: boolean; logo: boolean }
+}
+
+const scene = (folder: string, title: string, max_distance: number, file = 'bg'): ExteriorScene => {
+  const path = `modelMtls/scenes/${folder}/`
+  return {
+    title,
+    max_distance,
+    cover_path: `${path}cover.jpg`,
+    model_path: `${path}${file}.glb`,
+    hdr_path: `${path}${file}.hdr`,
+    bg_path: `${path}${file}.jpg`,
+  }
+}
+/** In place of an empty list. */
+export const ownScenes = [scene('outside', '影棚', 680), scene('inside', '室内', 480)]
+const oldScenes = [scene('inside', '室内', 480), scene('outside', '户外', 720)]
+
+const main: ExteriorEdition = {
+  engine: 'exterior',
+  localFiles: 'is_local',
+  products: { of: 'getProductsV2', cardsHaveSurfaces: true, loadFor: 'everyCard', priced: true },
+  brands: { choice: 'severalOrWrap', opensFirst: 'ifSeveral' },
+  livery: { inSeries: true, opensSeriesFirst: true, chosen: 'worn', isGuarded: true },
+  hasLaser: true,
+  parts: 'allSeven',
+  decals: { type: PartTypeId.Garland, picture: 'sticker_file', handles: 'buttons' },
+  scenes: { limits: 'all', recorded: true },
+  menus: { suspension: 'byAccount', liveryByAccount: true },
+  colors: { column: 'titled', picker: 'byAccount', search: true },
+  colorMix: { entry: 'DIY改色', title: 'DIY改色' },
+  prices: 'entries',
+  tools: { rotate: true, share: true, photos: true, service: 'byAccount' },
+  record: { indexes: 'all', priceList: true, logo: true },
+}
+
+const newColor: ExteriorEdition = {
+  ...main,
+  brands: { choice: 'severalOrWrap', opensFirst: 'always' },
+  livery: { inSeries: true, chosen: 'worn', isGuarded: true },
+  decals: { ...main.decals, leftBy: [MenuId.ColorChangeMenu, MenuId.LiveryMenu] },
+  scenes: { limits: 'all', recorded: false },
+  menus: { suspension: 'always', liveryByAccount: true },
+  colors: { ...main.colors, picker: 'always' },
+  colorMix: { entry: 'DIY改色', title: 'DIY定制' },
+}
+
+const ring = { type: PartTypeId.Sticker, picture: 'model_path', handles: 'ring' } as const
+
+const old: ExteriorEdition = {
+  ...newColor,
+  localFiles: 'model_path',
+  products: { ...main.products, loadFor: 'newProduct' },
+  brands: { choice: 'severalOrWrap', opensFirst: 'never' },
+  livery: { inSeries: true, chosen: 'first', isGuarded: false },
+  hasLaser: false,
+  decals: ring,
+  colors: { column: 'wide', picker: 'always', search: true },
+  prices: 'ids',
+  tools: { quality: true, share: true, photos: true, formula: true, service: 'byAccount' },
+}
+
+const second: ExteriorEdition = {
+  engine: 'exterior',
+  localFiles: 'model_path',
+  products: { of: 'getProducts', cardsHaveSurfaces: false, loadFor: 'newProduct', priced: false },
+  brands: { choice: 'never', opensFirst: 'never' },
+  livery: { inSeries: false, chosen: 'worn', isGuarded: false },
+  hasLaser: false,
+  parts: 'firstFour',
+  decals: ring,
+  scenes: { fixed: oldScenes, limits: 'distance', recorded: false },
+  menus: { suspension: 'always' },
+  colors: { column: 'none', picker: 'never', search: false },
+  colorMix: { entry: '整车改色', title: 'DIY定制' },
+  prices: 'none',
+  tools: { share: true, service: 'always' },
+  record: { indexes: 'wheels', priceList: false, logo: false },
+}
+
+const third: ExteriorEdition = {
+  ...second,
+  brands: { choice: 'several', opensFirst: 'never' },
+  colors: { column: 'swatches', picker: 'always', search: false },
+  record: { ...second.record, logo: true },
+}
+
+const paint: ExteriorEdition = {
+  ...main,
+  brands: { choice: 'severalOrWrap', opensFirst: 'never' },
+  livery: { inSeries: true, chosen: 'worn', isGuarded: true },
+  scenes: { limits: 'all', recorded: false },
+  menus: {
+    suspension: 'never',
+    isHidden: ({ id, short_title, title }) =>
+      id === MenuId.ColorChangeMenu || (title ?? short_title) === '改色',
+  },
+  colors: { column: 'wide', picker: 'always', search: true },
+  colorMix: false,
+  prices: 'none',
+  tools: { share: true, photos: true, formula: true, service: 'byAccount' },
+}
+
+const van: ExteriorEdition = {
+  ...second,
+  engine: 'swc',
+  scenes: { ...second.scenes, fixed: ownScenes },
+  menus: { suspension: 'always', showroom: true },
+  colors: { column: 'swatches', picker: 'always', search: false },
+  tools: { share: false, service: 'always' },
+}
+
+const test: ExteriorEdition = {
+  ...old,
+  products: { of: 'getProducts', cardsHaveSurfaces: false, loadFor: 'newProduct', priced: false },
+  brands: { choice: 'several', opensFirst: 'never' },
+  scenes: {
+    fixed: [scene('inside', '室内', 480, 'bg3'), scene('outside', '户外', 720, 'bg3')],
+    limits: 'distance',
+    recorded: false,
+  },
+  menus: { suspension: 'always' },
+  colors: { column: 'narrow', picker: 'always', search: true },
+  prices: 'none',
+  tools: { quality: true, share: true, photos: true, service: 'byAccount' },
+  record: { indexes: 'wheels', priceList: false, logo: true },
+}
+
+/** One row for each page. */
+export const editions = { main, newColor, old, second, third, paint, van, test } as const satisfies Record<
+  string,
+  ExteriorEdition
+>

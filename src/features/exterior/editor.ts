@@ -1,0 +1,156 @@
+import { computed, reactive, shallowRef } from 'vue'
+import { taskLine } from '@/editor/taskLine'
+import { NO_ANSWER } from '@/net/reply'
+import { inTable } from '@/settings'
+import { useColorMix } from './colorMix'
+import { useDecals } from './decals'
+import type { ExteriorDesk } from './desk'
+import { useDressing } from './dressing'
+import { useFormula } from './formula'
+import { useLook } from './look'
+import { useMenus } from './menus'
+import { usePhotos } from './photos'
+import { usePriceList } from './prices'
+import { useScenes } from './scenes'
+import { useExteriorShare } from './share'
+import { useShelf } from './shelf'
+import { useStance } from './stance'
+import { type ExteriorCarProduct, PartTypeId } from './types'
+import { viewerTaps } from './viewerTaps'
+
+interface Options extends ExteriorDesk {
+  /** The full address of a file on the CDN. */
+  cdn(path: string): string
+}
+
+const namesOf = (text?: string | null) => text?.split(',').filter(Boolean) ?? []
+
+/** The exterior editor without its looks: everything that staff can do, and what there is to show. */
+export function useExteriorEditor({ cdn, ...desk }: Options) {
+  const { engine, host, ask, ui, edition } = desk
+  const car = shallowRef<ExteriorCarProduct>()
+  const logo = shallowRef<string | false>(false)
+  const taps = viewerTaps()
+  const line = taskLine(ui)
+  const look = useLook()
+  const shelf = useShelf(look)
+  const stance = useStance(desk, () => car.value)
+  const scenes = useScenes(desk, cdn)
+  const colorMix = useColorMix(desk, {
+    look,
+    shelf,
+    taps,
+    cdn,
+    extraParts: () => namesOf(car.value?.diy_part),
+    openFirstMenu: () => void menus.openMenu(0),
+  })
+  const dressing = useDressing(desk, { look, shelf, stance, leaveColorMix: colorMix.exit })
+  const decals = useDecals(desk, shelf, taps)
+  const menus = useMenus(desk, {
+    look,
+    shelf,
+    dressing,
+    colorMix,
+    onType: ({ id }) => decals.arm(id),
+    onMenu: ({ id }) => edition.decals.leftBy?.includes(id) && decals.removeAll(),
+  })
+  const prices = usePriceList(desk, look, () => colorMix.isOn)
+  const shown = { look, colorMix, scenes, prices, car: () => car.value, logo: () => logo.value }
+  const share = useExteriorShare(desk, shown)
+  const photos = usePhotos(desk, shelf)
+  const formula = useFormula(desk, shelf)
+
+  const view = reactive({ isClear: false, isRotating: false, quality: 1 })
+  const firm = computed(() => {
+    const account = host.account()
+    return account ? account.factory : undefined
+  })
+  const isIn = (table: string) => inTable(table, firm.value?.id)
+  /** What the account may see. */
+  const may = computed(() => ({
+    service: edition.tools.service === 'always' || Number(firm.value?.show_service) === 1,
+    suspension:
+      edition.menus.suspension === 'always' ||
+      (edition.menus.suspension === 'byAccount' && Number(firm.value?.show_suspension) === 1),
+    priceList: edition.prices !== 'none' && isIn('exteriorTest'),
+    pickColors:
+      edition.colors.picker === 'always' ||
+      (edition.colors.picker === 'byAccount' && !isIn('exteriorNoPicker')),
+  }))
+
+  /** Whether the colours on offer are for the body, or for parts of it. */
+  const isPainting = computed(() => colorMix.isShown || shelf.type?.id === PartTypeId.WrapFilm)
+
+  return reactive({
+    edition,
+    launch: host.launch(),
+    car,
+    look,
+    shelf,
+    stance,
+    scenes,
+    colorMix,
+    decals,
+    menus,
+    prices,
+    photos,
+    formula,
+    taps,
+    view,
+    may,
+    isPainting,
+    /** A car with its place; menus come next. */
+    isStarted: false,
+
+    /** From the account's car to the first colour on it. True when staff can begin. */
+    async start(): Promise<boolean> {
+      let isReady = false
+      await line.run(async (task) => {
+        const question = { product_id: host.productId() }
+        const data = task.take(await ask('getVrPartsAndOthers', question, task))
+        if (!data) return
+        const { product, appearance_logo_path: badge } = data
+        car.value = product
+        logo.value = badge ? cdn(badge) : false
+        if (!(await scenes.load(task))) return
+        const { local } = host.launch()
+        const end = await engine.start({
+          model: local ? local.model : cdn(product.model_path ?? ''),
+          modelSize: Number(product.model_size) || 0,
+          materials: local ? local.materials : cdn(product.json_file_path ?? ''),
+          scene: scenes.config,
+          logo: logo.value,
+        })
+        if (!task.isCurrent()) return
+        if (end !== 'shown') return task.stop(NO_ANSWER)
+        isReady = true
+      })
+      return isReady && menus.start()
+    },
+    applyCard: (index: number) => (colorMix.isShown ? colorMix : dressing).applyCard(index),
+    pickColor: (color: string) => (colorMix.isShown ? colorMix : dressing).pickColor(color),
+    leaveColorMix() {
+      colorMix.exit()
+      return menus.openMenu(0)
+    },
+    goShare: share.goShare,
+    toListPage: share.toListPage,
+    async back() {
+      const content = '退出后当前定制效果将消失，是否退出'
+      if (await ui.ask({ title: '退出', content, enter: '退出' })) host.leave()
+    },
+    setRotate() {
+      view.isRotating = !view.isRotating
+      engine.rotate(view.isRotating)
+    },
+    setQuality(share: number) {
+      view.quality = share
+      engine.setQuality(share)
+    },
+    /** The page goes: whatever still loads is dropped. */
+    end() {
+      for (const part of [line, menus, dressing, colorMix, scenes, prices, share]) part.end()
+    },
+  })
+}
+export type ExteriorEditor = ReturnType<typeof useExteriorEditor>

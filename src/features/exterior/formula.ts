@@ -1,0 +1,44 @@
+import { reactive } from 'vue'
+import { taskLine } from '@/editor/taskLine'
+import type { ExteriorDesk } from './desk'
+import type { Shelf } from './shelf'
+
+/** How the paint of a colour is mixed. The server checks the password, which is kept for this visit only. */
+export function useFormula({ ask, ui }: ExteriorDesk, shelf: Shelf) {
+  const line = taskLine(ui)
+  let password = ''
+  const formula = reactive({
+    isLocked: true,
+    isAsking: false,
+    /** Markup as the server sent it; it is cleaned where it is shown. */
+    text: undefined as string | undefined,
+    open: () => (formula.isLocked ? void (formula.isAsking = true) : load()),
+    unlock(typed: string) {
+      password = typed
+      return load()
+    },
+    close() {
+      line.end()
+      formula.isAsking = false
+      formula.text = undefined
+    },
+  })
+  const load = () =>
+    line.run(async (task) => {
+      const card = shelf.cards[shelf.cardIndex]
+      if (!card) return
+      task.busy('加载中')
+      const answer = await ask('getFormula', { password, color_id: card.id }, task)
+      if (!task.isCurrent()) return
+      if (answer.ok) {
+        if (!answer.data?.formula) task.stop('该颜色暂未上传配方')
+        Object.assign(formula, { text: answer.data?.formula ?? '', isAsking: false, isLocked: false })
+        return
+      }
+      task.take(answer)
+      if (answer.msg === '操作密码错误') formula.isLocked = formula.isAsking = true
+      if (answer.msg === '配色不存在') formula.isLocked = formula.isAsking = false
+    })
+  return formula
+}
+export type Formula = ReturnType<typeof useFormula>

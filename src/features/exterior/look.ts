@@ -1,0 +1,61 @@
+import { reactive } from 'vue'
+import type { PriceListEntry } from '@/features/share/content'
+import {
+  type AppearanceProduct,
+  type ColorCard,
+  type LiverySeries,
+  type PartType,
+  PartTypeId,
+  type ProductBrand,
+} from './types'
+
+/** A product on the car, with where it was chosen from. */
+export interface Worn {
+  type: PartType
+  product: AppearanceProduct
+  brand: ProductBrand | undefined
+  /** Of a livery that is offered in series. */
+  series?: LiverySeries | undefined
+  /** The cards that it was offered in, and the one it has. */
+  cards: ColorCard[]
+  card: number
+}
+
+/**
+ * What the car wears, one product of each type, in the order in which the types were dressed first. Share record and
+ * price list are read from here, so they can't tell of anything else than the car shows.
+ */
+export function useLook() {
+  const look = reactive({
+    worn: new Map<number, Worn>(),
+    /** The body's colour when it comes from the picker. */
+    pickedColor: false as string | false,
+    /** Of the film, livery or decal chosen last. */
+    planTitle: false as string | false,
+    wear(what: Worn) {
+      look.worn.set(what.type.id, what)
+    },
+    takeOff(type: number) {
+      look.worn.delete(type)
+    },
+  })
+  return look
+}
+export type Look = ReturnType<typeof useLook>
+
+export const wornFilm = (look: Look) => look.worn.get(PartTypeId.WrapFilm)
+
+export const priceEntries = (look: Look): PriceListEntry[] =>
+  [...look.worn.values()].map(({ type, product, brand, series, cards, card }) => {
+    const isLivery = type.id === PartTypeId.Livery
+    return {
+      type_id: type.id,
+      type_title: type.title,
+      brand_title: brand?.title ?? '',
+      plan_title: isLivery ? (series?.title ?? '') : product.title,
+      color_title: isLivery ? product.title : (cards[card]?.title ?? ''),
+      price: product.price ?? 0,
+      product_id: product.id,
+      color_id: (!isLivery && cards[card]?.id) || '',
+    }
+  })

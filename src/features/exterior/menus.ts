@@ -1,0 +1,225 @@
+import { type Task, taskLine } from '@/editor/taskLine'
+import { wordOf } from '@/net/reply'
+import { inTable } from '@/settings'
+import type { ColorMix } from './colorMix'
+import type { ExteriorDesk } from './desk'
+import type { Dressing } from './dressing'
+import type { Look } from './look'
+import { cardsOf } from './products'
+import type { Shelf } from './shelf'
+import {
+  type AppearanceProduct,
+  type CustomMenu,
+  type LiverySeries,
+  MenuId,
+  type PartType,
+  PartTypeId,
+  type ProductBrand,
+} from './types'
+
+interface Around {
+  look: Look
+  shelf: Shelf
+  dressing: Dressing
+  colorMix: ColorMix
+  /** The type now on offer: taps on the car place decals of it, or don't. */
+  onType(type: PartType): void
+  onMenu(menu: CustomMenu): void
+}
+
+/** Films and stickers fit every car. */
+const FITS_ALL: readonly number[] = [PartTypeId.WrapFilm, PartTypeId.Sticker]
+
+/** From menu to type, brand and product. What a type wears is known by its product, never by a place in a list. */
+export function useMenus(desk: ExteriorDesk, around: Around) {
+  const { ask, ui, host, edition } = desk
+  const { look, shelf, dressing, colorMix, onType, onMenu } = around
+  const line = taskLine(ui)
+  /** Lists are read one after the other: a later choice drops the answers of an earlier one. */
+  const load = (work: (task: Task) => Promise<void>) =>
+    line.run(async (task) => {
+      shelf.isLoading = true
+      await work(task)
+      if (task.isCurrent()) shelf.isLoading = false
+    })
+  const opened = { brands: false, series: false }
+  let isLiveryGuarded = false
+
+  const isLivery = (type?: PartType) => type?.id === PartTypeId.Livery
+  const showsSeries = () => edition.livery.inSeries && shelf.menu?.id === MenuId.LiveryMenu
+
+  function empty(task: Task, word: string) {
+    shelf.products = []
+    shelf.series = []
+    shelf.mark()
+    return task.stop(word)
+  }
+
+  async function loadBrands(task: Task, type: PartType) {
+    const answer = await ask('getBrands', { type_id: type.id }, task)
+    if (!task.isCurrent()) return
+    const brands = answer.ok ? (answer.data?.list ?? []) : []
+    if (!brands.length) return empty(task, answer.ok ? '暂无搭配数据' : wordOf(answer))
+    const worn = look.worn.get(type.id)?.brand
+    shelf.brands = edition.brands.choice === 'never' ? brands.slice(0, 1) : brands
+    shelf.brandIndex = Math.max(
+      0,
+      shelf.brands.findIndex(({ id }) => id === worn?.id),
+    )
+    const { opensFirst } = edition.brands
+    const opens = opensFirst === 'always' || (opensFirst === 'ifSeveral' && brands.length > 1)
+    if (opens && !opened.brands) shelf.open = 'brands'
+    opened.brands = true
+    await loadProducts(task, type, shelf.brand!)
+  }
+
+  async function loadProducts(task: Task, type: PartType, brand: ProductBrand) {
+    const question = {
+      brand_id: brand.id,
+      product_car_id: FITS_ALL.includes(type.id) ? '' : host.productId(),
+      ...(edition.products.of === 'getProductsV2' || edition.livery.inSeries
+        ? { is_diy: 0, is_series: showsSeries() ? 1 : 0 }
+        : {}),
+    }
+    const answer = await ask(edition.products.of, question, task)
+    if (!task.isCurrent()) return
+    const list = answer.ok ? (answer.data?.list ?? []) : []
+    if (!list.length) return empty(task, answer.ok ? '该定制项目暂无授权' : wordOf(answer))
+    shelf.series = []
+    if (showsSeries()) {
+      shelf.series = list as LiverySeries[]
+      const worn = look.worn.get(type.id)?.product.id
+      const index = shelf.series.findIndex((series) => series.list.some(({ id }) => id === worn))
+      if (edition.livery.opensSeriesFirst && !opened.series) shelf.open = 'series'
+      opened.series = true
+      return void showSeries(Math.max(0, index))
+    }
+    shelf.products = list as AppearanceProduct[]
+    if (type.id === PartTypeId.WrapFilm) colorMix.materials = shelf.products
+    void markFirst(type)
+  }
+
+  /** What a list shows before anybody has tapped it. */
+  function markFirst(type: PartType) {
+    const [first] = shelf.products
+    const worn = look.worn.get(type.id)
+    shelf.markWorn(type)
+    if (shelf.product && !isLivery(type)) {
+      // A type shows its choice again when staff come back to it, unless the picker's colour lies over it.
+      if (type.id !== PartTypeId.WrapFilm || !look.pickedColor) return dressing.applyCard(worn!.card)
+    } else if (type.id === PartTypeId.WrapFilm && first && !shelf.product) {
+      shelf.mark(first)
+      // The films of another brand than the car wears are only looked at.
+      if (!worn) return dressing.applyCard(0)
+    }
+  }
+
+  function showSeries(index: number) {
+    shelf.seriesIndex = index
+    shelf.products = shelf.series[index]?.list ?? []
+    const { type } = shelf
+    const [first] = shelf.products
+    if (!type) return
+    shelf.markWorn(type)
+    const isDressed = look.worn.has(type.id) && edition.livery.chosen === 'worn'
+    if (first && !isDressed) return dressing.drape(first)
+  }
+
+  function openType(index: number) {
+    shelf.typeIndex = index
+    shelf.open = false
+    const { type } = shelf
+    if (!type) return
+    onType(type)
+    return load((task) => loadBrands(task, type))
+  }
+
+  function openMenu(index: number) {
+    const menu = shelf.menus[index]
+    if (!menu) return
+    isLiveryGuarded = true
+    Object.assign(shelf, { menuIndex: index, panel: 'products', isFolded: false, open: false })
+    onMenu(menu)
+    if (index === 0 && colorMix.isOn) return colorMix.show()
+    colorMix.isShown = false
+    shelf.brands = []
+    shelf.products = []
+    shelf.series = []
+    shelf.mark()
+    if (menu.types.length) return openType(0)
+  }
+
+  /** True when the menus have come. */
+  async function start() {
+    let isOpen = false
+    await line.run(async (task) => {
+      const data = task.take(await ask('getMenuTypes', { product_car_id: host.productId() }, task), '')
+      if (!data) return
+      const { isHidden = () => false, liveryByAccount } = edition.menus
+      const account = host.account()
+      const hidesLivery =
+        liveryByAccount && account && inTable('exteriorQuvrin', account.factory?.id)
+      shelf.menus = (data.list ?? []).filter(
+        (menu) =>
+          menu.id !== MenuId.SuspensionMenu &&
+          !(hidesLivery && menu.id === MenuId.LiveryMenu) &&
+          !isHidden(menu),
+      )
+      if (!shelf.menus.length) return task.stop('暂未授权定制菜单')
+      isOpen = true
+    })
+    if (isOpen) void openMenu(0)
+    return isOpen
+  }
+
+  function tapProduct(product: AppearanceProduct) {
+    const { type, brand } = shelf
+    if (!type) return
+    const worn = look.worn.get(type.id)
+    const isWorn = worn?.product.id === product.id
+    if (isWorn && isLivery(type) && edition.livery.isGuarded && isLiveryGuarded) {
+      isLiveryGuarded = false
+      return
+    }
+    if (isWorn && dressing.comesOff(type)) return dressing.takeOff(type)
+    if (isLivery(type)) return dressing.drape(product)
+    const cards = cardsOf(product)
+    if (type.id === edition.decals.type || type.id === PartTypeId.Sticker) {
+      shelf.mark(product, [])
+      if (type.id !== PartTypeId.Garland) return
+      colorMix.exit()
+      look.planTitle = product.title
+      return
+    }
+    shelf.mark(product, cards, isWorn && !look.pickedColor ? worn.card : -1)
+    if (!cards.length) return ui.toast('暂无颜色数据')
+    // Another brand's products are looked at until a colour is chosen; so are films under a colour from the picker.
+    const isBrowsing = worn && worn.brand?.id !== brand?.id
+    const isPicked = type.id === PartTypeId.WrapFilm && look.pickedColor
+    if (!isWorn && !isBrowsing && !isPicked) return dressing.applyCard(0)
+  }
+
+  return {
+    start,
+    openMenu,
+    openType,
+    openPanel(panel: 'suspension' | 'scenes') {
+      Object.assign(shelf, { panel, isFolded: false, open: false })
+    },
+    setBrand(index: number) {
+      const { type } = shelf
+      const brand = shelf.brands[index]
+      if (!type || !brand) return
+      shelf.brandIndex = index
+      shelf.open = false
+      return load((task) => loadProducts(task, type, brand))
+    },
+    setSeries(index: number) {
+      shelf.open = false
+      return showSeries(index)
+    },
+    tapProduct,
+    end: line.end,
+  }
+}
+export type Menus = ReturnType<typeof useMenus>

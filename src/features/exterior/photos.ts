@@ -1,0 +1,61 @@
+import { reactive } from 'vue'
+import { taskLine } from '@/editor/taskLine'
+import type { CarPose } from '@/engine/model/types'
+import type { ExteriorDesk } from './desk'
+import type { Shelf } from './shelf'
+
+/** The car stands beside the photos. */
+const BESIDE: CarPose = {
+  position: { x: 185.9305405445859, y: 71.88916210985461, z: 393.8449761194198 },
+  fov: 24.67817455665239,
+}
+const ASIDE = 50
+
+/** Photos of real cars in the chosen colour. */
+export function usePhotos({ engine, host, ask, ui }: ExteriorDesk, shelf: Shelf) {
+  const line = taskLine(ui)
+  const photos = reactive({
+    isOpen: false,
+    list: [] as string[],
+    isListed: false,
+    /** The photo that is shown large. */
+    large: undefined as number | undefined,
+    /** Held back so that the car behind can be compared. */
+    isFaded: false,
+    open() {
+      const card = shelf.cards[shelf.cardIndex]
+      Object.assign(photos, { isOpen: true, isListed: false, large: undefined, list: [] })
+      if (!card) {
+        photos.isListed = true
+        return
+      }
+      const question = { product_car_id: host.productId(), product_color_id: card.id }
+      return line.run(async (task) => {
+        task.busy('加载中')
+        const answer = await ask('realPhotos', question, task)
+        if (!task.isCurrent()) return
+        const found = answer.ok ? answer.data?.photos : undefined
+        photos.list = (Array.isArray(found) ? found : [found ?? '']).filter(Boolean)
+        if (photos.list.length === 1) {
+          photos.large = 0
+          return
+        }
+        photos.isListed = true
+        if (!answer.ok) return
+        engine.pose(BESIDE)
+        engine.offset(ASIDE, 0, 0)
+      })
+    },
+    closeLarge() {
+      photos.large = undefined
+      if (!photos.isListed) photos.close()
+    },
+    close() {
+      line.end()
+      engine.offset(0, 0, 0)
+      photos.isOpen = false
+    },
+  })
+  return photos
+}
+export type Photos = ReturnType<typeof usePhotos>

@@ -1,0 +1,49 @@
+import { reactive } from 'vue'
+import { taskLine } from '@/editor/taskLine'
+import type { PriceListEntry } from '@/features/share/content'
+import type { ExteriorDesk } from './desk'
+import { type Look, priceEntries } from './look'
+import { PartTypeId } from './types'
+
+/** What the look costs, as a list that can be shared or ordered. */
+export function usePriceList({ ask, ui, edition }: ExteriorDesk, look: Look, isMixing: () => boolean) {
+  const line = taskLine(ui)
+  const prices = reactive({
+    isOpen: false,
+    entries: [] as PriceListEntry[],
+    total: 0,
+    /** Of the last list, for the share record. */
+    listed: [] as (PriceListEntry | Pick<PriceListEntry, 'product_id' | 'color_id'>)[],
+    hasLivery: undefined as boolean | undefined,
+    open() {
+      if (isMixing()) return ui.toast('diy清单正在开发中')
+      return line.run(async (task) => {
+        const hasLivery = look.worn.has(PartTypeId.Livery)
+        // Nobody pays for a film that a livery covers.
+        const entries = priceEntries(look).filter(
+          ({ type_id }) => !(hasLivery && type_id === PartTypeId.WrapFilm),
+        )
+        const listed =
+          edition.prices === 'ids'
+            ? entries.map(({ product_id, color_id }) => ({ product_id, color_id }))
+            : entries
+        task.busy('加载中')
+        const data = task.take(await ask('priceAppearance', { products: JSON.stringify(listed) }, task))
+        if (!data) return
+        Object.assign(prices, {
+          entries,
+          listed,
+          hasLivery,
+          total: Number(data.price?.price) || 0,
+          isOpen: true,
+        })
+      })
+    },
+    close() {
+      prices.isOpen = false
+    },
+    end: line.end,
+  })
+  return prices
+}
+export type PriceList = ReturnType<typeof usePriceList>

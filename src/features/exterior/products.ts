@@ -1,0 +1,43 @@
+import type { FilmEffect } from '@/engine/model/types'
+import type { ExteriorEdition } from './editions'
+import type { AppearanceProduct, ColorCard } from './types'
+
+/** Reads products of both generations; the records stay as the server sent them, because shares store them whole. */
+export const cardsOf = ({ productColors, productColor }: AppearanceProduct): ColorCard[] =>
+  productColors ?? productColor ?? []
+
+export const stickerOf = ({ sticker_file, productAttach }: AppearanceProduct) =>
+  sticker_file || productAttach?.sticker_file || ''
+
+/** The material file that a product wears in a colour. */
+export const surfaceOf = (
+  { products }: Pick<ExteriorEdition, 'products'>,
+  product: AppearanceProduct,
+  card?: ColorCard,
+) => product.json_file || (products.cardsHaveSurfaces && card?.json_file_path) || ''
+
+export const priceText = (price: number | string | undefined) => (Number(price) > 0 ? `￥${price}` : '')
+
+/** A card's colour and the sheen over it. Tablets of one make have a pair of their own, which counts as a whole. */
+export function paintOf(
+  card: ColorCard,
+  { isIos, hasLaser }: { isIos: boolean; hasLaser: boolean },
+): { color: string; film: FilmEffect | false } {
+  const [color, rim] =
+    isIos && card.ios_color_hex
+      ? [card.ios_color_hex, card.ios_color_hex2]
+      : [card.color_hex, card.color_hex2]
+  const isLaser = hasLaser && Number(card.is_laser) === 1
+  if (!rim && !isLaser) return { color, film: false }
+  return {
+    color,
+    film: {
+      color2: rim ?? '',
+      num: card.deputy_color_ratio ?? 0,
+      rim_bias: card.rim_bias ?? 0,
+      rim_distance: card.rim_distance ?? 0,
+      rim_opacity: card.rim_opacity ?? 0,
+      ...(hasLaser && { is_laser: card.is_laser, original: card.laser_ratio }),
+    },
+  }
+}

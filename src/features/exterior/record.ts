@@ -1,0 +1,64 @@
+import { type ExteriorShareContent, exteriorShareContent } from '@/features/share/content'
+import type { ColorMix } from './colorMix'
+import type { ExteriorDesk } from './desk'
+import { type Look, priceEntries, wornFilm } from './look'
+import type { PriceList } from './prices'
+import { surfaceOf } from './products'
+import type { Scenes } from './scenes'
+import { PART_SLOTS } from './slots'
+import { type ExteriorCarProduct, PartTypeId } from './types'
+
+export interface Shown {
+  look: Look
+  colorMix: ColorMix
+  scenes: Scenes
+  prices: PriceList
+  car(): ExteriorCarProduct | undefined
+}
+
+/** The look as shares store it. */
+export function exteriorRecord(
+  { edition, host }: Pick<ExteriorDesk, 'edition' | 'host'>,
+  { look, colorMix, scenes, prices, car }: Shown,
+  columnAuth: ExteriorShareContent['columnAuth'] = '3d',
+): ExteriorShareContent {
+  const { indexes, priceList } = edition.record
+  const content = exteriorShareContent(columnAuth, {
+    scenes: edition.scenes.recorded,
+    allParts: edition.parts === 'allSeven',
+    priceList,
+  })
+  for (const [type, { field }] of Object.entries(PART_SLOTS[edition.parts])) {
+    const worn = look.worn.get(Number(type))
+    if (!worn) continue
+    content[field] = worn.product
+    if (indexes === 'all' || `${field}_color_index` in content) content[`${field}_color_index`] = worn.card
+  }
+  const film = wornFilm(look)
+  const livery = look.worn.get(PartTypeId.Livery)
+  return {
+    ...content,
+    product: car() ?? false,
+    brand_car_title: host.launch().title || false,
+    plan_title: look.planTitle,
+    ...(film && {
+      share_planColor_arr: film.cards,
+      share_planColor_index: film.card,
+      plan_json_path: surfaceOf(edition, film.product, film.cards[film.card]) || false,
+    }),
+    painting: livery?.product ?? false,
+    userInfo: host.account(),
+    ...(edition.scenes.recorded && { scenes: scenes.config }),
+    scenes_index: scenes.index,
+    diy_color: look.pickedColor,
+    is_diyMode: colorMix.painted.size > 0,
+    diyMode_arr: [...colorMix.painted].map(([name, diyModeData]) => ({ name, diyModeData })),
+    diyMode_model_path: colorMix.bodyPath,
+    ...(priceList && {
+      list_arr: prices.listed,
+      list_title: priceEntries(look),
+      totalPrice: prices.total,
+      ...(prices.hasLivery !== undefined && { is_tz: prices.hasLivery }),
+    }),
+  }
+}

@@ -1,0 +1,61 @@
+import { reactive } from 'vue'
+import { type Task, taskLine } from '@/editor/taskLine'
+import type { SceneConfig } from '@/engine/model/types'
+import { NO_ANSWER, wordOf } from '@/net/reply'
+import type { ExteriorDesk } from './desk'
+import { ownScenes } from './editions'
+import type { ExteriorScene } from './types'
+
+/** The places in which the car can stand. */
+export function useScenes({ engine, ask, ui, edition }: ExteriorDesk, cdn: (path: string) => string) {
+  const line = taskLine(ui)
+  const { fixed, limits } = edition.scenes
+
+  const scenes = reactive({
+    list: (fixed ?? []) as readonly ExteriorScene[],
+    index: 0,
+    get config(): SceneConfig {
+      const scene = scenes.list[scenes.index]!
+      const { hdr_path, bg_path, model_path, max_distance, min_distance } = scene
+      const { max_polar_angle, min_polar_angle } = scene
+      return {
+        hdr: cdn(hdr_path),
+        img: cdn(bg_path),
+        plane: cdn(model_path),
+        maxDistance: max_distance,
+        ...(limits === 'all' && {
+          minDistance: min_distance,
+          maxPolarAngle: Number(max_polar_angle) || undefined,
+          minPolarAngle: Number(min_polar_angle) || undefined,
+        }),
+      }
+    },
+    /** False when there are none, which staff have been told. */
+    async load(task: Task) {
+      if (fixed) return true
+      const answer = await ask('getScenes', {}, task)
+      if (!task.isCurrent()) return false
+      if (!answer.ok) {
+        task.stop(wordOf(answer))
+        return false
+      }
+      scenes.list = answer.data?.list?.length ? answer.data.list : ownScenes
+      return true
+    },
+    choose(index: number) {
+      const before = scenes.index
+      if (index === before) return
+      return line.run(async (task) => {
+        task.busy('加载场景中')
+        scenes.index = index
+        const end = await engine.setScene(scenes.config)
+        if (end !== 'failed' || !task.isCurrent()) return
+        scenes.index = before
+        task.stop(NO_ANSWER)
+      })
+    },
+    end: line.end,
+  })
+  return scenes
+}
+export type Scenes = ReturnType<typeof useScenes>

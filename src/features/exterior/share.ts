@@ -1,0 +1,69 @@
+import { type Task, taskLine } from '@/editor/taskLine'
+import type { ExteriorShareContent } from '@/features/share/content'
+import { handBack } from '@/features/share/routes'
+import { shareService } from '@/features/share/service'
+import type { ExteriorDesk } from './desk'
+import { wornFilm } from './look'
+import { exteriorRecord, type Shown } from './record'
+
+const NO_PICTURE = '跳转失败，图片生成错误'
+
+/** Photographs the look, stores it, and hands it over to the app's pages. */
+export function useExteriorShare(desk: ExteriorDesk, shown: Shown & { logo(): string | false }) {
+  const { engine, host, ask, ui, edition } = desk
+  const service = shareService(ask)
+  const line = taskLine(ui)
+
+  /** The look with its stored picture; the car stays turned to the camera. */
+  async function photograph(task: Task): Promise<ExteriorShareContent | undefined> {
+    engine.lookAt(1.2, -0.9, 0)
+    const picture = await engine.snapshot()
+    const stored = picture ? await service.storePicture(picture) : undefined
+    if (!task.isCurrent()) return
+    if (!stored?.ok) return task.stop(stored?.msg || NO_PICTURE)
+    return { ...exteriorRecord(desk, shown), merge_img: stored.value }
+  }
+  const planId = () => wornFilm(shown.look)?.product.id ?? false
+
+  return {
+    goShare: (shareType = 0) =>
+      line.run(async (task) => {
+        task.busy('保存配置中')
+        const photographed = await photograph(task)
+        if (!photographed) return
+        const content = { ...photographed, ...(edition.record.logo && { logo: shown.logo() }) }
+        const product_id = host.productId()
+        const stored = await service.create({ product_id, content, plan_id: planId() })
+        if (!task.isCurrent()) return
+        if (!stored.ok) return task.stop(stored.msg || NO_PICTURE)
+        const account = host.account()
+        const { page, pairs } = handBack('exterior', {
+          company: account && account.company,
+          phone: account && account.phone,
+          content,
+          shareType,
+          share_id: stored.value,
+          scenes_type: shown.scenes.index,
+          product_id,
+        })
+        task.uncover()
+        host.handOver(page, pairs)
+      }),
+
+    /** The price list goes to a page of its own, which stores the look itself. */
+    toListPage: () =>
+      line.run(async (task) => {
+        task.busy('生成跳转中')
+        const content = await photograph(task)
+        if (!content) return
+        const { page, pairs } = handBack('exteriorPriceList', {
+          content,
+          product_id: host.productId(),
+          plan_id: planId(),
+        })
+        task.uncover()
+        host.handOver(page, pairs)
+      }),
+    end: line.end,
+  }
+}

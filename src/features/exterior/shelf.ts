@@ -1,0 +1,67 @@
+import { reactive } from 'vue'
+import { cardsOf } from './products'
+import type { Look } from './look'
+import type {
+  AppearanceProduct,
+  ColorCard,
+  CustomMenu,
+  LiverySeries,
+  PartType,
+  ProductBrand,
+} from './types'
+
+/** What is offered at the moment, and what of it is marked. */
+export function useShelf(look: Look) {
+  const shelf = reactive({
+    menus: [] as CustomMenu[],
+    menuIndex: 0,
+    /** What the panel beside the menu shows. */
+    panel: 'products' as 'products' | 'suspension' | 'scenes',
+    isFolded: false,
+
+    typeIndex: 0,
+    brands: [] as ProductBrand[],
+    brandIndex: 0,
+    series: [] as LiverySeries[],
+    seriesIndex: 0,
+    products: [] as AppearanceProduct[],
+    /** The products still belong to the choice before. */
+    isLoading: false,
+    /** A list that lies over the panel. */
+    open: false as 'brands' | 'series' | 'search' | false,
+
+    /** Marked product, by its id; its cards, and the marked one of them. */
+    productId: undefined as number | undefined,
+    cards: [] as ColorCard[],
+    cardIndex: -1,
+
+    get menu(): CustomMenu | undefined {
+      return shelf.menus[shelf.menuIndex]
+    },
+    get type(): PartType | undefined {
+      return shelf.menu?.types[shelf.typeIndex]
+    },
+    get brand(): ProductBrand | undefined {
+      return shelf.brands[shelf.brandIndex]
+    },
+    get product(): AppearanceProduct | undefined {
+      return shelf.products.find(({ id }) => id === shelf.productId)
+    },
+
+    mark(product?: AppearanceProduct, cards: ColorCard[] = product ? cardsOf(product) : [], card = -1) {
+      shelf.productId = product?.id
+      shelf.cards = cards
+      shelf.cardIndex = card
+    },
+    /** Marks what the car wears of this type, as far as it is on offer here. */
+    markWorn(type: PartType) {
+      if (shelf.type?.id !== type.id) return
+      const worn = look.worn.get(type.id)
+      const isHere = shelf.products.some(({ id }) => id === worn?.product.id)
+      if (worn && isHere) shelf.mark(worn.product, worn.cards, look.pickedColor ? -1 : worn.card)
+      else shelf.mark()
+    },
+  })
+  return shelf
+}
+export type Shelf = ReturnType<typeof useShelf>
