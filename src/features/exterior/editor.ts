@@ -12,6 +12,7 @@ import { useMenus } from './menus'
 import { usePhotos } from './photos'
 import { usePriceList } from './prices'
 import { useScenes } from './scenes'
+import { useSearch } from './search'
 import { useExteriorShare } from './share'
 import { useShelf } from './shelf'
 import { useStance } from './stance'
@@ -60,6 +61,19 @@ export function useExteriorEditor({ cdn, ...desk }: Options) {
   const photos = usePhotos(desk, shelf)
   const formula = useFormula(desk, shelf)
 
+  const liverySearch = useSearch(
+    (text) =>
+      shelf.series.flatMap(({ title, list }, index) => {
+        const found = list.filter((livery) => livery.title.includes(text))
+        return found.length ? [{ index, title, list: found }] : []
+      }),
+    ui.toast,
+  )
+  const colorSearch = useSearch(
+    (text) => shelf.cards.flatMap((card, index) => (card.title.includes(text) ? [{ index, card }] : [])),
+    ui.toast,
+  )
+
   const view = reactive({ isClear: false, isRotating: false, quality: 1 })
   const firm = computed(() => {
     const account = host.account()
@@ -95,13 +109,12 @@ export function useExteriorEditor({ cdn, ...desk }: Options) {
     prices,
     photos,
     formula,
+    liverySearch,
+    colorSearch,
     taps,
     view,
     may,
     isPainting,
-    /** A car with its place; menus come next. */
-    isStarted: false,
-
     /** From the account's car to the first colour on it. True when staff can begin. */
     async start(): Promise<boolean> {
       let isReady = false

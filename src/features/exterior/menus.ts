@@ -157,8 +157,7 @@ export function useMenus(desk: ExteriorDesk, around: Around) {
       if (!data) return
       const { isHidden = () => false, liveryByAccount } = edition.menus
       const account = host.account()
-      const hidesLivery =
-        liveryByAccount && account && inTable('exteriorQuvrin', account.factory?.id)
+      const hidesLivery = liveryByAccount && account && inTable('exteriorQuvrin', account.factory?.id)
       shelf.menus = (data.list ?? []).filter(
         (menu) =>
           menu.id !== MenuId.SuspensionMenu &&
@@ -217,6 +216,12 @@ export function useMenus(desk: ExteriorDesk, around: Around) {
     setSeries(index: number) {
       shelf.open = false
       return showSeries(index)
+    },
+    /** A livery that was searched for, with its series. */
+    useFound(index: number, livery: AppearanceProduct) {
+      shelf.seriesIndex = index
+      shelf.products = shelf.series[index]?.list ?? []
+      return dressing.drape(livery)
     },
     tapProduct,
     end: line.end,

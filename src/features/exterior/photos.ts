@@ -46,6 +46,12 @@ export function usePhotos({ engine, host, ask, ui }: ExteriorDesk, shelf: Shelf)
         engine.offset(ASIDE, 0, 0)
       })
     },
+    enlarge(index: number) {
+      photos.large = index
+    },
+    fade(isFaded: boolean) {
+      photos.isFaded = isFaded
+    },
     closeLarge() {
       photos.large = undefined
       if (!photos.isListed) photos.close()

@@ -1,14 +1,7 @@
 import { reactive } from 'vue'
 import { cardsOf } from './products'
 import type { Look } from './look'
-import type {
-  AppearanceProduct,
-  ColorCard,
-  CustomMenu,
-  LiverySeries,
-  PartType,
-  ProductBrand,
-} from './types'
+import type { AppearanceProduct, ColorCard, CustomMenu, LiverySeries, PartType, ProductBrand } from './types'
 
 /** What is offered at the moment, and what of it is marked. */
 export function useShelf(look: Look) {

@@ -22,8 +22,13 @@ export function stepAt(knob: number, step: number, slack: number) {
 }
 
 /** Ride height, track and camber. */
-export function useStance({ engine }: Pick<ExteriorDesk, 'engine'>, car: () => ExteriorCarProduct | undefined) {
-  const list = reactive(sliders.map((slider) => ({ ...slider, knob: slider.start as number, step: slider.start as number })))
+export function useStance(
+  { engine }: Pick<ExteriorDesk, 'engine'>,
+  car: () => ExteriorCarProduct | undefined,
+) {
+  const list = reactive(
+    sliders.map((slider) => ({ ...slider, knob: slider.start as number, step: slider.start as number })),
+  )
 
   function apply(index: number) {
     const { step } = list[index]!
