@@ -20,10 +20,9 @@ import {
   wheelSurfaces,
 } from '../model/surfaces'
 import { WHEELS } from '../model/wheels'
-import { modelFile } from '../model/workshop'
+import { GLB, modelFile } from '../model/workshop'
 import type { Body } from '../shop/cars'
 
-const GLB = 'model/gltf-binary'
 const file = (order: ModelOrder, type: string) => (studio: Parameters<typeof modelFile>[0]) =>
   modelFile(studio, order, type)
 const surfaces = (make: () => Promise<object>) => async () => ({

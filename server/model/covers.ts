@@ -2,16 +2,16 @@ import sharp from 'sharp'
 import type { MaterialEntry } from '../../src/engine/model/materialFile'
 import type { Body } from '../shop/cars'
 import { type KitName, kitParts } from './accessories'
-import { cross, minus, type Point, unit } from './blend'
-import { brakeNodes, carNodes, treeOf, wheelNodes } from './car'
-import type { ModelNode } from './glb'
+import { type Point, unit } from './blend'
+import { brakeNodes, treeOf, wheelNodes } from './car'
+import { type ModelNode, nodesOf } from './glb'
 import { type LiveryName, liverySheet } from './liveries'
 import { Part } from './part'
-import { type Camera, meshesOf, photograph } from './photo'
+import { type Camera, type Dress, meshesOf, photograph, raysOf } from './photo'
 import { JPEG } from './scenery'
 import { SCENES } from './scenes'
 import { shapeOf } from './shape'
-import { type Finish, FINISHES, surfaceOf } from './surfaces'
+import { type Finish, FINISHES, plateSheet, surfaceOf } from './surfaces'
 import type { WheelName } from './wheels'
 
 /** What a tile of the shop shows. */
@@ -29,18 +29,27 @@ const SIZE = [480, 300] as const
 const paintOf = (colour: string, finish: Finish = 'metallic'): MaterialEntry => ({
   ...FINISHES[finish],
   color: `#${colour}`,
-  isBody: true,
 })
-const PLATE: MaterialEntry = { color: '#b9dcc5', roughness: 0.4 }
-const wearing = (paint: MaterialEntry) => (name: string) =>
-  name.startsWith('carBody') ? paint : name === 'licence' ? PLATE : surfaceOf(name)
 
-/** Cars are made once for all the photographs of a thread. */
-const cars = new Map<Body, ModelNode[]>()
-function carOf(body: Body): ModelNode[] {
-  const nodes = cars.get(body) ?? carNodes(body)
+/** The car on a photograph, whose file is needed for it. */
+export function carOn(order: CoverOrder): Body | undefined {
+  if (order.shows === 'car') return order.body
+  return order.shows === 'kit' || order.shows === 'scene' ? 'sedan' : undefined
+}
+/** A thread reads each car once for all its photographs. */
+const cars = new Map<Body, Promise<ModelNode[]>>()
+function carOf(body: Body, file: Uint8Array): Promise<ModelNode[]> {
+  const nodes = cars.get(body) ?? nodesOf(file)
   cars.set(body, nodes)
   return nodes
+}
+
+/** What a car's meshes wear: paint, perhaps with a livery, and its number plates. */
+async function wearing(colour: string, livery?: LiveryName) {
+  const paint: Dress = { surface: paintOf(colour), picture: livery && (await liverySheet(livery)) }
+  const plate: Dress = { surface: surfaceOf('licence'), picture: await plateSheet() }
+  return (name: string): Dress =>
+    name.startsWith('carBody') ? paint : name === 'licence' ? plate : { surface: surfaceOf(name) }
 }
 
 /** A camera that sees an accessory large. */
@@ -60,7 +69,7 @@ const cameraOf = (name: KitName): Camera =>
         : CLOSE.front!
 
 /** A car that wears an accessory in place of its own part. */
-function withKit(name: KitName): ModelNode[] {
+function withKit(car: ModelNode[], name: KitName): ModelNode[] {
   const shape = shapeOf('sedan')
   const stock = {
     front: 'Front_master',
@@ -70,18 +79,15 @@ function withKit(name: KitName): ModelNode[] {
     lip: 'frontLip',
     knives: 'airKnife',
   }[name.split('_')[0]!]
-  return [...carOf('sedan').filter((node) => node.name !== stock), ...treeOf(kitParts(name, shape), shape)]
+  return [...car.filter((node) => node.name !== stock), ...treeOf(kitParts(name, shape), shape)]
 }
 
 /** A car's photograph before its scene. */
-async function sceneCover(name: string): Promise<Buffer> {
+async function sceneCover(name: string, car: ModelNode[]): Promise<Buffer> {
   const scene = SCENES[name]!
-  const { from, to, wide } = THREE_QUARTERS
-  const ahead = unit(minus(to, from))
-  const aside = unit(cross(ahead, [0, 1, 0]))
-  const up = cross(aside, ahead)
+  const { ahead, aside, up } = raysOf(THREE_QUARTERS)
   const [width, height] = SIZE
-  const reach = (2 * Math.tan((wide * Math.PI) / 360) * 1.6) / width
+  const reach = (2 * Math.tan((THREE_QUARTERS.wide * Math.PI) / 360) * 1.6) / width
   const ground = Buffer.alloc(width * height * 3)
   for (let i = 0; i < width * height; i++) {
     const [x, y] = [
@@ -91,65 +97,58 @@ async function sceneCover(name: string): Promise<Buffer> {
     const ray = unit([0, 1, 2].map((k) => ahead[k]! + aside[k]! * x + up[k]! * y) as Point)
     scene.sky(ray).forEach((value, c) => (ground[i * 3 + c] = 225 * Math.min(1, value)))
   }
-  const car = await photograph(
-    meshesOf(carOf('sedan'), wearing(paintOf('8f979e'))),
-    THREE_QUARTERS,
-    scene,
-    SIZE,
-  )
+  const photo = await photograph(meshesOf(car, await wearing('8f979e')), THREE_QUARTERS, scene, SIZE)
   return sharp(ground, { raw: { width, height, channels: 3 } })
-    .composite([{ input: car }])
+    .composite([{ input: photo }])
     .jpeg(JPEG)
     .toBuffer()
 }
 
-export async function cover(order: CoverOrder): Promise<Buffer> {
-  const scene = SCENES.studio!
+/** Takes a tile's photograph; `file` is the model of the car on it. */
+export async function cover(order: CoverOrder, file: Uint8Array = new Uint8Array()): Promise<Buffer> {
+  const { studio } = SCENES
+  const body = carOn(order)
+  const car = body ? await carOf(body, file) : []
   switch (order.shows) {
-    case 'car': {
-      const meshes = meshesOf(carOf(order.body), wearing(paintOf(order.colour)))
+    case 'car':
       return photograph(
-        meshes,
+        meshesOf(car, await wearing(order.colour, order.livery)),
         THREE_QUARTERS,
-        scene,
+        studio!,
         SIZE,
-        order.livery && (await liverySheet(order.livery)),
       )
-    }
     case 'kit':
       return photograph(
-        meshesOf(withKit(order.name), wearing(paintOf('7a0d14'))),
+        meshesOf(withKit(car, order.name), await wearing('7a0d14')),
         cameraOf(order.name),
-        scene,
+        studio!,
         SIZE,
       )
     case 'wheel':
     case 'brake': {
       const shape = shapeOf('sedan')
-      const nodes =
+      const [wheel] =
         order.shows === 'wheel'
           ? wheelNodes(shape, order.design, false)
           : brakeNodes(shape, order.pistons, false)
-      const [wheel] = nodes
       return photograph(
-        meshesOf([{ ...wheel!, at: [0, 0, 0] }], surfaceOf),
+        meshesOf([{ ...wheel!, at: [0, 0, 0] }], (name) => ({ surface: surfaceOf(name) })),
         { from: [150, 14, 52], to: [0, 0, 0], wide: order.shows === 'wheel' ? 12.5 : 7.5 },
-        scene,
+        studio!,
         [300, 300],
       )
     }
     case 'film': {
-      // A draped corner: a dome shows how a film takes the light.
+      // A dome shows how a film takes the light.
       const part = new Part().blob([0, 0, 0], [75, 50, 30], 3, undefined, 96, 64)
-      const surface = { ...paintOf(order.colour, order.finish) }
       return photograph(
-        [{ part, surface }],
-        { from: [60, 60, 260], to: [0, 16, 0], wide: 19 },
-        scene,
-        [240, 240],
+        [{ part, at: [0, 0, 0], surface: paintOf(order.colour, order.finish) }],
+        { from: [60, 60, 260], to: [0, 3, 0], wide: 18 },
+        studio!,
+        [160, 160],
       )
     }
     case 'scene':
-      return sceneCover(order.scene)
+      return sceneCover(order.scene, car)
   }
 }

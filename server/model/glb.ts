@@ -1,8 +1,8 @@
-import { Document, NodeIO, type Node as GltfNode } from '@gltf-transform/core'
+import { Document, type Mesh, NodeIO, type Node as GltfNode } from '@gltf-transform/core'
 import { KHRDracoMeshCompression, KHRMaterialsUnlit } from '@gltf-transform/extensions'
 import draco3d from 'draco3dgltf'
 import type { Point } from './blend'
-import type { Part } from './part'
+import { Part } from './part'
 
 /** A node of a model; `at` is its place in its parent. */
 export interface ModelNode {
@@ -75,4 +75,38 @@ export async function glbOf(nodes: ModelNode[]): Promise<Buffer> {
     .registerExtensions([KHRDracoMeshCompression, KHRMaterialsUnlit])
     .registerDependencies({ 'draco3d.encoder': await encoder })
   return Buffer.from(await io.writeBinary(document))
+}
+
+const decoder = draco3d.createDecoderModule()
+
+/** The nodes of such a file. */
+export async function nodesOf(file: Uint8Array): Promise<ModelNode[]> {
+  const io = new NodeIO()
+    .registerExtensions([KHRDracoMeshCompression, KHRMaterialsUnlit])
+    .registerDependencies({ 'draco3d.decoder': await decoder })
+  const document = await io.readBinary(file)
+  function partOf(mesh: Mesh): Part {
+    const part = new Part()
+    const [primitive] = mesh.listPrimitives()
+    const read = (name: string) => primitive!.getAttribute(name)
+    const [points, normals, sheet, light] = ['POSITION', 'NORMAL', 'TEXCOORD_0', 'TEXCOORD_1'].map(read)
+    for (let i = 0; i < points!.getCount(); i++)
+      part.add(
+        [points!.getElement(i, [0, 0, 0]), normals!.getElement(i, [0, 0, 0])],
+        sheet?.getElement(i, [0, 0]),
+        light?.getElement(i, [0, 0])[0],
+      )
+    for (const corner of primitive!.getIndices()!.getArray()!) part.triangles.push(corner)
+    return part
+  }
+  const nodeOf = (node: GltfNode): ModelNode => {
+    const mesh = node.getMesh()
+    return {
+      name: node.getName(),
+      at: node.getTranslation(),
+      part: mesh ? partOf(mesh) : undefined,
+      children: node.listChildren().map(nodeOf),
+    }
+  }
+  return document.getRoot().listScenes()[0]!.listChildren().map(nodeOf)
 }

@@ -17,8 +17,8 @@ export type ModelOrder =
   | { kind: 'cover'; of: CoverOrder }
   | { kind: 'ground' | 'light' | 'sky'; scene: string }
 
-/** Makes a file; the small one has fewer triangles and pixels. */
-export async function make(order: ModelOrder, isSmall: boolean): Promise<Buffer> {
+/** Makes a file; the small one has fewer triangles and pixels. `car` is the file of the car on a cover. */
+export async function make(order: ModelOrder, isSmall: boolean, car?: Uint8Array): Promise<Buffer> {
   switch (order.kind) {
     case 'car':
       return glbOf(carNodes(order.body, isSmall))
@@ -35,7 +35,7 @@ export async function make(order: ModelOrder, isSmall: boolean): Promise<Buffer>
     case 'brakes':
       return glbOf(brakeNodes(shapeOf('sedan'), order.pistons, isSmall))
     case 'cover':
-      return cover(order.of)
+      return cover(order.of, car)
     case 'ground':
       return glbOf(await SCENES[order.scene]!.ground())
     case 'light':

@@ -4,9 +4,9 @@ import { register } from 'tsx/esm/api'
 
 register()
 const { make } = await import('./make.ts')
-parentPort.on('message', async ({ order, isSmall }) => {
+parentPort.on('message', async ({ order, isSmall, car }) => {
   try {
-    parentPort.postMessage({ file: await make(order, isSmall) })
+    parentPort.postMessage({ file: await make(order, isSmall, car) })
   } catch (error) {
     parentPort.postMessage({ error: String(error) })
   }

@@ -2,6 +2,7 @@ import sharp from 'sharp'
 import type { MaterialEntry, MaterialJson, NodeEntry } from '../../src/engine/model/materialFile'
 import type { KitName } from './accessories'
 import { CORNERS } from './car'
+import type { Sheet } from './photo'
 
 /** Numbers that the renderer gives its ways of mixing: reflections on glass keep their full strength. */
 const GLASS = {
@@ -152,6 +153,15 @@ const PICTURES: Record<string, () => Promise<Buffer>> = {
       <filter id="b" x="-50%" y="-50%" width="200%" height="200%"><feGaussianBlur stdDeviation="7"/></filter></defs>
       <rect x="40" y="40" width="176" height="432" rx="40" opacity=".8" filter="url(#a)"/>
       <rect x="52" y="52" width="152" height="408" rx="30" opacity=".85" filter="url(#b)"/></svg>`),
+}
+
+/** The number plate as pixels. */
+export async function plateSheet(): Promise<Sheet> {
+  const { data, info } = await sharp(await PICTURES.plate!())
+    .ensureAlpha()
+    .raw()
+    .toBuffer({ resolveWithObject: true })
+  return { data, width: info.width, height: info.height }
 }
 
 async function fileOf(data: Record<string, NodeEntry>): Promise<MaterialJson> {

@@ -2,19 +2,28 @@ import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { Worker } from 'node:worker_threads'
-import type { Studio } from '../car/studio'
+import type { Picture, Studio } from '../car/studio'
+import { carOn } from './covers'
 import type { ModelOrder } from './make'
 
+export const GLB = 'model/gltf-binary'
+
 const here = new URL('./', import.meta.url)
-/** Kept files are made anew when the program that makes them has changed; scenes don't change with the cars. */
-const SCENE_FILES = /^(scen|hall|evening)/
-const versionOf = (isOfScenes: boolean) =>
+/** Kept files are made anew when the program that makes them has changed. */
+const GROUPS = { scenes: /^(scen|hall|evening)/, covers: /^(covers|photo|shine|liveries)/, cars: /./ }
+type Group = keyof typeof GROUPS
+const groupOf = (name: string) => (Object.keys(GROUPS) as Group[]).find((group) => GROUPS[group].test(name))!
+const versionOf = (...groups: Group[]) =>
   readdirSync(fileURLToPath(here))
-    .filter((name) => SCENE_FILES.test(name) === isOfScenes)
+    .filter((name) => groups.includes(groupOf(name)) && !name.endsWith('.test.ts'))
     .sort()
     .reduce((hash, name) => hash.update(readFileSync(new URL(name, here))), createHash('sha1'))
     .digest('hex')
-const VERSIONS = { scenes: versionOf(true), cars: versionOf(false) }
+const VERSIONS = {
+  scenes: versionOf('scenes'),
+  covers: versionOf('scenes', 'covers', 'cars'),
+  cars: versionOf('cars'),
+}
 
 /** Threads at work at the same time. Idle ones stay: they remember the cars that they photographed. */
 const TOGETHER = 3
@@ -23,7 +32,7 @@ const idle: Worker[] = []
 const waiting: (() => void)[] = []
 
 /** Makes a file in a thread of its own: the server answers meanwhile. */
-async function made(order: ModelOrder, isSmall: boolean): Promise<Buffer> {
+async function made(order: ModelOrder, isSmall: boolean, car?: Uint8Array): Promise<Buffer> {
   if (running >= TOGETHER) await new Promise<void>((resolve) => waiting.push(resolve))
   running++
   const worker = idle.pop() ?? new Worker(new URL('./startWorker.mjs', import.meta.url))
@@ -34,7 +43,7 @@ async function made(order: ModelOrder, isSmall: boolean): Promise<Buffer> {
         answer.file ? resolve(answer.file) : reject(new Error(answer.error)),
       )
       worker.once('error', reject)
-      worker.postMessage({ order, isSmall })
+      worker.postMessage({ order, isSmall, car })
     })
     // An idle thread must not keep the server, or a test, from ending.
     worker.unref()
@@ -50,12 +59,13 @@ async function made(order: ModelOrder, isSmall: boolean): Promise<Buffer> {
   }
 }
 
-/** A model or a scene's picture, made once and kept. Tests, which draw everything smaller, get small ones. */
-export function modelFile(studio: Studio, order: ModelOrder, type: string) {
+/** A model or a picture, made once and kept. Tests, which draw everything smaller, get small ones. */
+export function modelFile(studio: Studio, order: ModelOrder, type: string): Promise<Picture> {
   const isSmall = studio.scaled(100) < 100
-  const version = 'scene' in order ? VERSIONS.scenes : VERSIONS.cars
-  return studio.kept(['model', version, order, isSmall], async () => ({
-    body: await made(order, isSmall),
-    type,
-  }))
+  const version = VERSIONS[order.kind === 'cover' ? 'covers' : 'scene' in order ? 'scenes' : 'cars']
+  return studio.kept(['model', version, order, isSmall], async () => {
+    const body = order.kind === 'cover' ? carOn(order.of) : undefined
+    const car = body && (await modelFile(studio, { kind: 'car', body }, GLB)).body
+    return { body: await made(order, isSmall, car), type }
+  })
 }
