@@ -19,6 +19,13 @@ const serviceIcon = () =>
     <rect x="21" y="50" width="12" height="19" rx="5" fill="#14180c"/><rect x="67" y="50" width="12" height="19" rx="5" fill="#14180c"/>
     <circle cx="51" cy="76" r="4.500" fill="#14180c"/></svg>`)
 
+/** Hills over water, the mark of the shop's own sheets; they are white. */
+const sheetMark = () =>
+  drawn(`<svg xmlns="http://www.w3.org/2000/svg" width="480" height="320" viewBox="0 0 120 80">
+    <g fill="none" stroke-width="5" stroke-linecap="round" stroke-linejoin="round">
+    <path d="M14 48 44 16 62 36 76 24 106 48" stroke="#1d1e20"/>
+    <path d="M26 60q8.500-6 17 0t17 0 17 0 17 0" stroke="#7fa33c"/><path d="M42 71q9-5 18 0t18 0" stroke="#a3c95a"/></g></svg>`)
+
 const blank = async (): Promise<Picture> => ({
   body: await sharp({ create: { width: 256, height: 256, channels: 3, background: '#17181a' } })
     .jpeg()
@@ -44,6 +51,7 @@ const pictures = new Map<string | undefined, Draw | undefined>([
   ['foot_bottom_img.jpg', schemePhoto(1210501, 'floor', STACK)],
   ['foot_front_seat.png', seatsOverFloor],
   ['artificial_icon.png', serviceIcon],
+  ['shlg_logo.png', sheetMark],
   ['wxkfQrcode.png', () => drawn(renderSVG('沐岚车改客服', { ecc: 'M', border: 2, pixelSize: 16 }))],
 ])
 

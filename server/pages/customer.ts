@@ -2,10 +2,12 @@ import { readFile } from 'node:fs/promises'
 import {
   decodedPlanList,
   type EditorShareContent,
+  type ExteriorShareContent,
   KitType,
   type PartGroup,
 } from '../../src/features/share/content'
 import { editorList } from '../../src/features/share/editorLists'
+import { exteriorGroup, interiorGroups, priceRows } from '../../src/features/share/exteriorList'
 import { INTERIOR_LIST, type ListCell, listRow } from '../../src/features/share/listRows'
 import { definePages, type PageRequest } from '../endpoint'
 import { orders, pay } from '../endpoints/orders'
@@ -26,6 +28,8 @@ interface SharedLook {
   color_title?: string
   planColor?: string
   price?: number | string
+  /** Of a car's outside. */
+  totalPrice?: number | string
   list_arr?: PartGroup[]
   /** Inventory markup, URI-encoded until the list page has stored it again. */
   planList?: string
@@ -68,6 +72,7 @@ const LINES: Record<string, KitType | undefined> = {
 
 function groupsOf(look: SharedLook): { title?: string; rows: ListCell[][] }[] {
   const list_arr = Array.isArray(look.list_arr) ? look.list_arr : []
+  if (isExterior(look)) return exteriorGroups(look)
   const type = LINES[look.columnAuth ?? '']
   if (type === undefined) {
     const rowsOf = ({ child = [] }: PartGroup) =>
@@ -76,6 +81,15 @@ function groupsOf(look: SharedLook): { title?: string; rows: ListCell[][] }[] {
   }
   const { groups, line } = editorList({ ...look, list_arr } as EditorShareContent, type, 'stored')
   return groups.filter(({ rows }) => rows.length).map(({ title = line, rows }) => ({ title, rows }))
+}
+
+const isExterior = (look: object): look is Partial<ExteriorShareContent> =>
+  'columnAuth' in look && ['3d', '3dVR'].includes(look.columnAuth as string)
+
+/** Priced parts name their brand too; a look without prices is told by its products. */
+function exteriorGroups(look: Partial<ExteriorShareContent>) {
+  const rows = priceRows(look).groups.flatMap((priced) => priced.rows)
+  return [rows.length ? { title: '外观', rows } : exteriorGroup(look), ...interiorGroups(look)]
 }
 
 const group = ({ title, rows }: ReturnType<typeof groupsOf>[number]) => html`
@@ -110,6 +124,7 @@ export default definePages({
     if (!share) return gone('分享不存在')
     const { planList, planColor, ...look } = inventoryIn(JSON.parse(share.content) as SharedLook)
     const title = look.plan_title || look.planTitle || '专属定制方案'
+    const price = look.price || look.totalPrice
     const { company, phone } = look.userInfo ?? {}
     return {
       body: phonePage(
@@ -121,7 +136,7 @@ export default definePages({
             <h1>${title}</h1>
             <p class="quiet">${look.color_title || planColor}</p>
           </header>
-          ${look.price && html`<p class="price"><small>参考价</small>${money(look.price)}</p>`}
+          ${price && html`<p class="price"><small>参考价</small>${money(price)}</p>`}
           ${planList ? inventory(planList) : groupsOf(look).map(group)}
           ${
             phone &&
@@ -165,7 +180,7 @@ function payment(request: PageRequest, key: string | null) {
     .find((record) => record.key === key)
   const share = order && shares(request).get(order.share_id)
   if (!share) return gone('订单不存在')
-  const { price, plan_title, planTitle, userInfo } = JSON.parse(share.content) as SharedLook
+  const { price, totalPrice, plan_title, planTitle, userInfo } = JSON.parse(share.content) as SharedLook
   const paid = order.status === 1
   return {
     body: phonePage(
@@ -174,7 +189,7 @@ function payment(request: PageRequest, key: string | null) {
         <section class="middle">
           ${paid && html`<p class="done">✓</p>`}
           <p>${userInfo?.company || '汽车改装门店'}</p>
-          <p class="price">${money(price) || '到店结算'}</p>
+          <p class="price">${money(price || totalPrice) || '到店结算'}</p>
           <p class="quiet">${plan_title || planTitle || '专属定制方案'}</p>
         </section>
         <dl>

@@ -242,6 +242,15 @@ export function decodedPlanList(planList: string | false | undefined): string {
   }
 }
 
+/** A look as an editor hands it over. One that can't be read is an empty look, so that the page stays usable. */
+export function lookFrom<T extends ShareContent>(json: string | undefined): Partial<T> {
+  try {
+    return (JSON.parse(json || '{}') as Partial<T> | null) ?? {}
+  } catch {
+    return {}
+  }
+}
+
 /** Where a customer's phone downloads a picture. That page reads the picture's address raw, up to the end. */
 export const downloadAddress = (shareHost: string, picture: string) =>
   `${shareHost.replace(/\/*$/, '/')}share_web/downloadImg.html?img_path=${picture}`

@@ -19,7 +19,7 @@ interface Capture {
  * A picture that is still on its way would leave a hole. The element's own pictures must be there; one that is missing
  * from the server's markup, which stands in a shadow tree, doesn't hold up the rest.
  */
-async function picturesOf(element: HTMLElement) {
+export async function picturesOf(element: HTMLElement) {
   const inMarkup = [...element.querySelectorAll('*')].flatMap(({ shadowRoot }) => [
     ...(shadowRoot?.querySelectorAll('img') ?? []),
   ])

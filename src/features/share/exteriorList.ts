@@ -1,0 +1,81 @@
+import type { ExteriorShareContent, ShareProduct } from './content'
+import type { EditorList } from './editorLists'
+import { type ListCell, listRow } from './listRows'
+
+type Look = Partial<ExteriorShareContent>
+type Group = EditorList['groups'][number]
+
+const LIVERY_HIDES = 9
+const text = (title: unknown) => String(title || '')
+
+/** What a customer pays for, part by part. A livery takes the place of the film below it. */
+export function priceRows({ list_title = [], totalPrice, is_tz }: Look): EditorList {
+  const shown = list_title.filter(({ type_id }) => (is_tz ? type_id !== LIVERY_HIDES : !!type_id))
+  return {
+    line: '',
+    groups: [
+      {
+        rows: shown.map((entry) => [
+          { value: `· ${entry.type_title}` },
+          { label: '品牌：', value: text(entry.brand_title) },
+          { label: '材质：', value: text(entry.plan_title) },
+          entry.color_title ? { label: '颜色：', value: entry.color_title } : { value: '' },
+          ...(Number(entry.price) > 0 ? [{ label: '价格：', value: `￥${entry.price}` }] : []),
+        ]),
+      },
+    ],
+    total: Number(totalPrice) > 0 ? `参考总价：￥${totalPrice}` : undefined,
+  }
+}
+
+/** Products of both generations, which name their cards differently. */
+const cardTitle = (product: ShareProduct, index = 0) =>
+  text((product.productColors ?? product.productColor)?.[index]?.title)
+
+/** The wheels' name and colour; no more than the name where the product has no such card. */
+export const hubTitles = ({ hub, hub_color_index }: Look) =>
+  hub ? [text(hub.title), cardTitle(hub, hub_color_index)].filter(Boolean) : []
+
+/** The body's film and its colour, which may be one of the customer's own. */
+export const bodyTitles = (look: Look) =>
+  [look.plan_title, look.diy_color || look.share_planColor_arr?.[look.share_planColor_index ?? 0]?.title].map(
+    text,
+  )
+
+const PARTS = [
+  ['callipers', '卡钳'],
+  ['anterior', '包围'],
+  ['tail', '尾翼'],
+] as const
+
+/** What the car wears outside. */
+export function exteriorGroup(look: Look): Group {
+  const row = (name: string, ...titles: string[]): ListCell[] => [name, ...titles].map((value) => ({ value }))
+  const body = bodyTitles(look)
+  return {
+    title: '外观',
+    rows: [
+      look.diy_color ? row(`车身 ${body.join('  ')}`) : row('车身', ...body),
+      ...(look.painting ? [row('涂装', text(look.painting.title))] : []),
+      ...(look.hub ? [row('轮毂', ...hubTitles(look))] : []),
+      ...PARTS.flatMap(([part, name]) => {
+        const product = look[part]
+        return product ? [row(name, text(product.title))] : []
+      }),
+    ],
+  }
+}
+
+/** What it wears inside, when the customer went there. */
+export function interiorGroups({ content_interior, interior_plan_title }: Look): Group[] {
+  if (!content_interior?.list_arr) return []
+  return [
+    { title: `内饰(${text(interior_plan_title)})`, rows: [] },
+    ...content_interior.list_arr
+      .filter(({ child }) => child?.length)
+      .map(({ title, child }) => ({
+        title,
+        rows: child!.map((choice) => listRow(choice, { cells: ['material', 'texture', 'colour'] })),
+      })),
+  ]
+}
