@@ -67,3 +67,23 @@ test('the plans of business vans have a page of their own', async ({ page, openP
   await page.locator('.four button').first().tap()
   await expect(page.locator('iframe')).toHaveAttribute('src', /is_mpvPlan=1&mpvPlan_id=\d+/)
 })
+
+test('a catalogue without its lists says so and can be asked again', async ({ page, shop, openPage }) => {
+  await shop.answer('getVrBrand', [])
+  await openPage(page, '/pages/v2/vrInterior')
+  await expect(page.getByText('数据异常，请稍后再试')).toBeVisible()
+  await page.getByRole('button', { name: '重试' }).tap()
+  await expect(page.getByRole('button', { name: '岸澜', exact: true })).toBeVisible()
+})
+
+test('staff can go back while a car’s large model is on its way', async ({ page, shop, openFromHome }) => {
+  await openFromHome(page, '/pages/v2/appearance_inToOut')
+  const model = await shop.hold('*.glb')
+  await page.locator('.three button').first().tap()
+  await model.arrived()
+  await expect(page.getByText('预下载模型中')).toBeVisible()
+  await page.getByRole('button', { name: '返回' }).tap()
+  await expect(page.locator('[data-route="pages/v2/appearance_inToOut"]')).toHaveCount(0)
+  await expect(page.getByText('预下载模型中')).toHaveCount(0)
+  await model.release()
+})

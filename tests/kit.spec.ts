@@ -157,3 +157,11 @@ test('an app that is open when the server gets a new release still opens its oth
   await page.getByRole('button', { name: '内饰 VR 定制' }).tap()
   await expect(page.locator('[data-route="pages/v2/vrInterior"]')).toBeVisible()
 })
+
+for (const path of ['v2/planShare', 'chyu/planShare', 'v2/booksIframe', 'v2/videoCourse'])
+  test(`${path} opened without its values says so and leads back`, async ({ page, openPage }) => {
+    await openPage(page, `/pages/${path}`)
+    await expect(page.getByText('页面无法打开')).toBeVisible()
+    await page.getByRole('button', { name: '返回' }).tap()
+    await expect(page.locator('[data-route="pages/v2/index"]')).toBeVisible()
+  })

@@ -33,6 +33,15 @@ export function replyOf<T, Raw>(answer: ApiResponse<T>, raw: Raw): Reply<T, Raw>
   return { ok: false, why: 'refused', code: Number(code), msg: msg ?? '', isTold: false, raw }
 }
 
+/** A no of our own, such as to an answer that lacks what was asked for. */
+export const refusal = (msg: string): Failed => ({
+  ok: false,
+  why: 'refused',
+  msg,
+  isTold: false,
+  raw: undefined,
+})
+
 /** No answer. */
 export const noReply = <Raw>(isCancelled: boolean, isTold: boolean, raw: Raw): Failed<Raw> => ({
   ok: false,
@@ -41,6 +50,10 @@ export const noReply = <Raw>(isCancelled: boolean, isTold: boolean, raw: Raw): F
   isTold,
   raw,
 })
+
+/** A yes without the record that was asked for is as good as no answer. */
+export const whole = <T, Raw>(reply: Reply<T, Raw>): Reply<T, Raw> =>
+  reply.ok && reply.data == null ? noReply(false, false, reply.raw) : reply
 
 /** What is left to tell the user: the server's word, else yours. Empty when all is said or the page let go. */
 export function wordOf({ why, msg, isTold }: Failed, otherwise = BAD_DATA): string {

@@ -34,3 +34,12 @@ test('without an account the page is uncovered, told why, and makes way for the 
   expect(kit.showToast).toHaveBeenCalledWith({ title: '登陆状态失效，请重新登陆', durationMs: 2000 })
   expect(went).not.toHaveBeenCalled()
 })
+
+test('an account that came empty can be asked for again, and nobody is signed out for it', async () => {
+  ask.mockResolvedValue({ ok: true, data: null })
+  const offersAgain = vi.fn()
+  void getUserInfo(offersAgain)
+  await vi.waitFor(() => expect(offersAgain).toHaveBeenCalled())
+  expect(kit.showToast).toHaveBeenCalledWith({ title: '网络异常，请稍后再试' })
+  expect(replacePageLater).not.toHaveBeenCalled()
+})

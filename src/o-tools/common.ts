@@ -1,5 +1,5 @@
 import { hideLoading, setStorage, showToast } from '@/kit'
-import { wordOf } from '@/net/reply'
+import { whole, wordOf } from '@/net/reply'
 import type { UserInfo } from '@/net/types'
 import { ask } from '@/plugins'
 import { origin, replacePageLater, SIGN_IN } from '@/plugins/routing'
@@ -8,7 +8,7 @@ export * from './file'
 
 /** The signed-in account, asked anew every time. Says nothing and leads nowhere: what follows is the page's to decide. */
 export async function loadAccount(limits?: { signal?: AbortSignal }) {
-  const account = await ask('userInfo', undefined, limits)
+  const account = whole(await ask('userInfo', undefined, limits))
   if (account.ok) rememberPhone(account.data.phone)
   return account
 }

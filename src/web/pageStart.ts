@@ -1,6 +1,7 @@
 import '@/base/look.css'
 import { type Component, createApp, ref } from 'vue'
 import { upx } from '@/base/upx'
+import { whole } from '@/net/reply'
 import { ask } from './api'
 import { bridge, decodeOption, getAppStorage, getPageOptions, isPhone, setAppStorage } from './common'
 
@@ -27,7 +28,8 @@ export function usePageStart() {
 }
 
 /** The signed-in account. Says nothing and leads nowhere: what follows is the page's to decide. */
-export const loadAccount = (limits?: { signal?: AbortSignal }) => ask('userInfo', undefined, limits)
+export const loadAccount = async (limits?: { signal?: AbortSignal }) =>
+  whole(await ask('userInfo', undefined, limits))
 
 /** A tip that is shown on every start until it has been dismissed five times. */
 function useTip(key: string) {

@@ -46,8 +46,9 @@ async function lookupPaths(product_id: number, signal?: AbortSignal): Promise<Mo
   if (title) showToast({ title })
 }
 
+/** The page stays free below it: a large model takes its time, and staff may want to go back. */
 async function download(title: string, path: string, signal?: AbortSignal): Promise<string | false> {
-  const close = showLoading({ title, mask: true })
+  const close = showLoading({ title })
   const ended = new Promise<false>((resolve) => signal?.addEventListener('abort', () => resolve(false)))
   try {
     return await Promise.race([getLocalUrl(cdnAddress(path), 5), ended])

@@ -2,6 +2,7 @@ import { computed, onUnmounted, ref, shallowRef } from 'vue'
 import { usePageLoading } from '@/components/usePageLoading'
 import { navigateTo, onShow, showToast } from '@/kit'
 import { cdnAddress } from '@/net/address'
+import { BAD_DATA } from '@/net/reply'
 import { settings } from '@/settings'
 import { type CatalogueEnv, deviceValues, loadCatalogueEnv } from './env'
 import { useLaunch } from './launch'
@@ -38,6 +39,11 @@ export function useCardStrip(strip: Strip) {
       } else {
         failure.value = 'lost'
       }
+    } catch (error) {
+      // An answer without its lists.
+      console.warn(error)
+      failure.value = 'refused'
+      say(BAD_DATA)
     } finally {
       close()
     }

@@ -5,7 +5,7 @@ import { usePageLoading } from '@/components/usePageLoading'
 import { onShow, showToast } from '@/kit'
 import { cdnAddress } from '@/net/address'
 import { launchAddress } from '@/net/launches'
-import { type Failed, type Reply, wordOf } from '@/net/reply'
+import { BAD_DATA, type Failed, type Reply, wordOf } from '@/net/reply'
 import { ask } from '@/plugins'
 import { inTable, settings } from '@/settings'
 import { useCovers } from './covers'
@@ -78,6 +78,11 @@ export function useLetterCatalogue(edition: LetterEdition) {
         selected.value = first
         show(column.entries[first])
       }
+    } catch (error) {
+      // An answer without its lists.
+      console.warn(error)
+      failure.value = 'refused'
+      say(BAD_DATA)
     } finally {
       close()
     }

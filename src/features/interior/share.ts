@@ -2,7 +2,7 @@ import { type Task, taskLine } from '@/editor/taskLine'
 import type { CameraPose } from '@/engine/panorama/types'
 import { type VrShareContent, vrShareContent } from '@/features/share/content'
 import { handBack } from '@/features/share/routes'
-import { NO_ANSWER } from '@/net/reply'
+import { wordOf } from '@/net/reply'
 import { type Desk, sharesOf } from './desk'
 import { type Frame, HueMenu, MyPlanMenu, PlanMenu } from './frame'
 import type { Look } from './look'
@@ -60,7 +60,7 @@ export function useShare(desk: Desk, around: Around) {
     const picture = await engine.snapshot('share')
     if (isComparing) frame.is_contrast = await engine.compare(paths.bareInterior(tree.current?.views[0]))
     const stored = await service.storePicture(picture)
-    return stored.ok ? stored.value : task.stop(stored.msg || NO_ANSWER)
+    return stored.ok ? stored.value : task.stop(wordOf(stored))
   }
 
   /** Stores a record of the plan and of what else is known. Nothing of an earlier share may stand in it. */
@@ -79,7 +79,7 @@ export function useShare(desk: Desk, around: Around) {
       ...known,
     }
     const stored = await service.create({ product_id: host.productId(), content, plan_id: current?.plan.id })
-    return stored.ok ? { id: stored.value, content } : task.stop(stored.msg || NO_ANSWER)
+    return stored.ok ? { id: stored.value, content } : task.stop(wordOf(stored))
   }
 
   function open(task: Task, type: ShareType, { id, content }: StoredShare) {

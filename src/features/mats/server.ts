@@ -1,6 +1,6 @@
 import type { CoverServer } from '@/features/covers/server'
 import type { CoverCategory } from '@/features/covers/types'
-import type { Failed, Reply } from '@/net/reply'
+import { refusal, type Reply } from '@/net/reply'
 import type { ask } from '@/plugins'
 import { settings } from '@/settings'
 import type { MatEdition, MatKind } from './editions'
@@ -11,8 +11,6 @@ export interface MatCategory extends CoverCategory {
   isFlat?: boolean
 }
 type MatServer = Omit<CoverServer, 'colours'>
-
-const refusal = (msg: string): Failed => ({ ok: false, why: 'refused', msg, isTold: false, raw: undefined })
 
 /** The cars that flat mats are cut for: each firm's own products, or the one for everybody. */
 function flatCars(cars: MatCar[], { flatCarsByAccount }: MatEdition, firm: number | undefined): MatCar[] {

@@ -1,10 +1,9 @@
 import { cdnAddress, type Form } from '@/net/address'
 import type { Answer, Body } from '@/net/answers'
-import type { Reply } from '@/net/reply'
+import { type Failed, refusal, type Reply } from '@/net/reply'
 import type { ShareContent } from './content'
 
-/** `msg` is the server's own word on a refusal, empty when it had none or gave no answer. */
-export type Result<T> = { ok: true; value: T } | { ok: false; msg: string }
+export type Result<T> = { ok: true; value: T } | Failed
 
 /** Ends a chain of steps; its message is the server's word, or empty. */
 export class Refused extends Error {}
@@ -20,9 +19,9 @@ export type Ask = <N extends ShareEndpoint>(name: N, body: Body<N>) => Promise<R
 
 /** Takes a value out of an answer; one that lacks it is a refusal, whatever its code. */
 export function resultOf<A, T>(answer: Reply<A>, read: (data: A) => T | undefined): Result<T> {
-  if (!answer.ok) return { ok: false, msg: answer.msg }
+  if (!answer.ok) return answer
   const value = answer.data == null ? undefined : read(answer.data)
-  return value ? { ok: true, value } : { ok: false, msg: '' }
+  return value ? { ok: true, value } : refusal('')
 }
 
 export const shareService = (ask: Ask) => ({
@@ -44,7 +43,7 @@ export const shareService = (ask: Ask) => ({
     more: { is_save?: 0 } = {},
   ): Promise<Result<true>> {
     const answer = await ask('editShare', { id, content: JSON.stringify(content), ...more })
-    return answer.ok ? { ok: true, value: true } : { ok: false, msg: answer.msg }
+    return answer.ok ? { ok: true, value: true } : answer
   },
 
   /** The code that opens the share on a customer's phone, as an image data URL. */
