@@ -25,21 +25,25 @@ export interface InteriorEdition {
     titles: 'rename' | 'byCount'
     /** What stays when another scheme is chosen. */
     keep: 'title' | 'index'
+    /** Where the name of the colour on screen is read. */
+    colorTitle: 'bar' | 'toast'
   }
   prices: {
     /** The catalogue's price, or the shop's own for each of the parts named. */
-    plan: 'price' | 'threeParts'
+    plan: 'price' | 'threeParts' | 'sevenParts'
     /** Of single materials; factory accounts change them where they may be edited. */
     materials: 'none' | 'show' | 'edit'
   }
   zones: {
     api: 'getPlanHue2' | 'getPlanHue'
+    /** Asked for with their colours in systems, even where they are shown side by side. */
+    askSystems: boolean
     /** When a scheme names a zone or colour that the plan lacks. */
-    missing: 'stop' | 'skip'
+    missing: 'stop' | 'skip' | 'skipZone'
     /** What lies lowest: the zone of the highest level, or of the first type. */
     stack: 'level' | 'type'
-    /** Whether zones that follow another one are listed too. */
-    list: 'withoutFollowers' | 'all'
+    /** Whether zones that follow another one are listed too, and whether the first types lead. */
+    list: 'withoutFollowers' | 'all' | 'byType'
     /** Colour systems in a column, the second row leading the others, a button that hides its seats. */
     systems: boolean
   }
@@ -57,13 +61,19 @@ export interface InteriorEdition {
     mergedOnIos: boolean
   }
   share: {
-    kinds: ('poster' | 'list' | 'inventory')[]
-    /** The catalogue's price of the plan, or the total of the shop's own. */
-    price: 'plan' | 'total'
+    /** A "preview" is a list that opens on the page first. */
+    kinds: ('poster' | 'list' | 'inventory' | 'preview')[]
+    /**
+     * The catalogue's price of the plan, or the total of the shop's own. "detailed" tells that total for looks that
+     * are dressed part by part too, and what each part of a list costs.
+     */
+    price: 'plan' | 'total' | 'detailed'
   }
   saved: { lateText: string }
   tools: { service: boolean; rotate: boolean; tutorials: boolean }
   bars: {
+    /** Plans, zones and saved looks open from a column at the left, or from a bar that shows their colours too. */
+    menus: 'left' | 'bottom'
     /** Where comparing, sharing and the like stand beside the plans. */
     tools: 'tray' | 'header'
     /** The same beside the parts: a list to share, or all tools, behind a toggle or not. */
@@ -77,9 +87,16 @@ const main = {
   menus: { zones: 'never', diy: 'is_diy', myPlans: 'is_hue', toExterior: false },
   leave: { ask: true },
   start: { tips: 'bar', phoneLayout: true, treeFailure: 'server', accountNeeded: true },
-  views: { hideTitlesByAccount: true, titles: 'rename', keep: 'title' },
+  views: { hideTitlesByAccount: true, titles: 'rename', keep: 'title', colorTitle: 'bar' },
   prices: { plan: 'price', materials: 'none' },
-  zones: { api: 'getPlanHue2', missing: 'stop', stack: 'level', list: 'withoutFollowers', systems: true },
+  zones: {
+    api: 'getPlanHue2',
+    askSystems: false,
+    missing: 'stop',
+    stack: 'level',
+    list: 'withoutFollowers',
+    systems: true,
+  },
   diy: {
     flow: 'guided',
     filter: 'base',
@@ -93,7 +110,7 @@ const main = {
   share: { kinds: ['poster', 'list', 'inventory'], price: 'plan' },
   saved: { lateText: '方案解压中，请点击右侧颜色重试' },
   tools: { service: true, rotate: true, tutorials: true },
-  bars: { tools: 'tray', diy: 'list', hideInFullScreen: false },
+  bars: { menus: 'left', tools: 'tray', diy: 'list', hideInFullScreen: false },
 } as const satisfies InteriorEdition
 
 /** For shops that set prices of their own. */
@@ -104,7 +121,7 @@ const ownPrices = {
   prices: { plan: 'threeParts', materials: 'edit' },
   diy: { ...main.diy, filter: 'general', houseTitle: '沐岚色卡' },
   share: { kinds: ['poster'], price: 'total' },
-  bars: { tools: 'tray', diy: 'tray', hideInFullScreen: false },
+  bars: { menus: 'left', tools: 'tray', diy: 'tray', hideInFullScreen: false },
 } as const satisfies InteriorEdition
 
 export const editions = {
@@ -127,15 +144,22 @@ export const editions = {
     prices: { plan: 'threeParts', materials: 'none' },
     share: { kinds: [], price: 'total' },
     tools: { service: false, rotate: false, tutorials: false },
-    bars: { tools: 'header', diy: 'open', hideInFullScreen: false },
+    bars: { menus: 'left', tools: 'header', diy: 'open', hideInFullScreen: false },
   },
   /** Colours zone by zone, and parts that open by themselves. */
   zoneByZone: {
     ...ownPrices,
     leave: { ask: false },
     start: { tips: 'none', phoneLayout: false, treeFailure: 'server', accountNeeded: false },
-    views: { hideTitlesByAccount: true, titles: 'byCount', keep: 'index' },
-    zones: { api: 'getPlanHue', missing: 'skip', stack: 'type', list: 'all', systems: false },
+    views: { hideTitlesByAccount: true, titles: 'byCount', keep: 'index', colorTitle: 'bar' },
+    zones: {
+      api: 'getPlanHue',
+      askSystems: true,
+      missing: 'skip',
+      stack: 'type',
+      list: 'byType',
+      systems: false,
+    },
     diy: {
       ...ownPrices.diy,
       flow: 'direct',
@@ -148,6 +172,28 @@ export const editions = {
     },
     saved: { lateText: '未解压完成，请点击右侧色卡重试' },
     tools: { service: false, rotate: true, tutorials: true },
-    bars: { tools: 'header', diy: 'open', hideInFullScreen: false },
+    bars: { menus: 'left', tools: 'header', diy: 'open', hideInFullScreen: false },
+  },
+  /** Everything to choose from in a bar below the picture, and prices for seven parts of a plan. */
+  bottomBar: {
+    ...ownPrices,
+    menus: { zones: 'is_hue', diy: 'is_diy', myPlans: 'always', toExterior: false },
+    leave: { ask: false },
+    start: { tips: 'none', phoneLayout: false, treeFailure: 'fixed', accountNeeded: true },
+    views: { hideTitlesByAccount: false, titles: 'rename', keep: 'title', colorTitle: 'toast' },
+    prices: { plan: 'sevenParts', materials: 'edit' },
+    zones: {
+      api: 'getPlanHue',
+      askSystems: false,
+      missing: 'skipZone',
+      stack: 'level',
+      list: 'all',
+      systems: false,
+    },
+    diy: { ...ownPrices.diy, flow: 'direct', filter: 'none' },
+    share: { kinds: ['poster', 'preview'], price: 'detailed' },
+    saved: { lateText: '方案解压中，请点击底部颜色重试' },
+    tools: { service: false, rotate: false, tutorials: false },
+    bars: { menus: 'bottom', tools: 'header', diy: 'open', hideInFullScreen: true },
   },
 } as const satisfies Record<string, InteriorEdition>

@@ -15,6 +15,7 @@ import {
   useFrame,
 } from './frame'
 import { useInventory } from './inventory'
+import { useListPreview } from './listPreview'
 import { useLook } from './look'
 import { useLookArchive } from './lookArchive'
 import { useMyPlans } from './myPlans'
@@ -43,9 +44,10 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
   const diy = useDiy(desk, { frame, taps, look, panorama, prices, tree, zones, line })
   const tools = useTools(desk, { frame, taps, panorama, tree, diy, line })
   const myPlans = useMyPlans(desk, { frame, look, panorama, tree, line })
-  const archive = useLookArchive(desk, frame, tree)
+  const archive = useLookArchive(desk, frame, tree, prices)
   const share = useShare(desk, { frame, look, prices, tree, zones, myPlans, tools, archive })
   const savePanel = useSavePanel(desk, { frame, tree, zones, diy, share, archive })
+  const listPreview = useListPreview(desk, { frame, look, zones, archive })
   const inventory = useInventory(desk, { frame, tree, zones, share })
 
   const isDiy = computed(() => edition.menus.diy === 'is_diy' && Number(tree.current?.plan.is_diy) === 1)
@@ -142,6 +144,7 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
     share,
     savePanel,
     inventory,
+    listPreview,
     menus,
     isColorTitleShow,
     colorTitle,
@@ -158,7 +161,14 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
       if (tree.isPlanLoading) return
       taps.cancel()
       if (type === 0 && panorama.shown === 'nothing') return ui.toast(NO_PICTURE)
-      return type === 1 && !isDiy.value ? inventory.getPlanList() : share.goShareList(type)
+      const hasInventory = edition.share.kinds.some((kind) => kind === 'inventory')
+      return type === 1 && !isDiy.value && hasInventory ? inventory.getPlanList() : share.goShareList(type)
+    },
+    openList() {
+      if (tree.isPlanLoading) return
+      // A colour tapped just before belongs to the list.
+      taps.finish()
+      return listPreview.open()
     },
     /** The page goes: whatever still loads is dropped. */
     end() {

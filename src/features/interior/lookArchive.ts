@@ -8,6 +8,7 @@ import { type Desk, refuseMismatch, sharesOf } from './desk'
 import { type Frame, HueMenu } from './frame'
 import { foldItems, sortItems } from './rules'
 import type { PlanTree } from './planTree'
+import type { InteriorPrices } from './prices'
 import type { HueGroupItem } from './types'
 
 export const NOT_SAVED = '保存失败，数据缺失'
@@ -25,15 +26,20 @@ interface LookOnScreen {
 }
 
 /** Stores a look that exists only on this device: packed as panorama tiles, uploaded, noted in its share. */
-export function useLookArchive(desk: Desk, frame: Frame, tree: PlanTree) {
-  const { sendLook, engine, host, ui } = desk
+export function useLookArchive(desk: Desk, frame: Frame, tree: PlanTree, prices: InteriorPrices) {
+  const { sendLook, engine, host, ui, edition } = desk
   const shares = sharesOf(desk)
+
+  function partPrices() {
+    const plan = tree.current?.plan
+    if (edition.share.price === 'detailed' && plan && prices.plans.of(plan.id)) return prices.partsOf(plan.id)
+  }
 
   /** The look as a list of parts; false, with a word to staff, when it doesn't match the product. */
   function listArr(task: Task, items: HueGroupItem[]): PartGroup[] | false {
     const parts = tree.current?.parts
     const sorted = sortItems(items, parts?.parts ?? [])
-    if (sorted) return foldItems(parts?.types ?? [], sorted)
+    if (sorted) return foldItems(parts?.types ?? [], sorted, partPrices())
     refuseMismatch(task, ui)
     return false
   }

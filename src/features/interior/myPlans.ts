@@ -87,7 +87,10 @@ export function useMyPlans({ ask, host, ui, edition, paths }: Desk, around: Arou
       mask: paths.mask(tree.current?.parts.product),
     })
     clearTimeout(guard)
-    if (end === 'shown') showMyColorTitle.value = true
+    if (end === 'shown') {
+      showMyColorTitle.value = true
+      if (edition.views.colorTitle === 'toast') task.stop(color.value.title)
+    }
     if (end !== 'failed' || !task.isCurrent()) return
     panorama.clear()
     task.stop(edition.saved.lateText)

@@ -12,7 +12,7 @@ export const NO_PICTURE = '暂无效果图'
 export type Shown = 'nothing' | 'tiles' | 'zones' | 'parts' | 'composite'
 
 /** Knows what the engine shows, so that everybody else only says what should be shown next. */
-export function usePanorama({ engine, host, edition }: Desk, frame: Frame) {
+export function usePanorama({ engine, host, ui, edition }: Desk, frame: Frame) {
   const shown = ref<Shown>('nothing')
 
   /** Replaces whatever is shown. When pictures are missing, what was shown stays. */
@@ -31,6 +31,10 @@ export function usePanorama({ engine, host, edition }: Desk, frame: Frame) {
   }
 
   async function showLayers(look: LayeredLook, as: 'zones' | 'parts', progress?: string) {
+    if (!look.base) {
+      ui.toast('该方案未上底图')
+      return false
+    }
     // Looks made of many parts are too much for some tablets.
     const isMerged = as === 'parts' && edition.diy.mergedOnIos && host.launch().isIos
     const isShown = await engine.showLayers(look, { progress, isMerged })

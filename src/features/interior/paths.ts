@@ -24,8 +24,9 @@ export function carPaths(
     scheme: (planId: number, schemeId: number) => `${product()}${planId}/${schemeId}/`,
     savedLook: (userId: number, shareId: number | string) =>
       `${cdn}uploads/images/share/${userId}/${shareId}/`,
-    /** Prefix of the unchanged interior's faces, on which layers are laid. */
-    bareInterior: (view: VrView | undefined) => `${product()}interior/${view?.interior_id ?? ''}/0/cube_`,
+    /** Prefix of the unchanged interior's faces, on which layers are laid; empty where nobody has drawn them. */
+    bareInterior: (view: VrView | undefined) =>
+      view?.interior_id ? `${product()}interior/${view.interior_id}/0/cube_` : '',
     mask: (product: VrProduct | undefined) =>
       product?.origin_mask_path ? `${cdn}${product.origin_mask_path}0/cube` : undefined,
     /** The only zone of a plan has whole pictures in place of transparent layers. */

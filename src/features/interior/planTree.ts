@@ -165,6 +165,7 @@ export function usePlanTree({ ask, host, edition, paths }: Desk, around: Around)
     if (end === 'shown') {
       shownView = { title: visual.value[visual_index.value], index: visual_index.value }
       showPlanColorTitle.value = true
+      if (edition.views.colorTitle === 'toast') task.stop(color.title, 4000)
     } else if (end === 'failed' && task.isCurrent()) {
       task.stop(NO_PICTURE)
       if (panorama.shown !== 'tiles' || !goBack()) panorama.clear()

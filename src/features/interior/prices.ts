@@ -6,6 +6,7 @@ import type { DiyMaterial, DiyPart, DiyPartChild, VrPlan } from './types'
 /** What a plan's own price is made of, in the order in which it is stored. */
 const PLAN_LINES = {
   threeParts: { zd: '座椅', jd: '脚垫', bt: '方向盘' },
+  sevenParts: { zd: '座椅', jd: '脚垫', bt: '方向盘', mb: '门板', zk: '中控', ybt: '仪表台', yx: '压线' },
 } as const
 type Lines = Record<string, string>
 /** The prices of a plan's parts. */

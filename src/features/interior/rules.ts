@@ -146,7 +146,7 @@ export function zoneLook(
   const layers: { key: string; faces: Faces; level: number }[] = []
   for (const { hue_type_id, hue_id } of scheme?.hue ?? []) {
     const zone = zones.find((z) => z.hue_type_id === hue_type_id)
-    if (!zone && missing === 'skip') continue
+    if (!zone && missing !== 'stop') continue
     if (!zone) return { missing: `缺少区域，id为：${hue_type_id}` }
     const pick = findColor(zone, (color) => color.hue_id === hue_id)
     const color = pick && zoneColors(zone, pick.system)[pick.color]
@@ -243,12 +243,21 @@ export function sortItems(
 }
 
 /** The parts as a share lists them, each with its items. */
-export const foldItems = (parts: DiyPart[], items: HueGroupItem[]): PartGroup[] =>
+export const foldItems = (
+  parts: DiyPart[],
+  items: HueGroupItem[],
+  prices?: Record<string, number>,
+): PartGroup[] =>
   items.length === 0
     ? []
     : parts.map((part) => {
         const child = items.filter((item) => item.type_named === part.named).map((item) => ({ ...item }))
-        return { ...part, show: child.length > 0, child }
+        return {
+          ...part,
+          show: child.length > 0,
+          child,
+          ...(prices && { price: prices[part.named] || false }),
+        }
       })
 
 // Saved plans

@@ -20,7 +20,7 @@ const SHARE_POSE: CameraPose = {
   position: { x: 0.7628408823642628, y: -0.6435623884337391, z: 0.9037188622481982 },
   fov: 90,
 }
-const NO_LIST = '暂无清单数据'
+export const NO_LIST = '暂无清单数据'
 
 interface Around {
   frame: Frame
@@ -46,6 +46,7 @@ export function useShare(desk: Desk, around: Around) {
     const plan = tree.current?.plan
     if (edition.share.price === 'plan' || !plan) return plan?.price ?? false
     const total = prices.totalOf(plan.id)
+    if (edition.share.price === 'detailed') return total > 0 && total
     // The shop prices plans, and zones of them; single parts have prices of their own.
     if (frame.menusIndex === PlanMenu) return total
     return frame.menusIndex === HueMenu && total > 0 && total

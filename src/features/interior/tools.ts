@@ -37,8 +37,10 @@ export function useTools({ engine, host, paths }: Desk, around: Around) {
           return
         }
         if (panorama.shown === 'nothing') return task.stop(NO_PICTURE)
+        const bare = paths.bareInterior(tree.current?.views[0])
+        if (!bare) return task.stop('该方案暂无对比数据')
         task.busy('加载中')
-        frame.is_contrast = await engine.compare(paths.bareInterior(tree.current?.views[0]))
+        frame.is_contrast = await engine.compare(bare)
       }),
     showSynth(wanted: HdSize) {
       taps.cancel()

@@ -35,7 +35,7 @@ interface Around {
 export function useZones({ ask, engine, host, edition, paths }: Desk, around: Around) {
   const { frame, taps, look, panorama, tree, line } = around
   const rules = edition.zones
-  const isListed = (z: PlanHue) => rules.list === 'all' || z.hue_type_id !== OTHER_ROWS
+  const isListed = (z: PlanHue) => rules.list !== 'withoutFollowers' || z.hue_type_id !== OTHER_ROWS
   const planHue = shallowRef<PlanHue[]>([])
   /** The plan that they belong to. */
   let loadedFor: PlanTree['current']
@@ -64,13 +64,13 @@ export function useZones({ ask, engine, host, edition, paths }: Desk, around: Ar
     const body = {
       product_id: host.productId(),
       plan_id: plan.plan.id,
-      ...(rules.api === 'getPlanHue' && { is_color_series: 1 }),
+      ...(rules.askSystems && { is_color_series: 1 }),
     }
     const data = task.take<PlanHue[] | { list: PlanHue[] }>(await ask(rules.api, body, task))
     if (!data) return false
     const list = Array.isArray(data) ? data : data.list
     const zones = rules.systems ? list : list.map(withoutSystems)
-    planHue.value = rules.list === 'all' ? byType(zones) : zones
+    planHue.value = rules.list === 'byType' ? byType(zones) : zones
     loadedFor = plan
     return true
   }
@@ -172,6 +172,7 @@ export function useZones({ ask, engine, host, edition, paths }: Desk, around: Ar
           const isPainted = await paint(task, color, { system: planHueSystem_index.value, color: index })
           const follower = isPainted && followSecondRow(planHue.value, color)
           if (follower) await paint(task, follower.color, follower.pick)
+          if (isPainted && edition.views.colorTitle === 'toast') task.stop(color.title)
         })
       })
     },

@@ -43,7 +43,7 @@ export interface PartGroup {
   /** The interior's lists leave out a part that isn't `true` here. */
   show?: boolean
   child?: PartChoice[]
-  price?: number | string | null
+  price?: number | string | null | false
   [more: string]: unknown
 }
 
