@@ -272,7 +272,22 @@ export function useDiy(desk: Desk, around: Around) {
     showColors([])
     third_index.value = index
     current.value!.is_thirdClick = true
+    notePrice()
     await getPartColor(task)
+  }
+
+  /** The shop's own price of a material, as the look's list keeps it. */
+  function priceTag({ id }: DiyMaterial) {
+    const price = prices.materials.of(id)
+    return { factory_price: price?.price || undefined, price_id: price?.price ? price.id : undefined }
+  }
+
+  /** What the sub-part wears already has a price as soon as its material is opened. */
+  function notePrice() {
+    const item = subPart.value && itemOf(current.value!.part, subPart.value)
+    const chosen = material.value
+    if (!item || !chosen || !isMaterialOf(item, chosen) || !prices.materials.of(chosen.id)?.price) return
+    look.items = look.items.map((entry) => (entry === item ? { ...entry, ...priceTag(chosen) } : entry))
   }
 
   async function getPartColor(task: Task) {
@@ -350,8 +365,7 @@ export function useDiy(desk: Desk, around: Around) {
     const follows = child.named === 'am' && !bm_lock && look.items.some(isSamePiece(part, { named: 'bm' }))
     if (follows && (await repaint(part, 'bm', { ...choice, 3: 'bm' }))) dressed.push('bm')
 
-    const price = prices.materials.of(chosen.id)
-    const own = { factory_price: price?.price || undefined, price_id: price?.price ? price.id : undefined }
+    const own = priceTag(chosen)
     look.items = look.items.map((entry) =>
       entry.type_named === part.named && dressed.includes(entry.attr_name3)
         ? { ...dress(entry, chosen, color, entry.attr_name3 === 'dc' ? edition.diy.bottomLevel : 4), ...own }

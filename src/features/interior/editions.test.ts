@@ -122,3 +122,77 @@ test('the showroom has neither parts nor saved looks, and goes back without a qu
   await desk.editor.back()
   expect([desk.questions, desk.leave.mock.calls.length]).toEqual([[], 1])
 })
+
+describe('the page with its menus below the picture', () => {
+  const price = { zd: 12.5, jd: 0, bt: 7, mb: 0, zk: 0, ybt: 0, yx: 0 }
+
+  test('a list can be read before it is shared, with what each part costs', async () => {
+    const desk = await opened('bottomBar')
+    const { prices, listPreview } = desk.editor
+    await prices.savePlan(10101, price)
+    expect(desk.sent.at(-1)!.body.price).toBe('{"zd":12.5,"jd":0,"bt":7,"mb":0,"zk":0,"ybt":0,"yx":0}')
+    await desk.editor.openList()
+    const costs = () => listPreview.parts.map(({ named, price }) => [named, price])
+    expect(costs()).toContainEqual(['zd', 12.5])
+    expect(costs()).toContainEqual(['mb', false])
+
+    await desk.editor.goShareList(1)
+    const { query, content } = handedOver(desk)
+    expect([query.shareType, query.factory_price, content.price]).toEqual(['1', '19.5', 19.5])
+    expect(content.list_arr.filter(({ show }) => show)).toEqual(listPreview.parts)
+  })
+
+  test('a saved colour holds the list of its own look, not of one that was listed before', async () => {
+    const desk = await opened('bottomBar')
+    await desk.editor.openList()
+    desk.editor.listPreview.close()
+    await desk.editor.setMenuIndex(HueMenu)
+    const { zones, savePanel, look } = desk.editor
+    const other = zones.planHueColor.findIndex(
+      ({ cube_zip, is_cube }, index) => index !== zones.planHueColor_index && (cube_zip || is_cube),
+    )
+    await tap(() => zones.setPlanHueColor(other))
+    const worn = look.listArr.map(({ attr_name5 }) => attr_name5).sort()
+
+    savePanel.open()
+    savePanel.new_plan.title = '自驾'
+    await savePanel.userPlanEnter()
+    savePanel.new_color.title = '夜色'
+    savePanel.setUserPlanColorsIndex(0)
+    await savePanel.userPlanEnter()
+    expect(desk.toasts.at(-1)).toBe('已保存到我的方案')
+    const stored = desk.sent.findLast(({ name }) => name === 'editShare')!.body.content
+    const content = JSON.parse(decodeURIComponent(String(stored))) as VrShareContent
+    const kept = content.list_arr.flatMap(({ child }) => (child ?? []).map(({ attr_name5 }) => attr_name5))
+    expect(kept.sort()).toEqual(worn)
+  })
+
+  test('a scheme may lack a zone, but not a colour of a zone that is there', async () => {
+    const desk = await opened('bottomBar')
+    const scheme = desk.editor.tree.scheme!
+    const [first, ...others] = scheme.hue
+    Object.assign(scheme, { hue: [{ hue_type_id: 77, hue_id: 1 }, first, ...others] })
+    await desk.editor.setMenuIndex(HueMenu)
+    expect(desk.editor.panorama.shown).toBe('zones')
+    await desk.editor.setMenuIndex(0)
+    Object.assign(scheme, { hue: [{ ...first, hue_id: -1 }, ...others] })
+    await desk.editor.setMenuIndex(HueMenu)
+    expect(desk.toasts.at(-1)).toMatch(/中没有对应的颜色$/)
+    expect(desk.editor.frame.menusIndex).toBe(0)
+  })
+
+  test('an interior that nobody has drawn bare can be neither dressed nor compared', async () => {
+    const desk = testDesk({ edition: editions.bottomBar })
+    desk.next.getVrPartsAndOthers = async (real) => {
+      const answer = (await real()) as { data: { views: unknown } }
+      return { ...answer, data: { ...answer.data, views: [] } }
+    }
+    await desk.editor.start()
+    await desk.editor.tools.contrast()
+    await desk.editor.setMenuIndex(HueMenu)
+    await desk.editor.setMenuIndex(DiyMenu)
+    expect(desk.toasts.slice(-3)).toEqual(['该方案暂无对比数据', '该方案未上底图', '该方案未上底图'])
+    expect(desk.drawn.map(({ step }) => step)).toEqual(['start'])
+    expect([desk.editor.panorama.shown, desk.editor.frame.menusIndex, desk.covers]).toEqual(['tiles', 0, []])
+  })
+})
