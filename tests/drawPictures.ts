@@ -1,10 +1,12 @@
 /** Draws what many tests look at once, before they start; the sample shops of the workers find it on disk. */
 import { studioOf } from '../server/car'
 import { drawnPicture, prepareFirstPages } from '../server/painter'
+import { aviationSchemes } from '../server/shop/aviation'
 import { carOf } from '../server/shop/cars'
 import { coverPictures, SHAPES } from '../server/shop/covers'
 import { MAT_PRODUCTS, matPictures } from '../server/shop/mats'
 import { PACKAGE_CARS, packagePictures } from '../server/shop/packages'
+import { FACES } from '../src/engine/panorama/faces'
 import { TEST_DRAWING } from './drawing'
 
 const options = { ...TEST_DRAWING, cacheDir: '.data/pictures' }
@@ -34,3 +36,11 @@ for (const path of [
   packagePictures.seats(cabin, 0),
 ])
   await drawnPicture(path, options)
+// All around in a van with aviation seats: the page waits for every face.
+const [seat] = aviationSchemes(111901)
+for (const face of FACES) {
+  const car = 'uploads/images/product/111/'
+  await drawnPicture(`${car}interior/11191/0/cube_${face}.jpg`, options)
+  for (const row of [0, 1])
+    await drawnPicture(`${car}${seat!.plan.id}/${seat!.id}/${row}/cube${face}.png`, options)
+}

@@ -41,6 +41,20 @@ const BOOTS: Record<Body, Stand> = {
   van: { eye: [0.25, 1.8, 4.6], at: [0, 0.42, 2.85], angle: 36 },
 }
 
+/** Around the seats that a van has behind its front row; the last row stands alone. */
+const AVIATION = {
+  ep: {
+    zm: { eye: [-1.05, 1.4, -1.35], at: [0.22, 0.46, 1.3], angle: 38 },
+    cm: { eye: [-3, 1.2, 0.85], at: [0, 0.5, 1.25], angle: 35 },
+    bm: { eye: [0.75, 1.75, 2.75], at: [-0.1, 0.5, 1.1], angle: 48 },
+  },
+  sp: {
+    zm: { eye: [-1, 1.4, -0.4], at: [0.25, 0.46, 2.15], angle: 36 },
+    cm: { eye: [-2.9, 1.3, 1.35], at: [0, 0.5, 2.1], angle: 32 },
+    bm: { eye: [1.3, 1.7, 4.7], at: [0, 0.5, 2.2], angle: 33 },
+  },
+} satisfies Record<string, Record<string, Stand>>
+
 /** A photograph of seats is wider than the covers that are laid over its middle. */
 const WIDE = { width: 2382, height: 1080 }
 const LAYER = { width: 1920, height: 1080 }
@@ -89,6 +103,11 @@ export const floorOrder = (studio: Scaled, body: Body, scenery: 'floor' | 'mats'
   order(studio, body, scenery, FLOORS[body])
 export const insideOrder = (studio: Scaled, body: Body, scenery: 'open' | 'openRear' | 'openSeats') =>
   order(studio, body, scenery, INSIDES[body])
+export const aviationOrder = (
+  studio: Scaled,
+  row: keyof typeof AVIATION,
+  angle: keyof (typeof AVIATION)['ep'],
+) => order(studio, 'van', row === 'ep' ? 'rear' : 'boot', AVIATION[row][angle])
 export const bootOrder = (studio: Scaled, body: Body) => order(studio, body, 'boot', BOOTS[body])
 
 /** The same photograph for a tile, small enough to be traced in a moment. */

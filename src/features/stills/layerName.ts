@@ -1,11 +1,17 @@
-/** Levels of a layer's name, in this order: view, part, pattern, material, texture, colour. */
-const LAYER_LEVELS = [2, 3, 6, 4, 7, 5] as const
+/** Levels of a layer's name, in this order: view, angle, part, pattern, material, texture, colour. */
+const LAYER_LEVELS = [2, 8, 3, 6, 4, 7, 5] as const
 type LayerLevel = (typeof LAYER_LEVELS)[number]
 export type LayerChoice = Partial<Record<LayerLevel, string | null>>
 
 type Dressed = { [Level in LayerLevel as `attr_name${Level}`]?: string | null }
 export const layerChoice = (item: Dressed): LayerChoice =>
-  Object.fromEntries(LAYER_LEVELS.map((level) => [level, item[`attr_name${level}`]]))
+  Object.fromEntries(
+    // Most pictures know no angle, not even an empty one.
+    LAYER_LEVELS.filter((level) => level !== 8 || item.attr_name8).map((level) => [
+      level,
+      item[`attr_name${level}`],
+    ]),
+  )
 
 interface NameOptions {
   /** Levels travel URI-encoded; the slugs before them never do. */

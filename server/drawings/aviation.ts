@@ -1,0 +1,136 @@
+import sharp from 'sharp'
+import type { Face } from '../../src/engine/panorama/faces'
+import { aviationOrder, detailOrder, tileOrder } from '../car/stills'
+import type { Studio } from '../car/studio'
+import type { ZoneName } from '../car/zones'
+import { defineDrawings, type Draw } from '../drawing'
+import {
+  aviationCarOf,
+  aviationInteriors,
+  type AviationLook,
+  aviationSchemes,
+  aviationSeries,
+  findAviationScheme,
+  SEAT_ANGLES,
+  SEAT_MATERIALS,
+  SEAT_PARTS,
+  SEAT_ROWS,
+  type SeatRow,
+} from '../shop/aviation'
+import { STOCKS } from '../shop/cars'
+import { colourOf, type Cover, type Look, materialOf, type PieceKey } from '../shop/parts'
+
+const pieceOf = ({ letter }: SeatRow, part: string): PieceKey => `zd${letter}_${part}`
+const lookOf = (row: SeatRow, covers: Record<string, Cover>): Look =>
+  Object.fromEntries(Object.entries(covers).map(([part, cover]) => [pieceOf(row, part), cover]))
+const rowOf = (named: string | undefined) => SEAT_ROWS.find((row) => row.named === named)
+const angleOf = (named: string | undefined) => SEAT_ANGLES.find((angle) => angle.named === named)
+
+/** Layers suit every interior, so their outlines are mixed for one that is neither light nor dark. */
+const ANY = { stock: STOCKS.mist }
+
+/** The cabin without its seats, and its seats alone with the shadow that they throw. */
+const emptyFace = (studio: Studio, face: string) => ({
+  ...studio.faceOrder({ body: 'van', ...ANY }, 0, Number(face) as Face),
+  scenery: 'emptyCabin' as const,
+})
+/** Where door and dashboard meet: the colours of an interior side by side. */
+const doorDetail = (studio: Studio) => ({
+  ...emptyFace(studio, '0'),
+  camera: { right: 38, down: 22, angle: 42, aspect: 1 },
+  width: studio.scaled(240),
+  height: studio.scaled(240),
+})
+
+function seatFace({ covers }: AviationLook, row: SeatRow, face: string): Draw {
+  const look = lookOf(row, covers)
+  // The seats' frames are one piece for all rows.
+  const pieces = [...(Object.keys(look) as ZoneName[]), 'frame', 'stay'] as PieceKey[]
+  return (studio) => {
+    const empty = emptyFace(studio, face)
+    return row.named === 'ep'
+      ? studio.standing({ ...empty, scenery: 'cabin' }, empty, ANY, look, pieces)
+      : // Whole, as it is seen once the row before it is hidden.
+        studio.layer({ ...empty, scenery: 'boot' }, ANY, look, pieces)
+  }
+}
+
+const tile =
+  (look: Look, stock = STOCKS.mist, row: SeatRow = SEAT_ROWS[0], view = tileOrder): Draw =>
+  (studio) =>
+    studio.photograph(view(studio, aviationOrder(studio, row.named, 'zm')), { stock }, look)
+
+/** The studio in which rows stand. */
+const hall: Draw = async () => {
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="1600" height="1000"><defs><radialGradient id="g" cy=".4" r=".8">
+    <stop offset="0" stop-color="#3a3c40"/><stop offset="1" stop-color="#0f1012"/></radialGradient></defs>
+    <rect width="1600" height="1000" fill="url(#g)"/></svg>`
+  return { body: await sharp(Buffer.from(svg)).jpeg({ quality: 90 }).toBuffer(), type: 'image/jpeg' }
+}
+
+/** Aviation seats of business vans: in the panorama, and row by row in the studio. */
+export default defineDrawings([
+  { pattern: /^appimg_test\/plane_bg_test\.jpg$/, draw: () => hall },
+  {
+    pattern: /^uploads\/images\/product\/(\d+)\/interior\/(\d+)\/0\/cube_([0-5])\.jpg$/,
+    draw([, product, id, face]) {
+      const car = aviationCarOf(product)
+      const own = car && aviationInteriors(car.record.id).find((interior) => interior.id === Number(id))
+      return own && ((studio) => studio.photograph(emptyFace(studio, face!), own, {}))
+    },
+  },
+  {
+    pattern: /^uploads\/images\/product\/(\d+)\/(\d+)\/(\d+)\/([01])\/cube([0-5])\.png$/,
+    draw([, product, plan, id, folder, face]) {
+      const scheme = findAviationScheme(id)
+      if (!scheme || scheme.plan.id !== Number(plan) || scheme.plan.car !== aviationCarOf(product))
+        return undefined
+      return seatFace(scheme, SEAT_ROWS[Number(folder) as 0 | 1], face!)
+    },
+  },
+  {
+    pattern: /^uploads\/images\/product\/(\d+)\/aviation\/(\w+)_(\w+)\.jpg$/,
+    draw([, product, rowName, angleName]) {
+      const car = aviationCarOf(product)
+      const [row, angle] = [rowOf(rowName), angleOf(angleName)]
+      if (!car || !row || !angle) return undefined
+      return (studio) => studio.photograph(aviationOrder(studio, row.named, angle.named), car, {})
+    },
+  },
+  {
+    // The folder is the angle's place.
+    pattern: /^uploads\/images\/product\/(\d+)\/([0-2])\/hy-([\w-]+)\.png$/,
+    draw([, product, folder, name]) {
+      const car = aviationCarOf(product)
+      if (!car) return undefined
+      const { brand_named, car_named, year_named, named } = car.record
+      const start = `${[brand_named, car_named, year_named, named].join('-')}-`
+      if (!name!.startsWith(start)) return undefined
+      const [plan, ...levels] = name!.slice(start.length).split('-')
+      const [rowName, angleName, part, material = '', colour = '', ...more] = levels
+      const [row, angle] = [rowOf(rowName), angleOf(angleName)]
+      const isSold = aviationSeries(car).some(({ plans }) => plans.some((entry) => entry.named === plan))
+      const isKnown = SEAT_PARTS.some((entry) => entry.named === part) && SEAT_MATERIALS.includes(material)
+      if (!isSold || !row || !angle || angle !== SEAT_ANGLES[Number(folder)] || !isKnown || more.length)
+        return undefined
+      if (!materialOf(material) || !colourOf(colour)) return undefined
+      const look = lookOf(row, { [part!]: { material, colour } })
+      return (studio) =>
+        studio.layer(aviationOrder(studio, row.named, angle.named), ANY, look, [pieceOf(row, part!)])
+    },
+  },
+  {
+    pattern: /^uploads\/images\/cover\/aviation\/(\d+)(?:_(\w+))?\.jpg$/,
+    draw([, id, rowName]) {
+      const row = rowOf(rowName)
+      if (row) return tile({}, aviationCarOf(id)?.stock, row)
+      const interior = aviationInteriors(Math.floor(Number(id) / 100)).find((own) => own.id === Number(id))
+      if (interior && aviationCarOf(Math.floor(interior.id / 100)))
+        return (studio) => studio.photograph(doorDetail(studio), interior, {})
+      const scheme = findAviationScheme(id)
+      const shown = scheme ?? aviationSchemes(id)[0]
+      const look = shown && SEAT_ROWS.map((own) => lookOf(own, shown.covers))
+      return look && tile(Object.assign({}, ...look) as Look, undefined, undefined, scheme && detailOrder)
+    },
+  },
+])

@@ -1,0 +1,140 @@
+import type { AviationAttr, SeatChoice } from '../../src/features/aviation/types'
+import { defineEndpoints, Refusal } from '../endpoint'
+import { materialPath, swatchPath } from '../shop/attributes'
+import {
+  aviationCarOf,
+  aviationInteriors,
+  type AviationLook,
+  aviationPictures,
+  aviationSchemes,
+  aviationSeries,
+  SEAT_ANGLES,
+  SEAT_MATERIALS,
+  SEAT_PARTS,
+  SEAT_ROWS,
+} from '../shop/aviation'
+import { CARS } from '../shop/cars'
+import { colourOf, coloursOf, MATERIALS, materialOf } from '../shop/parts'
+
+const carNamed = (id: unknown) => {
+  const car = aviationCarOf(id)
+  if (!car) throw new Refusal(0, '未找到该车型')
+  return car
+}
+
+/** A scheme covers each part alike in every row and from every angle. */
+const choices = ({ covers }: AviationLook): SeatChoice[] =>
+  SEAT_ROWS.flatMap((row) =>
+    SEAT_ANGLES.flatMap((angle) =>
+      SEAT_PARTS.map((part) => {
+        const cover = covers[part.named]!
+        const material = materialOf(cover.material)!
+        const colour = colourOf(cover.colour)!
+        return {
+          attr_name2: row.named,
+          attr_title2: row.title,
+          attr_name8: angle.named,
+          attr_name3: part.named,
+          attr_title3: part.title,
+          attr_id4: material.id,
+          attr_name4: material.named,
+          attr_title4: material.title,
+          attr_id5: colour.id,
+          attr_name5: colour.named,
+          attr_title5: colour.title,
+        }
+      }),
+    ),
+  )
+
+/** Attribute types, as each level names the next. */
+const [PART, MATERIAL, COLOUR, ANGLE] = [3, 4, 5, 8]
+const then = <T extends AviationAttr>(entries: readonly T[], next_attr_type_id: number): AviationAttr[] =>
+  entries.map(({ id, named, title }) => ({ id, named, title, next_attr_type_id }))
+
+export default defineEndpoints<
+  | 'getAviationInteriors'
+  | 'getAviationInterior'
+  | 'getAviationPlans'
+  | 'getAviationColors'
+  | 'getAviationAttrs'
+>({
+  getAviationInteriors: ({ body }) => ({
+    views: aviationInteriors(carNamed(body.product_id).record.id).map(({ id, title }) => ({
+      id,
+      title,
+      cover_path: aviationPictures.cover(id),
+    })),
+  }),
+  getAviationInterior({ body }) {
+    const car = CARS.find(({ record }) =>
+      aviationInteriors(record.id).some(({ id }) => id === Number(body.id)),
+    )
+    if (!car) throw new Refusal(0, '未找到该内饰')
+    return {
+      view: [{ interior_id: Number(body.id) }],
+      seats: SEAT_ROWS.map((row) => ({
+        named: row.named,
+        angles: SEAT_ANGLES.map((angle) => ({ image_seat_path: aviationPictures.seats(car, row, angle) })),
+      })),
+    }
+  },
+  getAviationPlans: ({ body }) =>
+    aviationSeries(carNamed(body.product_id)).map(({ title, plans }) => ({
+      title,
+      plans: plans.map(({ id, named, title, price }) => ({
+        id,
+        named,
+        title,
+        cover_path: aviationPictures.cover(id),
+        ...(price && { factory_price: price }),
+      })),
+    })),
+  getAviationColors: ({ body }) =>
+    aviationSchemes(body.plan_id).map((scheme) => ({
+      id: scheme.id,
+      title: scheme.title,
+      cover_path: aviationPictures.cover(scheme.id),
+      colorGroup: scheme.plan.isFixed ? [] : choices(scheme),
+    })),
+
+  getAviationAttrs({ body }) {
+    const car = carNamed(body.product_id)
+    switch (Number(body.need_attr_type)) {
+      case ANGLE:
+        return then(SEAT_ANGLES, PART!)
+      case PART:
+        return then(SEAT_PARTS, MATERIAL!)
+      case MATERIAL:
+        return MATERIALS.filter(({ named }) => SEAT_MATERIALS.includes(named)).map(
+          ({ id, named, title }) => ({
+            id,
+            named,
+            title,
+            cover_path: materialPath(named),
+            next_attr_type_id: COLOUR!,
+          }),
+        )
+      case COLOUR: {
+        const material = MATERIALS.find(({ id }) => id === Number(body.material))
+        return material
+          ? coloursOf(material).flatMap(({ colours }) =>
+              colours.map(({ id, named, title }) => ({
+                id,
+                named,
+                title,
+                cover_path: swatchPath(material.named, named),
+              })),
+            )
+          : []
+      }
+      default:
+        return SEAT_ROWS.map(({ id, named, title }) => ({
+          id,
+          named,
+          title,
+          cover_path: aviationPictures.cover(`${car.record.id}_${named}`),
+        }))
+    }
+  },
+})

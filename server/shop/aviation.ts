@@ -1,0 +1,153 @@
+/**
+ * Aviation seats for business vans: what they are made of and in which colours they come. A plan is
+ * `car * 1000 + 900 + n`, a scheme `plan * 100 + n`, an interior `car * 100 + 90 + n`.
+ */
+import { CARS, type Car, STOCKS, type StockName } from './cars'
+import { COVER_PARTS, type CoverPart } from './covers'
+import { type Cover } from './parts'
+
+export const aviationCarOf = (id: unknown) =>
+  CARS.find((car) => car.record.id === Number(id) && car.body === 'van')
+
+/** Seat rows, the one in front first: the panorama can show the last one alone. */
+export const SEAT_ROWS = [
+  { id: 421, named: 'ep', title: '二排座椅', letter: 'e' },
+  { id: 422, named: 'sp', title: '三排座椅', letter: 's' },
+] as const
+export type SeatRow = (typeof SEAT_ROWS)[number]
+/** From where a row is photographed. */
+export const SEAT_ANGLES = [
+  { id: 431, named: 'zm', title: '正面' },
+  { id: 432, named: 'cm', title: '侧面' },
+  { id: 433, named: 'bm', title: '背面' },
+] as const
+export type SeatAngle = (typeof SEAT_ANGLES)[number]
+export const SEAT_PARTS: CoverPart[] = COVER_PARTS.zd
+export const SEAT_MATERIALS = ['mlnappa', 'nappa', 'chongkong', 'fanmaopi']
+
+const INTERIORS: [title: string, stock: StockName][] = [
+  ['沙丘米', 'sand'],
+  ['石墨黑', 'graphite'],
+  ['晨雾灰', 'mist'],
+  ['可可棕', 'cocoa'],
+]
+export const aviationInteriors = (carId: number) =>
+  INTERIORS.map(([title, stock], i) => ({ id: carId * 100 + 91 + i, title, stock: STOCKS[stock] }))
+
+interface Offer {
+  n: number
+  named: string
+  title: string
+  price?: { zd?: number; jd?: number; bt?: number }
+  /** Of the body and of the middle. */
+  materials: [body: string, middle: string]
+  /** Colours of body, middle and accent. */
+  schemes: [title: string, body: string, middle: string, accent: string][]
+  /** Sold as it is. */
+  isFixed?: true
+}
+const SERIES: { title: string; offers: Offer[] }[] = [
+  {
+    title: '头等舱',
+    offers: [
+      {
+        n: 1,
+        named: 'yunding',
+        title: '云顶零重力',
+        price: { zd: 26800, jd: 1280 },
+        materials: ['mlnappa', 'chongkong'],
+        schemes: [
+          ['象牙白 · 焦糖棕', 'xiangyabai', 'jiaotangzong', 'jiaotangzong'],
+          ['曜石黑 · 落日橙', 'yaoshihei', 'yaoshihei', 'luoricheng'],
+          ['午夜蓝 · 云雾白', 'wuyelan', 'yunwubai', 'yunwubai'],
+          ['酒红 · 燕麦米', 'jiuhong', 'yanmaimi', 'yanmaimi'],
+        ],
+      },
+      {
+        n: 2,
+        named: 'xinghang',
+        title: '星航电动腿托',
+        price: { zd: 19800 },
+        materials: ['nappa', 'nappa'],
+        schemes: [
+          ['马鞍棕 · 摩卡棕', 'maanzong', 'mokazong', 'xiangyabai'],
+          ['月影灰 · 石墨灰', 'yueyinghui', 'shimohui', 'yaoshihei'],
+          ['松针绿 · 奶茶褐', 'songzhenlv', 'naichahe', 'naichahe'],
+        ],
+      },
+    ],
+  },
+  {
+    title: '行政舱',
+    offers: [
+      {
+        n: 3,
+        named: 'shangwu',
+        title: '商务通风按摩',
+        price: { zd: 12800 },
+        materials: ['nappa', 'chongkong'],
+        schemes: [
+          ['燕麦米 · 象牙白', 'yanmaimi', 'xiangyabai', 'maanzong'],
+          ['石墨灰 · 酒红', 'shimohui', 'jiuhong', 'jiuhong'],
+        ],
+      },
+      {
+        n: 4,
+        named: 'qingshe',
+        title: '轻奢麂皮限定',
+        materials: ['fanmaopi', 'fanmaopi'],
+        schemes: [['雾霾蓝 · 月影灰', 'wumailan', 'yueyinghui', 'yunwubai']],
+        isFixed: true,
+      },
+    ],
+  },
+]
+
+export interface AviationOffer extends Omit<Offer, 'n' | 'schemes'> {
+  id: number
+  car: Car
+}
+export interface AviationLook {
+  id: number
+  title: string
+  plan: AviationOffer
+  covers: Record<string, Cover>
+}
+
+const planFrom = (car: Car, { n, ...offer }: Offer): AviationOffer => ({
+  ...offer,
+  id: car.record.id * 1000 + 900 + n,
+  car,
+})
+export const aviationSeries = (car: Car) =>
+  SERIES.map(({ title, offers }) => ({ title, plans: offers.map((offer) => planFrom(car, offer)) }))
+
+export function aviationSchemes(planId: unknown): AviationLook[] {
+  const id = Number(planId)
+  const car = aviationCarOf(Math.floor(id / 1000))
+  const offer = SERIES.flatMap(({ offers }) => offers).find(({ n }) => n === (id % 1000) - 900)
+  if (!car || !offer) return []
+  const [outside, inside] = offer.materials
+  return offer.schemes.map(([title, body, middle, accent], i) => ({
+    id: id * 100 + i + 1,
+    title,
+    plan: planFrom(car, offer),
+    covers: {
+      zt: { material: outside, colour: body },
+      zk: { material: inside, colour: middle },
+      ztiao: { material: outside, colour: accent },
+      wb: { material: outside, colour: body },
+      nb: { material: outside, colour: middle },
+      yx: { material: outside, colour: accent },
+    },
+  }))
+}
+export const findAviationScheme = (id: unknown) =>
+  aviationSchemes(Math.floor(Number(id) / 100)).find((scheme) => scheme.id === Number(id))
+
+export const aviationPictures = {
+  cover: (name: number | string) => `uploads/images/cover/aviation/${name}.jpg`,
+  /** A row in the car's own colours, which a look's layers cover to the pixel. */
+  seats: (car: Car, row: SeatRow, angle: SeatAngle) =>
+    `uploads/images/product/${car.record.id}/aviation/${row.named}_${angle.named}.jpg`,
+}

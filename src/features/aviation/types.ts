@@ -1,0 +1,77 @@
+/** A colour of the car's own interior. */
+export interface AviationInterior {
+  id: number
+  title: string
+  cover_path: string
+}
+
+/** Seats of one row as the car was built, from every angle. */
+export interface AviationSeatBase {
+  named: string
+  angles: { image_seat_path: string }[]
+}
+export interface AviationInteriorDetail {
+  view: { interior_id: number }[]
+  seats?: AviationSeatBase[] | null
+}
+
+export interface AviationPlan {
+  id: number
+  named: string
+  title: string
+  cover_path: string
+  factory_price?: { zd?: number | string; jd?: number | string; bt?: number | string } | null
+}
+export interface AviationPlanSeries {
+  title: string
+  plans: AviationPlan[]
+}
+
+/** What covers one part (3) of a seat row (2), as seen from one angle (8): a material (4) in a colour (5). */
+export interface SeatChoice {
+  attr_name2: string
+  attr_title2?: string
+  attr_name8: string
+  attr_name3: string
+  attr_title3?: string
+  attr_id4: number
+  attr_name4: string
+  attr_title4: string
+  attr_id5: number
+  attr_name5: string
+  attr_title5: string
+}
+export interface AviationColorScheme {
+  id: number
+  title: string
+  cover_path: string
+  colorGroup?: SeatChoice[] | null
+}
+
+/** A seat row, an angle, a part, a material or a colour. */
+export interface AviationAttr {
+  id: number
+  named: string
+  title: string
+  cover_path?: string
+  next_attr_type_id?: number
+}
+
+declare module '@/net/answers' {
+  interface Answers {
+    getAviationInteriors: { views: AviationInterior[] }
+    getAviationInterior: AviationInteriorDetail
+    getAviationPlans: AviationPlanSeries[]
+    getAviationColors: AviationColorScheme[]
+    getAviationAttrs: AviationAttr[]
+  }
+  interface Requests {
+    getAviationInteriors: Fields<'product_id'>
+    getAviationInterior: Fields<'id'>
+    getAviationPlans: Fields<'product_id' | 'commodity_id'>
+    getAviationColors: Fields<'plan_id' | 'plan_named' | 'product_id' | 'product_named'>
+    getAviationAttrs: Fields<
+      'product_id' | 'plan_id' | 'current_id' | 'view' | 'angle' | 'body' | 'material' | 'need_attr_type'
+    >
+  }
+}

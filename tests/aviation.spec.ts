@@ -1,0 +1,43 @@
+import sharp from 'sharp'
+import { carOf } from '../server/shop/cars'
+import { launchAddress } from '../src/net/launches'
+import { expect, test } from './app'
+
+const car = carOf(111)!.record
+const url = launchAddress('aviationSeat', {
+  ...car,
+  product_id: car.id,
+  product_named: car.named,
+  seat_id: 1,
+  brand_car_title: '头等舱 & 座椅',
+  isIos: 0,
+  safe_left: '0.00upx',
+  safe_bottom: '0.00upx',
+})
+
+test('an aviation seat stands in the car, and a part of it takes another colour in the flat view', async ({
+  page,
+  openPage,
+}) => {
+  await openPage(page, '/pages/v2/webView', { url })
+  const seat = page.frameLocator('iframe.web-view')
+  await expect(seat.getByRole('button', { name: '返回' })).toHaveText('头等舱 & 座椅')
+  /** How much redder than blue a place is that no panel covers. */
+  const warmth = async (clip: { x: number; y: number; width: number; height: number }) => {
+    const { channels } = await sharp(await page.screenshot({ clip })).stats()
+    return channels[0]!.mean - channels[2]!.mean
+  }
+  // The front row's brown middle, then the mats behind it.
+  const middle = { x: 460, y: 300, width: 50, height: 60 }
+  await seat.getByRole('button', { name: '隐藏座椅' }).tap({ timeout: 120_000 })
+  await expect.poll(() => warmth(middle)).toBeLessThan(30)
+  await seat.getByRole('button', { name: '显示座椅' }).tap()
+  await expect.poll(() => warmth(middle)).toBeGreaterThan(60)
+
+  await seat.getByRole('button', { name: '侧面改色' }).tap()
+  await seat.getByRole('button', { name: 'DIY改色' }).tap()
+  const red = seat.getByRole('button', { name: '赤霞红' })
+  await red.tap({ timeout: 60_000 })
+  await expect(red).toHaveAttribute('aria-pressed', 'true')
+  await expect.poll(() => warmth({ x: 900, y: 135, width: 40, height: 30 })).toBeGreaterThan(60)
+})
