@@ -4,7 +4,7 @@ import { attributes } from '../shop/attributes'
 import { packageHues, packageInventory, packageParts } from '../shop/packageRecords'
 import { inventoryOf, partsAndOthers, planHues, planTree, schemesOf } from '../shop/plans'
 import { ownShare, shares } from './share'
-import { pictures } from './uploads'
+import { cutSchemes, pictures } from './uploads'
 
 interface UserPlan {
   id: number
@@ -81,7 +81,7 @@ export default defineEndpoints<
     known(
       packageParts(Number(body.product_id)) ?? partsAndOthers(Number(body.product_id), Number(body.plan_id)),
     ),
-  getVrColors: ({ body }) => schemesOf(Number(body.plan_id)),
+  getVrColors: (request) => schemesOf(Number(request.body.plan_id), cutSchemes(request)),
   getPlanHue({ body }) {
     const zones = packageHues(Number(body.plan_id))
     return zones.length > 0 ? zones : planHues(Number(body.plan_id), Number(body.is_color_series) === 1)

@@ -25,7 +25,7 @@ import {
   matSurface,
 } from '../shop/mats'
 import { colourOf } from '../shop/parts'
-import type { CutMat } from './uploads'
+import { cutSchemes } from './uploads'
 
 /** Sells nothing but flat mats. */
 const FLAT_FIRM = 132
@@ -86,9 +86,9 @@ function choices({ plan, parts }: MatScheme) {
     } as MatChoice & Required<Pick<MatChoice, 'attr_id2' | 'attr_id4' | 'attr_id5' | 'image_path'>>
   })
 }
-function schemes({ body, collection }: Pick<ShopRequest, 'body' | 'collection'>): MatSchemeRecord[] {
-  const cut = collection<CutMat>('cutMats').all()
-  return matSchemes(body.plan_id).map((scheme) => ({
+function schemes(request: Pick<ShopRequest, 'body' | 'collection'>): MatSchemeRecord[] {
+  const cut = cutSchemes(request)
+  return matSchemes(request.body.plan_id).map((scheme) => ({
     id: scheme.id,
     title: scheme.title,
     cover_path: matPictures.cover(scheme.id),
@@ -98,7 +98,7 @@ function schemes({ body, collection }: Pick<ShopRequest, 'body' | 'collection'>)
       : [
           {
             product_id: scheme.plan.product.id,
-            cube_zip: scheme.hasPanorama || cut.some((entry) => entry.scheme === scheme.id) ? 1 : 0,
+            cube_zip: scheme.hasPanorama || cut.includes(scheme.id) ? 1 : 0,
             productColorImage: [
               {
                 image_path: matPictures.base(scheme),

@@ -6,11 +6,17 @@ import { signedIn } from '../sessions'
 import { findMatScheme } from '../shop/mats'
 import { findScheme } from '../shop/plans'
 
-/** A scheme of floor mats whose panorama staff have cut. */
-export interface CutMat {
+/** A colour scheme whose panorama staff have cut. */
+interface CutScheme {
   id: number
   scheme: number
 }
+
+const cuts = ({ collection }: Pick<ShopRequest, 'collection'>) => collection<CutScheme>('cutSchemes')
+export const cutSchemes = (request: Pick<ShopRequest, 'collection'>): number[] =>
+  cuts(request)
+    .all()
+    .map(({ scheme }) => scheme)
 
 /** A picture that records refer to by its id. */
 export interface Picture {
@@ -102,7 +108,7 @@ export default defineEndpoints<'upload' | 'base64ToImage' | 'receiveShareZip' | 
     if (!plan) throw new Refusal(0, '未找到该配色所属的方案')
     const folder = `uploads/images/product/${product}/${plan}/${color}`
     await storeAll(request, folder, files)
-    if (mat) request.collection<CutMat>('cutMats').insert({ scheme: mat.id })
+    cuts(request).insert({ scheme: Number(color) })
     return withMessage({ unzip_path: folder }, '全景图已上传')
   },
 })

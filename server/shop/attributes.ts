@@ -116,6 +116,7 @@ interface AttrRequest {
   need_attr_type?: unknown
   type_id?: unknown
   current_id?: unknown
+  is_color_series?: unknown
 }
 export interface AttrAnswer {
   data: Record<string, unknown>[]
@@ -158,7 +159,10 @@ export function attributes(request: AttrRequest): AttrAnswer {
     return { ...level(3, children), group }
   }
 
-  if (wanted === 5) return colourSystems(current)
+  if (wanted === 5) {
+    const systems = systemsIn(current)
+    return level(5, Number(request.is_color_series) === 1 ? systems : systems.flatMap(({ data }) => data))
+  }
 
   const asked = part.children.find((child) => child.id === current)
   if (asked?.patterns)
@@ -185,20 +189,17 @@ export function attributes(request: AttrRequest): AttrAnswer {
   )
 }
 
-/** The colours in which a material is dyed. */
-export function colourSystems(id: number): AttrAnswer {
-  const material = MATERIALS.find((entry) => entry.id === id)
-  if (!material) return level(5, [])
-  return level(
-    5,
-    coloursOf(material).map((s) => ({
-      id: s.id,
-      title: s.title,
-      cover_path: swatchPath(material.named, s.colours[0]!.named),
-      data: s.colours.map((colour) => colourRecord(material.named, colour, s.id)),
-    })),
-  )
+const systemsIn = (materialId: number) => {
+  const material = MATERIALS.find((entry) => entry.id === materialId)
+  return (material ? coloursOf(material) : []).map((s) => ({
+    id: s.id,
+    title: s.title,
+    cover_path: swatchPath(material!.named, s.colours[0]!.named),
+    data: s.colours.map((colour) => colourRecord(material!.named, colour, s.id)),
+  }))
 }
+/** The colours in which a material is dyed. */
+export const colourSystems = (id: number): AttrAnswer => level(5, systemsIn(id))
 
 const colourRecord = (material: string, { id, named, title }: Colour, color_series_id: number) => ({
   id,

@@ -469,14 +469,15 @@ export function findScheme(id: number | string) {
   return { car: found.car, plan, look, title: scheme.title, hasTiles: scheme.tiles !== false }
 }
 
-/** Colour schemes of a plan, as `getVrColors` answers them. */
-export function schemesOf(plan: number) {
+/** Colour schemes of a plan, as `getVrColors` answers them. `cut` were drawn without tiles and have some since. */
+export function schemesOf(plan: number, cut: number[] = []) {
   const found = findPlan(plan)
   if (!found) return []
   const zones = zonesOf(found)
   return schemesFor(found.car, found.offer).map((scheme, i) => {
     const id = schemeId(plan, i)
     const folder = `uploads/images/product/${found.car.id}/${plan}/${id}/`
+    const hasTiles = scheme.tiles !== false || cut.includes(id)
     return {
       id,
       title: scheme.title,
@@ -493,8 +494,8 @@ export function schemesOf(plan: number) {
       productColor: [
         {
           product_id: found.car.id,
-          cube_zip: 0 as number | string,
-          is_cube: scheme.tiles === false ? 0 : 1,
+          cube_zip: hasTiles ? 1 : 0,
+          is_cube: hasTiles ? 1 : 0,
           productColorImage: viewsOf(found.car.id).map((view, v) => ({
             view_title: VIEWS[view].title,
             image: `${id}_${v}`,

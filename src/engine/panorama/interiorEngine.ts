@@ -86,6 +86,7 @@ export function driveInterior(whenOpen: Promise<OwnPanorama>) {
       shown(step((panorama) => panorama[kind === 'zone' ? 'swapZone' : 'swapLayer'](key, faces))),
     showLayer: (key: string, on: boolean) => step((panorama) => panorama.showLayer(key, on)),
     pose: (pose: CameraPose) => step((panorama) => panorama.setPose(pose)),
+    readPose: () => step((panorama) => panorama.pose),
     rotate: (on: boolean, stopped: () => void) => step((panorama) => panorama.autoRotate(on, stopped)),
     compare: (prefix: string | null) => shown(step((panorama) => panorama.compare(prefix))),
     composeHd: (look: LayeredLook, size: HdSize) =>

@@ -8,14 +8,16 @@ const TREE = [
 ]
 type Answer = 'cut' | 'no cut' | 'no answer'
 
-function open(at: CutPlace | undefined, answers: Record<string, Answer> = {}, bare = '') {
-  let place = at
+function open(at: CutPlace | undefined, answers: Record<string, Answer> = {}, bare = '', skipsEmpty = false) {
+  let place = at ?? []
   const done: string[] = []
   const told: string[] = []
   const walk = useCutWalk({
     ui: { busy: () => () => {}, toast: (text) => void told.push(text) },
-    cut: async ([url]) =>
-      answers[url] === 'no cut' ? { ok: false } : { ok: true, archive: new Blob([url]) },
+    cut: ({ color_id: url }) =>
+      url === bare
+        ? undefined
+        : Promise.resolve(answers[url] === 'no cut' ? { ok: false } : { ok: true, archive: new Blob([url]) }),
     async upload(archive, query) {
       const url = await archive.text()
       if (answers[url] === 'no answer') return undefined
@@ -23,38 +25,35 @@ function open(at: CutPlace | undefined, answers: Record<string, Answer> = {}, ba
       done.push(url)
       return `${url}已上传`
     },
-    marked: () => {
-      const url = place && TREE[place.series]![place.plan]![place.scheme]
-      return url
-        ? { place: place!, product_id: 1, color_id: url, panoramas: url === bare ? [] : [url] }
-        : undefined
+    marked() {
+      const [series, plan, scheme] = place as [number, number, number]
+      const url = TREE[series]?.[plan]?.[scheme]
+      return url ? { product_id: 1, color_id: url } : undefined
     },
-    counts: () => ({
-      series: TREE.length,
-      plans: TREE[place!.series]!.length,
-      schemes: TREE[place!.series]![place!.plan]!.length,
-    }),
-    async mark(next) {
-      // A plan without schemes leaves the marks where they were.
-      if (TREE[next.series]![next.plan]!.length) place = next
+    place: () => place,
+    counts: () => [TREE.length, TREE[place[0]!]!.length, TREE[place[0]!]![place[1]!]!.length],
+    mark(next) {
+      const hasSchemes = TREE[next[0]!]![next[1]!]!.length > 0
+      if (hasSchemes || skipsEmpty) place = next
       walk.takes()
+      return Promise.resolve(hasSchemes || skipsEmpty)
     },
   })
   return { walk, done, told, mark: (next: CutPlace) => ((place = next), walk.takes()) }
 }
-const first = { series: 0, plan: 0, scheme: 0 }
+const first = [0, 0, 0]
 
 test('one scheme is cut, and the next one is shown again', async () => {
   const { walk, done, told, mark } = open(first)
   await walk.start()
   expect([done, told]).toEqual([['a'], ['a已上传']])
-  expect(mark({ ...first, scheme: 1 })).toBe(false)
+  expect(mark([0, 0, 1])).toBe(false)
 })
 
 test.each<[string, CutPlace, Record<string, Answer>, string, string[]]>([
   ['from scheme to plan to series, until a plan has none', first, {}, '', ['a', 'b', 'c', 'd']],
   ['past a scheme without a panorama', first, {}, 'b', ['a', 'c', 'd']],
-  ['never back', { series: 1, plan: 2, scheme: 0 }, {}, '', ['e']],
+  ['never back', [1, 2, 0], {}, '', ['e']],
   ['no further than a panorama that can’t be cut', first, { b: 'no cut' }, '', ['a']],
   ['no further than an upload without an answer', first, { c: 'no answer' }, '', ['a', 'b']],
 ])('a walk goes on %s', async (_, from, answers, bare, expected) => {
@@ -64,10 +63,22 @@ test.each<[string, CutPlace, Record<string, Answer>, string, string[]]>([
   expect(walk.isCutting.value).toBe(false)
 })
 
+test('a walk that passes empty plans ends with the last scheme, or where it was told to pause', async () => {
+  const whole = open(first, {}, '', true)
+  await whole.walk.startAll()
+  expect([whole.done, whole.walk.isDone.value]).toEqual([['a', 'b', 'c', 'd', 'e'], true])
+
+  const paused = open(first, {}, '', true)
+  const end = paused.walk.startAll()
+  paused.walk.pause()
+  await end
+  expect([paused.done, paused.walk.isDone.value]).toEqual([['a'], false])
+})
+
 test('after a walk a marked scheme is cut in place of being shown', async () => {
-  const { walk, done, mark } = open({ series: 1, plan: 2, scheme: 0 })
+  const { walk, done, mark } = open([1, 2, 0])
   await walk.startAll()
-  expect(mark({ series: 1, plan: 0, scheme: 0 })).toBe(true)
+  expect(mark([1, 0, 0])).toBe(true)
   await expect.poll(() => done).toEqual(['e', 'd'])
 })
 

@@ -2,75 +2,72 @@ import { ref } from 'vue'
 import type { EditorUi } from '@/editor/ui'
 import { archiveTitle } from '@/net/post'
 
-/** A scheme's place among what staff can choose from. */
-export interface CutPlace {
-  series: number
-  plan: number
-  scheme: number
-}
-/** How many stand beside it at each level. */
-type Counts = Record<'series' | 'plans' | 'schemes', number>
+/** A panorama's place among what staff can choose from: its position at each level, the outermost first. */
+export type CutPlace = number[]
 
-/** The next scheme of the plan, else the next plan, else the next series; both open with their first scheme. */
-export function nextCut({ series, plan, scheme }: CutPlace, counts: Counts): CutPlace | undefined {
-  if (scheme + 1 < counts.schemes) return { series, plan, scheme: scheme + 1 }
-  if (plan + 1 < counts.plans) return { series, plan: plan + 1, scheme: 0 }
-  if (series + 1 < counts.series) return { series: series + 1, plan: 0, scheme: 0 }
+/** What follows at the innermost level that holds more; the levels within it open with their first entry. */
+export function nextCut(place: CutPlace, counts: number[]): CutPlace | undefined {
+  const level = place.findLastIndex((at, i) => at + 1 < counts[i]!)
+  return level < 0 ? undefined : place.map((at, i) => (i < level ? at : i === level ? at + 1 : 0))
 }
 
-/** What is to be cut: one panorama, or a second one with what lies on top. */
+/** What is to be cut. */
 export interface Uncut {
-  place: CutPlace
   product_id: number | string
   color_id: number | string
-  panoramas: string[]
 }
 
-interface Around {
+interface Around<Marked extends Uncut> {
   ui: Pick<EditorUi, 'busy' | 'toast'>
-  cut(
-    panoramas: readonly [string] | readonly [string, string],
-  ): Promise<{ ok: true; archive: Blob } | { ok: false }>
-  /** The server's word on an archive; nothing when no answer came, which staff have been told. */
+  /** Nothing when there is no panorama to cut. */
+  cut(marked: Marked): Promise<{ ok: true; archive: Blob } | { ok: false }> | undefined
+  /** The server's word on an archive that it took; nothing when it did not, which staff have been told. */
   upload(archive: Blob, query: object): Promise<string | undefined>
-  /** The marked scheme. */
-  marked(): Uncut | undefined
-  counts(): Counts
-  /** Marks another scheme; it may turn out that there is none. */
-  mark(place: CutPlace): Promise<void>
+  marked(): Marked | undefined
+  /** Where the marks stand, also on an entry that holds nothing. */
+  place(): CutPlace
+  /** How many entries stand beside the marked one at each level. */
+  counts(): number[]
+  /** Marks another entry; false when the walk can't go there. */
+  mark(place: CutPlace): Promise<boolean>
 }
 
 /**
- * Cuts the panoramas of colour schemes and hands them to the server: the marked one, or from there on one after another
- * for as long as the page is open.
+ * Cuts panoramas and hands them to the server: the marked one, or from there on one after another for as long as the
+ * page is open.
  */
-export function useCutWalk({ ui, cut, upload, marked, counts, mark }: Around) {
+export function useCutWalk<Marked extends Uncut>(around: Around<Marked>) {
+  const { ui, cut, upload, marked, place, counts, mark } = around
   const isCutting = ref(false)
-  let goesOn = false
+  const goesOn = ref(false)
+  /** Nothing is left to cut. */
+  const isDone = ref(false)
   let isLeft = false
 
   /** False when nothing must follow. */
-  async function cutOne({ panoramas: [first, second], product_id, color_id }: Uncut): Promise<boolean> {
-    if (!first) {
+  async function cutOne(one: Marked): Promise<boolean> {
+    const cutting = cut(one)
+    if (!cutting) {
       ui.toast('该方案没有vr图')
       return true
     }
-    const end = await cut(second ? [first, second] : [first])
+    const end = await cutting
     if (!end.ok || isLeft) return false
     const close = ui.busy('上传中')
+    const { product_id, color_id } = one
     const word = await upload(end.archive, { product_id, color_id, title: archiveTitle() }).finally(close)
     if (word) ui.toast(word)
     return word !== undefined
   }
 
-  async function follow({ place }: Uncut): Promise<Uncut | undefined> {
-    const next = nextCut(place, counts())
-    if (!next) return
-    await mark(next)
-    const found = marked()
-    const isThere =
-      found && (['series', 'plan', 'scheme'] as const).every((at) => found.place[at] === next[at])
-    return isThere ? found : undefined
+  /** Past entries that hold nothing. */
+  async function follow(): Promise<Marked | undefined> {
+    for (let next = nextCut(place(), counts()); next; next = nextCut(place(), counts())) {
+      if (!(await mark(next)) || !goesOn.value || isLeft) return
+      const found = marked()
+      if (found) return found
+    }
+    isDone.value = true
   }
 
   async function start() {
@@ -79,7 +76,7 @@ export function useCutWalk({ ui, cut, upload, marked, counts, mark }: Around) {
     if (!one) return ui.toast('请选择方案', 2000)
     isCutting.value = true
     try {
-      while (one && (await cutOne(one)) && goesOn && !isLeft) one = await follow(one)
+      while (one && (await cutOne(one)) && goesOn.value && !isLeft) one = await follow()
     } finally {
       isCutting.value = false
     }
@@ -87,18 +84,21 @@ export function useCutWalk({ ui, cut, upload, marked, counts, mark }: Around) {
 
   return {
     isCutting,
+    isDone,
     start,
     startAll() {
-      if (!isCutting.value && marked()) goesOn = true
+      if (!isCutting.value && marked()) goesOn.value = true
       return start()
     },
-    /** A scheme was marked: true when it is cut in place of being shown. */
+    /** What is being cut is still uploaded, and nothing follows. */
+    pause: () => void (goesOn.value = false),
+    /** An entry was marked: true when it is cut in place of being shown. */
     takes(): boolean {
-      if (!goesOn && !isCutting.value) return false
+      if (!goesOn.value && !isCutting.value) return false
       void start()
       return true
     },
-    /** What is being cut is still uploaded, and nothing follows. */
+    /** The page goes. */
     end: () => void (isLeft = true),
   }
 }

@@ -8,7 +8,7 @@ import type { Outcome } from '@/net/post'
 import type { Reply } from '@/net/reply'
 import type { InteriorEdition } from './editions'
 import type { CarPaths } from './paths'
-import type { InteriorHost } from './ports'
+import type { InteriorHost, TakeView } from './ports'
 
 /** Asks the server, and always settles. */
 export type Ask = <Name extends WebEndpointName>(
@@ -32,6 +32,7 @@ export interface Desk {
   ui: EditorUi
   edition: InteriorEdition
   paths: CarPaths
+  takesView?: TakeView
 }
 
 export const sharesOf = ({ ask }: Desk) => shareService(ask)

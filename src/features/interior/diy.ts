@@ -2,6 +2,7 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import type { Task, TaskLine } from '@/editor/taskLine'
 import type { LayeredLook } from '@/engine/panorama/types'
 import { type LayerChoice, layerChoice } from '@/features/stills/layerName'
+import { typeIdToType } from '@/net/attributeTypes'
 import { wordOf } from '@/net/reply'
 import { type Desk, refuseMismatch } from './desk'
 import type { Frame, Taps } from './frame'
@@ -12,7 +13,7 @@ import type { Panorama } from './panorama'
 import { layerKey } from './paths'
 import type { PlanTree } from './planTree'
 import type { InteriorPrices } from './prices'
-import { dress, isMaterialOf, isSamePiece, presetOf, sortItems } from './rules'
+import { dress, isMaterialOf, isSamePiece, overBottom, presetOf, sortItems } from './rules'
 import type {
   ColorSystem,
   DiyColor,
@@ -58,7 +59,6 @@ export interface SaveColorCard {
 }
 
 const ATTR = { subPart: 3, color: 5 } as const
-const FIRST_ROOT = 'pngImgs_2k'
 const PROGRESS = '正在切换DIY数据'
 const NO_DATA = '该部位暂无数据'
 
@@ -77,7 +77,8 @@ interface Around {
 export function useDiy(desk: Desk, around: Around) {
   const { engine, host, ui, edition, paths } = desk
   const { frame, taps, look, panorama, prices, tree, zones, line } = around
-  const isDirect = edition.diy.flow === 'direct'
+  const isDirect = edition.diy.flow !== 'guided'
+  const isPlain = edition.diy.colors === 'plain'
   const parts = ref<PartState[]>([])
   const part_index = ref(0)
   const current = computed(() => parts.value[part_index.value])
@@ -92,6 +93,9 @@ export function useDiy(desk: Desk, around: Around) {
   const diyColors = computed(() => colorSystem.value[colorSystem_index.value]?.data ?? [])
   const diyColors_index = ref(-1)
   const diyColorShow = ref(false)
+
+  /** The first entry of each level on the way down to the colours, by the level's name. */
+  let passedLevels: Record<string, number> = {}
 
   /** False while a sub-part's materials and colours load: parts and sub-parts then take no taps. */
   const clickAttr = ref(true)
@@ -128,7 +132,9 @@ export function useDiy(desk: Desk, around: Around) {
     // Parts that the look leaves as they are don't stand in the column.
     const isWorn = ({ part }: PartState) => look.items.some(({ type_named }) => type_named === part.named)
     const keepsPart = isDirect && !!current.value && isWorn(current.value)
-    await openPart(task, keepsPart ? part_index.value : Math.max(0, parts.value.findIndex(isWorn)))
+    await takeNoTaps(task, () =>
+      openPart(task, keepsPart ? part_index.value : Math.max(0, parts.value.findIndex(isWorn))),
+    )
   }
 
   async function offerOf<Entry>(
@@ -145,6 +151,7 @@ export function useDiy(desk: Desk, around: Around) {
       type_id: current.value?.part.id,
       view,
       current_id: currentId,
+      ...(isPlain && { product_named: host.productNamed(), plan_named: tree.current?.plan.named }),
       ...more,
     }
     const answer = await desk.ask('getVrAttrs', body, task)
@@ -157,16 +164,18 @@ export function useDiy(desk: Desk, around: Around) {
     void line.run(async (task) => {
       lastColor.isLastAction = false
       task.busy('加载中')
-      try {
-        await step(task)
-      } finally {
-        // However it ended, the panels take taps again.
-        if (task.isCurrent()) {
-          clickAttr.value = true
-          lastColor.isLastAction = false
-        }
-      }
+      await takeNoTaps(task, () => step(task))
+      if (task.isCurrent()) lastColor.isLastAction = false
     })
+
+  /** However a step ends, the panels take taps again. */
+  async function takeNoTaps(task: Task, step: () => Promise<void>) {
+    try {
+      await step()
+    } finally {
+      if (task.isCurrent()) clickAttr.value = true
+    }
+  }
 
   async function openPart(task: Task, index: number) {
     part_index.value = index
@@ -224,14 +233,16 @@ export function useDiy(desk: Desk, around: Around) {
     const level = child.next_attr_type_id
     if (!level) return task.stop('该部位未设置属性')
     const passed = new Set<number>()
+    passedLevels = {}
     let id = child.id
     let offered: DiyMaterial[] | undefined
     while (!offered) {
       passed.add(id)
-      const { attrs, text } = await offerOf<DiyMaterial>(task, level, id)
+      const { attrs, text } = await offerOf<DiyMaterial>(task, level, id, passedLevels)
       if (!task.isCurrent()) return
       if (!attrs) return task.stop(text || NO_DATA)
       next_type_title.value = attrs.attr_type_title
+      if (isPlain) passedLevels[typeIdToType(attrs.attr_type_id)!] = attrs.data[0]!.id
       if (attrs.attr_type_id === level || attrs.attr_type_id === ATTR.color) offered = attrs.data
       else id = attrs.data[0]!.id
       if (!offered && passed.has(id)) return task.stop(NO_DATA)
@@ -250,7 +261,7 @@ export function useDiy(desk: Desk, around: Around) {
     if (!item) return task.stop('暂无对应部位')
     nudge()
     const own = third.value.findIndex((entry) => isMaterialOf(item, entry))
-    if (isDirect) return openMaterial(task, Math.max(0, own))
+    if (isDirect) return openMaterial(task, edition.diy.flow === 'open' ? 0 : Math.max(0, own))
     // A part that nobody has touched shows its materials without a choice.
     third_index.value = is_thirdClick ? own : -1
     if (third_index.value >= 0) return openMaterial(task, third_index.value)
@@ -291,18 +302,17 @@ export function useDiy(desk: Desk, around: Around) {
   }
 
   async function getPartColor(task: Task) {
-    const { attrs, text } = await offerOf<ColorSystem>(task, ATTR.color, material.value!.id, {
-      body: subPart.value!.id,
-      is_color_series: 1,
-    })
+    const more = isPlain ? passedLevels : { body: subPart.value!.id, is_color_series: 1 }
+    const { attrs, text } = await offerOf<ColorSystem | DiyColor>(task, ATTR.color, material.value!.id, more)
     if (!task.isCurrent()) return
     if (!attrs) return task.stop(text || '该部位暂无颜色数据')
-    showColors(attrs.data)
+    const systems = isPlain ? [{ data: attrs.data }] : attrs.data
+    showColors(systems as ColorSystem[])
     if (lastColor.isLastAction) return openLastSystem(task)
-    const own = attrs.data.findIndex((system) => system.data.some(isOwnColor))
+    const own = colorSystem.value.findIndex((system) => system.data.some(isOwnColor))
     setColorSystem(Math.max(0, own))
     const item = itemOf(current.value!.part, subPart.value!)
-    if (isDirect && item && !isMaterialOf(item, material.value!)) await paint(task, 0)
+    if (edition.diy.flow === 'direct' && item && !isMaterialOf(item, material.value!)) await paint(task, 0)
   }
 
   function showColors(systems: ColorSystem[]) {
@@ -388,7 +398,8 @@ export function useDiy(desk: Desk, around: Around) {
   async function firstLoad(task: Task) {
     const shown = tree.current
     if (!shown) return task.stop('该方案暂无DIY搭配')
-    const sorted = sortItems(look.items, shown.parts.parts)
+    const sorted =
+      edition.diy.stack === 'listed' ? overBottom(look.items) : sortItems(look.items, shown.parts.parts)
     if (!sorted) return refuseMismatch(task, ui)
     for (const state of parts.value) state.show = sorted.some((item) => item.type_named === state.part.named)
     if (sorted.length === 0) return task.stop('该方案暂无DIY搭配')
@@ -398,7 +409,7 @@ export function useDiy(desk: Desk, around: Around) {
       base: paths.bareInterior(shown.views[0]),
       layers: sorted.map((item) => ({
         key: layerKey(item.type_named, item.attr_name3),
-        ...paths.layer(FIRST_ROOT, shown.plan, item.type_named, layerChoice(item)),
+        ...paths.layer(edition.diy.firstRoot, shown.plan, item.type_named, layerChoice(item)),
       })),
     }
     await panorama.showLayers(layered.value, 'parts', PROGRESS)
@@ -412,7 +423,7 @@ export function useDiy(desk: Desk, around: Around) {
     third,
     third_index,
     next_type_title,
-    colorSystem,
+    colorSystem: computed(() => (isPlain ? [] : colorSystem.value)),
     colorSystem_index,
     diyColors,
     diyColors_index,

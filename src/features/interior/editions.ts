@@ -4,14 +4,18 @@
  */
 export interface InteriorEdition {
   menus: {
-    zones: 'never' | 'is_hue'
-    diy: 'never' | 'is_diy'
+    /** Of plans, zones and parts. */
+    titles: readonly [string, string, string]
+    /** `hue`: while the plan's first scheme is made of colour zones. */
+    zones: 'never' | 'is_hue' | 'hue'
+    diy: 'never' | 'is_diy' | 'hue'
     /** `is_hue`: from the first plan with colour zones on, and then for as long as the page lives. */
     myPlans: 'never' | 'is_hue' | 'always'
     /** A way back to the car's outside, for cars that were not opened from a showcase. */
     toExterior: boolean
   }
-  leave: { ask: boolean }
+  /** Before the page is left; `zones` asks before the zones are, as everywhere before the parts. */
+  leave: { ask: boolean | 'zones' }
   start: {
     /** Where staff are told that tools have moved. */
     tips: 'none' | 'bar' | 'barAndDiy'
@@ -30,7 +34,7 @@ export interface InteriorEdition {
   }
   prices: {
     /** The catalogue's price, or the shop's own for each of the parts named. */
-    plan: 'price' | 'threeParts' | 'sevenParts'
+    plan: 'none' | 'price' | 'threeParts' | 'sevenParts'
     /** Of single materials; factory accounts change them where they may be edited. */
     materials: 'none' | 'show' | 'edit'
   }
@@ -42,18 +46,26 @@ export interface InteriorEdition {
     missing: 'stop' | 'skip' | 'skipZone'
     /** What lies lowest: the zone of the highest level, or of the first type. */
     stack: 'level' | 'type'
-    /** Whether zones that follow another one are listed too, and whether the first types lead. */
-    list: 'withoutFollowers' | 'all' | 'byType'
+    /**
+     * Whether zones that follow another one are listed too, and whether the first types lead; "firstTwo" knows these
+     * and no others.
+     */
+    list: 'withoutFollowers' | 'all' | 'byType' | 'firstTwo'
     /** Colour systems in a column, the second row leading the others, a button that hides its seats. */
     systems: boolean
   }
   diy: {
-    /** "direct": parts open with their first sub-part, a material and a colour. */
-    flow: 'guided' | 'direct'
+    /** "direct": parts open with their first sub-part, a material and a colour; "open" puts no colour on. */
+    flow: 'guided' | 'direct' | 'open'
+    /** "plain": without systems; each request then names all levels passed so far. */
+    colors: 'systems' | 'plain'
+    /** Stacked as the product tells, or as the look lists them over the floor mat's bottom. */
+    stack: 'product' | 'listed'
     filter: 'none' | 'base' | 'general'
     /** Title of the house's own leather. */
     houseTitle: string
     lastColor: boolean
+    firstRoot: 'pngImgs' | 'pngImgs_2k'
     repaintRoot: 'pngImgs' | 'pngImgs_2k'
     /** Level that records the material of a floor mat's bottom. */
     bottomLevel: 4 | 7
@@ -84,7 +96,13 @@ export interface InteriorEdition {
 }
 
 const main = {
-  menus: { zones: 'never', diy: 'is_diy', myPlans: 'is_hue', toExterior: false },
+  menus: {
+    titles: ['选择方案', '色区搭配', 'DIY定制'],
+    zones: 'never',
+    diy: 'is_diy',
+    myPlans: 'is_hue',
+    toExterior: false,
+  },
   leave: { ask: true },
   start: { tips: 'bar', phoneLayout: true, treeFailure: 'server', accountNeeded: true },
   views: { hideTitlesByAccount: true, titles: 'rename', keep: 'title', colorTitle: 'bar' },
@@ -99,9 +117,12 @@ const main = {
   },
   diy: {
     flow: 'guided',
+    colors: 'systems',
+    stack: 'product',
     filter: 'base',
     houseTitle: 'NAPPA色卡',
     lastColor: true,
+    firstRoot: 'pngImgs_2k',
     repaintRoot: 'pngImgs_2k',
     bottomLevel: 7,
     busyText: '切换部位中',
@@ -138,7 +159,7 @@ export const editions = {
   /** To look at plans with a customer: nothing is dressed, saved or shared. */
   showroom: {
     ...ownPrices,
-    menus: { zones: 'is_hue', diy: 'never', myPlans: 'never', toExterior: true },
+    menus: { ...main.menus, zones: 'is_hue', diy: 'never', myPlans: 'never', toExterior: true },
     leave: { ask: false },
     start: { tips: 'none', phoneLayout: false, treeFailure: 'fixed', accountNeeded: true },
     prices: { plan: 'threeParts', materials: 'none' },
@@ -177,7 +198,7 @@ export const editions = {
   /** Everything to choose from in a bar below the picture, and prices for seven parts of a plan. */
   bottomBar: {
     ...ownPrices,
-    menus: { zones: 'is_hue', diy: 'is_diy', myPlans: 'always', toExterior: false },
+    menus: { ...main.menus, zones: 'is_hue', myPlans: 'always' },
     leave: { ask: false },
     start: { tips: 'none', phoneLayout: false, treeFailure: 'fixed', accountNeeded: true },
     views: { hideTitlesByAccount: false, titles: 'rename', keep: 'title', colorTitle: 'toast' },

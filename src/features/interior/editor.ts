@@ -50,12 +50,16 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
   const listPreview = useListPreview(desk, { frame, look, zones, archive })
   const inventory = useInventory(desk, { frame, tree, zones, share })
 
-  const isDiy = computed(() => edition.menus.diy === 'is_diy' && Number(tree.current?.plan.is_diy) === 1)
-  const isHue = computed(() => Number(tree.current?.plan.is_hue) === 1)
+  const isOffered = (when: 'never' | 'is_hue' | 'is_diy' | 'hue') => {
+    if (when === 'hue') return !!tree.bestColor[0]?.hue?.length
+    return when !== 'never' && Number(tree.current?.plan[when]) === 1
+  }
+  const isDiy = computed(() => isOffered(edition.menus.diy))
+  const [plans, zonesTitle, parts] = edition.menus.titles
   const menus = computed((): { state: MainMenu; title: string; show: boolean }[] => [
-    { state: PlanMenu, title: host.launch().vanPlanId ? '最佳配色' : '选择方案', show: true },
-    { state: HueMenu, title: '色区搭配', show: edition.menus.zones === 'is_hue' && isHue.value },
-    { state: DiyMenu, title: 'DIY定制', show: isDiy.value },
+    { state: PlanMenu, title: host.launch().vanPlanId ? '最佳配色' : plans, show: true },
+    { state: HueMenu, title: zonesTitle, show: isOffered(edition.menus.zones) },
+    { state: DiyMenu, title: parts, show: isDiy.value },
     {
       state: MyPlanMenu,
       title: '我的方案',
@@ -87,13 +91,13 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
 
   async function back() {
     if (frame.menusIndex === SynthMenu) return tools.leaveSynth()
-    if (frame.menusIndex === DiyMenu) {
+    if (frame.menusIndex === DiyMenu || (frame.menusIndex === HueMenu && edition.leave.ask === 'zones')) {
       const content = '返回DIY定制效果将消失，是否返回'
       if (await ui.ask({ title: '返回选择方案', content, enter: '返回' })) await backToIndex()
       return
     }
     const content = '退出后当前定制效果将消失，是否退出'
-    if (!edition.leave.ask || (await ui.ask({ title: '退出', content, enter: '退出' }))) host.leave()
+    if (edition.leave.ask !== true || (await ui.ask({ title: '退出', content, enter: '退出' }))) host.leave()
   }
 
   /** From the parts back to the scheme as it is sold. */

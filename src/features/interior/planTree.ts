@@ -32,7 +32,7 @@ interface Around {
 }
 
 /** The road from the car's plans to a picture: tab, series, plan, colour scheme, viewpoint. */
-export function usePlanTree({ ask, host, edition, paths }: Desk, around: Around) {
+export function usePlanTree({ ask, host, edition, paths, takesView }: Desk, around: Around) {
   const { frame, taps, look, panorama, prices, line } = around
   const plansTop = shallowRef<VrPlanTop[]>([])
   const place = ref<PlanPlace>({ top: 0, series: 0, plan: 0 })
@@ -69,7 +69,7 @@ export function usePlanTree({ ask, host, edition, paths }: Desk, around: Around)
     firstTipsImg.value = true
     const { vanPlanId } = host.launch()
     const found = vanPlanId ? findPlan(plansTop.value, vanPlanId) : undefined
-    await openPlan(task, found ?? { top: 0, series: 0, plan: 0 })
+    await openPlan(task, found ?? { top: 0, series: 0, plan: 0 }, false)
   }
 
   const choosePlan = (to: PlanPlace) => {
@@ -78,7 +78,7 @@ export function usePlanTree({ ask, host, edition, paths }: Desk, around: Around)
     return line.run((task) => openPlan(task, to))
   }
 
-  async function openPlan(task: Task, to: PlanPlace) {
+  async function openPlan(task: Task, to: PlanPlace, isChosen = true) {
     const series = planMtls.value[place.value.series]
     place.value = to
     loading.value = undefined
@@ -108,7 +108,7 @@ export function usePlanTree({ ask, host, edition, paths }: Desk, around: Around)
     showPlanColorTitle.value = false
     bestColor.value = schemes
     bestColorIndex.value = 0
-    if (schemes.length > 0) await showScheme(task, 0)
+    if (schemes.length > 0) await showScheme(task, 0, { isChosen })
   }
 
   /** Parts and schemes of a plan, asked for together; without both answers a plan can't be opened. */
@@ -133,14 +133,18 @@ export function usePlanTree({ ask, host, edition, paths }: Desk, around: Around)
    * Shows a scheme from the viewpoint that was on screen; a view that was empty starts with the first one.
    * `goBack`: when pictures are missing, the scheme before is still there and stays chosen.
    */
-  async function showScheme(task: Task, index: number, { fromFirstView = false, goBack = false } = {}) {
+  async function showScheme(
+    task: Task,
+    index: number,
+    { fromFirstView = false, goBack = false, isChosen = false } = {},
+  ) {
     const before = { scheme: bestColorIndex.value, view: visual_index.value }
     const isStart = fromFirstView || panorama.shown === 'nothing' || !shownView
     if (panorama.shown !== 'nothing') firstTipsImg.value = false
     bestColorIndex.value = index
     visual_index.value = isStart ? 0 : keepView(visual.value, shownView!, edition.views.keep)
     look.clear()
-    await showView(task, () => {
+    await showView(task, isChosen, () => {
       if (!goBack) return false
       bestColorIndex.value = before.scheme
       visual_index.value = before.view
@@ -149,9 +153,13 @@ export function usePlanTree({ ask, host, edition, paths }: Desk, around: Around)
   }
 
   /** `goBack` marks again what is still on screen, if it can. */
-  async function showView(task: Task, goBack: () => boolean) {
+  async function showView(task: Task, isChosen: boolean, goBack: () => boolean) {
     const shown = current.value
     const color = scheme.value
+    if (shown && color && takesView?.(isChosen)) {
+      shownView = { title: visual.value[visual_index.value], index: visual_index.value }
+      return
+    }
     if (!shown || !color || !hasPictures(color.productColor?.[0])) {
       panorama.clear()
       return task.stop(NO_PICTURE)
@@ -194,6 +202,17 @@ export function usePlanTree({ ask, host, edition, paths }: Desk, around: Around)
 
     getVrPlan,
     showScheme,
+    place,
+    /** Marks an entry; of another plan the schemes are fetched first. False when they didn't come. */
+    async mark(to: PlanPlace, schemeIndex: number, viewIndex: number) {
+      const isThere = () =>
+        (['top', 'series', 'plan'] as const).every((level) => place.value[level] === to[level])
+      if (!isThere()) await choosePlan(to)
+      if (!isThere()) return false
+      bestColorIndex.value = schemeIndex
+      visual_index.value = viewIndex
+      return true
+    },
     setPlansTop: (index: number) => choosePlan({ top: index, series: 0, plan: 0 }),
     setPlanMtls: (index: number) => choosePlan({ ...place.value, series: index, plan: 0 }),
     setVrPlans: (index: number) => choosePlan({ ...place.value, plan: index }),
@@ -202,7 +221,7 @@ export function usePlanTree({ ask, host, edition, paths }: Desk, around: Around)
       taps.tap('scheme', index, () => {
         firstTipsImg.value = false
         frame.showMore = false
-        void line.run((task) => showScheme(task, index, { goBack: true }))
+        void line.run((task) => showScheme(task, index, { goBack: true, isChosen: true }))
       })
     },
     setVisual(index: number) {
@@ -212,7 +231,7 @@ export function usePlanTree({ ask, host, edition, paths }: Desk, around: Around)
         const before = visual_index.value
         visual_index.value = index
         void line.run((task) =>
-          showView(task, () => {
+          showView(task, true, () => {
             visual_index.value = before
             return true
           }),

@@ -22,3 +22,9 @@ export interface InteriorHost {
   handOver(route: string, pairs: [string, string][]): void
   leave(): void
 }
+
+/**
+ * Where staff cut panoramas, a marked view may be cut or shown uncut: true when it was, and its tiles stay away.
+ * `isChosen`: staff or a walk marked it; otherwise the page shows it by itself.
+ */
+export type TakeView = (isChosen: boolean) => boolean

@@ -20,7 +20,7 @@ export function useInteriorPrices(desk: Desk) {
   const plans = useShopPrices('plan', desk)
   const materials = useShopPrices('material', desk)
   const kind = edition.prices.plan
-  const lines: Lines | undefined = kind === 'price' ? undefined : PLAN_LINES[kind]
+  const lines: Lines | undefined = kind === 'price' || kind === 'none' ? undefined : PLAN_LINES[kind]
 
   /** Every part of it, 0 where the shop set none. */
   function partsOf(planId: number): PlanPrice {
@@ -33,6 +33,7 @@ export function useInteriorPrices(desk: Desk) {
     materials,
     /** Titles of the parts that have a price of their own; none where the catalogue's price counts. */
     lines,
+    hasCatalogue: kind === 'price',
     partsOf,
     totalOf: (planId: number) => totalOf(partsOf(planId)),
     /** Nothing waits for it: plans show their prices as these arrive. */

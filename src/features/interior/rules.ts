@@ -242,6 +242,12 @@ export function sortItems(
   return sorted.length === items.length && sorted
 }
 
+/** The floor mat's bottom lies under everything else, which keeps its order. */
+export const overBottom = (items: HueGroupItem[]) => {
+  const isBottom = isSamePiece({ named: 'jd' }, { named: 'dc' })
+  return [...items.filter(isBottom), ...items.filter((item) => !isBottom(item))]
+}
+
 /** The parts as a share lists them, each with its items. */
 export const foldItems = (
   parts: DiyPart[],

@@ -13,6 +13,7 @@ import { carOf } from '../../../server/shop/cars'
 import type { Ask, Desk, SendLook } from './desk'
 import { type InteriorEdition, editions } from './editions'
 import { useInteriorEditor } from './editor'
+import type { TakeView } from './ports'
 
 settings.tables = accountTables
 
@@ -74,6 +75,7 @@ interface Options {
   accountId?: number
   edition?: InteriorEdition
   vanPlanId?: string
+  takesView?: TakeView
 }
 
 /**
@@ -85,6 +87,7 @@ export function testDesk({
   accountId = 101,
   edition = editions.main,
   vanPlanId,
+  takesView,
 }: Options = {}) {
   const shop = sampleShop(accountId)
   const car = carOf(productId)!.record
@@ -155,6 +158,7 @@ export function testDesk({
     ask,
     sendLook,
     edition,
+    takesView,
     ui: {
       busy: open,
       progress: open,

@@ -41,10 +41,16 @@ export interface BestColor {
   productColor?: ProductColor[] | null
 }
 export interface ProductColor {
+  product_id?: number
   cube_zip: number | string
   is_cube: number
   /** One for each viewpoint; the position is the number of its tile folder. */
-  productColorImage: { view_title: string }[]
+  productColorImage: {
+    view_title: string
+    /** The unrolled panorama that the tiles are cut from, and the folder that holds it in slices. */
+    image_path?: string
+    image?: string
+  }[]
 }
 
 /** Answer of `getVrPartsAndOthers`. */
@@ -73,6 +79,7 @@ export interface VrView {
 }
 export interface VrProduct extends ExteriorCarProduct {
   id: number
+  title?: string
   origin_mask_path?: string | null
   productCoord?: ProductCoord[] | null
 }
@@ -236,7 +243,16 @@ declare module '@/net/answers' {
     getVrColors: Fields<'product_id' | 'product_named' | 'plan_id' | 'plan_named'>
     getVrPartsAndOthers: Fields<'product_id' | 'plan_id'>
     getVrAttrs: Fields<
-      'product_id' | 'plan_id' | 'need_attr_type' | 'type_id' | 'view' | 'current_id' | 'body' | 'material'
+      | 'product_id'
+      | 'product_named'
+      | 'plan_id'
+      | 'plan_named'
+      | 'need_attr_type'
+      | 'type_id'
+      | 'view'
+      | 'current_id'
+      | 'body'
+      | 'material'
     >
     getPlanHue2: Fields<'product_id' | 'plan_id'>
     getPlanHue: Fields<'product_id' | 'plan_id' | 'is_color_series'>

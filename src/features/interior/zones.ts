@@ -70,7 +70,8 @@ export function useZones({ ask, engine, host, edition, paths }: Desk, around: Ar
     if (!data) return false
     const list = Array.isArray(data) ? data : data.list
     const zones = rules.systems ? list : list.map(withoutSystems)
-    planHue.value = rules.list === 'byType' ? byType(zones) : zones
+    const listed = rules.list === 'firstTwo' ? zones.filter((z) => z.hue_type_id <= 2) : zones
+    planHue.value = rules.list === 'byType' || rules.list === 'firstTwo' ? byType(listed) : zones
     loadedFor = plan
     return true
   }

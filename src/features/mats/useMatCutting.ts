@@ -14,9 +14,16 @@ export function useMatCutting(editor: () => FloorEditor) {
   const hasPanorama = (scheme: MatScheme) => done.has(scheme.id) || wasCut(scheme)
   const markedScheme = () => editor().plans.scheme as MatScheme | undefined
 
+  const marked = () => {
+    const { marks } = editor().plans
+    return marks ? [marks.category, marks.plan, marks.scheme] : []
+  }
+
+  const cutter = createCutter(ui)
   const walk = useCutWalk({
     ui,
-    cut: createCutter(ui).cutFoot,
+    cut: ({ panoramas: [first, second] }) =>
+      first ? cutter.cutFoot(second ? [first, second] : [first]) : undefined,
     async upload(archive, query) {
       const scheme = markedScheme()
       const end = await api.uploadZip(archive, query)
@@ -29,28 +36,32 @@ export function useMatCutting(editor: () => FloorEditor) {
       return msg
     },
     marked() {
-      const { marks } = editor().plans
       const scheme = markedScheme()
-      if (!marks || !scheme) return undefined
+      if (!scheme) return undefined
       const colour = scheme.productColor?.[0]
       const { vr_image_path, vr_image_seat_path } = colour?.productColorImage[0] ?? {}
       return {
-        place: { series: marks.category, plan: marks.plan, scheme: marks.scheme },
         product_id: colour?.product_id ?? '',
         color_id: scheme.id,
         panoramas: [vr_image_path, vr_image_seat_path].flatMap((path) => (path ? cdnAddress(path) : [])),
       }
     },
+    place: marked,
     counts() {
       const { categories, plans, marks } = editor().plans
-      return { series: categories.length, plans: plans.length, schemes: marks?.schemes.length ?? 0 }
+      return [categories.length, plans.length, marks?.schemes.length ?? 0]
     },
-    async mark({ series, plan, scheme }) {
+    async mark(next) {
+      const [category, plan, scheme] = next as [number, number, number]
       const { plans, taps } = editor()
-      if (series !== plans.marks?.category) return plans.setCategory(series)
-      if (plan !== plans.marks.plan) return plans.setPlan(plan)
-      plans.setScheme(scheme)
-      taps.finish()
+      if (category !== plans.marks?.category) await plans.setCategory(category)
+      else if (plan !== plans.marks.plan) await plans.setPlan(plan)
+      else {
+        plans.setScheme(scheme)
+        taps.finish()
+      }
+      // A plan without schemes leaves the marks where they were.
+      return marked().every((at, level) => at === next[level])
     },
   })
 

@@ -1,0 +1,141 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { DiyMenu } from '@/features/interior/frame'
+import { settle, testDesk } from '@/features/interior/testDesk'
+import type { BestColor, VrPlanTop } from '@/features/interior/types'
+import { editions } from './editions'
+import { useInteriorCutting } from './useInteriorCutting'
+
+const { cutColor, postArchive, toasts } = vi.hoisted(() => ({
+  cutColor: vi.fn(),
+  postArchive: vi.fn(),
+  toasts: [] as string[],
+}))
+vi.mock('@/engine/cutter', () => ({ createCutter: () => ({ cutColor }) }))
+vi.mock('@/web/api', () => ({ postArchive }))
+vi.mock('@/web/editorUi', () => ({
+  editorUi: { busy: () => () => {}, toast: (text: string) => void toasts.push(text) },
+}))
+
+/** A car with an empty series, an empty tab and a plan without schemes between those that hold something. */
+const plan = (id: number) => ({ id, title: `${id}`, named: `p${id}`, is_hue: 0, is_diy: 0 })
+const tree = [
+  {
+    id: 1,
+    title: '一',
+    child: [{ plans: [plan(1), plan(2)] }, { plans: [] }, { plans: [plan(3), plan(4)] }],
+  },
+  { id: 2, title: '二', show: true, child: [] },
+  { id: 3, title: '三', child: [{ plans: [plan(5)] }] },
+] as unknown as VrPlanTop[]
+const schemesOf = (id: number): BestColor[] =>
+  id === 4
+    ? []
+    : [1, 2].map((n) => ({
+        id: id * 10 + n,
+        title: '',
+        cover_path: '',
+        hue: [],
+        productColor: [
+          {
+            product_id: 7,
+            cube_zip: 1,
+            is_cube: 1,
+            productColorImage: ['主驾', '后排'].map((view_title, v) => ({
+              view_title,
+              image_path: `${id * 10 + n}/${v}`,
+            })),
+          },
+        ],
+      }))
+
+const answer = (data: unknown) => ({ code: 1, msg: '', data })
+async function open() {
+  const cutting: ReturnType<typeof useInteriorCutting> = useInteriorCutting('101', () => desk.editor)
+  const desk = testDesk({ edition: editions.interior.editor, takesView: () => cutting.isCutting.value })
+  const answerSchemes = (real: unknown, { plan_id }: Record<string, unknown>) => {
+    desk.next.getVrColors = answerSchemes
+    return answer(schemesOf(Number(plan_id)))
+  }
+  desk.next.getVrPlan = () => answer(tree)
+  desk.next.getVrColors = answerSchemes
+  await desk.editor.start()
+  return { cutting, desk }
+}
+const uploaded = () => cutColor.mock.calls.map(([url]) => String(url).split('/').slice(-2).join('/'))
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  toasts.length = 0
+  cutColor.mockReset().mockResolvedValue({ ok: true, archive: new Blob() })
+  postArchive.mockReset().mockResolvedValue({ ok: true, answer: answer(null) })
+})
+
+test('a walk from the middle cuts everything that follows, past what is empty, and nothing before', async () => {
+  const { cutting, desk } = await open()
+  await desk.editor.tree.setVrPlans(1)
+  desk.editor.tree.setVrColors(1)
+  await settle()
+  desk.editor.tree.setVisual(1)
+  await settle()
+  await cutting.cutAll()
+  expect(uploaded()).toEqual(['22/1', '31/0', '31/1', '32/0', '32/1', '51/0', '51/1', '52/0', '52/1'])
+  expect(cutColor.mock.calls[1]![1]).toEqual({ product_id: '101', plan_id: 3, color_id: 31, views_index: 0 })
+  const [name, , query] = postArchive.mock.calls[1] as [string, Blob, object]
+  expect([name, JSON.stringify(query)]).toEqual([
+    'receiveColorZip',
+    expect.stringMatching(/^{"product_id":7,"color_id":31,"title":"\d+\.zip"}$/),
+  ])
+  expect([cutting.isDone.value, cutting.isCutting.value]).toEqual([true, false])
+})
+
+test.each([
+  [
+    'an archive is refused',
+    () => postArchive.mockResolvedValueOnce({ ok: true, answer: { code: 0, msg: '仅工厂账号' } }),
+    ['仅工厂账号'],
+  ],
+  [
+    'an upload gets no answer',
+    () => postArchive.mockResolvedValueOnce({ ok: false, reason: 'offline' }),
+    ['上传失败，请重试'],
+  ],
+  ['a panorama can’t be cut', () => cutColor.mockResolvedValueOnce({ ok: false }), []],
+])('a walk ends where %s, and the page goes on', async (_, fail, words) => {
+  const { cutting, desk } = await open()
+  fail()
+  await cutting.cutAll()
+  expect([uploaded(), toasts, cutting.status.value, cutting.isDone.value]).toEqual([
+    ['11/0'],
+    words,
+    '未开始',
+    false,
+  ])
+  // What is chosen now is shown again.
+  desk.editor.tree.setVrColors(1)
+  await settle()
+  expect(desk.drawn.at(-1)?.step).toBe('swap')
+})
+
+test('a walk ends where the next plan’s colours are refused', async () => {
+  const { cutting, desk } = await open()
+  desk.next.getVrColors = () => ({ code: 0, msg: '暂不可用', data: null })
+  await cutting.cutAll()
+  expect(uploaded()).toEqual(['11/0', '11/1', '12/0', '12/1'])
+  expect([desk.toasts, cutting.isDone.value, desk.editor.tree.plansIndex]).toEqual([['暂不可用'], false, 0])
+})
+
+test('parts open with a material and its colours, and wear what they wore', async () => {
+  const desk = testDesk({ edition: editions.interior.editor })
+  await desk.editor.start()
+  await desk.editor.setMenuIndex(DiyMenu)
+  const { diy, panorama } = desk.editor
+  expect([panorama.shown, diy.third_index, diy.colorSystem.length]).toEqual(['parts', 0, 0])
+  expect(diy.diyColors.length).toBeGreaterThan(3)
+  expect(desk.drawn.some(({ step }) => step === 'swapLayer')).toBe(false)
+  expect(JSON.stringify(desk.drawn.at(-1)?.with)).not.toContain('pngImgs_2k')
+  diy.setPartColor(1)
+  await settle()
+  expect([desk.toasts, desk.drawn.at(-1)?.step]).toEqual([[], 'swapLayer'])
+  await desk.editor.back()
+  expect([desk.questions, panorama.shown]).toEqual([['返回DIY定制效果将消失，是否返回'], 'tiles'])
+})

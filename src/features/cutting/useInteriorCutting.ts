@@ -1,0 +1,100 @@
+import { computed, ref } from 'vue'
+import { createCutter } from '@/engine/cutter'
+import type { InteriorEditor } from '@/features/interior/editor'
+import { cdnAddress } from '@/net/address'
+import { BAD_DATA } from '@/net/reply'
+import { postArchive } from '@/web/api'
+import { editorUi as ui } from '@/web/editorUi'
+import { type Uncut, useCutWalk } from './walk'
+
+/** A viewpoint of a colour scheme, and the unrolled panorama that its tiles are cut from. */
+interface MarkedView extends Uncut {
+  plan_id: number
+  view: number
+  panorama: string | undefined
+}
+
+/** The maker's staff cut a whole car: viewpoint by viewpoint, scheme by scheme, plan by plan. */
+export function useInteriorCutting(productId: string, editor: () => InteriorEditor) {
+  const cutter = createCutter(ui)
+  const isPaused = ref(false)
+
+  const place = () => {
+    const { tree } = editor()
+    const { top, series, plan } = tree.place
+    return [top, series, plan, tree.bestColorIndex, tree.visual_index]
+  }
+  /** The plan whose schemes are at hand; none while an empty series or tab is marked. */
+  const openPlan = () => {
+    const { current, vrPlans, plansIndex } = editor().tree
+    return current && vrPlans[plansIndex] === current.plan ? current.plan : undefined
+  }
+
+  const walk = useCutWalk<MarkedView>({
+    ui,
+    cut: ({ panorama, plan_id, color_id, view }) =>
+      panorama
+        ? cutter.cutColor(cdnAddress(panorama), {
+            product_id: productId,
+            plan_id,
+            color_id,
+            views_index: view,
+          })
+        : undefined,
+    async upload(archive, query) {
+      const end = await postArchive('receiveColorZip', archive, query)
+      if (end.ok && end.answer.code === 1) return end.answer.msg
+      if (end.ok) ui.toast(end.answer.msg || BAD_DATA)
+      else if (end.reason !== 'timeout') ui.toast('上传失败，请重试')
+    },
+    marked() {
+      const { scheme, visual_index } = editor().tree
+      const plan = openPlan()
+      const color = scheme?.productColor?.[0]
+      const view = color?.productColorImage?.[visual_index]
+      if (!plan || !scheme || !color || !view) return undefined
+      return {
+        product_id: color.product_id ?? productId,
+        plan_id: plan.id,
+        color_id: scheme.id,
+        view: visual_index,
+        panorama: view.image_path,
+      }
+    },
+    place,
+    counts() {
+      const { plansTop, planMtls, vrPlans, bestColor, visual } = editor().tree
+      const isOpen = !!openPlan()
+      return [
+        plansTop.length,
+        planMtls.length,
+        vrPlans.length,
+        isOpen ? bestColor.length : 0,
+        isOpen ? visual.length : 0,
+      ]
+    },
+    mark: ([top, series, plan, scheme, view]) =>
+      editor().tree.mark({ top: top!, series: series!, plan: plan! }, scheme!, view!),
+  })
+
+  /** A walk that came to a stop is over: what staff choose next is shown again. */
+  async function run(cut: () => Promise<void>) {
+    if (walk.isCutting.value) return
+    isPaused.value = false
+    await cut()
+    walk.pause()
+  }
+
+  return {
+    isCutting: walk.isCutting,
+    isDone: walk.isDone,
+    status: computed(() => (walk.isCutting.value && !isPaused.value ? '切割中' : '未开始')),
+    cutPhoto: () => run(walk.start),
+    cutAll: () => run(walk.startAll),
+    pause() {
+      isPaused.value = true
+      walk.pause()
+    },
+    end: walk.end,
+  }
+}
