@@ -54,6 +54,8 @@ window.settings = {
   showroomCars: [],
   // The one of them that van showcases open so, too.
   showroomVan: 0,
+  // The interior that the demonstration home opens, written like one of them.
+  demoCar: undefined,
   // Cars that only showcase accounts see in the exterior catalogues; one of them opens a tour.
   showcaseProducts: [],
   showcaseTour: 0,
@@ -70,6 +72,13 @@ window.settings = {
     editionLchn: [],
     editionShlg: [],
     editionGeneric: [],
+    // Which editor of cars from outside and inside they open.
+    editionLsui: [],
+    editionChyu: [],
+    editionSanh: [],
+    // What showcases offer them.
+    showcase: [],
+    singleVan: [],
     // Colours without their names.
     colorTitlesHidden: [],
     // Floor mats whose binding can be dressed, and staff who look around in what they cut.

@@ -18,9 +18,12 @@ export default defineAccounts({
       'makerStrip',
       'highVans',
       'busyStrip',
+      'olderInterior',
+      'seatStrip',
+      'demoHome',
     ],
   }),
   152: firm(152, '云栈商务车', '单一商务车型', { ...vans, tables: ['singleVan'] }),
   153: firm(153, '车改展示中心', '展厅账号', { ...vans, tables: ['showcase'] }),
-  154: firm(154, '三禾车改', '三禾版', { ...combined, tables: ['editionSanh'] }),
+  154: firm(154, '三禾车改', '三禾版', { ...combined, tables: ['editionGeneric', 'editionSanh'] }),
 })

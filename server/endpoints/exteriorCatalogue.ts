@@ -1,8 +1,15 @@
 import { defineEndpoints } from '../endpoint'
-import { BRANDS, carOf, HOT_SERIES } from '../shop/cars'
+import { BRANDS, type CarRecord, carOf, HOT_SERIES } from '../shop/cars'
+import { scene } from './home'
 
 /** Cars that can be dressed from outside and inside in one go. */
 const COMBINED = new Set([101, 111, 121, 131, 141, 152])
+/** Firms with a home of their own sell these alone. */
+const FIRM_CARS: Record<number, number[]> = {
+  112: [101, 121, 111, 141],
+  114: [131, 141],
+  115: [151, 101, 121],
+}
 const fromOutside = <T extends { id: number; mode: number }>(car: T): T => ({
   ...car,
   mode: COMBINED.has(car.id) ? 4 : car.mode,
@@ -19,8 +26,12 @@ export default defineEndpoints<'getAppearanceBrand' | 'getCars' | 'getCarList'>(
   },
 
   getCars(request) {
-    request.needAccount()
-    return { list: BRANDS.flatMap(({ cars }) => cars.map(fromOutside)) }
+    const { factory } = request.needAccount().info
+    const own = FIRM_CARS[factory?.id ?? 0]
+    const cars = BRANDS.flatMap((brand) => brand.cars).filter(({ id }) => !own || own.includes(id))
+    const pictures = ({ id }: CarRecord) =>
+      [1, 2, 3].map((n) => scene(id * 10000 + 100 + n, 'cockpit', '1600x1000'))
+    return { list: cars.map((car) => ({ ...fromOutside(car), carousels_path: pictures(car) })) }
   },
 
   getCarList(request) {

@@ -18,6 +18,7 @@ const showroom = (id: number): ShowroomCar => {
 export const showcaseSettings = {
   showroomCars: [102, 122, 132, 151, 162].map(showroom),
   showroomVan: 162,
+  demoCar: showroom(121),
   showcaseProducts: [142, 152],
   showcaseTour: 152,
   stripBrand: { id: BRANDS[3]!.id, letter: BRANDS[3]!.letter },

@@ -44,6 +44,8 @@ export interface Settings {
   showroomCars: ShowroomCar[]
   /** The one of them that van showcases open so, too. */
   showroomVan: number
+  /** The interior that the demonstration home opens. */
+  demoCar?: ShowroomCar
   /** Cars that only showcase accounts see in the exterior catalogues; one of them opens a tour. */
   showcaseProducts: number[]
   showcaseTour: number

@@ -3,10 +3,13 @@ import type { SystemInfo } from '@/kit/types'
 import type { UserInfo } from '@/net/types'
 import { getUserInfo } from '@/o-tools/common'
 
-export interface CatalogueEnv {
+/** What every launch tells of the device. */
+export interface LaunchDevice {
   isIos: 0 | 1
   safe_left: string
   safe_bottom: string
+}
+export interface CatalogueEnv extends LaunchDevice {
   is_factory: 0 | 1
   account: UserInfo
 }
@@ -15,26 +18,29 @@ export interface CatalogueEnv {
 export const isFactory = (account: UserInfo): 0 | 1 =>
   account.factory?.id === account.id && getStorage('is_factory_login') === true ? 1 : 0
 
+export function readDevice(): LaunchDevice {
+  const safe = getStorage<{ left?: string; bottom?: string }>('safeArea')
+  const system = getStorage<SystemInfo>('getSystemInfo') ?? getSystemInfoSync()
+  return {
+    isIos: system.osName === 'ios' ? 1 : 0,
+    safe_left: safe?.left ?? '0upx',
+    safe_bottom: safe?.bottom ?? '0upx',
+  }
+}
+
 /**
  * What every launch tells of the device and the account, read when a catalogue opens. Like the account itself it
  * never comes when the server doesn't answer.
  */
 export async function loadCatalogueEnv(onUnanswered?: () => void): Promise<CatalogueEnv> {
   void lockOrientation('landscape-primary')
-  const safe = getStorage<{ left?: string; bottom?: string }>('safeArea')
-  const system = getStorage<SystemInfo>('getSystemInfo') ?? getSystemInfoSync()
+  const device = readDevice()
   const account = await getUserInfo(onUnanswered)
-  return {
-    isIos: system.osName === 'ios' ? 1 : 0,
-    safe_left: safe?.left ?? '0upx',
-    safe_bottom: safe?.bottom ?? '0upx',
-    is_factory: isFactory(account),
-    account,
-  }
+  return { ...device, is_factory: isFactory(account), account }
 }
 
 /** The part of a launch that every kind of page reads. */
-export const deviceValues = ({ isIos, safe_left, safe_bottom }: CatalogueEnv) => ({
+export const deviceValues = ({ isIos, safe_left, safe_bottom }: LaunchDevice) => ({
   isIos,
   safe_left,
   safe_bottom,

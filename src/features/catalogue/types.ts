@@ -71,13 +71,39 @@ export interface MpvPlan {
   cover_path: string
 }
 
+/** A maker's cars on the home of a firm that sells its interiors. */
+export interface LchnBrand {
+  title: string
+  named: string
+  product: CatalogueProduct[]
+}
+
+/** The product that aviation seats are made for. */
+export interface AviationCar {
+  id: number
+  named: string
+  brand_named: string
+  car_named: string
+  year_named: string
+}
+
+export interface AviationSeat {
+  id: number
+  title: string
+  cover_path: string
+}
+
 declare module '@/net/answers' {
   interface Answers {
+    getLchnCars: { list?: LchnBrand[] }
+    getAviationCars: { list?: AviationCar[] }
+    getAviationCommodities: { list?: AviationSeat[] }
     getVrBrand: VrCatalogue
     getMpvProductCars: { list?: MpvProduct[] }
     getMpvPlans: { list?: MpvPlan[] }
   }
   interface Requests {
     getMpvPlans: Fields<'id'>
+    getAviationCommodities: Fields<'product_id'>
   }
 }

@@ -14,7 +14,7 @@ export interface AppBanner {
   image2_url?: string
 }
 
-interface AppTpl {
+export interface AppTpl {
   /** Product classes that the account holds. */
   column?: { type_id: number; category: number }[]
   template: { menu: AppMenuItem[] }

@@ -2,19 +2,27 @@ import { computed, ref, shallowRef } from 'vue'
 import { usePageLoading } from '@/components/usePageLoading'
 import { getStorage, getSystemInfoSync, navigateTo, reLaunch, scanCode, showToast } from '@/kit'
 import { useCovers } from '@/features/catalogue/covers'
+import { readDevice } from '@/features/catalogue/env'
+import { openHost } from '@/features/catalogue/openHost'
 import { getUserInfo } from '@/o-tools/common'
+import { launchAddress } from '@/net/launches'
 import { wordOf } from '@/net/reply'
 import { ask } from '@/plugins'
 import { inTable, settings } from '@/settings'
 import { openMenuLink } from './menuLink'
-import type { AlbumRecord, AppBanner, AppMenuItem } from './types'
+import type { AlbumRecord, AppBanner, AppMenuItem, AppTpl } from './types'
 
 export interface HomeOptions {
   /** Accounts that have a home of their own, by settings table; the first match wins. */
-  routes: { table: string; home: string }[]
-  albums: boolean
-  scan: boolean
-  store: string
+  routes: readonly { table: string; home: string }[]
+  /** Listed albums have a tab that can't be chosen. */
+  albums?: 'open' | 'listed'
+  scan?: boolean
+  update?: boolean
+  /** The store centre; a home without one shows no way there. */
+  store?: string
+  /** In place of the shop's own banners and tiles: one picture, and one button for the demonstration's interior. */
+  demo?: { banner: string }
 }
 
 const TRUNK_MAT = { category: 1, type_id: 13 }
@@ -29,7 +37,7 @@ export function useHome(options: HomeOptions) {
   const banners = shallowRef<AppBanner[]>([])
   const tiles = shallowRef<AppMenuItem[]>([])
   const albums = shallowRef<AlbumRecord[]>([])
-  const albumsOffered = ref(options.albums)
+  const albumsOffered = ref(!!options.albums)
   const trunkShow = ref(0)
   /** 1: wide banners over a strip of tiles; 2: tall banners with one button for each tile. */
   const mode = ref<1 | 2>(1)
@@ -48,7 +56,7 @@ export function useHome(options: HomeOptions) {
     try {
       const edition = options.routes.find(({ table }) => inTable(table, account.factory?.id))
       if (edition) return void reLaunch(edition.home)
-      isDemo.value = account.phone === settings.demoPhone
+      isDemo.value = !options.demo && account.phone === settings.demoPhone
       ready.value = true
       await loadTemplate()
     } finally {
@@ -60,10 +68,20 @@ export function useHome(options: HomeOptions) {
     const answer = await ask('getAppTpl2', { type: 1 })
     if (!answer.ok) {
       failure.value = answer.why === 'refused' ? 'refused' : 'lost'
-      const title = wordOf(answer, '暂无授权')
+      const isNamed = !options.demo || answer.why !== 'refused'
+      const title = isNamed ? wordOf(answer, '暂无授权') : '暂无授权'
       return title ? showToast({ title, durationMs: 4000 }) : undefined
     }
-    const { column, template, banner } = answer.data
+    if (options.demo) {
+      mode.value = 2
+      banners.value = [{ image_url: options.demo.banner }]
+      tiles.value = [{ title: '', image_path: '', link: '' }]
+      covers.cacheAll([options.demo.banner])
+    } else showTemplate(answer.data)
+    if (options.albums) void loadAlbums()
+  }
+
+  function showTemplate({ column, template, banner }: AppTpl) {
     const hasTrunkMat = column?.some(
       ({ category, type_id }) => category === TRUNK_MAT.category && type_id === TRUNK_MAT.type_id,
     )
@@ -74,7 +92,6 @@ export function useHome(options: HomeOptions) {
     covers.cacheAll([...banner.map(bannerPath), ...template.menu.map((tile) => tile.image_path)])
     if (!banner.length) showToast({ title: '没有banner图', durationMs: 2000 })
     if (!template.menu.length) showToast({ title: '没有授权模块', durationMs: 2000 })
-    if (options.albums) void loadAlbums()
   }
 
   async function loadAlbums() {
@@ -88,7 +105,9 @@ export function useHome(options: HomeOptions) {
   }
 
   function openTile(tile: AppMenuItem) {
-    if (isDemo.value) {
+    if (options.demo) {
+      openDemoCar()
+    } else if (isDemo.value) {
       void navigateTo('/pages/v2/swcBrandShow')
     } else if (tile.child?.length) {
       submenu.value = tile.child
@@ -96,6 +115,12 @@ export function useHome(options: HomeOptions) {
       submenu.value = undefined
       openMenuLink(tile.link, trunkShow.value)
     }
+  }
+
+  function openDemoCar() {
+    if (!settings.demoCar) return showToast({ title: '未授权车型', durationMs: 2000 })
+    const { safe_left, safe_bottom } = readDevice()
+    void openHost(launchAddress('showroomDemo', { ...settings.demoCar, safe_left, safe_bottom }))
   }
 
   /** A plan's code holds the query of the floor-mat page; it never names the page itself. */
@@ -118,7 +143,7 @@ export function useHome(options: HomeOptions) {
     tileCover: (tile: AppMenuItem) => covers.coverOf(tile.image_path),
     openTile,
     openAlbum: ({ id, title }: AlbumRecord) => void navigateTo('/pages/v2/booksIframe', { id, title }),
-    openStore: () => void navigateTo(options.store),
+    openStore: () => void (options.store && navigateTo(options.store)),
     scan,
     safeBottom: getStorage<{ bottom?: string }>('safeArea')?.bottom,
   }

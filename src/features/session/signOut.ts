@@ -1,11 +1,13 @@
 import { reLaunch, showModal, showToast } from '@/kit'
+import type { ModalOptions } from '@/kit/types'
 import { wordOf } from '@/net/reply'
 import { ask, cache } from '@/plugins'
 
+const QUESTION = { title: '退出登录', content: '退出登录后将无法定制，是否退出' }
+
 /** Asks first. Afterwards the sign-in page is the only one open. */
-export async function signOut() {
-  const content = '退出登录后将无法定制，是否退出'
-  if (!(await showModal({ title: '退出登录', content, confirmText: '退出' }))) return
+export async function signOut(question: ModalOptions = QUESTION) {
+  if (!(await showModal({ ...question, confirmText: '退出' }))) return
   const answer = await ask('logout')
   const title = answer.ok ? answer.msg : wordOf(answer, '退出失败，请重试')
   if (title) showToast({ title, durationMs: 2000 })

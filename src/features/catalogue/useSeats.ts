@@ -1,0 +1,67 @@
+import { ref, shallowRef } from 'vue'
+import { usePageLoading } from '@/components/usePageLoading'
+import { onShow, showToast } from '@/kit'
+import { type Failed, wordOf } from '@/net/reply'
+import { ask } from '@/plugins'
+import { type CatalogueEnv, deviceValues, loadCatalogueEnv } from './env'
+import { useLaunch } from './launch'
+import type { AviationCar, AviationSeat } from './types'
+
+const say = (title: string) => showToast({ title, durationMs: 2000 })
+
+/** Aviation seats, all of them made for one product. */
+export function useSeats() {
+  const seats = shallowRef<AviationSeat[]>([])
+  const centred = ref(1)
+  const failure = ref<'refused' | 'lost'>()
+  const showPageLoading = usePageLoading()
+  const launch = useLaunch()
+  let env: CatalogueEnv | undefined
+  let car: AviationCar | undefined
+
+  function fail(answer: Failed) {
+    failure.value = answer.why === 'refused' ? 'refused' : 'lost'
+    const word = wordOf(answer)
+    if (word) say(word)
+  }
+
+  async function load() {
+    failure.value = undefined
+    const close = showPageLoading()
+    try {
+      env = await loadCatalogueEnv(() => (failure.value = 'lost'))
+      const cars = await ask('getAviationCars')
+      if (!cars.ok) return fail(cars)
+      car = cars.data.list?.[0]
+      if (!car) return say('未授权车型')
+      const offer = await ask('getAviationCommodities', { product_id: car.id })
+      if (!offer.ok) return fail(offer)
+      const list = offer.data.list ?? []
+      if (!list.length) return say('未授权产品')
+      centred.value = Math.min(1, list.length - 1)
+      seats.value = list
+    } finally {
+      close()
+    }
+  }
+  onShow(() => {
+    if (failure.value) void load()
+  })
+
+  function open(seat: AviationSeat) {
+    if (!env || !car) return
+    const { id: product_id, named: product_named, brand_named, car_named, year_named } = car
+    void launch('aviationSeat', car, {
+      product_id,
+      product_named,
+      brand_named,
+      car_named,
+      year_named,
+      seat_id: seat.id,
+      brand_car_title: seat.title,
+      ...deviceValues(env),
+    })
+  }
+
+  return { load, failure, seats, centred, open }
+}

@@ -1,0 +1,80 @@
+import { computed, ref, shallowRef } from 'vue'
+import { usePageLoading } from '@/components/usePageLoading'
+import { useCovers } from '@/features/catalogue/covers'
+import { readDevice } from '@/features/catalogue/env'
+import { useLaunch } from '@/features/catalogue/launch'
+import type { CatalogueProduct } from '@/features/catalogue/types'
+import { lockOrientation, onShow, showToast } from '@/kit'
+import { cdnAddress } from '@/net/address'
+import { wordOf } from '@/net/reply'
+import { ask } from '@/plugins'
+import { type BannerHome, picturesOf } from './bannerHomes'
+
+const HOME_PICTURES = 1
+
+interface Banner {
+  car: CatalogueProduct
+  /** Below the CDN base. */
+  picture?: string
+}
+
+export function useBannerHome(home: BannerHome) {
+  const cars = shallowRef<CatalogueProduct[]>([])
+  const failure = ref<'refused' | 'lost'>()
+  const covers = useCovers(HOME_PICTURES)
+  const showPageLoading = usePageLoading()
+  const launch = useLaunch()
+
+  const banners = computed<Banner[]>(() => {
+    const [first] = cars.value
+    if (home.pictures === 'cars') return cars.value.map((car) => ({ car, picture: picturesOf(car)[0] }))
+    return first ? picturesOf(first).map((picture) => ({ car: first, picture })) : []
+  })
+
+  async function load() {
+    failure.value = undefined
+    void lockOrientation('landscape-primary')
+    const close = showPageLoading()
+    const answer = await ask('getCars').finally(close)
+    if (!answer.ok) {
+      failure.value = answer.why === 'refused' ? 'refused' : 'lost'
+      const title = wordOf(answer, '获取车型失败')
+      return title ? showToast({ title, durationMs: 2000 }) : undefined
+    }
+    cars.value = answer.data.list
+    if (!cars.value.length) return showToast({ title: '暂未授权车型', durationMs: 2000 })
+    if (home.pictures === 'cars') covers.cacheAll(banners.value.map(({ picture }) => picture))
+  }
+  onShow(() => {
+    if (failure.value) void load()
+  })
+
+  function open({ car, picture }: Banner) {
+    void launch(
+      home.opens,
+      car,
+      {
+        product_id: car.id,
+        brand_car_title: home.nameOf(car),
+        brand_named: car.brand_named,
+        brand_title: car.brand_title,
+        car_named: car.car_named,
+        car_title: car.car_title,
+        year_named: car.year_named,
+        bar_img: picture ? cdnAddress(picture) : '',
+        ...readDevice(),
+      },
+      { lookup: true },
+    )
+  }
+
+  return {
+    load,
+    failure,
+    cars,
+    banners,
+    /** Pictures of many cars come from the file cache; those of one car straight from the CDN. */
+    coverOf: ({ picture }: Banner) => (home.pictures === 'cars' ? covers.coverOf(picture) : picture),
+    open,
+  }
+}

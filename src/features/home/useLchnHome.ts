@@ -1,0 +1,80 @@
+import { computed, ref, shallowRef } from 'vue'
+import { usePageLoading } from '@/components/usePageLoading'
+import { type CatalogueEnv, deviceValues, loadCatalogueEnv } from '@/features/catalogue/env'
+import { useLaunch } from '@/features/catalogue/launch'
+import type { LchnBrand } from '@/features/catalogue/types'
+import { onShow, showToast } from '@/kit'
+import { wordOf } from '@/net/reply'
+import { ask } from '@/plugins'
+
+/** A firm's cars by maker, one product at a time. */
+export function useLchnHome() {
+  const brands = shallowRef<LchnBrand[]>([])
+  const brandIndex = ref(0)
+  const productIndex = ref(0)
+  const env = shallowRef<CatalogueEnv>()
+  const failure = ref<'refused' | 'lost'>()
+  const showPageLoading = usePageLoading()
+  const launch = useLaunch()
+
+  const brand = computed(() => brands.value[brandIndex.value])
+  const products = computed(() => brand.value?.product ?? [])
+  const product = computed(() => products.value[productIndex.value])
+
+  async function load() {
+    failure.value = undefined
+    const close = showPageLoading()
+    try {
+      env.value = await loadCatalogueEnv(() => (failure.value = 'lost'))
+      const answer = await ask('getLchnCars')
+      if (answer.ok) {
+        brands.value = answer.data.list ?? []
+        if (!brands.value.length) showToast({ title: '未授权车型', durationMs: 2000 })
+        return
+      }
+      failure.value = answer.why === 'refused' ? 'refused' : 'lost'
+      const title = wordOf(answer)
+      if (title) showToast({ title, durationMs: 2000 })
+    } finally {
+      close()
+    }
+  }
+  onShow(() => {
+    if (failure.value) void load()
+  })
+
+  function chooseBrand(index: number) {
+    brandIndex.value = index
+    productIndex.value = 0
+  }
+
+  function open() {
+    if (!env.value || !brand.value || !product.value) return
+    const { id, named, car_named, car_title, year_named, is8k } = product.value
+    void launch('lchn', product.value, {
+      product_id: id,
+      brand_named: brand.value.named,
+      brand_title: brand.value.title,
+      product_named: named,
+      car_named,
+      car_title,
+      year_named,
+      is8k,
+      is_factory: env.value.is_factory,
+      ...deviceValues(env.value),
+    })
+  }
+
+  return {
+    load,
+    failure,
+    phone: computed(() => env.value?.account.phone ?? ''),
+    brands,
+    brandIndex,
+    chooseBrand,
+    products,
+    productIndex,
+    product,
+    open,
+  }
+}
