@@ -23,7 +23,7 @@ export default defineEndpoints<'getLchnCars' | 'getAviationCars' | 'getAviationC
   getAviationCommodities(request) {
     request.needAccount()
     if (Number(request.body.product_id) !== SEAT_VAN) throw new Refusal(0, '未找到该车型')
-    const cover = (i: number) => scene(SEAT_VAN * 10000 + 101 + i, 'rear', '600x800')
+    const cover = (i: number) => scene(SEAT_VAN * 10000 + 101 + i, 'seat', '600x800')
     return { list: SEATS.map((title, i) => ({ id: i + 1, title, cover_path: cover(i) })) }
   },
 })

@@ -16,6 +16,10 @@ export interface LetterEdition {
   hasShowcase?: true
   /** A car that isn't online yet says so in its title, and a tap does nothing. */
   namesLocked?: true
+  /** The account is asked for when a car opens, and not before. */
+  asksAtLaunch?: true
+  /** What the catalogue begins with, where that isn't its first entry for customers. */
+  startsWith?: (catalogue: VrCatalogue) => number
 }
 
 const vrBadge = ({ mode }: CatalogueProduct) => (mode === 2 ? 'VR-DIY' : undefined)
@@ -42,6 +46,9 @@ export const letterEditions = {
     opens: 'interiorOlder',
     badge: vrBadge,
     namesLocked: true,
+    asksAtLaunch: true,
+    // Hot cars that are only gathered from the brands wait for a tap.
+    startsWith: ({ push_hot }) => (push_hot?.length ? 0 : 1),
   },
   vrInteriorSwc: { source: 'getVrBrand', opens: 'vanPlan', hasVansOnly: true },
   appearance: { ...exterior, opens: 'exterior', badge: ({ is_diy }) => (is_diy ? 'DIY' : undefined) },

@@ -2,7 +2,7 @@ import { computed, onUnmounted, ref, shallowRef } from 'vue'
 import { latest } from '@/base/latest'
 import { tapTimer } from '@/base/tapTimer'
 import { usePageLoading } from '@/components/usePageLoading'
-import { onShow, showToast } from '@/kit'
+import { onHide, onShow, showToast } from '@/kit'
 import { cdnAddress } from '@/net/address'
 import { launchAddress } from '@/net/launches'
 import { BAD_DATA, type Failed, type Reply, wordOf } from '@/net/reply'
@@ -50,7 +50,10 @@ export function useLetterCatalogue(edition: LetterEdition) {
   onShow(() => {
     if (failure.value) void load()
   })
+  const opening = latest()
+  onHide(() => opening.end())
   onUnmounted(() => {
+    opening.end()
     taps.cancel()
     vanChoice.end()
   })
@@ -59,7 +62,7 @@ export function useLetterCatalogue(edition: LetterEdition) {
     failure.value = undefined
     const close = showPageLoading()
     try {
-      env = await loadCatalogueEnv(() => (failure.value = 'lost'))
+      if (!edition.asksAtLaunch) env = await loadCatalogueEnv(() => (failure.value = 'lost'))
       if (edition.hasVansOnly) {
         entries.value = [{ kind: 'vans', title: '商务车方案', letter: '#' }]
         selected.value = 0
@@ -73,7 +76,7 @@ export function useLetterCatalogue(edition: LetterEdition) {
       const column = letterColumn(edition.before?.(answer.data), answer.data.letters)
       entries.value = column.entries
       places.value = column.places
-      const first = firstSelection(column.entries)
+      const first = edition.startsWith?.(answer.data) ?? firstSelection(column.entries)
       if (column.entries[first]) {
         selected.value = first
         show(column.entries[first])
@@ -147,12 +150,22 @@ export function useLetterCatalogue(edition: LetterEdition) {
     if (!plans.value.length) say('暂无授权方案', 3000)
   }
 
-  function openCar(product: CatalogueProduct) {
+  /** What the account is by now. Another tap takes the place of this one, and leaving the page ends both. */
+  async function loadEnvAtLaunch() {
+    const { isCurrent } = opening.next()
+    const close = showPageLoading()
+    const known = await loadCatalogueEnv()
+    close()
+    return isCurrent() ? known : undefined
+  }
+
+  async function openCar(product: CatalogueProduct) {
     if (edition.hasShowcase && product.id === settings.showcaseTour)
       return void openHost(cdnAddress('Box/index.html'))
     if (product.lock === 1) return edition.namesLocked ? undefined : say('该车型未上线')
     const entry = shown.value
-    if (!env || !entry) return
+    const known = edition.asksAtLaunch ? await loadEnvAtLaunch() : env
+    if (!known || !entry) return
     const brand = entry.kind === 'brand' ? entry.brand : undefined
     void launch(edition.opens, product, {
       product_id: product.id,
@@ -164,9 +177,9 @@ export function useLetterCatalogue(edition: LetterEdition) {
       year_named: product.year_named,
       image_type: product.image_type,
       is8k: product.is8k,
-      is_factory: env.is_factory,
+      is_factory: known.is_factory,
       brand_car_title: `${brand?.title ?? product.brand_title} ${product.title}`,
-      ...deviceValues(env),
+      ...deviceValues(known),
     })
   }
 
