@@ -1,4 +1,4 @@
-import { expect, test } from './app'
+import { expect, isOpen, test } from './app'
 
 /** Strips of picture cards: the tabs they show, and what a second tap on the card with this place opens. */
 const strips: [path: string, tabs: string[], card: number, opens: string | RegExp][] = [
@@ -86,4 +86,34 @@ test('staff can go back while a car’s large model is on its way', async ({ pag
   await expect(page.locator('[data-route="pages/v2/appearance_inToOut"]')).toHaveCount(0)
   await expect(page.getByText('预下载模型中')).toHaveCount(0)
   await model.release()
+})
+
+test('aviation seats begin with the second one in the middle', async ({ page, openFromHome }) => {
+  await openFromHome(page, '/pages/v2/vrSeatCar')
+  await expect(page.locator('.current')).toHaveText('行政舱座椅')
+  await page.getByRole('button', { name: '关闭' }).tap()
+  await isOpen(page, 'pages/v2/index')
+})
+
+test('without hot cars the older catalogue begins with a brand; a car left while its account is asked for stays shut', async ({
+  page,
+  shop,
+  openFromHome,
+}) => {
+  const car = { id: 1, title: 'S7', named: 'a', cover_path: '', lock: 0, hot: 1 }
+  const cars = [car, { ...car, id: 2, title: 'X6', lock: 1 }]
+  const letters = { B: [{ id: 1, title: '北屿', named: 'beiyu', letter: 'B', cars }] }
+  await shop.answer('getVrBrand', { letters })
+  await openFromHome(page, '/pages/v2/vrInterior_test')
+  await expect(page.getByRole('heading', { name: '北屿' })).toBeVisible()
+  await expect(page.getByRole('button', { name: 'X6 即将上线' })).toBeVisible()
+  const question = await shop.hold('userInfo')
+  await page.getByRole('button', { name: 'S7' }).tap()
+  await question.arrived()
+  await page.getByRole('button', { name: '返回' }).tap()
+  await isOpen(page, 'pages/v2/index')
+  await question.release()
+  await page.getByRole('button', { name: 'another page' }).tap()
+  await isOpen(page, 'pages/v2/vrInterior_test')
+  await expect(page.locator('iframe')).toHaveCount(0)
 })

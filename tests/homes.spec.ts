@@ -1,0 +1,123 @@
+import { expect, isOpen, test } from './app'
+
+/** Where each account lands, by the last digits of its phone number. */
+const landings: [account: string, home: string][] = [
+  ['111', 'pages/lchn/index'],
+  ['112', 'pages/shlg/index'],
+  ['114', 'pages/brand/index'],
+]
+for (const [account, home] of landings)
+  test(`account ${account} lands on ${home}`, async ({ page, signIn, openApp }) => {
+    await signIn(page, `13800000${account}`)
+    await openApp(page)
+    await isOpen(page, home)
+  })
+
+test('a brand’s home has no albums and leads to the brand’s own store centre', async ({ page, openPage }) => {
+  await openPage(page, '/pages/brand/index')
+  await expect(page.getByRole('tab')).toHaveText(['定制'])
+  await page.getByRole('button', { name: '门店中心' }).tap()
+  await isOpen(page, 'pages/brand/user')
+})
+
+test('the demonstration home opens its one car, whatever the menu holds', async ({ page, openPage }) => {
+  await openPage(page, '/pages/v2/indexDeduza')
+  const albums = page.getByRole('tab', { name: '画册' })
+  await albums.tap()
+  await expect(albums).toHaveAttribute('aria-selected', 'false')
+  await page.getByRole('button', { name: '开启定制' }).tap()
+  await expect(page.locator('iframe')).toHaveAttribute(
+    'src',
+    /VelnorVR_h5_v2_5\.html\?product_id=121&.*image_type=2&isIos=0&.*is_factory=false/,
+  )
+})
+
+test.describe('a home of full-screen pictures', () => {
+  const car = { brand_named: 'beiyu', brand_title: '北屿', car_named: 's7', car_title: 'S7', year_named: '' }
+  const list = [
+    { ...car, id: 101, title: 'S7 2026款', carousels_path: ['appimg/indexBanner.jpg', 'appimg/foot.jpg'] },
+    { ...car, id: 102, title: 'X6 2025款', carousels_path: 'appimg/testDeduza.jpg' },
+  ]
+  const names = [
+    ['shlg', 'S7 2026款', 'pages/shlg/user'],
+    ['lsui', '北屿 S7 2026款', 'pages/chyu/user'],
+    ['chyu', '北屿 S7 2026款', 'pages/chyu/user'],
+  ] as const
+  for (const [home, name, store] of names)
+    test(`${home} names its car and leads to its store centre`, async ({ page, shop, openPage }) => {
+      await shop.answer('getCars', { list })
+      await openPage(page, `/pages/${home}/index`)
+      await expect(page.locator('strong').first()).toHaveText(name)
+      await expect(page.getByRole('button', { name: /第\d张/ })).toHaveCount(2)
+      await page.getByRole('button', { name: '我的' }).tap()
+      await isOpen(page, store)
+    })
+
+  test('without cars only one of them leads to the store centre', async ({ page, shop, openPage }) => {
+    const mine = page.getByRole('button', { name: '我的' })
+    await shop.answer('getCars', { list: [] }, 2)
+    await openPage(page, '/pages/lsui/index')
+    await expect(page.getByText('暂未授权车型')).toBeVisible()
+    await expect(mine).toHaveCount(0)
+    await openPage(page, '/pages/chyu/index')
+    await expect(mine).toBeVisible()
+  })
+})
+
+test.describe('a home of products by maker', () => {
+  const title = '.home h1'
+
+  test('another maker begins with its first car', async ({ page, openPage }) => {
+    await openPage(page, '/pages/lchn/index')
+    await expect(page.locator(title)).toHaveText('S7 2026款')
+    const box = (await page.locator('.current').boundingBox())!
+    await page.mouse.move(box.x + box.width / 2, box.y + box.height / 2)
+    await page.mouse.down()
+    await page.mouse.move(box.x, box.y + box.height / 2, { steps: 5 })
+    await page.mouse.up()
+    await expect(page.locator(title)).toHaveText('X6 2025款')
+    await page.getByRole('tab', { name: '鹤川' }).tap()
+    await expect(page.locator(title)).toHaveText('HC 8 2025款')
+  })
+
+  test('a single maker needs no tab, and one without cars has nothing to start', async ({
+    page,
+    shop,
+    openPage,
+  }) => {
+    const start = page.getByRole('button', { name: '开启定制' })
+    const maker = (title: string, ...product: object[]) => ({ title, named: title, product })
+    const full = maker('北屿', { id: 1, title: 'S7', cover_path: '' })
+    await shop.answer('getLchnCars', { list: [full] })
+    await openPage(page, '/pages/lchn/index')
+    await expect(start).toBeVisible()
+    await expect(page.getByRole('tab')).toHaveCount(0)
+    await shop.answer('getLchnCars', { list: [full, maker('鹤川')] })
+    await openPage(page, '/pages/lchn/index')
+    await expect(start).toBeVisible()
+    await page.getByRole('tab', { name: '鹤川' }).tap()
+    await expect(start).toHaveCount(0)
+  })
+
+  test('a refused code may be asked for again; signing out leads to the sign-in', async ({
+    page,
+    shop,
+    openPage,
+  }) => {
+    const button = (name: string) => page.getByRole('button', { name, exact: true })
+    await shop.refuse('sendSms', 0, '短信额度已用完')
+    await openPage(page, '/pages/lchn/index')
+    await button('设置').tap()
+    await button('注销账号').tap()
+    await button('注销').tap()
+    await button('获取验证码').tap()
+    await expect(page.getByText('短信额度已用完')).toBeVisible()
+    await button('注销').tap()
+    await expect(page.getByText('请输入验证码')).toBeVisible()
+    expect(await shop.requests('removeAccount')).toHaveLength(0)
+    await button('取消').tap()
+    await button('退出登录').tap()
+    await button('退出').tap()
+    await isOpen(page, 'pages/session/login')
+  })
+})
