@@ -1,6 +1,6 @@
 import { defineEndpoints, Refusal } from '../endpoint'
+import { aviationCarOf, aviationPictures, aviationSeries } from '../shop/aviation'
 import { BRANDS, carOf } from '../shop/cars'
-import { scene } from './home'
 
 /** Makers whose interiors the firm sells. */
 const LCHN_BRANDS = ['beiyu', 'hechuan', 'qingyan']
@@ -23,7 +23,8 @@ export default defineEndpoints<'getLchnCars' | 'getAviationCars' | 'getAviationC
   getAviationCommodities(request) {
     request.needAccount()
     if (Number(request.body.product_id) !== SEAT_VAN) throw new Refusal(0, '未找到该车型')
-    const cover = (i: number) => scene(SEAT_VAN * 10000 + 101 + i, 'seat', '600x800')
+    const looks = aviationSeries(aviationCarOf(SEAT_VAN)!).flatMap(({ plans }) => plans)
+    const cover = (i: number) => aviationPictures.cover(looks[i]!.id)
     return { list: SEATS.map((title, i) => ({ id: i + 1, title, cover_path: cover(i) })) }
   },
 })

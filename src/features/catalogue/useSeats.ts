@@ -32,11 +32,11 @@ export function useSeats() {
       env = await loadCatalogueEnv(() => (failure.value = 'lost'))
       const cars = await ask('getAviationCars')
       if (!cars.ok) return fail(cars)
-      car = cars.data.list?.[0]
+      car = cars.data?.list?.[0]
       if (!car) return say('未授权车型')
       const offer = await ask('getAviationCommodities', { product_id: car.id })
       if (!offer.ok) return fail(offer)
-      const list = offer.data.list ?? []
+      const list = offer.data?.list ?? []
       if (!list.length) return say('未授权产品')
       centred.value = Math.min(1, list.length - 1)
       seats.value = list

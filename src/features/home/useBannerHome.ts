@@ -41,7 +41,7 @@ export function useBannerHome(home: BannerHome) {
       const title = wordOf(answer, '获取车型失败')
       return title ? showToast({ title, durationMs: 2000 }) : undefined
     }
-    cars.value = answer.data.list
+    cars.value = answer.data?.list ?? []
     if (!cars.value.length) return showToast({ title: '暂未授权车型', durationMs: 2000 })
     if (home.pictures === 'cars') covers.cacheAll(banners.value.map(({ picture }) => picture))
   }

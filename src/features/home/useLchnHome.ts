@@ -28,7 +28,7 @@ export function useLchnHome() {
       env.value = await loadCatalogueEnv(() => (failure.value = 'lost'))
       const answer = await ask('getLchnCars')
       if (answer.ok) {
-        brands.value = answer.data.list ?? []
+        brands.value = answer.data?.list ?? []
         if (!brands.value.length) showToast({ title: '未授权车型', durationMs: 2000 })
         return
       }
