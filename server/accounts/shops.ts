@@ -21,7 +21,7 @@ export default defineAccounts({
     company: '沐岚内饰工厂',
     note: '工厂账号',
     factory: MULAN,
-    tables: ['matPanorama'],
+    tables: ['matPanorama', 'exteriorTest'],
     home: ['exterior', 'combined', 'vr', 'foot', 'interior', 'footCut'],
     profile: { realname: '周敏' },
   },

@@ -2,7 +2,7 @@ import { defineEndpoints } from '../endpoint'
 import { BRANDS, HOT_SERIES, VAN_CARS } from '../shop/cars'
 import { vanPlans } from '../shop/plans'
 
-export default defineEndpoints<'getVrBrand' | 'getMpvProductCars' | 'getMpvPlans' | 'getProducts'>({
+export default defineEndpoints<'getVrBrand' | 'getMpvProductCars' | 'getMpvPlans'>({
   getVrBrand(request) {
     request.needAccount()
     const letters: Record<string, typeof BRANDS> = {}
@@ -20,10 +20,5 @@ export default defineEndpoints<'getVrBrand' | 'getMpvProductCars' | 'getMpvPlans
   getMpvPlans(request) {
     request.needAccount()
     return { list: vanPlans(Number(request.body.id)) }
-  },
-
-  getProducts(request) {
-    request.needAccount()
-    return { list: BRANDS.flatMap((brand) => brand.cars) }
   },
 })

@@ -1,0 +1,75 @@
+import type { AppearanceProduct } from '../../src/features/exterior/types'
+import type { PriceListEntry } from '../../src/features/share/content'
+import { defineEndpoints, Refusal } from '../endpoint'
+import {
+  asOldProduct,
+  brandsOf,
+  colorMixModes,
+  formulaOf,
+  MENUS,
+  photosOf,
+  productsOf,
+  SCENES,
+} from '../shop/exterior'
+import { CARS } from '../shop/cars'
+
+/** Opens the sample formulas, as the code that signs in sample accounts. */
+const FORMULA_PASSWORD = '123456'
+
+export default defineEndpoints<
+  | 'getMenuTypes'
+  | 'getBrands'
+  | 'getProducts'
+  | 'getProductsV2'
+  | 'productParts'
+  | 'getScenes'
+  | 'colorMix'
+  | 'modelKeywords'
+  | 'realPhotos'
+  | 'getFormula'
+  | 'priceAppearance'
+>({
+  getMenuTypes: () => ({ list: MENUS }),
+  getBrands: ({ body }) => ({ list: brandsOf(Number(body.type_id)) }),
+  getProducts(request) {
+    request.needAccount()
+    const { brand_id, product_car_id, is_series } = request.body
+    if (!brand_id) return { list: CARS.map(({ record }) => record) }
+    const list = productsOf(Number(brand_id), Number(product_car_id), Number(is_series) === 1)
+    return {
+      list: (list as AppearanceProduct[]).map((entry) =>
+        'list' in entry
+          ? { ...entry, list: (entry.list as AppearanceProduct[]).map(asOldProduct) }
+          : asOldProduct(entry),
+      ),
+    }
+  },
+  getProductsV2: ({ body: { brand_id, product_car_id, is_series } }) => ({
+    list: productsOf(Number(brand_id), Number(product_car_id), Number(is_series) === 1),
+  }),
+  productParts: () => ({
+    list: [
+      { mesh_name: 'rim_01', color_hex: '#0d0e10' },
+      { mesh_name: 'inside_01', color_hex: '#b8141c' },
+    ],
+  }),
+  getScenes: () => ({ list: SCENES }),
+  colorMix: ({ body }) => ({ list: colorMixModes(Number(body.product_car_id)) }),
+  modelKeywords: () => ({ list: [{ title: '车身', title_en: 'carBody' }] }),
+  realPhotos: ({ body }) => ({
+    photos: photosOf(Number(body.product_car_id), Number(body.product_color_id)),
+  }),
+  getFormula({ body }) {
+    if (String(body.password) !== FORMULA_PASSWORD) throw new Refusal(0, '操作密码错误')
+    return { formula: formulaOf(Number(body.color_id)) }
+  },
+  priceAppearance({ body }) {
+    const asked = JSON.parse(String(body.products)) as Pick<PriceListEntry, 'product_id'>[]
+    const ids = new Set(asked.map(({ product_id }) => Number(product_id)))
+    const all = [9, 11, 18, 12, 17, 21, 22, 23, 19].flatMap((type) =>
+      brandsOf(type).flatMap(({ id }) => productsOf(id, 0, false) as AppearanceProduct[]),
+    )
+    const price = all.filter(({ id }) => ids.has(id)).reduce((sum, one) => sum + Number(one.price ?? 0), 0)
+    return { price: { price } }
+  },
+})

@@ -1,0 +1,403 @@
+import type {
+  AppearanceProduct,
+  ColorCard,
+  CustomMenu,
+  ExteriorScene,
+  LiverySeries,
+  ProductBrand,
+} from '../../src/features/exterior/types'
+import { DECALS, LIVERIES } from '../model/liveries'
+import type { Finish } from '../model/surfaces'
+import { type Body, carOf } from './cars'
+
+/** What the sample cars can be dressed with from outside. Brands, films and accessories are invented. */
+const models = 'uploads/models/'
+const icon = (name: string) => `uploads/images/menu/${name}.png`
+
+export const MENUS: CustomMenu[] = [
+  { id: 1, short_title: '改色', cover_path: icon('film'), types: [{ id: 9, title: '改色膜' }] },
+  {
+    id: 2,
+    short_title: '轮毂',
+    cover_path: icon('wheel'),
+    types: [
+      { id: 11, title: '轮毂' },
+      { id: 18, title: '卡钳' },
+    ],
+  },
+  {
+    id: 3,
+    short_title: '套件',
+    cover_path: icon('kit'),
+    types: [
+      { id: 12, title: '包围' },
+      { id: 17, title: '尾翼' },
+      { id: 21, title: '后视镜' },
+      { id: 22, title: '前唇' },
+      { id: 23, title: '风刀' },
+    ],
+  },
+  { id: 4, short_title: '悬挂', cover_path: icon('kit'), types: [] },
+  { id: 5, short_title: '涂装', cover_path: icon('livery'), types: [{ id: 19, title: '涂装' }] },
+  {
+    id: 6,
+    short_title: '拉花',
+    cover_path: icon('decal'),
+    types: [
+      { id: 24, title: '拉花' },
+      { id: 10, title: '贴纸' },
+    ],
+  },
+]
+
+type Swatch = readonly [title: string, hex: string, more?: Partial<ColorCard>]
+const COLOURS: Swatch[] = [
+  ['雾屿灰', '#7d838a'],
+  ['松烟墨', '#17191c'],
+  ['月岩白', '#e6e4de'],
+  ['深海蓝', '#12345c'],
+  ['冰川蓝', '#7fa6bf'],
+  ['赤陶红', '#a3271c'],
+  ['玛瑙红', '#5e0f18'],
+  ['柑橘橙', '#d8641a'],
+  ['麦芒黄', '#d7a71f'],
+  ['苔原绿', '#44523a'],
+  ['祖母绿', '#0d4a38'],
+  ['薄荷绿', '#8fc2ad'],
+  ['暮山紫', '#4b3a66'],
+  ['樱粉', '#d9a0a8'],
+  ['香槟金', '#b79a6b'],
+]
+const rim = (color_hex2: string): Partial<ColorCard> => ({
+  color_hex2,
+  deputy_color_ratio: 1.6,
+  rim_bias: 0.35,
+  rim_distance: 0.45,
+  rim_opacity: 0.55,
+})
+const laser: Partial<ColorCard> = { is_laser: 1, laser_ratio: 2.2, deputy_color_ratio: 1, rim_bias: 0.5 }
+const TURNING: Swatch[] = [
+  ['极光紫绿', '#2d2152', rim('#0e6b52')],
+  ['落日金橙', '#6e2410', rim('#8a5a10')],
+  ['星云蓝紫', '#102a5e', rim('#5a1f78')],
+  ['孔雀蓝绿', '#0b3f4a', rim('#1f7a3a')],
+  ['镭射银', '#b9bec4', { ...laser, rim_distance: 0.5, rim_opacity: 0.35 }],
+  ['镭射黑', '#1a1b1f', { ...laser, rim_distance: 0.5, rim_opacity: 0.3 }],
+  // Screens of one make show this one too dark.
+  ['流沙金', '#8d7443', { ios_color_hex: '#a1874f', ios_color_hex2: '' }],
+]
+
+const cards = (product: number, finish: Finish, swatches: Swatch[]): ColorCard[] =>
+  swatches.map(([title, color_hex, more], i) => ({
+    id: product * 100 + i + 1,
+    title,
+    color_hex,
+    color_hex2: '',
+    is_laser: 0,
+    product_part_count: 0,
+    cover_path: `${models}covers/films/${finish}/${color_hex.slice(1)}.png`,
+    ...more,
+  }))
+
+type Film = [title: string, finish: Finish, price: number, swatches: Swatch[], surface?: 'product' | 'card']
+const films = (brand: number, list: Film[]): AppearanceProduct[] =>
+  list.map(([title, finish, price, swatches, surface = 'product'], i) => {
+    const id = brand * 10 + i + 1
+    const path = `${models}films/${finish}.json`
+    return {
+      id,
+      title,
+      price,
+      type_id: 9,
+      cover_path: `${models}covers/films/${finish}/${swatches[0]![1].slice(1)}.png`,
+      json_file: surface === 'product' ? path : '',
+      productColors: cards(id, finish, swatches).map((card) =>
+        surface === 'card' ? { ...card, json_file_path: path } : card,
+      ),
+    }
+  })
+
+const FINISHES: Swatch[] = [
+  ['亮银', '#a9adb3'],
+  ['锻造灰', '#3d4146'],
+  ['曜黑', '#0d0e10'],
+  ['古铜', '#6f5436'],
+]
+const CALIPERS: Swatch[] = [
+  ['竞技红', '#b8141c'],
+  ['柠黄', '#e0b416'],
+  ['电光蓝', '#1450a8'],
+  ['曜黑', '#0d0e10'],
+]
+const TRIMS: Swatch[] = [
+  ['亮黑', '#060607'],
+  ['竞技红', '#b8141c'],
+]
+
+interface Fitted {
+  title: string
+  price: number
+  model: (body: Body) => string
+  surfaces: string
+  cover: string
+  paints?: string
+  swatches: Swatch[]
+}
+const accessories = (type: number, brand: number, list: Fitted[]) => (body: Body) =>
+  list.map(({ title, price, model, surfaces, cover, paints = '', swatches }, i): AppearanceProduct => {
+    const id = brand * 10 + i + 1
+    return {
+      id,
+      title,
+      price,
+      type_id: type,
+      cover_path: `${models}covers/${cover}.png`,
+      model_path: `${models}${model(body)}.glb`,
+      json_file: `${models}${surfaces}.json`,
+      change_mesh_name: paints,
+      productColors: cards(id, 'gloss', swatches),
+    }
+  })
+
+const wheel = (design: string, title: string, price: number): Fitted => ({
+  title,
+  price,
+  model: () => `wheels/${design}`,
+  surfaces: 'wheels',
+  cover: `wheels/${design}`,
+  paints: 'rim_01',
+  swatches:
+    design === 'web'
+      ? // Rim and its inner side have a colour each.
+        [...FINISHES, ['红黑双色', '#0d0e10', { product_part_count: 2 }]]
+      : FINISHES,
+})
+const caliper = (pistons: number, title: string, price: number): Fitted => ({
+  title,
+  price,
+  model: () => `brakes/${pistons}`,
+  surfaces: 'brakes',
+  cover: `brakes/${pistons}`,
+  paints: 'caliper_01',
+  swatches: CALIPERS,
+})
+const kit = (name: string, title: string, price: number, paints = ''): Fitted => ({
+  title,
+  price,
+  model: (body) => `kits/${body}/${name}`,
+  surfaces: 'kits',
+  cover: `kits/${name}`,
+  paints,
+  swatches: paints ? TRIMS : [['原厂质感', '#17191c']],
+})
+
+const pictured = <Name extends string>(
+  type: number,
+  brand: number,
+  list: Record<Name, { title: string }>,
+  names: Name[],
+  more: (name: Name) => Partial<AppearanceProduct>,
+) =>
+  names.map((name, i): AppearanceProduct => ({
+    id: brand * 10 + i + 1,
+    title: list[name].title,
+    type_id: type,
+    productColors: [],
+    ...more(name),
+  }))
+const liveries = (brand: number, names: (keyof typeof LIVERIES)[], price: number) =>
+  pictured(19, brand, LIVERIES, names, (name) => ({
+    price,
+    cover_path: `${models}covers/liveries/${name}.png`,
+    sticker_file: `${models}liveries/${name}.png`,
+  }))
+const decals = (type: number, brand: number, names: (keyof typeof DECALS)[]) =>
+  pictured(type, brand, DECALS, names, (name) => {
+    const path = `${models}decals/${name}.png`
+    return { price: 180, cover_path: path, sticker_file: path, model_path: path }
+  })
+
+type Offer = (body: Body) => AppearanceProduct[]
+/** Brands by the type that they make; a brand's id belongs to one type. */
+const BRANDS: Record<number, Record<number, { title: string; offer: Offer; series?: LiverySeries[] }>> = {
+  9: {
+    91: {
+      title: '霓岚膜业',
+      offer: () =>
+        films(91, [
+          ['金属漆感', 'metallic', 6800, COLOURS],
+          ['水晶亮面', 'gloss', 5800, COLOURS],
+          ['幻彩珠光', 'pearl', 8800, TURNING],
+          ['缎面', 'satin', 7200, COLOURS.slice(0, 12)],
+          ['超哑', 'matt', 6200, COLOURS.slice(0, 10)],
+        ]),
+    },
+    92: {
+      title: '曜石贴膜',
+      offer: () =>
+        films(92, [
+          ['镜面电镀', 'chrome', 12800, COLOURS.slice(3, 10), 'card'],
+          ['锻纹碳纤', 'carbon', 9800, COLOURS.slice(0, 4)],
+          ['星闪珠光', 'pearl', 8600, COLOURS],
+        ]),
+    },
+    93: {
+      title: '青屿车膜',
+      // This film keeps the surface that the car has.
+      offer: () => films(93, [['轻纱透彩', 'gloss', 4200, COLOURS.slice(4, 14), 'card']]).map(withoutSurface),
+    },
+  },
+  11: {
+    111: {
+      title: '砺锋轮业',
+      offer: accessories(11, 111, [
+        wheel('star', '星刃五辐', 9600),
+        wheel('fine', '密骨十五辐', 11200),
+        wheel('turbine', '涡流', 10400),
+      ]),
+    },
+    112: {
+      title: '环山锻造',
+      offer: accessories(11, 112, [wheel('web', '蛛网', 13600), wheel('twin', '双骨五辐', 8800)]),
+    },
+  },
+  18: {
+    181: {
+      title: '止界制动',
+      offer: accessories(18, 181, [caliper(6, '六活塞卡钳', 12800), caliper(4, '四活塞卡钳', 8600)]),
+    },
+    182: { title: '砺锋轮业', offer: accessories(18, 182, [caliper(4, '街道版卡钳', 7600)]) },
+  },
+  12: {
+    121: { title: '风眠套件', offer: accessories(12, 121, [kit('front_sport', '运动前包围', 5200)]) },
+    122: { title: '棱镜空力', offer: accessories(12, 122, [kit('front_upright', '直瀑前包围', 4800)]) },
+  },
+  17: {
+    171: { title: '风眠套件', offer: accessories(17, 171, [kit('wing', '双支架尾翼', 3600)]) },
+    172: { title: '棱镜空力', offer: accessories(17, 172, [kit('ducktail', '鸭尾', 1800)]) },
+  },
+  21: {
+    211: { title: '风眠套件', offer: accessories(21, 211, [kit('mirror_slim', '刀锋后视镜', 2600, 'feet')]) },
+    // On sale soon.
+    212: { title: '棱镜空力', offer: () => [] },
+  },
+  22: {
+    221: {
+      title: '风眠套件',
+      offer: accessories(22, 221, [kit('lip_blade', '刀刃前唇', 1600), kit('lip_wide', '宽体前唇', 1900)]),
+    },
+  },
+  23: { 231: { title: '风眠套件', offer: accessories(23, 231, [kit('knives', '双刃风刀', 980, 'blades')]) } },
+  19: {
+    191: {
+      title: '山野涂装',
+      offer: () => [...liveries(191, ['stripes', 'arrow'], 3200), ...liveries(192, ['two_tone'], 4200)],
+      series: [
+        { id: 1, title: '赛道', list: liveries(191, ['stripes', 'arrow'], 3200) },
+        { id: 2, title: '双色', list: liveries(192, ['two_tone'], 4200) },
+      ],
+    },
+    193: {
+      title: '碎光工作室',
+      offer: () => liveries(193, ['splinter'], 5200),
+      series: [{ id: 3, title: '碎影', list: liveries(193, ['splinter'], 5200) }],
+    },
+  },
+  24: { 241: { title: '山野涂装', offer: () => decals(24, 241, ['peaks', 'bolt', 'waves']) } },
+  10: { 101: { title: '碎光工作室', offer: () => decals(10, 101, ['target', 'flower', 'bolt']) } },
+}
+
+const withoutSurface = (product: AppearanceProduct): AppearanceProduct => ({
+  ...product,
+  productColors: product.productColors!.map((card) => ({ ...card, json_file_path: '' })),
+})
+
+export const brandsOf = (type: number): ProductBrand[] =>
+  Object.entries(BRANDS[type] ?? {}).map(([id, { title }]) => ({ id: Number(id), title }))
+
+/** Cars for which nobody has cut the body into parts. */
+const WITHOUT_COLOR_MIX = new Set([131])
+const bodyOf = (car: number) => carOf(car)?.body ?? 'sedan'
+
+export function productsOf(
+  brand: number,
+  car: number,
+  inSeries: boolean,
+): AppearanceProduct[] | LiverySeries[] {
+  const found = Object.values(BRANDS).flatMap((brands) => brands[brand] ?? [])[0]
+  if (!found) return []
+  return (inSeries && found.series) || found.offer(bodyOf(car))
+}
+
+/** As older pages know them. */
+export const asOldProduct = ({ productColors, sticker_file, ...product }: AppearanceProduct) => ({
+  ...product,
+  productColor: productColors,
+  ...(product.type_id === 19 && { productAttach: { sticker_file } }),
+})
+
+export const colorMixModes = (car: number) =>
+  WITHOUT_COLOR_MIX.has(car)
+    ? []
+    : [{ title: '分块拼色', model_path: `${models}cars/${bodyOf(car)}-panels.glb` }]
+
+const scene = (
+  title: string,
+  folder: string,
+  file: string,
+  more: Partial<ExteriorScene> = {},
+): ExteriorScene => {
+  const path = `modelMtls/scenes/${folder}/`
+  return {
+    title,
+    cover_path: `${path}cover.jpg`,
+    model_path: `${path}${file}.glb`,
+    hdr_path: `${path}${file}.hdr`,
+    bg_path: `${path}${file}.jpg`,
+    max_distance: 680,
+    min_distance: 240,
+    max_polar_angle: 2,
+    ...more,
+  }
+}
+export const SCENES = [
+  scene('影棚', 'outside', 'bg'),
+  scene('室内', 'inside', 'bg', { max_distance: 480 }),
+  scene('傍晚海岸', 'evening', 'bg', { max_distance: 720 }),
+]
+
+/** Photographs of cars in a colour: none, one or two, as shops send them in. */
+export function photosOf(car: number, card: number): string | string[] {
+  const all = Object.values(BRANDS[9]!).flatMap(({ offer }) => offer('sedan'))
+  const hex = all.flatMap(({ productColors }) => productColors!).find(({ id }) => id === card)?.color_hex
+  if (!hex) return []
+  const photo = (body: Body) => `${models}covers/cars/${body}/${hex.slice(1)}.png`
+  const own = bodyOf(car)
+  return [[photo(own), photo(own === 'suv' ? 'van' : 'suv')], photo(own), []][card % 3]!
+}
+
+/** Nobody has mixed the last colour of a film yet. */
+export function formulaOf(card: number): string | null {
+  if (card % 100 > 12) return null
+  const parts = ['树脂基料', '铝银浆', '色浆 A', '色浆 B', '哑光粉'].map((name, i) => {
+    const share = i ? ((card * (i + 3)) % 17) + 2 : 0
+    return { name, share }
+  })
+  parts[0]!.share = 100 - parts.reduce((sum, { share }) => sum + share, 0)
+  const rows = parts.map(({ name, share }) => `<tr><td>${name}</td><td>${share} g</td></tr>`).join('')
+  return `<table><tr><th>成分</th><th>每 100 g</th></tr>${rows}</table><p>搅拌 8 分钟，静置 15 分钟后喷涂。</p>`
+}
+
+/** What stands on every number plate. */
+export const PLATE = 'uploads/images/badge/plate.png'
+
+/** What a car's record says of its outside. */
+export const outsideOf = (car: number) => ({
+  mesh_names: 'wheelHub,wheelBrake',
+  suspension_upper: 6,
+  suspension_lower: -5,
+  diy_part: 'Mirror_master',
+  model_size: MODEL_BYTES[bodyOf(car)],
+})
+/** Sizes of the files that the program makes, for the loading percentage. */
+const MODEL_BYTES: Record<Body, number> = { sedan: 3_400_000, suv: 3_400_000, van: 3_400_000 }
