@@ -53,7 +53,8 @@ async function made(order: ModelOrder, isSmall: boolean, car?: Uint8Array): Prom
     void worker.terminate()
     throw error
   } finally {
-    worker.removeAllListeners()
+    // All of them would take those along with which the thread's messages arrive.
+    for (const event of ['message', 'error']) worker.removeAllListeners(event)
     running--
     waiting.shift()?.()
   }
