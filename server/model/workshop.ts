@@ -43,7 +43,8 @@ async function made(order: ModelOrder, isSmall: boolean, car?: Uint8Array): Prom
         answer.file ? resolve(answer.file) : reject(new Error(answer.error)),
       )
       worker.once('error', reject)
-      worker.postMessage({ order, isSmall, car })
+      // A copy of its own begins where numbers may begin.
+      worker.postMessage({ order, isSmall, car: car && Uint8Array.from(car) })
     })
     // An idle thread must not keep the server, or a test, from ending.
     worker.unref()
