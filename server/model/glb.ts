@@ -84,7 +84,8 @@ export async function nodesOf(file: Uint8Array): Promise<ModelNode[]> {
   const io = new NodeIO()
     .registerExtensions([KHRDracoMeshCompression, KHRMaterialsUnlit])
     .registerDependencies({ 'draco3d.decoder': await decoder })
-  const document = await io.readBinary(file)
+  // A copy begins at a multiple of four bytes, which a file from another thread need not, and the reader wants.
+  const document = await io.readBinary(new Uint8Array(file))
   function partOf(mesh: Mesh): Part {
     const part = new Part()
     const [primitive] = mesh.listPrimitives()
