@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { resolve } from 'node:path'
 import vue from '@vitejs/plugin-vue'
 import { defineConfig } from 'vitest/config'
+import { sceneFiles } from './scripts/vite/sceneFiles.ts'
 import { serviceWorker } from './scripts/vite/serviceWorker.ts'
 import { sizeReport } from './scripts/vite/sizeReport.ts'
 import { upxUnit } from './scripts/vite/upxUnit.ts'
@@ -18,7 +19,7 @@ export default defineConfig({
     'import.meta.env.VITE_WEB_PAGES': JSON.stringify(webPageNames().join(' ')),
   },
   resolve: { alias: { '@': resolve(root, 'src') } },
-  plugins: [vue(), webPages(), webPageWall(), serviceWorker(), sizeReport()],
+  plugins: [vue(), webPages(), webPageWall(), sceneFiles(), serviceWorker(), sizeReport()],
   // Libraries that only web pages use are prepared at the start too, or the first of them reloads the whole app.
   optimizeDeps: { entries: ['index.html', 'src/static/*.vue'] },
   css: { postcss: { plugins: [upxUnit()] } },

@@ -1,6 +1,7 @@
 import { defineEndpoints } from '../endpoint'
 import { BRANDS, HOT_SERIES, VAN_CARS } from '../shop/cars'
 import { vanPlans } from '../shop/plans'
+import { sidePlans } from '../shop/vans'
 
 export default defineEndpoints<'getVrBrand' | 'getMpvProductCars' | 'getMpvPlans'>({
   getVrBrand(request) {
@@ -19,6 +20,7 @@ export default defineEndpoints<'getVrBrand' | 'getMpvProductCars' | 'getMpvPlans
 
   getMpvPlans(request) {
     request.needAccount()
-    return { list: vanPlans(Number(request.body.id)) }
+    const { id, product_id, view_type } = request.body
+    return view_type ? sidePlans(Number(product_id), Number(view_type)) : { list: vanPlans(Number(id)) }
   },
 })

@@ -100,10 +100,11 @@ declare module '@/net/answers' {
     getAviationCommodities: { list?: AviationSeat[] }
     getVrBrand: VrCatalogue
     getMpvProductCars: { list?: MpvProduct[] }
-    getMpvPlans: { list?: MpvPlan[] }
+    /** Of one side of a van a bare list. */
+    getMpvPlans: { list?: MpvPlan[] } | Pick<MpvPlan, 'id' | 'title' | 'cover_path'>[]
   }
   interface Requests {
-    getMpvPlans: Fields<'id'>
     getAviationCommodities: Fields<'product_id'>
+    getMpvPlans: Fields<'id' | 'product_id' | 'view_type'>
   }
 }

@@ -146,7 +146,7 @@ export function useLetterCatalogue(edition: LetterEdition) {
     plans.value = []
     const answer = await askForVans((choice) => ask('getMpvPlans', { id: van.id }, choice))
     if (!answer) return
-    plans.value = answer.list ?? []
+    plans.value = ('list' in answer && answer.list) || []
     if (!plans.value.length) say('暂无授权方案', 3000)
   }
 

@@ -1,0 +1,19 @@
+import { defineEndpoints } from '../endpoint'
+import { classTree, planColours } from '../shop/vans'
+
+export default defineEndpoints<'getMpvColors' | 'getMpvClassTree' | 'getMpvAttrColorGroup'>({
+  getMpvColors(request) {
+    request.needAccount()
+    return planColours(Number(request.body.plan_id))
+  },
+
+  getMpvClassTree(request) {
+    request.needAccount()
+    return classTree(Number(request.body.view_type))
+  },
+
+  getMpvAttrColorGroup(request) {
+    request.needAccount()
+    return []
+  },
+})

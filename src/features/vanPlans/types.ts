@@ -1,0 +1,36 @@
+import type { MpvPlan } from '@/features/catalogue/types'
+
+/** A plan's colour; `color_hex1` is what the body is painted with. */
+export interface MpvColorCard {
+  id: number
+  title?: string
+  cover_path: string
+  color_hex1: string
+}
+
+/** Tabs, their parts, the parts' groups of options, and the options. */
+export interface MpvClassNode {
+  title: string
+  child?: MpvClassNode[] | null
+  /** Of a group: the option that is marked. */
+  child_index?: number
+}
+
+/** The sides of a van, as the server numbers them. */
+export const Side = { outside: 1, inside: 2 } as const
+export type Side = (typeof Side)[keyof typeof Side]
+
+export type SidePlan = Pick<MpvPlan, 'id' | 'title' | 'cover_path'>
+
+declare module '@/net/answers' {
+  interface Answers {
+    getMpvColors: MpvColorCard[]
+    getMpvClassTree: MpvClassNode[]
+    getMpvAttrColorGroup: unknown
+  }
+  interface Requests {
+    getMpvColors: Fields<'product_id' | 'plan_id'>
+    getMpvClassTree: Fields<'product_id' | 'view_type'>
+    getMpvAttrColorGroup: Fields<'product_color_id'>
+  }
+}

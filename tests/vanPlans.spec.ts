@@ -1,0 +1,72 @@
+import type { FrameLocator } from '@playwright/test'
+import { expect, test as base } from './app'
+
+const van = {
+  model_path: 'uploads/models/cars/van.glb',
+  json_file_path: 'uploads/models/cars/16243d.json',
+  model_size: 900_000,
+}
+
+const test = base.extend<{ openVan: () => Promise<FrameLocator> }>({
+  openVan: ({ page, shop, openPage }, use) =>
+    use(async () => {
+      await shop.answer('getVrPartsAndOthers', { product: van }, 9)
+      const url = `/static/business_h5_v2?product_id=111&car_title=${encodeURIComponent('云栈 V9')}`
+      await openPage(page, '/pages/v2/webView', { url })
+      return page.frameLocator('iframe.web-view')
+    }),
+})
+const says = (page: FrameLocator, text: string) =>
+  expect(page.getByText(text, { exact: true }).first()).toBeVisible()
+const plan = (page: FrameLocator, name: string) => page.getByRole('button', { name, exact: true })
+
+test('a van’s plans and colours are looked through outside and inside, and its tree of parts', async ({
+  shop,
+  openVan,
+}) => {
+  test.slow()
+  await shop.refuse('getMpvClassTree', 0, '暂无DIY数据')
+  const page = await openVan()
+  await expect(plan(page, '行政双色 上深下浅')).toHaveAttribute('aria-pressed', 'true')
+  await expect(page.getByRole('group', { name: '颜色' }).getByRole('button')).toHaveCount(5)
+  await page.getByRole('button', { name: '酒红' }).click()
+
+  // A plan whose colours don't come isn't marked, and the next tap asks again.
+  await shop.refuse('getMpvColors', 0, '配色整理中')
+  await plan(page, '商旅哑光').click()
+  await says(page, '配色整理中')
+  await expect(plan(page, '商旅哑光')).toHaveAttribute('aria-pressed', 'false')
+  await plan(page, '商旅哑光').click()
+  await expect(page.getByRole('button', { name: '军绿' })).toBeVisible()
+
+  await page.getByRole('button', { name: '切换内饰' }).click()
+  await says(page, '内饰方案')
+  await expect(page.getByRole('group', { name: '颜色' }).getByRole('button').first()).toBeVisible()
+  await page.getByRole('button', { name: '切换外观' }).click()
+  await expect(plan(page, '商旅哑光')).toHaveAttribute('aria-pressed', 'true')
+  expect(await shop.requests('getMpvPlans')).toHaveLength(2)
+
+  await page.getByRole('button', { name: 'DIY定制' }).click()
+  await says(page, '暂无DIY数据')
+  const leave = async () => {
+    await page.getByRole('button', { name: '商旅哑光' }).click()
+    await page.getByRole('button', { name: '返回', exact: true }).click()
+  }
+  await leave()
+  await page.getByRole('button', { name: 'DIY定制' }).click()
+  await page.getByRole('button', { name: '侧门' }).click()
+  await says(page, '熏黑')
+  await page.getByRole('tab', { name: '灯光' }).click()
+  await expect(page.getByRole('button', { name: '侧门' })).toHaveCount(0)
+  await leave()
+  await says(page, '云栈 V9')
+})
+
+test('a van that doesn’t come is told, and can be asked for again', async ({ shop, openVan }) => {
+  test.slow()
+  await shop.refuse('getVrPartsAndOthers', 0, '车型未上线')
+  const page = await openVan()
+  await says(page, '车型未上线')
+  await page.getByRole('button', { name: /重新|重试/ }).click()
+  await expect(plan(page, '珍珠流光')).toBeVisible()
+})
