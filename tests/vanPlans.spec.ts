@@ -27,7 +27,7 @@ test('a van’s plans and colours are looked through outside and inside, and its
   test.slow()
   await shop.refuse('getMpvClassTree', 0, '暂无DIY数据')
   const page = await openVan()
-  await expect(plan(page, '行政双色 上深下浅')).toHaveAttribute('aria-pressed', 'true')
+  await expect(plan(page, '行政金属漆')).toHaveAttribute('aria-pressed', 'true')
   await expect(page.getByRole('group', { name: '颜色' }).getByRole('button')).toHaveCount(5)
   await page.getByRole('button', { name: '酒红' }).click()
 

@@ -5,7 +5,7 @@ import { schemesOf, vanPlans } from './plans'
 /** Coats of paint and film for vans, each in its own colours. */
 const COATS: { title: string; finish: Finish; colours: Record<string, string> }[] = [
   {
-    title: '行政双色 上深下浅',
+    title: '行政金属漆',
     finish: 'metallic',
     colours: { 墨玉黑: '17191c', 香槟金: 'b7a37c', 云母银: 'b9bdc1', 酒红: '5a1420', 夜航蓝: '16243d' },
   },
