@@ -51,7 +51,7 @@ const AVIATION = {
   sp: {
     zm: { eye: [-1, 1.4, -0.4], at: [0.25, 0.46, 2.15], angle: 36 },
     cm: { eye: [-2.9, 1.3, 1.35], at: [0, 0.5, 2.1], angle: 32 },
-    bm: { eye: [1.3, 1.7, 4.7], at: [0, 0.5, 2.2], angle: 33 },
+    bm: { eye: [1.3, 1.7, 4.7], at: [-0.3, 0.5, 2.2], angle: 36 },
   },
 } satisfies Record<string, Record<string, Stand>>
 

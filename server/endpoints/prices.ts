@@ -36,6 +36,12 @@ function listed(request: Asked, at: string, ids: unknown) {
     })
 }
 
+/** A plan's prices as the firm has set them part by part. */
+export function planPriceOf(request: Asked, product_id: number, planId: number) {
+  const [entry] = listed(request, place('plan', { category: 0, product_id }, PLACE), planId)
+  return entry && (JSON.parse(entry.price) as Record<string, number>)
+}
+
 function set(request: Asked, at: string, of: unknown, typed: unknown): null {
   const { id, info } = request.needAccount()
   if (info.factory?.id !== id) throw new Refusal(0, '仅工厂账号可以修改价格')

@@ -89,6 +89,12 @@ export function useShopPrices(kind: keyof typeof kinds, { ask, ui }: Around) {
     /** Opens the prompt for a thing's price; without an id it closes. */
     edit: (id?: number) => (editing.value = id),
 
+    /** Takes over prices that came with the things themselves. */
+    know(of: Form, entries: [id: number, price: string][]) {
+      place = of
+      prices.value = new Map(entries.map(([id, price]) => [id, { price }]))
+    },
+
     async load(of: Form, ids: number[], limits?: { signal?: AbortSignal }) {
       place = of
       prices.value = new Map()

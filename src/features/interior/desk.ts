@@ -35,7 +35,7 @@ export interface Desk {
   takesView?: TakeView
 }
 
-export const sharesOf = ({ ask }: Desk) => shareService(ask)
+export const sharesOf = ({ ask }: Pick<Desk, 'ask'>) => shareService(ask)
 
 /** Tells staff that a look doesn't match its product, so that it can neither be drawn nor listed. */
 export function refuseMismatch(task: Task, ui: EditorUi) {

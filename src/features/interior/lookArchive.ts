@@ -26,7 +26,16 @@ interface LookOnScreen {
 }
 
 /** Stores a look that exists only on this device: packed as panorama tiles, uploaded, noted in its share. */
-export function useLookArchive(desk: Desk, frame: Frame, tree: PlanTree, prices: InteriorPrices) {
+export function useLookArchive(
+  desk: Pick<Desk, 'ask' | 'sendLook' | 'ui'> & {
+    engine: Pick<Desk['engine'], 'packLook'>
+    host: Pick<Desk['host'], 'account'>
+    edition: { share: Pick<Desk['edition']['share'], 'price'> }
+  },
+  frame: Pick<Frame, 'menusIndex'>,
+  tree: Pick<PlanTree, 'current'>,
+  prices: InteriorPrices,
+) {
   const { sendLook, engine, host, ui, edition } = desk
   const shares = sharesOf(desk)
 

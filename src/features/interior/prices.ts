@@ -15,7 +15,12 @@ export type PlanPrice = Record<string, number>
 export const totalOf = (price: PlanPrice) => Object.values(price).reduce((sum, part) => sum + part, 0)
 
 /** The shop's own prices, where the edition has them. */
-export function useInteriorPrices(desk: Desk) {
+export function useInteriorPrices(
+  desk: Pick<Desk, 'ask' | 'ui'> & {
+    host: Pick<Desk['host'], 'productId'>
+    edition: Pick<Desk['edition'], 'prices'>
+  },
+) {
   const { host, edition } = desk
   const plans = useShopPrices('plan', desk)
   const materials = useShopPrices('material', desk)

@@ -16,7 +16,8 @@ import type { Zones } from './zones'
 /** 0 a poster, 1 a list of parts. */
 export type ShareType = 0 | 1
 
-const SHARE_POSE: CameraPose = {
+/** From where posters show a car. */
+export const SHARE_POSE: CameraPose = {
   position: { x: 0.7628408823642628, y: -0.6435623884337391, z: 0.9037188622481982 },
   fov: 90,
 }

@@ -1,0 +1,57 @@
+import type { Face } from '../../src/engine/panorama/faces'
+import { detailOrder, floorOrder, insideOrder, seatsOrder, tileOrder, wheelOrder } from '../car/stills'
+import { defineDrawings, type Draw } from '../drawing'
+import { carOf, STOCKS } from '../shop/cars'
+import { accessoryLook, microLook, microProduct, productLook } from '../shop/micro'
+import type { Look, PieceKey } from '../shop/parts'
+import { findPlan } from '../shop/plans'
+
+const layer = (carId: unknown, look: Look | undefined, face: string | undefined): Draw | undefined => {
+  const car = carOf(Number(carId))
+  if (!car || !look) return undefined
+  const pieces = Object.keys(look) as PieceKey[]
+  return (studio) => studio.faceLayer(car, look, pieces, 0, Number(face) as Face, 'screen')
+}
+
+const PHOTOS = { zd: seatsOrder, mb: insideOrder, jd: floorOrder, bt: wheelOrder }
+
+/** The scene in which products are laid on a car's parts, and the products' tiles. */
+export default defineDrawings([
+  {
+    pattern: /^uploads\/images\/busyCar\/(\d+)\/0\/cube_([0-5])\.jpg$/,
+    draw([, id, face]) {
+      const car = carOf(id!)
+      return car && ((studio) => studio.wholeFace(car, {}, 0, Number(face) as Face))
+    },
+  },
+  {
+    pattern: /^uploads\/images\/busyPlanProduct\/(\d+)_(\d+)\/0\/cube([0-5])\.png$/,
+    draw: ([, plan, colour, face]) => layer(findPlan(plan!)?.car.id, microLook(Number(colour)), face),
+  },
+  {
+    pattern: /^uploads\/images\/busyDiy\/(\d+)\/0\/(\d+)\/([\w-]+)\/cube([0-5])\.png$/,
+    draw: ([, year, product, name, face]) => layer(year, accessoryLook(year, product, name!), face),
+  },
+  {
+    // A product, or with two more digits one of its colours.
+    pattern: /^uploads\/images\/cover\/micro\/(\d{5})(\d\d)?\.jpg$/,
+    draw([, id, colour]) {
+      const product = microProduct(id)
+      const look = product && productLook(product, Number(colour ?? 1) - 1)
+      if (!look) return undefined
+      const stock = { stock: STOCKS.graphite }
+      return (studio) => {
+        const { named } = product.part
+        const photo =
+          named === 'mb'
+            ? PHOTOS.mb(studio, 'suv', 'open')
+            : named === 'jd'
+              ? PHOTOS.jd(studio, 'suv', 'mats')
+              : named === 'bt'
+                ? PHOTOS.bt(studio, 'suv')
+                : PHOTOS.zd(studio, 'suv', 'seats')
+        return studio.photograph((colour ? detailOrder : tileOrder)(studio, photo), stock, look)
+      }
+    },
+  },
+])

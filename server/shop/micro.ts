@@ -1,0 +1,137 @@
+/**
+ * Products with which a car's interior is changed part by part. A product is `part * 100 + n`, its colour
+ * `product * 100 + n`; what a colour scheme puts on a part is `scheme * 1000 + part`.
+ */
+import { carOf } from './cars'
+import { colourOf, type Cover, type Look, MATERIALS, type Part, PARTS, pieceKey } from './parts'
+import { findScheme } from './plans'
+
+/** Parts with products of their own, the lowest layer first. */
+const PART_ORDER = ['mb', 'jd', 'zd', 'bt']
+export const MICRO_PARTS: Part[] = PART_ORDER.map((named) => PARTS.find((part) => part.named === named)!)
+export const microPart = (id: unknown) => MICRO_PARTS.find((part) => part.id === Number(id))
+
+export interface MicroLabel {
+  id: number
+  title: string
+  group_id: number
+}
+const group = (id: number, title: string, titles: string[]) => ({
+  id,
+  title,
+  labels: titles.map((label, i): MicroLabel => ({ id: id * 10 + i + 1, title: label, group_id: id })),
+})
+const STYLE = group(71, '款式', ['绗缝', '素面'])
+const HIDE = group(72, '面料', ['NAPPA', '麂皮'])
+const FLOOR = group(73, '面层', ['丝圈', '长绒'])
+/** Levels of labels by which a part's products are told apart; a steering wheel has none. */
+export const LABEL_GROUPS: Record<string, (typeof STYLE)[]> = { zd: [STYLE, HIDE], mb: [HIDE], jd: [FLOOR] }
+
+interface Product {
+  n: number
+  title: string
+  labels: number[]
+  /** Material of the part, and of what has another one. */
+  material: string
+  inserts?: Omit<Cover, 'colour'>
+  /** Colours of the part and of its inserts. */
+  colours: [main: string, insert: string][]
+}
+const QUILTED = { material: 'mlnappa', pattern: 'linggexian' }
+const PAIRS: Product['colours'] = [
+  ['jiaotangzong', 'xiangyabai'],
+  ['yaoshihei', 'jiuhong'],
+  ['xiangyabai', 'wuyelan'],
+  ['shimohui', 'luoricheng'],
+]
+const PRODUCTS: Record<string, Product[]> = {
+  zd: [
+    {
+      n: 1,
+      title: '星幕菱格座椅',
+      labels: [711, 721],
+      material: 'mlnappa',
+      inserts: QUILTED,
+      colours: PAIRS,
+    },
+    { n: 2, title: '云端素面座椅', labels: [712, 721], material: 'nappa', colours: PAIRS.slice(1) },
+    { n: 3, title: '麂皮运动座椅', labels: [712, 722], material: 'fanmaopi', colours: PAIRS.slice(0, 2) },
+  ],
+  mb: [
+    { n: 1, title: 'NAPPA 门板包覆', labels: [721], material: 'mlnappa', colours: PAIRS },
+    { n: 2, title: '麂皮门板包覆', labels: [722], material: 'fanmaopi', colours: PAIRS.slice(0, 3) },
+  ],
+  jd: [
+    {
+      n: 1,
+      title: '丝圈双层脚垫',
+      labels: [731],
+      material: 'nappa',
+      inserts: { material: 'siquan' },
+      colours: [
+        ['yaoshihei', 'tanhui'],
+        ['mokazong', 'tuose'],
+      ],
+    },
+    {
+      n: 2,
+      title: '长绒双层脚垫',
+      labels: [732],
+      material: 'nappa',
+      inserts: { material: 'rongmian' },
+      colours: [
+        ['jiuhong', 'meiguihong'],
+        ['yanmaimi', 'mise'],
+      ],
+    },
+  ],
+  bt: [{ n: 1, title: '手缝方向盘套', labels: [], material: 'mlnappa', colours: PAIRS }],
+}
+export const microProducts = (part: Part) =>
+  (PRODUCTS[part.named] ?? []).map((product) => ({ ...product, part, id: part.id * 100 + product.n }))
+export type MicroProduct = ReturnType<typeof microProducts>[number]
+export const microProduct = (id: unknown) => {
+  const part = microPart(Math.floor(Number(id) / 100))
+  return part && microProducts(part).find((product) => product.id === Number(id))
+}
+
+const isInsert = (subPart: string) => /^(?:.x|mc|bm|xb)$/.test(subPart)
+/** A van's last row is dressed like the one before it. */
+export function productLook({ part, material, inserts = { material }, colours }: MicroProduct, n: number) {
+  const [main, insert] = colours[n] ?? []
+  if (!main || !insert) return undefined
+  return Object.fromEntries(
+    part.children.map(({ named }): [string, Cover] => [
+      pieceKey(part.named, named),
+      isInsert(named) ? { ...inserts, colour: insert } : { material, colour: main },
+    ]),
+  ) as Look
+}
+
+/** What a layer of the matching scene shows: a product's colour, or what a scheme puts on the part. */
+export function microLook(id: number): Look | undefined {
+  const product = microProduct(Math.floor(id / 100))
+  if (product) return productLook(product, (id % 100) - 1)
+  const part = microPart(id % 1000)
+  const scheme = findScheme(Math.floor(id / 1000))
+  return part && scheme && schemePart(scheme.look, part)
+}
+export const schemePart = (look: Look, { named }: Part) =>
+  Object.fromEntries(Object.entries(look).filter(([key]) => key.startsWith(`${named}_`))) as Look
+
+export const MICRO_MATERIALS = MATERIALS.filter(({ named }) =>
+  ['mlnappa', 'nappa', 'fanmaopi', 'chongkong'].includes(named),
+)
+
+/** One accessory of a product, as its sub-layer's folder names it. */
+export function accessoryLook(carId: unknown, productId: unknown, name: string): Look | undefined {
+  const [accessory, material = '', colour = '', ...more] = name.split('-')
+  const product = microProduct(productId)
+  const part = product?.part
+  const isKnown = part?.children.some(({ named }) => named === accessory)
+  const hasMaterial = MATERIALS.some(({ named }) => named === material)
+  if (!carOf(Number(carId)) || !isKnown || !hasMaterial || !colourOf(colour) || more.length) return undefined
+  // What is quilted stays so, whatever it is covered with.
+  const pattern = isInsert(accessory!) ? product?.inserts?.pattern : undefined
+  return { [pieceKey(part!.named, accessory!)]: { material, colour, ...(pattern && { pattern }) } }
+}

@@ -1,0 +1,27 @@
+import type { EditorUi } from '@/editor/ui'
+import type { Outcome } from '@/engine/core/tasks'
+import type { InteriorEngine } from '@/engine/panorama/interiorEngine'
+import type { Layer } from '@/engine/panorama/types'
+import type { Ask, SendLook } from '@/features/interior/desk'
+import type { UserInfo } from '@/net/types'
+
+/** What the editor of single products works with. */
+export interface MicroDesk {
+  productId: string
+  title: string
+  ask: Ask
+  ui: EditorUi
+  account(): UserInfo | false
+  sendLook: SendLook
+  handOver(route: string, pairs: [string, string][]): void
+  engine: Pick<
+    InteriorEngine,
+    'start' | 'swap' | 'release' | 'showLayers' | 'swapLayer' | 'pose' | 'snapshot' | 'packLook' | 'compare'
+  >
+  /** Layers over a part's own faces. */
+  accessories: {
+    add(part: string, layers: Layer[]): Promise<Outcome>
+    swap(part: string, layer: Layer): Promise<Outcome>
+    remove(part: string): void
+  }
+}

@@ -1,0 +1,66 @@
+import { taskLine } from '@/editor/taskLine'
+import { HueMenu } from '@/features/interior/frame'
+import { useLookArchive } from '@/features/interior/lookArchive'
+import type { InteriorPrices } from '@/features/interior/prices'
+import { SHARE_POSE } from '@/features/interior/share'
+import { type VrShareContent, vrShareContent } from '@/features/share/content'
+import { handBack } from '@/features/share/routes'
+import { shareService } from '@/features/share/service'
+import { NO_ANSWER } from '@/net/reply'
+import type { MicroDesk } from './desk'
+import { folderOf, type MicroPlans } from './useMicroPlans'
+
+/** Stores the look on screen and hands its poster over to the app. */
+export function useMicroShare(desk: MicroDesk, plans: MicroPlans, prices: InteriorPrices) {
+  const { ask, ui, engine, productId, account, title } = desk
+  const line = taskLine(ui)
+  const service = shareService(ask)
+  const host = { account }
+  const edition = { share: { price: 'total' } } as const
+  const archive = useLookArchive(
+    { ...desk, host, edition },
+    { menusIndex: HueMenu },
+    { current: undefined },
+    prices,
+  )
+
+  return () =>
+    line.run(async (task) => {
+      const { plan, color, view } = plans
+      if (!plan || !color || view.shown === 'nothing') return task.stop('暂无效果图')
+      const isMatched = view.shown === 'layers'
+      task.busy('生成中')
+      void engine.pose(SHARE_POSE)
+      const picture = await service.storePicture(await engine.snapshot('share'))
+      if (!picture.ok) return task.stop(picture.msg || NO_ANSWER)
+      const price = prices.totalOf(plan.id)
+      const plan_title = `${view.series[view.seriesIndex]?.title ?? ''} ${plan.title}`
+      const content: VrShareContent = {
+        ...vrShareContent(),
+        image_path: folderOf(color),
+        merge_img: picture.value,
+        type: 'bestColor',
+        plan_title,
+        price: isMatched && price === 0 ? false : price,
+        userInfo: account(),
+        brand_car_title: title,
+      }
+      const stored = await service.create({ product_id: productId, content, plan_id: plan.id })
+      if (!stored.ok) return task.stop(stored.msg || NO_ANSWER)
+      const shared = { id: stored.value, content }
+      if (isMatched && (await archive.store(task, shared, { items: [], size: '6k' })) !== 'stored') return
+      task.uncover()
+      const { company = '', phone = '' } = account() || {}
+      const { page, pairs } = handBack('interiorOwnPrice', {
+        share_id: shared.id,
+        shareType: 0,
+        content,
+        company,
+        phone,
+        product_id: productId,
+        plan_title,
+        factory_price: content.price,
+      })
+      desk.handOver(page, pairs)
+    })
+}
