@@ -43,6 +43,8 @@ export interface ShopRequest {
   collection<T extends { id: number }>(name: string): Collection<T>
   /** Stores a file below the CDN base and returns its path. Refuses paths that leave it. */
   storeFile(path: string, content: Buffer): Promise<string>
+  /** Bytes of a file below the CDN base; 0 while it is still being made, so that no answer waits for that. */
+  fileSize(path: string): Promise<number>
   /** Deletes an account with every record and file that only it needs. */
   removeAccount(id: number): Promise<void>
   /** Base address of the sample shop as this caller sees it, without "/" at its end. */

@@ -23,9 +23,18 @@ export async function prepareFirstPages(options: DrawOptions) {
   for (const path of ['appimg/indexBanner.jpg', ...home, ...covers]) await drawnPicture(path, options)
 }
 
+/** The cars from outside, and the scenes in which they stand: some take ten seconds to make. */
+const outsides = () => [
+  ...['sedan', 'suv', 'van'].map((body) => `uploads/models/cars/${body}.glb`),
+  ...['outside/bg', 'inside/bg', 'outside/bg3'].flatMap((scene) =>
+    ['glb', 'hdr', 'jpg'].map((ending) => `modelMtls/scenes/${scene}.${ending}`),
+  ),
+]
+
 /** Draws what the first visitor will see before somebody waits for it. */
 export async function preparePictures(options: DrawOptions) {
   await prepareFirstPages(options)
   for (const path of firstLooks()) await drawnPicture(path, options)
+  for (const path of outsides()) await drawnPicture(path, options)
   await (await loadCar()).prepare(options)
 }

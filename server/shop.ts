@@ -2,6 +2,7 @@ import { rmSync } from 'node:fs'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
 import { findEndpoint } from '../src/net/endpoints'
 import { sampleRecords } from './accounts'
 import { readBody } from './body'
@@ -40,6 +41,9 @@ const here = import.meta.dirname
 const isWrapped = (value: unknown): value is ShopAnswer<unknown> =>
   typeof value === 'object' && value !== null && 'code' in value && 'msg' in value && 'data' in value
 
+/** How long an answer waits for the size of a file. */
+const PATIENCE_MS = 300
+
 export async function startShop({
   port = 0,
   dataFolder = '.data',
@@ -57,9 +61,22 @@ export async function startShop({
     joinModules<PageTable>(join(here, 'pages')),
   ])
   const collection: ShopRequest['collection'] = (name) => records.collection(name)
+  /** A file that was given to the shop, or else drawn. */
+  async function contentOf(path: string) {
+    const stored = await files.read(path)
+    return stored ? { body: stored, type: typeOf(path) } : drawnPicture(path, pictures)
+  }
   const common = {
     collection,
     storeFile: (path: string, content: Buffer) => files.store(path, content),
+    fileSize: (path: string) =>
+      Promise.race([
+        contentOf(path).then(
+          (content) => content?.body.length ?? 0,
+          () => 0,
+        ),
+        setTimeout(PATIENCE_MS, 0, { ref: false }),
+      ]),
     removeAccount: (id: number) => removeAccount(records, files, id),
   }
 
@@ -173,8 +190,7 @@ export async function startShop({
     if (steered?.do === 'silence') return void response.destroy()
     if (steered) return void response.writeHead(steered.do === 'status' ? steered.status : 404).end()
 
-    const stored = await files.read(path)
-    const content = stored ? { body: stored, type: typeOf(path) } : await drawnPicture(path, pictures)
+    const content = await contentOf(path)
     if (!content) {
       response.writeHead(404, { 'Cache-Control': 'no-store' }).end()
       return `${path} not found`

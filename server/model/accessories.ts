@@ -1,5 +1,5 @@
 import { along, clamp, crossing, mix, type Point, unit } from './blend'
-import { completed, into, type Parts, row, tapeFor } from './body'
+import { completed, into, type Parts, row, tapeFor } from './parts'
 import { flatSheet, Part } from './part'
 import type { Shape } from './shape'
 

@@ -27,7 +27,13 @@ export function curve(points: readonly (readonly [x: number, y: number, softness
   })
   return (x: number) => {
     let y = y0 + slopes[0]! * (x - x0)
-    for (const bend of bends) y += bend.turn * ramp(x - bend.x, bend.softness)
+    for (let i = 0; i < bends.length; i++) {
+      const bend = bends[i]!
+      const off = x - bend.x
+      // Most bends are far away: the soft corner counts only close to it.
+      if (off >= bend.softness) y += bend.turn * off
+      else if (off > -bend.softness) y += bend.turn * ramp(off, bend.softness)
+    }
     return y
   }
 }
@@ -107,7 +113,8 @@ export const cross = (a: Point, b: Point): Point => [
   a[0] * b[1] - a[1] * b[0],
 ]
 export function unit([x, y, z]: Point): Point {
-  const length = Math.hypot(x, y, z) || 1
+  const length = Math.sqrt(x * x + y * y + z * z) || 1
   return [x / length, y / length, z / length]
 }
-export const distance = (a: Point, b: Point) => Math.hypot(a[0] - b[0], a[1] - b[1], a[2] - b[2])
+export const distance = (a: Point, b: Point) =>
+  Math.sqrt((a[0] - b[0]) ** 2 + (a[1] - b[1]) ** 2 + (a[2] - b[2]) ** 2)

@@ -1,8 +1,9 @@
 import type { Body } from '../shop/cars'
 import type { Point } from './blend'
-import { bodyParts, type Parts } from './body'
+import { bodyParts } from './body'
 import type { ModelNode } from './glb'
 import { flatSheet, mirrored, Part, type Spot } from './part'
+import type { Parts } from './parts'
 import { shapeOf, type Shape } from './shape'
 import { brake, wheel, type WheelName } from './wheels'
 

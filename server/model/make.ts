@@ -1,6 +1,6 @@
 import type { Body } from '../shop/cars'
 import { type KitName, kitParts } from './accessories'
-import { panelParts } from './body'
+import { panelParts } from './panels'
 import { brakeNodes, carNodes, treeOf, wheelNodes } from './car'
 import { cover, type CoverOrder } from './covers'
 import { glbOf } from './glb'

@@ -22,8 +22,7 @@ export class Part {
   triangle(a: number, b: number, c: number) {
     const [p, q, r] = [this.points[a]!, this.points[b]!, this.points[c]!]
     const face = cross(minus(q, p), minus(r, p))
-    const [n, m, o] = [this.normals[a]!, this.normals[b]!, this.normals[c]!]
-    const isOut = dot(face, [n[0] + m[0] + o[0], n[1] + m[1] + o[1], n[2] + m[2] + o[2]]) >= 0
+    const isOut = dot(face, this.normals[a]!) + dot(face, this.normals[b]!) + dot(face, this.normals[c]!) >= 0
     this.triangles.push(a, isOut ? b : c, isOut ? c : b)
   }
 

@@ -69,12 +69,16 @@ const random = (x: number, y: number) => {
 }
 /** A number from 0 to 1 for a whole place, and for all places between. */
 export const grain = (x: number, y: number) => random(Math.floor(x), Math.floor(y))
+const smooth = (t: number) => t * t * (3 - 2 * t)
 export function cloudy(x: number, y: number): number {
   let sum = 0
   for (let layer = 0, size = 1; layer < 4; layer++, size *= 2.1) {
-    const [px, py] = [x * size + layer * 7, y * size]
-    const [i, j] = [Math.floor(px), Math.floor(py)]
-    const [a, b] = [soft(0, 1, px - i), soft(0, 1, py - j)]
+    const px = x * size + layer * 7
+    const py = y * size
+    const i = Math.floor(px)
+    const j = Math.floor(py)
+    const a = smooth(px - i)
+    const b = smooth(py - j)
     const low = random(i, j) * (1 - a) + random(i + 1, j) * a
     const high = random(i, j + 1) * (1 - a) + random(i + 1, j + 1) * a
     sum += (low * (1 - b) + high * b) / 2 ** (layer + 1)

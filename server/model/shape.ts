@@ -221,11 +221,9 @@ export function shapeOf(body: Body) {
     x += 0.235 * ramp(0.62 - y, 0.2) - 0.8 * ramp(accent(z) - y, 0.04)
     // Haunches, and arches that push the whole flank out: lines run over them undisturbed.
     x += 0.022 * bump(z - 1.45, 1) * bump(y - 0.84, 0.4) + 0.012 * bump(z + 1.5, 0.8) * bump(y - 0.78, 0.4)
-    for (const axle of [AXLES.front, AXLES.rear]) {
-      const away = Math.hypot(z - axle, y - hub)
-      if (away < arch + 0.3) x += 0.115 * ramp(arch + 0.125 - away, 0.11)
-    }
-    return x
+    const off = z - (z < 0 ? AXLES.front : AXLES.rear)
+    const away = Math.sqrt(off * off + (y - hub) * (y - hub))
+    return away < arch + 0.3 ? x + 0.115 * ramp(arch + 0.125 - away, 0.11) : x
   }
   const side = (x: number, y: number, z: number) => (Math.abs(x) - flank(y, z)) * 0.95
   const lid = (x: number, y: number, z: number) =>

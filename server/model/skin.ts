@@ -7,6 +7,26 @@ type Where = (point: Point) => boolean
 const STEP = 5e-4
 const ON_LINE = 2e-5
 
+/** A number for each edge, in short lists that begin at its lower point. A map of pairs takes several times as long. */
+class EdgeTable {
+  private readonly first: Int32Array
+  private readonly lists: number[] = []
+  constructor(points: number) {
+    this.first = new Int32Array(points).fill(-1)
+  }
+  get(a: number, b: number): number | undefined {
+    const other = a < b ? b : a
+    for (let i = this.first[a < b ? a : b]!; i >= 0; i = this.lists[i + 2]!)
+      if (this.lists[i] === other) return this.lists[i + 1]
+    return undefined
+  }
+  set(a: number, b: number, value: number) {
+    const low = a < b ? a : b
+    this.lists.push(a < b ? b : a, value, this.first[low]!)
+    this.first[low] = this.lists.length - 3
+  }
+}
+
 /** A skin of triangles on the surface where a field is 0. Lines are cut into it exactly. */
 export class Skin {
   readonly points: Point[] = []
@@ -16,12 +36,24 @@ export class Skin {
 
   constructor(readonly field: Field) {}
 
-  private slope([x, y, z]: Point): Point {
+  private slope(point: Point): Point {
     const f = this.field
+    const [x, y, z] = [point[0], point[1], point[2]]
     return [
       (f(x + STEP, y, z) - f(x - STEP, y, z)) / (2 * STEP),
       (f(x, y + STEP, z) - f(x, y - STEP, z)) / (2 * STEP),
       (f(x, y, z + STEP) - f(x, y, z - STEP)) / (2 * STEP),
+    ]
+  }
+
+  /** Good enough to walk to the surface, at half the price. */
+  private roughSlope(point: Point, off: number): Point {
+    const f = this.field
+    const [x, y, z] = [point[0], point[1], point[2]]
+    return [
+      (f(x + STEP, y, z) - off) / STEP,
+      (f(x, y + STEP, z) - off) / STEP,
+      (f(x, y, z + STEP) - off) / STEP,
     ]
   }
 
@@ -32,7 +64,7 @@ export class Skin {
     for (let i = 0; i < steps; i++) {
       const off = this.field(...point)
       if (Math.abs(off) < 1e-6) break
-      const slope = this.slope(point)
+      const slope = this.roughSlope(point, off)
       point = along(point, slope, -clamp(off / dot(slope, slope), -0.05, 0.05))
     }
     return point
@@ -48,19 +80,17 @@ export class Skin {
     cut: (a: number, b: number) => Point | undefined,
     mayCut: (a: number, b: number) => boolean = () => true,
   ) {
-    const cuts = new Map<number, number>()
+    const cuts = new EdgeTable(this.points.length)
     const at = (a: number, b: number) => {
       if (!mayCut(a, b)) return -1
-      const edge = a < b ? a * 2 ** 24 + b : b * 2 ** 24 + a
-      let found = cuts.get(edge)
-      if (found === undefined) {
-        const point = cut(a, b)
-        // The seam of the two halves stays in the middle of the car.
-        if (point && this.points[a]![0] === 0 && this.points[b]![0] === 0) point[0] = 0
-        found = point ? this.points.push(point) - 1 : -1
-        cuts.set(edge, found)
-      }
-      return found
+      const known = cuts.get(a, b)
+      if (known !== undefined) return known
+      const point = cut(a, b)
+      // The seam of the two halves stays in the middle of the car.
+      if (point && this.points[a]![0] === 0 && this.points[b]![0] === 0) point[0] = 0
+      const made = point ? this.points.push(point) - 1 : -1
+      cuts.set(a, b, made)
+      return made
     }
     const next: Triangle[] = []
     for (const triangle of this.triangles) {
@@ -82,26 +112,29 @@ export class Skin {
     const normals = this.points.map(this.normal)
     const flattest = Math.cos((turn * Math.PI) / 180)
     const allowed = ((stray * Math.PI) / 180) ** 2
-    this.split((a, b) => {
-      const [p, q, n, m] = [this.points[a]!, this.points[b]!, normals[a]!, normals[b]!]
-      const same = dot(n, m)
-      if (same >= 0.9999 || distance(p, q) <= shortest || !where(p)) return undefined
-      const middle = this.onto(between(p, q))
-      if (same < flattest) return middle
-      const told = unit([n[0] + m[0], n[1] + m[1], n[2] + m[2]])
-      return distance(this.normal(middle), told) ** 2 > allowed ? middle : undefined
-    })
+    this.split(
+      (a, b) => {
+        const [p, q, n, m] = [this.points[a]!, this.points[b]!, normals[a]!, normals[b]!]
+        if (distance(p, q) <= shortest || !where(p)) return undefined
+        const middle = this.onto(between(p, q))
+        if (dot(n, m) < flattest) return middle
+        const told = unit([n[0] + m[0], n[1] + m[1], n[2] + m[2]])
+        return distance(this.normal(middle), told) ** 2 > allowed ? middle : undefined
+      },
+      (a, b) => dot(normals[a]!, normals[b]!) < 0.9999,
+    )
   }
 
   /** Splits long edges near something. */
   tighten(longest: number, near: Where, passes = 3) {
     for (let pass = 0; pass < passes; pass++) {
-      const changed = this.split((a, b) => {
-        const [p, q] = [this.points[a]!, this.points[b]!]
-        if (distance(p, q) <= longest) return undefined
-        const middle = between(p, q)
-        return near(middle) ? this.onto(middle) : undefined
-      })
+      const changed = this.split(
+        (a, b) => {
+          const middle = between(this.points[a]!, this.points[b]!)
+          return near(middle) ? this.onto(middle) : undefined
+        },
+        (a, b) => distance(this.points[a]!, this.points[b]!) > longest,
+      )
       if (!changed) break
     }
   }

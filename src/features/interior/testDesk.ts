@@ -50,6 +50,7 @@ function sampleShop(accountId: number) {
     sessionKey: 'k',
     collection,
     storeFile: (path) => Promise.resolve(path),
+    fileSize: () => Promise.resolve(0),
     removeAccount: () => Promise.resolve(),
     origin: 'http://shop',
   })

@@ -1,0 +1,118 @@
+import { along, between, crossing, minus, mix, type Point, unit } from './blend'
+import type { CutOut } from './cutOut'
+import type { Part } from './part'
+import { row, tapeFor } from './parts'
+import type { Shape } from './shape'
+
+/** Grille bars, lips and knives, which accessories replace; wipers and sensors. */
+export function addFittings(shape: Shape, { skin }: CutOut, part: (name: string) => Part) {
+  const { surface } = shape
+  const { around, sunk, edge } = tapeFor(shape)
+  // The front master: bars in the intake. The rear one: a lip on the boot.
+  for (const y of [0.288, 0.322, 0.356, 0.39])
+    part('Front_master/bars').bar(
+      row(16, (t) => {
+        const x = mix(0, 0.675 - (y - 0.255) * 0.66, t)
+        return [x, y, crossing((z) => surface(x, y, z), 0, -3) + 0.035]
+      }),
+      0.0065,
+    )
+  part('Back_master/edge').bar(
+    row(24, (t) => along(edge(0.7 * t), [0, 1, 0], 0.004)),
+    0.018,
+    0.007,
+    12,
+  )
+  part('frontLip/lip').bar(
+    row(40, (t) => {
+      const point = around(1.02 * t, 0.2, -1)
+      return along(point, unit([point[0] * 0.4, 0, -1]), -0.005)
+    }),
+    0.03,
+    0.007,
+    12,
+  )
+  for (const place of [0.862, 0.905])
+    part('airKnife/blades').bar(
+      row(8, (t) => sunk(around(place + t * 0.04, mix(0.3, 0.505, t), -1), 0.01)),
+      0.004,
+      0.004,
+      6,
+    )
+
+  // Wipers, sensors, fins below the tail.
+  const onScreen = (x: number, above: number): Point => {
+    const height = (z: number) => crossing((y) => shape.top(x, y, z), 0.7, 1.7)
+    const z = crossing((at) => shape.lid(x, height(at), at) - above, -2.3, -0.6)
+    return [x, height(z), z]
+  }
+  const blade = row(20, (t) => {
+    const point = onScreen(mix(0.6, 0.05, t), 0.03 + 0.018 * Math.sin(Math.PI * t * 0.9))
+    return along(point, skin.normal(point), 0.011)
+  })
+  part('trim/matt').bar(blade, 0.004, 0.004, 6)
+  const foot = onScreen(0.56, 0.004)
+  const arm = blade[10]!
+  part('trim/matt').bar(
+    [
+      along(foot, [0, 1, 0], 0.012),
+      along(between(foot, arm), [0, 1, 0], 0.014),
+      along(arm, [0, 1, 0], 0.008),
+    ],
+    0.0055,
+    0.0055,
+    6,
+  )
+  for (const x of [0.16, 0.42])
+    part('trim/matt').blob(
+      [x, 0.238, crossing((z) => surface(x, 0.25, z), 0, 3) - 0.01],
+      [0.007, 0.05, 0.05],
+      4,
+    )
+  for (const [place, y, end] of [
+    [0.37, 0.5, -1],
+    [0.8, 0.475, -1],
+    [0.32, 0.56, 1],
+    [0.78, 0.545, 1],
+  ] as const) {
+    const middle = around(place, y, end)
+    const normal = skin.normal(middle)
+    const aside = unit([normal[2], 0, -normal[0]])
+    const up = unit(minus([0, 1, 0], along([0, 0, 0], normal, normal[1])))
+    part('trim/gap').net(18, 1, (i, out) => {
+      const turn = (Math.PI * 2 * i) / 18
+      const r = out ? 0.0118 : 0.01
+      const on = along(along(middle, aside, Math.cos(turn) * r), up, Math.sin(turn) * r)
+      return [along(on, normal, 0.0007), normal]
+    })
+  }
+}
+
+export function addMirror(part: (name: string) => Part) {
+  const [mx, my] = [0.97, 1.07]
+  const wind = ([x, y, z]: Point): Point => {
+    const out = (x - mx) / 0.115
+    const low = Math.max(0, -(y - my) / 0.066)
+    const ahead = Math.max(0, -(z + 0.8) / 0.07)
+    return [
+      mx + (x - mx) * (1 - 0.1 * ahead - 0.06 * low),
+      my + (y - my) * (1 - 0.22 * ahead ** 2) * (1 - 0.16 * out) + 0.01 * out,
+      Math.min(z, -0.765) + 0.035 * Math.max(out, -0.5),
+    ]
+  }
+  const flat = ([x, y, z]: Point): Point => {
+    const out = (x - mx) / 0.115
+    return [x, my + (y - my) * (1 - 0.16 * out) + 0.01 * out, z + 0.035 * Math.max(out, -0.5)]
+  }
+  part('Mirror_master/carBody_color').blob([mx, my, -0.8], [0.115, 0.066, 0.07], 4.2, wind, 44, 22)
+  part('Mirror_master/mirrors').blob([mx, my, -0.764], [0.103, 0.056, 0.006], 5, flat)
+  part('Mirror_master/feet').blob([mx, 1.012, -0.795], [0.095, 0.014, 0.05], 3.5, ([x, y, z]) => {
+    const out = (x - mx) / 0.115
+    return [x, y + 0.018 * out, z + 0.035 * Math.max(out, -0.5)]
+  })
+  part('Mirror_master/feet').blob([0.87, 1.005, -0.79], [0.06, 0.012, 0.028], 2.8, ([x, y, z]) => [
+    x,
+    y + (x - 0.9) * 0.12,
+    z,
+  ])
+}

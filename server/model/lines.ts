@@ -1,0 +1,239 @@
+import { outline, type Point, smax, smin, step } from './blend'
+import type { Shape } from './shape'
+
+export type At = (point: Point) => number
+export type Where = (point: Point) => boolean
+
+/** Half the width of a gap between panels, and of its rounded edges. */
+export const GAP = 0.002
+export const EDGE = 0.0055
+
+/** The lines on a body: each is a signed distance, negative inside. */
+export function linesOf(shape: Shape) {
+  const { axles, hub, design, deck, roof, pane, nose, joint } = shape
+  const [roofEnd, rearFrom, rearTo] = design.glass
+  const arch: At = ([, y, z]) =>
+    Math.min(Math.hypot(z - axles.front, y - hub), Math.hypot(z - axles.rear, y - hub)) - design.arch
+  /** Nose and tail are drawn on a cylinder each: distance from the middle, height. */
+  const aroundNose = ([x, , z]: Point) => Math.atan2(x, -(z + 1.2)) * 1.1
+  const aroundTail = ([x, , z]: Point) => Math.atan2(x, z - 1.2) * 1.1
+  const fromScreen: At = ([x, , z]) => (z - joint(x)) * 0.45
+  const drawn =
+    (line: (a: number, b: number) => number, a: At, where: Where): At =>
+    (point) =>
+      where(point) ? line(a(point), point[1]) : 0.05
+  const onSide: Where = ([x]) => x > 0.4
+  const along: At = ([, , z]) => z
+  const aside: At = ([x]) => x
+
+  const sideGlass: At = ([, y, z]) =>
+    smax(
+      smax((y - (roof(z - 0.09) - 0.088)) * 0.9, deck(z) + design.sill - y, 0.03),
+      (z - (rearFrom > 1.5 ? 2 : 1.8) + (y - 1.05) * 0.9) * 0.7,
+      0.07,
+    )
+  const screen: At = (p) =>
+    smax(
+      smax(pane(...p) + 0.062, 0.014 - fromScreen(p), 0.05),
+      p[2] - (design.roof[1]![0] + 0.1 + 0.2 * p[0] * p[0]),
+      0.05,
+    )
+  const roofGlass: At = (p) =>
+    smax(
+      smax(pane(...p) + 0.085, design.roof[1]![0] + 0.115 + 0.2 * p[0] * p[0] - p[2], 0.05),
+      p[2] - (roofEnd - 0.02 - 0.12 * p[0] * p[0]),
+      0.05,
+    )
+  const rearGlass: At = (p) => {
+    const bent = 0.12 * p[0] * p[0]
+    return smax(smax(pane(...p) + 0.085, rearFrom - bent - p[2], 0.05), p[2] - (rearTo - bent), 0.06)
+  }
+  const cowl: At = (p) =>
+    smax(smax(-(fromScreen(p) + 0.01), fromScreen(p) - 0.045, 0.01), pane(...p) + 0.06, 0.03)
+
+  const headlamp = drawn(
+    outline([
+      [-1, 0.64, 0.01],
+      [0.5, 0.64, 0.05],
+      [0.66, 0.612, 0.05],
+      [1.02, 0.668, 0.02],
+      [1.1, 0.722, 0.012],
+      [0.8, 0.704, 0.08],
+      [0.48, 0.664, 0.08],
+      [-1, 0.66, 0.01],
+    ]),
+    aroundNose,
+    ([, y, z]) => z < -1.6 && y < 0.95,
+  )
+  const intake = drawn(
+    outline([
+      [-0.7, 0.255, 0.03],
+      [0.7, 0.255, 0.03],
+      [0.585, 0.428, 0.04],
+      [-0.585, 0.428, 0.04],
+    ]),
+    aside,
+    ([, , z]) => z < -2,
+  )
+  const slot = drawn(
+    outline([
+      [0.845, 0.285, 0.012],
+      [0.9, 0.285, 0.012],
+      [0.945, 0.52, 0.012],
+      [0.905, 0.52, 0.012],
+    ]),
+    aroundNose,
+    ([, , z]) => z < -1.7,
+  )
+  const tailLamp = drawn(
+    outline([
+      [-1, 0.848, 0.02],
+      [0.45, 0.848, 0.2],
+      [1.06, 0.836, 0.02],
+      [1.1, 0.908, 0.02],
+      [0.55, 0.893, 0.2],
+      [-1, 0.889, 0.02],
+    ]),
+    aroundTail,
+    ([, , z]) => z > 1.7,
+  )
+  const plate = drawn(
+    outline([
+      [-0.245, 0.482, 0.015],
+      [0.245, 0.482, 0.015],
+      [0.245, 0.643, 0.015],
+      [-0.245, 0.643, 0.015],
+    ]),
+    aside,
+    ([, , z]) => z > 2,
+  )
+  const skirt: At = ([x, y, z]) =>
+    y - (0.232 + 0.05 * step(1.9, 2.25, z) + 0.1 * step(2.2, 2.35, z) * step(0.75, 0.5, x))
+  const clad: At = (p) => (design.isClad ? smin(arch(p) - 0.07, p[1] - 0.31, 0.03) : 1)
+
+  const doors = drawn(
+    outline([
+      [-0.9, 1.12],
+      [-1.065, 0.7, 0.6],
+      [-1.03, 0.262, 0.07],
+      [1, 0.275, 0.09],
+      [1, 0.6, 0.25],
+      [1.235, 0.84, 0.2],
+      [1.25, 1.12],
+    ]),
+    along,
+    onSide,
+  )
+  const handle = (z: number) =>
+    drawn(
+      outline([
+        [z - 0.105, 0.805, 0.016],
+        [z + 0.105, 0.812, 0.016],
+        [z + 0.105, 0.843, 0.016],
+        [z - 0.105, 0.836, 0.016],
+      ]),
+      along,
+      onSide,
+    )
+  const handles = [handle(0.1), handle(1.03)]
+  const betweenDoors: At = ([, y, z]) => z - 0.285 - 0.02 * (y - 0.6)
+  const bonnet: At = (p) => smax(p[0] - (0.735 + 0.05 * (p[2] + 1.2)), nose(...p) + 0.062, 0.1)
+  const frontBumper: At = ([, y, z]) => z + 1.8 - 0.3 * (y - 0.65)
+  const rearBumper: At = ([, y, z]) => z - 1.795 - 0.12 * (y - 0.6)
+  const boot: At = ([x, y, z]) => smax(x - (0.63 - 0.22 * Math.max(0, 2.26 - z)), 0.8 - y, 0.05)
+
+  const belowGlass: Where = (p) =>
+    p[0] > 0.5 && p[1] < deck(p[2]) + design.sill + 0.01 && sideGlass(p) > 0.0004
+  /** Gaps between panels: the line, where it shows, and where the mesh is cut for it. */
+  const gaps: { line: At; shows: Where; near: Where }[] = [
+    { line: doors, shows: belowGlass, near: ([x, y]) => x > 0.5 && y < 1.12 },
+    {
+      line: betweenDoors,
+      shows: (p) => belowGlass(p) && doors(p) < 0,
+      near: ([x, y]) => x > 0.5 && y < 1.12,
+    },
+    {
+      line: bonnet,
+      shows: (p) => p[2] < -1 && fromScreen(p) < -0.0102,
+      near: (p) => p[2] < -0.9 && fromScreen(p) < 0.03,
+    },
+    {
+      line: boot,
+      shows: (p) => p[2] > 1.93 && rearGlass(p) > 0.012 && (rearFrom < 1.5 || p[1] < 1.075),
+      near: (p) => p[2] > 1.8 && rearGlass(p) > -0.02,
+    },
+    ...handles.map((line) => ({ line, shows: onSide, near: ([x]: Point) => x > 0.5 })),
+    {
+      line: frontBumper,
+      shows: (p) =>
+        p[2] < -1.6 && p[0] > 0.6 && p[1] < 0.69 && p[1] > 0.48 && headlamp(p) > 0.0004 && arch(p) > 0,
+      near: ([x, y, z]) => z < -1.55 && x > 0.6 && y < 0.8 && y > 0.4,
+    },
+    {
+      line: rearBumper,
+      shows: (p) =>
+        p[2] > 1.6 && p[0] > 0.5 && p[1] < 0.86 && p[1] > 0.45 && tailLamp(p) > 0.0004 && arch(p) > 0,
+      near: ([x, y, z]) => z > 1.55 && x > 0.5 && y < 0.95 && y > 0.4,
+    },
+  ]
+  return {
+    arch,
+    fromScreen,
+    sideGlass,
+    screen,
+    roofGlass,
+    rearGlass,
+    cowl,
+    headlamp,
+    intake,
+    slot,
+    tailLamp,
+    plate,
+    skirt,
+    clad,
+    doors,
+    betweenDoors,
+    frontBumper,
+    rearBumper,
+    handles,
+    bonnet,
+    boot,
+    gaps,
+  }
+}
+export type Lines = ReturnType<typeof linesOf>
+
+/** What a place on the body is made of; undefined where there is a hole. */
+export function surfaceAt(shape: Shape, lines: Lines) {
+  const { gaps, sideGlass, screen, rearGlass } = lines
+  const suv = shape.design.glass[1] > 1.5
+  return (p: Point): string | undefined => {
+    const [x, y, z] = p
+    if ((x > 0.5 && lines.arch(p) < 0) || y < 0.176) return undefined
+    if (gaps.some(({ line, shows }) => Math.abs(line(p)) < GAP && shows(p))) return 'gap'
+    if (x > 0.35 && y > 0.9) {
+      const inside = -sideGlass(p)
+      if (inside > 0 && inside < 0.007) return 'bright'
+      if (inside > 0) {
+        const isPillar =
+          Math.abs(z - 0.3 - 0.06 * (y - 1.1)) < 0.036 ||
+          Math.abs(z - (suv ? 1.27 : 1.24) - 0.25 * (y - 1.1)) < (suv ? 0.03 : 0.014)
+        return inside < 0.018 || isPillar ? 'gloss' : 'glass'
+      }
+    }
+    if (z < -0.2 && y > 0.85) {
+      const inside = -screen(p)
+      if (inside > 0) return inside < 0.035 ? 'gloss' : 'glass'
+      if (z < -0.6 && lines.cowl(p) < 0) return 'matt'
+    }
+    if (y > 1.2 && lines.roofGlass(p) < 0) return 'gloss'
+    if (z > 0.6 && y > 0.95) {
+      const inside = -rearGlass(p)
+      if (inside > 0) return inside < 0.03 ? 'gloss' : 'glass'
+    }
+    for (const hole of ['headlamp', 'tailLamp', 'intake', 'slot', 'plate'] as const)
+      if (lines[hole](p) < 0) return hole
+    if (lines.skirt(p) < 0 || (x > 0.55 && Math.abs(z) < 2.1 && lines.clad(p) < 0)) return 'matt'
+    return 'paint'
+  }
+}

@@ -1,0 +1,40 @@
+import type { Point } from './blend'
+import { cutOut } from './cutOut'
+import { completed, into, type Parts } from './parts'
+import type { Shape } from './shape'
+import type { Triangle } from './skin'
+
+/** The panels that colour-mix paints alone. */
+export const PANELS = {
+  bonnet: '引擎盖',
+  roof: '车顶',
+  front_wings: '前翼子板',
+  front_doors: '前车门',
+  back_doors: '后车门',
+  back_wings: '后翼子板',
+  boot: '尾门',
+  front_bumper: '前保险杠',
+  back_bumper: '后保险杠',
+}
+export function panelParts(shape: Shape, isSmall = false): Parts {
+  const half: Parts = new Map()
+  const { lines, skin, zones, emit } = cutOut(shape, isSmall, into(half))
+  const panelAt = (p: Point): keyof typeof PANELS => {
+    const [, y, z] = p
+    if (z < -1 && lines.bonnet(p) < 0) return 'bonnet'
+    if (y > shape.deck(z) + shape.design.sill && z > -1.6 && z < 2.2) return 'roof'
+    if (lines.frontBumper(p) < 0 && y < 0.72) return 'front_bumper'
+    if (z > 1.9 && lines.boot(p) < 0) return 'boot'
+    if (lines.rearBumper(p) > 0 && y < 0.86) return 'back_bumper'
+    if (lines.doors(p) < 0) return lines.betweenDoors(p) < 0 ? 'front_doors' : 'back_doors'
+    return z < 0 ? 'front_wings' : 'back_wings'
+  }
+  const panels = new Map<string, Triangle[]>()
+  for (const triangle of zones.get('paint') ?? []) {
+    const name = panelAt(skin.middle(triangle))
+    panels.set(name, panels.get(name) ?? [])
+    panels.get(name)!.push(triangle)
+  }
+  for (const [name, triangles] of panels) emit(triangles, 'paint', `carBody_diy/${name}`)
+  return completed(half)
+}

@@ -1,0 +1,63 @@
+import { crossing, mix, unit } from './blend'
+import type { CutOut } from './cutOut'
+import { Part } from './part'
+import type { Shape } from './shape'
+
+/** Lips of the arches, wells and underside. */
+export function addWells(
+  { surface, axles, hub, design }: Shape,
+  { lines, skin }: CutOut,
+  part: (name: string) => Part,
+) {
+  const isBody = skin.triangles.filter((triangle) => {
+    const middle = skin.middle(triangle)
+    return !(middle[0] > 0.5 && lines.arch(middle) < 0)
+  })
+  for (const [from, to] of skin.border(isBody)) {
+    const ends = [skin.points[from]!, skin.points[to]!]
+    if (ends.some((point) => point[0] < 0.5 || Math.abs(lines.arch(point)) > 2.4e-3)) continue
+    part('trim/matt').net(1, 1, (deep, end) => {
+      const [x, y, z] = ends[end]!
+      const axle = z < 0 ? axles.front : axles.rear
+      return [[x - 0.003 - deep * 0.11, y, z], unit([0, hub - y, axle - z])]
+    })
+  }
+  for (const axle of [axles.front, axles.rear]) {
+    const r = design.arch + 0.012
+    const well = new Part()
+      .lathe(
+        [
+          [
+            [0.855, r - 0.0115],
+            [0.835, r],
+            [0.45, r],
+          ],
+        ],
+        60,
+        -1.95,
+        1.95,
+      )
+      .lathe(
+        [
+          [
+            [0.45, 0.001],
+            [0.45, r + 0.01],
+          ],
+        ],
+        40,
+        -1.95,
+        1.95,
+      )
+    well.normals.forEach((normal, i) => (normal[0] < -0.9 ? (well.normals[i] = [1, 0, 0]) : normal))
+    part('trim/liner').join(well, ([[x, y, z], normal]) => [[x, y + hub, z + axle], normal])
+  }
+  part('trim/liner').net(60, 1, (i, out) => {
+    const z = mix(-2.26, 2.3, i / 60)
+    let wide = surface(0, 0.1795, z) > 0 ? 0 : crossing((x) => surface(x, 0.1795, z), 0, 1.2)
+    if (Math.min(Math.abs(z - axles.front), Math.abs(z - axles.rear)) < 0.4) wide = Math.min(wide, 0.46)
+    return [
+      [out * Math.max(0, wide - (Math.abs(z) > 1.9 ? 0.1 : 0.03)), 0.179, z],
+      [0, -1, 0],
+    ]
+  })
+}
