@@ -142,6 +142,7 @@ export function useShare(desk: Desk, around: Around) {
 
   const goShareList = (type: ShareType) =>
     line.run(async (task) => {
+      if (frame.menusIndex === MyPlanMenu && !myPlans.color) return task.stop('暂无数据')
       task.busy('生成中')
       const merge_img = await takePicture(task)
       if (!merge_img) return
