@@ -79,8 +79,11 @@ export default defineEndpoints<
       })),
     }
   },
-  getAviationPlans: ({ body }) =>
-    aviationSeries(carNamed(body.product_id)).map(({ title, plans }) => ({
+  getAviationPlans({ body }) {
+    const series = aviationSeries(carNamed(body.product_id))
+    // The series that the seat belongs to comes first.
+    const own = series.splice(Number(body.commodity_id) - 1, 1)
+    return [...own, ...series].map(({ title, plans }) => ({
       title,
       plans: plans.map(({ id, named, title, price }) => ({
         id,
@@ -89,7 +92,8 @@ export default defineEndpoints<
         cover_path: aviationPictures.cover(id),
         ...(price && { factory_price: price }),
       })),
-    })),
+    }))
+  },
   getAviationColors: ({ body }) =>
     aviationSchemes(body.plan_id).map((scheme) => ({
       id: scheme.id,

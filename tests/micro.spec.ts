@@ -1,0 +1,29 @@
+import sharp from 'sharp'
+import { expect, test } from './app'
+
+const url = '/static/deep.html?product_id=101&brand_title=%E5%8C%97%E5%B1%BF&car_title=S7&is_factory=0'
+
+test('a product laid on the seats of a plan stands on its poster', async ({ page, openPage, shop }) => {
+  await openPage(page, '/pages/v2/webView', { url })
+  const editor = page.frameLocator('iframe.web-view')
+  const button = (name: string) => editor.getByRole('button', { name, exact: true })
+  /** How much redder than blue the seat at the lower edge is. */
+  const warmth = async () => {
+    const clip = { x: 960, y: 770, width: 60, height: 20 }
+    const { channels } = await sharp(await page.screenshot({ clip })).stats()
+    return channels[0]!.mean - channels[2]!.mean
+  }
+  await expect.poll(warmth, { timeout: 60_000 }).toBeGreaterThan(50)
+
+  await button('产品搭配').tap()
+  await button('座椅').tap({ timeout: 60_000 })
+  await button('星幕菱格座椅').tap()
+  await button('石墨灰 · 落日橙').tap()
+  await expect.poll(warmth).toBeLessThan(20)
+
+  await button('展开').tap()
+  await button('分享').tap()
+  await expect(page.locator('[data-route="pages/v2/share"]')).toBeVisible({ timeout: 60_000 })
+  const content = JSON.parse((await shop.records<{ content: string }>('shares')).at(-1)!.content) as object
+  expect(content).toMatchObject({ type: 'hueColor', plan_title: '全车定制 星幕 NAPPA全包', list_arr: [] })
+})
