@@ -102,14 +102,12 @@ test('a price list is kept as a picture and ordered again after "取消"', async
   await expect.poll(() => codeOnScreen(page)).toBe(`odd${orders[1]!.order_no}`)
 })
 
-test('a refused share is told, and the order stores the look first', async ({ page, shop, openPage }) => {
+test('a refused share is told, and so is an order without one', async ({ page, shop, openPage }) => {
   await shop.refuse('createShare', 0, '分享已达上限')
   await openPage(page, '/pages/v2/appearance_list', { content: JSON.stringify(lookOf(shop)) })
   await says(page, '分享已达上限')
   await page.getByRole('button', { name: '提交订单' }).click()
-  await expect(page.getByRole('button', { name: '确认支付' })).toBeVisible()
-  const [order] = await shop.records<{ share_id: number }>('orders')
-  expect(order!.share_id).toBe((await storedShares(shop))[0]!.id)
+  await says(page, '分享不存在')
 })
 
 const rowsInside = [
