@@ -20,6 +20,8 @@ export interface CoverDesk {
 /** Car and plans are chosen alike for whatever else is dressed. */
 export type PlanDesk = Omit<CoverDesk, 'product' | 'server'> & {
   product: Pick<CoverProduct, 'hasRows' | 'shapeTap' | 'hidesEmptyCategories' | 'missingMs'> & {
+    /** A scheme without pictures leaves the car as it is. */
+    showsBare?: boolean
     texts: Pick<CoverProduct['texts'], 'noShapes' | 'noCategories' | 'noPlans' | 'noSchemes' | 'noLook'>
   }
   server: Omit<CoverServer, 'colours'>

@@ -95,7 +95,7 @@ export function usePlans({ product, generation, server, taps, saved, onLook }: P
     if (takes?.()) return
     const layers = schemeLayers(scheme.value)
     // It stays marked: whoever shares it is told the same.
-    if (layers.length === 0) return task.stop(NO_PICTURE, product.missingMs)
+    if (layers.length === 0 && !product.showsBare) return task.stop(NO_PICTURE, product.missingMs)
     task.busy('加载中')
     const fetched = (paths: (string | null | undefined)[]) =>
       Promise.all(paths.flatMap((path) => (path ? saved(path) : [])))

@@ -75,6 +75,7 @@ export function useCutWalk<Marked extends Uncut>(around: Around<Marked>) {
     let one = marked()
     if (!one) return ui.toast('请选择方案', 2000)
     isCutting.value = true
+    isDone.value = false
     try {
       while (one && (await cutOne(one)) && goesOn.value && !isLeft) one = await follow()
     } finally {

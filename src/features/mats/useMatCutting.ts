@@ -1,5 +1,7 @@
+import { watch } from 'vue'
 import { createCutter } from '@/engine/cutter'
 import { useCutWalk } from '@/features/cutting/walk'
+import { showModal } from '@/kit'
 import { cdnAddress } from '@/net/address'
 import { api } from '@/plugins'
 import { editorUi as ui } from '@/plugins/editorUi'
@@ -63,6 +65,10 @@ export function useMatCutting(editor: () => FloorEditor) {
       // A plan without schemes leaves the marks where they were.
       return marked().every((at, level) => at === next[level])
     },
+  })
+
+  watch(walk.isDone, (isDone) => {
+    if (isDone) void showModal({ title: '提示', content: '切割完成', showCancel: false })
   })
 
   return {

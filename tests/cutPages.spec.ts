@@ -1,0 +1,70 @@
+import { carOf } from '../server/shop/cars'
+import { schemesOf } from '../server/shop/plans'
+import { expect, test } from './app'
+
+/** The second scheme of its first plan has no tiles yet. */
+const car = carOf(101)!.record
+const PLAN = 10101
+const uncut = (ids: number[]) =>
+  schemesOf(PLAN)
+    .slice(0, 2)
+    .map((scheme) => ({
+      ...scheme,
+      productColor: scheme.productColor.map((color) => ({
+        ...color,
+        ...(ids.includes(scheme.id) && { cube_zip: 0, is_cube: 0 }),
+        productColorImage: color.productColorImage.slice(0, 1),
+      })),
+    }))
+const plans = [
+  {
+    id: 1,
+    title: '内饰',
+    child: [{ title: '全车', plans: [{ id: PLAN, title: '星幕', named: 'xingmu', cover_path: '' }] }],
+  },
+]
+const launch = new URLSearchParams({
+  product_id: '101',
+  product_named: car.named,
+  brand_named: car.brand_named,
+  car_named: car.car_named,
+  year_named: car.year_named,
+})
+
+test('a chosen scheme without tiles is cut, and a walk ends where the shop refuses an archive', async ({
+  page,
+  shop,
+  baseURL,
+}) => {
+  const key = await shop.signIn('13800000002')
+  await page.addInitScript((text) => localStorage.setItem('sessionKey', text), key)
+  await shop.answer('getVrPlan', plans)
+  await shop.answer('getVrColors', uncut([1010102]))
+  await page.goto(
+    `${baseURL!.replace('127.0.0.1', 'localhost')}/static/VelnorVR_h5_v2_cut.html?${launch.toString()}`,
+  )
+  const status = page.getByText('状态:')
+  await expect(page.getByText('焦糖棕 · 曜石黑')).toBeVisible()
+
+  await page.getByRole('button', { name: '配色 2' }).tap()
+  await expect(status).toHaveText('状态:切割中')
+  await expect(page.getByText('全景图已上传')).toBeVisible({ timeout: 100_000 })
+  await expect(status).toHaveText('状态:未开始')
+  expect(await shop.file('uploads/images/product/101/10101/1010102/0/vague_0.jpg')).toBeTruthy()
+
+  await shop.refuse('receiveColorZip', 0, '仅工厂账号可以上传')
+  await page.getByRole('button', { name: '选中连切' }).tap()
+  await expect(page.getByText('仅工厂账号可以上传')).toBeVisible({ timeout: 100_000 })
+  await expect(status).toHaveText('状态:未开始')
+})
+
+test('a car that nobody has cut is seen in its unrolled panorama', async ({ page, shop, baseURL }) => {
+  const key = await shop.signIn('13800000002')
+  await page.addInitScript((text) => localStorage.setItem('sessionKey', text), key)
+  await shop.answer('getVrPlan', plans)
+  await shop.answer('getVrColors', uncut([1010101, 1010102]))
+  await page.goto(`${baseURL!.replace('127.0.0.1', 'localhost')}/static/footVr_cut.html?${launch.toString()}`)
+  await shop.requests('*/vr_128.jpg', 1)
+  await expect(page.locator('.uncut canvas')).toBeVisible()
+  await page.screenshot({ path: '/tmp/w/shots/uncut.png' })
+})
