@@ -39,9 +39,21 @@ export default defineConfig({
           groups: [
             {
               name: 'vue',
+              priority: 2,
               test: /node_modules\/@?vue\/|vite\/.*preload|export-helper|src\/(?:base|net|settings)\//,
             },
             { name: 'icons', test: /@lucide/ },
+            { name: 'web', test: /src\/web\/(?!editor)/ },
+            { name: 'editor', test: /src\/(?:web\/editor|editor\/)/ },
+            {
+              name: 'pictures',
+              priority: 1,
+              test: /src\/engine\/(?:core\/(?:canvas|pictures)|panorama\/faces)\./,
+            },
+            {
+              name: 'three',
+              test: /node_modules\/three\/build\/|src\/engine\/core\/(?:view|stage|frameLoop|textures)\./,
+            },
           ],
         },
       },

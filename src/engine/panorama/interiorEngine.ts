@@ -28,9 +28,12 @@ const SHARPEN_MS = 4000
 
 /** The panorama with the page to itself. What draws is a large script of its own. */
 export function createInteriorEngine(place: Place) {
-  const context = openCanvas(place.container, false)
+  // It holds the page up for a moment: what the page asks for at its start goes first.
+  const canvas = new Promise((resolve) => setTimeout(resolve)).then(() => openCanvas(place.container, false))
   return driveInterior(
-    import('./starts').then(({ createPanorama }) => createPanorama('interior', { ...place, context })),
+    Promise.all([import('./starts'), canvas]).then(([{ createPanorama }, context]) =>
+      createPanorama('interior', { ...place, context }),
+    ),
   )
 }
 

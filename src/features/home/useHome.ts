@@ -6,7 +6,7 @@ import { readDevice } from '@/features/catalogue/env'
 import { openHost } from '@/features/catalogue/openHost'
 import { getUserInfo } from '@/o-tools/common'
 import { launchAddress } from '@/net/launches'
-import { wordOf } from '@/net/reply'
+import { BAD_DATA, wordOf } from '@/net/reply'
 import { ask } from '@/plugins'
 import { inTable, settings } from '@/settings'
 import { openMenuLink } from './menuLink'
@@ -59,6 +59,11 @@ export function useHome(options: HomeOptions) {
       isDemo.value = !options.demo && account.phone === settings.demoPhone
       ready.value = true
       await loadTemplate()
+    } catch (error) {
+      // An answer without its lists.
+      console.warn(error)
+      failure.value = 'refused'
+      showToast({ title: BAD_DATA, durationMs: 4000 })
     } finally {
       close()
     }
