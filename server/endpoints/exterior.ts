@@ -11,7 +11,7 @@ import {
   productsOf,
   SCENES,
 } from '../shop/exterior'
-import { CARS } from '../shop/cars'
+import { CARS, carOf } from '../shop/cars'
 
 /** Opens the sample formulas, as the code that signs in sample accounts. */
 const FORMULA_PASSWORD = '123456'
@@ -28,7 +28,12 @@ export default defineEndpoints<
   | 'realPhotos'
   | 'getFormula'
   | 'priceAppearance'
+  | 'findRelation'
 >({
+  findRelation({ body }) {
+    const car = carOf(Number(body.product_car_id))
+    return car ? { product_car_id: car.record.id } : {}
+  },
   getMenuTypes: () => ({ list: MENUS }),
   getBrands: ({ body }) => ({ list: brandsOf(Number(body.type_id)) }),
   getProducts(request) {

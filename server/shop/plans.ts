@@ -483,6 +483,7 @@ export function schemesOf(plan: number, cut: number[] = []) {
       id,
       title: scheme.title,
       cover_path: `uploads/images/cover/scheme/${id}.jpg`,
+      list_image_path: `uploads/images/cover/scheme/${id}.jpg`,
       hue: zones.map((zone, z) => ({
         hue_type_id: zone.type,
         hue_id: hueId(

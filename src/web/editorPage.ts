@@ -45,3 +45,4 @@ export function useEditorPage() {
     ui: editorUi,
   }
 }
+export type EditorPage = ReturnType<typeof useEditorPage>

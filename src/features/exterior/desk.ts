@@ -25,6 +25,8 @@ export interface ExteriorHost {
   }
   handOver(route: string, pairs: [string, string][]): void
   leave(): void
+  /** Where a look is shared together with the car's inside: 0 a poster, 1 a list. */
+  share?(type: 0 | 1): void
 }
 
 /** What every part of the editor works with. */

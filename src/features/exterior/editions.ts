@@ -1,4 +1,5 @@
 import type { CarProfileName } from '@/engine/model/profiles'
+import type { CarPose } from '@/engine/model/types'
 import type { PART_SLOTS } from './slots'
 import { type CustomMenu, type ExteriorScene, MenuId, PartTypeId } from './types'
 
@@ -45,8 +46,8 @@ export interface ExteriorEdition {
     /** Some accounts have no liveries. */
     liveryByAccount?: boolean
     isHidden?: (menu: CustomMenu) => boolean
-    /** "内饰" opens the same car's showroom. */
-    showroom?: boolean
+    /** "内饰" leads into the same car. */
+    interior?: boolean
   }
   colors: {
     column: 'titled' | 'wide' | 'narrow' | 'swatches' | 'none'
@@ -60,12 +61,21 @@ export interface ExteriorEdition {
     rotate?: boolean
     quality?: boolean
     share: boolean
+    /** "清单" shares the look as a list. */
+    list?: boolean
     photos?: boolean
     formula?: boolean
     service: 'byAccount' | 'always'
   }
   /** What the share record of a page holds. */
-  record: { indexes: 'all' | 'wheels'; priceList: boolean; logo: boolean }
+  record: {
+    columnAuth?: '3dVR'
+    indexes: 'all' | 'wheels'
+    priceList: boolean
+    logo: boolean
+    /** Where its picture is taken from, if not from where staff look. */
+    pose?: CarPose
+  }
 }
 
 const scene = (folder: string, title: string, max_distance: number, file = 'bg'): ExteriorScene => {
@@ -172,7 +182,7 @@ const van: ExteriorEdition = {
   ...second,
   engine: 'swc',
   scenes: { ...second.scenes, fixed: ownScenes },
-  menus: { suspension: 'always', showroom: true },
+  menus: { suspension: 'always', interior: true },
   colors: { column: 'swatches', picker: 'always', search: false },
   tools: { share: false, service: 'always' },
 }

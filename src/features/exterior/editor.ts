@@ -99,6 +99,7 @@ export function useExteriorEditor({ cdn, ...desk }: Options) {
     edition,
     launch: host.launch(),
     car,
+    logo,
     look,
     shelf,
     stance,
@@ -146,7 +147,9 @@ export function useExteriorEditor({ cdn, ...desk }: Options) {
       colorMix.exit()
       return menus.openMenu(0)
     },
-    goShare: share.goShare,
+    goShare: (type: 0 | 1) => (host.share ? host.share(type) : share.goShare(type)),
+    photograph: share.photograph,
+    planId: share.planId,
     toListPage: share.toListPage,
     async back() {
       const content = '退出后当前定制效果将消失，是否退出'

@@ -20,9 +20,8 @@ export interface Shown {
 export function exteriorRecord(
   { edition, host }: Pick<ExteriorDesk, 'edition' | 'host'>,
   { look, colorMix, scenes, prices, car }: Shown,
-  columnAuth: ExteriorShareContent['columnAuth'] = '3d',
 ): ExteriorShareContent {
-  const { indexes, priceList } = edition.record
+  const { columnAuth = '3d', indexes, priceList } = edition.record
   const content = exteriorShareContent(columnAuth, {
     scenes: edition.scenes.recorded,
     allParts: edition.parts === 'allSeven',

@@ -17,6 +17,7 @@ export function useExteriorShare(desk: ExteriorDesk, shown: Shown & { logo(): st
   /** The look with its stored picture; the car stays turned to the camera. */
   async function photograph(task: Task): Promise<ExteriorShareContent | undefined> {
     engine.lookAt(1.2, -0.9, 0)
+    if (edition.record.pose) engine.pose(edition.record.pose)
     const picture = await engine.snapshot()
     const stored = picture ? await service.storePicture(picture) : undefined
     if (!task.isCurrent()) return
@@ -26,6 +27,8 @@ export function useExteriorShare(desk: ExteriorDesk, shown: Shown & { logo(): st
   const planId = () => wornFilm(shown.look)?.product.id ?? false
 
   return {
+    photograph,
+    planId,
     goShare: (shareType = 0) =>
       line.run(async (task) => {
         task.busy('保存配置中')

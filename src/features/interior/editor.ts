@@ -133,8 +133,9 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
     launch: host.launch(),
     /** Whether the car's outside lies behind this page. */
     hasExterior:
-      edition.menus.toExterior &&
-      !settings.showroomCars.some(({ product_id }) => product_id === Number(host.productId())),
+      !!host.toExterior ||
+      (edition.menus.toExterior &&
+        !settings.showroomCars.some(({ product_id }) => product_id === Number(host.productId()))),
     frame,
     taps,
     look,
@@ -145,6 +146,7 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
     diy,
     tools,
     myPlans,
+    archive,
     share,
     savePanel,
     inventory,
@@ -161,9 +163,11 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
       }),
     setMenuIndex,
     back,
+    toExterior: () => (host.toExterior ? host.toExterior() : void back()),
     goShareList(type: ShareType) {
       if (tree.isPlanLoading) return
       taps.cancel()
+      if (host.share) return host.share(type)
       if (type === 0 && panorama.shown === 'nothing') return ui.toast(NO_PICTURE)
       const hasInventory = edition.share.kinds.some((kind) => kind === 'inventory')
       return type === 1 && !isDiy.value && hasInventory ? inventory.getPlanList() : share.goShareList(type)

@@ -53,14 +53,15 @@ export function useLookArchive(
     return false
   }
 
-  async function store(
+  /** Packs the look as panorama tiles and uploads them; where they lie now, or why they don't. */
+  async function upload(
     task: Task,
-    { id: shareId, content }: StoredShare,
-    look: LookOnScreen,
-  ): Promise<'stored' | 'notPacked' | 'notStored'> {
+    shareId: number,
+    size: HdSize,
+  ): Promise<{ file_path: string; unzip_path: string } | 'notPacked' | 'notStored'> {
     const account = host.account()
     task.busy('加载图片中')
-    const archive = await engine.packLook(`${account ? account.id : ''}/${shareId}/0/`, look.size)
+    const archive = await engine.packLook(`${account ? account.id : ''}/${shareId}/0/`, size)
     if (!archive) return 'notPacked'
 
     task.busy('上传数据中,请稍等...', 'dark')
@@ -72,11 +73,23 @@ export function useLookArchive(
       task.stop(isTold ? '' : answer ? wordOf(answer, NOT_SAVED) : NOT_SAVED)
       return 'notStored'
     }
+    return answer.data
+  }
+
+  const typeOnScreen = () => (frame.menusIndex === HueMenu ? 'hueColor' : 'diyColor')
+
+  async function store(
+    task: Task,
+    { id: shareId, content }: StoredShare,
+    look: LookOnScreen,
+  ): Promise<'stored' | 'notPacked' | 'notStored'> {
+    const uploaded = await upload(task, shareId, look.size)
+    if (typeof uploaded === 'string') return uploaded
     const list = listArr(task, look.items)
     if (!list) return 'notStored'
-    const { file_path, unzip_path } = answer.data
+    const { file_path, unzip_path } = uploaded
     Object.assign(content, {
-      type: frame.menusIndex === HueMenu ? 'hueColor' : 'diyColor',
+      type: typeOnScreen(),
       cube_zip: cdnAddress(file_path),
       image_path: cdnAddress(`${unzip_path}/`),
       list_arr: list,
@@ -87,6 +100,6 @@ export function useLookArchive(
     return 'notStored'
   }
 
-  return { listArr, store }
+  return { listArr, typeOnScreen, upload, store }
 }
 export type LookArchive = ReturnType<typeof useLookArchive>

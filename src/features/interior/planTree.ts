@@ -114,15 +114,14 @@ export function usePlanTree({ ask, host, edition, paths, takesView }: Desk, arou
   /** Parts and schemes of a plan, asked for together; without both answers a plan can't be opened. */
   async function loadOffer(task: Task, plan: VrPlan) {
     const body = { product_id: host.productId(), plan_id: plan.id }
-    const schemesAnswer = ask(
-      'getVrColors',
-      { ...body, product_named: host.productNamed(), plan_named: plan.named },
-      task,
-    )
+    const askSchemes = () =>
+      ask('getVrColors', { ...body, product_named: host.productNamed(), plan_named: plan.named }, task)
+    const early = host.productNamed() ? askSchemes() : undefined
     const parts = task.take(await ask('getVrPartsAndOthers', body, task))
     if (!parts) return
+    host.meet?.(parts.product)
     task.busy('加载中')
-    const offered = task.take(await schemesAnswer)
+    const offered = task.take(await (early ?? askSchemes()))
     if (!offered) return
     const schemes = offered.filter((color) => color.productColor?.[0])
     if (schemes.length === 0) task.stop('该方案暂无配色')

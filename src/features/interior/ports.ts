@@ -1,4 +1,5 @@
 import type { UserInfo } from '@/net/types'
+import type { VrProduct } from './types'
 
 /** Where the pictures of one view lie: prefixes of its tiles and of its blurred faces. */
 export interface TileView {
@@ -21,6 +22,12 @@ export interface InteriorHost {
   }
   handOver(route: string, pairs: [string, string][]): void
   leave(): void
+  /** Where the car's product becomes known with its first plan. */
+  meet?(product: VrProduct | undefined): void
+  /** Where the car's outside is on the same page. */
+  toExterior?(): void
+  /** Where a look is shared together with another one. */
+  share?(type: 0 | 1): void
 }
 
 /**

@@ -35,6 +35,8 @@ export interface BestColor {
   id: number
   title: string
   cover_path: string
+  /** What the scheme looks like in a list that is shared. */
+  list_image_path?: string | null
   /** The scheme's colour in each colour zone. */
   hue: { hue_type_id: number; hue_id: number }[]
   /** Only the first entry is read; a scheme without one is not offered. */
@@ -79,6 +81,8 @@ export interface VrView {
 }
 export interface VrProduct extends ExteriorCarProduct {
   id: number
+  /** Slug, which names the folders of its layers. */
+  named?: string
   title?: string
   origin_mask_path?: string | null
   productCoord?: ProductCoord[] | null

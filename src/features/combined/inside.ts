@@ -1,0 +1,135 @@
+import { computed, reactive, shallowRef, watch } from 'vue'
+import { taskLine } from '@/editor/taskLine'
+import { type CombinedEngine, createCombinedEngine } from '@/engine/model/combinedEngine'
+import type { CarPlace } from '@/engine/model/carEngine'
+import type { ExteriorEditor } from '@/features/exterior/editor'
+import { type InteriorEditor, useInteriorEditor } from '@/features/interior/editor'
+import { tileView } from '@/features/interior/paths'
+import type { InteriorHost } from '@/features/interior/ports'
+import { settings } from '@/settings'
+import { ask, postArchive } from '@/web/api'
+import type { EditorPage } from '@/web/editorPage'
+import type { CombinedEdition } from './editions'
+import { useCombinedShare } from './share'
+
+const NO_INTERIOR = '该车型暂无内饰'
+
+/** The inside of the car that the exterior editor shows: the way in, the way out, and one share for both. */
+export function useInside(edition: CombinedEdition, page: EditorPage) {
+  const { text, ui } = page
+  const engine = shallowRef<CombinedEngine>()
+  const interior = shallowRef<InteriorEditor>()
+  const isShown = shallowRef(false)
+  const line = taskLine(ui)
+  let share: ReturnType<typeof useCombinedShare> | undefined
+  let interiorId = ''
+  let productNamed = ''
+  let hasFlown = false
+
+  /** There is something to see: until then the canvas keeps the car. */
+  const hasPanorama = computed(() => !!interior.value && interior.value.panorama.shown !== 'nothing')
+
+  /** Brings the canvas to what staff see around it. */
+  async function follow() {
+    if (!engine.value) return
+    if (!isShown.value) return engine.value.goOut()
+    if (!hasPanorama.value) return
+    const flies = !hasFlown
+    hasFlown = true
+    await engine.value.goIn({ flies })
+  }
+  watch([isShown, hasPanorama], follow)
+
+  const host: InteriorHost = {
+    productId: () => interiorId,
+    productNamed: () => productNamed,
+    slugs: { brand_named: text('brand_named'), car_named: text('car_named'), year_named: text('year_named') },
+    account: page.account,
+    launch: () => ({
+      title: page.titleOf('brand_car_title'),
+      is8k: '0',
+      isIos: text('isIos') === '1',
+      isFactory: text('is_factory') === '1',
+      vanPlanId: false,
+    }),
+    handOver: page.handOver,
+    leave: page.leave,
+    meet: (product) => (productNamed = product?.named ?? ''),
+    toExterior: () => (isShown.value = false),
+    share: (type) => void share?.goShare(type),
+  }
+
+  return reactive({
+    page,
+    interior,
+    isShown,
+    createEngine(place: CarPlace) {
+      engine.value = createCombinedEngine(edition.exterior.engine, place)
+      return { ...engine.value.car, dispose: engine.value.dispose }
+    },
+    /** The exterior editor stands: from now on there is something to share. */
+    join(exterior: ExteriorEditor) {
+      share = useCombinedShare({
+        ask,
+        ui,
+        engine: engine.value!,
+        exterior,
+        interior: () => (hasPanorama.value ? interior.value : undefined),
+        async show(side) {
+          isShown.value = side === 'inside'
+          await follow()
+        },
+        schemeFolder() {
+          const { current, scheme } = interior.value!.tree
+          const folder = `${settings.host}uploads/images/product/${interiorId}/${current?.plan.id}/${scheme?.id}/`
+          return tileView(folder, 0).img_path.replace(/cube_$/, '')
+        },
+        productId: text('product_id'),
+        interiorId: () => interiorId,
+        account: page.account,
+        handOver: page.handOver,
+      })
+    },
+    share: (type: 0 | 1) => void share?.goShare(type),
+    /** The first time the car's interior is looked up; later it is as staff left it. */
+    enter: () =>
+      line.run(async (task) => {
+        if (interior.value?.tree.current) {
+          isShown.value = true
+          return
+        }
+        task.busy('加载中')
+        const answer = await ask('findRelation', { product_car_id: text('product_id') }, task)
+        if (!task.isCurrent()) return
+        if (!answer.ok) return task.stop(answer.msg || NO_INTERIOR)
+        if (!answer.data?.product_car_id) return
+        interiorId = String(answer.data.product_car_id)
+        interior.value ??= useInteriorEditor({
+          engine: engine.value!.interior,
+          host,
+          ui,
+          edition: edition.interior,
+          ask,
+          sendLook: (archive, query) => postArchive('receiveShareZip', archive, query),
+        })
+        isShown.value = true
+        await interior.value.start()
+      }),
+    end() {
+      line.end()
+      share?.end()
+      interior.value?.end()
+    },
+  })
+}
+export type Inside = ReturnType<typeof useInside>
+
+declare module '@/net/answers' {
+  interface Answers {
+    /** The same car's interior; nothing where it has none. */
+    findRelation: { product_car_id?: number | string } | null
+  }
+  interface Requests {
+    findRelation: Fields<'product_car_id'>
+  }
+}

@@ -1,0 +1,147 @@
+import { type Task, taskLine } from '@/editor/taskLine'
+import type { EditorUi } from '@/editor/ui'
+import type { CombinedEngine } from '@/engine/model/combinedEngine'
+import type { CameraPose } from '@/engine/panorama/types'
+import type { ExteriorEditor } from '@/features/exterior/editor'
+import type { InteriorEditor } from '@/features/interior/editor'
+import { PlanMenu } from '@/features/interior/frame'
+import { NOT_SAVED } from '@/features/interior/lookArchive'
+import type { ExteriorShareContent, VrShareContent } from '@/features/share/content'
+import { vrShareContent } from '@/features/share/content'
+import { handBack } from '@/features/share/routes'
+import { type Ask, shareService } from '@/features/share/service'
+import { cdnAddress } from '@/net/address'
+import { wordOf } from '@/net/reply'
+import type { UserInfo } from '@/net/types'
+
+/** From the driver's shoulder over the whole cockpit. */
+const LIST_POSE: CameraPose = {
+  position: { x: 0.8348648039252894, y: -0.19507345674240573, z: 0.5699330021824908 },
+  fov: 90,
+}
+const READ_MS = 2000
+
+interface Around {
+  ask: Ask
+  ui: EditorUi
+  engine: CombinedEngine
+  exterior: ExteriorEditor
+  /** Once its panorama was seen. */
+  interior(): InteriorEditor | undefined
+  /** Shows one of the two, as staff see them. */
+  show(side: 'outside' | 'inside'): Promise<void>
+  /** Folder of the interior's scheme on screen. */
+  schemeFolder(): string
+  productId: string
+  interiorId(): string
+  account(): UserInfo | false
+  handOver(route: string, pairs: [string, string][]): void
+}
+
+/** One share for both halves of the car: one record, whose id goes to the page that takes it over. */
+export function useCombinedShare(around: Around) {
+  const { ask, ui, engine, exterior, interior, show, productId, account } = around
+  const service = shareService(ask)
+  const line = taskLine(ui)
+
+  /** The interior as its scheme tells it; a look that was dressed further is packed when the share has an id. */
+  async function interiorContent(task: Task, inside: InteriorEditor) {
+    const { frame, zones, look, archive } = inside
+    const isScheme = frame.menusIndex === PlanMenu
+    if (isScheme && !(await zones.initHue(task))) return
+    const list_arr = archive.listArr(task, look.listArr)
+    if (!list_arr || !task.isCurrent()) return
+    const image_path = around.schemeFolder()
+    return { isScheme, noted: { image_path, type: 'bestColor', list_arr, cube_zip: 0 } as const }
+  }
+
+  async function photographInside(task: Task): Promise<string | undefined> {
+    await show('inside')
+    engine.interior.pose(LIST_POSE)
+    const stored = await service.storePicture(await engine.interior.snapshot('share'))
+    return stored.ok ? stored.value : task.stop(wordOf(stored))
+  }
+
+  /** Uploads the look's own pictures and notes them in the share, which is worth having without them too. */
+  async function addLook(
+    task: Task,
+    id: number,
+    content: ExteriorShareContent,
+    { archive, tools }: InteriorEditor,
+    list_arr: VrShareContent['list_arr'],
+  ) {
+    const uploaded = await archive.upload(task, id, tools.size)
+    if (uploaded === 'notPacked') ui.toast(NOT_SAVED, READ_MS)
+    if (typeof uploaded === 'string') return
+    const content_interior: VrShareContent = {
+      ...vrShareContent(),
+      image_path: cdnAddress(`${uploaded.unzip_path}/0/`),
+      list_arr,
+      type: archive.typeOnScreen(),
+      cube_zip: cdnAddress(uploaded.file_path),
+    }
+    const noted = await service.replace(id, { ...content, content_interior })
+    if (!noted.ok) ui.toast(noted.msg || NOT_SAVED, READ_MS)
+  }
+
+  return {
+    /** 0 makes a poster, 1 a list. */
+    goShare: (shareType: 0 | 1) =>
+      line.run(async (task) => {
+        task.busy('保存配置中', 'dark')
+        const inside = interior()
+        const half = inside && (await interiorContent(task, inside))
+        if (inside && !half) return
+        const interior_path = !!inside && shareType === 1 && (await photographInside(task))
+        if (interior_path === undefined) return
+        await show('outside')
+        const photographed = await exterior.photograph(task)
+        if (!photographed) return
+
+        const scheme = inside?.tree.scheme
+        const content: ExteriorShareContent = {
+          ...photographed,
+          logo: exterior.logo,
+          list_cover: { interior_path, appearance_path: photographed.merge_img },
+          ...(half && {
+            hasInterior: true,
+            interior_plan_title: inside?.tree.current?.plan.title ?? '',
+            interior_color_title: scheme?.title ?? '',
+            list_image_path: scheme?.list_image_path ?? '',
+            content_interior: half.noted,
+          }),
+        }
+        const firstMark = half &&
+          !half.isScheme && { content_interior: { image_path: half.noted.image_path } }
+        const stored = await service.create({
+          product_id: productId,
+          content: { ...content, ...firstMark },
+          plan_id: exterior.planId(),
+        })
+        if (!task.isCurrent()) return
+        if (!stored.ok) return task.stop(wordOf(stored))
+        if (inside && half && !half.isScheme) {
+          await addLook(task, stored.value, content, inside, half.noted.list_arr)
+          if (!task.isCurrent()) return
+        }
+
+        const user = account()
+        const { page, pairs } =
+          shareType === 1
+            ? handBack('combinedList', { content })
+            : handBack('combined', {
+                company: user && user.company,
+                phone: user && user.phone,
+                shareType,
+                share_id: stored.value,
+                scenes_type: exterior.scenes.index,
+                product_id: productId,
+                merge_img: content.merge_img,
+                product_id_interior: half && around.interiorId(),
+              })
+        task.uncover()
+        around.handOver(page, pairs)
+      }),
+    end: line.end,
+  }
+}
