@@ -158,7 +158,14 @@ test('an app that is open when the server gets a new release still opens its oth
   await expect(page.locator('[data-route="pages/v2/vrInterior"]')).toBeVisible()
 })
 
-for (const path of ['v2/planShare', 'chyu/planShare', 'v2/booksIframe', 'v2/videoCourse'])
+for (const path of [
+  'v2/planShare',
+  'chyu/planShare',
+  'v2/appearance_list',
+  'shlg/appearance_list',
+  'v2/booksIframe',
+  'v2/videoCourse',
+])
   test(`${path} opened without its values says so and leads back`, async ({ page, openPage }) => {
     await openPage(page, `/pages/${path}`)
     await expect(page.getByText('页面无法打开')).toBeVisible()
