@@ -70,8 +70,9 @@ test.describe('a home of products by maker', () => {
   test('another maker begins with its first car', async ({ page, openPage }) => {
     await openPage(page, '/pages/lchn/index')
     await expect(page.locator(title)).toHaveText('S7 2026款')
-    const box = (await page.locator('.current').boundingBox())!
-    await page.mouse.move(box.x + box.width / 2, box.y + box.height / 2)
+    const car = page.locator('.current')
+    await car.hover()
+    const box = (await car.boundingBox())!
     await page.mouse.down()
     await page.mouse.move(box.x, box.y + box.height / 2, { steps: 5 })
     await page.mouse.up()

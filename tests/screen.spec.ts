@@ -6,6 +6,7 @@ test.use({ viewport: { width: 1024, height: 768 } })
 const pages = {
   'pages/v2/index': '门店中心',
   'pages/v2/vrInterior': '山乘',
+  'pages/lchn/index': '开启定制',
   'pages/v2/seatDetail': '石墨黑内饰',
   'pages/v2/steeringWheel': '石墨黑内饰',
   'pages/v2/foot': '石墨黑内饰',
