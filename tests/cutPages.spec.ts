@@ -1,3 +1,4 @@
+import sharp from 'sharp'
 import { carOf } from '../server/shop/cars'
 import { schemesOf } from '../server/shop/plans'
 import { expect, test } from './app'
@@ -66,5 +67,12 @@ test('a car that nobody has cut is seen in its unrolled panorama', async ({ page
   await page.goto(`${baseURL!.replace('127.0.0.1', 'localhost')}/static/footVr_cut.html?${launch.toString()}`)
   await shop.requests('*/vr_128.jpg', 1)
   await expect(page.locator('.uncut canvas')).toBeVisible()
-  await page.screenshot({ path: '/tmp/w/shots/uncut.png' })
+  // Brown leather where no panel lies: the seat is below, and not above.
+  const clip = { x: 400, y: 640, width: 90, height: 60 }
+  await expect
+    .poll(async () => {
+      const { channels } = await sharp(await page.screenshot({ clip })).stats()
+      return channels[0]!.mean - channels[2]!.mean
+    })
+    .toBeGreaterThan(30)
 })
