@@ -1,10 +1,20 @@
+import type { CameraPose } from '@/engine/panorama/types'
 import { type ExteriorEdition, editions as exteriors } from '@/features/exterior/editions'
+import { PartTypeId } from '@/features/exterior/types'
 import { type InteriorEdition, editions as interiors } from '@/features/interior/editions'
 
 /** The pages that dress a car outside and inside: the two editors, each with a row of its own. */
 export interface CombinedEdition {
   exterior: ExteriorEdition
   interior: InteriorEdition
+  lists: {
+    route: 'combinedList' | 'shlgList'
+    /** Made of a scheme as it is sold, handed over without being stored, and without its parts. */
+    isPlain?: boolean
+    /** The viewpoint and the direction in which the interior is photographed. */
+    view?: number
+    pose: CameraPose
+  }
 }
 
 /** From a low corner, so that the whole car fills a wide picture. */
@@ -29,7 +39,7 @@ const main: CombinedEdition = {
     brands: { choice: 'severalOrWrap', opensFirst: 'never' },
     livery: { inSeries: true, chosen: 'worn', isGuarded: true },
     scenes: { limits: 'all', recorded: false },
-    menus: { suspension: 'always', liveryByAccount: true, interior: true },
+    menus: { suspension: 'always', liveryByAccount: true, interior: 'last' },
     colors: { column: 'wide', picker: 'always', search: true },
     colorMix: { entry: 'DIY改色', title: 'DIY定制' },
     prices: 'none',
@@ -37,7 +47,102 @@ const main: CombinedEdition = {
     record: { indexes: 'all', priceList: true, logo: true, pose },
   },
   interior,
+  lists: {
+    route: 'combinedList',
+    // From the driver's shoulder over the whole cockpit.
+    pose: {
+      fov: 90,
+      position: { x: 0.8348648039252894, y: -0.19507345674240573, z: 0.5699330021824908 },
+    },
+  },
+}
+
+/** For firms whose cars are dressed with fewer kinds of parts, and who price nothing but materials. */
+const sanh: CombinedEdition = {
+  ...main,
+  exterior: {
+    ...exteriors.third,
+    title: '叁禾汽车',
+    engine: 'combined',
+    products: { ...exteriors.third.products, of: 'getProductsV2', cardsHaveSurfaces: true },
+    scenes: { limits: 'distance', recorded: false, isHidden: true },
+    menus: { suspension: 'always', interior: 'last' },
+    colors: { column: 'swatches', picker: 'never', search: false },
+    colorMix: { entry: 'DIY改色', title: 'DIY定制' },
+    tools: { share: true, list: true, service: 'never' },
+    record: { ...exteriors.third.record, columnAuth: '3dVR', pose },
+  },
+  interior: {
+    ...interior,
+    prices: { plan: 'none', materials: 'show' },
+    tools: { ...interior.tools, service: false },
+  },
+}
+
+const chyu: CombinedEdition = {
+  ...sanh,
+  exterior: {
+    ...sanh.exterior,
+    title: '澄屿车改',
+    menus: { suspension: 'never', interior: 'last' },
+    colors: { ...sanh.exterior.colors, picker: 'always' },
+  },
+}
+
+const side = { fov: 24.7, position: { x: 318.4, y: 0.065, z: -73.4 } }
+const lsui: CombinedEdition = {
+  ...main,
+  exterior: {
+    ...exteriors.test,
+    title: '黎穗整车个性化定制系统',
+    engine: 'lsui',
+    products: { ...exteriors.test.products, of: 'getProductsV2', cardsHaveSurfaces: true },
+    livery: { inSeries: true, chosen: 'worn', isGuarded: false },
+    scenes: { limits: 'distance', recorded: false, isHidden: true },
+    menus: { suspension: 'never', interior: 'afterColors', colorsTitle: '外观' },
+    colors: { column: 'wide', picker: 'always', search: true },
+    colorMix: { entry: 'DIY风格包', title: 'DIY风格包' },
+    tools: { quality: true, share: true, list: true, service: 'never' },
+    camera: {
+      start: { fov: 24.7, position: { x: 173.6, y: 25.9, z: 344.2 } },
+      aside: 55,
+      types: {
+        [PartTypeId.WheelHub]: side,
+        [PartTypeId.BrakeCaliper]: side,
+        [PartTypeId.BodyKit]: { fov: 24.7, position: { x: 94.6, y: -0.1, z: 374.4 } },
+      },
+    },
+    record: { ...exteriors.test.record, pose },
+  },
+}
+
+/** Business vehicles, which are seen from the second row. */
+const shlg: CombinedEdition = {
+  exterior: {
+    ...sanh.exterior,
+    title: '沐岚车改',
+    engine: 'shlg',
+    brands: { choice: 'never', opensFirst: 'never' },
+    scenes: { limits: 'distance', recorded: false },
+    colors: { ...sanh.exterior.colors, picker: 'always' },
+    colorMix: { entry: '整车改色', title: 'DIY定制' },
+    tools: { share: true, list: true, service: 'always' },
+  },
+  interior: {
+    ...interior,
+    views: { ...interior.views, first: 1 },
+    tools: { ...interior.tools, compare: false },
+  },
+  lists: {
+    route: 'shlgList',
+    isPlain: true,
+    view: 1,
+    pose: {
+      fov: 90,
+      position: { x: 1.0045297059623657, y: -0.5819065699206598, z: -0.9083927374700804 },
+    },
+  },
 }
 
 /** One row for each page. */
-export const editions = { main } as const satisfies Record<string, CombinedEdition>
+export const editions = { main, sanh, chyu, lsui, shlg } as const satisfies Record<string, CombinedEdition>

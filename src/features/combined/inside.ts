@@ -70,6 +70,7 @@ export function useInside(edition: CombinedEdition, page: EditorPage) {
     /** The exterior editor stands: from now on there is something to share. */
     join(exterior: ExteriorEditor) {
       share = useCombinedShare({
+        lists: edition.lists,
         ask,
         ui,
         engine: engine.value!,
@@ -82,7 +83,7 @@ export function useInside(edition: CombinedEdition, page: EditorPage) {
         schemeFolder() {
           const { current, scheme } = interior.value!.tree
           const folder = `${settings.host}uploads/images/product/${interiorId}/${current?.plan.id}/${scheme?.id}/`
-          return tileView(folder, 0).img_path.replace(/cube_$/, '')
+          return tileView(folder, edition.interior.views.first ?? 0).img_path.replace(/cube_$/, '')
         },
         productId: text('product_id'),
         interiorId: () => interiorId,

@@ -1,7 +1,6 @@
 import { type Task, taskLine } from '@/editor/taskLine'
 import type { EditorUi } from '@/editor/ui'
 import type { CombinedEngine } from '@/engine/model/combinedEngine'
-import type { CameraPose } from '@/engine/panorama/types'
 import type { ExteriorEditor } from '@/features/exterior/editor'
 import type { InteriorEditor } from '@/features/interior/editor'
 import { PlanMenu } from '@/features/interior/frame'
@@ -13,15 +12,12 @@ import { type Ask, shareService } from '@/features/share/service'
 import { cdnAddress } from '@/net/address'
 import { wordOf } from '@/net/reply'
 import type { UserInfo } from '@/net/types'
+import type { CombinedEdition } from './editions'
 
-/** From the driver's shoulder over the whole cockpit. */
-const LIST_POSE: CameraPose = {
-  position: { x: 0.8348648039252894, y: -0.19507345674240573, z: 0.5699330021824908 },
-  fov: 90,
-}
 const READ_MS = 2000
 
 interface Around {
+  lists: CombinedEdition['lists']
   ask: Ask
   ui: EditorUi
   engine: CombinedEngine
@@ -40,7 +36,7 @@ interface Around {
 
 /** One share for both halves of the car: one record, whose id goes to the page that takes it over. */
 export function useCombinedShare(around: Around) {
-  const { ask, ui, engine, exterior, interior, show, productId, account } = around
+  const { lists, ask, ui, engine, exterior, interior, show, productId, account } = around
   const service = shareService(ask)
   const line = taskLine(ui)
 
@@ -48,16 +44,25 @@ export function useCombinedShare(around: Around) {
   async function interiorContent(task: Task, inside: InteriorEditor) {
     const { frame, zones, look, archive } = inside
     const isScheme = frame.menusIndex === PlanMenu
+    const image_path = around.schemeFolder()
+    if (isScheme && lists.isPlain) return { isScheme, noted: { image_path, type: 'bestColor' } as const }
     if (isScheme && !(await zones.initHue(task))) return
     const list_arr = archive.listArr(task, look.listArr)
     if (!list_arr || !task.isCurrent()) return
-    const image_path = around.schemeFolder()
     return { isScheme, noted: { image_path, type: 'bestColor', list_arr, cube_zip: 0 } as const }
   }
 
-  async function photographInside(task: Task): Promise<string | undefined> {
+  async function photographInside(
+    task: Task,
+    { tree, panorama }: InteriorEditor,
+  ): Promise<string | undefined> {
     await show('inside')
-    engine.interior.pose(LIST_POSE)
+    if (lists.view !== undefined && lists.view !== tree.visual_index) {
+      await tree.showScheme(task, tree.bestColorIndex, { view: lists.view })
+      if (panorama.shown === 'nothing') return
+      task.busy('保存配置中', 'dark')
+    }
+    void engine.interior.pose(lists.pose)
     const stored = await service.storePicture(await engine.interior.snapshot('share'))
     return stored.ok ? stored.value : task.stop(wordOf(stored))
   }
@@ -90,9 +95,11 @@ export function useCombinedShare(around: Around) {
       line.run(async (task) => {
         task.busy('保存配置中', 'dark')
         const inside = interior()
+        if (shareType === 1 && lists.isPlain && inside && inside.frame.menusIndex !== PlanMenu)
+          return task.stop('清单更多功能升级中')
         const half = inside && (await interiorContent(task, inside))
         if (inside && !half) return
-        const interior_path = !!inside && shareType === 1 && (await photographInside(task))
+        const interior_path = !!inside && shareType === 1 && (await photographInside(task, inside))
         if (interior_path === undefined) return
         await show('outside')
         const photographed = await exterior.photograph(task)
@@ -111,6 +118,11 @@ export function useCombinedShare(around: Around) {
             content_interior: half.noted,
           }),
         }
+        const leaveFor = ({ page, pairs }: ReturnType<typeof handBack>) => {
+          task.uncover()
+          around.handOver(page, pairs)
+        }
+        if (shareType === 1 && lists.isPlain) return leaveFor(handBack(lists.route, { content }))
         const firstMark = half &&
           !half.isScheme && { content_interior: { image_path: half.noted.image_path } }
         const stored = await service.create({
@@ -121,26 +133,24 @@ export function useCombinedShare(around: Around) {
         if (!task.isCurrent()) return
         if (!stored.ok) return task.stop(wordOf(stored))
         if (inside && half && !half.isScheme) {
-          await addLook(task, stored.value, content, inside, half.noted.list_arr)
+          await addLook(task, stored.value, content, inside, half.noted.list_arr ?? [])
           if (!task.isCurrent()) return
         }
 
+        if (shareType === 1) return leaveFor(handBack(lists.route, { content }))
         const user = account()
-        const { page, pairs } =
-          shareType === 1
-            ? handBack('combinedList', { content })
-            : handBack('combined', {
-                company: user && user.company,
-                phone: user && user.phone,
-                shareType,
-                share_id: stored.value,
-                scenes_type: exterior.scenes.index,
-                product_id: productId,
-                merge_img: content.merge_img,
-                product_id_interior: half && around.interiorId(),
-              })
-        task.uncover()
-        around.handOver(page, pairs)
+        leaveFor(
+          handBack('combined', {
+            company: user && user.company,
+            phone: user && user.phone,
+            shareType,
+            share_id: stored.value,
+            scenes_type: exterior.scenes.index,
+            product_id: productId,
+            merge_img: content.merge_img,
+            product_id_interior: half && around.interiorId(),
+          }),
+        )
       }),
     end: line.end,
   }

@@ -5,6 +5,8 @@ import { type CustomMenu, type ExteriorScene, MenuId, PartTypeId } from './types
 
 /** Wherein the pages of the exterior editor differ. The shared code never asks which page it is. */
 export interface ExteriorEdition {
+  /** Of the window; the shop's own where a firm has none. */
+  title?: string
   engine: CarProfileName
   /** The launch key that says that the car's files are on the tablet already. */
   localFiles: 'is_local' | 'model_path'
@@ -38,6 +40,8 @@ export interface ExteriorEdition {
   scenes: {
     /** None: the server's. */
     fixed?: readonly ExteriorScene[]
+    /** The car stays in the first one. */
+    isHidden?: boolean
     limits: 'all' | 'distance'
     recorded: boolean
   }
@@ -46,8 +50,10 @@ export interface ExteriorEdition {
     /** Some accounts have no liveries. */
     liveryByAccount?: boolean
     isHidden?: (menu: CustomMenu) => boolean
-    /** "内饰" leads into the same car. */
-    interior?: boolean
+    /** "内饰" leads into the same car: from the end of the menu, or from behind its colours. */
+    interior?: 'last' | 'afterColors'
+    /** What the menu of colours is called, if not as the server says. */
+    colorsTitle?: string
   }
   colors: {
     column: 'titled' | 'wide' | 'narrow' | 'swatches' | 'none'
@@ -65,8 +71,10 @@ export interface ExteriorEdition {
     list?: boolean
     photos?: boolean
     formula?: boolean
-    service: 'byAccount' | 'always'
+    service: 'byAccount' | 'always' | 'never'
   }
+  /** Where the car is seen from at first, how far aside it stands, and where each type of part shows best. */
+  camera?: { start: CarPose; aside: number; types: Readonly<Record<number, CarPose>> }
   /** What the share record of a page holds. */
   record: {
     columnAuth?: '3dVR'
@@ -182,7 +190,7 @@ const van: ExteriorEdition = {
   ...second,
   engine: 'swc',
   scenes: { ...second.scenes, fixed: ownScenes },
-  menus: { suspension: 'always', interior: true },
+  menus: { suspension: 'always', interior: 'last' },
   colors: { column: 'swatches', picker: 'always', search: false },
   tools: { share: false, service: 'always' },
 }

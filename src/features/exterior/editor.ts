@@ -52,7 +52,11 @@ export function useExteriorEditor({ cdn, ...desk }: Options) {
     shelf,
     dressing,
     colorMix,
-    onType: ({ id }) => decals.arm(id),
+    onType({ id }) {
+      decals.arm(id)
+      const pose = edition.camera?.types[id]
+      if (pose) engine.pose(pose)
+    },
     onMenu: ({ id }) => edition.decals.leftBy?.includes(id) && decals.removeAll(),
   })
   const prices = usePriceList(desk, look, () => colorMix.isOn)
@@ -82,7 +86,9 @@ export function useExteriorEditor({ cdn, ...desk }: Options) {
   const isIn = (table: string) => inTable(table, firm.value?.id)
   /** What the account may see. */
   const may = computed(() => ({
-    service: edition.tools.service === 'always' || Number(firm.value?.show_service) === 1,
+    service:
+      edition.tools.service === 'always' ||
+      (edition.tools.service === 'byAccount' && Number(firm.value?.show_service) === 1),
     suspension:
       edition.menus.suspension === 'always' ||
       (edition.menus.suspension === 'byAccount' && Number(firm.value?.show_suspension) === 1),
@@ -137,6 +143,10 @@ export function useExteriorEditor({ cdn, ...desk }: Options) {
         })
         if (!task.isCurrent()) return
         if (end !== 'shown') return task.stop(NO_ANSWER)
+        if (edition.camera) {
+          engine.pose(edition.camera.start)
+          engine.offset(edition.camera.aside, 0, 0)
+        }
         isReady = true
       })
       return isReady && menus.start()

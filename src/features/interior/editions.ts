@@ -27,6 +27,8 @@ export interface InteriorEdition {
   views: {
     hideTitlesByAccount: boolean
     titles: 'rename' | 'byCount'
+    /** The viewpoint that a look opens with, if not the first. */
+    first?: number
     /** What stays when another scheme is chosen. */
     keep: 'title' | 'index'
     /** Where the name of the colour on screen is read. */
@@ -82,7 +84,7 @@ export interface InteriorEdition {
     price: 'plan' | 'total' | 'detailed'
   }
   saved: { lateText: string }
-  tools: { service: boolean; rotate: boolean; tutorials: boolean }
+  tools: { service: boolean; rotate: boolean; tutorials: boolean; compare?: false }
   bars: {
     /** Plans, zones and saved looks open from a column at the left, or from a bar that shows their colours too. */
     menus: 'left' | 'bottom'

@@ -135,13 +135,14 @@ export function usePlanTree({ ask, host, edition, paths, takesView }: Desk, arou
   async function showScheme(
     task: Task,
     index: number,
-    { fromFirstView = false, goBack = false, isChosen = false } = {},
+    { fromFirstView = false, goBack = false, isChosen = false, view = undefined as number | undefined } = {},
   ) {
     const before = { scheme: bestColorIndex.value, view: visual_index.value }
     const isStart = fromFirstView || panorama.shown === 'nothing' || !shownView
     if (panorama.shown !== 'nothing') firstTipsImg.value = false
     bestColorIndex.value = index
-    visual_index.value = isStart ? 0 : keepView(visual.value, shownView!, edition.views.keep)
+    visual_index.value =
+      view ?? (isStart ? (edition.views.first ?? 0) : keepView(visual.value, shownView!, edition.views.keep))
     look.clear()
     await showView(task, isChosen, () => {
       if (!goBack) return false
