@@ -1,0 +1,55 @@
+import type { ExteriorShareContent } from '../src/features/share/content'
+import { launchAddress } from '../src/net/launches'
+import { carOf } from '../server/shop/cars'
+import { expect, isOpen, test } from './app'
+
+const { id, ...car } = carOf(101)!.record
+const url = launchAddress('combined', {
+  ...car,
+  product_id: id,
+  brand_car_title: '北屿 S7',
+  model_path: '',
+  json_path: '',
+  isIos: 0,
+  safe_left: '0upx',
+  safe_bottom: '0upx',
+  bar_img: '',
+})
+
+test('a car is dressed outside and inside, and one share holds both', async ({ page, openPage, shop }) => {
+  await openPage(page, '/pages/v2/webView', { url })
+  const editor = page.frameLocator('iframe.web-view')
+  const quiet = () => expect(editor.getByRole('status')).toHaveCount(0, { timeout: 60_000 })
+  const button = (name: string) => editor.getByRole('button', { name, exact: true })
+
+  await shop.refuse('findRelation')
+  await button('内饰').click({ timeout: 60_000 })
+  await expect(editor.getByRole('alert').filter({ hasText: '该车型暂无内饰' })).toBeVisible()
+  await expect(button('回到外观')).toBeHidden()
+
+  await button('内饰').click()
+  await button('二排').click({ timeout: 60_000 })
+  await expect(button('二排')).toHaveAttribute('aria-pressed', 'true')
+  await quiet()
+  await button('回到外观').click()
+  await expect(button('悬挂')).toBeVisible()
+  await button('内饰').click()
+  await expect(button('二排')).toHaveAttribute('aria-pressed', 'true')
+  expect(await shop.requests('findRelation')).toHaveLength(2)
+
+  await button('色区搭配').click()
+  await quiet()
+  await editor.getByRole('button', { name: '展开', exact: true }).click()
+  await button('分享').click()
+  await isOpen(page, 'pages/v2/appearance_share_2')
+
+  const shares = await shop.records<{ id: number; content: string }>('shares')
+  expect(shares).toHaveLength(1)
+  const look = JSON.parse(shares[0]!.content) as ExteriorShareContent
+  expect(look).toMatchObject({ columnAuth: '3d', hasInterior: true, product: { id } })
+  expect(look.content_interior).toMatchObject({ type: 'hueColor' })
+  expect(look.content_interior?.list_arr?.some(({ child }) => child?.length)).toBe(true)
+  const folder = String(look.content_interior?.image_path).replace(`${shop.origin}/`, '')
+  expect(await shop.file(`${folder}cube_5_7_7.jpg`)).toBeDefined()
+  expect(await shop.requests('editShare')).toHaveLength(1)
+})
