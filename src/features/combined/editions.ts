@@ -14,6 +14,8 @@ export interface CombinedEdition {
     /** The viewpoint and the direction in which the interior is photographed. */
     view?: number
     pose: CameraPose
+    /** "内饰清单" lists what the interior's plan contains. */
+    ofPlan?: boolean
   }
 }
 
@@ -87,6 +89,7 @@ const chyu: CombinedEdition = {
     menus: { suspension: 'never', interior: 'last' },
     colors: { ...sanh.exterior.colors, picker: 'always' },
   },
+  lists: { ...sanh.lists, ofPlan: true },
 }
 
 const side = { fov: 24.7, position: { x: 318.4, y: 0.065, z: -73.4 } }

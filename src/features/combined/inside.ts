@@ -56,6 +56,9 @@ export function useInside(edition: CombinedEdition, page: EditorPage) {
     leave: page.leave,
     meet: (product) => (productNamed = product?.named ?? ''),
     toExterior: () => (isShown.value = false),
+    ...(edition.lists.ofPlan && {
+      planList: { productId: text('product_id'), pose: edition.lists.pose },
+    }),
     share: (type) => void share?.goShare(type),
   }
 

@@ -1,5 +1,6 @@
 import { reactive, ref, shallowRef } from 'vue'
-import { taskLine } from '@/editor/taskLine'
+import { type Task, taskLine } from '@/editor/taskLine'
+import { type PlanListContent, planListContent } from '@/features/share/content'
 import { handBack } from '@/features/share/routes'
 import type { Desk } from './desk'
 import { type Frame, HueMenu } from './frame'
@@ -29,7 +30,21 @@ export function useInventory({ ask, host, ui }: Desk, { frame, tree, zones, shar
       ? zones.chosenColors.map(({ title }) => title).join(' + ')
       : (tree.scheme?.title ?? '')
 
+  function receiver() {
+    const account = host.account()
+    return {
+      company: account ? account.company : '',
+      phone: account ? account.phone : '',
+      product_id: host.planList?.productId ?? host.productId(),
+    }
+  }
+  function leaveFor(task: Task, { page, pairs }: ReturnType<typeof handBack>) {
+    task.uncover()
+    host.handOver(page, pairs)
+  }
+
   return reactive({
+    isPlain: !!host.planList,
     planLists,
     planLists_index,
     openPlanList,
@@ -57,8 +72,24 @@ export function useInventory({ ask, host, ui }: Desk, { frame, tree, zones, shar
         const entry = planLists.value[planLists_index.value]
         if (!entry) return
         task.busy('生成中', 'dark')
-        const merge_img = await share.takePicture(task)
+        const merge_img = await share.takePicture(task, host.planList?.pose)
         if (!merge_img) return
+        if (host.planList) {
+          const plan = tree.current?.plan
+          const planContent: PlanListContent = {
+            ...planListContent(),
+            merge_img,
+            brand_car_title: host.launch().title,
+            shareType,
+            price: plan?.price ?? false,
+            planList: encodeURIComponent(entry.content),
+            planColor: planColor(),
+            planTitle: plan?.title ?? false,
+            product_id: Number(host.planList.productId),
+            ...(plan && { plan_id: plan.id }),
+          }
+          return leaveFor(task, handBack('chyuPlanList', { ...receiver(), shareType, planContent }))
+        }
         task.busy('加载中', 'dark')
         const shared = await share.createShare(task, {
           merge_img,
@@ -68,18 +99,8 @@ export function useInventory({ ask, host, ui }: Desk, { frame, tree, zones, shar
         })
         if (!shared) return
         const { id, content } = shared
-        const account = host.account()
-        const { page, pairs } = handBack('planList', {
-          share_id: id,
-          shareType,
-          content,
-          company: account ? account.company : '',
-          phone: account ? account.phone : '',
-          product_id: host.productId(),
-          plan_title: content.plan_title,
-        })
-        task.uncover()
-        host.handOver(page, pairs)
+        const { plan_title } = content
+        leaveFor(task, handBack('planList', { ...receiver(), share_id: id, shareType, content, plan_title }))
       }),
   })
 }

@@ -1,3 +1,4 @@
+import type { CameraPose } from '@/engine/panorama/types'
 import type { UserInfo } from '@/net/types'
 import type { VrProduct } from './types'
 
@@ -26,6 +27,8 @@ export interface InteriorHost {
   meet?(product: VrProduct | undefined): void
   /** Where the car's outside is on the same page. */
   toExterior?(): void
+  /** Where the list of a plan has an entry of its own, and is handed over without being stored: whose it is, and its picture. */
+  planList?: { productId: string; pose: CameraPose }
   /** Where a look is shared together with another one. */
   share?(type: 0 | 1): void
 }

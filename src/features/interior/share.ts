@@ -54,11 +54,11 @@ export function useShare(desk: Desk, around: Around) {
   }
 
   /** The view as a stored picture; the camera stays where the picture was taken. */
-  async function takePicture(task: Task): Promise<string | undefined> {
+  async function takePicture(task: Task, pose = SHARE_POSE): Promise<string | undefined> {
     const isComparing = frame.is_contrast
     // Half a screen makes half a picture.
     if (isComparing) await engine.compare(null)
-    engine.pose(SHARE_POSE)
+    engine.pose(pose)
     const picture = await engine.snapshot('share')
     if (isComparing) frame.is_contrast = await engine.compare(paths.bareInterior(tree.current?.views[0]))
     const stored = await service.storePicture(picture)
