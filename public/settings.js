@@ -76,6 +76,8 @@ window.settings = {
     editionLsui: [],
     editionChyu: [],
     editionSanh: [],
+    // Of editionShlg: those who dress cars without films, liveries, rear wings and calipers.
+    exteriorShlg: [],
     // What showcases offer them.
     showcase: [],
     singleVan: [],

@@ -5,5 +5,6 @@ const home = ['exterior', 'seriesStrip', 'paintStrip']
 /** Shops whose exterior editor has more, or less, than the house's own. */
 export default defineAccounts({
   161: firm(161, '轻奢贴膜中心', '外观无涂装', { home, tables: ['exteriorQuvrin', 'exteriorTest'] }),
+  163: firm(163, '商务车内饰中心', '圣澜版精简外观', { tables: ['editionShlg', 'exteriorShlg'] }),
   162: firm(162, '原厂色卡店', '外观无自选颜色', { home, tables: ['exteriorNoPicker'] }),
 })

@@ -92,6 +92,7 @@ const chyu: CombinedEdition = {
   lists: { ...sanh.lists, ofPlan: true },
 }
 
+const firstPose = { fov: 24.7, position: { x: 173.6, y: 25.9, z: 344.2 } }
 const side = { fov: 24.7, position: { x: 318.4, y: 0.065, z: -73.4 } }
 const lsui: CombinedEdition = {
   ...main,
@@ -107,7 +108,7 @@ const lsui: CombinedEdition = {
     colorMix: { entry: 'DIY风格包', title: 'DIY风格包' },
     tools: { quality: true, share: true, list: true, service: 'never' },
     camera: {
-      start: { fov: 24.7, position: { x: 173.6, y: 25.9, z: 344.2 } },
+      start: firstPose,
       aside: 55,
       types: {
         [PartTypeId.WheelHub]: side,
@@ -130,6 +131,7 @@ const shlg: CombinedEdition = {
     colors: { ...sanh.exterior.colors, picker: 'always' },
     colorMix: { entry: '整车改色', title: 'DIY定制' },
     tools: { share: true, list: true, service: 'always' },
+    reducedFor: 'exteriorShlg',
   },
   interior: {
     ...interior,
@@ -147,5 +149,77 @@ const shlg: CombinedEdition = {
   },
 }
 
+/** Earlier states of these pages. No page of the app opens them, but addresses that shops keep do. */
+const old: CombinedEdition = {
+  ...main,
+  exterior: {
+    ...lsui.exterior,
+    title: '沐岚车改',
+    engine: 'combined',
+    scenes: { limits: 'distance', recorded: false },
+    menus: { suspension: 'always', interior: 'last' },
+    colors: { column: 'narrow', picker: 'always', search: true },
+    colorMix: { entry: 'DIY改色', title: 'DIY定制' },
+    tools: { quality: true, share: true, list: true, service: 'byAccount' },
+    camera: undefined,
+  },
+}
+
+const template: CombinedEdition = {
+  ...old,
+  exterior: { ...old.exterior, colors: { ...old.exterior.colors, column: 'wide' } },
+}
+
+const fixedScenes: CombinedEdition = {
+  ...main,
+  exterior: {
+    ...exteriors.third,
+    engine: 'combined',
+    menus: { suspension: 'always', interior: 'last' },
+    tools: { share: true, list: true, service: 'always' },
+    record: { ...exteriors.third.record, columnAuth: '3dVR', pose },
+  },
+}
+
+const chyuOld: CombinedEdition = {
+  exterior: {
+    ...fixedScenes.exterior,
+    scenes: { ...fixedScenes.exterior.scenes, isHidden: true },
+    tools: { share: true, service: 'always' },
+  },
+  interior: { ...interior, share: { ...interior.share, kinds: ['poster'] } },
+  lists: { ...main.lists, isPlain: true },
+}
+
+const sideOld = { fov: 24.7, position: { x: 269, y: -0.1, z: -62 } }
+const lsuiOld: CombinedEdition = {
+  ...chyu,
+  exterior: {
+    ...fixedScenes.exterior,
+    title: lsui.exterior.title,
+    scenes: { ...fixedScenes.exterior.scenes, isHidden: true },
+    menus: lsui.exterior.menus,
+    colors: sanh.exterior.colors,
+    colorMix: lsui.exterior.colorMix,
+    tools: sanh.exterior.tools,
+    camera: {
+      start: firstPose,
+      aside: 55,
+      types: { [PartTypeId.WheelHub]: sideOld, [PartTypeId.BrakeCaliper]: sideOld },
+    },
+  },
+}
+
 /** One row for each page. */
-export const editions = { main, sanh, chyu, lsui, shlg } as const satisfies Record<string, CombinedEdition>
+export const editions = {
+  main,
+  sanh,
+  chyu,
+  lsui,
+  shlg,
+  old,
+  template,
+  fixedScenes,
+  chyuOld,
+  lsuiOld,
+} as const satisfies Record<string, CombinedEdition>

@@ -3,6 +3,7 @@ import { taskLine } from '@/editor/taskLine'
 import { type CombinedEngine, createCombinedEngine } from '@/engine/model/combinedEngine'
 import type { CarPlace } from '@/engine/model/carEngine'
 import type { ExteriorEditor } from '@/features/exterior/editor'
+import type { InteriorEdition } from '@/features/interior/editions'
 import { type InteriorEditor, useInteriorEditor } from '@/features/interior/editor'
 import { tileView } from '@/features/interior/paths'
 import type { InteriorHost } from '@/features/interior/ports'
@@ -14,6 +15,11 @@ import { useCombinedShare } from './share'
 
 const NO_INTERIOR = '该车型暂无内饰'
 
+const withoutService = (edition: InteriorEdition): InteriorEdition => ({
+  ...edition,
+  tools: { ...edition.tools, service: false },
+})
+
 /** The inside of the car that the exterior editor shows: the way in, the way out, and one share for both. */
 export function useInside(edition: CombinedEdition, page: EditorPage) {
   const { text, ui } = page
@@ -22,6 +28,7 @@ export function useInside(edition: CombinedEdition, page: EditorPage) {
   const isShown = shallowRef(false)
   const line = taskLine(ui)
   let share: ReturnType<typeof useCombinedShare> | undefined
+  let exterior: ExteriorEditor | undefined
   let interiorId = ''
   let productNamed = ''
   let hasFlown = false
@@ -71,13 +78,14 @@ export function useInside(edition: CombinedEdition, page: EditorPage) {
       return { ...engine.value.car, dispose: engine.value.dispose }
     },
     /** The exterior editor stands: from now on there is something to share. */
-    join(exterior: ExteriorEditor) {
+    join(editor: ExteriorEditor) {
+      exterior = editor
       share = useCombinedShare({
         lists: edition.lists,
         ask,
         ui,
         engine: engine.value!,
-        exterior,
+        exterior: editor,
         interior: () => (hasPanorama.value ? interior.value : undefined),
         async show(side) {
           isShown.value = side === 'inside'
@@ -112,7 +120,7 @@ export function useInside(edition: CombinedEdition, page: EditorPage) {
           engine: engine.value!.interior,
           host,
           ui,
-          edition: edition.interior,
+          edition: exterior?.may.films ? edition.interior : withoutService(edition.interior),
           ask,
           sendLook: (archive, query) => postArchive('receiveShareZip', archive, query),
         })

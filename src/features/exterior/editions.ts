@@ -74,7 +74,9 @@ export interface ExteriorEdition {
     service: 'byAccount' | 'always' | 'never'
   }
   /** Where the car is seen from at first, how far aside it stands, and where each type of part shows best. */
-  camera?: { start: CarPose; aside: number; types: Readonly<Record<number, CarPose>> }
+  camera?: { start: CarPose; aside: number; types: Readonly<Record<number, CarPose>> } | undefined
+  /** Accounts of this table dress the car with less: without liveries, films, rear wings and calipers. */
+  reducedFor?: string
   /** What the share record of a page holds. */
   record: {
     columnAuth?: '3dVR'

@@ -84,14 +84,19 @@ export function useExteriorEditor({ cdn, ...desk }: Options) {
     return account ? account.factory : undefined
   })
   const isIn = (table: string) => inTable(table, firm.value?.id)
+  const isReduced = computed(() => !!edition.reducedFor && isIn(edition.reducedFor))
   /** What the account may see. */
   const may = computed(() => ({
     service:
-      edition.tools.service === 'always' ||
-      (edition.tools.service === 'byAccount' && Number(firm.value?.show_service) === 1),
+      !isReduced.value &&
+      (edition.tools.service === 'always' ||
+        (edition.tools.service === 'byAccount' && Number(firm.value?.show_service) === 1)),
+    scenes: !edition.scenes.isHidden && !isReduced.value,
+    films: !isReduced.value,
     suspension:
-      edition.menus.suspension === 'always' ||
-      (edition.menus.suspension === 'byAccount' && Number(firm.value?.show_suspension) === 1),
+      !isReduced.value &&
+      (edition.menus.suspension === 'always' ||
+        (edition.menus.suspension === 'byAccount' && Number(firm.value?.show_suspension) === 1)),
     priceList: edition.prices !== 'none' && isIn('exteriorTest'),
     pickColors:
       edition.colors.picker === 'always' ||

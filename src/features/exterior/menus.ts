@@ -30,6 +30,8 @@ interface Around {
 /** Films and stickers fit every car. */
 const FITS_ALL: readonly number[] = [PartTypeId.WrapFilm, PartTypeId.Sticker]
 
+const REDUCED_BY: readonly number[] = [PartTypeId.RearWing, PartTypeId.BrakeCaliper]
+
 /** From menu to type, brand and product. What a type wears is known by its product, never by a place in a list. */
 export function useMenus(desk: ExteriorDesk, around: Around) {
   const { ask, ui, host, edition } = desk
@@ -158,10 +160,17 @@ export function useMenus(desk: ExteriorDesk, around: Around) {
       const { isHidden = () => false, liveryByAccount } = edition.menus
       const account = host.account()
       const hidesLivery = liveryByAccount && account && inTable('exteriorQuvrin', account.factory?.id)
-      shelf.menus = (data.list ?? []).filter(
+      const isReduced = edition.reducedFor && account && inTable(edition.reducedFor, account.factory?.id)
+      const menus = isReduced
+        ? (data.list ?? []).map((menu) => ({
+            ...menu,
+            types: menu.types.filter(({ id }) => !REDUCED_BY.includes(id)),
+          }))
+        : (data.list ?? [])
+      shelf.menus = menus.filter(
         (menu) =>
           menu.id !== MenuId.SuspensionMenu &&
-          !(hidesLivery && menu.id === MenuId.LiveryMenu) &&
+          !((hidesLivery || isReduced) && menu.id === MenuId.LiveryMenu) &&
           !isHidden(menu),
       )
       if (!shelf.menus.length) return task.stop('暂未授权定制菜单')
