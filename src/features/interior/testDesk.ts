@@ -5,6 +5,7 @@ import { noReply, replyOf } from '@/net/reply'
 import { settings } from '@/settings'
 import { accounts, accountTables } from '../../../server/accounts'
 import { type Collection, Refusal, type ShopAnswer, type ShopRequest } from '../../../server/endpoint'
+import exterior from '../../../server/endpoints/exterior'
 import interior from '../../../server/endpoints/interior'
 import prices from '../../../server/endpoints/prices'
 import share from '../../../server/endpoints/share'
@@ -18,10 +19,10 @@ import type { TakeView } from './ports'
 settings.tables = accountTables
 
 type Handler = (request: ShopRequest) => unknown
-const handlers = { ...interior, ...prices, ...share, ...uploads } as Record<string, Handler>
+const handlers = { ...exterior, ...interior, ...prices, ...share, ...uploads } as Record<string, Handler>
 
 /** The sample shop's records and endpoints, without a server between. */
-function sampleShop(accountId: number) {
+export function sampleShop(accountId: number) {
   const account = accounts.find(({ id }) => id === accountId)!
   const tables = new Map<string, Map<number, { id: number }>>()
   const collection = <T extends { id: number }>(name: string): Collection<T> => {
@@ -69,7 +70,8 @@ function sampleShop(accountId: number) {
 
 type Intervention = (real: () => Promise<unknown>, body: Record<string, unknown>) => unknown
 
-const picture = `data:image/jpeg;base64,${Buffer.concat([Buffer.from([0xff, 0xd8]), Buffer.alloc(20)]).toString('base64')}`
+/** Long enough to be one. */
+export const picture = `data:image/jpeg;base64,${Buffer.concat([Buffer.from([0xff, 0xd8]), Buffer.alloc(20)]).toString('base64')}`
 
 interface Options {
   productId?: number

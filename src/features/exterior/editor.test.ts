@@ -1,0 +1,343 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { CarEngine, CarHit, LoadEnd } from '@/engine/model/types'
+import type { ExteriorShareContent } from '@/features/share/content'
+import { noReply, replyOf } from '@/net/reply'
+import { held, picture, sampleShop, settle } from '../interior/testDesk'
+import type { Ask } from './desk'
+import { type ExteriorEdition, editions } from './editions'
+import { useExteriorEditor } from './editor'
+import { stepAt } from './stance'
+
+beforeEach(() => void vi.useFakeTimers())
+
+type Step = (real: () => Promise<unknown>) => unknown
+
+/** An editor at work with the sample shop, on an engine that only writes down what it is told. */
+async function open(edition: ExteriorEdition = editions.main) {
+  const shop = sampleShop(101)
+  const next: Record<string, Step | undefined> = {}
+  const drawn: string[] = []
+  const toasts: string[] = []
+  const covers = new Set<object>()
+  const handedOver: { route: string; query: Record<string, string> }[] = []
+  let hits: CarHit[] = []
+
+  const take = async <T>(name: string, usual: () => Promise<T>) => {
+    const step = next[name]
+    delete next[name]
+    return (step ? await step(usual) : await usual()) as T
+  }
+  const ask = (async (name: string, body: object) => {
+    const answer = await take(name, () => shop.answer(name, body))
+    return answer ? replyOf(answer, undefined) : noReply(false, false, undefined)
+  }) as unknown as Ask
+  const engine = new Proxy({} as CarEngine, {
+    get: (_, verb: string) =>
+      vi.fn((...what: unknown[]) => {
+        drawn.push(
+          [verb, ...what.map((one) => (typeof one === 'object' ? JSON.stringify(one) : one))].join(' '),
+        )
+        if (verb === 'pick') return hits
+        if (verb === 'snapshot') return Promise.resolve(picture)
+        if (verb === 'placeDecal') return Promise.resolve('o_velnor_map_1')
+        return take(verb, async (): Promise<LoadEnd> => 'shown')
+      }),
+  })
+  const editor = useExteriorEditor({
+    engine,
+    ask,
+    edition,
+    cdn: (path) => `https://cdn/${path}`,
+    ui: {
+      busy() {
+        const cover = {}
+        covers.add(cover)
+        return () => covers.delete(cover)
+      },
+      progress: () => () => {},
+      toast: (text) => void toasts.push(text),
+      ask: async () => true,
+    },
+    host: {
+      productId: () => '101',
+      account: () => ({ ...shop.account.info, company: 'A&share_id=9#%' }),
+      launch: () => ({ title: '甲 乙', isIos: false, local: false }),
+      handOver: (route, pairs) => void handedOver.push({ route, query: Object.fromEntries(pairs) }),
+      leave: vi.fn(),
+    },
+  })
+  expect(await editor.start()).toBe(true)
+  await settle()
+
+  const { shelf, menus } = editor
+  const menu = async (title: string) => {
+    void menus.openMenu(shelf.menus.findIndex(({ short_title }) => short_title === title))
+    await settle()
+  }
+  const product = async (title: string) => {
+    void menus.tapProduct(shelf.products.find((one) => one.title === title)!)
+    await settle()
+  }
+  const tab = async (title: string) => {
+    void menus.openType(shelf.menu!.types.findIndex((type) => type.title === title))
+    await settle()
+  }
+  const brand = async (title: string) => {
+    void menus.setBrand(shelf.brands.findIndex((one) => one.title === title))
+    await settle()
+  }
+  const card = async (title: string) => {
+    void editor.applyCard(shelf.cards.findIndex((one) => one.title === title))
+    await settle()
+  }
+  const share = async () => {
+    void editor.goShare()
+    await settle()
+    const { query } = handedOver.at(-1)!
+    return { query, content: JSON.parse(query.content!) as ExteriorShareContent }
+  }
+  const tapCar = (...on: { mesh: string; parent?: string }[]) => {
+    hits = on.map((hit) => ({ parent: '', at: {}, ...hit }))
+    editor.taps.click({ clientX: 400, clientY: 300 } as MouseEvent)
+  }
+  return {
+    editor,
+    shop,
+    next,
+    drawn,
+    toasts,
+    covers,
+    handedOver,
+    menu,
+    tab,
+    product,
+    brand,
+    card,
+    share,
+    tapCar,
+  }
+}
+const titles = ({ list_title }: ExteriorShareContent) =>
+  list_title!.map(({ plan_title, color_title }) => `${plan_title} ${color_title}`)
+
+vi.stubGlobal('innerWidth', 1280)
+vi.stubGlobal('innerHeight', 800)
+
+test('a car opens in the first colour of its first film, and shares it with names that hold signs', async () => {
+  const { editor, share, shop } = await open()
+  expect(editor.shelf.product?.title).toBe('金属漆感')
+  const { query, content } = await share()
+  expect(query).toMatchObject({ company: 'A&share_id=9#%', share_id: '1', product_id: '101' })
+  expect(content).toMatchObject({
+    plan_title: '金属漆感',
+    share_planColor_index: 0,
+    painting: false,
+    hub: false,
+  })
+  expect(titles(content)).toEqual(['金属漆感 雾屿灰'])
+  expect(JSON.parse(shop.collection<{ id: number; content: string }>('shares').all()[0]!.content)).toEqual(
+    content,
+  )
+})
+
+test('another series or brand only shows its liveries: the car keeps the one that is marked and listed', async () => {
+  const { editor, menu, brand, product, share } = await open()
+  await menu('涂装')
+  expect(editor.shelf.product?.title).toBe('双条赛道')
+  void editor.menus.setSeries(1)
+  await settle()
+  expect(editor.shelf.product).toBeUndefined()
+  await brand('碎光工作室')
+  expect(editor.shelf.product).toBeUndefined()
+  expect((await share()).content.painting).toMatchObject({ title: '双条赛道' })
+  // The first tap after the menu was opened is forgiven; it is for a livery that is worn already.
+  await brand('山野涂装')
+  await product('双条赛道')
+  expect(editor.look.worn.has(19)).toBe(true)
+  await product('双条赛道')
+  expect((await share()).content.painting).toBe(false)
+})
+
+test('a film with a surface covers the livery, one without leaves it on', async () => {
+  const { menu, brand, card, product, editor } = await open()
+  await brand('青屿车膜')
+  await product('轻纱透彩')
+  await card('赤陶红')
+  await menu('涂装')
+  await menu('改色')
+  expect(editor.shelf.product?.title).toBe('轻纱透彩')
+  expect(editor.look.worn.has(19)).toBe(true)
+  await brand('霓岚膜业')
+  await product('金属漆感')
+  await card('赤陶红')
+  expect(editor.look.worn.has(19)).toBe(false)
+})
+
+test('a second tap takes wheels off with their price, and straightens what stands there', async () => {
+  const { editor, menu, product, share, drawn } = await open()
+  await menu('轮毂')
+  await product('星刃五辐')
+  editor.stance.slide(1, 4)
+  expect(titles((await share()).content)).toContain('星刃五辐 亮银')
+  await product('星刃五辐')
+  const { content } = await share()
+  expect(content).toMatchObject({ hub: false, hub_color_index: 0 })
+  expect(titles(content)).toHaveLength(1)
+  expect(editor.stance.list.map(({ step }) => step)).toEqual([5, 0, 0])
+  expect(drawn).toContain('takeOff 11 wheelHub')
+})
+
+test('products of another brand are only looked at until one of their colours is chosen', async () => {
+  const { editor, menu, brand, product, card, drawn } = await open(editions.old)
+  await menu('轮毂')
+  await product('星刃五辐')
+  await brand('环山锻造')
+  drawn.length = 0
+  await product('蛛网')
+  expect(editor.shelf.cards.length).toBeGreaterThan(0)
+  expect(drawn).toEqual([])
+  await card('曜黑')
+  expect(drawn[0]).toContain('wheels/web.glb')
+  // Another colour of the same wheel loads nothing.
+  drawn.length = 0
+  await card('古铜')
+  expect(drawn).toEqual(['paint rim_01 #6f5436'])
+})
+
+test('a kit brings its own air knife', async () => {
+  const { menu, tab, product, share, drawn } = await open()
+  await menu('套件')
+  await tab('风刀')
+  await product('双刃风刀')
+  await tab('包围')
+  await product('运动前包围')
+  const { content } = await share()
+  expect(content).toMatchObject({ airKnife: false, anterior: { title: '运动前包围' } })
+  expect(titles(content)).toEqual(['金属漆感 雾屿灰', '运动前包围 原厂质感'])
+  expect(drawn).toContain('takeOff 23 airKnife')
+})
+
+test('what fails to load leaves car, record and marks as they were', async () => {
+  const { editor, menu, product, card, share, next, toasts, covers } = await open()
+  next.wear = () => 'failed'
+  await card('赤陶红')
+  expect(editor.shelf.cardIndex).toBe(0)
+  await menu('轮毂')
+  next.fit = () => 'failed'
+  await product('涡流')
+  expect(editor.shelf.product).toBeUndefined()
+  expect(titles((await share()).content)).toEqual(['金属漆感 雾屿灰'])
+  expect(toasts).toHaveLength(2)
+  expect(covers.size).toBe(0)
+})
+
+test('a brand that answers late is not listed under the type that was opened meanwhile', async () => {
+  const { editor, menu, next } = await open()
+  const late = held()
+  next.getBrands = late.step
+  void editor.menus.openMenu(1)
+  await menu('套件')
+  late.release()
+  await settle()
+  expect(editor.shelf.products.map(({ title }) => title)).toEqual(['运动前包围'])
+})
+
+test('two taps within 300 ms place a decal, slower ones none', async () => {
+  const { editor, menu, product, tapCar, drawn } = await open()
+  await menu('拉花')
+  await product('群山')
+  const wait = (ms: number) => vi.advanceTimersByTimeAsync(ms)
+  await wait(400)
+  tapCar({ mesh: 'carBody' })
+  await wait(350)
+  tapCar({ mesh: 'carBody' })
+  expect(drawn.join()).not.toContain('placeDecal')
+  await wait(250)
+  tapCar({ mesh: 'carBody' })
+  await settle()
+  expect(drawn.filter((step) => step.startsWith('placeDecal'))).toHaveLength(1)
+  expect(editor.decals.selected?.name).toBe('o_velnor_map_1')
+})
+
+test('the body is coloured part by part, and each part is recorded once', async () => {
+  const { editor, card, tapCar, toasts, share } = await open()
+  void editor.colorMix.open()
+  await settle()
+  await card('赤陶红')
+  expect(toasts).toEqual(['请先选中部位'])
+  tapCar({ mesh: 'glass' })
+  tapCar({ mesh: 'door', parent: 'carBody_diy' })
+  await settle()
+  await card('赤陶红')
+  await card('深海蓝')
+  const { content } = await share()
+  expect(content.is_diyMode).toBe(true)
+  expect(content.diyMode_arr).toMatchObject([
+    { name: 'door', diyModeData: { title: '深海蓝', fresnel: false } },
+  ])
+  void editor.leaveColorMix()
+  await settle()
+  expect((await share()).content).toMatchObject({ is_diyMode: false, diyMode_arr: [] })
+})
+
+test.each([
+  ['a refusal', () => ({ code: 0, msg: '稍后再试', data: null }), '稍后再试'],
+  ['no modes', () => ({ code: 1, msg: '', data: { list: [] } }), '该车型暂不支持拼色模式'],
+  ['no answer', () => false, '网络异常，请稍后再试'],
+])('colour-mix with %s ends at the films', async (_, answer, word) => {
+  const { editor, next, toasts, covers } = await open()
+  next.colorMix = answer
+  void editor.colorMix.open()
+  await settle()
+  expect(toasts).toEqual([word])
+  expect(editor.colorMix.isOn).toBe(false)
+  expect(editor.shelf.product?.title).toBe('金属漆感')
+  expect(covers.size).toBe(0)
+})
+
+test('a refused picture or share opens nothing', async () => {
+  const { editor, next, toasts, handedOver, covers } = await open()
+  for (const name of ['base64ToImage', 'createShare']) {
+    next[name] = () => ({ code: 0, msg: '', data: null })
+    void editor.goShare()
+    await settle()
+  }
+  expect(toasts).toEqual(['跳转失败，图片生成错误', '跳转失败，图片生成错误'])
+  expect(handedOver).toEqual([])
+  expect(covers.size).toBe(0)
+})
+
+test('the price list leaves out the film below a livery', async () => {
+  const { editor, menu } = await open()
+  await menu('涂装')
+  void editor.prices.open()
+  await settle()
+  expect(editor.prices.entries.map(({ color_title }) => color_title)).toEqual(['双条赛道'])
+  expect(editor.prices.total).toBe(3200)
+})
+
+test.each([
+  ['just past the middle', 7.6, 5, 0.5, 8],
+  ['half way', 7.5, 5, 0.5, 7],
+  ['jumping to the end', 10, 0, 1, 10],
+  ['back to the start', 0, 3, 1, 0],
+  ['one step away', 1.5, 2, 1, 2],
+])('a knob %s gives its step', (_, knob, step, slack, result) => {
+  expect(stepAt(knob, step, slack)).toBe(result)
+})
+
+test.each(Object.entries<ExteriorEdition>(editions))(
+  'the page "%s" starts and records its look',
+  async (_, edition) => {
+    const { editor, share, menu, product } = await open(edition)
+    expect(editor.shelf.menus.map(({ id }) => id)).not.toContain(4)
+    await menu('轮毂')
+    await product('星刃五辐')
+    const { content } = await share()
+    expect(content.hub).toMatchObject({ title: '星刃五辐' })
+    expect('list_title' in content).toBe(edition.record.priceList)
+    expect('frontLip' in content).toBe(edition.parts === 'allSeven')
+    expect('logo' in content).toBe(edition.record.logo)
+    expect('scenes' in content).toBe(edition.scenes.recorded)
+  },
+)
