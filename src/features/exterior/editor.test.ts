@@ -10,7 +10,7 @@ import { stepAt } from './stance'
 
 beforeEach(() => void vi.useFakeTimers())
 
-type Step = (real: () => Promise<unknown>) => unknown
+type Step = (real: () => Promise<unknown>, body: Record<string, unknown>) => unknown
 
 /** An editor at work with the sample shop, on an engine that only writes down what it is told. */
 async function open(edition: ExteriorEdition = editions.main) {
@@ -25,7 +25,7 @@ async function open(edition: ExteriorEdition = editions.main) {
   const take = async <T>(name: string, usual: () => Promise<T>) => {
     const step = next[name]
     delete next[name]
-    return (step ? await step(usual) : await usual()) as T
+    return (step ? await step(usual, {}) : await usual()) as T
   }
   const ask = (async (name: string, body: object) => {
     const answer = await take(name, () => shop.answer(name, body))
