@@ -1,4 +1,10 @@
-import type { ColorSystem, DiyMaterial, DiyPartChild, VrAttrs } from '../../src/features/interior/types'
+import type {
+  ColorSystem,
+  DiyMaterial,
+  DiyPartChild,
+  VrAttrs,
+  VrParts,
+} from '../../src/features/interior/types'
 import { defineEndpoints, Refusal, type ShopRequest, withMessage } from '../endpoint'
 import { attributes } from '../shop/attributes'
 import { packageHues, packageInventory, packageParts } from '../shop/packageRecords'
@@ -77,10 +83,13 @@ export default defineEndpoints<
   | 'setTopUserPlan'
 >({
   getVrPlan: ({ body }) => planTree(Number(body.product_id)),
-  getVrPartsAndOthers: ({ body }) =>
-    known(
-      packageParts(Number(body.product_id)) ?? partsAndOthers(Number(body.product_id), Number(body.plan_id)),
-    ),
+  async getVrPartsAndOthers({ body, fileSize }) {
+    const id = Number(body.product_id)
+    const answer: VrParts = known(packageParts(id) ?? partsAndOthers(id, Number(body.plan_id)))
+    const { model_path } = answer.product ?? {}
+    if (!model_path) return answer
+    return { ...answer, product: { ...answer.product, model_size: await fileSize(model_path) } }
+  },
   getVrColors: (request) => schemesOf(Number(request.body.plan_id), cutSchemes(request)),
   getPlanHue({ body }) {
     const zones = packageHues(Number(body.plan_id))

@@ -397,7 +397,4 @@ export const outsideOf = (car: number) => ({
   suspension_upper: 6,
   suspension_lower: -5,
   diy_part: 'Mirror_master',
-  model_size: MODEL_BYTES[bodyOf(car)],
 })
-/** Sizes of the files that the program makes, for the loading percentage. */
-const MODEL_BYTES: Record<Body, number> = { sedan: 3_400_000, suv: 3_400_000, van: 3_400_000 }

@@ -91,7 +91,7 @@ async function open(edition: ExteriorEdition = editions.main) {
     await settle()
   }
   const share = async () => {
-    void editor.goShare()
+    void editor.goShare(0)
     await settle()
     const { query } = handedOver.at(-1)!
     return { query, content: JSON.parse(query.content!) as ExteriorShareContent }
@@ -299,7 +299,7 @@ test('a refused picture or share opens nothing', async () => {
   const { editor, next, toasts, handedOver, covers } = await open()
   for (const name of ['base64ToImage', 'createShare']) {
     next[name] = () => ({ code: 0, msg: '', data: null })
-    void editor.goShare()
+    void editor.goShare(0)
     await settle()
   }
   expect(toasts).toEqual(['跳转失败，图片生成错误', '跳转失败，图片生成错误'])

@@ -1,0 +1,52 @@
+import type { ExteriorShareContent } from '../src/features/share/content'
+import { expect, isOpen, test } from './app'
+
+const launch =
+  '/static/appearance.html?product_id=101&brand_car_title=A%26B 轿车&isIos=0&safe_left=0upx&safe_bottom=0upx&bar_type=1'
+
+test('a car gets a film, wheels and a livery, is priced, shared and ordered', async ({
+  page,
+  shop,
+  openPage,
+}) => {
+  await openPage(page, '/pages/v2/webView', { url: launch })
+  const editor = page.frameLocator('iframe.web-view')
+  const tap = (name: string) => editor.getByRole('button', { name, exact: true }).first().click()
+  const covers = editor.locator('.cover')
+  const isMarked = (name: string) =>
+    expect(editor.getByRole('button', { name, exact: true, pressed: true })).toBeVisible()
+
+  // The first film stands marked below the open list of brands.
+  await editor.getByRole('option', { name: '霓岚膜业' }).click({ timeout: 120_000 })
+  await isMarked('金属漆感')
+  await tap('赤陶红')
+  await expect(editor.getByText('颜色：赤陶红')).toBeVisible()
+
+  await tap('轮毂')
+  // A wheel that doesn't come leaves the car's own on.
+  await shop.break('uploads/models/wheels/fine.glb', 500)
+  await tap('密骨十五辐')
+  await expect(editor.getByRole('alert').filter({ hasText: '网络异常' })).toBeVisible()
+  await expect(editor.getByRole('button', { name: '密骨十五辐', pressed: true })).toHaveCount(0)
+  await tap('星刃五辐')
+  await isMarked('星刃五辐')
+  await expect(covers).toHaveCount(0)
+
+  await tap('清单')
+  await expect(editor.getByText('参考总价：￥16400')).toBeVisible()
+  await tap('合成清单图/生成订单')
+  await isOpen(page, 'pages/v2/appearance_list')
+  await expect(page.getByText('星刃五辐').first()).toBeVisible()
+  await page.getByRole('button', { name: '返回' }).last().click()
+
+  await page.mouse.click(900, 40)
+  await tap('分享')
+  await isOpen(page, 'pages/v2/appearance_share')
+  const [stored] = (await shop.records<{ content: string }>('shares')).slice(-1)
+  const look = JSON.parse(stored!.content) as ExteriorShareContent
+  expect(look).toMatchObject({
+    brand_car_title: 'A&B 轿车',
+    hub: { title: '星刃五辐' },
+    share_planColor_index: 5,
+  })
+})
