@@ -44,3 +44,8 @@ for (const face of FACES) {
   for (const row of [0, 1])
     await drawnPicture(`${car}${seat!.plan.id}/${seat!.id}/${row}/cube${face}.png`, options)
 }
+// A car from outside in its first scene, with other wheels: pages give up on a model that takes too long.
+for (const path of ['uploads/models/cars/sedan.glb', 'uploads/models/wheels/star.glb'])
+  await drawnPicture(path, options)
+for (const ending of ['glb', 'hdr', 'jpg'])
+  await drawnPicture(`modelMtls/scenes/outside/bg.${ending}`, options)

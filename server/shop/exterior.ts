@@ -392,9 +392,9 @@ export function formulaOf(card: number): string | null {
 export const PLATE = 'uploads/images/badge/plate.png'
 
 /** What a car's record says of its outside. */
-export const outsideOf = (car: number) => ({
+export const OUTSIDE = {
   mesh_names: 'wheelHub,wheelBrake',
   suspension_upper: 6,
   suspension_lower: -5,
   diy_part: 'Mirror_master',
-})
+}

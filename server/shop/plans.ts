@@ -3,7 +3,7 @@
  * offer is written once and priced for every car; ids are made of the car's id, so that an address alone tells which
  * look it shows: a plan is `car * 100 + n`, a scheme `plan * 100 + n`, a zone colour `plan * 10000 + zone * 100 + n`.
  */
-import { outsideOf, PLATE } from './exterior'
+import { OUTSIDE, PLATE } from './exterior'
 import {
   type HueGroupItem,
   interiorId,
@@ -598,7 +598,7 @@ export function partsAndOthers(productId: number, plan: number) {
     appearance_logo_path: PLATE,
     product: {
       ...car,
-      ...outsideOf(car.id),
+      ...OUTSIDE,
       origin_mask_path: isVan(car.id) ? `uploads/images/product/${car.id}/mask/` : '',
       productCoord: parts.flatMap(({ id, named }) =>
         POSES[named] ? { type_id: id, coord: POSES[named] } : [],
