@@ -149,7 +149,7 @@ const shlg: CombinedEdition = {
   },
 }
 
-/** Earlier states of these pages. No page of the app opens them, but addresses that shops keep do. */
+/** Earlier states of these pages, which no page of the app opens. */
 const old: CombinedEdition = {
   ...main,
   exterior: {
