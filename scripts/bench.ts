@@ -1,65 +1,28 @@
 /**
  * Opens the same view of the sample car in the panorama engine and in a general-purpose viewer, over a
- * network like a shop's, and prints how they compare; then what a thousand colour schemes cost in memory.
+ * network like a shop's, and prints how they compare; then what a thousand colour schemes cost in memory. The same
+ * for a car from outside.
  */
 import { copyFileSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium, type Browser, type CDPSession, type Page } from '@playwright/test'
+import { chromium, type Browser } from '@playwright/test'
 import type { InteriorEngine } from '../src/engine/panorama/interiorEngine'
+import { benchCar } from './benchCar'
+import { drag, frameMs, openBench, printComparison } from './benchTools'
 import { buildIfStale } from './buildIfStale'
 import { findChromium } from './chromium.mjs'
 import { openShop } from './openShop'
 import { serveApp } from './serveApp'
 
 const ROUNDS = 3
-const NETWORK = { latency: 30, downloadThroughput: 20e6 / 8, uploadThroughput: 20e6 / 8, offline: false }
 const SCHEMES = [1010101, 1010102, 1010103]
 const viewer = createRequire(import.meta.url).resolve('marzipano/dist/marzipano.js')
 
-interface Bench {
-  frames: number
-  firstPictureMs: number
-  releasedMs: number
-  /** The moment at which the last tile in view had come. */
-  sharp(): Promise<number>
-  change(folder: string): Promise<void>
-}
 declare global {
   interface Window {
     engine: InteriorEngine
-    bench: Bench
-  }
-}
-
-/** Counts frames and notes when one first covers the whole view. Both viewers draw with this call. */
-function watchFrames() {
-  const bench = { frames: 0, firstPictureMs: 0, releasedMs: 0 } as Bench
-  window.bench = bench
-  addEventListener('pointerup', () => (bench.releasedMs = performance.now()), true)
-
-  const isCovered = (gl: WebGLRenderingContext) => {
-    const pixel = new Uint8Array(4)
-    return [0.1, 0.3, 0.5, 0.7, 0.9].every((x) => {
-      const place = [x * gl.drawingBufferWidth, gl.drawingBufferHeight / 2] as const
-      gl.readPixels(...place, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, pixel)
-      return pixel[3] === 255 && pixel[0]! + pixel[1]! + pixel[2]! < 765
-    })
-  }
-  for (const { prototype } of [WebGLRenderingContext, WebGL2RenderingContext]) {
-    const draw = prototype.drawElements
-    let isFrameOpen = false
-    prototype.drawElements = function (...call) {
-      draw.apply(this, call)
-      if (isFrameOpen) return
-      isFrameOpen = true
-      queueMicrotask(() => {
-        isFrameOpen = false
-        bench.frames++
-        if (!bench.firstPictureMs && isCovered(this)) bench.firstPictureMs = performance.now()
-      })
-    }
   }
 }
 
@@ -131,32 +94,13 @@ const measures = {
 }
 type Result = Record<keyof typeof measures, number>
 
-async function drag(page: Page, byPx: number, steps: number) {
-  await page.mouse.move(640, 400)
-  await page.mouse.down()
-  for (let i = 1; i <= steps; i++) {
-    await page.mouse.move(640 + (byPx * i) / steps, 400)
-    await page.waitForTimeout(12)
-  }
-  await page.mouse.up()
-}
-
-async function busyMs(session: CDPSession) {
-  const { metrics } = await session.send('Performance.getMetrics')
-  return 1000 * metrics.find(({ name }) => name === 'TaskDuration')!.value
-}
-
 async function measure(
   browser: Browser,
   address: string,
   folders: string[],
   drive: (folder: string) => void,
 ) {
-  const page = await browser.newPage({ viewport: { width: 1280, height: 800 } })
-  const session = await page.context().newCDPSession(page)
-  await session.send('Network.enable')
-  await session.send('Performance.enable')
-  await session.send('Network.emulateNetworkConditions', NETWORK)
+  const { page, session } = await openBench(browser)
   const pictures = new Set<string>()
   let bytes = 0
   session.on('Network.responseReceived', ({ requestId, response }) => {
@@ -166,9 +110,6 @@ async function measure(
     if (pictures.has(requestId)) bytes += encodedDataLength
   })
 
-  // The compiler wraps functions in a helper that the page doesn't have.
-  await page.addInitScript('globalThis.__name = (it) => it')
-  await page.addInitScript(watchFrames)
   await page.addInitScript(hideControls)
   await page.goto(address)
   await page.waitForFunction(() => window.engine || 'Marzipano' in window)
@@ -185,27 +126,9 @@ async function measure(
     return (await window.bench.sharp()) - startMs
   }, folders[1]!)
 
-  const frames = () => page.evaluate(() => window.bench.frames)
-  const before = { ms: await busyMs(session), frames: await frames() }
-  await drag(page, 300, 100)
-  const frame = ((await busyMs(session)) - before.ms) / ((await frames()) - before.frames)
+  const frame = await frameMs(page, session)
   await page.close()
   return { firstPicture, afterDrag, afterChange, frame, requests: pictures.size, kilobytes: bytes / 1000 }
-}
-
-const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]!
-
-function printComparison(ours: Result[], theirs: Result[]) {
-  console.log(`${''.padEnd(46)}${['engine', 'viewer', 'ratio'].map((title) => title.padStart(9)).join('')}`)
-  for (const [key, title] of Object.entries(measures) as [keyof Result, string][]) {
-    const [a, b] = [ours, theirs].map((results) => median(results.map((result) => result[key]))) as [
-      number,
-      number,
-    ]
-    const digits = key === 'frame' ? 2 : 0
-    const columns = [a.toFixed(digits), b.toFixed(digits), (a / b).toFixed(2)]
-    console.log(title.padEnd(46) + columns.map((text) => text.padStart(9)).join(''))
-  }
 }
 
 async function printMemory(browser: Browser, address: string, folders: string[]) {
@@ -266,8 +189,9 @@ try {
     ours.push(results[0])
     theirs.push(results[1])
   }
-  printComparison(ours, theirs)
+  printComparison(measures, ours, theirs)
   await printMemory(browser, enginePage, folders)
+  await benchCar(browser, shop.origin, app!.origin, folder, other!.origin)
 } finally {
   await browser.close()
   rmSync(folder, { recursive: true, force: true })
