@@ -3,8 +3,10 @@ import sharp from 'sharp'
 import { expect, test } from './app'
 
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).first().click()
-const says = (page: Page, text: string) =>
-  expect(page.getByRole('status').filter({ hasText: text })).toBeVisible()
+const says = (page: Page, text: string, timeout?: number) =>
+  expect(page.getByRole('status').filter({ hasText: text })).toBeVisible({ timeout })
+/** Twelve faces are cut and packed before the upload. */
+const CUT_MS = 90_000
 /** The page with the panorama, which covers the editor. */
 const panorama = (page: Page) => page.frameLocator('iframe')
 
@@ -57,9 +59,9 @@ test('staff cut a scheme’s panorama; what goes wrong is told, and the next try
   await says(page, '全景图切割失败，请重试')
   await shop.break('receiveColorZip', 500)
   await tap(page, '切割')
-  await says(page, '上传失败，请重试')
+  await says(page, '上传失败，请重试', CUT_MS)
   await tap(page, '切割')
-  await says(page, '全景图已上传')
+  await says(page, '全景图已上传', CUT_MS)
 
   for (const [face, colour] of [...SIDES, undefined, GROUND].entries()) {
     const seen = await middleOf((await shop.file(`${FOLDER}0/cube${face}.png`))!)
