@@ -67,6 +67,9 @@ window.settings = {
   // Flat mats: the product that they are made for, and the products of single firms: { firm: [product, ...] }.
   flatMats: { product: 20, firms: {} },
 
+  // Pictures that zones of an interior keep: { hue_type_id, plan_type, image_path }, ...
+  zoneCovers: [],
+
   // Firms (`factory.id`) that see an edition of their own or have a feature switched.
   tables: {
     editionLchn: [],

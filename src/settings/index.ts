@@ -55,6 +55,11 @@ export interface Settings {
   showcases: Partial<Record<ShowcaseName, ShowcaseCar[]>>
   /** Flat mats are made for one product, and for those of single firms (by `factory.id`). */
   flatMats: { product: number; firms: Record<number, number[]> }
+  /**
+   * Pictures that zones of a car's interior keep whatever their colour, for pages that have some. Of several for one zone
+   * the one of the plan's tab counts, else the last.
+   */
+  zoneCovers: { hue_type_id: number; plan_type: number; image_path: string }[]
   /** Account ids (`factory.id`) that switch a feature or select an edition; see `inTable`. */
   tables: Record<string, number[]>
   [more: string]: unknown
@@ -121,6 +126,7 @@ const fallback: Settings = {
   stripBrand: { id: 0, letter: '' },
   showcases: {},
   flatMats: { product: 20, firms: {} },
+  zoneCovers: [],
   tables: {},
 }
 

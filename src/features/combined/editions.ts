@@ -14,6 +14,8 @@ export interface CombinedEdition {
     /** The viewpoint and the direction in which the interior is photographed. */
     view?: number
     pose: CameraPose
+    /** The customer's page tells looks whose interior was seen by a mark of their own. */
+    marksInterior?: boolean
     /** "内饰清单" lists what the interior's plan contains. */
     ofPlan?: boolean
   }
@@ -140,6 +142,7 @@ const shlg: CombinedEdition = {
   },
   lists: {
     route: 'shlgList',
+    marksInterior: true,
     isPlain: true,
     view: 1,
     pose: {
@@ -194,13 +197,14 @@ const chyuOld: CombinedEdition = {
 const sideOld = { fov: 24.7, position: { x: 269, y: -0.1, z: -62 } }
 const lsuiOld: CombinedEdition = {
   ...chyu,
+  interior: { ...chyu.interior, zones: { ...chyu.interior.zones, ownCovers: true } },
   exterior: {
     ...fixedScenes.exterior,
     title: lsui.exterior.title,
     scenes: { ...fixedScenes.exterior.scenes, isHidden: true },
     menus: lsui.exterior.menus,
     colors: sanh.exterior.colors,
-    colorMix: lsui.exterior.colorMix,
+    colorMix: { entry: 'DIY风格包', title: 'DIY风格包', hasOwnFilms: true },
     tools: sanh.exterior.tools,
     camera: {
       start: firstPose,

@@ -112,6 +112,7 @@ export function useCombinedShare(around: Around) {
           list_cover: { interior_path, appearance_path: photographed.merge_img },
           ...(half && {
             hasInterior: true,
+            ...(lists.marksInterior && { is_shuoling: true }),
             interior_plan_title: inside?.tree.current?.plan.title ?? '',
             interior_color_title: scheme?.title ?? '',
             list_image_path: scheme?.list_image_path ?? '',

@@ -68,6 +68,8 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorDesk, ar
         const modes = answer.ok ? (answer.data?.list ?? []) : []
         if (!modes.length) return giveUp(task, answer.ok ? '该车型暂不支持拼色模式' : wordOf(answer))
         mix.modes = modes
+        await loadOwnFilms(task)
+        if (!task.isCurrent()) return
         await split(task, 0)
       })
     },
@@ -98,6 +100,18 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorDesk, ar
       Object.assign(mix, { isOn: false, isShown: false, mode: -1, bodyPath: false })
     },
   })
+
+  /** Without any the films of the whole body serve. */
+  async function loadOwnFilms(task: Task) {
+    if (!edition.colorMix || !edition.colorMix.hasOwnFilms || !shelf.brand) return
+    const question = { brand_id: shelf.brand.id, product_car_id: '', is_diy: 1, is_series: 0 }
+    const answer = await ask(edition.products.of, question, task)
+    const films = answer.ok ? (answer.data?.list ?? []) : []
+    if (!films.length || !task.isCurrent()) return
+    mix.materials = films as AppearanceProduct[]
+    mix.material = 0
+    showColors()
+  }
 
   function showColors() {
     shelf.mark(mix.materials[mix.material])

@@ -61,7 +61,13 @@ export interface ExteriorEdition {
     search: boolean
   }
   /** What the colour-mix is called where it is opened, and above its panel. */
-  colorMix: { entry: string; title: string } | false
+  colorMix:
+    | {
+        entry: string
+        title: string
+        /** Parts wear films that the server lists for them. */ hasOwnFilms?: boolean
+      }
+    | false
   prices: 'entries' | 'ids' | 'none'
   tools: {
     rotate?: boolean

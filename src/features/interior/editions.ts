@@ -53,6 +53,8 @@ export interface InteriorEdition {
      * and no others.
      */
     list: 'withoutFollowers' | 'all' | 'byType' | 'firstTwo'
+    /** Some zones keep a picture of their own; see the settings. */
+    ownCovers?: boolean
     /** Colour systems in a column, the second row leading the others, a button that hides its seats. */
     systems: boolean
   }

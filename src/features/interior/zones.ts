@@ -1,6 +1,7 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import type { Task, TaskLine } from '@/editor/taskLine'
 import type { LayeredLook } from '@/engine/panorama/types'
+import { settings } from '@/settings'
 import type { Desk } from './desk'
 import type { Frame, Taps } from './frame'
 import type { Look } from './look'
@@ -36,6 +37,12 @@ export function useZones({ ask, engine, host, edition, paths }: Desk, around: Ar
   const { frame, taps, look, panorama, tree, line } = around
   const rules = edition.zones
   const isListed = (z: PlanHue) => rules.list !== 'withoutFollowers' || z.hue_type_id !== OTHER_ROWS
+  function ownCover({ hue_type_id }: PlanHue): string | undefined {
+    if (!rules.ownCovers) return
+    const top = tree.plansTop[tree.plansTop_index]?.id
+    const covers = settings.zoneCovers.filter((cover) => cover.hue_type_id === hue_type_id)
+    return (covers.find(({ plan_type }) => plan_type === top) ?? covers.at(-1))?.image_path
+  }
   const planHue = shallowRef<PlanHue[]>([])
   /** The plan that they belong to. */
   let loadedFor: PlanTree['current']
@@ -147,7 +154,13 @@ export function useZones({ ask, engine, host, edition, paths }: Desk, around: Ar
     /** The zones on offer, each with its place and the picture of its colour. */
     tiles: computed(() =>
       planHue.value.flatMap((z, index) =>
-        isListed(z) ? { index, title: z.title, image_path: pickedColor(z)?.image_path ?? z.image_path } : [],
+        isListed(z)
+          ? {
+              index,
+              title: z.title,
+              image_path: ownCover(z) ?? pickedColor(z)?.image_path ?? z.image_path,
+            }
+          : [],
       ),
     ),
     second_seat_show: computed(() => planHue.value.some((z) => !isListed(z))),
