@@ -3,6 +3,13 @@ import type { CarPose } from '@/engine/model/types'
 import type { PART_SLOTS } from './slots'
 import { type CustomMenu, type ExteriorScene, MenuId, PartTypeId } from './types'
 
+export interface ColorMixNames {
+  entry: string
+  title: string
+  /** Parts wear films that the server lists for them. */
+  hasOwnFilms?: boolean
+}
+
 /** Wherein the pages of the exterior editor differ. The shared code never asks which page it is. */
 export interface ExteriorEdition {
   /** Of the window; the shop's own where a firm has none. */
@@ -61,13 +68,7 @@ export interface ExteriorEdition {
     search: boolean
   }
   /** What the colour-mix is called where it is opened, and above its panel. */
-  colorMix:
-    | {
-        entry: string
-        title: string
-        /** Parts wear films that the server lists for them. */ hasOwnFilms?: boolean
-      }
-    | false
+  colorMix: ColorMixNames | false
   prices: 'entries' | 'ids' | 'none'
   tools: {
     rotate?: boolean
