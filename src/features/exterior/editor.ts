@@ -167,6 +167,8 @@ export function useExteriorEditor({ cdn, ...desk }: Options) {
     planId: share.planId,
     toListPage: share.toListPage,
     async back() {
+      // A car without a colour of ours has nothing to lose.
+      if (!look.worn.size) return host.leave()
       const content = '退出后当前定制效果将消失，是否退出'
       if (await ui.ask({ title: '退出', content, enter: '退出' })) host.leave()
     },
