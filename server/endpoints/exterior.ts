@@ -24,7 +24,6 @@ export default defineEndpoints<
   | 'productParts'
   | 'getScenes'
   | 'colorMix'
-  | 'modelKeywords'
   | 'realPhotos'
   | 'getFormula'
   | 'priceAppearance'
@@ -63,7 +62,6 @@ export default defineEndpoints<
   }),
   getScenes: () => ({ list: SCENES }),
   colorMix: ({ body }) => ({ list: colorMixModes(Number(body.product_car_id)) }),
-  modelKeywords: () => ({ list: [{ title: '车身', title_en: 'carBody' }] }),
   realPhotos: ({ body }) => ({
     photos: photosOf(Number(body.product_car_id), Number(body.product_color_id)),
   }),

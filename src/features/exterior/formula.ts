@@ -25,7 +25,7 @@ export function useFormula({ ask, ui }: ExteriorDesk, shelf: Shelf) {
   })
   const load = () =>
     line.run(async (task) => {
-      const card = shelf.cards[shelf.cardIndex]
+      const { card } = shelf
       if (!card) return
       task.busy('加载中')
       const answer = await ask('getFormula', { password, color_id: card.id }, task)

@@ -23,7 +23,7 @@ export function usePhotos({ engine, host, ask, ui }: ExteriorDesk, shelf: Shelf)
     /** Held back so that the car behind can be compared. */
     isFaded: false,
     open() {
-      const card = shelf.cards[shelf.cardIndex]
+      const { card } = shelf
       Object.assign(photos, { isOpen: true, isListed: false, large: undefined, list: [] })
       if (!card) {
         photos.isListed = true

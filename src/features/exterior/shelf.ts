@@ -41,6 +41,11 @@ export function useShelf(look: Look) {
       return shelf.products.find(({ id }) => id === shelf.productId)
     },
 
+    /** The marked card; none while the picker's colour lies over the body. */
+    get card(): ColorCard | undefined {
+      return look.pickedColor ? undefined : shelf.cards[shelf.cardIndex]
+    },
+
     mark(product?: AppearanceProduct, cards: ColorCard[] = product ? cardsOf(product) : [], card = -1) {
       shelf.productId = product?.id
       shelf.cards = cards

@@ -124,8 +124,6 @@ declare module '@/net/answers' {
     productParts: { list: ProductPartColor[] }
     getScenes: { list: ExteriorScene[] }
     colorMix: { list: ColorMixMode[] }
-    /** Names of a car's meshes that people can read. */
-    modelKeywords: { list: { title: string; title_en: string }[] }
     realPhotos: { photos: string | string[] }
     getFormula: { formula: string | null }
     priceAppearance: { price: { price: number | string } }
