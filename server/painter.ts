@@ -1,7 +1,7 @@
 import type { DrawOptions } from './car'
 import { albums } from './endpoints/home'
 import type { Content } from './send'
-import { HOT_SERIES } from './shop/cars'
+import { fromOutside, HOT_SERIES } from './shop/cars'
 import { firstLooks } from './shop/firstLooks'
 import { menu } from './tiles'
 
@@ -29,6 +29,7 @@ const outsides = () => [
   ...['outside/bg', 'inside/bg', 'outside/bg3'].flatMap((scene) =>
     ['glb', 'hdr', 'jpg'].map((ending) => `modelMtls/scenes/${scene}.${ending}`),
   ),
+  ...new Set(HOT_SERIES[0]!.list.map((car) => fromOutside(car).cover_path)),
 ]
 
 /** Draws what the first visitor will see before somebody waits for it. */

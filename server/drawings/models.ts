@@ -54,6 +54,11 @@ const covers = defineDrawings([
     draw: ([, body, colour]) => cover({ shows: 'car', body: body as Body, colour: colour! }),
   },
   {
+    pattern: /^uploads\/models\/covers\/cars\/(sedan|suv|van)\/([0-9a-f]{6})\.jpg$/,
+    draw: ([, body, colour]) =>
+      cover({ shows: 'portrait', body: body as Body, colour: colour! }, 'image/jpeg'),
+  },
+  {
     pattern: /^uploads\/models\/covers\/liveries\/(\w+)\.png$/,
     draw: ([, name]) =>
       name! in LIVERIES

@@ -1,5 +1,5 @@
 import { defineEndpoints } from '../endpoint'
-import { BRANDS, type CarRecord, carOf, HOT_SERIES } from '../shop/cars'
+import { BRANDS, type CarRecord, carOf, fromOutside, HOT_SERIES } from '../shop/cars'
 import { scene } from './home'
 
 /** Cars that can be dressed from outside and inside in one go. */
@@ -10,8 +10,8 @@ const FIRM_CARS: Record<number, number[]> = {
   114: [131, 141],
   115: [151, 101, 121],
 }
-const fromOutside = <T extends { id: number; mode: number }>(car: T): T => ({
-  ...car,
+const offered = (car: CarRecord): CarRecord => ({
+  ...fromOutside(car),
   mode: COMBINED.has(car.id) ? 4 : car.mode,
 })
 
@@ -20,8 +20,8 @@ export default defineEndpoints<'getAppearanceBrand' | 'getCars' | 'getCarList'>(
     request.needAccount()
     const letters: Record<string, typeof BRANDS> = {}
     for (const brand of BRANDS)
-      (letters[brand.letter] ??= []).push({ ...brand, cars: brand.cars.map(fromOutside) })
-    const push_hot_series = HOT_SERIES.map((series) => ({ ...series, list: series.list.map(fromOutside) }))
+      (letters[brand.letter] ??= []).push({ ...brand, cars: brand.cars.map(offered) })
+    const push_hot_series = HOT_SERIES.map((series) => ({ ...series, list: series.list.map(offered) }))
     return { letters, push_hot_series }
   },
 
@@ -31,12 +31,12 @@ export default defineEndpoints<'getAppearanceBrand' | 'getCars' | 'getCarList'>(
     const cars = BRANDS.flatMap((brand) => brand.cars).filter(({ id }) => !own || own.includes(id))
     const pictures = ({ id }: CarRecord) =>
       [1, 2, 3].map((n) => scene(id * 10000 + 100 + n, 'cockpit', '1600x1000'))
-    return { list: cars.map((car) => ({ ...fromOutside(car), carousels_path: pictures(car) })) }
+    return { list: cars.map((car) => ({ ...offered(car), carousels_path: pictures(car) })) }
   },
 
   getCarList(request) {
     request.needAccount()
-    const list = [162, 111, 121, 101].flatMap((id) => carOf(id)?.record ?? [])
+    const list = [162, 111, 121, 101].flatMap((id) => carOf(id)?.record ?? []).map(fromOutside)
     return {
       data: list.map(({ id, car_title, brand_title, recommend_cover_path }) => ({
         product_id: id,

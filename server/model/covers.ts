@@ -2,13 +2,13 @@ import sharp from 'sharp'
 import type { MaterialEntry } from '../../src/engine/model/materialFile'
 import type { Body } from '../shop/cars'
 import { type KitName, kitParts } from './accessories'
-import { type Point, unit } from './blend'
-import { brakeNodes, treeOf, wheelNodes } from './car'
+import { clamp, type Point, unit } from './blend'
+import { brakeNodes, GROUND, treeOf, wheelNodes } from './car'
 import { type ModelNode, nodesOf } from './glb'
 import { type LiveryName, liverySheet } from './liveries'
 import { Part } from './part'
 import { type Camera, type Dress, meshesOf, photograph, raysOf } from './photo'
-import { JPEG } from './scenery'
+import { blend, type Colour, grain, JPEG, scaled, soft } from './scenery'
 import { SCENES } from './scenes'
 import { shapeOf } from './shape'
 import { type Finish, FINISHES, plateSheet, surfaceOf } from './surfaces'
@@ -17,6 +17,7 @@ import type { WheelName } from './wheels'
 /** What a tile of the shop shows. */
 export type CoverOrder =
   | { shows: 'car'; body: Body; colour: string; livery?: LiveryName }
+  | { shows: 'portrait'; body: Body; colour: string }
   | { shows: 'wheel'; design: WheelName }
   | { shows: 'brake'; pistons: 4 | 6 }
   | { shows: 'kit'; name: KitName }
@@ -33,7 +34,7 @@ const paintOf = (colour: string, finish: Finish = 'metallic'): MaterialEntry => 
 
 /** The car on a photograph, whose file is needed for it. */
 export function carOn(order: CoverOrder): Body | undefined {
-  if (order.shows === 'car') return order.body
+  if (order.shows === 'car' || order.shows === 'portrait') return order.body
   return order.shows === 'kit' || order.shows === 'scene' ? 'sedan' : undefined
 }
 /** A thread reads each car once for all its photographs. */
@@ -82,30 +83,82 @@ function withKit(car: ModelNode[], name: KitName): ModelNode[] {
   return [...car.filter((node) => node.name !== stock), ...treeOf(kitParts(name, shape), shape)]
 }
 
-/** A car's photograph before its scene. */
-async function sceneCover(name: string, car: ModelNode[]): Promise<Buffer> {
-  const scene = SCENES[name]!
-  const { ahead, aside, up } = raysOf(THREE_QUARTERS)
-  const [width, height] = SIZE
-  const reach = (2 * Math.tan((THREE_QUARTERS.wide * Math.PI) / 360) * 1.6) / width
-  const ground = Buffer.alloc(width * height * 3)
+type Size = readonly [width: number, height: number]
+/** What a camera sees where nothing stands. */
+function backdrop(camera: Camera, [width, height]: Size, look: (ray: Point) => Colour) {
+  const { ahead, aside, up } = raysOf(camera)
+  const reach = (2 * Math.tan((camera.wide * Math.PI) / 360)) / width
+  const pixels = Buffer.alloc(width * height * 3)
   for (let i = 0; i < width * height; i++) {
     const [x, y] = [
       ((i % width) + 0.5 - width / 2) * reach,
       (height / 2 - Math.floor(i / width) - 0.5) * reach,
     ]
     const ray = unit([0, 1, 2].map((k) => ahead[k]! + aside[k]! * x + up[k]! * y) as Point)
-    scene.sky(ray).forEach((value, c) => (ground[i * 3 + c] = 225 * Math.min(1, value)))
+    look(ray).forEach((value, c) => (pixels[i * 3 + c] = 255 * clamp(value + grain(i, c) / 255)))
   }
+  return sharp(pixels, { raw: { width, height, channels: 3 } })
+}
+
+/** A car's photograph before its scene. */
+async function sceneCover(name: string, car: ModelNode[]): Promise<Buffer> {
+  const scene = SCENES[name]!
+  const far = { ...THREE_QUARTERS, wide: THREE_QUARTERS.wide * 1.6 }
   const photo = await photograph(meshesOf(car, await wearing('8f979e')), THREE_QUARTERS, scene, SIZE)
-  return sharp(ground, { raw: { width, height, channels: 3 } })
+  return backdrop(far, SIZE, (ray) => scaled(scene.sky(ray), 0.88))
     .composite([{ input: photo }])
     .jpeg(JPEG)
     .toBuffer()
 }
 
+/** The camera of a catalogue's picture, which is also shown as an upright slice of its middle. */
+const PORTRAIT: Camera = { from: [262, 22, 390], to: [2, -9, 0], wide: 26 }
+
+/** A car on a dark floor in which it is mirrored. */
+async function portrait(car: ModelNode[], colour: string, size: Size): Promise<Buffer> {
+  const { studio } = SCENES
+  const worn = await wearing(colour)
+  const half = size.map((length) => length / 2) as [number, number]
+  const below = ([x, y, z]: Point): Point => [x, 2 * GROUND - y, z]
+  const mirrored = { ...PORTRAIT, from: below(PORTRAIT.from), to: below(PORTRAIT.to) }
+  const standing = car.filter(({ name }) => name !== 'shadow')
+  const [photo, reflection] = await Promise.all([
+    photograph(meshesOf(car, worn), PORTRAIT, studio!, size),
+    photograph(meshesOf(standing, worn), mirrored, studio!, half, 1),
+  ])
+  const floor = await sharp(reflection)
+    .flip()
+    .resize(...size)
+    .blur(size[0] / 260)
+    .composite([
+      {
+        input: Buffer.from([0, 0, 0, 34]),
+        raw: { width: 1, height: 1, channels: 4 },
+        tile: true,
+        blend: 'dest-in',
+      },
+    ])
+    .png()
+    .toBuffer()
+  const { from } = PORTRAIT
+  return backdrop(PORTRAIT, size, (ray) => {
+    const wall = blend([0.165, 0.175, 0.19], [0.04, 0.043, 0.048], soft(-0.02, 0.3, ray[1]))
+    if (ray[1] >= 0) return wall
+    const far = (GROUND - from[1]) / ray[1]
+    const off = Math.hypot(from[0] + ray[0] * far, from[2] + ray[2] * far)
+    return blend([0.3, 0.315, 0.335], wall, soft(60, 620, off))
+  })
+    .composite([{ input: floor }, { input: photo }])
+    .jpeg({ quality: 88 })
+    .toBuffer()
+}
+
 /** Takes a tile's photograph; `file` is the model of the car on it. */
-export async function cover(order: CoverOrder, file: Uint8Array = new Uint8Array()): Promise<Buffer> {
+export async function cover(
+  order: CoverOrder,
+  isSmall: boolean,
+  file: Uint8Array = new Uint8Array(),
+): Promise<Buffer> {
   const { studio } = SCENES
   const body = carOn(order)
   const car = body ? await carOf(body, file) : []
@@ -117,6 +170,8 @@ export async function cover(order: CoverOrder, file: Uint8Array = new Uint8Array
         studio!,
         SIZE,
       )
+    case 'portrait':
+      return portrait(car, order.colour, isSmall ? [240, 240] : [960, 960])
     case 'kit':
       return photograph(
         meshesOf(withKit(car, order.name), await wearing('7a0d14')),

@@ -35,7 +35,7 @@ export async function make(order: ModelOrder, isSmall: boolean, car?: Uint8Array
     case 'brakes':
       return glbOf(brakeNodes(shapeOf('sedan'), order.pistons, isSmall))
     case 'cover':
-      return cover(order.of, car)
+      return cover(order.of, isSmall, car)
     case 'ground':
       return glbOf(await SCENES[order.scene]!.ground())
     case 'light':

@@ -27,9 +27,6 @@ export interface Shown extends Dress {
   at: Point
 }
 
-/** Every edge is looked at so many times across and down. */
-const FINE = 3
-
 /** The film on which the browser shows the models, near enough. */
 const FILM = Uint8ClampedArray.from({ length: 4096 }, (_, i) => {
   const x = i / 512 / 0.6
@@ -44,14 +41,15 @@ export function raysOf({ from, to }: Camera) {
   return { ahead, aside, up: cross(aside, ahead) }
 }
 
-/** Photographs models in a scene's light, on transparent ground. */
+/** Photographs models in a scene's light, on transparent ground. Every edge is looked at `fine` times across and down. */
 export function photograph(
   shown: Shown[],
   camera: Camera,
   scene: CarScene,
   [width, height]: readonly [number, number],
+  fine = 3,
 ): Promise<Buffer> {
-  const [columns, rows] = [width * FINE, height * FINE]
+  const [columns, rows] = [width * fine, height * fine]
   const { from, wide } = camera
   const { ahead, aside, up } = raysOf(camera)
   const focus = columns / 2 / Math.tan((wide * Math.PI) / 360)
@@ -169,7 +167,7 @@ export function photograph(
     pixels[i + 3] = 255 * Math.min(1, cover)
   }
   return sharp(pixels, { raw: { width: columns, height: rows, channels: 4 } })
-    .resize(width, height)
+    .resize(width, height, { kernel: 'linear' })
     .png()
     .toBuffer()
 }

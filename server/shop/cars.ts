@@ -197,6 +197,13 @@ export const CARS: readonly Car[] = cars
 const byId = new Map(cars.map((entry) => [entry.record.id, entry]))
 export const carOf = (id: number | string) => byId.get(Number(id))
 
+/** A car as the catalogues of its outside picture it. */
+export function fromOutside(car: CarRecord): CarRecord {
+  const { body, stock } = carOf(car.id)!
+  const cover = `uploads/models/covers/cars/${body}/${stock.paint.slice(1)}.jpg`
+  return { ...car, cover_path: cover, recommend_cover_path: cover, recommend_cover2_path: cover }
+}
+
 const records = (...ids: number[]) => ids.flatMap((id) => carOf(id)?.record ?? [])
 
 /** Series that the catalogue shows before the brands. The first is the curated one, shown in pages of nine. */

@@ -1,11 +1,11 @@
 import type { Settings, ShowcaseCar, ShowroomCar } from '../../src/settings'
-import { BRANDS, carOf } from './cars'
+import { BRANDS, carOf, fromOutside } from './cars'
 
 const cards = (...ids: number[]): ShowcaseCar[] =>
   ids.flatMap((id) => {
     const car = carOf(id)?.record
     if (!car) return []
-    const { recommend_cover_path: cover_path, brand_title, car_title } = car
+    const { recommend_cover_path: cover_path, brand_title, car_title } = fromOutside(car)
     return { product_id: id, cover_path, brand_title, car_title }
   })
 
