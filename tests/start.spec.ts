@@ -80,12 +80,13 @@ test.describe('launch', () => {
     await isOpen(page, 'pages/v2/index')
   })
 
-  test('neither a start picture nor an update check that fails keeps staff out', async ({
+  test('neither a start picture, an update check nor a server without its time keeps staff out', async ({
     page,
     shop,
     signIn,
   }) => {
     await signIn(page)
+    await shop.answer('getTimestamp', null)
     await shop.break('getAppTpl', 500)
     await shop.break('checkUpdate2', 500)
     await page.goto('/')
@@ -156,6 +157,9 @@ test.describe('sign-in by SMS', () => {
     await expect(page.getByPlaceholder('手机号')).toHaveValue('13800000001')
 
     await page.getByPlaceholder('验证码').fill('123456')
+    await shop.answer('login', null)
+    await button(page, '登录').tap()
+    await expect(page.getByText('登录失败，请重试')).toBeVisible()
     await page.getByPlaceholder('验证码').press('Enter')
     await isOpen(page, 'pages/v2/index')
     const [first] = await shop.requests('userInfo', 1)

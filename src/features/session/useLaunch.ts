@@ -70,9 +70,10 @@ export function useLaunch() {
 async function readClock(): Promise<'right' | 'wrong' | 'unknown' | 'leaving'> {
   const deviceTime = Math.floor(Date.now() / 1000)
   const clock = await ask('getTimestamp')
-  if (clock.ok) return Math.abs(deviceTime - clock.data.timestamp) < CLOCK_TOLERANCE_S ? 'right' : 'wrong'
-  if (clock.why === 'refused') return 'right'
-  return isSignedOut(clock) ? 'leaving' : 'unknown'
+  if (!clock.ok && clock.why !== 'refused') return isSignedOut(clock) ? 'leaving' : 'unknown'
+  // A server that answers without its time has nothing against this clock.
+  const serverTime = clock.ok && clock.data?.timestamp
+  return serverTime && Math.abs(deviceTime - serverTime) >= CLOCK_TOLERANCE_S ? 'wrong' : 'right'
 }
 
 /** The signed-in account's own picture, if it has one. */

@@ -59,7 +59,7 @@ export function useQrSignIn(enter: () => Promise<unknown>) {
       const title = wordOf(owner, '扫码失败，请重新扫码')
       return title ? showToast({ title, durationMs: 2000 }) : undefined
     }
-    if (keep('devicePhone', owner.data.phone)) await enter()
+    if (keep('devicePhone', owner.data?.phone ?? '')) await enter()
   }
 
   onUnmounted(() => {

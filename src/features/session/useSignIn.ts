@@ -7,6 +7,8 @@ import type { AccountKind } from './types'
 import { useQrSignIn } from './useQrSignIn'
 import { useSmsCode } from './useSmsCode'
 
+const FAILED = '登录失败，请重试'
+
 // Pages below the sign-in belong to the session that ended: none of them, nor their memory, stays.
 const openHome = () => reLaunch('/pages/v2/index')
 
@@ -47,8 +49,10 @@ export function useSignIn(name: SignInEditionName) {
     isSigningIn.value = true
     const answer = await ask('login', { phone, verify, user_type: kind })
     if (!answer.ok) {
-      const title = wordOf(answer, '登录失败，请重试')
+      const title = wordOf(answer, FAILED)
       if (title) showToast({ title, mask: answer.code === -3 })
+    } else if (!answer.data?.sessionKey) {
+      showToast({ title: FAILED })
     } else if (keepSession(answer.data.sessionKey, phone)) {
       await (answer.data.registered === 0 ? reLaunch('/pages/user/index', { userType: 'edit' }) : openHome())
     }
