@@ -35,24 +35,28 @@ export default defineConfig({
       },
       output: {
         codeSplitting: {
-          // Small files that every page needs travel together: each costs a round trip of its own.
+          // Small files that many pages need travel together: each costs a round trip of its own.
           groups: [
             {
               name: 'vue',
               priority: 2,
-              test: /node_modules\/@?vue\/|vite\/.*preload|export-helper|src\/(?:base|net|settings)\//,
+              test: /rolldown\/runtime|node_modules\/@?vue\/|vite\/.*preload|export-helper|src\/(?:base|net|settings)\//,
             },
             { name: 'icons', test: /@lucide/ },
             { name: 'web', test: /src\/web\/(?!editor)/ },
-            { name: 'editor', test: /src\/(?:web\/editor|editor\/)/ },
+            {
+              name: 'editor',
+              test: /src\/(?:web\/editor|editor\/|components\/(?:Retry|Service|service|Tabs|ServerMarkup)|features\/share\/(?:content|routes|service|listRows)\.)|dompurify/,
+            },
+            // What the engines need before they can draw, and what draws.
             {
               name: 'pictures',
               priority: 1,
-              test: /src\/engine\/(?:core\/(?:canvas|pictures)|panorama\/faces)\./,
+              test: /fflate|src\/engine\/(?:core\/(?:archive|canvas|pictures|tasks)|panorama\/(?:cutAside|faces|interiorEngine|tileSet)|cutter\/(?!faceWorker))/,
             },
             {
               name: 'three',
-              test: /node_modules\/three\/build\/|src\/engine\/core\/(?:view|stage|frameLoop|textures)\./,
+              test: /node_modules\/three\/build\/|src\/engine\/(?:core|panorama|compare)\/(?!.*[wW]orker)/,
             },
           ],
         },
