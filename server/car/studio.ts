@@ -103,7 +103,7 @@ export class Studio {
   /** Traces a viewpoint before somebody looks: first all around blurred, then sharp what lies ahead. */
   async prepare(car: Car, view: number): Promise<void> {
     await Promise.all(FACES.map((face) => this.face(car, view, face, this.side('tiles') / 4, false)))
-    await Promise.all(AHEAD.map((tile) => this.tileShot(car, view, ...tile, false)))
+    await Promise.all(AHEAD.map((tile) => this.shots.get(this.tileOrder(car, view, ...tile), false)))
   }
 
   /** Traces a viewpoint all around, as somebody sees it who turns once. */
@@ -112,7 +112,9 @@ export class Studio {
     const places = Array.from({ length: TILES_PER_SIDE }, (_, i) => i)
     for (const face of FACES)
       await Promise.all(
-        places.flatMap((row) => places.map((column) => this.tileShot(car, view, face, row, column, false))),
+        places.flatMap((row) =>
+          places.map((column) => this.shots.get(this.tileOrder(car, view, face, row, column), false)),
+        ),
       )
   }
 
@@ -126,14 +128,14 @@ export class Studio {
 
   /** Small faces are traced for themselves: they are there within a moment, long before the sharp ones. */
   async blurredFace(car: Car, look: Look, view: number, face: Face): Promise<Picture> {
-    const shot = await this.face(car, view, face, this.side('tiles') / 4)
+    const picture = await this.photograph(this.faceOrder(car, view, face, this.side('tiles') / 4), car, look)
     // Whoever sees the view will soon ask for its tiles, and may want to dress the car.
     if (face === 0 && !this.isCalm)
       this.prepare(car, view)
         .then(() => this.prepareFaces(car, 'screen'))
         .then(() => this.prepareFaces(car, '6k'))
         .catch(() => {})
-    return this.jpeg(shot, palette(car.stock, look))
+    return picture
   }
 
   wholeFace = (car: Cabin, look: Look, view: number, face: Face) =>
@@ -173,17 +175,16 @@ export class Studio {
     })
   }
 
-  private tileShot(car: Car, view: number, face: Face, row: number, column: number, isUrgent = true) {
+  private tileOrder(car: Car, view: number, face: Face, row: number, column: number): ShotOrder {
     const width = this.side('tiles')
     const side = width / TILES_PER_SIDE
     const area = { x: column * side, y: row * side, width: side, height: side }
-    return this.shots.get({ ...cabinFrom(car, view), camera: { face }, width, height: width, area }, isUrgent)
+    return { ...this.faceOrder(car, view, face, width), area }
   }
 
   /** One of the 8 x 8 parts of a face, traced alone: only those that somebody looks at are. */
-  async tile(car: Car, look: Look, view: number, face: Face, row: number, column: number): Promise<Picture> {
-    return this.jpeg(await this.tileShot(car, view, face, row, column), palette(car.stock, look))
-  }
+  tile = (car: Car, look: Look, view: number, face: Face, row: number, column: number) =>
+    this.photograph(this.tileOrder(car, view, face, row, column), car, look)
 
   async jpeg(shot: Shot, colours: Palette): Promise<Picture> {
     const { width, height } = shot
