@@ -130,6 +130,17 @@ test('other rims push the calipers clear, at every track, and give them their pl
   expect(await part(page, 'wheelHub')).toMatchObject({ isVisible: true })
 })
 
+test("a colour reaches the wheels that show, not the car's own below them", async ({ page, shop }) => {
+  const { open } = await openCar(page, shop)
+  await open()
+  const own = await part(page, 'rim_01')
+  await fit(page, 11, 'wheels')
+  await call(page, 'paint', 'rim_01', '#cc1122')
+  expect(await part(page, 'rim_01')).toMatchObject({ color: '#cc1122' })
+  await call(page, 'takeOff', 11, 'wheelHub')
+  expect(await part(page, 'rim_01')).toEqual(own)
+})
+
 test('the later of two wheels stays, also when the first comes last', async ({ page, shop }) => {
   const { open } = await openCar(page, shop)
   await open()

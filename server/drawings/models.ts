@@ -83,6 +83,11 @@ const covers = defineDrawings([
       finish! in FINISHES ? cover({ shows: 'film', finish: finish as Finish, colour: colour! }) : undefined,
   },
   {
+    pattern: /^uploads\/models\/photos\/(hall|evening)\/(sedan|suv|van)\/([0-9a-f]{6})\.jpg$/,
+    draw: ([, scene, body, colour]) =>
+      cover({ shows: 'scene', scene: scene!, body: body as Body, colour: colour! }, 'image/jpeg'),
+  },
+  {
     pattern: /^modelMtls\/scenes\/(outside|inside|evening)\/cover\.jpg$/,
     draw: ([, name]) => cover({ shows: 'scene', scene: SCENE_FILES[`${name}/bg`]! }, 'image/jpeg'),
   },

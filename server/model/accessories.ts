@@ -72,7 +72,7 @@ export const KITS = {
       const out = clamp((x - 0.87) / 0.23)
       return [x, 1.075 + (y - 1.075) * (1 - 0.35 * out) + 0.012 * out, Math.min(z, -0.77) + 0.05 * out]
     }
-    part('mirror_slim/carBody_color').blob([0.985, 1.075, -0.81], [0.12, 0.048, 0.075], 3.4, pointed, 44, 22)
+    part('mirror_slim/caps').blob([0.985, 1.075, -0.81], [0.12, 0.048, 0.075], 3.4, pointed, 44, 22)
     part('mirror_slim/mirrors').blob([0.985, 1.075, -0.768], [0.105, 0.04, 0.006], 4.5, ([x, y, z]) => {
       const out = clamp((x - 0.87) / 0.23)
       return [x, 1.075 + (y - 1.075) * (1 - 0.35 * out) + 0.012 * out, z + 0.05 * out]

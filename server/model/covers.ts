@@ -22,7 +22,7 @@ export type CoverOrder =
   | { shows: 'brake'; pistons: 4 | 6 }
   | { shows: 'kit'; name: KitName }
   | { shows: 'film'; finish: Finish; colour: string }
-  | { shows: 'scene'; scene: string }
+  | { shows: 'scene'; scene: string; body?: Body; colour?: string }
 
 const THREE_QUARTERS: Camera = { from: [280, 48, 400], to: [2, -3, 0], wide: 22.5 }
 const SIZE = [480, 300] as const
@@ -35,7 +35,7 @@ const paintOf = (colour: string, finish: Finish = 'metallic'): MaterialEntry => 
 /** The car on a photograph, whose file is needed for it. */
 export function carOn(order: CoverOrder): Body | undefined {
   if (order.shows === 'car' || order.shows === 'portrait') return order.body
-  return order.shows === 'kit' || order.shows === 'scene' ? 'sedan' : undefined
+  return order.shows === 'kit' ? 'sedan' : order.shows === 'scene' ? (order.body ?? 'sedan') : undefined
 }
 /** A thread reads each car once for all its photographs. */
 const cars = new Map<Body, Promise<ModelNode[]>>()
@@ -101,10 +101,10 @@ function backdrop(camera: Camera, [width, height]: Size, look: (ray: Point) => C
 }
 
 /** A car's photograph before its scene. */
-async function sceneCover(name: string, car: ModelNode[]): Promise<Buffer> {
+async function sceneCover(name: string, car: ModelNode[], colour = '8f979e'): Promise<Buffer> {
   const scene = SCENES[name]!
   const far = { ...THREE_QUARTERS, wide: THREE_QUARTERS.wide * 1.6 }
-  const photo = await photograph(meshesOf(car, await wearing('8f979e')), THREE_QUARTERS, scene, SIZE)
+  const photo = await photograph(meshesOf(car, await wearing(colour)), THREE_QUARTERS, scene, SIZE)
   return backdrop(far, SIZE, (ray) => scaled(scene.sky(ray), 0.88))
     .composite([{ input: photo }])
     .jpeg(JPEG)
@@ -204,6 +204,6 @@ export async function cover(
       )
     }
     case 'scene':
-      return sceneCover(order.scene, car)
+      return sceneCover(order.scene, car, order.colour)
   }
 }

@@ -68,6 +68,7 @@ const ALSO: Record<string, string> = {
   wing_feet: 'gloss',
   lip_line: 'reflector',
   feet: 'gloss',
+  caps: 'gloss',
   mirrors: 'mirror',
   cockpit: 'matt',
 }
@@ -235,7 +236,7 @@ export const kitSurfaces = () =>
     front_upright: group('carBody_color', 'front_bars', 'licence'),
     wing: group('carBody_color', 'wing_feet'),
     ducktail: group('carBody_color'),
-    mirror_slim: group('carBody_color', 'mirrors', 'feet'),
+    mirror_slim: group('caps', 'mirrors', 'feet'),
     lip_blade: group('lip'),
     lip_wide: group('lip', 'lip_line'),
     knives: group('blades'),

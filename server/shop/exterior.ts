@@ -277,7 +277,10 @@ const BRANDS: Record<number, Record<number, { title: string; offer: Offer; serie
     172: { title: '棱镜空力', offer: accessories(17, 172, [kit('ducktail', '鸭尾', 1800)]) },
   },
   21: {
-    211: { title: '风眠套件', offer: accessories(21, 211, [kit('mirror_slim', '刀锋后视镜', 2600, 'feet')]) },
+    211: {
+      title: '风眠套件',
+      offer: accessories(21, 211, [kit('mirror_slim', '刀锋后视镜', 2600, 'caps,feet')]),
+    },
     // On sale soon.
     212: { title: '棱镜空力', offer: () => [] },
   },
@@ -371,9 +374,8 @@ export function photosOf(car: number, card: number): string | string[] {
   const all = Object.values(BRANDS[9]!).flatMap(({ offer }) => offer('sedan'))
   const hex = all.flatMap(({ productColors }) => productColors!).find(({ id }) => id === card)?.color_hex
   if (!hex) return []
-  const photo = (body: Body) => `${models}covers/cars/${body}/${hex.slice(1)}.png`
-  const own = bodyOf(car)
-  return [[photo(own), photo(own === 'suv' ? 'van' : 'suv')], photo(own), []][card % 3]!
+  const photo = (place: 'hall' | 'evening') => `${models}photos/${place}/${bodyOf(car)}/${hex.slice(1)}.jpg`
+  return [[photo('evening'), photo('hall')], photo('evening'), []][card % 3]!
 }
 
 /** Nobody has mixed the last colour of a film yet. */
@@ -393,7 +395,7 @@ export const PLATE = 'uploads/images/badge/plate.png'
 
 /** What a car's record says of its outside. */
 export const OUTSIDE = {
-  mesh_names: 'wheelHub,wheelBrake',
+  mesh_names: 'wheelHub,wheelBrake,shadow',
   suspension_upper: 6,
   suspension_lower: -5,
   diy_part: 'Mirror_master',

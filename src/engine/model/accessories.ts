@@ -51,7 +51,7 @@ export class Accessories {
 
   takeOff(type: number, stockMesh: string) {
     const { car } = this
-    const stock = car.find(stockMesh)
+    const stock = car.root.getObjectByName(stockMesh)
     if (stock) stock.visible = true
     this.remove(groupName(type))
     if (type === WHEELS || type === CALIPERS) this.clearRims()

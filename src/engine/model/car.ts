@@ -14,6 +14,8 @@ const FOLLOWERS = ['carBody_color', 'carBody_01', 'carBody_02', 'carBody_A', 'ca
 const PLATES = ['licence', 'license', 'license_A']
 const FLASH_STEP_MS = 42
 
+export const isShown = (object: Object3D | null): boolean =>
+  !object || (object.visible && isShown(object.parent))
 export const isPainted = (object: Object3D | undefined): object is Painted =>
   object instanceof Mesh && object.material instanceof MeshPhysicalMaterial
 
@@ -54,9 +56,11 @@ export class Car {
     }
   }
 
-  /** The first of this name that is on the car. */
-  find = (name: string): Object3D | undefined =>
-    this.root.getObjectByName(name) ?? this.products.getObjectByName(name)
+  /** The one of this name that shows: an accessory can name its meshes like the hidden part that it stands in for. */
+  find(name: string): Object3D | undefined {
+    const found = [this.root, this.products].flatMap((place) => place.getObjectsByProperty('name', name))
+    return found.find(isShown) ?? found[0]
+  }
 
   /** Draws what was changed, and frees what it replaced. */
   changed() {

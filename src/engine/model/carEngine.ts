@@ -15,7 +15,7 @@ import { Tasks, type Task } from '../core/tasks'
 import type { EngineUi } from '../core/ui'
 import { View } from '../core/view'
 import { Accessories } from './accessories'
-import { Car, isPainted } from './car'
+import { Car, isPainted, isShown } from './car'
 import { ColorMix } from './colorMix'
 import { Decals } from './decals'
 import { CarFiles } from './files'
@@ -387,8 +387,6 @@ const nextFrame = () =>
     requestAnimationFrame(resolve)
     setTimeout(resolve, 100)
   })
-
-const isShown = (object: Object3D | null): boolean => !object || (object.visible && isShown(object.parent))
 
 /** Models keep only their colours: files of their own bring their surfaces. What wears the body's paint has none. */
 function undress(root: Object3D) {

@@ -1,24 +1,29 @@
 import { reactive } from 'vue'
 import { NO_ANSWER } from '@/net/reply'
 import type { ExteriorDesk } from './desk'
+import { stickerOf } from './products'
 import type { Shelf } from './shelf'
+import { isDecal, type PartType } from './types'
 import type { ViewerTap, ViewerTaps } from './viewerTaps'
 
 const DOUBLE_TAP_MS = 300
 const DECAL = 'o_velnor_map_'
 
 /** Sticks the chosen picture on the body where staff tap twice, and changes the decal that is there. */
-export function useDecals({ engine, ui, edition }: ExteriorDesk, shelf: Shelf, taps: ViewerTaps) {
-  const { type, picture } = edition.decals
+export function useDecals(
+  { engine, ui }: Pick<ExteriorDesk, 'engine' | 'ui'>,
+  shelf: Shelf,
+  taps: ViewerTaps,
+) {
   let lastTapMs = 0
 
   const decals = reactive({
     /** Of the decal whose handles show. */
     selected: undefined as { name: string; leftPx: number; topPx: number } | undefined,
     /** Taps count while decals are on offer. */
-    arm(typeId: number) {
+    arm(type: PartType) {
       lastTapMs = performance.now()
-      taps.listen('decal', typeId === type ? tap : undefined)
+      taps.listen('decal', isDecal(type) ? tap : undefined)
     },
     close() {
       decals.selected = undefined
@@ -55,8 +60,10 @@ export function useDecals({ engine, ui, edition }: ExteriorDesk, shelf: Shelf, t
       decals.selected = { name: decal.mesh, leftPx, topPx }
       return
     }
-    const path = shelf.product?.[picture]
-    if (nearest.mesh !== 'carBody' || !path || shelf.type?.id !== type) return
+    const { product, type } = shelf
+    // Earlier shops file the picture as the decal's model.
+    const path = isDecal(type) && product && (stickerOf(product) || product.model_path)
+    if (nearest.mesh !== 'carBody' || !path) return
     const close = ui.busy('加载中')
     const name = await engine.placeDecal(nearest, path)
     close()

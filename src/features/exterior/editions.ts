@@ -1,7 +1,7 @@
 import type { CarProfileName } from '@/engine/model/profiles'
 import type { CarPose } from '@/engine/model/types'
 import type { PART_SLOTS } from './slots'
-import { type CustomMenu, type ExteriorScene, MenuId, PartTypeId } from './types'
+import { type CustomMenu, type ExteriorScene, MenuId } from './types'
 
 export interface ColorMixNames {
   entry: string
@@ -38,8 +38,6 @@ export interface ExteriorEdition {
   hasLaser: boolean
   parts: keyof typeof PART_SLOTS
   decals: {
-    type: number
-    picture: 'sticker_file' | 'model_path'
     handles: 'buttons' | 'ring'
     /** Opening one of these menus takes all decals off. */
     leftBy?: readonly number[]
@@ -118,7 +116,7 @@ const main: ExteriorEdition = {
   livery: { inSeries: true, opensSeriesFirst: true, chosen: 'worn', isGuarded: true },
   hasLaser: true,
   parts: 'allSeven',
-  decals: { type: PartTypeId.Garland, picture: 'sticker_file', handles: 'buttons' },
+  decals: { handles: 'buttons' },
   scenes: { limits: 'all', recorded: true },
   menus: { suspension: 'byAccount', liveryByAccount: true },
   colors: { column: 'titled', picker: 'byAccount', search: true },
@@ -139,8 +137,6 @@ const newColor: ExteriorEdition = {
   colorMix: { entry: 'DIY改色', title: 'DIY定制' },
 }
 
-const ring = { type: PartTypeId.Sticker, picture: 'model_path', handles: 'ring' } as const
-
 const old: ExteriorEdition = {
   ...newColor,
   localFiles: 'model_path',
@@ -148,7 +144,7 @@ const old: ExteriorEdition = {
   brands: { choice: 'severalOrWrap', opensFirst: 'never' },
   livery: { inSeries: true, chosen: 'first', isGuarded: false },
   hasLaser: false,
-  decals: ring,
+  decals: { handles: 'ring' },
   colors: { column: 'wide', picker: 'always', search: true },
   prices: 'ids',
   tools: { quality: true, share: true, photos: true, formula: true, service: 'byAccount' },
@@ -162,7 +158,7 @@ const second: ExteriorEdition = {
   livery: { inSeries: false, chosen: 'worn', isGuarded: false },
   hasLaser: false,
   parts: 'firstFour',
-  decals: ring,
+  decals: { handles: 'ring' },
   scenes: { fixed: oldScenes, limits: 'distance', recorded: false },
   menus: { suspension: 'always' },
   colors: { column: 'none', picker: 'never', search: false },

@@ -52,9 +52,9 @@ export function useExteriorEditor({ cdn, ...desk }: Options) {
     shelf,
     dressing,
     colorMix,
-    onType({ id }) {
-      decals.arm(id)
-      const pose = edition.camera?.types[id]
+    onType(type) {
+      decals.arm(type)
+      const pose = edition.camera?.types[type.id]
       if (pose) engine.pose(pose)
     },
     onMenu: ({ id }) => edition.decals.leftBy?.includes(id) && decals.removeAll(),

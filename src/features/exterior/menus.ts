@@ -10,6 +10,7 @@ import type { Shelf } from './shelf'
 import {
   type AppearanceProduct,
   type CustomMenu,
+  isDecal,
   type LiverySeries,
   MenuId,
   type PartType,
@@ -192,7 +193,7 @@ export function useMenus(desk: ExteriorDesk, around: Around) {
     if (isWorn && dressing.comesOff(type)) return dressing.takeOff(type)
     if (isLivery(type)) return dressing.drape(product)
     const cards = cardsOf(product)
-    if (type.id === edition.decals.type || type.id === PartTypeId.Sticker) {
+    if (isDecal(type)) {
       shelf.mark(product, [])
       if (type.id !== PartTypeId.Garland) return
       colorMix.exit()

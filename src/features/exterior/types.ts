@@ -13,6 +13,10 @@ export const PartTypeId = {
   Garland: 24,
 } as const
 
+/** Pictures that staff stick on the body where they like: of today's shops, and of earlier ones. */
+const DECALS: readonly number[] = [PartTypeId.Garland, PartTypeId.Sticker]
+export const isDecal = (type: PartType | undefined) => !!type && DECALS.includes(type.id)
+
 export const MenuId = { ColorChangeMenu: 1, SuspensionMenu: 4, LiveryMenu: 5 } as const
 
 /** The car as the server describes it; shares store it whole. Paths lie under the CDN base. */
