@@ -94,12 +94,7 @@ const measures = {
 }
 type Result = Record<keyof typeof measures, number>
 
-async function measure(
-  browser: Browser,
-  address: string,
-  folders: string[],
-  drive: (folder: string) => void,
-) {
+async function measure(browser: Browser, address: string, folders: string[], drive?: () => void) {
   const { page, session } = await openBench(browser)
   const pictures = new Set<string>()
   let bytes = 0
@@ -112,9 +107,8 @@ async function measure(
 
   await page.addInitScript(hideControls)
   await page.goto(address)
-  await page.waitForFunction(() => window.engine || 'Marzipano' in window)
-  await page.evaluate(drive, folders[0]!)
   await page.waitForFunction(() => window.bench.firstPictureMs)
+  if (drive) await page.evaluate(drive)
   const firstPicture = await page.evaluate(() => window.bench.firstPictureMs)
   await page.evaluate(() => window.bench.sharp())
 
@@ -163,10 +157,6 @@ const folder = mkdtempSync(join(tmpdir(), 'bench-'))
 await buildIfStale()
 const shop = await openShop({ stateFolder: join(folder, 'shop') })
 copyFileSync(viewer, join(folder, 'viewer.js'))
-writeFileSync(
-  join(folder, 'index.html'),
-  '<!doctype html><div style="position:fixed;inset:0"></div><script src="viewer.js"></script>',
-)
 const [app, other] = await Promise.all(
   ['dist', folder].map((folder) => serveApp({ port: 0, settings: shop.settings, folder })),
 )
@@ -176,6 +166,12 @@ const browser = await chromium.launch({
 })
 try {
   const folders = SCHEMES.map((id) => `${shop.origin}/uploads/images/product/101/10101/${id}/0/`)
+  // Both pages open their first view by themselves.
+  writeFileSync(
+    join(folder, 'index.html'),
+    `<!doctype html><div style="position:fixed;inset:0"></div><script src="viewer.js"></script>
+    <script>(${String(driveViewer)})("${folders[0]!}")</script>`,
+  )
   const enginePage = `${app!.origin}/static/oViewer.html`
   const ours: Result[] = []
   const theirs: Result[] = []
@@ -183,7 +179,7 @@ try {
   for (let round = 0; round <= ROUNDS; round++) {
     const results = [
       await measure(browser, enginePage, folders, driveEngine),
-      await measure(browser, `${other!.origin}/`, folders, driveViewer),
+      await measure(browser, `${other!.origin}/`, folders),
     ] as const
     if (!round) continue
     ours.push(results[0])

@@ -37,7 +37,8 @@ function watchFrames() {
     let isFrameOpen = false
     prototype.drawElements = function (...call) {
       draw.apply(this, call)
-      if (isFrameOpen) return
+      if (isFrameOpen || (this.isEnabled(this.SCISSOR_TEST) && this.getParameter(this.SCISSOR_BOX)[2] === 1))
+        return
       isFrameOpen = true
       queueMicrotask(() => {
         isFrameOpen = false

@@ -1,4 +1,12 @@
-import { BackSide, BoxGeometry, Mesh, ShaderMaterial, type CubeTexture } from 'three'
+import {
+  BackSide,
+  BoxGeometry,
+  type Camera,
+  type CubeTexture,
+  Mesh,
+  ShaderMaterial,
+  type WebGLRenderer,
+} from 'three'
 
 /**
  * Six whole faces around the viewer, behind everything else. They are shown much larger than they are, so
@@ -54,6 +62,20 @@ export class Backdrop extends Mesh<BoxGeometry, ShaderMaterial> {
     this.name = 'backdrop'
     this.frustumCulled = false
     this.texture = null
+  }
+
+  /**
+   * Has the graphics card ready before the pictures are: it finishes a program only as it first draws with it. One
+   * pixel is enough, and is gone with the next frame.
+   */
+  prepare(renderer: WebGLRenderer, camera: Camera) {
+    const { visible } = this
+    this.visible = true
+    renderer.setScissor(0, 0, 1, 1)
+    renderer.setScissorTest(true)
+    renderer.render(this, camera)
+    renderer.setScissorTest(false)
+    this.visible = visible
   }
 
   /** It lies behind every point, so it tells nothing about one. */

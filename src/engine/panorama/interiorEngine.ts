@@ -67,13 +67,17 @@ export function driveInterior(whenOpen: Promise<OwnPanorama>) {
     /** Settles when the engine can draw; rejects where the tablet can't. */
     opened: opening.then(() => true),
     start(view: View): Promise<Outcome> {
-      lastStep++
+      const ownStep = ++lastStep
       const soft = { prefix: view.img_vague, type: 'jpg' } as const
       if (!own) loadAhead(FACES.map((face) => facePicture(soft, face)))
       const start = step((panorama) => panorama.start(toView(view)))
       starting = start
       // Customers look at the first picture before anybody turns it.
-      void start.then((outcome) => (outcome === 'shown' ? own?.panorama.sharpen() : undefined))
+      void start.then((outcome) => {
+        // Asking for so many tiles at once would hold that picture up.
+        const sharpen = () => void (ownStep === lastStep && own?.panorama.sharpen())
+        if (outcome === 'shown') requestAnimationFrame(() => setTimeout(sharpen))
+      })
       return start
     },
     swap: (view: View): Promise<Outcome> => afterStart((panorama) => panorama.switchTiles(toView(view))),
@@ -107,7 +111,10 @@ export function driveInterior(whenOpen: Promise<OwnPanorama>) {
     get panorama() {
       return own!.panorama
     },
-    dispose: () => void opening.then(({ dispose }) => dispose()),
+    dispose() {
+      lastStep++
+      void opening.then(({ dispose }) => dispose())
+    },
   }
 }
 
