@@ -42,18 +42,19 @@ export const KITS = {
     }
     part('front_upright/carBody_color').bar(noseLine(shape, 0.23, -0.006), 0.03, 0.016, 16)
   },
-  /** A wing on two feet, and a low one. */
+  /** A wing on two feet, which is low on a roof, and a small one. */
   wing: (part, shape) => {
     const { edge } = tapeFor(shape)
     const [, height, back] = edge(0)
-    const wing = row(32, (t): Point => [0.74 * t, height + 0.17 - 0.02 * t ** 4, back - 0.05 - 0.03 * t * t])
+    const [half, above] = shape.design.isUpright ? [0.58, 0.075] : [0.74, 0.17]
+    const wing = row(32, (t): Point => [half * t, height + above - 0.02 * t ** 4, back - 0.05 - 0.03 * t * t])
     part('wing/carBody_color').bar(wing, 0.115, 0.011, 20)
-    part('wing/wing_feet').blob([0.742, height + 0.145, back - 0.08], [0.006, 0.055, 0.13], 5)
+    part('wing/wing_feet').blob([half, height + above - 0.025, back - 0.08], [0.005, 0.036, 0.122], 6)
     for (const lean of [0, 0.02])
       part('wing/wing_feet').bar(
         row(6, (t): Point => [
           0.4,
-          mix(edge(0.4)[1] - 0.01, height + 0.165, t),
+          mix(edge(0.4)[1] - 0.01, height + above - 0.005, t),
           back - 0.1 - lean - 0.03 * t,
         ]),
         0.006,
@@ -79,8 +80,8 @@ export const KITS = {
     })
     part('mirror_slim/feet').bar(
       [
-        [0.82, 0.985, -0.8],
-        [0.88, 1.01, -0.8],
+        [0.73, 0.955, -0.8],
+        [0.86, 1.0, -0.8],
         [0.95, 1.045, -0.8],
       ],
       0.03,

@@ -35,7 +35,7 @@ export function bodyParts(shape: Shape, isSmall = false): Parts {
   addLamps(shape, cut, part)
   addFittings(shape, cut, part)
   addMirror(part)
-  addSeats(part, middlePart)
+  addSeats(shape, part, middlePart)
   addLining(part('cabin/lining'), shape, lines)
 
   const all = completed(half)

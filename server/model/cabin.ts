@@ -1,4 +1,4 @@
-import { along, clamp, type Point } from './blend'
+import { along, clamp, crossing, type Point } from './blend'
 import { skinOf } from './grid'
 import type { At, Lines, Where } from './lines'
 import type { Part } from './part'
@@ -28,34 +28,78 @@ export function addLining(part: Part, shape: Shape, { sideGlass, screen, rearGla
 }
 
 /** What shows behind the windows. */
-export function addSeats(part: (name: string) => Part, middle: (name: string) => Part) {
+export function addSeats(
+  { design, top, joint }: Shape,
+  part: (name: string) => Part,
+  middle: (name: string) => Part,
+) {
   const y = 0.52
-  const seat = (x: number, z: number, half: number, isBench: boolean) => {
+  function seat(x: number, z: number, half: number, isBench = false) {
     const leaning = ([px, py, pz]: Point): Point => {
       const up = (py - y) / 0.6
-      return [x + (px - x) * (1 - (isBench ? 0.1 : 0.28) * clamp(up - 0.35)), py, pz + (py - y) * 0.4]
+      // The sides reach ahead; the shoulders are narrower than the hips.
+      const aside = clamp(Math.abs(px - x) / half)
+      const taper = (isBench ? 0.08 : 0.3) * clamp(up - 0.4) + 0.05 * clamp(0.3 - up)
+      return [
+        x + (px - x) * (1 - taper),
+        py - 0.03 * aside ** 4 * clamp(up),
+        pz + (py - y) * 0.4 - 0.045 * aside ** 3 * clamp(1.1 - up),
+      ]
     }
     const seats = part('cabin/seat')
     seats.blob([x, y - 0.03, z - 0.22], [half, 0.09, 0.27], 4)
-    seats.blob([x, y + 0.25, z + 0.13], [half * 0.94, 0.33, 0.07], 4.5, leaning)
-    seats.blob([isBench ? 0.3 : x, y + (isBench ? 0.61 : 0.665), z + 0.37], [0.125, 0.07, 0.04], 4)
+    seats.blob([x, y + 0.25, z + 0.13], [half * 0.96, 0.34, 0.062], 3.4, leaning, 28, 18)
+    const rests = isBench ? [0.33] : [x]
+    for (const at of rests) {
+      const head: Point = [at, y + (isBench ? 0.625 : 0.69), z + 0.375]
+      seats.blob(
+        head,
+        [0.128, 0.078, 0.042],
+        3.2,
+        ([px, py, pz]) => [px, py, pz + 0.25 * (py - head[1]) - 1.6 * (px - at) ** 2],
+        24,
+        14,
+      )
+      for (const aside of [-0.05, 0.05])
+        part('cabin/posts').bar(
+          [
+            [at + aside, head[1] - 0.13, head[2] - 0.045],
+            [at + aside, head[1] - 0.04, head[2] - 0.008],
+          ],
+          0.006,
+          0.006,
+          6,
+        )
+    }
   }
-  seat(0.37, -0.02, 0.25, false)
-  seat(0.215, 0.8, 0.215, true)
-  part('cabin/cockpit').blob([0, 0.9, -1], [0.74, 0.07, 0.3], 3)
+  seat(0.37, -0.02, 0.25)
+  if (design.longer) seat(0.37, 0.66, 0.25)
+  seat(0.215, design.longer ? 1.36 : 0.8, 0.215, true)
+  const [from, to] = [joint(0) + 0.2, -0.66]
+  part('cabin/cockpit').blob(
+    [0, 0.88, (from + to) / 2],
+    [0.74, 0.07, (to - from) / 2],
+    3.4,
+    undefined,
+    28,
+    12,
+  )
+  // The mirror hangs from the roof.
+  const roof = crossing((at) => top(0, at, -0.42), 1, 1.9)
+  middle('cabin/cockpit').blob([0, roof - 0.1, -0.44], [0.12, 0.032, 0.014], 4)
   const tilt = 0.42
   const [s, c] = [Math.sin(tilt), Math.cos(tilt)]
-  middle('cabin/cockpit').net(28, 8, (i, j) => {
-    const [a, b] = [(Math.PI * 2 * i) / 28, (Math.PI * 2 * j) / 8]
+  middle('cabin/cockpit').net(36, 8, (i, j) => {
+    const [a, b] = [(Math.PI * 2 * i) / 36, (Math.PI * 2 * j) / 8]
     const r = 0.185 + 0.014 * Math.cos(b)
     const [x, up, out] = [r * Math.cos(a), r * Math.sin(a), 0.014 * Math.sin(b)]
     const [nx, ny, nz] = [Math.cos(b) * Math.cos(a), Math.cos(b) * Math.sin(a), Math.sin(b)]
     return [
-      [-0.37 + x, 0.93 + up * c - out * s, -0.5 + up * s + out * c],
+      [-0.37 + x, 0.95 + up * c - out * s, -0.5 + up * s + out * c],
       [nx, ny * c - nz * s, ny * s + nz * c],
     ]
   })
-  middle('cabin/cockpit').blob([-0.37, 0.925, -0.51], [0.075, 0.06, 0.02], 3)
-  middle('cabin/cockpit').blob([-0.37, 0.93, -0.508], [0.175, 0.013, 0.01], 3)
-  middle('cabin/screen').blob([0, 0.985, -0.8], [0.17, 0.09, 0.008], 8)
+  middle('cabin/cockpit').blob([-0.37, 0.945, -0.51], [0.075, 0.06, 0.02], 3)
+  middle('cabin/cockpit').blob([-0.37, 0.95, -0.508], [0.175, 0.013, 0.01], 3)
+  middle('cabin/screen').blob([0, 1.0, -0.76], [0.17, 0.085, 0.008], 8)
 }

@@ -8,8 +8,8 @@ import { type ModelNode, nodesOf } from './glb'
 import { type LiveryName, liverySheet } from './liveries'
 import { Part } from './part'
 import { type Camera, type Dress, meshesOf, photograph, raysOf } from './photo'
-import { blend, type Colour, grain, JPEG, scaled, soft } from './scenery'
-import { SCENES } from './scenes'
+import { type Colour, grain, JPEG, scaled } from './scenery'
+import { SCENES, studioFloor } from './scenes'
 import { shapeOf } from './shape'
 import { type Finish, FINISHES, plateSheet, surfaceOf } from './surfaces'
 import type { WheelName } from './wheels'
@@ -142,11 +142,9 @@ async function portrait(car: ModelNode[], colour: string, size: Size): Promise<B
     .toBuffer()
   const { from } = PORTRAIT
   return backdrop(PORTRAIT, size, (ray) => {
-    const wall = blend([0.165, 0.175, 0.19], [0.04, 0.043, 0.048], soft(-0.02, 0.3, ray[1]))
-    if (ray[1] >= 0) return wall
+    if (ray[1] >= 0) return studio!.sky(ray)
     const far = (GROUND - from[1]) / ray[1]
-    const off = Math.hypot(from[0] + ray[0] * far, from[2] + ray[2] * far)
-    return blend([0.3, 0.315, 0.335], wall, soft(60, 620, off))
+    return studioFloor(from[0] + ray[0] * far, from[2] + ray[2] * far)
   })
     .composite([{ input: floor }, { input: photo }])
     .jpeg({ quality: 88 })

@@ -53,6 +53,7 @@ function cutLines(shape: Shape, lines: Lines, isSmall: boolean) {
   cut(headlamp, (p) => p[2] < -1.6 && p[1] < 0.9)
   cut(tailLamp, (p) => p[2] > 1.7)
   cut(intake, (p) => p[2] < -1.9)
+  if (shape.design.isClad) cut(lines.mask, (p) => p[2] < -1.95 && p[1] < 0.75)
   cut(slot, (p) => p[2] < -1.6)
   cut(plate, (p) => p[2] > 2)
   cut(lines.skirt, (p) => p[1] < 0.45)
@@ -83,7 +84,10 @@ function sheetOf({ top, pane, side, lid, nose, tail }: Shape) {
     const windows = pane(...p)
     const flank = side(...p)
     const lids = lid(...p)
-    if (smax(roof, windows, 0.11) < Math.max(flank, lids)) return roof > windows ? 'top' : 'side'
+    if (smax(roof, windows, 0.11) < Math.max(flank, lids)) {
+      if (p[2] > 1.9 && tail(...p) > Math.max(roof, windows) - 0.008) return 'tail'
+      return roof > windows ? 'top' : 'side'
+    }
     if (p[2] < -1.6 && nose(...p) > Math.max(lids, flank)) return 'nose'
     if (p[2] > 1.9 && tail(...p) > Math.max(lids, flank)) return 'tail'
     return flank > lids ? 'side' : 'top'

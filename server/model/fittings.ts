@@ -40,7 +40,7 @@ export function addFittings(shape: Shape, { skin }: CutOut, part: (name: string)
       6,
     )
 
-  // Wipers, sensors, fins below the tail.
+  // Wipers and sensors.
   const onScreen = (x: number, above: number): Point => {
     const height = (z: number) => crossing((y) => shape.top(x, y, z), 0.7, 1.7)
     const z = crossing((at) => shape.lid(x, height(at), at) - above, -2.3, -0.6)
@@ -63,12 +63,6 @@ export function addFittings(shape: Shape, { skin }: CutOut, part: (name: string)
     0.0055,
     6,
   )
-  for (const x of [0.16, 0.42])
-    part('trim/matt').blob(
-      [x, 0.238, crossing((z) => surface(x, 0.25, z), 0, 3) - 0.01],
-      [0.007, 0.05, 0.05],
-      4,
-    )
   for (const [place, y, end] of [
     [0.37, 0.5, -1],
     [0.8, 0.475, -1],

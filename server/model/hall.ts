@@ -20,16 +20,16 @@ function ceiling(x: number, z: number): Colour {
 }
 function ground(x: number, z: number): Colour {
   const joint = Math.max(
-    ...[x, z].map((at) => soft(0.494, 0.499, Math.abs(at / 2 - Math.floor(at / 2) - 0.5))),
+    ...[x, z].map((at) => soft(0.482, 0.497, Math.abs(at / 2 - Math.floor(at / 2) - 0.5))),
   )
-  const tone = (0.2 + 0.07 * cloudy(x * 0.7, z * 0.7)) * glow(x, z) * (1 - 0.3 * joint)
+  const tone = (0.2 + 0.07 * cloudy(x * 0.7, z * 0.7)) * glow(x, z) * (1 - 0.18 * joint)
   const gleam = 0.035 * soft(0.9, 0, Math.abs(((((x + 2) % 4) + 4) % 4) - 2)) * soft(15, 10, Math.abs(z))
   return [tone + gleam, tone + gleam, tone * 1.02 + gleam]
 }
 /** Upright slats of wood, lit from above; glass and light on the long side. */
 function wall(along: number, up: number, isLong: boolean): Colour {
-  const wash = 0.16 + 1.1 * Math.exp(-(SIZE.height - up) * 0.75) + 0.3 * Math.exp(-up * 1.6)
-  if (up < 0.12) return [0.02, 0.02, 0.022]
+  const foot = 0.25 + 0.75 * soft(0, 0.4, up)
+  const wash = foot * (0.16 + 1.1 * Math.exp(-(SIZE.height - up) * 0.75) + 0.3 * Math.exp(-up * 1.6))
   if (isLong) {
     // Panels of pale plaster between thin lines of light.
     const panel = along / 3.6 - Math.floor(along / 3.6)

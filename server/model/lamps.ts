@@ -66,11 +66,14 @@ export function addLamps(shape: Shape, { skin }: CutOut, part: (name: string) =>
     part('lamps/chrome').blob(at, [0.034, 0.0145, 0.014], 7, turned)
     part('lamps/lamp').blob([at[0], at[1], at[2] - 0.004], [0.029, 0.01, 0.013], 7, turned)
   }
-  for (const apart of [-0.016, 0.016])
+  for (const [from, above] of [
+    [0, 0.012],
+    [0.6, -0.012],
+  ] as const)
     part('lamps/red').bar(
       row(44, (t) => {
-        const place = 1.06 * t
-        const point = around(place, 0.869 + apart * step(0.3, 0.95, place) + 0.002 * place, 1)
+        const place = mix(from, 1.06, t)
+        const point = around(place, 0.869 + above * step(0.1, 0.6, place) + 0.002 * place, 1)
         return along(point, skin.normal(point), -0.009)
       }),
       0.0042,

@@ -44,7 +44,12 @@ export function linesOf(shape: Shape) {
       p[2] - (roofEnd - 0.02 - 0.12 * p[0] * p[0]),
       0.05,
     )
+  const upTo = roof(2.1) - 0.14
   const rearGlass: At = (p) => {
+    if (design.isUpright)
+      return p[2] < 1.9
+        ? 0.1
+        : smax(pane(...p) + 0.075, Math.abs(p[1] - (upTo + 1.1) / 2) - (upTo - 1.1) / 2, 0.09)
     const bent = 0.12 * p[0] * p[0]
     return smax(smax(pane(...p) + 0.085, rearFrom - bent - p[2], 0.05), p[2] - (rearTo - bent), 0.06)
   }
@@ -75,6 +80,19 @@ export function linesOf(shape: Shape) {
     aside,
     ([, , z]) => z < -2,
   )
+  /** A dark band between the lamps of upright noses. */
+  const mask = design.isClad
+    ? drawn(
+        outline([
+          [-1, 0.53, 0.01],
+          [0.46, 0.53, 0.05],
+          [0.63, 0.632, 0.02],
+          [-1, 0.655, 0.01],
+        ]),
+        aroundNose,
+        ([, , z]) => z < -1.9,
+      )
+    : () => 1
   const slot = drawn(
     outline([
       [0.845, 0.285, 0.012],
@@ -113,7 +131,8 @@ export function linesOf(shape: Shape) {
 
   const doors = drawn(
     outline([
-      [-0.9, 1.12],
+      // It meets the front corner of the side window.
+      [design.isClad ? -0.85 : -0.9, 1.12],
       [-1.065, 0.7, 0.6],
       [-1.03, 0.262, 0.07],
       [1, 0.275, 0.09],
@@ -159,7 +178,7 @@ export function linesOf(shape: Shape) {
     },
     {
       line: boot,
-      shows: (p) => p[2] > 1.93 && rearGlass(p) > 0.012 && (rearFrom < 1.5 || p[1] < 1.075),
+      shows: (p) => p[2] > 1.93 && rearGlass(p) > 0.012 && tailLamp(p) > 0.0004 && p[1] < 1.2,
       near: (p) => p[2] > 1.8 && rearGlass(p) > -0.02,
     },
     ...handles.map((line) => ({ line, shows: onSide, near: ([x]: Point) => x > 0.5 })),
@@ -186,6 +205,7 @@ export function linesOf(shape: Shape) {
     cowl,
     headlamp,
     intake,
+    mask,
     slot,
     tailLamp,
     plate,
@@ -233,6 +253,7 @@ export function surfaceAt(shape: Shape, lines: Lines) {
     }
     for (const hole of ['headlamp', 'tailLamp', 'intake', 'slot', 'plate'] as const)
       if (lines[hole](p) < 0) return hole
+    if (lines.mask(p) < 0) return 'gloss'
     if (lines.skirt(p) < 0 || (x > 0.55 && Math.abs(z) < 2.1 && lines.clad(p) < 0)) return 'matt'
     return 'paint'
   }

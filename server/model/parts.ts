@@ -10,7 +10,7 @@ export const row = (count: number, at: (t: number) => Point) =>
   Array.from({ length: count + 1 }, (_, i) => at(i / count))
 
 /** Finds places on a body to which parts are fixed. */
-export function tapeFor({ surface }: Shape) {
+export function tapeFor({ surface, design, roof, tail }: Shape) {
   const { normal } = new Skin(surface)
   return {
     normal,
@@ -25,8 +25,13 @@ export function tapeFor({ surface }: Shape) {
       const [x, y, z] = normal(point)
       return along(point, [x, y * 0.3, z], -depth)
     },
-    /** The upper edge of the tail. */
+    /** The upper edge of the tail: of the boot, or of the roof where the tail is upright. */
     edge(x: number): Point {
+      if (design.isUpright) {
+        x *= 0.78
+        const z = -tail(x, roof(2.1) - 0.02, 0) - 0.065
+        return [x, crossing((y) => surface(x, y, z), 1.3, 1.9), z]
+      }
       const z = 2.375 - 0.12 * x * x - 0.22 * x ** 4
       return [x, crossing((y) => surface(x, y, z), 0.9, 1.3), z]
     },

@@ -58,7 +58,10 @@ function lit(sheets: Sheet[]) {
   }
 }
 
-const COVE: Colour = [0.235, 0.25, 0.27]
+/** The car stands in a pool of light; wall and floor meet without an edge. */
+const COVE: Colour = [0.165, 0.175, 0.19]
+export const studioFloor = (x: number, z: number): Colour =>
+  blend([0.36, 0.375, 0.395], COVE, soft(50, 640, Math.hypot(x, z * 0.85)))
 
 const studioLight = lit(SHEETS)
 const studio: CarScene = {
@@ -70,12 +73,10 @@ const studio: CarScene = {
     const light = 1.25 * (room + studioLight(direction))
     return [light * 0.98, light, light * 1.04]
   },
-  sky: ([, up]) => blend(COVE, [0.07, 0.075, 0.085], soft(0, 0.55, up)),
+  sky: ([, up]) => blend(COVE, [0.035, 0.038, 0.043], soft(0, 0.4, up)),
   ground: async () => {
     const radius = 1100
-    const picture = await paint(1024, (x, z) =>
-      blend([0.43, 0.45, 0.475], COVE, soft(0.02, 0.42, Math.hypot(x, z * 0.8))),
-    )
+    const picture = await paint(1024, (x, z) => studioFloor(x * 2 * radius, z * 2 * radius))
     return floor(picture, radius)
   },
 }

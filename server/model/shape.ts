@@ -19,6 +19,11 @@ interface Design {
   lean: readonly [slope: number, bend: number]
   /** Where the roof's glass ends, and the rear window begins and ends. */
   glass: readonly [roof: number, rear: number, end: number]
+  /** How far nose and tail lie behind their foremost points, by height. */
+  nose: Line
+  tail: Line
+  /** The rear is one upright face from the bumper to the roof. */
+  isUpright: boolean
   /** The belt over the doors, above the bonnet line. */
   sill: number
   /** Unpainted edges of the arches and of the sill. */
@@ -38,13 +43,45 @@ const LOW_BONNET: Line = [
   [2.6, 1.06],
 ]
 const HIGH_BONNET: Line = [
-  [-2.6, 0.76],
-  [-2.25, 0.862, 0.3],
-  [-1.3, 0.985, 0.5],
+  [-2.6, 0.74],
+  [-2.25, 0.83, 0.3],
+  [-1.3, 0.98, 0.5],
   [-0.6, 0.995, 0.5],
   [1.2, 1, 0.5],
   [2, 1.03, 0.3],
   [2.6, 1.06],
+]
+
+const SLOPING_NOSE: Line = [
+  [0.1, 0.1],
+  [0.27, 0, 0.06],
+  [0.67, 0.03, 0.07],
+  [0.84, 0.125],
+]
+const UPRIGHT_NOSE: Line = [
+  [0.1, 0.1],
+  [0.27, 0, 0.06],
+  [0.68, 0.022, 0.08],
+  [0.86, 0.06],
+]
+/** The boot ends in an edge. */
+const EDGED_TAIL: Line = [
+  [0.1, 0.14],
+  [0.4, 0.012, 0.1],
+  [0.62, 0, 0.08],
+  [0.74, 0.05, 0.1],
+  [0.93, 0.055, 0.1],
+  [1.06, -0.01],
+]
+
+/** It runs up to the roof and leans in by so much a metre. */
+const uprightTail = (lean: number): Line => [
+  [0.1, 0.14],
+  [0.4, 0.012, 0.1],
+  [0.62, 0, 0.08],
+  [0.74, 0.045, 0.1],
+  [0.98, 0.055, 0.14],
+  [1.98, 0.055 + lean],
 ]
 
 const DESIGNS: Record<Body, Design> = {
@@ -76,6 +113,9 @@ const DESIGNS: Record<Body, Design> = {
     ],
     lean: [0.44, 0.22],
     glass: [1, 1, 2.06],
+    nose: SLOPING_NOSE,
+    tail: EDGED_TAIL,
+    isUpright: false,
     sill: 0.034,
     isClad: false,
     raised: 0,
@@ -90,15 +130,14 @@ const DESIGNS: Record<Body, Design> = {
       [-1.72, 0.7],
       [-0.5, 1.45, 0.3],
       [0.2, 1.53, 0.7],
-      [1.62, 1.505, 0.9],
-      [2.22, 1.27, 0.22],
-      [2.46, 0.82],
+      [1.3, 1.52, 0.9],
+      [2.6, 1.41],
     ],
     sweep: [
       [-2, 0.26],
       [-0.8, 0.2, 0.5],
       [1, -0.05, 0.8],
-      [2, -0.1],
+      [2, -0.2],
     ],
     cabin: [
       [-2.4, 0.78],
@@ -109,6 +148,9 @@ const DESIGNS: Record<Body, Design> = {
     ],
     lean: [0.37, 0.16],
     glass: [1.3, 1.88, 2.25],
+    nose: UPRIGHT_NOSE,
+    tail: uprightTail(0.34),
+    isUpright: true,
     sill: 0.07,
     isClad: true,
     raised: 0.1,
@@ -120,12 +162,11 @@ const DESIGNS: Record<Body, Design> = {
     arch: 0.394,
     deck: LOW_BONNET,
     roof: [
-      [-2.2, 0.74],
-      [-0.95, 1.52, 0.4],
-      [-0.1, 1.665, 0.7],
-      [1.7, 1.66, 0.9],
-      [2.25, 1.42, 0.2],
-      [2.46, 0.82],
+      [-2, 0.73],
+      [-0.84, 1.5, 0.4],
+      [-0.05, 1.655, 0.7],
+      [1.3, 1.66, 0.9],
+      [2.6, 1.6],
     ],
     sweep: [
       [-2.2, 0.24],
@@ -142,6 +183,9 @@ const DESIGNS: Record<Body, Design> = {
     ],
     lean: [0.25, 0.1],
     glass: [1.3, 1.95, 2.28],
+    nose: SLOPING_NOSE,
+    tail: uprightTail(0.2),
+    isUpright: true,
     sill: 0.06,
     isClad: false,
     raised: 0.1,
@@ -186,21 +230,6 @@ const ridge = curve([
   [2, 0.9],
 ])
 const fold = (z: number) => 0.085 * (1 - step(-1.35, -0.7, z))
-const noseProfile = curve([
-  [0.1, 0.1],
-  [0.27, 0, 0.06],
-  [0.67, 0.03, 0.07],
-  [0.84, 0.125],
-])
-const tailProfile = curve([
-  [0.1, 0.14],
-  [0.4, 0.012, 0.1],
-  [0.62, 0, 0.08],
-  [0.74, 0.05, 0.1],
-  [0.93, 0.055, 0.1],
-  [1.06, -0.01],
-])
-
 export type Shape = ReturnType<typeof shapeOf>
 
 /** One function for the whole surface of a body; its parts are blended, each joint with a radius of its own. */
@@ -212,6 +241,8 @@ export function shapeOf(body: Body) {
   const deck = curve(design.deck)
   const sweep = curve(design.sweep)
   const cabin = curve(design.cabin)
+  const noseProfile = curve(design.nose)
+  const tailProfile = curve(design.tail)
   const [slope, bend] = design.lean
 
   /** Half width of the lower body. */
@@ -255,7 +286,11 @@ export function shapeOf(body: Body) {
     lower = smax(lower, end, 0.085)
     lower = smax(lower, 0.165 - y, 0.05)
     // Behind the nose: it would press through from inside.
-    const upper = Math.max(smax(top(x, y, z), pane(x, y, z), 0.11), deck(z) - 0.13 - y, end + 0.05, -2.1 - z)
+    const house = smax(top(x, y, z), pane(x, y, z), 0.11)
+    const foot = deck(z) - 0.13 - y
+    const upper = design.isUpright
+      ? Math.max(smax(smax(house, end + 0.01, 0.1), foot - 0.04, 0.2), -2.1 - z)
+      : Math.max(house, foot, end + 0.05, -2.1 - z)
     return smin(lower, upper, 0.032)
   }
 

@@ -41,10 +41,10 @@ export const SURFACES: Record<string, MaterialEntry> = {
   lamp: { color: '#ffffff', emissive: '#cfe2ff', emissiveIntensity: 0.75, roughness: 0.05 },
   chrome: { color: '#b9bdc2', metalness: 1, roughness: 0.16 },
   darkRed: { ...TWO_SIDES, color: '#140102', metalness: 0.2, roughness: 0.3 },
-  redLens: { ...GLASS, color: '#180102', roughness: 0.03, opacity: 0.35 },
+  redLens: { ...GLASS, color: '#180102', roughness: 0.03, opacity: 0.35, envMapIntensity: 0.45 },
   red: { color: '#1a0000', emissive: '#ff1410', emissiveIntensity: 1.5, roughness: 0.4 },
   reflector: { color: '#7a0406', roughness: 0.15, metalness: 0, clearcoat: 1 },
-  seat: { color: '#6d3f22', roughness: 0.7, metalness: 0, envMapIntensity: 0.8 },
+  seat: { color: '#6f665c', roughness: 0.62, metalness: 0, envMapIntensity: 0.8 },
   screen: { color: '#000000', emissive: '#1d3550', emissiveIntensity: 0.8, roughness: 0.1 },
   tyre: { color: '#141415', roughness: 0.62, metalness: 0, envMapIntensity: 0.8 },
   tread: { ...BLACK, color: '#040404' },
@@ -71,6 +71,7 @@ const ALSO: Record<string, string> = {
   caps: 'gloss',
   mirrors: 'mirror',
   cockpit: 'matt',
+  posts: 'chrome',
 }
 
 /** How often a picture of one metal flake lies on the body's sheet. */
@@ -217,7 +218,7 @@ export const carSurfaces = (color: string, finish: Finish = 'metallic') => {
       ],
     },
     lamps: group('dark', 'light', 'lamp', 'chrome', 'lens', 'darkRed', 'redLens', 'red', 'reflector'),
-    cabin: group('lining', 'seat', 'cockpit', 'screen'),
+    cabin: group('lining', 'seat', 'posts', 'cockpit', 'screen'),
     Front_master: group('bars'),
     Back_master: group('edge'),
     frontLip: group('lip'),
