@@ -73,6 +73,21 @@ test.describe('home', () => {
     await expect(page.getByRole('button', { name: /星空双拼/ })).toHaveAttribute('aria-pressed', 'true')
   })
 
+  test('a double tap on a tile opens the menu behind it, and a later tap beside closes it', async ({
+    page,
+    signIn,
+    openApp,
+  }) => {
+    await signIn(page)
+    await openApp(page)
+    await page.getByRole('button', { name: '座舱精品' }).dblclick()
+    const close = page.getByRole('button', { name: '返回' })
+    await page.waitForTimeout(450)
+    await expect(close).toBeVisible()
+    await page.mouse.click(640, 60)
+    await expect(close).toHaveCount(0)
+  })
+
   test('a double tap on the scan button opens one camera and no photo album', async ({
     page,
     signIn,
