@@ -46,6 +46,9 @@ test('a chosen scheme without tiles is cut, and a walk ends where the shop refus
   )
   const status = page.getByText('状态:')
   await expect(page.getByText('焦糖棕 · 曜石黑')).toBeVisible()
+  await page.getByRole('button', { name: '方案搭配' }).tap()
+  await expect(page.getByRole('button', { name: '辅色' })).toBeVisible({ timeout: 30_000 })
+  await page.getByRole('button', { name: '方案推荐' }).tap()
 
   await page.getByRole('button', { name: '配色 2' }).tap()
   await expect(status).toHaveText('状态:切割中')

@@ -99,6 +99,7 @@ export function useSeatPanorama({ launch, ask, ui, loadAccount, panorama }: Seat
 
   async function openPlan(task: Task, index: number): Promise<void> {
     view.planIndex = index
+    if (marks) task.busy('加载中')
     const plan = view.plans[index]!
     const question = { plan_id: plan.id, plan_named: plan.named, product_id, product_named }
     const found = await take(task, ask, 'schemes', question)
@@ -176,6 +177,7 @@ export function useSeatPanorama({ launch, ask, ui, loadAccount, panorama }: Seat
       if (index === view.interiorIndex) return
       if (!marks) return start({}, index)
       await interiors.run(async (task) => {
+        task.busy('加载中')
         const layer = await takeInterior(task, index)
         if (layer) await panorama.swap(layer)
       })

@@ -128,6 +128,13 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
     return myPlans.showMyColorTitle ? myPlans.color?.title : undefined
   })
 
+  /** From the car's plans to the first picture. */
+  const start = () =>
+    line.run(async (task) => {
+      task.busy('加载中')
+      await tree.getVrPlan(task)
+    })
+
   return reactive({
     edition,
     launch: host.launch(),
@@ -155,13 +162,15 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
     isColorTitleShow,
     colorTitle,
 
-    /** From the car's plans to the first picture. */
-    start: () =>
-      line.run(async (task) => {
-        task.busy('加载中')
-        await tree.getVrPlan(task)
-      }),
+    start,
     setMenuIndex,
+    /** A tap on a menu's entry: opens it, or folds its panel away and back. */
+    tapMenu(state: MainMenu) {
+      // The account or the first plan failed to come: there is nothing to fold away.
+      if (state === PlanMenu && !tree.current && !tree.isPlanLoading) (host.startAgain ?? start)()
+      else if (state === frame.menusIndex) frame.showMenus = !frame.showMenus
+      else void setMenuIndex(state)
+    },
     back,
     toExterior: () => (host.toExterior ? host.toExterior() : void back()),
     goShareList(type: ShareType) {

@@ -23,6 +23,8 @@ export interface InteriorHost {
   }
   handOver(route: string, pairs: [string, string][]): void
   leave(): void
+  /** Asks for the account and the plans once more; without it, for the plans alone. */
+  startAgain?(): void
   /** Where the car's product becomes known with its first plan. */
   meet?(product: VrProduct | undefined): void
   /** Where the car's outside is on the same page. */

@@ -134,6 +134,7 @@ export function useMatching({ productId, ask, ui, engine, accessories }: MicroDe
 
     setPart: (index: number) =>
       line.run(async (task) => {
+        task.busy('加载中')
         const question = { plan_id: plans.view.detail!.id, part_id: view.parts[index]!.id }
         const [answer, levels] = await Promise.all([
           ask('getProductsByPlanIdAndPartId', question, task),
@@ -154,6 +155,7 @@ export function useMatching({ productId, ask, ui, engine, accessories }: MicroDe
       line.run(async (task) => {
         const before = view.productIndex
         view.productIndex = index
+        task.busy('加载中')
         const question = {
           plan_id: plans.view.detail!.id,
           product_id: product.value!.id,
@@ -186,6 +188,7 @@ export function useMatching({ productId, ask, ui, engine, accessories }: MicroDe
     setAccessory: (index: number) =>
       line.run(async (task) => {
         Object.assign(view, { accessoryIndex: index, ...noMaterials })
+        task.busy('加载中')
         const question = { product_id: product.value!.id, accessory_id: view.accessories[index]!.id }
         const found = task.take(await ask('getProductAccessoryAttr', question, task))
         if (found)
@@ -194,6 +197,7 @@ export function useMatching({ productId, ask, ui, engine, accessories }: MicroDe
     setMaterial: (index: number) =>
       line.run(async (task) => {
         Object.assign(view, { materialIndex: index, hues: [], hueIndex: -1 })
+        task.busy('加载中')
         const question = {
           product_id: product.value!.id,
           accessory_id: view.accessories[view.accessoryIndex]!.id,

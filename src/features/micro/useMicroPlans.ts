@@ -20,7 +20,6 @@ export function useMicroPlans({ productId, ask, ui, engine }: MicroDesk) {
     /** Of the colour on screen. */
     colorDetail: undefined as BusyColorDetail | undefined,
     shown: 'nothing' as 'nothing' | 'tiles' | 'layers',
-    isPlanLoading: false,
   })
   const plans = computed(() => {
     const id = view.series[view.seriesIndex]?.id
@@ -37,10 +36,10 @@ export function useMicroPlans({ productId, ask, ui, engine }: MicroDesk) {
   let settled = marks()
 
   async function openPlan(task: Task, index: number) {
-    Object.assign(view, { planIndex: index, isPlanLoading: true })
+    view.planIndex = index
+    task.busy('加载中')
     const answer = await ask('getPlanDetail', { plan_id: plan.value!.id }, task)
     if (!task.isCurrent()) return
-    view.isPlanLoading = false
     const detail = answer.ok ? answer.data?.detail : undefined
     if (detail) {
       view.detail = detail
@@ -57,6 +56,7 @@ export function useMicroPlans({ productId, ask, ui, engine }: MicroDesk) {
     const chosen = detail?.colors[index]
     if (!detail || !chosen) return clear(task)
     view.colorIndex = index
+    task.busy('加载中')
     const question = { plan_id: detail.id, view_id: detail.views[0]?.id, color_id: chosen.id }
     const answer = await ask('getPlanColorDetail', question, task)
     const found = task.take(answer, '该方案暂无数据')?.detail
@@ -69,7 +69,6 @@ export function useMicroPlans({ productId, ask, ui, engine }: MicroDesk) {
     view.colorDetail = found
     settled = marks()
     if (Number(found.cube_zip) === 0 && Number(found.is_cube) === 0) return clear(task)
-    task.busy('加载中')
     const folder = `${folderOf(chosen)}0/`
     const tiles = { img_vague: `${folder}vague_`, img_path: `${folder}cube_` }
     const outcome = await (view.shown === 'tiles' ? engine.swap(tiles) : engine.start(tiles))
