@@ -130,6 +130,19 @@ test('another shape wears nothing, whatever still arrives for the one before', a
   expect(editor.layers.map(({ src }) => src)).toEqual(['car20.jpg', 'seats20.png'])
 })
 
+test('parts can’t be dressed while another plan loads, which still comes', async () => {
+  const { editor, server, told, share, tap } = open('seat')
+  await tap(editor.car.start)
+  await tap(editor.plans.open)
+  let answer = (_: Reply<CoverScheme[]>) => {}
+  server.schemes.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  await tap(() => editor.plans.setPlan(1))
+  await tap(editor.parts.enter)
+  expect([told, share()]).toEqual([['请选择方案'], '请选择方案'])
+  await tap(() => answer(ok([scheme('乙')])))
+  expect(share()).toMatchObject({ type: 'plan', plan_title: '皮 方案2', color_title: '乙' })
+})
+
 test('the same scheme tapped again takes the parts off, in the picture and in what is shared', async () => {
   const { editor, share, tap } = open('wheel')
   await tap(editor.car.start)

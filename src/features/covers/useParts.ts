@@ -21,12 +21,7 @@ export function useParts(
   /** The latest pick is on screen, under its name. */
   const isColourNamed = ref(false)
 
-  /** `tapped`: a scheme that was tapped just before is the one to go on with. */
-  async function takeApart(task: Task, tapped: number) {
-    if (tapped >= 0) await plans.show(task, tapped)
-    if (!task.isCurrent()) return
-    const trouble = plans.trouble()
-    if (trouble) return task.stop(trouble.text, trouble.durationMs)
+  async function takeApart(task: Task) {
     const parts = partsOf(product, car.shape!, plans.scheme!.colorGroup ?? [])
     if (parts.length === 0) return task.stop('该方案暂不支持DIY', product.missingMs)
     task.busy('0.01%')
@@ -88,9 +83,7 @@ export function useParts(
 
     /** False when there is nothing to dress, which staff have been told. */
     async enter() {
-      const tapped = taps.marked('scheme', -1)
-      taps.cancel()
-      if (tapped >= 0 || !list.value) await line.run((task) => takeApart(task, tapped))
+      if (taps.marked('scheme', -1) >= 0 || !list.value) await plans.goOn(takeApart)
       return !!list.value
     },
     setPart(to: number) {

@@ -27,7 +27,7 @@ interface Around {
 }
 
 /** From a shape's plans to a picture: category, plan, colour scheme. */
-export function usePlans({ product, generation, server, taps, saved, onLook }: PlanDesk, around: Around) {
+export function usePlans({ product, generation, server, ui, taps, saved, onLook }: PlanDesk, around: Around) {
   const { car, line, beforePlans, opening, takes } = around
   const categories = shallowRef<CoverCategory[]>([])
   /** The category whose plans are on offer; the marked plan may be another's. */
@@ -117,6 +117,29 @@ export function usePlans({ product, generation, server, taps, saved, onLook }: P
     marks.value = worn.value?.marks
   }
 
+  /** Why the marked look can't be gone on with. */
+  function trouble(): { text: string; durationMs: number } | undefined {
+    if (scheme.value && schemeLayers(scheme.value).length === 0)
+      return { text: NO_PICTURE, durationMs: product.missingMs }
+    if (!scheme.value || worn.value?.marks !== marks.value)
+      return { text: product.texts.noLook ?? '请选择方案', durationMs: 2000 }
+  }
+
+  /** Goes on from the marked look. A scheme that was tapped just before is put on first; a plan that still loads isn't overtaken. */
+  async function goOn(work: (task: Task) => Promise<void>) {
+    const tapped = taps.marked('scheme', -1)
+    taps.cancel()
+    const isWanting = tapped < 0 && trouble()
+    if (isWanting) return ui.toast(isWanting.text, isWanting.durationMs)
+    await line.run(async (task) => {
+      if (tapped >= 0) await show(task, tapped)
+      if (!task.isCurrent()) return
+      const why = trouble()
+      if (why) task.stop(why.text, why.durationMs)
+      else await work(task)
+    })
+  }
+
   async function open() {
     // The car's own picture may have failed to come.
     if (car.isLost) void car.showAgain()
@@ -143,8 +166,6 @@ export function usePlans({ product, generation, server, taps, saved, onLook }: P
     worn,
     /** Nothing is marked that the picture doesn't show. */
     isWorn: computed(() => !!marks.value && worn.value?.marks === marks.value),
-    show,
-
     /** Entering the plans; they are asked for until the shape has some. */
     open,
     setCategory(index: number) {
@@ -156,13 +177,8 @@ export function usePlans({ product, generation, server, taps, saved, onLook }: P
       return line.run((task) => openPlan(task, index))
     },
     setScheme: (index: number) => taps.tap('scheme', index, () => void line.run((task) => show(task, index))),
-    /** Why the marked look can't be gone on with. */
-    trouble(): { text: string; durationMs: number } | undefined {
-      if (scheme.value && schemeLayers(scheme.value).length === 0)
-        return { text: NO_PICTURE, durationMs: product.missingMs }
-      if (!scheme.value || worn.value?.marks !== marks.value)
-        return { text: product.texts.noLook ?? '请选择方案', durationMs: 2000 }
-    },
+    trouble,
+    goOn,
     /** Another shape wears nothing yet. */
     undress() {
       line.end()

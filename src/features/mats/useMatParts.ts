@@ -13,6 +13,7 @@ import type { MatOption, MatOptions, MatPartRecord } from './types'
 
 /** High side and inlay: only some schemes have them. */
 const OPTIONAL_PARTS = [232, 209]
+const NOT_DIVIDED = '该方案暂不支持DIY'
 
 interface Around {
   plans: Plans
@@ -41,18 +42,16 @@ export function useMatParts(desk: MatDesk, { plans, line, wornLook }: Around) {
 
   const around = () => ({ ...taken.value!.look, edition, parts: taken.value!.parts })
 
-  /** `tapped`: a scheme that was tapped just before is the one to go on with. */
-  async function takeApart(task: Task, tapped: number) {
-    if (tapped >= 0) await plans.show(task, tapped)
-    if (!task.isCurrent()) return
+  async function takeApart(task: Task) {
     const worn = wornLook()
     if (!worn.ok) return task.stop(worn.text, worn.durationMs)
     const { look } = worn
     const group = look.scheme.colorGroup ?? []
-    if (group.length === 0) return task.stop('该方案暂不支持DIY', 3000)
+    if (group.length === 0) return task.stop(NOT_DIVIDED, 3000)
     task.busy('0.01%')
     const records = task.take(await ask('getFootPlanParts', { plan_id: look.plan.id }, task))
     if (!records) return
+    if (records.length === 0) return task.stop(NOT_DIVIDED, 3000)
     const parts = records.map((record) => partOf(look, record))
     await loadAll(
       parts.flatMap(({ layer }) => layer ?? []),
@@ -193,6 +192,8 @@ export function useMatParts(desk: MatDesk, { plans, line, wornLook }: Around) {
 
   async function loadColours(task: Task, part: MatPart) {
     const offer = task.take(await askFor(task, colourQuestion(around(), part)))
+    // Another option's colours aren't on offer for this one, whatever came.
+    part.colours = []
     if (!offer) return
     if (offer.data.length === 0) return task.stop(edition.texts.noColours, 3000)
     const { list, hasOwn } = ownFirst(offer.data, part.own?.attr_id5)
@@ -250,9 +251,7 @@ export function useMatParts(desk: MatDesk, { plans, line, wornLook }: Around) {
 
     /** False when there is nothing to dress, which staff have been told. */
     async enter() {
-      const tapped = taps.marked('scheme', -1)
-      taps.cancel()
-      if (tapped >= 0 || !list.value) await line.run((task) => takeApart(task, tapped))
+      if (taps.marked('scheme', -1) >= 0 || !list.value) await plans.goOn(takeApart)
       return !!list.value
     },
     setPart(to: number) {

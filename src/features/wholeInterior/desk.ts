@@ -2,7 +2,7 @@ import type { PlanDesk } from '@/features/covers/desk'
 import type { Plans } from '@/features/covers/usePlans'
 import type { ask } from '@/plugins'
 import type { Car } from '@/features/covers/useCar'
-import type { Task, TaskLine } from '@/editor/taskLine'
+import type { TaskLine } from '@/editor/taskLine'
 import type { Taps } from '@/editor/taps'
 
 /** What every part of the editor works with. */
@@ -16,6 +16,4 @@ export interface Dressed {
   car: Car
   plans: Plans
   line: TaskLine
-  /** Puts on a scheme that was tapped a moment ago; false when there is none to go on with, which staff are told. */
-  settle(task: Task): Promise<boolean>
 }

@@ -36,16 +36,7 @@ export function usePackageEditor(around: Around) {
     isTrunkOpen.value = false
   }
 
-  async function settle(task: Task) {
-    const tapped = taps.marked('scheme', -1)
-    taps.cancel()
-    if (tapped >= 0) await plans.show(task, tapped)
-    if (!task.isCurrent()) return false
-    const trouble = plans.trouble()
-    if (trouble) task.stop(trouble.text, trouble.durationMs)
-    return !trouble
-  }
-  const dressed = { car, plans, line, settle }
+  const dressed = { car, plans, line }
   const isThreePiece = computed(() => {
     const category = plans.category as PackageCategory | undefined
     return !!category && (category.title === '三件套' || category.id === 96)
@@ -102,7 +93,7 @@ export function usePackageEditor(around: Around) {
   /** Runs a step that ends in a look of another kind; false leaves staff where they were. */
   async function enter(to: Exclude<LookKind, 'plan'>, step: (task: Task) => Promise<boolean>) {
     let isEntered = false
-    await line.run(async (task) => {
+    await plans.goOn(async (task) => {
       isEntered = await step(task)
       if (isEntered) changed.value = { from: plans.worn, kind: to }
     })

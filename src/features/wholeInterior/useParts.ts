@@ -39,7 +39,7 @@ export function useParts(
   { ask, ui, taps, onLook }: PackageDesk & { ui: EditorUi },
   around: Dressed & { zones: Zones; isThreePiece(): boolean; lookInto(place: 'trunk' | 'cabin'): void },
 ) {
-  const { car, plans, line: tasks, settle, zones, isThreePiece, lookInto } = around
+  const { car, plans, line: tasks, zones, isThreePiece, lookInto } = around
   /** Parts belong to the look that they were taken from: any other scheme on screen drops them. */
   const taken = shallowRef<{ from: Plans['worn']; lines: (DressedLine | string)[] }>()
   const slots = computed(() => (taken.value?.from === plans.worn ? taken.value?.lines : undefined))
@@ -64,8 +64,6 @@ export function useParts(
 
   /** True once the look is taken apart, ready to be drawn. */
   async function enter(task: Task): Promise<boolean> {
-    task.progress(PROGRESS)
-    if (!(await settle(task))) return false
     if (slots.value) return true
     task.progress(PROGRESS)
     const from = zones.list ?? (await zones.load(task))

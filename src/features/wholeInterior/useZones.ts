@@ -29,7 +29,7 @@ const NO_ZONES = '暂无区域搭配数据'
 const PROGRESS = '正在切换色区搭配数据'
 
 /** The plan's colour zones: set from its scheme, then recoloured one by one. */
-export function useZones({ ask, onLook }: PackageDesk, { car, plans, line, settle }: Dressed) {
+export function useZones({ ask, onLook }: PackageDesk, { car, plans, line }: Dressed) {
   /** Zones belong to the look that they were taken from: any other scheme on screen drops them. */
   const taken = shallowRef<{ from: Plans['worn']; zones: DressedZone[] }>()
   const list = computed(() =>
@@ -53,8 +53,6 @@ export function useZones({ ask, onLook }: PackageDesk, { car, plans, line, settl
 
   /** True once the zones are ready to be drawn. */
   async function enter(task: Task): Promise<boolean> {
-    task.progress(PROGRESS)
-    if (!(await settle(task))) return false
     task.progress(PROGRESS)
     const zones = await load(task)
     if (!zones) return false
