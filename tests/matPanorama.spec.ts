@@ -47,7 +47,7 @@ test('staff cut a scheme’s panorama; what goes wrong is told, and the next try
   await signIn(page, '13800000002')
   await openApp(page)
   await page.getByRole('button', { name: '全景切图' }).click()
-  await expect(page.getByText('石墨黑内饰')).toBeVisible()
+  await says(page, '请右侧选择原车颜色')
   await tap(page, '方案推荐')
   await tap(page, '石墨灰 · 炭灰（无全景）')
   await says(page, '需要切割')

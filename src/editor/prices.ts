@@ -58,6 +58,8 @@ interface Around {
     limits?: { signal?: AbortSignal },
   ): Promise<Reply<Answer<Name>>>
   ui: Pick<EditorUi, 'toast'>
+  /** Something has another price than what was made of the look says. */
+  onSaved?(id: number): void
 }
 
 interface ShopPrice {
@@ -75,7 +77,7 @@ interface ShopPrice {
  *
  * A refused or lost answer leaves things without a price and holds nothing back.
  */
-export function useShopPrices(kind: keyof typeof kinds, { ask, ui }: Around) {
+export function useShopPrices(kind: keyof typeof kinds, { ask, ui, onSaved }: Around) {
   const { load, save, list, entry } = kinds[kind]
   /** What the list on offer belongs to, as every request tells it. */
   let place: Form = {}
@@ -122,6 +124,7 @@ export function useShopPrices(kind: keyof typeof kinds, { ask, ui }: Around) {
       }
       if (place === of) prices.value = new Map(prices.value).set(id, { ...prices.value.get(id), price })
       if (editing.value === id) editing.value = undefined
+      onSaved?.(id)
       ui.toast('设置成功')
       return true
     },

@@ -11,12 +11,14 @@ interface Offer {
   priceType?: number
   /** The plan on screen. */
   worn(): CoverPlan | undefined
+  /** The shop has changed a price: what was shared before has the old one. */
+  onPrice?(): void
 }
 
 /** Covers and prices of the plans on offer. */
-export function usePlanOffer({ priceType, worn }: Offer) {
+export function usePlanOffer({ priceType, worn, onPrice }: Offer) {
   const covers = useCovers(1)
-  const prices = useShopPrices('plan', { ask, ui })
+  const prices = useShopPrices('plan', { ask, ui, onSaved: onPrice })
   /** Of the plan on screen, while the plans of another category are on offer. */
   let kept: { plan: number; price: ShopPrice | undefined } | undefined
 

@@ -22,7 +22,7 @@ export interface MatEdition {
   firstColour: 'put on' | 'left to staff'
   /** The binding is dressed by the accounts that a table lists. */
   bindingByAccount: boolean
-  /** Names what was put on in passing, in place of a caption. */
+  /** Names the colour of car, part or trunk mat in passing, in place of a caption. */
   tellsColours: boolean
   /** Invites to another colour of the trunk mat in words, too. */
   invitesToTrunkColours: boolean

@@ -19,12 +19,18 @@ const level = (number: number, { id, named, title }: MatOption) => ({
   [`attr_title${number}`]: title,
 })
 
+type ShopPrice = { price: string; id?: number } | undefined
+export const priceFields = (own: ShopPrice) => ({
+  price: own?.price || 0,
+  price_id: own?.price ? own.id : undefined,
+})
+
 /** The part's entry in list and price, once it wears a colour. Flat mats keep what the scheme has besides. */
 export function listedPick(
   { edition, mode }: Pick<MatLook, 'mode'> & { edition: Pick<MatEdition, 'generation'> },
   part: MatPart,
   colour: MatOption,
-  shopPrice?: { price: string; id?: number },
+  shopPrice?: ShopPrice,
 ): MatChoice {
   const isShaped = mode === '360'
   const option = isShaped ? part.options?.[part.option] : undefined
@@ -32,7 +38,7 @@ export function listedPick(
   const price =
     edition.generation === 1
       ? { price: (texture ?? option)?.price ?? '' }
-      : isShaped && { price: shopPrice?.price || 0, price_id: shopPrice?.price ? shopPrice.id : undefined }
+      : isShaped && priceFields(shopPrice)
   return {
     ...(part.listed ??
       part.own ?? { attr_id3: Number(part.attr_id), attr_name3: part.named, attr_title3: part.title }),

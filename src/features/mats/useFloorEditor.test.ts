@@ -108,6 +108,7 @@ function open(of: EditionName = 'foot', { tabs, first }: { tabs?: MatTab[]; firs
     return ok(await answers[name]!(question))
   }) as unknown as typeof ask
   const edition = editions[of]
+  const shopPrices = new Map([[241, { price: '999', id: 33 }]])
   const editor = useFloorEditor({
     edition,
     generation: edition.generation,
@@ -136,7 +137,7 @@ function open(of: EditionName = 'foot', { tabs, first }: { tabs?: MatTab[]; firs
         ? { category: categories.findIndex(({ plans }) => String(plans[0]?.id) === first), plan: 0 }
         : undefined,
     beforeOptions: async () => {},
-    shopPriceOf: (id) => (id === 241 ? { price: '999', id: 33 } : undefined),
+    shopPriceOf: (id) => shopPrices.get(id),
   })
   const share = (price = {}) => {
     const current = editor.look()
@@ -152,7 +153,7 @@ function open(of: EditionName = 'foot', { tabs, first }: { tabs?: MatTab[]; firs
     await tap(editor.parts.enter)
   }
   const partAt = (named: string) => editor.parts.list!.findIndex((part) => part.named === named)
-  return { editor, answers, asked, told, share, tap, dress, partAt }
+  return { editor, answers, asked, told, shopPrices, share, tap, dress, partAt }
 }
 beforeEach(() => {
   vi.useFakeTimers()
@@ -204,7 +205,7 @@ test('a scheme is shared as the server sent it', async () => {
 })
 
 test('what was dressed part by part stays itself while another plan or car colour comes to nothing', async () => {
-  const { editor, answers, told, share, tap, dress } = open('foot_2')
+  const { editor, answers, told, shopPrices, share, tap, dress } = open('foot_2')
   await dress()
   await tap(() => editor.parts.setColour(1))
   answers.getFootColors = () => []
@@ -224,6 +225,9 @@ test('what was dressed part by part stays itself while another plan or car colou
       { attr_name3: 'gb' },
     ],
   })
+  shopPrices.set(241, { price: '1200', id: 33 })
+  editor.parts.reprice(241)
+  expect(editor.parts.listed()[0]).toMatchObject({ attr_id7: 241, price: '1200' })
 })
 
 test('layers are named by what was chosen, whatever text that is', async () => {

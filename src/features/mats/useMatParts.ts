@@ -7,7 +7,7 @@ import { loadAll, probe } from '@/features/stills/pictures'
 import type { MatDesk } from './desk'
 import { type LastNamed, layerAddress, layerLevels, ownLayer } from './layers'
 import { isTop, type MatLook, type MatPart } from './look'
-import { isNothing, listedPick, ownFirst, priceQuestion } from './picks'
+import { isNothing, listedPick, ownFirst, priceFields, priceQuestion } from './picks'
 import { colourQuestion, flatColourQuestion, optionQuestion, textureQuestion } from './requests'
 import type { MatOption, MatOptions, MatPartRecord } from './types'
 
@@ -278,6 +278,13 @@ export function useMatParts(desk: MatDesk, { plans, line, wornLook }: Around) {
     setColour(to: number) {
       const part = current.value
       if (part) taps.tap('colour', to, () => void line.run((task) => paint(task, part, to)))
+    },
+    /** The shop has priced an option: the part that wears it is listed with that. */
+    reprice(option: number) {
+      const part = current.value
+      if (part?.listed?.[`attr_id${part.level as 4 | 6 | 7}`] !== option) return
+      part.listed = { ...part.listed, ...priceFields(desk.shopPriceOf(option)) }
+      onLook()
     },
     end: priceChoice.end,
   })
