@@ -2,21 +2,15 @@ import { defineEndpoints, Refusal } from '../endpoint'
 import { materialPath, swatchPath } from '../shop/attributes'
 import { MAT_AREAS, nextOf } from '../shop/matDesigner'
 import { MAT_PARTS, MAT_PRODUCTS, MAT_VIEW, type MatOption, matProductOf } from '../shop/mats'
-import { coloursOf, materialOf } from '../shop/parts'
 import { carRecord } from './mats'
 
-/** A material's or texture's picture: the swatch of its first colour. */
-function optionOf({ id, named, title, price }: MatOption) {
-  const material = materialOf(named)
-  const colour = material && coloursOf(material)[0]?.colours[0]
-  return {
-    id,
-    named,
-    title,
-    price,
-    cover_path: colour ? swatchPath(named, colour.named) : materialPath(named),
-  }
-}
+const optionOf = ({ id, named, title, price }: MatOption) => ({
+  id,
+  named,
+  title,
+  price,
+  cover_path: materialPath(named),
+})
 
 export default defineEndpoints<
   'getMatData' | 'getMatParts' | 'getMatAttrs' | 'getInitData' | 'getCustomAttrs'

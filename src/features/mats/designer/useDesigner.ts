@@ -119,6 +119,7 @@ export function useDesigner({ ask, ui, hasFamilies, saved, probe, refused }: Aro
     taps.cancel()
     line.end()
     carIndex.value = index
+    stockIndex.value = -1
     photo.value = undefined
     parts.value = parts.value.map(({ area, choice }) => ({ area, choice }))
     total.value = 0
