@@ -202,7 +202,7 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
         // When the car is missing nobody asks for its scene any more.
         setting.catch(() => {})
         const loading = loadCar(start, task)
-        scenery.warmUp(stage.renderer)
+        scenery.warmUp()
         const { root, badge, file, uncover } = await loading
         try {
           const showScene = await setting

@@ -1,29 +1,46 @@
 import {
   BackSide,
+  BufferAttribute,
   BufferGeometry,
   DataTexture,
-  EquirectangularReflectionMapping,
+  DoubleSide,
+  Group,
   HalfFloatType,
   HemisphereLight,
+  LinearFilter,
+  LinearMipmapLinearFilter,
   MathUtils,
   Mesh,
   MeshBasicMaterial,
   MeshPhysicalMaterial,
-  RGBAFormat,
   SphereGeometry,
   type Object3D,
   type Texture,
-  type WebGLRenderer,
+  WebGLCubeRenderTarget,
 } from 'three'
+import { drawAhead } from '../core/drawAhead'
+import { release } from '../core/release'
 import type { View } from '../core/view'
 import type { CarFiles } from './files'
 import type { SceneConfig } from './types'
+
+/** What nearly every car wears: trim, paint, sheets seen from both sides, glass. */
+const COMMON_SURFACES = [
+  {},
+  { clearcoat: 1 },
+  { side: DoubleSide },
+  { clearcoat: 1, transparent: true },
+  { isShaded: true },
+  { clearcoat: 1, isShaded: true },
+]
 
 /** Light, sky and ground around the car. */
 export class Scenery {
   maxDistance = 1320
   private readonly sky = new Mesh(new SphereGeometry(2560, 64, 64), new MeshBasicMaterial({ side: BackSide }))
   private ground: Object3D | undefined
+  /** They keep the programs with which the first car is drawn. */
+  private readonly samples = new Group()
   /** While there is no picture of the light. */
   private readonly plainLight = new HemisphereLight('#ffffff', '#8a8d91', 3)
 
@@ -34,22 +51,47 @@ export class Scenery {
   ) {}
 
   /** The graphics card learns to light cars while their files are on the way. */
-  warmUp(renderer: WebGLRenderer) {
-    const { scene, camera } = this.view
+  warmUp() {
+    const { scene } = this.view
     if (scene.environment) return
     // Programs are built for light of this size, which most scenes have.
-    const [width, height] = [1024, 512]
-    const dark = new DataTexture(
-      new Uint16Array(width * height * 4),
-      width,
-      height,
-      RGBAFormat,
-      HalfFloatType,
-    )
-    dark.mapping = EquirectangularReflectionMapping
-    dark.needsUpdate = true
-    scene.environment = dark
-    renderer.compile(new Mesh(new BufferGeometry(), new MeshPhysicalMaterial()), camera, scene)
+    const side = 256
+    const levels = Array.from({ length: 6 }, (_, level) => ({ width: side >> level }))
+    const { texture } = new WebGLCubeRenderTarget(side, { type: HalfFloatType })
+    scene.environment = Object.assign(texture, { isPMREMTexture: true, mipmaps: levels })
+
+    const shade = new DataTexture(new Uint8Array(4), 1, 1)
+    Object.assign(shade, { channel: 1, anisotropy: 8, needsUpdate: true })
+    Object.assign(shade, {
+      minFilter: LinearMipmapLinearFilter,
+      magFilter: LinearFilter,
+      generateMipmaps: true,
+    })
+    const corner = new Float32Array(9)
+    const corners = (size: number) => new BufferAttribute(corner.subarray(0, 3 * size), size)
+    const bare = new BufferGeometry().setAttribute('position', corners(3)).setAttribute('normal', corners(3))
+    const shaded = bare.clone().setAttribute('uv', corners(2)).setAttribute('uv1', corners(2))
+    for (const { isShaded, ...surface } of COMMON_SURFACES) {
+      const material = new MeshPhysicalMaterial({ ...surface, aoMap: isShaded ? shade : null })
+      const sample = new Mesh(isShaded ? shaded : bare, material)
+      sample.frustumCulled = false
+      this.samples.add(sample)
+    }
+    this.drawSamples()
+  }
+
+  private drawSamples() {
+    const { scene, camera, stage } = this.view
+    scene.add(this.samples)
+    drawAhead(stage.renderer, scene, camera)
+    scene.remove(this.samples)
+  }
+
+  /** The first light is spread over rough and smooth surfaces while the car is still on its way. */
+  private spread(light: Texture) {
+    if (!this.samples.children.length) return
+    this.view.scene.environment = light
+    this.drawSamples()
   }
 
   /**
@@ -58,8 +100,12 @@ export class Scenery {
    */
   async load(config: SceneConfig, signal: AbortSignal): Promise<() => void> {
     const { files } = this
+    const lit = files.light(files.address(config.hdr), { signal }).then((light) => {
+      this.spread(light)
+      return light
+    })
     const [light, sky, ground] = await Promise.allSettled([
-      files.light(files.address(config.hdr), { signal }),
+      lit,
       files.picture(files.address(config.img), { signal }),
       files.model(files.address(config.plane), { signal }),
     ])
@@ -80,8 +126,10 @@ export class Scenery {
 
   private show(config: SceneConfig, light?: Texture, sky?: Texture, ground?: Object3D) {
     const { scene, controls } = this.view
+    release(this.samples)
+    this.samples.clear()
     if (light) {
-      scene.environment?.dispose()
+      if (scene.environment !== light) scene.environment?.dispose()
       scene.environment = light
       this.plainLight.removeFromParent()
     } else if (!this.ground) scene.add(this.plainLight)

@@ -7,6 +7,7 @@ import {
   ShaderMaterial,
   type WebGLRenderer,
 } from 'three'
+import { drawAhead } from '../core/drawAhead'
 
 /**
  * Six whole faces around the viewer, behind everything else. They are shown much larger than they are, so
@@ -64,17 +65,11 @@ export class Backdrop extends Mesh<BoxGeometry, ShaderMaterial> {
     this.texture = null
   }
 
-  /**
-   * Has the graphics card ready before the pictures are: it finishes a program only as it first draws with it. One
-   * pixel is enough, and is gone with the next frame.
-   */
+  /** Has its program ready before the pictures are. */
   prepare(renderer: WebGLRenderer, camera: Camera) {
     const { visible } = this
     this.visible = true
-    renderer.setScissor(0, 0, 1, 1)
-    renderer.setScissorTest(true)
-    renderer.render(this, camera)
-    renderer.setScissorTest(false)
+    drawAhead(renderer, this, camera)
     this.visible = visible
   }
 
