@@ -81,9 +81,9 @@ export class Scenery {
   }
 
   private drawSamples() {
-    const { scene, camera, stage } = this.view
+    const { scene } = this.view
     scene.add(this.samples)
-    drawAhead(stage.renderer, scene, camera)
+    drawAhead(this.view)
     scene.remove(this.samples)
   }
 
@@ -134,6 +134,10 @@ export class Scenery {
       this.plainLight.removeFromParent()
     } else if (!this.ground) scene.add(this.plainLight)
     if (sky) {
+      // It is always shown larger than it is.
+      sky.generateMipmaps = false
+      sky.minFilter = LinearFilter
+      sky.anisotropy = 1
       this.sky.material.map = sky
       this.sky.material.needsUpdate = true
       scene.add(this.sky)

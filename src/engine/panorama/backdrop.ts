@@ -1,13 +1,6 @@
-import {
-  BackSide,
-  BoxGeometry,
-  type Camera,
-  type CubeTexture,
-  Mesh,
-  ShaderMaterial,
-  type WebGLRenderer,
-} from 'three'
+import { BackSide, BoxGeometry, type CubeTexture, Mesh, ShaderMaterial } from 'three'
 import { drawAhead } from '../core/drawAhead'
+import type { View } from '../core/view'
 
 /**
  * Six whole faces around the viewer, behind everything else. They are shown much larger than they are, so
@@ -66,10 +59,10 @@ export class Backdrop extends Mesh<BoxGeometry, ShaderMaterial> {
   }
 
   /** Has its program ready before the pictures are. */
-  prepare(renderer: WebGLRenderer, camera: Camera) {
+  prepare(view: View) {
     const { visible } = this
     this.visible = true
-    drawAhead(renderer, this, camera)
+    drawAhead(view, this)
     this.visible = visible
   }
 

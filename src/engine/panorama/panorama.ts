@@ -126,7 +126,7 @@ export class Panorama {
     return this.run({ scope: 'look', busy }, async ({ signal }) => {
       const mask = isStart ? this.loadMask(view.mask_path, signal) : undefined
       const faces = this.painter.background(view.img_vague, signal)
-      if (isStart && this.view.isBlank) this.backdrop.prepare(this.stage.renderer, this.view.camera)
+      if (isStart) this.backdrop.prepare(this.view)
       const background = await faces
       if (!background) {
         void mask?.then(release)
