@@ -91,8 +91,11 @@ async function printMemory(browser: Browser, address: string, shop: string) {
           await car.fit(wheels, 'uploads/models/wheels.json')
           car.view.loop.drawNow()
           car.takeOff(11, 'wheelHub')
-          if (!combined.interior.panorama?.state.look)
+          if (!combined.interior.panorama?.state.look) {
             await combined.interior.start({ img_path: `${folder}cube_`, img_vague: `${folder}vague_` })
+            // Its tiles stay for the next visit.
+            await combined.interior.panorama.sharpen()
+          }
           await combined.goIn()
           combined.goOut()
           car.view.loop.drawNow()
