@@ -2,8 +2,77 @@ import type { Body } from '../shop/cars'
 
 type Point = readonly [x: number, y: number, z: number]
 
+/** What tells one maker's cabins from another's. */
+export interface Furniture {
+  /** The displays. */
+  dashboard: 'tablet' | 'panorama' | 'classic' | 'band'
+  /** Shells with the headrest grown on, plain armchairs, or chairs with ears. */
+  seats: 'sport' | 'comfort' | 'lounge'
+  /** How the seats' inserts are sewn. */
+  seams: 'stripe' | 'flutes' | 'quilt'
+  /** The steering wheel's spokes. */
+  wheel: 'sport' | 'comfort' | 'lounge'
+  vents: 'slots' | 'round' | 'whole'
+  /** How much the trim of the doors climbs towards the front, a metre. */
+  spear: number
+}
+
+const MAKERS = {
+  beiyu: { dashboard: 'tablet', seats: 'sport', seams: 'stripe', wheel: 'sport', vents: 'slots', spear: 0 },
+  anlan: {
+    dashboard: 'panorama',
+    seats: 'comfort',
+    seams: 'stripe',
+    wheel: 'comfort',
+    vents: 'slots',
+    spear: 0,
+  },
+  yunzhan: {
+    dashboard: 'classic',
+    seats: 'lounge',
+    seams: 'stripe',
+    wheel: 'lounge',
+    vents: 'slots',
+    spear: 0,
+  },
+  hechuan: {
+    dashboard: 'band',
+    seats: 'comfort',
+    seams: 'flutes',
+    wheel: 'lounge',
+    vents: 'round',
+    spear: 0.05,
+  },
+  lingshuo: {
+    dashboard: 'tablet',
+    seats: 'sport',
+    seams: 'quilt',
+    wheel: 'comfort',
+    vents: 'round',
+    spear: 0.07,
+  },
+  qingyan: { dashboard: 'band', seats: 'lounge', seams: 'flutes', wheel: 'sport', vents: 'whole', spear: 0 },
+  shancheng: {
+    dashboard: 'classic',
+    seats: 'comfort',
+    seams: 'quilt',
+    wheel: 'comfort',
+    vents: 'round',
+    spear: 0,
+  },
+  zhouxing: {
+    dashboard: 'panorama',
+    seats: 'sport',
+    seams: 'flutes',
+    wheel: 'sport',
+    vents: 'whole',
+    spear: 0.05,
+  },
+} satisfies Record<string, Furniture>
+export type Maker = keyof typeof MAKERS
+
 /** Sizes in metres. Ahead is -z; the floor is y = 0, the middle of the car x = 0. */
-export interface Plan {
+export interface Plan extends Furniture {
   /** Half widths at the doors and at the roof. */
   width: number
   roofWidth: number
@@ -20,16 +89,13 @@ export interface Plan {
   rows: { kind: 'seats' | 'bench'; z: number; y: number; letter: 'q' | 'e' | 's' }[]
   /** Pillars between the side windows. */
   pillars: number[]
-  dashboard: 'tablet' | 'panorama' | 'classic'
-  /** Shells with the headrest grown on, plain armchairs, or chairs with ears. */
-  seats: 'sport' | 'comfort' | 'lounge'
   glassRoof: boolean
   cargo: { from: number; to: number; height: number }
   /** Where the three viewpoints stand. */
   eyes: readonly [Point, Point, Point]
 }
 
-export const PLANS: Record<Body, Plan> = {
+const PLANS: Record<Body, Plan> = {
   sedan: {
     width: 0.76,
     roofWidth: 0.55,
@@ -44,8 +110,7 @@ export const PLANS: Record<Body, Plan> = {
       { kind: 'bench', z: 0.93, y: 0.3, letter: 'e' },
     ],
     pillars: [0.31],
-    dashboard: 'tablet',
-    seats: 'sport',
+    ...MAKERS.beiyu,
     glassRoof: false,
     cargo: { from: 1.14, to: 2.3, height: 0.42 },
     eyes: [
@@ -68,8 +133,7 @@ export const PLANS: Record<Body, Plan> = {
       { kind: 'bench', z: 0.98, y: 0.37, letter: 'e' },
     ],
     pillars: [0.31, 1.32],
-    dashboard: 'panorama',
-    seats: 'comfort',
+    ...MAKERS.anlan,
     glassRoof: true,
     cargo: { from: 1.2, to: 2.4, height: 0.42 },
     eyes: [
@@ -93,8 +157,7 @@ export const PLANS: Record<Body, Plan> = {
       { kind: 'bench', z: 2.1, y: 0.37, letter: 's' },
     ],
     pillars: [0.33, 1.62],
-    dashboard: 'classic',
-    seats: 'lounge',
+    ...MAKERS.yunzhan,
     glassRoof: false,
     cargo: { from: 2.32, to: 3.3, height: 0.3 },
     eyes: [
@@ -104,3 +167,15 @@ export const PLANS: Record<Body, Plan> = {
     ],
   },
 }
+
+/** The makers whose cabins the bodies themselves have. */
+const OWNERS: Record<Body, Maker> = { sedan: 'beiyu', suv: 'anlan', van: 'yunzhan' }
+
+/** Who furnishes a car's cabin otherwise than its body has it. */
+export const furnisherOf = (body: Body, brand: string | undefined): Maker | undefined =>
+  brand && brand in MAKERS && brand !== OWNERS[body] ? (brand as Maker) : undefined
+
+export const planOf = (body: Body, maker?: Maker): Plan => ({
+  ...PLANS[body],
+  ...(maker && MAKERS[maker]),
+})

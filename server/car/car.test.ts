@@ -137,6 +137,19 @@ test('layers over the bare interior look like the scheme drawn whole', async () 
   expect(share(far)).toBeLessThan(0.001)
 })
 
+test('makers that share a body furnish cabins of their own', async () => {
+  // Both saloons come in the same colours.
+  const [own, other] = await Promise.all(
+    [192, 132].map((id) => pixels(`uploads/images/cover/car/${id}_wide.jpg`)),
+  )
+  const places = Array.from({ length: own!.width * own!.height }, (_, i) => i * 3)
+  const differ = share(
+    places.map((at) => isFar([...own!.data.subarray(at, at + 3)], [...other!.data.subarray(at, at + 3)])),
+  )
+  expect(differ).toBeGreaterThan(0.02)
+  expect(differ).toBeLessThan(0.5)
+})
+
 test('two first requests for one view trace it once, and another colour traces nothing', async () => {
   const empty = { ...options, cacheDir: join(options.cacheDir, 'empty') }
   const [one, two] = await Promise.all(

@@ -10,15 +10,16 @@ const paint = (name: ZoneName) => {
   }
 }
 
-/** Long thin air vents in the trim strip: place across the car and half length. */
-const VENTS = [
-  [0.63, 0.085],
-  [0.12, 0.1],
-] as const
-const vent = (ax: number, y: number) =>
-  Math.min(...VENTS.map(([at, half]) => rect(ax - at, y, half, 0.0135, 0.008)))
+/** Air vents in the trim strip, by their distance from the car's middle: negative inside. */
+const VENTS: Record<Plan['vents'], (ax: number, y: number) => number> = {
+  slots: (ax, y) =>
+    Math.min(rect(ax - 0.63, y, 0.085, 0.0135, 0.008), rect(ax - 0.12, y, 0.1, 0.0135, 0.008)),
+  round: (ax, y) => Math.min(norm(ax - 0.64, y), norm(ax - 0.1, y)) - 0.0255,
+  whole: (ax, y) => rect(ax, y + 0.014, 0.7, 0.0065, 0.006),
+}
 
-export function dashboard({ width, belt, cowl, dashboard: style }: Plan): Solid[] {
+export function dashboard({ width, belt, cowl, dashboard: style, vents }: Plan): Solid[] {
+  const vent = VENTS[vents]
   const half = width - 0.005
   const top = belt - 0.02
   const face = cowl + 0.52
@@ -48,7 +49,7 @@ export function dashboard({ width, belt, cowl, dashboard: style }: Plan): Solid[
           0.3,
           0.042,
         )
-        if (style === 'panorama') return pad * 0.93
+        if (style === 'panorama' || style === 'band') return pad * 0.93
         const hood = box(x - wheelX, y - top + 0.01, lz - face + 0.1, 0.19, 0.035, 0.11, 0.034)
         return join(pad, hood, 0.07) * 0.93
       },
@@ -115,7 +116,7 @@ export function dashboard({ width, belt, cowl, dashboard: style }: Plan): Solid[
 
   // Screens stand free in front of the pad. Their picture is placed by u and v from 0 to 1.
   const display = (
-    name: 'screen' | 'cluster',
+    name: 'screen' | 'cluster' | 'gloss',
     at: readonly [x: number, y: number, z: number],
     size: readonly [w: number, h: number],
     lean: number,
@@ -150,6 +151,13 @@ export function dashboard({ width, belt, cowl, dashboard: style }: Plan): Solid[
       display('screen', [0.075, top + 0.035, face - 0.02], [0.46, 0.145], 0.14),
       display('cluster', [wheelX + 0.02, top + 0.035, face - 0.02], [0.33, 0.145], 0.14),
     )
+  else if (style === 'band')
+    // One low band from the wheel to the passenger, whose part is dark while driving.
+    solids.push(
+      display('cluster', [wheelX, top + 0.028, face - 0.035], [0.35, 0.118], 0.1),
+      display('screen', [0.02, top + 0.028, face - 0.035], [0.43, 0.118], 0.1),
+      display('gloss', [0.452, top + 0.028, face - 0.035], [0.43, 0.118], 0.1),
+    )
   else
     solids.push(
       display('screen', [0, top - 0.03, face + 0.035], [0.21, 0.28], 0.16),
@@ -159,7 +167,7 @@ export function dashboard({ width, belt, cowl, dashboard: style }: Plan): Solid[
 }
 
 /** The steering wheel: two hides share the rim. */
-export function steeringWheel({ belt, cowl, seats }: Plan): Solid[] {
+export function steeringWheel({ belt, cowl, wheel }: Plan): Solid[] {
   const [sideGrips, topAndBottom] = [zone('bt_am'), zone('bt_bm')]
   const [plastic, chrome, gloss] = [zone('plastic'), zone('chrome'), zone('gloss')]
   const at = [-0.375, belt - 0.1, cowl + 0.8] as const
@@ -170,13 +178,13 @@ export function steeringWheel({ belt, cowl, seats }: Plan): Solid[] {
     return [x - at[0], dy * c - dz * s, dz * c + dy * s] as const
   }
   const RIM = 0.178
-  const isSporty = seats === 'sport'
+  const isSporty = wheel === 'sport'
   /** The lower spokes: two thin ones, one broad one, two that spread. */
   const feet = {
     sport: { at: 0.022, half: 0.009 },
     comfort: { at: 0, half: 0.024 },
     lounge: { at: 0.062, half: 0.011 },
-  }[seats]
+  }[wheel]
   return [
     {
       distance(x, y, z) {
@@ -205,7 +213,7 @@ export function steeringWheel({ belt, cowl, seats }: Plan): Solid[] {
         const [lx, ly, lz] = local(x, y, z)
         const hub = box(lx, ly + 0.005, lz + 0.012, 0.075, 0.062, 0.03, 0.028)
         const sides = box(Math.abs(lx) - 0.115, ly - 0.012, lz + 0.012, 0.055, 0.017, 0.009, 0.008)
-        const lower = Math.abs(lx) - feet.at - (seats === 'lounge' ? -0.45 * (ly + 0.11) : 0)
+        const lower = Math.abs(lx) - feet.at - (wheel === 'lounge' ? -0.45 * (ly + 0.11) : 0)
         const foot = box(lower, ly + 0.11, lz + 0.012, feet.half, 0.056, 0.008, 0.007)
         return join(hub, Math.min(sides, foot), 0.03)
       },

@@ -5,16 +5,16 @@ import { zone } from './zones'
 
 /** Door panels of one row on both sides: padded upper, insert with trim, armrest, pocket with speaker. */
 export function doors(plan: Plan): Solid[] {
-  const { width, belt, cowl, pillars, rows } = plan
+  const { cowl, pillars, rows } = plan
   const spans: [from: number, to: number][] = [[cowl + 0.5, pillars[0]! - 0.045]]
   for (let i = 1; i < rows.length; i++) {
     const from = pillars[i - 1]! + 0.045
     spans.push([from, i < pillars.length ? pillars[i]! - 0.045 : from + 0.85])
   }
-  return spans.flatMap((span) => door(width, belt, span))
+  return spans.flatMap((span) => door(plan, span))
 }
 
-function door(width: number, belt: number, [from, to]: [number, number]): Solid[] {
+function door({ width, belt, spear }: Plan, [from, to]: [number, number]): Solid[] {
   const middle = (from + to) / 2
   const half = (to - from) / 2
   const zones = {
@@ -45,7 +45,15 @@ function door(width: number, belt: number, [from, to]: [number, number]): Solid[
     },
     {
       distance: (x, y, z) =>
-        box(Math.abs(x) - width, y - belt + 0.135, z - middle, 0.036, 0.02, half - 0.004, 0.01),
+        box(
+          Math.abs(x) - width,
+          y - belt + 0.135 + spear * (z - middle),
+          z - middle,
+          0.036,
+          0.02,
+          half - 0.004,
+          0.01,
+        ),
       surface(x, y, z, to) {
         to.zone = zones.trim
         to.u = z

@@ -1,12 +1,11 @@
 import { setImmediate as breathe } from 'node:timers/promises'
 import sharp from 'sharp'
 import { type Face, FACES } from '../../src/engine/panorama/faces'
-import type { Car as WholeCar } from '../shop/cars'
 import type { Look, PieceKey } from '../shop/parts'
 import { develop, developLayer } from './develop'
 import { dressed, palette } from './paint'
 import type { Scenery } from './scene'
-import { type Picture, png, type Studio } from './studio'
+import { type Cabin, cabinFrom, type Picture, png, type Studio } from './studio'
 import { zonesOf } from './zones'
 
 /** Where a direction meets the cube: the face, and the place on it from -1 to 1 rightwards and downwards. */
@@ -16,8 +15,6 @@ export function onFace(x: number, y: number, z: number): [face: Face, a: number,
   if (ax >= ay) return x > 0 ? [1, z / ax, -y / ax] : [3, -z / ax, -y / ax]
   return y > 0 ? [4, -x / ay, z / ay] : [5, -x / ay, -z / ay]
 }
-
-type Car = Pick<WholeCar, 'body' | 'stock'>
 
 /** A part of an unrolled picture: the whole is `width` pixels wide and half as high. */
 export interface Unrolled {
@@ -30,14 +27,14 @@ export interface Unrolled {
 }
 
 /** The view all around as one picture: ahead in its middle, straight up at its top edge. */
-export const panorama = (studio: Studio, car: Car, look: Look, view: number, part: Unrolled) =>
-  studio.kept(['panorama', car.body, car.stock, dressed(look), view, studio.side('screen'), part], () =>
+export const panorama = (studio: Studio, car: Cabin, look: Look, view: number, part: Unrolled) =>
+  studio.kept(['panorama', cabinFrom(car, view), car.stock, dressed(look), studio.side('screen'), part], () =>
     unroll(studio, car, look, view, part),
   )
 
 async function unroll(
   studio: Studio,
-  car: Car,
+  car: Cabin,
   look: Look,
   view: number,
   { width, area = { x: 0, y: 0, width, height: width / 2 }, pieces, scenery }: Unrolled,

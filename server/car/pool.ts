@@ -1,12 +1,15 @@
 import { availableParallelism } from 'node:os'
 import { Worker } from 'node:worker_threads'
 import type { Body } from '../shop/cars'
+import type { Maker } from './bodies'
 import type { Scan, Shot } from './scan'
 import type { Scenery } from './scene'
 
 /** Which scene is meant. */
 export interface Place {
   body: Body
+  /** Who furnished the cabin, if not the body's own maker. */
+  maker?: Maker
   scenery: Scenery
 }
 export interface ScanOrder extends Scan, Place {

@@ -1,10 +1,10 @@
-import type { Body } from '../shop/cars'
 import { Backdrop } from './backdrop'
-import { PLANS } from './bodies'
+import { planOf } from './bodies'
 import { centreConsole, dashboard, steeringWheel } from './cockpit'
 import { doors } from './doors'
 import { Field, type Solid } from './field'
 import { boot, floor, floorPan, mats } from './floor'
+import type { Place } from './pool'
 import { bench, seats } from './seats'
 import { fittings, Shell } from './shell'
 
@@ -28,11 +28,11 @@ const farSide = (solid: Solid): Solid => ({
 })
 
 /** One body's cabin, or a part of it, as a distance field. */
-export function buildScene(body: Body, scenery: Scenery): Field {
-  const plan = PLANS[body]
+export function buildScene({ body, maker, scenery }: Place): Field {
+  const plan = planOf(body, maker)
   const { width, roof, cowl, rear } = plan
   const rows = plan.rows.map((row, i) =>
-    row.kind === 'seats' ? seats(row, i > 0, plan.seats) : bench(row, width - 0.11),
+    row.kind === 'seats' ? seats(row, i > 0, plan) : bench(row, width - 0.11, plan.seams),
   )
   const last = plan.rows.at(-1)!.z
   if (scenery === 'seats' || scenery === 'rear')

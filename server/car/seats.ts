@@ -36,11 +36,24 @@ const PIPING = 0.0045
 /** Half width of the stripe down the middle. */
 const STRIPE = 0.021
 
+/** From a place to the nearest of lines that lie `apart`. */
+const toLine = (place: number, apart: number) => (place / apart - Math.round(place / apart)) * apart
+/** How deep an insert is drawn in by its seams, across which it is padded. */
+const SEAMS: Record<Plan['seams'], (aside: number, up: number) => number> = {
+  stripe: () => 0,
+  flutes: (_, up) => groove(toLine(up, 0.052), 0.012),
+  quilt: (aside, up) =>
+    Math.max(groove(toLine(aside + up, 0.075), 0.008), groove(toLine(aside - up, 0.075), 0.008)),
+}
+
 /** Piping stands up around the insert, the stripe lies between two seams. */
-const sewn = (insert: number, aside: number) =>
+const sewn = (insert: number, aside: number, up: number, seams: Plan['seams']) =>
   0.0035 * smooth(PIPING, 0, Math.abs(insert)) -
   0.004 * groove(Math.abs(insert) - PIPING - 0.001, 0.004) -
-  (insert < -PIPING ? 0.003 * groove(Math.abs(aside) - STRIPE, 0.005) : 0)
+  (insert < -PIPING
+    ? 0.003 * groove(Math.abs(aside) - STRIPE, 0.005) +
+      (Math.abs(aside) > STRIPE ? 0.005 * smooth(-PIPING, -0.02, insert) * SEAMS[seams](aside, up) : 0)
+    : 0)
 
 function upholster(to: Surface, { insert, isFront, aside, half, u, v }: Place, hides: Hides) {
   to.u = u
@@ -54,7 +67,11 @@ function upholster(to: Surface, { insert, isFront, aside, half, u, v }: Place, h
 }
 
 /** Single seats left and right of the tunnel. */
-export function seats({ z: hipZ, y: hipY, letter }: Row, isCaptain: boolean, style: Plan['seats']): Solid[] {
+export function seats(
+  { z: hipZ, y: hipY, letter }: Row,
+  isCaptain: boolean,
+  { seats: style, seams }: Plan,
+): Solid[] {
   const hides = hidesOf(letter)
   const plastic = zone('frame')
   const chrome = zone('stay')
@@ -100,7 +117,7 @@ export function seats({ z: hipZ, y: hipY, letter }: Row, isCaptain: boolean, sty
       const [lx, ly, lz] = cushion(x, y, z)
       if (ly < 0.02) return -0.003 * groove(ly + 0.02, 0.005)
       const edge = cushionInsert(lx, lz)
-      return sewn(edge, lx) - 0.004 * groove(Math.abs(lx) - 0.205, 0.005)
+      return sewn(edge, lx, lz, seams) - 0.004 * groove(Math.abs(lx) - 0.205, 0.005)
     },
     surface(x, y, z, to) {
       const [lx, ly, lz] = cushion(x, y, z)
@@ -125,7 +142,7 @@ export function seats({ z: hipZ, y: hipY, letter }: Row, isCaptain: boolean, sty
         const pocket = rect(lx, up - 0.26, 0.16, 0.16, 0.03)
         return 0.006 * smooth(0.004, -0.004, pocket) - 0.003 * groove(out - 0.02, 0.005)
       }
-      return sewn(backInsert(lx, up), lx) - 0.004 * groove(Math.abs(lx) - 0.192, 0.005)
+      return sewn(backInsert(lx, up), lx, up, seams) - 0.004 * groove(Math.abs(lx) - 0.192, 0.005)
     },
     surface(x, y, z, to) {
       const [lx, up, out] = back(x, y, z)
@@ -205,7 +222,7 @@ export function seats({ z: hipZ, y: hipY, letter }: Row, isCaptain: boolean, sty
 }
 
 /** A bench across the car with two shaped outer places and a flat one between. */
-export function bench({ z: hipZ, y: hipY, letter }: Row, half: number): Solid[] {
+export function bench({ z: hipZ, y: hipY, letter }: Row, half: number, seams: Plan['seams']): Solid[] {
   const hides = hidesOf(letter)
   const plastic = zone('frame')
   const rearSide = zone('wxd_kb')
@@ -232,7 +249,9 @@ export function bench({ z: hipZ, y: hipY, letter }: Row, half: number): Solid[] 
         const lx = Math.abs(x) - outer
         const lz = z - hipZ + 0.2
         if (y - hipY - (hipZ - 0.2 - z) * 0.11 < 0.02) return 0
-        return sewn(cushionInsert(lx, lz), lx) - 0.005 * groove(Math.abs(x) - (outer - 0.205), 0.008)
+        return (
+          sewn(cushionInsert(lx, lz), lx, lz, seams) - 0.005 * groove(Math.abs(x) - (outer - 0.205), 0.008)
+        )
       },
       surface(x, y, z, to) {
         const lx = Math.abs(x) - outer
@@ -251,7 +270,7 @@ export function bench({ z: hipZ, y: hipY, letter }: Row, half: number): Solid[] 
       relief(x, y, z) {
         const [lx, up, out] = back(x, y, z)
         if (out > 0) return 0
-        return sewn(backInsert(lx, up), lx) - 0.005 * groove(Math.abs(x) - (outer - 0.205), 0.008)
+        return sewn(backInsert(lx, up), lx, up, seams) - 0.005 * groove(Math.abs(x) - (outer - 0.205), 0.008)
       },
       surface(x, y, z, to) {
         const [lx, up, out] = back(x, y, z)

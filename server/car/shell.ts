@@ -102,6 +102,25 @@ export class Shell implements Room {
     return edge
   }
 
+  /** From a place on the wall to the nearest glass, along the wall: where that bends, `window` alone grows slowly. */
+  private besideGlass(x: number, y: number, z: number, edge: number): number {
+    const e = 0.002
+    const free = this.distance(x, y, z)
+    const [nx, ny, nz] = [
+      this.distance(x + e, y, z) - free,
+      this.distance(x, y + e, z) - free,
+      this.distance(x, y, z + e) - free,
+    ]
+    const [wx, wy, wz] = [
+      this.window(x + e, y, z) - edge,
+      this.window(x, y + e, z) - edge,
+      this.window(x, y, z + e) - edge,
+    ]
+    const off = (wx * nx + wy * ny + wz * nz) / (nx * nx + ny * ny + nz * nz)
+    const slope = norm(wx - off * nx, wy - off * ny, wz - off * nz) / e
+    return edge / Math.max(slope, 0.2)
+  }
+
   lamp = outsideLight
   readonly key = { direction: SUN, light: 0.46, softness: 0.05 }
 
@@ -127,7 +146,7 @@ export class Shell implements Room {
     const { belt, glassRoof, roof } = this.plan
     const edge = y > belt - 0.1 ? this.window(x, y, z) : 1
     if (edge < 0) to.zone = this.zones.outside
-    else if (edge < 0.009) to.zone = this.zones.seal
+    else if (edge < 0.009 && this.besideGlass(x, y, z, edge) < 0.009) to.zone = this.zones.seal
     else if (y > belt - 0.02 || (glassRoof && y > roof - 0.1)) to.zone = this.zones.roof
     else to.zone = y < 0.3 ? this.zones.carpet : this.zones.plastic
   }

@@ -34,9 +34,13 @@ export class ShotStore {
 
   /** `isUrgent`: somebody waits for it; otherwise it is prepared. */
   get(order: ShotOrder, isUrgent = true): Promise<Shot> {
-    const { body, scenery, eye, camera, width, height, area } = order
+    const { body, maker, scenery, eye, camera, width, height, area } = order
     const numbers: number[] = [...eye, ...Object.values(camera), width, height, ...Object.values(area ?? {})]
-    const name = [body, scenery, ...numbers.map((value) => Math.round(value * 1000) / 1000)].join('_')
+    const name = [
+      maker ? `${body}-${maker}` : body,
+      scenery,
+      ...numbers.map((value) => Math.round(value * 1000) / 1000),
+    ].join('_')
     const known = this.shots.get(name)
     if (known) {
       const priority = this.priorities.get(name)
@@ -59,6 +63,7 @@ export class ShotStore {
     return shot
   }
 
+  /** Cabins of one body are so much alike that they share their light. */
   private light({ body, scenery }: Place, priority: Priority): Promise<SharedArrayBuffer> {
     const name = `${body} ${scenery}`
     let light = this.lights.get(name)

@@ -5,7 +5,7 @@ import sharp from 'sharp'
 import { type Face, faceDirection, FACES, TILES_PER_SIDE } from '../../src/engine/panorama/faces'
 import type { Car } from '../shop/cars'
 import type { Look, PieceKey } from '../shop/parts'
-import { PLANS } from './bodies'
+import { furnisherOf, planOf } from './bodies'
 import { develop, developLayer, developStanding, rowsOf } from './develop'
 import { dressed, type Palette, palette } from './paint'
 import { onFace } from './panorama'
@@ -57,14 +57,20 @@ const JPEG = { quality: 88, chromaSubsampling: '4:4:4' }
 
 /** The maker's own colours, on which a look is laid. */
 type Dressed = Pick<Car, 'stock'>
-type Cabin = Pick<Car, 'body' | 'stock'>
+/** Without a record it is the cabin that the body itself has. */
+export type Cabin = Pick<Car, 'body' | 'stock'> & Partial<Pick<Car, 'record'>>
 
 /** One of a car's viewpoints, or some steps aside from it. */
-export function cabinFrom({ body }: Pick<Car, 'body'>, view: number, [x, y, z]: Steps = [0, 0, 0]) {
-  const stand = PLANS[body].eyes[view]
+export function cabinFrom(
+  { body, record }: Omit<Cabin, 'stock'>,
+  view: number,
+  [x, y, z]: Steps = [0, 0, 0],
+) {
+  const maker = furnisherOf(body, record?.brand_named)
+  const stand = planOf(body).eyes[view]
   if (!stand) throw new Error(`No viewpoint ${view}`)
   const eye = [stand[0] + x, stand[1] + y, stand[2] + z] as const
-  return { body, scenery: 'cabin', eye } as const
+  return { body, ...(maker && { maker }), scenery: 'cabin', eye } as const
 }
 type Steps = readonly [x: number, y: number, z: number]
 
@@ -120,7 +126,7 @@ export class Studio {
 
   /** Traces the faces on which a car is dressed part by part: "screen" for that, "6k" for the preview. */
   async prepareFaces(car: Car, size: 'screen' | '6k'): Promise<void> {
-    const name = `${car.body} ${size}`
+    const name = [car.body, furnisherOf(car.body, car.record.brand_named), size].join()
     if (this.prepared.has(name)) return
     this.prepared.add(name)
     for (const face of FACES) await this.face(car, 0, face, this.side(size), false)

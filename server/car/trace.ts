@@ -186,7 +186,7 @@ export class Tracer {
   ): boolean {
     const { belt, cowl, width } = this.plan
     const top = (x: number, along: number) =>
-      belt + 0.05 - 0.05 * along * along - 0.1 * x * x + 0.018 * smooth(0.3, 0.36, Math.abs(x) - 0.1 * along)
+      belt + 0.05 - 0.05 * along * along - 0.1 * x * x + 0.013 * smooth(0.2, 0.46, Math.abs(x) - 0.1 * along)
     let t = (cowl - eye[2]!) / dz
     for (let step = 0; step < 24; step++) {
       const [x, y, along] = [eye[0]! + dx * t, eye[1]! + dy * t, cowl - eye[2]! - dz * t]

@@ -1,6 +1,6 @@
 import { setPriority } from 'node:os'
 import { parentPort } from 'node:worker_threads'
-import { PLANS } from './bodies'
+import { planOf } from './bodies'
 import { gather, LightField, survey } from './light'
 import type { Field } from './field'
 import type { Order, Place } from './pool'
@@ -12,10 +12,10 @@ import { Tracer } from './trace'
 if (process.platform === 'linux') setPriority(5)
 
 const fields = new Map<string, Field>()
-function fieldOf({ body, scenery }: Place): Field {
-  const name = `${body} ${scenery}`
+function fieldOf(place: Place): Field {
+  const name = [place.body, place.maker, place.scenery].join()
   let field = fields.get(name)
-  if (!field) fields.set(name, (field = buildScene(body, scenery)))
+  if (!field) fields.set(name, (field = buildScene(place)))
   return field
 }
 const tracers = new Map<Field, Tracer>()
@@ -23,7 +23,11 @@ function tracerOf(place: Place, light: SharedArrayBuffer): Tracer {
   const field = fieldOf(place)
   let tracer = tracers.get(field)
   if (!tracer) {
-    tracer = new Tracer(field, new LightField(field, new Float32Array(light)), PLANS[place.body])
+    tracer = new Tracer(
+      field,
+      new LightField(field, new Float32Array(light)),
+      planOf(place.body, place.maker),
+    )
     tracers.set(field, tracer)
   }
   return tracer
