@@ -20,10 +20,10 @@ async function store(shares: Shares, { product_id, content }: SharedLook) {
 
 function penFor(canvas: CanvasRenderingContext2D) {
   return {
-    text(text: string, x: number, y: number, sizePx: number, color: string) {
+    text(text: string, x: number, y: number, sizePx: number, color: string, widthPx?: number) {
       canvas.fillStyle = color
       canvas.font = `${sizePx}px ${FONT}`
-      canvas.fillText(text, x, y)
+      canvas.fillText(text, x, y, widthPx)
     },
     /** As high as the picture wants at this width; gives that height. */
     picture(picture: HTMLImageElement, x: number, top: number | { middle: number }, width: number) {
@@ -53,7 +53,8 @@ export async function canvasPoster(
   draw.picture(picture!, 0, 0, POSTER)
   draw.picture(logo!, 37.5, 37.5, POSTER / 7)
   draw.picture(icon!, 60, { middle: below + 300 }, 150)
-  draw.text(shop.company, 222, below + 275, 35, '#272727')
+  // A long name is drawn narrower: nothing may run into the code.
+  draw.text(shop.company, 222, below + 275, 35, '#272727', 390)
   draw.text(shop.phone, 222, below + 350, 35, '#272727')
   draw.text('要改车，上沐岚！扫码查看方案详情', 90, below + 80, 46, '#484C56')
   pen.fillStyle = '#e4e4e4'
