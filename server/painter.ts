@@ -20,7 +20,9 @@ export async function drawnPicture(path: string, options: DrawOptions): Promise<
 export async function prepareFirstPages(options: DrawOptions) {
   const home = [...menu().map((tile) => tile.image_path), ...albums.map((album) => album.cover_url)]
   const covers = HOT_SERIES[0]!.list.slice(0, CARS_PER_PAGE).map((car) => car.recommend_cover_path)
-  for (const path of ['appimg/indexBanner.jpg', ...home, ...covers]) await drawnPicture(path, options)
+  // Each is too small to keep all processors at work.
+  for (const paths of [['appimg/indexBanner.jpg', ...home], covers])
+    await Promise.all(paths.map((path) => drawnPicture(path, options)))
 }
 
 /** The cars from outside, and the scenes in which they stand: some take ten seconds to make. */
