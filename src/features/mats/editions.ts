@@ -108,5 +108,8 @@ const foot_cut: MatEdition = {
   cuts: true,
   texts: { ...foot_2.texts, plans: '方案推荐', noOptions: '该部位暂无方案', noColours: '该方案暂无颜色' },
 }
+/** A reservation that the maker's staff always read. */
+export const REAL_COLOURS = '*请以实际产品颜色、款式为准'
+
 export const editions = { foot, foot_2, foot_xu, foot_cut } satisfies Record<string, MatEdition>
 export type EditionName = keyof typeof editions
