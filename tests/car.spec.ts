@@ -141,6 +141,18 @@ test("a colour reaches the wheels that show, not the car's own below them", asyn
   expect(await part(page, 'rim_01')).toEqual(own)
 })
 
+test('a colour that is chosen while a film loads stays', async ({ page, shop }) => {
+  const { open } = await openCar(page, shop)
+  await open()
+  const late = await shop.hold(`${BASE}wrap.json`)
+  const film = call(page, 'wear', 'carBody', `${BASE}wrap.json`)
+  await late.arrived()
+  await call(page, 'paint', 'carBody', '#336699')
+  await late.release()
+  expect(await film).toBe('overtaken')
+  expect(await part(page, 'carBody')).toMatchObject({ color: '#336699' })
+})
+
 test('the later of two wheels stays, also when the first comes last', async ({ page, shop }) => {
   const { open } = await openCar(page, shop)
   await open()

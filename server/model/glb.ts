@@ -41,8 +41,8 @@ export async function glbOf(nodes: ModelNode[]): Promise<Buffer> {
       .setAttribute('POSITION', accessor('VEC3', new Float32Array(points.flat())))
       .setAttribute('NORMAL', accessor('VEC3', new Float32Array(normals.flat())))
     const isDrawn = sheet.some(([u, v]) => u || v)
-    // Whatever wears the body's paint reads the body's light.
-    const isShaded = name.startsWith('carBody') || light.some((value) => value < 0.98)
+    // Whatever wears the body's paint, as the panels of colour-mix do, reads the body's light.
+    const isShaded = isDrawn || name.startsWith('carBody') || light.some((value) => value < 0.98)
     if (isDrawn || isShaded)
       primitive.setAttribute('TEXCOORD_0', accessor('VEC2', new Float32Array(sheet.flat())))
     // The second set finds each point's light on a ramp from dark to bright.

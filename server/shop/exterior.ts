@@ -398,5 +398,5 @@ export const OUTSIDE = {
   mesh_names: 'wheelHub,wheelBrake,shadow',
   suspension_upper: 6,
   suspension_lower: -5,
-  diy_part: 'Mirror_master',
+  diy_part: 'lip,edge,bars',
 }

@@ -241,7 +241,11 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
     setScene: (config: SceneConfig) =>
       load('scene', undefined, (_, { signal }) => scenery.load(config, signal)),
 
-    paint: (...order) => loaded?.car.paint(...order),
+    paint(names, ...how) {
+      // A surface that is still on its way belongs to the choice before.
+      for (const name of names.split(',')) tasks.end(`wear ${name}`)
+      loaded?.car.paint(names, ...how)
+    },
     paintParts: (parts) => loaded?.car.paintParts(parts),
     wear: (name, path) =>
       load(`wear ${name}`, undefined, async ({ car, livery }, task) => {

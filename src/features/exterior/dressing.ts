@@ -51,11 +51,15 @@ export function useDressing({ engine, host, ask, ui, edition }: ExteriorDesk, ar
     const { brand } = shelf
     const { isCurrent } = choiceOf(type.id).next()
     const surface = surfaceOf(edition, product, card)
-    if (surface && isNew(type, product)) {
+    shelf.isFilmComing = !!surface && isNew(type, product)
+    if (shelf.isFilmComing) {
       const end = await engine.wear(BODY, surface)
-      if (!isCurrent() || !isShown(end, type)) return
+      if (!isCurrent()) return
+      shelf.isFilmComing = false
+      if (!isShown(end, type)) return
       // The film covers the livery.
       look.takeOff(PartTypeId.Livery)
+      if (shelf.type?.id === PartTypeId.Livery) shelf.mark()
     }
     const { color, film } = paintFor(card)
     engine.paint(BODY, color, film)
@@ -138,6 +142,7 @@ export function useDressing({ engine, host, ask, ui, edition }: ExteriorDesk, ar
       picker.tap(() => {
         const film = wornFilm(look)
         if (film) choiceOf(film.type.id).end()
+        shelf.isFilmComing = false
         engine.paint(BODY, color, false)
         look.pickedColor = color
         shelf.cardIndex = -1

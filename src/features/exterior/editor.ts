@@ -103,6 +103,7 @@ export function useExteriorEditor({ cdn, ...desk }: Options) {
       (edition.colors.picker === 'byAccount' && !isIn('exteriorNoPicker')),
   }))
 
+  let isCarShown = false
   /** Whether the colours on offer are for the body, or for parts of it. */
   const isPainting = computed(() => colorMix.isShown || shelf.type?.id === PartTypeId.WrapFilm)
 
@@ -129,7 +130,8 @@ export function useExteriorEditor({ cdn, ...desk }: Options) {
     isPainting,
     /** From the account's car to the first colour on it. True when staff can begin. */
     async start(): Promise<boolean> {
-      let isReady = false
+      // What failed after the car had come is tried again below it.
+      if (isCarShown) return menus.start()
       await line.run(async (task) => {
         const question = { product_id: host.productId() }
         const data = task.take(await ask('getVrPartsAndOthers', question, task))
@@ -152,9 +154,9 @@ export function useExteriorEditor({ cdn, ...desk }: Options) {
           engine.pose(edition.camera.start)
           engine.offset(edition.camera.aside, 0, 0)
         }
-        isReady = true
+        isCarShown = true
       })
-      return isReady && menus.start()
+      return isCarShown && menus.start()
     },
     applyCard: (index: number) => (colorMix.isShown ? colorMix : dressing).applyCard(index),
     pickColor: (color: string) => (colorMix.isShown ? colorMix : dressing).pickColor(color),

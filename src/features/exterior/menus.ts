@@ -1,5 +1,5 @@
 import { type Task, taskLine } from '@/editor/taskLine'
-import { wordOf } from '@/net/reply'
+import { type Reply, wordOf } from '@/net/reply'
 import { inTable } from '@/settings'
 import type { ColorMix } from './colorMix'
 import type { ExteriorDesk } from './desk'
@@ -41,7 +41,7 @@ export function useMenus(desk: ExteriorDesk, around: Around) {
   /** Lists are read one after the other: a later choice drops the answers of an earlier one. */
   const load = (work: (task: Task) => Promise<void>) =>
     line.run(async (task) => {
-      shelf.isLoading = true
+      Object.assign(shelf, { isLoading: true, isLost: false })
       await work(task)
       if (task.isCurrent()) shelf.isLoading = false
     })
@@ -51,18 +51,20 @@ export function useMenus(desk: ExteriorDesk, around: Around) {
   const isLivery = (type?: PartType) => type?.id === PartTypeId.Livery
   const showsSeries = () => edition.livery.inSeries && shelf.menu?.id === MenuId.LiveryMenu
 
-  function empty(task: Task, word: string) {
+  /** Nothing to offer: `word` says it, unless the server does. */
+  function empty(task: Task, answer: Reply<unknown>, word: string) {
+    shelf.isLost = !answer.ok
     shelf.products = []
     shelf.series = []
     shelf.mark()
-    return task.stop(word)
+    return task.stop(answer.ok ? word : wordOf(answer))
   }
 
   async function loadBrands(task: Task, type: PartType) {
     const answer = await ask('getBrands', { type_id: type.id }, task)
     if (!task.isCurrent()) return
     const brands = answer.ok ? (answer.data?.list ?? []) : []
-    if (!brands.length) return empty(task, answer.ok ? '暂无搭配数据' : wordOf(answer))
+    if (!brands.length) return empty(task, answer, '暂无搭配数据')
     const worn = look.worn.get(type.id)?.brand
     shelf.brands = edition.brands.choice === 'never' ? brands.slice(0, 1) : brands
     shelf.brandIndex = Math.max(
@@ -87,7 +89,7 @@ export function useMenus(desk: ExteriorDesk, around: Around) {
     const answer = await ask(edition.products.of, question, task)
     if (!task.isCurrent()) return
     const list = answer.ok ? (answer.data?.list ?? []) : []
-    if (!list.length) return empty(task, answer.ok ? '该定制项目暂无授权' : wordOf(answer))
+    if (!list.length) return empty(task, answer, '该定制项目暂无授权')
     shelf.series = []
     if (showsSeries()) {
       shelf.series = list as LiverySeries[]
@@ -152,9 +154,9 @@ export function useMenus(desk: ExteriorDesk, around: Around) {
     if (menu.types.length) return openType(0)
   }
 
-  /** True when the menus have come. */
+  /** True when the menus have come, even if there are none: the car can still be lowered and stand elsewhere. */
   async function start() {
-    let isOpen = false
+    let isKnown = false
     await line.run(async (task) => {
       const data = task.take(await ask('getMenuTypes', { product_car_id: host.productId() }, task), '')
       if (!data) return
@@ -174,11 +176,11 @@ export function useMenus(desk: ExteriorDesk, around: Around) {
           !((hidesLivery || isReduced) && menu.id === MenuId.LiveryMenu) &&
           !isHidden(menu),
       )
-      if (!shelf.menus.length) return task.stop('暂未授权定制菜单')
-      isOpen = true
+      isKnown = true
+      if (!shelf.menus.length) task.stop('暂未授权定制菜单')
     })
-    if (isOpen) void openMenu(0)
-    return isOpen
+    void openMenu(0)
+    return isKnown
   }
 
   function tapProduct(product: AppearanceProduct) {
@@ -206,6 +208,8 @@ export function useMenus(desk: ExteriorDesk, around: Around) {
     const isBrowsing = worn && worn.brand?.id !== brand?.id
     const isPicked = type.id === PartTypeId.WrapFilm && look.pickedColor
     if (!isWorn && !isBrowsing && !isPicked) return dressing.applyCard(0)
+    // Back from another film that hasn't come yet.
+    if (isWorn && shelf.isFilmComing) return dressing.applyCard(worn.card)
   }
 
   return {

@@ -20,6 +20,8 @@ export function useShelf(look: Look) {
     products: [] as AppearanceProduct[],
     /** The products still belong to the choice before. */
     isLoading: false,
+    /** No answer came, or a refusal. */
+    isLost: false,
     /** A list that lies over the panel. */
     open: false as 'brands' | 'series' | 'search' | false,
 
@@ -27,6 +29,8 @@ export function useShelf(look: Look) {
     productId: undefined as number | undefined,
     cards: [] as ColorCard[],
     cardIndex: -1,
+    /** The marked film is not on the car yet. */
+    isFilmComing: false,
 
     get menu(): CustomMenu | undefined {
       return shelf.menus[shelf.menuIndex]
