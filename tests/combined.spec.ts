@@ -52,4 +52,15 @@ test('a car is dressed outside and inside, and one share holds both', async ({ p
   const folder = String(look.content_interior?.image_path).replace(`${shop.origin}/`, '')
   expect(await shop.file(`${folder}cube_5_7_7.jpg`)).toBeDefined()
   expect(await shop.requests('editShare')).toHaveLength(1)
+
+  // A look whose pictures stay behind is shared as the scheme that it was made of, and staff can read why.
+  await page.goBack()
+  await button('内饰').click()
+  await shop.refuse('receiveShareZip', 0, '空间已满')
+  await button('分享').click()
+  await expect(editor.getByRole('alert').filter({ hasText: '空间已满' })).toBeVisible({ timeout: 60_000 })
+  await expect(page.locator('[data-route="pages/v2/appearance_share_2"]')).toHaveCount(0)
+  await isOpen(page, 'pages/v2/appearance_share_2')
+  const plain = JSON.parse((await shop.records<{ content: string }>('shares'))[1]!.content)
+  expect(plain.content_interior.image_path).toContain('/product/')
 })

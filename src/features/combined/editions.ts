@@ -32,6 +32,7 @@ const interior: InteriorEdition = {
   ...ownPrices,
   menus: { ...ownPrices.menus, myPlans: 'never' },
   start: { ...ownPrices.start, tips: 'none' },
+  views: { ...ownPrices.views, hideTitlesByAccount: false },
   share: { kinds: ['poster', 'list'], price: 'total' },
   tools: { service: true, rotate: false, tutorials: false },
 }

@@ -67,7 +67,10 @@ export function useCombinedShare(around: Around) {
     return stored.ok ? stored.value : task.stop(wordOf(stored))
   }
 
-  /** Uploads the look's own pictures and notes them in the share, which is worth having without them too. */
+  /**
+   * Uploads the look's own pictures and notes them in the share, which is worth having without them too. False when
+   * staff have been told that they are missing.
+   */
   async function addLook(
     task: Task,
     id: number,
@@ -76,8 +79,8 @@ export function useCombinedShare(around: Around) {
     list_arr: VrShareContent['list_arr'],
   ) {
     const uploaded = await archive.upload(task, id, tools.size)
-    if (uploaded === 'notPacked') ui.toast(NOT_SAVED, READ_MS)
-    if (typeof uploaded === 'string') return
+    if (uploaded === 'notPacked') ui.toast(NOT_SAVED)
+    if (typeof uploaded === 'string') return false
     const content_interior: VrShareContent = {
       ...vrShareContent(),
       image_path: cdnAddress(`${uploaded.unzip_path}/0/`),
@@ -86,7 +89,8 @@ export function useCombinedShare(around: Around) {
       cube_zip: cdnAddress(uploaded.file_path),
     }
     const noted = await service.replace(id, { ...content, content_interior })
-    if (!noted.ok) ui.toast(noted.msg || NOT_SAVED, READ_MS)
+    if (!noted.ok) ui.toast(noted.msg || NOT_SAVED)
+    return noted.ok
   }
 
   return {
@@ -134,7 +138,11 @@ export function useCombinedShare(around: Around) {
         if (!task.isCurrent()) return
         if (!stored.ok) return task.stop(wordOf(stored))
         if (inside && half && !half.isScheme) {
-          await addLook(task, stored.value, content, inside, half.noted.list_arr ?? [])
+          if (!(await addLook(task, stored.value, content, inside, half.noted.list_arr ?? []))) {
+            // The next page would cover the word at once.
+            task.busy('保存配置中', 'dark')
+            await new Promise((resolve) => setTimeout(resolve, READ_MS))
+          }
           if (!task.isCurrent()) return
         }
 
