@@ -3,16 +3,18 @@ import {
   BufferAttribute,
   BufferGeometry,
   DataTexture,
+  DataUtils,
   DoubleSide,
+  EquirectangularReflectionMapping,
   Group,
   HalfFloatType,
-  HemisphereLight,
   LinearFilter,
   LinearMipmapLinearFilter,
   MathUtils,
   Mesh,
   MeshBasicMaterial,
   MeshPhysicalMaterial,
+  RGBAFormat,
   SphereGeometry,
   type Object3D,
   type Texture,
@@ -34,6 +36,17 @@ const COMMON_SURFACES = [
   { clearcoat: 1, isShaded: true },
 ]
 
+/** In place of a picture of the light: brighter from above than from below, so that a car shows its shape. */
+function plainLight(): Texture {
+  const fromBelow = [0.25, 0.4, 1.2, 2.4].flatMap((value) => [value, value, value, 1])
+  const halves = new Uint16Array(fromBelow.map((value) => DataUtils.toHalfFloat(value)))
+  const light = new DataTexture(halves, 1, 4, RGBAFormat, HalfFloatType)
+  light.mapping = EquirectangularReflectionMapping
+  light.minFilter = light.magFilter = LinearFilter
+  light.needsUpdate = true
+  return light
+}
+
 /** Light, sky and ground around the car. */
 export class Scenery {
   maxDistance = 1320
@@ -41,8 +54,6 @@ export class Scenery {
   private ground: Object3D | undefined
   /** They keep the programs with which the first car is drawn. */
   private readonly samples = new Group()
-  /** While there is no picture of the light. */
-  private readonly plainLight = new HemisphereLight('#ffffff', '#8a8d91', 3)
 
   constructor(
     private readonly view: View,
@@ -90,6 +101,7 @@ export class Scenery {
   /** The first light is spread over rough and smooth surfaces while the car is still on its way. */
   private spread(light: Texture) {
     if (!this.samples.children.length) return
+    this.view.scene.environment?.dispose()
     this.view.scene.environment = light
     this.drawSamples()
   }
@@ -116,7 +128,7 @@ export class Scenery {
       console.warn(part.reason)
     }
     const got = <T>(part: PromiseSettledResult<T>) => (part.status === 'fulfilled' ? part.value : undefined)
-    return () => this.show(config, got(light), got(sky), got(ground))
+    return () => this.show(config, got(light) ?? plainLight(), got(sky), got(ground))
   }
 
   setVisible(isVisible: boolean) {
@@ -124,15 +136,12 @@ export class Scenery {
     if (this.ground) this.ground.visible = isVisible
   }
 
-  private show(config: SceneConfig, light?: Texture, sky?: Texture, ground?: Object3D) {
+  private show(config: SceneConfig, light: Texture, sky?: Texture, ground?: Object3D) {
     const { scene, controls } = this.view
     release(this.samples)
     this.samples.clear()
-    if (light) {
-      if (scene.environment !== light) scene.environment?.dispose()
-      scene.environment = light
-      this.plainLight.removeFromParent()
-    } else if (!this.ground) scene.add(this.plainLight)
+    if (scene.environment !== light) scene.environment?.dispose()
+    scene.environment = light
     if (sky) {
       // It is always shown larger than it is.
       sky.generateMipmaps = false
