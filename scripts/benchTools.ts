@@ -37,8 +37,9 @@ function watchFrames() {
     let isFrameOpen = false
     prototype.drawElements = function (...call) {
       draw.apply(this, call)
-      if (isFrameOpen || (this.isEnabled(this.SCISSOR_TEST) && this.getParameter(this.SCISSOR_BOX)[2] === 1))
-        return
+      // A single pixel only has the graphics card ready.
+      const isTrial = this.isEnabled(this.SCISSOR_TEST) && this.getParameter(this.SCISSOR_BOX)[2] === 1
+      if (isFrameOpen || isTrial) return
       isFrameOpen = true
       queueMicrotask(() => {
         isFrameOpen = false

@@ -95,7 +95,7 @@ export interface Plan extends Furniture {
   eyes: readonly [Point, Point, Point]
 }
 
-const PLANS: Record<Body, Plan> = {
+const PLANS: Record<Body, Omit<Plan, keyof Furniture>> = {
   sedan: {
     width: 0.76,
     roofWidth: 0.55,
@@ -110,7 +110,6 @@ const PLANS: Record<Body, Plan> = {
       { kind: 'bench', z: 0.93, y: 0.3, letter: 'e' },
     ],
     pillars: [0.31],
-    ...MAKERS.beiyu,
     glassRoof: false,
     cargo: { from: 1.14, to: 2.3, height: 0.42 },
     eyes: [
@@ -133,7 +132,6 @@ const PLANS: Record<Body, Plan> = {
       { kind: 'bench', z: 0.98, y: 0.37, letter: 'e' },
     ],
     pillars: [0.31, 1.32],
-    ...MAKERS.anlan,
     glassRoof: true,
     cargo: { from: 1.2, to: 2.4, height: 0.42 },
     eyes: [
@@ -157,7 +155,6 @@ const PLANS: Record<Body, Plan> = {
       { kind: 'bench', z: 2.1, y: 0.37, letter: 's' },
     ],
     pillars: [0.33, 1.62],
-    ...MAKERS.yunzhan,
     glassRoof: false,
     cargo: { from: 2.32, to: 3.3, height: 0.3 },
     eyes: [
@@ -175,7 +172,4 @@ const OWNERS: Record<Body, Maker> = { sedan: 'beiyu', suv: 'anlan', van: 'yunzha
 export const furnisherOf = (body: Body, brand: string | undefined): Maker | undefined =>
   brand && brand in MAKERS && brand !== OWNERS[body] ? (brand as Maker) : undefined
 
-export const planOf = (body: Body, maker?: Maker): Plan => ({
-  ...PLANS[body],
-  ...(maker && MAKERS[maker]),
-})
+export const planOf = (body: Body, maker = OWNERS[body]): Plan => ({ ...PLANS[body], ...MAKERS[maker] })

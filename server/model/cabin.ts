@@ -49,28 +49,25 @@ export function addSeats(
     const seats = part('cabin/seat')
     seats.blob([x, y - 0.03, z - 0.22], [half, 0.09, 0.27], 4)
     seats.blob([x, y + 0.25, z + 0.13], [half * 0.96, 0.34, 0.062], 3.4, leaning, 28, 18)
-    const rests = isBench ? [0.33] : [x]
-    for (const at of rests) {
-      const head: Point = [at, y + (isBench ? 0.625 : 0.69), z + 0.375]
-      seats.blob(
-        head,
-        [0.128, 0.078, 0.042],
-        3.2,
-        ([px, py, pz]) => [px, py, pz + 0.25 * (py - head[1]) - 1.6 * (px - at) ** 2],
-        24,
-        14,
+    const head: Point = [isBench ? 0.33 : x, y + (isBench ? 0.625 : 0.69), z + 0.375]
+    seats.blob(
+      head,
+      [0.128, 0.078, 0.042],
+      3.2,
+      ([px, py, pz]) => [px, py, pz + 0.25 * (py - head[1]) - 1.6 * (px - head[0]) ** 2],
+      24,
+      14,
+    )
+    for (const aside of [-0.05, 0.05])
+      part('cabin/posts').bar(
+        [
+          [head[0] + aside, head[1] - 0.13, head[2] - 0.045],
+          [head[0] + aside, head[1] - 0.04, head[2] - 0.008],
+        ],
+        0.006,
+        0.006,
+        6,
       )
-      for (const aside of [-0.05, 0.05])
-        part('cabin/posts').bar(
-          [
-            [at + aside, head[1] - 0.13, head[2] - 0.045],
-            [at + aside, head[1] - 0.04, head[2] - 0.008],
-          ],
-          0.006,
-          0.006,
-          6,
-        )
-    }
   }
   seat(0.37, -0.02, 0.25)
   if (design.longer) seat(0.37, 0.66, 0.25)

@@ -9,7 +9,6 @@ import {
   Group,
   HalfFloatType,
   LinearFilter,
-  LinearMipmapLinearFilter,
   MathUtils,
   Mesh,
   MeshBasicMaterial,
@@ -72,12 +71,7 @@ export class Scenery {
     scene.environment = Object.assign(texture, { isPMREMTexture: true, mipmaps: levels })
 
     const shade = new DataTexture(new Uint8Array(4), 1, 1)
-    Object.assign(shade, { channel: 1, anisotropy: 8, needsUpdate: true })
-    Object.assign(shade, {
-      minFilter: LinearMipmapLinearFilter,
-      magFilter: LinearFilter,
-      generateMipmaps: true,
-    })
+    Object.assign(shade, { channel: 1, needsUpdate: true })
     const corner = new Float32Array(9)
     const corners = (size: number) => new BufferAttribute(corner.subarray(0, 3 * size), size)
     const bare = new BufferGeometry().setAttribute('position', corners(3)).setAttribute('normal', corners(3))

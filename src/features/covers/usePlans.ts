@@ -125,7 +125,10 @@ export function usePlans({ product, generation, server, ui, taps, saved, onLook 
       return { text: product.texts.noLook ?? '请选择方案', durationMs: 2000 }
   }
 
-  /** Goes on from the marked look. A scheme that was tapped just before is put on first; a plan that still loads isn't overtaken. */
+  /**
+   * Goes on from the marked look. A scheme that was tapped just before is put on first; a plan that still loads isn't
+   * overtaken.
+   */
   async function goOn(work: (task: Task) => Promise<void>) {
     const tapped = taps.marked('scheme', -1)
     taps.cancel()
