@@ -23,6 +23,8 @@ test('a customer finds the case with the phone number that staff typed into its 
     await page.getByRole('button', { name: '分享' }).click()
     await expect(panel).toBeVisible({ timeout: 500 })
   }).toPass()
+  // Typed sooner, the number would take the place of the first share before that is stored.
+  await shop.requests('editShare', 1)
   await panel.getByLabel('联系电话').fill('13900000000')
   await panel.getByLabel('联系电话').blur()
   await shop.requests('editShare', 2)
