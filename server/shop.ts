@@ -19,6 +19,7 @@ import { accountOf, approved } from './sessions'
 import { checkSignature } from './signature'
 import { steerVerbs } from './steerVerbs'
 import type { SeenRequest, Steering } from './steering'
+import { drawAhead, drawFor } from './wish'
 
 export interface ShopOptions {
   /** 0 takes a free one. */
@@ -71,7 +72,7 @@ export async function startShop({
     storeFile: (path: string, content: Buffer) => files.store(path, content),
     fileSize: (path: string) =>
       Promise.race([
-        contentOf(path).then(
+        drawAhead(() => contentOf(path)).then(
           (content) => content?.body.length ?? 0,
           () => 0,
         ),
@@ -190,7 +191,13 @@ export async function startShop({
     if (steered?.do === 'silence') return void response.destroy()
     if (steered) return void response.writeHead(steered.do === 'status' ? steered.status : 404).end()
 
-    const content = await contentOf(path)
+    // Whoever left the page no longer waits for its pictures.
+    const wish = {
+      get isUrgent() {
+        return !request.socket.destroyed
+      },
+    }
+    const content = await drawFor(wish, () => contentOf(path))
     if (!content) {
       response.writeHead(404, { 'Cache-Control': 'no-store' }).end()
       return `${path} not found`

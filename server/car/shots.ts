@@ -3,7 +3,8 @@ import { dirname, join } from 'node:path'
 import { promisify } from 'node:util'
 import { deflate, inflate } from 'node:zlib'
 import type { Camera } from './camera'
-import { type Place, pool, type Priority } from './pool'
+import { UnderWay } from '../wish'
+import { type Place, pool } from './pool'
 import type { Area, Shot } from './scan'
 import { SAMPLE } from './trace'
 
@@ -23,17 +24,16 @@ const STRIP_PIXELS = 1 << 16
 
 /** Shots on disk and in memory. Whoever asks for one that is under way waits for the same. */
 export class ShotStore {
-  private readonly shots = new Map<string, Promise<Shot>>()
-  private readonly sizes = new Map<string, number>()
-  private readonly priorities = new Map<string, Priority>()
-  private readonly lights = new Map<string, Promise<SharedArrayBuffer>>()
+  private readonly shots = new Map<string, Shot>()
+  private readonly underWay = new UnderWay<Shot>()
+  private readonly lights = new Map<string, SharedArrayBuffer>()
+  private readonly lightsUnderWay = new UnderWay<SharedArrayBuffer>()
   /** How many shots had to be traced; the rest came from disk or memory. */
   traced = 0
 
   constructor(private readonly folder: string) {}
 
-  /** `isUrgent`: somebody waits for it; otherwise it is prepared. */
-  get(order: ShotOrder, isUrgent = true): Promise<Shot> {
+  async get(order: ShotOrder): Promise<Shot> {
     const { body, maker, scenery, eye, camera, width, height, area } = order
     const numbers: number[] = [...eye, ...Object.values(camera), width, height, ...Object.values(area ?? {})]
     const name = [
@@ -42,41 +42,24 @@ export class ShotStore {
       ...numbers.map((value) => Math.round(value * 1000) / 1000),
     ].join('_')
     const known = this.shots.get(name)
-    if (known) {
-      const priority = this.priorities.get(name)
-      if (priority && isUrgent) priority.isUrgent = true
-      // Last used, last dropped.
-      this.shots.delete(name)
-      this.shots.set(name, known)
-      return known
-    }
-    const priority = { isUrgent }
-    this.priorities.set(name, priority)
-    const shot = this.load(join(this.folder, `${name}.shot`), order, priority).finally(() =>
-      this.priorities.delete(name),
-    )
-    this.shots.set(name, shot)
-    shot.then(
-      (ready) => this.keep(name, ready.samples.byteLength + ready.fine.byteLength),
-      () => this.shots.delete(name),
-    )
+    const shot =
+      known ?? (await this.underWay.do(name, () => this.load(join(this.folder, `${name}.shot`), order)))
+    this.keep(name, shot)
     return shot
   }
 
   /** Cabins of one body are so much alike that they share their light. */
-  private light({ body, scenery }: Place, priority: Priority): Promise<SharedArrayBuffer> {
+  private async light({ body, scenery }: Place): Promise<SharedArrayBuffer> {
     const name = `${body} ${scenery}`
-    let light = this.lights.get(name)
-    if (!light) {
-      light = this.keptLight(name, () => lightOf({ body, scenery }, priority))
-      this.lights.set(name, light)
-      light.catch(() => this.lights.delete(name))
-    }
+    const known = this.lights.get(name)
+    if (known) return known
+    const light = await this.lightsUnderWay.do(name, () => this.keptLight(name, { body, scenery }))
+    this.lights.set(name, light)
     return light
   }
 
   /** A scene's light takes longer than a picture of it. */
-  private async keptLight(name: string, gather: () => Promise<SharedArrayBuffer>) {
+  private async keptLight(name: string, place: Place) {
     const file = join(this.folder, `${name}.light`)
     const stored = await readFile(file).catch(() => undefined)
     if (stored) {
@@ -84,7 +67,7 @@ export class ShotStore {
       new Uint8Array(light).set(stored)
       return light
     }
-    const light = await gather()
+    const light = await lightOf(place)
     await this.write(file, Buffer.from(new Uint8Array(light)))
     return light
   }
@@ -96,27 +79,26 @@ export class ShotStore {
     await rename(`${file}.${process.pid}`, file)
   }
 
-  private keep(name: string, bytes: number) {
-    this.sizes.set(name, bytes)
+  /** Last used, last dropped. */
+  private keep(name: string, shot: Shot) {
+    this.shots.delete(name)
+    this.shots.set(name, shot)
     let sum = 0
-    for (const size of this.sizes.values()) sum += size
-    for (const old of this.shots.keys()) {
-      if (sum <= KEPT_BYTES) break
-      const size = this.sizes.get(old)
-      if (size === undefined || old === name) continue
+    for (const { samples, fine } of this.shots.values()) sum += samples.byteLength + fine.byteLength
+    for (const [old, { samples, fine }] of this.shots) {
+      if (sum <= KEPT_BYTES || old === name) break
       this.shots.delete(old)
-      this.sizes.delete(old)
-      sum -= size
+      sum -= samples.byteLength + fine.byteLength
     }
   }
 
-  private async load(file: string, order: ShotOrder, priority: Priority): Promise<Shot> {
+  private async load(file: string, order: ShotOrder): Promise<Shot> {
     const stored = await readFile(file).catch(() => undefined)
     if (stored) {
       const shot = await unpack(stored, order).catch(() => undefined)
       if (shot) return shot
     }
-    const shot = await take(order, await this.light(order, priority), priority)
+    const shot = await take(order, await this.light(order))
     this.traced++
     await this.write(file, await pack(shot))
     return shot
@@ -124,9 +106,9 @@ export class ShotStore {
 }
 
 /** All workers survey a part each, and have the body ready for the pictures that follow. */
-async function lightOf(place: Place, priority: Priority): Promise<SharedArrayBuffer> {
+async function lightOf(place: Place): Promise<SharedArrayBuffer> {
   const parts = pool.size
-  const surveys = Array.from({ length: parts }, (_, part) => pool.run({ ...place, part, parts }, priority))
+  const surveys = Array.from({ length: parts }, (_, part) => pool.run({ ...place, part, parts }))
   const rays = await Promise.all(surveys)
   const whole = new Float32Array(rays.reduce((sum, part) => sum + part.length, 0))
   let at = 0
@@ -134,18 +116,18 @@ async function lightOf(place: Place, priority: Priority): Promise<SharedArrayBuf
     whole.set(part, at)
     at += part.length
   }
-  return pool.run({ ...place, rays: whole }, priority)
+  return pool.run({ ...place, rays: whole })
 }
 
 /** Traces a picture in strips that several workers share. */
-async function take(order: ShotOrder, light: SharedArrayBuffer, priority: Priority): Promise<Shot> {
+async function take(order: ShotOrder, light: SharedArrayBuffer): Promise<Shot> {
   const { width, height, area = { x: 0, y: 0, width, height } } = order
 
   const rows = Math.max(8, 2 * Math.ceil(STRIP_PIXELS / area.width / 2))
   const strips: Promise<Shot>[] = []
   for (let y = 0; y < area.height; y += rows) {
     const strip = { ...area, y: area.y + y, height: Math.min(rows, area.height - y) }
-    strips.push(pool.run({ ...order, area: strip, light }, priority))
+    strips.push(pool.run({ ...order, area: strip, light }))
   }
   const parts = await Promise.all(strips)
   if (parts.length === 1) return parts[0]!

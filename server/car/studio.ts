@@ -12,6 +12,7 @@ import { onFace } from './panorama'
 import type { Area, Shot } from './scan'
 import { type ShotOrder, ShotStore } from './shots'
 import { SAMPLE } from './trace'
+import { currentWish, drawAhead, UnderWay } from '../wish'
 import { PICTURES, TRACES } from './versions'
 import { pieceOf, type ZoneName, ZONES, zonesOf } from './zones'
 
@@ -78,7 +79,7 @@ type Steps = readonly [x: number, y: number, z: number]
 export class Studio {
   readonly shots: ShotStore
   private readonly folder: string
-  private readonly drawing = new Map<string, Promise<Picture>>()
+  private readonly drawing = new UnderWay<Picture>()
   private readonly prepared = new Set<string>()
 
   constructor(
@@ -102,14 +103,14 @@ export class Studio {
   faceOrder(car: Cabin, view: number, face: Face, side = this.side('screen')): ShotOrder {
     return { ...cabinFrom(car, view), camera: { face }, width: side, height: side }
   }
-  face(car: Car, view: number, face: Face, side?: number, isUrgent = true): Promise<Shot> {
-    return this.shots.get(this.faceOrder(car, view, face, side), isUrgent)
+  face(car: Car, view: number, face: Face, side?: number): Promise<Shot> {
+    return this.shots.get(this.faceOrder(car, view, face, side))
   }
 
   /** Traces a viewpoint before somebody looks: first all around blurred, then sharp what lies ahead. */
   async prepare(car: Car, view: number): Promise<void> {
-    await Promise.all(FACES.map((face) => this.face(car, view, face, this.side('tiles') / 4, false)))
-    await Promise.all(AHEAD.map((tile) => this.shots.get(this.tileOrder(car, view, ...tile), false)))
+    await Promise.all(FACES.map((face) => this.face(car, view, face, this.side('tiles') / 4)))
+    await Promise.all(AHEAD.map((tile) => this.shots.get(this.tileOrder(car, view, ...tile))))
   }
 
   /** Traces a viewpoint all around, as somebody sees it who turns once. */
@@ -119,7 +120,7 @@ export class Studio {
     for (const face of FACES)
       await Promise.all(
         places.flatMap((row) =>
-          places.map((column) => this.shots.get(this.tileOrder(car, view, face, row, column), false)),
+          places.map((column) => this.shots.get(this.tileOrder(car, view, face, row, column))),
         ),
       )
   }
@@ -129,18 +130,18 @@ export class Studio {
     const name = [car.body, furnisherOf(car.body, car.record.brand_named), size].join()
     if (this.prepared.has(name)) return
     this.prepared.add(name)
-    for (const face of FACES) await this.face(car, 0, face, this.side(size), false)
+    for (const face of FACES) await this.face(car, 0, face, this.side(size))
   }
 
   /** Small faces are traced for themselves: they are there within a moment, long before the sharp ones. */
   async blurredFace(car: Car, look: Look, view: number, face: Face): Promise<Picture> {
     const picture = await this.photograph(this.faceOrder(car, view, face, this.side('tiles') / 4), car, look)
     // Whoever sees the view will soon ask for its tiles, and may want to dress the car.
-    if (face === 0 && !this.isCalm)
-      this.prepare(car, view)
-        .then(() => this.prepareFaces(car, 'screen'))
-        .then(() => this.prepareFaces(car, '6k'))
-        .catch(() => {})
+    if (face === 0 && !this.isCalm && currentWish().isUrgent)
+      drawAhead(async () => {
+        await this.prepare(car, view)
+        for (const size of ['screen', '6k'] as const) await this.prepareFaces(car, size)
+      }).catch(() => {})
     return picture
   }
 
@@ -234,10 +235,8 @@ export class Studio {
    */
   kept(shows: unknown[], draw: () => Promise<Picture>): Promise<Picture> {
     const name = createHash('sha1').update(JSON.stringify(shows)).digest('hex')
-    const running = this.drawing.get(name)
-    if (running) return running
     const file = join(this.folder, name)
-    const work = (async () => {
+    return this.drawing.do(name, async () => {
       const stored = await readFile(file).catch(() => undefined)
       if (stored) {
         const end = stored.indexOf(10)
@@ -248,9 +247,7 @@ export class Studio {
       await writeFile(`${file}.part`, Buffer.concat([Buffer.from(`${picture.type}\n`), picture.body]))
       await rename(`${file}.part`, file)
       return picture
-    })()
-    this.drawing.set(name, work)
-    return work.finally(() => this.drawing.delete(name))
+    })
   }
 }
 

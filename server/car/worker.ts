@@ -1,5 +1,3 @@
-import { setPriority } from 'node:os'
-import { parentPort } from 'node:worker_threads'
 import { planOf } from './bodies'
 import { gather, LightField, survey } from './light'
 import type { Field } from './field'
@@ -7,9 +5,6 @@ import type { Order, Place } from './pool'
 import { scan } from './scan'
 import { buildScene } from './scene'
 import { Tracer } from './trace'
-
-// On Linux a thread has a priority of its own: whoever works on this machine goes first.
-if (process.platform === 'linux') setPriority(5)
 
 const fields = new Map<string, Field>()
 function fieldOf(place: Place): Field {
@@ -39,7 +34,7 @@ function shared(values: Float32Array): SharedArrayBuffer {
   return buffer
 }
 
-function answer(order: Order): [result: unknown, transfer?: ArrayBuffer[]] {
+export function answer(order: Order): [result: unknown, transfer?: ArrayBuffer[]] {
   if ('area' in order) {
     const shot = scan(order, tracerOf(order, order.light))
     return [shot, [shot.samples.buffer, shot.pixels.buffer, shot.fine.buffer]]
@@ -49,12 +44,3 @@ function answer(order: Order): [result: unknown, transfer?: ArrayBuffer[]] {
   const rays = survey(field, order.part, order.parts)
   return [rays, [rays.buffer]]
 }
-
-parentPort?.on('message', (order: Order) => {
-  try {
-    const [result, transfer] = answer(order)
-    parentPort!.postMessage({ result }, transfer)
-  } catch (error) {
-    parentPort!.postMessage({ error: String(error) })
-  }
-})

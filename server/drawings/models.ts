@@ -20,7 +20,7 @@ import {
   wheelSurfaces,
 } from '../model/surfaces'
 import { WHEELS } from '../model/wheels'
-import { GLB, modelFile } from '../model/workshop'
+import { GLB, modelFile } from '../workshop'
 import type { Body } from '../shop/cars'
 
 const file = (order: ModelOrder, type: string) => (studio: Parameters<typeof modelFile>[0]) =>

@@ -1,5 +1,5 @@
 import { defineDrawings } from '../drawing'
-import { modelFile } from '../model/workshop'
+import { modelFile } from '../workshop'
 
 /** The sky of pages that bring the rest of their scene along. */
 export default defineDrawings([

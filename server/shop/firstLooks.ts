@@ -1,8 +1,16 @@
 import { FACES } from '../../src/engine/panorama/faces'
+import type { AppearanceProduct } from '../../src/features/exterior/types'
 import { MULAN } from '../account'
+import { menu } from '../tiles'
+import { BRANDS, CARS, fromOutside, HOT_SERIES } from './cars'
 import { coverCategories, type CoverKind, coverPictures, coverSchemes, SHAPES, viewsOfKind } from './covers'
+import { brandsOf, MENUS, productsOf, SCENES } from './exterior'
 import { MAT_PRODUCTS, type MatKind, matPictures, matSchemes, matSeries } from './mats'
 import { PACKAGE_CARS, packageCategories, packagePictures, packageSchemes } from './packages'
+import { schemesOf } from './plans'
+
+/** How many cars the catalogue opens with. */
+export const CARS_PER_PAGE = 9
 
 function covers(kind: CoverKind): string[] {
   const shapes = SHAPES.filter((shape) => shape.kind === kind)
@@ -56,19 +64,46 @@ function packages(): string[] {
   ]
 }
 
-/** Cars in three dimensions take longest to make, and nothing shows before they are there. */
-const models = (): string[] => [
-  ...['sedan', 'suv', 'van'].map((body) => `uploads/models/cars/${body}.glb`),
-  ...['hdr', 'jpg', 'glb'].map((type) => `modelMtls/scenes/outside/bg.${type}`),
-]
+/** The first cars of the interior catalogue, blurred as they open, with their tiles. */
+const interiors = (): string[] =>
+  HOT_SERIES[0]!.list.slice(0, CARS_PER_PAGE).flatMap(({ id }) => {
+    const plan = id * 100 + 1
+    const schemes = schemesOf(plan)
+    return [
+      ...schemes.map((scheme) => `uploads/images/cover/scheme/${scheme.id}.jpg`),
+      ...FACES.map((face) => `uploads/images/product/${id}/${plan}/${schemes[0]!.id}/0/vague_${face}.jpg`),
+      ...[plan, plan + 1].map((own) => `uploads/images/cover/plan/${own}.jpg`),
+    ]
+  })
 
-/** What each editor opens with, in the order of the home's tiles. */
+/** The home, and where its tiles lead: what each catalogue and editor opens with, in the tiles' own order. */
 export const firstLooks = (): string[] => [
-  ...models(),
+  ...menu()
+    .flatMap((tile) => tile.child ?? [])
+    .map((tile) => tile.image_path),
+  ...interiors(),
+  ...mats('360'),
   ...covers('zd'),
   ...covers('bt'),
-  ...mats('360'),
   ...packages(),
   ...mats('wxd'),
   ...matPanorama(),
 ]
+
+/** The same for cars from outside: catalogue and editor, with the tiles of its menus. */
+export function firstOutsides(): string[] {
+  const brands = MENUS.flatMap(({ types }) => types.flatMap(({ id }) => brandsOf(id).slice(0, 1)))
+  const products = brands.flatMap(
+    ({ id }) => productsOf(id, CARS[0]!.record.id, false) as AppearanceProduct[],
+  )
+  return [
+    ...['sedan', 'suv', 'van'].map((body) => `uploads/models/cars/${body}.glb`),
+    ...['hdr', 'jpg', 'glb'].map((type) => `modelMtls/scenes/outside/bg.${type}`),
+    ...BRANDS.flatMap((brand) => brand.cars.map((car) => fromOutside(car).cover_path)),
+    ...products.flatMap(({ cover_path, productColors }) => [
+      cover_path!,
+      ...(productColors ?? []).map((card) => card.cover_path),
+    ]),
+    ...SCENES.map(({ cover_path }) => cover_path),
+  ]
+}
