@@ -1,4 +1,4 @@
-import sharp from 'sharp'
+import sharp, { type Sharp } from 'sharp'
 import type { MaterialEntry } from '../../src/engine/model/materialFile'
 import type { Body } from '../shop/cars'
 import { type KitName, kitParts } from './accessories'
@@ -114,6 +114,22 @@ async function sceneCover(name: string, car: ModelNode[], colour = '8f979e'): Pr
 /** The camera of a catalogue's picture, which is also shown as an upright slice of its middle. */
 const PORTRAIT: Camera = { from: [262, 22, 390], to: [2, -9, 0], wide: 26 }
 
+/** The same dark floor is below every car. */
+const floors = new Map<number, Sharp>()
+function floorOf(size: Size): Sharp {
+  const known = floors.get(size[0])
+  if (known) return known.clone()
+  const { studio } = SCENES
+  const { from } = PORTRAIT
+  const floor = backdrop(PORTRAIT, size, (ray) => {
+    if (ray[1] >= 0) return studio!.sky(ray)
+    const far = (GROUND - from[1]) / ray[1]
+    return studioFloor(from[0] + ray[0] * far, from[2] + ray[2] * far)
+  })
+  floors.set(size[0], floor)
+  return floor.clone()
+}
+
 /** A car on a dark floor in which it is mirrored. */
 async function portrait(car: ModelNode[], colour: string, size: Size): Promise<Buffer> {
   const { studio } = SCENES
@@ -126,7 +142,7 @@ async function portrait(car: ModelNode[], colour: string, size: Size): Promise<B
     photograph(meshesOf(car, worn), PORTRAIT, studio!, size),
     photograph(meshesOf(standing, worn), mirrored, studio!, half, 1),
   ])
-  const floor = await sharp(reflection)
+  const mirror = await sharp(reflection)
     .flip()
     .resize(...size)
     .blur(size[0] / 260)
@@ -140,13 +156,8 @@ async function portrait(car: ModelNode[], colour: string, size: Size): Promise<B
     ])
     .png()
     .toBuffer()
-  const { from } = PORTRAIT
-  return backdrop(PORTRAIT, size, (ray) => {
-    if (ray[1] >= 0) return studio!.sky(ray)
-    const far = (GROUND - from[1]) / ray[1]
-    return studioFloor(from[0] + ray[0] * far, from[2] + ray[2] * far)
-  })
-    .composite([{ input: floor }, { input: photo }])
+  return floorOf(size)
+    .composite([{ input: mirror }, { input: photo }])
     .jpeg({ quality: 88 })
     .toBuffer()
 }

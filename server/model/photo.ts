@@ -4,7 +4,7 @@ import { along, clamp, cross, dot, minus, type Point, unit } from './blend'
 import type { ModelNode } from './glb'
 import type { Part } from './part'
 import type { CarScene } from './scenery'
-import { LIGHT_OF, Shine } from './shine'
+import { LIGHT_OF, type Polish, Shine } from './shine'
 
 /** Where a photograph is taken from; `wide` is the lens's angle across in degrees. */
 export interface Camera {
@@ -41,6 +41,20 @@ export function raysOf({ from, to }: Camera) {
   return { ahead, aside, up: cross(aside, ahead) }
 }
 
+/** Rows that are worked on together: what is known of their pixels fits into the processor's memory. */
+const BAND = 24
+/** Cosine between neighbouring normals up to which one look is enough for a pixel. */
+const FLAT = 0.9999
+
+/** A mesh where the camera sees it. */
+interface Seen extends Shown {
+  polish: Polish
+  /** Places on the picture, in its fine pixels, and distances. */
+  places: Float32Array
+  /** First and last row of each triangle. */
+  rows: Int32Array
+}
+
 /** Photographs models in a scene's light, on transparent ground. Every edge is looked at `fine` times across and down. */
 export function photograph(
   shown: Shown[],
@@ -54,14 +68,11 @@ export function photograph(
   const { ahead, aside, up } = raysOf(camera)
   const focus = columns / 2 / Math.tan((wide * Math.PI) / 360)
   const shine = Shine.in(scene)
-  const picture = new Float32Array(columns * rows * 4)
-  const depths = new Float32Array(columns * rows).fill(Infinity)
 
-  /** Calls `visit` for the pixels of a mesh that are nearer than what is there, with the shares of a triangle's corners. */
-  function walk({ part, surface, at }: Shown, visit: Visit) {
-    const { points, triangles } = part
-    const places = new Float64Array(points.length * 3)
-    const origin = minus(at, from)
+  function see(one: Shown): Seen {
+    const { points, triangles } = one.part
+    const places = new Float32Array(points.length * 3)
+    const origin = minus(one.at, from)
     points.forEach((point, i) => {
       const off = along(point, origin, 1)
       const far = dot(off, ahead)
@@ -69,7 +80,32 @@ export function photograph(
       places[i * 3 + 1] = rows / 2 - (focus * dot(off, up)) / far
       places[i * 3 + 2] = far
     })
+    const spans = new Int32Array((triangles.length / 3) * 2)
     for (let i = 0; i < triangles.length; i += 3) {
+      const [a, b, c] = [0, 1, 2].map((k) => places[triangles[i + k]! * 3 + 1]!) as Point
+      spans[(i / 3) * 2] = Math.max(0, Math.ceil(Math.min(a, b, c) - 0.5))
+      spans[(i / 3) * 2 + 1] = Math.min(rows - 1, Math.floor(Math.max(a, b, c) - 0.5))
+    }
+    return { ...one, places, rows: spans, polish: shine.polish(one.surface) }
+  }
+  const seen = shown.map(see)
+  const solid = seen.filter(({ surface }) => !surface.transparent)
+  const clear = seen.filter(({ surface }) => surface.transparent)
+
+  const deep = BAND * fine
+  const picture = new Float32Array(columns * deep * 4)
+  const depths = new Float32Array(columns * deep)
+  const owners = new Int32Array(columns * deep)
+  const corners = new Uint32Array(columns * deep)
+  const shares = new Float32Array(columns * deep * 2)
+  const pixels = Buffer.alloc(columns * rows * 4)
+
+  /** Calls `visit` for a mesh's pixels in a band that are nearer than what is there, with the shares of a triangle's corners. */
+  function walk({ part, surface, places, rows: spans }: Seen, first: number, visit: Visit) {
+    const { triangles } = part
+    const last = first + deep - 1
+    for (let i = 0, at = 0; i < triangles.length; i += 3, at += 2) {
+      if (spans[at]! > last || spans[at + 1]! < first) continue
       const [a, b, c] = [triangles[i]! * 3, triangles[i + 1]! * 3, triangles[i + 2]! * 3]
       const [ax, ay, az] = [places[a]!, places[a + 1]!, places[a + 2]!]
       const [bx, by, bz] = [places[b]!, places[b + 1]!, places[b + 2]!]
@@ -79,8 +115,8 @@ export function photograph(
       if (!area || (area > 0 && surface.side !== 2)) continue
       const left = Math.max(0, Math.ceil(Math.min(ax, bx, cx) - 0.5))
       const right = Math.min(columns - 1, Math.floor(Math.max(ax, bx, cx) - 0.5))
-      const top = Math.max(0, Math.ceil(Math.min(ay, by, cy) - 0.5))
-      const bottom = Math.min(rows - 1, Math.floor(Math.max(ay, by, cy) - 0.5))
+      const top = Math.max(first, spans[at]!)
+      const bottom = Math.min(last, spans[at + 1]!)
       for (let y = top; y <= bottom; y++)
         for (let x = left; x <= right; x++) {
           const [px, py] = [x + 0.5, y + 0.5]
@@ -89,82 +125,125 @@ export function photograph(
           const w = 1 - u - v
           if (u < 0 || v < 0 || w < 0) continue
           const far = u * az + v * bz + w * cz
-          const pixel = y * columns + x
+          const pixel = (y - first) * columns + x
           if (far < depths[pixel]!) visit(pixel, i, u, v, far)
         }
     }
   }
 
+  const normal: Point = [0, 0, 0]
+  const view: Point = [0, 0, 0]
+  /** Which way a mesh looks at a place of a triangle. */
+  function turn({ part: { normals, triangles } }: Seen, i: number, u: number, v: number, to: Point) {
+    const [a, b, c] = [normals[triangles[i]!]!, normals[triangles[i + 1]!]!, normals[triangles[i + 2]!]!]
+    const w = 1 - u - v
+    const [x, y, z] = [
+      a[0] * u + b[0] * v + c[0] * w,
+      a[1] * u + b[1] * v + c[1] * w,
+      a[2] * u + b[2] * v + c[2] * w,
+    ]
+    const length = Math.sqrt(x * x + y * y + z * z) || 1
+    to[0] = x / length
+    to[1] = y / length
+    to[2] = z / length
+  }
   /** The light of a mesh's pixel, its place on the mesh's sheet behind it. */
   const found = new Float32Array(5)
-  function look(
-    { part, surface, picture: sheet, at }: Shown,
-    polish: Polished,
-    i: number,
-    u: number,
-    v: number,
-  ) {
-    const { points, normals, triangles } = part
+  const own: Point = [0, 0, 0]
+  function look(one: Seen, i: number, u: number, v: number) {
+    const { part, surface, picture: sheet, at, polish } = one
+    const { points, triangles } = part
     const [a, b, c] = [triangles[i]!, triangles[i + 1]!, triangles[i + 2]!]
+    const [p, q, r] = [points[a]!, points[b]!, points[c]!]
     const w = 1 - u - v
-    const view = unit(minus(along(blended(points[a]!, points[b]!, points[c]!, u, v, w), at, 1), from))
-    let normal = unit(blended(normals[a]!, normals[b]!, normals[c]!, u, v, w))
-    if (surface.side === 2 && dot(normal, view) > 0) normal = [-normal[0], -normal[1], -normal[2]]
+    for (let k = 0; k < 3; k++) view[k] = p[k]! * u + q[k]! * v + r[k]! * w + at[k]! - from[k]!
+    const length = Math.sqrt(view[0] * view[0] + view[1] * view[1] + view[2] * view[2])
+    for (let k = 0; k < 3; k++) view[k]! /= length
+    turn(one, i, u, v, normal)
+    if (surface.side === 2 && dot(normal, view) > 0) for (let k = 0; k < 3; k++) normal[k] = -normal[k]!
     const shade = part.light[a]! * u + part.light[b]! * v + part.light[c]! * w
     for (let k = 0; k < 2; k++)
       found[3 + k] = part.sheet[a]![k]! * u + part.sheet[b]![k]! * v + part.sheet[c]![k]! * w
-    let own = polish.colour
+    for (let k = 0; k < 3; k++) own[k] = polish.colour[k]!
     if (sheet) {
       const { data, width: across, height: down } = sheet
       const [x, y] = [clamp(found[3]!, 0, 0.9999) * across, clamp(found[4]!, 0, 0.9999) * down]
       const pixel = (Math.floor(y) * across + Math.floor(x)) * 4
       const cover = data[pixel + 3]! / 255
-      own = [0, 1, 2].map((k) => own[k]! + (LIGHT_OF[data[pixel + k]!]! - own[k]!) * cover) as Point
+      for (let k = 0; k < 3; k++) own[k]! += (LIGHT_OF[data[pixel + k]!]! - own[k]!) * cover
     }
     shine.light(polish, own, normal, view, shade, found)
   }
-
-  const solid = shown.filter(({ surface }) => !surface.transparent)
-  const owners = new Int32Array(columns * rows).fill(-1)
-  const triangles = new Uint32Array(columns * rows)
-  const shares = new Float32Array(columns * rows * 2)
-  solid.forEach((one, owner) =>
-    walk(one, (pixel, triangle, u, v, far) => {
-      depths[pixel] = far
-      owners[pixel] = owner
-      triangles[pixel] = triangle
-      shares[pixel * 2] = u
-      shares[pixel * 2 + 1] = v
-    }),
-  )
-  const polishes = solid.map(({ surface }) => shine.polish(surface))
-  for (let pixel = 0; pixel < owners.length; pixel++) {
-    const owner = owners[pixel]!
-    if (owner < 0) continue
-    look(solid[owner]!, polishes[owner]!, triangles[pixel]!, shares[pixel * 2]!, shares[pixel * 2 + 1]!)
+  const lookAt = (pixel: number) =>
+    look(solid[owners[pixel]!]!, corners[pixel]!, shares[pixel * 2]!, shares[pixel * 2 + 1]!)
+  const put = (pixel: number) => {
     for (let c = 0; c < 3; c++) picture[pixel * 4 + c] = found[c]!
     picture[pixel * 4 + 3] = 1
   }
-  for (const one of shown.filter(({ surface }) => surface.transparent)) {
-    const polish = shine.polish(one.surface)
-    const isShadow = one.surface.userData?.map_img_id === 'shadow'
-    const opacity = Number(one.surface.opacity ?? 1)
-    walk(one, (pixel, triangle, u, v) => {
-      look(one, polish, triangle, u, v)
-      const cover = isShadow ? 0.95 * (fading(found[3]!, 0.3) * fading(found[4]!, 0.16)) ** 1.2 : opacity
-      const at = pixel * 4
-      for (let c = 0; c < 3; c++)
-        picture[at + c] = picture[at + c]! * (1 - cover) + (isShadow ? 0 : found[c]!)
-      picture[at + 3] = picture[at + 3]! * (1 - cover) + cover
-    })
+
+  const atStart: Point = [0, 0, 0]
+  const atEnd: Point = [0, 0, 0]
+  /** Whether a pixel of the finished picture shows one plain and even surface. */
+  function isEven(first: number): boolean {
+    const owner = owners[first]!
+    for (let y = 0; y < fine; y++)
+      for (let x = 0; x < fine; x++) if (owners[first + y * columns + x] !== owner) return false
+    const one = solid[owner]!
+    if (one.picture) return false
+    const end = first + (fine - 1) * (columns + 1)
+    turn(one, corners[first]!, shares[first * 2]!, shares[first * 2 + 1]!, atStart)
+    turn(one, corners[end]!, shares[end * 2]!, shares[end * 2 + 1]!, atEnd)
+    return dot(atStart, atEnd) > FLAT
   }
 
-  const pixels = Buffer.alloc(columns * rows * 4)
-  for (let i = 0; i < pixels.length; i += 4) {
-    const cover = picture[i + 3]!
-    if (!cover) continue
-    for (let c = 0; c < 3; c++) pixels[i + c] = FILM[Math.min(4095, (picture[i + c]! / cover) * 512) | 0]!
-    pixels[i + 3] = 255 * Math.min(1, cover)
+  for (let first = 0; first < rows; first += deep) {
+    picture.fill(0)
+    depths.fill(Infinity)
+    owners.fill(-1)
+    solid.forEach((one, owner) =>
+      walk(one, first, (pixel, triangle, u, v, far) => {
+        depths[pixel] = far
+        owners[pixel] = owner
+        corners[pixel] = triangle
+        shares[pixel * 2] = u
+        shares[pixel * 2 + 1] = v
+      }),
+    )
+    const middle = (fine >> 1) * (columns + 1)
+    for (let y = 0; y < deep; y += fine)
+      for (let x = 0; x < columns; x += fine) {
+        const start = y * columns + x
+        const even = owners[start]! >= 0 && isEven(start)
+        if (even) lookAt(start + middle)
+        for (let i = 0; i < fine; i++)
+          for (let j = 0; j < fine; j++) {
+            const pixel = start + i * columns + j
+            if (owners[pixel]! < 0) continue
+            if (!even) lookAt(pixel)
+            put(pixel)
+          }
+      }
+    for (const one of clear) {
+      const isShadow = one.surface.userData?.map_img_id === 'shadow'
+      const opacity = Number(one.surface.opacity ?? 1)
+      walk(one, first, (pixel, triangle, u, v) => {
+        look(one, triangle, u, v)
+        const cover = isShadow ? 0.95 * (fading(found[3]!, 0.3) * fading(found[4]!, 0.16)) ** 1.2 : opacity
+        const at = pixel * 4
+        for (let c = 0; c < 3; c++)
+          picture[at + c] = picture[at + c]! * (1 - cover) + (isShadow ? 0 : found[c]!)
+        picture[at + 3] = picture[at + 3]! * (1 - cover) + cover
+      })
+    }
+    const start = first * columns * 4
+    const end = Math.min(picture.length, pixels.length - start)
+    for (let i = 0; i < end; i += 4) {
+      const cover = picture[i + 3]!
+      if (!cover) continue
+      for (let c = 0; c < 3; c++)
+        pixels[start + i + c] = FILM[Math.min(4095, (picture[i + c]! / cover) * 512) | 0]!
+      pixels[start + i + 3] = 255 * Math.min(1, cover)
+    }
   }
   return sharp(pixels, { raw: { width: columns, height: rows, channels: 4 } })
     .resize(width, height, { kernel: 'linear' })
@@ -172,15 +251,8 @@ export function photograph(
     .toBuffer()
 }
 type Visit = (pixel: number, triangle: number, u: number, v: number, far: number) => void
-type Polished = ReturnType<Shine['polish']>
 
 const fading = (t: number, width: number) => clamp(Math.min(t, 1 - t) / width)
-const blended = (a: Point, b: Point, c: Point, u: number, v: number, w: number): Point => [
-  a[0] * u + b[0] * v + c[0] * w,
-  a[1] * u + b[1] * v + c[1] * w,
-  a[2] * u + b[2] * v + c[2] * w,
-]
-
 /** The meshes of a model in their dress, where their nodes stand. */
 export function meshesOf(
   nodes: ModelNode[],
