@@ -1,6 +1,7 @@
 import { defineDrawings } from '../drawing'
 import { type KitName, KITS } from '../model/accessories'
 import type { CoverOrder } from '../model/covers'
+import { type FaceName, FACES } from '../model/faces'
 import {
   type DecalName,
   decalPicture,
@@ -30,6 +31,13 @@ const surfaces = (make: () => Promise<object>) => async () => ({
   type: 'application/json',
 })
 
+/** A body, alone or with its maker's face: "suv-anlan". */
+function carNamed(name: string): { body: Body; maker?: FaceName } | undefined {
+  const [, body, maker] = /^(sedan|suv|van)(?:-(\w+))?$/.exec(name) ?? []
+  if (!body || (maker && !(maker in FACES))) return undefined
+  return { body: body as Body, ...(maker && { maker: maker as FaceName }) }
+}
+
 /** The scenes' folders and file names on the CDN. */
 const SCENE_FILES: Record<string, string> = {
   'outside/bg': 'studio',
@@ -50,13 +58,14 @@ const png = (draw: () => Promise<Buffer>) => async () => ({ body: await draw(), 
 /** Tiles: photographs of the same models. */
 const covers = defineDrawings([
   {
-    pattern: /^uploads\/models\/covers\/cars\/(sedan|suv|van)\/([0-9a-f]{6})\.png$/,
-    draw: ([, body, colour]) => cover({ shows: 'car', body: body as Body, colour: colour! }),
-  },
-  {
-    pattern: /^uploads\/models\/covers\/cars\/(sedan|suv|van)\/([0-9a-f]{6})\.jpg$/,
-    draw: ([, body, colour]) =>
-      cover({ shows: 'portrait', body: body as Body, colour: colour! }, 'image/jpeg'),
+    pattern: /^uploads\/models\/covers\/cars\/([a-z-]+)\/([0-9a-f]{6})\.(png|jpg)$/,
+    draw([, name, colour, type]) {
+      const car = carNamed(name!)
+      if (!car) return undefined
+      return type === 'png'
+        ? cover({ shows: 'car', ...car, colour: colour! })
+        : cover({ shows: 'portrait', ...car, colour: colour! }, 'image/jpeg')
+    },
   },
   {
     pattern: /^uploads\/models\/covers\/liveries\/(\w+)\.png$/,
@@ -104,8 +113,11 @@ export default defineDrawings([
     draw: ([, name]) => (name! in DECALS ? png(() => decalPicture(name as DecalName)) : undefined),
   },
   {
-    pattern: /^uploads\/models\/cars\/(sedan|suv|van)\.glb$/,
-    draw: ([, body]) => file({ kind: 'car', body: body as Body }, GLB),
+    pattern: /^uploads\/models\/(cars|panels)\/([a-z-]+)\.glb$/,
+    draw([, kind, name]) {
+      const car = carNamed(name!)
+      return car && file({ kind: kind === 'cars' ? 'car' : 'panels', ...car }, GLB)
+    },
   },
   {
     pattern: /^uploads\/models\/cars\/([0-9a-f]{6})\.json$/,
@@ -114,10 +126,6 @@ export default defineDrawings([
   {
     pattern: /^uploads\/models\/wheels\/(\w+)\.glb$/,
     draw: ([, design]) => (design! in WHEELS ? file({ kind: 'wheels', design: design! }, GLB) : undefined),
-  },
-  {
-    pattern: /^uploads\/models\/cars\/(sedan|suv|van)-panels\.glb$/,
-    draw: ([, body]) => file({ kind: 'panels', body: body as Body }, GLB),
   },
   {
     pattern: /^uploads\/models\/kits\/(sedan|suv|van)\/(\w+)\.glb$/,

@@ -1,6 +1,7 @@
 import type { Body } from '../shop/cars'
 import type { Point } from './blend'
 import { bodyParts } from './body'
+import type { FaceName } from './faces'
 import type { ModelNode } from './glb'
 import { flatSheet, mirrored, Part, type Spot } from './part'
 import type { Parts } from './parts'
@@ -26,6 +27,8 @@ export const CORNERS = [
 export function treeOf(parts: Parts, shape: Shape): ModelNode[] {
   const nodes = new Map<string, ModelNode>()
   for (const [path, part] of parts) {
+    // Not every face has everything.
+    if (!part.triangles.length) continue
     const [name, mesh] = path.split('/') as [string, string?]
     const moved = new Part().join(part, ([point, normal]) => {
       const [at, towards] = shape.morph(point, normal)
@@ -93,11 +96,11 @@ function shadow({ morph }: Shape): Part {
 }
 
 /** A whole car. */
-export function carNodes(body: Body, isSmall = false): ModelNode[] {
-  const shape = shapeOf(body)
+export function carNodes(body: Body, isSmall = false, maker?: FaceName): ModelNode[] {
+  const shape = shapeOf(body, maker)
   return [
     ...treeOf(bodyParts(shape, isSmall), shape),
-    { name: 'wheelHub', children: wheelNodes(shape, 'twin', isSmall) },
+    { name: 'wheelHub', children: wheelNodes(shape, shape.face.wheels, isSmall) },
     { name: 'wheelBrake', children: brakeNodes(shape, 4, isSmall) },
     { name: 'shadow', part: shadow(shape) },
     { name: 'Interior', at: placed([0, 1, 0.1]) },

@@ -4,6 +4,7 @@ import type { Body } from '../shop/cars'
 import { type KitName, kitParts } from './accessories'
 import { clamp, type Point, unit } from './blend'
 import { brakeNodes, GROUND, treeOf, wheelNodes } from './car'
+import type { FaceName } from './faces'
 import { type ModelNode, nodesOf } from './glb'
 import { type LiveryName, liverySheet } from './liveries'
 import { Part } from './part'
@@ -16,8 +17,8 @@ import type { WheelName } from './wheels'
 
 /** What a tile of the shop shows. */
 export type CoverOrder =
-  | { shows: 'car'; body: Body; colour: string; livery?: LiveryName }
-  | { shows: 'portrait'; body: Body; colour: string }
+  | { shows: 'car'; body: Body; maker?: FaceName; colour: string; livery?: LiveryName }
+  | { shows: 'portrait'; body: Body; maker?: FaceName; colour: string }
   | { shows: 'wheel'; design: WheelName }
   | { shows: 'brake'; pistons: 4 | 6 }
   | { shows: 'kit'; name: KitName }
@@ -33,15 +34,16 @@ const paintOf = (colour: string, finish: Finish = 'metallic'): MaterialEntry => 
 })
 
 /** The car on a photograph, whose file is needed for it. */
-export function carOn(order: CoverOrder): Body | undefined {
-  if (order.shows === 'car' || order.shows === 'portrait') return order.body
-  return order.shows === 'kit' ? 'sedan' : order.shows === 'scene' ? (order.body ?? 'sedan') : undefined
+export function carOn(order: CoverOrder): { body: Body; maker?: FaceName } | undefined {
+  if (order.shows === 'car' || order.shows === 'portrait') return { body: order.body, maker: order.maker }
+  if (order.shows === 'kit') return { body: 'sedan' }
+  return order.shows === 'scene' ? { body: order.body ?? 'sedan' } : undefined
 }
 /** A thread reads each car once for all its photographs. */
-const cars = new Map<Body, Promise<ModelNode[]>>()
-function carOf(body: Body, file: Uint8Array): Promise<ModelNode[]> {
-  const nodes = cars.get(body) ?? nodesOf(file)
-  cars.set(body, nodes)
+const cars = new Map<string, Promise<ModelNode[]>>()
+function carOf(name: string, file: Uint8Array): Promise<ModelNode[]> {
+  const nodes = cars.get(name) ?? nodesOf(file)
+  cars.set(name, nodes)
   return nodes
 }
 
@@ -169,8 +171,8 @@ export async function cover(
   file: Uint8Array = new Uint8Array(),
 ): Promise<Buffer> {
   const { studio } = SCENES
-  const body = carOn(order)
-  const car = body ? await carOf(body, file) : []
+  const shown = carOn(order)
+  const car = shown ? await carOf(Object.values(shown).join(), file) : []
   switch (order.shows) {
     case 'car':
       return photograph(

@@ -1,6 +1,6 @@
 import { along, clamp, type Point, smax, unit } from './blend'
 import { skinOf } from './grid'
-import { type At, EDGE, GAP, type Lines, linesOf, surfaceAt, type Where } from './lines'
+import { type At, BELT, EDGE, FRAME, GAP, type Lines, linesOf, surfaceAt, type Where } from './lines'
 import type { Part, Spot } from './part'
 import type { Shape } from './shape'
 import type { Triangle } from './skin'
@@ -53,10 +53,13 @@ function cutLines(shape: Shape, lines: Lines, isSmall: boolean) {
   cut(headlamp, (p) => p[2] < -1.6 && p[1] < 0.9)
   cut(tailLamp, (p) => p[2] > 1.7)
   cut(intake, (p) => p[2] < -1.9)
-  if (shape.design.isClad) cut(lines.mask, (p) => p[2] < -1.95 && p[1] < 0.75)
+  const { nose: front } = shape.face
+  const between: Where = (p) => p[2] < -1.95 && p[1] < 0.75
+  if (shape.design.isClad && front.mask) cut(lines.mask, between)
+  if (front.grille) cut(lines.grille, between, [0, -FRAME])
   cut(slot, (p) => p[2] < -1.6)
   cut(plate, (p) => p[2] > 2)
-  cut(lines.skirt, (p) => p[1] < 0.45)
+  cut(lines.skirt, (p) => p[1] < 0.95)
   // The seams of the sheet on which liveries lie.
   const { nose, tail, side, lid } = shape
   cut(
@@ -67,7 +70,14 @@ function cutLines(shape: Shape, lines: Lines, isSmall: boolean) {
     (p) => tail(...p) - Math.max(side(...p), lid(...p)),
     (p) => p[2] > 1.9,
   )
-  if (shape.design.isClad) cut(lines.clad, (p) => p[0] > 0.5 && Math.abs(p[2]) < 2.15)
+  if (shape.design.isClad) {
+    cut(lines.corner, (p) => p[1] > 1 && p[2] > 1.4)
+    cut(
+      ([, y]) => y - BELT,
+      (p) => p[0] > 0.35 && Math.abs(sideGlass(p)) < 0.02,
+    )
+    cut(lines.guard, (p) => p[1] < 0.35 && p[2] > 2)
+  }
   for (const { line, near: where } of lines.gaps)
     cut(
       line,

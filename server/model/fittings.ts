@@ -26,7 +26,8 @@ export function addFittings(shape: Shape, { skin }: CutOut, part: (name: string)
   part('frontLip/lip').bar(
     row(40, (t) => {
       const point = around(1.02 * t, 0.2, -1)
-      return along(point, unit([point[0] * 0.4, 0, -1]), -0.005)
+      // It ends inside the bumper.
+      return along(point, unit([point[0] * 0.4, 0, -1]), -0.005 - 0.04 * t ** 14)
     }),
     0.03,
     0.007,
@@ -38,6 +39,20 @@ export function addFittings(shape: Shape, { skin }: CutOut, part: (name: string)
       0.004,
       0.004,
       6,
+    )
+
+  if (shape.design.isClad)
+    part('trim/bright').bar(
+      row(28, (t) => {
+        const z = mix(-0.28, 1.85, t)
+        const height = (x: number) => crossing((y) => surface(x, y, z), 1.1, 1.9)
+        const x = crossing((at) => shape.pane(at, height(at), z) + 0.045, 0.3, 0.8)
+        // Both ends rest on the roof.
+        return [x, height(x) - 0.004 + 0.034 * (1 - (2 * t - 1) ** 10), z]
+      }),
+      0.011,
+      0.009,
+      8,
     )
 
   // Wipers and sensors.

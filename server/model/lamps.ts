@@ -1,5 +1,6 @@
-import { along, curve, mix, type Point, step } from './blend'
+import { along, curve, mix, type Point } from './blend'
 import type { CutOut } from './cutOut'
+import { FRAME } from './lines'
 import type { Part } from './part'
 import { row, tapeFor } from './parts'
 import type { Shape } from './shape'
@@ -29,6 +30,7 @@ export function addRecesses(shape: Shape, { lines, skin, zones }: CutOut, part: 
     }
   }
   recess('intake', 0.09, 'trim/gap', 'trim/gloss', () => [0, 0, 1])
+  recess('grille', 0.04, 'trim/gap', 'trim/gloss')
   recess('slot', 0.05, 'trim/gap', 'trim/gap')
   recess('headlamp', 0.06, 'lamps/dark', 'lamps/dark')
   recess('tailLamp', 0.03, 'lamps/darkRed', 'lamps/dark')
@@ -42,21 +44,25 @@ export function addRecesses(shape: Shape, { lines, skin, zones }: CutOut, part: 
   cover('tailLamp', 'lamps/redLens')
 }
 
-/** A thin line of light over the whole nose, three lenses on each side, two red lines behind. */
-export function addLamps(shape: Shape, { skin }: CutOut, part: (name: string) => Part) {
+/** Strokes of light and lenses, as the maker's face has them; bars in the grille. */
+export function addLamps(shape: Shape, { skin, lines }: CutOut, part: (name: string) => Part) {
+  const { nose, tail } = shape.face
   const { around, sunk } = tapeFor(shape)
-  const brow = curve([
-    [0, 0.653],
-    [0.46, 0.653, 0.12],
-    [0.8, 0.693, 0.12],
-    [1.06, 0.708],
-  ])
-  part('lamps/light').bar(
-    row(64, (t) => sunk(around(1.05 * t, brow(1.05 * t), -1), 0.01)),
-    0.0038,
-  )
-  for (const place of [0.6, 0.7, 0.8]) {
-    const at = sunk(around(place, 0.64 + (place - 0.6) * 0.13, -1), 0.034)
+  const stroke = (line: Parameters<typeof curve>[0], at: (place: number, y: number) => Point) => {
+    const [from, to] = [line[0]![0], line.at(-1)![0]]
+    const height = curve(line)
+    return row(Math.max(2, Math.ceil((to - from) * 60)), (t) => {
+      const place = mix(from, to, t)
+      return at(place, height(place))
+    })
+  }
+  for (const line of nose.strokes)
+    part('lamps/light').bar(
+      stroke(line, (place, y) => sunk(around(place, y, -1), 0.01)),
+      0.0038,
+    )
+  for (const [place, y] of nose.lenses) {
+    const at = sunk(around(place, y, -1), 0.034)
     const turn = (place / 1.1) * 0.75
     const [s, c] = [Math.sin(turn), Math.cos(turn)]
     const turned = ([px, py, pz]: Point): Point => {
@@ -66,14 +72,22 @@ export function addLamps(shape: Shape, { skin }: CutOut, part: (name: string) =>
     part('lamps/chrome').blob(at, [0.034, 0.0145, 0.014], 7, turned)
     part('lamps/lamp').blob([at[0], at[1], at[2] - 0.004], [0.029, 0.01, 0.013], 7, turned)
   }
-  for (const [from, above] of [
-    [0, 0.012],
-    [0.6, -0.012],
-  ] as const)
+  if (nose.grille)
+    for (let place = 0.021; place < 0.56; place += 0.042) {
+      const open = row(40, (t): Point => around(place, mix(0.46, 0.7, t), -1)).filter(
+        (point) => lines.grille(point) < -FRAME,
+      )
+      const [low, high] = [open[0], open.at(-1)]
+      if (low && high)
+        part('trim/bright').bar(
+          row(4, (t) => sunk(around(place, mix(low[1] - 0.006, high[1] + 0.006, t), -1), 0.014)),
+          0.006,
+        )
+    }
+  for (const line of tail.strokes)
     part('lamps/red').bar(
-      row(44, (t) => {
-        const place = mix(from, 1.06, t)
-        const point = around(place, 0.869 + above * step(0.1, 0.6, place) + 0.002 * place, 1)
+      stroke(line, (place, y) => {
+        const point = around(place, y, 1)
         return along(point, skin.normal(point), -0.009)
       }),
       0.0042,

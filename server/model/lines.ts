@@ -7,6 +7,10 @@ export type Where = (point: Point) => boolean
 /** Half the width of a gap between panels, and of its rounded edges. */
 export const GAP = 0.002
 export const EDGE = 0.0055
+/** How wide the bright frame of a grille is. */
+export const FRAME = 0.007
+/** Where the roof seems to float, only the lower edge of the side windows is bright: up to here. */
+export const BELT = 1.125
 
 /** The lines on a body: each is a signed distance, negative inside. */
 export function linesOf(shape: Shape) {
@@ -56,20 +60,8 @@ export function linesOf(shape: Shape) {
   const cowl: At = (p) =>
     smax(smax(-(fromScreen(p) + 0.01), fromScreen(p) - 0.045, 0.01), pane(...p) + 0.06, 0.03)
 
-  const headlamp = drawn(
-    outline([
-      [-1, 0.64, 0.01],
-      [0.5, 0.64, 0.05],
-      [0.66, 0.612, 0.05],
-      [1.02, 0.668, 0.02],
-      [1.1, 0.722, 0.012],
-      [0.8, 0.704, 0.08],
-      [0.48, 0.664, 0.08],
-      [-1, 0.66, 0.01],
-    ]),
-    aroundNose,
-    ([, y, z]) => z < -1.6 && y < 0.95,
-  )
+  const { nose: front, tail: behind } = shape.face
+  const headlamp = drawn(outline(front.headlamp), aroundNose, ([, y, z]) => z < -1.6 && y < 0.95)
   const intake = drawn(
     outline([
       [-0.7, 0.255, 0.03],
@@ -80,41 +72,13 @@ export function linesOf(shape: Shape) {
     aside,
     ([, , z]) => z < -2,
   )
-  /** A dark band between the lamps of upright noses. */
-  const mask = design.isClad
-    ? drawn(
-        outline([
-          [-1, 0.53, 0.01],
-          [0.46, 0.53, 0.05],
-          [0.63, 0.632, 0.02],
-          [-1, 0.655, 0.01],
-        ]),
-        aroundNose,
-        ([, , z]) => z < -1.9,
-      )
-    : () => 1
-  const slot = drawn(
-    outline([
-      [0.845, 0.285, 0.012],
-      [0.9, 0.285, 0.012],
-      [0.945, 0.52, 0.012],
-      [0.905, 0.52, 0.012],
-    ]),
-    aroundNose,
-    ([, , z]) => z < -1.7,
-  )
-  const tailLamp = drawn(
-    outline([
-      [-1, 0.848, 0.02],
-      [0.45, 0.848, 0.2],
-      [1.06, 0.836, 0.02],
-      [1.1, 0.908, 0.02],
-      [0.55, 0.893, 0.2],
-      [-1, 0.889, 0.02],
-    ]),
-    aroundTail,
-    ([, , z]) => z > 1.7,
-  )
+  /** Upright noses have a dark band between the lamps. */
+  const between = (line: Parameters<typeof outline>[0] | undefined): At =>
+    line ? drawn(outline(line), aroundNose, ([, , z]) => z < -1.9) : () => 1
+  const mask = between(design.isClad ? front.mask : undefined)
+  const grille = between(front.grille)
+  const slot = drawn(outline(front.slot), aroundNose, ([, , z]) => z < -1.7)
+  const tailLamp = drawn(outline(behind.lamp), aroundTail, ([, , z]) => z > 1.7)
   const plate = drawn(
     outline([
       [-0.245, 0.482, 0.015],
@@ -125,9 +89,39 @@ export function linesOf(shape: Shape) {
     aside,
     ([, , z]) => z > 2,
   )
-  const skirt: At = ([x, y, z]) =>
-    y - (0.232 + 0.05 * step(1.9, 2.25, z) + 0.1 * step(2.2, 2.35, z) * step(0.75, 0.5, x))
-  const clad: At = (p) => (design.isClad ? smin(arch(p) - 0.07, p[1] - 0.31, 0.03) : 1)
+  /** What is unpainted below: on some bodies around the arches and over the sill too. */
+  const skirt: At = (p) => {
+    const [x, y, z] = p
+    if (!design.isClad) {
+      const middle = design.isUpright ? 0.03 : 0.1 * step(0.75, 0.5, x)
+      return y - (0.232 + 0.05 * step(1.9, 2.25, z) + middle * step(2.2, 2.35, z))
+    }
+    const above = 0.31 - 0.078 * step(-1.75, -2.1, z) + 0.045 * step(1.5, 1.95, z)
+    return smin(arch(p) - 0.07, y - above, 0.06)
+  }
+  /** A bright guard below the rear bumper. */
+  const guard = design.isClad
+    ? drawn(
+        outline([
+          [-0.5, 0.1],
+          [0.5, 0.1],
+          [0.43, 0.285, 0.04],
+          [-0.43, 0.285, 0.04],
+        ]),
+        aside,
+        ([, , z]) => z > 2,
+      )
+    : () => 1
+  /** The dark corner between side and rear windows: the roof seems to float. */
+  const corner: At = (p) => {
+    if (!design.isClad) return 1
+    const [, y, z] = p
+    return smax(
+      smax((y - (roof(Math.min(z, 2.2) - 0.09) - 0.088)) * 0.9, 1.1 - y, 0.03),
+      (1.72 - (y - 1.05) * 0.5 - z) * 0.7,
+      0.02,
+    )
+  }
 
   const doors = drawn(
     outline([
@@ -206,11 +200,13 @@ export function linesOf(shape: Shape) {
     headlamp,
     intake,
     mask,
+    grille,
     slot,
     tailLamp,
     plate,
     skirt,
-    clad,
+    guard,
+    corner,
     doors,
     betweenDoors,
     frontBumper,
@@ -233,7 +229,8 @@ export function surfaceAt(shape: Shape, lines: Lines) {
     if (gaps.some(({ line, shows }) => Math.abs(line(p)) < GAP && shows(p))) return 'gap'
     if (x > 0.35 && y > 0.9) {
       const inside = -sideGlass(p)
-      if (inside > 0 && inside < 0.007) return 'bright'
+      if (inside > 0 && inside < 0.007)
+        return shape.face.isBright && (!shape.design.isClad || y < BELT) ? 'bright' : 'gloss'
       if (inside > 0) {
         const isPillar =
           Math.abs(z - 0.3 - 0.06 * (y - 1.1)) < 0.036 ||
@@ -251,10 +248,14 @@ export function surfaceAt(shape: Shape, lines: Lines) {
       const inside = -rearGlass(p)
       if (inside > 0) return inside < 0.03 ? 'gloss' : 'glass'
     }
+    if (z > 1.4 && y > 1 && lines.corner(p) < 0) return 'gloss'
     for (const hole of ['headlamp', 'tailLamp', 'intake', 'slot', 'plate'] as const)
       if (lines[hole](p) < 0) return hole
     if (lines.mask(p) < 0) return 'gloss'
-    if (lines.skirt(p) < 0 || (x > 0.55 && Math.abs(z) < 2.1 && lines.clad(p) < 0)) return 'matt'
+    const opening = lines.grille(p)
+    if (opening < 0) return opening > -FRAME ? 'bright' : 'grille'
+    if (lines.guard(p) < 0) return 'bright'
+    if (lines.skirt(p) < 0) return 'matt'
     return 'paint'
   }
 }

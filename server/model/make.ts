@@ -3,6 +3,7 @@ import { type KitName, kitParts } from './accessories'
 import { panelParts } from './panels'
 import { brakeNodes, carNodes, treeOf, wheelNodes } from './car'
 import { cover, type CoverOrder } from './covers'
+import type { FaceName } from './faces'
 import { glbOf } from './glb'
 import { lightPicture, SCENES, skyPicture } from './scenes'
 import { shapeOf } from './shape'
@@ -10,7 +11,7 @@ import type { WheelName } from './wheels'
 
 /** What a model file or a scene's picture shows, as plain data. */
 export type ModelOrder =
-  | { kind: 'car' | 'panels'; body: Body }
+  | { kind: 'car' | 'panels'; body: Body; maker?: FaceName }
   | { kind: 'kit'; name: KitName; body: Body }
   | { kind: 'wheels'; design: WheelName }
   | { kind: 'brakes'; pistons: 4 | 6 }
@@ -21,9 +22,9 @@ export type ModelOrder =
 export async function make(order: ModelOrder, isSmall: boolean, car?: Uint8Array): Promise<Buffer> {
   switch (order.kind) {
     case 'car':
-      return glbOf(carNodes(order.body, isSmall))
+      return glbOf(carNodes(order.body, isSmall, order.maker))
     case 'panels': {
-      const shape = shapeOf(order.body)
+      const shape = shapeOf(order.body, order.maker)
       return glbOf(treeOf(panelParts(shape, isSmall), shape))
     }
     case 'kit': {

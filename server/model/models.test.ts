@@ -18,29 +18,30 @@ const surfaces = (entries: NodeEntry[], above = ''): string[] =>
 const entriesOf = (data: Record<string, NodeEntry>) =>
   Object.entries(data).map(([name, entry]) => ({ ...entry, name }))
 
-test.each(['sedan', 'suv', 'van'] as const)(
-  'the %s has all parts that can be changed, each with a surface',
-  async (body) => {
-    const nodes = carNodes(body, true)
-    const { data } = await carSurfaces('#7a0d14')
-    expect(surfaces(entriesOf(data))).toEqual(expect.arrayContaining(meshes(nodes)))
-    // Readers give a second mesh of one name another name, and it would stay without its surface.
-    const names = meshes(nodes).map((path) => path.split('/').at(-1))
-    expect(new Set(names).size).toBe(names.length)
-    for (const name of ['carBody', 'glass', 'licence', 'wheelHub', 'wheelBrake', 'Mirror_master', 'Interior'])
-      expect(nodes.map((node) => node.name)).toContain(name)
+test.each([
+  ['sedan', 'beiyu'],
+  ['suv', 'hechuan'],
+  ['van', 'shancheng'],
+] as const)('the %s of %s has all parts that can be changed, each with a surface', async (body, maker) => {
+  const nodes = carNodes(body, true, maker)
+  const { data } = await carSurfaces('#7a0d14')
+  expect(surfaces(entriesOf(data))).toEqual(expect.arrayContaining(meshes(nodes)))
+  // Readers give a second mesh of one name another name, and it would stay without its surface.
+  const names = meshes(nodes).map((path) => path.split('/').at(-1))
+  expect(new Set(names).size).toBe(names.length)
+  for (const name of ['carBody', 'glass', 'licence', 'wheelHub', 'wheelBrake', 'Mirror_master', 'Interior'])
+    expect(nodes.map((node) => node.name)).toContain(name)
 
-    const paint = nodes.find(({ name }) => name === 'carBody')!.part!
-    const reach = (axis: 0 | 1 | 2) => {
-      const values = paint.points.map((point) => point[axis])
-      return [Math.min(...values), Math.max(...values)] as const
-    }
-    expect(reach(1)[0]).toBeGreaterThan(GROUND)
-    // As wide on the left as on the right, and nothing off the sheet on which liveries lie.
-    expect(reach(0)[0]).toBeCloseTo(-reach(0)[1])
-    for (const place of paint.sheet.flat()) expect(Math.abs(place - 0.5)).toBeLessThanOrEqual(0.5)
-  },
-)
+  const paint = nodes.find(({ name }) => name === 'carBody')!.part!
+  const reach = (axis: 0 | 1 | 2) => {
+    const values = paint.points.map((point) => point[axis])
+    return [Math.min(...values), Math.max(...values)] as const
+  }
+  expect(reach(1)[0]).toBeGreaterThan(GROUND)
+  // As wide on the left as on the right, and nothing off the sheet on which liveries lie.
+  expect(reach(0)[0]).toBeCloseTo(-reach(0)[1])
+  for (const place of paint.sheet.flat()) expect(Math.abs(place - 0.5)).toBeLessThanOrEqual(0.5)
+})
 
 test('wheels and brakes wear what their files tell, and stand around their own middle', async () => {
   const shape = shapeOf('sedan')

@@ -1,5 +1,6 @@
 import type { Body } from '../shop/cars'
 import { bump, curve, mix, type Point, ramp, smax, smin, step } from './blend'
+import { type FaceName, faceOf } from './faces'
 
 type Line = Parameters<typeof curve>[0]
 
@@ -233,7 +234,7 @@ const fold = (z: number) => 0.085 * (1 - step(-1.35, -0.7, z))
 export type Shape = ReturnType<typeof shapeOf>
 
 /** One function for the whole surface of a body; its parts are blended, each joint with a radius of its own. */
-export function shapeOf(body: Body) {
+export function shapeOf(body: Body, maker: FaceName = 'beiyu') {
   const design = DESIGNS[body]
   const { lift, arch, wheel } = design
   const hub = wheel - lift
@@ -333,6 +334,7 @@ export function shapeOf(body: Body) {
   return {
     body,
     design,
+    face: faceOf(maker),
     axles: AXLES,
     hub,
     roof,

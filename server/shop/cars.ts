@@ -1,3 +1,5 @@
+import { FACES } from '../model/faces'
+
 /**
  * The shop's catalogue: invented makers with their model-years. Several model-years share a body, which is what the
  * pictures are drawn from; each has its own factory interior.
@@ -98,6 +100,10 @@ export const STOCKS = {
 } satisfies Record<string, Stock>
 export type StockName = keyof typeof STOCKS
 
+/** Cars of one body differ by their makers' faces; the first maker's cars have the plain name. */
+export const modelOf = (body: Body, maker: string) =>
+  maker in FACES && maker !== 'beiyu' ? `${body}-${maker}` : body
+
 const cars: Car[] = []
 const covers = 'uploads/images/cover/car/'
 
@@ -128,7 +134,7 @@ function car(
     is_diy: 1,
     lock: 0,
     hot: 0,
-    model_path: `uploads/models/cars/${body}.glb`,
+    model_path: `uploads/models/cars/${modelOf(body, brand_named)}.glb`,
     json_file_path: `uploads/models/cars/${STOCKS[stock].paint.slice(1)}.json`,
     ...more,
   }
@@ -200,7 +206,7 @@ export const carOf = (id: number | string) => byId.get(Number(id))
 /** A car as the catalogues of its outside picture it. */
 export function fromOutside(car: CarRecord): CarRecord {
   const { body, stock } = carOf(car.id)!
-  const cover = `uploads/models/covers/cars/${body}/${stock.paint.slice(1)}.jpg`
+  const cover = `uploads/models/covers/cars/${modelOf(body, car.brand_named)}/${stock.paint.slice(1)}.jpg`
   return { ...car, cover_path: cover, recommend_cover_path: cover, recommend_cover2_path: cover }
 }
 

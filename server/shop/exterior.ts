@@ -8,7 +8,7 @@ import type {
 } from '../../src/features/exterior/types'
 import { DECALS, LIVERIES } from '../model/liveries'
 import type { Finish } from '../model/surfaces'
-import { type Body, carOf } from './cars'
+import { type Body, carOf, modelOf } from './cars'
 
 /** What the sample cars can be dressed with from outside. Brands, films and accessories are invented. */
 const models = 'uploads/models/'
@@ -342,7 +342,12 @@ export const asOldProduct = ({ productColors, sticker_file, ...product }: Appear
 export const colorMixModes = (car: number) =>
   WITHOUT_COLOR_MIX.has(car)
     ? []
-    : [{ title: '分块拼色', model_path: `${models}cars/${bodyOf(car)}-panels.glb` }]
+    : [
+        {
+          title: '分块拼色',
+          model_path: `${models}panels/${modelOf(bodyOf(car), carOf(car)?.record.brand_named ?? '')}.glb`,
+        },
+      ]
 
 const scene = (
   title: string,

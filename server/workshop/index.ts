@@ -40,8 +40,8 @@ export function modelFile(studio: Studio, order: ModelOrder, type: string): Prom
   const isSmall = studio.scaled(100) < 100
   const version = VERSIONS[order.kind === 'cover' ? 'covers' : 'scene' in order ? 'scenes' : 'cars']
   return studio.kept(['model', version, order, isSmall], async () => {
-    const body = order.kind === 'cover' ? carOn(order.of) : undefined
-    const car = body && (await modelFile(studio, { kind: 'car', body }, GLB)).body
+    const shown = order.kind === 'cover' ? carOn(order.of) : undefined
+    const car = shown && (await modelFile(studio, { kind: 'car', ...shown }, GLB)).body
     const work: WorkOrder = { order, isSmall, car }
     return { body: Buffer.from((await threads.run(work)) as Uint8Array), type }
   })
