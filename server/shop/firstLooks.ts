@@ -97,7 +97,7 @@ export function firstOutsides(): string[] {
     ({ id }) => productsOf(id, CARS[0]!.record.id, false) as AppearanceProduct[],
   )
   return [
-    ...['sedan', 'suv', 'van'].map((body) => `uploads/models/cars/${body}.glb`),
+    ...HOT_SERIES[0]!.list.slice(0, 3).map((car) => car.model_path),
     ...['hdr', 'jpg', 'glb'].map((type) => `modelMtls/scenes/outside/bg.${type}`),
     ...BRANDS.flatMap((brand) => brand.cars.map((car) => fromOutside(car).cover_path)),
     ...products.flatMap(({ cover_path, productColors }) => [
