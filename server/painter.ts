@@ -35,8 +35,10 @@ export async function drawInTurn(paths: Iterable<string>, options: DrawOptions) 
 /** Draws what the first visitor will see before somebody waits for it. */
 export const preparePictures = (options: DrawOptions) =>
   drawAhead(async () => {
-    await prepareFirstPages(options)
-    // Cars from outside are made by other threads.
-    await Promise.all([firstLooks(), firstOutsides()].map((paths) => drawInTurn(paths, options)))
+    await Promise.all([
+      prepareFirstPages(options).then(() => drawInTurn(firstLooks(), options)),
+      // Cars from outside are made by other threads.
+      drawInTurn(firstOutsides(), options),
+    ])
     await (await loadCar()).prepare(options)
   })
