@@ -23,16 +23,15 @@ test('what somebody waits for is drawn first, even if it was begun ahead, until 
   expect(drawn).toEqual(['running', 'begun ahead', 'asked for', 'ahead', 'left'])
 })
 
-test('long work ahead leaves a thread to those who wait', async () => {
-  const threads = new Threads(
-    new URL(
-      'data:text/javascript,export const answer = (ms) => new Promise((done) => setTimeout(done, ms, [ms]))',
-    ),
-    2,
-    1,
-  )
+const slowEcho = new URL(
+  'data:text/javascript,export const answer = (ms) => new Promise((done) => setTimeout(done, ms, [ms]))',
+)
+
+test('long work ahead leaves a thread to those who wait, even for what was put off', async () => {
+  const threads = new Threads(slowEcho, 2, 1)
+  const pictures = new UnderWay<void>()
   const drawn: unknown[] = []
-  const draw = async (ms: number) => void drawn.push(await threads.run(ms))
-  await Promise.all([drawAhead(() => Promise.all([draw(600), draw(601)])), draw(0)])
-  expect(drawn).toEqual([0, 600, 601])
+  const draw = (ms: number) => pictures.do(String(ms), async () => void drawn.push(await threads.run(ms)))
+  await Promise.all([drawAhead(() => Promise.all([draw(600), draw(601), draw(1)])), draw(0), draw(1)])
+  expect(drawn).toEqual([0, 1, 600, 601])
 })

@@ -1,5 +1,5 @@
 import { Worker } from 'node:worker_threads'
-import { currentWish, type Wish } from './wish'
+import { currentWish, type Wish, wishes } from './wish'
 
 interface Task {
   order: unknown
@@ -8,8 +8,9 @@ interface Task {
   reject(error: Error): void
 }
 
-/** Threads that run the `answer` of one module: first for whoever waits, then for what is drawn ahead. */
+/** Threads that run the `answer` of one module. While somebody waits for a picture, nothing is drawn ahead anywhere. */
 export class Threads {
+  private static readonly all: Threads[] = []
   private readonly idle: Worker[] = []
   private readonly busy = new Map<Worker, Task>()
   private readonly waiting: Task[] = []
@@ -19,7 +20,10 @@ export class Threads {
     private readonly module: URL,
     readonly size: number,
     private readonly free = 0,
-  ) {}
+  ) {
+    Threads.all.push(this)
+    wishes.on('change', () => this.next())
+  }
 
   run(order: unknown): Promise<unknown> {
     return new Promise((resolve, reject) => {
@@ -28,10 +32,15 @@ export class Threads {
     })
   }
 
+  private get isWaitedFor() {
+    return [...this.busy.values(), ...this.waiting].some(({ wish }) => wish.isUrgent)
+  }
+
   private next() {
     while (this.waiting.length && this.busy.size < this.size) {
       const urgent = this.waiting.findIndex(({ wish }) => wish.isUrgent)
       if (urgent < 0 && this.busy.size >= this.size - this.free) return
+      if (urgent < 0 && Threads.all.some(({ isWaitedFor }) => isWaitedFor)) return
       const [task] = this.waiting.splice(Math.max(0, urgent), 1)
       const worker = this.idle.pop() ?? this.start()
       this.busy.set(worker, task!)
@@ -53,11 +62,11 @@ export class Threads {
       // An idle thread must not keep the server, or a test, from ending. It stays, and remembers what it built.
       worker.unref()
       this.idle.push(worker)
-      this.next()
+      wishes.emit('change')
     })
     worker.on('error', (error) => {
       settle({ error: String(error) })
-      this.next()
+      wishes.emit('change')
     })
     return worker
   }

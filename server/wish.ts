@@ -1,4 +1,5 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
+import { EventEmitter } from 'node:events'
 
 /** What a picture is drawn for. All that is done for it, in whatever module, goes before what nobody waits for. */
 export interface Wish {
@@ -16,6 +17,9 @@ export const drawFor = <T>(wish: Wish, draw: () => T): T => current.run(wish, dr
 /** Draws before anybody asks. */
 export const drawAhead = <T>(draw: () => T): T => current.run(notYet, draw)
 
+/** Tells those who put work off that it may be time for it. */
+export const wishes = new EventEmitter<{ change: [] }>()
+
 /** Works under way: whoever asks for one again waits for the same, which becomes as urgent as the most urgent wish. */
 export class UnderWay<T> {
   private readonly works = new Map<string, { work: Promise<T>; wishes: Set<Wish> }>()
@@ -24,17 +28,18 @@ export class UnderWay<T> {
     const known = this.works.get(name)
     if (known) {
       known.wishes.add(currentWish())
+      wishes.emit('change')
       return known.work
     }
-    const wishes = new Set([currentWish()])
+    const all = new Set([currentWish()])
     const common: Wish = {
       get isUrgent() {
-        for (const wish of wishes) if (wish.isUrgent) return true
+        for (const wish of all) if (wish.isUrgent) return true
         return false
       },
     }
     const work = current.run(common, start).finally(() => this.works.delete(name))
-    this.works.set(name, { work, wishes })
+    this.works.set(name, { work, wishes: all })
     return work
   }
 }
