@@ -1,4 +1,5 @@
-import type { Picture, Studio } from './car/studio'
+import type { Picture } from './car/prints'
+import type { Studio } from './car/studio'
 
 /** Draws a picture; `pictureAt` draws what another address names, to be part of this one. */
 export type Draw = (

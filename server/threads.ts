@@ -25,9 +25,12 @@ export class Threads {
     wishes.on('change', () => this.next())
   }
 
-  run(order: unknown): Promise<unknown> {
+  /** Short work that finishes something comes first. */
+  run(order: unknown, place: 'first' | 'last' = 'last'): Promise<unknown> {
     return new Promise((resolve, reject) => {
-      this.waiting.push({ order, wish: currentWish(), resolve, reject })
+      const task = { order, wish: currentWish(), resolve, reject }
+      if (place === 'first') this.waiting.unshift(task)
+      else this.waiting.push(task)
       this.next()
     })
   }

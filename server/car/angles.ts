@@ -1,8 +1,9 @@
 import { type Car, carOf } from '../shop/cars'
 import { findScheme } from '../shop/plans'
 import type { Draw } from '../drawing'
+import { cabinFrom } from './cabins'
 import type { ShotOrder } from './shots'
-import { cabinFrom, type Studio } from './studio'
+import type { Studio } from './studio'
 
 /** Where a photographer would stand: steps aside from a viewpoint, and the lens. */
 const ANGLES = {

@@ -4,7 +4,8 @@ import type { Draw, DrawingRow } from '../drawing'
 import { moduleDefaults } from '../modules'
 import { type Car, CARS, carOf } from '../shop/cars'
 import type { Look } from '../shop/parts'
-import { type Picture, Studio } from './studio'
+import type { Picture } from './prints'
+import { Studio } from './studio'
 
 export interface DrawOptions {
   /** Folder for traced views and finished pictures. */

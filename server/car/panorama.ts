@@ -2,10 +2,12 @@ import { setImmediate as breathe } from 'node:timers/promises'
 import sharp from 'sharp'
 import { type Face, FACES } from '../../src/engine/panorama/faces'
 import type { Look, PieceKey } from '../shop/parts'
+import { type Cabin, cabinFrom } from './cabins'
 import { develop, developLayer } from './develop'
 import { dressed, palette } from './paint'
+import { type Picture, png } from './prints'
 import type { Scenery } from './scene'
-import { type Cabin, cabinFrom, type Picture, png, type Studio } from './studio'
+import type { Studio } from './studio'
 import { zonesOf } from './zones'
 
 /** Where a direction meets the cube: the face, and the place on it from -1 to 1 rightwards and downwards. */
@@ -83,7 +85,7 @@ async function unroll(
       if (pieces) result[to + 3] = Math.round(colour[3]! * 255)
     }
   }
-  if (pieces) return { body: await png(result, area.width, area.height), type: 'image/png' }
+  if (pieces) return png(result, area)
   const body = await sharp(result, { raw: { width: area.width, height: area.height, channels: 3 } })
     .jpeg({ quality: 90, chromaSubsampling: '4:4:4' })
     .toBuffer()

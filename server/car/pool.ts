@@ -2,6 +2,7 @@ import { availableParallelism } from 'node:os'
 import type { Body } from '../shop/cars'
 import { Threads } from '../threads'
 import type { Maker } from './bodies'
+import type { Picture, PrintOrder } from './prints'
 import type { Scan, Shot } from './scan'
 import type { Scenery } from './scene'
 
@@ -25,7 +26,7 @@ export interface SurveyOrder extends Place {
 export interface LightOrder extends Place {
   rays: Float32Array
 }
-export type Order = ScanOrder | SurveyOrder | LightOrder
+export type Order = ScanOrder | SurveyOrder | LightOrder | PrintOrder
 
 /** One core is left to the server. */
 const size = Math.min(8, Math.max(1, availableParallelism() - 1))
@@ -34,7 +35,12 @@ const threads = new Threads(new URL('./worker.ts', import.meta.url), size)
 function run(order: ScanOrder): Promise<Shot>
 function run(order: SurveyOrder): Promise<Float32Array>
 function run(order: LightOrder): Promise<SharedArrayBuffer>
-function run(order: Order): Promise<unknown> {
+function run(order: Exclude<Order, PrintOrder>): Promise<unknown> {
   return threads.run(order)
 }
-export const pool = { size, run }
+/** Whoever waits for a picture whose shots are there needs nothing but this. */
+async function print(order: PrintOrder): Promise<Picture> {
+  const { body, type } = (await threads.run(order, 'first')) as Picture
+  return { body: Buffer.from(body), type }
+}
+export const pool = { size, run, print }

@@ -1,12 +1,11 @@
 import { mkdir, readFile, rename, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { promisify } from 'node:util'
-import { deflate, inflate } from 'node:zlib'
-import type { Camera } from './camera'
+import { TILES_PER_SIDE } from '../../src/engine/panorama/faces'
 import { UnderWay } from '../wish'
+import type { Camera } from './camera'
 import { type Place, pool } from './pool'
 import type { Area, Shot } from './scan'
-import { SAMPLE } from './trace'
+import { joined, pack, type ShotPart, unpack } from './shotFile'
 
 export interface ShotOrder extends Place {
   eye: readonly [x: number, y: number, z: number]
@@ -17,8 +16,6 @@ export interface ShotOrder extends Place {
   area?: Area
 }
 
-const squeeze = promisify(deflate)
-const unsqueeze = promisify(inflate)
 const KEPT_BYTES = 500e6
 const STRIP_PIXELS = 1 << 16
 
@@ -31,7 +28,11 @@ export class ShotStore {
   /** How many shots had to be traced; the rest came from disk or memory. */
   traced = 0
 
-  constructor(private readonly folder: string) {}
+  constructor(
+    private readonly folder: string,
+    /** Of a face whose tiles are shots of their own. */
+    private readonly tiledSide: number,
+  ) {}
 
   async get(order: ShotOrder): Promise<Shot> {
     const { body, maker, scenery, eye, camera, width, height, area } = order
@@ -93,9 +94,11 @@ export class ShotStore {
   }
 
   private async load(file: string, order: ShotOrder): Promise<Shot> {
+    if (this.isTiled(order)) return this.ofTiles(order)
+    const { width, height } = areaOf(order)
     const stored = await readFile(file).catch(() => undefined)
     if (stored) {
-      const shot = await unpack(stored, order).catch(() => undefined)
+      const shot = await unpack(stored, width, height).catch(() => undefined)
       if (shot) return shot
     }
     const shot = await take(order, await this.light(order))
@@ -103,7 +106,23 @@ export class ShotStore {
     await this.write(file, await pack(shot))
     return shot
   }
+
+  /** A sharp face is looked at in tiles and composed as a whole: both are the same shots. */
+  private isTiled({ camera, area, width }: ShotOrder) {
+    return 'face' in camera && !area && width === this.tiledSide
+  }
+  private async ofTiles(order: ShotOrder): Promise<Shot> {
+    const side = order.width / TILES_PER_SIDE
+    const tiles = Array.from({ length: TILES_PER_SIDE ** 2 }, async (_, i) => {
+      const [x, y] = [(i % TILES_PER_SIDE) * side, Math.floor(i / TILES_PER_SIDE) * side]
+      const area = { x, y, width: side, height: side }
+      return { area, shot: await this.get({ ...order, area }) }
+    })
+    return joined(await Promise.all(tiles), areaOf(order))
+  }
 }
+
+const areaOf = ({ width, height, area }: ShotOrder): Area => area ?? { x: 0, y: 0, width, height }
 
 /** All workers survey a part each, and have the body ready for the pictures that follow. */
 async function lightOf(place: Place): Promise<SharedArrayBuffer> {
@@ -121,79 +140,12 @@ async function lightOf(place: Place): Promise<SharedArrayBuffer> {
 
 /** Traces a picture in strips that several workers share. */
 async function take(order: ShotOrder, light: SharedArrayBuffer): Promise<Shot> {
-  const { width, height, area = { x: 0, y: 0, width, height } } = order
-
+  const area = areaOf(order)
   const rows = Math.max(8, 2 * Math.ceil(STRIP_PIXELS / area.width / 2))
-  const strips: Promise<Shot>[] = []
+  const strips: Promise<ShotPart>[] = []
   for (let y = 0; y < area.height; y += rows) {
     const strip = { ...area, y: area.y + y, height: Math.min(rows, area.height - y) }
-    strips.push(pool.run({ ...order, area: strip, light }))
+    strips.push(pool.run({ ...order, area: strip, light }).then((shot) => ({ area: strip, shot })))
   }
-  const parts = await Promise.all(strips)
-  if (parts.length === 1) return parts[0]!
-
-  const count = parts.reduce((sum, { pixels }) => sum + pixels.length, 0)
-  const shot: Shot = {
-    width: area.width,
-    height: area.height,
-    samples: new Uint16Array(area.width * area.height * SAMPLE),
-    pixels: new Uint32Array(count),
-    fine: new Uint16Array(count * 4 * SAMPLE),
-  }
-  let [start, at] = [0, 0]
-  for (const { samples, pixels, fine } of parts) {
-    shot.samples.set(samples, start * SAMPLE)
-    shot.fine.set(fine, at * 4 * SAMPLE)
-    for (const pixel of pixels) shot.pixels[at++] = start + pixel
-    start += samples.length / SAMPLE
-  }
-  return shot
-}
-
-/** Neighbours are alike: stored as differences, number by number, a shot shrinks to a fraction. */
-function differences(values: Uint16Array): Uint16Array {
-  const count = values.length / SAMPLE
-  const result = new Uint16Array(values.length)
-  for (let channel = 0; channel < SAMPLE; channel++)
-    for (let i = 0, before = 0; i < count; i++) {
-      const value = values[i * SAMPLE + channel]!
-      result[channel * count + i] = value - before
-      before = value
-    }
-  return result
-}
-function sums(values: Uint16Array): Uint16Array<ArrayBuffer> {
-  const count = values.length / SAMPLE
-  const result = new Uint16Array(values.length)
-  for (let channel = 0; channel < SAMPLE; channel++)
-    for (let i = 0, value = 0; i < count; i++) {
-      value = (value + values[channel * count + i]!) & 65535
-      result[i * SAMPLE + channel] = value
-    }
-  return result
-}
-const bytes = (values: Uint16Array | Uint32Array) =>
-  Buffer.from(values.buffer, values.byteOffset, values.byteLength)
-
-async function pack({ samples, pixels, fine }: Shot): Promise<Buffer> {
-  const whole = Buffer.concat([bytes(pixels), bytes(differences(samples)), bytes(differences(fine))])
-  const head = Buffer.alloc(4)
-  head.writeUInt32LE(pixels.length)
-  return Buffer.concat([head, await squeeze(whole, { level: 1 })])
-}
-async function unpack(stored: Buffer, order: ShotOrder): Promise<Shot> {
-  const { width, height } = order.area ?? order
-  const count = stored.readUInt32LE()
-  const whole = await unsqueeze(stored.subarray(4))
-  const start = count * 4
-  const middle = start + width * height * SAMPLE * 2
-  if (whole.length !== middle + count * 4 * SAMPLE * 2) throw new Error('Cut short')
-  const part = (from: number, to: number) => new Uint8Array(whole.subarray(from, to)).buffer
-  return {
-    width,
-    height,
-    pixels: new Uint32Array(part(0, start)),
-    samples: sums(new Uint16Array(part(start, middle))),
-    fine: sums(new Uint16Array(part(middle, whole.length))),
-  }
+  return joined(await Promise.all(strips), area)
 }

@@ -5,25 +5,23 @@ import sharp from 'sharp'
 import { type Face, faceDirection, FACES, TILES_PER_SIDE } from '../../src/engine/panorama/faces'
 import type { Car } from '../shop/cars'
 import type { Look, PieceKey } from '../shop/parts'
-import { furnisherOf, planOf } from './bodies'
-import { develop, developLayer, developStanding, rowsOf } from './develop'
-import { dressed, type Palette, palette } from './paint'
+import { currentWish, drawAhead, UnderWay } from '../wish'
+import { furnisherOf } from './bodies'
+import { type Cabin, cabinFrom } from './cabins'
+import { develop } from './develop'
+import { dressed, palette } from './paint'
 import { onFace } from './panorama'
+import { pool } from './pool'
+import { clear, type Picture } from './prints'
 import type { Area, Shot } from './scan'
 import { type ShotOrder, ShotStore } from './shots'
 import { SAMPLE } from './trace'
-import { currentWish, drawAhead, UnderWay } from '../wish'
 import { PICTURES, TRACES } from './versions'
-import { pieceOf, type ZoneName, ZONES, zonesOf } from './zones'
+import { pieceOf, type ZoneName, ZONES } from './zones'
 
 /** Sides of the cube's faces, in pixels: in tiles, as whole pictures, and for the two high-definition composites. */
 export const SIDES = { tiles: 2048, screen: 1024, '6k': 1536, '8k': 2048 }
 export type Size = keyof typeof SIDES
-
-export interface Picture {
-  body: Buffer
-  type: string
-}
 
 const KEPT_DAYS = 2
 
@@ -51,30 +49,8 @@ const AHEAD = FACES.flatMap((face) =>
   .sort((a, b) => a.angle - b.angle)
   .map(({ tile }) => tile)
 
-/** A picture on which nothing shows: one pixel, which every reader stretches over it in no time. */
-export const clear = (): Promise<Picture> =>
-  png(Buffer.alloc(4), 1, 1).then((body) => ({ body, type: 'image/png' }))
-const JPEG = { quality: 88, chromaSubsampling: '4:4:4' }
-
 /** The maker's own colours, on which a look is laid. */
 type Dressed = Pick<Car, 'stock'>
-/** Without a record it is the cabin that the body itself has. */
-export type Cabin = Pick<Car, 'body' | 'stock'> & Partial<Pick<Car, 'record'>>
-
-/** One of a car's viewpoints, or some steps aside from it. */
-export function cabinFrom(
-  { body, record }: Omit<Cabin, 'stock'>,
-  view: number,
-  [x, y, z]: Steps = [0, 0, 0],
-) {
-  const maker = furnisherOf(body, record?.brand_named)
-  const stand = planOf(body).eyes[view]
-  if (!stand) throw new Error(`No viewpoint ${view}`)
-  const eye = [stand[0] + x, stand[1] + y, stand[2] + z] as const
-  return { body, ...(maker && { maker }), scenery: 'cabin', eye } as const
-}
-type Steps = readonly [x: number, y: number, z: number]
-
 /** Draws the sample cars from every viewpoint, in any look. */
 export class Studio {
   readonly shots: ShotStore
@@ -89,7 +65,7 @@ export class Studio {
   ) {
     const all = join(cacheDir, 'car')
     this.folder = join(all, PICTURES)
-    this.shots = new ShotStore(join(all, TRACES))
+    this.shots = new ShotStore(join(all, TRACES), this.side('tiles'))
     dropOld(all).catch(() => {})
   }
 
@@ -141,6 +117,7 @@ export class Studio {
       drawAhead(async () => {
         await this.prepare(car, view)
         for (const size of ['screen', '6k'] as const) await this.prepareFaces(car, size)
+        await this.prepareAround(car, view)
       }).catch(() => {})
     return picture
   }
@@ -151,7 +128,7 @@ export class Studio {
   /** A car in a look. */
   photograph(order: ShotOrder, car: Dressed, look: Look): Promise<Picture> {
     return this.kept(['photograph', order, car.stock, dressed(look)], async () =>
-      this.jpeg(await this.shots.get(order), palette(car.stock, look)),
+      pool.print({ print: 'whole', shot: await this.shots.get(order), stock: car.stock, look }),
     )
   }
 
@@ -159,11 +136,7 @@ export class Studio {
   layer(order: ShotOrder, car: Dressed, look: Look, pieces: PieceKey[], frame?: Area): Promise<Picture> {
     return this.kept(['layer', order, car.stock, dressed(look), pieces, frame], async () => {
       const shot = await this.shots.get(order)
-      const zones = zonesOf(pieces)
-      if (!rowsOf(shot, zones)) return clear()
-      const { width, height } = frame ?? shot
-      const rgba = developLayer(shot, palette(car.stock, look), palette(car.stock, {}), zones, frame)
-      return { body: await png(rgba, width, height), type: 'image/png' }
+      return pool.print({ print: 'layer', shot, stock: car.stock, look, pieces, frame })
     })
   }
 
@@ -177,8 +150,7 @@ export class Studio {
   ): Promise<Picture> {
     return this.kept(['standing', order, without, car.stock, dressed(look), pieces], async () => {
       const [shot, free] = await Promise.all([this.shots.get(order), this.shots.get(without)])
-      const rgba = developStanding(shot, free, palette(car.stock, look), zonesOf(pieces))
-      return { body: await png(rgba, shot.width, shot.height), type: 'image/png' }
+      return pool.print({ print: 'standing', shot, without: free, stock: car.stock, look, pieces })
     })
   }
 
@@ -192,17 +164,6 @@ export class Studio {
   /** One of the 8 x 8 parts of a face, traced alone: only those that somebody looks at are. */
   tile = (car: Car, look: Look, view: number, face: Face, row: number, column: number) =>
     this.photograph(this.tileOrder(car, view, face, row, column), car, look)
-
-  async jpeg(shot: Shot, colours: Palette): Promise<Picture> {
-    const { width, height } = shot
-    const rgb = develop(shot, colours)
-    return {
-      body: await sharp(rgb, { raw: { width, height, channels: 3 } })
-        .jpeg(JPEG)
-        .toBuffer(),
-      type: 'image/jpeg',
-    }
-  }
 
   /** Transparent face that holds only the given pieces. */
   faceLayer = (car: Cabin, look: Look, pieces: PieceKey[], view: number, face: Face, size: Size) =>
@@ -250,8 +211,3 @@ export class Studio {
     })
   }
 }
-
-export const png = (rgba: Buffer, width: number, height: number) =>
-  sharp(rgba, { raw: { width, height, channels: 4 } })
-    .png({ compressionLevel: 4 })
-    .toBuffer()

@@ -3,7 +3,7 @@ import { CARS } from '../shop/cars'
 import { type Cover, materialOf } from '../shop/parts'
 import { paintSample, palette, toScreen } from './paint'
 import { clamp, smooth } from './shapes'
-import type { Picture } from './studio'
+import type { Picture } from './prints'
 import { LIGHT_UNIT, SAMPLE } from './trace'
 import { zone } from './zones'
 

@@ -2,6 +2,7 @@ import { planOf } from './bodies'
 import { gather, LightField, survey } from './light'
 import type { Field } from './field'
 import type { Order, Place } from './pool'
+import { print } from './prints'
 import { scan } from './scan'
 import { buildScene } from './scene'
 import { Tracer } from './trace'
@@ -34,7 +35,8 @@ function shared(values: Float32Array): SharedArrayBuffer {
   return buffer
 }
 
-export function answer(order: Order): [result: unknown, transfer?: ArrayBuffer[]] {
+export async function answer(order: Order): Promise<[result: unknown, transfer?: ArrayBuffer[]]> {
+  if ('print' in order) return [await print(order)]
   if ('area' in order) {
     const shot = scan(order, tracerOf(order, order.light))
     return [shot, [shot.samples.buffer, shot.pixels.buffer, shot.fine.buffer]]

@@ -1,7 +1,7 @@
 import sharp from 'sharp'
 import { renderSVG } from 'uqr'
 import { angleOrder, schemePhoto } from '../car/angles'
-import type { Picture } from '../car/studio'
+import type { Picture } from '../car/prints'
 import { defineDrawings, type Draw } from '../drawing'
 import { carOf } from '../shop/cars'
 import { findScheme } from '../shop/plans'

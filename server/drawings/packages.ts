@@ -1,5 +1,6 @@
 import { bootOrder, detailOrder, insideOrder, tileOrder } from '../car/stills'
-import { clear, type Studio } from '../car/studio'
+import { clear } from '../car/prints'
+import type { Studio } from '../car/studio'
 import type { ZoneName } from '../car/zones'
 import { defineDrawings, type Draw } from '../drawing'
 import { STOCKS } from '../shop/cars'

@@ -1,5 +1,5 @@
 import sharp from 'sharp'
-import type { Picture } from '../car/studio'
+import type { Picture } from '../car/prints'
 import { defineDrawings, type Draw } from '../drawing'
 import type { HomeTile } from '../tile'
 import { tiles } from '../tiles'
