@@ -1,4 +1,4 @@
-import { clamp, type Point } from './blend'
+import { clamp, mix, type Point } from './blend'
 import { GROUND, SCALE } from './car'
 import type { ModelNode } from './glb'
 import { Part } from './part'
@@ -7,6 +7,10 @@ import { blend, type CarScene, cloudy, type Colour, paint, scaled, shown, soft }
 /** Half the size of the showroom in metres, and the eye from which its light is gathered. */
 const SIZE = { x: 14, z: 18, height: 6.2 }
 const EYE = 1.1
+/** The share of the floor's picture that shows the ten metres around the car. */
+const CENTRE = 0.72
+/** The turntable's radius in metres. */
+const RING = 3.5
 
 /** How much of the ceiling's light falls on a place. */
 const glow = (x: number, z: number) => 0.35 + 0.65 * soft(15, 2, Math.hypot(x, z * 0.75))
@@ -16,15 +20,35 @@ function ceiling(x: number, z: number): Colour {
   if (strip < 0.16 && Math.abs(z) < 14) return [9, 8.8, 8.4]
   // A wide soft sheet over the car draws its roof and bonnet.
   const sheet = soft(2.6, 2.2, Math.abs(x)) * soft(4.6, 4, Math.abs(z))
-  return blend([0.07, 0.072, 0.075], [3.4, 3.4, 3.4], sheet * 0.8)
+  const near = 0.03 + 0.14 * Math.exp(-strip * 2.2) * soft(15, 12, Math.abs(z))
+  return blend([near, near, near * 0.98], [3.4, 3.4, 3.4], sheet * 0.8)
 }
+/** Dark polished stone, and a turntable in a ring of light. */
 function ground(x: number, z: number): Colour {
   const joint = Math.max(
-    ...[x, z].map((at) => soft(0.482, 0.497, Math.abs(at / 2 - Math.floor(at / 2) - 0.5))),
+    ...[x, z].map((at) => soft(0.49, 0.498, Math.abs(at / 2.4 - Math.floor(at / 2.4) - 0.5))),
   )
-  const tone = (0.2 + 0.07 * cloudy(x * 0.7, z * 0.7)) * glow(x, z) * (1 - 0.18 * joint)
-  const gleam = 0.035 * soft(0.9, 0, Math.abs(((((x + 2) % 4) + 4) % 4) - 2)) * soft(15, 10, Math.abs(z))
-  return [tone + gleam, tone + gleam, tone * 1.02 + gleam]
+  const far = Math.hypot(x, z)
+  const isTable = far < RING
+  const stone = (isTable ? 0.105 : (0.07 + 0.04 * cloudy(x * 0.6, z * 0.6)) * (1 - 0.35 * joint)) * glow(x, z)
+  const [r, g, b] = mirrored(x, z)
+  const ring = Math.abs(far - RING)
+  const lit = 1.1 * soft(0.03, 0.016, ring) + 0.07 * Math.exp(-ring * 4)
+  return [stone + r + lit, stone + g + 0.93 * lit, stone * 1.03 + b + 0.82 * lit]
+}
+
+/** What the floor shows of the walls to somebody who looks at them over the car. */
+function mirrored(x: number, z: number): Colour {
+  const toLong = SIZE.x / (Math.abs(x) || 1e-9)
+  const toShort = SIZE.z / (Math.abs(z) || 1e-9)
+  const share = soft(7.5, 14, Math.hypot(x, z))
+  const off = SIZE.x - Math.abs(x)
+  const along = (z * toLong) / 3.6
+  const line = Math.exp(-(((along - Math.round(along)) * 3.6) ** 2) / (0.004 + 0.0025 * off * off))
+  const plaster = (0.07 + 0.45 * line * Math.exp(-off / 5)) * share
+  const wood = 0.14 * share
+  const isWood = soft(-0.06, 0.06, (toLong - toShort) / (toLong + toShort))
+  return blend([plaster, 0.97 * plaster, 0.92 * plaster], [wood, wood * 0.6, wood * 0.36], isWood)
 }
 /** Upright slats of wood, lit from above; glass and light on the long side. */
 function wall(along: number, up: number, isLong: boolean): Colour {
@@ -62,15 +86,17 @@ async function side(
   at: (u: number, v: number) => Point,
   normal: Point,
   colour: (point: Point) => Colour,
+  steps = [0, 1],
 ): Promise<ModelNode> {
+  const stepAt = (share: number) => steps[Math.round(share * (steps.length - 1))]!
   const part = new Part().net(
-    1,
-    1,
+    steps.length - 1,
+    steps.length - 1,
     (i, j) => {
-      const [x, y, z] = at(j, i)
+      const [x, y, z] = at(steps[j]!, steps[i]!)
       return [[x * SCALE, y * SCALE + GROUND, z * SCALE], normal]
     },
-    (row, column) => [column, row],
+    (row, column) => [stepAt(column), stepAt(row)],
   )
   const body = await paint(pixels, (u, v) => shown(colour(at(u + 0.5, v + 0.5))))
   return { name, part, picture: { body, type: 'image/jpeg' } }
@@ -82,13 +108,22 @@ export const hall: CarScene = {
   ground() {
     const { x, z, height } = SIZE
     const place = (t: number, half: number) => (clamp(t) * 2 - 1) * half
+    /** Most of the floor's picture lies around the car. */
+    const near = (t: number, half: number) => {
+      const off = clamp(t) - 0.5
+      const far = Math.abs(off) - CENTRE / 2
+      return (
+        Math.sign(off) * (far < 0 ? (Math.abs(off) / CENTRE) * 10 : mix(5, half, far / (0.5 - CENTRE / 2)))
+      )
+    }
     return Promise.all([
       side(
         'floor',
         2048,
-        (u, v) => [place(u, x), 0, place(v, z)],
+        (u, v) => [near(u, x), 0, near(v, z)],
         [0, 1, 0],
         (p) => ground(p[0], p[2]),
+        [0, (1 - CENTRE) / 2, (1 + CENTRE) / 2, 1],
       ),
       side(
         'ceiling',
