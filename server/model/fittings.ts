@@ -25,7 +25,7 @@ export function addFittings(shape: Shape, { skin }: CutOut, part: (name: string)
   )
   part('frontLip/lip').bar(
     row(40, (t) => {
-      const point = around(1.02 * t, 0.2, -1)
+      const point = around(0.97 * t, 0.2, -1)
       // It ends inside the bumper.
       return along(point, unit([point[0] * 0.4, 0, -1]), -0.005 - 0.04 * t ** 14)
     }),
@@ -79,7 +79,7 @@ export function addFittings(shape: Shape, { skin }: CutOut, part: (name: string)
     6,
   )
   for (const [place, y, end] of [
-    [0.37, 0.5, -1],
+    [0.39, 0.465, -1],
     [0.8, 0.475, -1],
     [0.32, 0.56, 1],
     [0.78, 0.545, 1],

@@ -23,14 +23,16 @@ export const WHEELS: Record<string, Spokes> = {
   turbine: beams(9, (out) => mix(0.012, 0.021, out), { twist: 3.4 }),
   web: (r, t) =>
     smin(
-      beams(10, () => 0.0078, { twist: 3.6 })(r, t),
-      beams(10, () => 0.0078, { twist: -3.6 })(r, t),
+      beams(10, () => 0.0098, { twist: 3.6 })(r, t),
+      beams(10, () => 0.0098, { twist: -3.6 })(r, t),
       0.006,
     ),
 }
 export type WheelName = keyof typeof WHEELS
 
 const RADIUS = 0.355
+/** How far out the wheel's face lies. */
+const dish = (r: number) => 0.094 - 0.042 * step(0, 1, clamp((0.25 - r) / 0.2)) + 0.012 * step(0.07, 0, r)
 
 /** A wheel with its outer face towards +x, by surface. */
 export function wheel(design: WheelName, isSmall = false): Record<string, Part> {
@@ -106,8 +108,23 @@ export function wheel(design: WheelName, isSmall = false): Record<string, Part> 
     ],
     isSmall ? 16 : 40,
   )
+  if (!isSmall) for (let i = 0; i < 5; i++) inside.join(bolt(((i + 0.5) * TURN) / 5))
   return { tyre, tread: tread(isSmall), rim, inside }
 }
+
+/** A dark hole of a wheel bolt. */
+const bolt = (turn: number) =>
+  new Part().net(10, 1, (i, out) => {
+    const around = (TURN * i) / 10
+    const [y, z] = [
+      0.048 * Math.cos(turn) + out * 0.0068 * Math.cos(around),
+      0.048 * Math.sin(turn) + out * 0.0068 * Math.sin(around),
+    ]
+    return [
+      [dish(Math.hypot(y, z)) + 0.0008, y, z],
+      [1, 0, 0],
+    ]
+  })
 
 /** Grooves around the tyre, and the blocks at its shoulders. */
 function tread(isSmall: boolean): Part {
@@ -146,7 +163,6 @@ function tread(isSmall: boolean): Part {
 
 /** Cuts the spokes out of a dish, rounds their edges and gives them depth. */
 function addSpokes(rim: Part, inside: Part, design: Spokes, isSmall: boolean) {
-  const dish = (r: number) => 0.094 - 0.042 * step(0, 1, clamp((0.25 - r) / 0.2)) + 0.012 * step(0.07, 0, r)
   const skin = new Skin((x, y, z) => x - dish(Math.hypot(y, z)))
   const [rings, around] = isSmall ? [6, 40] : [12, 90]
   for (let i = 0; i <= rings; i++)
@@ -173,11 +189,14 @@ function addSpokes(rim: Part, inside: Part, design: Spokes, isSmall: boolean) {
   skin.cut((point) => spokes(point) + bevel)
   skin.cut(spokes)
   const face = skin.triangles.filter((triangle) => spokes(skin.middle(triangle)) < 0)
-  const edge = skin.points.map((point) => spokes(point) > -bevel * 0.9)
-  addFace(rim, skin, face, (point, i) => {
+  addFace(rim, skin, face, (point) => {
     const normal = skin.normal(point)
-    if (!edge[i]) return [point, normal]
-    return [along(point, [1, 0, 0], -0.003), unit(along(normal, skin.across(spokes, point, normal), 1))]
+    const over = clamp(spokes(point) / bevel + 1)
+    if (over < 1e-3) return [point, normal]
+    return [
+      along(point, [1, 0, 0], -0.003 * over),
+      unit(along(normal, skin.across(spokes, point, normal), over)),
+    ]
   })
   for (const [from, to] of skin.border(face)) {
     const ends = [skin.points[from]!, skin.points[to]!]
@@ -278,7 +297,8 @@ export function brake(towards: 1 | -1, pistons: 4 | 6, isSmall = false): Record<
   })
   for (const end of [-1, 1]) {
     const t = middle + half * end
-    const outwards: Point = [0, -Math.sin(t) * end, Math.cos(t) * end]
+    // Turned a little towards the eye: flat ends would only mirror the lamps above.
+    const outwards = unit([0.8, -Math.sin(t) * end, Math.cos(t) * end])
     caliper.net(profile.length - 1, 1, (i, j) => [
       j ? at(end < 0 ? 0 : columns, i) : [0, 0.16 * Math.cos(t), 0.16 * Math.sin(t)],
       outwards,
