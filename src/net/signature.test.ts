@@ -28,3 +28,12 @@ test('the server reads time, nonce and constant out of the signature', () => {
     `{"timestamp":1700000000,"nonceStr":"${header.NonceStr}","key":"257"}`,
   )
 })
+
+test('a key that can’t be used leaves the signature empty', () => {
+  const { publicKey } = settings
+  for (const key of ['', 'AAAA', 'no key', publicKey.slice(0, 40)]) {
+    settings.publicKey = key
+    expect(signature('abc').Signature, key).toBe('')
+  }
+  settings.publicKey = publicKey
+})
