@@ -52,7 +52,7 @@ export default defineConfig({
             {
               name: 'pictures',
               priority: 1,
-              test: /fflate|src\/engine\/(?:core\/(?:archive|canvas|pictures|tasks)|panorama\/(?:cutAside|faces|interiorEngine|tileSet)|cutter\/(?!faceWorker))/,
+              test: /fflate|src\/engine\/(?:core\/(?:archive|canvas|pictures|tasks)|panorama\/(?:cutAside|faces|firstPicture|interiorEngine|softFaces|tileSet)|cutter\/(?!faceWorker))/,
             },
             {
               name: 'three',

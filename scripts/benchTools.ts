@@ -18,7 +18,7 @@ declare global {
   }
 }
 
-/** Counts frames and notes when one first covers the whole view. Both viewers draw with this call. */
+/** Counts frames and notes when one first covers the whole view. */
 function watchFrames() {
   const bench = { frames: 0, firstPictureMs: 0, releasedMs: 0 } as Bench
   window.bench = bench
@@ -32,20 +32,27 @@ function watchFrames() {
       return pixel[3] === 255 && pixel[0]! + pixel[1]! + pixel[2]! < 765
     })
   }
+  let isFrameOpen = false
+  const drawn = (gl: WebGLRenderingContext) => {
+    // A single pixel only has the graphics card ready.
+    const isTrial = gl.isEnabled(gl.SCISSOR_TEST) && gl.getParameter(gl.SCISSOR_BOX)[2] === 1
+    if (isFrameOpen || isTrial) return
+    isFrameOpen = true
+    queueMicrotask(() => {
+      isFrameOpen = false
+      bench.frames++
+      if (!bench.firstPictureMs && isCovered(gl)) bench.firstPictureMs = performance.now()
+    })
+  }
   for (const { prototype } of [WebGLRenderingContext, WebGL2RenderingContext]) {
-    const draw = prototype.drawElements
-    let isFrameOpen = false
+    const { drawElements, drawArrays } = prototype
     prototype.drawElements = function (...call) {
-      draw.apply(this, call)
-      // A single pixel only has the graphics card ready.
-      const isTrial = this.isEnabled(this.SCISSOR_TEST) && this.getParameter(this.SCISSOR_BOX)[2] === 1
-      if (isFrameOpen || isTrial) return
-      isFrameOpen = true
-      queueMicrotask(() => {
-        isFrameOpen = false
-        bench.frames++
-        if (!bench.firstPictureMs && isCovered(this)) bench.firstPictureMs = performance.now()
-      })
+      drawElements.apply(this, call)
+      drawn(this)
+    }
+    prototype.drawArrays = function (...call) {
+      drawArrays.apply(this, call)
+      drawn(this)
     }
   }
 }

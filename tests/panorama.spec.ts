@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
 import type { Faces } from '../src/engine/panorama/faces'
 import { unzipSync } from 'fflate'
+import sharp from 'sharp'
 import { expect, test } from './app'
 import {
   difference,
@@ -39,6 +40,30 @@ test('the interior is there in every direction, first soft, then sharp', async (
     await page.evaluate(() => window.engine.panorama.sharpen())
     expect(await difference(page, look), `${name}, sharp`).toBeLessThan(SHARP)
   }
+})
+
+test('the first picture shows before the script that draws it from then on, which changes nothing', async ({
+  page,
+  shop,
+}) => {
+  let sendScript = () => {}
+  const script = new Promise<void>((resolve) => (sendScript = resolve))
+  await page.route('**/three-*.js', (route) => script.then(() => route.continue()))
+  // Sharp tiles would change it.
+  await shop.hold(tiles(CARAMEL), 999)
+  await page.goto('/static/oViewer.html')
+  await expect(page.locator('canvas')).toBeVisible()
+  await expect(page.getByText('加载中')).toBeHidden()
+  const pixels = async () => {
+    const picture = await page.screenshot({ clip: { x: 0, y: 0, width: 1280, height: 600 } })
+    return sharp(picture).removeAlpha().raw().toBuffer()
+  }
+  const first = await pixels()
+  sendScript()
+  await page.waitForFunction(() => window.engine?.panorama.state.look)
+  expect(await difference(page, schemeLook(CARAMEL))).toBeLessThan(SOFT)
+  const then = await pixels()
+  expect(first.filter((value, i) => Math.abs(value - then[i]!) > 8)).toHaveLength(0)
 })
 
 test('only what is in view is fetched, at the start and when a drag ends, and never twice', async ({

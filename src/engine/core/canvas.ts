@@ -25,6 +25,7 @@ export function openCanvas(container: HTMLElement, antialias: boolean) {
   // Another size later would take a moment again.
   canvas.width = Math.floor(container.offsetWidth * devicePixelRatio)
   canvas.height = Math.floor(container.offsetHeight * devicePixelRatio)
+  canvas.style.cssText = 'display: block; width: 100%; height: 100%'
   return canvas.getContext('webgl2', { antialias }) ?? undefined
 }
 

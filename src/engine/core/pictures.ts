@@ -56,13 +56,12 @@ export async function decodePicture(file: Blob, signal?: AbortSignal): Promise<I
 /** Pictures that were asked for while the script that shows them was still being read. */
 const ahead = new Map<string, Promise<ImageBitmap>>()
 
-export function loadAhead(addresses: string[]) {
-  for (const address of addresses) {
-    const picture = loadPicture(address, { fresh: true })
-    // Whoever shows it hears of a failure.
-    picture.catch(() => {})
-    ahead.set(address, picture)
-  }
+export function loadAhead(address: string): Promise<ImageBitmap> {
+  const picture = loadPicture(address, { fresh: true })
+  // Whoever shows it hears of a failure.
+  picture.catch(() => {})
+  ahead.set(address, picture)
+  return picture
 }
 
 /** Ready to be shown. */

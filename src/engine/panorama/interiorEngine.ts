@@ -2,6 +2,7 @@ import { openCanvas } from '../core/canvas'
 import { loadAhead } from '../core/pictures'
 import type { Outcome } from '../core/tasks'
 import type { EngineUi } from '../core/ui'
+import { FirstPicture } from './firstPicture'
 import { facePicture, FACES, type Faces, type HdSize } from './faces'
 import type { Panorama } from './panorama'
 import type { OwnPanorama } from './starts'
@@ -26,22 +27,61 @@ const SNAPSHOTS = { share: [1600, 900], cover: [600, 323] } as const
 /** A picture to share waits so long for the tiles in view; then it takes them as they are. */
 const SHARPEN_MS = 4000
 
-/** The panorama with the page to itself. What draws is a large script of its own. */
+/** So long the script that draws everything else waits for a first picture that is on its way. */
+const FIRST_MS = 1000
+
+/** The panorama with the page to itself. What draws is a large script of its own: a first picture goes ahead of it. */
 export function createInteriorEngine(place: Place) {
   // It holds the page up for a moment: what the page asks for at its start goes first.
-  const canvas = new Promise((resolve) => setTimeout(resolve)).then(() => openCanvas(place.container, false))
-  return driveInterior(
-    Promise.all([import('./starts'), canvas]).then(([{ createPanorama }, context]) =>
-      createPanorama('interior', { ...place, context }),
-    ),
-  )
+  const canvas = Promise.resolve().then(() => openCanvas(place.container, false))
+  let first: Promise<unknown> | undefined
+
+  async function open() {
+    const context = await canvas
+    await first
+    const { createPanorama } = await import('./starts')
+    // It may have been asked for meanwhile.
+    await first
+    return createPanorama('interior', { ...place, context })
+  }
+
+  return driveInterior(open(), (faces, isWanted) => {
+    const shown = canvas.then((context) => !!context && showFirst(context, faces, isWanted))
+    first = Promise.race([shown, new Promise((resolve) => setTimeout(resolve, FIRST_MS))])
+    return shown
+  })
+
+  async function showFirst(
+    context: WebGL2RenderingContext,
+    faces: Promise<ImageBitmap>[],
+    isWanted: () => boolean,
+  ) {
+    const picture = new FirstPicture(context)
+    const arrived = faces.map(async (face, i) => {
+      const bitmap = await face
+      if (isWanted()) picture.put(FACES[i]!, bitmap)
+    })
+    const areThere = await Promise.all(arrived).then(
+      () => isWanted(),
+      () => false,
+    )
+    if (areThere) {
+      picture.draw()
+      place.container.append(context.canvas as HTMLCanvasElement)
+    }
+    picture.dispose()
+    return areThere
+  }
 }
+
+/** Shows six soft faces, in face order, while nothing else can draw; false when it didn't come to that. */
+type ShowFirst = (faces: Promise<ImageBitmap>[], isWanted: () => boolean) => Promise<boolean>
 
 /**
  * The panorama as the interior editor drives it. Steps may be called at any time: each waits for a start, and for the
  * panorama to open; meanwhile the first pictures are on their way.
  */
-export function driveInterior(whenOpen: Promise<OwnPanorama>) {
+export function driveInterior(whenOpen: Promise<OwnPanorama>, showFirst?: ShowFirst) {
   const opening = whenOpen.then((opened) => (own = opened))
   let own: OwnPanorama | undefined
   let starting: Promise<unknown> | null = null
@@ -69,7 +109,7 @@ export function driveInterior(whenOpen: Promise<OwnPanorama>) {
     start(view: View): Promise<Outcome> {
       const ownStep = ++lastStep
       const soft = { prefix: view.img_vague, type: 'jpg' } as const
-      if (!own) loadAhead(FACES.map((face) => facePicture(soft, face)))
+      const faces = own ? [] : FACES.map((face) => loadAhead(facePicture(soft, face)))
       const start = step((panorama) => panorama.start(toView(view)))
       starting = start
       // Customers look at the first picture before anybody turns it.
@@ -78,7 +118,9 @@ export function driveInterior(whenOpen: Promise<OwnPanorama>) {
         const sharpen = () => void (ownStep === lastStep && own?.panorama.sharpen())
         if (outcome === 'shown') requestAnimationFrame(() => setTimeout(sharpen))
       })
-      return start
+      if (own || !showFirst) return start
+      const first = showFirst(faces, () => !own && ownStep === lastStep)
+      return first.then((isShown) => (isShown && !view.mask ? 'shown' : start))
     },
     swap: (view: View): Promise<Outcome> => afterStart((panorama) => panorama.switchTiles(toView(view))),
     /** Ends a start under way and empties the view. */

@@ -19,6 +19,7 @@ import { Backdrop } from './backdrop'
 import { type FaceRecipe, MissingPicture, recipe } from './composeFaces'
 import { FaceCube } from './faceCube'
 import { facePicture, type Faces, FACES, type HdSize } from './faces'
+import { FRONT } from './firstPicture'
 import { FlatLook } from './flatLook'
 import { LayerLook } from './layerLook'
 import { packFaces } from './packLook'
@@ -438,7 +439,7 @@ export class Panorama {
     camera.fov = this.options.fov
     camera.updateProjectionMatrix()
     if (startPose === 'seat') return this.turn(camera.position, { x: 0, y: -0.6, z: 3 })
-    this.turn({ x: 0, y: 128, z: 256 }, { x: 1, y: -1, z: 0 })
+    this.turn(FRONT.from, FRONT.target)
     if (startPose !== 'front') this.setPose(startPose)
   }
 

@@ -1,4 +1,5 @@
 import { Stage, type StageOptions } from '../core/stage'
+import { FRONT } from './firstPicture'
 import { Panorama } from './panorama'
 import type { PanoramaOptions } from './types'
 
@@ -7,7 +8,7 @@ type Start = PanoramaOptions & Pick<StageOptions, 'antialias'>
 
 export const interior: Start = {
   antialias: false,
-  fov: 90,
+  fov: FRONT.fov,
   near: 30,
   listenOn: 'touch',
   damping: 0.05,
