@@ -46,10 +46,10 @@ export const KITS = {
   wing: (part, shape) => {
     const { edge } = tapeFor(shape)
     const [, height, back] = edge(0)
-    const [half, above] = shape.design.isUpright ? [0.58, 0.075] : [0.74, 0.17]
+    const [half, above, plate] = shape.design.isUpright ? [0.58, 0.075, 0.018] : [0.74, 0.17, 0.036]
     const wing = row(32, (t): Point => [half * t, height + above - 0.02 * t ** 4, back - 0.05 - 0.03 * t * t])
     part('wing/carBody_color').bar(wing, 0.115, 0.011, 20)
-    part('wing/wing_feet').blob([half, height + above - 0.025, back - 0.08], [0.005, 0.036, 0.122], 6)
+    part('wing/wing_feet').blob([half, height + above + 0.011 - plate, back - 0.08], [0.005, plate, 0.122], 6)
     for (const lean of [0, 0.02])
       part('wing/wing_feet').bar(
         row(6, (t): Point => [

@@ -1,6 +1,6 @@
 import { along, clamp, type Point, smax, unit } from './blend'
 import { skinOf } from './grid'
-import { type At, BELT, EDGE, FRAME, GAP, type Lines, linesOf, surfaceAt, type Where } from './lines'
+import { type At, EDGE, FRAME, GAP, type Lines, linesOf, surfaceAt, type Where } from './lines'
 import type { Part, Spot } from './part'
 import type { Shape } from './shape'
 import type { Triangle } from './skin'
@@ -72,10 +72,7 @@ function cutLines(shape: Shape, lines: Lines, isSmall: boolean) {
   )
   if (shape.design.isClad) {
     cut(lines.corner, (p) => p[1] > 1 && p[2] > 1.4)
-    cut(
-      ([, y]) => y - BELT,
-      (p) => p[0] > 0.35 && Math.abs(sideGlass(p)) < 0.02,
-    )
+    cut(lines.belt, (p) => p[0] > 0.35 && Math.abs(sideGlass(p)) < 0.02)
     cut(lines.guard, (p) => p[1] < 0.35 && p[2] > 2)
   }
   for (const { line, near: where } of lines.gaps)

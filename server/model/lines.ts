@@ -9,8 +9,6 @@ export const GAP = 0.002
 export const EDGE = 0.0055
 /** How wide the bright frame of a grille is. */
 export const FRAME = 0.007
-/** Where the roof seems to float, only the lower edge of the side windows is bright: up to here. */
-export const BELT = 1.125
 
 /** The lines on a body: each is a signed distance, negative inside. */
 export function linesOf(shape: Shape) {
@@ -112,6 +110,8 @@ export function linesOf(shape: Shape) {
         ([, , z]) => z > 2,
       )
     : () => 1
+  /** Where the roof seems to float, only the lower edge of the side windows is bright. */
+  const belt: At = ([, y, z]) => y - deck(z) - design.sill - 0.0075
   /** The dark corner between side and rear windows: the roof seems to float. */
   const corner: At = (p) => {
     if (!design.isClad) return 1
@@ -207,6 +207,7 @@ export function linesOf(shape: Shape) {
     skirt,
     guard,
     corner,
+    belt,
     doors,
     betweenDoors,
     frontBumper,
@@ -230,7 +231,7 @@ export function surfaceAt(shape: Shape, lines: Lines) {
     if (x > 0.35 && y > 0.9) {
       const inside = -sideGlass(p)
       if (inside > 0 && inside < 0.007)
-        return shape.face.isBright && (!shape.design.isClad || y < BELT) ? 'bright' : 'gloss'
+        return shape.face.isBright && (!shape.design.isClad || lines.belt(p) < 0) ? 'bright' : 'gloss'
       if (inside > 0) {
         const isPillar =
           Math.abs(z - 0.3 - 0.06 * (y - 1.1)) < 0.036 ||

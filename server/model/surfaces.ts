@@ -147,8 +147,11 @@ const PICTURES: Record<string, () => Promise<Buffer>> = {
       <stop stop-color="#f4f7f5"/><stop offset="1" stop-color="#8fd0a4"/></linearGradient></defs>
       <rect width="880" height="280" rx="18" fill="url(#g)"/>
       <rect x="14" y="14" width="852" height="252" rx="12" fill="none" stroke="#1b2a22" stroke-width="6"/>
-      <text x="440" y="196" text-anchor="middle" font-family="sans-serif" font-weight="bold"
-       font-size="158" fill="#14201a">A·D0826</text></svg>`),
+      <g fill="none" stroke="#14201a" stroke-width="19"><path d="M62 66Q66 160 44 206M94 76V190M128 64V208"/></g>
+      <g font-family="sans-serif" font-weight="bold" font-size="196" fill="#14201a">
+      <text transform="translate(154 207) scale(.64 1)">A</text>
+      <text transform="translate(294 207) scale(.64 1)">D08260</text></g>
+      <circle cx="271" cy="138" r="11" fill="#14201a"/></svg>`),
   shadow: () =>
     svg(`<svg xmlns="http://www.w3.org/2000/svg" width="256" height="512"><defs>
       <filter id="a" x="-50%" y="-50%" width="200%" height="200%"><feGaussianBlur stdDeviation="14"/></filter>
