@@ -103,23 +103,24 @@ export class Studio {
 
   /** Traces the faces on which a car is dressed part by part: "screen" for that, "6k" for the preview. */
   async prepareFaces(car: Car, size: 'screen' | '6k'): Promise<void> {
-    const name = [car.body, furnisherOf(car.body, car.record.brand_named), size].join()
-    if (this.prepared.has(name)) return
-    this.prepared.add(name)
     for (const face of FACES) await this.face(car, 0, face, this.side(size))
   }
 
   /** Small faces are traced for themselves: they are there within a moment, long before the sharp ones. */
   async blurredFace(car: Car, look: Look, view: number, face: Face): Promise<Picture> {
     const picture = await this.photograph(this.faceOrder(car, view, face, this.side('tiles') / 4), car, look)
-    // Whoever sees the view will soon ask for its tiles, and may want to dress the car.
-    if (face === 0 && !this.isCalm && currentWish().isUrgent)
-      drawAhead(async () => {
-        await this.prepare(car, view)
-        for (const size of ['screen', '6k'] as const) await this.prepareFaces(car, size)
-        await this.prepareAround(car, view)
-      }).catch(() => {})
+    if (!this.isCalm && currentWish().isUrgent) drawAhead(() => this.prepareNext(car, view)).catch(() => {})
     return picture
+  }
+
+  /** Whoever sees a view will soon ask for its tiles, may want to dress the car, and will look around. */
+  private async prepareNext(car: Car, view: number) {
+    const name = [car.body, furnisherOf(car.body, car.record.brand_named), view].join()
+    if (this.prepared.has(name)) return
+    this.prepared.add(name)
+    await this.prepare(car, view)
+    for (const size of ['screen', '6k'] as const) await this.prepareFaces(car, size)
+    await this.prepareAround(car, view)
   }
 
   wholeFace = (car: Cabin, look: Look, view: number, face: Face) =>
