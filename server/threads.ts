@@ -1,6 +1,9 @@
 import { Worker } from 'node:worker_threads'
 import { currentWish, type Wish, wishes } from './wish'
 
+/** Several times what any work needs. Without them a dozen threads collect rubbish until the machine is full. */
+const LIMITS = { maxYoungGenerationSizeMb: 16, maxOldGenerationSizeMb: 512 }
+
 interface Task {
   order: unknown
   wish: Wish
@@ -53,7 +56,10 @@ export class Threads {
   }
 
   private start(): Worker {
-    const worker = new Worker(new URL('./thread.mjs', import.meta.url), { workerData: this.module.href })
+    const worker = new Worker(new URL('./thread.mjs', import.meta.url), {
+      workerData: this.module.href,
+      resourceLimits: LIMITS,
+    })
     const settle = (answer: { result?: unknown; error?: string }) => {
       const task = this.busy.get(worker)
       this.busy.delete(worker)

@@ -39,11 +39,14 @@ export function carOn(order: CoverOrder): { body: Body; maker?: FaceName } | und
   if (order.shows === 'kit') return { body: 'sedan' }
   return order.shows === 'scene' ? { body: order.body ?? 'sedan' } : undefined
 }
-/** A thread reads each car once for all its photographs. */
+/** A thread reads a car once for photographs in a row. More of them would fill the memory. */
+const CARS_KEPT = 2
 const cars = new Map<string, Promise<ModelNode[]>>()
 function carOf(name: string, file: Uint8Array): Promise<ModelNode[]> {
   const nodes = cars.get(name) ?? nodesOf(file)
+  cars.delete(name)
   cars.set(name, nodes)
+  if (cars.size > CARS_KEPT) cars.delete(cars.keys().next().value!)
   return nodes
 }
 

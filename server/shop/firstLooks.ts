@@ -96,14 +96,16 @@ export function firstOutsides(): string[] {
   const products = brands.flatMap(
     ({ id }) => productsOf(id, CARS[0]!.record.id, false) as AppearanceProduct[],
   )
+  const [first, ...others] = BRANDS.map((brand) => brand.cars.map((car) => fromOutside(car).cover_path))
   return [
-    ...HOT_SERIES[0]!.list.slice(0, 3).map((car) => car.model_path),
+    ...BRANDS[0]!.cars.map((car) => car.model_path),
     ...['hdr', 'jpg', 'glb'].map((type) => `modelMtls/scenes/outside/bg.${type}`),
-    ...BRANDS.flatMap((brand) => brand.cars.map((car) => fromOutside(car).cover_path)),
+    ...first!,
     ...products.flatMap(({ cover_path, productColors }) => [
       cover_path!,
       ...(productColors ?? []).map((card) => card.cover_path),
     ]),
     ...SCENES.map(({ cover_path }) => cover_path),
+    ...others.flat(),
   ]
 }
