@@ -12,34 +12,44 @@ import { schemesOf } from './plans'
 /** How many cars the catalogue opens with. */
 export const CARS_PER_PAGE = 9
 
-function covers(kind: CoverKind): string[] {
+/** What an editor opens with: the pictures without which it shows nothing, and those that may follow. */
+interface Opening {
+  first: string[]
+  then: string[]
+}
+
+function covers(kind: CoverKind): Opening {
   const shapes = SHAPES.filter((shape) => shape.kind === kind)
   const first = shapes[0]!
   const plans = coverCategories(first)[0]!.plans
   const schemes = coverSchemes(plans[0]!.id)
-  return [
-    coverPictures.car(first, 0),
-    ...(kind === 'zd' ? [coverPictures.frontSeats(first, 0)] : []),
-    ...shapes.map(({ id }) => coverPictures.cover(id)),
-    ...first.interiors.map((_, i) => coverPictures.interior(first, i)),
-    ...viewsOfKind[kind].map((view) => coverPictures.scheme(schemes[0]!, view)),
-    ...[...plans, ...schemes].map(({ id }) => coverPictures.cover(id)),
-  ]
+  return {
+    first: [coverPictures.car(first, 0), ...(kind === 'zd' ? [coverPictures.frontSeats(first, 0)] : [])],
+    then: [
+      ...shapes.map(({ id }) => coverPictures.cover(id)),
+      ...first.interiors.map((_, i) => coverPictures.interior(first, i)),
+      ...viewsOfKind[kind].map((view) => coverPictures.scheme(schemes[0]!, view)),
+      ...[...plans, ...schemes].map(({ id }) => coverPictures.cover(id)),
+    ],
+  }
 }
-function mats(kind: MatKind): string[] {
+function mats(kind: MatKind): Opening {
   const products = MAT_PRODUCTS.filter((product) => product.kind === kind)
   const first = products[0]!
-  const floor = [matPictures.floor(first, 0), ...products.map(({ id }) => matPictures.cover(id))]
-  if (kind === 'wxd') return floor
+  const floor = matPictures.floor(first, 0)
+  const tiles = products.map(({ id }) => matPictures.cover(id))
+  if (kind === 'wxd') return { first: [floor], then: tiles }
   const plans = matSeries(first)[0]!.plans
   const scheme = matSchemes(plans[0]!.id)[0]!
-  return [
-    ...floor,
-    matPictures.seats(first, 0),
-    matPictures.base(scheme),
-    matPictures.top(scheme),
-    ...plans.map(({ id }) => matPictures.cover(id)),
-  ]
+  return {
+    first: [floor, matPictures.seats(first, 0)],
+    then: [
+      ...tiles,
+      matPictures.base(scheme),
+      matPictures.top(scheme),
+      ...plans.map(({ id }) => matPictures.cover(id)),
+    ],
+  }
 }
 /** The same mats all around, with clips and seats. */
 function matPanorama(): string[] {
@@ -51,17 +61,18 @@ function matPanorama(): string[] {
   const faces = (folder: string, type: string) => FACES.map((face) => `${folder}cube${face}.${type}`)
   return [...faces(bare, 'jpg'), ...layers.flatMap((folder) => faces(folder, 'png'))]
 }
-function packages(): string[] {
+function packages(): Opening {
   const first = PACKAGE_CARS[0]!
   const plans = packageCategories(first)[0]!.plans
   const scheme = packageSchemes(plans[0]!.id)[0]!
-  return [
-    packagePictures.car(first, 0),
-    packagePictures.seats(first, 0),
-    ...[...PACKAGE_CARS, ...plans].map(({ id }) => packagePictures.tile(id)),
-    packagePictures.scheme(scheme, 'inside'),
-    packagePictures.scheme(scheme, 'seats'),
-  ]
+  return {
+    first: [packagePictures.car(first, 0), packagePictures.seats(first, 0)],
+    then: [
+      ...[...PACKAGE_CARS, ...plans].map(({ id }) => packagePictures.tile(id)),
+      packagePictures.scheme(scheme, 'inside'),
+      packagePictures.scheme(scheme, 'seats'),
+    ],
+  }
 }
 
 /** The first cars of the interior catalogue, blurred as they open, with their tiles. */
@@ -76,19 +87,20 @@ const interiors = (): string[] =>
     ]
   })
 
-/** The home, and where its tiles lead: what each catalogue and editor opens with, in the tiles' own order. */
-export const firstLooks = (): string[] => [
-  ...menu()
-    .flatMap((tile) => tile.child ?? [])
-    .map((tile) => tile.image_path),
-  ...interiors(),
-  ...mats('360'),
-  ...covers('zd'),
-  ...covers('bt'),
-  ...packages(),
-  ...mats('wxd'),
-  ...matPanorama(),
-]
+/**
+ * What lies behind the home's tiles. Each editor's first pictures show a scene of its own, whose light takes longest;
+ * cabins are lit already when the home is there.
+ */
+export function firstLooks(): string[] {
+  const openings = [mats('360'), covers('zd'), covers('bt'), packages(), mats('wxd')]
+  return [
+    ...menu().flatMap(({ child = [] }) => child.map((tile) => tile.image_path)),
+    ...openings.flatMap(({ first }) => first),
+    ...interiors(),
+    ...openings.flatMap(({ then }) => then),
+    ...matPanorama(),
+  ]
+}
 
 /** The same for cars from outside: catalogue and editor, with the tiles of its menus. */
 export function firstOutsides(): string[] {
