@@ -15,13 +15,18 @@ vi.mock('@/kit', () => ({
   onShow: (hook: () => void) => (page.show = hook),
   onNetworkStatusChange: (hook: typeof page.network) => ((page.network = hook), () => {}),
 }))
-vi.mock('@/o-tools/common', () => ({
-  getLocalUrl: (url: string) => {
+vi.mock('@/o-tools/common', () => {
+  const getLocalUrl = (url: string) => {
     const name = url.split('/').at(-1)!
     page.asked.push(name)
     return new Promise((resolve) => page.arrive.push(() => resolve(!page.isOffline && `saved ${name}`)))
-  },
-}))
+  }
+  const fetchLocal = async (url: string) => {
+    const path = await getLocalUrl(url)
+    return { ok: !!path, path }
+  }
+  return { getLocalUrl, fetchLocal }
+})
 
 import { useCovers } from './covers'
 
@@ -65,4 +70,21 @@ test('a cover that a lost network kept back comes when the network returns', asy
   page.network(true)
   await arriveNext()
   expect(covers.coverOf('a1')).toBe('saved a1')
+})
+
+test('a cover that came too late is asked for again by itself', async () => {
+  vi.useFakeTimers()
+  const covers = openCatalogue()
+  page.isOffline = true
+  covers.cacheAll(['a1'])
+  page.arrive.shift()!()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(page.asked).toHaveLength(1)
+
+  page.isOffline = false
+  await vi.advanceTimersByTimeAsync(10_000)
+  page.arrive.shift()!()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(covers.coverOf('a1')).toBe('saved a1')
+  vi.useRealTimers()
 })

@@ -1,10 +1,14 @@
 import { onUnmounted, reactive } from 'vue'
 import { onHide, onNetworkStatusChange, onShow } from '@/kit'
 import { cdnAddress } from '@/net/address'
-import { getLocalUrl } from '@/o-tools/common'
+import { fetchLocal, getLocalUrl } from '@/o-tools/common'
 
 /** More would wait in the browser instead, run into the time-out of a download there, and hold up the rest. */
 const AT_ONCE = 4
+
+/** A picture that only came late is there by then. */
+const AGAIN_MS = 8000
+const TRIES = 3
 
 /**
  * Pictures of a page's lists, each shown from the file cache as soon as it is there. The records stay untouched:
@@ -14,8 +18,9 @@ const AT_ONCE = 4
 export function useCovers(cacheType: number) {
   const local = reactive(new Map<string, string>())
   const underWay = new Set<string>()
-  /** They are asked for again when the network returns, and at the next visit of the page. */
+  /** They are asked for again after a while, when the network returns, and at the next visit of the page. */
   const failed = new Set<string>()
+  const tries = new Map<string, number>()
   let waiting: string[] = []
   let paused = false
 
@@ -25,11 +30,22 @@ export function useCovers(cacheType: number) {
 
   async function fetchCover(path: string) {
     underWay.add(path)
-    const saved = await getLocalUrl(cdnAddress(path), cacheType)
+    const tried = tries.get(path) ?? 0
+    // Staff are told once.
+    const saved = tried ? await quietly(path) : await getLocalUrl(cdnAddress(path), cacheType)
     underWay.delete(path)
     if (saved) local.set(path, saved)
-    else failed.add(path)
+    else {
+      failed.add(path)
+      tries.set(path, tried + 1)
+      if (tried + 1 < TRIES) setTimeout(() => failed.delete(path) && cacheAll([path]), AGAIN_MS)
+    }
     next()
+  }
+
+  async function quietly(path: string) {
+    const file = await fetchLocal(cdnAddress(path), cacheType)
+    return file.ok && file.path
   }
 
   function cacheAll(paths: (string | undefined)[]) {
@@ -45,6 +61,7 @@ export function useCovers(cacheType: number) {
   function askAgain() {
     const again = [...failed]
     failed.clear()
+    tries.clear()
     cacheAll(again)
   }
   onShow(() => {
