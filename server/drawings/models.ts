@@ -69,10 +69,11 @@ const covers = defineDrawings([
   },
   {
     pattern: /^uploads\/models\/covers\/liveries\/(\w+)\.png$/,
-    draw: ([, name]) =>
-      name! in LIVERIES
-        ? cover({ shows: 'car', body: 'sedan', colour: '2b3a4a', livery: name as LiveryName })
-        : undefined,
+    draw([, name]) {
+      if (!(name! in LIVERIES)) return undefined
+      const livery = name as LiveryName
+      return cover({ shows: 'car', body: 'sedan', colour: LIVERIES[livery].on, livery })
+    },
   },
   {
     pattern: /^uploads\/models\/covers\/wheels\/(\w+)\.png$/,

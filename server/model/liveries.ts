@@ -39,10 +39,16 @@ const speckles = (fill: string) => {
   }).join('')
 }
 
+/** `on`: the paint that shows them best. */
 export const LIVERIES = {
-  stripes: { title: '双条赛道', draw: () => band(-0.16, 0.18, '#f2f2f0') + band(0.16, 0.18, '#f2f2f0') },
+  stripes: {
+    title: '双条赛道',
+    on: '2b3a4a',
+    draw: () => band(-0.16, 0.18, '#f2f2f0') + band(0.16, 0.18, '#f2f2f0'),
+  },
   arrow: {
     title: '疾风',
+    on: '2b3a4a',
     draw: () =>
       sides(
         path(
@@ -71,6 +77,7 @@ export const LIVERIES = {
   },
   two_tone: {
     title: '山脊双色',
+    on: 'a9b4bd',
     draw: () =>
       sides(
         path(
@@ -86,7 +93,11 @@ export const LIVERIES = {
         ),
       ) + band(0, 0.09, '#16181b'),
   },
-  splinter: { title: '碎影', draw: () => sides(speckles('#c9f23b')) + band(0.33, 0.05, '#c9f23b') },
+  splinter: {
+    title: '碎影',
+    on: '2b3a4a',
+    draw: () => sides(speckles('#c9f23b')) + band(0.33, 0.05, '#c9f23b'),
+  },
 } as const
 export type LiveryName = keyof typeof LIVERIES
 
