@@ -49,18 +49,28 @@ export function treeOf(parts: Parts, shape: Shape): ModelNode[] {
 function corners(shape: Shape, suffix: string, make: (end: 1 | -1) => Record<string, Part>, check?: Part) {
   const { wheel: radius } = shape.design
   const size = (radius / 0.355) * SCALE
+  const scaled = ([[px, py, pz], normal]: Spot): Spot => [[px * size, py * size, pz * size], normal]
+  // What stands on one side twice is one part: it is stored and read once.
+  const known = { '1': new Map<Part, Part>(), '-1': new Map<Part, Part>() }
+  function standing(part: Part, side: 1 | -1): Part {
+    let found = known[side].get(part)
+    if (!found) {
+      found = new Part().join(part, (spot) => scaled(side > 0 ? spot : mirrored(spot)))
+      known[side].set(part, found)
+    }
+    return found
+  }
   return CORNERS.map(({ name, number, side, end }): ModelNode => {
     const axle = end > 0 ? shape.axles.front : shape.axles.rear
     const [[, y, z]] = shape.morph([0, shape.hub, axle], [0, 1, 0])
     const x = shape.flank(shape.hub + 0.3, axle) - 0.145 * (radius / 0.355)
-    const scaled = ([[px, py, pz], normal]: Spot): Spot => [[px * size, py * size, pz * size], normal]
     const meshes = Object.entries({ ...make(end), ...(check && { check }) })
     return {
       name: `${name}${suffix}`,
       at: placed([-x * side, y, z]),
       children: meshes.map(([mesh, part]) => ({
         name: `${mesh}_${number}`,
-        part: new Part().join(part, (spot) => scaled(side > 0 ? spot : mirrored(spot))),
+        part: standing(part, side),
       })),
     }
   })

@@ -63,10 +63,15 @@ export async function glbOf(nodes: ModelNode[]): Promise<Buffer> {
     }
     return document.createMesh(name).addPrimitive(primitive.setMaterial(material))
   }
+  const meshes = new Map<Part, Mesh>()
   function nodeOf(node: ModelNode): GltfNode {
     const made = document.createNode(node.name)
     if (node.at) made.setTranslation(node.at)
-    if (node.part?.triangles.length) made.setMesh(meshOf(node))
+    if (node.part?.triangles.length) {
+      const mesh = meshes.get(node.part) ?? meshOf(node)
+      meshes.set(node.part, mesh)
+      made.setMesh(mesh)
+    }
     for (const child of node.children ?? []) made.addChild(nodeOf(child))
     return made
   }

@@ -4,7 +4,7 @@ import { FRAME } from './lines'
 import type { Part } from './part'
 import { row, tapeFor } from './parts'
 import type { Shape } from './shape'
-import { addFace } from './wheels'
+import { addFace, addWall } from './wheels'
 
 /** Recesses in the body, with their floors, walls and covers: lamps, intakes, number plate. */
 export function addRecesses(shape: Shape, { lines, skin, zones }: CutOut, part: (name: string) => Part) {
@@ -17,17 +17,10 @@ export function addRecesses(shape: Shape, { lines, skin, zones }: CutOut, part: 
     if (!triangles) return
     addFace(part(floor), skin, triangles, (point) => [along(point, into(point), depth), skin.normal(point)])
     const isLine = lines[name as 'headlamp']
-    for (const [from, to] of skin.border(triangles)) {
-      const ends = [skin.points[from]!, skin.points[to]!]
-      part(wall).net(1, 1, (deep, end) => {
-        const point = ends[end]!
-        const normal = skin.normal(point)
-        return [
-          along(point, into(point), deep * depth),
-          along([0, 0, 0], skin.across(isLine, point, normal), -1),
-        ]
-      })
-    }
+    addWall(part(wall), skin, triangles, (point, deep) => [
+      along(point, into(point), deep * depth),
+      along([0, 0, 0], skin.across(isLine, point, skin.normal(point)), -1),
+    ])
   }
   recess('intake', 0.09, 'trim/gap', 'trim/gloss', () => [0, 0, 1])
   recess('grille', 0.04, 'trim/gap', 'trim/gloss')

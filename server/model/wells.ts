@@ -2,6 +2,7 @@ import { crossing, mix, unit } from './blend'
 import type { CutOut } from './cutOut'
 import { Part } from './part'
 import type { Shape } from './shape'
+import { addWall } from './wheels'
 
 /** Lips of the arches, wells and underside. */
 export function addWells(
@@ -13,15 +14,16 @@ export function addWells(
     const middle = skin.middle(triangle)
     return !(middle[0] > 0.5 && lines.arch(middle) < 0)
   })
-  for (const [from, to] of skin.border(isBody)) {
-    const ends = [skin.points[from]!, skin.points[to]!]
-    if (ends.some((point) => point[0] < 0.5 || Math.abs(lines.arch(point)) > 2.4e-3)) continue
-    part('trim/matt').net(1, 1, (deep, end) => {
-      const [x, y, z] = ends[end]!
-      const axle = z < 0 ? axles.front : axles.rear
-      return [[x - 0.003 - deep * 0.11, y, z], unit([0, hub - y, axle - z])]
-    })
-  }
+  addWall(
+    part('trim/matt'),
+    skin,
+    isBody,
+    ([x, y, z], deep) => [
+      [x - 0.003 - deep * 0.11, y, z],
+      unit([0, hub - y, (z < 0 ? axles.front : axles.rear) - z]),
+    ],
+    (point) => point[0] >= 0.5 && Math.abs(lines.arch(point)) <= 2.4e-3,
+  )
   for (const axle of [axles.front, axles.rear]) {
     const r = design.arch + 0.012
     const well = new Part()

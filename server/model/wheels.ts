@@ -198,13 +198,10 @@ function addSpokes(rim: Part, inside: Part, design: Spokes, isSmall: boolean) {
       unit(along(normal, skin.across(spokes, point, normal), over)),
     ]
   })
-  for (const [from, to] of skin.border(face)) {
-    const ends = [skin.points[from]!, skin.points[to]!]
-    inside.net(1, 1, (deep, end) => {
-      const point = ends[end]!
-      return [along(point, [-1, 0, 0], deep ? 0.05 : 0.003), skin.across(spokes, point, [1, 0, 0])]
-    })
-  }
+  addWall(inside, skin, face, (point, deep) => [
+    along(point, [-1, 0, 0], deep ? 0.05 : 0.003),
+    skin.across(spokes, point, [1, 0, 0]),
+  ])
 }
 
 /** Takes triangles of a skin over into a part. */
@@ -221,6 +218,32 @@ export function addFace(
     return found
   }
   for (const [a, b, c] of triangles) part.triangle(at(a), at(b), at(c))
+}
+
+/** A wall along the border of some triangles; `deep` is 0 at its upper edge and 1 at its lower one. */
+export function addWall(
+  part: Part,
+  skin: Skin,
+  triangles: Triangle[],
+  place: (point: Point, deep: number) => readonly [Point, Point],
+  where: (point: Point) => boolean = () => true,
+) {
+  const known = new Map<number, number>()
+  const at = (index: number) => {
+    let found = known.get(index)
+    if (found === undefined) {
+      const point = skin.points[index]!
+      known.set(index, (found = part.add(place(point, 0))))
+      part.add(place(point, 1))
+    }
+    return found
+  }
+  for (const [from, to] of skin.border(triangles)) {
+    if (!where(skin.points[from]!) || !where(skin.points[to]!)) continue
+    const [a, b] = [at(from), at(to)]
+    part.triangle(a, a + 1, b)
+    part.triangle(b, a + 1, b + 1)
+  }
 }
 
 /** Disc and caliper, on the side of the axle where `towards` points: 1 ahead, -1 behind. */
