@@ -7,7 +7,7 @@ export const scene = (scheme: number, angle: string, size: string) =>
   `uploads/images/cover/scene/${scheme}_${angle}_${size}.jpg`
 
 /** One car in three colour schemes: what the app is about, before a word is read. */
-const banner = [1010101, 1010102, 1010103].map<AppBanner>((scheme) => ({
+export const banner = [1010101, 1010102, 1010103].map<AppBanner>((scheme) => ({
   image_url: scene(scheme, 'cockpit', '1600x1000'),
 }))
 
