@@ -15,9 +15,16 @@ const RING = 3.5
 /** How much of the ceiling's light falls on a place. */
 const glow = (x: number, z: number) => 0.35 + 0.65 * soft(15, 2, Math.hypot(x, z * 0.75))
 
-function ceiling(x: number, z: number): Colour {
+/**
+ * Narrow lamps would break into dashes where a car's edges mirror them: the light that falls on it comes from softer
+ * ones.
+ */
+type Lamps = 'sharp' | 'soft'
+
+function ceiling(x: number, z: number, lamps: Lamps): Colour {
   const strip = Math.abs(((((x + 2) % 4) + 4) % 4) - 2)
-  if (strip < 0.16 && Math.abs(z) < 14) return [9, 8.8, 8.4]
+  const lamp = lamps === 'soft' ? 0.4 * soft(0.75, 0, strip) : Number(strip < 0.16)
+  if (lamp > 0.05 && Math.abs(z) < 14) return [9 * lamp, 8.8 * lamp, 8.4 * lamp]
   // A wide soft sheet over the car draws its roof and bonnet.
   const sheet = soft(2.6, 2.2, Math.abs(x)) * soft(4.6, 4, Math.abs(z))
   const near = 0.03 + 0.14 * Math.exp(-strip * 2.2) * soft(15, 12, Math.abs(z))
@@ -51,14 +58,15 @@ function mirrored(x: number, z: number): Colour {
   return blend([plaster, 0.97 * plaster, 0.92 * plaster], [wood, wood * 0.6, wood * 0.36], isWood)
 }
 /** Upright slats of wood, lit from above; glass and light on the long side. */
-function wall(along: number, up: number, isLong: boolean): Colour {
+function wall(along: number, up: number, isLong: boolean, lamps: Lamps): Colour {
   const foot = 0.25 + 0.75 * soft(0, 0.4, up)
   const wash = foot * (0.16 + 1.1 * Math.exp(-(SIZE.height - up) * 0.75) + 0.3 * Math.exp(-up * 1.6))
   if (isLong) {
     // Panels of pale plaster between thin lines of light.
-    const panel = along / 3.6 - Math.floor(along / 3.6)
-    if (Math.abs(panel - 0.5) > 0.493) return [3.2, 2.9, 2.5]
-    return scaled([0.34, 0.33, 0.315], wash * (0.93 + 0.1 * cloudy(along, up)))
+    const panel = Math.abs(along / 3.6 - Math.floor(along / 3.6) - 0.5)
+    if (lamps === 'sharp' && panel > 0.493) return [3.2, 2.9, 2.5]
+    const plaster = scaled([0.34, 0.33, 0.315], wash * (0.93 + 0.1 * cloudy(along, up)))
+    return lamps === 'soft' ? blend(plaster, [0.7, 0.64, 0.55], soft(0.42, 0.5, panel)) : plaster
   }
   const slat = along / 0.16 - Math.floor(along / 0.16)
   const plank = 0.8 + 0.4 * cloudy(Math.floor(along / 0.16) * 3.1, up * 0.3)
@@ -67,16 +75,16 @@ function wall(along: number, up: number, isLong: boolean): Colour {
 }
 
 /** What a look from the middle of the room meets. */
-function look([dx, dy, dz]: Point): Colour {
+function look([dx, dy, dz]: Point, lamps: Lamps): Colour {
   const far = Math.min(
     SIZE.x / Math.abs(dx),
     SIZE.z / Math.abs(dz),
     dy > 0 ? (SIZE.height - EYE) / dy : -EYE / (dy || -1e-9),
   )
   const [x, y, z] = [dx * far, EYE + dy * far, dz * far]
-  if (y > SIZE.height - 1e-3) return ceiling(x, z)
+  if (y > SIZE.height - 1e-3) return ceiling(x, z, lamps)
   if (y < 1e-3) return ground(x, z)
-  return Math.abs(x) > SIZE.x - 1e-3 ? wall(z, y, true) : wall(x, y, false)
+  return Math.abs(x) > SIZE.x - 1e-3 ? wall(z, y, true, lamps) : wall(x, y, false, lamps)
 }
 
 /** One side of the room, seen from within only: whoever looks from outside sees the car. */
@@ -103,8 +111,8 @@ async function side(
 }
 
 export const hall: CarScene = {
-  light: (direction) => scaled(look(direction), 1.15),
-  sky: (direction) => shown(look(direction)),
+  light: (direction) => scaled(look(direction, 'soft'), 1.15),
+  sky: (direction) => shown(look(direction, 'sharp')),
   ground() {
     const { x, z, height } = SIZE
     const place = (t: number, half: number) => (clamp(t) * 2 - 1) * half
@@ -130,7 +138,7 @@ export const hall: CarScene = {
         1024,
         (u, v) => [place(u, x), height, place(v, z)],
         [0, -1, 0],
-        (p) => ceiling(p[0], p[2]),
+        (p) => ceiling(p[0], p[2], 'sharp'),
       ),
       ...[-1, 1].flatMap((end) => [
         side(
@@ -138,14 +146,14 @@ export const hall: CarScene = {
           1024,
           (u, v) => [end * x, v * height, place(u, z)],
           [-end, 0, 0],
-          (p) => wall(p[2], p[1], true),
+          (p) => wall(p[2], p[1], true, 'sharp'),
         ),
         side(
           `short_${end}`,
           2048,
           (u, v) => [place(u, x), v * height, end * z],
           [0, 0, -end],
-          (p) => wall(p[0], p[1], false),
+          (p) => wall(p[0], p[1], false, 'sharp'),
         ),
       ]),
     ])

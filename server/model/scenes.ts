@@ -28,8 +28,8 @@ const SHEETS: Sheet[] = [
   ...[-1, 1].flatMap((side): Sheet[] => [
     { size: [44, 2.4], at: [side * 9, 3.6, 0], to: [0, 3.6, 0], power: 2.2, shape: fading },
     { size: [44, 1.1], at: [side * 9, 1.35, 0], to: [0, 1.75, 0], power: 2.4, shape: box(0.2, 0.35) },
-    { size: [24, 0.26], at: [side * 3.6, 5.6, 0], to: [0, 0.8, 0], power: 22, shape: box(0.5, 0.25) },
-    { size: [24, 0.2], at: [side * 7.5, 3.5, 0], to: [0, 0.8, 0], power: 14, shape: box(0.5, 0.25) },
+    { size: [24, 0.46], at: [side * 3.6, 5.6, 0], to: [0, 0.8, 0], power: 13, shape: box(0.5, 0.25) },
+    { size: [24, 0.4], at: [side * 7.5, 3.5, 0], to: [0, 0.8, 0], power: 7.5, shape: box(0.5, 0.25) },
   ]),
 ]
 const EYE: Point = [0, 0.6, 0]
