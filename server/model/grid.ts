@@ -7,7 +7,7 @@ const SPINE = { y: 0.62, from: -1.75, to: 1.8 }
 
 /** The right half of a body as a net of even triangles, with lines along its blends and creases. */
 export function skinOf(shape: Shape, isSmall = false): Skin {
-  const { surface, top, pane, lid, side, shoulder, accent, ridge } = shape
+  const { surface, lower, upper, top, pane, lid, side, shoulder, accent, ridge } = shape
   const skin = new Skin(surface)
   const cell = isSmall ? 0.11 : 0.055
   const highest = Math.max(1.46, shape.roof(0.3) + 0.02)
@@ -85,15 +85,11 @@ export function skinOf(shape: Shape, isSmall = false): Skin {
     [0, -0.025, 0.025, -0.055, 0.055],
     ([, y, z]) => y > 1 && z < 2,
   )
+  // The hollow in which the cabin stands on the body.
   follow(
-    (p) => lid(...p) - top(...p),
-    [0, -0.015, 0.015],
-    (p) => p[1] > 0.9 && pane(...p) < 0 && p[2] < 2.1,
-  )
-  follow(
-    (p) => lid(...p) - pane(...p),
-    [0, -0.015, 0.015],
-    (p) => p[1] > 0.9 && p[0] > 0.5 && top(...p) < 0 && p[2] < 2.1,
+    (p) => lower(...p) - upper(...p),
+    [0, -0.014, 0.014, -0.03, 0.03],
+    ([, y, z]) => y > 0.88 && y < 1.2 && z < 2.1,
   )
   follow(
     ([x, , z]) => x - ridge(z),

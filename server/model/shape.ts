@@ -280,20 +280,23 @@ export function shapeOf(body: Body, maker: FaceName = 'beiyu') {
     const foot = 1.4 * ramp(deck(z) - 0.085 - y, 0.045)
     return (Math.abs(x) - (cabin(z) - slope * above - bend * above * above - foot)) * 0.9
   }
-  function surface(x: number, y: number, z: number): number {
+  function lower(x: number, y: number, z: number): number {
+    let body = smax(side(x, y, z), nose(x, y, z), 0.2)
+    // Behind the doors the shoulder is rounder: a sharp one breaks its highlight into dashes.
+    body = smax(body, lid(x, y, z), 0.075 + 0.07 * step(-0.4, 1, z))
+    body = smax(body, tail(x, y, z), 0.085)
+    return smax(body, 0.165 - y, 0.05)
+  }
+  function upper(x: number, y: number, z: number): number {
     const end = tail(x, y, z)
-    let lower = smax(side(x, y, z), nose(x, y, z), 0.2)
-    lower = smax(lower, lid(x, y, z), 0.075)
-    lower = smax(lower, end, 0.085)
-    lower = smax(lower, 0.165 - y, 0.05)
     // Behind the nose: it would press through from inside.
     const house = smax(top(x, y, z), pane(x, y, z), 0.11)
     const foot = deck(z) - 0.13 - y
-    const upper = design.isUpright
+    return design.isUpright
       ? Math.max(smax(smax(house, end + 0.01, 0.1), foot - 0.04, 0.2), -2.1 - z)
       : Math.max(house, foot, end + 0.05, -2.1 - z)
-    return smin(lower, upper, 0.032)
   }
+  const surface = (x: number, y: number, z: number) => smin(lower(x, y, z), upper(x, y, z), 0.032)
 
   /** Where windscreen and bonnet meet, from the middle outwards. */
   const joints = Array.from({ length: 222 }, (_, i) => {
@@ -349,6 +352,8 @@ export function shapeOf(body: Body, maker: FaceName = 'beiyu') {
     tail,
     top,
     pane,
+    lower,
+    upper,
     surface,
     joint,
     morph,
