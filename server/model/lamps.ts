@@ -22,8 +22,8 @@ export function addRecesses(shape: Shape, { lines, skin, zones }: CutOut, part: 
       along([0, 0, 0], skin.across(isLine, point, skin.normal(point)), -1),
     ])
   }
-  recess('intake', 0.09, 'trim/gap', 'trim/gloss', () => [0, 0, 1])
-  recess('grille', 0.04, 'trim/gap', 'trim/gloss')
+  recess('intake', 0.09, 'trim/gap', 'trim/matt', () => [0, 0, 1])
+  recess('grille', 0.04, 'trim/gap', 'trim/gap')
   recess('slot', 0.05, 'trim/gap', 'trim/gap')
   recess('headlamp', 0.06, 'lamps/dark', 'lamps/dark')
   recess('tailLamp', 0.03, 'lamps/darkRed', 'lamps/dark')
