@@ -8,6 +8,7 @@ import { albums } from '../endpoints/home'
 import { attributes, interiorId, partsOf, viewsOf } from '../shop/attributes'
 import { BRANDS, carOf, CARS } from '../shop/cars'
 import { type Look, type PieceKey, PIECES } from '../shop/parts'
+import { firstLooks, firstOutsides } from '../shop/firstLooks'
 import { findScheme, planHues, planTree, schemesOf } from '../shop/plans'
 import { colourAt, drawPicture, findPicture, studioOf } from '.'
 import { onFace } from './panorama'
@@ -159,8 +160,8 @@ test('two first requests for one view trace it once, and another colour traces n
   expect(one!.body.equals(two!.body)).toBe(false)
 })
 
-test('every picture that the records name can be drawn', () => {
-  const named = new Set<string>(albums.map((album) => album.cover_url))
+test('every picture that the records name, or that is drawn ahead, can be drawn', () => {
+  const named = new Set([...albums.map((album) => album.cover_url), ...firstLooks(), ...firstOutsides()])
   const collect = (value: unknown) =>
     JSON.stringify(value).replace(/"((?:uploads|appimg)[^"]+\.\w{3})"/g, (_, path: string) => {
       named.add(path)

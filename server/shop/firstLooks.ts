@@ -111,13 +111,13 @@ export function firstOutsides(): string[] {
   const [first, ...others] = BRANDS.map((brand) => brand.cars.map((car) => fromOutside(car).cover_path))
   return [
     ...BRANDS[0]!.cars.map((car) => car.model_path),
-    ...['hdr', 'jpg', 'glb'].map((type) => `modelMtls/scenes/outside/bg.${type}`),
+    ...[SCENES[0]!.hdr_path, SCENES[0]!.bg_path, SCENES[0]!.model_path],
     ...first!,
     ...products.flatMap(({ cover_path, productColors }) => [
       cover_path!,
       ...(productColors ?? []).map((card) => card.cover_path),
     ]),
-    ...SCENES.map(({ cover_path }) => cover_path),
+    ...SCENES.flatMap((scene) => [scene.cover_path, scene.model_path, scene.hdr_path, scene.bg_path]),
     ...others.flat(),
   ]
 }
