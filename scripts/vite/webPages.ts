@@ -53,8 +53,11 @@ export function webPages(): Plugin {
     },
     transformIndexHtml: {
       order: 'post',
-      /** What a page imports as it starts, such as an engine, is asked for together with the page's own scripts. */
-      handler(_html, { filename, bundle, chunk }) {
+      /**
+       * What a page imports as it starts, such as an engine, is asked for together with the page's own scripts. Its
+       * styles are small and stand in the page itself: as files they would hold the scripts up.
+       */
+      handler(html, { filename, bundle, chunk }) {
         if (!bundle || !chunk || !nameOf(filename)) return
         const withImports = (file: string, found: Set<string>): Set<string> => {
           const output = bundle[file]
@@ -69,13 +72,21 @@ export function webPages(): Plugin {
           const output = bundle[file]
           if (output?.type === 'chunk') for (const next of output.dynamicImports) withImports(next, later)
         }
-        return [...later]
+        const tags = [...later]
           .filter((file) => !own.has(file))
           .map((file) => ({
             tag: 'link',
             attrs: { rel: 'modulepreload', crossorigin: true, href: `/${file}` },
             injectTo: 'head' as const,
           }))
+        return { html: html.replace(/<link rel="stylesheet"[^>]* href="\/([^"]+)">/g, inPage), tags }
+
+        function inPage(link: string, file: string) {
+          const style = bundle![file]
+          if (style?.type !== 'asset') return link
+          // A script that is imported later looks for the link, and would load the file again without it.
+          return `<link rel="stylesheet" href="/${file}" disabled><style>${String(style.source)}</style>`
+        }
       },
     },
     configureServer(server) {

@@ -3,6 +3,8 @@ import { softFaces } from './softFaces'
 
 /** How a panorama is seen at first: the camera's place, what it looks at, and how many degrees it sees. */
 export const FRONT = { from: { x: 0, y: 128, z: 256 }, target: { x: 1, y: -1, z: 0 }, fov: 90 }
+/** What is in view then, however wide the screen is. */
+export const FRONT_FACES: readonly Face[] = [0, 1, 3, 5]
 
 const { from, target, fov } = FRONT
 

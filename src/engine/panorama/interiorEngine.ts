@@ -2,8 +2,8 @@ import { openCanvas } from '../core/canvas'
 import { loadAhead } from '../core/pictures'
 import type { Outcome } from '../core/tasks'
 import type { EngineUi } from '../core/ui'
-import { FirstPicture } from './firstPicture'
-import { facePicture, FACES, type Faces, type HdSize } from './faces'
+import { FirstPicture, FRONT_FACES } from './firstPicture'
+import { type Face, facePicture, FACES, type Faces, type HdSize } from './faces'
 import type { Panorama } from './panorama'
 import type { OwnPanorama } from './starts'
 import type { CameraPose, LayeredLook, PanoramaView } from './types'
@@ -57,20 +57,23 @@ export function createInteriorEngine(place: Place) {
     isWanted: () => boolean,
   ) {
     const picture = new FirstPicture(context)
-    const arrived = faces.map(async (face, i) => {
-      const bitmap = await face
-      if (isWanted()) picture.put(FACES[i]!, bitmap)
-    })
-    const areThere = await Promise.all(arrived).then(
-      () => isWanted(),
-      () => false,
-    )
-    if (areThere) {
+    const put = async (face: Face) => {
+      const bitmap = await faces[face]!
+      if (isWanted()) picture.put(face, bitmap)
+    }
+    try {
+      await Promise.all(FRONT_FACES.map(put))
+      if (!isWanted()) return false
       picture.draw()
       place.container.append(context.canvas as HTMLCanvasElement)
+      // What draws from then on needs all of them, or takes the picture back.
+      await Promise.all(faces)
+      return isWanted()
+    } catch {
+      return false
+    } finally {
+      picture.dispose()
     }
-    picture.dispose()
-    return areThere
   }
 }
 
