@@ -26,14 +26,6 @@ declare global {
   }
 }
 
-/** Buttons and busy mark of the page would be drawn along; the other viewer has none. */
-function hideControls() {
-  const style = Object.assign(document.createElement('style'), {
-    textContent: 'nav, [role=status] { display: none !important }',
-  })
-  document.addEventListener('readystatechange', () => document.head.append(style), { once: true })
-}
-
 function driveEngine() {
   window.bench.sharp = async () => {
     await window.engine.panorama.sharpen()
@@ -105,7 +97,6 @@ async function measure(browser: Browser, address: string, folders: string[], dri
     if (pictures.has(requestId)) bytes += encodedDataLength
   })
 
-  await page.addInitScript(hideControls)
   await page.goto(address)
   await page.waitForFunction(() => window.bench.firstPictureMs)
   if (drive) await page.evaluate(drive)
@@ -162,7 +153,13 @@ const [app, other] = await Promise.all(
 )
 const browser = await chromium.launch({
   executablePath: findChromium(),
-  args: ['--use-angle=swiftshader', '--enable-unsafe-swiftshader', '--ignore-gpu-blocklist'],
+  args: [
+    '--use-angle=swiftshader',
+    '--enable-unsafe-swiftshader',
+    '--ignore-gpu-blocklist',
+    // The blank page before would be taken down a second later, and hold up the one that is measured.
+    '--disable-features=DelayLayerTreeViewDeletionOnLocalSwap',
+  ],
 })
 try {
   const folders = SCHEMES.map((id) => `${shop.origin}/uploads/images/product/101/10101/${id}/0/`)

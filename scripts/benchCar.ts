@@ -36,8 +36,8 @@ const filesAt = (shop: string) => {
 type Files = ReturnType<typeof filesAt>
 
 async function startEngine(page: Page, files: Files) {
-  await page.waitForFunction(() => window.car)
   return page.evaluate(async (files) => {
+    while (!window.car) await new Promise((resolve) => setTimeout(resolve, 5))
     const end = await window.car.start(files)
     if (end !== 'shown') throw new Error(`The car ${end}`)
     window.car.view.loop.drawNow()

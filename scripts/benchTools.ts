@@ -33,10 +33,12 @@ function watchFrames() {
     })
   }
   let isFrameOpen = false
+  let cutWidth = 0
   const drawn = (gl: WebGLRenderingContext) => {
     // A single pixel only has the graphics card ready.
-    const isTrial = gl.isEnabled(gl.SCISSOR_TEST) && gl.getParameter(gl.SCISSOR_BOX)[2] === 1
-    if (isFrameOpen || isTrial) return
+    const isTrial = cutWidth === 1 && gl.isEnabled(gl.SCISSOR_TEST)
+    const isOnScreen = !gl.getParameter(gl.FRAMEBUFFER_BINDING)
+    if (isFrameOpen || isTrial || !isOnScreen) return
     isFrameOpen = true
     queueMicrotask(() => {
       isFrameOpen = false
@@ -45,7 +47,12 @@ function watchFrames() {
     })
   }
   for (const { prototype } of [WebGLRenderingContext, WebGL2RenderingContext]) {
-    const { drawElements, drawArrays } = prototype
+    const { drawElements, drawArrays, scissor } = prototype
+    // Asking the graphics card for it would wait for all that was drawn before.
+    prototype.scissor = function (...box) {
+      scissor.apply(this, box)
+      cutWidth = box[2]
+    }
     prototype.drawElements = function (...call) {
       drawElements.apply(this, call)
       drawn(this)
@@ -55,6 +62,14 @@ function watchFrames() {
       drawn(this)
     }
   }
+}
+
+/** Buttons and busy mark of the page would be drawn along; the other viewer has none. */
+function hideControls() {
+  const style = Object.assign(document.createElement('style'), {
+    textContent: 'nav, [role=status] { display: none !important }',
+  })
+  document.addEventListener('readystatechange', () => document.head.append(style), { once: true })
 }
 
 /** A page of a tablet's size on the shop's network, whose frames are counted. */
@@ -67,6 +82,7 @@ export async function openBench(browser: Browser) {
   // The compiler wraps functions in a helper that the page doesn't have.
   await page.addInitScript('globalThis.__name = (it) => it')
   await page.addInitScript(watchFrames)
+  await page.addInitScript(hideControls)
   return { page, session }
 }
 

@@ -23,6 +23,9 @@ export const CORNERS = [
   { name: 'right_back', number: '04', side: -1, end: -1 },
 ] as const
 
+/** Through the glass one sees the wheel wells and the trim from inside. */
+const SEEN_FROM_BEHIND = ['gap', 'liner', 'matt', 'cockpit', 'dark']
+
 /** Parts by "node/mesh" as a tree; a mesh alone has no slash. */
 export function treeOf(parts: Parts, shape: Shape): ModelNode[] {
   const nodes = new Map<string, ModelNode>()
@@ -34,6 +37,7 @@ export function treeOf(parts: Parts, shape: Shape): ModelNode[] {
       const [at, towards] = shape.morph(point, normal)
       return [placed(at), turned(towards)]
     })
+    if (SEEN_FROM_BEHIND.includes(mesh ?? name)) moved.bothSides()
     if (!mesh) {
       nodes.set(name, { name, part: moved })
       continue

@@ -175,8 +175,12 @@ export function cutOut(shape: Shape, isSmall: boolean, part: (name: string) => P
         if (found === undefined) {
           const point = skin.points[index]!
           const normal = skin.normal(point)
-          const shade = name === 'glass' ? 1 : light(point, normal)
-          found = target.add(rolled(name, point, normal), sheet.place(point, chart), shade)
+          const spot = rolled(name, point, normal)
+          // Only paint wears pictures and shadows.
+          found =
+            name === 'paint'
+              ? target.add(spot, sheet.place(point, chart), light(point, normal))
+              : target.add(spot)
           known.set(key, found)
         }
         return found

@@ -28,7 +28,7 @@ export async function glbOf(nodes: ModelNode[]): Promise<Buffer> {
       method: KHRDracoMeshCompression.EncoderMethod.EDGEBREAKER,
       encodeSpeed: 3,
       decodeSpeed: 5,
-      quantizationBits: { POSITION: 16, NORMAL: 13, TEX_COORD: 13 },
+      quantizationBits: { POSITION: 14, NORMAL: 12, TEX_COORD: 12 },
     })
   const accessor = (type: 'SCALAR' | 'VEC2' | 'VEC3', array: Float32Array | Uint32Array) =>
     document.createAccessor().setType(type).setArray(array).setBuffer(buffer)
@@ -42,9 +42,8 @@ export async function glbOf(nodes: ModelNode[]): Promise<Buffer> {
       .setAttribute('NORMAL', accessor('VEC3', new Float32Array(normals.flat())))
     const isDrawn = sheet.some(([u, v]) => u || v)
     // Whatever wears the body's paint, as the panels of colour-mix do, reads the body's light.
-    const isShaded = isDrawn || name.startsWith('carBody') || light.some((value) => value < 0.98)
-    if (isDrawn || isShaded)
-      primitive.setAttribute('TEXCOORD_0', accessor('VEC2', new Float32Array(sheet.flat())))
+    const isShaded = isDrawn || name.startsWith('carBody')
+    if (isShaded) primitive.setAttribute('TEXCOORD_0', accessor('VEC2', new Float32Array(sheet.flat())))
     // The second set finds each point's light on a ramp from dark to bright.
     if (isShaded)
       primitive.setAttribute(

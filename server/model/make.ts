@@ -40,8 +40,8 @@ export async function make(order: ModelOrder, isSmall: boolean, car?: Uint8Array
     case 'ground':
       return glbOf(await SCENES[order.scene]!.ground())
     case 'light':
-      return lightPicture(SCENES[order.scene]!, isSmall ? 256 : 1024)
+      return lightPicture(SCENES[order.scene]!, isSmall)
     case 'sky':
-      return skyPicture(SCENES[order.scene]!, isSmall ? 512 : 2048)
+      return skyPicture(SCENES[order.scene]!, isSmall)
   }
 }

@@ -26,6 +26,15 @@ export class Part {
     this.triangles.push(a, isOut ? b : c, isOut ? c : b)
   }
 
+  /** Shows it from behind too. */
+  bothSides() {
+    for (let i = this.triangles.length - 3; i >= 0; i -= 3) {
+      const [a, b, c] = this.triangles.slice(i, i + 3) as [number, number, number]
+      this.triangles.push(a, c, b)
+    }
+    return this
+  }
+
   /** A net of quads. */
   net(rows: number, columns: number, at: (row: number, column: number) => Spot, sheet?: typeof flatSheet) {
     const first = this.points.length

@@ -13,6 +13,8 @@ export interface CarScene {
   light: View
   /** What the eye sees around the car, as screen values from 0 to 1. */
   sky: View
+  /** Pixels around the sky; a soft one needs few. */
+  skyWidth?: number
   ground(): Promise<ModelNode[]>
 }
 

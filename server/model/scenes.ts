@@ -74,6 +74,7 @@ const studio: CarScene = {
     return [light * 0.98, light, light * 1.04]
   },
   sky: ([, up]) => blend(COVE, [0.035, 0.038, 0.043], soft(0, 0.4, up)),
+  skyWidth: 1024,
   ground: async () => {
     const radius = 1100
     const picture = await paint(1024, (x, z) => studioFloor(x * 2 * radius, z * 2 * radius))
@@ -91,7 +92,8 @@ const directionAt = (u: number, v: number): Point => {
 }
 
 /** The light of a scene, in the format of light probes. */
-export function lightPicture({ light }: CarScene, width: number): Buffer {
+export function lightPicture({ light }: CarScene, isSmall: boolean): Buffer {
+  const width = isSmall ? 256 : 1024
   const height = width / 2
   const head = Buffer.from(`#?RADIANCE\nFORMAT=32-bit_rle_rgbe\n\n-Y ${height} +X ${width}\n`)
   const rows: Buffer[] = [head]
@@ -133,7 +135,8 @@ function runs(values: Uint8Array): Buffer {
 }
 
 /** What lies around a scene, wrapped on a sphere from inside: first row down. */
-export function skyPicture({ sky }: CarScene, width: number): Promise<Buffer> {
+export function skyPicture({ sky, skyWidth = 2048 }: CarScene, isSmall: boolean): Promise<Buffer> {
+  const width = isSmall ? 512 : skyWidth
   const height = width / 2
   const pixels = Buffer.alloc(width * height * 3)
   for (let i = 0; i < width * height; i++) {

@@ -12,21 +12,19 @@ const GLASS = {
   blendSrc: 201,
   blendDst: 205,
   metalness: 0,
-  clearcoat: 1,
-  clearcoatRoughness: 0,
 }
-const TWO_SIDES = { side: 2 }
+/** Pictures that lie on something: drawn alike, they share what the graphics card learns. */
+const PRINT = { transparent: true, depthWrite: false }
 const BLACK = { color: '#000000', roughness: 1, specularIntensity: 0, envMapIntensity: 0, metalness: 0 }
 
 /** What the meshes of cars and accessories are made of, by name. */
 export const SURFACES: Record<string, MaterialEntry> = {
   glass: { ...GLASS, color: '#07090b', roughness: 0.02, opacity: 0.74, envMapIntensity: 1.2 },
-  gap: { ...BLACK, ...TWO_SIDES },
-  liner: { ...BLACK, ...TWO_SIDES },
+  gap: { ...BLACK },
+  liner: { ...BLACK },
   lining: { ...BLACK, color: '#050506' },
-  gloss: { color: '#060607', metalness: 0, roughness: 0.08, clearcoat: 1, clearcoatRoughness: 0.02 },
+  gloss: { color: '#060607', metalness: 0, roughness: 0.03 },
   matt: {
-    ...TWO_SIDES,
     color: '#0b0c0d',
     metalness: 0,
     roughness: 0.6,
@@ -36,25 +34,25 @@ export const SURFACES: Record<string, MaterialEntry> = {
   bright: { color: '#a4a9af', metalness: 1, roughness: 0.2 },
   mirror: { color: '#c8ced4', metalness: 1, roughness: 0.03 },
   lens: { ...GLASS, color: '#000000', roughness: 0.02, opacity: 0.06, envMapIntensity: 0.8 },
-  dark: { ...TWO_SIDES, color: '#0a0b0d', metalness: 0.3, roughness: 0.32, envMapIntensity: 0.5 },
+  dark: { color: '#0a0b0d', metalness: 0.3, roughness: 0.32, envMapIntensity: 0.5 },
   light: { color: '#000000', emissive: '#f1f6ff', emissiveIntensity: 2.4, roughness: 0.4 },
   lamp: { color: '#ffffff', emissive: '#cfe2ff', emissiveIntensity: 0.75, roughness: 0.05 },
   chrome: { color: '#b9bdc2', metalness: 1, roughness: 0.16 },
-  darkRed: { ...TWO_SIDES, color: '#140102', metalness: 0.2, roughness: 0.3 },
+  darkRed: { color: '#140102', metalness: 0.2, roughness: 0.3 },
   redLens: { ...GLASS, color: '#180102', roughness: 0.03, opacity: 0.35, envMapIntensity: 0.45 },
   red: { color: '#1a0000', emissive: '#ff1410', emissiveIntensity: 1.5, roughness: 0.4 },
-  reflector: { color: '#7a0406', roughness: 0.15, metalness: 0, clearcoat: 1 },
+  reflector: { color: '#7a0406', roughness: 0.05, metalness: 0 },
   seat: { color: '#6f665c', roughness: 0.62, metalness: 0, envMapIntensity: 0.8 },
   screen: { color: '#000000', emissive: '#1d3550', emissiveIntensity: 0.8, roughness: 0.1 },
   tyre: { color: '#141415', roughness: 0.62, metalness: 0, envMapIntensity: 0.8 },
   tread: { ...BLACK, color: '#040404' },
-  rim: { color: '#a9adb3', metalness: 1, roughness: 0.25, clearcoat: 0.6, clearcoatRoughness: 0.05 },
-  inside: { ...TWO_SIDES, color: '#15161a', metalness: 0.7, roughness: 0.35 },
+  rim: { color: '#a9adb3', metalness: 1, roughness: 0.22 },
+  inside: { color: '#15161a', metalness: 0.7, roughness: 0.35 },
   disc: { color: '#7d8085', metalness: 1, roughness: 0.4 },
   holes: BLACK,
-  caliper: { color: '#b8141c', roughness: 0.32, metalness: 0, clearcoat: 1, clearcoatRoughness: 0.05 },
-  shadow: { ...BLACK, transparent: true, depthWrite: false, userData: { map_img_id: 'shadow' } },
-  licence: { color: '#ffffff', roughness: 0.4, metalness: 0, userData: { map_img_id: 'plate' } },
+  caliper: { color: '#b8141c', roughness: 0.16, metalness: 0 },
+  shadow: { ...BLACK, ...PRINT, userData: { map_img_id: 'shadow' } },
+  licence: { ...PRINT, color: '#ffffff', roughness: 0.4, metalness: 0, userData: { map_img_id: 'plate' } },
 }
 
 /** Meshes that wear the same as others; every mesh of a model has a name of its own. */
@@ -75,7 +73,7 @@ const ALSO: Record<string, string> = {
 }
 
 /** How often a picture of one metal flake lies on the body's sheet. */
-const FLAKES = { normalRepeatX: 65, normalRepeatY: 45 }
+const FLAKES = { normalRepeatX: 130, normalRepeatY: 90 }
 const FLAKED = { ...FLAKES, userData: { normalMap_img_id: 'flakes' } }
 const LACQUER = { clearcoat: 1, clearcoatRoughness: 0.015 }
 
@@ -128,7 +126,7 @@ const PICTURES: Record<string, () => Promise<Buffer>> = {
   flakes: () => {
     let seed = 7
     const random = () => (seed = (seed * 16807) % 2147483647) / 2147483647
-    return raw(256, 256, () => {
+    return raw(128, 128, () => {
       const turn = random() * 2 * Math.PI
       const tilt = random() ** 2 * 19
       return [128 + Math.cos(turn) * tilt, 128 + Math.sin(turn) * tilt, 254]
@@ -213,7 +211,7 @@ export const carSurfaces = (color: string, finish: Finish = 'metallic') => {
       children: [
         ...['gloss', 'matt', 'bright'].map((name) => ({
           name,
-          material: shaded(SURFACES[name]!),
+          material: SURFACES[name]!,
           children: [],
         })),
         entry('gap'),

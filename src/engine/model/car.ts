@@ -42,13 +42,7 @@ export class Car {
     if (!isPainted(body)) throw new Error('the car has no body to paint')
     this.body = body
     this.products.name = 'products'
-    this.holdings = new Holdings(() => [
-      view.scene,
-      view.scene.environment,
-      this.aside,
-      this.logo,
-      ...this.saved.values(),
-    ])
+    this.holdings = new Holdings(() => [view.scene, this.aside, this.logo, ...this.saved.values()])
     view.scene.add(root, this.products)
     for (const part of root.children) {
       if (part.name === 'wheelHub' || part.name === 'wheelBrake') this.stance.joinWheels(part)

@@ -9,6 +9,7 @@ import {
   type Intersection,
   type Object3D,
 } from 'three'
+import { openCanvas } from '../core/canvas'
 import { Owner } from '../core/owner'
 import { Stage } from '../core/stage'
 import { Tasks, type Task } from '../core/tasks'
@@ -22,6 +23,7 @@ import { CarFiles } from './files'
 import { Livery } from './livery'
 import { MaterialFile } from './materialFile'
 import { carProfiles, type CarProfile, type CarProfileName } from './profiles'
+import { Rehearsal } from './rehearsal'
 import { Scenery } from './scenery'
 import type { CarEngine, CarHit, CarStart, LoadEnd, SceneConfig, ViewerPoint } from './types'
 
@@ -59,7 +61,8 @@ interface Loaded {
 export function createCarEngine(profileName: CarProfileName, { container, ui, cdn }: CarPlace) {
   const profile: CarProfile = carProfiles[profileName]
   const owner = new Owner()
-  const stage = new Stage({ container, touch: container, ui, antialias: true })
+  const context = openCanvas(container, true)
+  const stage = new Stage({ container, touch: container, ui, antialias: true, context })
   owner.own(stage)
   const view = new View(
     stage,
@@ -80,7 +83,7 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
   owner.own(view)
   const files = owner.own(new CarFiles(ui, cdn))
   const tasks = new Tasks(ui, view.loop)
-  const scenery = new Scenery(view, files, profile.scenesLimitTilt)
+  const scenery = owner.own(new Scenery(view, files, profile.scenesLimitTilt))
   const { camera, controls, scene, loop } = view
   let loaded: Loaded | undefined
   controls.minDistance = NEAREST
@@ -88,7 +91,10 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
   controls.maxPolarAngle = Math.PI / 2
   stage.show(view)
   // Tablets take the graphics card's memory away while the app is in the background; it fills again by itself.
-  owner.listen(stage.renderer.domElement, 'webglcontextrestored', () => loop.invalidate())
+  owner.listen(stage.renderer.domElement, 'webglcontextrestored', () => {
+    scenery.recover()
+    loop.invalidate()
+  })
   owner.own(() => tasks.end('look'))
   owner.own(() => loaded?.car.dispose())
 
@@ -170,20 +176,23 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
     if (file.failures) ui.tell('导入图片失败', file.failures)
   }
 
-  async function loadCar({ model, modelSize, materials, logo }: CarStart, { signal }: Task) {
+  async function loadCar(
+    { model, modelSize, logo }: CarStart,
+    surfaces: Promise<MaterialFile>,
+    { signal }: Task,
+  ) {
     let uncover: (() => void) | undefined
     const tell = (share: number) => (uncover = ui.modelProgress(`${Math.min(100, Math.round(share))}%`))
     try {
       const received = (bytes: number) => modelSize > 0 && tell(Math.min(1, bytes / modelSize) * MODEL_SHARE)
       tell(0)
-      const [root, json, badge] = await Promise.all([
+      const [root, file, badge] = await Promise.all([
         files.model(model, { signal, received }),
-        files.materials(materials, { signal }),
+        surfaces,
         logo ? files.picture(files.address(logo), { signal }).catch(() => null) : null,
       ])
       tell(100)
       undress(root)
-      const file = new MaterialFile(json, signal)
       await file.dress(root)
       // Drawing would wait for one program after the other; now they are built while the scene is on its way.
       await stage.renderer.compileAsync(root, camera, scene)
@@ -195,46 +204,57 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
     }
   }
 
+  async function open(start: CarStart, rehearsal: Rehearsal, task: Task) {
+    const surfaces = materials(start.materials, task)
+    const setting = scenery.load(start.scene, task.signal).then((show) => {
+      if (view.isBlank) show()
+      else return show
+    })
+    // When the car is missing nobody asks for its scene any more.
+    setting.catch(() => {})
+    const loading = loadCar(start, surfaces, task)
+    scenery.warmUp()
+    void rehearsal.play()
+    const { root, badge, file, uncover } = await loading
+    try {
+      const showScene = await setting
+      task.signal.throwIfAborted()
+      loaded?.car.root.removeFromParent()
+      loaded?.car.products.removeFromParent()
+      loaded?.car.dispose()
+      const car = new Car(view, profile, root)
+      car.logo = badge
+      car.badge(root)
+      const decals = new Decals(car.body, profile.decals)
+      root.add(decals.group)
+      car.stance.joinBody(decals.group)
+      loaded = {
+        car,
+        decals,
+        accessories: new Accessories(car),
+        colorMix: new ColorMix(car),
+        livery: new Livery(car),
+        box: new Box3().setFromObject(root),
+      }
+      showScene?.()
+      view.isBlank = false
+      car.changed()
+      place(START, AIM)
+      loop.start()
+      resumeLater()
+      tellMissing(file)
+    } finally {
+      uncover()
+    }
+  }
+
   const engine: CarEngine = {
     start: (start) =>
       tasks.run({ scope: 'start', drawing: true }, async (task) => {
-        const setting = scenery.load(start.scene, task.signal)
-        // When the car is missing nobody asks for its scene any more.
-        setting.catch(() => {})
-        const loading = loadCar(start, task)
-        scenery.warmUp()
-        const { root, badge, file, uncover } = await loading
-        try {
-          const showScene = await setting
-          task.signal.throwIfAborted()
-          loaded?.car.root.removeFromParent()
-          loaded?.car.products.removeFromParent()
-          loaded?.car.dispose()
-          const car = new Car(view, profile, root)
-          car.logo = badge
-          car.badge(root)
-          const decals = new Decals(car.body, profile.decals)
-          root.add(decals.group)
-          car.stance.joinBody(decals.group)
-          loaded = {
-            car,
-            decals,
-            accessories: new Accessories(car),
-            colorMix: new ColorMix(car),
-            livery: new Livery(car),
-            box: new Box3().setFromObject(root),
-          }
-          showScene()
-          view.isBlank = false
-          car.changed()
-          place(START, AIM)
-          loop.start()
-          resumeLater()
-          tellMissing(file)
-          return true
-        } finally {
-          uncover()
-        }
+        const rehearsal = new Rehearsal(view)
+        // It stays until the car is drawn.
+        await open(start, rehearsal, task).finally(() => rehearsal.end())
+        return true
       }),
     dispose: () => owner.dispose(),
 

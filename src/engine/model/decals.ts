@@ -52,11 +52,18 @@ export class Decals {
   }
 
   stick(picture: Texture, place: Place): string {
-    const look = { map: picture, transparent: true, polygonOffset: true, polygonOffsetFactor: -4 }
+    // Where it is transparent it must not hide a decal below it.
+    const look = {
+      map: picture,
+      transparent: true,
+      depthWrite: false,
+      polygonOffset: true,
+      polygonOffsetFactor: -4,
+    }
     const material =
       this.kind === 'lit'
         ? new MeshPhysicalMaterial({ ...look, roughness: 0.4, metalness: 0.5, clearcoat: 0.6 })
-        : new MeshBasicMaterial({ ...look, depthWrite: false })
+        : new MeshBasicMaterial(look)
     const decal = new Mesh(undefined, material)
     let stamp = Date.now()
     while (this.find(`o_velnor_map_${stamp}`)) stamp++

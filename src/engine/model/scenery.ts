@@ -1,103 +1,54 @@
 import {
   BackSide,
-  BufferAttribute,
-  BufferGeometry,
-  DataTexture,
-  DataUtils,
-  DoubleSide,
-  EquirectangularReflectionMapping,
-  Group,
-  HalfFloatType,
   LinearFilter,
   MathUtils,
   Mesh,
   MeshBasicMaterial,
-  MeshPhysicalMaterial,
-  RGBAFormat,
   SphereGeometry,
   type Object3D,
   type Texture,
-  WebGLCubeRenderTarget,
 } from 'three'
-import { drawAhead } from '../core/drawAhead'
-import { release } from '../core/release'
 import type { View } from '../core/view'
 import type { CarFiles } from './files'
+import { Lighting, plainLight } from './light'
 import type { SceneConfig } from './types'
-
-/** What nearly every car wears: trim, paint, sheets seen from both sides, glass. */
-const COMMON_SURFACES = [
-  {},
-  { clearcoat: 1 },
-  { side: DoubleSide },
-  { clearcoat: 1, transparent: true },
-  { isShaded: true },
-  { clearcoat: 1, isShaded: true },
-]
-
-/** In place of a picture of the light: brighter from above than from below, so that a car shows its shape. */
-function plainLight(): Texture {
-  const fromBelow = [0.25, 0.4, 1.2, 2.4].flatMap((value) => [value, value, value, 1])
-  const halves = new Uint16Array(fromBelow.map((value) => DataUtils.toHalfFloat(value)))
-  const light = new DataTexture(halves, 1, 4, RGBAFormat, HalfFloatType)
-  light.mapping = EquirectangularReflectionMapping
-  light.minFilter = light.magFilter = LinearFilter
-  light.needsUpdate = true
-  return light
-}
 
 /** Light, sky and ground around the car. */
 export class Scenery {
   maxDistance = 1320
   private readonly sky = new Mesh(new SphereGeometry(2560, 64, 64), new MeshBasicMaterial({ side: BackSide }))
   private ground: Object3D | undefined
-  /** They keep the programs with which the first car is drawn. */
-  private readonly samples = new Group()
+  private readonly lighting: Lighting
+  private light: Texture | undefined
 
   constructor(
     private readonly view: View,
     private readonly files: CarFiles,
     private readonly limitsTilt: boolean,
-  ) {}
+  ) {
+    this.lighting = new Lighting(view.stage.renderer)
+    view.scene.environment = this.lighting.environment
+  }
 
-  /** The graphics card learns to light cars while their files are on the way. */
+  /** Spreads the light again: the graphics card has forgotten it. */
+  recover() {
+    if (this.light) this.lighting.spread(this.light)
+  }
+
+  dispose() {
+    this.lighting.dispose()
+  }
+
+  /** The graphics card learns to spread light before there is any. */
   warmUp() {
-    const { scene } = this.view
-    if (scene.environment) return
-    // Programs are built for light of this size, which most scenes have.
-    const side = 256
-    const levels = Array.from({ length: 6 }, (_, level) => ({ width: side >> level }))
-    const { texture } = new WebGLCubeRenderTarget(side, { type: HalfFloatType })
-    scene.environment = Object.assign(texture, { isPMREMTexture: true, mipmaps: levels })
-
-    const shade = new DataTexture(new Uint8Array(4), 1, 1)
-    Object.assign(shade, { channel: 1, needsUpdate: true })
-    const corner = new Float32Array(9)
-    const corners = (size: number) => new BufferAttribute(corner.subarray(0, 3 * size), size)
-    const bare = new BufferGeometry().setAttribute('position', corners(3)).setAttribute('normal', corners(3))
-    const shaded = bare.clone().setAttribute('uv', corners(2)).setAttribute('uv1', corners(2))
-    for (const { isShaded, ...surface } of COMMON_SURFACES) {
-      const material = new MeshPhysicalMaterial({ ...surface, aoMap: isShaded ? shade : null })
-      const sample = new Mesh(isShaded ? shaded : bare, material)
-      sample.frustumCulled = false
-      this.samples.add(sample)
-    }
-    this.drawSamples()
+    if (!this.light) this.lighting.warmUp()
   }
 
-  private drawSamples() {
-    const { scene } = this.view
-    scene.add(this.samples)
-    drawAhead(this.view)
-    scene.remove(this.samples)
-  }
-
-  /** The first light is spread over rough and smooth surfaces while the car is still on its way. */
-  private spread(light: Texture) {
-    if (!this.samples.children.length) return
-    this.view.scene.environment?.dispose()
-    this.view.scene.environment = light
-    this.drawSamples()
+  private shine(light: Texture) {
+    this.light = light
+    this.lighting.spread(light)
+    // It comes back from the main memory if it is needed again.
+    light.dispose()
   }
 
   /**
@@ -106,12 +57,8 @@ export class Scenery {
    */
   async load(config: SceneConfig, signal: AbortSignal): Promise<() => void> {
     const { files } = this
-    const lit = files.light(files.address(config.hdr), { signal }).then((light) => {
-      this.spread(light)
-      return light
-    })
     const [light, sky, ground] = await Promise.allSettled([
-      lit,
+      files.light(files.address(config.hdr), { signal }),
       files.picture(files.address(config.img), { signal }),
       files.model(files.address(config.plane), { signal }),
     ])
@@ -132,10 +79,7 @@ export class Scenery {
 
   private show(config: SceneConfig, light: Texture, sky?: Texture, ground?: Object3D) {
     const { scene, controls } = this.view
-    release(this.samples)
-    this.samples.clear()
-    if (scene.environment !== light) scene.environment?.dispose()
-    scene.environment = light
+    if (this.light !== light) this.shine(light)
     if (sky) {
       // It is always shown larger than it is.
       sky.generateMipmaps = false
