@@ -210,8 +210,8 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
       if (view.isBlank) show()
       else return show
     })
-    // When the car is missing nobody asks for its scene any more.
-    setting.catch(() => {})
+    // Sky and ground are large pictures. When the scene is missing, nobody draws it ahead.
+    setting.then(() => rehearsal.play()).catch(() => {})
     const loading = loadCar(start, surfaces, task)
     scenery.warmUp()
     void rehearsal.play()
