@@ -16,7 +16,8 @@ const LIST = 48
 
 /** Modulus and exponent are the only two numbers in an RSA key's DER encoding, in this order. */
 function readKey(base64: string) {
-  const der = Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0))
+  // Key files have a line of dashes above and below.
+  const der = Uint8Array.from(atob(base64.replace(/-----[^-]+-----/g, '')), (letter) => letter.charCodeAt(0))
   const numbers: bigint[] = []
   for (let at = 0; at < der.length;) {
     const [kind, short] = der.subarray(at, at + 2) as unknown as [number, number]

@@ -214,7 +214,7 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
     setting.then(() => rehearsal.play()).catch(() => {})
     const loading = loadCar(start, surfaces, task)
     scenery.warmUp()
-    void rehearsal.play()
+    rehearsal.play().catch(() => {})
     const { root, badge, file, uncover } = await loading
     try {
       const showScene = await setting
