@@ -34,6 +34,9 @@ function readDeviceInfo(): SystemInfo | undefined {
 /** The base below which this page finds other web pages and local files. */
 export const getHost = () => location.href.split('static/')[0]!
 
+/** The whole address of a saved file: engines take a mere path for one on the CDN. */
+export const savedAddress = (path: string) => path && new URL(path, location.href).href
+
 /** A file that the app saved on the device, as a data URL; nothing when it can't be had. */
 export async function getLocalBase64(
   path: string,
