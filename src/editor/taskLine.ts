@@ -20,45 +20,64 @@ export interface Task {
 /** One thing at a time: a new task overtakes the one before, whose cover goes at once. */
 export function taskLine(ui: EditorUi) {
   const choice = latest()
+  /** True when the work came to its end without a stop. */
+  let running: Promise<boolean> | undefined
+
+  async function attempt(work: (task: Task) => Promise<void> | void): Promise<boolean> {
+    const { isCurrent, signal } = choice.next()
+    let isDone = true
+    let close: (() => void) | undefined
+    const uncover = () => {
+      close?.()
+      close = undefined
+    }
+    const cover = (open: () => () => void) => {
+      if (!isCurrent()) return
+      const before = close
+      close = open()
+      before?.()
+    }
+    const stop = (text: string, ms?: number): undefined => {
+      isDone = false
+      uncover()
+      if (text && isCurrent()) ui.toast(text, ms)
+    }
+    signal.addEventListener('abort', uncover)
+    try {
+      await work({
+        isCurrent,
+        signal,
+        uncover,
+        busy: (title, look) => cover(() => ui.busy(title, look)),
+        progress: (action) => cover(() => ui.progress(action)),
+        stop,
+        take(answer, otherwise = BAD_DATA) {
+          if (!isCurrent()) return
+          if (answer.ok && answer.data != null) return answer.data
+          return stop(answer.ok ? otherwise : wordOf(answer, otherwise))
+        },
+      })
+    } catch (error) {
+      console.error(error)
+      isDone = false
+      if (isCurrent()) ui.toast(BAD_DATA)
+    } finally {
+      uncover()
+    }
+    return isDone
+  }
+
   return {
     async run(work: (task: Task) => Promise<void> | void): Promise<void> {
-      const { isCurrent, signal } = choice.next()
-      let close: (() => void) | undefined
-      const uncover = () => {
-        close?.()
-        close = undefined
-      }
-      const cover = (open: () => () => void) => {
-        if (!isCurrent()) return
-        const before = close
-        close = open()
-        before?.()
-      }
-      const stop = (text: string, ms?: number): undefined => {
-        uncover()
-        if (text && isCurrent()) ui.toast(text, ms)
-      }
-      signal.addEventListener('abort', uncover)
-      try {
-        await work({
-          isCurrent,
-          signal,
-          uncover,
-          busy: (title, look) => cover(() => ui.busy(title, look)),
-          progress: (action) => cover(() => ui.progress(action)),
-          stop,
-          take(answer, otherwise = BAD_DATA) {
-            if (!isCurrent()) return
-            if (answer.ok && answer.data != null) return answer.data
-            return stop(answer.ok ? otherwise : wordOf(answer, otherwise))
-          },
-        })
-      } catch (error) {
-        console.error(error)
-        if (isCurrent()) ui.toast(BAD_DATA)
-      } finally {
-        uncover()
-      }
+      const own = (running = attempt(work))
+      await own
+      if (running === own) running = undefined
+    },
+    /** Waits for what is under way, if anything is. False when the last of it was stopped. */
+    async settled(): Promise<boolean> {
+      let isDone = true
+      while (running) isDone = await running
+      return isDone
     },
     end: choice.end,
   }

@@ -1,5 +1,6 @@
 import { inject, markRaw, nextTick, onMounted, onUnmounted, shallowReactive, shallowRef } from 'vue'
 import type { Component, InjectionKey } from 'vue'
+import type { BackHook } from '@/base/backKey'
 import { keepMarks, watchBackKey } from './backKey'
 import { quit } from './device'
 import { showLoading, showToast } from './overlays'
@@ -24,7 +25,7 @@ export interface OpenPage {
   shown: boolean
   showHooks: Set<() => void>
   hideHooks: Set<() => void>
-  backHooks: Set<() => boolean | void>
+  backHooks: Set<BackHook>
 }
 
 export const openPageKey: InjectionKey<OpenPage> = Symbol('open page')
@@ -251,6 +252,6 @@ export function onHide(hook: () => void): void {
   hookInto(ownPage().hideHooks, hook)
 }
 
-export function onBackPress(hook: () => boolean | void): void {
+export function onBackPress(hook: BackHook): void {
   hookInto(ownPage().backHooks, hook)
 }
