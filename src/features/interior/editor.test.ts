@@ -521,12 +521,13 @@ describe('saved looks', () => {
   test('a look is saved, and shown again from its own pictures', async () => {
     const desk = await saved()
     expect(desk.toasts).toEqual(['方案新增成功', '已保存到我的方案'])
-    expect(colors(desk)).toMatchObject([{ title: '焦糖', share_id: 1 }])
+    const [share] = desk.shop.collection('shares').all()
+    expect(colors(desk)).toMatchObject([{ title: '焦糖', share_id: share!.id }])
     await desk.editor.tools.leaveSynth()
     await desk.editor.back()
     await desk.editor.setMenuIndex(MyPlanMenu)
     expect(desk.drawn.at(-1)?.with).toMatchObject({
-      img_path: expect.stringContaining('/share/101/1/0/cube_'),
+      img_path: expect.stringContaining(`/share/101/${share!.id}/0/cube_`),
     })
 
     const color = desk.editor.myPlans.color!

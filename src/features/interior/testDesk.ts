@@ -25,6 +25,8 @@ const handlers = { ...exterior, ...interior, ...prices, ...share, ...uploads } a
 export function sampleShop(accountId: number) {
   const account = accounts.find(({ id }) => id === accountId)!
   const tables = new Map<string, Map<number, { id: number }>>()
+  /** One counter for all tables: an id that is handed on as another record's is found nowhere. */
+  let lastId = 0
   const collection = <T extends { id: number }>(name: string): Collection<T> => {
     if (!tables.has(name)) tables.set(name, new Map())
     const table = tables.get(name) as Map<number, T>
@@ -32,7 +34,7 @@ export function sampleShop(accountId: number) {
       all: () => [...table.values()],
       get: (id) => table.get(Number(id)),
       insert(record) {
-        const id = table.size + 1
+        const id = ++lastId
         table.set(id, { ...record, id } as T)
         return table.get(id)!
       },
