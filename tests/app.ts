@@ -26,7 +26,12 @@ interface Fixtures {
   /** Opens the app and waits until the launch page has made way for the first page. */
   openApp: (page: Page) => Promise<void>
   /** Signs in and starts the app on a page, without launch and home. */
-  openPage: (page: Page, path: string, query?: Record<string, string | number>) => Promise<void>
+  openPage: (
+    page: Page,
+    path: string,
+    query?: Record<string, string | number>,
+    phone?: string,
+  ) => Promise<void>
   /** The same by a menu link of the home, which then lies below the page; the launch is behind it. */
   openFromHome: Fixtures['openPage']
 }
@@ -95,8 +100,8 @@ export const test = base.extend<Fixtures, { app: Addresses }>({
     }),
 
   openPage: ({ signIn }, use) =>
-    use(async (page, path, query = {}) => {
-      await signIn(page)
+    use(async (page, path, query = {}, phone) => {
+      await signIn(page, phone)
       await page.evaluate(
         (start) => sessionStorage.setItem('kit.start', start),
         JSON.stringify({ path, query }),

@@ -62,7 +62,9 @@ test('a firm sets its own price; a refusal leaves the card as it was', async ({
   await openApp(page)
   await page.getByRole('button', { name: '方向盘套' }).click()
   await tap(page, '选择方案')
-  const line = page.getByRole('button', { name: '￥点击编辑价格' }).first()
+  await tap(page, '翻毛运动')
+  await expect(page.getByText('曜石黑翻毛')).toBeVisible()
+  const line = page.getByRole('button', { name: '￥点击编辑价格' }).nth(1)
   await line.click()
   await page.getByRole('spinbutton', { name: '修改价格' }).fill('888')
   await shop.refuse('setPlanPrice', 0, '价格已锁定')
@@ -77,7 +79,11 @@ test('a firm sets its own price; a refusal leaves the card as it was', async ({
   await tap(page, '生成订单')
   await expect(page.getByText('请用沐岚车改手机端扫码')).toBeVisible()
   const [share] = await shop.records<{ content: string }>('shares')
-  expect(JSON.parse(share!.content)).toMatchObject({ columnAuth: 'bt', price: '888' })
+  expect(JSON.parse(share!.content)).toMatchObject({
+    columnAuth: 'bt',
+    plan_title: expect.stringContaining('翻毛运动'),
+    price: '888',
+  })
 })
 
 test('whatever doesn’t come can be asked for again', async ({ page, shop, openPage }) => {

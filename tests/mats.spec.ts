@@ -46,6 +46,32 @@ test('a floor is dressed from plan to single part, looked around in, listed and 
   expect(await shop.records('orders')).toHaveLength(1)
 })
 
+test('a mat of the second generation is ordered at the firm’s own price of its plan', async ({
+  page,
+  shop,
+  openPage,
+}) => {
+  await page.addInitScript(() => localStorage.setItem('kit:is_factory_login', 'true'))
+  await openPage(page, '/pages/v2/foot_2', { footName: '360jd' }, '13800000131')
+  await tap(page, '选择方案')
+  const second = page.locator('.tiles > div').nth(1)
+  const [plan] = (await second.innerText()).split('\n')
+  await second.getByRole('button').first().click()
+  await second.getByRole('button', { name: '￥' }).click()
+  await page.getByRole('spinbutton', { name: '修改价格' }).fill('1888')
+  await tap(page, '确定')
+  await expect(second.getByRole('button', { name: '￥1888' })).toBeVisible()
+  await tap(page, '更多功能')
+  await tap(page, '定制清单')
+  await tap(page, '生成订单')
+  await expect(page.getByText('请用沐岚车改手机端扫码')).toBeVisible()
+  const [share] = await shop.records<{ content: string }>('shares')
+  expect(JSON.parse(share!.content)).toMatchObject({
+    price: '1888',
+    plan_title: expect.stringContaining(plan!),
+  })
+})
+
 test('a trunk takes the last of three layouts that are tapped at once, and shares what lies in it', async ({
   page,
   shop,
@@ -69,6 +95,9 @@ test('a trunk takes the last of three layouts that are tapped at once, and share
   const [share] = await shop.records<{ content: string }>('shares')
   expect(JSON.parse(share!.content)).toMatchObject({
     columnAuth: 'wxd',
+    product_id: 802,
+    detail_img: { back: expect.stringMatching(/\.(jpg|png)$/) },
+    back_img: expect.stringMatching(/\.png$/),
     bx_title: '全包围款',
     plan_title: '丝圈地毯',
     color_title: '炭灰',

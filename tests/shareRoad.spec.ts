@@ -162,6 +162,20 @@ test('one look is one share in the second generation: listed, shown to the custo
   expect(looks).toHaveLength(1)
   const list = await picture(shop, looks[0]!.look.list_path)
   expect(await shop.records('orders')).toMatchObject([{ share_id: looks[0]!.id }])
+
+  // Another scheme is another look, with a share of its own.
+  await tap(page, '关闭')
+  await tap(page, '选择方案')
+  await tap(page, '酒红 · 曜石黑')
+  await expect(page.getByText('酒红 · 曜石黑')).toBeVisible()
+  await tap(page, '更多功能')
+  await tap(page, '分享定制效果')
+  await expect(page.getByRole('dialog').getByText('请用手机微信扫码')).toBeVisible()
+  expect((await storedLooks(shop)).map(({ look }) => look.color_title)).toEqual([
+    '焦糖棕 · 象牙白',
+    '酒红 · 曜石黑',
+  ])
+
   await page.goto((await scan(list))!)
   await expect(page.getByText('沐岚NAPPA · 焦糖棕').first()).toBeVisible()
 })

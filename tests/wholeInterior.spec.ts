@@ -28,10 +28,16 @@ test('a whole interior is recoloured by zones and ordered by the shop’s list, 
   await expect(page.getByText('酒红', { exact: true })).toBeVisible()
   expect((await stage(page)).equals(scheme)).toBe(false)
 
-  await shop.answer('getPlanList', { list: [{ title: '手写清单', content }] })
+  await shop.answer('getPlanList', {
+    list: [
+      { title: '标准清单', content: '<p>标准</p>' },
+      { title: '手写清单', content },
+    ],
+  })
   await tap(page, '更多功能')
   await tap(page, '定制清单')
   await expect(page.getByText('配色：酒红 + 曜石黑 + 胡桃木 + 曜石黑')).toBeVisible()
+  await tap(page, '手写清单')
   await expect(page.getByText('手工缝制')).toBeVisible()
   await tap(page, '生成订单')
   await expect(page.getByText('微信支付')).toBeVisible()

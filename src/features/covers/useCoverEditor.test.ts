@@ -1,8 +1,15 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 
-const cdn = vi.hoisted(() => ({ missing: new Set<string>() }))
+const cdn = vi.hoisted(() => ({
+  missing: new Set<string>(),
+  /** Pictures that are held back. */
+  late: undefined as { of: string; until: Promise<void> } | undefined,
+}))
 vi.mock('@/features/stills/pictures', () => ({
-  loadAll: async (addresses: string[]) => addresses.map(() => true),
+  async loadAll(addresses: string[]) {
+    if (cdn.late && addresses.some((address) => address.includes(cdn.late!.of))) await cdn.late.until
+    return addresses.map(() => true)
+  },
   probe: async (address: string) => ![...cdn.missing].some((part) => address.includes(part)),
 }))
 
@@ -95,6 +102,7 @@ function open(of: 'seat' | 'wheel', categories?: CoverCategory[]) {
 beforeEach(() => {
   vi.useFakeTimers()
   cdn.missing.clear()
+  cdn.late = undefined
 })
 
 test('a look dressed part by part keeps its list when the car takes another colour', async () => {
@@ -114,6 +122,25 @@ test('a look dressed part by part keeps its list when the car takes another colo
       {},
     ],
   })
+})
+
+test.each<[string, string, (editor: ReturnType<typeof open>['editor'], index: number) => unknown]>([
+  ['scheme', '乙-back', ({ plans }, index) => plans.setScheme(index)],
+  ['car colour', 'car11', ({ car }, index) => car.setStock(index)],
+  ['part’s colour', '-c2', ({ parts }, index) => parts.setColour(index)],
+])('a %s that was overtaken never shows, however late its pictures come', async (_, of, choose) => {
+  const { editor, share, tap } = open('seat')
+  await tap(editor.car.start)
+  await tap(editor.plans.open)
+  if (of === '-c2') await tap(editor.parts.enter)
+  await tap(() => choose(editor, 0))
+  const before = JSON.stringify([share(), editor.layers])
+  let release = () => {}
+  cdn.late = { of, until: new Promise((resolve) => (release = resolve)) }
+  await tap(() => choose(editor, 1))
+  await tap(() => choose(editor, 0))
+  await tap(release)
+  expect(JSON.stringify([share(), editor.layers])).toBe(before)
 })
 
 test('another shape wears nothing, whatever still arrives for the one before', async () => {

@@ -1,8 +1,16 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 
-const cdn = vi.hoisted(() => ({ missing: new Set<string>(), asked: [] as string[] }))
+const cdn = vi.hoisted(() => ({
+  missing: new Set<string>(),
+  asked: [] as string[],
+  /** Pictures that are held back. */
+  late: undefined as { of: string; until: Promise<void> } | undefined,
+}))
 vi.mock('@/features/stills/pictures', () => ({
-  loadAll: async (addresses: string[]) => addresses.map(() => true),
+  async loadAll(addresses: string[]) {
+    if (cdn.late && addresses.some((address) => address.includes(cdn.late!.of))) await cdn.late.until
+    return addresses.map(() => true)
+  },
   probe: async (address: string) => {
     cdn.asked.push(decodeURIComponent(address).split('/').at(-1)!)
     return ![...cdn.missing].some((part) => decodeURIComponent(address).includes(part))
@@ -12,7 +20,7 @@ vi.mock('@/features/stills/pictures', () => ({
 import type { Reply } from '@/net/reply'
 import type { UserInfo } from '@/net/types'
 import type { ask } from '@/plugins'
-import { type EditionName, editions } from './editions'
+import { type EditionName, editions, type MatKind } from './editions'
 import { floorRecord } from './record'
 import { floorServer } from './server'
 import type { MatCar, MatPlan, MatScheme, MatTab } from './types'
@@ -84,7 +92,10 @@ const OPTIONS: Record<number, ReturnType<typeof option>[]> = {
 }
 
 type Question = Record<string, unknown>
-function open(of: EditionName = 'foot', { tabs, first }: { tabs?: MatTab[]; first?: string } = {}) {
+function open(
+  of: EditionName = 'foot',
+  { tabs, first, kind = '360jd' }: { tabs?: MatTab[]; first?: string; kind?: MatKind } = {},
+) {
   const told: string[] = []
   const asked: [name: string, question: Question][] = []
   /** Answers of single endpoints, in place of the usual ones. */
@@ -120,7 +131,7 @@ function open(of: EditionName = 'foot', { tabs, first }: { tabs?: MatTab[]; firs
       texts: { noPlans: '该材质暂无方案' },
     },
     ask: server,
-    server: floorServer(server, { edition, kind: '360jd', firm: () => 102, first: () => first }),
+    server: floorServer(server, { edition, kind, firm: () => 7, first: () => first }),
     ui: {
       busy: () => () => {},
       progress: () => () => {},
@@ -159,6 +170,7 @@ beforeEach(() => {
   vi.useFakeTimers()
   cdn.missing.clear()
   cdn.asked.length = 0
+  cdn.late = undefined
 })
 
 test('a scanned plan stands first in its series, and its first scheme is shown', async () => {
@@ -228,6 +240,44 @@ test('what was dressed part by part stays itself while another plan or car colou
   shopPrices.set(241, { price: '1200', id: 33 })
   editor.parts.reprice(241)
   expect(editor.parts.listed()[0]).toMatchObject({ attr_id7: 241, price: '1200' })
+})
+
+test('a colour that was overtaken never shows, however late its picture comes', async () => {
+  const { editor, share, tap, dress } = open()
+  await dress()
+  const before = JSON.stringify([share(), editor.layers])
+  let release = () => {}
+  cdn.late = { of: '-hei.png', until: new Promise((resolve) => (release = resolve)) }
+  await tap(() => editor.parts.setColour(1))
+  await tap(() => editor.parts.setColour(0))
+  await tap(release)
+  expect(JSON.stringify([share(), editor.layers])).toBe(before)
+})
+
+test('another car wears nothing of the last one', async () => {
+  const { editor, answers, share, tap } = open('foot_2')
+  answers.getFootData = () => [car, { ...car, id: 8, interior: car.interior.toReversed() }]
+  await tap(editor.car.start)
+  await tap(editor.plans.open)
+  await tap(() => editor.setCar(1))
+  expect(editor.layers.map(({ src }) => src)).toEqual(['floor2.jpg', 'seats2.png'])
+  await tap(editor.plans.open)
+  expect(share()).toMatchObject({ product_id: 8, type: 'plan' })
+})
+
+test('flat mats keep material and texture of their scheme, and are dressed by colour alone', async () => {
+  const tabs = [{ title: '360' }, { title: '平面', plans: [plan(3), plan(4)] }]
+  const { editor, answers, asked, share, tap, dress } = open('foot', { kind: 'pmjd', tabs })
+  answers.getFootData = () => [{ ...car, id: 20 }]
+  await dress()
+  await tap(() => editor.parts.setColour(1))
+  expect(asked.filter(([name]) => name === 'getFootAttrs')).toHaveLength(1)
+  expect(share()).toMatchObject({
+    pm: true,
+    type: 'diy',
+    plan_title: '方案3',
+    list_arr: [{ attr_name3: 'dc', attr_name4: 'pi', attr_name5: 'hei', attr_name7: 'ling' }, {}, {}, {}],
+  })
 })
 
 test('layers are named by what was chosen, whatever text that is', async () => {

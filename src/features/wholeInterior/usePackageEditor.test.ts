@@ -1,7 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 
+/** Pictures that are held back. */
+const late = vi.hoisted(() => ({ of: '', until: Promise.resolve() }))
 vi.mock('@/features/stills/pictures', () => ({
-  loadAll: async (addresses: string[]) => addresses.map(() => true),
+  async loadAll(addresses: string[]) {
+    if (late.of && addresses.some((address) => address.includes(late.of))) await late.until
+    return addresses.map(() => true)
+  },
 }))
 
 import type { EditorUi } from '@/editor/ui'
@@ -158,7 +163,10 @@ function open(category = { id: 1, title: '整车' }) {
   }
   return { editor, answers, told, covers, ui, server, onLook, tap, share, names, start }
 }
-beforeEach(() => void vi.useFakeTimers())
+beforeEach(() => {
+  vi.useFakeTimers()
+  late.of = ''
+})
 
 test('zones stand by type, each in the scheme’s colour, and take another one alone', async () => {
   const { editor, covers, tap, share, names, start } = open()
@@ -226,6 +234,21 @@ test('a covering that was tapped and overtaken leaves the parts at hand', async 
   await tap(() => editor.car.showStock(1))
   expect(onLook).toHaveBeenCalledTimes(2)
   expect(share().list_arr[0].child).toMatchObject([{ attr_name4: 'rong', attr_title5: '红' }])
+})
+
+test('a colour that was overtaken never shows, however late its picture comes', async () => {
+  const { editor, tap, share, names, start } = open()
+  await start()
+  await tap(editor.enterParts)
+  await tap(() => editor.parts.setLine(editor.parts.lines![0]!))
+  await tap(() => editor.parts.setColour(0))
+  const before = JSON.stringify([share(), names()])
+  let release = () => {}
+  Object.assign(late, { of: encodeURIComponent('红'), until: new Promise<void>((done) => (release = done)) })
+  await tap(() => editor.parts.setColour(1))
+  await tap(() => editor.parts.setColour(0))
+  await tap(release)
+  expect(JSON.stringify([share(), names()])).toBe(before)
 })
 
 test('what is refused or doesn’t match leaves the look, and is asked for again', async () => {

@@ -1,0 +1,27 @@
+import { expect, test, vi } from 'vitest'
+
+vi.mock('@/o-tools/file', () => ({}))
+
+import { type EditorShareContent, KitType } from '../content'
+import { layersOf } from './mergedPicture'
+
+const look = {
+  detail_img: { front: 'seats', back: 'car' },
+  back_img: ['back1', 'back2'],
+  front_img: 'top',
+  seat_img: ['rear', 'front'],
+} as EditorShareContent
+
+test.each([
+  [KitType.seat, 'car back1 back2 seats top'],
+  [KitType.wheel, 'car back1 back2 top seats'],
+  [KitType.floor, 'car back1 back2 top'],
+  [KitType.trunk, 'car back1 back2 top'],
+  [KitType.wholeInterior, 'back1 back2 top rear front'],
+])('what is shared of kit %i lies in this order: %s', (type, expected) => {
+  expect(
+    layersOf(look, type)
+      .map(({ src }) => src)
+      .join(' '),
+  ).toBe(expected)
+})
