@@ -2,12 +2,9 @@ import { createApp } from 'vue'
 import './base/look.css'
 import { KitRoot, startKit } from './kit'
 import { pages } from './pages/registry'
-import { installPlugins } from './plugins'
 import { settings } from './settings'
 import { startDevice } from './start'
 
-const app = createApp(KitRoot)
-installPlugins(app)
 startDevice()
-app.mount('#app')
+createApp(KitRoot).mount('#app')
 void startKit({ pages, packageKey: settings.packageKey })

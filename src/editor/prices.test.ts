@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
+import type { Ask } from '@/net/ask'
 import { noReply, replyOf } from '@/net/reply'
 import { useShopPrices } from './prices'
 
-type Ask = Parameters<typeof useShopPrices>[1]['ask']
-const answered = (data: unknown) => replyOf({ code: 1, msg: '', data }, undefined)
-const refused = replyOf({ code: 0, msg: '没有权限', data: null }, undefined)
-const lost = noReply(false, false, undefined)
+const answered = (data: unknown) => replyOf({ code: 1, msg: '', data })
+const refused = replyOf({ code: 0, msg: '没有权限', data: null })
+const lost = noReply()
 
 /** Prices on an `ask` that gives the next of the answers. */
 function opened(...answers: unknown[]) {

@@ -1,7 +1,7 @@
 import { reactive, ref, shallowRef } from 'vue'
 import type { Form } from '@/net/address'
-import type { Answer } from '@/net/answers'
-import { type Reply, wordOf } from '@/net/reply'
+import type { Ask } from '@/net/ask'
+import { wordOf } from '@/net/reply'
 import type { EditorUi } from './ui'
 
 /** A price as the shop stored it: a number as text, or the JSON text of a plan's single prices. */
@@ -51,12 +51,7 @@ const kinds = {
 type Endpoint = (typeof kinds)[keyof typeof kinds]['load' | 'save']
 
 interface Around {
-  /** The `ask` of app pages or of web pages, which type the question each in its own way. */
-  ask<Name extends Endpoint>(
-    name: Name,
-    question: never,
-    limits?: { signal?: AbortSignal },
-  ): Promise<Reply<Answer<Name>>>
+  ask: Ask<Endpoint>
   ui: Pick<EditorUi, 'toast'>
   /** Something has another price than what was made of the look says. */
   onSaved?(id: number): void
@@ -102,7 +97,7 @@ export function useShopPrices(kind: keyof typeof kinds, { ask, ui, onSaved }: Ar
       prices.value = new Map()
       editing.value = undefined
       if (ids.length === 0) return
-      const answer = await ask(load, { ...of, [list]: ids.join(',') } as never, limits)
+      const answer = await ask(load, { ...of, [list]: ids.join(',') }, limits)
       if (place !== of || !answer.ok) return
       prices.value = new Map(
         (answer.data ?? []).flatMap((stored) => {
@@ -116,7 +111,7 @@ export function useShopPrices(kind: keyof typeof kinds, { ask, ui, onSaved }: Ar
     /** False, with a word to staff, when the server didn't take it: the old price stays. */
     async save(id: number, price: string): Promise<boolean> {
       const of = place
-      const answer = await ask(save, { ...of, [entry]: id, price } as never)
+      const answer = await ask(save, { ...of, [entry]: id, price })
       if (!answer.ok) {
         const word = wordOf(answer)
         if (word) ui.toast(word)

@@ -7,65 +7,54 @@ import type { ApiResponse } from './types'
  *     if (!plans.ok) return say(wordOf(plans))
  *     show(plans.data)
  */
-export type Reply<T, Raw = unknown> = { ok: true; data: T; msg: string; raw: Raw } | Failed<Raw>
+export type Reply<T> = { ok: true; data: T; msg: string } | Failed
 
-export interface Failed<Raw = unknown> {
+export interface Failed {
   ok: false
   /** "refused": the server's no. "lost": no answer, or none that can be read. "cancelled": the page let go of it. */
   why: 'refused' | 'lost' | 'cancelled'
   /** Of a refusal. */
   code?: number
+  /** Of an answer that came as an HTTP failure. */
+  status?: number
   /** The server's own word, empty when it had none. */
   msg: string
   /** The client has said so already. */
   isTold: boolean
-  raw: Raw
 }
 
 export const NO_ANSWER = '网络异常，请稍后再试'
 export const BAD_DATA = '数据异常，请稍后再试'
 
 /** An answer that came, whatever it says. */
-export function replyOf<T, Raw>(answer: ApiResponse<T>, raw: Raw): Reply<T, Raw> {
+export function replyOf<T>(answer: ApiResponse<T>): Reply<T> {
   const { code, msg, data } = (answer ?? {}) as Partial<ApiResponse<T>>
-  if (Number(code) === 1) return { ok: true, data: data as T, msg: msg ?? '', raw }
-  if (code === undefined) return { ok: false, why: 'lost', msg: '', isTold: false, raw }
-  return { ok: false, why: 'refused', code: Number(code), msg: msg ?? '', isTold: false, raw }
+  if (Number(code) === 1) return { ok: true, data: data as T, msg: msg ?? '' }
+  return code === undefined ? noReply() : refusal(msg, Number(code))
 }
 
-/** A no of our own, such as to an answer that lacks what was asked for. */
-export const refusal = (msg: string): Failed => ({
+/** A no, also one of our own, such as to an answer that lacks what was asked for. */
+export const refusal = (msg = '', code?: number): Failed => ({
   ok: false,
   why: 'refused',
+  code,
   msg,
   isTold: false,
-  raw: undefined,
 })
 
-/** No answer. */
-export const noReply = <Raw>(isCancelled: boolean, isTold: boolean, raw: Raw): Failed<Raw> => ({
+export const noReply = (more: Partial<Failed> = {}): Failed => ({
   ok: false,
-  why: isCancelled ? 'cancelled' : 'lost',
+  why: 'lost',
   msg: '',
-  isTold,
-  raw,
+  isTold: false,
+  ...more,
 })
 
 /** A yes without the record that was asked for is as good as no answer. */
-export const whole = <T, Raw>(reply: Reply<T, Raw>): Reply<T, Raw> =>
-  reply.ok && reply.data == null ? noReply(false, false, reply.raw) : reply
+export const whole = <T>(reply: Reply<T>): Reply<T> => (reply.ok && reply.data == null ? noReply() : reply)
 
 /** What is left to tell the user: the server's word, else yours. Empty when all is said or the page let go. */
 export function wordOf({ why, msg, isTold }: Failed, otherwise = BAD_DATA): string {
   if (isTold || why === 'cancelled') return ''
   return why === 'refused' ? msg || otherwise : NO_ANSWER
 }
-
-/** What an endpoint is asked with: its one argument, or a list where it takes several. */
-export type Question<Args extends readonly unknown[]> = number extends Args['length']
-  ? undefined
-  : Args extends readonly [unknown?]
-    ? Args[0]
-    : Args
-
-export const argumentsOf = (question: unknown): unknown[] => (Array.isArray(question) ? question : [question])

@@ -1,114 +1,120 @@
-import { hideLoading, showLoading, showToast, uploadFile } from '@/kit'
+import type { NoAnswer } from '@/base/limited'
+import { hideLoading, request, showLoading, showToast, uploadFile } from '@/kit'
 import { apiAddress } from '@/net/address'
 import type { Answer, Answers } from '@/net/answers'
-import {
-  type AppArguments,
-  type AppEndpointName,
-  type Endpoint,
-  endpointList,
-  endpoints,
-  pathWithId,
-  type Sent,
-} from '@/net/endpoints'
-import { type ArchiveEndpoint, type Outcome, postArchive as sendArchive } from '@/net/post'
-import { qrCode } from '@/net/qrImage'
-import { argumentsOf, type Failed, noReply, type Question, type Reply, replyOf } from '@/net/reply'
+import type { Ask } from '@/net/ask'
+import { addressed } from '@/net/endpoints'
+import { type ArchiveEndpoint, postArchive as sendArchive } from '@/net/post'
+import { type Failed, NO_ANSWER, noReply, type Reply, replyOf } from '@/net/reply'
 import { signedHeader } from '@/net/signature'
 import type { ApiResponse } from '@/net/types'
-import type { NoAnswer } from '@/base/limited'
-import { type AppAnswer, request } from './request'
-import { storedSessionKey } from './routing'
-
-type Endpoints = {
-  [N in AppEndpointName]: (...args: AppArguments<N>) => Promise<AppAnswer<Answer<N>>>
-}
-
-interface Limits {
-  signal?: AbortSignal
-}
-
-function send(name: AppEndpointName, args: unknown[], { signal }: Limits = {}) {
-  const { path = name, method, app, options }: Endpoint = endpoints[name]
-  const { id, body, query } = (app as (...args: unknown[]) => Sent)(...args)
-  const client = request(options)
-  return method === 'GET'
-    ? client.get(pathWithId(path, id), undefined, signal)
-    : client.post(pathWithId(path, id), body, query, signal)
-}
+import {
+  openOver,
+  origin,
+  type Origin,
+  PROFILE,
+  replacePage,
+  replacePageLater,
+  RESUBMISSION,
+  SIGN_IN,
+  storedSessionKey,
+} from './routing'
 
 /**
- * Asks the server and always settles. The client has routed the answer by then: it opens the sign-in page by itself,
- * and says when no answer came.
+ * The client says when no answer came, and some answers open a page by themselves, such as the sign-in page. That is
+ * done when the caller hears: what it shows or opens then comes after, and wins.
  */
-export async function ask<N extends AppEndpointName>(
-  name: N,
-  question?: Question<AppArguments<N>>,
-  limits?: Limits,
-): Promise<Reply<Answer<N>, AppAnswer<Answer<N>> | NoAnswer>> {
+export const ask: Ask = async (name, question, { signal, isQuiet, version } = {}) => {
+  const { path, method, record } = addressed(name, question)
+  const from = origin()
   try {
-    const answer = (await send(name, argumentsOf(question), limits)) as AppAnswer<Answer<N>>
-    return replyOf(answer.data, answer)
+    const { statusCode: status, data } = await request<ApiResponse<never>>({
+      url: apiAddress(path),
+      method,
+      header: { ...signedHeader(from.sessionKey), ...(version && { Version: version }) },
+      data: method === 'GET' ? undefined : record,
+      timeoutMs: 10_000,
+      signal,
+    })
+    if (status === 200) {
+      if (!isQuiet) follow(data, from)
+      return replyOf(data)
+    }
+    if (!isQuiet) tell(status, data, from)
+    return noReply({ isTold: !isQuiet, status: data ? status : undefined })
   } catch (failure) {
     if (failure instanceof Error) throw failure
-    const isCancelled = (failure as NoAnswer).reason === 'cancelled'
-    return noReply(isCancelled, true, failure as NoAnswer)
+    // The page that let go of it has nothing to uncover, and nobody waits for a word.
+    if ((failure as NoAnswer).reason === 'cancelled') return noReply({ why: 'cancelled' })
+    if (!isQuiet) {
+      hideLoading()
+      showToast({ title: NO_ANSWER, mask: true })
+    }
+    return noReply({ isTold: !isQuiet })
   }
 }
 
 /** The server has ended the session: the client opens the sign-in page after a while. */
-export const isSignedOut = ({ raw }: Failed<AppAnswer | NoAnswer>) =>
-  'statusCode' in raw && raw.statusCode === 401 && !!raw.data
+export const isSignedOut = ({ status }: Failed) => status === 401
 
-/** Sends a zip. Whoever waits for it decides what a failure means. */
-export const postArchive = <Name extends ArchiveEndpoint>(name: Name, archive: Blob, query: object) =>
-  sendArchive(name, archive, query, { sessionKey: storedSessionKey(), timeoutMs: 10_000 })
+/** The latest answer sent the shop to its re-submission page, which a following 401 must not replace. */
+let isResubmitting = false
 
-type Uploaded = ApiResponse<Answers['upload']>
-
-/** Sends a picture: a temporary or saved file, or the picture itself. False when no answer came. */
-async function upload(
-  file: string | Blob,
-  fields: Record<string, string> = {},
-  callback?: (answer: Uploaded) => void,
-): Promise<Uploaded | false> {
-  const closeLoading = showLoading()
-  const answer = await uploadFile({
-    url: apiAddress('upload'),
-    file,
-    name: 'file',
-    formData: fields,
-    header: signedHeader(storedSessionKey()),
-  })
-    .then(({ data }): Uploaded => JSON.parse(data))
-    .catch(() => false as const)
-    .finally(closeLoading)
-  if (answer) callback?.(answer)
-  return answer
+function follow({ code, msg }: ApiResponse, from: Origin) {
+  const toast = (title = msg, durationMs?: number) => {
+    if (title) showToast({ title, mask: true, durationMs })
+  }
+  isResubmitting = code === -4
+  switch (code) {
+    case -11:
+      return toast('登录凭据已失效')
+    case -1:
+    case -2:
+    case -3:
+    case -8:
+      toast()
+      return replacePage(SIGN_IN, from)
+    case -5:
+      toast()
+      return openOver(PROFILE, { userType: 'edit' }, from)
+    case -4:
+      toast(msg, 2000)
+      return replacePageLater(RESUBMISSION, 2000, from)
+  }
 }
 
-/** The archive of a cut panorama; the callback hears of success only. */
-async function uploadZip(
+function tell(status: number, data: ApiResponse | undefined, from: Origin) {
+  hideLoading()
+  if (!data) return showToast({ title: NO_ANSWER, mask: true })
+  if (status !== 401) return showToast({ title: `网络异常，状态码:${status}`, mask: true })
+  if (data.msg) showToast({ title: data.msg, durationMs: 4000 })
+  if (!isResubmitting) replacePageLater(SIGN_IN, 4000, from)
+}
+
+/** Sends a picture: a temporary or saved file, or the picture itself. */
+export async function upload(file: string | Blob): Promise<Reply<Answers['upload']>> {
+  const closeLoading = showLoading()
+  try {
+    const header = signedHeader(storedSessionKey())
+    const { data } = await uploadFile({ url: apiAddress('upload'), file, name: 'file', header })
+    return replyOf(JSON.parse(data) as ApiResponse<Answers['upload']>)
+  } catch {
+    return noReply()
+  } finally {
+    closeLoading()
+  }
+}
+
+/** Sends a zip. */
+export async function postArchive<Name extends ArchiveEndpoint>(
+  name: Name,
   archive: Blob,
   query: object,
-  callback?: (answer: ApiResponse) => void,
-): Promise<Outcome> {
-  const outcome = await postArchive('receiveColorZip', archive, query)
-  if (outcome.ok) callback?.(outcome.answer)
-  else {
-    hideLoading()
-    if (outcome.reason === 'timeout') showToast({ title: '请求超时' })
-  }
-  return outcome
-}
-
-/** One function for each endpoint of the API server that app pages call; without an answer it rejects. */
-export const api = {
-  ...(Object.fromEntries(
-    endpointList
-      .filter(([, endpoint]) => endpoint.app)
-      .map(([name]) => [name, (...args: unknown[]) => send(name as AppEndpointName, args)]),
-  ) as Endpoints),
-  upload,
-  uploadZip,
-  qrCode,
+): Promise<Reply<Answer<Name>>> {
+  const end = await sendArchive(name, archive, query, { sessionKey: storedSessionKey(), timeoutMs: 10_000 })
+  if (end.ok) return replyOf(end.answer)
+  hideLoading()
+  const isTold = end.reason === 'timeout'
+  if (isTold) showToast({ title: '请求超时' })
+  return noReply({ isTold })
 }

@@ -2,7 +2,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { wordOf } from '@/net/reply'
 import { settings } from '@/settings'
-import { api, ask } from './api'
+import { ask, postArchive } from './api'
 import { overlays } from './overlays/state'
 import { showLoading } from './overlays'
 
@@ -27,13 +27,13 @@ const silent: typeof fetch = (_, init) =>
 test('what is stored arrives as it was written', async () => {
   fetched.mockResolvedValue(new Response('{"code":-1,"msg":"refused","data":null}'))
   const content = JSON.stringify({ title: 'A&B + "50%" = 奔驰', price: 1 })
-  const answer = await api.createShare({ product_id: 12, content, plan_id: undefined })
+  const answer = await ask('createShare', { product_id: 12, content, plan_id: undefined })
 
   const [address, init] = fetched.mock.calls[0]!
   expect(address).toBe(`${settings.url}/app/createShare`)
   expect(Object.fromEntries(new URLSearchParams(init!.body as string))).toEqual({ product_id: '12', content })
   // A refusal is the page's to tell.
-  expect(answer).toEqual({ code: -1, msg: 'refused', data: null })
+  expect(answer).toMatchObject({ ok: false, code: -1, msg: 'refused' })
   expect(shown()).toEqual({ busy: 1, toast: '' })
 })
 
@@ -41,35 +41,37 @@ test.each([
   ['a refusal by status', () => Promise.resolve(new Response('{"code":1}', { status: 404 }))],
   ['no connection', () => Promise.reject(new TypeError('failed'))],
   ['an answer that is none', () => Promise.resolve(new Response('<html>'))],
-])('%s ends in false and uncovers the page', async (_, answer) => {
+])('%s is no answer, and uncovers the page', async (_, answer) => {
   fetched.mockImplementation(answer)
-  expect(await api.userInfo()).toBe(false)
+  expect(await ask('userInfo')).toMatchObject({ ok: false, why: 'lost' })
   expect(shown()).toEqual({ busy: 0, toast: '' })
 })
 
 test('a slow request is given up after 30 s, an archive after 90 s', async () => {
   fetched.mockImplementation(silent)
-  const request = api.userInfo()
-  const callback = vi.fn()
-  const upload = api.receiveShareZip(new Blob(['zip']), { share_id: 5, title: '1.zip' }, callback)
+  const request = ask('userInfo')
+  const settled = vi.fn()
+  const upload = postArchive('receiveShareZip', new Blob(['zip']), { share_id: 5, title: '1.zip' }).then(
+    settled,
+  )
   expect(fetched.mock.calls[1]![0]).toBe(`${settings.url}/app/receiveShareZip?share_id=5&title=1.zip`)
 
   vi.advanceTimersByTime(30_000)
-  expect(await request).toBe(false)
+  expect(await request).toMatchObject({ why: 'lost', isTold: true })
   expect(shown()).toEqual({ busy: 0, toast: '请求超时' })
   vi.advanceTimersByTime(59_999)
-  expect(callback).not.toHaveBeenCalled()
+  expect(settled).not.toHaveBeenCalled()
   vi.advanceTimersByTime(1)
   await upload
-  expect(callback).toHaveBeenCalledWith(false)
+  expect(settled).toHaveBeenCalledOnce()
 })
 
 test('a request that its page let go of leaves the overlays alone', async () => {
   fetched.mockImplementation(silent)
   const lifetime = new AbortController()
-  const request = api.getVrPlan({ product_id: 1 }, { signal: lifetime.signal })
+  const request = ask('getVrPlan', { product_id: 1 }, { signal: lifetime.signal })
   lifetime.abort()
-  expect(await request).toBe(false)
+  expect(await request).toMatchObject({ why: 'cancelled' })
   expect(shown()).toEqual({ busy: 1, toast: '' })
 })
 

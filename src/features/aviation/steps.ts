@@ -1,6 +1,6 @@
 import type { Task } from '@/editor/taskLine'
 import type { Answer, Body } from '@/net/answers'
-import type { Reply } from '@/net/reply'
+import type { Ask } from '@/net/ask'
 
 /** What staff read when a step of the page brings nothing, or fails without a word of the server's own. */
 const STEPS = {
@@ -18,11 +18,7 @@ type Step = keyof typeof STEPS
 type Endpoint = (typeof STEPS)[Step][0]
 type Asked<Name extends Step> = (typeof STEPS)[Name][0]
 
-export type AskSeats = <Name extends Endpoint>(
-  name: Name,
-  question: Body<Name>,
-  limits?: { signal?: AbortSignal },
-) => Promise<Reply<Answer<Name>>>
+export type AskSeats = Ask<Endpoint>
 
 /** The list that an answer is about. */
 const entriesOf = (data: unknown): unknown[] => {

@@ -29,7 +29,7 @@ export function useCase() {
     if (!id) return
     isLost.value = false
     const close = showLoading()
-    const answer = await ask('getCase', id)
+    const answer = await ask('getCase', { id })
     close()
     if (answer.ok) details.value = answer.data
     else isLost.value = answer.why !== 'cancelled'

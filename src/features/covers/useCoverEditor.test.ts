@@ -20,14 +20,13 @@ import { coverRecord } from './record'
 import type { CoverCategory, CoverChoice, CoverScheme, CoverShape } from './types'
 import { useCoverEditor } from './useCoverEditor'
 
-const ok = <T>(data: T): Reply<T> => ({ ok: true, data, msg: '', raw: undefined })
+const ok = <T>(data: T): Reply<T> => ({ ok: true, data, msg: '' })
 const refusal = (msg: string): Reply<never> => ({
   ok: false,
   why: 'refused',
   code: 0,
   msg,
   isTold: false,
-  raw: undefined,
 })
 
 const shape = (id: number): CoverShape => ({

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { DiyMenu } from '@/features/interior/frame'
 import { settle, testDesk } from '@/features/interior/testDesk'
 import type { BestColor, VrPlanTop } from '@/features/interior/types'
+import { noReply, refusal, replyOf } from '@/net/reply'
 import { editions } from './editions'
 import { useInteriorCutting } from './useInteriorCutting'
 
@@ -67,7 +68,7 @@ beforeEach(() => {
   vi.useFakeTimers()
   toasts.length = 0
   cutColor.mockReset().mockResolvedValue({ ok: true, archive: new Blob() })
-  postArchive.mockReset().mockResolvedValue({ ok: true, answer: answer(null) })
+  postArchive.mockReset().mockResolvedValue(replyOf(answer(null)))
 })
 
 test('a walk from the middle cuts everything that follows, past what is empty, and nothing before', async () => {
@@ -89,16 +90,8 @@ test('a walk from the middle cuts everything that follows, past what is empty, a
 })
 
 test.each([
-  [
-    'an archive is refused',
-    () => postArchive.mockResolvedValueOnce({ ok: true, answer: { code: 0, msg: '仅工厂账号' } }),
-    ['仅工厂账号'],
-  ],
-  [
-    'an upload gets no answer',
-    () => postArchive.mockResolvedValueOnce({ ok: false, reason: 'offline' }),
-    ['上传失败，请重试'],
-  ],
+  ['an archive is refused', () => postArchive.mockResolvedValueOnce(refusal('仅工厂账号')), ['仅工厂账号']],
+  ['an upload gets no answer', () => postArchive.mockResolvedValueOnce(noReply()), ['上传失败，请重试']],
   ['a panorama can’t be cut', () => cutColor.mockResolvedValueOnce({ ok: false }), []],
 ])('a walk ends where %s, and the page goes on', async (_, fail, words) => {
   const { cutting, desk } = await open()

@@ -43,9 +43,8 @@ export function useInteriorCutting(productId: string, editor: () => InteriorEdit
         : undefined,
     async upload(archive, query) {
       const end = await postArchive('receiveColorZip', archive, query)
-      if (end.ok && end.answer.code === 1) return end.answer.msg
-      if (end.ok) ui.toast(end.answer.msg || BAD_DATA)
-      else if (end.reason !== 'timeout') ui.toast('上传失败，请重试')
+      if (end.ok) return end.msg
+      if (!end.isTold) ui.toast(end.why === 'refused' ? end.msg || BAD_DATA : '上传失败，请重试')
     },
     marked() {
       const { scheme, visual_index } = editor().tree

@@ -1,17 +1,8 @@
 import type { EditorUi } from '@/editor/ui'
 import type { CarEngine } from '@/engine/model/types'
-import type { Answer, Body } from '@/net/answers'
-import type { WebEndpointName } from '@/net/endpoints'
-import type { Reply } from '@/net/reply'
+import type { Ask } from '@/net/ask'
 import type { UserInfo } from '@/net/types'
 import type { ExteriorEdition } from './editions'
-
-/** Asks the server, and always settles. */
-export type Ask = <Name extends WebEndpointName>(
-  name: Name,
-  question: Body<Name>,
-  limits?: { signal?: AbortSignal },
-) => Promise<Reply<Answer<Name>>>
 
 /** What the surrounding page supplies: which car, which account, and where a finished look goes. */
 export interface ExteriorHost {

@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { CarEngine, CarHit, LoadEnd } from '@/engine/model/types'
 import type { ExteriorShareContent } from '@/features/share/content'
+import type { Ask } from '@/net/ask'
 import { noReply, replyOf } from '@/net/reply'
 import { held, picture, sampleShop, settle } from '../interior/testDesk'
-import type { Ask } from './desk'
 import { type ExteriorEdition, editions } from './editions'
 import { useExteriorEditor } from './editor'
 import { stepAt } from './stance'
@@ -29,7 +29,7 @@ async function open(edition: ExteriorEdition = editions.main) {
   }
   const ask = (async (name: string, body: object) => {
     const answer = await take(name, () => shop.answer(name, body))
-    return answer ? replyOf(answer, undefined) : noReply(false, false, undefined)
+    return answer ? replyOf(answer) : noReply()
   }) as unknown as Ask
   const engine = new Proxy({} as CarEngine, {
     get: (_, verb: string) =>

@@ -100,7 +100,7 @@ export function useHome(options: HomeOptions) {
   }
 
   async function loadAlbums() {
-    const answer = await ask('getAlbumList', [0, 1])
+    const answer = await ask('getAlbumList', { type: 0, page: 1 })
     if (!answer.ok) {
       const title = answer.why === 'refused' ? String(answer.code) : wordOf(answer)
       return title ? showToast({ title, durationMs: 4000 }) : undefined

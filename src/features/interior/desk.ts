@@ -2,24 +2,17 @@ import type { Task } from '@/editor/taskLine'
 import type { EditorUi } from '@/editor/ui'
 import type { InteriorEngine } from '@/engine/panorama/interiorEngine'
 import { shareService } from '@/features/share/service'
-import type { Answer, Body } from '@/net/answers'
-import type { WebEndpointName } from '@/net/endpoints'
-import type { Outcome } from '@/net/post'
+import type { Answer } from '@/net/answers'
+import type { Ask } from '@/net/ask'
 import type { Reply } from '@/net/reply'
 import type { InteriorEdition } from './editions'
 import type { CarPaths } from './paths'
 import type { InteriorHost, TakeView } from './ports'
 
-/** Asks the server, and always settles. */
-export type Ask = <Name extends WebEndpointName>(
-  name: Name,
-  question: Body<Name>,
-  limits?: Pick<Task, 'signal'>,
-) => Promise<Reply<Answer<Name>, Outcome<Answer<Name>>>>
 export type SendLook = (
   archive: Blob,
   query: { share_id: number; title: string },
-) => Promise<Outcome<Answer<'receiveShareZip'>>>
+) => Promise<Reply<Answer<'receiveShareZip'>>>
 
 /** What every part of the editor works with. */
 export interface Desk {

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import type { LayeredLook } from '@/engine/panorama/types'
 import { type VrShareContent, vrShareContent } from '@/features/share/content'
+import { noReply, replyOf } from '@/net/reply'
 import type { UserColor } from '../../../server/endpoints/interior'
 import { editions, type InteriorEdition } from './editions'
 import { DiyMenu, HueMenu, MyPlanMenu, PlanMenu, SynthMenu } from './frame'
@@ -482,9 +483,9 @@ describe('sharing', () => {
     ['picture refused', 'base64ToImage', () => refusal, ['服务器繁忙'], 0],
     ['share refused', 'createShare', () => refusal, ['服务器繁忙'], 0],
     ['look not packed', 'packLook', () => false, [], 1],
-    ['archive refused', 'sendLook', () => ({ ok: true, answer: refusal }), ['服务器繁忙'], 1],
-    ['archive not taken', 'sendLook', () => ({ ok: false, reason: 'refused' }), ['保存失败，数据缺失'], 1],
-    ['archive too slow', 'sendLook', () => ({ ok: false, reason: 'timeout' }), [], 1],
+    ['archive refused', 'sendLook', () => replyOf(refusal), ['服务器繁忙'], 1],
+    ['archive not taken', 'sendLook', () => noReply(), ['保存失败，数据缺失'], 1],
+    ['archive too slow', 'sendLook', () => noReply({ isTold: true }), [], 1],
     ['share not completed', 'editShare', () => refusal, ['服务器繁忙'], 1],
   ])('%s: the page says why and can be used', async (_, name, answer, toasts, shares) => {
     const desk = await inDiy()
@@ -558,7 +559,7 @@ describe('saved looks', () => {
 
   test('a colour whose look was not uploaded stays, and says what is missing', async () => {
     const desk = await saved(
-      (d) => (d.next.sendLook = () => ({ ok: true, answer: { code: 0, msg: '空间不足', data: null } })),
+      (d) => (d.next.sendLook = () => replyOf({ code: 0, msg: '空间不足', data: null })),
     )
     expect(desk.toasts.at(-1)).toBe('空间不足')
     expect(colors(desk)).toMatchObject([{ share_id: null }])

@@ -3,7 +3,7 @@ import type { HdSize } from '@/engine/panorama/faces'
 import type { PartGroup, VrShareContent } from '@/features/share/content'
 import { cdnAddress } from '@/net/address'
 import { archiveTitle } from '@/net/post'
-import { replyOf, wordOf } from '@/net/reply'
+import { wordOf } from '@/net/reply'
 import { type Desk, refuseMismatch, sharesOf } from './desk'
 import { type Frame, HueMenu } from './frame'
 import { foldItems, sortItems } from './rules'
@@ -66,14 +66,9 @@ export function useLookArchive(
 
     task.busy('上传数据中,请稍等...', 'dark')
     const sent = await sendLook(archive, { share_id: shareId, title: archiveTitle() })
-    const answer = sent.ok && replyOf(sent.answer, undefined)
-    if (!answer || !answer.ok) {
-      // The client has told staff of a time-out.
-      const isTold = !sent.ok && sent.reason === 'timeout'
-      task.stop(isTold ? '' : answer ? wordOf(answer, NOT_SAVED) : NOT_SAVED)
-      return 'notStored'
-    }
-    return answer.data
+    if (sent.ok) return sent.data
+    task.stop(sent.why === 'refused' ? wordOf(sent, NOT_SAVED) : sent.isTold ? '' : NOT_SAVED)
+    return 'notStored'
   }
 
   const typeOnScreen = () => (frame.menusIndex === HueMenu ? 'hueColor' : 'diyColor')

@@ -11,7 +11,8 @@ import prices from '../../../server/endpoints/prices'
 import share from '../../../server/endpoints/share'
 import uploads from '../../../server/endpoints/uploads'
 import { carOf } from '../../../server/shop/cars'
-import type { Ask, Desk, SendLook } from './desk'
+import type { Ask } from '@/net/ask'
+import type { Desk, SendLook } from './desk'
 import { type InteriorEdition, editions } from './editions'
 import { useInteriorEditor } from './editor'
 import type { TakeView } from './ports'
@@ -109,15 +110,13 @@ export function testDesk({
   const ask = (async (name: string, body: Record<string, unknown>) => {
     sent.push({ name, body })
     const answer = await result(name, () => shop.answer(name, body), body)
-    return answer
-      ? replyOf(answer, { ok: true, answer })
-      : noReply(false, false, { ok: false, reason: 'offline' })
+    return answer ? replyOf(answer) : noReply()
   }) as unknown as Ask
   const sendLook: SendLook = (_archive, query) => {
     sent.push({ name: 'sendLook', body: query })
     const path = `uploads/images/share/${accountId}/${query.share_id}`
     const data = { file_path: `uploads/zip/${query.share_id}.zip`, unzip_path: path }
-    return result('sendLook', () => Promise.resolve({ ok: true, answer: { code: 1, msg: '', data } }))
+    return result('sendLook', () => Promise.resolve({ ok: true, data, msg: '' }))
   }
 
   const draw = <T>(step: string, usual: T) =>

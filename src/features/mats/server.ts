@@ -1,7 +1,7 @@
 import type { CoverServer } from '@/features/covers/server'
 import type { CoverCategory } from '@/features/covers/types'
+import type { Ask } from '@/net/ask'
 import { refusal, type Reply } from '@/net/reply'
-import type { ask } from '@/plugins'
 import { settings } from '@/settings'
 import type { MatEdition, MatKind } from './editions'
 import type { MatCar, MatPlan } from './types'
@@ -30,7 +30,7 @@ interface Asking {
   first?(): string | undefined
 }
 
-export function floorServer(server: typeof ask, { edition, kind, firm, first }: Asking): MatServer {
+export function floorServer(server: Ask, { edition, kind, firm, first }: Asking): MatServer {
   const isFlatPage = kind === 'pmjd'
   return {
     async shapes(limits) {
@@ -66,7 +66,7 @@ export function floorServer(server: typeof ask, { edition, kind, firm, first }: 
 }
 
 /** Trunk mats come in layouts, each with styles of its own; all lie in the boot of the first one. */
-export const trunkServer = (server: typeof ask): MatServer => {
+export const trunkServer = (server: Ask): MatServer => {
   let layouts: MatCar[] = []
   return {
     async shapes(limits) {
@@ -78,7 +78,6 @@ export const trunkServer = (server: typeof ask): MatServer => {
       ok: true,
       data: layouts.map((layout) => ({ title: layout.title, plans: [], of: layout })),
       msg: '',
-      raw: undefined,
     }),
     plans: ({ of }, limits) => server('getTrunkPlans', { product_id: of?.id }, limits),
     schemes: (layout, plan, limits) =>

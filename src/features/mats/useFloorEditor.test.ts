@@ -17,16 +17,16 @@ vi.mock('@/features/stills/pictures', () => ({
   },
 }))
 
+import type { Ask } from '@/net/ask'
 import type { Reply } from '@/net/reply'
 import type { UserInfo } from '@/net/types'
-import type { ask } from '@/plugins'
 import { type EditionName, editions, type MatKind } from './editions'
 import { floorRecord } from './record'
 import { floorServer } from './server'
 import type { MatCar, MatPlan, MatScheme, MatTab } from './types'
 import { useFloorEditor } from './useFloorEditor'
 
-const ok = <T>(data: T): Reply<T> => ({ ok: true, data, msg: '', raw: undefined })
+const ok = <T>(data: T): Reply<T> => ({ ok: true, data, msg: '' })
 
 const car: MatCar = {
   id: 7,
@@ -117,7 +117,7 @@ function open(
   const server = (async (name: string, question: Question) => {
     asked.push([name, question])
     return ok(await answers[name]!(question))
-  }) as unknown as typeof ask
+  }) as unknown as Ask
   const edition = editions[of]
   const shopPrices = new Map([[241, { price: '999', id: 33 }]])
   const editor = useFloorEditor({

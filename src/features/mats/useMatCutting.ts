@@ -3,7 +3,7 @@ import { createCutter } from '@/engine/cutter'
 import { useCutWalk } from '@/features/cutting/walk'
 import { showModal } from '@/kit'
 import { cdnAddress } from '@/net/address'
-import { api } from '@/plugins'
+import { postArchive } from '@/plugins'
 import { editorUi as ui } from '@/plugins/editorUi'
 import type { MatScheme } from './types'
 import type { FloorEditor } from './useFloorEditor'
@@ -28,14 +28,10 @@ export function useMatCutting(editor: () => FloorEditor) {
       first ? cutter.cutFoot(second ? [first, second] : [first]) : undefined,
     async upload(archive, query) {
       const scheme = markedScheme()
-      const end = await api.uploadZip(archive, query)
-      if (!end.ok) {
-        if (end.reason !== 'timeout') ui.toast('上传失败，请重试')
-        return undefined
-      }
-      const { code, msg } = end.answer
-      if (code === 1 && scheme) done.add(scheme.id)
-      return msg
+      const end = await postArchive('receiveColorZip', archive, query)
+      if (end.ok && scheme) done.add(scheme.id)
+      if (end.ok || end.why === 'refused') return end.msg
+      if (!end.isTold) ui.toast('上传失败，请重试')
     },
     marked() {
       const scheme = markedScheme()

@@ -2,7 +2,8 @@ import type { EditorUi } from '@/editor/ui'
 import type { Outcome } from '@/engine/core/tasks'
 import type { InteriorEngine } from '@/engine/panorama/interiorEngine'
 import type { Layer } from '@/engine/panorama/types'
-import type { Ask, SendLook } from '@/features/interior/desk'
+import type { SendLook } from '@/features/interior/desk'
+import type { Ask } from '@/net/ask'
 import type { UserInfo } from '@/net/types'
 
 /** What the editor of single products works with. */

@@ -1,16 +1,18 @@
 import { effectScope, type EffectScope } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { noReply, replyOf } from '@/net/reply'
 import { type OrderOptions, useOrderFlow } from './useOrderFlow'
 
-const { api, kit } = vi.hoisted(() => ({
-  api: { makeOrder: vi.fn(), unipay: vi.fn(), orderCheck: vi.fn() },
+const { server, kit } = vi.hoisted(() => ({
+  server: { makeOrder: vi.fn(), unipay: vi.fn(), orderCheck: vi.fn() },
   kit: { showToast: vi.fn(), navigateBack: vi.fn() },
 }))
-vi.mock('@/plugins', () => ({ api }))
+vi.mock('@/plugins', () => ({
+  ask: (name: keyof typeof server, question: unknown) => server[name](question),
+}))
 vi.mock('@/kit', () => kit)
 
-const answer = (data: unknown, code = 1, msg = '') =>
-  Promise.resolve({ statusCode: 200, data: { code, msg, data } })
+const answer = (data: unknown, code = 1, msg = '') => Promise.resolve(replyOf({ code, msg, data }))
 const unpaid = () => answer({ status: 0 })
 const paid = () => answer({ status: 1 })
 const toasts = () => kit.showToast.mock.calls.map(([toast]) => toast.title)
@@ -23,8 +25,8 @@ beforeEach(() => {
   vi.resetAllMocks()
   page = effectScope()
   let made = 0
-  api.makeOrder.mockImplementation(() => answer({ order_no: `2026${++made}` }))
-  api.unipay.mockImplementation(() => answer({ info: 'data:image/png;base64,' }))
+  server.makeOrder.mockImplementation(() => answer({ order_no: `2026${++made}` }))
+  server.unipay.mockImplementation(() => answer({ info: 'data:image/png;base64,' }))
 })
 afterEach(() => {
   page.stop()
@@ -39,36 +41,36 @@ async function paying(options: Partial<OrderOptions> = {}) {
 }
 
 test('an order is shown as paid after the third check, each 1500 ms after the answer before', async () => {
-  api.orderCheck.mockImplementationOnce(unpaid).mockImplementationOnce(unpaid).mockImplementationOnce(paid)
+  server.orderCheck.mockImplementationOnce(unpaid).mockImplementationOnce(unpaid).mockImplementationOnce(paid)
   const order = await paying()
   await vi.advanceTimersByTimeAsync(2999)
-  expect(api.orderCheck).toHaveBeenCalledTimes(2)
+  expect(server.orderCheck).toHaveBeenCalledTimes(2)
   expect(order.memberQrcode.value).toBeTruthy()
   await vi.advanceTimersByTimeAsync(1)
   expect(toasts()).toEqual(['支付成功'])
   expect(order.memberQrcode.value).toBe(false)
   expect([order.orderShow.value, order.oddOrder_id.value]).toEqual([true, 'odd20261'])
   await vi.advanceTimersByTimeAsync(10_000)
-  expect(api.orderCheck).toHaveBeenCalledTimes(3)
+  expect(server.orderCheck).toHaveBeenCalledTimes(3)
 })
 
 test.each([
-  ['no answer', { errMsg: 'timeout', timedOut: true }],
-  ['a server in trouble', { statusCode: 502 }],
+  ['no answer', noReply({ isTold: true })],
+  ['a server in trouble', noReply({ isTold: true, status: 502 })],
 ])('a payment is still noticed after %s', async (_name, failure) => {
-  api.orderCheck.mockRejectedValueOnce(failure).mockImplementationOnce(paid)
+  server.orderCheck.mockResolvedValueOnce(failure).mockImplementationOnce(paid)
   const order = await paying()
   await vi.advanceTimersByTimeAsync(1500)
   expect(order.orderShow.value).toBe(true)
 })
 
 test('a refused check ends the payment with the reason', async () => {
-  api.orderCheck.mockImplementationOnce(() => answer(null, 0, '订单已取消'))
+  server.orderCheck.mockImplementationOnce(() => answer(null, 0, '订单已取消'))
   const order = await paying()
   await vi.advanceTimersByTimeAsync(5000)
   expect(toasts()).toEqual(['订单已取消'])
   expect([order.memberQrcode.value, order.orderShow.value]).toEqual([false, false])
-  expect(api.orderCheck).toHaveBeenCalledTimes(1)
+  expect(server.orderCheck).toHaveBeenCalledTimes(1)
 })
 
 test.each([
@@ -76,35 +78,35 @@ test.each([
   ['unpaid', unpaid, false],
 ])('closed while a check is under way that says %s', async (_name, result, isShown) => {
   let resolve = (_answer: unknown) => {}
-  api.orderCheck.mockReturnValueOnce(new Promise((done) => (resolve = done)))
+  server.orderCheck.mockReturnValueOnce(new Promise((done) => (resolve = done)))
   const order = await paying()
   order.closeWayPopup()
   // A second order has begun meanwhile: the code shown must be that of the one that was paid.
   await order.makeOrder(7)
   resolve(await result())
   await vi.advanceTimersByTimeAsync(5000)
-  expect(api.orderCheck).toHaveBeenCalledTimes(1)
+  expect(server.orderCheck).toHaveBeenCalledTimes(1)
   expect(order.orderShow.value).toBe(isShown)
   expect(order.oddOrder_id.value).toBe(isShown ? 'odd20261' : 'odd20262')
 })
 
 test('nothing more is asked or said once the page was left', async () => {
-  api.orderCheck.mockImplementation(unpaid)
+  server.orderCheck.mockImplementation(unpaid)
   await paying()
   await vi.advanceTimersByTimeAsync(1500)
   page.stop()
   await vi.advanceTimersByTimeAsync(10_000)
-  expect(api.orderCheck).toHaveBeenCalledTimes(2)
+  expect(server.orderCheck).toHaveBeenCalledTimes(2)
   expect(toasts()).toEqual([])
 })
 
 test('a refused order says why, and the next tap orders; two quick taps order once', async () => {
-  api.makeOrder.mockImplementationOnce(() => answer(null, 0, '库存不足'))
+  server.makeOrder.mockImplementationOnce(() => answer(null, 0, '库存不足'))
   const order = open({ mode: 'chooser' })
   await order.makeOrder(7)
   expect([toasts(), order.payTypeShow.value]).toEqual([['库存不足'], false])
   await Promise.all([order.makeOrder(7), order.makeOrder(7)])
-  expect(api.makeOrder).toHaveBeenCalledTimes(2)
+  expect(server.makeOrder).toHaveBeenCalledTimes(2)
   expect(order.payTypeShow.value).toBe(true)
 })
 
@@ -114,7 +116,7 @@ test.each([
 ] as const)('an offline order by %o', async (options, config, said, isShown) => {
   const order = open(options)
   await order.makeOrder(7)
-  expect(api.unipay).toHaveBeenCalledWith({ order_no: '20261', way: 3, config })
+  expect(server.unipay).toHaveBeenCalledWith({ order_no: '20261', way: 3, config })
   expect([toasts().join(), order.orderShow.value]).toEqual([said, isShown])
-  expect(api.orderCheck).not.toHaveBeenCalled()
+  expect(server.orderCheck).not.toHaveBeenCalled()
 })

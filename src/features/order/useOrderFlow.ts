@@ -1,7 +1,8 @@
 import { computed, onScopeDispose, reactive, toRefs } from 'vue'
 import { latest } from '@/base/latest'
 import { navigateBack, showToast } from '@/kit'
-import { type AppAnswer, api } from '@/plugins'
+import { type Failed, NO_ANSWER, wordOf } from '@/net/reply'
+import { ask } from '@/plugins'
 
 declare module '@/net/answers' {
   interface Answers {
@@ -14,6 +15,7 @@ declare module '@/net/answers' {
   interface Requests {
     makeOrder: Fields<'share_id' | 'remark'>
     unipay: Fields<'order_no' | 'way' | 'config'>
+    orderCheck: Fields<'id'>
   }
 }
 
@@ -66,19 +68,25 @@ export function useOrderFlow(options: OrderOptions) {
     payment.end()
   })
 
-  /** Runs one step; further taps are ignored until it ends. The client has told of a missing answer. */
+  /** Runs one step; further taps are ignored until it ends. */
   async function alone(step: () => Promise<void>) {
     if (order.isBusy) return
     order.isBusy = true
-    await step().catch(() => {})
+    await step()
     order.isBusy = false
+  }
+  /** The server's word, unless the page has one of its own. The client has told of a missing answer. */
+  function refuse(answer: Failed, own?: string) {
+    const word = wordOf(answer, FAILED)
+    if (word) toast(own || word)
   }
 
   const makeOrder = (share_id: number | string | false) =>
     alone(async () => {
-      const { code, msg, data } = (await api.makeOrder({ share_id, remark: '' })).data
-      if (code !== 1 || !data?.order_no) return toast((code !== 1 && msg) || FAILED)
-      const order_no = String(data.order_no)
+      const made = await ask('makeOrder', { share_id, remark: '' })
+      if (!made.ok) return refuse(made)
+      if (!made.data?.order_no) return toast(FAILED)
+      const order_no = String(made.data.order_no)
       if (options.mode === 'chooser') {
         order.order_id = order_no
         order.payTypeShow = true
@@ -89,10 +97,11 @@ export function useOrderFlow(options: OrderOptions) {
 
   /** Goes on after the page was left: an order that was made must not stay without its payment way. */
   async function payOffline(order_no: string) {
-    const config = options.mode === 'offlineApp' ? 'app' : 'qrcode'
-    const { code, msg } = (await api.unipay({ order_no, way: PayWay.offline, config })).data
-    if (options.mode === 'offlineConfirm') return code === 1 ? toast('提交成功', 4000) : toast(msg || FAILED)
-    if (code !== 1) return toast(FAILED)
+    const isConfirmed = options.mode === 'offlineConfirm'
+    const config = isConfirmed ? 'qrcode' : 'app'
+    const noted = await ask('unipay', { order_no, way: PayWay.offline, config })
+    if (!noted.ok) return refuse(noted, isConfirmed ? '' : FAILED)
+    if (isConfirmed) return toast('提交成功', 4000)
     order.order_id = order_no
     order.orderShow = true
   }
@@ -102,14 +111,15 @@ export function useOrderFlow(options: OrderOptions) {
     alone(async () => {
       const order_no = order.order_id
       const { way } = chosen.value
-      const { code, msg, data } = (await api.unipay({ order_no, way, config: 'qrcode' })).data
-      if (code !== 1 || (way !== PayWay.offline && !data?.info))
-        return toast(options.payFail || (code !== 1 && msg) || FAILED)
+      const begun = await ask('unipay', { order_no, way, config: 'qrcode' })
+      if (!begun.ok) return refuse(begun, options.payFail)
+      const picture = begun.data?.info
+      if (way !== PayWay.offline && !picture) return toast(options.payFail || FAILED)
       order.payTypeShow = false
       if (way === PayWay.offline) {
         order.orderShow = true
       } else {
-        order.memberQrcode = data.info!
+        order.memberQrcode = picture!
         void waitForPayment(order_no)
       }
     })
@@ -170,16 +180,12 @@ export type OrderFlow = ReturnType<typeof useOrderFlow>
 type Check = { is: 'paid' | 'unpaid' | 'over' } | { is: 'refused'; msg: string }
 
 async function orderCheck(order_no: string): Promise<Check> {
-  try {
-    const { code, msg, data } = (await api.orderCheck(order_no)).data
-    if (code !== 1) return { is: 'refused', msg: msg || FAILED }
-    return { is: data?.status === 1 ? 'paid' : 'unpaid' }
-  } catch (failure) {
-    // The customer may have paid all the same: only a refusal of the request itself ends the checks.
-    const { statusCode = 500 } = failure as Partial<AppAnswer>
-    if (statusCode < 500) return { is: 'over' }
-    // In place of the client's word, whose mask would keep the popup from being closed, check after check.
-    toast('网络异常，请稍后再试')
-    return { is: 'unpaid' }
-  }
+  const answer = await ask('orderCheck', { id: order_no })
+  if (answer.ok) return { is: answer.data?.status === 1 ? 'paid' : 'unpaid' }
+  if (answer.why === 'refused') return { is: 'refused', msg: answer.msg || FAILED }
+  // The customer may have paid all the same: only a refusal of the request itself ends the checks.
+  if (answer.status && answer.status < 500) return { is: 'over' }
+  // In place of the client's word, whose mask would keep the popup from being closed, check after check.
+  toast(NO_ANSWER)
+  return { is: 'unpaid' }
 }

@@ -7,8 +7,10 @@ import {
   onNetworkStatusChange,
   showLoading,
   showModal,
+  showToast,
 } from '@/kit'
 import { cdnAddress } from '@/net/address'
+import { wordOf } from '@/net/reply'
 import { ask, cache, common, isSignedOut } from '@/plugins'
 import { settings } from '@/settings'
 import { SHOWROOM_PICTURE } from './showroom'
@@ -69,7 +71,10 @@ export function useLaunch() {
 /** "leaving": the server has ended the session, and the client opens the sign-in page. */
 async function readClock(): Promise<'right' | 'wrong' | 'unknown' | 'leaving'> {
   const deviceTime = Math.floor(Date.now() / 1000)
-  const clock = await ask('getTimestamp')
+  const uncover = showLoading({ mask: true })
+  const clock = await ask('getTimestamp').finally(uncover)
+  const title = clock.ok ? clock.msg : wordOf(clock)
+  if (title) showToast({ title, mask: true })
   if (!clock.ok && clock.why !== 'refused') return isSignedOut(clock) ? 'leaving' : 'unknown'
   // A server that answers without its time has nothing against this clock.
   const serverTime = clock.ok && clock.data?.timestamp
@@ -80,7 +85,7 @@ async function readClock(): Promise<'right' | 'wrong' | 'unknown' | 'leaving'> {
 async function loadStartImage() {
   const sessionKey = cache.get<string>('sessionKey')
   if (!sessionKey) return ''
-  if (!(await ask('checkSession', sessionKey)).ok) return ''
+  if (!(await ask('checkSession', { sessionKey })).ok) return ''
   const template = await ask('getAppTpl', { type: settings.is_phone ? 2 : 1 })
   return template.ok ? template.data?.start_image_path : ''
 }

@@ -1,17 +1,13 @@
 import { onUnmounted, ref, shallowRef } from 'vue'
 import { latest } from '@/base/latest'
-import { request, showToast } from '@/kit'
-import { apiAddress } from '@/net/address'
+import { showToast } from '@/kit'
 import { wordOf } from '@/net/reply'
-import type { ApiResponse } from '@/net/types'
-import { ask, common, keep } from '@/plugins'
+import { ask, keep } from '@/plugins'
 import type { LoginQrcode } from './types'
 
 const ASK_AGAIN_MS = 1500
 /** So many polls in a row may be lost before a new code is offered. */
 const MAX_LOST = 5
-
-type Confirmation = ApiResponse<{ sessionKey: string } | null>
 
 /** A code on the screen that the phone app scans and confirms; the server is asked until it has. */
 export function useQrSignIn(enter: () => Promise<unknown>) {
@@ -35,22 +31,24 @@ export function useQrSignIn(enter: () => Promise<unknown>) {
     let lost = 0
     await pause(firstPollMs, signal)
     while (isCurrent()) {
-      const answer = await askWhetherConfirmed(given)
+      // An unconfirmed code is no failure that should lead anywhere.
+      const answer = await ask('checkQrcode', { id: given.id, content: given.content }, { isQuiet: true })
       // Confirmed on the phone just as the panel was left: the user still wants in.
-      if (answer?.code === 1 && !gone) return complete(answer)
-      if (!isCurrent()) return
-      if (answer?.code === 0) {
+      if (answer.ok && !gone) return complete(answer.data, answer.msg)
+      if (!isCurrent() || answer.ok) return
+      if (answer.code === 0) {
         showToast({ title: '二维码已被使用，重新获取', durationMs: 3000 })
         return follow(ASK_AGAIN_MS)
       }
-      if (answer && answer.code !== 2) return
-      lost = answer ? 0 : lost + 1
+      const isUnanswered = answer.why !== 'refused'
+      if (!isUnanswered && answer.code !== 2) return
+      lost = isUnanswered ? lost + 1 : 0
       if (lost === MAX_LOST) return void (state.value = 'missing')
       await pause(ASK_AGAIN_MS, signal)
     }
   }
 
-  async function complete({ data, msg }: Confirmation) {
+  async function complete(data: { sessionKey: string } | null, msg: string) {
     panel.end()
     if (msg) showToast({ title: msg, durationMs: 2000 })
     if (!keep('sessionKey', data?.sessionKey ?? '')) return
@@ -68,21 +66,6 @@ export function useQrSignIn(enter: () => Promise<unknown>) {
   })
 
   return { code, state, open, close: () => panel.end() }
-}
-
-/** Sent past the client: an unconfirmed code is no failure that should lead anywhere. Undefined without an answer. */
-async function askWhetherConfirmed({ id, content }: LoginQrcode): Promise<Confirmation | undefined> {
-  try {
-    const answer = await request<Confirmation>({
-      url: apiAddress('checkQrcode'),
-      method: 'POST',
-      header: { ...common.getSignatureParam() },
-      data: { id, content },
-    })
-    return answer.statusCode === 200 && answer.data?.code !== undefined ? answer.data : undefined
-  } catch {
-    return undefined
-  }
 }
 
 function pause(ms: number, signal: AbortSignal) {

@@ -1,6 +1,7 @@
 import { computed, onUnmounted, ref } from 'vue'
 import { showToast } from '@/kit'
-import { api } from '@/plugins'
+import { wordOf } from '@/net/reply'
+import { ask } from '@/plugins'
 
 const WAIT_S = 60
 
@@ -44,15 +45,10 @@ export function useSmsCode({ request, countFrom, noPhone = '请填写手机号' 
     if (!body.phone) return showToast({ title: noPhone })
     isSending.value = true
     if (countFrom === 'send') count()
-    try {
-      const { code, msg } = (await api.sendSms(body)).data
-      if (code !== 1) refuse(msg || '验证码发送失败，请重试')
-      else if (countFrom === 'answer') count()
-    } catch (failure) {
-      refuse((failure as { data?: { msg?: string } }).data?.msg)
-    } finally {
-      isSending.value = false
-    }
+    const sent = await ask('sendSms', body)
+    if (!sent.ok) refuse(wordOf(sent, '验证码发送失败，请重试'))
+    else if (countFrom === 'answer') count()
+    isSending.value = false
   }
 
   return { secondsLeft, isSending, label, send }

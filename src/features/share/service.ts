@@ -1,5 +1,5 @@
 import { cdnAddress, type Form } from '@/net/address'
-import type { Answer, Body } from '@/net/answers'
+import type { Ask } from '@/net/ask'
 import { type Failed, refusal, type Reply } from '@/net/reply'
 import type { ShareContent } from './content'
 
@@ -13,10 +13,6 @@ export function take<T>(result: Result<T>): T {
   return result.value
 }
 
-type ShareEndpoint = 'createShare' | 'editShare' | 'shareQrcode' | 'base64ToImage'
-/** How this side of the app asks the server. */
-export type Ask = <N extends ShareEndpoint>(name: N, body: Body<N>) => Promise<Reply<Answer<N>>>
-
 /** Takes a value out of an answer; one that lacks it is a refusal, whatever its code. */
 export function resultOf<A, T>(answer: Reply<A>, read: (data: A) => T | undefined): Result<T> {
   if (!answer.ok) return answer
@@ -24,7 +20,7 @@ export function resultOf<A, T>(answer: Reply<A>, read: (data: A) => T | undefine
   return value ? { ok: true, value } : refusal('')
 }
 
-export const shareService = (ask: Ask) => ({
+export const shareService = (ask: Ask<'createShare' | 'editShare' | 'shareQrcode' | 'base64ToImage'>) => ({
   /** Stores a look; the new share's id is the handle for everything that follows. */
   async create(share: {
     product_id: Form[string]

@@ -1,6 +1,6 @@
 import { chooseImage, removeSavedFile, showModal, showToast } from '@/kit'
 import type { UserInfo } from '@/net/types'
-import { api } from '@/plugins'
+import { upload } from '@/plugins'
 
 export interface StorePhoto {
   /** CDN path, or a file of this device that is not uploaded yet. */
@@ -29,12 +29,13 @@ export function withAvatar([first, ...others]: StorePhoto[], { src, id }: StoreP
 
 /** Tells why when it fails. */
 export async function uploadPicture(file: string): Promise<StorePhoto | undefined> {
-  const answer = await api.upload(file)
-  if (answer && answer.code === 1) {
+  const answer = await upload(file)
+  if (answer.ok) {
     void removeSavedFile(file)
     return { id: answer.data.id, src: answer.data.src }
   }
-  showToast({ title: answer ? answer.msg || '图片上传失败' : '图片上传失败，请检查网络', durationMs: 2000 })
+  const title = answer.why === 'refused' ? answer.msg || '图片上传失败' : '图片上传失败，请检查网络'
+  showToast({ title, durationMs: 2000 })
   return undefined
 }
 

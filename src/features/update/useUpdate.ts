@@ -7,16 +7,14 @@ import {
   installPackage,
   openInstaller,
   openURL,
-  request,
   restart,
   setStorage,
   showModal,
   showToast,
 } from '@/kit'
 import type { SystemInfo } from '@/kit/types'
-import { apiAddress, cdnAddress } from '@/net/address'
-import type { ApiResponse } from '@/net/types'
-import { ask, common } from '@/plugins'
+import { cdnAddress } from '@/net/address'
+import { ask } from '@/plugins'
 import { settings } from '@/settings'
 import type { UpdateInfo } from './types'
 
@@ -57,13 +55,11 @@ const updateEditions = {
     text: '请更新至最新版本以正常使用',
     now: '马上更新',
     async find(system) {
-      const answer = await request<ApiResponse<UpdateInfo>>({
-        url: apiAddress('checkUpdate2'),
-        method: 'POST',
-        header: { ...common.getSignatureParam(), Version: system.appVersion },
-        data: question(system),
-      }).catch(() => undefined)
-      return answer?.data.code === 1 ? answer.data.data : undefined
+      const answer = await ask('checkUpdate2', question(system), {
+        isQuiet: true,
+        version: system.appVersion,
+      })
+      return answer.ok ? answer.data : undefined
     },
   },
 } as const satisfies Record<string, UpdateEdition>

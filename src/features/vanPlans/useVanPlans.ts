@@ -2,12 +2,12 @@ import { computed, reactive } from 'vue'
 import { taskLine } from '@/editor/taskLine'
 import type { EditorUi } from '@/editor/ui'
 import type { CarEngine } from '@/engine/model/types'
-import type { ask as webAsk } from '@/web/api'
+import type { Ask } from '@/net/ask'
 import { type MpvClassNode, type MpvColorCard, Side, type SidePlan } from './types'
 
 interface Options {
   engine: Pick<CarEngine, 'paint'>
-  ask: typeof webAsk
+  ask: Ask
   ui: EditorUi
   product_id: string
 }

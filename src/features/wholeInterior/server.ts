@@ -1,7 +1,7 @@
 import type { PlanDesk } from '@/features/covers/desk'
-import type { ask } from '@/plugins'
+import type { Ask } from '@/net/ask'
 
-export const packageServer = (server: typeof ask): PlanDesk['server'] => ({
+export const packageServer = (server: Ask): PlanDesk['server'] => ({
   shapes: (limits) => server('getShopData', undefined, limits),
   categories: ({ id }, limits) => server('getShopPlans', { product_id: id }, limits),
   schemes: (car, plan, limits) =>

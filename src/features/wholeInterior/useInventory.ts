@@ -1,15 +1,11 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import type { Task, TaskLine } from '@/editor/taskLine'
 import type { PlanListEntry } from '@/features/interior/types'
-import type { ask } from '@/plugins'
+import type { Ask } from '@/net/ask'
 import type { PackageLook } from './look'
 
 /** The shop's own lists of what a package holds, of which staff choose one. */
-export function useInventory(
-  server: typeof ask,
-  line: TaskLine,
-  start: (action: 'list' | 'order') => unknown,
-) {
+export function useInventory(server: Ask, line: TaskLine, start: (action: 'list' | 'order') => unknown) {
   const planLists = shallowRef<PlanListEntry[]>([])
   const planLists_index = ref(0)
   const isOpen = ref(false)

@@ -11,21 +11,20 @@ vi.mock('@/features/stills/pictures', () => ({
 
 import type { EditorUi } from '@/editor/ui'
 import type { HueGroupItem } from '@/features/interior/types'
+import type { Ask } from '@/net/ask'
 import type { Reply } from '@/net/reply'
 import type { UserInfo } from '@/net/types'
-import type { ask } from '@/plugins'
 import { packageRecord } from './look'
 import { packageServer } from './server'
 import { usePackageEditor } from './usePackageEditor'
 
-const ok = (data: unknown): Reply<unknown> => ({ ok: true, data, msg: '', raw: undefined })
+const ok = (data: unknown): Reply<unknown> => ({ ok: true, data, msg: '' })
 const refusal = (msg: string): Reply<never> => ({
   ok: false,
   why: 'refused',
   code: 0,
   msg,
   isTold: false,
-  raw: undefined,
 })
 
 const cars = [7, 8].map((id) => ({
@@ -135,8 +134,8 @@ function open(category = { id: 1, title: '整车' }) {
       missingMs: 4000,
       texts: { noPlans: '', noLook: '请先选择方案' },
     },
-    server: packageServer(server as unknown as typeof ask),
-    ask: server as unknown as typeof ask,
+    server: packageServer(server as unknown as Ask),
+    ask: server as unknown as Ask,
     ui,
     saved: async (path) => path,
     refused: () => {},

@@ -54,7 +54,7 @@ async function start(
       asked.push([name, body])
       if (name === 'priceType' && change.refusesPrice?.())
         return Promise.resolve({ ok: false, why: 'refused', msg: '', isTold: false })
-      return Promise.resolve({ ok: true, data: answers[name]!(body), msg: '', raw: undefined })
+      return Promise.resolve({ ok: true, data: answers[name]!(body), msg: '' })
     }) as never,
     ui: {
       busy: () => () => {},

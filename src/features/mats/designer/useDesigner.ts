@@ -6,8 +6,8 @@ import { NO_LAYER } from '@/features/covers/parts'
 import { layerName } from '@/features/stills/layerName'
 import type { StillLayer } from '@/features/stills/types'
 import { cdnAddress } from '@/net/address'
+import type { Ask } from '@/net/ask'
 import { wordOf } from '@/net/reply'
-import type { ask } from '@/plugins'
 import type { MatOption } from '../types'
 import type { ColourFamily, DesignerCar, MatArea } from './types'
 
@@ -35,7 +35,7 @@ interface List<Item = MatOption> {
 }
 
 interface Around {
-  ask: typeof ask
+  ask: Ask
   ui: EditorUi
   /** Colours come in families. */
   hasFamilies: boolean

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { KitAnswer } from '@/kit/types'
+import type { AskOptions } from '@/net/ask'
 import { wordOf } from '@/net/reply'
 import { settings } from '@/settings'
 
@@ -73,27 +74,30 @@ beforeEach(async () => {
   plugins = await import('./index')
 })
 
-const send = (options?: { loading?: boolean; message?: boolean }) => {
-  plugins.request({ loading: false, message: false, ...options })
-  plugins.api.getTags().catch(() => {})
+const send = (options?: AskOptions) => {
+  void plugins.ask('getTags', undefined, options)
   return state.sent.at(-1)!
 }
 
 test.each([
-  [1, 'hi', true, ['toast hi']],
-  [1, '', true, []],
-  [0, '', true, ['toast 数据异常，请稍后再试']],
-  [0, 'no', false, []],
-  [2, 'ready', true, []],
-  [-11, '', false, ['toast 登录凭据已失效']],
-  [-1, 'who?', false, ['toast who?', 'replace by /pages/session/login']],
-  [-8, 'who?', false, ['toast who?', 'replace by /pages/session/login']],
-  [-5, 'more', false, ['toast more', 'open /pages/user/index {"userType":"edit"}']],
-  [-4, 'again', false, ['toast again 2000', 'replace by /pages/user/userUpdate']],
-])('answer %i "%s" with messages %s', async (code, msg, message, events) => {
-  await send({ message }).answer(code, msg)
+  [1, 'hi', []],
+  [0, 'no', []],
+  [-11, '', ['toast 登录凭据已失效']],
+  [-1, 'who?', ['toast who?', 'replace by /pages/session/login']],
+  [-8, 'who?', ['toast who?', 'replace by /pages/session/login']],
+  [-5, 'more', ['toast more', 'open /pages/user/index {"userType":"edit"}']],
+  [-4, 'again', ['toast again 2000', 'replace by /pages/user/userUpdate']],
+])('answer %i "%s" leads on, unless it was asked quietly', async (code, msg, events) => {
+  await send().answer(code, msg)
   vi.advanceTimersByTime(2000)
   expect(state.events).toEqual(events)
+
+  state.events.length = 0
+  await send({ isQuiet: true }).answer(code, msg)
+  await send({ isQuiet: true }).answer(code, msg, 500)
+  await send({ isQuiet: true }).fail()
+  vi.advanceTimersByTime(2000)
+  expect(state.events).toEqual([])
 })
 
 test('a status or no answer at all is told, and uncovers the page', async () => {
@@ -108,13 +112,12 @@ test('a status or no answer at all is told, and uncovers the page', async () => 
 })
 
 test('a question always settles, with what is left to tell', async () => {
-  plugins.request({ loading: false, message: false })
   const asked = (act: (sent: (typeof state.sent)[0]) => void, signal?: AbortSignal) => {
     const reply = plugins.ask('getVrPlan', { product_id: 12 }, { signal })
     act(state.sent.at(-1)!)
     return reply
   }
-  expect(await asked((sent) => sent.answer(1))).toMatchObject({ ok: true, raw: { statusCode: 200 } })
+  expect(await asked((sent) => sent.answer(1))).toMatchObject({ ok: true, data: null })
   const refused = await asked((sent) => sent.answer(0, '库存不足'))
   expect(refused).toMatchObject({ ok: false, why: 'refused', code: 0 })
   expect(!refused.ok && wordOf(refused)).toBe('库存不足')
@@ -129,32 +132,13 @@ test('a question always settles, with what is left to tell', async () => {
   expect(state.events.filter((event) => event.startsWith('toast'))).toHaveLength(2)
 })
 
-test('options stay in force, and an answer is routed by those of its own request', async () => {
-  const loud = send({ loading: true, message: true })
-  const { api } = plugins
-  const checked = api.checkSession('old')
-  const quiet = state.sent.at(-1)!
-  void api.getTags()
-  const last = state.sent.at(-1)!
-  expect(quiet.data).toEqual({ sessionKey: 'old' })
-
-  await last.answer(0, 'last')
-  await quiet.answer(0, 'quiet')
-  await loud.answer(0, 'loud')
-  expect((await checked).data.msg).toBe('quiet')
-  expect(state.events).toEqual(['cover', 'toast loud', 'uncover'])
-})
-
 test("the caller's own message comes after the client's", async () => {
-  plugins.request({ loading: false })
-  const done = plugins.api.login({ phone: '1' }).then(({ data }) => state.events.push(`page: ${data.msg}`))
+  const done = plugins
+    .ask('login', { phone: '1' })
+    .then((answer) => state.events.push(`page: ${answer.ok ? '' : answer.msg}`))
   await state.sent[0]!.answer(-3, 'wrong code')
   await done
-  expect(state.events.slice(-3)).toEqual([
-    'toast wrong code',
-    'replace by /pages/session/login',
-    'page: wrong code',
-  ])
+  expect(state.events).toEqual(['toast wrong code', 'replace by /pages/session/login', 'page: wrong code'])
 })
 
 test('many answers that end the session open the sign-in page once, and never again over typed text', async () => {
@@ -218,15 +202,13 @@ test('without a session key nothing is asked', async () => {
 })
 
 test.each([
-  ['getCase', [7], 'POST', '/app/getCase/7', undefined],
-  ['getSeatData', [{ a: 1 }], 'POST', '/app/getSeatData', undefined],
-  ['getHotCar', [3, 1, 1], 'POST', '/app/getCar/3', { type: 1, hot: 1 }],
-  ['getCars', [], 'POST', '/appearance/getCars', undefined],
-  ['getStyle', ['a/b'], 'GET', '/app/getStyle/a%2Fb', undefined],
-  ['getClientList', [{ a: 1 }, { name: 'A&B' }], 'POST', '/app/getClientList?name=A%26B', { a: 1 }],
-] as const)('%s%j is sent as %s %s', (name, args, method, address, data) => {
-  const call = plugins.api[name] as (...args: readonly unknown[]) => Promise<unknown>
-  void call(...args)
+  ['getCase', { id: 7 }, 'POST', '/app/getCase/7', {}],
+  ['getSeatData', undefined, 'POST', '/app/getSeatData', {}],
+  ['getHotCar', { id: 3, type: 1, hot: 1 }, 'POST', '/app/getCar/3', { type: 1, hot: 1 }],
+  ['getCars', undefined, 'POST', '/appearance/getCars', {}],
+  ['getStyle', { id: 'a/b' }, 'GET', '/app/getStyle/a%2Fb', undefined],
+] as const)('%s with %j is sent as %s %s', (name, question, method, address, data) => {
+  void plugins.ask(name, question)
   const { url, ...sent } = state.sent[0]!
   expect(url).toBe(settings.url + address)
   expect(sent).toMatchObject({ method, data })

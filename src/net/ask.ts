@@ -1,0 +1,18 @@
+import type { Answer, Body } from './answers'
+import type { EndpointName } from './endpoints'
+import type { Reply } from './reply'
+
+export interface AskOptions {
+  signal?: AbortSignal
+  /** Asked beside what the page does: no word, no overlay taken away, and no answer code that opens a page. */
+  isQuiet?: boolean
+  /** Of the app, where the server wants to know that one. */
+  version?: string
+}
+
+/** One question to the server, which always settles. App pages and web pages have one `ask` of this type each. */
+export type Ask<Asked extends EndpointName = EndpointName> = <Name extends Asked>(
+  name: Name,
+  question?: Body<Name>,
+  options?: AskOptions,
+) => Promise<Reply<Answer<Name>>>
