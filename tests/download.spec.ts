@@ -31,7 +31,7 @@ async function offer(shop: Shop) {
   for (const plan of [1, 2]) for (const n of [1, 2, 3]) await shop.store(image(plan, n), body)
 }
 const confirm = async (page: Page, text: string) => {
-  const told = page.getByRole('alertdialog').filter({ hasText: text })
+  const told = page.getByRole('dialog').filter({ hasText: text })
   await told.getByRole('button', { name: '确定' }).click()
 }
 const query = { type: 2, type_id: 1 }

@@ -195,6 +195,31 @@ test('a payment code can be put away while the server is in trouble', async ({ p
   await expect(page.getByRole('dialog')).toHaveCount(0)
 })
 
+test('the back key closes what lies open, and with a payment code its checks', async ({
+  page,
+  shop,
+  open,
+}) => {
+  const sheet = await open('pages/v2/share', { ...(await storedLook(shop)), shareType: 1 })
+  const chooser = page.getByRole('dialog', { name: '请选择支付方式' })
+  await sheet.getByRole('button', { name: '生成订单' }).click()
+  await expect(chooser).toBeVisible()
+  await page.goBack()
+  await expect(chooser).toHaveCount(0)
+
+  await sheet.getByRole('button', { name: '生成订单' }).click()
+  await page.getByRole('radio', { name: '支付宝支付' }).click()
+  await page.getByRole('button', { name: '确认支付' }).click()
+  await expect(page.getByText('请使用支付宝扫码支付')).toBeVisible()
+  await shop.requests('orderCheck', 2)
+  await page.goBack()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  const checks = (await shop.requests('orderCheck')).length
+  await page.waitForTimeout(2000)
+  expect((await shop.requests('orderCheck')).length).toBeLessThanOrEqual(checks + 1)
+  await expect(sheet).toBeVisible()
+})
+
 test('a page that was left while its picture was stored leaves no overlay behind', async ({
   page,
   shop,

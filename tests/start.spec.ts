@@ -30,7 +30,7 @@ test.describe('launch', () => {
       await shop.answer('getTimestamp', { timestamp: Math.floor(now / 1000) + offByS })
       await page.goto('/')
       if (!stops) return isOpen(page, 'pages/session/login')
-      await expect(page.getByRole('alertdialog')).toContainText(
+      await expect(page.getByRole('dialog')).toContainText(
         '当前设备日期时间不准确，请调整设备正确日期时间(北京时间)后重启应用',
       )
       expect(await shop.requests('checkUpdate2')).toHaveLength(0)
@@ -131,7 +131,7 @@ test.describe('launch', () => {
   test('a package that can’t be installed costs one restart, not the app', async ({ page, shop }) => {
     await shop.answer('checkUpdate2', { update_code: 1, wgt_path: 'missing.wgt' }, 2)
     await page.goto('/')
-    const failure = page.getByRole('alertdialog', { name: '数据解析失败' })
+    const failure = page.getByRole('dialog', { name: '数据解析失败' })
     await expect(failure).toContainText('点击确定重试')
     await failure.getByRole('button', { name: '确定' }).tap()
     await isOpen(page, 'pages/session/login')

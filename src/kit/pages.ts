@@ -199,8 +199,8 @@ export function currentRoute(): string {
 }
 
 /** Overlays above the pages get the back key first. */
-const overlayHooks = new Set<() => boolean>()
-export function interceptBack(hook: () => boolean): () => void {
+const overlayHooks = new Set<BackHook>()
+export function interceptBack(hook: BackHook): () => void {
   overlayHooks.add(hook)
   return () => void overlayHooks.delete(hook)
 }
@@ -211,7 +211,7 @@ let quitAskedAt = -QUIT_WITHIN_MS
 function pressBack(): void {
   const top = stack.at(-1)
   const consumed =
-    [...overlayHooks].reverse().some((hook) => hook()) ||
+    [...overlayHooks].reverse().some((hook) => hook() === true) ||
     [...opening.values()].some(({ giveUp }) => (giveUp(), true)) ||
     [...(top?.backHooks ?? [])].reverse().some((hook) => hook() === true)
   if (consumed) keepMarks(stack.length)

@@ -1,6 +1,7 @@
 import { createApp } from 'vue'
+import type { PromptSettings } from '@/components/Prompt.vue'
 import Overlays from './Overlays.vue'
-import { type Cover, type Look, type ModalSettings, noModal, overlays } from './state'
+import { type Cover, type Look, noModal, overlays } from './state'
 
 /** Takes away the overlay that it came with, and no other. */
 type Closer = () => void
@@ -75,7 +76,7 @@ export function swcShowLoading(title: string, type?: number | string, picture?: 
 }
 
 /** Asks. The confirm button leaves the dialog open: `enter` closes it with `hideModal` when its work allows. */
-export function showModal(settings: Partial<ModalSettings>) {
+export function showModal(settings: Partial<PromptSettings>) {
   mountOnce()
   overlays.modal = { ...noModal(), ...settings }
 }

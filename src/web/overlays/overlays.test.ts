@@ -86,23 +86,25 @@ test('a toast replaces the one before it and stays its own time', async () => {
 })
 
 test('a dialog starts from its defaults and is closed by whoever answers it', async () => {
+  const tap = (label: string) =>
+    [...document.querySelectorAll('button')].find(({ textContent }) => textContent.trim() === label)!.click()
   const enter = vi.fn()
   showModal({ title: '价格', input: { show: true, value: '12' }, enter, enter_text: '保存' })
   await nextTick()
-  const input = find<HTMLInputElement>('.o-m-input')
+  const input = find<HTMLInputElement>('input')
   expect(input.type).toBe('number')
   input.value = '15'
   input.dispatchEvent(new Event('input'))
-  find('.o-m-enter').click()
+  tap('保存')
   expect(enter).toHaveBeenCalledWith('15')
 
   const cancel = vi.fn()
   showModal({ title: '退出', content: '<b>确定退出？</b>', cancel })
   expect(await visible()).toBe('退出<b>确定退出？</b>取消确定')
-  expect(find('.o-m-input')).toBeNull()
-  find('.o-m-enter').click()
+  expect(find('input')).toBeNull()
+  tap('确定')
   expect(await visible()).toContain('退出')
-  find('.o-m-cancel').click()
+  tap('取消')
   expect(await visible()).toBe('')
   expect(cancel).toHaveBeenCalledOnce()
   expect(enter).toHaveBeenCalledOnce()

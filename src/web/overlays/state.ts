@@ -1,4 +1,5 @@
 import { reactive } from 'vue'
+import type { PromptSettings } from '@/components/Prompt.vue'
 
 /**
  * The looks of a full-screen overlay: busy over the visible page, busy over a hidden page, the progress of layer
@@ -13,17 +14,7 @@ export interface Cover {
   percent: string
 }
 
-export interface ModalSettings {
-  title: string
-  content: string
-  input: { show?: boolean; value?: string; placeholder?: string; type?: string }
-  enter?: (text: string) => void
-  cancel?: () => void
-  enter_text: string
-  cancel_text: string
-}
-
-export const noModal = (): ModalSettings => ({
+export const noModal = (): PromptSettings => ({
   title: '',
   content: '',
   input: {},
@@ -40,6 +31,6 @@ export const overlays = reactive({
   modelPicture: undefined as string | false | undefined,
   /** Leaves the page; offered over a cover that lasts. */
   leave: undefined as (() => void) | undefined,
-  modal: undefined as ModalSettings | undefined,
+  modal: undefined as PromptSettings | undefined,
   toast: { text: '', isShown: false },
 })
