@@ -6,6 +6,7 @@ import type { CombinedEngine } from '../src/engine/model/combinedEngine'
 import type { CarEngine, SceneConfig } from '../src/engine/model/types'
 import { expect, test } from './app'
 import { CAR, evenLight, GROUND, KIT, modelOf, picture, SPLIT, surfacesOf, WHEELS } from './carFiles'
+import { loseContext } from './graphics'
 import type { Shop } from './shop'
 
 type Engine = ReturnType<typeof createCarEngine>
@@ -163,7 +164,33 @@ test('the later of two wheels stays, also when the first comes last', async ({ p
   await slow.release()
   expect(await first).toBe('overtaken')
   expect(await part(page, 'rim_01')).toBeTruthy()
-  expect(await page.evaluate(() => window.car.loaded()!.car.products.children.length)).toBe(1)
+  const fitted = () => page.evaluate(() => window.car.loaded()!.car.products.children.length)
+  expect(await fitted()).toBe(1)
+
+  // Wheels that were taken off before they had come stay away.
+  const late = await shop.hold(`${BASE}wheels.glb`)
+  const third = fit(page, 11, 'wheels')
+  await late.arrived()
+  await call(page, 'takeOff', 11, 'wheelHub')
+  await late.release()
+  expect(await third).toBe('overtaken')
+  expect(await fitted()).toBe(0)
+})
+
+test('a livery shows on the body, also after the tablet took the graphics context away', async ({
+  page,
+  shop,
+}) => {
+  const { open } = await openCar(page, shop)
+  await open()
+  const plain = await middle(page)
+  expect(await call(page, 'drape', `${BASE}livery.png`)).toBe('shown')
+  const [red, green] = await middle(page)
+  expect(green! - red!).toBeGreaterThan(plain[1]! - plain[0]! + 30)
+  await loseContext(page)
+  await expect.poll(() => middle(page)).toEqual([red, green, expect.any(Number)])
+  await call(page, 'undrape')
+  expect(await middle(page)).toEqual(plain)
 })
 
 test('colour-mix gives everything back, also when it is left before its body has come', async ({

@@ -63,4 +63,15 @@ test('a car is dressed outside and inside, and one share holds both', async ({ p
   await isOpen(page, 'pages/v2/appearance_share_2')
   const plain = JSON.parse((await shop.records<{ content: string }>('shares'))[1]!.content)
   expect(plain.content_interior.image_path).toContain('/product/')
+
+  await page.goBack()
+  await shop.refuse('editShare', 0, '记录已锁定')
+  await button('清单').click()
+  await expect(editor.getByRole('alert').filter({ hasText: '记录已锁定' })).toBeVisible({ timeout: 60_000 })
+  await isOpen(page, 'pages/v2/appearance_share_inToOut')
+  const last = (await shop.records<{ content: string }>('shares')).at(-1)!
+  const { list_cover, merge_img } = JSON.parse(last.content) as ExteriorShareContent
+  expect(list_cover!.appearance_path).toBe(merge_img)
+  expect(list_cover!.interior_path).toMatch(/jpg/)
+  expect(list_cover!.interior_path).not.toBe(merge_img)
 })

@@ -30,6 +30,7 @@ test('a car gets a film, wheels and a livery, is priced, shared and ordered', as
   await expect(editor.getByRole('button', { name: '密骨十五辐', pressed: true })).toHaveCount(0)
   await tap('星刃五辐')
   await isMarked('星刃五辐')
+  await tap('古铜')
   await expect(covers).toHaveCount(0)
 
   await tap('清单')
@@ -37,6 +38,7 @@ test('a car gets a film, wheels and a livery, is priced, shared and ordered', as
   await tap('合成清单图/生成订单')
   await isOpen(page, 'pages/v2/appearance_list')
   await expect(page.getByText('星刃五辐').first()).toBeVisible()
+  await expect(page.getByText('参考总价：￥16400')).toBeVisible()
   await page.getByRole('button', { name: '返回' }).last().click()
 
   await page.mouse.click(900, 40)
@@ -48,5 +50,6 @@ test('a car gets a film, wheels and a livery, is priced, shared and ordered', as
     brand_car_title: 'A&B 轿车',
     hub: { title: '星刃五辐' },
     share_planColor_index: 5,
+    list_title: [{ color_id: 91106 }, { color_id: 111104 }],
   })
 })

@@ -3,6 +3,7 @@ import type { Faces } from '../src/engine/panorama/faces'
 import { unzipSync } from 'fflate'
 import sharp from 'sharp'
 import { expect, test } from './app'
+import { loseContext } from './graphics'
 import {
   difference,
   directionAt,
@@ -400,27 +401,16 @@ test('many looks need no more memory than the first', async ({ page, shop }) => 
 })
 
 test('whatever is shown comes back after the tablet took the graphics context away', async ({ page }) => {
-  const loseContext = () =>
-    page.evaluate(async () => {
-      const canvas = document.querySelector('canvas')!
-      const loss = canvas.getContext('webgl2')!.getExtension('WEBGL_lose_context')!
-      const lost = new Promise((resolve) =>
-        canvas.addEventListener('webglcontextlost', () => setTimeout(resolve)),
-      )
-      loss.loseContext()
-      await lost
-      loss.restoreContext()
-    })
   const half = { left: 640, width: 640 }
 
   await openPanorama(page)
   await page.evaluate(() => window.engine.panorama.sharpen())
-  await loseContext()
+  await loseContext(page)
   await expect.poll(() => difference(page, schemeLook(CARAMEL))).toBeLessThan(SHARP)
 
   await showZones(page)
   await lookTowards(page, DIRECTIONS.behind!)
-  await loseContext()
+  await loseContext(page)
   await expect.poll(() => difference(page, hueLook(...ZONES))).toBeLessThan(SHARP)
 
   await page.getByRole('button', { name: '高清' }).click()
@@ -428,7 +418,7 @@ test('whatever is shown comes back after the tablet took the graphics context aw
   await page.getByRole('button', { name: '对比' }).click()
   await expect(page.locator('canvas')).toHaveCount(2)
   await expect(page.getByText('加载中')).toBeHidden()
-  await loseContext()
+  await loseContext(page)
   await expect.poll(() => difference(page, hueLook(...ZONES), half)).toBeLessThan(SHARP)
   await expect.poll(() => difference(page, {}, { left: 0, width: 640 })).toBeLessThan(SHARP)
 })

@@ -13,8 +13,10 @@ beforeEach(() => void vi.useFakeTimers())
 type Step = (real: () => Promise<unknown>, body: Record<string, unknown>) => unknown
 
 /** An editor at work with the sample shop, on an engine that only writes down what it is told. */
-async function open(edition: ExteriorEdition = editions.main) {
+async function open(edition: ExteriorEdition = editions.main, productId = '101') {
   const shop = sampleShop(101)
+  const sent: { name: string; body: object }[] = []
+  const leave = vi.fn()
   const next: Record<string, Step | undefined> = {}
   const drawn: string[] = []
   const toasts: string[] = []
@@ -28,6 +30,7 @@ async function open(edition: ExteriorEdition = editions.main) {
     return (step ? await step(usual, {}) : await usual()) as T
   }
   const ask = (async (name: string, body: object) => {
+    sent.push({ name, body })
     const answer = await take(name, () => shop.answer(name, body))
     return answer ? replyOf(answer) : noReply()
   }) as unknown as Ask
@@ -56,14 +59,14 @@ async function open(edition: ExteriorEdition = editions.main) {
       },
       progress: () => () => {},
       toast: (text) => void toasts.push(text),
-      ask: async () => true,
+      ask: () => take('ask', async () => true),
     },
     host: {
-      productId: () => '101',
+      productId: () => productId,
       account: () => ({ ...shop.account.info, company: 'A&share_id=9#%' }),
       launch: () => ({ title: '甲 乙', isIos: false, local: false }),
       handOver: (route, pairs) => void handedOver.push({ route, query: Object.fromEntries(pairs) }),
-      leave: vi.fn(),
+      leave,
     },
   })
   expect(await editor.start()).toBe(true)
@@ -105,9 +108,11 @@ async function open(edition: ExteriorEdition = editions.main) {
     shop,
     next,
     drawn,
+    sent,
     toasts,
     covers,
     handedOver,
+    leave,
     menu,
     tab,
     product,
@@ -178,6 +183,8 @@ test('a second tap takes wheels off with their price, and straightens what stand
   await menu('轮毂')
   await product('星刃五辐')
   editor.stance.slide(1, 4)
+  editor.stance.slide(2, 3)
+  expect(drawn.slice(-2)).toEqual(['setTrack 3', 'setCamber 2'])
   expect(titles((await share()).content)).toContain('星刃五辐 亮银')
   await product('星刃五辐')
   const { content } = await share()
@@ -215,6 +222,44 @@ test('a kit brings its own air knife', async () => {
   expect(content).toMatchObject({ airKnife: false, anterior: { title: '运动前包围' } })
   expect(titles(content)).toEqual(['金属漆感 雾屿灰', '运动前包围 原厂质感'])
   expect(drawn).toContain('takeOff 23 airKnife')
+})
+
+test('each car gets the kits of its own body', async () => {
+  const { menu, product, drawn } = await open(editions.main, '102')
+  await menu('套件')
+  await product('运动前包围')
+  expect(drawn.join()).toContain('kits/suv/front_sport.glb')
+})
+
+test('a dressed car is left when staff say so', async () => {
+  const { editor, next, leave } = await open()
+  next.ask = () => false
+  await editor.back()
+  expect(leave).not.toHaveBeenCalled()
+  await editor.back()
+  expect(leave).toHaveBeenCalledOnce()
+})
+
+test('photographs and formula are asked for with the colour that is worn', async () => {
+  const { editor, card, sent } = await open(editions.old)
+  await card('深海蓝')
+  await editor.photos.open()
+  expect(sent.at(-1)).toEqual({
+    name: 'realPhotos',
+    body: { product_car_id: '101', product_color_id: 91104 },
+  })
+  editor.photos.close()
+  await editor.formula.unlock('123456')
+  expect(sent.at(-1)).toEqual({ name: 'getFormula', body: { password: '123456', color_id: 91104 } })
+})
+
+test('a card takes the place of a free colour', async () => {
+  const { editor, card, share } = await open()
+  editor.pickColor('#123456')
+  await settle()
+  expect((await share()).content.diy_color).toBe('#123456')
+  await card('深海蓝')
+  expect((await share()).content).toMatchObject({ diy_color: false, share_planColor_index: 3 })
 })
 
 test('what fails to load leaves car, record and marks as they were', async () => {
@@ -255,12 +300,13 @@ test('two taps within 300 ms place a decal, slower ones none', async () => {
   await wait(250)
   tapCar({ mesh: 'carBody' })
   await settle()
+  expect(drawn).toContain('pick {"x":-0.375,"y":0.25,"leftPx":400,"topPx":300} car')
   expect(drawn.filter((step) => step.startsWith('placeDecal'))).toHaveLength(1)
   expect(editor.decals.selected?.name).toBe('o_velnor_map_1')
 })
 
 test('the body is coloured part by part, and each part is recorded once', async () => {
-  const { editor, card, tapCar, toasts, share } = await open()
+  const { editor, menu, product, card, tapCar, toasts, share, drawn } = await open()
   void editor.colorMix.open()
   await settle()
   await card('赤陶红')
@@ -275,6 +321,12 @@ test('the body is coloured part by part, and each part is recorded once', async 
   expect(content.diyMode_arr).toMatchObject([
     { name: 'door', diyModeData: { title: '深海蓝', fresnel: false } },
   ])
+  // Other menus colour what they sell.
+  await menu('轮毂')
+  await product('星刃五辐')
+  await card('古铜')
+  expect(drawn).toContain('paint rim_01 #6f5436')
+  expect(drawn.join()).not.toContain('paint door #6f5436')
   void editor.leaveColorMix()
   await settle()
   expect((await share()).content).toMatchObject({ is_diyMode: false, diyMode_arr: [] })

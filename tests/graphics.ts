@@ -1,0 +1,14 @@
+import type { Page } from '@playwright/test'
+
+/** Tablets take the graphics card's memory away from an app in the background, and give it back later. */
+export const loseContext = (page: Page) =>
+  page.evaluate(async () => {
+    const canvas = document.querySelector('canvas')!
+    const loss = canvas.getContext('webgl2')!.getExtension('WEBGL_lose_context')!
+    const lost = new Promise((resolve) =>
+      canvas.addEventListener('webglcontextlost', () => setTimeout(resolve)),
+    )
+    loss.loseContext()
+    await lost
+    loss.restoreContext()
+  })
