@@ -21,6 +21,9 @@ export function setPackageKey(key: string): void {
 
 class Refusal extends Error {}
 
+/** In bytes. The list of a build takes a hundredth of it. */
+const LARGEST_HEAD = 2e6
+
 export const installPackage: Kit['installPackage'] = async (path) => {
   try {
     const file = await readFile(path)
@@ -36,7 +39,14 @@ export const installPackage: Kit['installPackage'] = async (path) => {
 
 async function install(zip: Uint8Array): Promise<string> {
   const { unzipSync } = await import('fflate')
-  const head = unzipSync(zip, { filter: ({ name }) => name === 'package.json' || name === 'package.sig' })
+  const head = unzipSync(zip, {
+    filter({ name, originalSize }) {
+      const isWanted = name === 'package.json' || name === 'package.sig'
+      // Nobody has signed for it yet: a few bytes could unpack to more than the tablet has.
+      if (isWanted && originalSize > LARGEST_HEAD) throw new Refusal('oversized list of files')
+      return isWanted
+    },
+  })
   const listText = head['package.json']
   const signature = head['package.sig']
   if (!listText || !signature) throw new Refusal('not an update package')
