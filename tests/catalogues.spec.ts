@@ -62,10 +62,12 @@ test('the cars to dress from outside stand under their letters; some are for sho
   await expect(page.getByRole('navigation').getByRole('button')).toHaveText(['岸澜', 'C'])
 })
 
-test('the plans of business vans have a page of their own', async ({ page, openPage }) => {
+test('the plans of business vans have a page of their own', async ({ page, shop, openPage }) => {
   await openPage(page, '/pages/v2/vrInteriorSwc')
-  await page.locator('.four button').first().tap()
-  await expect(page.locator('iframe')).toHaveAttribute('src', /is_mpvPlan=1&mpvPlan_id=\d+/)
+  await page.locator('.four button').nth(1).tap()
+  await expect(page.locator('iframe')).toHaveAttribute('src', /is_mpvPlan=1&mpvPlan_id=11107&/)
+  const [first] = await shop.requests('uploads/images/product/*/vague_0.jpg', 1)
+  expect(first!.path).toContain('/111/11107/')
 })
 
 test('a catalogue without its lists says so and can be asked again', async ({ page, shop, openPage }) => {
@@ -91,6 +93,9 @@ test('staff can go back while a car’s large model is on its way', async ({ pag
 test('aviation seats begin with the second one in the middle', async ({ page, openFromHome }) => {
   await openFromHome(page, '/pages/v2/vrSeatCar')
   await expect(page.locator('.current')).toHaveText('行政舱座椅')
+  await page.locator('.current button').tap()
+  await expect(page.locator('iframe')).toHaveAttribute('src', /\?product_id=162&.*&seat_id=2&/)
+  await page.goBack()
   await page.getByRole('button', { name: '关闭' }).tap()
   await isOpen(page, 'pages/v2/index')
 })

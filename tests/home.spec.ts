@@ -200,13 +200,17 @@ test.describe('home', () => {
       await tile(page, '内饰 VR 定制').tap()
       await isOpen(page, 'pages/v2/vrInterior')
     }
+    const leaveCatalogue = async () => {
+      await page.goBack()
+      await expect(page.locator('[data-route="pages/v2/vrInterior"]')).toHaveCount(0)
+    }
     await openCatalogue()
     const json = { code: 1, msg: '', data: { update_code: 1, wgt_path: 'next.wgt' } }
     const checks: (() => Promise<void>)[] = []
     await page.route('**/checkUpdate2', (check) => {
       checks.push(() => check.fulfill({ json, headers: { 'Access-Control-Allow-Origin': '*' } }))
     })
-    await page.goBack()
+    await leaveCatalogue()
     await expect.poll(() => checks.length).toBe(1)
     await openCatalogue()
     await checks[0]!()
@@ -248,14 +252,15 @@ test.describe('interior catalogue', () => {
 
   test('finds a car by brand and opens it in the interior editor', async ({ page }) => {
     await tile(page, '岸澜').tap()
-    await tile(page, /TE 2026款/).tap()
+    await tile(page, /CE 2025款/).tap()
     await isOpen(page, 'pages/v2/webView')
     const address = await page.locator('iframe').getAttribute('src')
     expect(decodeURI(address!)).toContain(
-      'product_id=121&brand_named=anlan&brand_title=岸澜&product_named=anlante2026&car_named=anlante',
+      '?product_id=122&brand_named=anlan&brand_title=岸澜&product_named=anlance2025&car_named=anlance' +
+        '&car_title=CE 2025款&year_named=2025&',
     )
     await page.goBack()
-    await expect(tile(page, /TE 2026款/)).toBeVisible()
+    await expect(tile(page, /CE 2025款/)).toBeVisible()
   })
 
   test('a brand tapped after a hot series keeps its cars', async ({ page }) => {

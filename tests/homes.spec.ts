@@ -53,6 +53,14 @@ test.describe('a home of full-screen pictures', () => {
       await isOpen(page, store)
     })
 
+  test('the car of the picture on show opens', async ({ page, shop, openPage }) => {
+    await shop.answer('getCars', { list })
+    await openPage(page, '/pages/lsui/index')
+    await page.getByRole('button', { name: '第2张' }).tap()
+    await page.getByText('北屿 X6 2025款').first().tap()
+    await expect(page.locator('iframe')).toHaveAttribute('src', /\?product_id=102&.*testDeduza\.jpg/)
+  })
+
   test('without cars only one of them leads to the store centre', async ({ page, shop, openPage }) => {
     const mine = page.getByRole('button', { name: '我的' })
     await shop.answer('getCars', { list: [] }, 2)
@@ -67,18 +75,32 @@ test.describe('a home of full-screen pictures', () => {
 test.describe('a home of products by maker', () => {
   const title = '.home h1'
 
-  test('another maker begins with its first car', async ({ page, openPage }) => {
+  test('another maker begins with its first car, and the car in the middle opens', async ({
+    page,
+    openPage,
+  }) => {
     await openPage(page, '/pages/lchn/index')
     await expect(page.locator(title)).toHaveText('S7 2026款')
-    const car = page.locator('.current')
-    await car.hover()
-    const box = (await car.boundingBox())!
-    await page.mouse.down()
-    await page.mouse.move(box.x, box.y + box.height / 2, { steps: 5 })
-    await page.mouse.up()
+    const swipe = async () => {
+      const car = page.locator('.current')
+      await car.hover()
+      const box = (await car.boundingBox())!
+      await page.mouse.down()
+      await page.mouse.move(box.x, box.y + box.height / 2, { steps: 5 })
+      await page.mouse.up()
+    }
+    await swipe()
     await expect(page.locator(title)).toHaveText('X6 2025款')
-    await page.getByRole('tab', { name: '鹤川' }).tap()
-    await expect(page.locator(title)).toHaveText('HC 8 2025款')
+    await page.getByRole('tab', { name: '青砚' }).tap()
+    await expect(page.locator(title)).toHaveText('ONE 2026款')
+    await swipe()
+    await expect(page.locator(title)).toHaveText('LITE 2025款')
+    await page.getByRole('button', { name: '开启定制' }).tap()
+    const address = await page.locator('iframe').getAttribute('src')
+    expect(decodeURI(address!)).toContain(
+      '?product_id=152&brand_named=qingyan&brand_title=青砚&product_named=qingyanmini2025&car_named=qingyanmini' +
+        '&car_title=LITE&year_named=2025&',
+    )
   })
 
   test('a single maker needs no tab, and one without cars has nothing to start', async ({

@@ -107,13 +107,20 @@ test.describe('launch', () => {
     await expect(button(page, '马上更新')).toHaveCount(0)
   })
 
-  test('a full update is offered in the server’s words and can wait', async ({ page, shop }) => {
-    await shop.answer('checkUpdate2', { update_code: 0, desc: '新增三款车型', file_url: 'app.apk' })
+  test('a full update is offered in the server’s words and can wait', async ({ page, shop, signIn }) => {
+    await shop.answer('checkUpdate2', { update_code: 0, desc: '新增三款车型', file_url: 'app.apk' }, 2)
+    await signIn(page)
     await page.goto('/')
     const offer = page.getByRole('dialog', { name: '检查到有新版本，是否更新？' })
     await expect(offer).toContainText('新增三款车型')
+    const askedAgain = page.waitForResponse('**/checkUpdate2')
     await offer.getByRole('button', { name: '以后再说' }).tap()
-    await isOpen(page, 'pages/session/login')
+    await isOpen(page, 'pages/v2/index')
+    // The home asks once more, and offers only what the server forces.
+    await (await askedAgain).finished()
+    await button(page, '内饰 VR 定制').tap()
+    await isOpen(page, 'pages/v2/vrInterior')
+    await expect(button(page, '马上更新')).toHaveCount(0)
     expect(await shop.requests('app.apk')).toHaveLength(0)
   })
 

@@ -42,3 +42,11 @@ test('the interior editor is launched with its keys in their order', () => {
       '&safe_bottom=12.56upx&is_mpvPlan=0&is8k=1&is_factory=0',
   )
 })
+
+test('so is the editor of a car from outside and inside', () => {
+  expect(launchAddress('combined', { ...car, brand_title: '北屿', car_title: 'S7' })).toBe(
+    '/static/appearance_InToOut.html?product_id=208&brand_car_title=北屿 S7&brand_named=beiyu&brand_title=北屿' +
+      '&car_named=s7&car_title=S7&year_named=&model_path=/saved/1.glb&json_path=/saved/2.json&isIos=0' +
+      '&safe_left=0.00upx&safe_bottom=12.56upx&bar_img=https://cdn.example/uploads/a.jpg&bar_type=2',
+  )
+})
