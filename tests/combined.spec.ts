@@ -27,8 +27,11 @@ test('a car is dressed outside and inside, and one share holds both', async ({ p
   await expect(editor.getByRole('alert').filter({ hasText: '该车型暂无内饰' })).toBeVisible()
   await expect(button('回到外观')).toBeHidden()
 
+  // The same car has another number inside.
+  await shop.answer('findRelation', { product_car_id: 121 })
   await button('内饰').click()
   await button('二排').click({ timeout: 60_000 })
+  expect((await shop.requests('getVrPlan')).at(-1)!.body).toMatchObject({ product_id: '121' })
   await expect(button('二排')).toHaveAttribute('aria-pressed', 'true')
   await quiet()
   await button('回到外观').click()

@@ -170,7 +170,7 @@ test('a saved look is found again under 我的方案 and shared without another 
   expect(await shop.records('shares')).toHaveLength(1)
 })
 
-test('a plan without parts has an inventory, which becomes an order', async ({ page, openCar }) => {
+test('a plan without parts has an inventory, which becomes an order', async ({ page, shop, openCar }) => {
   const editor = await openCar()
   await editor.getByRole('tab', { name: '微改' }).tap()
   await expect(schemes(editor)).toHaveCount(2)
@@ -180,6 +180,10 @@ test('a plan without parts has an inventory, which becomes an order', async ({ p
   await button(editor, '生成订单').tap()
   const order = page.locator('[data-route="pages/v2/planShare"]')
   await expect(order.getByText('车型：岸澜 TE 2026款')).toBeVisible()
+  const orders = () => shop.records<{ share_id: number }>('orders')
+  await expect.poll(orders).toHaveLength(1)
+  const [share] = await shop.records<{ id: number }>('shares')
+  expect((await orders())[0]!.share_id).toBe(share!.id)
   await page.goBack()
   await isOn(button(editor, '超纤皮'))
 })

@@ -59,3 +59,17 @@ for (const [name, edition] of Object.entries<InteriorEdition>(editions)) {
     await isOpen(page, 'pages/v2/share')
   })
 }
+
+test('a factory types what the parts of a plan cost', async ({ page, openPage, shop }) => {
+  const url = launch.replace('VelnorVR_h5_v2', pageOf('ownPrices')).replace('is_factory=0', 'is_factory=1')
+  await openPage(page, '/pages/v2/webView', { url })
+  const editor = page.frameLocator('iframe.web-view')
+  await editor.getByRole('button', { name: '￥点击编辑价格' }).nth(1).tap()
+  await editor.getByLabel('座椅').fill('12800')
+  await editor.getByLabel('方向盘').fill('980')
+  await shop.answer('setPlanPrice', null)
+  await editor.getByRole('button', { name: '确定' }).tap()
+  await expect(editor.getByRole('button', { name: '￥13780' })).toBeVisible()
+  const [saved] = await shop.requests('setPlanPrice')
+  expect(saved!.body).toMatchObject({ plan_id: '10102', price: '{"zd":12800,"jd":0,"bt":980}' })
+})

@@ -38,6 +38,12 @@ describe("a shop's own prices", () => {
     expect([plan.content.price, plan.query.factory_price]).toEqual([13780, '13780'])
     expect(plan.query).not.toHaveProperty('price')
 
+    // What is dressed by hand has no price of the plan's.
+    await desk.editor.setMenuIndex(DiyMenu)
+    await desk.editor.goShareList(0)
+    expect([handedOver(desk).content.price, handedOver(desk).query.factory_price]).toEqual([false, 'false'])
+    await desk.editor.back()
+
     // Another series and back: the price comes from the server now.
     await tap(() => desk.editor.tree.setPlanMtls(1))
     await tap(() => desk.editor.tree.setPlanMtls(0))

@@ -5,6 +5,7 @@ import { noReply, replyOf } from '@/net/reply'
 import type { UserColor } from '../../../server/endpoints/interior'
 import { editions, type InteriorEdition } from './editions'
 import { DiyMenu, HueMenu, MyPlanMenu, PlanMenu, SynthMenu } from './frame'
+import { SHARE_POSE } from './share'
 import { held, settle, testDesk } from './testDesk'
 import type { HueGroupItem, VrPlanTop } from './types'
 
@@ -54,12 +55,15 @@ describe('plans, schemes and viewpoints', () => {
   test('of two plans tapped in a row the second one opens, whichever answer comes first', async () => {
     const desk = await opened()
     const { tree } = desk.editor
-    const first = held()
+    const [first, second] = [held(), held()]
     desk.next.getVrPartsAndOthers = first.step
     void tree.setVrPlans(1)
+    desk.next.getVrPartsAndOthers = second.step
     void tree.setPlanMtls(1)
-    await settle()
     first.release()
+    await settle()
+    expect(tree).toMatchObject({ planMtls_index: 1, plansIndex: 0, isPlanLoading: true })
+    second.release()
     await settle()
     expect(tree.current?.plan.id).toBe(10103)
     expect(tree.bestColor.map(({ id }) => id)).toEqual([1010301, 1010302, 1010303])
@@ -424,19 +428,26 @@ describe('sharing', () => {
   test('a scheme becomes a share and arrives at the share page unchanged', async () => {
     const desk = await opened()
     const company = '一&二=三+100%#"坊"'
-    desk.shop.account.info = { ...desk.shop.account.info, company }
+    desk.shop.account.info = { ...desk.shop.account.info, company, phone: '13900000102' }
+    // Zones belong to their plan: the next plan has its own.
     await desk.editor.goShareList(0)
-    const [{ route, query }] = desk.handedOver as [(typeof desk.handedOver)[0]]
+    await tap(() => desk.editor.tree.setVrPlans(1))
+    await tap(() => desk.editor.tree.setVrColors(1))
+    await desk.editor.goShareList(0)
+    expect(desk.engine.pose).toHaveBeenLastCalledWith(SHARE_POSE)
+    const { route, query } = desk.handedOver[1]!
     expect(route).toBe('/pages/v2/share')
     expect(query).toMatchObject({
-      share_id: '1',
+      share_id: String(desk.shop.collection('shares').all()[1]!.id),
       shareType: '0',
       company,
-      plan_title: '全车定制 星幕 NAPPA全包',
-      price: '18800',
+      phone: '13900000102',
+      plan_title: '全车定制 疾风 运动双拼',
+      price: '15800',
     })
     const shared = JSON.parse(query.content!) as VrShareContent
-    expect(shared).toMatchObject({ type: 'bestColor', cube_zip: 0, price: 18800 })
+    expect(shared).toMatchObject({ type: 'bestColor', cube_zip: 0, price: 15800 })
+    expect(shared.image_path).toMatch(/\/101\/10102\/1010202\/$/)
     expect(shared.list_arr.find(({ named }) => named === 'zd')?.child).toHaveLength(4)
     expect(desk.covers).toEqual([])
   })
@@ -457,6 +468,8 @@ describe('sharing', () => {
     await desk.editor.goShareList(1)
     expect(desk.editor.inventory.openPlanList).toBe(true)
     expect(lastBody(desk, 'createShare')).toBeUndefined()
+    desk.editor.inventory.setPlanLists(1)
+    const chosen = desk.editor.inventory.planLists[1]!
     await desk.editor.inventory.createPlanList(2)
     const [{ route, query }] = desk.handedOver as [(typeof desk.handedOver)[0]]
     expect(route).toBe('/pages/v2/planShare')
@@ -464,7 +477,7 @@ describe('sharing', () => {
     expect(query).not.toHaveProperty('price')
     const shared = JSON.parse(query.content!) as VrShareContent
     expect(shared).toMatchObject({ type: 'planList', planColor: '石墨灰翻毛' })
-    expect(decodeURIComponent(shared.planList!)).toContain('<table>')
+    expect(decodeURIComponent(shared.planList!)).toBe(chosen.content)
 
     // The next share has nothing of it, however its content was kept.
     await tap(() => desk.editor.tree.setPlansTop(0))
@@ -519,19 +532,37 @@ describe('saved looks', () => {
   }
   const colors = (desk: Desk) => desk.shop.collection<UserColor>('userColors').all()
 
-  test('a look is saved, and shown again from its own pictures', async () => {
+  test('a look is saved under the plan that was chosen, shown again from its own pictures, and deleted', async () => {
     const desk = await saved()
     expect(desk.toasts).toEqual(['方案新增成功', '已保存到我的方案'])
-    const [share] = desk.shop.collection('shares').all()
-    expect(colors(desk)).toMatchObject([{ title: '焦糖', share_id: share!.id }])
-    await desk.editor.tools.leaveSynth()
+    const { myPlans, savePanel, tools } = desk.editor
+    savePanel.open()
+    savePanel.new_plan.title = '李先生'
+    await savePanel.userPlanEnter()
+    savePanel.open()
+    await savePanel.setUserPlanType(1)
+    savePanel.choosePlan(savePanel.plans.findIndex(({ title }) => title === '张先生'))
+    savePanel.new_color.title = '酒红'
+    savePanel.setUserPlanColorsIndex(1)
+    await savePanel.userPlanEnter()
+    const shares = desk.shop.collection('shares').all()
+    const [first, second] = colors(desk)
+    expect(colors(desk)).toMatchObject([
+      { title: '焦糖', share_id: shares[0]!.id },
+      { title: '酒红', share_id: shares[1]!.id, plan_id: first!.plan_id },
+    ])
+
+    await tools.leaveSynth()
     await desk.editor.back()
     await desk.editor.setMenuIndex(MyPlanMenu)
+    await myPlans.setMyPlan(1)
+    await myPlans.setMyColor(1)
+    const folder = `/share/101/${shares[1]!.id}/`
     expect(desk.drawn.at(-1)?.with).toMatchObject({
-      img_path: expect.stringContaining(`/share/101/${share!.id}/0/cube_`),
+      img_path: expect.stringContaining(`${folder}0/cube_`),
     })
 
-    const color = desk.editor.myPlans.color!
+    const color = myPlans.color!
     const mistaken = {
       ...JSON.parse(color.shareInfo!.content),
       planList: '%3Ctable%3E',
@@ -539,11 +570,23 @@ describe('saved looks', () => {
     }
     Object.assign(color, { shareInfo: { content: JSON.stringify(mistaken) } })
     await desk.editor.goShareList(0)
-    expect(desk.shop.collection('shares').all()).toHaveLength(1)
-    const shared = JSON.parse(desk.handedOver[0]!.query.content!)
+    expect(desk.shop.collection('shares').all()).toHaveLength(2)
+    const { query } = desk.handedOver[0]!
+    expect(query.share_id).toBe(String(shares[1]!.id))
+    const shared = JSON.parse(query.content!)
     expect(shared).toMatchObject({ type: 'mycolor', price: 18800 })
+    expect(shared.image_path).toContain(folder)
     expect(shared).not.toHaveProperty('planList')
     expect(shared).not.toHaveProperty('planColor')
+
+    myPlans.setIsDelete()
+    myPlans.setDelece(second!.id, 'color')
+    await myPlans.setDeleteBtn()
+    expect(colors(desk)).toEqual([first])
+    myPlans.setDelece(first!.plan_id, 'plan')
+    await myPlans.setDeleteBtn()
+    expect(desk.shop.collection('userPlans').all()).toMatchObject([{ title: '李先生' }])
+    expect(myPlans.myPlan.map(({ title }) => title)).toEqual(['李先生'])
   })
 
   test('a colour whose look can not be packed is deleted again, and only that one', async () => {

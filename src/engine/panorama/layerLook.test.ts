@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest'
+import type { FaceCube } from './faceCube'
+import { FACES, type Faces } from './faces'
+import { LayerLook } from './layerLook'
+import type { Painter } from './painter'
+
+test('a look is packed with the accessories on its layers, each right over its own', async () => {
+  const painter = {
+    async paintCube({ sources, planes }: FaceCube, faces: Faces) {
+      for (const face of FACES) {
+        sources[face] = faces
+        planes[face]!.visible = true
+      }
+    },
+  } as unknown as Painter
+  const { signal } = new AbortController()
+  const look = new LayerLook(painter)
+  const layer = (key: string) => ({ key, prefix: `${key}/cube`, type: 'png' as const })
+  await look.load([layer('seats'), layer('doors')], signal, () => {})
+  await look.addSubLayers(look.layer('seats')!, [layer('piping')], signal)
+  expect(look.addresses(2, '6k')).toEqual(['seats/cube2.png', 'piping/cube2.png', 'doors/cube2.png'])
+})
