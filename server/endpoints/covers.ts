@@ -1,4 +1,5 @@
-import type { CoverChoice, CoverColour, CoverShape, StockColour } from '../../src/features/covers/types'
+import type { SchemeChoice, Shape, StockColour } from '../../src/features/stills/types'
+import type { CoverColour } from '../../src/features/covers/types'
 import { defineEndpoints, Refusal, type ShopRequest } from '../endpoint'
 import { swatchPath } from '../shop/attributes'
 import {
@@ -16,7 +17,7 @@ import {
 } from '../shop/covers'
 import { colourOf, coloursOf, materialOf, MATERIALS } from '../shop/parts'
 
-function shapes(request: ShopRequest, kind: CoverKind): CoverShape[] {
+function shapes(request: ShopRequest, kind: CoverKind): Shape[] {
   request.needAccount()
   return SHAPES.filter((shape) => shape.kind === kind).map((shape) => ({
     id: shape.id,
@@ -75,7 +76,7 @@ const schemes = ({ body }: ShopRequest) =>
   })
 
 /** Every part in every view, with each attribute level as id, slug and title. */
-const choices = (scheme: CoverScheme): CoverChoice[] => {
+const choices = (scheme: CoverScheme): SchemeChoice[] => {
   const { kind } = scheme.plan.shape
   return viewsOfKind[kind].flatMap((viewName) => {
     const view = COVER_VIEWS[viewName]

@@ -2,6 +2,7 @@ import { reactive, ref, shallowRef } from 'vue'
 import type { Form } from '@/net/address'
 import type { Ask } from '@/net/ask'
 import { wordOf } from '@/net/reply'
+import type { PutOn } from './taskLine'
 import type { EditorUi } from './ui'
 
 /** A price as the shop stored it: a number as text, or the JSON text of a plan's single prices. */
@@ -80,6 +81,21 @@ export function useShopPrices(kind: keyof typeof kinds, { ask, ui, onSaved }: Ar
   /** The thing whose price is being typed. */
   const editing = ref<number>()
 
+  /** Asks for the prices of a list that isn't on screen yet; what comes back shows them with it. */
+  async function prepare(of: Form, ids: number[], limits?: { signal?: AbortSignal }): Promise<PutOn> {
+    const answer = ids.length ? await ask(load, { ...of, [list]: ids.join(',') }, limits) : undefined
+    const entries = ((answer?.ok && answer.data) || []).flatMap((stored): [number, ShopPrice][] => {
+      if (!stored) return []
+      const id = (stored as unknown as Record<string, number>)[entry]
+      return [[Number(id), { id: stored.id, price: String(stored.price ?? '') }]]
+    })
+    return () => {
+      place = of
+      prices.value = new Map(entries)
+      editing.value = undefined
+    }
+  }
+
   return reactive({
     of: (id: number) => prices.value.get(id),
     editing,
@@ -92,20 +108,14 @@ export function useShopPrices(kind: keyof typeof kinds, { ask, ui, onSaved }: Ar
       prices.value = new Map(entries.map(([id, price]) => [id, { price }]))
     },
 
+    prepare,
+    /** The same for a list that is on screen. */
     async load(of: Form, ids: number[], limits?: { signal?: AbortSignal }) {
       place = of
       prices.value = new Map()
       editing.value = undefined
-      if (ids.length === 0) return
-      const answer = await ask(load, { ...of, [list]: ids.join(',') }, limits)
-      if (place !== of || !answer.ok) return
-      prices.value = new Map(
-        (answer.data ?? []).flatMap((stored) => {
-          if (!stored) return []
-          const id = (stored as unknown as Record<string, number>)[entry]
-          return [[Number(id), { id: stored.id, price: String(stored.price ?? '') }]]
-        }),
-      )
+      const show = await prepare(of, ids, limits)
+      if (place === of) show()
     },
 
     /** False, with a word to staff, when the server didn't take it: the old price stays. */

@@ -15,25 +15,38 @@ export function useTaps<Tappable extends string>() {
     timer.cancel()
     tapped.value = pending = undefined
   }
-  const finish = () => {
+  async function finish(): Promise<boolean> {
     const [action, own] = [pending, tapped.value]
     timer.cancel()
     pending = undefined
-    const arrived = () => {
+    if (!action) return true
+    try {
+      const result = action()
+      return !(result instanceof Promise) || (await result) !== false
+    } finally {
       if (tapped.value === own) tapped.value = undefined
     }
-    const result = action?.()
-    if (result instanceof Promise) void result.finally(arrived)
-    else arrived()
   }
   return reactive({
     tap(kind: Tappable, index: number, action: () => unknown, waitMs?: number) {
       tapped.value = { kind, index }
       pending = action
-      timer.tap(finish, waitMs)
+      timer.tap(() => void finish(), waitMs)
+    },
+    /** For what nobody taps through: it begins at once, or as soon as what was tapped before has come. */
+    async run(kind: Tappable, index: number, action: () => unknown): Promise<boolean> {
+      const before = pending && finish()
+      const own = (tapped.value = { kind, index })
+      if (before) await before
+      if (tapped.value !== own) return false
+      pending = action
+      return finish()
     },
     cancel,
-    /** Begins at once what a tap still waits to do; `settled` of the task line tells when it has come. */
+    /**
+     * Carries out at once what a tap still waits to do, so that whatever was tapped after it starts from that. False
+     * when it came to nothing.
+     */
     finish,
     /** The entry that was tapped and isn't worn yet, or -1. */
     underWay: (kind: Tappable) => (tapped.value?.kind === kind ? tapped.value.index : -1),

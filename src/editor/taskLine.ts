@@ -17,13 +17,18 @@ export interface Task {
   take<T>(answer: Reply<T>, otherwise?: string): NonNullable<T> | undefined
 }
 
+/** Puts on what a task has prepared: mark, picture, name, list and price at once. */
+export type PutOn = () => void
+/** What it answers with runs only if no later task has begun by then. */
+type Work = (task: Task) => Promise<PutOn | undefined | void> | void
+
 /** One thing at a time: a new task overtakes the one before, whose cover goes at once. */
 export function taskLine(ui: EditorUi) {
   const choice = latest()
   /** True when the work came to its end without a stop. */
   let running: Promise<boolean> | undefined
 
-  async function attempt(work: (task: Task) => Promise<void> | void): Promise<boolean> {
+  async function attempt(work: Work): Promise<boolean> {
     const { isCurrent, signal } = choice.next()
     let isDone = true
     let close: (() => void) | undefined
@@ -44,7 +49,7 @@ export function taskLine(ui: EditorUi) {
     }
     signal.addEventListener('abort', uncover)
     try {
-      await work({
+      const putOn = await work({
         isCurrent,
         signal,
         uncover,
@@ -57,6 +62,7 @@ export function taskLine(ui: EditorUi) {
           return stop(answer.ok ? otherwise : wordOf(answer, otherwise))
         },
       })
+      if (isCurrent()) putOn?.()
     } catch (error) {
       console.error(error)
       isDone = false
@@ -68,10 +74,12 @@ export function taskLine(ui: EditorUi) {
   }
 
   return {
-    async run(work: (task: Task) => Promise<void> | void): Promise<void> {
+    /** False when it was stopped. */
+    async run(work: Work): Promise<boolean> {
       const own = (running = attempt(work))
-      await own
+      const isDone = await own
       if (running === own) running = undefined
+      return isDone
     },
     /** Waits for what is under way, if anything is. False when the last of it was stopped. */
     async settled(): Promise<boolean> {

@@ -1,18 +1,19 @@
 import { expect, test } from 'vitest'
 import { layersIn, partsOf } from './parts'
 import { products } from './products'
-import type { CoverChoice, CoverColour, CoverPlan, CoverShape } from './types'
+import type { SchemeChoice, Plan, Shape } from '@/features/stills/types'
+import type { CoverColour } from './types'
 
-const shape = { id: 7, named: 'a b' } as CoverShape
-const plan = { named: 'xing' } as CoverPlan
-const choice = (part: string, view: string, more: Partial<CoverChoice> = {}) =>
+const shape = { id: 7, named: 'a b' } as Shape
+const plan = { named: 'xing' } as Plan
+const choice = (part: string, view: string, more: Partial<SchemeChoice> = {}) =>
   ({
     attr_name2: view,
     attr_name3: part,
     attr_name4: '真皮',
     image_path: `${part}.png`,
     ...more,
-  }) as CoverChoice
+  }) as SchemeChoice
 const of = (text: string) => text.split(' ').map((pair) => choice(...(pair.split(':') as [string, string])))
 
 test.each([

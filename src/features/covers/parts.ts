@@ -1,17 +1,15 @@
 import { layerChoice, layerName } from '@/features/stills/layerName'
 import { cdnAddress } from '@/net/address'
 import type { CoverProduct } from './products'
-import type { CoverChoice, CoverColour, CoverPlan, CoverShape } from './types'
-
-/** Stands in a share for a layer that the CDN lacks. */
-export const NO_LAYER = '/static/images/nullBg.png'
+import type { SchemeChoice, Plan, Shape } from '@/features/stills/types'
+import type { CoverColour } from './types'
 
 /** A part while it is being dressed. Seats have it in both rows, which wear the same. */
 export interface DressedPart {
-  choice: CoverChoice
+  choice: SchemeChoice
   /** Address of its picture, or `NO_LAYER`. */
   layer: string
-  back?: { choice: CoverChoice; layer: string }
+  back?: { choice: SchemeChoice; layer: string }
   /** What is on offer, once the part was opened. */
   colours: CoverColour[]
   /** The colour that staff see marked. */
@@ -20,11 +18,11 @@ export interface DressedPart {
   picked?: CoverColour
 }
 
-const folder = (shape: CoverShape) => `uploads/images/product/${shape.id}/`
+const folder = (shape: Shape) => `uploads/images/product/${shape.id}/`
 
 /** The scheme's parts in the order in which they are stacked and listed. */
-export function partsOf(product: CoverProduct, shape: CoverShape, group: CoverChoice[]): DressedPart[] {
-  const ordered = (row: CoverChoice[]) => {
+export function partsOf(product: CoverProduct, shape: Shape, group: SchemeChoice[]): DressedPart[] {
+  const ordered = (row: SchemeChoice[]) => {
     const { first, last = [], others } = product.partOrder
     const named = (part: string) => row.filter(({ attr_name3 }) => attr_name3 === part)
     const rest = new Set(row.map(({ attr_name3 = '' }) => attr_name3))
@@ -39,7 +37,7 @@ export function partsOf(product: CoverProduct, shape: CoverShape, group: CoverCh
   const back = product.hasRows ? rowOf('hp') : []
   const start = `${folder(shape)}${product.line}-`
   /** What follows the product's folder may hold any text. */
-  const layerOf = ({ image_path }: CoverChoice) =>
+  const layerOf = ({ image_path }: SchemeChoice) =>
     cdnAddress(
       image_path.startsWith(start) ? start + encodeURIComponent(image_path.slice(start.length)) : image_path,
     )
@@ -58,8 +56,8 @@ export function partsOf(product: CoverProduct, shape: CoverShape, group: CoverCh
 /** Where the CDN keeps a part in another colour: for seats in both rows, the front one first. */
 export function layersIn(
   product: CoverProduct,
-  shape: CoverShape,
-  plan: CoverPlan,
+  shape: Shape,
+  plan: Plan,
   { choice, back }: DressedPart,
   colour: CoverColour,
 ): string[] {
@@ -72,7 +70,7 @@ export function layersIn(
 }
 
 /** The part as a list names it: with the colour that it wears now. */
-export const listed = ({ choice, picked }: DressedPart): CoverChoice =>
+export const listed = ({ choice, picked }: DressedPart): SchemeChoice =>
   picked
     ? { ...choice, attr_title5: picked.title, attr_name5: picked.named, attr_id5: picked.id }
     : { ...choice }

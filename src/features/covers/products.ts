@@ -1,8 +1,9 @@
 import { KitType } from '@/features/share/content'
-import type { CoverPlan, CoverShape, StockColour } from './types'
+import type { PlanProduct } from '@/features/stills/desk'
+import type { Plan, Shape, StockColour } from '@/features/stills/types'
 
 /** Everything in which seat covers and steering-wheel covers differ. */
-export interface CoverProduct {
+export interface CoverProduct extends PlanProduct {
   /** Slug of the product line, in layer names and shares. */
   line: 'zd' | 'bt'
   kitType: KitType
@@ -12,48 +13,30 @@ export interface CoverProduct {
   course: number
   /** Of the shop's own prices. */
   priceType: number
-  /** The front and back row are pictures of their own, and wear the same. */
-  hasRows: boolean
   /** Parts in the order of their layers; `others` come once each, before the last ones. */
   partOrder: { first: string[]; others: boolean; last?: string[] }
-  /** Another shape: the list is asked for again, or the colour that is put on is named. */
-  shapeTap: 'fetch' | 'name' | 'show'
   /** Its panel can be folded away from its edge, too. */
   hasHandle: boolean
   /** Some accounts don't want their customers to read colour names. */
   hidesTitlesByAccount: boolean
-  /** Categories without plans are left out. */
-  hidesEmptyCategories: boolean
   /** Categories are shown, and name a plan in what is shared: always, or where there are several. */
   categories: 'always' | 'several'
   /** Parts can be dressed also where a scheme lists none: staff are told on entering. */
   alwaysOffersParts: boolean
   /** Path of a part's sketch. */
-  sketchOf: (part: string, plan: CoverPlan) => string | undefined
+  sketchOf: (part: string, plan: Plan) => string | undefined
   /** The device's back key closes what lies over the page before it offers to leave. */
   backCloses: boolean
-  /** How long staff can read that a colour, its parts or its picture are missing. */
-  missingMs: number
   share: {
     /** The record names the scheme too. */
     schemeTitle: boolean
     /** Stands for a price that the shop hasn't set. */
     noPrice: 0 | false
-    productOf: (shape: CoverShape, stock: StockColour) => number
+    productOf: (shape: Shape, stock: StockColour) => number
     /** Why a scheme without a list can't be shared; where nothing is said, it can. */
     noList: Partial<Record<1 | 2, string>>
   }
-  texts: {
-    shapes: string
-    plans?: string
-    noShapes?: string
-    noCategories?: string
-    noPlans: string
-    noSchemes?: string
-    /** Nothing is put on yet. */
-    noLook?: string
-    noParts: string
-  }
+  texts: PlanProduct['texts'] & { shapes: string; plans?: string; noParts: string }
 }
 
 const seatSketches: Record<string, string> = {

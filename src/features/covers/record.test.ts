@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import type { UserInfo } from '@/net/types'
 import { products } from './products'
-import { type CoverLook, coverRecord, type ShopPrice } from './record'
+import { type CoverLook, coverRecord } from './record'
+import { type ShopPrice } from '@/features/stills/record'
 
 const plan = { id: 3, named: 'p', title: '方案', price: 500, cover_path: '' }
 const category = { title: '皮', plans: [plan] }

@@ -1,30 +1,22 @@
+import { schemeLayers, type ShopPrice } from '@/features/stills/record'
 import type { EditorShareContent } from '@/features/share/content'
 import { cdnAddress } from '@/net/address'
 import type { UserInfo } from '@/net/types'
 import { type DressedPart, listed } from './parts'
 import type { CoverProduct } from './products'
-import type { CoverCategory, CoverPlan, CoverScheme, CoverShape, StockColour } from './types'
+import type { Category, Plan, Scheme, Shape, StockColour } from '@/features/stills/types'
 
 /** What the picture shows. */
 export interface CoverLook {
-  shape: CoverShape
+  shape: Shape
   stock: StockColour
-  categories: CoverCategory[]
-  category: CoverCategory
-  plan: CoverPlan
-  scheme: CoverScheme
+  categories: Category[]
+  category: Category
+  plan: Plan
+  scheme: Scheme
   /** Staff have dressed the scheme part by part. */
   parts?: DressedPart[]
 }
-
-/** The shop's own price of a plan; a new one has no id yet. */
-export interface ShopPrice {
-  price: number | string
-  id?: number
-}
-
-export const schemeLayers = (scheme: CoverScheme | undefined) =>
-  scheme?.productColor?.[0]?.productColorImage ?? []
 
 /** Pages with prices of their own share the shop's price; `shopPrice` is null where it has none. */
 export function coverRecord(

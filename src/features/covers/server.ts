@@ -1,34 +1,27 @@
 import type { Reply } from '@/net/reply'
 import { ask } from '@/plugins'
 import type { DressedPart } from './parts'
-import type { CoverCategory, CoverColour, CoverPlan, CoverScheme, CoverShape } from './types'
-
-interface Limits {
-  signal: AbortSignal
-}
+import type { PlanServer } from '@/features/stills/desk'
+import type { Plan, Shape } from '@/features/stills/types'
+import type { CoverColour } from './types'
 
 /** What the editor asks the server, whichever product it dresses. */
-export interface CoverServer {
-  shapes(limits: Limits): Promise<Reply<CoverShape[]>>
-  categories(shape: CoverShape, limits: Limits): Promise<Reply<CoverCategory[]>>
-  /** Where categories come without their plans: those of the one that is opened. */
-  plans?(category: CoverCategory, limits: Limits): Promise<Reply<CoverPlan[]>>
-  schemes(shape: CoverShape, plan: CoverPlan, limits: Limits): Promise<Reply<CoverScheme[]>>
+export interface CoverServer extends PlanServer {
   colours(
-    shape: CoverShape,
-    plan: CoverPlan,
+    shape: Shape,
+    plan: Plan,
     part: DressedPart,
-    limits: Limits,
+    limits: { signal: AbortSignal },
   ): Promise<Reply<{ data: CoverColour[] }>>
 }
 
-const schemesOf = (shape: CoverShape, plan: CoverPlan) => ({
+const schemesOf = (shape: Shape, plan: Plan) => ({
   product_id: shape.id,
   product_named: shape.named,
   plan_id: plan.id,
   plan_named: plan.named,
 })
-const coloursOf = (shape: CoverShape, plan: CoverPlan, { choice, back }: DressedPart) => ({
+const coloursOf = (shape: Shape, plan: Plan, { choice, back }: DressedPart) => ({
   plan_id: plan.id,
   product_id: shape.id,
   view: back ? `${choice.attr_id2},${back.choice.attr_id2}` : choice.attr_id2,

@@ -17,7 +17,7 @@ import type { Reply } from '@/net/reply'
 import type { UserInfo } from '@/net/types'
 import { products } from './products'
 import { coverRecord } from './record'
-import type { CoverCategory, CoverChoice, CoverScheme, CoverShape } from './types'
+import type { Category, SchemeChoice, Scheme, Shape } from '@/features/stills/types'
 import { useCoverEditor } from './useCoverEditor'
 
 const ok = <T>(data: T): Reply<T> => ({ ok: true, data, msg: '' })
@@ -29,7 +29,7 @@ const refusal = (msg: string): Reply<never> => ({
   isTold: false,
 })
 
-const shape = (id: number): CoverShape => ({
+const shape = (id: number): Shape => ({
   id,
   named: `s${id}`,
   title: `版型${id}`,
@@ -49,8 +49,8 @@ const choice = (part: string, view: string) =>
     attr_name4: 'pi',
     attr_id5: 1,
     image_path: `${view}-${part}.png`,
-  }) as CoverChoice
-const scheme = (title: string, more: Partial<CoverScheme> = {}): CoverScheme => ({
+  }) as SchemeChoice
+const scheme = (title: string, more: Partial<Scheme> = {}): Scheme => ({
   title,
   cover_path: '',
   colorGroup: ['am', 'bm', 'zt', 'zk'].flatMap((part) => [choice(part, 'qp'), choice(part, 'hp')]),
@@ -60,14 +60,14 @@ const scheme = (title: string, more: Partial<CoverScheme> = {}): CoverScheme => 
   ...more,
 })
 
-function open(of: 'seat' | 'wheel', categories?: CoverCategory[]) {
+function open(of: 'seat' | 'wheel', categories?: Category[]) {
   const told: string[] = []
   const server = {
     shapes: vi.fn(async () => ok([shape(1), shape(2)])),
-    categories: vi.fn(async (): Promise<Reply<CoverCategory[]>> =>
+    categories: vi.fn(async (): Promise<Reply<Category[]>> =>
       ok(categories ?? [{ title: '皮', plans: [plan(1), plan(2)] }]),
     ),
-    schemes: vi.fn(async (): Promise<Reply<CoverScheme[]>> => ok([scheme('甲'), scheme('乙')])),
+    schemes: vi.fn(async (): Promise<Reply<Scheme[]>> => ok([scheme('甲'), scheme('乙')])),
     colours: vi.fn(async () =>
       ok({ data: [1, 2].map((id) => ({ id, named: `c${id}`, title: `色${id}`, cover_path: '' })) }),
     ),
@@ -86,7 +86,7 @@ function open(of: 'seat' | 'wheel', categories?: CoverCategory[]) {
     refused: (word) => void told.push(word),
     onStock: () => {},
     onLook: () => {},
-    beforePlans: async () => {},
+    beforePlans: async () => () => {},
   })
   const share = () => {
     const current = editor.look()
@@ -147,26 +147,27 @@ test('another shape wears nothing, whatever still arrives for the one before', a
   await tap(editor.car.start)
   await tap(editor.plans.open)
   expect(share()).toMatchObject({ type: 'plan', plan_title: '皮 方案1', color_title: '甲', price: 101 })
-  let answer = (_: Reply<CoverScheme[]>) => {}
+  let answer = (_: Reply<Scheme[]>) => {}
   server.schemes.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
   await tap(() => editor.plans.setPlan(1))
-  await tap(() => editor.setShape(1))
+  await tap(() => editor.car.setShape(1))
   await tap(() => answer(ok([scheme('迟')])))
   expect(share()).toBe('请选择方案')
   expect(editor.layers.map(({ src }) => src)).toEqual(['car20.jpg', 'seats20.png'])
 })
 
-test('parts can’t be dressed while another plan loads, which still comes', async () => {
+test('parts are taken from the plan that is on its way, once it has come', async () => {
   const { editor, server, told, share, tap } = open('seat')
   await tap(editor.car.start)
   await tap(editor.plans.open)
-  let answer = (_: Reply<CoverScheme[]>) => {}
+  let answer = (_: Reply<Scheme[]>) => {}
   server.schemes.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
   await tap(() => editor.plans.setPlan(1))
   await tap(editor.parts.enter)
-  expect([told, share()]).toEqual([['请选择方案'], '请选择方案'])
+  expect([told, editor.plans.markedPlan, editor.taps.underWay('plan')]).toEqual([[], 0, 1])
+  expect(share()).toMatchObject({ type: 'plan', plan_title: '皮 方案1', color_title: '甲' })
   await tap(() => answer(ok([scheme('乙')])))
-  expect(share()).toMatchObject({ type: 'plan', plan_title: '皮 方案2', color_title: '乙' })
+  expect(share()).toMatchObject({ type: 'diy', plan_title: '皮 方案2', color_title: '乙' })
 })
 
 test('the same scheme tapped again takes the parts off, in the picture and in what is shared', async () => {
@@ -202,7 +203,8 @@ test('after an empty category, a refusal or a scheme without pictures the next t
   }
   server.schemes.mockResolvedValueOnce(ok([scheme('预告', { productColor: [] }), scheme('丙')]))
   await tap(() => editor.plans.setPlan(1))
-  expect(share()).toBe('该颜色暂无数据')
+  expect(share()).toMatchObject({ plan_title: '皮 方案1' })
+  // Its other schemes are on offer all the same.
   await tap(() => editor.plans.setScheme(1))
   expect(share()).toMatchObject({ plan_title: '皮 方案2', color_title: '丙' })
   expect(told).toEqual(['维护中', '该分类暂无数据', '无权查看', '该方案暂无配色', '该颜色暂无数据'])

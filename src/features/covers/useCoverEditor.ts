@@ -1,32 +1,20 @@
 import { computed, reactive, ref } from 'vue'
-import { useTaps } from '@/editor/taps'
-import { taskLine } from '@/editor/taskLine'
+import { NO_LAYER } from '@/features/stills/record'
 import type { StillLayer } from '@/features/stills/types'
+import { type AroundStills, useStills } from '@/features/stills/useStills'
 import type { CoverDesk } from './desk'
-import { NO_LAYER } from './parts'
 import type { CoverLook } from './record'
-import { useCar } from './useCar'
 import { useParts } from './useParts'
-import { usePlans } from './usePlans'
-
-type Around = Omit<CoverDesk, 'taps'> &
-  Parameters<typeof useCar>[1] &
-  Pick<Parameters<typeof usePlans>[1], 'beforePlans'>
 
 /** Dressing the seats or the steering wheel of a car: shape, stock colour, plan, scheme, then part by part. */
-export function useCoverEditor(around: Around) {
-  const taps: CoverDesk['taps'] = useTaps()
-  const desk: CoverDesk = { ...around, taps }
-  const car = useCar(desk, around)
-  /** What the car wears loads beside the car itself: neither overtakes the other. */
-  const line = taskLine(desk.ui)
-  const plans = usePlans(desk, { car, line, beforePlans: around.beforePlans })
+export function useCoverEditor(around: AroundStills<CoverDesk>) {
+  const { desk, taps, car, plans, line, trouble, settled, end } = useStills<CoverDesk>(around)
   const parts = useParts(desk, { car, plans, line })
   /** Seats are seen from the front or, nearer, from the back row. */
   const isBackView = ref(false)
 
   const layers = computed((): StillLayer[] => {
-    if (!car.photo) return []
+    if (!car.photo?.car) return []
     /** In the back row's view the front row would stand before the lens. */
     const hidden = isBackView.value
     const cover = (src: string): StillLayer[] => (src === NO_LAYER ? [] : [{ src, fit: 'height' }])
@@ -42,16 +30,15 @@ export function useCoverEditor(around: Around) {
 
   /** The look on screen, or why there is none to go on with. */
   function look(): { ok: true; look: CoverLook } | { ok: false; text: string; durationMs: number } {
-    const trouble = plans.trouble()
-    if (trouble) return { ok: false, ...trouble }
+    const why = trouble()
+    if (why) return { ok: false, ...why }
     const { shape, stock } = car
-    if (!shape || !stock) return { ok: false, text: '请选择原车颜色', durationMs: 2000 }
     const { categories, category, plan, scheme } = plans
     return {
       ok: true,
       look: {
-        shape,
-        stock,
+        shape: shape!,
+        stock: stock!,
         categories,
         category: category!,
         plan: plan!,
@@ -61,24 +48,5 @@ export function useCoverEditor(around: Around) {
     }
   }
 
-  return reactive({
-    taps,
-    car,
-    plans,
-    parts,
-    isBackView,
-    layers,
-    look,
-    setShape(index: number) {
-      taps.cancel()
-      plans.undress()
-      return car.setShape(index)
-    },
-    /** The page goes: whatever still loads is dropped. */
-    end() {
-      taps.cancel()
-      car.end()
-      line.end()
-    },
-  })
+  return reactive({ taps, car, plans, parts, isBackView, layers, look, settled, end })
 }

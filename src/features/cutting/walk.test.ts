@@ -35,11 +35,18 @@ function open(at: CutPlace | undefined, answers: Record<string, Answer> = {}, ba
     mark(next) {
       const hasSchemes = TREE[next[0]!]![next[1]!]!.length > 0
       if (hasSchemes || skipsEmpty) place = next
-      walk.takes()
+      walk.takes()?.()
       return Promise.resolve(hasSchemes || skipsEmpty)
     },
   })
-  return { walk, done, told, mark: (next: CutPlace) => ((place = next), walk.takes()) }
+  /** True when it is cut in place of being shown. */
+  const mark = (next: CutPlace) => {
+    place = next
+    const cut = walk.takes()
+    cut?.()
+    return !!cut
+  }
+  return { walk, done, told, mark }
 }
 const first = [0, 0, 0]
 

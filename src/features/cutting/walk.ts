@@ -93,12 +93,8 @@ export function useCutWalk<Marked extends Uncut>(around: Around<Marked>) {
     },
     /** What is being cut is still uploaded, and nothing follows. */
     pause: () => void (goesOn.value = false),
-    /** An entry was marked: true when it is cut in place of being shown. */
-    takes(): boolean {
-      if (!goesOn.value && !isCutting.value) return false
-      void start()
-      return true
-    },
+    /** What to do with an entry once it is marked, when it is cut in place of being shown. */
+    takes: () => (goesOn.value || isCutting.value ? () => void start() : undefined),
     /** The page goes. */
     end: () => void (isLeft = true),
   }

@@ -1,14 +1,15 @@
-import type { PlanDesk } from '@/features/covers/desk'
-import type { Task } from '@/editor/taskLine'
 import type { Ask } from '@/net/ask'
+import type { PlanDesk } from '@/features/stills/desk'
+import type { PutOn, Task } from '@/editor/taskLine'
 import type { MatEdition } from './editions'
 import type { MatLook, MatPart } from './look'
+import type { MatOption } from './types'
 
 /** What every part of the floor editor works with. */
 export interface MatDesk extends PlanDesk {
   edition: MatEdition
   ask: Ask
-  /** The shop's own prices of a part's options, before one of them is put on. */
-  beforeOptions(look: MatLook, part: MatPart, task: Task): Promise<void>
+  /** Asks for the shop's own prices of a part's options; what comes back shows them with the list. */
+  beforeOptions(look: MatLook, part: MatPart, options: MatOption[], task: Task): Promise<PutOn>
   shopPriceOf(option: number): { price: string; id?: number } | undefined
 }

@@ -1,3 +1,4 @@
+import { chosenOf } from '@/editor/choices'
 import { type LayerChoice, layerName } from '@/features/stills/layerName'
 import { cdnAddress } from '@/net/address'
 import type { MatEdition } from './editions'
@@ -25,13 +26,13 @@ export function layerLevels(
 ): LayerChoice {
   const { own, named } = part
   const isFlat = mode === 'pm'
-  const chosen = part.options?.[part.option]?.named
+  const chosen = chosenOf(part.path.option)?.named
   const material = isFlat ? own?.attr_name4 : chosen
   const ends = { 3: named, 5: colour.named }
   switch (named) {
     case 'dc': {
       const isByTexture = edition.bottom === 'texture'
-      const texture = isByTexture ? chosen : part.textures?.[part.texture]?.named
+      const texture = isByTexture ? chosen : chosenOf(part.path.texture)?.named
       return {
         ...ends,
         2: own?.attr_name2,

@@ -1,4 +1,5 @@
-import { NO_LAYER } from '@/features/covers/parts'
+import type { Path } from '@/editor/choices'
+import { NO_LAYER } from '@/features/stills/record'
 import type {
   MatCar,
   MatChoice,
@@ -36,15 +37,17 @@ export interface MatPart extends MatPartRecord {
   isLifted: boolean
   /** Its entry in the list of what the look is made of. */
   listed?: MatChoice
-  options?: MatOption[]
-  option: number
-  /** Level of the options: 4 material, 6 pattern, 7 texture. */
+  /** Level of its options: 4 material, 6 pattern, 7 texture. */
   level?: number
-  /** Of the bottom, where it is chosen by material and texture. */
-  textures?: MatOption[]
-  texture: number
-  colours: MatOption[]
-  colour: number
+  /** The lists that lie open, and what the part wears of them. */
+  path: Path<MatLevels>
+  worn: Path<MatLevels>
+}
+/** Some bottoms are chosen by material and texture. */
+export interface MatLevels {
+  option: MatOption
+  texture: MatOption
+  colour: MatOption
 }
 
 /** Parts that lie on the bottom and are lifted off together, to show what is below. */

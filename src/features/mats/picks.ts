@@ -1,3 +1,4 @@
+import { chosenOf } from '@/editor/choices'
 import type { MatEdition } from './editions'
 import type { MatLook, MatPart } from './look'
 import type { MatChoice, MatOption } from './types'
@@ -33,8 +34,8 @@ export function listedPick(
   shopPrice?: ShopPrice,
 ): MatChoice {
   const isShaped = mode === '360'
-  const option = isShaped ? part.options?.[part.option] : undefined
-  const texture = isShaped ? part.textures?.[part.texture] : undefined
+  const option = isShaped ? chosenOf(part.path.option) : undefined
+  const texture = isShaped ? chosenOf(part.path.texture) : undefined
   const price =
     edition.generation === 1
       ? { price: (texture ?? option)?.price ?? '' }

@@ -1,6 +1,6 @@
-import type { ShopPrice } from '@/features/covers/record'
-import { schemeLayers } from '@/features/covers/record'
-import type { CoverPlan, CoverScheme } from '@/features/covers/types'
+import type { ShopPrice } from '@/features/stills/record'
+import { schemeLayers } from '@/features/stills/record'
+import type { Plan, Scheme } from '@/features/stills/types'
 import type { EditorShareContent } from '@/features/share/content'
 import { cdnAddress } from '@/net/address'
 import type { Answer } from '@/net/answers'
@@ -55,8 +55,8 @@ export interface TrunkLook {
   /** All layouts are photographed in the boot of the first one. */
   boot: string | undefined
   layout: MatCar
-  plan: CoverPlan
-  scheme: CoverScheme
+  plan: Plan
+  scheme: Scheme
 }
 
 export function trunkRecord(

@@ -1,3 +1,4 @@
+import { chosenOf } from '@/editor/choices'
 import type { Body } from '@/net/answers'
 import type { MatEdition } from './editions'
 import type { MatPart } from './look'
@@ -53,7 +54,7 @@ export function optionQuestion(around: Around, part: MatPart): Question {
 
 /** Textures of the bottom in the chosen material. */
 export function textureQuestion(around: Around, part: MatPart): Question {
-  const material = part.options?.[part.option]?.id
+  const material = chosenOf(part.path.option)?.id
   return {
     ...common(around, part),
     current_id: material,
@@ -66,7 +67,7 @@ export function textureQuestion(around: Around, part: MatPart): Question {
 export function colourQuestion(around: Around, part: MatPart): Question {
   const { edition, parts } = around
   const { own, named } = part
-  const chosen = part.options?.[part.option]?.id
+  const chosen = chosenOf(part.path.option)?.id
   const question = {
     ...common(around, part),
     current_id: own?.attr_id7 ?? chosen,
@@ -77,7 +78,7 @@ export function colourQuestion(around: Around, part: MatPart): Question {
   switch (named) {
     case 'dc': {
       const isByTexture = edition.bottom === 'texture'
-      const texture = isByTexture ? chosen : part.textures?.[part.texture]?.id
+      const texture = isByTexture ? chosen : chosenOf(part.path.texture)?.id
       const material = isByTexture ? own?.attr_id4 : chosen
       return { ...question, current_id: texture, [key]: own?.attr_id6, material, texture }
     }

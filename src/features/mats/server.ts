@@ -1,16 +1,15 @@
-import type { CoverServer } from '@/features/covers/server'
-import type { CoverCategory } from '@/features/covers/types'
 import type { Ask } from '@/net/ask'
+import type { PlanServer } from '@/features/stills/desk'
+import type { Category } from '@/features/stills/types'
 import { refusal, type Reply } from '@/net/reply'
 import { settings } from '@/settings'
 import type { MatEdition, MatKind } from './editions'
 import type { MatCar, MatPlan } from './types'
 
 /** Flat mats come in one list, without series. */
-export interface MatCategory extends CoverCategory {
+export interface MatCategory extends Category {
   isFlat?: boolean
 }
-type MatServer = Omit<CoverServer, 'colours'>
 
 /** The cars that flat mats are cut for: each firm's own products, or the one for everybody. */
 function flatCars(cars: MatCar[], { flatCarsByAccount }: MatEdition, firm: number | undefined): MatCar[] {
@@ -30,7 +29,7 @@ interface Asking {
   first?(): string | undefined
 }
 
-export function floorServer(server: Ask, { edition, kind, firm, first }: Asking): MatServer {
+export function floorServer(server: Ask, { edition, kind, firm, first }: Asking): PlanServer {
   const isFlatPage = kind === 'pmjd'
   return {
     async shapes(limits) {
@@ -66,7 +65,7 @@ export function floorServer(server: Ask, { edition, kind, firm, first }: Asking)
 }
 
 /** Trunk mats come in layouts, each with styles of its own; all lie in the boot of the first one. */
-export const trunkServer = (server: Ask): MatServer => {
+export const trunkServer = (server: Ask): PlanServer => {
   let layouts: MatCar[] = []
   return {
     async shapes(limits) {

@@ -1,11 +1,4 @@
-import type {
-  CoverChoice,
-  CoverPlan,
-  CoverScheme,
-  CoverShape,
-  SchemeLayers,
-  StockColour,
-} from '@/features/covers/types'
+import type { SchemeChoice, Plan, Scheme, Shape, SchemeLayers, StockColour } from '@/features/stills/types'
 import type { PartChoice } from '@/features/share/content'
 
 /**
@@ -14,7 +7,7 @@ import type { PartChoice } from '@/features/share/content'
  */
 
 /** A car that floor mats are cut for, or a layout of trunk mats. */
-export interface MatCar extends CoverShape {
+export interface MatCar extends Shape {
   carType?: { named: string }
   interior: MatStock[]
   /** The clips that hold the mats, as a layer and in the panorama. */
@@ -28,7 +21,7 @@ export interface MatStock extends StockColour {
   view: { image_path: string; image_seat_path?: string | null; vr_image_path?: string | null }[]
 }
 
-export interface MatPlan extends CoverPlan {
+export interface MatPlan extends Plan {
   wholesale_price?: number | string | null
 }
 export interface MatSeries {
@@ -42,9 +35,9 @@ export interface MatTab {
   plans?: MatPlan[] | null
 }
 
-export interface MatScheme extends CoverScheme {
+export interface MatScheme extends Scheme {
   id: number
-  colorGroup?: (CoverChoice & MatChoice)[] | null
+  colorGroup?: (SchemeChoice & MatChoice)[] | null
   productColor?:
     | {
         product_id: number

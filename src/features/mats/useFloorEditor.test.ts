@@ -114,8 +114,10 @@ function open(
     showHighSide: () => 1,
     priceType: ({ attrs }) => ({ price: { price: JSON.parse(String(attrs)).length * 100 } }),
   }
+  const failures: Record<string, object> = {}
   const server = (async (name: string, question: Question) => {
     asked.push([name, question])
+    if (failures[name]) return failures[name]
     return ok(await answers[name]!(question))
   }) as unknown as Ask
   const edition = editions[of]
@@ -142,12 +144,12 @@ function open(
     refused: (word) => void told.push(word),
     onStock: () => {},
     onLook: () => {},
-    beforePlans: async () => {},
+    beforePlans: async () => () => {},
     opening: (categories) =>
       first
         ? { category: categories.findIndex(({ plans }) => String(plans[0]?.id) === first), plan: 0 }
         : undefined,
-    beforeOptions: async () => {},
+    beforeOptions: async () => () => {},
     shopPriceOf: (id) => shopPrices.get(id),
   })
   const share = (price = {}) => {
@@ -164,7 +166,7 @@ function open(
     await tap(editor.parts.enter)
   }
   const partAt = (named: string) => editor.parts.list!.findIndex((part) => part.named === named)
-  return { editor, answers, asked, told, shopPrices, share, tap, dress, partAt }
+  return { editor, answers, failures, asked, told, shopPrices, share, tap, dress, partAt }
 }
 beforeEach(() => {
   vi.useFakeTimers()
@@ -298,18 +300,36 @@ test('a top material that refuses the inlay takes it out of picture, list and pr
   await dress()
   await tap(() => editor.parts.setPart(partAt('mc')))
   answers.showBlock = ({ material }) => (material === 14 ? 0 : 1)
-  await tap(() => editor.parts.setOption(1))
+  await tap(() => editor.parts.setLevel('option', 1))
   const inlay = () => editor.parts.list![partAt('pk')]!
   expect(inlay()).toMatchObject({ isOffered: false, layer: undefined, listed: undefined })
   expect(share()).toMatchObject({
     front_img: [expect.stringContaining('-mc-')],
     list_arr: [{}, { attr_name3: 'mc', attr_id4: 14, price: 380 }, { attr_name3: 'gb' }],
   })
-  await tap(() => editor.parts.setOption(0))
+  await tap(() => editor.parts.setLevel('option', 0))
   expect(inlay().isOffered).toBe(true)
   await tap(() => editor.parts.setPart(partAt('pk')))
   expect(inlay()).toMatchObject({ layer: expect.stringContaining('-pk-jiaogen-'), listed: { attr_id6: 261 } })
   expect(editor.parts.price).toBe(300)
+})
+
+const lost = { ok: false, why: 'lost', msg: '', isTold: false, raw: undefined } as const
+const refused = { ok: false, why: 'refused', msg: '无权', isTold: false, raw: undefined } as const
+test.each([
+  ['no answer to the question for the high side changes nothing', 'showHighSide', lost, true, true],
+  ['a refusal of it takes the high side off', 'showHighSide', refused, false, true],
+  ['a texture whose colours are refused changes nothing', 'getFootAttrs', refused, true, false],
+])('%s', async (_, name, failure, isAsBefore, hasColours) => {
+  const { editor, failures, told, share, tap, dress } = open('foot_2')
+  await dress()
+  const before = JSON.stringify([share(), editor.layers, editor.parts.markOf('option')])
+  failures[name] = failure
+  await tap(() => editor.parts.setLevel('option', 1))
+  if (hasColours) await tap(() => editor.parts.setColour(0))
+  expect(JSON.stringify([share(), editor.layers, editor.parts.markOf('option')]) === before).toBe(isAsBefore)
+  expect(editor.parts.list!.find(({ named }) => named === 'gb')!.isOffered).toBe(isAsBefore)
+  expect(told.length > 0).toBe(isAsBefore)
 })
 
 test('tapped again, an inlay only leaves the screen, a high side leaves the look; their none options too', async () => {
@@ -323,7 +343,7 @@ test('tapped again, an inlay only leaves the screen, a high side leaves the look
   expect(share()).toMatchObject({
     front_img: [expect.stringContaining('-mc'), expect.stringContaining('-pk-')],
   })
-  await tap(() => editor.parts.setOption(1))
+  await tap(() => editor.parts.setLevel('option', 1))
   expect(listed()).toEqual(['dc', 'mc', 'gb'])
   await tap(() => editor.parts.setPart(partAt('gb')))
   await tap(() => editor.parts.setPart(partAt('gb')))
@@ -355,9 +375,15 @@ test('options that arrive late land in the part that they were asked for, which 
   answers.getFootAttrs = usual
   await tap(() => editor.parts.setPart(partAt('pk')))
   await tap(answer)
-  expect(editor.parts.current).toMatchObject({ named: 'pk', options: [{ id: 261 }, { id: 210 }] })
+  expect(editor.parts.current).toMatchObject({
+    named: 'pk',
+    path: { option: { items: [{ id: 261 }, { id: 210 }] } },
+  })
   await tap(() => editor.parts.setPart(partAt('mc')))
-  expect(editor.parts.current).toMatchObject({ named: 'mc', options: [{ id: 15 }, { id: 14 }], colour: 0 })
+  expect(editor.parts.current).toMatchObject({
+    named: 'mc',
+    path: { option: { items: [{ id: 15 }, { id: 14 }] }, colour: { index: 0 } },
+  })
 })
 
 test.each<[EditionName, string, Question[]]>([

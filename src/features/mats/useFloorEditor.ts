@@ -1,9 +1,6 @@
 import { computed, reactive, ref } from 'vue'
-import { useTaps } from '@/editor/taps'
-import { taskLine } from '@/editor/taskLine'
-import { useCar } from '@/features/covers/useCar'
-import { usePlans } from '@/features/covers/usePlans'
 import type { StillLayer } from '@/features/stills/types'
+import { type AroundStills, useStills } from '@/features/stills/useStills'
 import { cdnAddress } from '@/net/address'
 import type { MatDesk } from './desk'
 import { type MatLook, partLayers } from './look'
@@ -11,28 +8,20 @@ import type { MatCategory } from './server'
 import type { MatCar, MatPlan, MatScheme, MatSeries, MatStock } from './types'
 import { useMatParts } from './useMatParts'
 
-type Around = Omit<MatDesk, 'taps'> &
-  Parameters<typeof useCar>[1] &
-  Pick<Parameters<typeof usePlans>[1], 'beforePlans' | 'opening' | 'takes'>
 type Answered = { ok: true; look: MatLook } | { ok: false; text: string; durationMs: number }
 
 /** Dressing a car's floor: car, its own colour, series, plan and scheme, then part by part. */
-export function useFloorEditor(around: Around) {
-  const taps: MatDesk['taps'] = useTaps()
-  const desk: MatDesk = { ...around, taps }
-  const car = useCar(desk, around)
-  /** What the car wears loads beside the car itself: neither overtakes the other. */
-  const line = taskLine(desk.ui)
-  const plans = usePlans(desk, { ...around, car, line })
+export function useFloorEditor(around: AroundStills<MatDesk>) {
+  const { desk, taps, car, plans, line, trouble, settled, end } = useStills<MatDesk>(around)
   const parts = useMatParts(desk, { plans, line, wornLook })
   const isSeatHidden = ref(false)
-  const isFlat = computed(() => (plans.category as MatCategory | undefined)?.isFlat === true)
+  /** Flat mats come in one list, without series. */
+  const isFlat = computed(() => (plans.categories[0] as MatCategory | undefined)?.isFlat === true)
 
   /** The scheme on screen. The server's records carry more than the steps up to here have to know. */
   function wornLook(): Answered {
-    const trouble = plans.trouble()
-    if (trouble) return { ok: false, ...trouble }
-    if (!car.stock) return { ok: false, text: '请选择原车颜色', durationMs: 2000 }
+    const why = trouble()
+    if (why) return { ok: false, ...why }
     return {
       ok: true,
       look: {
@@ -73,7 +62,7 @@ export function useFloorEditor(around: Around) {
           ...(worn?.front ?? []).map((src) => ({ src, hidden: isBare })),
         ]
     return [
-      { src: car.photo.car },
+      ...(car.photo.car ? [{ src: car.photo.car }] : []),
       ...mats,
       ...(worn && buckle ? [{ src: cdnAddress(buckle), hidden: isBare }] : []),
       ...(car.photo.seats ? [{ src: car.photo.seats, hidden: isSeatHidden.value }] : []),
@@ -91,19 +80,10 @@ export function useFloorEditor(around: Around) {
     layers,
     look,
     /** The car that stands there keeps what it wears. */
-    setCar(index: number) {
-      if (index === car.shapeIndex && car.stock) return car.setStock(0)
-      taps.cancel()
-      plans.undress()
-      return car.setShape(index)
-    },
-    /** The page goes: whatever still loads is dropped. */
-    end() {
-      taps.cancel()
-      car.end()
-      line.end()
-      parts.end()
-    },
+    setCar: (index: number) =>
+      index === car.shapeIndex && car.stock ? car.setStock(0) : car.setShape(index),
+    settled,
+    end,
   })
 }
 export type FloorEditor = ReturnType<typeof useFloorEditor>

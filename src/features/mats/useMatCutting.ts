@@ -1,6 +1,8 @@
 import { watch } from 'vue'
+import type { Level } from '@/editor/choices'
 import { createCutter } from '@/engine/cutter'
 import { useCutWalk } from '@/features/cutting/walk'
+import type { Scheme } from '@/features/stills/types'
 import { showModal } from '@/kit'
 import { cdnAddress } from '@/net/address'
 import { postArchive } from '@/plugins'
@@ -16,10 +18,9 @@ export function useMatCutting(editor: () => FloorEditor) {
   const hasPanorama = (scheme: MatScheme) => done.has(scheme.id) || wasCut(scheme)
   const markedScheme = () => editor().plans.scheme as MatScheme | undefined
 
-  const marked = () => {
-    const { marks } = editor().plans
-    return marks ? [marks.category, marks.plan, marks.scheme] : []
-  }
+  /** Series, plan and scheme. */
+  const levels = () => Object.values(editor().plans.marks ?? {}) as Level<unknown>[]
+  const place = () => levels().map(({ index }) => index)
 
   const cutter = createCutter(ui)
   const walk = useCutWalk({
@@ -44,22 +45,20 @@ export function useMatCutting(editor: () => FloorEditor) {
         panoramas: [vr_image_path, vr_image_seat_path].flatMap((path) => (path ? cdnAddress(path) : [])),
       }
     },
-    place: marked,
-    counts() {
-      const { categories, plans, marks } = editor().plans
-      return [categories.length, plans.length, marks?.schemes.length ?? 0]
-    },
+    place,
+    counts: () => levels().map(({ items }) => items.length),
     async mark(next) {
       const [category, plan, scheme] = next as [number, number, number]
       const { plans, taps } = editor()
-      if (category !== plans.marks?.category) await plans.setCategory(category)
-      else if (plan !== plans.marks.plan) await plans.setPlan(plan)
+      const before = place()
+      if (category !== before[0]) await plans.setCategory(category)
+      else if (plan !== before[1]) await plans.setPlan(plan)
       else {
         plans.setScheme(scheme)
-        taps.finish()
+        await taps.finish()
       }
       // A plan without schemes leaves the marks where they were.
-      return marked().every((at, level) => at === next[level])
+      return place().every((at, level) => at === next[level])
     },
   })
 
@@ -70,12 +69,10 @@ export function useMatCutting(editor: () => FloorEditor) {
   return {
     ...walk,
     hasPanorama,
-    /** A scheme was marked: true when it is cut in place of being shown. */
-    takes() {
-      if (walk.takes()) return true
-      const scheme = markedScheme()
-      if (scheme && !hasPanorama(scheme)) ui.toast('需要切割', 3000)
-      return false
+    takes(scheme: Scheme) {
+      const cut = walk.takes()
+      if (!cut && !hasPanorama(scheme as MatScheme)) ui.toast('需要切割', 3000)
+      return cut
     },
   }
 }

@@ -4,7 +4,6 @@ import type { FrameEntry } from './types'
 import type { StillFrame } from './useStillFrame'
 
 interface Around {
-  taps: { cancel(): void }
   share: Pick<ShareRoad, 'start'>
   frame: Pick<StillFrame, 'isDownloading'>
 }
@@ -16,12 +15,8 @@ export const lookButtons = (actions: FrameEntry[], isDressed: boolean): FrameEnt
     .reverse()
 
 /** What every editor does with its look, in the box of further functions. */
-export function lookActions({ taps, share, frame }: Around): FrameEntry[] {
-  const start = (action: 'preview' | 'share') => () => {
-    // What was tapped a moment ago isn't on screen yet.
-    taps.cancel()
-    void share.start(action)
-  }
+export function lookActions({ share, frame }: Around): FrameEntry[] {
+  const start = (action: 'preview' | 'share') => () => void share.start(action)
   return [
     { label: '定制清单', icon: ClipboardList, tap: start('preview') },
     { label: '分享定制效果', icon: Share2, tap: start('share') },

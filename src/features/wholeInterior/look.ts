@@ -1,4 +1,4 @@
-import { schemeLayers } from '@/features/covers/record'
+import { schemeLayers } from '@/features/stills/record'
 import type { EditorShareContent } from '@/features/share/content'
 import { cdnAddress } from '@/net/address'
 import type { UserInfo } from '@/net/types'
@@ -20,6 +20,8 @@ export interface PackageLook {
   layers: PackageLayers
   /** Names of the zones' colours, or of the scheme. */
   colour: string
+  /** Staff have changed parts of it: they are listed, not what the shop says of the package. */
+  isByParts: boolean
   /** Every part with what it wears. */
   listed: EditorShareContent['list_arr']
 }

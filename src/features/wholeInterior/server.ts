@@ -1,5 +1,5 @@
-import type { PlanDesk } from '@/features/covers/desk'
 import type { Ask } from '@/net/ask'
+import type { PlanDesk } from '@/features/stills/desk'
 
 export const packageServer = (server: Ask): PlanDesk['server'] => ({
   shapes: (limits) => server('getShopData', undefined, limits),

@@ -1,10 +1,10 @@
-import type { CoverCategory, CoverPlan, CoverScheme, CoverShape, StockColour } from '@/features/covers/types'
+import type { Category, Plan, Scheme, Shape, StockColour } from '@/features/stills/types'
 import type { ColorSystem, HueColor, PlanHue } from '@/features/interior/types'
 
 /** Whole interiors as the server sends them. The records are never written to. */
 
 /** A car as built, photographed without seats in each of its own interior colours. */
-export interface PackageCar extends CoverShape {
+export interface PackageCar extends Shape {
   interior: PackageStock[]
 }
 export interface PackageStock extends StockColour {
@@ -15,11 +15,11 @@ export interface PackageStock extends StockColour {
     image_cover_path?: string | null
   }[]
 }
-export interface PackageCategory extends CoverCategory {
+export interface PackageCategory extends Category {
   id: number
   plans: PackagePlan[]
 }
-export interface PackagePlan extends CoverPlan {
+export interface PackagePlan extends Plan {
   /** 1: has colour zones. */
   is_hue: number
   /** 1: can be dressed part by part. */
@@ -30,7 +30,7 @@ export interface PackagePlan extends CoverPlan {
 export type PackagePictures = Partial<
   Record<'image_path' | 'image_surface_path' | 'image_seat_path', string | null>
 >[]
-export interface PackageScheme extends CoverScheme {
+export interface PackageScheme extends Scheme {
   id: number
   productColor?: { productColorImage: PackagePictures }[] | null
   /** The scheme's colour in each colour zone. */

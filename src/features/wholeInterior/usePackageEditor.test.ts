@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 
 /** Pictures that are held back. */
-const late = vi.hoisted(() => ({ of: '', until: Promise.resolve() }))
+const late = vi.hoisted(() => ({ of: '', until: Promise.resolve(), missing: '' }))
 vi.mock('@/features/stills/pictures', () => ({
   async loadAll(addresses: string[]) {
     if (late.of && addresses.some((address) => address.includes(late.of))) await late.until
-    return addresses.map(() => true)
+    return addresses.map((address) => !late.missing || !address.includes(late.missing))
   },
 }))
 
@@ -141,7 +141,7 @@ function open(category = { id: 1, title: '整车' }) {
     refused: () => {},
     onStock: () => {},
     onLook,
-    beforePlans: async () => {},
+    beforePlans: async () => () => {},
   })
   const tap = async (action: () => unknown) => {
     const done = action()
@@ -164,7 +164,7 @@ function open(category = { id: 1, title: '整车' }) {
 }
 beforeEach(() => {
   vi.useFakeTimers()
-  late.of = ''
+  late.of = late.missing = ''
 })
 
 test('zones stand by type, each in the scheme’s colour, and take another one alone', async () => {
@@ -215,24 +215,38 @@ test.each([
   ])
 })
 
-test('a covering that was tapped and overtaken leaves the parts at hand', async () => {
+test('a tapped covering counts at once, and a colour tapped right after it is of that covering', async () => {
   const { editor, tap, share, onLook, start } = open()
   await start()
   await tap(editor.enterParts)
-  await tap(() => editor.parts.setLine(editor.parts.lines![0]!))
-  expect(editor.parts.current).toMatchObject({ option: 1, system: 0 })
-  editor.parts.setOption(0)
-  await tap(() => editor.parts.setColour(0))
-  expect(editor.parts.current!.option).toBe(1)
   onLook.mockClear()
-  // The colour that it wears comes in velvet too: the picture waits for a tap on a colour.
+  await tap(() => editor.parts.setLine(editor.parts.lines![0]!))
+  // Merely looked at.
+  expect([editor.parts.option, editor.parts.isChanged, onLook.mock.calls.length]).toEqual([1, false, 0])
   await tap(() => editor.parts.setOption(0))
-  expect(onLook).not.toHaveBeenCalled()
+  expect([editor.parts.option, editor.parts.colour]).toEqual([0, 0])
+  expect(editor.parts.current!.files[0]).toMatch(/-qp-a-rong-%E9%BB%91%201\.png$/)
+  expect(share().list_arr[0].child).toMatchObject([{ attr_name4: 'rong', attr_title5: '黑' }])
+  await tap(() => {
+    editor.parts.setOption(1)
+    return editor.parts.setColour(1)
+  })
+  expect(editor.parts.current!.files[0]).toMatch(/-qp-a-pi-%E7%BA%A2\.png$/)
+})
+
+test('a colour without its picture is told, and the old one stays', async () => {
+  const { editor, told, tap, share, start } = open()
+  await start()
+  await tap(editor.enterParts)
+  await tap(() => editor.parts.setLine(editor.parts.lines![0]!))
+  const before = JSON.stringify(share())
+  late.missing = `qp-a-pi-${encodeURIComponent('红')}`
   await tap(() => editor.parts.setColour(1))
-  expect(editor.parts.current!.files[0]).toMatch(/-qp-a-rong-%E7%BA%A2\.png$/)
-  await tap(() => editor.car.showStock(1))
-  expect(onLook).toHaveBeenCalledTimes(2)
-  expect(share().list_arr[0].child).toMatchObject([{ attr_name4: 'rong', attr_title5: '红' }])
+  expect([told, editor.parts.colour, JSON.stringify(share())]).toEqual([['该颜色暂无效果图'], 0, before])
+  // The back row may rightly not show a part.
+  late.missing = `hp-a-pi-${encodeURIComponent('红')}`
+  await tap(() => editor.parts.setColour(1))
+  expect(editor.parts.colour).toBe(1)
 })
 
 test('a colour that was overtaken never shows, however late its picture comes', async () => {
@@ -288,7 +302,7 @@ test('another car, or a scheme without pictures, is nothing to go on with', asyn
   const { editor, told, tap, share, names, start } = open({ id: 96, title: '舒享' })
   await start()
   await tap(() => editor.plans.setScheme(2))
-  expect(share()).toBe('该颜色暂无数据')
+  expect(share()).toMatchObject({ color_title: '配色1' })
   expect(names()).toContain('in1')
   editor.isTrunkOpen = true
   await tap(() => editor.setCar(1))

@@ -1,9 +1,8 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { useTaps } from '@/editor/taps'
-import { type Task, taskLine } from '@/editor/taskLine'
-import { useCar } from '@/features/covers/useCar'
-import { type Plans, usePlans } from '@/features/covers/usePlans'
+import type { PutOn, Task } from '@/editor/taskLine'
 import type { StillLayer } from '@/features/stills/types'
+import type { Plans } from '@/features/stills/usePlans'
+import { type AroundStills, useStills } from '@/features/stills/useStills'
 import { cdnAddress } from '@/net/address'
 import type { PackageDesk } from './desk'
 import { type PackageLayers, zoneLayers } from './layers'
@@ -12,19 +11,12 @@ import type { PackageCar, PackageCategory, PackagePlan, PackageScheme, PackageSt
 import { useParts } from './useParts'
 import { useZones } from './useZones'
 
-type Around = Omit<PackageDesk, 'taps'> &
-  Parameters<typeof useCar>[1] &
-  Pick<Parameters<typeof usePlans>[1], 'beforePlans'>
-
 /** Dressing a whole interior: car, its own colour, plan and scheme, then zone by zone or part by part. */
-export function usePackageEditor(around: Around) {
-  const taps: PackageDesk['taps'] = useTaps()
-  const desk: PackageDesk = { ...around, taps }
-  // The car's own pictures are looked at once, its packages again and again: only those are kept on the device.
-  const car = useCar({ ...desk, saved: async (path) => cdnAddress(path) }, around)
-  /** What the car wears loads beside the car itself: neither overtakes the other. */
-  const line = taskLine(desk.ui)
-  const plans = usePlans(desk, { ...around, car, line })
+export function usePackageEditor(around: AroundStills<PackageDesk>) {
+  const { desk, taps, car, plans, line, trouble, settled, end } = useStills<PackageDesk>({
+    ...around,
+    onShape: () => (isTrunkOpen.value = false),
+  })
 
   const isSurfaceShown = ref(true)
   const isFrontHidden = ref(false)
@@ -54,6 +46,7 @@ export function usePackageEditor(around: Around) {
   const kind = computed((): LookKind =>
     changed.value && changed.value.from === plans.worn ? changed.value.kind : 'plan',
   )
+  const colour = computed(() => (kind.value === 'hue' ? zones.title : (plans.scheme?.title ?? '')))
   const layers = computed((): PackageLayers => {
     if (kind.value === 'hue') return zoneLayers(zones.colours)
     if (kind.value === 'diy') return parts.layers
@@ -69,7 +62,7 @@ export function usePackageEditor(around: Around) {
   })
 
   const stack = computed((): StillLayer[] => {
-    if (!car.photo) return []
+    if (!car.photo?.car) return []
     const { inside, floor, surface, backSeats, seats } = layers.value
     const cover = isThreePiece.value && (car.stock as PackageStock | undefined)?.view[0]?.image_cover_path
     return [
@@ -91,20 +84,28 @@ export function usePackageEditor(around: Around) {
   )
 
   /** Runs a step that ends in a look of another kind; false leaves staff where they were. */
-  async function enter(to: Exclude<LookKind, 'plan'>, step: (task: Task) => Promise<boolean>) {
+  async function enter(to: Exclude<LookKind, 'plan'>, step: (task: Task) => Promise<PutOn | undefined>) {
+    if (!(await plans.isReady())) return false
     let isEntered = false
-    await plans.goOn(async (task) => {
-      isEntered = await step(task)
-      if (isEntered) changed.value = { from: plans.worn, kind: to }
+    await line.run(async (task) => {
+      const putOn = await step(task)
+      return (
+        putOn &&
+        (() => {
+          putOn()
+          changed.value = { from: plans.worn, kind: to }
+          showAll()
+          isEntered = true
+        })
+      )
     })
-    if (isEntered) showAll()
     return isEntered
   }
 
   /** The look on screen, or why there is none to go on with. */
   function look(): { ok: true; look: PackageLook } | { ok: false; text: string; durationMs: number } {
-    const trouble = plans.trouble()
-    if (trouble) return { ok: false, ...trouble }
+    const why = trouble()
+    if (why) return { ok: false, ...why }
     const scheme = plans.scheme as PackageScheme
     return {
       ok: true,
@@ -116,7 +117,8 @@ export function usePackageEditor(around: Around) {
         scheme,
         isThreePiece: isThreePiece.value,
         layers: layers.value,
-        colour: kind.value === 'hue' ? zones.title : scheme.title,
+        colour: colour.value,
+        isByParts: kind.value === 'diy' && parts.isChanged,
         listed: parts.listed(),
       },
     }
@@ -137,12 +139,10 @@ export function usePackageEditor(around: Around) {
     trunk,
     look,
     plan: computed(() => plans.plan as PackagePlan | undefined),
+    /** Names of the zones' colours, or of the scheme. */
+    colour,
     setCar(index: number) {
-      if (index === car.shapeIndex && car.stock) return
-      taps.cancel()
-      plans.undress()
-      isTrunkOpen.value = false
-      return car.setShape(index)
+      if (index !== car.shapeIndex || !car.stock) return car.setShape(index)
     },
     enterPlans() {
       showAll()
@@ -157,12 +157,8 @@ export function usePackageEditor(around: Around) {
       return isEntered
     },
     enterParts: () => enter('diy', parts.enter),
-    /** The page goes: whatever still loads is dropped. */
-    end() {
-      taps.cancel()
-      car.end()
-      line.end()
-    },
+    settled,
+    end,
   })
 }
 export type PackageEditor = ReturnType<typeof usePackageEditor>

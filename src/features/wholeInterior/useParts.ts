@@ -1,29 +1,33 @@
 import { computed, reactive, ref, shallowReactive, shallowRef } from 'vue'
-import type { Task } from '@/editor/taskLine'
-import type { EditorUi } from '@/editor/ui'
-import type { Plans } from '@/features/covers/usePlans'
+import { chooseIn, chosenOf, goDown, type Path, type Way } from '@/editor/choices'
+import type { PutOn, Task } from '@/editor/taskLine'
 import { refuseMismatch } from '@/features/interior/desk'
 import { dress, itemsOfColors, sortItems } from '@/features/interior/rules'
 import type { AttrPart, ColorSystem, HueGroupItem } from '@/features/interior/types'
 import type { PartGroup } from '@/features/share/content'
 import { loadAll } from '@/features/stills/pictures'
-import type { Dressed, PackageDesk } from './desk'
+import type { Plans } from '@/features/stills/usePlans'
+import type { Dressed } from '@/features/stills/useStills'
+import type { PackageDesk } from './desk'
 import { partFiles, partLayers } from './layers'
 import type { LineName, PackageAttr, PackageCar, PackageLine, PackagePlan, PackageScheme } from './types'
 import { colourOf, type Zones } from './useZones'
 
+/** What a part can be covered with, and the colours that this comes in. */
+interface Levels {
+  option: PackageAttr
+  system: ColorSystem
+  colour: ColorSystem['data'][number]
+}
 export interface DressedPart {
   /** What the part wears. */
   item: HueGroupItem
   files: string[]
   /** Level of its coverings, once its line was opened. */
   level?: number
-  /** What is on offer, and what is marked of it. */
   optionsTitle: string
-  options: PackageAttr[]
-  option: number
-  systems: ColorSystem[]
-  system: number
+  /** The lists that lie open. */
+  path: Path<Levels>
 }
 export interface DressedLine extends PackageLine {
   parts: DressedPart[]
@@ -36,7 +40,7 @@ const PROGRESS = '正在加载DIY数据'
 
 /** Dressing the interior part by part, over all its product lines. */
 export function useParts(
-  { ask, ui, taps, onLook }: PackageDesk & { ui: EditorUi },
+  { ask, ui, taps, onLook }: PackageDesk,
   around: Dressed & { zones: Zones; isThreePiece(): boolean; lookInto(place: 'trunk' | 'cabin'): void },
 ) {
   const { car, plans, line: tasks, zones, isThreePiece, lookInto } = around
@@ -46,6 +50,8 @@ export function useParts(
   const lines = computed(() =>
     slots.value?.filter((line): line is DressedLine => typeof line !== 'string' && line.parts.length > 0),
   )
+  /** Something else than the scheme's own was put on. */
+  const isChanged = ref(false)
   const line = shallowRef<DressedLine>()
   const group = ref(0)
   const current = shallowRef<DressedPart>()
@@ -62,33 +68,31 @@ export function useParts(
     return known
   }
 
-  /** True once the look is taken apart, ready to be drawn. */
-  async function enter(task: Task): Promise<boolean> {
-    if (slots.value) return true
+  /** Takes the look apart, ready to be drawn. */
+  async function enter(task: Task): Promise<PutOn | undefined> {
+    if (slots.value) return () => {}
     task.progress(PROGRESS)
     const from = zones.list ?? (await zones.load(task))
     const order = from && (await learnCar(task))
-    if (!order) return false
+    if (!order) return
     const items = itemsOfColors(from, from.map(colourOf))
-    if (typeof items === 'string') {
-      task.stop(items, 2000)
-      return false
-    }
+    if (typeof items === 'string') return task.stop(items, 2000)
     const sorted = sortItems(items, order.parts, { rows: true })
     if (!sorted) {
       refuseMismatch(task, ui)
-      return false
+      return
     }
     const lines = linesOf(sorted)
     const parts = lines.flatMap((entry) => (typeof entry === 'string' ? [] : entry.parts))
     await loadAll(Object.values(partLayers(parts)).flat(), (ended, all) =>
       task.progress(`${PROGRESS} ${Math.round((ended / all) * 100)}%`),
     )
-    if (!task.isCurrent()) return false
-    zones.keep(from)
-    taken.value = { from: plans.worn, lines }
-    line.value = current.value = undefined
-    return true
+    return () => {
+      zones.keep(from)
+      taken.value = { from: plans.worn, lines }
+      line.value = current.value = undefined
+      isChanged.value = false
+    }
   }
 
   /** One slot for each line that the plan dresses; what the scheme lacks stands as its bare code. */
@@ -103,33 +107,20 @@ export function useParts(
   }
   const filesOf = (item: HueGroupItem) => partFiles(car.shape as PackageCar, plans.plan as PackagePlan, item)
   const partOf = (item: HueGroupItem): DressedPart =>
-    shallowReactive({
-      item,
-      files: filesOf(item),
-      optionsTitle: '',
-      options: [],
-      option: -1,
-      systems: [],
-      system: -1,
-    })
+    shallowReactive({ item, files: filesOf(item), optionsTitle: '', path: {} })
 
   const place = () => ({ product_id: car.shape?.id, plan_id: plans.plan?.id })
 
-  async function openLine(task: Task, wanted: DressedLine) {
+  async function openLine(task: Task, wanted: DressedLine): Promise<PutOn | undefined> {
     task.busy('加载中')
-    const answer = task.take(
-      await ask(
-        'getShopAttrs',
-        {
-          ...place(),
-          need_attr_type: 3,
-          type_id: wanted.id,
-          view: known?.view,
-          current_id: wanted.parts[0]?.item.attr_id2,
-        },
-        task,
-      ),
-    )
+    const question = {
+      ...place(),
+      need_attr_type: 3,
+      type_id: wanted.id,
+      view: known?.view,
+      current_id: wanted.parts[0]?.item.attr_id2,
+    }
+    const answer = task.take(await ask('getShopAttrs', question, task))
     if (!answer) return
     const find = ({ named, next_attr_type_id }: PackageAttr) => {
       const part = wanted.parts.find(({ item }) => item.attr_name3 === named)
@@ -146,101 +137,135 @@ export function useParts(
         : []
     const isUnknown = groups.length <= 1 && (answer.data as PackageAttr[]).map(find).includes(undefined)
     if (isUnknown) return task.stop('没有对应部位属性', 2000)
-    line.value = wanted
-    await openGroup(task, 0)
-  }
-
-  async function openGroup(task: Task, to: number) {
-    group.value = to
-    const [first] = line.value!.groups[to]?.parts ?? line.value!.parts
-    if (first) await openPart(task, first)
-  }
-
-  async function openPart(task: Task, part: DressedPart) {
-    const { item } = part
-    current.value = part
-    isColumnOut.value = true
-    lookInto(item.type_named === 'wxd' ? 'trunk' : 'cabin')
-    if (part.systems.length) return
-    task.busy('加载中')
-    const question = {
-      ...place(),
-      view: item.attr_id2,
-      current_id: item.attr_id3,
-      type_id: item.type_id,
-      need_attr_type: part.level || 4,
-      body: item.attr_id3,
-      pattern: item.attr_id6,
-      material: item.attr_id4,
-      texture: item.attr_id7,
+    const open = await openGroup(task, wanted, 0)
+    return () => {
+      line.value = wanted
+      open()
     }
-    const answer = task.take(await ask('getShopAttrs', question, task))
-    if (!answer) return
-    const options = answer.data as PackageAttr[]
-    if (options.length === 0) return task.stop('该部位暂无配色', 2000)
-    const own = part.level === 7 ? item.attr_id7 : item.attr_id4
-    part.optionsTitle = answer.attr_type_title
-    part.options = options
-    await choose(
-      task,
-      part,
-      Math.max(
-        0,
-        options.findIndex(({ id }) => id === own),
-      ),
-    )
   }
 
-  /** Another covering keeps the part's colour where it comes in it; the picture follows with the next colour. */
-  async function choose(task: Task, part: DressedPart, to: number) {
-    const { item } = part
-    part.option = to
-    part.systems = []
-    task.busy('加载中')
-    const question = {
-      ...place(),
-      view: item.attr_id2,
-      body: item.attr_id3,
-      current_id: part.options[to]?.id,
-      type_id: item.type_id,
-      need_attr_type: 5,
-      is_color_series: 1,
+  async function openGroup(task: Task, of: DressedLine, to: number): Promise<PutOn> {
+    const [first] = of.groups[to]?.parts ?? of.parts
+    const open = first && (await openPart(task, first))
+    return () => {
+      group.value = to
+      open?.()
     }
-    const answer = task.take(await ask('getShopAttrs', question, task))
-    if (!answer) return
-    const systems = answer.data as ColorSystem[]
-    if (systems.length === 0) return task.stop('该部位暂无色系', 2000)
-    const own = systems.findIndex(({ data }) => data.some(({ named }) => named === item.attr_name5))
-    part.systems = systems
-    part.system = Math.max(0, own)
-    isColumnOut.value = true
-    if (own < 0) await paint(task, part, 0)
   }
 
-  async function paint(task: Task, part: DressedPart, to: number) {
-    const colour = part.systems[part.system]?.data[to]
-    const option = part.options[part.option]
-    if (!colour || !option) return
-    const item = dress(part.item, option, colour, part.level === 7 ? 7 : 4)
-    const files = filesOf(item)
-    task.busy('加载中')
-    await loadAll(files)
-    if (!task.isCurrent()) return
-    part.item = item
-    part.files = files
-    onLook()
+  /** Shows what a part can be covered with; the look stays as it is. */
+  async function openPart(task: Task, part: DressedPart): Promise<PutOn> {
+    const open = part.path.option ? undefined : await goDown(task, wayDown(part, false), {})
+    return () => {
+      current.value = part
+      isColumnOut.value = true
+      lookInto(part.item.type_named === 'wxd' ? 'trunk' : 'cabin')
+      open?.()
+    }
   }
 
-  const colours = computed(() => current.value?.systems[current.value.system]?.data ?? [])
+  const isOwn = ({ item, level }: DressedPart, { id }: PackageAttr) =>
+    id === (level === 7 ? item.attr_id7 : item.attr_id4)
+
+  /** A covering that staff have tapped is put on at once, in the part's own colour or else in its first. */
+  function wayDown(part: DressedPart, isTapped: boolean): Way<Levels> {
+    const { item } = part
+    const asked = { ...place(), view: item.attr_id2, body: item.attr_id3, type_id: item.type_id }
+    const isWorn = ({ named }: Levels['colour']) => named === item.attr_name5
+    const orFirst = (index: number) => (index < 0 && isTapped ? 0 : index)
+    const open = (path: Path<Levels>) => {
+      part.path = path
+      isColumnOut.value = true
+    }
+    return {
+      offers: {
+        async option(task) {
+          task.busy('加载中')
+          const question = {
+            ...asked,
+            current_id: item.attr_id3,
+            need_attr_type: part.level || 4,
+            pattern: item.attr_id6,
+            material: item.attr_id4,
+            texture: item.attr_id7,
+          }
+          const answer = task.take(await ask('getShopAttrs', question, task))
+          if (!answer) return
+          const items = answer.data as PackageAttr[]
+          if (items.length === 0) return task.stop('该部位暂无配色', 2000)
+          part.optionsTitle = answer.attr_type_title
+          return { items, index: items.findIndex((option) => isOwn(part, option)) }
+        },
+        async system(task, { option }) {
+          task.busy('加载中')
+          const question = {
+            ...asked,
+            current_id: chosenOf(option)?.id,
+            need_attr_type: 5,
+            is_color_series: 1,
+          }
+          const answer = task.take(await ask('getShopAttrs', question, task))
+          if (!answer) return
+          const items = answer.data as ColorSystem[]
+          if (items.length === 0) return task.stop('该部位暂无色系', 2000)
+          return {
+            items,
+            index: Math.max(
+              0,
+              items.findIndex(({ data }) => data.some(isWorn)),
+            ),
+          }
+        },
+        colour(_, { system }) {
+          const items = chosenOf(system)?.data ?? []
+          return { items, index: orFirst(items.findIndex(isWorn)) }
+        },
+      },
+      open,
+      async wear(task, path) {
+        const [option, colour] = [chosenOf(path.option), chosenOf(path.colour)]
+        if (!option || !colour) return
+        // Merely opened.
+        if (!isTapped) return () => open(path)
+        const next = dress(item, option, colour, part.level === 7 ? 7 : 4)
+        const files = filesOf(next)
+        task.busy('加载中')
+        // A part may well be unseen from the back row.
+        const [isFound] = await loadAll(files)
+        if (!isFound) return task.stop('该颜色暂无效果图', 4000)
+        return () => {
+          open(path)
+          part.item = next
+          part.files = files
+          isChanged.value = true
+          onLook()
+        }
+      },
+    }
+  }
+  const choose = (part: DressedPart, at: keyof Levels, to: number) =>
+    tasks.run((task) => goDown(task, wayDown(part, true), chooseIn(part.path, at, to)))
+
+  const option = computed(
+    () => current.value?.path.option?.items.findIndex((o) => isOwn(current.value!, o)) ?? -1,
+  )
+  const colours = computed(() => current.value?.path.colour?.items ?? [])
   return reactive({
     lines,
+    isChanged,
     /** The line whose parts are being dressed. */
     line,
     group,
     parts: computed(() => line.value?.groups[group.value]?.parts ?? line.value?.parts ?? []),
     current,
+    /** Of the open lists, what the part wears. */
+    option,
     colours,
-    colour: computed(() => colours.value.findIndex(({ named }) => named === current.value?.item.attr_name5)),
+    colour: computed(() =>
+      current.value?.path.option?.index === option.value
+        ? colours.value.findIndex(({ named }) => named === current.value?.item.attr_name5)
+        : -1,
+    ),
     isColumnOut,
     layers: computed(() => partLayers(lines.value?.flatMap(({ parts }) => parts) ?? [])),
     /** The lines with what each part wears, as shares list them. */
@@ -254,37 +279,36 @@ export function useParts(
     enter,
     /** The zones are recoloured from the scheme on: what was dressed part by part is gone. */
     drop: () => (taken.value = undefined),
-    setLine(wanted: DressedLine) {
-      taps.cancel()
-      return tasks.run((task) => openLine(task, wanted))
-    },
+    setLine: (wanted: DressedLine) =>
+      taps.run('line', lines.value!.indexOf(wanted), () => tasks.run((task) => openLine(task, wanted))),
     /** Back to all lines. */
-    leaveLine() {
-      taps.cancel()
+    async leaveLine() {
+      await taps.finish()
       line.value = current.value = undefined
     },
-    setGroup(to: number) {
-      taps.cancel()
-      return tasks.run((task) => openGroup(task, to))
-    },
-    setPart(part: DressedPart) {
-      taps.cancel()
-      return tasks.run((task) => openPart(task, part))
-    },
+    setGroup: (to: number) =>
+      taps.run('group', to, () => tasks.run((task) => openGroup(task, line.value!, to))),
+    setPart: (part: DressedPart) =>
+      taps.run('part', line.value!.parts.indexOf(part), () => tasks.run((task) => openPart(task, part))),
     setOption(to: number) {
       const part = current.value
-      if (part) taps.tap('material', to, () => void tasks.run((task) => choose(task, part, to)), 500)
+      if (part) taps.tap('option', to, () => choose(part, 'option', to), 500)
     },
     /** A further tap on the open system folds its colours away. */
     setSystem(to: number) {
       const part = current.value
       if (!part) return
-      isColumnOut.value = to !== part.system || !isColumnOut.value
-      part.system = to
+      isColumnOut.value = to !== part.path.system?.index || !isColumnOut.value
+      const path = chooseIn(part.path, 'system', to)
+      part.path = { ...path, colour: { items: chosenOf(path.system)?.data ?? [], index: -1 } }
     },
-    setColour(to: number) {
-      const part = current.value
-      if (part) taps.tap('colour', to, () => void tasks.run((task) => paint(task, part, to)))
+    async setColour(to: number) {
+      const [part, wanted] = [current.value, colours.value[to]]
+      if (!part || !wanted) return
+      // A covering that was tapped just before is put on first, then this colour of it.
+      if (taps.underWay('option') >= 0) await taps.finish()
+      const index = colours.value.findIndex(({ named }) => named === wanted.named)
+      if (part === current.value && index >= 0) taps.tap('colour', index, () => choose(part, 'colour', index))
     },
   })
 }

@@ -1,10 +1,11 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
-import type { Task } from '@/editor/taskLine'
-import type { Plans } from '@/features/covers/usePlans'
+import type { PutOn, Task } from '@/editor/taskLine'
+import type { Plans } from '@/features/stills/usePlans'
 import { byType } from '@/features/interior/rules'
 import type { HueColor } from '@/features/interior/types'
 import { loadAll } from '@/features/stills/pictures'
-import type { Dressed, PackageDesk } from './desk'
+import type { Dressed } from '@/features/stills/useStills'
+import type { PackageDesk } from './desk'
 import { zoneLayers } from './layers'
 import type { PackageScheme, PackageZone } from './types'
 
@@ -29,7 +30,7 @@ const NO_ZONES = '暂无区域搭配数据'
 const PROGRESS = '正在切换色区搭配数据'
 
 /** The plan's colour zones: set from its scheme, then recoloured one by one. */
-export function useZones({ ask, onLook }: PackageDesk, { car, plans, line }: Dressed) {
+export function useZones({ ask, taps, onLook }: PackageDesk, { car, plans, line }: Dressed) {
   /** Zones belong to the look that they were taken from: any other scheme on screen drops them. */
   const taken = shallowRef<{ from: Plans['worn']; zones: DressedZone[] }>()
   const list = computed(() =>
@@ -51,22 +52,19 @@ export function useZones({ ask, onLook }: PackageDesk, { car, plans, line }: Dre
     return zones.some(colourOf) ? zones : task.stop(NO_ZONES, 2000)
   }
 
-  /** True once the zones are ready to be drawn. */
-  async function enter(task: Task): Promise<boolean> {
+  /** The zones begin with the scheme, ready to be drawn. */
+  async function enter(task: Task): Promise<PutOn | undefined> {
     task.progress(PROGRESS)
     const zones = await load(task)
-    if (!zones) return false
+    if (!zones) return
     const bare = zones.find((zone) => colourOf(zone)?.productHueImage?.length === 0)
-    if (bare) {
-      task.stop(`${bare.title}暂无图片`, 2000)
-      return false
-    }
+    if (bare) return task.stop(`${bare.title}暂无图片`, 2000)
     await loadPictures(task, zones.map(colourOf))
-    if (!task.isCurrent()) return false
-    keep(zones)
-    index.value = 0
-    onLook()
-    return true
+    return () => {
+      keep(zones)
+      index.value = 0
+      onLook()
+    }
   }
 
   const loadPictures = (task: Task, colours: (HueColor | undefined)[]) =>
@@ -74,15 +72,16 @@ export function useZones({ ask, onLook }: PackageDesk, { car, plans, line }: Dre
       task.progress(`${PROGRESS} ${Math.round((ended / all) * 100)}%`),
     )
 
-  async function paint(task: Task, to: number) {
+  async function paint(task: Task, to: number): Promise<PutOn | undefined> {
     const zone = current.value
     const colour = zone?.data[to]
     if (!colour || to === zone.pick) return
     task.busy('加载中')
     await loadAll(Object.values(zoneLayers([colour])).flat())
-    if (!task.isCurrent()) return
-    keep(list.value!.map((entry) => (entry === zone ? { ...zone, pick: to } : entry)))
-    onLook()
+    return () => {
+      keep(list.value!.map((entry) => (entry === zone ? { ...zone, pick: to } : entry)))
+      onLook()
+    }
   }
 
   return reactive({
@@ -96,7 +95,7 @@ export function useZones({ ask, onLook }: PackageDesk, { car, plans, line }: Dre
     keep,
     enter,
     setZone: (to: number) => (index.value = to),
-    setColour: (to: number) => line.run((task) => paint(task, to)),
+    setColour: (to: number) => taps.run('colour', to, () => line.run((task) => paint(task, to))),
   })
 }
 export type Zones = ReturnType<typeof useZones>

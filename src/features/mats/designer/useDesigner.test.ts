@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { NO_LAYER } from '@/features/covers/parts'
+import { NO_LAYER } from '@/features/stills/record'
 import { designerList } from './list'
 import { useDesigner } from './useDesigner'
 

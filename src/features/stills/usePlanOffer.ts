@@ -1,16 +1,16 @@
-import type { Task } from '@/editor/taskLine'
+import type { PutOn, Task } from '@/editor/taskLine'
 import { useShopPrices } from '@/editor/prices'
 import { useCovers } from '@/features/catalogue/covers'
 import { ask } from '@/plugins'
 import { editorUi as ui } from '@/plugins/editorUi'
 import type { ShopPrice } from './record'
-import type { CoverPlan, CoverShape } from './types'
+import type { Plan, Shape } from './types'
 
 interface Offer {
   /** The shop sets its own prices for these products; without a type the catalogue's prices count. */
   priceType?: number
   /** The plan on screen. */
-  worn(): CoverPlan | undefined
+  worn(): Plan | undefined
   /** The shop has changed a price: what was shared before has the old one. */
   onPrice?(): void
 }
@@ -27,20 +27,22 @@ export function usePlanOffer({ priceType, worn, onPrice }: Offer) {
     prices,
     hasShopPrices: priceType !== undefined,
 
-    /** Runs before the first plan of a list is opened. */
-    async load({ id: product_id }: CoverShape, offered: CoverPlan[], task: Task) {
-      if (priceType !== undefined) {
-        const ids = offered.map(({ id }) => id)
+    /** Asks for the prices of a list; what comes back shows them with it. */
+    async prepare({ id: product_id }: Shape, offered: Plan[], task: Task): Promise<PutOn> {
+      covers.cacheAll(offered.map(({ cover_path }) => cover_path))
+      if (priceType === undefined) return () => {}
+      const ids = offered.map(({ id }) => id)
+      const show = await prices.prepare({ product_id, category: 1, type_id: priceType }, ids, task)
+      return () => {
         const plan = worn()
         if (plan && !ids.includes(plan.id) && kept?.plan !== plan.id)
           kept = { plan: plan.id, price: prices.of(plan.id) }
-        await prices.load({ product_id, category: 1, type_id: priceType }, ids, task)
+        show()
       }
-      covers.cacheAll(offered.map(({ cover_path }) => cover_path))
     },
 
     /** The shop's own price, null without one; undefined where the catalogue's counts. */
-    priceOf: ({ id }: CoverPlan): ShopPrice | null | undefined =>
+    priceOf: ({ id }: Plan): ShopPrice | null | undefined =>
       priceType === undefined
         ? undefined
         : (prices.of(id) ?? (kept?.plan === id ? kept.price : undefined) ?? null),

@@ -1,0 +1,86 @@
+import type { PutOn, Task } from './taskLine'
+
+/**
+ * The one way to change a look. What a choice needs is asked for and loaded aside; only then mark, picture, name, list
+ * and price change, all at once. Until then, and for good when a request fails or another choice overtakes it, the look
+ * is as before, and the tapped tile shows that it is on its way:
+ *
+ *     const way: Way<{ material: Material; colour: Colour }> = {
+ *       offers: {
+ *         material: async (task) => own(task.take(await askMaterials(part, task))),
+ *         colour: async (task, { material }) => first(task.take(await askColours(chosenOf(material), task))),
+ *       },
+ *       async wear(task, path) {
+ *         const picture = await load(part, path)
+ *         return () => Object.assign(part, { path, picture })
+ *       },
+ *       open: (path) => void (part.path = path),
+ *     }
+ *     taps.tap('material', index, () =>
+ *       line.run((task) => goDown(task, way, chooseIn(part.path, 'material', index))),
+ *     )
+ *
+ * A choice without levels below it needs no way: `line.run` takes any task that answers with what puts it on.
+ */
+export interface Way<Levels extends object> {
+  /** The levels from the top down, each with what it offers below the choices above; nothing when that can't be had. */
+  offers: {
+    [Name in keyof Levels]?: (
+      task: Task,
+      above: Path<Levels>,
+    ) => Promise<Level<Levels[Name]> | undefined> | Level<Levels[Name]>
+  }
+  /** Loads what the whole path needs. Without an answer the look stays as it is. */
+  wear(task: Task, path: Path<Levels>): Promise<PutOn | undefined>
+  /** Shows the lists of a path that isn't worn, or not yet: staff go on from there. */
+  open(path: Path<Levels>): void
+}
+
+/** A list, and what is chosen in it: -1 while that is left to staff. */
+export interface Level<Item> {
+  items: Item[]
+  index: number
+}
+/** Lists that lie open, from the top down. */
+export type Path<Levels extends object> = { [Name in keyof Levels]?: Level<Levels[Name]> }
+
+export const chosenOf = <Item>(level: Level<Item> | undefined): Item | undefined => level?.items[level.index]
+
+/** Where what is worn stands in a list that lies open; -1 where the list is another's. */
+export const placeIn = <Item>(open: Level<Item> | undefined, worn: Level<Item> | undefined): number =>
+  open?.items.indexOf(chosenOf(worn) as Item) ?? -1
+
+/** The path as far as a tapped entry; what follows it has to be asked for. */
+export function chooseIn<Levels extends object>(path: Path<Levels>, at: keyof Levels, index: number) {
+  const names = Object.keys(path) as (keyof Levels)[]
+  const above = Object.fromEntries(names.slice(0, names.indexOf(at)).map((name) => [name, path[name]]))
+  return { ...above, [at]: { items: path[at]?.items ?? [], index } } as Path<Levels>
+}
+
+/**
+ * Fills the levels below a choice and puts the whole on. A list that has come stays open whatever follows: where its
+ * first entry can't be had, the others can.
+ */
+export async function goDown<Levels extends object>(
+  task: Task,
+  { offers, wear, open }: Way<Levels>,
+  above: Path<Levels>,
+): Promise<PutOn | undefined> {
+  const path = { ...above }
+  let last: keyof Levels | undefined
+  const openLast = () => {
+    if (last === undefined) return undefined
+    path[last] = { items: path[last]!.items, index: -1 }
+    return () => open(path)
+  }
+  for (const name of Object.keys(offers) as (keyof Levels)[]) {
+    if (path[name]) continue
+    const offered = await offers[name]!(task, path)
+    if (!task.isCurrent()) return undefined
+    if (!offered) return openLast()
+    path[name] = offered
+    last = name
+    if (offered.index < 0) return openLast()
+  }
+  return (await wear(task, path)) ?? openLast()
+}

@@ -1,0 +1,113 @@
+import { computed, reactive, ref, shallowRef } from 'vue'
+import { type PutOn, type Task, taskLine } from '@/editor/taskLine'
+import { wordOf } from '@/net/reply'
+import type { PlanDesk } from './desk'
+import { loadAll } from './pictures'
+import type { Shape } from './types'
+
+export interface AroundCar {
+  /** The shapes were refused: without them the page is of no use. */
+  refused(word: string): void
+  /** The car stands there in a colour; the first one invites to another. */
+  onStock(isFirst: boolean): void
+}
+
+/** The car before it is dressed: the shape of its seats or wheel, photographed in its own interior colours. */
+export function useCar(
+  { product, server, ui, taps, saved, onLook }: PlanDesk,
+  /** Another car stands there: what the one before wore is gone. */
+  { refused, onStock, onShape }: AroundCar & { onShape(): void },
+) {
+  const line = taskLine(ui)
+  const shapes = shallowRef<Shape[]>([])
+  const shapeIndex = ref(0)
+  const shape = computed(() => shapes.value[shapeIndex.value])
+  const stockIndex = ref(-1)
+  const stock = computed(() => shape.value?.interior[stockIndex.value])
+  const photo = shallowRef<{ car?: string; seats?: string }>()
+  let hasStood = false
+  /** There is nothing to choose from: no answer came, or an empty one. */
+  const isUnanswered = ref(false)
+  /** The shape has no picture to show. */
+  const isLost = ref(false)
+
+  async function load(task: Task, index = 0): Promise<PutOn | undefined> {
+    task.busy('加载中')
+    const reply = await server.shapes(task)
+    if (!task.isCurrent()) return
+    const isFirst = shapes.value.length === 0
+    isUnanswered.value = isFirst && (reply.ok ? reply.data.length === 0 : reply.why === 'lost')
+    if (!reply.ok && reply.why === 'refused') {
+      task.uncover()
+      refused(wordOf(reply))
+      return
+    }
+    if (reply.ok && reply.data.length === 0) return task.stop(product.texts.noShapes ?? '')
+    if (reply.ok) shapes.value = reply.data
+    // The list that is there still serves.
+    else if (wordOf(reply)) ui.toast(wordOf(reply))
+    if (!isUnanswered.value) return show(task, shapes.value[index] ? index : 0, 0)
+  }
+
+  async function show(task: Task, toShape: number, toStock: number): Promise<PutOn | undefined> {
+    const view = shapes.value[toShape]?.interior[toStock]?.view[0]
+    if (!view) return
+    task.busy('加载中')
+    isLost.value = false
+    const paths = [view.image_path, product.hasRows && view.image_seat_path]
+    const files = await Promise.all(paths.map((path) => (path ? saved(path) : undefined)))
+    if (!task.isCurrent()) return
+    const came = files.flatMap((file) => file || [])
+    if (came.length === 0 || (files.includes(false) && !product.showsWhatCame)) {
+      isLost.value = !photo.value
+      return task.stop('')
+    }
+    await loadAll(came)
+    const [car, seats] = files.map((file) => file || undefined)
+    return () => {
+      const isOther = toShape !== shapeIndex.value
+      shapeIndex.value = toShape
+      stockIndex.value = toStock
+      photo.value = { car, seats }
+      if (isOther) onShape()
+      onStock(!hasStood)
+      hasStood = true
+      onLook()
+    }
+  }
+
+  const showStock = (index: number) => line.run((task) => show(task, shapeIndex.value, index))
+  return reactive({
+    shapes,
+    shapeIndex,
+    shape,
+    stock,
+    stockIndex,
+    photo,
+    isUnanswered,
+    isLost,
+
+    start: () => line.run(load),
+    setShape: (index: number) =>
+      taps.run('shape', index, () =>
+        line.run(async (task) => {
+          const putOn = await (product.shapeTap === 'fetch' ? load(task, index) : show(task, index, 0))
+          return (
+            putOn &&
+            (() => {
+              putOn()
+              if (product.shapeTap === 'name') ui.toast(stock.value!.title, 3000)
+            })
+          )
+        }),
+      ),
+    setStock: (index: number) => taps.tap('stock', index, () => showStock(index)),
+    /** The same at once, whatever else was tapped. */
+    showStock: (index: number) => taps.run('stock', index, () => showStock(index)),
+    /** Asks again for a car whose picture didn't come. */
+    showAgain: () => showStock(0),
+    settled: line.settled,
+    end: line.end,
+  })
+}
+export type Car = ReturnType<typeof useCar>

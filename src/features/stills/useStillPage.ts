@@ -1,0 +1,84 @@
+import { computed, onUnmounted, ref } from 'vue'
+import { isFactory } from '@/features/catalogue/env'
+import { type LookRecord, type ShareAction, type ShareRoadOptions, useShareRoad } from '@/features/share/road'
+import { navigateBack, showModal } from '@/kit'
+import { cdnAddress } from '@/net/address'
+import { getLocalUrl } from '@/o-tools/common'
+import type { CacheType } from '@/o-tools/file'
+import { editorUi as ui } from '@/plugins/editorUi'
+import type { PlanDesk } from './desk'
+import { lookActions } from './lookActions'
+import type { AroundCar } from './useCar'
+import { usePlanOffer } from './usePlanOffer'
+import type { AroundPlans } from './usePlans'
+import { type FrameOptions, useStillFrame } from './useStillFrame'
+import type { useStills } from './useStills'
+
+/** What the page gives its editor. */
+type Given = Pick<PlanDesk, 'ui' | 'saved' | 'onLook'> &
+  Pick<AroundCar, 'refused'> &
+  Pick<AroundPlans, 'beforePlans'>
+export type StillEditor = Pick<ReturnType<typeof useStills>, 'car' | 'plans' | 'taps' | 'settled' | 'end'>
+
+interface Page<Editor extends StillEditor> {
+  /** Under which its pictures are filed on the device. */
+  cacheType: CacheType
+  /** Of the shop's own prices; without it the catalogue's count. */
+  priceType?: number
+  share: ShareRoadOptions
+  /** A refusal is told on the page, which can ask again; else it leads back. */
+  staysWhenRefused?: boolean
+  open(given: Given): Editor
+  frame(editor: Editor): Omit<FrameOptions, 'ui'>
+  /** The look on screen, as it is shared. */
+  record(editor: Editor, action: ShareAction): LookRecord | Promise<LookRecord>
+}
+
+/** The page around every editor on still pictures: account, prices, menus, and the look's way to the customer. */
+export function useStillPage<Editor extends StillEditor>(page: Page<Editor>) {
+  const offer = usePlanOffer({
+    priceType: page.priceType,
+    worn: () => editor.plans.plan,
+    onPrice: () => share.reset(),
+  })
+  /** Without what was refused there is nothing to choose from. */
+  const isRefused = ref(false)
+  const editor = page.open({
+    ui,
+    saved: (path) => getLocalUrl(cdnAddress(path), page.cacheType),
+    async refused(content) {
+      isRefused.value = true
+      if (page.staysWhenRefused) return content && ui.toast(content, 2000)
+      await showModal({ title: '提示', content, showCancel: false })
+      void navigateBack()
+    },
+    onLook: () => share.reset(),
+    beforePlans: offer.prepare,
+  })
+  const share = useShareRoad(page.share, async (action) =>
+    (await editor.settled()) ? page.record(editor, action) : { ok: false, text: '' },
+  )
+  const frame = useStillFrame({ ui, ...page.frame(editor) })
+
+  async function start() {
+    isRefused.value = false
+    await frame.start()
+    await editor.car.start()
+  }
+  void start()
+  onUnmounted(editor.end)
+
+  return {
+    editor,
+    offer,
+    share,
+    frame,
+    start,
+    more: lookActions({ share, frame }),
+    /** Nothing came to choose from. */
+    isEmpty: computed(() => frame.isUnanswered || editor.car.isUnanswered || isRefused.value),
+    /** Others read the prices only. */
+    canPrice: computed(() => !!frame.account && isFactory(frame.account) === 1),
+  }
+}
+export type StillPage<Editor extends StillEditor = StillEditor> = ReturnType<typeof useStillPage<Editor>>
