@@ -71,6 +71,15 @@ const MAKERS = {
 } satisfies Record<string, Furniture>
 export type Maker = keyof typeof MAKERS
 
+interface Row {
+  kind: 'seats' | 'bench'
+  z: number
+  y: number
+  letter: 'q' | 'e' | 's'
+  /** How far single seats lean back, in radians. */
+  tilt?: number
+}
+
 /** Sizes in metres. Ahead is -z; the floor is y = 0, the middle of the car x = 0. */
 export interface Plan extends Furniture {
   /** Half widths at the doors and at the roof. */
@@ -86,7 +95,7 @@ export interface Plan extends Furniture {
   tail: number
   rear: number
   /** Hip points of the rows: height and place along the car. */
-  rows: { kind: 'seats' | 'bench'; z: number; y: number; letter: 'q' | 'e' | 's' }[]
+  rows: Row[]
   /** Pillars between the side windows. */
   pillars: number[]
   glassRoof: boolean
@@ -173,3 +182,17 @@ export const furnisherOf = (body: Body, brand: string | undefined): Maker | unde
   brand && brand in MAKERS && brand !== OWNERS[body] ? (brand as Maker) : undefined
 
 export const planOf = (body: Body, maker = OWNERS[body]): Plan => ({ ...PLANS[body], ...MAKERS[maker] })
+
+/** From the cowl to the front mats. */
+export const MAT_START = 0.3
+/** From a row's hip points to its front edge, and to the back of its upright seats. */
+export const SEAT = { front: 0.49, back: 0.21 } as const
+/** How long the mats are that lie free before a front seat that was slid back, and before the rows behind it. */
+const FREE = { front: 0.68, behind: 0.5 } as const
+
+/** The cabin as its floor is photographed: seats upright and so far apart that all mats lie free between them. */
+export function spreadOut(plan: Plan): Plan {
+  let z = plan.cowl + MAT_START + FREE.front + SEAT.front
+  const next = () => (z += SEAT.back + FREE.behind + SEAT.front)
+  return { ...plan, rows: plan.rows.map((row, i) => ({ ...row, tilt: 0.16, z: i ? next() : z })) }
+}

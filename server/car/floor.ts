@@ -1,14 +1,14 @@
-import type { Plan } from './bodies'
+import { MAT_START, type Plan, SEAT } from './bodies'
 import type { Solid, Surface } from './field'
 import { box, carve, groove, join, norm, rect, sheet, smooth } from './shapes'
 import { zone, type ZoneName } from './zones'
 
-/** A mat with raised sides for each place, a carpet in it with a sewn binding. */
-export const mats = ({ rows, cowl, width }: Plan): Solid[] =>
+/** A mat with raised sides for each place, a carpet in it with a sewn binding. They reach `under` the seats. */
+export const mats = ({ rows, cowl, width }: Plan, under = 0.15): Solid[] =>
   rows.flatMap((row, i) => {
     const [inner, outer] = [0.138, width - 0.062]
-    const from = i ? rows[i - 1]!.z + 0.06 : cowl + 0.3
-    const to = row.z - 0.34
+    const from = i ? rows[i - 1]!.z + SEAT.back - under : cowl + MAT_START
+    const to = row.z - SEAT.front + under
     return to - from > 0.2
       ? mat((inner + outer) / 2, (from + to) / 2, (outer - inner) / 2, (to - from) / 2)
       : []
@@ -136,7 +136,7 @@ function mat(x0: number, z0: number, hx: number, hz: number): Solid[] {
   const [inlay, largeInlay, buckle] = [zone('jd_pk'), zone('jd_pkd'), zone('jd_kk')]
   const inner = (lx: number, lz: number) => rect(lx, lz, hx - 0.055, hz - 0.055, 0.055)
   /** Under the heels. */
-  const heel = (lx: number, lz: number) => rect(lx, lz - hz * 0.3, hx * 0.42, hz * 0.3, 0.035)
+  const heel = (lx: number, lz: number) => rect(lx, lz + hz * 0.12, hx * 0.42, hz * 0.3, 0.035)
   const clip = (lx: number, lz: number) => norm(Math.abs(lx) - hx + 0.105, lz - hz + 0.105) - 0.017
   return [
     {

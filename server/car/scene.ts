@@ -1,5 +1,5 @@
 import { Backdrop } from './backdrop'
-import { planOf } from './bodies'
+import { type Plan, planOf, spreadOut } from './bodies'
 import { centreConsole, dashboard, steeringWheel } from './cockpit'
 import { doors } from './doors'
 import { Field, type Solid } from './field'
@@ -9,14 +9,16 @@ import { bench, seats } from './seats'
 import { fittings, Shell } from './shell'
 
 /**
- * What is photographed: the whole cabin, with or without its seats, or in the studio a part of it. `rear` is `seats` without the front row; `floor`
- * is the bare floor pan, which the others of its kind add to.
+ * What is photographed: the whole cabin, with or without its seats, or in the studio a part of it. `rear` is `seats`
+ * without the front row.
  */
-export type Scenery =
-  'cabin' | 'emptyCabin' | 'seats' | 'rear' | 'floor' | 'mats' | 'seatedFloor' | 'boot' | Open
+export type Scenery = 'cabin' | 'emptyCabin' | 'seats' | 'rear' | 'boot' | Floor | Open
 
-/** The cabin without roof and near doors: empty, with the rows behind the front one, with all. */
-type Open = 'open' | 'openRear' | 'openSeats'
+/** The floor pan with the bench at its end; with mats; with the single seats. */
+type Floor = 'floor' | 'mats' | 'seatedFloor'
+
+/** The cabin without roof and near doors, and without the front row or with all seats. */
+type Open = 'openRear' | 'openSeats'
 
 /** How far the studio's ground lies below the cabin's floor where that is photographed. */
 const LIFTED = -0.13
@@ -27,13 +29,46 @@ const farSide = (solid: Solid): Solid => ({
   distance: (x, y, z) => Math.max(solid.distance(x, y, z), -x),
 })
 
+const seatRows = ({ rows, width, ...plan }: Plan) =>
+  rows.map((row, i) =>
+    row.kind === 'seats' ? seats(row, i > 0, plan) : bench(row, width - 0.11, plan.seams),
+  )
+
+/** The floor pan in the studio with what stands on it. */
+function liftedOff(plan: Plan, things: Solid[]): Field {
+  const { width, cowl, rows } = plan
+  const last = rows.at(-1)!.z
+  return new Field(
+    new Backdrop([0, (cowl + last) / 2], LIFTED),
+    [...floorPan(plan), ...centreConsole(plan), ...things],
+    { min: [-width - 0.5, LIFTED - 0.02, cowl - 0.4], max: [width + 0.5, 1.35, last + 0.85] },
+  )
+}
+function floorOf(plan: Plan, scenery: Floor) {
+  const rows = seatRows(plan)
+  const all = (kind: 'seats' | 'bench') => rows.filter((_, i) => plan.rows[i]!.kind === kind).flat()
+  const added = { floor: [], mats: mats(plan, 0), seatedFloor: all('seats') }[scenery]
+  return liftedOff(plan, [...all('bench'), ...added])
+}
+function opened(plan: Plan, scenery: Open) {
+  const rows = seatRows(plan)
+  return liftedOff(plan, [
+    ...mats(plan),
+    ...dashboard(plan),
+    ...steeringWheel(plan),
+    ...doors(plan).map(farSide),
+    ...(scenery === 'openSeats' ? rows : rows.slice(1)).flat(),
+  ])
+}
+
 /** One body's cabin, or a part of it, as a distance field. */
 export function buildScene({ body, maker, scenery }: Place): Field {
   const plan = planOf(body, maker)
+  if (scenery === 'floor' || scenery === 'mats' || scenery === 'seatedFloor')
+    return floorOf(spreadOut(plan), scenery)
+  if (scenery === 'openRear' || scenery === 'openSeats') return opened(plan, scenery)
   const { width, roof, cowl, rear } = plan
-  const rows = plan.rows.map((row, i) =>
-    row.kind === 'seats' ? seats(row, i > 0, plan) : bench(row, width - 0.11, plan.seams),
-  )
+  const rows = seatRows(plan)
   const last = plan.rows.at(-1)!.z
   if (scenery === 'seats' || scenery === 'rear')
     return new Field(new Backdrop([0, last / 2]), (scenery === 'rear' ? rows.slice(1) : rows).flat(), {
@@ -45,22 +80,6 @@ export function buildScene({ body, maker, scenery }: Place): Field {
       min: [-width - 0.45, -0.02, last - 0.7],
       max: [width + 0.45, 1.45, rear + 0.5],
     })
-  if (scenery !== 'cabin' && scenery !== 'emptyCabin') {
-    const cabin = [...mats(plan), ...dashboard(plan), ...steeringWheel(plan), ...doors(plan).map(farSide)]
-    const added = {
-      floor: [],
-      mats: mats(plan),
-      seatedFloor: rows.flat(),
-      open: cabin,
-      openRear: [...cabin, ...rows.slice(1).flat()],
-      openSeats: [...cabin, ...rows.flat()],
-    }[scenery]
-    return new Field(
-      new Backdrop([0, (cowl + last) / 2], LIFTED),
-      [...floorPan(plan), ...centreConsole(plan), ...added],
-      { min: [-width - 0.5, LIFTED - 0.02, cowl - 0.4], max: [width + 0.5, 1.35, last + 0.85] },
-    )
-  }
   return new Field(
     new Shell(plan),
     [

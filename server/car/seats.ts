@@ -68,9 +68,9 @@ function upholster(to: Surface, { insert, isFront, aside, half, u, v }: Place, h
 
 /** Single seats left and right of the tunnel. */
 export function seats(
-  { z: hipZ, y: hipY, letter }: Row,
+  { z: hipZ, y: hipY, letter, tilt = 0.38 }: Row,
   isCaptain: boolean,
-  { seats: style, seams }: Plan,
+  { seats: style, seams }: Pick<Plan, 'seats' | 'seams'>,
 ): Solid[] {
   const hides = hidesOf(letter)
   const plastic = zone('frame')
@@ -87,7 +87,6 @@ export function seats(
   }
   const cushionInsert = (lx: number, lz: number) => rect(lx, lz - 0.01, 0.15, 0.235, 0.045)
 
-  const tilt = 0.38
   const [ct, st] = [Math.cos(tilt), Math.sin(tilt)]
   const back = (x: number, y: number, z: number) => {
     const lx = Math.abs(x) - offset

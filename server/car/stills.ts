@@ -1,4 +1,5 @@
 import type { Body } from '../shop/cars'
+import type { Camera } from './camera'
 import type { ShotOrder } from './shots'
 import type { Scenery } from './scene'
 
@@ -23,11 +24,14 @@ const WHEELS: Record<Body, Stand> = {
   van: { eye: [-0.375, 1.08, 0.13], at: [-0.375, 0.78, -0.52], angle: 34 },
 }
 
-/** From the driver's side, ahead to the left: the close-ups of the page lie on the near mats. */
+/**
+ * From high over the driver's door: seats then hide nothing but what lies beside them. The mats lie left of the picture's
+ * middle, between panel and colours of their editors.
+ */
 const FLOORS: Record<Body, Stand> = {
-  sedan: { eye: [-1.1, 2.35, -0.2], at: [-0.03, 0, -0.2], angle: 36 },
-  suv: { eye: [-1.1, 2.4, -0.14], at: [-0.03, 0, -0.14], angle: 36 },
-  van: { eye: [-1.3, 2.9, 0.24], at: [-0.03, 0, 0.24], angle: 40 },
+  sedan: { eye: [-1.35, 3.9, -0.05], at: [0.02, 0.12, -0.05], angle: 32 },
+  suv: { eye: [-1.35, 3.95, 0], at: [0.02, 0.12, 0], angle: 32 },
+  van: { eye: [-1.75, 5, 0.62], at: [0.02, 0.1, 0.62], angle: 38 },
 }
 /** Over the driver's door: the front row is the nearest. */
 const INSIDES: Record<Body, Stand> = {
@@ -59,17 +63,19 @@ const AVIATION = {
 const WIDE = { width: 2382, height: 1080 }
 const LAYER = { width: 1920, height: 1080 }
 
-function standing({ eye, at, angle }: Stand, { width, height }: typeof LAYER) {
+/** The lens of somebody who looks from one point to another. */
+function lookingAt(eye: Point, at: Point, angle: number) {
   const [x, y, z] = [at[0] - eye[0], at[1] - eye[1], at[2] - eye[2]]
   const degrees = (radians: number) => Math.round((radians * 18000) / Math.PI) / 100
-  const camera = {
-    right: degrees(Math.atan2(x, -z)),
-    down: degrees(Math.atan2(-y, Math.hypot(x, z))),
-    angle,
-    aspect: width / height,
-  }
-  return { eye, camera }
+  return { right: degrees(Math.atan2(x, -z)), down: degrees(Math.atan2(-y, Math.hypot(x, z))), angle }
 }
+const standing = ({ eye, at, angle }: Stand, { width, height }: typeof LAYER) => ({
+  eye,
+  camera: { ...lookingAt(eye, at, angle), aspect: width / height },
+})
+
+/** A picture as through a lens. */
+type Photo = ShotOrder & { camera: Exclude<Camera, { face: unknown }> }
 
 interface Scaled {
   scaled(pixels: number): number
@@ -79,7 +85,7 @@ const sized = ({ scaled }: Scaled, { width, height }: typeof LAYER) => ({
   height: scaled(height),
 })
 
-export const seatsOrder = (studio: Scaled, body: Body, scenery: Scenery): ShotOrder => ({
+export const seatsOrder = (studio: Scaled, body: Body, scenery: Scenery): Photo => ({
   body,
   scenery,
   ...standing(SEATS[body], WIDE),
@@ -92,7 +98,7 @@ export const coverFrame = (studio: Scaled) => ({
   ...sized(studio, LAYER),
 })
 
-const order = (studio: Scaled, body: Body, scenery: Scenery, stand: Stand): ShotOrder => ({
+const order = (studio: Scaled, body: Body, scenery: Scenery, stand: Stand): Photo => ({
   body,
   scenery,
   ...standing(stand, LAYER),
@@ -101,7 +107,7 @@ const order = (studio: Scaled, body: Body, scenery: Scenery, stand: Stand): Shot
 export const wheelOrder = (studio: Scaled, body: Body) => order(studio, body, 'cabin', WHEELS[body])
 export const floorOrder = (studio: Scaled, body: Body, scenery: 'floor' | 'mats' | 'seatedFloor') =>
   order(studio, body, scenery, FLOORS[body])
-export const insideOrder = (studio: Scaled, body: Body, scenery: 'open' | 'openRear' | 'openSeats') =>
+export const insideOrder = (studio: Scaled, body: Body, scenery: 'openRear' | 'openSeats') =>
   order(studio, body, scenery, INSIDES[body])
 export const aviationOrder = (
   studio: Scaled,
@@ -110,11 +116,13 @@ export const aviationOrder = (
 ) => order(studio, 'van', row === 'ep' ? 'rear' : 'boot', AVIATION[row][angle])
 export const bootOrder = (studio: Scaled, body: Body) => order(studio, body, 'boot', BOOTS[body])
 
-/** The same photograph for a tile, small enough to be traced in a moment. */
-export function tileOrder({ scaled }: Scaled, photo: ShotOrder): ShotOrder {
-  const [width, height] = [480, 300]
-  const camera = { ...photo.camera, aspect: width / height }
-  return { ...photo, camera, width: scaled(width), height: scaled(height) }
+/** The same photograph for a tile, small enough to be traced in a moment. Floors are taken from nearer by. */
+export function tileOrder({ scaled }: Scaled, photo: Photo): Photo {
+  const size = { width: scaled(480), height: scaled(300) }
+  const camera = { ...photo.camera, aspect: 480 / 300 }
+  if (photo.scenery !== 'mats') return { ...photo, camera, ...size }
+  const [x, y, z] = photo.eye
+  return { ...photo, eye: [x, y, z - 0.12], camera: { ...camera, angle: 0.85 * camera.angle }, ...size }
 }
 
 /** From a photograph's middle to the nearest backrest, in degrees to the right and down. */
@@ -123,18 +131,22 @@ const BACKRESTS: Record<Body, readonly [right: number, down: number]> = {
   suv: [-6.1, 1.8],
   van: [2.8, 3],
 }
-/** The same to where two hides meet on the wheel, to the driver's mat, to its seat, into the boot. */
+/** The same to where two hides meet on the wheel, to the driver's seat, into the boot. */
 const DETAILS: Partial<Record<Scenery, readonly [right: number, down: number]>> = {
   cabin: [8.8, -6.4],
-  mats: [-24, 7.5],
   openSeats: [-6.4, 6],
   boot: [0, 2],
 }
+/** Where inlay, top layer, binding and side of the driver's mat lie beside each other. */
+const MAT_CORNER = [-0.5, 0.05, -0.58] as const
 
 /** A close look that tells colours and coverings apart on the smallest tiles. */
-export function detailOrder({ scaled }: Scaled, photo: ShotOrder): ShotOrder {
-  if ('face' in photo.camera) return photo
-  const [right, down] = DETAILS[photo.scenery] ?? BACKRESTS[photo.body]
-  const camera = { right: photo.camera.right + right, down: photo.camera.down + down, angle: 13, aspect: 1 }
-  return { ...photo, camera, width: scaled(240), height: scaled(240) }
+export function detailOrder({ scaled }: Scaled, photo: Photo): Photo {
+  const { camera, eye, scenery, body } = photo
+  const [right, down] = DETAILS[scenery] ?? BACKRESTS[body]
+  const near =
+    scenery === 'mats'
+      ? lookingAt(eye, MAT_CORNER, 7.5)
+      : { right: camera.right + right, down: camera.down + down, angle: 13 }
+  return { ...photo, camera: { ...near, aspect: 1 }, width: scaled(240), height: scaled(240) }
 }

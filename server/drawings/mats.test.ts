@@ -48,17 +48,21 @@ test('every picture of the mats can be drawn, in the still and all around, but f
   expect(wrong).toEqual([])
 })
 
-test('the top layer lies within the mat, and the mat on the floor', async () => {
+test('the top layer lies within the mat, the mat on the floor, and the seats beside it', async () => {
   const scheme = findMatScheme(7010101)!
   const alpha = async (path: string) => {
     const { body } = (await drawPicture(path, options))!
     return sharp(body).extractChannel(3).raw().toBuffer()
   }
-  const [base, top] = await Promise.all([alpha(matPictures.base(scheme)), alpha(matPictures.top(scheme))])
-  const solid = (mask: Buffer) => mask.filter((value) => value === 255).length / mask.length
-  expect(solid(base)).toBeGreaterThan(0.15)
-  expect(solid(top)).toBeGreaterThan(0.5 * solid(base))
-  expect(top.some((value, i) => value === 255 && base[i]! < 255)).toBe(false)
+  const [base, top, seats] = await Promise.all(
+    [matPictures.base(scheme), matPictures.top(scheme), matPictures.seats(scheme.plan.product, 0)].map(alpha),
+  )
+  const solid = (mask: Uint8Array) => mask.filter((value) => value === 255).length / mask.length
+  expect(solid(base!)).toBeGreaterThan(0.1)
+  expect(solid(top!)).toBeGreaterThan(0.5 * solid(base!))
+  expect(top!.some((value, i) => value === 255 && base![i]! < 255)).toBe(false)
+  expect(solid(seats!)).toBeGreaterThan(0.05)
+  expect(solid(base!.map((value, i) => Math.min(value, seats![i]!)))).toBeLessThan(0.1 * solid(base!))
 })
 
 test.each([

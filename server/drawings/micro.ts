@@ -44,7 +44,7 @@ export default defineDrawings([
         const { named } = product.part
         const photo =
           named === 'mb'
-            ? PHOTOS.mb(studio, 'suv', 'open')
+            ? PHOTOS.mb(studio, 'suv', 'openRear')
             : named === 'jd'
               ? PHOTOS.jd(studio, 'suv', 'mats')
               : named === 'bt'

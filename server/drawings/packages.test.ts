@@ -1,6 +1,10 @@
-import { expect, test } from 'vitest'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import sharp from 'sharp'
+import { expect, onTestFinished, test } from 'vitest'
 import { layerName } from '../../src/features/stills/layerName'
-import { findPicture } from '../car'
+import { drawPicture, findPicture } from '../car'
 import type { Cover } from '../shop/parts'
 import {
   PACKAGE_CARS,
@@ -48,6 +52,22 @@ test('every picture of a whole interior can be drawn: as built, by scheme, zone 
   }
   expect(wrong).toEqual([])
 })
+
+test('whoever hides the front row still sees the rear bench', async () => {
+  const cacheDir = await mkdtemp(join(tmpdir(), 'packages-'))
+  onTestFinished(() => rm(cacheDir, { recursive: true, force: true, maxRetries: 9 }))
+  const solid = async (path: string) => {
+    const { body } = (await drawPicture(path, { cacheDir, scale: 1 / 8 }))!
+    return (await sharp(body).extractChannel(3).raw().toBuffer()).map((value) => (value === 255 ? 1 : 0))
+  }
+  const count = (mask: Uint8Array) => mask.reduce((sum, value) => sum + value, 0)
+  const [scheme] = packageSchemes(90101)
+  const bench = await solid('uploads/images/product/901/yx-zd-mvp-beiyus7-xingmu-hp-zt-mlnappa-jiuhong.png')
+  const front = await solid(packagePictures.scheme(scheme!, 'seats'))
+  expect(count(bench)).toBeGreaterThan(0.05 * bench.length)
+  expect(count(front)).toBeGreaterThan(0.05 * front.length)
+  expect(count(bench.map((value, i) => value & front[i]!))).toBeLessThan(0.3 * count(bench))
+}, 60_000)
 
 test('all that a scheme dresses can be chosen part by part', () => {
   const known = new Set(

@@ -3,15 +3,17 @@ import { clear } from '../car/prints'
 import type { Studio } from '../car/studio'
 import type { ZoneName } from '../car/zones'
 import { defineDrawings, type Draw } from '../drawing'
-import { STOCKS } from '../shop/cars'
+import { type Body, STOCKS } from '../shop/cars'
 import {
   findPackageHue,
   findPackageScheme,
   PACKAGE_CARS,
+  PACKAGE_LAYERS,
   PACKAGE_LINES,
   type PackageCar,
   packageCarOf,
   packageCategories,
+  packageLayers,
   type PackageKey,
   type PackageLayer,
   type PackageLook,
@@ -38,30 +40,29 @@ const entries = (look: PackageLook) => Object.entries(look) as [PackageKey, Cove
 const lookOf = (look: PackageLook): Look =>
   Object.fromEntries(entries(look).flatMap(([key, cover]) => piecesOf(key).map((piece) => [piece, cover])))
 
-const LAYERS: Record<PackageLayer, RegExp> = {
-  inside: /^(?!zd_|wxd_|jd_mc|jd_bb)/,
-  surface: /^jd_(mc|bb)/,
-  seats: /^zd_/,
-  trunk: /^wxd_/,
-}
 const ANY = { stock: STOCKS.mist }
 
 /** One layer of a look, on transparent ground. */
 function layer({ body }: PackageCar, look: PackageLook, kind: PackageLayer): Draw | undefined {
-  const keys = entries(look).flatMap(([key]) => (LAYERS[kind].test(key) ? key : []))
+  const keys = entries(look).flatMap(([key]) => (PACKAGE_LAYERS[kind].test(key) ? key : []))
   if (!keys.length) return undefined
-  const pieces = keys.flatMap((key) => piecesOf(key))
+  const pieces = keys.flatMap((key) => piecesOf(key, ROWS[kind === 'seats' ? 'qp' : 'hp']))
   const dressed = lookOf(look)
   if (kind === 'trunk') return (studio) => studio.layer(bootOrder(studio, 'suv'), ANY, dressed, pieces)
   if (kind !== 'seats')
-    return (studio) => studio.layer(insideOrder(studio, body, 'open'), ANY, dressed, pieces)
-  return (studio) => {
-    const [all, none] = [insideOrder(studio, body, 'openSeats'), insideOrder(studio, body, 'open')]
-    return keys.includes('zd_zt')
-      ? studio.standing(all, none, ANY, dressed, [...pieces, ...FRAMES])
-      : studio.layer(all, ANY, dressed, pieces)
-  }
+    return (studio) => studio.layer(insideOrder(studio, body, 'openRear'), ANY, dressed, pieces)
+  return frontSeats(body, dressed, pieces, keys.includes('zd_zt'))
 }
+
+/** The front row, or a part of it; whole it brings the shadow that it throws. */
+const frontSeats =
+  (body: Body, look: Look, pieces: PieceKey[], isWhole: boolean, car = ANY): Draw =>
+  (studio) => {
+    const all = insideOrder(studio, body, 'openSeats')
+    return isWhole
+      ? studio.standing(all, insideOrder(studio, body, 'openRear'), car, look, [...pieces, ...FRAMES])
+      : studio.layer(all, car, look, pieces)
+  }
 
 /** Reads a layer's name: line, car and plan, then view, part, material or texture, and colour. */
 function readPart(car: PackageCar, name: string): Draw | undefined {
@@ -74,26 +75,11 @@ function readPart(car: PackageCar, name: string): Draw | undefined {
     return undefined
   if (!materialOf(material!) || !colourOf(colour ?? '') || more.length) return undefined
   const look: PackageLook = { [`${line}_${part}`]: { material: material!, colour: colour! } }
-  if (line !== 'zd')
-    return view === 'qp'
-      ? layer(car, look, line === 'wxd' ? 'trunk' : LAYERS.surface.test(`jd_${part}`) ? 'surface' : 'inside')
-      : undefined
-  if (view !== 'qp' && view !== 'hp') return undefined
-  const pieces = piecesOf(`zd_${part}`, ROWS[view])
-  return (studio) => {
-    const [order, without] =
-      view === 'qp' ? (['openSeats', 'openRear'] as const) : (['openRear', 'open'] as const)
-    const photo = insideOrder(studio, car.body, order)
-    return part === 'zt'
-      ? studio.standing(photo, insideOrder(studio, car.body, without), ANY, lookOf(look), [
-          ...pieces,
-          ...FRAMES,
-        ])
-      : studio.layer(photo, ANY, lookOf(look), pieces)
-  }
+  // A seat's part is there for both rows: the rear one belongs to the interior.
+  if (view === 'qp') return layer(car, look, packageLayers(look).at(-1)!)
+  return view === 'hp' && line === 'zd' ? layer(car, look, 'inside') : undefined
 }
 
-const SEATS = piecesOf('zd_zt')
 /** The whole interior as small as a tile. */
 const tile = (
   { body, interiors }: PackageCar,
@@ -119,23 +105,12 @@ export default defineDrawings([
       const own = car?.interiors[Number(interior)]
       if (!car || !own) return undefined
       const stock = { stock: STOCKS[own.stock] }
+      if (file === 'seats.png') return frontSeats(car.body, {}, piecesOf('zd_zt', ROWS.qp), true, stock)
       return (studio) => {
-        const empty = insideOrder(studio, car.body, 'open')
-        if (file === 'inside.jpg') return studio.photograph(empty, stock, {})
-        if (file === 'cover.png')
-          return studio.layer(empty, stock, {}, [
-            'ybt_sb',
-            'ybt_xb',
-            'ybt_sp',
-            'mb_sb',
-            'mb_xb',
-            'mb_sp',
-            'mb_fs',
-          ])
-        return studio.standing(insideOrder(studio, car.body, 'openSeats'), empty, stock, {}, [
-          ...SEATS,
-          ...FRAMES,
-        ])
+        const free = insideOrder(studio, car.body, 'openRear')
+        return file === 'inside.jpg'
+          ? studio.photograph(free, stock, {})
+          : studio.layer(free, stock, {}, ['ybt_sb', 'ybt_xb', 'ybt_sp', 'mb_sb', 'mb_xb', 'mb_sp', 'mb_fs'])
       }
     },
   },
@@ -148,7 +123,8 @@ export default defineDrawings([
         return undefined
       if (kind !== 'inside') return layer(car, scheme.look, kind as PackageLayer)
       const stock = { stock: STOCKS[car.interiors[0]!.stock] }
-      return (studio) => studio.photograph(insideOrder(studio, car.body, 'open'), stock, lookOf(scheme.look))
+      return (studio) =>
+        studio.photograph(insideOrder(studio, car.body, 'openRear'), stock, lookOf(scheme.look))
     },
   },
   {

@@ -330,16 +330,16 @@ export function packageSchemes(planId: unknown): PackageScheme[] {
 export const findPackageScheme = (id: unknown) =>
   packageSchemes(Math.floor(Number(id) / 100)).find((scheme) => scheme.id === Number(id))
 
-/** What one look is stacked from: the interior, the mats' top layer, the seats, the trunk mat. */
+/** What one look is stacked from: the interior, the mats' top layer, the front seats, the trunk mat. */
 export type PackageLayer = 'inside' | 'surface' | 'seats' | 'trunk'
 const folder = (car: PackageCar) => `uploads/images/product/${car.id}`
 /** Where the sample CDN keeps the photographs. All of one car lie on each other to the pixel. */
 export const packagePictures = {
-  /** The car as built, without seats; its own seats; what a three-piece plan leaves as built. */
+  /** The car as built, without its front seats; these; what a three-piece plan leaves as built. */
   car: (car: PackageCar, interior: number) => `${folder(car)}/interior/${interior}/inside.jpg`,
   seats: (car: PackageCar, interior: number) => `${folder(car)}/interior/${interior}/seats.png`,
   cover: (car: PackageCar, interior: number) => `${folder(car)}/interior/${interior}/cover.png`,
-  /** A scheme's "inside" is the whole car without seats. */
+  /** A scheme's "inside" is the whole car without the front seats. */
   scheme: ({ id, plan }: PackageScheme, layer: PackageLayer) =>
     `${folder(plan.car)}/${plan.id}/${id}/${layer}.${layer === 'inside' ? 'jpg' : 'png'}`,
   /** A zone's colour: only what it covers. Zones without seats, mats or trunk have no such layer. */
@@ -351,14 +351,15 @@ export const packagePictures = {
   tile: (id: number) => `uploads/images/cover/package/${id}.jpg`,
   interior: (car: PackageCar, interior: number) => `uploads/images/cover/package/${car.id}_${interior}.jpg`,
 }
-/** The layers that a look has. */
-export const packageLayers = (look: PackageLook): PackageLayer[] => {
-  const keys = Object.keys(look)
-  const has = (pattern: RegExp) => keys.some((key) => pattern.test(key))
-  return [
-    ...(has(/^(?!zd_|wxd_|jd_mc|jd_bb)/) ? (['inside'] as const) : []),
-    ...(has(/^jd_(mc|bb)/) ? (['surface'] as const) : []),
-    ...(has(/^zd_/) ? (['seats'] as const) : []),
-    ...(has(/^wxd_/) ? (['trunk'] as const) : []),
-  ]
+/** The parts that each layer shows. Seats stand in two: the front row can be hidden, the others belong to the interior. */
+export const PACKAGE_LAYERS: Record<PackageLayer, RegExp> = {
+  inside: /^(?!wxd_|jd_mc|jd_bb)/,
+  surface: /^jd_(mc|bb)/,
+  seats: /^zd_/,
+  trunk: /^wxd_/,
 }
+/** The layers that a look has. */
+export const packageLayers = (look: PackageLook) =>
+  (Object.keys(PACKAGE_LAYERS) as PackageLayer[]).filter((layer) =>
+    Object.keys(look).some((key) => PACKAGE_LAYERS[layer].test(key)),
+  )
