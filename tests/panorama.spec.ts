@@ -202,7 +202,7 @@ const showZones = async (page: Page) => {
   await expect.poll(() => state(page)).toMatchObject({ look: 'o_psv_diy', drawing: true })
 }
 
-test('zones lie over the bare interior; one that misses a face lets it show through', async ({
+test('zones lie over the bare interior; a face that is missing lets it show through until it is asked for again', async ({
   page,
   shop,
 }) => {
@@ -211,6 +211,10 @@ test('zones lie over the bare interior; one that misses a face lets it show thro
   await showZones(page)
   await lookTowards(page, DIRECTIONS.ahead!)
   expect(await difference(page, hueLook(ZONES[0]!, ZONES[2]!))).toBeLessThan(SHARP)
+  await expect(page.getByText('图片加载失败')).toBeVisible()
+  await page.getByRole('button', { name: '重试' }).click()
+  await expect(page.getByText('图片加载失败')).toBeHidden()
+  await expect.poll(() => difference(page, hueLook(...ZONES))).toBeLessThan(SHARP)
   await lookTowards(page, DIRECTIONS.behind!)
   expect(await difference(page, hueLook(...ZONES))).toBeLessThan(SHARP)
 })
@@ -265,7 +269,7 @@ test('in merged mode a missing colour does not spoil the next swap', async ({ pa
     type: 'png',
   })
   const swap = (key: string, id: number) =>
-    page.evaluate(([key, faces]) => window.engine.swapLayer(key, faces, 'part'), [key, zone(id)] as const)
+    page.evaluate((layer) => window.engine.swapLayers([layer]), { key, ...zone(id) })
   const look = {
     base: `${shop.origin}/${folder}interior/1011/0/cube_`,
     layers: ZONES.map((id, i) => ({ key: `part${i}`, ...zone(id) })),
@@ -279,9 +283,18 @@ test('in merged mode a missing colour does not spoil the next swap', async ({ pa
   expect(await difference(page, hueLook(ZONES[0]!, GREEN_SEATS, ZONES[2]!))).toBeLessThan(SHARP)
 })
 
-test('a packed look opens again as tiles and shows what was on screen', async ({ page, shop }) => {
+test('a packed look opens again as tiles and is whole, as its pictures are, whatever was hidden', async ({
+  page,
+  shop,
+}) => {
   await openPanorama(page)
   await showZones(page)
+  const picture = () => page.evaluate(() => window.engine.snapshot('cover'))
+  const whole = await picture()
+  await page.evaluate(() => window.engine.showLayer('hue_imgs8', false))
+  expect(await picture()).toBe(whole)
+  await lookTowards(page, DIRECTIONS.behind!)
+  expect(await difference(page, hueLook(ZONES[0]!, ZONES[2]!))).toBeLessThan(SHARP)
   const archive = await page.evaluate(async () => {
     const archive = await window.engine.packLook('15/96/0/', '6k')
     const bytes = new Uint8Array(await (archive as Blob).arrayBuffer())
@@ -315,13 +328,16 @@ test('a packed look opens again as tiles and shows what was on screen', async ({
 })
 
 for (const isOld of [false, true])
-  test(`the bare interior stands beside the look and turns with it${isOld ? ', in old web views too' : ''}`, async ({
+  test(`the bare interior stands beside the look and turns with it${isOld ? ', also where off-screen canvases are flat' : ''}`, async ({
     page,
   }) => {
     if (isOld)
-      await page.addInitScript(() =>
-        Reflect.deleteProperty(HTMLCanvasElement.prototype, 'transferControlToOffscreen'),
-      )
+      await page.addInitScript(() => {
+        const { getContext } = OffscreenCanvas.prototype
+        OffscreenCanvas.prototype.getContext = function (this: OffscreenCanvas, kind: '2d') {
+          return kind === '2d' ? getContext.call(this, kind) : null
+        } as typeof getContext
+      })
     await openPanorama(page)
     await page.getByRole('button', { name: '对比' }).click()
     await expect(page.locator('canvas')).toHaveCount(2)

@@ -1,5 +1,13 @@
 import type { EngineUi } from '@/engine/core/ui'
-import { hideModal, initShowLoading, showLoading, showModal, showToast, swcShowLoading } from './overlays'
+import {
+  hideModal,
+  initShowLoading,
+  offerRetry,
+  showLoading,
+  showModal,
+  showToast,
+  swcShowLoading,
+} from './overlays'
 
 interface ModelBar {
   bar_type: number | string
@@ -19,5 +27,6 @@ export function engineUi(bar?: ModelBar): EngineUi {
     modelProgress: (percent) => swcShowLoading(percent, bar?.bar_type, bar?.bar_img),
     tell: (title, content) => showModal({ title, content, cancel_text: '', enter: hideModal }),
     toast: showToast,
+    offerRetry,
   }
 }

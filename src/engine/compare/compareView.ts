@@ -3,6 +3,14 @@ import type { View } from '../core/view'
 import { UnchangedHalf, type HalfPose } from './unchangedHalf'
 import type { CompareStart } from './worker'
 
+/** Off-screen canvases are older than their graphics in some web views: those of iPadOS 16 only know flat drawing. */
+function canDrawAside(): boolean {
+  if (!('transferControlToOffscreen' in HTMLCanvasElement.prototype)) return false
+  const context = new OffscreenCanvas(1, 1).getContext('webgl2')
+  context?.getExtension('WEBGL_lose_context')?.loseContext()
+  return !!context
+}
+
 /** How fast a finger turns two pictures at once. */
 const ROTATE_SPEED = 0.2
 
@@ -33,10 +41,9 @@ export class CompareView {
     open.own(() => canvas.remove())
 
     try {
-      const draw =
-        'transferControlToOffscreen' in canvas
-          ? await this.drawInWorker(canvas, faces, open)
-          : this.drawHere(canvas, new UnchangedHalf(renderer, faces), open)
+      const draw = canDrawAside()
+        ? await this.drawInWorker(canvas, faces, open)
+        : this.drawHere(canvas, new UnchangedHalf(renderer, faces), open)
       if (open.disposed) return
       open.own(loop.beforeDraw(() => draw(this.pose())))
       this.view.setRotateSpeed(ROTATE_SPEED)
@@ -81,7 +88,7 @@ export class CompareView {
     return (pose: HalfPose) => worker.postMessage(pose)
   }
 
-  /** Web views without off-screen canvases: the look's renderer draws both, one after the other. */
+  /** The look's renderer draws both, one after the other. */
   private drawHere(canvas: HTMLCanvasElement, half: UnchangedHalf, open: Owner) {
     open.own(half)
     const context = canvas.getContext('2d')!

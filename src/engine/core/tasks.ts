@@ -10,8 +10,8 @@ export interface Task {
 }
 
 interface TaskOptions {
-  /** Tasks of one scope overtake each other; a task of the scope "look" overtakes all. */
-  scope: string
+  /** Tasks that share a scope overtake each other; a task of the scope "look" overtakes all. */
+  scope: string | string[]
   /** Covers the page with this text. */
   busy?: string
   /** Drawing goes on meanwhile. */
@@ -38,8 +38,11 @@ export class Tasks {
     const { signal } = controller
     const closeBusy = options.busy === undefined ? undefined : this.ui.busy(options.busy)
     const resume = options.drawing ? undefined : this.loop.hold()
-    this.end(options.scope)
-    this.running.set(options.scope, controller)
+    const scopes = [options.scope].flat()
+    for (const scope of scopes) {
+      this.end(scope)
+      this.running.set(scope, controller)
+    }
     let outcome: Outcome = 'failed'
     try {
       const shown = await work({
@@ -57,7 +60,7 @@ export class Tasks {
     if (signal.aborted) outcome = 'overtaken'
     // When one part of a task fails, others may still be under way: they would go on to show progress.
     if (outcome === 'failed') controller.abort()
-    if (this.running.get(options.scope) === controller) this.running.delete(options.scope)
+    for (const scope of scopes) if (this.running.get(scope) === controller) this.running.delete(scope)
     if (this.progressOf === controller) {
       this.progressOf = null
       this.ui.endProgress()

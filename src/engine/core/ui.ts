@@ -9,4 +9,6 @@ export interface EngineUi {
   /** Stays until it was read. */
   tell(title: string, text: string): void
   toast(text: string, ms?: number): void
+  /** Stands over the page, which can be used, until staff tap "重试" or the result takes it away. */
+  offerRetry(text: string, retry: () => void): () => void
 }

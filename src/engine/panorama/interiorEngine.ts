@@ -3,10 +3,10 @@ import { loadAhead } from '../core/pictures'
 import type { Outcome } from '../core/tasks'
 import type { EngineUi } from '../core/ui'
 import { FirstPicture, FRONT_FACES } from './firstPicture'
-import { type Face, facePicture, FACES, type Faces, type HdSize } from './faces'
+import { type Face, facePicture, FACES, type HdSize } from './faces'
 import type { Panorama } from './panorama'
 import type { OwnPanorama } from './starts'
-import type { CameraPose, LayeredLook, PanoramaView } from './types'
+import type { CameraPose, Layer, LayeredLook, PanoramaView } from './types'
 
 interface View {
   img_path: string
@@ -134,13 +134,13 @@ export function driveInterior(whenOpen: Promise<OwnPanorama>, showFirst?: ShowFi
     /** `isMerged` flattens them, for tablets that are short of memory. */
     showLayers: (look: LayeredLook, options?: { progress?: string; isMerged?: boolean }) =>
       shown(afterStart((panorama) => panorama.startLayers(look, options))),
-    swapLayer: (key: string, faces: Faces, kind: 'part' | 'zone') =>
-      shown(step((panorama) => panorama[kind === 'zone' ? 'swapZone' : 'swapLayer'](key, faces))),
+    swapLayers: (layers: Layer[]) => shown(step((panorama) => panorama.swapLayers(layers))),
     showLayer: (key: string, on: boolean) => step((panorama) => panorama.showLayer(key, on)),
     pose: (pose: CameraPose) => step((panorama) => panorama.setPose(pose)),
     readPose: () => step((panorama) => panorama.pose),
     rotate: (on: boolean, stopped: () => void) => step((panorama) => panorama.autoRotate(on, stopped)),
-    compare: (prefix: string | null) => shown(step((panorama) => panorama.compare(prefix))),
+    compare: (prefix: string | null, ended?: () => void) =>
+      shown(step((panorama) => panorama.compare(prefix, ended))),
     composeHd: (look: LayeredLook, size: HdSize) =>
       shown(afterStart((panorama) => panorama.composeHd(look, size))),
     snapshot: (size: keyof typeof SNAPSHOTS): Promise<string> =>

@@ -32,25 +32,33 @@ export class LayerLook extends Group {
 
   removeSubLayers(key: string) {
     for (const cube of subLayers(this.layer(key))) release(cube)
-    this.showOwnFaces(key, true)
   }
 
-  hideSubLayers(key: string) {
-    for (const cube of subLayers(this.layer(key))) cube.visible = false
+  /** Some pictures didn't come. */
+  get hasGaps(): boolean {
+    let hasGaps = false
+    forEachCube(this, ({ planes }) => (hasGaps ||= planes.some(({ visible }) => !visible)))
+    return hasGaps
   }
 
-  /** What belongs to the layer itself, without its sub-layers. */
-  showOwnFaces(key: string, visible: boolean) {
-    for (const plane of this.layer(key)?.planes ?? []) plane.visible = visible && !!plane.material.map
+  fillGaps(signal: AbortSignal) {
+    return this.painter.repaint(this, signal, 'missing')
   }
 
-  /** Addresses of the pictures that are on screen, the lowest first. */
+  /** Addresses of the look's pictures, the lowest first; hidden layers belong to it. */
   addresses(face: Face, size: HdSize): string[] {
     return this.cubes.flatMap((cube) =>
-      [cube, ...subLayers(cube)]
-        .filter((one) => cube.visible && one.visible && one.planes[face]!.visible)
-        .map((one) => facePicture(one.sources[face]!, face, size)),
+      [cube, ...subLayers(cube)].map(({ sources }) => facePicture(sources[face]!, face, size)),
     )
+  }
+
+  /** Hiding a layer is a way of looking: whoever takes a picture gets the whole look. */
+  whole<Picture>(take: () => Picture): Picture {
+    const hidden = this.cubes.filter(({ visible }) => !visible)
+    for (const cube of hidden) cube.visible = true
+    const picture = take()
+    for (const cube of hidden) cube.visible = false
+    return picture
   }
 
   /** Frees the pictures; the cubes remember their addresses, so that `restore` can bring them back. */

@@ -20,45 +20,47 @@ export class Painter {
     return faces && cubeTexture(this.renderer, faces, prefix)
   }
 
-  /** Paints all faces; `settled` follows each. One that is missing stays as it was; the answer is false then. */
-  async paintCube(cube: FaceCube, faces: Faces, signal: AbortSignal, settled?: () => void): Promise<boolean> {
+  /** Paints a new cube; `settled` follows each face. One that is missing stays empty until `repaint` finds it. */
+  async paintCube(cube: FaceCube, faces: Faces, signal: AbortSignal, settled?: () => void) {
     const painted = FACES.map(async (face) => {
-      const done = await this.paint(cube, face, faces, signal)
+      await this.paint(cube, face, faces, signal)
       settled?.()
-      return done
     })
-    return !(await Promise.all(painted)).includes(false)
+    await Promise.all(painted)
   }
 
-  /** The same, but a missing face leaves all of them as they were. */
-  async paintWhole(cube: FaceCube, faces: Faces, signal: AbortSignal): Promise<boolean> {
-    const addresses = FACES.map((face) => facePicture(faces, face))
+  /** Gives cubes other pictures: all of them, or none and the answer is false. */
+  async paintWhole(changes: { cube: FaceCube; faces: Faces }[], signal: AbortSignal): Promise<boolean> {
+    const wanted = changes.flatMap(({ cube, faces }) => FACES.map((face) => ({ cube, faces, face })))
+    const addresses = wanted.map(({ faces, face }) => facePicture(faces, face))
     const pictures = await loadPictures(addresses, { signal, fresh: this.fresh }).catch(() => null)
     signal.throwIfAborted()
-    pictures?.forEach((picture, i) => this.put(cube, FACES[i]!, faces, picture))
+    pictures?.forEach((picture, i) => {
+      const { cube, face, faces } = wanted[i]!
+      this.put(cube, face, faces, picture)
+    })
     return !!pictures
   }
 
-  /** Loads everything again that a group showed before its pictures were freed or lost. */
-  async repaint(group: Object3D, signal: AbortSignal) {
+  /** Loads again what a group showed before its pictures were freed or lost, or only what is missing in it. */
+  async repaint(group: Object3D, signal: AbortSignal, which: 'all' | 'missing' = 'all') {
     const loads: Promise<void>[] = []
     forEachCube(group, (cube) =>
       cube.sources.forEach((faces, i) => {
-        const plane = cube.planes[i]!
-        const { visible } = plane
-        const load = this.paint(cube, FACES[i]!, faces, signal)
-        loads.push(load.then((painted) => void (plane.visible = visible && painted)))
+        if (which === 'all' || !cube.planes[i]!.visible)
+          loads.push(this.paint(cube, FACES[i]!, faces, signal))
       }),
     )
     await Promise.all(loads)
   }
 
-  private async paint(cube: FaceCube, face: Face, faces: Faces, signal: AbortSignal): Promise<boolean> {
+  private async paint(cube: FaceCube, face: Face, faces: Faces, signal: AbortSignal) {
     const address = facePicture(faces, face)
     const picture = await loadPicture(address, { signal, fresh: this.fresh }).catch(() => null)
     signal.throwIfAborted()
-    if (picture) this.put(cube, face, faces, picture)
-    return !!picture
+    if (picture) return this.put(cube, face, faces, picture)
+    cube.sources[face] = faces
+    cube.planes[face]!.visible = false
   }
 
   private put(cube: FaceCube, face: Face, faces: Faces, picture: ImageBitmap) {

@@ -28,6 +28,8 @@ import { Tiles } from './tiles'
 import { TILES_PER_VIEW } from './tileSet'
 import type { CameraPose, Layer, LayeredLook, PanoramaOptions, PanoramaView } from './types'
 
+const MISSING = '图片加载失败'
+
 interface LayersOptions {
   /** What the user reads while they load. */
   progress?: string
@@ -55,7 +57,8 @@ export class Panorama {
   private look: Tiles | LayerLook | FlatLook | null = null
   private lastMergedSwap: Promise<unknown> = Promise.resolve()
   private mask: FaceCube | null = null
-  private compared: string | null = null
+  private compared: { prefix: string; ended: () => void } | null = null
+  private withdrawRetry: (() => void) | undefined
   private posed = false
   private idleStop: ReturnType<typeof setTimeout> | undefined
   private rotationStopped: (() => void) | undefined
@@ -176,8 +179,23 @@ export class Panorama {
       if (isStart) this.showMask(await this.loadMask(mask, signal), signal)
       if (isStart || !this.posed) this.takeStartPose()
       this.resume()
+      this.offerToFill(layers)
       return true
     })
+  }
+
+  /** A look with gaps counts as shown; staff are told, and can have what is missing loaded. */
+  private offerToFill(layers: LayerLook) {
+    this.withdrawRetry?.()
+    if (!layers.hasGaps) return
+    const fill = () =>
+      this.run({ scope: 'gaps', busy: '加载中' }, async ({ signal }) => {
+        await layers.fillGaps(signal)
+        this.resume()
+        this.offerToFill(layers)
+        return true
+      })
+    this.withdrawRetry = this.stage.ui.offerRetry(MISSING, () => void fill())
   }
 
   private startMerged(look: LayeredLook) {
@@ -204,28 +222,34 @@ export class Panorama {
     this.show(flat)
   }
 
-  /** Another material or colour for one layer; a face that is missing stays as it was. */
-  async swapLayer(key: string, faces: Faces): Promise<Outcome> {
-    if (this.look instanceof FlatLook) return this.swapMerged(key, faces)
-    return this.repaint(`layer ${key}`, this.layers?.layer(key), faces)
+  /** Other materials or colours for some layers: all their pictures or, if one is missing, nothing. */
+  async swapLayers(swaps: Layer[]): Promise<Outcome> {
+    if (this.look instanceof FlatLook) return this.swapMerged(swaps)
+    return this.repaint(
+      swaps.map(({ key, ...faces }) => ({ scope: `layer ${key}`, cube: this.layers?.layer(key), faces })),
+    )
   }
 
-  private repaint(scope: string, cube: FaceCube | undefined, faces: Faces) {
-    if (!cube) return this.noSuchLayer()
+  private repaint(changes: { scope: string; cube: FaceCube | undefined; faces: Faces }[]) {
+    const known = changes.flatMap(({ cube, faces }) => (cube ? [{ cube, faces }] : []))
+    if (known.length < changes.length) return this.noSuchLayer()
+    const scope = changes.map((change) => change.scope)
     return this.run({ scope, busy: '加载中' }, async ({ signal }) => {
-      if (!(await this.painter.paintCube(cube, faces, signal))) this.stage.ui.toast('图片加载失败')
+      const isPainted = await this.painter.paintWhole(known, signal)
+      if (!isPainted) this.stage.ui.toast(MISSING)
       this.resume()
-      return true
+      return isPainted
     })
   }
 
-  private swapMerged(key: string, faces: Faces): Promise<Outcome> {
+  private swapMerged(swaps: Layer[]): Promise<Outcome> {
     const swap = async (): Promise<Outcome> => {
       const flat = this.look
       if (!(flat instanceof FlatLook)) return this.noSuchLayer()
       const { base, layers } = flat.look
-      if (!layers.some((layer) => layer.key === key)) return this.noSuchLayer()
-      const swapped = layers.map((layer) => (layer.key === key ? { key, ...faces } : layer))
+      const isKnown = ({ key }: Layer) => layers.some((layer) => layer.key === key)
+      if (!swaps.every(isKnown)) return this.noSuchLayer()
+      const swapped = layers.map((layer) => swaps.find(({ key }) => key === layer.key) ?? layer)
       return this.run({ scope: 'merged', busy: '加载中' }, async ({ signal }) => {
         await flat.compose({ base, layers: swapped }, signal)
         this.resume()
@@ -236,18 +260,6 @@ export class Panorama {
     const result = this.lastMergedSwap.then(swap)
     this.lastMergedSwap = result
     return result
-  }
-
-  /** Another colouring for one zone: the whole of it or, if a face is missing, nothing. */
-  async swapZone(key: string, faces: Faces): Promise<Outcome> {
-    const layer = this.layers?.layer(key)
-    if (!layer) return 'failed'
-    return this.run({ scope: `layer ${key}`, busy: '加载中' }, async ({ signal }) => {
-      const whole = await this.painter.paintWhole(layer, faces, signal)
-      if (!whole) this.stage.ui.toast('图片加载失败')
-      this.resume()
-      return whole
-    })
   }
 
   showLayer(key: string, visible: boolean) {
@@ -264,24 +276,18 @@ export class Panorama {
     return this.run({ scope: `sub-layers ${key}` }, async ({ signal }) => {
       await layers.addSubLayers(layer, subLayers, signal)
       this.resume()
+      this.offerToFill(layers)
       return true
     })
   }
 
   async swapSubLayer(key: string, name: string, faces: Faces): Promise<Outcome> {
-    return this.repaint(`layer ${key}/${name}`, this.layers?.subLayer(key, name), faces)
+    return this.repaint([{ scope: `layer ${key}/${name}`, cube: this.layers?.subLayer(key, name), faces }])
   }
 
   removeSubLayers(key: string) {
     this.tasks.end(`sub-layers ${key}`)
     this.layers?.removeSubLayers(key)
-    this.view.loop.invalidate()
-  }
-
-  /** Shows or hides a layer's own faces; its sub-layers are hidden either way. */
-  showOwnFaces(key: string, visible: boolean) {
-    this.layers?.hideSubLayers(key)
-    this.layers?.showOwnFaces(key, visible)
     this.view.loop.invalidate()
   }
 
@@ -297,10 +303,14 @@ export class Panorama {
     })
   }
 
-  /** The picture on screen as a JPEG data address of exactly this size. */
+  /** The look as it is seen from here, as a JPEG data address of exactly this size. */
   snapshot(widthPx: number, heightPx: number): string {
     this.tiles?.finishFading()
-    return this.view.snapshot(widthPx, heightPx)
+    const take = () => this.view.snapshot(widthPx, heightPx)
+    if (!this.layers) return take()
+    const picture = this.layers.whole(take)
+    this.view.loop.drawNow()
+    return picture
   }
 
   /** Packs the look on show as the tiles of a view, in a folder; what is on screen stays as it is. */
@@ -326,8 +336,11 @@ export class Panorama {
     )
   }
 
-  /** Shows the unchanged interior beside the look, both turning together; null ends it. */
-  async compare(prefix: string | null): Promise<Outcome> {
+  /**
+   * Shows the unchanged interior beside the look, both turning together; null ends it. `ended` is called however it
+   * ends: it goes with the picture, too, and when another view takes the stage.
+   */
+  async compare(prefix: string | null, ended = () => {}): Promise<Outcome> {
     if (prefix === null) {
       this.endCompare()
       this.resume()
@@ -341,9 +354,15 @@ export class Panorama {
         this.stage.ui.toast('该方案暂无对比数据', 2000)
         return false
       }
-      await this.compareView.show(faces, signal)
+      try {
+        await this.compareView.show(faces, signal)
+      } catch (error) {
+        signal.throwIfAborted()
+        this.stage.ui.toast('对比无法显示，请重试')
+        throw error
+      }
       signal.throwIfAborted()
-      this.compared = prefix
+      this.compared = { prefix, ended }
       this.resume()
       return true
     })
@@ -412,8 +431,10 @@ export class Panorama {
 
   private endCompare() {
     this.tasks.end('compare')
-    this.compared = null
     this.compareView.close()
+    const { compared } = this
+    this.compared = null
+    compared?.ended()
   }
 
   private readonly dragStarted = () => {
@@ -475,6 +496,7 @@ export class Panorama {
 
   private dropLook() {
     clearTimeout(this.idleStop)
+    this.withdrawRetry?.()
     this.tiles?.cancel()
     release(this.look)
     this.look = null
@@ -557,7 +579,7 @@ export class Panorama {
       return true
     })
     void this.sharpen()
-    if (this.compared) void this.compare(this.compared)
+    if (this.compared) void this.compare(this.compared.prefix, this.compared.ended)
   }
 }
 

@@ -82,7 +82,7 @@ function open() {
     loadAccount: () => Promise.resolve(true),
     panorama: {
       build: (layers) => Promise.resolve(layers.forEach(show)).then(() => true),
-      swap: (layer) => Promise.resolve(show(layer)),
+      swap: (layers) => Promise.resolve(layers.forEach(show)).then(() => true),
       show: () => {},
     },
   })

@@ -29,7 +29,8 @@ export interface SeatDesk {
   panorama: {
     /** False when there is nothing to see. */
     build(layers: Layer[]): Promise<boolean>
-    swap(layer: Layer): Promise<unknown>
+    /** False when pictures are missing: all layers are as before. */
+    swap(layers: Layer[]): Promise<boolean>
     show(key: string, visible: boolean): void
   }
 }
@@ -125,7 +126,7 @@ export function useSeatPanorama({ launch, ask, ui, loadAccount, panorama }: Seat
     // The front row lies on top.
     const layers = [layerOf(1), layerOf(0)]
     const isShown = marks
-      ? await Promise.all(layers.map(panorama.swap)).then(() => true)
+      ? await panorama.swap(layers)
       : await panorama.build([BACKDROP, interior!.layer, ...layers])
     if (!task.isCurrent()) return
     if (!isShown) return void goBack()
@@ -179,7 +180,7 @@ export function useSeatPanorama({ launch, ask, ui, loadAccount, panorama }: Seat
       await interiors.run(async (task) => {
         task.busy('加载中')
         const layer = await takeInterior(task, index)
-        if (layer) await panorama.swap(layer)
+        if (layer) await panorama.swap([layer])
       })
     },
     async setSeries(series: number) {

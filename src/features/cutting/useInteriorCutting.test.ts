@@ -124,11 +124,11 @@ test('parts open with a material and its colours, and wear what they wore', asyn
   const { diy, panorama } = desk.editor
   expect([panorama.shown, diy.third_index, diy.colorSystem.length]).toEqual(['parts', 0, 0])
   expect(diy.diyColors.length).toBeGreaterThan(3)
-  expect(desk.drawn.some(({ step }) => step === 'swapLayer')).toBe(false)
+  expect(desk.drawn.some(({ step }) => step === 'swapLayers')).toBe(false)
   expect(JSON.stringify(desk.drawn.at(-1)?.with)).not.toContain('pngImgs_2k')
   diy.setPartColor(1)
   await settle()
-  expect([desk.toasts, desk.drawn.at(-1)?.step]).toEqual([[], 'swapLayer'])
+  expect([desk.toasts, desk.drawn.at(-1)?.step]).toEqual([[], 'swapLayers'])
   await desk.editor.back()
   expect([desk.questions, panorama.shown]).toEqual([['返回DIY定制效果将消失，是否返回'], 'tiles'])
 })

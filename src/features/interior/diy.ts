@@ -363,17 +363,18 @@ export function useDiy(desk: Desk, around: Around) {
       [chosen.attr_type_id]: chosen.named,
       [color.attr_type_id]: color.named,
     }
-    if (!(await repaint(part, child.named, choice))) {
+    const item = itemOf(part, child)
+    const isNewMaterial = !!item && !isMaterialOf(item, chosen)
+    const isFollowed = child.named === 'am' && (isNewMaterial || !bm_lock)
+    const dressed =
+      isFollowed && look.items.some(isSamePiece(part, { named: 'bm' })) ? ['am', 'bm'] : [child.named]
+    if (!(await repaint(part, dressed, choice))) {
       if (task.isCurrent()) diyColors_index.value = before
       return
     }
     lastMtlsId = chosen.id
     if (child.named === 'bm') bm_lock = true
-    const item = itemOf(part, child)
-    if (child.named === 'am' && item && !isMaterialOf(item, chosen)) bm_lock = false
-    const dressed = [child.named]
-    const follows = child.named === 'am' && !bm_lock && look.items.some(isSamePiece(part, { named: 'bm' }))
-    if (follows && (await repaint(part, 'bm', { ...choice, 3: 'bm' }))) dressed.push('bm')
+    else if (isFollowed) bm_lock = false
 
     const own = priceTag(chosen)
     look.items = look.items.map((entry) =>
@@ -384,14 +385,19 @@ export function useDiy(desk: Desk, around: Around) {
     lastColor.remember(part, child, chosen, system, color)
   }
 
-  async function repaint(part: DiyPart, subPartNamed: string, choice: LayerChoice) {
-    const key = layerKey(part.named, subPartNamed)
-    const faces = paths.layer(edition.diy.repaintRoot, tree.current!.plan, part.named, choice)
-    const isPainted = await engine.swapLayer(key, faces, 'part')
+  /** All of these pieces or none. */
+  async function repaint(part: DiyPart, subParts: string[], choice: LayerChoice) {
+    const painted = subParts.map((subPart) => ({
+      key: layerKey(part.named, subPart),
+      ...paths.layer(edition.diy.repaintRoot, tree.current!.plan, part.named, { ...choice, 3: subPart }),
+    }))
+    if (!(await engine.swapLayers(painted))) return false
     const { base, layers } = layered.value
-    if (isPainted)
-      layered.value = { base, layers: layers.map((layer) => (layer.key === key ? { key, ...faces } : layer)) }
-    return isPainted
+    layered.value = {
+      base,
+      layers: layers.map((layer) => painted.find(({ key }) => key === layer.key) ?? layer),
+    }
+    return true
   }
 
   /** Lays the whole look, part by part, over the unchanged interior. */

@@ -115,7 +115,7 @@ describe('the page with colours zone by zone', () => {
     const other = diy.third_index === 0 ? 1 : 0
     await tap(() => diy.setPartThird(other))
     expect(diy.diyColors_index).toBe(0)
-    expect(desk.drawn.at(-1)?.step).toBe('swapLayer')
+    expect(desk.drawn.at(-1)?.step).toBe('swapLayers')
     expect(desk.covers).toEqual([])
   })
 })

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
-import type { LayeredLook } from '@/engine/panorama/types'
+import type { Layer, LayeredLook } from '@/engine/panorama/types'
 import { type VrShareContent, vrShareContent } from '@/features/share/content'
 import { noReply, replyOf } from '@/net/reply'
 import type { UserColor } from '../../../server/endpoints/interior'
@@ -25,6 +25,9 @@ const tiles = ({ drawn }: Desk) =>
     .filter(({ step }) => step === 'start' || step === 'swap')
     .map((call) => /(\d+\/\d+\/\d+)\/cube_$/.exec((call.with as { img_path: string }).img_path)?.[1])
     .at(-1)
+/** Keys of the layers that were given other pictures. */
+const painted = ({ drawn }: Desk) =>
+  drawn.flatMap((call) => (call.step === 'swapLayers' ? (call.with as Layer[]).map(({ key }) => key) : []))
 const tap = async (act: () => unknown) => {
   void act()
   await settle()
@@ -193,8 +196,7 @@ describe('colour zones', () => {
     zones.setPlanHue(seats)
     zones.setPlanHueSystem(2)
     await tap(() => zones.setPlanHueColor(1))
-    const painted = desk.drawn.slice(-2).map((call) => (call.with as { key: string }).key)
-    expect(painted).toEqual(['hue_imgs9', 'hue_imgs8'])
+    expect(painted(desk)).toEqual(['hue_imgs9', 'hue_imgs8'])
     expect(new Set(itemsOf(desk, 9))).toEqual(new Set(['chixiahong']))
     expect(new Set(itemsOf(desk, 8))).toEqual(new Set(['chixiahong']))
     expect(zones.tiles.map(({ title }) => title)).not.toContain('前后排座椅')
@@ -203,7 +205,7 @@ describe('colour zones', () => {
   test('a colour whose pictures are missing changes nothing', async () => {
     const desk = await inZones()
     const before = desk.editor.look.zoneItems
-    desk.next.swapLayer = () => false
+    desk.next.swapLayers = () => false
     await tap(() => desk.editor.zones.setPlanHueColor(2))
     expect(desk.editor.look.zoneItems).toEqual(before)
     expect(desk.covers).toEqual([])
@@ -254,9 +256,6 @@ describe('dressing part by part', () => {
   }
   const item = (desk: Desk, part: string, subPart: string) =>
     desk.editor.look.items.find((i) => i.type_named === part && i.attr_name3 === subPart) as HueGroupItem
-  const painted = (desk: Desk) =>
-    desk.drawn.filter(({ step }) => step === 'swapLayer').map((call) => (call.with as { key: string }).key)
-
   test('the whole look is laid over the bare interior, and nothing is chosen yet', async () => {
     const desk = await inParts()
     const { base, layers } = desk.drawn.at(-1)?.with as LayeredLook

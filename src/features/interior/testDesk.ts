@@ -1,6 +1,5 @@
 import { vi } from 'vitest'
 import type { Outcome } from '@/engine/core/tasks'
-import type { Faces } from '@/engine/panorama/faces'
 import { noReply, replyOf } from '@/net/reply'
 import { settings } from '@/settings'
 import { accounts, accountTables } from '../../../server/accounts'
@@ -129,10 +128,7 @@ export function testDesk({
     swap: draw<Outcome>('swap', 'shown'),
     release: draw('release', undefined),
     showLayers: draw('showLayers', true),
-    swapLayer: vi.fn((key: string, { prefix }: Faces) => {
-      drawn.push({ step: 'swapLayer', with: { key, prefix } })
-      return result('swapLayer', () => Promise.resolve(true), { key, prefix })
-    }),
+    swapLayers: draw('swapLayers', true),
     showLayer: vi.fn(),
     pose: vi.fn(),
     rotate: vi.fn(),

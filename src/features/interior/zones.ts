@@ -123,19 +123,20 @@ export function useZones({ ask, engine, host, edition, paths }: Desk, around: Ar
     hueColorShow.value = true
   }
 
-  async function paint(task: Task, color: HueColor, to: ZonePick): Promise<boolean> {
-    const before = { picks: picks.value, items: look.zoneItems }
-    picks.value = new Map(picks.value).set(color.hue_type_id, to)
-    look.zoneItems = look.zoneItems.map((entry) =>
-      entry.zone === color.hue_type_id ? { ...entry, items: color.hueGroup } : entry,
+  /** Colours of several zones: their pictures come all together, and the list with them. */
+  async function paint(colors: { color: HueColor; pick: ZonePick }[]): Promise<boolean> {
+    const isOnlyZone = planHue.value.length === 1
+    const isPainted = await engine.swapLayers(
+      colors.map(({ color }) => ({ key: zoneKey(color.hue_type_id), ...paths.zone(color, isOnlyZone) })),
     )
-    const faces = paths.zone(color, planHue.value.length === 1)
-    const isPainted = await engine.swapLayer(zoneKey(color.hue_type_id), faces, 'zone')
-    if (!isPainted && task.isCurrent()) {
-      picks.value = before.picks
-      look.zoneItems = before.items
-    }
-    return isPainted
+    if (!isPainted) return false
+    const chosen = new Map(colors.map(({ color, pick }) => [color.hue_type_id, { color, pick }]))
+    picks.value = new Map([...picks.value, ...[...chosen].map(([zone, { pick }]) => [zone, pick] as const)])
+    look.zoneItems = look.zoneItems.map((entry) => {
+      const color = chosen.get(entry.zone)?.color
+      return color ? { ...entry, items: color.hueGroup } : entry
+    })
+    return true
   }
 
   return reactive({
@@ -183,9 +184,9 @@ export function useZones({ ask, engine, host, edition, paths }: Desk, around: Ar
           if (!hasPictures(color)) return task.stop(NO_PICTURE)
           frame.showMore = false
           task.busy('加载中')
-          const isPainted = await paint(task, color, { system: planHueSystem_index.value, color: index })
-          const follower = isPainted && followSecondRow(planHue.value, color)
-          if (follower) await paint(task, follower.color, follower.pick)
+          const chosen = { color, pick: { system: planHueSystem_index.value, color: index } }
+          const follower = followSecondRow(planHue.value, color)
+          const isPainted = await paint(follower ? [chosen, follower] : [chosen])
           if (isPainted && edition.views.colorTitle === 'toast') task.stop(color.title)
         })
       })

@@ -17,7 +17,7 @@ export interface MicroDesk {
   handOver(route: string, pairs: [string, string][]): void
   engine: Pick<
     InteriorEngine,
-    'start' | 'swap' | 'release' | 'showLayers' | 'swapLayer' | 'pose' | 'snapshot' | 'packLook' | 'compare'
+    'start' | 'swap' | 'release' | 'showLayers' | 'swapLayers' | 'pose' | 'snapshot' | 'packLook' | 'compare'
   >
   /** Layers over a part's own faces. */
   accessories: {

@@ -91,7 +91,7 @@ async function open() {
       swap: ({ img_path }: { img_path: string }) => show(img_path),
       showLayers: ({ layers }: { layers: { key: string }[] }) =>
         show(layers.map(({ key }) => key).join(' ')).then(() => true),
-      swapLayer: (_: string, { prefix }: { prefix: string }) => show(prefix),
+      swapLayers: ([{ prefix }]: [{ prefix: string }]) => show(prefix),
       release: () => Promise.resolve(),
     },
     accessories: {
@@ -168,7 +168,7 @@ test('a product is taken apart by the first accessory colour and made whole by i
   expect(shown).toEqual([
     'seat + a1-hide-c61',
     'busyDiy/7/0/31/a1-suede-suede/cube',
-    'seat whole',
     'busyPlanProduct/1_62/0/cube',
+    'seat whole',
   ])
 })

@@ -82,10 +82,10 @@ export function useMatching({ productId, ask, ui, engine, accessories }: MicroDe
   async function lay(task: Task, index: number) {
     const [on, color] = [part.value, view.colors[index]]
     if (!on || !color) return
+    const folder = `busyPlanProduct/${plans.view.detail!.id}_${color.id}/0`
+    if (!(await engine.swapLayers([{ key: on.title, ...faces(folder) }]))) return
     view.colorIndex = index
     if (dressed.delete(on.title)) accessories.remove(on.title)
-    const folder = `busyPlanProduct/${plans.view.detail!.id}_${color.id}/0`
-    await engine.swapLayer(on.title, faces(folder), 'part')
   }
 
   const accessoryFaces = (accessory: string, material: string, color: string) => {

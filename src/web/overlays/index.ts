@@ -93,3 +93,20 @@ export function showToast(text: string, durationMs?: number) {
   overlays.toast = { text, isShown: true }
   toastTimer = setTimeout(() => (overlays.toast.isShown = false), durationMs || 2000)
 }
+
+/** Offers another try without covering the page. */
+export function offerRetry(text: string, retry: () => void): Closer {
+  mountOnce()
+  const offer = {
+    text,
+    again() {
+      close()
+      retry()
+    },
+  }
+  const close = () => {
+    if (overlays.retry?.again === offer.again) overlays.retry = undefined
+  }
+  overlays.retry = offer
+  return close
+}

@@ -33,4 +33,6 @@ export const overlays = reactive({
   leave: undefined as (() => void) | undefined,
   modal: undefined as PromptSettings | undefined,
   toast: { text: '', isShown: false },
+  /** Something is missing that can be asked for once more. */
+  retry: undefined as { text: string; again: () => void } | undefined,
 })
