@@ -60,10 +60,10 @@ const part = (page: Page, name: string) =>
     return { color: material && `#${material.color.getHexString()}`, isVisible: mesh.visible, at }
   }, name)
 
-/** The colour in the middle of the screen, where the car stands. */
-async function middle(page: Page) {
+/** The colour in the middle of the screen, where the car stands, or beside it. */
+async function middle(page: Page, x = 640) {
   await page.evaluate(() => window.car.view.loop.drawNow())
-  const clip = { x: 640, y: 400, width: 1, height: 1 }
+  const clip = { x, y: 400, width: 1, height: 1 }
   return [
     ...(await sharp(await page.screenshot({ clip }))
       .removeAlpha()
@@ -126,7 +126,14 @@ test('other rims push the calipers clear, at every track, and give them their pl
   expect((await part(page, 'left_front_B'))!.at[0]).toBe(pushed!.at[0]! + 2)
   await call(page, 'setTrack', 0)
   expect(await part(page, 'left_front_B')).toEqual(pushed)
+  // Leaning wheels don't push them further.
+  await call(page, 'setCamber', 10)
+  await fit(page, 11, 'wheels')
+  await call(page, 'setCamber', 0)
+  expect(await part(page, 'left_front_B')).toEqual(pushed)
+  await call(page, 'setCamber', 10)
   await call(page, 'takeOff', 11, 'wheelHub')
+  await call(page, 'setCamber', 0)
   expect(await part(page, 'left_front_B')).toEqual(first)
   expect(await part(page, 'wheelHub')).toMatchObject({ isVisible: true })
 })
@@ -214,11 +221,48 @@ test('colour-mix gives everything back, also when it is left before its body has
   await call(page, 'paint', 'door', '#00ff00')
   expect(await part(page, 'door')).toMatchObject({ color: '#00ff00' })
   expect(await part(page, 'hood')).not.toMatchObject({ color: '#00ff00' })
+  expect(await part(page, 'mirror_covers')).toMatchObject({ isVisible: true })
   await call(page, 'exitColorMix')
   expect(await part(page, 'type_id_12')).toBeTruthy()
   expect(await part(page, 'Front_master')).toMatchObject({ isVisible: false })
   expect(await part(page, 'door')).toBeUndefined()
+
+  // Mirrors of another make bring their own covers; other kits end the colour-mix when they have come.
+  await fit(page, 21, 'kit')
+  await call(page, 'enterColorMix', `${BASE}split.glb`, [])
+  expect(await part(page, 'mirror_covers')).toMatchObject({ isVisible: false })
+  await call(page, 'takeOff', 21, 'Mirror_master')
+  expect(await part(page, 'mirror_covers')).toMatchObject({ isVisible: true })
+  expect(await fit(page, 12, 'none')).toBe('failed')
+  expect(await part(page, 'door')).toBeTruthy()
+  expect(await fit(page, 12, 'kit')).toBe('shown')
+  expect(await part(page, 'door')).toBeUndefined()
+  expect(await part(page, 'Front_master')).toMatchObject({ isVisible: false })
 })
+
+for (const profile of ['exterior', 'combined'])
+  test(`a decal at the back lies on the livery, also after colour-mix (${profile})`, async ({
+    page,
+    shop,
+  }) => {
+    const { open } = await openCar(page, shop, profile)
+    await open()
+    await shop.store(`${BASE}decal.png`, await picture('#ff0000'))
+    await call(page, 'drape', `${BASE}livery.png`)
+    // At the back, seen from the front: further away than the middle of the body.
+    await call(page, 'pose', { fov: 40, position: { x: 256, y: 0, z: 360 } })
+    await page.evaluate(async (decal) => {
+      await window.car.placeDecal(window.car.pick({ x: 0.2, y: 0 }, 'car')[0]!, decal)
+    }, `${BASE}decal.png`)
+    const isOnTop = async () => {
+      const [red, green] = await middle(page, 768)
+      expect(red).toBeGreaterThan(green! * 2)
+    }
+    await isOnTop()
+    await call(page, 'enterColorMix', `${BASE}split.glb`, [])
+    await call(page, 'exitColorMix')
+    await isOnTop()
+  })
 
 test('a decal stays on the body when the car is lowered', async ({ page, shop }) => {
   const { open } = await openCar(page, shop, 'lsui')

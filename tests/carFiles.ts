@@ -120,6 +120,7 @@ export const CAR: Node[] = [
   },
   { name: 'Front_master', at: [0, 0, 96], box: [70, 8, 4] },
   { name: 'Back_master', at: [0, 10, -96], box: [70, 8, 4] },
+  { name: 'Mirror_master', at: [0, 14, 40], children: [{ name: 'mirrors', box: [90, 5, 5] }] },
   { name: 'Interior', at: [0, 10, 0] },
 ]
 /** Like the car's own, whose calipers reach a little way into them. */
@@ -133,6 +134,7 @@ export const SPLIT: Node[] = [
     children: [
       { name: 'door', at: [0, 4, 40], box: [74, 30, 100] },
       { name: 'hood', at: [0, 4, -50], box: [74, 30, 80] },
+      { name: 'mirror_covers', at: [0, 14, 40], box: [90, 5, 5] },
     ],
   },
 ]

@@ -1,5 +1,6 @@
 import type { Point } from './blend'
 import { cutOut } from './cutOut'
+import { addMirror } from './fittings'
 import { completed, into, type Parts } from './parts'
 import type { Shape } from './shape'
 import type { Triangle } from './skin'
@@ -15,6 +16,7 @@ export const PANELS = {
   boot: '尾门',
   front_bumper: '前保险杠',
   back_bumper: '后保险杠',
+  mirror_covers: '后视镜',
 }
 export function panelParts(shape: Shape, isSmall = false): Parts {
   const half: Parts = new Map()
@@ -36,5 +38,6 @@ export function panelParts(shape: Shape, isSmall = false): Parts {
     panels.get(name)!.push(triangle)
   }
   for (const [name, triangles] of panels) emit(triangles, 'paint', `carBody_diy/${name}`)
+  addMirror((name) => into(name.endsWith('carBody_color') ? half : new Map())('carBody_diy/mirror_covers'))
   return completed(half)
 }

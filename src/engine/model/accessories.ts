@@ -1,5 +1,6 @@
 import { Box3, Vector3, type Mesh, type Object3D } from 'three'
 import { isPainted, type Car } from './car'
+import type { ColorMix } from './colorMix'
 
 /** What an accessory of a type stands in for. */
 const STOCK_PARTS: Record<number, string> = {
@@ -13,23 +14,29 @@ const STOCK_PARTS: Record<number, string> = {
 }
 const WHEELS = 11
 const CALIPERS = 18
+const isOnWheels = (type: number) => type === WHEELS || type === CALIPERS
 const CORNERS = { left_front: '01', left_back: '02', right_front: '03', right_back: '04' }
 
 export const groupName = (type: number) => `type_id_${type}`
 
 /** Accessories in place of the car's own parts. */
 export class Accessories {
-  constructor(private readonly car: Car) {}
+  constructor(
+    private readonly car: Car,
+    private readonly colorMix: ColorMix,
+  ) {}
 
   /** Puts an accessory on that has its surfaces already, in place of the one of its type. */
   fit(type: number, part: Object3D) {
     const { car } = this
+    // Kits reach over the body, which comes back whole for them.
+    if (!isOnWheels(type)) this.colorMix.exit()
     this.remove(groupName(type))
     part.name = groupName(type)
     car.products.add(part)
     const stock = this.stockPart(type)
     if (stock) stock.visible = false
-    if (type === WHEELS || type === CALIPERS) {
+    if (isOnWheels(type)) {
       shareSurfaces(part)
       car.stance.atRest(() => stock && standIn(part, stock))
       car.stance.joinWheels(part)
@@ -54,7 +61,8 @@ export class Accessories {
     const stock = car.root.getObjectByName(stockMesh)
     if (stock) stock.visible = true
     this.remove(groupName(type))
-    if (type === WHEELS || type === CALIPERS) this.clearRims()
+    if (isOnWheels(type)) this.clearRims()
+    this.colorMix.coverMirrors()
     car.changed()
   }
 
@@ -78,11 +86,14 @@ export class Accessories {
     const wheels = shown(WHEELS)
     const calipers = shown(CALIPERS)
     if (!wheels || !calipers || (wheels.parent === root && calipers.parent === root)) return
-    for (const [corner, digits] of Object.entries(CORNERS)) {
-      const caliper = calipers.children.find(({ name }) => name === `${corner}_B`)
-      const rim = wheels.getObjectByName(`check_${digits}`)
-      if (caliper && rim) stance.pushClear(caliper, rim)
-    }
+    // Leaning wheels would seem to need more room.
+    stance.atRest(() => {
+      for (const [corner, digits] of Object.entries(CORNERS)) {
+        const caliper = calipers.children.find(({ name }) => name === `${corner}_B`)
+        const rim = wheels.getObjectByName(`check_${digits}`)
+        if (caliper && rim) stance.pushClear(caliper, rim)
+      }
+    })
   }
 }
 

@@ -228,11 +228,12 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
       const decals = new Decals(car.body, profile.decals)
       root.add(decals.group)
       car.stance.joinBody(decals.group)
+      const colorMix = new ColorMix(car)
       loaded = {
         car,
         decals,
-        accessories: new Accessories(car),
-        colorMix: new ColorMix(car),
+        accessories: new Accessories(car, colorMix),
+        colorMix,
         livery: new Livery(car),
         box: new Box3().setFromObject(root),
       }
@@ -318,9 +319,12 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
     },
 
     drape: (path) =>
-      load('livery', undefined, async ({ livery }, task) => {
+      load('livery', undefined, async ({ livery, colorMix }, task) => {
         const picture = await files.picture(files.address(path), task)
-        return () => livery.lay(picture)
+        return () => {
+          colorMix.exit()
+          livery.lay(picture)
+        }
       }),
     undrape() {
       tasks.end('livery')

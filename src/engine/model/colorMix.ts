@@ -1,4 +1,4 @@
-import type { Object3D } from 'three'
+import { Box3, type Object3D } from 'three'
 import { groupName } from './accessories'
 import { isPainted, type Car } from './car'
 
@@ -35,6 +35,7 @@ export class ColorMix {
       const mesh = car.find(name)
       if (isPainted(mesh) && !car.saved.has(name)) car.saved.set(name, mesh.material.clone())
     }
+    this.coverMirrors()
     car.changed()
   }
 
@@ -46,6 +47,15 @@ export class ColorMix {
     for (const step of this.undo.splice(0).reverse()) step()
     for (const name of car.saved.keys()) this.restore(name)
     car.changed()
+  }
+
+  /** Of the parts, covers of the door mirrors show on the car's own mirrors only: others bring theirs. */
+  coverMirrors() {
+    const own = this.car.root.getObjectByName('Mirror_master')
+    if (!own || !this.split) return
+    const place = new Box3().setFromObject(own).expandByScalar(1)
+    for (const part of this.split.children)
+      if (place.containsBox(new Box3().setFromObject(part))) part.visible = own.visible
   }
 
   /** Gives a mesh what it wore before: its own surface, or the body's paint. */
@@ -77,9 +87,16 @@ export class ColorMix {
   private putAside(part: Object3D | undefined) {
     if (!part) return
     const parent = part.parent!
+    const { children } = parent
+    const place = children.indexOf(part)
     this.car.aside.add(part)
-    // An accessory may have been taken off meanwhile.
-    this.undo.push(() => part.parent === this.car.aside && parent.add(part))
+    this.undo.push(() => {
+      // An accessory may have been taken off meanwhile.
+      if (part.parent !== this.car.aside) return
+      parent.add(part)
+      // Some pages draw in this order, and decals come after the body.
+      children.splice(place, 0, children.pop()!)
+    })
   }
 
   private setVisible(object: Object3D | undefined, isVisible: boolean) {

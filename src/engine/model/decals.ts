@@ -68,6 +68,8 @@ export class Decals {
     let stamp = Date.now()
     while (this.find(`o_velnor_map_${stamp}`)) stamp++
     decal.name = `o_velnor_map_${stamp}`
+    // On top of a livery, from wherever the car is seen.
+    decal.renderOrder = 1
     this.places.set(decal, place)
     this.group.add(decal)
     this.wrap(decal)

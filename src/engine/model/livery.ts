@@ -11,6 +11,8 @@ export class Livery {
       metalness: 0.5,
       clearcoat: 0.6,
       transparent: true,
+      // The body below has written it, and decals come on top.
+      depthWrite: false,
       polygonOffset: true,
       polygonOffsetFactor: -1,
     })

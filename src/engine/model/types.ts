@@ -82,7 +82,7 @@ export interface CarEngine {
   /** Puts back the surface that a mesh had before it was dressed in colour-mix. */
   restoreSurface(mesh: string): void
 
-  /** Fits an accessory in place of the one of its type. */
+  /** Fits an accessory in place of the one of its type. But for wheels and calipers, it ends the colour-mix. */
   fit(accessory: Accessory, materials: string): Promise<LoadEnd>
   /** Takes an accessory off; the car's own part shows again. */
   takeOff(type_id: number, stockMesh: string): void
@@ -90,6 +90,7 @@ export interface CarEngine {
   setCamber(step: number): void
   setHeight(offset: number, unmoved?: string): void
 
+  /** Ends the colour-mix, too. */
   drape(livery: string): Promise<LoadEnd>
   undrape(): void
 
