@@ -4,7 +4,7 @@ import { type Task, taskLine } from '@/editor/taskLine'
 import type { FilmEffect } from '@/engine/model/types'
 import { NO_ANSWER, wordOf } from '@/net/reply'
 import type { ExteriorDesk } from './desk'
-import type { Look } from './look'
+import type { Look, NamedColor } from './look'
 import { cardsOf, paintOf, surfaceOf } from './products'
 import type { Shelf } from './shelf'
 import { type AppearanceProduct, type ColorMixMode, MenuId, PartTypeId } from './types'
@@ -50,6 +50,8 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorDesk, ar
     material: 0,
     part: undefined as string | undefined,
     painted: new Map<string, PartPaint>(),
+    /** What a part got last. */
+    color: {} as NamedColor,
     bodyPath: false as string | false,
 
     /** Opens the panel, and at first puts the body in parts. */
@@ -93,6 +95,7 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorDesk, ar
     pickColor: (color: string) => paint(color),
     exit() {
       if (!mix.isOn) return
+      look.isInParts = false
       line.end()
       engine.exitColorMix()
       forget()
@@ -121,7 +124,7 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorDesk, ar
     for (const choice of choices.values()) choice.end()
     surfaces.clear()
     mix.painted.clear()
-    mix.part = undefined
+    Object.assign(mix, { part: undefined, color: {} })
   }
 
   function giveUp(task: Task, word: string) {
@@ -140,6 +143,7 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorDesk, ar
       look.takeOff(PartTypeId.Livery)
     }
     forget()
+    look.isInParts = true
     Object.assign(mix, { mode: index, bodyPath: cdn(model_path) })
     shelf.cardIndex = -1
     taps.listen('part', pick)
@@ -185,6 +189,7 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorDesk, ar
     }
     engine.paint(part, color, film, title)
     mix.painted.set(part, { json_file: cdn(surface), colorHex: color, fresnel: film, title })
+    mix.color = card ? { card } : { free: color }
   }
 
   return Object.assign(mix, { end: line.end })

@@ -51,7 +51,7 @@ export function useDressing({ engine, host, ask, ui, edition }: ExteriorDesk, ar
     const { brand } = shelf
     const { isCurrent } = choiceOf(type.id).next()
     const surface = surfaceOf(edition, product, card)
-    shelf.isFilmComing = !!surface && isNew(type, product)
+    shelf.isFilmComing = !!surface && (isNew(type, product) || look.worn.has(PartTypeId.Livery))
     if (shelf.isFilmComing) {
       const end = await engine.wear(BODY, surface)
       if (!isCurrent()) return
@@ -77,7 +77,6 @@ export function useDressing({ engine, host, ask, ui, edition }: ExteriorDesk, ar
     const question = { product_id: product.id, product_color_id: card.id }
     const answer = hasParts && (await ask('productParts', question, { signal }))
     if (!isCurrent()) return
-    if (slot?.leavesColorMix) leaveColorMix()
     if (isNew(type, product)) {
       const { model_path } = product
       const fitted = { id: product.id, type_id: type.id, model_path: model_path ?? '' }
@@ -85,6 +84,7 @@ export function useDressing({ engine, host, ask, ui, edition }: ExteriorDesk, ar
       if (!isCurrent() || !isShown(end, type)) return
       stance.straightenWheels()
     }
+    if (slot?.leavesColorMix) leaveColorMix()
     const parts = answer && answer.ok ? answer.data?.list : undefined
     if (parts?.length) engine.paintParts(parts)
     else if (!slot?.isUncoloured) engine.paint(product.change_mesh_name ?? '', paintFor(card).color)
@@ -117,12 +117,12 @@ export function useDressing({ engine, host, ask, ui, edition }: ExteriorDesk, ar
       if (!type) return
       shelf.mark(livery, [])
       const { isCurrent } = choiceOf(type.id).next()
-      leaveColorMix()
       const sticker = stickerOf(livery)
       if (sticker) {
         const end = await engine.drape(sticker)
         if (!isCurrent() || !isShown(end, type)) return
       } else engine.undrape()
+      leaveColorMix()
       look.planTitle = livery.title
       look.wear({ type, product: livery, brand, series, cards: [], card: -1 })
     },

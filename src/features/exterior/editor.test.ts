@@ -194,6 +194,70 @@ test('a second tap takes wheels off with their price, and straightens what stand
   expect(drawn).toContain('takeOff 11 wheelHub')
 })
 
+test('looking around takes nothing off the car, and marks what it wears', async () => {
+  const { editor, menu, product, card, drawn, share } = await open()
+  const { shelf, look } = editor
+  await card('深海蓝')
+  await menu('轮毂')
+  await product('密骨十五辐')
+  await card('古铜')
+  editor.stance.slide(1, 9)
+  await menu('涂装')
+  drawn.length = 0
+
+  await menu('改色')
+  expect([shelf.product?.title, shelf.cardIndex]).toEqual(['金属漆感', 3])
+  await menu('轮毂')
+  expect([shelf.product?.title, shelf.cardIndex]).toEqual(['密骨十五辐', 3])
+  expect(drawn).toEqual([])
+  expect(look.worn.has(19)).toBe(true)
+
+  // The marked film comes out from under the livery when it is tapped.
+  await menu('改色')
+  await product('金属漆感')
+  expect(look.worn.has(19)).toBe(false)
+  expect((await share()).content).toMatchObject({ painting: false, share_planColor_index: 3 })
+  await menu('涂装')
+  expect(look.worn.get(19)?.product.title).toBe('双条赛道')
+})
+
+test('mixed colours last until something is tapped that ends them', async () => {
+  const { editor, menu, tab, product, card, tapCar, share, next } = await open()
+  const { shelf, colorMix } = editor
+  await menu('套件')
+  await product('运动前包围')
+  await tab('后视镜')
+  await product('刀锋后视镜')
+  await menu('改色')
+  editor.pickColor('#84b825')
+  await settle()
+  void colorMix.open()
+  await settle()
+  tapCar({ mesh: 'door', parent: 'carBody_diy' })
+  await settle()
+  expect(editor.color).toEqual({})
+  await card('深海蓝')
+  expect(editor.color.card?.title).toBe('深海蓝')
+
+  await menu('涂装')
+  await menu('套件')
+  // The kit reaches over the body, and lies aside.
+  expect(shelf.product).toBeUndefined()
+  const { content } = await share()
+  expect(content).toMatchObject({ is_diyMode: true, anterior: false, diy_color: '#84b825' })
+  expect(titles(content)).toEqual(['金属漆感 雾屿灰', '刀锋后视镜 亮黑'])
+  await tab('后视镜')
+  expect(shelf.product?.title).toBe('刀锋后视镜')
+
+  await tab('包围')
+  next.fit = () => 'failed'
+  await product('运动前包围')
+  expect(colorMix.painted.size).toBe(1)
+  await product('运动前包围')
+  expect(colorMix.isOn).toBe(false)
+  expect((await share()).content).toMatchObject({ is_diyMode: false, anterior: { title: '运动前包围' } })
+})
+
 test('products of another brand are only looked at until one of their colours is chosen', async () => {
   const { editor, menu, brand, product, card, drawn } = await open(editions.old)
   await menu('轮毂')
@@ -366,6 +430,24 @@ test('the price list leaves out the film below a livery', async () => {
   await settle()
   expect(editor.prices.entries.map(({ color_title }) => color_title)).toEqual(['双条赛道'])
   expect(editor.prices.total).toBe(3200)
+})
+
+test('a share tells the total of the last list only while the look is the same', async () => {
+  const { editor, menu, product, share } = await open()
+  await menu('轮毂')
+  await product('星刃五辐')
+  void editor.prices.open()
+  await settle()
+  expect((await share()).content).toMatchObject({ totalPrice: 16400, list_arr: [{}, {}] })
+  await product('星刃五辐')
+  expect((await share()).content).toMatchObject({ totalPrice: 0, list_arr: [] })
+})
+
+test('a refused photo request says why', async () => {
+  const { editor, next } = await open()
+  next.realPhotos = () => ({ code: 0, msg: '照片正在整理', data: null })
+  await editor.photos.open()
+  expect(editor.photos).toMatchObject({ isListed: true, word: '照片正在整理' })
 })
 
 test.each([

@@ -8,7 +8,7 @@ import { useDecals } from './decals'
 import type { ExteriorDesk } from './desk'
 import { useDressing } from './dressing'
 import { useFormula } from './formula'
-import { useLook } from './look'
+import { type NamedColor, useLook } from './look'
 import { useMenus } from './menus'
 import { usePhotos } from './photos'
 import { usePriceList } from './prices'
@@ -62,8 +62,14 @@ export function useExteriorEditor({ cdn, ...desk }: Options) {
   const prices = usePriceList(desk, look, () => colorMix.isOn)
   const shown = { look, colorMix, scenes, prices, car: () => car.value, logo: () => logo.value }
   const share = useExteriorShare(desk, shown)
-  const photos = usePhotos(desk, shelf)
-  const formula = useFormula(desk, shelf)
+  /** The colour on offer that the car wears, or in the colour-mix a part of it. */
+  const color = computed<NamedColor>(() => {
+    if (colorMix.isShown) return colorMix.color
+    const free = look.pickedColor
+    return free ? { free } : { card: shelf.card }
+  })
+  const photos = usePhotos(desk, () => color.value.card)
+  const formula = useFormula(desk, () => color.value.card)
 
   const liverySearch = useSearch(
     (text) =>
@@ -128,6 +134,7 @@ export function useExteriorEditor({ cdn, ...desk }: Options) {
     view,
     may,
     isPainting,
+    color,
     /** From the account's car to the first colour on it. True when staff can begin. */
     async start(): Promise<boolean> {
       // What failed after the car had come is tried again below it.

@@ -1,10 +1,10 @@
 import { reactive } from 'vue'
 import { taskLine } from '@/editor/taskLine'
 import type { ExteriorDesk } from './desk'
-import type { Shelf } from './shelf'
+import type { ColorCard } from './types'
 
 /** How the paint of a colour is mixed. The server checks the password, which is kept for this visit only. */
-export function useFormula({ ask, ui }: ExteriorDesk, shelf: Shelf) {
+export function useFormula({ ask, ui }: ExteriorDesk, colorCard: () => ColorCard | undefined) {
   const line = taskLine(ui)
   let password = ''
   const formula = reactive({
@@ -25,7 +25,7 @@ export function useFormula({ ask, ui }: ExteriorDesk, shelf: Shelf) {
   })
   const load = () =>
     line.run(async (task) => {
-      const { card } = shelf
+      const card = colorCard()
       if (!card) return
       task.busy('加载中')
       const answer = await ask('getFormula', { password, color_id: card.id }, task)

@@ -21,6 +21,15 @@ export interface Worn {
   card: number
 }
 
+/** A colour as staff read it: that of a card, or a free one from the picker. */
+export interface NamedColor {
+  card?: ColorCard | undefined
+  free?: string | false
+}
+
+/** They reach over the body, and lie aside while it is in parts. */
+const ASIDE_IN_PARTS: readonly number[] = [PartTypeId.BodyKit, PartTypeId.RearWing]
+
 /**
  * What the car wears, one product of each type, in the order in which the types were dressed first. Share record and
  * price list are read from here, so they can't tell of anything else than the car shows.
@@ -28,10 +37,16 @@ export interface Worn {
 export function useLook() {
   const look = reactive({
     worn: new Map<number, Worn>(),
+    /** Colours are mixed: the body's parts have one each. */
+    isInParts: false,
     /** The body's colour when it comes from the picker. */
     pickedColor: false as string | false,
     /** Of the film, livery or decal chosen last. */
     planTitle: false as string | false,
+    /** What shows on the car of a type. */
+    shown(type: number): Worn | undefined {
+      return look.isInParts && ASIDE_IN_PARTS.includes(type) ? undefined : look.worn.get(type)
+    },
     wear(what: Worn) {
       look.worn.set(what.type.id, what)
     },
@@ -46,7 +61,10 @@ export type Look = ReturnType<typeof useLook>
 export const wornFilm = (look: Look) => look.worn.get(PartTypeId.WrapFilm)
 
 export const priceEntries = (look: Look): PriceListEntry[] =>
-  [...look.worn.values()].map(({ type, product, brand, series, cards, card }) => {
+  [...look.worn.keys()].flatMap((id) => {
+    const shown = look.shown(id)
+    if (!shown) return []
+    const { type, product, brand, series, cards, card } = shown
     const isLivery = type.id === PartTypeId.Livery
     return {
       type_id: type.id,

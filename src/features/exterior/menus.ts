@@ -104,19 +104,13 @@ export function useMenus(desk: ExteriorDesk, around: Around) {
     void markFirst(type)
   }
 
-  /** What a list shows before anybody has tapped it. */
+  /** What a list shows before anybody has tapped it. Looking at it takes nothing off the car. */
   function markFirst(type: PartType) {
     const [first] = shelf.products
-    const worn = look.worn.get(type.id)
     shelf.markWorn(type)
-    if (shelf.product && !isLivery(type)) {
-      // A type shows its choice again when staff come back to it, unless the picker's colour lies over it.
-      if (type.id !== PartTypeId.WrapFilm || !look.pickedColor) return dressing.applyCard(worn!.card)
-    } else if (type.id === PartTypeId.WrapFilm && first && !shelf.product) {
-      shelf.mark(first)
-      // The films of another brand than the car wears are only looked at.
-      if (!worn) return dressing.applyCard(0)
-    }
+    if (type.id !== PartTypeId.WrapFilm || !first || shelf.product) return
+    shelf.mark(first)
+    if (!look.worn.has(type.id) && !look.worn.has(PartTypeId.Livery)) return dressing.applyCard(0)
   }
 
   function showSeries(index: number) {
@@ -127,7 +121,7 @@ export function useMenus(desk: ExteriorDesk, around: Around) {
     if (!type) return
     shelf.markWorn(type)
     const isDressed = look.worn.has(type.id) && edition.livery.chosen === 'worn'
-    if (first && !isDressed) return dressing.drape(first)
+    if (first && !isDressed && !colorMix.isOn) return dressing.drape(first)
   }
 
   function openType(index: number) {
@@ -186,7 +180,7 @@ export function useMenus(desk: ExteriorDesk, around: Around) {
   function tapProduct(product: AppearanceProduct) {
     const { type, brand } = shelf
     if (!type) return
-    const worn = look.worn.get(type.id)
+    const worn = look.shown(type.id)
     const isWorn = worn?.product.id === product.id
     if (isWorn && isLivery(type) && edition.livery.isGuarded && isLiveryGuarded) {
       isLiveryGuarded = false
@@ -208,8 +202,9 @@ export function useMenus(desk: ExteriorDesk, around: Around) {
     const isBrowsing = worn && worn.brand?.id !== brand?.id
     const isPicked = type.id === PartTypeId.WrapFilm && look.pickedColor
     if (!isWorn && !isBrowsing && !isPicked) return dressing.applyCard(0)
-    // Back from another film that hasn't come yet.
-    if (isWorn && shelf.isFilmComing) return dressing.applyCard(worn.card)
+    // Back from another film that hasn't come yet, or from the livery that lies over this one.
+    const isCovered = shelf.isFilmComing || look.worn.has(PartTypeId.Livery)
+    if (isWorn && isCovered && !isPicked) return dressing.applyCard(worn.card)
   }
 
   return {

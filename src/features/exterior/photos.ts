@@ -1,8 +1,9 @@
 import { reactive } from 'vue'
 import { taskLine } from '@/editor/taskLine'
 import type { CarPose } from '@/engine/model/types'
+import { wordOf } from '@/net/reply'
 import type { ExteriorDesk } from './desk'
-import type { Shelf } from './shelf'
+import type { ColorCard } from './types'
 
 /** The car stands beside the photos. */
 const BESIDE: CarPose = {
@@ -10,21 +11,24 @@ const BESIDE: CarPose = {
   fov: 24.67817455665239,
 }
 const ASIDE = 50
+const NONE = '暂无实拍图'
 
 /** Photos of real cars in the chosen colour. */
-export function usePhotos({ engine, host, ask, ui }: ExteriorDesk, shelf: Shelf) {
+export function usePhotos({ engine, host, ask, ui }: ExteriorDesk, colorCard: () => ColorCard | undefined) {
   const line = taskLine(ui)
   const photos = reactive({
     isOpen: false,
     list: [] as string[],
     isListed: false,
+    /** Why there are none. */
+    word: '',
     /** The photo that is shown large. */
     large: undefined as number | undefined,
     /** Held back so that the car behind can be compared. */
     isFaded: false,
     open() {
-      const { card } = shelf
-      Object.assign(photos, { isOpen: true, isListed: false, large: undefined, list: [] })
+      const card = colorCard()
+      Object.assign(photos, { isOpen: true, isListed: false, large: undefined, list: [], word: NONE })
       if (!card) {
         photos.isListed = true
         return
@@ -41,7 +45,10 @@ export function usePhotos({ engine, host, ask, ui }: ExteriorDesk, shelf: Shelf)
           return
         }
         photos.isListed = true
-        if (!answer.ok) return
+        if (!answer.ok) {
+          photos.word = wordOf({ ...answer, isTold: false })
+          return
+        }
         engine.pose(BESIDE)
         engine.offset(ASIDE, 0, 0)
       })

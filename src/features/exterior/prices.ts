@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { taskLine } from '@/editor/taskLine'
-import type { PriceListEntry } from '@/features/share/content'
+import type { ExteriorShareContent, PriceListEntry } from '@/features/share/content'
 import type { ExteriorDesk } from './desk'
 import { type Look, priceEntries } from './look'
 import { PartTypeId } from './types'
@@ -8,13 +8,16 @@ import { PartTypeId } from './types'
 /** What the look costs, as a list that can be shared or ordered. */
 export function usePriceList({ ask, ui, edition }: ExteriorDesk, look: Look, isMixing: () => boolean) {
   const line = taskLine(ui)
+  const lookNow = () => JSON.stringify([priceEntries(look), look.pickedColor, look.isInParts])
+  let priced = { look: '', listed: [] as NonNullable<ExteriorShareContent['list_arr']> }
   const prices = reactive({
     isOpen: false,
     entries: [] as PriceListEntry[],
     total: 0,
-    /** Of the last list, for the share record. */
-    listed: [] as (PriceListEntry | Pick<PriceListEntry, 'product_id' | 'color_id'>)[],
-    hasLivery: undefined as boolean | undefined,
+    /** For shares: nothing once the look is another than on the last list. */
+    get record(): Pick<ExteriorShareContent, 'list_arr' | 'totalPrice'> {
+      return lookNow() === priced.look ? { list_arr: priced.listed, totalPrice: prices.total } : {}
+    },
     open() {
       if (isMixing()) return ui.toast('diy清单正在开发中')
       return line.run(async (task) => {
@@ -30,13 +33,8 @@ export function usePriceList({ ask, ui, edition }: ExteriorDesk, look: Look, isM
         task.busy('加载中')
         const data = task.take(await ask('priceAppearance', { products: JSON.stringify(listed) }, task))
         if (!data) return
-        Object.assign(prices, {
-          entries,
-          listed,
-          hasLivery,
-          total: Number(data.price?.price) || 0,
-          isOpen: true,
-        })
+        priced = { look: lookNow(), listed }
+        Object.assign(prices, { entries, total: Number(data.price?.price) || 0, isOpen: true })
       })
     },
     close() {

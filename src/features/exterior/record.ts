@@ -28,7 +28,7 @@ export function exteriorRecord(
     priceList,
   })
   for (const [type, { field }] of Object.entries(PART_SLOTS[edition.parts])) {
-    const worn = look.worn.get(Number(type))
+    const worn = look.shown(Number(type))
     if (!worn) continue
     content[field] = worn.product
     if (indexes === 'all' || `${field}_color_index` in content) content[`${field}_color_index`] = worn.card
@@ -54,10 +54,10 @@ export function exteriorRecord(
     diyMode_arr: [...colorMix.painted].map(([name, diyModeData]) => ({ name, diyModeData })),
     diyMode_model_path: colorMix.bodyPath,
     ...(priceList && {
-      list_arr: prices.listed,
       list_title: priceEntries(look),
-      totalPrice: prices.total,
-      ...(prices.hasLivery !== undefined && { is_tz: prices.hasLivery }),
+      ...prices.record,
+      // Lists leave out the film below it.
+      is_tz: !!livery,
     }),
   }
 }

@@ -1,7 +1,15 @@
 import { reactive } from 'vue'
 import { cardsOf } from './products'
 import type { Look } from './look'
-import type { AppearanceProduct, ColorCard, CustomMenu, LiverySeries, PartType, ProductBrand } from './types'
+import {
+  type AppearanceProduct,
+  type ColorCard,
+  type CustomMenu,
+  type LiverySeries,
+  type PartType,
+  PartTypeId,
+  type ProductBrand,
+} from './types'
 
 /** What is offered at the moment, and what of it is marked. */
 export function useShelf(look: Look) {
@@ -45,9 +53,8 @@ export function useShelf(look: Look) {
       return shelf.products.find(({ id }) => id === shelf.productId)
     },
 
-    /** The marked card; none while the picker's colour lies over the body. */
     get card(): ColorCard | undefined {
-      return look.pickedColor ? undefined : shelf.cards[shelf.cardIndex]
+      return shelf.cards[shelf.cardIndex]
     },
 
     mark(product?: AppearanceProduct, cards: ColorCard[] = product ? cardsOf(product) : [], card = -1) {
@@ -58,9 +65,10 @@ export function useShelf(look: Look) {
     /** Marks what the car wears of this type, as far as it is on offer here. */
     markWorn(type: PartType) {
       if (shelf.type?.id !== type.id) return
-      const worn = look.worn.get(type.id)
+      const worn = look.shown(type.id)
       const isHere = shelf.products.some(({ id }) => id === worn?.product.id)
-      if (worn && isHere) shelf.mark(worn.product, worn.cards, look.pickedColor ? -1 : worn.card)
+      const isPicked = type.id === PartTypeId.WrapFilm && look.pickedColor
+      if (worn && isHere) shelf.mark(worn.product, worn.cards, isPicked ? -1 : worn.card)
       else shelf.mark()
     },
   })
