@@ -48,6 +48,7 @@ export class CompareView {
       open.own(loop.beforeDraw(() => draw(this.pose())))
       this.view.setRotateSpeed(ROTATE_SPEED)
       open.own(() => this.view.setRotateSpeed())
+      open.own(this.view.middle.centre('at once'))
       stage.split(true)
       open.own(() => stage.split(false))
       canvas.style.opacity = ''

@@ -12,6 +12,7 @@ import {
 import { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import { FrameLoop } from './frameLoop'
 import { Grip } from './grip'
+import { Middle } from './middle'
 import type { Owner } from './owner'
 import { snapshotOf } from './snapshot'
 import type { Stage } from './stage'
@@ -51,6 +52,7 @@ export class View {
   readonly camera: PerspectiveCamera
   readonly controls: OrbitControls
   readonly loop: FrameLoop
+  readonly middle: Middle
   /** Nothing to show yet, or any more: the page below the canvas shows through. */
   isBlank = true
   private readonly grip: Grip
@@ -82,6 +84,12 @@ export class View {
         else renderer.render(this.scene, this.camera)
       },
     })
+    this.middle = new Middle({
+      camera: this.camera,
+      loop: this.loop,
+      size: () => stage.size,
+      isSeen: () => stage.isShowing(this) && !this.isBlank,
+    })
     this.endRest = this.loop.hold()
   }
 
@@ -106,6 +114,7 @@ export class View {
   resized() {
     this.camera.aspect = this.stage.aspect
     this.camera.updateProjectionMatrix()
+    this.middle.resized()
     this.loop.drawNow()
   }
 
@@ -119,18 +128,23 @@ export class View {
     this.grip.stopGliding()
   }
 
-  /** The camera as it will stand when it has come to rest. */
-  cameraAtRest(): PerspectiveCamera {
-    return this.grip.cameraAtRest()
+  /** The camera as it will stand when it has come to rest, on the page or for a picture of its own. */
+  cameraAtRest(of: 'page' | 'snapshot'): PerspectiveCamera {
+    const camera = this.grip.cameraAtRest()
+    this.middle.aim(camera, of === 'snapshot' ? 0 : undefined)
+    return camera
   }
 
   /** What is on screen, as a JPEG data address of exactly this size. */
   snapshot(widthPx: number, heightPx: number): string {
-    this.loop.drawNow()
-    return snapshotOf(this.stage.renderer.domElement, widthPx, heightPx)
+    return this.middle.centred(() => {
+      this.loop.drawNow()
+      return snapshotOf(this.stage.renderer.domElement, widthPx, heightPx)
+    })
   }
 
   dispose() {
+    this.middle.dispose()
     this.loop.stop()
     this.controls.dispose()
   }

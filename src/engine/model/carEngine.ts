@@ -105,6 +105,7 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
     const seat = root?.getObjectByName('Interior') ?? root?.getObjectByName('interior')
     const { minDistance, autoRotate } = controls
     const from = camera.position.clone()
+    const uncentre = view.middle.centre('smoothly')
     isFlying = true
     controls.autoRotate = false
     controls.minDistance = 0
@@ -117,6 +118,7 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
       camera.position.copy(from)
       Object.assign(controls, { minDistance, autoRotate })
       isFlying = false
+      uncentre()
       controls.update()
       view.stopGliding()
     }
@@ -249,6 +251,9 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
     }
   }
 
+  /** A scene that stands aside has made its own room. */
+  let uncentre: (() => void) | undefined
+
   const engine: CarEngine = {
     start: (start) =>
       tasks.run({ scope: 'start', drawing: true }, async (task) => {
@@ -378,7 +383,10 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
       camera.updateProjectionMatrix()
       place(position, controls.target)
     },
+    setMiddle: (px) => view.middle.moveTo(px),
     offset(x, y, z) {
+      uncentre?.()
+      uncentre = x || y || z ? view.middle.centre('smoothly') : undefined
       scene.position.set(x, y, z)
       controls.update()
       loop.drawNow()

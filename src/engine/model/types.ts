@@ -115,6 +115,8 @@ export interface CarEngine {
   setQuality(share: number): void
   lookAt(x: number, y: number, z: number): void
   pose(pose: CarPose): void
+  /** Draws the picture's middle so far right of the canvas's, where the page leaves room for it. */
+  setMiddle(px: number): void
   /** Moves the whole scene aside. */
   offset(x: number, y: number, z: number): void
   /** 1600 x 900, as an image data address; false when it can't be made. */

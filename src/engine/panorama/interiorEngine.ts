@@ -137,6 +137,7 @@ export function driveInterior(whenOpen: Promise<OwnPanorama>, showFirst?: ShowFi
     swapLayers: (layers: Layer[]) => shown(step((panorama) => panorama.swapLayers(layers))),
     showLayer: (key: string, on: boolean) => step((panorama) => panorama.showLayer(key, on)),
     pose: (pose: CameraPose) => step((panorama) => panorama.setPose(pose)),
+    setMiddle: (px: number) => step((panorama) => panorama.setMiddle(px)),
     readPose: () => step((panorama) => panorama.pose),
     rotate: (on: boolean, stopped: () => void) => step((panorama) => panorama.autoRotate(on, stopped)),
     compare: (prefix: string | null, ended?: () => void) =>

@@ -154,7 +154,14 @@ export class Panorama {
    * in view, a picture for all that it touches.
    */
   async sharpen(reach: 'centres' | 'edges' = 'centres'): Promise<void> {
-    if (this.shown) await this.tiles?.sharpen(this.shown.img_path, this.view.cameraAtRest(), reach)
+    const camera = this.view.cameraAtRest(reach === 'edges' ? 'snapshot' : 'page')
+    if (this.shown) await this.tiles?.sharpen(this.shown.img_path, camera, reach)
+  }
+
+  /** Draws the picture's middle so far right of the canvas's, where the page leaves room for it. */
+  setMiddle(px: number) {
+    this.view.middle.moveTo(px)
+    void this.sharpen()
   }
 
   /** Shows a look as layers over its base. */
@@ -344,6 +351,8 @@ export class Panorama {
     if (prefix === null) {
       this.endCompare()
       this.resume()
+      // Half a screen shows less than a whole one.
+      void this.sharpen()
       return 'shown'
     }
     return this.run({ scope: 'compare', busy: '加载中' }, async ({ signal }) => {

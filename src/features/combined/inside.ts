@@ -103,6 +103,7 @@ export function useInside(edition: CombinedEdition, page: EditorPage) {
       })
     },
     share: (type: 0 | 1) => void share?.goShare(type),
+    setMiddle: (px: number) => void engine.value?.interior.setMiddle(px),
     /** The first time the car's interior is looked up; later it is as staff left it. */
     enter: () =>
       line.run(async (task) => {
