@@ -28,3 +28,6 @@ export function useBackKey(isOpen: () => boolean, close: () => unknown) {
   )
   onScopeDispose(() => undo())
 }
+
+/** For what is on the page only while it lies open. */
+export const closeByBackKey = (close: () => unknown) => useBackKey(() => true, close)

@@ -4,8 +4,9 @@ const kit = vi.hoisted(() => ({
   getStorage: vi.fn(),
   lockOrientation: vi.fn(),
   navigateBack: vi.fn(),
-  onBackPress: vi.fn(),
 }))
+let pressBack: () => unknown
+vi.mock('@/base/backKey', () => ({ closeByBackKey: (close: () => unknown) => (pressBack = close) }))
 vi.mock('@/kit', () => kit)
 vi.mock('@/o-tools/common', () => ({}))
 
@@ -17,6 +18,7 @@ function open(more: Partial<Parameters<typeof useStillFrame>[0]> = {}) {
   const enter = vi.fn()
   const asked: string[] = []
   const options = {
+    hasPicture: () => true,
     menus: [
       { title: '版型', icon },
       { title: '方案', icon, enter },
@@ -67,4 +69,14 @@ test('leaving asks first, and during a download ends only that', async () => {
     '下载中会因为网速变慢问题导致APP卡顿，是否退出？',
     '退出后当前定制效果将消失，是否退出',
   ])
+})
+
+test('the back key asks only when there is something to lose', () => {
+  let hasPicture = false
+  const { asked } = open({ hasPicture: () => hasPicture })
+  pressBack()
+  expect(kit.navigateBack).toHaveBeenCalledOnce()
+  hasPicture = true
+  pressBack()
+  expect(asked).toHaveLength(1)
 })

@@ -1,7 +1,8 @@
 import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
+import { closeByBackKey } from '@/base/backKey'
 import { upx } from '@/base/upx'
 import type { EditorUi } from '@/editor/ui'
-import { getStorage, lockOrientation, navigateBack, onBackPress } from '@/kit'
+import { getStorage, lockOrientation, navigateBack } from '@/kit'
 import type { UserInfo } from '@/net/types'
 import { getUserInfo } from '@/o-tools/common'
 import type { FrameMenu } from './types'
@@ -12,8 +13,8 @@ export interface FrameOptions {
   ui: EditorUi
   /** Closes what lies over the page; true when there was something. */
   closeTop?: () => boolean
-  /** The back key leaves the page unasked, once nothing lies over it. */
-  leavesByKey?: boolean
+  /** Until there is one, the back key leaves the page unasked. */
+  hasPicture: () => boolean
   /** A further tap on "更多功能" folds away its box, or whatever panel is out. */
   moreFolds?: 'box' | 'panel'
   /** Invites to another colour of the car, once it stands there. */
@@ -28,7 +29,7 @@ export function useStillFrame(options: FrameOptions) {
     menus,
     ui,
     closeTop,
-    leavesByKey,
+    hasPicture,
     moreFolds = 'box',
     tip,
     whenTapped = (action) => action(),
@@ -86,10 +87,9 @@ export function useStillFrame(options: FrameOptions) {
     if (isDownloading.value) isDownloading.value = false
     else void navigateBack()
   }
-  onBackPress(() => {
-    if (leavesByKey && !isDownloading.value) return closeTopmost()
-    void back()
-    return true
+  closeByBackKey(() => {
+    if (hasPicture()) void back()
+    else if (!closeTopmost()) void navigateBack()
   })
 
   const safeArea = getStorage<{ left?: string; bottom?: string }>('safeArea')

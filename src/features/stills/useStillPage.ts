@@ -29,7 +29,7 @@ interface Page<Editor extends StillEditor> {
   /** A refusal is told on the page, which can ask again; else it leads back. */
   staysWhenRefused?: boolean
   open(given: Given): Editor
-  frame(editor: Editor): Omit<FrameOptions, 'ui'>
+  frame(editor: Editor): Omit<FrameOptions, 'ui' | 'hasPicture'>
   /** The look on screen, as it is shared. */
   record(editor: Editor, action: ShareAction): LookRecord | Promise<LookRecord>
 }
@@ -58,7 +58,7 @@ export function useStillPage<Editor extends StillEditor>(page: Page<Editor>) {
   const share = useShareRoad(page.share, async (action) =>
     (await editor.settled()) ? page.record(editor, action) : { ok: false, text: '' },
   )
-  const frame = useStillFrame({ ui, ...page.frame(editor) })
+  const frame = useStillFrame({ ui, hasPicture: () => !!editor.car.photo, ...page.frame(editor) })
 
   async function start() {
     isRefused.value = false

@@ -1,5 +1,6 @@
 import { ref } from 'vue'
-import { getPosition, onBackPress, showLoading, showToast } from '@/kit'
+import { useBackKey } from '@/base/backKey'
+import { getPosition, showLoading, showToast } from '@/kit'
 import type { NoPosition } from '@/kit/types'
 import { settings } from '@/settings'
 
@@ -38,15 +39,12 @@ export function usePlacePicker(pick: (place: Place) => void, { isSilent = false 
     const { poiaddress, latlng } = (message ?? {}) as Record<string, unknown>
     if (typeof poiaddress !== 'string' || typeof latlng !== 'string') return
     pick({ address_parse: poiaddress, location: latlng })
-    address.value = undefined
+    close()
   }
 
-  onBackPress(() => {
-    if (!address.value) return false
-    address.value = undefined
-    return true
-  })
+  const close = () => (address.value = undefined)
+  useBackKey(() => !!address.value, close)
 
-  return { address, open, hear }
+  return { address, open, hear, close }
 }
 export type PlacePicking = ReturnType<typeof usePlacePicker>

@@ -1,0 +1,64 @@
+import type { Page } from '@playwright/test'
+import { launchAddress } from '../src/net/launches'
+import { carOf } from '../server/shop/cars'
+import { expect, isOpen, test } from './app'
+
+/** The key closes what lies on top, and nothing else. */
+async function pressFor(
+  page: Page,
+  gone: ReturnType<Page['getByRole']>,
+  stays: ReturnType<Page['getByRole']>,
+) {
+  await expect(gone).toBeVisible()
+  await page.goBack()
+  await expect(gone).toHaveCount(0)
+  await expect(stays).toBeVisible()
+}
+
+test('the back key folds the home’s strip and closes a document over the store centre', async ({
+  page,
+  signIn,
+  openApp,
+}) => {
+  await signIn(page)
+  await openApp(page)
+  const button = (name: string) => page.getByRole('button', { name, exact: true })
+  await button('座舱精品').tap()
+  await pressFor(page, button('座套定制'), button('座舱精品'))
+  await expect(page.getByText('再按一次退出应用')).toHaveCount(0)
+
+  await button('门店中心').tap()
+  await button('账号设置').tap()
+  await button('用户协议').tap()
+  await pressFor(page, page.getByRole('tab', { name: '《用户服务协议》' }), button('注销账号'))
+  await isOpen(page, 'pages/user/index')
+})
+
+test('in a car the back key closes photographs and dialogs, then asks before the look is lost', async ({
+  page,
+  openFromHome,
+}) => {
+  const { id, ...car } = carOf(101)!.record
+  const pictures = { model_path: '', json_path: '', bar_img: '' }
+  const device = { isIos: 0, safe_left: '0upx', safe_bottom: '0upx' }
+  const launch = { ...car, product_id: id, brand_car_title: '北屿 S7', ...pictures, ...device }
+  await openFromHome(page, '/pages/v2/webView', { url: launchAddress('combined', launch) })
+  const editor = page.frameLocator('iframe.web-view')
+  const button = (name: string) => editor.getByRole('button', { name, exact: true })
+  const question = editor.getByText('退出后当前定制效果将消失')
+
+  await button('赤陶红').click({ timeout: 60_000 })
+  await expect(editor.getByText('颜色：赤陶红')).toBeVisible()
+  await button('实拍').click()
+  await pressFor(page, button('退出实拍'), button('实拍'))
+  await page.goBack()
+  await pressFor(page, question, button('实拍'))
+
+  await button('内饰').click()
+  await button('二排').click({ timeout: 60_000 })
+  await page.goBack()
+  await pressFor(page, question, button('二排'))
+  await page.goBack()
+  await button('退出').click()
+  await isOpen(page, 'pages/v2/index')
+})
