@@ -106,7 +106,7 @@ test('a download goes on without its dialog, and a dialog opened meanwhile shows
   expect(await shop.requests(image(1, 1))).toHaveLength(1)
 })
 
-test('a downloaded plan is shown in its editor when the CDN can’t be reached', async ({
+test('a full tablet is told; a downloaded plan is shown in its editor when the CDN can’t be reached', async ({
   page,
   shop,
   openPage,
@@ -114,6 +114,14 @@ test('a downloaded plan is shown in its editor when the CDN can’t be reached',
   await openPage(page, '/pages/v2/plansDownload', query)
   const [plan] = coverCategories(SHAPES[0]!)[0]!.plans
   await page.getByRole('button', { name: `${SHAPES[0]!.title} ${plan!.title}` }).click()
+  await page.evaluate(() => {
+    const { put } = Cache.prototype
+    Cache.prototype.put = () => Promise.reject(new DOMException('full', 'QuotaExceededError'))
+    Object.assign(window, { makeRoom: () => (Cache.prototype.put = put) })
+  })
+  await page.getByRole('button', { name: '开始下载' }).click()
+  await confirm(page, '请检查系统内存是否充足')
+  await page.evaluate('makeRoom()')
   await page.getByRole('button', { name: '开始下载' }).click()
   await confirm(page, '所选方案已下载完成')
 

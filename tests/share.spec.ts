@@ -73,9 +73,16 @@ test('a poster is kept on the customer’s phone, and its scan code opens the lo
   open,
 }) => {
   const sheet = await open('pages/v2/share', { ...(await storedLook(shop)), shareType: 0 })
+  async function save() {
+    await sheet.getByRole('button', { name: '保存图片' }).click()
+    const picture = (await offered(shop, await scanOnScreen(page)))!
+    await page.getByRole('button', { name: '关闭' }).click()
+    return picture
+  }
+  const first = await save()
   await sheet.getByRole('radio', { name: '模板 2' }).click()
-  await sheet.getByRole('button', { name: '保存图片' }).click()
-  const poster = (await offered(shop, await scanOnScreen(page)))!
+  const poster = await save()
+  expect(poster.equals(first)).toBe(false)
   expect(await sharp(poster).metadata()).toMatchObject({ width: 1024, height: 624, format: 'jpeg' })
 
   await page.goto((await scan(poster))!)
@@ -211,6 +218,7 @@ test('the back key closes what lies open, and with a payment code its checks', a
   await page.getByRole('radio', { name: '支付宝支付' }).click()
   await page.getByRole('button', { name: '确认支付' }).click()
   await expect(page.getByText('请使用支付宝扫码支付')).toBeVisible()
+  expect((await shop.records<{ way: number }>('orders')).map(({ way }) => way)).toEqual([0, 1])
   await shop.requests('orderCheck', 2)
   await page.goBack()
   await expect(page.getByRole('dialog')).toHaveCount(0)

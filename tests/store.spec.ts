@@ -19,6 +19,7 @@ test.use({ geolocation: { latitude: 31.2304, longitude: 121.4737 }, permissions:
 
 test('a shop moves: its place is picked on the map, and a back press there leaves what was typed', async ({
   page,
+  shop,
   signIn,
   openApp,
 }) => {
@@ -38,8 +39,14 @@ test('a shop moves: its place is picked on the map, and a back press there leave
   const picked = await map.getByRole('status').textContent()
   await map.getByRole('button', { name: '使用此位置' }).tap()
   await expect(field(page, '门店定位')).toHaveValue(picked!)
+  await shop.refuse('userInfoUpdate', 0, '地址正在核实')
+  await button(page, '保存更改').tap()
+  await says(page, '地址正在核实')
   await button(page, '保存更改').tap()
   await says(page, '保存成功')
+  // The map begins where the tablet stands.
+  const location = '31.230400,121.473700'
+  expect((await shop.requests('userInfoUpdate'))[1]!.body).toMatchObject({ location, address_parse: picked })
   await page.reload()
   await openStore(page)
   await expect(field(page, '门店定位')).toHaveValue(picked!)
@@ -95,8 +102,17 @@ test('an order stands in the store centre with a code that names it, until it is
   await button(page, '确认支付').tap()
   await button(page, '关闭').tap()
   await page.goBack()
+  const later = await shop.insert('shares', {
+    user_id: 101,
+    content: JSON.stringify({ plan_title: '星幕', price: 18800 }),
+    key: 'later',
+  })
+  const newer = { order_no: 'newer', user_id: 101, share_id: later.id, state: 2, created: Date.now() + 1000 }
+  await shop.insert('orders', newer)
   await openStore(page)
   await button(page, '订单列表').tap()
+  const newerCard = page.getByRole('button', { name: /星幕.*￥18800/ })
+  await expect(newerCard).toBeVisible()
   const card = page.getByRole('button', { name: /行政系列 典藏版.*￥12800/ })
   await card.tap()
   const [order] = await shop.records<{ order_no: string }>('orders')
@@ -112,8 +128,13 @@ test('an order stands in the store centre with a code that names it, until it is
 
   await button(page, '取消订单').tap()
   await card.tap()
+  await shop.refuse('orderCancel', 0, '订单正在审核')
   await button(page, '确认取消').tap()
-  await expect(page.getByText('暂无该订单~')).toBeVisible()
+  await says(page, '订单正在审核')
+  await button(page, '确认取消').tap()
+  await expect(card).toHaveCount(0)
+  await expect(newerCard).toBeVisible()
+  expect((await shop.requests('orderCancel'))[1]!.body.order_no).toBe(order!.order_no)
   await page.getByRole('tab', { name: '已取消' }).tap()
   await expect(card).toBeVisible()
 })
@@ -145,7 +166,7 @@ test('an account is deleted by a code to its own phone, whatever is typed into t
   expect((await shop.requests('removeAccount')).map(({ body }) => body.phone)).toEqual([phone])
 })
 
-test('a shop that failed its review mends its profile and gets in', async ({ page, signIn }) => {
+test('a shop that failed its review mends its profile and gets in', async ({ page, shop, signIn }) => {
   await signIn(page, '13800000004')
   await page.goto('/')
   await isOpen(page, 'pages/user/userUpdate')
@@ -162,8 +183,19 @@ test('a shop that failed its review mends its profile and gets in', async ({ pag
     .toBuffer()
   await (await picking).setFiles({ name: '门头.png', mimeType: 'image/png', buffer })
   await expect(button(page, '删除照片')).toBeVisible()
+  await button(page, '选择定位').tap()
+  await page.frameLocator('iframe').getByRole('button', { name: '使用此位置' }).tap()
+  await shop.refuse('userInfoUpdate', 0, '照片不清晰')
+  await button(page, '提交').tap()
+  await says(page, '照片不清晰')
+  await expect(page.getByRole('dialog')).toHaveCount(0)
   await button(page, '提交').tap()
   await expect(page.getByRole('dialog', { name: '修改成功' })).toBeVisible()
+  const [photo] = (await shop.records<{ id: number }>('pictures')).slice(-1)
+  expect((await shop.requests('userInfoUpdate'))[1]!.body).toMatchObject({
+    photos: String(photo!.id),
+    location: '31.230400,121.473700',
+  })
   await button(page, '确定').tap()
   await isOpen(page, 'pages/session/login')
 

@@ -43,6 +43,7 @@ async function paying(options: Partial<OrderOptions> = {}) {
 test('an order is shown as paid after the third check, each 1500 ms after the answer before', async () => {
   server.orderCheck.mockImplementationOnce(unpaid).mockImplementationOnce(unpaid).mockImplementationOnce(paid)
   const order = await paying()
+  expect(server.unipay).toHaveBeenCalledWith({ order_no: '20261', way: 2, config: 'qrcode' })
   await vi.advanceTimersByTimeAsync(2999)
   expect(server.orderCheck).toHaveBeenCalledTimes(2)
   expect(order.memberQrcode.value).toBeTruthy()
