@@ -34,8 +34,9 @@ test('a car is dressed outside and inside, and one share holds both', async ({ p
   expect((await shop.requests('getVrPlan')).at(-1)!.body).toMatchObject({ product_id: '121' })
   await expect(button('二排')).toHaveAttribute('aria-pressed', 'true')
   await quiet()
-  await button('回到外观').click()
-  await expect(button('悬挂')).toBeVisible()
+  // The livery menu comes to where the finger taps once too often.
+  await button('回到外观').dblclick()
+  await expect(button('改色')).toHaveAttribute('aria-current', 'true')
   await button('内饰').click()
   await expect(button('二排')).toHaveAttribute('aria-pressed', 'true')
   expect(await shop.requests('findRelation')).toHaveLength(2)

@@ -19,6 +19,12 @@ test('a car gets a film, wheels and a livery, is priced, shared and ordered', as
   // The first film stands marked below the open list of brands.
   await editor.getByRole('option', { name: '霓岚膜业' }).click({ timeout: 120_000 })
   await isMarked('金属漆感')
+  const picker = editor.locator('hex-color-picker')
+  await tap('自选颜色')
+  await expect(picker).toBeVisible()
+  await tap('搜索配色')
+  await expect(picker).toBeHidden()
+  await tap('取消')
   await tap('赤陶红')
   await expect(editor.getByText('颜色：赤陶红')).toBeVisible()
 

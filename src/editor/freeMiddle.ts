@@ -27,10 +27,11 @@ export function useFreeMiddle(frame: Readonly<ShallowRef<HTMLElement | null>>, m
   })
 }
 
+/** Panels that pass in a moment, such as a colour picker, lie over the picture and move nothing. */
 function freeMiddle(frame: HTMLElement): number {
   const edgesOf = (side: string) =>
     [...frame.querySelectorAll<HTMLElement>(`.${side} .panel`)].flatMap((panel) =>
-      panel.offsetWidth && !panel.closest('.away') ? edges(panel, frame) : [],
+      panel.offsetWidth && !panel.closest('.away, .passing') ? edges(panel, frame) : [],
     )
   const left = Math.max(0, ...edgesOf('at-left').map((edge) => edge.right))
   const right = Math.min(frame.offsetWidth, ...edgesOf('at-right').map((edge) => edge.left))
