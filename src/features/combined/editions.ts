@@ -33,8 +33,10 @@ const interior: InteriorEdition = {
   menus: { ...ownPrices.menus, myPlans: 'never' },
   start: { ...ownPrices.start, tips: 'none' },
   views: { ...ownPrices.views, hideTitlesByAccount: false },
-  share: { kinds: ['poster', 'list'], price: 'total' },
+  // The list holds a picture of the whole inside.
+  share: { kinds: ['poster', 'list'], price: 'total', lists: 'undivided' },
   tools: { service: true, rotate: false, tutorials: false },
+  bars: { ...ownPrices.bars, hideInFullScreen: true },
 }
 
 const main: CombinedEdition = {
@@ -139,6 +141,7 @@ const shlg: CombinedEdition = {
   interior: {
     ...interior,
     views: { ...interior.views, first: 1 },
+    share: { ...interior.share, lists: 'notOfParts' },
     tools: { ...interior.tools, compare: false },
   },
   lists: {

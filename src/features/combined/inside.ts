@@ -5,9 +5,7 @@ import type { CarPlace } from '@/engine/model/carEngine'
 import type { ExteriorEditor } from '@/features/exterior/editor'
 import type { InteriorEdition } from '@/features/interior/editions'
 import { type InteriorEditor, useInteriorEditor } from '@/features/interior/editor'
-import { tileView } from '@/features/interior/paths'
 import type { InteriorHost } from '@/features/interior/ports'
-import { settings } from '@/settings'
 import { ask, postArchive } from '@/web/api'
 import type { EditorPage } from '@/web/editorPage'
 import type { CombinedEdition } from './editions'
@@ -84,18 +82,13 @@ export function useInside(edition: CombinedEdition, page: EditorPage) {
         lists: edition.lists,
         ask,
         ui,
-        engine: engine.value!,
         exterior: editor,
         interior: () => (hasPanorama.value ? interior.value : undefined),
         async show(side) {
           isShown.value = side === 'inside'
           await follow()
         },
-        schemeFolder() {
-          const { current, scheme } = interior.value!.tree
-          const folder = `${settings.host}uploads/images/product/${interiorId}/${current?.plan.id}/${scheme?.id}/`
-          return tileView(folder, edition.interior.views.first ?? 0).img_path.replace(/cube_$/, '')
-        },
+        firstView: edition.interior.views.first ?? 0,
         productId: text('product_id'),
         interiorId: () => interiorId,
         account: page.account,
@@ -109,6 +102,8 @@ export function useInside(edition: CombinedEdition, page: EditorPage) {
       line.run(async (task) => {
         if (interior.value?.tree.current) {
           isShown.value = true
+          // Its pictures were missing.
+          if (!hasPanorama.value) await interior.value.tree.showAgain()
           return
         }
         task.busy('加载中')

@@ -1,16 +1,15 @@
 import { type Task, taskLine } from '@/editor/taskLine'
 import type { EditorUi } from '@/editor/ui'
-import type { CombinedEngine } from '@/engine/model/combinedEngine'
 import type { ExteriorEditor } from '@/features/exterior/editor'
 import type { InteriorEditor } from '@/features/interior/editor'
-import { PlanMenu } from '@/features/interior/frame'
 import { NOT_SAVED } from '@/features/interior/lookArchive'
-import type { ExteriorShareContent, VrShareContent } from '@/features/share/content'
+import { viewFolder } from '@/features/interior/paths'
+import type { SharedLook } from '@/features/interior/share'
+import type { ExteriorShareContent } from '@/features/share/content'
 import { vrShareContent } from '@/features/share/content'
 import { handBack } from '@/features/share/routes'
 import { shareService } from '@/features/share/service'
 import type { Ask } from '@/net/ask'
-import { cdnAddress } from '@/net/address'
 import { wordOf } from '@/net/reply'
 import type { UserInfo } from '@/net/types'
 import type { CombinedEdition } from './editions'
@@ -21,14 +20,13 @@ interface Around {
   lists: CombinedEdition['lists']
   ask: Ask
   ui: EditorUi
-  engine: CombinedEngine
   exterior: ExteriorEditor
   /** Once its panorama was seen. */
   interior(): InteriorEditor | undefined
   /** Shows one of the two, as staff see them. */
   show(side: 'outside' | 'inside'): Promise<void>
-  /** Folder of the interior's scheme on screen. */
-  schemeFolder(): string
+  /** The viewpoint that the interior's schemes open with. */
+  firstView: number
   productId: string
   interiorId(): string
   account(): UserInfo | false
@@ -37,61 +35,68 @@ interface Around {
 
 /** One share for both halves of the car: one record, whose id goes to the page that takes it over. */
 export function useCombinedShare(around: Around) {
-  const { lists, ask, ui, engine, exterior, interior, show, productId, account } = around
+  const { lists, ask, ui, exterior, interior, show, productId, account } = around
   const service = shareService(ask)
   const line = taskLine(ui)
 
   /** The interior as its scheme tells it; a look that was dressed further is packed when the share has an id. */
-  async function interiorContent(task: Task, inside: InteriorEditor) {
-    const { frame, zones, look, archive } = inside
-    const isScheme = frame.menusIndex === PlanMenu
-    const image_path = around.schemeFolder()
+  async function interiorContent(task: Task, { frame, sharing }: InteriorEditor) {
+    const isScheme = frame.menu === 'plans'
+    const image_path = viewFolder(sharing.schemeFolder()!, around.firstView)
     if (isScheme && lists.isPlain) return { isScheme, noted: { image_path, type: 'bestColor' } as const }
-    if (isScheme && !(await zones.initHue(task))) return
-    const list_arr = archive.listArr(task, look.listArr)
-    if (!list_arr || !task.isCurrent()) return
-    return { isScheme, noted: { image_path, type: 'bestColor', list_arr, cube_zip: 0 } as const }
+    const look = await sharing.readLook(task)
+    if (!look) return
+    const { type, list_arr } = look
+    const noted = { image_path, type: 'bestColor', list_arr, cube_zip: 0 } as const
+    return { isScheme, own: { type, list_arr }, noted }
   }
 
-  async function photographInside(
-    task: Task,
-    { tree, panorama }: InteriorEditor,
-  ): Promise<string | undefined> {
+  async function photographInside(task: Task, { tree, panorama, sharing }: InteriorEditor) {
     await show('inside')
-    if (lists.view !== undefined && lists.view !== tree.visual_index) {
-      await tree.showScheme(task, tree.bestColorIndex, { view: lists.view })
+    if (lists.view !== undefined && lists.view !== tree.viewpoint) {
+      await tree.showScheme(task, tree.schemeIndex, { view: lists.view })
       if (panorama.shown === 'nothing') return
       task.busy('保存配置中', 'dark')
     }
-    void engine.interior.pose(lists.pose)
-    const stored = await service.storePicture(await engine.interior.snapshot('share'))
-    return stored.ok ? stored.value : task.stop(wordOf(stored))
+    const picture = await sharing.takePicture(lists.pose)
+    return picture.ok ? picture.value : task.stop(wordOf(picture))
   }
 
   /**
-   * Uploads the look's own pictures and notes them in the share, which is worth having without them too. False when
-   * staff have been told that they are missing.
+   * Uploads the look's own pictures and notes them in the share, which is worth having without them too: staff are told.
+   * False when they can't be had, and nothing follows.
    */
   async function addLook(
     task: Task,
     id: number,
     content: ExteriorShareContent,
     { archive, tools }: InteriorEditor,
-    list_arr: VrShareContent['list_arr'],
-  ) {
-    const uploaded = await archive.upload(task, id, tools.size)
-    if (uploaded === 'notPacked') ui.toast(NOT_SAVED)
-    if (typeof uploaded === 'string') return false
-    const content_interior: VrShareContent = {
-      ...vrShareContent(),
-      image_path: cdnAddress(`${uploaded.unzip_path}/0/`),
-      list_arr,
-      type: archive.typeOnScreen(),
-      cube_zip: cdnAddress(uploaded.file_path),
+    own: SharedLook,
+  ): Promise<boolean> {
+    const packed = await archive.pack(task, id, tools.size)
+    if (!packed) {
+      task.stop(NOT_SAVED)
+      return false
     }
-    const noted = await service.replace(id, { ...content, content_interior })
-    if (!noted.ok) ui.toast(noted.msg || NOT_SAVED)
-    return noted.ok
+    const sent = await archive.send(task, id, packed)
+    const noted = !sent.ok
+      ? sent
+      : await service.replace(id, {
+          ...content,
+          content_interior: {
+            ...vrShareContent(),
+            ...own,
+            cube_zip: sent.value.cube_zip,
+            image_path: viewFolder(sent.value.image_path, 0),
+          },
+        })
+    if (noted.ok) return true
+    // The next page would cover the word at once.
+    const word = wordOf(noted, NOT_SAVED)
+    if (word) ui.toast(word)
+    task.busy('保存配置中', 'dark')
+    await new Promise((resolve) => setTimeout(resolve, READ_MS))
+    return true
   }
 
   return {
@@ -100,7 +105,7 @@ export function useCombinedShare(around: Around) {
       line.run(async (task) => {
         task.busy('保存配置中', 'dark')
         const inside = interior()
-        if (shareType === 1 && lists.isPlain && inside && inside.frame.menusIndex !== PlanMenu)
+        if (shareType === 1 && lists.isPlain && inside && inside.frame.menu !== 'plans')
           return task.stop('清单更多功能升级中')
         const half = inside && (await interiorContent(task, inside))
         if (inside && !half) return
@@ -138,13 +143,9 @@ export function useCombinedShare(around: Around) {
         })
         if (!task.isCurrent()) return
         if (!stored.ok) return task.stop(wordOf(stored))
-        if (inside && half && !half.isScheme) {
-          if (!(await addLook(task, stored.value, content, inside, half.noted.list_arr ?? []))) {
-            // The next page would cover the word at once.
-            task.busy('保存配置中', 'dark')
-            await new Promise((resolve) => setTimeout(resolve, READ_MS))
-          }
-          if (!task.isCurrent()) return
+        if (inside && half?.own && !half.isScheme) {
+          const isAdded = await addLook(task, stored.value, content, inside, half.own)
+          if (!isAdded || !task.isCurrent()) return
         }
 
         if (shareType === 1) return leaveFor(handBack(lists.route, { content }))

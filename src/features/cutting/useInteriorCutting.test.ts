@@ -1,5 +1,4 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { DiyMenu } from '@/features/interior/frame'
 import { settle, testDesk } from '@/features/interior/testDesk'
 import type { BestColor, VrPlanTop } from '@/features/interior/types'
 import { noReply, refusal, replyOf } from '@/net/reply'
@@ -73,10 +72,10 @@ beforeEach(() => {
 
 test('a walk from the middle cuts everything that follows, past what is empty, and nothing before', async () => {
   const { cutting, desk } = await open()
-  await desk.editor.tree.setVrPlans(1)
-  desk.editor.tree.setVrColors(1)
+  await desk.editor.tree.choosePlan(1)
+  desk.editor.tree.chooseScheme(1)
   await settle()
-  desk.editor.tree.setVisual(1)
+  desk.editor.tree.chooseViewpoint(1)
   await settle()
   await cutting.cutAll()
   expect(uploaded()).toEqual(['22/1', '31/0', '31/1', '32/0', '32/1', '51/0', '51/1', '52/0', '52/1'])
@@ -103,8 +102,12 @@ test.each([
     '未开始',
     false,
   ])
-  // What is chosen now is shown again.
-  desk.editor.tree.setVrColors(1)
+  // What is chosen now is shown again, also the viewpoint that the walk had marked.
+  desk.drawn.length = 0
+  desk.editor.tree.chooseViewpoint(desk.editor.tree.viewpoint)
+  await settle()
+  expect(desk.drawn.map(({ step }) => step)).toEqual(['swap'])
+  desk.editor.tree.chooseScheme(1)
   await settle()
   expect(desk.drawn.at(-1)?.step).toBe('swap')
 })
@@ -114,19 +117,19 @@ test('a walk ends where the next plan’s colours are refused', async () => {
   desk.next.getVrColors = () => ({ code: 0, msg: '暂不可用', data: null })
   await cutting.cutAll()
   expect(uploaded()).toEqual(['11/0', '11/1', '12/0', '12/1'])
-  expect([desk.toasts, cutting.isDone.value, desk.editor.tree.plansIndex]).toEqual([['暂不可用'], false, 0])
+  expect([desk.toasts, cutting.isDone.value, desk.editor.tree.place.plan]).toEqual([['暂不可用'], false, 0])
 })
 
 test('parts open with a material and its colours, and wear what they wore', async () => {
   const desk = testDesk({ edition: editions.interior.editor })
   await desk.editor.start()
-  await desk.editor.setMenuIndex(DiyMenu)
-  const { diy, panorama } = desk.editor
-  expect([panorama.shown, diy.third_index, diy.colorSystem.length]).toEqual(['parts', 0, 0])
-  expect(diy.diyColors.length).toBeGreaterThan(3)
+  await desk.editor.openMenu('parts')
+  const { parts, panorama } = desk.editor
+  expect([panorama.shown, parts.materials.index, parts.systems.length]).toEqual(['parts', 0, 0])
+  expect(parts.colors.length).toBeGreaterThan(3)
   expect(desk.drawn.some(({ step }) => step === 'swapLayers')).toBe(false)
   expect(JSON.stringify(desk.drawn.at(-1)?.with)).not.toContain('pngImgs_2k')
-  diy.setPartColor(1)
+  parts.chooseColor(1)
   await settle()
   expect([desk.toasts, desk.drawn.at(-1)?.step]).toEqual([[], 'swapLayers'])
   await desk.editor.back()

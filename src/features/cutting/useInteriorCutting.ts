@@ -22,12 +22,12 @@ export function useInteriorCutting(productId: string, editor: () => InteriorEdit
   const place = () => {
     const { tree } = editor()
     const { top, series, plan } = tree.place
-    return [top, series, plan, tree.bestColorIndex, tree.visual_index]
+    return [top, series, plan, tree.schemeIndex, tree.viewpoint]
   }
   /** The plan whose schemes are at hand; none while an empty series or tab is marked. */
   const openPlan = () => {
-    const { current, vrPlans, plansIndex } = editor().tree
-    return current && vrPlans[plansIndex] === current.plan ? current.plan : undefined
+    const { current, plans, place } = editor().tree
+    return current && plans[place.plan] === current.plan ? current.plan : undefined
   }
 
   const walk = useCutWalk<MarkedView>({
@@ -47,29 +47,29 @@ export function useInteriorCutting(productId: string, editor: () => InteriorEdit
       if (!end.isTold) ui.toast(end.why === 'refused' ? end.msg || BAD_DATA : '上传失败，请重试')
     },
     marked() {
-      const { scheme, visual_index } = editor().tree
+      const { scheme, viewpoint } = editor().tree
       const plan = openPlan()
       const color = scheme?.productColor?.[0]
-      const view = color?.productColorImage?.[visual_index]
+      const view = color?.productColorImage?.[viewpoint]
       if (!plan || !scheme || !color || !view) return undefined
       return {
         product_id: color.product_id ?? productId,
         plan_id: plan.id,
         color_id: scheme.id,
-        view: visual_index,
+        view: viewpoint,
         panorama: view.image_path,
       }
     },
     place,
     counts() {
-      const { plansTop, planMtls, vrPlans, bestColor, visual } = editor().tree
+      const { tabs, series, plans, schemes, viewpoints } = editor().tree
       const isOpen = !!openPlan()
       return [
-        plansTop.length,
-        planMtls.length,
-        vrPlans.length,
-        isOpen ? bestColor.length : 0,
-        isOpen ? visual.length : 0,
+        tabs.length,
+        series.length,
+        plans.length,
+        isOpen ? schemes.length : 0,
+        isOpen ? viewpoints.length : 0,
       ]
     },
     mark: ([top, series, plan, scheme, view]) =>

@@ -28,8 +28,8 @@ export function useShownView({ edition, isWhole, editor, container, cutting }: A
   let isLeft = false
 
   function uncutPicture(): UnrolledPicture | undefined {
-    const { scheme, visual_index } = editor().tree
-    const { image_path, image } = scheme?.productColor?.[0]?.productColorImage?.[visual_index] ?? {}
+    const { scheme, viewpoint } = editor().tree
+    const { image_path, image } = scheme?.productColor?.[0]?.productColorImage?.[viewpoint] ?? {}
     if (isWhole && image_path && !image_path.includes('.zip')) return { whole: cdnAddress(image_path) }
     const folder = image && cdnAddress(`uploads/images/slice/${image}/`)
     return folder ? { soft: `${folder}vague.jpg`, slice: (number) => `${folder}vr_${number}.jpg` } : undefined

@@ -1,7 +1,6 @@
 import type { Task } from '@/editor/taskLine'
 import type { EditorUi } from '@/editor/ui'
 import type { InteriorEngine } from '@/engine/panorama/interiorEngine'
-import { shareService } from '@/features/share/service'
 import type { Answer } from '@/net/answers'
 import type { Ask } from '@/net/ask'
 import type { Reply } from '@/net/reply'
@@ -28,10 +27,8 @@ export interface Desk {
   takesView?: TakeView
 }
 
-export const sharesOf = ({ ask }: Pick<Desk, 'ask'>) => shareService(ask)
-
 /** Tells staff that a look doesn't match its product, so that it can neither be drawn nor listed. */
-export function refuseMismatch(task: Task, ui: EditorUi) {
-  task.uncover()
+export function refuseMismatch(task: Task, ui: EditorUi): undefined {
+  task.stop('')
   void ui.ask({ title: '错误提示', content: '搭配部位属性不对应' })
 }

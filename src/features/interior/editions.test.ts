@@ -1,7 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import type { VrShareContent } from '@/features/share/content'
 import { editions } from './editions'
-import { DiyMenu, HueMenu, MyPlanMenu } from './frame'
 import { settle, testDesk } from './testDesk'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -33,20 +32,20 @@ describe("a shop's own prices", () => {
     expect(await prices.savePlan(10101, price)).toBe(true)
     expect([prices.plans.editing, prices.totalOf(10101)]).toEqual([undefined, 13780])
 
-    await desk.editor.goShareList(0)
+    await desk.editor.share(0)
     const plan = handedOver(desk)
     expect([plan.content.price, plan.query.factory_price]).toEqual([13780, '13780'])
     expect(plan.query).not.toHaveProperty('price')
 
     // What is dressed by hand has no price of the plan's.
-    await desk.editor.setMenuIndex(DiyMenu)
-    await desk.editor.goShareList(0)
+    await desk.editor.openMenu('parts')
+    await desk.editor.share(0)
     expect([handedOver(desk).content.price, handedOver(desk).query.factory_price]).toEqual([false, 'false'])
     await desk.editor.back()
 
     // Another series and back: the price comes from the server now.
-    await tap(() => desk.editor.tree.setPlanMtls(1))
-    await tap(() => desk.editor.tree.setPlanMtls(0))
+    await tap(() => desk.editor.tree.chooseSeries(1))
+    await tap(() => desk.editor.tree.chooseSeries(0))
     expect(prices.partsOf(10101)).toEqual(price)
   })
 
@@ -62,15 +61,15 @@ describe("a shop's own prices", () => {
 
   test('what a material costs goes with its colour, and is gone with the next one', async () => {
     const desk = await opened('ownPrices')
-    await desk.editor.setMenuIndex(DiyMenu)
-    const { diy, look, prices } = desk.editor
+    await desk.editor.openMenu('parts')
+    const { parts, look, prices } = desk.editor
     const paint = async (material: number) => {
-      await tap(() => diy.setPartThird(material))
-      await tap(() => diy.setPartColor(0))
+      await tap(() => parts.chooseMaterial(material))
+      await tap(() => parts.chooseColor(0))
       return look.items.find(({ type_named, attr_name3 }) => type_named === 'zd' && attr_name3 === 'qz')
     }
-    await tap(() => diy.setPartChild(diy.current!.child.findIndex(({ named }) => named === 'qz')))
-    await prices.materials.save(diy.third[1]!.id, '3600')
+    await tap(() => parts.chooseSubPart(parts.subParts.items.findIndex(({ named }) => named === 'qz')))
+    await prices.materials.save(parts.materials.items[1]!.id, '3600')
     expect(await paint(1)).toMatchObject({ factory_price: '3600' })
     expect(JSON.stringify(await paint(0))).not.toContain('price')
   })
@@ -86,13 +85,13 @@ describe("a shop's own prices", () => {
 describe('the page with colours zone by zone', () => {
   test('zones lead with the first two types, each with the colours of all its systems', async () => {
     const desk = await opened('zoneByZone')
-    expect(desk.editor.tree.visual).toEqual(['主驾', '二排', '后排'])
-    await desk.editor.setMenuIndex(HueMenu)
+    expect(desk.editor.tree.viewpoints).toEqual(['主驾', '二排', '后排'])
+    await desk.editor.openMenu('zones')
     const { zones } = desk.editor
-    expect(zones.planHue.map(({ hue_type_id }) => hue_type_id).slice(0, 2)).toEqual([1, 2])
-    expect(zones.tiles).toHaveLength(zones.planHue.length)
-    expect([zones.planHueSystem, zones.second_seat_show]).toEqual([[], false])
-    expect(zones.planHueColor.length).toBeGreaterThan(8)
+    expect(zones.list.map(({ hue_type_id }) => hue_type_id).slice(0, 2)).toEqual([1, 2])
+    expect(zones.tiles).toHaveLength(zones.list.length)
+    expect([zones.systems, zones.hasRows]).toEqual([[], false])
+    expect(zones.colors.length).toBeGreaterThan(8)
   })
 
   test('a scheme may name a zone that the plan lacks', async () => {
@@ -100,21 +99,21 @@ describe('the page with colours zone by zone', () => {
     Object.assign(desk.editor.tree.scheme!, {
       hue: [{ hue_type_id: 77, hue_id: 1 }, ...desk.editor.tree.scheme!.hue],
     })
-    await desk.editor.setMenuIndex(HueMenu)
+    await desk.editor.openMenu('zones')
     expect([desk.editor.panorama.shown, desk.toasts]).toEqual(['zones', []])
   })
 
   test('parts open with their first sub-part, its material and colours', async () => {
     const desk = await opened('zoneByZone')
-    await desk.editor.setMenuIndex(DiyMenu)
-    const { diy } = desk.editor
+    await desk.editor.openMenu('parts')
+    const { parts } = desk.editor
     expect(desk.editor.panorama.shown).toBe('parts')
-    expect(diy.current).toMatchObject({ child_index: 0 })
-    expect([diy.third_index, diy.diyColors_index].every((index) => index >= 0)).toBe(true)
+    expect(parts.subParts.index).toBe(0)
+    expect([parts.materials.index, parts.color].every((index) => index >= 0)).toBe(true)
     // Another material is on the seat at once, in its first colour.
-    const other = diy.third_index === 0 ? 1 : 0
-    await tap(() => diy.setPartThird(other))
-    expect(diy.diyColors_index).toBe(0)
+    const other = parts.materials.index === 0 ? 1 : 0
+    await tap(() => parts.chooseMaterial(other))
+    expect(parts.color).toBe(0)
     expect(desk.drawn.at(-1)?.step).toBe('swapLayers')
     expect(desk.covers).toEqual([])
   })
@@ -123,7 +122,7 @@ describe('the page with colours zone by zone', () => {
 test('the showroom has neither parts nor saved looks, and goes back without a question', async () => {
   const desk = await opened('showroom')
   expect(desk.editor.menus.filter(({ show }) => show)).toHaveLength(2)
-  expect(desk.editor.menus.find(({ state }) => state === MyPlanMenu)?.show).toBe(false)
+  expect(desk.editor.menus.find(({ menu }) => menu === 'saved')?.show).toBe(false)
   expect(desk.editor.hasExterior).toBe(true)
   await desk.editor.back()
   expect([desk.questions, desk.leave.mock.calls.length]).toEqual([[], 1])
@@ -142,7 +141,7 @@ describe('the page with its menus below the picture', () => {
     expect(costs()).toContainEqual(['zd', 12.5])
     expect(costs()).toContainEqual(['mb', false])
 
-    await desk.editor.goShareList(1)
+    await desk.editor.share(1)
     const { query, content } = handedOver(desk)
     expect([query.shareType, query.factory_price, content.price]).toEqual(['1', '19.5', 19.5])
     expect(content.list_arr.filter(({ show }) => show)).toEqual(listPreview.parts)
@@ -152,20 +151,20 @@ describe('the page with its menus below the picture', () => {
     const desk = await opened('bottomBar')
     await desk.editor.openList()
     desk.editor.listPreview.close()
-    await desk.editor.setMenuIndex(HueMenu)
+    await desk.editor.openMenu('zones')
     const { zones, savePanel, look } = desk.editor
-    const other = zones.planHueColor.findIndex(
-      ({ cube_zip, is_cube }, index) => index !== zones.planHueColor_index && (cube_zip || is_cube),
+    const other = zones.colors.findIndex(
+      ({ cube_zip, is_cube }, index) => index !== zones.color && (cube_zip || is_cube),
     )
-    await tap(() => zones.setPlanHueColor(other))
+    await tap(() => zones.chooseColor(other))
     const worn = look.listArr.map(({ attr_name5 }) => attr_name5).sort()
 
     savePanel.open()
-    savePanel.new_plan.title = '自驾'
-    await savePanel.userPlanEnter()
-    savePanel.new_color.title = '夜色'
-    savePanel.setUserPlanColorsIndex(0)
-    await savePanel.userPlanEnter()
+    savePanel.names.plan = '自驾'
+    await savePanel.save()
+    savePanel.names.color = '夜色'
+    savePanel.chooseCard(0)
+    await savePanel.save()
     expect(desk.toasts.at(-1)).toBe('已保存到我的方案')
     const stored = desk.sent.findLast(({ name }) => name === 'editShare')!.body.content
     const content = JSON.parse(decodeURIComponent(String(stored))) as VrShareContent
@@ -178,13 +177,13 @@ describe('the page with its menus below the picture', () => {
     const scheme = desk.editor.tree.scheme!
     const [first, ...others] = scheme.hue
     Object.assign(scheme, { hue: [{ hue_type_id: 77, hue_id: 1 }, first, ...others] })
-    await desk.editor.setMenuIndex(HueMenu)
+    await desk.editor.openMenu('zones')
     expect(desk.editor.panorama.shown).toBe('zones')
-    await desk.editor.setMenuIndex(0)
+    await desk.editor.openMenu('plans')
     Object.assign(scheme, { hue: [{ ...first, hue_id: -1 }, ...others] })
-    await desk.editor.setMenuIndex(HueMenu)
+    await desk.editor.openMenu('zones')
     expect(desk.toasts.at(-1)).toMatch(/中没有对应的颜色$/)
-    expect(desk.editor.frame.menusIndex).toBe(0)
+    expect(desk.editor.frame.menu).toBe('plans')
   })
 
   test('an interior that nobody has drawn bare can be neither dressed nor compared', async () => {
@@ -194,11 +193,11 @@ describe('the page with its menus below the picture', () => {
       return { ...answer, data: { ...answer.data, views: [] } }
     }
     await desk.editor.start()
-    await desk.editor.tools.contrast()
-    await desk.editor.setMenuIndex(HueMenu)
-    await desk.editor.setMenuIndex(DiyMenu)
+    await desk.editor.tools.toggleCompare()
+    await desk.editor.openMenu('zones')
+    await desk.editor.openMenu('parts')
     expect(desk.toasts.slice(-3)).toEqual(['该方案暂无对比数据', '该方案未上底图', '该方案未上底图'])
     expect(desk.drawn.map(({ step }) => step)).toEqual(['start'])
-    expect([desk.editor.panorama.shown, desk.editor.frame.menusIndex, desk.covers]).toEqual(['tiles', 0, []])
+    expect([desk.editor.panorama.shown, desk.editor.frame.menu, desk.covers]).toEqual(['tiles', 'plans', []])
   })
 })

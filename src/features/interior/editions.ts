@@ -84,6 +84,8 @@ export interface InteriorEdition {
      * are dressed part by part too, and what each part of a list costs.
      */
     price: 'plan' | 'total' | 'detailed'
+    /** Where lists are offered, if not everywhere: beside an undivided picture, or before the look is taken apart. */
+    lists?: 'undivided' | 'notOfParts'
   }
   saved: { lateText: string }
   tools: { service: boolean; rotate: boolean; tutorials: boolean; compare?: false }

@@ -4,7 +4,6 @@ import { type VrShareContent, vrShareContent } from '@/features/share/content'
 import { noReply, replyOf } from '@/net/reply'
 import type { UserColor } from '../../../server/endpoints/interior'
 import { editions, type InteriorEdition } from './editions'
-import { DiyMenu, HueMenu, MyPlanMenu, PlanMenu, SynthMenu } from './frame'
 import { SHARE_POSE } from './share'
 import { held, settle, testDesk } from './testDesk'
 import type { HueGroupItem, VrPlanTop } from './types'
@@ -47,12 +46,12 @@ describe('plans, schemes and viewpoints', () => {
   test('another plan starts on its first scheme and keeps the viewpoint', async () => {
     const desk = await opened()
     const { tree } = desk.editor
-    await tap(() => tree.setVrColors(3))
-    await tap(() => tree.setVisual(1))
+    await tap(() => tree.chooseScheme(3))
+    await tap(() => tree.chooseViewpoint(1))
     expect(tiles(desk)).toBe('10101/1010104/1')
-    await tap(() => tree.setVrPlans(1))
+    await tap(() => tree.choosePlan(1))
     expect(tiles(desk)).toBe('10102/1010201/1')
-    expect(tree).toMatchObject({ bestColorIndex: 0, visual_index: 1 })
+    expect(tree).toMatchObject({ schemeIndex: 0, viewpoint: 1 })
   })
 
   test('of two plans tapped in a row the second one opens, whichever answer comes first', async () => {
@@ -60,16 +59,16 @@ describe('plans, schemes and viewpoints', () => {
     const { tree } = desk.editor
     const [first, second] = [held(), held()]
     desk.next.getVrPartsAndOthers = first.step
-    void tree.setVrPlans(1)
+    void tree.choosePlan(1)
     desk.next.getVrPartsAndOthers = second.step
-    void tree.setPlanMtls(1)
+    void tree.chooseSeries(1)
     first.release()
     await settle()
-    expect(tree).toMatchObject({ planMtls_index: 1, plansIndex: 0, isPlanLoading: true })
+    expect(tree).toMatchObject({ place: { series: 1, plan: 0 }, isPlanLoading: true })
     second.release()
     await settle()
     expect(tree.current?.plan.id).toBe(10103)
-    expect(tree.bestColor.map(({ id }) => id)).toEqual([1010301, 1010302, 1010303])
+    expect(tree.schemes.map(({ id }) => id)).toEqual([1010301, 1010302, 1010303])
     expect(tiles(desk)).toBe('10103/1010301/0')
     expect(tree.isPlanLoading).toBe(false)
   })
@@ -79,9 +78,9 @@ describe('plans, schemes and viewpoints', () => {
     const { tree } = desk.editor
     const slow = held()
     desk.next.swap = slow.step
-    void tree.setVrPlans(1)
+    void tree.choosePlan(1)
     await settle(100)
-    tree.setVisual(2)
+    tree.chooseViewpoint(2)
     await settle()
     slow.release()
     await settle()
@@ -91,42 +90,69 @@ describe('plans, schemes and viewpoints', () => {
 
   test('a tap that still waits is dropped when another plan is chosen', async () => {
     const desk = await opened()
-    desk.editor.tree.setVrColors(3)
-    await tap(() => desk.editor.tree.setVrPlans(1))
+    desk.editor.tree.chooseScheme(3)
+    await tap(() => desk.editor.tree.choosePlan(1))
     expect(tiles(desk)).toBe('10102/1010201/0')
   })
 
   test('a scheme without pictures empties the view; the next one starts it again', async () => {
     const desk = await opened({ productId: 191 })
     const { tree } = desk.editor
-    await tap(() => tree.setVisual(1))
-    await tap(() => tree.setVrColors(5))
+    await tap(() => tree.chooseViewpoint(1))
+    await tap(() => tree.chooseScheme(5))
     expect(desk.toasts).toEqual(['暂无效果图'])
     expect(desk.drawn.at(-1)?.step).toBe('release')
-    await tap(() => tree.setVrColors(1))
+    await tap(() => tree.chooseScheme(1))
     expect(desk.drawn.at(-1)?.step).toBe('start')
     expect(tiles(desk)).toBe('19101/1910102/0')
-    expect(tree.visual_index).toBe(0)
+    expect(tree.viewpoint).toBe(0)
   })
 
   test('a comparison ends with the picture that it stood beside', async () => {
     const desk = await opened()
-    const { tree, tools, frame } = desk.editor
-    await tools.contrast()
-    expect(frame.is_contrast).toBe(true)
-    await tap(() => tree.setVrColors(5))
-    expect(frame.is_contrast).toBe(false)
-    await tools.contrast()
-    expect(frame.is_contrast).toBe(false)
+    const { tree, tools, panorama } = desk.editor
+    await tools.toggleCompare()
+    expect(panorama.isComparing).toBe(true)
+    await tap(() => tree.chooseScheme(5))
+    expect(panorama.isComparing).toBe(false)
+    await tools.toggleCompare()
+    expect(panorama.isComparing).toBe(false)
     expect(desk.toasts).toEqual(['暂无效果图', '暂无效果图'])
+  })
+
+  /** Viewpoints whose bare interior was asked for, as the car numbers them; null where a comparison ended. */
+  const compared = ({ drawn }: Desk) =>
+    drawn.flatMap(({ step, with: bare }) =>
+      step === 'compare' ? [bare && Number(/interior\/101(\d)\/0/.exec(bare as string)?.[1]) - 1] : [],
+    )
+  test('the bare interior is seen from where the look is, scheme by scheme', async () => {
+    const desk = await opened({ edition: withZones })
+    const { tree, tools, panorama } = desk.editor
+    await tap(() => tree.chooseViewpoint(2))
+    await tools.toggleCompare()
+    // Posters show the whole look.
+    await desk.editor.share(1)
+    expect(compared(desk)).toEqual([2, null, 2])
+    Object.assign(tree.schemes[2]!.productColor![0]!, {
+      productColorImage: [{ view_title: '主驾' }, { view_title: '尾箱' }],
+    })
+    await tap(() => tree.chooseScheme(2))
+    expect(compared(desk)).toEqual([2, null, 2])
+    await tap(() => tree.chooseScheme(1))
+    desk.drawn.length = 0
+    // Zones, parts and saved looks lie over the first view.
+    await desk.editor.openMenu('zones')
+    expect([compared(desk), panorama.isComparing]).toEqual([[null], false])
+    await tools.toggleCompare()
+    expect(compared(desk)).toEqual([null, 0])
   })
 
   test('when the pictures of a scheme are missing, the one on screen stays chosen', async () => {
     const desk = await opened()
     desk.next.swap = () => 'failed'
-    await tap(() => desk.editor.tree.setVrColors(2))
+    await tap(() => desk.editor.tree.chooseScheme(2))
     expect(desk.toasts).toEqual(['暂无效果图'])
-    expect(desk.editor.tree.bestColorIndex).toBe(0)
+    expect(desk.editor.tree.schemeIndex).toBe(0)
     expect(desk.editor.panorama.shown).toBe('tiles')
   })
 
@@ -136,10 +162,10 @@ describe('plans, schemes and viewpoints', () => {
   ])('a plan whose %s the server refuses leaves the plan on screen chosen', async (_, endpoint) => {
     const desk = await opened()
     desk.next[endpoint] = () => ({ code: 0, msg: '方案已下架', data: null })
-    await tap(() => desk.editor.tree.setVrPlans(1))
+    await tap(() => desk.editor.tree.choosePlan(1))
     expect(desk.toasts).toEqual(['方案已下架'])
-    expect(desk.editor.tree).toMatchObject({ plansIndex: 0, isPlanLoading: false })
-    await tap(() => desk.editor.tree.setVrColors(1))
+    expect(desk.editor.tree).toMatchObject({ place: { plan: 0 }, isPlanLoading: false })
+    await tap(() => desk.editor.tree.chooseScheme(1))
     expect(tiles(desk)).toBe('10101/1010102/0')
   })
 
@@ -171,11 +197,11 @@ describe('plans, schemes and viewpoints', () => {
       }
     }
     await desk.editor.start()
-    expect(desk.editor.tree.plansTop).toHaveLength(2)
-    await tap(() => desk.editor.tree.setPlansTop(1))
+    expect(desk.editor.tree.tabs).toHaveLength(2)
+    await tap(() => desk.editor.tree.chooseTab(1))
     expect(desk.toasts).toEqual(['该分类暂无数据'])
-    expect(desk.editor.tree.vrPlans).toEqual([])
-    await tap(() => desk.editor.tree.setVrColors(1))
+    expect(desk.editor.tree.plans).toEqual([])
+    await tap(() => desk.editor.tree.chooseScheme(1))
     expect(tiles(desk)).toBe('10101/1010102/0')
   })
 })
@@ -183,7 +209,7 @@ describe('plans, schemes and viewpoints', () => {
 describe('colour zones', () => {
   async function inZones(options = {}) {
     const desk = await opened({ edition: withZones, ...options })
-    await desk.editor.setMenuIndex(HueMenu)
+    await desk.editor.openMenu('zones')
     return desk
   }
   const itemsOf = (desk: Desk, zone: number) =>
@@ -192,10 +218,10 @@ describe('colour zones', () => {
   test('the second row leads the other seats, in the picture and in what is ordered', async () => {
     const desk = await inZones()
     const { zones } = desk.editor
-    const seats = zones.planHue.findIndex((zone) => zone.hue_type_id === 9)
-    zones.setPlanHue(seats)
-    zones.setPlanHueSystem(2)
-    await tap(() => zones.setPlanHueColor(1))
+    const seats = zones.list.findIndex((zone) => zone.hue_type_id === 9)
+    zones.choose(seats)
+    zones.chooseSystem(2)
+    await tap(() => zones.chooseColor(1))
     expect(painted(desk)).toEqual(['hue_imgs9', 'hue_imgs8'])
     expect(new Set(itemsOf(desk, 9))).toEqual(new Set(['chixiahong']))
     expect(new Set(itemsOf(desk, 8))).toEqual(new Set(['chixiahong']))
@@ -206,7 +232,7 @@ describe('colour zones', () => {
     const desk = await inZones()
     const before = desk.editor.look.zoneItems
     desk.next.swapLayers = () => false
-    await tap(() => desk.editor.zones.setPlanHueColor(2))
+    await tap(() => desk.editor.zones.chooseColor(2))
     expect(desk.editor.look.zoneItems).toEqual(before)
     expect(desk.covers).toEqual([])
   })
@@ -215,10 +241,10 @@ describe('colour zones', () => {
     const desk = await inZones()
     const colors = () =>
       content(desk, 'editShare').list_arr.flatMap((part) => part.child!.map((item) => item.attr_name5))
-    await desk.editor.goShareList(0)
+    await desk.editor.share(0)
     expect(colors()).not.toContain('yueyinghui')
-    await tap(() => desk.editor.zones.setPlanHueColor(3))
-    await desk.editor.goShareList(0)
+    await tap(() => desk.editor.zones.chooseColor(3))
+    await desk.editor.share(0)
     expect(colors()).toContain('yueyinghui')
     expect(content(desk, 'editShare')).toMatchObject({ type: 'hueColor' })
   })
@@ -226,7 +252,7 @@ describe('colour zones', () => {
   test('a scheme without zone colours keeps the panorama', async () => {
     const desk = await opened({ edition: withZones })
     desk.next.getPlanHue2 = () => ({ code: 1, msg: '', data: [] })
-    await desk.editor.setMenuIndex(HueMenu)
+    await desk.editor.openMenu('zones')
     expect(desk.toasts).toEqual(['暂无区域搭配数据'])
     expect(desk.editor.panorama.shown).toBe('tiles')
     expect(desk.covers).toEqual([])
@@ -236,33 +262,34 @@ describe('colour zones', () => {
 describe('dressing part by part', () => {
   async function inParts(options = {}) {
     const desk = await opened(options)
-    await desk.editor.setMenuIndex(DiyMenu)
+    await desk.editor.openMenu('parts')
     return desk
   }
   const partAt = (desk: Desk, named: string) =>
-    desk.editor.diy.parts.findIndex(({ part }) => part.named === named)
+    desk.editor.parts.list.findIndex((part) => part.named === named)
   /** Opens a part and one of its sub-parts. */
   async function open(desk: Desk, part: string, subPart: string) {
-    const { diy } = desk.editor
-    await tap(() => diy.setPart(partAt(desk, part)))
-    const child = () => diy.current!.child.findIndex(({ named }) => named === subPart)
-    await tap(() => diy.setPartChild(child()))
+    const { parts } = desk.editor
+    await tap(() => parts.choosePart(partAt(desk, part)))
+    const child = () => parts.subParts.items.findIndex(({ named }) => named === subPart)
+    await tap(() => parts.chooseSubPart(child()))
   }
   const choose = async (desk: Desk, material: string, system = 0, color = 0) => {
-    const { diy } = desk.editor
-    await tap(() => diy.setPartThird(diy.third.findIndex(({ named }) => named === material)))
-    if (diy.colorSystem_index !== system) diy.setColorSystem(system)
-    await tap(() => diy.setPartColor(color))
+    const { parts } = desk.editor
+    await tap(() => parts.chooseMaterial(parts.materials.items.findIndex(({ named }) => named === material)))
+    if (parts.system !== system) parts.chooseSystem(system)
+    await tap(() => parts.chooseColor(color))
   }
   const item = (desk: Desk, part: string, subPart: string) =>
     desk.editor.look.items.find((i) => i.type_named === part && i.attr_name3 === subPart) as HueGroupItem
+
   test('the whole look is laid over the bare interior, and nothing is chosen yet', async () => {
     const desk = await inParts()
     const { base, layers } = desk.drawn.at(-1)?.with as LayeredLook
     expect(base).toContain('/101/interior/1011/0/cube_')
     expect(layers.map(({ key }) => key)).toContain('zd_qz')
-    expect(desk.editor.diy).toMatchObject({ third_index: -1, clickAttr: true })
-    expect(desk.editor.diy.parts.filter(({ show }) => show).length).toBeGreaterThan(4)
+    expect(desk.editor.parts).toMatchObject({ part: 0, subParts: { index: -1 }, materials: { index: -1 } })
+    expect(desk.editor.parts.list.length).toBeGreaterThan(4)
     expect(desk.covers).toEqual([])
   })
 
@@ -271,9 +298,21 @@ describe('dressing part by part', () => {
     await open(desk, 'zd', 'qz')
     await choose(desk, 'fanmaopi', 2, 1)
     expect(item(desk, 'zd', 'qz')).toMatchObject({ attr_name4: 'fanmaopi', attr_name5: 'chixiahong' })
-    const layer = desk.editor.diy.layered.layers.find(({ key }) => key === 'zd_qz')
-    expect(layer?.prefix).toMatch(/-zj-qz-fanmaopi-chixiahong\/cube$/)
-    expect(desk.editor.diy.colorTitle).toBe('赤霞红')
+    expect(desk.editor.parts.colorTitle).toBe('赤霞红')
+    await desk.editor.tools.preview('6k')
+    const { layers } = desk.drawn.at(-1)?.with as LayeredLook
+    expect(layers.find(({ key }) => key === 'zd_qz')?.prefix).toMatch(/-zj-qz-fanmaopi-chixiahong\/cube$/)
+  })
+
+  test('a colour whose pictures are missing changes neither mark nor list', async () => {
+    const desk = await inParts()
+    await open(desk, 'zd', 'qz')
+    await choose(desk, 'fanmaopi', 2, 1)
+    const before = [item(desk, 'zd', 'qz'), desk.editor.parts.color]
+    desk.next.swapLayers = () => false
+    await tap(() => desk.editor.parts.chooseColor(0))
+    expect([item(desk, 'zd', 'qz'), desk.editor.parts.color]).toEqual(before)
+    expect(desk.covers).toEqual([])
   })
 
   test('parts that share a sub-part keep their own colours', async () => {
@@ -293,11 +332,11 @@ describe('dressing part by part', () => {
     expect(painted(desk)).toEqual(['bt_am', 'bt_bm'])
     expect(faces()).toEqual(['jiaotangzong', 'jiaotangzong'])
 
-    await tap(() => desk.editor.diy.setPartChild(1))
-    expect(desk.editor.diy.third.map(({ named }) => named)).toEqual(['mlnappa'])
-    await tap(() => desk.editor.diy.setPartColor(2))
-    await tap(() => desk.editor.diy.setPartChild(0))
-    await tap(() => desk.editor.diy.setPartColor(3))
+    await tap(() => desk.editor.parts.chooseSubPart(1))
+    expect(desk.editor.parts.materials.items.map(({ named }) => named)).toEqual(['mlnappa'])
+    await tap(() => desk.editor.parts.chooseColor(2))
+    await tap(() => desk.editor.parts.chooseSubPart(0))
+    await tap(() => desk.editor.parts.chooseColor(3))
     expect(faces()).toEqual(['hupozong', 'mokazong'])
 
     await choose(desk, 'nappa', 0, 1)
@@ -314,7 +353,7 @@ describe('dressing part by part', () => {
   test('a sub-part with a level between is reached through its first entry, for every account', async () => {
     const desk = await inParts({ accountId: 122 })
     await open(desk, 'zd', 'qx')
-    expect(desk.editor.diy.third.map(({ named }) => named)).toEqual([
+    expect(desk.editor.parts.materials.items.map(({ named }) => named)).toEqual([
       'nappa',
       'chaoxian',
       'fanmaopi',
@@ -327,16 +366,16 @@ describe('dressing part by part', () => {
     await open(desk, 'zd', 'qz')
     await choose(desk, 'fanmaopi', 2, 1)
     await open(desk, 'ybt', 'sb')
-    const { lastColor, setLastColor } = desk.editor.diy
+    const { lastColor, useLastColor } = desk.editor.parts
     expect(lastColor).toMatchObject({
-      isLastColor: true,
-      lastArray: { part_title: '座椅', color_title: '赤霞红' },
+      isShown: true,
+      offer: { part: { title: '座椅' }, color: { title: '赤霞红' } },
     })
-    await tap(setLastColor)
+    await tap(useLastColor)
     expect(item(desk, 'ybt', 'sb')).toMatchObject({ attr_name4: 'fanmaopi', attr_name5: 'chixiahong' })
 
     await open(desk, 'jd', 'mc')
-    expect(lastColor.isLastColor).toBe(false)
+    expect(lastColor.isShown).toBe(false)
   })
 
   test('an offer that the sub-part can not take ends in a word, and the panels go on', async () => {
@@ -344,7 +383,7 @@ describe('dressing part by part', () => {
     await open(desk, 'ybt', 'sp')
     await choose(desk, 'tanxian', 0, 0)
     await open(desk, 'zd', 'qz')
-    await tap(desk.editor.diy.setLastColor)
+    await tap(desk.editor.parts.useLastColor)
     expect(desk.toasts).toEqual(['当前部位没有对应款式和颜色'])
     await choose(desk, 'nappa', 0, 1)
     expect(item(desk, 'zd', 'qz').attr_name5).toBe('shimohui')
@@ -353,16 +392,16 @@ describe('dressing part by part', () => {
   test('a first part without sub-parts still shows the look', async () => {
     const desk = await opened()
     desk.next.getVrAttrs = () => ({ code: 1, msg: '', data: { data: [] } })
-    await desk.editor.setMenuIndex(DiyMenu)
+    await desk.editor.openMenu('parts')
     expect(desk.toasts).toEqual(['该分类暂无部位数据'])
     expect(desk.editor.panorama.shown).toBe('parts')
   })
 
   test('a scheme tapped right before is the one that is dressed', async () => {
     const desk = await opened()
-    desk.editor.tree.setVrColors(1)
-    await desk.editor.setMenuIndex(DiyMenu)
-    expect(desk.editor.tree.bestColorIndex).toBe(1)
+    desk.editor.tree.chooseScheme(1)
+    await desk.editor.openMenu('parts')
+    expect(desk.editor.tree.schemeIndex).toBe(1)
     const { hue } = desk.editor.tree.scheme!
     const colours = desk.editor.zones.chosenColors.map(({ hue_id }) => hue_id)
     expect(colours.sort()).toEqual(hue.map(({ hue_id }) => hue_id).sort())
@@ -371,34 +410,35 @@ describe('dressing part by part', () => {
   test('a look that can not be taken apart leaves staff where they were', async () => {
     const desk = await opened()
     desk.next.getPlanHue2 = () => ({ code: 0, msg: '色区维护中', data: null })
-    await desk.editor.setMenuIndex(DiyMenu)
+    await desk.editor.openMenu('parts')
     expect(desk.toasts).toEqual(['色区维护中'])
-    expect(desk.editor.frame.menusIndex).toBe(PlanMenu)
-    await desk.editor.setMenuIndex(DiyMenu)
-    expect(desk.editor.frame.menusIndex).toBe(DiyMenu)
+    expect(desk.editor.frame.menu).toBe('plans')
+    await desk.editor.openMenu('parts')
+    expect(desk.editor.frame.menu).toBe('parts')
   })
 
   test('a sub-part whose materials get no answer can be tapped again', async () => {
     const desk = await inParts()
     desk.next.getVrAttrs = () => false
-    await tap(() => desk.editor.diy.setPartChild(0))
-    expect(desk.editor.diy.clickAttr).toBe(true)
-    expect(desk.covers).toEqual([])
-    await tap(() => desk.editor.diy.setPartChild(0))
-    expect(desk.editor.diy.third).not.toEqual([])
+    await tap(() => desk.editor.parts.chooseSubPart(0))
+    expect([desk.editor.parts.subParts.index, desk.covers]).toEqual([-1, []])
+    await tap(() => desk.editor.parts.chooseSubPart(0))
+    expect(desk.editor.parts.materials.items).not.toEqual([])
   })
 
   test('going back to the plans asks, then shows the scheme as it was sold', async () => {
     const desk = await inParts()
     await open(desk, 'zd', 'qz')
     await choose(desk, 'fanmaopi', 2, 1)
+    await desk.editor.tools.toggleCompare()
     await desk.editor.back()
+    expect(desk.editor.panorama.isComparing).toBe(false)
     expect(desk.questions).toEqual(['返回DIY定制效果将消失，是否返回'])
     expect(tiles(desk)).toBe('10101/1010101/0')
-    expect(desk.editor.frame.menusIndex).toBe(PlanMenu)
+    expect(desk.editor.frame.menu).toBe('plans')
     expect(desk.editor.look.listArr).toEqual([])
     expect(desk.leave).not.toHaveBeenCalled()
-    await desk.editor.setMenuIndex(DiyMenu)
+    await desk.editor.openMenu('parts')
     expect(item(desk, 'zd', 'qz').attr_name5).toBe('jiaotangzong')
   })
 
@@ -406,20 +446,20 @@ describe('dressing part by part', () => {
     const desk = await inParts()
     await open(desk, 'bt', 'am')
     await choose(desk, 'mlnappa', 1, 0)
-    await desk.editor.tools.showSynth('8k')
-    expect(desk.editor.frame.menusIndex).toBe(SynthMenu)
+    await desk.editor.tools.preview('8k')
+    expect(desk.editor.frame.menu).toBe('preview')
     expect(JSON.stringify(desk.drawn.at(-1))).toMatch(/-bm-mlnappa-jiaotangzong/)
-    await desk.editor.goShareList(0)
+    await desk.editor.share(0)
     expect(desk.engine.packLook).toHaveBeenCalledWith(expect.stringMatching(/^\d+\/\d+\/0\/$/), '8k')
     void desk.editor.back()
-    expect(desk.editor.frame.menusIndex).toBe(DiyMenu)
+    expect(desk.editor.frame.menu).toBe('parts')
   })
 
   test('a composite whose pictures are missing leaves staff with the parts', async () => {
     const desk = await inParts()
     desk.next.composeHd = () => false
-    await desk.editor.tools.showSynth('6k')
-    expect(desk.editor.frame.menusIndex).toBe(DiyMenu)
+    await desk.editor.tools.preview('6k')
+    expect(desk.editor.frame.menu).toBe('parts')
   })
 })
 
@@ -429,10 +469,10 @@ describe('sharing', () => {
     const company = '一&二=三+100%#"坊"'
     desk.shop.account.info = { ...desk.shop.account.info, company, phone: '13900000102' }
     // Zones belong to their plan: the next plan has its own.
-    await desk.editor.goShareList(0)
-    await tap(() => desk.editor.tree.setVrPlans(1))
-    await tap(() => desk.editor.tree.setVrColors(1))
-    await desk.editor.goShareList(0)
+    await desk.editor.share(0)
+    await tap(() => desk.editor.tree.choosePlan(1))
+    await tap(() => desk.editor.tree.chooseScheme(1))
+    await desk.editor.share(0)
     expect(desk.engine.pose).toHaveBeenLastCalledWith(SHARE_POSE)
     const { route, query } = desk.handedOver[1]!
     expect(route).toBe('/pages/v2/share')
@@ -451,25 +491,56 @@ describe('sharing', () => {
     expect(desk.covers).toEqual([])
   })
 
+  test('a scheme tapped just before is the one that is shared; where it can not be had, nothing is', async () => {
+    const desk = await opened()
+    const { tree } = desk.editor
+    tree.chooseScheme(2)
+    await desk.editor.share(0)
+    expect(content(desk).image_path).toContain('/1010103/')
+    desk.next.swap = () => 'failed'
+    tree.chooseScheme(1)
+    await desk.editor.share(0)
+    expect(desk.handedOver).toHaveLength(1)
+    expect(desk.toasts).toEqual(['暂无效果图'])
+  })
+
+  test('a plan without schemes is not shared under the picture of another', async () => {
+    const desk = await opened()
+    desk.next.getVrColors = () => ({ code: 1, msg: '', data: [] })
+    await tap(() => desk.editor.tree.choosePlan(1))
+    await desk.editor.share(0)
+    expect(desk.toasts).toEqual(['该方案暂无配色', '该方案暂无配色'])
+    expect(lastBody(desk, 'createShare')).toBeUndefined()
+  })
+
+  test('a scheme without pictures is listed without one', async () => {
+    const desk = await opened({ productId: 191 })
+    await tap(() => desk.editor.tree.chooseScheme(5))
+    await desk.editor.share(1)
+    const { merge_img, list_arr } = content(desk)
+    expect([merge_img, list_arr.length > 0]).toEqual([false, true])
+    expect(desk.engine.snapshot).not.toHaveBeenCalled()
+  })
+
   test('a list shared beside the bare interior shows the whole look, and the comparison stays', async () => {
     const desk = await opened()
-    await desk.editor.tools.contrast()
+    await desk.editor.tools.toggleCompare()
     desk.drawn.length = 0
-    await desk.editor.goShareList(1)
+    await desk.editor.share(1)
     expect(desk.drawn.map(({ step, with: what }) => what && step)).toEqual([null, 'snapshot', 'compare'])
-    expect(desk.editor.frame.is_contrast).toBe(true)
+    expect(desk.editor.panorama.isComparing).toBe(true)
     expect(desk.handedOver).toHaveLength(1)
   })
 
   test('a list of a plan without parts opens its inventory, which can be ordered', async () => {
     const desk = await opened()
-    await tap(() => desk.editor.tree.setPlansTop(1))
-    await desk.editor.goShareList(1)
-    expect(desk.editor.inventory.openPlanList).toBe(true)
+    await tap(() => desk.editor.tree.chooseTab(1))
+    await desk.editor.share(1)
+    expect(desk.editor.inventory.isOpen).toBe(true)
     expect(lastBody(desk, 'createShare')).toBeUndefined()
-    desk.editor.inventory.setPlanLists(1)
-    const chosen = desk.editor.inventory.planLists[1]!
-    await desk.editor.inventory.createPlanList(2)
+    desk.editor.inventory.choose(1)
+    const chosen = desk.editor.inventory.lists[1]!
+    await desk.editor.handInventory(2)
     const [{ route, query }] = desk.handedOver as [(typeof desk.handedOver)[0]]
     expect(route).toBe('/pages/v2/planShare')
     expect(query).toMatchObject({ shareType: '2' })
@@ -479,15 +550,15 @@ describe('sharing', () => {
     expect(decodeURIComponent(shared.planList!)).toBe(chosen.content)
 
     // The next share has nothing of it, however its content was kept.
-    await tap(() => desk.editor.tree.setPlansTop(0))
-    await desk.editor.goShareList(0)
+    await tap(() => desk.editor.tree.chooseTab(0))
+    await desk.editor.share(0)
     const next = JSON.parse(desk.handedOver[1]!.query.content!) as VrShareContent
     expect(Object.keys(next)).toEqual([...Object.keys(vrShareContent()), 'brand_car_title'])
   })
 
   const inDiy = async () => {
     const desk = await opened()
-    await desk.editor.setMenuIndex(DiyMenu)
+    await desk.editor.openMenu('parts')
     return desk
   }
   const refusal = { code: 0, msg: '服务器繁忙', data: null }
@@ -496,18 +567,18 @@ describe('sharing', () => {
     ['share refused', 'createShare', () => refusal, ['服务器繁忙'], 0],
     ['look not packed', 'packLook', () => false, [], 1],
     ['archive refused', 'sendLook', () => replyOf(refusal), ['服务器繁忙'], 1],
-    ['archive not taken', 'sendLook', () => noReply(), ['保存失败，数据缺失'], 1],
+    ['archive not taken', 'sendLook', () => noReply(), ['网络异常，请稍后再试'], 1],
     ['archive too slow', 'sendLook', () => noReply({ isTold: true }), [], 1],
     ['share not completed', 'editShare', () => refusal, ['服务器繁忙'], 1],
   ])('%s: the page says why and can be used', async (_, name, answer, toasts, shares) => {
     const desk = await inDiy()
     desk.next[name] = answer
-    await desk.editor.goShareList(1)
+    await desk.editor.share(1)
     expect(desk.toasts).toEqual(toasts)
     expect(desk.covers).toEqual([])
     expect(desk.handedOver).toEqual([])
     expect(desk.shop.collection('shares').all()).toHaveLength(shares)
-    await desk.editor.goShareList(1)
+    await desk.editor.share(1)
     expect(desk.handedOver).toHaveLength(1)
   })
 })
@@ -517,16 +588,16 @@ describe('saved looks', () => {
   async function saved(intervene: (desk: Desk) => void = () => {}) {
     const desk = await opened()
     const { editor } = desk
-    await editor.setMenuIndex(DiyMenu)
-    await editor.tools.showSynth('6k')
+    await editor.openMenu('parts')
+    await editor.tools.preview('6k')
     const { savePanel } = editor
     savePanel.open()
-    savePanel.new_plan.title = '张先生'
-    await savePanel.userPlanEnter()
-    savePanel.new_color.title = '焦糖'
-    savePanel.setUserPlanColorsIndex(0)
+    savePanel.names.plan = '张先生'
+    await savePanel.save()
+    savePanel.names.color = '焦糖'
+    savePanel.chooseCard(0)
     intervene(desk)
-    await savePanel.userPlanEnter()
+    await savePanel.save()
     return desk
   }
   const colors = (desk: Desk) => desk.shop.collection<UserColor>('userColors').all()
@@ -536,14 +607,14 @@ describe('saved looks', () => {
     expect(desk.toasts).toEqual(['方案新增成功', '已保存到我的方案'])
     const { myPlans, savePanel, tools } = desk.editor
     savePanel.open()
-    savePanel.new_plan.title = '李先生'
-    await savePanel.userPlanEnter()
+    savePanel.names.plan = '李先生'
+    await savePanel.save()
     savePanel.open()
-    await savePanel.setUserPlanType(1)
+    await savePanel.chooseTab('plans')
     savePanel.choosePlan(savePanel.plans.findIndex(({ title }) => title === '张先生'))
-    savePanel.new_color.title = '酒红'
-    savePanel.setUserPlanColorsIndex(1)
-    await savePanel.userPlanEnter()
+    savePanel.names.color = '酒红'
+    savePanel.chooseCard(1)
+    await savePanel.save()
     const shares = desk.shop.collection('shares').all()
     const [first, second] = colors(desk)
     expect(colors(desk)).toMatchObject([
@@ -551,11 +622,11 @@ describe('saved looks', () => {
       { title: '酒红', share_id: shares[1]!.id, plan_id: first!.plan_id },
     ])
 
-    await tools.leaveSynth()
+    await tools.leavePreview()
     await desk.editor.back()
-    await desk.editor.setMenuIndex(MyPlanMenu)
-    await myPlans.setMyPlan(1)
-    await myPlans.setMyColor(1)
+    await desk.editor.openMenu('saved')
+    await myPlans.choosePlan(1)
+    await myPlans.chooseColor(1)
     const folder = `/share/101/${shares[1]!.id}/`
     expect(desk.drawn.at(-1)?.with).toMatchObject({
       img_path: expect.stringContaining(`${folder}0/cube_`),
@@ -568,7 +639,7 @@ describe('saved looks', () => {
       planColor: '别的方案',
     }
     Object.assign(color, { shareInfo: { content: JSON.stringify(mistaken) } })
-    await desk.editor.goShareList(0)
+    await desk.editor.share(0)
     expect(desk.shop.collection('shares').all()).toHaveLength(2)
     const { query } = desk.handedOver[0]!
     expect(query.share_id).toBe(String(shares[1]!.id))
@@ -578,101 +649,138 @@ describe('saved looks', () => {
     expect(shared).not.toHaveProperty('planList')
     expect(shared).not.toHaveProperty('planColor')
 
-    myPlans.setIsDelete()
-    myPlans.setDelece(second!.id, 'color')
-    await myPlans.setDeleteBtn()
+    myPlans.toggleEditing()
+    myPlans.mark('color', second!.id)
+    await myPlans.deleteMarked()
     expect(colors(desk)).toEqual([first])
-    myPlans.setDelece(first!.plan_id, 'plan')
-    await myPlans.setDeleteBtn()
+    myPlans.mark('plan', first!.plan_id)
+    await myPlans.deleteMarked()
     expect(desk.shop.collection('userPlans').all()).toMatchObject([{ title: '李先生' }])
-    expect(myPlans.myPlan.map(({ title }) => title)).toEqual(['李先生'])
+    expect(myPlans.plans.map(({ title }) => title)).toEqual(['李先生'])
   })
 
-  test('a colour whose look can not be packed is deleted again, and only that one', async () => {
-    const desk = await saved((d) => (d.next.packLook = () => false))
-    expect(desk.toasts.at(-1)).toBe('保存失败，数据缺失')
-    expect(colors(desk)).toEqual([])
-
-    const kept = await saved()
-    kept.next.packLook = () => false
-    await kept.editor.goShareList(0)
-    expect(colors(kept)).toHaveLength(1)
+  test('what is stored of a saved look shows it to the customer, too', async () => {
+    const desk = await saved()
+    expect(content(desk, 'editShare')).toMatchObject({ merge_img: expect.stringMatching(/^http.*jpg$/) })
   })
 
-  test('a colour whose look was not uploaded stays, and says what is missing', async () => {
-    const desk = await saved(
-      (d) => (d.next.sendLook = () => replyOf({ code: 0, msg: '空间不足', data: null })),
-    )
-    expect(desk.toasts.at(-1)).toBe('空间不足')
-    expect(colors(desk)).toMatchObject([{ share_id: null }])
-    await desk.editor.tools.leaveSynth()
+  const refused = (msg: string) => () => ({ code: 0, msg, data: null })
+  test.each<[string, string, () => unknown, string]>([
+    ['picture', 'base64ToImage', refused('图片过大'), '图片过大'],
+    ['share', 'createShare', refused('分享次数已用完'), '分享次数已用完'],
+    ['pack', 'packLook', () => false, '保存失败，数据缺失'],
+    ['upload', 'sendLook', () => replyOf({ code: 0, msg: '空间不足', data: null }), '空间不足'],
+    ['record', 'editShare', () => false, '保存失败，请检查网络'],
+    ['link', 'editUserPlanColor', refused('配色已锁定'), '配色已锁定'],
+  ])('a colour whose %s fails is taken out again, and the next tap saves it', async (_, name, fail, word) => {
+    const desk = await saved((d) => (d.next[name] = fail))
+    expect(desk.toasts.at(-1)).toBe(`${word}，请点击“保存”重试`)
+    expect([colors(desk), desk.covers]).toEqual([[], []])
+    expect(desk.editor.savePanel).toMatchObject({ isOpen: true, names: { color: '焦糖' } })
+    await desk.editor.savePanel.save()
+    expect(colors(desk)).toMatchObject([{ title: '焦糖', share_id: expect.any(Number) }])
+    expect(desk.editor.savePanel.isOpen).toBe(false)
+  })
+
+  test('a colour that could not be taken out while the network was away goes before the next try', async () => {
+    const desk = await saved((d) => {
+      d.next.createShare = d.next.deleteUserPlanColor = () => false
+    })
+    expect(colors(desk)).toHaveLength(1)
+    await desk.editor.savePanel.save()
+    expect(colors(desk)).toMatchObject([{ title: '焦糖', share_id: expect.any(Number) }])
+  })
+
+  test('a colour that was saved without its look says so', async () => {
+    const desk = await saved()
+    const [{ id }] = colors(desk) as [UserColor]
+    desk.shop.collection<UserColor>('userColors').update(id, { share_id: null })
+    await desk.editor.tools.leavePreview()
     await desk.editor.back()
-    await desk.editor.setMenuIndex(MyPlanMenu)
+    await desk.editor.openMenu('saved')
     expect(desk.toasts.at(-1)).toBe('数据保存失败，share_id为空')
-    await desk.editor.goShareList(0)
-    expect(desk.handedOver).toEqual([])
-    expect(desk.covers).toEqual([])
+    await desk.editor.share(0)
+    expect([desk.handedOver, desk.covers]).toEqual([[], []])
+  })
+
+  test('of a double tap on the pin only the first one counts', async () => {
+    const desk = await saved()
+    const { myPlans, savePanel } = desk.editor
+    savePanel.open()
+    savePanel.names.plan = '李先生'
+    await savePanel.save()
+    await desk.editor.openMenu('saved')
+    await myPlans.togglePin(myPlans.plans[1]!)
+    expect(myPlans.plans.map(({ title, sort }) => [title, !!sort])).toEqual([
+      ['张先生', true],
+      ['李先生', false],
+    ])
+    await myPlans.togglePin(myPlans.plans[1]!)
+    expect(myPlans.plans[1]!.sort).toBe(0)
   })
 
   test('a plan that the server refuses is not announced', async () => {
     const desk = await opened()
-    await desk.editor.setMenuIndex(DiyMenu)
+    await desk.editor.openMenu('parts')
     const { savePanel } = desk.editor
     savePanel.open()
-    savePanel.new_plan.title = '张'
-    await savePanel.userPlanEnter()
-    savePanel.new_plan.title = '张先生'
+    savePanel.names.plan = '张'
+    await savePanel.save()
+    savePanel.names.plan = '张先生'
     desk.next.createUserPlan = () => ({ code: 0, msg: '名称已存在', data: null })
-    await savePanel.userPlanEnter()
+    await savePanel.save()
     expect(desk.toasts).toEqual(['最少输入两个字', '名称已存在'])
-    expect(savePanel).toMatchObject({ show: true, type: 0, new_plan: { title: '张先生' } })
+    expect(savePanel).toMatchObject({ isOpen: true, step: 'newPlan', names: { plan: '张先生' } })
   })
 
   test('the tab chosen last stays open, however late the plans come', async () => {
     const { editor, next, sent } = await saved()
     const slow = held()
     next.getUserPlans = slow.step
-    const asked = editor.savePanel.setUserPlanType(1)
-    void editor.savePanel.setUserPlanType(0)
+    const asked = editor.savePanel.chooseTab('plans')
+    void editor.savePanel.chooseTab('newPlan')
     slow.release()
     await asked
     expect(sent.at(-1)!.name).toBe('getUserPlans')
-    expect(editor.savePanel.type).toBe(0)
+    expect(editor.savePanel.step).toBe('newPlan')
   })
 
   test('colours marked for deletion are forgotten when another plan is opened', async () => {
     const desk = await saved()
     const { myPlans, savePanel } = desk.editor
     savePanel.open()
-    savePanel.new_plan.title = '李先生'
-    await savePanel.userPlanEnter()
-    await desk.editor.setMenuIndex(MyPlanMenu)
-    await myPlans.setMyPlan(1)
-    myPlans.setIsDelete()
-    myPlans.setDelece(myPlans.myColor[0]!.id, 'color')
-    expect(myPlans.isDeleteBtn).toBe(true)
-    await myPlans.setMyPlan(0)
-    expect(myPlans.isDeleteBtn).toBe(false)
+    savePanel.names.plan = '李先生'
+    await savePanel.save()
+    await desk.editor.openMenu('saved')
+    await myPlans.choosePlan(1)
+    myPlans.toggleEditing()
+    myPlans.mark('color', myPlans.colors[0]!.id)
+    expect(myPlans.hasMarks).toBe(true)
+    await myPlans.choosePlan(0)
+    expect(myPlans.hasMarks).toBe(false)
   })
 
   test('a look that is still being unpacked asks for patience; a later colour hears nothing of it', async () => {
     const desk = await saved()
-    await desk.editor.tools.leaveSynth()
+    await desk.editor.tools.leavePreview()
     await desk.editor.back()
     const slow = held()
     desk.next.swap = slow.step
-    void desk.editor.setMenuIndex(MyPlanMenu)
+    void desk.editor.openMenu('saved')
     await settle(3000)
     desk.toasts.length = 0
-    await tap(() => desk.editor.myPlans.setMyColor(0))
+    await tap(() => desk.editor.myPlans.chooseColor(0))
     await settle(5000)
     expect(desk.toasts).toEqual([])
     slow.release()
 
     desk.next.swap = held().step
-    void desk.editor.myPlans.setMyColor(0)
+    void desk.editor.myPlans.chooseColor(0)
     await settle(5000)
     expect(desk.toasts).toEqual(['方案解压中，请点击右侧颜色重试'])
     expect(desk.covers).toEqual([])
+    // What is on screen is another look.
+    await desk.editor.share(0)
+    expect([desk.toasts.length, desk.handedOver]).toEqual([2, []])
   })
 })

@@ -3,25 +3,18 @@ import { useTaps } from '@/editor/taps'
 import { taskLine } from '@/editor/taskLine'
 import { inTable, settings } from '@/settings'
 import type { Desk } from './desk'
-import { useDiy } from './diy'
-import {
-  DiyMenu,
-  HueMenu,
-  type MainMenu,
-  type MenuState,
-  MyPlanMenu,
-  PlanMenu,
-  SynthMenu,
-  useFrame,
-} from './frame'
+import { useDressing } from './dressing'
+import { type Menu, useFrame } from './frame'
 import { useInventory } from './inventory'
+import { useInventoryShare } from './inventoryShare'
 import { useListPreview } from './listPreview'
 import { useLook } from './look'
 import { useLookArchive } from './lookArchive'
 import { useMyPlans } from './myPlans'
 import { NO_PICTURE, usePanorama } from './panorama'
+import { useParts } from './parts'
 import { carPaths } from './paths'
-import { usePlanTree } from './planTree'
+import { NO_SCHEMES, usePlanTree } from './planTree'
 import { useInteriorPrices } from './prices'
 import { useSavePanel } from './savePanel'
 import { type ShareType, useShare } from './share'
@@ -35,65 +28,69 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
   const frame = useFrame()
   const taps = useTaps()
   const look = useLook()
-  const panorama = usePanorama(desk, frame)
+  const panorama = usePanorama(desk)
   /** Whatever changes the picture: one thing at a time, the last choice wins. */
   const line = taskLine(ui)
   const prices = useInteriorPrices(desk)
   const tree = usePlanTree(desk, { frame, taps, look, panorama, prices, line })
   const zones = useZones(desk, { frame, taps, look, panorama, tree, line })
-  const diy = useDiy(desk, { frame, taps, look, panorama, prices, tree, zones, line })
-  const tools = useTools(desk, { frame, taps, panorama, tree, diy, line })
+  const dressing = useDressing(desk, { look, panorama, prices, tree })
+  const parts = useParts(desk, { frame, taps, look, prices, tree, zones, dressing, line })
+  const tools = useTools(desk, { frame, taps, panorama, dressing, line })
   const myPlans = useMyPlans(desk, { frame, look, panorama, tree, line })
-  const archive = useLookArchive(desk, frame, tree, prices)
-  const share = useShare(desk, { frame, look, prices, tree, zones, myPlans, tools, archive })
-  const savePanel = useSavePanel(desk, { frame, tree, zones, diy, share, archive })
-  const listPreview = useListPreview(desk, { frame, look, zones, archive })
-  const inventory = useInventory(desk, { frame, tree, zones, share })
+  const archive = useLookArchive({ ...desk, account: host.account })
+  const sharing = useShare(desk, { frame, look, panorama, prices, tree, zones, myPlans, tools, archive })
+  const savePanel = useSavePanel(desk, { frame, panorama, tree, zones, dressing, share: sharing })
+  const listPreview = useListPreview(desk, sharing)
+  const inventory = useInventory(desk.ask, taskLine(ui))
+  const handInventory = useInventoryShare(desk, { frame, inventory, tree, zones, share: sharing })
 
   const isOffered = (when: 'never' | 'is_hue' | 'is_diy' | 'hue') => {
-    if (when === 'hue') return !!tree.bestColor[0]?.hue?.length
+    if (when === 'hue') return !!tree.schemes[0]?.hue?.length
     return when !== 'never' && Number(tree.current?.plan[when]) === 1
   }
-  const isDiy = computed(() => isOffered(edition.menus.diy))
-  const [plans, zonesTitle, parts] = edition.menus.titles
-  const menus = computed((): { state: MainMenu; title: string; show: boolean }[] => [
-    { state: PlanMenu, title: host.launch().vanPlanId ? '最佳配色' : plans, show: true },
-    { state: HueMenu, title: zonesTitle, show: isOffered(edition.menus.zones) },
-    { state: DiyMenu, title: parts, show: isDiy.value },
+  const hasParts = computed(() => isOffered(edition.menus.diy))
+  const [plansTitle, zonesTitle, partsTitle] = edition.menus.titles
+  const menus = computed((): { menu: Menu; title: string; show: boolean }[] => [
+    { menu: 'plans', title: host.launch().vanPlanId ? '最佳配色' : plansTitle, show: true },
+    { menu: 'zones', title: zonesTitle, show: isOffered(edition.menus.zones) },
+    { menu: 'parts', title: partsTitle, show: hasParts.value },
     {
-      state: MyPlanMenu,
+      menu: 'saved',
       title: '我的方案',
-      show: edition.menus.myPlans === 'is_hue' ? tree.myPlanShow : edition.menus.myPlans === 'always',
+      show: edition.menus.myPlans === 'is_hue' ? tree.hasSavedLooks : edition.menus.myPlans === 'always',
     },
   ])
-  function setMenuIndex(state: MenuState) {
-    // What is on screen still belongs to the plan before, or the menu is just leaving it to a comparison.
-    if (tree.isPlanLoading || frame.is_contrast) return
+
+  async function openMenu(menu: Menu) {
+    // What is on screen still belongs to the plan before.
+    if (tree.isPlanLoading) return
     // A scheme tapped just before is the one to go on with.
-    taps.finish()
-    const before = frame.menusIndex
-    frame.menusIndex = state
-    frame.showMenus = true
-    return line.run(async (task) => {
-      if (state === PlanMenu) return tree.showScheme(task, tree.bestColorIndex)
-      if (state === MyPlanMenu) {
+    await taps.finish()
+    const before = frame.menu
+    frame.menu = menu
+    frame.isPanelOpen = true
+    await line.run(async (task) => {
+      await panorama.endCompare()
+      if (menu === 'plans') return tree.showScheme(task, tree.schemeIndex)
+      if (menu === 'saved') {
         task.busy('加载中')
-        return myPlans.getMyPlan(task, 'get')
+        return myPlans.open(task)
       }
-      await (state === HueMenu ? zones : diy).enter(task)
-      if (panorama.shown === (state === HueMenu ? 'zones' : 'parts') || !task.isCurrent()) return
+      await (menu === 'zones' ? zones : parts).enter(task)
+      if (panorama.shown === menu || !task.isCurrent()) return
       // There is nothing to dress, and staff have been told why.
-      frame.menusIndex = before
-      diy.leave()
+      frame.menu = before
+      parts.leave()
       look.items = []
     })
   }
 
   async function back() {
-    if (frame.menusIndex === SynthMenu) return tools.leaveSynth()
-    if (frame.menusIndex === DiyMenu || (frame.menusIndex === HueMenu && edition.leave.ask === 'zones')) {
+    if (frame.menu === 'preview') return tools.leavePreview()
+    if (frame.menu === 'parts' || (frame.menu === 'zones' && edition.leave.ask === 'zones')) {
       const content = '返回DIY定制效果将消失，是否返回'
-      if (await ui.ask({ title: '返回选择方案', content, enter: '返回' })) await backToIndex()
+      if (await ui.ask({ title: '返回选择方案', content, enter: '返回' })) await backToPlans()
       return
     }
     const content = '退出后当前定制效果将消失，是否退出'
@@ -101,17 +98,26 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
   }
 
   /** From the parts back to the scheme as it is sold. */
-  function backToIndex() {
+  function backToPlans() {
     taps.cancel()
-    return line.run((task) => {
-      frame.menusIndex = PlanMenu
-      diy.leave()
-      return tree.showScheme(task, tree.bestColorIndex, { fromFirstView: true })
+    return line.run(async (task) => {
+      await panorama.endCompare()
+      frame.menu = 'plans'
+      parts.leave()
+      return tree.showScheme(task, tree.schemeIndex, { fromFirstView: true })
     })
   }
 
+  /** Whether there is a look to share, with all that was tapped just before. */
+  async function isReady() {
+    if (tree.isPlanLoading || !(await taps.finish())) return false
+    if (frame.menu !== 'plans' || !tree.current || tree.schemes.length > 0) return true
+    ui.toast(NO_SCHEMES)
+    return false
+  }
+
   /** Some accounts don't want their customers to read colour names. */
-  const isColorTitleShow = computed(() => {
+  const areColorsNamed = computed(() => {
     const account = host.account()
     return !(
       edition.views.hideTitlesByAccount &&
@@ -121,18 +127,18 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
   })
   /** Name of what is on screen, for accounts that show it. */
   const colorTitle = computed(() => {
-    if (!isColorTitleShow.value) return undefined
-    if (frame.menusIndex === PlanMenu) return tree.showPlanColorTitle ? tree.scheme?.title : undefined
-    if (frame.menusIndex === HueMenu) return zones.colorTitle
-    if (frame.menusIndex === DiyMenu) return diy.colorTitle
-    return myPlans.showMyColorTitle ? myPlans.color?.title : undefined
+    if (!areColorsNamed.value) return undefined
+    if (frame.menu === 'plans') return tree.isSchemeShown ? tree.scheme?.title : undefined
+    if (frame.menu === 'zones') return zones.colorTitle
+    if (frame.menu === 'parts') return parts.colorTitle
+    return myPlans.isColorShown ? myPlans.color?.title : undefined
   })
 
   /** From the car's plans to the first picture. */
   const start = () =>
-    line.run(async (task) => {
+    line.run((task) => {
       task.busy('加载中')
-      await tree.getVrPlan(task)
+      return tree.open(task)
     })
 
   return reactive({
@@ -150,42 +156,49 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
     prices,
     tree,
     zones,
-    diy,
+    parts,
     tools,
     myPlans,
     archive,
-    share,
+    sharing,
     savePanel,
     inventory,
+    handInventory,
+    /** The inventory has an entry of its own in the menu, and only a picture is made of it. */
+    hasInventoryEntry: !!host.planList,
     listPreview,
     menus,
-    isColorTitleShow,
+    areColorsNamed,
     colorTitle,
 
     start,
-    setMenuIndex,
+    openMenu,
     /** A tap on a menu's entry: opens it, or folds its panel away and back. */
-    tapMenu(state: MainMenu) {
+    tapMenu(menu: Menu) {
       // The account or the first plan failed to come: there is nothing to fold away.
-      if (state === PlanMenu && !tree.current && !tree.isPlanLoading) (host.startAgain ?? start)()
-      else if (state === frame.menusIndex) frame.showMenus = !frame.showMenus
-      else void setMenuIndex(state)
+      if (menu === 'plans' && !tree.current && !tree.isPlanLoading) (host.startAgain ?? start)()
+      else if (menu !== frame.menu) void openMenu(menu)
+      // The panel has made way for the comparison.
+      else if (panorama.isComparing) void panorama.endCompare()
+      else frame.isPanelOpen = !frame.isPanelOpen
     },
     back,
     toExterior: () => (host.toExterior ? host.toExterior() : void back()),
-    goShareList(type: ShareType) {
-      if (tree.isPlanLoading) return
-      taps.cancel()
+    openInventory: () =>
+      inventory.open({
+        plan_id: tree.current?.plan.id,
+        color_id: tree.scheme?.id,
+        product_car_id: host.productId(),
+      }),
+    async share(type: ShareType) {
+      if (!(await isReady())) return
       if (host.share) return host.share(type)
       if (type === 0 && panorama.shown === 'nothing') return ui.toast(NO_PICTURE)
       const hasInventory = edition.share.kinds.some((kind) => kind === 'inventory')
-      return type === 1 && !isDiy.value && hasInventory ? inventory.getPlanList() : share.goShareList(type)
+      return type === 1 && !hasParts.value && hasInventory ? this.openInventory() : sharing.share(type)
     },
-    openList() {
-      if (tree.isPlanLoading) return
-      // A colour tapped just before belongs to the list.
-      taps.finish()
-      return listPreview.open()
+    async openList() {
+      if (await isReady()) await listPreview.open()
     },
     /** The page goes: whatever still loads is dropped. */
     end() {

@@ -1,31 +1,24 @@
 import { reactive } from 'vue'
 import type { Taps as EditorTaps } from '@/editor/taps'
 
-export const PlanMenu = 0
-export const HueMenu = 1
-export const DiyMenu = 2
-export const MyPlanMenu = 3
-export const SynthMenu = 4
-/** What the menu on the left leads to. */
-export type MainMenu = typeof PlanMenu | typeof HueMenu | typeof DiyMenu | typeof MyPlanMenu
-export type MenuState = MainMenu | typeof SynthMenu
+/** What the menu leads to: plans with their schemes, colour zones, single parts, saved looks. */
+export type Menu = 'plans' | 'zones' | 'parts' | 'saved'
 
 /** What is open on the page, whatever it shows. */
 export function useFrame() {
   return reactive({
-    menusIndex: PlanMenu as MenuState,
+    /** "preview" shows what was dressed part by part in high definition. */
+    menu: 'plans' as Menu | 'preview',
     /** The panel beside the menu. */
-    showMenus: true,
-    /** The tools behind the toggle of their bar are open. */
-    showMore: false,
-    isClearScreen: false,
+    isPanelOpen: true,
+    /** The tools behind the toggle of their bar. */
+    isTrayOpen: false,
+    isFullScreen: false,
     isWatchingTutorials: false,
-    /** The unchanged interior stands beside the look. */
-    is_contrast: false,
   })
 }
 export type Frame = ReturnType<typeof useFrame>
 
 /** What can be tapped in quick succession: only the last tap counts. */
-type Tappable = 'scheme' | 'view' | 'zoneColor' | 'part' | 'material' | 'color'
+type Tappable = 'scheme' | 'viewpoint' | 'zoneColor' | 'part' | 'group' | 'subPart' | 'material' | 'color'
 export type Taps = EditorTaps<Tappable>

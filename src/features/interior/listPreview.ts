@@ -1,31 +1,13 @@
 import { reactive, shallowRef } from 'vue'
-import { type Task, taskLine } from '@/editor/taskLine'
+import { taskLine } from '@/editor/taskLine'
 import type { PartGroup } from '@/features/share/content'
 import type { Desk } from './desk'
-import { type Frame, HueMenu, PlanMenu } from './frame'
-import type { Look } from './look'
-import type { LookArchive } from './lookArchive'
-import { NO_LIST } from './share'
-import type { Zones } from './zones'
-
-interface Around {
-  frame: Frame
-  look: Look
-  zones: Zones
-  archive: LookArchive
-}
+import { NO_LIST, type Share } from './share'
 
 /** The parts of the look on screen, to read through with the customer before they are shared. */
-export function useListPreview({ ui }: Desk, { frame, look, zones, archive }: Around) {
+export function useListPreview({ ui }: Desk, share: Share) {
   const line = taskLine(ui)
   const parts = shallowRef<PartGroup[]>([])
-
-  async function itemsOnScreen(task: Task) {
-    // A scheme is the colours that it names for each zone.
-    if (frame.menusIndex === PlanMenu && !(await zones.initHue(task))) return
-    const isOfZones = frame.menusIndex === PlanMenu || frame.menusIndex === HueMenu
-    return isOfZones ? zones.chosenItems(task) : look.items
-  }
 
   return reactive({
     /** Those that the look dresses; none while the list is closed. */
@@ -33,11 +15,11 @@ export function useListPreview({ ui }: Desk, { frame, look, zones, archive }: Ar
     open: () =>
       line.run(async (task) => {
         task.busy('生成中')
-        const items = await itemsOnScreen(task)
-        const list = items && archive.listArr(task, items)
-        if (!list || !task.isCurrent()) return
-        parts.value = list.filter(({ show }) => show)
-        if (parts.value.length === 0) task.stop(NO_LIST)
+        const look = await share.readLook(task)
+        if (!look) return
+        const listed = look.list_arr.filter(({ show }) => show)
+        if (listed.length === 0) return task.stop(NO_LIST)
+        return () => (parts.value = listed)
       }),
     close() {
       line.end()

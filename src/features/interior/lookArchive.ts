@@ -1,17 +1,19 @@
 import type { Task } from '@/editor/taskLine'
+import type { EditorUi } from '@/editor/ui'
+import type { InteriorEngine } from '@/engine/panorama/interiorEngine'
 import type { HdSize } from '@/engine/panorama/faces'
-import type { PartGroup, VrShareContent } from '@/features/share/content'
+import type { VrShareContent } from '@/features/share/content'
+import { type Result, resultOf, shareService } from '@/features/share/service'
 import { cdnAddress } from '@/net/address'
+import type { Ask } from '@/net/ask'
 import { archiveTitle } from '@/net/post'
-import { wordOf } from '@/net/reply'
-import { type Desk, refuseMismatch, sharesOf } from './desk'
-import { type Frame, HueMenu } from './frame'
-import { foldItems, sortItems } from './rules'
-import type { PlanTree } from './planTree'
-import type { InteriorPrices } from './prices'
-import type { HueGroupItem } from './types'
+import { noReply } from '@/net/reply'
+import type { UserInfo } from '@/net/types'
+import type { SendLook } from './desk'
 
 export const NOT_SAVED = '保存失败，数据缺失'
+/** The engine has said which pictures are missing. */
+const NOT_PACKED = noReply({ isTold: true })
 
 /** A share as the server holds it. */
 export interface StoredShare {
@@ -19,82 +21,50 @@ export interface StoredShare {
   content: VrShareContent
 }
 
-/** What is known of the look on screen when it is packed. */
-interface LookOnScreen {
-  items: HueGroupItem[]
-  size: HdSize
+interface ArchiveDesk {
+  ask: Ask
+  sendLook: SendLook
+  ui: EditorUi
+  engine: Pick<InteriorEngine, 'packLook'>
+  account(): UserInfo | false
 }
 
-/** Stores a look that exists only on this device: packed as panorama tiles, uploaded, noted in its share. */
-export function useLookArchive(
-  desk: Pick<Desk, 'ask' | 'sendLook' | 'ui'> & {
-    engine: Pick<Desk['engine'], 'packLook'>
-    host: Pick<Desk['host'], 'account'>
-    edition: { share: Pick<Desk['edition']['share'], 'price'> }
-  },
-  frame: Pick<Frame, 'menusIndex'>,
-  tree: Pick<PlanTree, 'current'>,
-  prices: InteriorPrices,
-) {
-  const { sendLook, engine, host, ui, edition } = desk
-  const shares = sharesOf(desk)
+/** Stores the pictures of a look that exists only on this device. */
+export function useLookArchive({ ask, sendLook, engine, account }: ArchiveDesk) {
+  const shares = shareService(ask)
 
-  function partPrices() {
-    const plan = tree.current?.plan
-    if (edition.share.price === 'detailed' && plan && prices.plans.of(plan.id)) return prices.partsOf(plan.id)
-  }
-
-  /** The look as a list of parts; false, with a word to staff, when it doesn't match the product. */
-  function listArr(task: Task, items: HueGroupItem[]): PartGroup[] | false {
-    const parts = tree.current?.parts
-    const sorted = sortItems(items, parts?.parts ?? [])
-    if (sorted) return foldItems(parts?.types ?? [], sorted, partPrices())
-    refuseMismatch(task, ui)
-    return false
-  }
-
-  /** Packs the look as panorama tiles and uploads them; where they lie now, or why they don't. */
-  async function upload(
-    task: Task,
-    shareId: number,
-    size: HdSize,
-  ): Promise<{ file_path: string; unzip_path: string } | 'notPacked' | 'notStored'> {
-    const account = host.account()
+  /** The look as the tiles of a panorama; false when some of its pictures are missing. */
+  function pack(task: Task, shareId: number, size: HdSize) {
+    const user = account()
     task.busy('加载图片中')
-    const archive = await engine.packLook(`${account ? account.id : ''}/${shareId}/0/`, size)
-    if (!archive) return 'notPacked'
+    return engine.packLook(`${user ? user.id : ''}/${shareId}/0/`, size)
+  }
 
+  /** Uploads them for a share; where they lie from then on. */
+  async function send(task: Task, shareId: number, archive: Blob) {
     task.busy('上传数据中,请稍等...', 'dark')
     const sent = await sendLook(archive, { share_id: shareId, title: archiveTitle() })
-    if (sent.ok) return sent.data
-    task.stop(sent.why === 'refused' ? wordOf(sent, NOT_SAVED) : sent.isTold ? '' : NOT_SAVED)
-    return 'notStored'
-  }
-
-  const typeOnScreen = () => (frame.menusIndex === HueMenu ? 'hueColor' : 'diyColor')
-
-  async function store(
-    task: Task,
-    { id: shareId, content }: StoredShare,
-    look: LookOnScreen,
-  ): Promise<'stored' | 'notPacked' | 'notStored'> {
-    const uploaded = await upload(task, shareId, look.size)
-    if (typeof uploaded === 'string') return uploaded
-    const list = listArr(task, look.items)
-    if (!list) return 'notStored'
-    const { file_path, unzip_path } = uploaded
-    Object.assign(content, {
-      type: typeOnScreen(),
+    return resultOf(sent, ({ file_path, unzip_path }) => ({
       cube_zip: cdnAddress(file_path),
       image_path: cdnAddress(`${unzip_path}/`),
-      list_arr: list,
-    } satisfies Partial<VrShareContent>)
-    const noted = await shares.replace(shareId, content, { is_save: 0 })
-    if (noted.ok) return 'stored'
-    task.stop(noted.msg || NOT_SAVED)
-    return 'notStored'
+    }))
   }
 
-  return { listArr, typeOnScreen, upload, store }
+  /** Both, noted in the share's record with what else is known of the look. */
+  async function store(
+    task: Task,
+    { id, content }: StoredShare,
+    size: HdSize,
+    known: Pick<VrShareContent, 'type' | 'list_arr'>,
+  ): Promise<Result<true>> {
+    const archive = await pack(task, id, size)
+    if (!archive) return NOT_PACKED
+    const sent = await send(task, id, archive)
+    if (!sent.ok) return sent
+    Object.assign(content, known, sent.value)
+    return shares.replace(id, content, { is_save: 0 })
+  }
+
+  return { pack, send, store }
 }
 export type LookArchive = ReturnType<typeof useLookArchive>

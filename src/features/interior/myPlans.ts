@@ -12,6 +12,8 @@ import type { MyColor, MyPlan } from './types'
 
 /** So long staff wait for a look that the server may still be unpacking. */
 const PATIENCE_MS = 4000
+/** The second tap of a double tap comes this much later at most. */
+const SETTLE_MS = 400
 export const NO_SHARE = '数据保存失败，share_id为空'
 
 interface Around {
@@ -25,57 +27,60 @@ interface Around {
 /** The looks that the account keeps: plans, each with its colours. */
 export function useMyPlans({ ask, host, ui, edition, paths }: Desk, around: Around) {
   const { frame, look, panorama, tree, line } = around
-  const myPlanParent = shallowRef<MyPlanGroup[]>([])
-  const myPlanParent_index = ref(0)
-  const myPlan = computed(() => myPlanParent.value[myPlanParent_index.value]?.plans ?? [])
-  const myPlan_id = ref<number>()
-  const plan = computed(() => myPlan.value.find(({ id }) => id === myPlan_id.value))
-  const myColor = shallowRef<MyColor[]>([])
-  const myColor_index = ref(0)
-  const color = computed(() => myColor.value[myColor_index.value])
-  const showMyColorTitle = ref(false)
+  const groups = shallowRef<MyPlanGroup[]>([])
+  const groupIndex = ref(0)
+  const plans = computed(() => groups.value[groupIndex.value]?.plans ?? [])
+  const planId = ref<number>()
+  const plan = computed(() => plans.value.find(({ id }) => id === planId.value))
+  const colors = shallowRef<MyColor[]>([])
+  const colorIndex = ref(0)
+  const color = computed(() => colors.value[colorIndex.value])
+  /** What is marked is on screen. */
+  const isColorShown = ref(false)
   /** The account has saved nothing yet. */
   const isEmpty = ref(false)
 
-  const isDelete = ref(false)
+  const isEditing = ref(false)
   /** Plans or colours that staff have marked; never both at once. */
   const marked = ref<{ kind: 'plan' | 'color'; ids: number[] }>({ kind: 'plan', ids: [] })
+  /** A plan is being pinned, or has just been: the next tap may be meant for what stood there before. */
+  let isPinning = false
 
-  async function getMyPlan(task: Task, mode: 'get' | 'refresh') {
-    const plans = task.take(await ask('getUserPlans', { product_id: host.productId() }, task))
-    if (!plans) return
-    const groupId = myPlanParent.value[myPlanParent_index.value]?.id
-    myPlanParent.value = groupMyPlans(plans, tree.plansTop)
-    isEmpty.value = myPlanParent.value.length === 0
+  async function load(task: Task, mode: 'open' | 'refresh') {
+    const saved = task.take(await ask('getUserPlans', { product_id: host.productId() }, task))
+    if (!saved) return
+    const groupId = groups.value[groupIndex.value]?.id
+    groups.value = groupMyPlans(saved, tree.tabs)
+    isEmpty.value = groups.value.length === 0
     if (isEmpty.value) {
-      myColor.value = []
+      colors.value = []
       return task.stop('暂无数据')
     }
     // Another group comes up: what was marked would be deleted unseen.
-    if (mode === 'get') unmark()
-    const group = mode === 'refresh' ? myPlanParent.value.findIndex(({ id }) => id === groupId) : 0
-    myPlanParent_index.value = Math.max(0, group)
-    if (mode === 'get' || !plan.value) await openPlan(task, myPlan.value[0])
+    if (mode === 'open') unmark()
+    const group = mode === 'refresh' ? groups.value.findIndex(({ id }) => id === groupId) : 0
+    groupIndex.value = Math.max(0, group)
+    if (mode === 'open' || !plan.value) await openPlan(task, plans.value[0])
   }
 
   async function openPlan(task: Task, next: MyPlan | undefined) {
-    myPlan_id.value = next?.id
-    showMyColorTitle.value = false
+    planId.value = next?.id
+    isColorShown.value = false
     // Colours go with their plan, and so do their marks.
-    myColor.value = []
+    colors.value = []
     if (marked.value.kind === 'color') unmark()
     if (!next) return
-    const colors = task.take(await ask('getUserPlanColors', { plan_id: next.id }, task))
-    if (!colors) return
-    myColor.value = colors
+    const saved = task.take(await ask('getUserPlanColors', { plan_id: next.id }, task))
+    if (!saved) return
+    colors.value = saved
     await showColor(task, 0)
   }
 
   async function showColor(task: Task, index: number) {
     task.busy('加载中')
-    frame.showMore = false
-    showMyColorTitle.value = false
-    myColor_index.value = index
+    frame.isTrayOpen = false
+    isColorShown.value = false
+    colorIndex.value = index
     if (!color.value) return task.stop('该方案未创建色卡，请删除')
     const account = host.account()
     if (!color.value.share_id || !account) return task.stop(NO_SHARE)
@@ -84,12 +89,13 @@ export function useMyPlans({ ask, host, ui, edition, paths }: Desk, around: Arou
     const guard = setTimeout(() => task.stop(edition.saved.lateText), PATIENCE_MS)
     const end = await panorama.showTiles({
       ...tileView(paths.savedLook(account.id, color.value.share_id), 0),
+      bare: paths.bareInterior(tree.current?.views[0]),
       mask: paths.mask(tree.current?.parts.product),
     })
     clearTimeout(guard)
-    if (end === 'shown') {
-      showMyColorTitle.value = true
-      if (edition.views.colorTitle === 'toast') task.stop(color.value.title)
+    if (end === 'shown' && task.isCurrent()) {
+      isColorShown.value = true
+      if (edition.views.colorTitle === 'toast') ui.toast(color.value.title)
     }
     if (end !== 'failed' || !task.isCurrent()) return
     panorama.clear()
@@ -105,12 +111,12 @@ export function useMyPlans({ ask, host, ui, edition, paths }: Desk, around: Arou
     if (!answer.ok) return task.stop(wordOf(answer))
     task.stop(answer.msg)
     unmark()
-    myPlanParent.value = myPlanParent.value.map((group) => ({
+    groups.value = groups.value.map((group) => ({
       ...group,
       plans: group.plans.filter(({ id }) => !ids.includes(id)),
     }))
-    if (myPlan.value.length > 0) await openPlan(task, plan.value ?? myPlan.value[0])
-    else await getMyPlan(task, 'get')
+    if (plans.value.length > 0) await openPlan(task, plan.value ?? plans.value[0])
+    else await load(task, 'open')
   }
 
   async function deleteColors(task: Task, ids: number[]) {
@@ -118,44 +124,56 @@ export function useMyPlans({ ask, host, ui, edition, paths }: Desk, around: Arou
     const answer = await ask('deleteUserPlanColor', { ids: ids.join(',') })
     if (!answer.ok) return task.stop(wordOf(answer))
     task.stop(answer.msg)
-    await openPlan(task, myPlan.value[0])
+    await openPlan(task, plans.value[0])
+  }
+
+  async function pin(item: MyPlan, top: 0 | 1) {
+    const answer = await ask('setTopUserPlan', { user_plan_id: item.id, top })
+    if (!answer.ok) return ui.toast(wordOf(answer))
+    if (top === 0) return line.run((task) => load(task, 'refresh'))
+    const pinned = { ...item, sort: (plan.value?.sort ?? 0) + 1 }
+    groups.value = groups.value.map((group) =>
+      group.plans.includes(item)
+        ? { ...group, plans: [pinned, ...group.plans.filter((other) => other !== item)] }
+        : group,
+    )
   }
 
   return reactive({
-    myPlanParent,
-    myPlanParent_index,
-    myPlan,
-    myPlan_index: computed(() => myPlan.value.findIndex(({ id }) => id === myPlan_id.value)),
-    myColor,
-    myColor_index,
+    groups,
+    groupIndex,
+    plans,
+    planIndex: computed(() => plans.value.findIndex(({ id }) => id === planId.value)),
+    colors,
+    colorIndex,
     color,
-    showMyColorTitle,
+    isColorShown,
     isEmpty,
-    isDelete,
-    isDeleteBtn: computed(() => marked.value.ids.length > 0),
-    isEditPlan: computed(() => isDelete.value && idsOf('color').length === 0),
-    isDeleteColor: computed(() => isDelete.value && idsOf('plan').length === 0),
+    isEditing,
+    hasMarks: computed(() => marked.value.ids.length > 0),
+    canMarkPlans: computed(() => isEditing.value && idsOf('color').length === 0),
+    canMarkColors: computed(() => isEditing.value && idsOf('plan').length === 0),
     isMarked: (kind: 'plan' | 'color', id: number) => idsOf(kind).includes(id),
 
-    getMyPlan,
-    setMyPlanParent(index: number) {
-      myPlanParent_index.value = index
-      return line.run((task) => openPlan(task, myPlan.value[0]))
+    open: (task: Task) => load(task, 'open'),
+    chooseGroup(index: number) {
+      groupIndex.value = index
+      return line.run((task) => openPlan(task, plans.value[0]))
     },
-    setMyPlan: (index: number) => line.run((task) => openPlan(task, myPlan.value[index])),
-    setMyColor: (index: number) => line.run((task) => showColor(task, index)),
-    setIsDelete() {
-      isDelete.value = !isDelete.value
+    choosePlan: (index: number) => line.run((task) => openPlan(task, plans.value[index])),
+    chooseColor: (index: number) => line.run((task) => showColor(task, index)),
+    toggleEditing() {
+      isEditing.value = !isEditing.value
       unmark()
     },
-    setDelece(id: number, kind: 'plan' | 'color') {
+    mark(kind: 'plan' | 'color', id: number) {
       const ids = idsOf(kind)
       marked.value = { kind, ids: ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id] }
     },
-    async setDeleteBtn() {
+    async deleteMarked() {
       const { kind, ids } = marked.value
       if (ids.length === 0) return
-      if (kind === 'color' && myColor.value.length === 1) {
+      if (kind === 'color' && colors.value.length === 1) {
         ui.toast('方案至少拥有一个色卡')
         return
       }
@@ -163,19 +181,11 @@ export function useMyPlans({ ask, host, ui, edition, paths }: Desk, around: Arou
       if (!(await ui.ask({ title: '提示', content }))) return
       await line.run((task) => (kind === 'plan' ? deletePlans(task, ids) : deleteColors(task, ids)))
     },
-    async setUserPlanTop(item: MyPlan, top: 0 | 1) {
-      const answer = await ask('setTopUserPlan', { user_plan_id: item.id, top })
-      if (!answer.ok) {
-        ui.toast(wordOf(answer))
-        return
-      }
-      if (top === 0) return line.run((task) => getMyPlan(task, 'refresh'))
-      const pinned = { ...item, sort: (plan.value?.sort ?? 0) + 1 }
-      myPlanParent.value = myPlanParent.value.map((group) =>
-        group.plans.includes(item)
-          ? { ...group, plans: [pinned, ...group.plans.filter((other) => other !== item)] }
-          : group,
-      )
+    async togglePin(item: MyPlan) {
+      if (isPinning) return
+      isPinning = true
+      await pin(item, item.sort ? 0 : 1)
+      setTimeout(() => (isPinning = false), SETTLE_MS)
     },
   })
 }

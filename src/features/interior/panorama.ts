@@ -1,25 +1,52 @@
 import { reactive, ref } from 'vue'
 import type { Outcome } from '@/engine/core/tasks'
 import type { HdSize } from '@/engine/panorama/faces'
-import type { LayeredLook } from '@/engine/panorama/types'
+import type { CameraPose, LayeredLook } from '@/engine/panorama/types'
 import type { Desk } from './desk'
-import type { Frame } from './frame'
 import type { TileView } from './ports'
 
 export const NO_PICTURE = '暂无效果图'
+const NOTHING_BARE = '该方案暂无对比数据'
 
 /** What is on screen: a whole panorama as tiles, or layers over the unchanged interior. */
 export type Shown = 'nothing' | 'tiles' | 'zones' | 'parts' | 'composite'
 
+/** Prefix of the unchanged interior's faces in the same place; empty where nobody has drawn it. */
+interface Beside {
+  bare: string
+}
+
 /** Knows what the engine shows, so that everybody else only says what should be shown next. */
-export function usePanorama({ engine, host, ui, edition }: Desk, frame: Frame) {
+export function usePanorama({ engine, host, ui, edition }: Desk) {
   const shown = ref<Shown>('nothing')
+  let bare = ''
+  /** The unchanged interior stands beside the look. The engine ends that by itself when the picture goes. */
+  const isComparing = ref(false)
+
+  async function compare(isOn: boolean): Promise<boolean> {
+    if (isOn) isComparing.value = await engine.compare(bare, () => (isComparing.value = false))
+    else await engine.compare(null)
+    return isComparing.value
+  }
+
+  /** The picture shows another place: the bare interior follows, if anybody has drawn it there. */
+  async function follow(beside: string) {
+    const isElsewhere = beside !== bare
+    bare = beside
+    if (!isComparing.value || !isElsewhere) return
+    if (!bare) ui.toast(NOTHING_BARE)
+    if (!bare || !(await compare(true))) await compare(false)
+  }
 
   /** Replaces whatever is shown. When pictures are missing, what was shown stays. */
-  async function showTiles(view: TileView & { mask?: string }): Promise<Outcome> {
-    const before = shown.value
-    const end = await (before === 'tiles' ? engine.swap(view) : engine.start(view))
-    if (end === 'shown') shown.value = 'tiles'
+  async function showTiles({
+    bare: beside,
+    ...view
+  }: TileView & Beside & { mask?: string }): Promise<Outcome> {
+    const end = await (shown.value === 'tiles' ? engine.swap(view) : engine.start(view))
+    if (end !== 'shown') return end
+    shown.value = 'tiles'
+    await follow(beside)
     return end
   }
 
@@ -27,7 +54,6 @@ export function usePanorama({ engine, host, ui, edition }: Desk, frame: Frame) {
   function clear() {
     engine.release()
     shown.value = 'nothing'
-    frame.is_contrast = false
   }
 
   async function showLayers(look: LayeredLook, as: 'zones' | 'parts', progress?: string) {
@@ -38,8 +64,10 @@ export function usePanorama({ engine, host, ui, edition }: Desk, frame: Frame) {
     // Looks made of many parts are too much for some tablets.
     const isMerged = as === 'parts' && edition.diy.mergedOnIos && host.launch().isIos
     const isShown = await engine.showLayers(look, { progress, isMerged })
-    if (isShown) shown.value = as
-    return isShown
+    if (!isShown) return false
+    shown.value = as
+    await follow(look.base)
+    return true
   }
 
   async function showComposite(look: LayeredLook, size: HdSize) {
@@ -50,10 +78,29 @@ export function usePanorama({ engine, host, ui, edition }: Desk, frame: Frame) {
 
   return reactive({
     shown,
+    isComparing,
     showTiles,
     clear,
     showLayers,
     showComposite,
+    async compare() {
+      if (shown.value === 'nothing') ui.toast(NO_PICTURE)
+      else if (!bare) ui.toast(NOTHING_BARE)
+      else await compare(true)
+    },
+    async endCompare() {
+      if (isComparing.value) await compare(false)
+    },
+    /** The look as a picture; the camera stays where it was taken. */
+    async photograph(pose: CameraPose, size: 'share' | 'cover') {
+      const wasComparing = isComparing.value
+      // Half a screen makes half a picture.
+      if (wasComparing) await compare(false)
+      void engine.pose(pose)
+      const picture = await engine.snapshot(size)
+      if (wasComparing) await compare(true)
+      return picture
+    },
   })
 }
 export type Panorama = ReturnType<typeof usePanorama>

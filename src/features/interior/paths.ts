@@ -8,10 +8,11 @@ import type { HueColor, VrPlan, VrProduct, VrView } from './types'
 export const layerKey = (part: string, subPart: string) => `${part}_${subPart}`
 export const zoneKey = (zoneType: number) => `hue_imgs${zoneType}`
 
-/** The numbered folders below hold one viewpoint each. */
+/** The numbered folders below a look's own hold one viewpoint each. */
+export const viewFolder = (folder: string, view: number) => `${folder}${view}/`
 export const tileView = (folder: string, view: number): TileView => ({
-  img_path: `${folder}${view}/cube_`,
-  img_vague: `${folder}${view}/vague_`,
+  img_path: `${viewFolder(folder, view)}cube_`,
+  img_vague: `${viewFolder(folder, view)}vague_`,
 })
 
 /** Where the pictures of the host's car lie on the CDN. Folders end with "/". */
@@ -26,7 +27,7 @@ export function carPaths(
       `${cdn}uploads/images/share/${userId}/${shareId}/`,
     /** Prefix of the unchanged interior's faces, on which layers are laid; empty where nobody has drawn them. */
     bareInterior: (view: VrView | undefined) =>
-      view?.interior_id ? `${product()}interior/${view.interior_id}/0/cube_` : '',
+      view?.interior_id ? `${viewFolder(`${product()}interior/${view.interior_id}/`, 0)}cube_` : '',
     mask: (product: VrProduct | undefined) =>
       product?.origin_mask_path ? `${cdn}${product.origin_mask_path}0/cube` : undefined,
     /** The only zone of a plan has whole pictures in place of transparent layers. */

@@ -9,7 +9,8 @@ import type { InteriorPrices } from './prices'
 import { findPlan, hasPictures, keepView, offeredTops, type PlanPlace, viewTitles } from './rules'
 import type { BestColor, VrParts, VrPlan, VrPlanSeries, VrPlanTop, VrView } from './types'
 
-const NO_PLANS = '该车型暂无方案数据'
+export const NO_PLANS = '该车型暂无方案数据'
+export const NO_SCHEMES = '该方案暂无配色'
 const DEFAULT_VIEW: VrView = { view: { id: 116, title: '主驾', named: 'zj' } }
 
 /** The plan whose schemes are on offer, with everything that belongs to it. */
@@ -32,59 +33,64 @@ interface Around {
 }
 
 /** The road from the car's plans to a picture: tab, series, plan, colour scheme, viewpoint. */
-export function usePlanTree({ ask, host, edition, paths, takesView }: Desk, around: Around) {
+export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, around: Around) {
   const { frame, taps, look, panorama, prices, line } = around
-  const plansTop = shallowRef<VrPlanTop[]>([])
+  const tabs = shallowRef<VrPlanTop[]>([])
+  /** The server has said that the car has no plans. */
+  const isBarren = ref(false)
   const place = ref<PlanPlace>({ top: 0, series: 0, plan: 0 })
-  const planMtls = computed(() => plansTop.value[place.value.top]?.child ?? [])
-  const vrPlans = computed(() => planMtls.value[place.value.series]?.plans ?? [])
+  const series = computed(() => tabs.value[place.value.top]?.child ?? [])
+  const plans = computed(() => series.value[place.value.series]?.plans ?? [])
   /** While it loads, what is on screen still belongs to the plan before. */
   const loading = shallowRef<Task>()
   const isPlanLoading = computed(() => loading.value !== undefined)
   const current = shallowRef<CurrentPlan>()
 
-  const bestColor = shallowRef<BestColor[]>([])
-  const bestColorIndex = ref(0)
-  const scheme = computed(() => bestColor.value[bestColorIndex.value])
-  const visual = computed(() =>
-    viewTitles(scheme.value?.productColor?.[0]?.productColorImage ?? [], edition.views.titles),
-  )
-  const visual_index = ref(0)
+  const schemes = shallowRef<BestColor[]>([])
+  const schemeIndex = ref(0)
+  const scheme = computed(() => schemes.value[schemeIndex.value])
+  const pictures = computed(() => scheme.value?.productColor?.[0]?.productColorImage ?? [])
+  const viewpoints = computed(() => viewTitles(pictures.value, edition.views.titles))
+  const viewpoint = ref(0)
   /** The viewpoint on screen, which the next scheme keeps. */
   let shownView: { title: string | undefined; index: number } | undefined
 
-  const showPlanColorTitle = ref(false)
-  const firstTipsImg = ref(false)
+  /** The scheme is on screen, so its name may be read. */
+  const isSchemeShown = ref(false)
+  /** Staff haven't chosen a scheme yet and are shown where. */
+  const isHinted = ref(false)
   /** From the first plan with colour zones on, and then for good. */
-  const myPlanShow = ref(false)
+  const hasSavedLooks = ref(false)
 
-  async function getVrPlan(task: Task) {
+  async function open(task: Task) {
+    isBarren.value = false
     const answer = await ask('getVrPlan', { product_id: host.productId() }, task)
     if (!task.isCurrent()) return
-    plansTop.value = offeredTops((answer.ok && answer.data) || [])
-    if (plansTop.value.length === 0) {
+    tabs.value = offeredTops((answer.ok && answer.data) || [])
+    if (tabs.value.length === 0) {
+      isBarren.value = answer.ok
       const word = edition.start.treeFailure === 'fixed' ? '' : answer.msg
       return task.stop((!answer.ok && word) || NO_PLANS)
     }
-    firstTipsImg.value = true
+    isHinted.value = true
     const { vanPlanId } = host.launch()
-    const found = vanPlanId ? findPlan(plansTop.value, vanPlanId) : undefined
+    const found = vanPlanId ? findPlan(tabs.value, vanPlanId) : undefined
     await openPlan(task, found ?? { top: 0, series: 0, plan: 0 }, false)
   }
 
-  const choosePlan = (to: PlanPlace) => {
+  const goTo = (to: PlanPlace) => {
     // A pending tap belongs to the plan that is being left.
     taps.cancel()
     return line.run((task) => openPlan(task, to))
   }
 
   async function openPlan(task: Task, to: PlanPlace, isChosen = true) {
-    const series = planMtls.value[place.value.series]
+    const before = series.value[place.value.series]
     place.value = to
     loading.value = undefined
-    if (!current.value || planMtls.value[to.series] !== series) prices.loadPlans(vrPlans.value)
-    if (planMtls.value.length === 0) return task.stop('该分类暂无数据')
-    const plan = vrPlans.value[to.plan]
+    if (!current.value || series.value[to.series] !== before) prices.loadPlans(plans.value)
+    if (series.value.length === 0) return task.stop('该分类暂无数据')
+    const plan = plans.value[to.plan]
     if (!plan) return
     loading.value = task
     const offer = await loadOffer(task, plan)
@@ -94,21 +100,22 @@ export function usePlanTree({ ask, host, edition, paths, takesView }: Desk, arou
       place.value = current.value?.place ?? to
       return
     }
-    const { parts, schemes } = offer
+    const { parts } = offer
     current.value = {
       place: to,
-      top: plansTop.value[to.top]!,
-      series: planMtls.value[to.series]!,
+      top: tabs.value[to.top]!,
+      series: series.value[to.series]!,
       plan,
       parts,
       views: parts.views?.length ? parts.views : [DEFAULT_VIEW],
     }
-    if (Number(plan.is_hue) === 1) myPlanShow.value = true
+    if (Number(plan.is_hue) === 1) hasSavedLooks.value = true
     look.clear()
-    showPlanColorTitle.value = false
-    bestColor.value = schemes
-    bestColorIndex.value = 0
-    if (schemes.length > 0) await showScheme(task, 0, { isChosen })
+    frame.isTrayOpen = false
+    isSchemeShown.value = false
+    schemes.value = offer.schemes
+    schemeIndex.value = 0
+    if (offer.schemes.length > 0) await showScheme(task, 0, { isChosen })
   }
 
   /** Parts and schemes of a plan, asked for together; without both answers a plan can't be opened. */
@@ -124,7 +131,7 @@ export function usePlanTree({ ask, host, edition, paths, takesView }: Desk, arou
     const offered = task.take(await (early ?? askSchemes()))
     if (!offered) return
     const schemes = offered.filter((color) => color.productColor?.[0])
-    if (schemes.length === 0) task.stop('该方案暂无配色')
+    if (schemes.length === 0) task.stop(NO_SCHEMES)
     return { parts, schemes }
   }
 
@@ -137,43 +144,49 @@ export function usePlanTree({ ask, host, edition, paths, takesView }: Desk, arou
     index: number,
     { fromFirstView = false, goBack = false, isChosen = false, view = undefined as number | undefined } = {},
   ) {
-    const before = { scheme: bestColorIndex.value, view: visual_index.value }
+    const before = { scheme: schemeIndex.value, view: viewpoint.value }
     const isStart = fromFirstView || panorama.shown === 'nothing' || !shownView
-    if (panorama.shown !== 'nothing') firstTipsImg.value = false
-    bestColorIndex.value = index
-    visual_index.value =
-      view ?? (isStart ? (edition.views.first ?? 0) : keepView(visual.value, shownView!, edition.views.keep))
+    if (panorama.shown !== 'nothing') isHinted.value = false
+    schemeIndex.value = index
+    viewpoint.value =
+      view ??
+      (isStart ? (edition.views.first ?? 0) : keepView(viewpoints.value, shownView!, edition.views.keep))
     look.clear()
     await showView(task, isChosen, () => {
       if (!goBack) return false
-      bestColorIndex.value = before.scheme
-      visual_index.value = before.view
+      schemeIndex.value = before.scheme
+      viewpoint.value = before.view
       return true
     })
+  }
+
+  /** The car's viewpoint from which a scheme's was photographed; staff know both by other names. */
+  function ownView(index: number): VrView | undefined {
+    const { views } = current.value!
+    return views.find(({ view }) => view.title === pictures.value[index]?.view_title) ?? views[index]
   }
 
   /** `goBack` marks again what is still on screen, if it can. */
   async function showView(task: Task, isChosen: boolean, goBack: () => boolean) {
     const shown = current.value
     const color = scheme.value
-    if (shown && color && takesView?.(isChosen)) {
-      shownView = { title: visual.value[visual_index.value], index: visual_index.value }
-      return
-    }
+    const index = viewpoint.value
+    const noteView = () => (shownView = { title: viewpoints.value[index], index })
+    if (shown && color && takesView?.(isChosen)) return void noteView()
     if (!shown || !color || !hasPictures(color.productColor?.[0])) {
       panorama.clear()
       return task.stop(NO_PICTURE)
     }
     task.busy('加载中')
-    const folder = paths.scheme(shown.plan.id, color.id)
     const end = await panorama.showTiles({
-      ...tileView(folder, visual_index.value),
+      ...tileView(paths.scheme(shown.plan.id, color.id), index),
+      bare: paths.bareInterior(ownView(index)),
       mask: paths.mask(shown.parts.product),
     })
     if (end === 'shown') {
-      shownView = { title: visual.value[visual_index.value], index: visual_index.value }
-      showPlanColorTitle.value = true
-      if (edition.views.colorTitle === 'toast') task.stop(color.title, 4000)
+      noteView()
+      isSchemeShown.value = true
+      if (edition.views.colorTitle === 'toast') ui.toast(color.title, 4000)
     } else if (end === 'failed' && task.isCurrent()) {
       task.stop(NO_PICTURE)
       if (panorama.shown !== 'tiles' || !goBack()) panorama.clear()
@@ -181,58 +194,62 @@ export function usePlanTree({ ask, host, edition, paths, takesView }: Desk, arou
   }
 
   return reactive({
-    plansTop,
-    plansTop_index: computed(() => place.value.top),
-    planMtls,
-    planMtls_index: computed(() => place.value.series),
-    showMtls: computed(() => planMtls.value.length > 1),
-    vrPlans,
-    plansIndex: computed(() => place.value.plan),
+    tabs,
+    isBarren,
+    place,
+    series,
+    plans,
     isPlanLoading,
     current,
-    bestColor,
-    bestColorIndex,
+    schemes,
+    schemeIndex,
     scheme,
-    visual,
-    visual_index,
-    visualShow: computed(() => visual.value.length > 1),
-    showPlanColorTitle,
-    firstTipsImg,
-    myPlanShow,
+    viewpoints,
+    viewpoint,
+    isSchemeShown,
+    isHinted,
+    hasSavedLooks,
 
-    getVrPlan,
+    open,
     showScheme,
-    place,
+    /** Asks once more for the pictures of what is marked. */
+    showAgain: () =>
+      line.run((task) =>
+        scheme.value
+          ? showScheme(task, schemeIndex.value, { isChosen: true, view: viewpoint.value })
+          : task.stop(NO_SCHEMES),
+      ),
     /** Marks an entry; of another plan the schemes are fetched first. False when they didn't come. */
-    async mark(to: PlanPlace, schemeIndex: number, viewIndex: number) {
+    async mark(to: PlanPlace, scheme: number, view: number) {
       const isThere = () =>
         (['top', 'series', 'plan'] as const).every((level) => place.value[level] === to[level])
-      if (!isThere()) await choosePlan(to)
+      if (!isThere()) await goTo(to)
       if (!isThere()) return false
-      bestColorIndex.value = schemeIndex
-      visual_index.value = viewIndex
+      schemeIndex.value = scheme
+      viewpoint.value = view
       return true
     },
-    setPlansTop: (index: number) => choosePlan({ top: index, series: 0, plan: 0 }),
-    setPlanMtls: (index: number) => choosePlan({ ...place.value, series: index, plan: 0 }),
-    setVrPlans: (index: number) => choosePlan({ ...place.value, plan: index }),
-    setVrColors(index: number) {
+    chooseTab: (index: number) => goTo({ top: index, series: 0, plan: 0 }),
+    chooseSeries: (index: number) => goTo({ ...place.value, series: index, plan: 0 }),
+    choosePlan: (index: number) => goTo({ ...place.value, plan: index }),
+    chooseScheme(index: number) {
       if (isPlanLoading.value) return
       taps.tap('scheme', index, () => {
-        firstTipsImg.value = false
-        frame.showMore = false
-        void line.run((task) => showScheme(task, index, { goBack: true, isChosen: true }))
+        isHinted.value = false
+        frame.isTrayOpen = false
+        return line.run((task) => showScheme(task, index, { goBack: true, isChosen: true }))
       })
     },
-    setVisual(index: number) {
+    chooseViewpoint(index: number) {
       if (isPlanLoading.value) return
-      taps.tap('view', index, () => {
-        if (index === visual_index.value) return
-        const before = visual_index.value
-        visual_index.value = index
-        void line.run((task) =>
+      taps.tap('viewpoint', index, () => {
+        // Where staff cut panoramas, what is marked may be another than what is shown.
+        if (index === viewpoint.value && !takesView) return
+        const before = viewpoint.value
+        viewpoint.value = index
+        return line.run((task) =>
           showView(task, true, () => {
-            visual_index.value = before
+            viewpoint.value = before
             return true
           }),
         )

@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
 import { useShopPrices } from '@/editor/prices'
+import type { PutOn } from '@/editor/taskLine'
 import type { Desk } from './desk'
 import type { DiyMaterial, DiyPart, DiyPartChild, VrPlan } from './types'
 
@@ -51,11 +52,12 @@ export function useInteriorPrices(
       )
     },
     savePlan: (planId: number, price: PlanPrice) => plans.save(planId, JSON.stringify(price)),
-    async loadMaterials(
+    /** Of materials that aren't on screen yet. */
+    async prepareMaterials(
       of: { plan: VrPlan; part: DiyPart; subPart: DiyPartChild },
       list: DiyMaterial[],
       limits: { signal: AbortSignal },
-    ) {
+    ): Promise<PutOn | undefined> {
       if (edition.prices.materials === 'none') return
       const place = {
         category: 2,
@@ -65,7 +67,7 @@ export function useInteriorPrices(
         part_id: of.subPart.id,
       }
       const ids = list.map(({ id }) => id)
-      await materials.load(place, ids, limits)
+      return materials.prepare(place, ids, limits)
     },
   })
 }

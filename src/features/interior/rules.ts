@@ -196,9 +196,10 @@ export function presetOf(part: DiyPart, product: VrProduct | undefined): CameraP
 export const isSamePiece = (part: { named: string }, subPart: { named: string }) => (item: HueGroupItem) =>
   item.type_named === part.named && item.attr_name3 === subPart.named
 
-/** The bottom of a floor mat is covered in a texture, everything else in a material. */
+/** The bottom of a floor mat is covered in a texture, which some pages record as a material, too. */
 export const isMaterialOf = (item: HueGroupItem, { id, named }: Pick<DiyMaterial, 'id' | 'named'>) =>
-  item.attr_name3 === 'dc' ? item.attr_name7 === named : item.attr_name4 === named && item.attr_id4 === id
+  (item.attr_name4 === named && item.attr_id4 === id) ||
+  (item.attr_name3 === 'dc' && item.attr_name7 === named)
 
 export function dress(
   item: HueGroupItem,

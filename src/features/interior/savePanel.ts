@@ -1,11 +1,13 @@
 import { reactive } from 'vue'
 import { type Task, taskLine } from '@/editor/taskLine'
 import type { CameraPose } from '@/engine/panorama/types'
-import { wordOf } from '@/net/reply'
+import type { Result } from '@/features/share/service'
+import { type Failed, whole } from '@/net/reply'
 import type { Desk } from './desk'
-import type { Diy, SaveColorCard } from './diy'
-import { type Frame, HueMenu } from './frame'
-import { type LookArchive, NOT_SAVED } from './lookArchive'
+import type { ColorCard, Dressing } from './dressing'
+import type { Frame } from './frame'
+import { NOT_SAVED } from './lookArchive'
+import type { Panorama } from './panorama'
 import type { PlanTree } from './planTree'
 import type { Share } from './share'
 import type { MyPlan } from './types'
@@ -19,58 +21,52 @@ export const TITLE_LENGTH = 10
 
 interface Around {
   frame: Frame
+  panorama: Panorama
   tree: PlanTree
   zones: Zones
-  diy: Diy
+  dressing: Dressing
   share: Share
-  archive: LookArchive
 }
 
+const whyNot = ({ why, msg, isTold }: Failed) =>
+  why === 'refused' ? msg || NOT_SAVED : isTold ? NOT_SAVED : '保存失败，请检查网络'
+
 /** "保存方案": keeps the look on screen as a colour of one of the account's own plans. */
-export function useSavePanel({ ask, engine, ui }: Desk, around: Around) {
-  const { frame, tree, zones, diy, share, archive } = around
+export function useSavePanel({ ask, ui }: Desk, around: Around) {
+  const { frame, panorama, tree, zones, dressing, share } = around
   const line = taskLine(ui)
 
   const panel = reactive({
-    show: false,
-    /** 0 a new plan, 1 a plan that is there. */
-    type: 0 as 0 | 1,
-    /** Within the second tab: 0 choose the plan, 1 name the colour. */
-    saveUsePlanType: 0 as 0 | 1,
+    isOpen: false,
+    /** A plan is made, or chosen, before the colour gets its name. */
+    step: 'newPlan' as 'newPlan' | 'choosePlan' | 'color',
     plans: [] as MyPlan[],
-    plans_index: 0,
-    colors: [] as SaveColorCard[],
+    planIndex: 0,
+    /** As typed, for the plan and the colour. */
+    names: { plan: '', color: '' },
+    cards: [] as ColorCard[],
     /** Up to two cards stand for the colour; -1 is an empty place. */
-    colors_index_0: -1,
-    colors_index_1: -1,
-    new_plan: { title: '' },
-    new_color: { title: '' },
+    chosenCards: [-1, -1],
   })
+  /** A colour whose look wasn't stored: nobody could open it, so it goes, before the next try at the latest. */
+  let unfinished: number | undefined
 
-  const clearCards = () => Object.assign(panel, { colors_index_0: -1, colors_index_1: -1 })
-  const chosenCards = () =>
-    [panel.colors_index_0, panel.colors_index_1].flatMap((index) => panel.colors[index] ?? [])
-
-  async function getUserPlans(task: Task, newId?: number) {
+  async function loadPlans(task: Task, newId?: number) {
     const body = { product_id: tree.current?.parts.product.id }
     const plans = task.take(await ask('getUserPlans', body, task))
     if (!plans) return
     panel.plans = plans.filter((plan) => plan.planSeries?.parent?.id === tree.current?.top.id)
-    panel.saveUsePlanType = 0
-    if (panel.plans.length === 0) {
-      panel.type = 0
-      return task.stop('暂无方案，请先创建方案')
-    }
-    panel.type = 1
-    panel.colors =
-      frame.menusIndex === HueMenu
+    panel.step = panel.plans.length > 0 ? 'choosePlan' : 'newPlan'
+    if (panel.plans.length === 0) return task.stop('暂无方案，请先创建方案')
+    panel.cards =
+      frame.menu === 'zones'
         ? zones.chosenColors.map(({ hue_id, image_path, title }) => ({
             id: String(hue_id),
             image_path,
             named: title,
           }))
-        : diy.colors
-    clearCards()
+        : dressing.cards
+    panel.chosenCards = [-1, -1]
     const at = panel.plans.findIndex(({ id }) => id === newId)
     if (at >= 0) choosePlan(at)
   }
@@ -78,21 +74,20 @@ export function useSavePanel({ ask, engine, ui }: Desk, around: Around) {
   function toNewPlan() {
     // Plans that are still asked for would turn to the other tab.
     line.end()
-    Object.assign(panel, { type: 0, saveUsePlanType: 0 })
+    panel.step = 'newPlan'
   }
 
   function choosePlan(index: number) {
-    panel.plans_index = index
-    panel.saveUsePlanType = 1
+    panel.planIndex = index
+    panel.step = 'color'
   }
 
   async function createPlan(task: Task) {
-    const title = panel.new_plan.title.trim()
+    const title = panel.names.plan.trim()
     if (!title) return task.stop('请输入方案名称')
     if (title.length < 2) return task.stop('最少输入两个字')
     task.busy('获取封面图中')
-    engine.pose(COVER_POSE)
-    const picture = { image: await engine.snapshot('cover'), database: 1 }
+    const picture = { image: await panorama.photograph(COVER_POSE, 'cover'), database: 1 }
     const cover = task.take(await ask('base64ToImage', picture), NOT_SAVED)
     if (!cover) return
     if (typeof cover === 'string') return task.stop(NOT_SAVED)
@@ -104,57 +99,69 @@ export function useSavePanel({ ask, engine, ui }: Desk, around: Around) {
     }
     const plan = task.take(await ask('createUserPlan', body), NOT_SAVED)
     if (!plan) return
-    task.stop('方案新增成功')
-    panel.new_plan.title = ''
-    await getUserPlans(task, plan.id)
+    ui.toast('方案新增成功')
+    panel.names.plan = ''
+    await loadPlans(task, plan.id)
+  }
+
+  /** Stores the look as a colour of a plan: all of it, or the colour is taken out again. */
+  async function keepLook(task: Task, color: { plan_id: number; title: string; imgs: string }) {
+    const created = whole(await ask('createUserPlanColor', color))
+    if (!created.ok) return created
+    const { id } = created.data
+    unfinished = id
+    const shared: Result<{ id: number }> | undefined = await share.storeLook(task)
+    if (!shared?.ok) return shared
+    const linked = await ask('editUserPlanColor', { share_id: shared.value.id, id })
+    if (linked.ok) unfinished = undefined
+    return linked
+  }
+
+  async function dropUnfinished(): Promise<Failed | undefined> {
+    if (unfinished === undefined) return
+    const dropped = await ask('deleteUserPlanColor', { ids: unfinished }, { isQuiet: true })
+    if (!dropped.ok && dropped.why !== 'refused') return dropped
+    unfinished = undefined
   }
 
   async function createColor(task: Task) {
-    const plan = panel.plans[panel.plans_index]
-    const title = panel.new_color.title.trim()
+    const plan = panel.plans[panel.planIndex]
+    const title = panel.names.color.trim()
+    const cards = panel.chosenCards.flatMap((index) => panel.cards[index]?.image_path ?? [])
     if (!plan) return task.stop('请先创建方案')
     if (!title) return task.stop('请输入配色名称')
-    const cards = chosenCards()
     if (cards.length === 0) return task.stop('请选择色卡')
     task.progress('合成图片中 ')
-    const imgs = JSON.stringify(cards.map((card) => card.image_path))
-    const color = task.take(await ask('createUserPlanColor', { plan_id: plan.id, title, imgs }), NOT_SAVED)
-    if (!color) return
-    Object.assign(panel, { show: false, saveUsePlanType: 0 })
-    panel.new_color.title = ''
-    clearCards()
-
-    const shared = await share.createShare(task)
-    if (!shared) return
-    const end = await archive.store(task, shared, share.lookOnScreen())
-    if (end === 'notPacked') {
-      task.stop(NOT_SAVED)
-      await ask('deleteUserPlanColor', { ids: color.id })
+    const color = { plan_id: plan.id, title, imgs: JSON.stringify(cards) }
+    const kept = (await dropUnfinished()) ?? (await keepLook(task, color))
+    if (!kept?.ok) {
+      await dropUnfinished()
+      // Without an answer staff have been told that the look doesn't match its product.
+      return kept && task.stop(`${whyNot(kept)}，请点击“保存”重试`, 4000)
     }
-    if (end !== 'stored') return
-    const linked = await ask('editUserPlanColor', { share_id: shared.id, id: color.id })
-    if (!linked.ok) return task.stop(wordOf(linked, NOT_SAVED))
-    task.uncover()
+    Object.assign(panel, { isOpen: false, chosenCards: [-1, -1] })
+    panel.names.color = ''
     ui.toast('已保存到我的方案', 3000)
   }
 
   return Object.assign(panel, {
     open() {
-      panel.show = true
+      panel.isOpen = true
       toNewPlan()
     },
-    close: () => (panel.show = false),
-    setUserPlanType: (type: 0 | 1) => (type === 0 ? toNewPlan() : line.run((task) => getUserPlans(task))),
+    close: () => (panel.isOpen = false),
+    chooseTab: (tab: 'newPlan' | 'plans') =>
+      tab === 'newPlan' ? toNewPlan() : line.run((task) => loadPlans(task)),
     choosePlan,
-    backToPlans: () => (panel.saveUsePlanType = 0),
+    backToPlans: () => (panel.step = 'choosePlan'),
     /** A tap on a chosen card frees its place; a third card takes the place of the second. */
-    setUserPlanColorsIndex(index: number) {
-      if (panel.colors_index_0 === index) panel.colors_index_0 = -1
-      else if (panel.colors_index_1 === index) panel.colors_index_1 = -1
-      else if (panel.colors_index_0 < 0) panel.colors_index_0 = index
-      else panel.colors_index_1 = index
+    chooseCard(index: number) {
+      const cards = panel.chosenCards
+      const at = cards.indexOf(index)
+      if (at >= 0) cards[at] = -1
+      else cards[cards[0]! < 0 ? 0 : 1] = index
     },
-    userPlanEnter: () => line.run(panel.type === 0 ? createPlan : createColor),
+    save: () => line.run(panel.step === 'newPlan' ? createPlan : createColor),
   })
 }
 export type SavePanel = ReturnType<typeof useSavePanel>

@@ -1,15 +1,18 @@
 import { type Task, taskLine } from '@/editor/taskLine'
 import type { CameraPose } from '@/engine/panorama/types'
-import { type VrShareContent, vrShareContent } from '@/features/share/content'
+import { type PartGroup, type VrShareContent, vrShareContent } from '@/features/share/content'
 import { handBack } from '@/features/share/routes'
+import { type Result, shareService } from '@/features/share/service'
 import { wordOf } from '@/net/reply'
-import { type Desk, sharesOf } from './desk'
-import { type Frame, HueMenu, MyPlanMenu, PlanMenu } from './frame'
+import { type Desk, refuseMismatch } from './desk'
+import type { Frame } from './frame'
 import type { Look } from './look'
-import type { LookArchive, StoredShare } from './lookArchive'
+import { type LookArchive, NOT_SAVED, type StoredShare } from './lookArchive'
 import { type MyPlans, NO_SHARE } from './myPlans'
+import type { Panorama } from './panorama'
 import type { PlanTree } from './planTree'
 import type { InteriorPrices } from './prices'
+import { foldItems, sortItems } from './rules'
 import type { Tools } from './tools'
 import type { Zones } from './zones'
 
@@ -23,9 +26,16 @@ export const SHARE_POSE: CameraPose = {
 }
 export const NO_LIST = '暂无清单数据'
 
+/** The look on screen, as a share's record tells it. */
+export interface SharedLook {
+  type: 'bestColor' | 'hueColor' | 'diyColor'
+  list_arr: PartGroup[]
+}
+
 interface Around {
   frame: Frame
   look: Look
+  panorama: Panorama
   prices: InteriorPrices
   tree: PlanTree
   zones: Zones
@@ -35,12 +45,14 @@ interface Around {
 }
 
 /** Turns the look on screen into a stored share and hands it over to the app's share page. */
-export function useShare(desk: Desk, around: Around) {
-  const { engine, host, ui, edition, paths } = desk
-  const service = sharesOf(desk)
-  const { frame, look, prices, tree, zones, myPlans, tools, archive } = around
+export function useShare({ ask, host, ui, edition, paths }: Desk, around: Around) {
+  const service = shareService(ask)
+  const { frame, look, panorama, prices, tree, zones, myPlans, tools, archive } = around
   const line = taskLine(ui)
 
+  /** Where the current scheme's pictures lie. */
+  const schemeFolder = () =>
+    tree.current && tree.scheme ? paths.scheme(tree.current.plan.id, tree.scheme.id) : undefined
   const planTitle = () => `${tree.current?.series.title ?? ''} ${tree.current?.plan.title ?? ''}`
 
   function priceOnScreen(): VrShareContent['price'] {
@@ -49,47 +61,53 @@ export function useShare(desk: Desk, around: Around) {
     const total = prices.totalOf(plan.id)
     if (edition.share.price === 'detailed') return total > 0 && total
     // The shop prices plans, and zones of them; single parts have prices of their own.
-    if (frame.menusIndex === PlanMenu) return total
-    return frame.menusIndex === HueMenu && total > 0 && total
+    if (frame.menu === 'plans') return total
+    return frame.menu === 'zones' && total > 0 && total
   }
 
-  /** The view as a stored picture; the camera stays where the picture was taken. */
-  async function takePicture(task: Task, pose = SHARE_POSE): Promise<string | undefined> {
-    const isComparing = frame.is_contrast
-    // Half a screen makes half a picture.
-    if (isComparing) await engine.compare(null)
-    engine.pose(pose)
-    const picture = await engine.snapshot('share')
-    if (isComparing) frame.is_contrast = await engine.compare(paths.bareInterior(tree.current?.views[0]))
-    const stored = await service.storePicture(picture)
-    return stored.ok ? stored.value : task.stop(wordOf(stored))
+  function partPrices() {
+    const plan = tree.current?.plan
+    if (edition.share.price === 'detailed' && plan && prices.plans.of(plan.id)) return prices.partsOf(plan.id)
+  }
+
+  /** What the customer sees, part by part; nothing, with a word to staff, when that can't be told. */
+  async function readLook(task: Task): Promise<SharedLook | undefined> {
+    const isScheme = frame.menu === 'plans'
+    // A scheme is the colours that it names for each zone.
+    if (isScheme && !(await zones.takeScheme(task))) return
+    if (!task.isCurrent()) return
+    const { types = [], parts = [] } = tree.current?.parts ?? {}
+    const sorted = sortItems(look.listArr, parts)
+    if (!sorted) return refuseMismatch(task, ui)
+    const type = isScheme ? 'bestColor' : frame.menu === 'zones' ? 'hueColor' : 'diyColor'
+    return { type, list_arr: foldItems(types, sorted, partPrices()) }
+  }
+
+  /** The view as a stored picture; false where there is nothing to see. */
+  async function takePicture(pose = SHARE_POSE): Promise<Result<string | false>> {
+    if (panorama.shown === 'nothing') return { ok: true, value: false }
+    return service.storePicture(await panorama.photograph(pose, 'share'))
   }
 
   /** Stores a record of the plan and of what else is known. Nothing of an earlier share may stand in it. */
-  async function createShare(
-    task: Task,
-    known: Partial<VrShareContent> = {},
-  ): Promise<StoredShare | undefined> {
-    const { current, scheme } = tree
+  async function createShare(known: Partial<VrShareContent>): Promise<Result<StoredShare>> {
+    const plan_id = tree.current?.plan.id
     const content: VrShareContent = {
       ...vrShareContent(),
-      image_path: current && scheme ? paths.scheme(current.plan.id, scheme.id) : [],
+      image_path: schemeFolder() ?? [],
       plan_title: planTitle(),
       price: priceOnScreen(),
       userInfo: host.account(),
       brand_car_title: host.launch().title,
       ...known,
     }
-    const stored = await service.create({ product_id: host.productId(), content, plan_id: current?.plan.id })
-    return stored.ok ? { id: stored.value, content } : task.stop(wordOf(stored))
+    const stored = await service.create({ product_id: host.productId(), content, plan_id })
+    return stored.ok ? { ok: true, value: { id: stored.value, content } } : stored
   }
 
   function open(task: Task, type: ShareType, { id, content }: StoredShare) {
+    if (type === 1 && content.list_arr.length === 0) return task.stop(NO_LIST)
     task.uncover()
-    if (type === 1 && content.list_arr.length === 0) {
-      ui.toast(NO_LIST)
-      return
-    }
     const account = host.account()
     const shared = {
       share_id: id,
@@ -111,46 +129,51 @@ export function useShare(desk: Desk, around: Around) {
   }
 
   /** A saved colour has its share already: it is shown again with a new picture. */
-  function shareMyColor(task: Task, type: ShareType, merge_img: string) {
-    const color = myPlans.color
+  async function shareSaved(task: Task, type: ShareType) {
+    const { color } = myPlans
     const stored = readContent(color?.shareInfo?.content)
     const account = host.account()
-    if (!color?.share_id || !stored || !account) return task.stop(NO_SHARE)
+    if (!color) return task.stop('暂无数据')
+    if (!color.share_id || !stored || !account) return task.stop(NO_SHARE)
+    if (!myPlans.isColorShown) return task.stop(edition.saved.lateText)
+    const picture = await takePicture()
+    if (!picture.ok) return task.stop(wordOf(picture))
     // Looks that were saved earlier may hold the inventory of another plan.
     const { planList: _planList, planColor: _planColor, ...look } = stored
     const image_path = paths.savedLook(account.id, color.share_id)
-    open(task, type, { id: color.share_id, content: { ...look, merge_img, type: 'mycolor', image_path } })
+    const content = { ...look, merge_img: picture.value, type: 'mycolor' as const, image_path }
+    open(task, type, { id: color.share_id, content })
   }
 
-  async function shareScheme(task: Task, type: ShareType, merge_img: string) {
-    if (!(await zones.initHue(task))) return
-    const list_arr = archive.listArr(task, look.listArr)
-    if (!list_arr) return
+  /** A scheme is shared as it is sold, any other look with pictures of its own. */
+  async function storeLook(task: Task): Promise<Result<StoredShare> | undefined> {
+    const picture = await takePicture()
+    if (!picture.ok) return picture
+    const known = await readLook(task)
+    if (!known) return
     task.busy('加载中')
-    const shared = await createShare(task, { merge_img, list_arr, type: 'bestColor' })
-    if (shared) open(task, type, shared)
+    const isScheme = known.type === 'bestColor'
+    const shared = await createShare({ merge_img: picture.value, ...(isScheme && known) })
+    if (isScheme || !shared.ok) return shared
+    const stored = await archive.store(task, shared.value, tools.size, known)
+    return stored.ok ? shared : stored
   }
 
-  async function shareLook(task: Task, type: ShareType, merge_img: string) {
-    const shared = await createShare(task, { merge_img })
-    if (!shared) return
-    const end = await archive.store(task, shared, lookOnScreen())
-    if (end === 'stored') open(task, type, shared)
+  return {
+    schemeFolder,
+    readLook,
+    takePicture,
+    createShare,
+    storeLook,
+    share: (type: ShareType) =>
+      line.run(async (task) => {
+        task.busy('生成中')
+        if (frame.menu === 'saved') return shareSaved(task, type)
+        const shared = await storeLook(task)
+        if (shared?.ok) open(task, type, shared.value)
+        else if (shared) task.stop(wordOf(shared, NOT_SAVED))
+      }),
   }
-
-  const lookOnScreen = () => ({ items: look.listArr, size: tools.size })
-
-  const goShareList = (type: ShareType) =>
-    line.run(async (task) => {
-      if (frame.menusIndex === MyPlanMenu && !myPlans.color) return task.stop('暂无数据')
-      task.busy('生成中')
-      const merge_img = await takePicture(task)
-      if (!merge_img) return
-      if (frame.menusIndex === MyPlanMenu) return shareMyColor(task, type, merge_img)
-      await (frame.menusIndex === PlanMenu ? shareScheme : shareLook)(task, type, merge_img)
-    })
-
-  return { takePicture, createShare, lookOnScreen, goShareList }
 }
 export type Share = ReturnType<typeof useShare>
 

@@ -123,16 +123,25 @@ export function testDesk({
       drawn.push({ step, with: what })
       return result(step, () => Promise.resolve(usual), { what })
     })
+  /** A comparison tells when it ends, however that comes. */
+  let ended = () => {}
   const engine = {
     start: draw<Outcome>('start', 'shown'),
     swap: draw<Outcome>('swap', 'shown'),
-    release: draw('release', undefined),
+    release() {
+      ended()
+      return draw('release', undefined)()
+    },
     showLayers: draw('showLayers', true),
     swapLayers: draw('swapLayers', true),
     showLayer: vi.fn(),
     pose: vi.fn(),
     rotate: vi.fn(),
-    compare: draw('compare', true),
+    compare(prefix: string | null, whenEnded = () => {}) {
+      if (prefix === null) ended()
+      else ended = whenEnded
+      return draw('compare', true)(prefix)
+    },
     composeHd: draw('composeHd', true),
     snapshot: draw('snapshot', picture),
     packLook: draw<Blob | false>('packLook', new Blob(['zip'])),

@@ -33,31 +33,29 @@ interface Around {
 }
 
 /** The plan's colour zones: what a scheme is made of, and a menu in which staff change one zone at a time. */
-export function useZones({ ask, engine, host, edition, paths }: Desk, around: Around) {
+export function useZones({ ask, engine, host, ui, edition, paths }: Desk, around: Around) {
   const { frame, taps, look, panorama, tree, line } = around
   const rules = edition.zones
   const isListed = (z: PlanHue) => rules.list !== 'withoutFollowers' || z.hue_type_id !== OTHER_ROWS
   function ownCover({ hue_type_id }: PlanHue): string | undefined {
     if (!rules.ownCovers) return
-    const top = tree.plansTop[tree.plansTop_index]?.id
+    const top = tree.tabs[tree.place.top]?.id
     const covers = settings.zoneCovers.filter((cover) => cover.hue_type_id === hue_type_id)
     return (covers.find(({ plan_type }) => plan_type === top) ?? covers.at(-1))?.image_path
   }
-  const planHue = shallowRef<PlanHue[]>([])
+  const list = shallowRef<PlanHue[]>([])
   /** The plan that they belong to. */
   let loadedFor: PlanTree['current']
   const picks = shallowRef(new Map<number, ZonePick>())
 
-  const planHue_index = ref(-1)
-  const planHueSystem_index = ref(0)
-  const hueColorShow = ref(false)
-  const is_hide_seat = ref(false)
-  const zone = computed(() => planHue.value[planHue_index.value])
+  const index = ref(-1)
+  const system = ref(0)
+  const isColumnOpen = ref(false)
+  const areSeatsHidden = ref(false)
+  const zone = computed(() => list.value[index.value])
   const pick = computed(() => zone.value && picks.value.get(zone.value.hue_type_id))
-  const planHueColor = computed(() => (zone.value ? zoneColors(zone.value, planHueSystem_index.value) : []))
-  const planHueColor_index = computed(() =>
-    pick.value?.system === planHueSystem_index.value ? pick.value.color : -1,
-  )
+  const colors = computed(() => (zone.value ? zoneColors(zone.value, system.value) : []))
+  const color = computed(() => (pick.value?.system === system.value ? pick.value.color : -1))
 
   const pickedColor = (of: PlanHue): HueColor | undefined => {
     const at = picks.value.get(of.hue_type_id)
@@ -65,7 +63,7 @@ export function useZones({ ask, engine, host, edition, paths }: Desk, around: Ar
   }
 
   /** False when the server refused them; a plan may well have none. */
-  async function getPlanHue(task: Task): Promise<boolean> {
+  async function load(task: Task): Promise<boolean> {
     const plan = tree.current
     if (!plan || loadedFor === plan) return !!plan
     const body = {
@@ -75,20 +73,20 @@ export function useZones({ ask, engine, host, edition, paths }: Desk, around: Ar
     }
     const data = task.take<PlanHue[] | { list: PlanHue[] }>(await ask(rules.api, body, task))
     if (!data) return false
-    const list = Array.isArray(data) ? data : data.list
-    const zones = rules.systems ? list : list.map(withoutSystems)
+    const all = Array.isArray(data) ? data : data.list
+    const zones = rules.systems ? all : all.map(withoutSystems)
     const listed = rules.list === 'firstTwo' ? zones.filter((z) => z.hue_type_id <= 2) : zones
-    planHue.value = rules.list === 'byType' || rules.list === 'firstTwo' ? byType(listed) : zones
+    list.value = rules.list === 'byType' || rules.list === 'firstTwo' ? byType(listed) : zones
     loadedFor = plan
     return true
   }
 
-  /** Lays the current scheme's colours over the zones and fills the look's list from them. */
-  async function initHue(task: Task): Promise<LayeredLook | undefined> {
-    if (!(await getPlanHue(task))) return
-    if (planHue.value.length === 0) return { layers: [] }
+  /** Gives each zone the current scheme's colour, and the look's list what these cover. */
+  async function takeScheme(task: Task): Promise<LayeredLook | undefined> {
+    if (!(await load(task))) return
+    if (list.value.length === 0) return { layers: [] }
     const base = paths.bareInterior(tree.current?.views[0])
-    const found = zoneLook(planHue.value, tree.scheme, base, paths, rules)
+    const found = zoneLook(list.value, tree.scheme, base, paths, rules)
     if ('missing' in found) return task.stop(found.missing)
     picks.value = found.picks
     look.zoneItems = found.items
@@ -97,103 +95,106 @@ export function useZones({ ask, engine, host, edition, paths }: Desk, around: Ar
 
   /** The items of every zone's chosen colour; without one for each zone there is nothing to take apart. */
   function chosenItems(task: Task): HueGroupItem[] | undefined {
-    const items = itemsOfColors(planHue.value, planHue.value.map(pickedColor))
+    const items = itemsOfColors(list.value, list.value.map(pickedColor))
     return typeof items === 'string' ? task.stop(items) : items
   }
 
-  async function enter(task: Task) {
+  async function enter(task: Task): Promise<void> {
     if (panorama.shown === 'zones') return
     const progress = '正在切换色区搭配数据'
     task.progress(`${progress} `)
-    const found = await initHue(task)
+    const found = await takeScheme(task)
     if (!found) return
     if (found.layers.length === 0) return task.stop('暂无区域搭配数据')
     if (!(await panorama.showLayers(found, 'zones', progress))) return
-    is_hide_seat.value = false
-    setPlanHue(planHue.value.findIndex(isListed))
+    areSeatsHidden.value = false
+    choose(list.value.findIndex(isListed))
   }
 
-  function setPlanHue(index: number) {
-    planHue_index.value = index
-    setPlanHueSystem(pick.value?.system ?? 0)
+  function choose(to: number) {
+    index.value = to
+    openSystem(pick.value?.system ?? 0)
   }
 
-  function setPlanHueSystem(index: number) {
-    planHueSystem_index.value = index
-    hueColorShow.value = true
+  function openSystem(to: number) {
+    system.value = to
+    isColumnOpen.value = true
   }
 
-  /** Colours of several zones: their pictures come all together, and the list with them. */
-  async function paint(colors: { color: HueColor; pick: ZonePick }[]): Promise<boolean> {
-    const isOnlyZone = planHue.value.length === 1
-    const isPainted = await engine.swapLayers(
-      colors.map(({ color }) => ({ key: zoneKey(color.hue_type_id), ...paths.zone(color, isOnlyZone) })),
-    )
-    if (!isPainted) return false
-    const chosen = new Map(colors.map(({ color, pick }) => [color.hue_type_id, { color, pick }]))
-    picks.value = new Map([...picks.value, ...[...chosen].map(([zone, { pick }]) => [zone, pick] as const)])
+  /** Colours of several zones: their pictures come all together, and marks and list with them. */
+  async function paint(chosen: { color: HueColor; pick: ZonePick }[]): Promise<boolean> {
+    const isOnlyZone = list.value.length === 1
+    const layers = chosen.map(({ color }) => ({
+      key: zoneKey(color.hue_type_id),
+      ...paths.zone(color, isOnlyZone),
+    }))
+    if (!(await engine.swapLayers(layers))) return false
+    const next = new Map(picks.value)
+    for (const { color, pick } of chosen) next.set(color.hue_type_id, pick)
+    picks.value = next
     look.zoneItems = look.zoneItems.map((entry) => {
-      const color = chosen.get(entry.zone)?.color
-      return color ? { ...entry, items: color.hueGroup } : entry
+      const change = chosen.find(({ color }) => color.hue_type_id === entry.zone)
+      return change ? { ...entry, items: change.color.hueGroup } : entry
     })
     return true
   }
 
   return reactive({
-    planHue,
-    planHue_index,
+    list,
+    index,
     zone,
-    planHueSystem: computed(() => (zone.value ? systemsOf(zone.value) : [])),
-    planHueSystem_index,
-    planHueColor,
-    planHueColor_index,
-    hueColorShow,
+    systems: computed(() => (zone.value ? systemsOf(zone.value) : [])),
+    system,
+    colors,
+    color,
+    isColumnOpen,
     /** Title of the chosen colour, while its system is open. */
-    colorTitle: computed(() => planHueColor.value[planHueColor_index.value]?.title),
+    colorTitle: computed(() => colors.value[color.value]?.title),
     /** The chosen colour of each zone that has one. */
-    chosenColors: computed(() => planHue.value.flatMap((z) => pickedColor(z) ?? [])),
+    chosenColors: computed(() => list.value.flatMap((z) => pickedColor(z) ?? [])),
     /** The zones on offer, each with its place and the picture of its colour. */
     tiles: computed(() =>
-      planHue.value.flatMap((z, index) =>
+      list.value.flatMap((z, at) =>
         isListed(z)
           ? {
-              index,
+              index: at,
               title: z.title,
               image_path: ownCover(z) ?? pickedColor(z)?.image_path ?? z.image_path,
             }
           : [],
       ),
     ),
-    second_seat_show: computed(() => planHue.value.some((z) => !isListed(z))),
-    is_hide_seat,
+    hasRows: computed(() => list.value.some((z) => !isListed(z))),
+    areSeatsHidden,
 
-    initHue,
+    takeScheme,
     chosenItems,
     enter,
-    setPlanHue,
+    choose,
     /** A tap on the open system opens or closes its colours. */
-    setPlanHueSystem(index: number) {
-      if (index === planHueSystem_index.value) hueColorShow.value = !hueColorShow.value
-      else setPlanHueSystem(index)
+    chooseSystem(to: number) {
+      if (to === system.value) isColumnOpen.value = !isColumnOpen.value
+      else openSystem(to)
     },
-    setPlanHueColor(index: number) {
-      taps.tap('zoneColor', index, () => {
-        const color = planHueColor.value[index]
-        if (!color) return
-        void line.run(async (task) => {
+    chooseColor(to: number) {
+      const color = colors.value[to]
+      if (!color) return
+      const chosen = { color, pick: { system: system.value, color: to } }
+      taps.tap('zoneColor', to, () =>
+        line.run(async (task) => {
           if (!hasPictures(color)) return task.stop(NO_PICTURE)
-          frame.showMore = false
+          frame.isTrayOpen = false
           task.busy('加载中')
-          const chosen = { color, pick: { system: planHueSystem_index.value, color: index } }
-          const follower = followSecondRow(planHue.value, color)
-          const isPainted = await paint(follower ? [chosen, follower] : [chosen])
-          if (isPainted && edition.views.colorTitle === 'toast') task.stop(color.title)
-        })
-      })
+          const follower = followSecondRow(list.value, color)
+          if (!(await paint(follower ? [chosen, follower] : [chosen]))) return task.stop('')
+          if (edition.views.colorTitle === 'toast') ui.toast(color.title)
+        }),
+      )
     },
-    setHideSeat() {
-      is_hide_seat.value = !is_hide_seat.value
-      engine.showLayer(zoneKey(SECOND_ROW), !is_hide_seat.value)
+    /** To look behind them. */
+    toggleSeats() {
+      areSeatsHidden.value = !areSeatsHidden.value
+      void engine.showLayer(zoneKey(SECOND_ROW), !areSeatsHidden.value)
     },
   })
 }

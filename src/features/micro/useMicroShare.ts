@@ -1,12 +1,11 @@
 import { taskLine } from '@/editor/taskLine'
-import { HueMenu } from '@/features/interior/frame'
-import { useLookArchive } from '@/features/interior/lookArchive'
+import { NOT_SAVED, useLookArchive } from '@/features/interior/lookArchive'
 import type { InteriorPrices } from '@/features/interior/prices'
 import { SHARE_POSE } from '@/features/interior/share'
 import { type VrShareContent, vrShareContent } from '@/features/share/content'
 import { handBack } from '@/features/share/routes'
 import { shareService } from '@/features/share/service'
-import { NO_ANSWER } from '@/net/reply'
+import { NO_ANSWER, wordOf } from '@/net/reply'
 import type { MicroDesk } from './desk'
 import { folderOf, type MicroPlans } from './useMicroPlans'
 
@@ -15,14 +14,7 @@ export function useMicroShare(desk: MicroDesk, plans: MicroPlans, prices: Interi
   const { ask, ui, engine, productId, account, title } = desk
   const line = taskLine(ui)
   const service = shareService(ask)
-  const host = { account }
-  const edition = { share: { price: 'total' } } as const
-  const archive = useLookArchive(
-    { ...desk, host, edition },
-    { menusIndex: HueMenu },
-    { current: undefined },
-    prices,
-  )
+  const archive = useLookArchive(desk)
 
   return () =>
     line.run(async (task) => {
@@ -48,7 +40,10 @@ export function useMicroShare(desk: MicroDesk, plans: MicroPlans, prices: Interi
       const stored = await service.create({ product_id: productId, content, plan_id: plan.id })
       if (!stored.ok) return task.stop(stored.msg || NO_ANSWER)
       const shared = { id: stored.value, content }
-      if (isMatched && (await archive.store(task, shared, { items: [], size: '6k' })) !== 'stored') return
+      if (isMatched) {
+        const packed = await archive.store(task, shared, '6k', { type: 'hueColor', list_arr: [] })
+        if (!packed.ok) return task.stop(wordOf(packed, NOT_SAVED))
+      }
       task.uncover()
       const { company = '', phone = '' } = account() || {}
       const { page, pairs } = handBack('interiorOwnPrice', {

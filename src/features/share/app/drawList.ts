@@ -9,6 +9,8 @@ export async function drawList(
   plan_title: string,
   code: Promise<string>,
 ): Promise<Blob> {
-  const [look, scanCode] = await Promise.all([loadPicture(content.merge_img || ''), code.then(loadPicture)])
+  // A scheme that nobody has drawn yet can be listed, too.
+  const picture = content.merge_img ? loadPicture(content.merge_img) : undefined
+  const [look, scanCode] = await Promise.all([picture, code.then(loadPicture)])
   return drawMarks(layOutList({ ...content, plan_title }, look), { look, scanCode })
 }

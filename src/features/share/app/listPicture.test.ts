@@ -1,6 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { editions, type InteriorEdition } from '@/features/interior/editions'
-import { DiyMenu, HueMenu, PlanMenu } from '@/features/interior/frame'
 import { settle, testDesk } from '@/features/interior/testDesk'
 import type { VrShareContent } from '../content'
 import { layOutList } from './listPicture'
@@ -26,20 +25,20 @@ const edition: InteriorEdition = {
 }
 
 test.each([
-  ['a scheme', PlanMenu, 'bestColor'],
-  ['colour zones', HueMenu, 'hueColor'],
-  ['single parts', DiyMenu, 'diyColor'],
+  ['a scheme', 'plans', 'bestColor'],
+  ['colour zones', 'zones', 'hueColor'],
+  ['single parts', 'parts', 'diyColor'],
 ] as const)(
   'a look of %s comes from the editor with every part, material and colour',
   async (_, menu, type) => {
     const desk = testDesk({ edition })
     await desk.editor.start()
-    if (menu !== PlanMenu) await desk.editor.setMenuIndex(menu)
-    if (menu === HueMenu) {
-      void desk.editor.zones.setPlanHueColor(3)
+    if (menu !== 'plans') await desk.editor.openMenu(menu)
+    if (menu === 'zones') {
+      void desk.editor.zones.chooseColor(3)
       await settle()
     }
-    await desk.editor.goShareList(1)
+    await desk.editor.share(1)
 
     const { content, plan_title } = desk.handedOver[0]!.query as { content: string; plan_title: string }
     const look = JSON.parse(content) as VrShareContent

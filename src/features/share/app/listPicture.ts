@@ -18,14 +18,15 @@ interface Listed {
   price?: number | string | false
 }
 
-export function layOutList(list: Listed, look: { width: number; height: number }): ListPicture {
+/** Without a `look` the list begins with its title. */
+export function layOutList(list: Listed, look?: { width: number; height: number }): ListPicture {
   const marks: ListPicture['marks'] = []
   const write = (text: string, x: number, baseline: number, sizePx = CHAR, room = WIDTH - MARGIN - x) =>
     marks.push({ kind: 'text', text: text.trim(), x, baseline, sizePx, room })
   const rule = (y: number) => marks.push({ kind: 'rule', y })
 
-  const lookHeight = (WIDTH * look.height) / look.width
-  marks.push({ kind: 'picture', name: 'look', x: 0, y: 0, width: WIDTH, height: lookHeight })
+  const lookHeight = look ? (WIDTH * look.height) / look.width : 0
+  if (look) marks.push({ kind: 'picture', name: 'look', x: 0, y: 0, width: WIDTH, height: lookHeight })
   write(`个性化定制清单(${list.plan_title})`, MARGIN, lookHeight + 50, 18)
   rule(lookHeight + 75)
 

@@ -18,7 +18,7 @@ export const MARGIN = 20
 
 export async function drawMarks(
   { width, height, marks }: ListPicture,
-  pictures: Record<'look' | 'scanCode', CanvasImageSource>,
+  pictures: { look?: CanvasImageSource; scanCode: CanvasImageSource },
 ): Promise<Blob> {
   const { canvas, pen } = canvasOf(width, height)
   pen.fillStyle = '#1d1e20'
@@ -27,7 +27,7 @@ export async function drawMarks(
   pen.strokeStyle = '#e4e4e4'
   for (const mark of marks) {
     if (mark.kind === 'picture') {
-      pen.drawImage(pictures[mark.name], mark.x, mark.y, mark.width, mark.height)
+      pen.drawImage(pictures[mark.name]!, mark.x, mark.y, mark.width, mark.height)
     } else if (mark.kind === 'text') {
       pen.font = `${mark.sizePx}px ${FONT}`
       pen.fillText(mark.text, mark.x, mark.baseline, mark.room)

@@ -1,0 +1,154 @@
+import { computed, reactive, shallowRef } from 'vue'
+import type { Task } from '@/editor/taskLine'
+import type { LayeredLook } from '@/engine/panorama/types'
+import { layerChoice } from '@/features/stills/layerName'
+import { type Desk, refuseMismatch } from './desk'
+import type { Look } from './look'
+import type { Panorama } from './panorama'
+import { layerKey } from './paths'
+import type { PlanTree } from './planTree'
+import type { InteriorPrices } from './prices'
+import { dress, isMaterialOf, isSamePiece, overBottom, sortItems } from './rules'
+import type { DiyColor, DiyMaterial, DiyPart, DiyPartChild, HueGroupItem } from './types'
+
+/** Swatch of a colour that the look wears, offered when the look is saved. */
+export interface ColorCard {
+  id: string
+  image_path: string
+  named: string
+}
+
+/** A sub-part of a part, with a material that it comes in. */
+interface Piece {
+  part: DiyPart
+  subPart: DiyPartChild
+  material: DiyMaterial
+}
+export interface Covering extends Piece {
+  color: DiyColor
+}
+
+const NO_PARTS = '该方案暂无DIY搭配'
+export const PROGRESS = '正在切换DIY数据'
+const FRONT_FACE = 'am'
+const BACK_FACE = 'bm'
+
+interface Around {
+  look: Look
+  panorama: Panorama
+  prices: InteriorPrices
+  tree: PlanTree
+}
+
+/** A look made piece by piece: its list, and the layers that show it. They change together or not at all. */
+export function useDressing({ engine, ui, edition, paths }: Desk, { look, panorama, prices, tree }: Around) {
+  /** As the layers were first laid: what a colour doesn't change comes from here. */
+  let firstItems: HueGroupItem[] = []
+  const layers = shallowRef<LayeredLook>({ layers: [] })
+  /** The steering wheel's back face was coloured by hand and no longer follows its front. */
+  let isBackApart = false
+
+  const itemOf = (part: DiyPart, subPart: DiyPartChild, items = look.items) =>
+    items.find(isSamePiece(part, subPart))
+  const isOf = ({ part, subPart, material }: Piece) => {
+    const item = itemOf(part, subPart)
+    return !!item && isMaterialOf(item, material)
+  }
+  const wears = ({ color, ...piece }: Covering) =>
+    isOf(piece) && itemOf(piece.part, piece.subPart)!.attr_name5 === color.named
+
+  /** The shop's own price of a material, as the look's list keeps it. */
+  function priceTag({ id }: DiyMaterial) {
+    const known = prices.materials.of(id)
+    return { factory_price: known?.price || undefined, price_id: known?.price ? known.id : undefined }
+  }
+
+  /** Lays the whole look over the unchanged interior. */
+  async function lay(task: Task, items: HueGroupItem[]): Promise<boolean> {
+    const shown = tree.current
+    const sorted =
+      edition.diy.stack === 'listed' ? overBottom(items) : sortItems(items, shown?.parts.parts ?? [])
+    if (!sorted) {
+      refuseMismatch(task, ui)
+      return false
+    }
+    if (!shown || sorted.length === 0) {
+      task.stop(NO_PARTS)
+      return false
+    }
+    const laid = {
+      base: paths.bareInterior(shown.views[0]),
+      layers: sorted.map((item) => ({
+        key: layerKey(item.type_named, item.attr_name3),
+        ...paths.layer(edition.diy.firstRoot, shown.plan, item.type_named, layerChoice(item)),
+      })),
+    }
+    if (!(await panorama.showLayers(laid, 'parts', PROGRESS))) return false
+    look.items = firstItems = sorted
+    layers.value = laid
+    return true
+  }
+
+  /** False, with a word to staff, when the piece stays as it was. */
+  async function cover({ part, subPart, material, color }: Covering): Promise<boolean> {
+    const item = itemOf(part, subPart)
+    const first = itemOf(part, subPart, firstItems)
+    if (!item || !first) {
+      ui.toast('暂无对应部位')
+      return false
+    }
+    const isFront = subPart.named === FRONT_FACE
+    const isFollowed = isFront && (!isBackApart || !isMaterialOf(item, material))
+    const hasBack = look.items.some(isSamePiece(part, { named: BACK_FACE }))
+    const pieces = isFollowed && hasBack ? [FRONT_FACE, BACK_FACE] : [subPart.named]
+
+    const choice = {
+      ...layerChoice(first),
+      [material.attr_type_id]: material.named,
+      [color.attr_type_id]: color.named,
+    }
+    const painted = pieces.map((piece) => ({
+      key: layerKey(part.named, piece),
+      ...paths.layer(edition.diy.repaintRoot, tree.current!.plan, part.named, { ...choice, 3: piece }),
+    }))
+    if (!(await engine.swapLayers(painted))) return false
+
+    if (isFollowed) isBackApart = false
+    else if (subPart.named === BACK_FACE) isBackApart = true
+    layers.value = {
+      base: layers.value.base,
+      layers: layers.value.layers.map((layer) => painted.find(({ key }) => key === layer.key) ?? layer),
+    }
+    const tag = priceTag(material)
+    look.items = look.items.map((entry) => {
+      if (entry.type_named !== part.named || !pieces.includes(entry.attr_name3)) return entry
+      const level = entry.attr_name3 === 'dc' ? edition.diy.bottomLevel : 4
+      return { ...dress(entry, material, color, level), ...tag }
+    })
+    return true
+  }
+
+  return reactive({
+    layers,
+    cards: computed(() => {
+      const cards = new Map<string, ColorCard>()
+      for (const { type_named, attr_name3, attr_name5: named, cover_path5: image_path = '' } of look.items)
+        if (named && !cards.has(named))
+          cards.set(named, { id: `${type_named}-${attr_name3}`, image_path, named })
+      return [...cards.values()]
+    }),
+    itemOf,
+    isOf,
+    wears,
+    lay,
+    cover,
+    /** What a piece wears already has a price as soon as its material is opened. */
+    notePrice(piece: Piece) {
+      const tag = priceTag(piece.material)
+      if (!tag.factory_price || !isOf(piece)) return
+      const item = itemOf(piece.part, piece.subPart)
+      look.items = look.items.map((entry) => (entry === item ? { ...entry, ...tag } : entry))
+    },
+  })
+}
+export type Dressing = ReturnType<typeof useDressing>

@@ -1,0 +1,51 @@
+import { CirclePlay, ClipboardList, Columns2, Share2 } from '@lucide/vue'
+import type { Component } from 'vue'
+import type { InteriorEditor } from '../editor'
+
+interface Tool {
+  title: string
+  icon: Component
+  /** Of tools that stay on. */
+  isOn?: boolean
+  use(): unknown
+}
+
+/** What staff can do with the picture in the open menu; each bar shows it in a look of its own. */
+export function toolsOf({ frame, panorama, tools, edition, ...editor }: InteriorEditor): Tool[] {
+  const { share, bars } = edition
+  const kinds: readonly string[] = share.kinds
+  const isInParts = frame.menu === 'parts'
+  const isWhole = !panorama.isComparing
+  const hasAll = !isInParts || bars.diy !== 'list'
+  const isListed = kinds.includes('list') || (isInParts && kinds.includes('preview'))
+  const hasList = { any: true, undivided: isWhole, notOfParts: !isInParts }[share.lists ?? 'any']
+
+  const entries: (Tool & { isOffered: boolean })[] = [
+    {
+      title: '教程',
+      icon: CirclePlay,
+      isOffered: edition.tools.tutorials && isWhole,
+      use: () => (frame.isWatchingTutorials = true),
+    },
+    {
+      title: isWhole ? '对比' : '关闭对比',
+      icon: Columns2,
+      isOffered: hasAll && edition.tools.compare !== false,
+      isOn: !isWhole,
+      use: tools.toggleCompare,
+    },
+    {
+      title: '分享',
+      icon: Share2,
+      isOffered: hasAll && kinds.includes('poster') && isWhole,
+      use: () => editor.share(0),
+    },
+    {
+      title: '清单',
+      icon: ClipboardList,
+      isOffered: isListed && hasList,
+      use: () => (kinds.includes('list') ? editor.share(1) : editor.openList()),
+    },
+  ]
+  return entries.filter(({ isOffered }) => isOffered)
+}
