@@ -121,3 +121,28 @@ test.each([
   expect([toasts().join(), order.orderShow.value]).toEqual([said, isShown])
   expect(server.orderCheck).not.toHaveBeenCalled()
 })
+
+test.each([
+  ['chooser', 0],
+  ['offlineApp', 1],
+] as const)(
+  'once its list is closed an order (%s) opens nothing, and the next one is its own',
+  async (mode, paid) => {
+    let made = (_answer: unknown) => {}
+    server.makeOrder.mockReturnValueOnce(new Promise((done) => (made = done)))
+    const order = open({ mode })
+    const first = order.makeOrder(7)
+    order.leave()
+    made(await answer({ order_no: '1' }))
+    await first
+    expect([order.payTypeShow.value, order.orderShow.value, order.isBusy.value]).toEqual([
+      false,
+      false,
+      false,
+    ])
+    // It was made, and is recorded as it should be.
+    expect(server.unipay).toHaveBeenCalledTimes(paid)
+    await order.makeOrder(8)
+    expect(order.payTypeShow.value || order.orderShow.value).toBe(true)
+  },
+)

@@ -33,8 +33,8 @@ export interface OrderOptions {
    * shows the order's code, `offlineConfirm` only says so.
    */
   mode: 'chooser' | 'offlineApp' | 'offlineConfirm'
-  /** How the chooser can be left without paying. The order stays, unpaid. */
-  dismiss?: 'none' | 'mask' | 'cancel'
+  /** The chooser is left by a button of its own, and not by a tap beside it. */
+  hasCancel?: boolean
   /** Said when a payment can't be started, in place of the server's own word. */
   payFail?: string
   /** The close control of a payment or order code also leaves the page. */
@@ -62,17 +62,24 @@ export function useOrderFlow(options: OrderOptions) {
   const chosen = computed(() => payType[order.payTypeIndex]!)
 
   const payment = latest()
+  const step = latest()
   let isPageOpen = true
   onScopeDispose(() => {
     isPageOpen = false
     payment.end()
   })
 
-  /** Runs one step; further taps are ignored until it ends. */
-  async function alone(step: () => Promise<void>) {
+  /** Runs one step; further taps are ignored until it ends, or until staff have left it. */
+  async function alone(work: (isWanted: () => boolean) => Promise<void>) {
     if (order.isBusy) return
     order.isBusy = true
-    await step()
+    const { isCurrent } = step.next()
+    await work(isCurrent)
+    if (isCurrent()) order.isBusy = false
+  }
+  /** What the order was made of is no longer looked at: an answer that still comes opens nothing. */
+  function leave() {
+    step.end()
     order.isBusy = false
   }
   /** The server's word, unless the page has one of its own. The client has told of a missing answer. */
@@ -82,39 +89,39 @@ export function useOrderFlow(options: OrderOptions) {
   }
 
   const makeOrder = (share_id: number | string | false) =>
-    alone(async () => {
+    alone(async (isWanted) => {
       const made = await ask('makeOrder', { share_id, remark: '' })
       if (!made.ok) return refuse(made)
       if (!made.data?.order_no) return toast(FAILED)
       const order_no = String(made.data.order_no)
-      if (options.mode === 'chooser') {
-        order.order_id = order_no
-        order.payTypeShow = true
-      } else {
-        await payOffline(order_no)
-      }
+      if (options.mode !== 'chooser') return payOffline(order_no, isWanted)
+      if (!isWanted()) return
+      order.order_id = order_no
+      order.payTypeShow = true
     })
 
   /** Goes on after the page was left: an order that was made must not stay without its payment way. */
-  async function payOffline(order_no: string) {
+  async function payOffline(order_no: string, isWanted: () => boolean) {
     const isConfirmed = options.mode === 'offlineConfirm'
     const config = isConfirmed ? 'qrcode' : 'app'
     const noted = await ask('unipay', { order_no, way: PayWay.offline, config })
     if (!noted.ok) return refuse(noted, isConfirmed ? '' : FAILED)
     if (isConfirmed) return toast('提交成功', 4000)
+    if (!isWanted()) return
     order.order_id = order_no
     order.orderShow = true
   }
 
   /** Starts the payment of the current order in the chosen way. */
   const getUnipay = () =>
-    alone(async () => {
+    alone(async (isWanted) => {
       const order_no = order.order_id
       const { way } = chosen.value
       const begun = await ask('unipay', { order_no, way, config: 'qrcode' })
       if (!begun.ok) return refuse(begun, options.payFail)
       const picture = begun.data?.info
       if (way !== PayWay.offline && !picture) return toast(options.payFail || FAILED)
+      if (!isWanted()) return
       order.payTypeShow = false
       if (way === PayWay.offline) {
         order.orderShow = true
@@ -152,6 +159,13 @@ export function useOrderFlow(options: OrderOptions) {
     order.memberQrcode = false
   }
 
+  /** The order stays made, unpaid. */
+  function closeChooser() {
+    leave()
+    order.payTypeShow = false
+    if (options.closeGoesBack) void navigateBack()
+  }
+
   function closeWayPopup() {
     closePayment()
     if (options.closeGoesBack) void navigateBack()
@@ -167,9 +181,11 @@ export function useOrderFlow(options: OrderOptions) {
     oddOrder_id,
     payType,
     chosen,
-    dismiss: options.dismiss ?? 'none',
+    hasCancel: options.hasCancel ?? false,
     makeOrder,
     getUnipay,
+    leave,
+    closeChooser,
     closeWayPopup,
     closeOrderPopup,
   }

@@ -34,7 +34,7 @@ test.each([
     ['底层 | 底层材质：丝圈 | 底层纹理：菱格 | 底层颜色：黑 | 底层价格：￥120.10'],
     ['高边 | 高边样式：丝圈 | 高边颜色：黑 | 高边价格：￥价格未定'],
     ['拼块 | 拼块材质：丝圈 | 拼块样式：条纹 | 拼块颜色：黑'],
-    '清单总价：￥120.1',
+    '清单总价：￥价格未定',
   ],
   [
     'stored',
@@ -89,4 +89,12 @@ test.each(['normal', 'small'] as const)('a drawn list of any length keeps its pa
     expect(code.y).toBeGreaterThan(end + 30)
     expect(height).toBeGreaterThan(code.y + code.height)
   }
+})
+
+test('the price at the end of a full row can be read on small canvases, too', () => {
+  const picture = { width: 1920, height: 1080 }
+  const { marks } = layOutEditorList(look({ list_arr: mats }), KitType.floor, picture, 'small')
+  const price = marks.find((mark) => mark.kind === 'text' && mark.text === '￥120.10')
+  expect(price).toMatchObject({ sizePx: 12 })
+  expect(price!.kind === 'text' && price!.room).toBeGreaterThan(12 * 7)
 })

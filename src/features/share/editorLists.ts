@@ -29,6 +29,10 @@ const choicesOf = ({ list_arr }: EditorShareContent) =>
 const sumOf = (choices: PartChoice[]) =>
   choices.reduce((cents, { price }) => cents + Math.round(Number(price ?? 0) * 100 || 0), 0) / 100
 
+/** Nothing costs "0.00": such a part has no price yet, and the whole has none while one lacks it. */
+const sumOrOpen = (choices: PartChoice[]) =>
+  choices.length > 0 && choices.every(({ price }) => Number(price) > 0) ? sumOf(choices) : OPEN
+
 const trunkCells = ({ bx_title, plan_title, color_title }: EditorShareContent) => [
   { label: '版型：', value: bx_title ?? '' },
   { label: '方案：', value: plan_title },
@@ -79,7 +83,7 @@ export const LIST_READERS = {
     total(look, type) {
       if (!look.price) return false
       if (type !== floor || look.type === 'plan') return `清单总价：￥${look.price}`
-      return Number(look.price) > 0 && `清单总价：￥${sumOf(choicesOf(look)) || OPEN}`
+      return Number(look.price) > 0 && `清单总价：￥${sumOrOpen(choicesOf(look))}`
     },
   },
   preview2: {
@@ -96,9 +100,7 @@ export const LIST_READERS = {
     ],
     total(look, type) {
       if (!look.price || look.type !== 'diy') return false
-      const choices = choicesOf(look)
-      const isKnown = choices.length > 0 && choices.every(({ price }) => price)
-      return `清单总价：￥${type !== floor ? look.price : isKnown ? sumOf(choices) : OPEN}`
+      return `清单总价：￥${type !== floor ? look.price : sumOrOpen(choicesOf(look))}`
     },
   },
 } satisfies Record<string, ListReader>

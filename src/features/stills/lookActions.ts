@@ -1,10 +1,10 @@
 import { ClipboardList, Download, Share2 } from '@lucide/vue'
-import type { ShareRoad } from '@/features/share/road'
+import type { ShareAction, ShareRoad } from '@/features/share/road'
 import type { FrameEntry } from './types'
 import type { StillFrame } from './useStillFrame'
 
 interface Around {
-  share: Pick<ShareRoad, 'start'>
+  share: Pick<ShareRoad, 'start' | 'order'>
   frame: Pick<StillFrame, 'isDownloading'>
 }
 
@@ -16,9 +16,10 @@ export const lookButtons = (actions: FrameEntry[], isDressed: boolean): FrameEnt
 
 /** What every editor does with its look, in the box of further functions. */
 export function lookActions({ share, frame }: Around): FrameEntry[] {
-  const start = (action: 'preview' | 'share') => () => void share.start(action)
+  const start = (action: ShareAction) => () => void share.start(action)
   return [
-    { label: '定制清单', icon: ClipboardList, tap: start('preview') },
+    // The preview leads on to an order: without one the list is made at once.
+    { label: '定制清单', icon: ClipboardList, tap: start(share.order ? 'preview' : 'list') },
     { label: '分享定制效果', icon: Share2, tap: start('share') },
     { label: '数据下载', icon: Download, tap: () => (frame.isDownloading = true) },
   ]

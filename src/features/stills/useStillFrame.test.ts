@@ -31,17 +31,25 @@ function open(more: Partial<Parameters<typeof useStillFrame>[0]> = {}) {
   const frame = effectScope().run(() => useStillFrame(options))!
   return { frame, enter, asked }
 }
-beforeEach(() => vi.resetAllMocks())
+beforeEach(() => {
+  vi.resetAllMocks()
+  vi.useFakeTimers()
+})
 
 test('a tap on the open menu folds its panel; coming back from the further functions loads nothing', () => {
   const { frame, enter } = open()
   frame.chooseMenu(1)
+  // Tapped twice by one finger.
+  frame.chooseMenu(1)
+  expect(frame).toMatchObject({ menu: 1, isPanelOut: true })
+  vi.advanceTimersByTime(400)
   frame.chooseMenu(1)
   expect(frame).toMatchObject({ menu: 1, isPanelOut: false })
   frame.chooseMore()
   expect(frame).toMatchObject({ isMore: true, isMoreOut: true })
   frame.chooseMore()
   expect(frame.isMoreOut).toBe(false)
+  vi.advanceTimersByTime(400)
   frame.chooseMenu(1)
   expect(frame).toMatchObject({ menu: 1, isMore: false, isPanelOut: true })
   expect(enter).toHaveBeenCalledOnce()

@@ -19,25 +19,19 @@ export interface FrameOptions {
   moreFolds?: 'box' | 'panel'
   /** Invites to another colour of the car, once it stands there. */
   tip?: { text: string; ms: number }
-  /** Hands a tapped menu to the page's tap timer, where menus wait for it. */
-  whenTapped?: (action: () => void) => void
 }
+
+/** Two taps on a menu in such quick succession are one. */
+const TWICE_MS = 300
 
 /** What stands around the picture of every still-picture editor: menus, further functions, tips, start and leaving. */
 export function useStillFrame(options: FrameOptions) {
-  const {
-    menus,
-    ui,
-    closeTop,
-    hasPicture,
-    moreFolds = 'box',
-    tip,
-    whenTapped = (action) => action(),
-  } = options
+  const { menus, ui, closeTop, hasPicture, moreFolds = 'box', tip } = options
   const account = shallowRef<UserInfo>()
   const isUnanswered = ref(false)
 
   const menu = ref(0)
+  let tappedAt = 0
   const isPanelOut = ref(true)
   /** "更多功能" is current, in place of the menu. */
   const isMore = ref(false)
@@ -116,9 +110,12 @@ export function useStillFrame(options: FrameOptions) {
     },
     /** A tap on the open menu folds its panel away or out; coming back from "更多功能" loads nothing anew. */
     chooseMenu(index: number) {
+      const isTwice = Date.now() - tappedAt < TWICE_MS
+      tappedAt = Date.now()
+      if (isTwice && index === menu.value) return
       const { act, isEmpty } = menus[index]!
       if (act) return act()
-      if (index !== menu.value || isEmpty?.()) return whenTapped(() => void openMenu(index))
+      if (index !== menu.value || isEmpty?.()) return void openMenu(index)
       if (isMore.value) {
         isMore.value = false
         isPanelOut.value = true

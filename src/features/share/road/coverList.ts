@@ -10,6 +10,8 @@ export const SIZES = {
 export type CanvasSize = keyof typeof SIZES
 
 const ROW = 80
+/** Between two cells. */
+const GAP = 8
 
 /** The configuration list of second-generation editors: one row for each part, below the picture of the look. */
 export function layOutEditorList(
@@ -21,8 +23,9 @@ export function layOutEditorList(
   const { width, rowPx, titlePx, firstStep, step, captionOffset } = SIZES[size]
   const outer = width + 2 * MARGIN
   const marks: ListPicture['marks'] = []
-  const write = (text: string, x: number, baseline: number, sizePx: number = rowPx) => {
-    if (text) marks.push({ kind: 'text', text, x, baseline, sizePx, room: outer - MARGIN - x })
+  const write = (text: string, x: number, baseline: number, sizePx: number = rowPx, room = Infinity) => {
+    if (text)
+      marks.push({ kind: 'text', text, x, baseline, sizePx, room: Math.min(room, outer - MARGIN - x) })
   }
   const rule = (y: number) => marks.push({ kind: 'rule', y })
   /** From one cell to the next. */
@@ -51,11 +54,16 @@ export function layOutEditorList(
       const y = lookHeight + ROW * (row + 1.5)
       write(part!.value, 2 * MARGIN, y)
       let x = 2 * MARGIN + firstStep
-      for (const { label = '', value } of cells) {
-        write(label, x, y - 10)
-        write(value, x, y + 10)
-        x += stepOf(value)
-      }
+      const steps = cells.map(({ value }) => stepOf(value))
+      // A row with many cells moves together: the last one, its price, would be set too narrow to read.
+      const wanted = steps.reduce((sum, step) => sum + step, 0)
+      const scale = Math.min(1, (outer - MARGIN - x) / wanted)
+      cells.forEach(({ label = '', value }, cell) => {
+        const own = steps[cell]! * scale
+        write(label, x, y - 10, rowPx, own - GAP)
+        write(value, x, y + 10, rowPx, own - GAP)
+        x += own
+      })
     })
     // The end of a short list has a fixed rhythm; a long one pushes it down.
     end = lookHeight + Math.max(200 + 60 * rows.length, 60 + ROW * rows.length)

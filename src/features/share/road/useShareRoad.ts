@@ -154,14 +154,19 @@ export function useShareRoad(options: ShareRoadOptions, buildRecord: BuildRecord
 
   const reset = () => void (look = newLook())
 
-  /** Closes what lies on top; false when that can't be closed, or nothing is open. */
+  function closePreview() {
+    view.preview = undefined
+    order?.leave()
+  }
+
+  /** Closes what lies on top; false when nothing is open. */
   function back(): boolean {
     if (isMaking.value) stop()
     else if (order?.memberQrcode.value) order.closeWayPopup()
     else if (order?.orderShow.value) order.closeOrderPopup()
-    else if (order?.payTypeShow.value) return false
+    else if (order?.payTypeShow.value) order.closeChooser()
     else if (view.scanCode) view.scanCode = ''
-    else if (view.preview) view.preview = undefined
+    else if (view.preview) closePreview()
     else return false
     return true
   }
@@ -179,6 +184,8 @@ export function useShareRoad(options: ShareRoadOptions, buildRecord: BuildRecord
     /** The look has changed: its picture, list, share and order are no longer its own. */
     reset,
     back,
+    /** The list that was looked at is closed. */
+    leave: () => order?.leave(),
     /** Ends whatever runs and closes all, as when the page is left. */
     end,
     options,
