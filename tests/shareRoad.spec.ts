@@ -108,9 +108,10 @@ test('a list that could not be noted is made again for the order, which carries 
   const ordered = (await storedLooks(shop)).find(({ id }) => id === order!.share_id)!
   expect(await picture(shop, ordered.look.list_path)).toBeTruthy()
 
-  // Nothing but the arrow leads back from here.
+  // Who doesn't pay now goes back to the list; the order stays made.
   await page.getByRole('button', { name: '返回' }).last().click()
-  await expect(page.getByText('是否退出')).toBeVisible()
+  await expect(page.getByText('请选择支付方式')).toBeHidden()
+  await expect(page.getByRole('button', { name: '生成订单' })).toBeVisible()
 })
 
 test('a list that was closed early stops, and its look can still be ordered', async ({
