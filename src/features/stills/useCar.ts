@@ -26,8 +26,8 @@ export function useCar(
   const stock = computed(() => shape.value?.interior[stockIndex.value])
   const photo = shallowRef<{ car?: string; seats?: string }>()
   let hasStood = false
-  /** There is nothing to choose from: no answer came, or an empty one. */
-  const isUnanswered = ref(false)
+  /** Why there is nothing to choose from: no answer came, or an empty one. */
+  const isWithout = ref<'lost' | 'refused'>()
   /** The shape has no picture to show. */
   const isLost = ref(false)
 
@@ -35,8 +35,10 @@ export function useCar(
     task.busy('加载中')
     const reply = await server.shapes(task)
     if (!task.isCurrent()) return
-    const isFirst = shapes.value.length === 0
-    isUnanswered.value = isFirst && (reply.ok ? reply.data.length === 0 : reply.why === 'lost')
+    const isLasting = shapes.value.length > 0
+    isWithout.value = undefined
+    if (!isLasting && !reply.ok && reply.why === 'lost') isWithout.value = 'lost'
+    if (!isLasting && reply.ok && reply.data.length === 0) isWithout.value = 'refused'
     if (!reply.ok && reply.why === 'refused') {
       task.uncover()
       refused(wordOf(reply))
@@ -46,7 +48,7 @@ export function useCar(
     if (reply.ok) shapes.value = reply.data
     // The list that is there still serves.
     else if (wordOf(reply)) ui.toast(wordOf(reply))
-    if (!isUnanswered.value) return show(task, shapes.value[index] ? index : 0, 0)
+    if (!isWithout.value) return show(task, shapes.value[index] ? index : 0, 0)
   }
 
   async function show(task: Task, toShape: number, toStock: number): Promise<PutOn | undefined> {
@@ -84,7 +86,7 @@ export function useCar(
     stock,
     stockIndex,
     photo,
-    isUnanswered,
+    isWithout,
     isLost,
 
     start: () => line.run(load),

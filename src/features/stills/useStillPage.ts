@@ -75,8 +75,10 @@ export function useStillPage<Editor extends StillEditor>(page: Page<Editor>) {
     frame,
     start,
     more: lookActions({ share, frame }),
-    /** Nothing came to choose from. */
-    isEmpty: computed(() => frame.isUnanswered || editor.car.isUnanswered || isRefused.value),
+    /** Why there is nothing to choose from. */
+    why: computed(() =>
+      frame.isUnanswered ? 'lost' : (editor.car.isWithout ?? (isRefused.value ? 'refused' : undefined)),
+    ),
     /** Others read the prices only. */
     canPrice: computed(() => !!frame.account && isFactory(frame.account) === 1),
   }
