@@ -21,6 +21,7 @@ export function usePriceList({ ask, ui, edition }: ExteriorDesk, look: Look, isM
     open() {
       if (isMixing()) return ui.toast('diy清单正在开发中')
       return line.run(async (task) => {
+        const now = lookNow()
         const hasLivery = look.worn.has(PartTypeId.Livery)
         // Nobody pays for a film that a livery covers.
         const entries = priceEntries(look).filter(
@@ -33,7 +34,7 @@ export function usePriceList({ ask, ui, edition }: ExteriorDesk, look: Look, isM
         task.busy('加载中')
         const data = task.take(await ask('priceAppearance', { products: JSON.stringify(listed) }, task))
         if (!data) return
-        priced = { look: lookNow(), listed }
+        priced = { look: now, listed }
         Object.assign(prices, { entries, total: Number(data.price?.price) || 0, isOpen: true })
       })
     },
