@@ -206,8 +206,11 @@ export class Studio {
       }
       const picture = await draw()
       await mkdir(this.folder, { recursive: true })
-      await writeFile(`${file}.part`, Buffer.concat([Buffer.from(`${picture.type}\n`), picture.body]))
-      await rename(`${file}.part`, file)
+      await writeFile(
+        `${file}.${process.pid}`,
+        Buffer.concat([Buffer.from(`${picture.type}\n`), picture.body]),
+      )
+      await rename(`${file}.${process.pid}`, file)
       return picture
     })
   }
