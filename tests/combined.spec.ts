@@ -57,15 +57,25 @@ test('a car is dressed outside and inside, and one share holds both', async ({ p
   expect(await shop.file(`${folder}cube_5_7_7.jpg`)).toBeDefined()
   expect(await shop.requests('editShare')).toHaveLength(1)
 
-  // A look whose pictures stay behind is shared as the scheme that it was made of, and staff can read why.
+  // Without all of its own pictures it would be another look.
   await page.goBack()
+  await button('内饰').click()
+  await shop.break('uploads/*/hue/*', 404)
+  await button('分享').click()
+  await expect(editor.getByRole('alert').filter({ hasText: '保存失败，数据缺失' })).toBeVisible({
+    timeout: 60_000,
+  })
+  await quiet()
+  await expect(page.locator('[data-route="pages/v2/appearance_share_2"]')).toHaveCount(0)
+
+  // A look whose pictures stay behind is shared as the scheme that it was made of, and staff can read why.
   await button('内饰').click()
   await shop.refuse('receiveShareZip', 0, '空间已满')
   await button('分享').click()
   await expect(editor.getByRole('alert').filter({ hasText: '空间已满' })).toBeVisible({ timeout: 60_000 })
   await expect(page.locator('[data-route="pages/v2/appearance_share_2"]')).toHaveCount(0)
   await isOpen(page, 'pages/v2/appearance_share_2')
-  const plain = JSON.parse((await shop.records<{ content: string }>('shares'))[1]!.content)
+  const plain = JSON.parse((await shop.records<{ content: string }>('shares'))[2]!.content)
   expect(plain.content_interior.image_path).toContain('/product/')
 
   await page.goBack()

@@ -109,7 +109,7 @@ const lsui: CombinedEdition = {
     livery: { inSeries: true, chosen: 'worn', isGuarded: false },
     scenes: { limits: 'distance', recorded: false, isHidden: true },
     menus: { suspension: 'never', interior: 'afterColors', colorsTitle: '外观' },
-    colors: { column: 'wide', picker: 'always', search: true },
+    colors: { column: 'narrow', picker: 'always', search: true },
     colorMix: { entry: 'DIY风格包', title: 'DIY风格包' },
     tools: { quality: true, share: true, list: true, service: 'never' },
     camera: {

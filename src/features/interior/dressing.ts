@@ -50,12 +50,12 @@ export function useDressing({ engine, ui, edition, paths }: Desk, { look, panora
 
   const itemOf = (part: DiyPart, subPart: DiyPartChild, items = look.items) =>
     items.find(isSamePiece(part, subPart))
-  const isOf = ({ part, subPart, material }: Piece) => {
+  const isMadeOf = ({ part, subPart, material }: Piece) => {
     const item = itemOf(part, subPart)
     return !!item && isMaterialOf(item, material)
   }
   const wears = ({ color, ...piece }: Covering) =>
-    isOf(piece) && itemOf(piece.part, piece.subPart)!.attr_name5 === color.named
+    isMadeOf(piece) && itemOf(piece.part, piece.subPart)!.attr_name5 === color.named
 
   /** The shop's own price of a material, as the look's list keeps it. */
   function priceTag({ id }: DiyMaterial) {
@@ -138,14 +138,14 @@ export function useDressing({ engine, ui, edition, paths }: Desk, { look, panora
       return [...cards.values()]
     }),
     itemOf,
-    isOf,
+    isMadeOf,
     wears,
     lay,
     cover,
     /** What a piece wears already has a price as soon as its material is opened. */
     notePrice(piece: Piece) {
       const tag = priceTag(piece.material)
-      if (!tag.factory_price || !isOf(piece)) return
+      if (!tag.factory_price || !isMadeOf(piece)) return
       const item = itemOf(piece.part, piece.subPart)
       look.items = look.items.map((entry) => (entry === item ? { ...entry, ...tag } : entry))
     },

@@ -157,7 +157,7 @@ describe('the page with its menus below the picture', () => {
       ({ cube_zip, is_cube }, index) => index !== zones.color && (cube_zip || is_cube),
     )
     await tap(() => zones.chooseColor(other))
-    const worn = look.listArr.map(({ attr_name5 }) => attr_name5).sort()
+    const worn = look.worn.map(({ attr_name5 }) => attr_name5).sort()
 
     savePanel.open()
     savePanel.names.plan = '自驾'

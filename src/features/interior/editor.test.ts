@@ -436,7 +436,7 @@ describe('dressing part by part', () => {
     expect(desk.questions).toEqual(['返回DIY定制效果将消失，是否返回'])
     expect(tiles(desk)).toBe('10101/1010101/0')
     expect(desk.editor.frame.menu).toBe('plans')
-    expect(desk.editor.look.listArr).toEqual([])
+    expect(desk.editor.look.worn).toEqual([])
     expect(desk.leave).not.toHaveBeenCalled()
     await desk.editor.openMenu('parts')
     expect(item(desk, 'zd', 'qz').attr_name5).toBe('jiaotangzong')
@@ -601,14 +601,18 @@ describe('saved looks', () => {
     return desk
   }
   const colors = (desk: Desk) => desk.shop.collection<UserColor>('userColors').all()
+  /** A second, newer one. */
+  async function makePlan({ editor: { savePanel } }: Desk) {
+    savePanel.open()
+    savePanel.names.plan = '李先生'
+    await savePanel.save()
+  }
 
   test('a look is saved under the plan that was chosen, shown again from its own pictures, and deleted', async () => {
     const desk = await saved()
     expect(desk.toasts).toEqual(['方案新增成功', '已保存到我的方案'])
     const { myPlans, savePanel, tools } = desk.editor
-    savePanel.open()
-    savePanel.names.plan = '李先生'
-    await savePanel.save()
+    await makePlan(desk)
     savePanel.open()
     await savePanel.chooseTab('plans')
     savePanel.choosePlan(savePanel.plans.findIndex(({ title }) => title === '张先生'))
@@ -705,10 +709,8 @@ describe('saved looks', () => {
 
   test('of a double tap on the pin only the first one counts', async () => {
     const desk = await saved()
-    const { myPlans, savePanel } = desk.editor
-    savePanel.open()
-    savePanel.names.plan = '李先生'
-    await savePanel.save()
+    const { myPlans } = desk.editor
+    await makePlan(desk)
     await desk.editor.openMenu('saved')
     await myPlans.togglePin(myPlans.plans[1]!)
     expect(myPlans.plans.map(({ title, sort }) => [title, !!sort])).toEqual([
@@ -747,10 +749,8 @@ describe('saved looks', () => {
 
   test('colours marked for deletion are forgotten when another plan is opened', async () => {
     const desk = await saved()
-    const { myPlans, savePanel } = desk.editor
-    savePanel.open()
-    savePanel.names.plan = '李先生'
-    await savePanel.save()
+    const { myPlans } = desk.editor
+    await makePlan(desk)
     await desk.editor.openMenu('saved')
     await myPlans.choosePlan(1)
     myPlans.toggleEditing()

@@ -116,6 +116,13 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
     return false
   }
 
+  const openInventory = () =>
+    inventory.open({
+      plan_id: tree.current?.plan.id,
+      color_id: tree.scheme?.id,
+      product_car_id: host.productId(),
+    })
+
   /** Some accounts don't want their customers to read colour names. */
   const areColorsNamed = computed(() => {
     const account = host.account()
@@ -184,18 +191,13 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
     },
     back,
     toExterior: () => (host.toExterior ? host.toExterior() : void back()),
-    openInventory: () =>
-      inventory.open({
-        plan_id: tree.current?.plan.id,
-        color_id: tree.scheme?.id,
-        product_car_id: host.productId(),
-      }),
+    openInventory,
     async share(type: ShareType) {
       if (!(await isReady())) return
       if (host.share) return host.share(type)
       if (type === 0 && panorama.shown === 'nothing') return ui.toast(NO_PICTURE)
       const hasInventory = edition.share.kinds.some((kind) => kind === 'inventory')
-      return type === 1 && !hasParts.value && hasInventory ? this.openInventory() : sharing.share(type)
+      return type === 1 && !hasParts.value && hasInventory ? openInventory() : sharing.share(type)
     },
     async openList() {
       if (await isReady()) await listPreview.open()

@@ -12,7 +12,8 @@ export function useLook() {
   return reactive({
     zoneItems,
     items,
-    listArr: computed(() => (items.value.length > 0 ? items.value : flatten(zoneItems.value))),
+    /** All of it, however it was made. */
+    worn: computed(() => (items.value.length > 0 ? items.value : flatten(zoneItems.value))),
     clear() {
       zoneItems.value = []
       items.value = []

@@ -79,8 +79,8 @@ export function useParts(desk: Desk, around: Around) {
 
   async function enter(task: Task): Promise<void> {
     task.progress(`${PROGRESS} `)
-    if (look.listArr.length === 0 && !(await zones.takeScheme(task))) return
-    const items = isGuided ? look.listArr : zones.chosenItems(task)
+    if (look.worn.length === 0 && !(await zones.takeScheme(task))) return
+    const items = isGuided ? look.worn : zones.chosenItems(task)
     if (!items || !(await dressing.lay(task, items))) return
     const isDressed = ({ named }: DiyPart) => look.items.some(({ type_named }) => type_named === named)
     list.value = tree.current!.parts.types.filter(isDressed)
@@ -154,7 +154,8 @@ export function useParts(desk: Desk, around: Around) {
     if (!level) return task.stop('该部位未设置属性')
     const passed: Record<string, number> = {}
     const seen = new Set<number>()
-    for (let current_id = id; !seen.has(current_id);) {
+    let current_id = id
+    while (!seen.has(current_id)) {
       seen.add(current_id)
       const question = { need_attr_type: level, current_id, ...passed }
       const offer = await offerOf<DiyMaterial>(task, part, question, NO_DATA)
@@ -249,7 +250,7 @@ export function useParts(desk: Desk, around: Around) {
           }
           const own = items.findIndex((color) => dressing.wears({ ...piece(path), color }))
           // Some editions put a material on at once, in its first colour.
-          const isTaken = flow === 'direct' && !dressing.isOf(piece(path))
+          const isTaken = flow === 'direct' && !dressing.isMadeOf(piece(path))
           return { items, index: isTaken ? 0 : own }
         },
       },
@@ -261,6 +262,8 @@ export function useParts(desk: Desk, around: Around) {
         if (dressing.wears(covering)) return () => show(path)
         frame.isTrayOpen = false
         task.busy('加载中')
+        // The list tells them with the colour.
+        showPrices?.()
         if (!(await dressing.cover(covering))) return task.stop('')
         lastMaterial = covering.material.id
         lastColor.remember({ ...covering, system })

@@ -37,7 +37,7 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
   const { frame, taps, look, panorama, prices, line } = around
   const tabs = shallowRef<VrPlanTop[]>([])
   /** The server has said that the car has no plans. */
-  const isBarren = ref(false)
+  const hasNoPlans = ref(false)
   const place = ref<PlanPlace>({ top: 0, series: 0, plan: 0 })
   const series = computed(() => tabs.value[place.value.top]?.child ?? [])
   const plans = computed(() => series.value[place.value.series]?.plans ?? [])
@@ -63,12 +63,12 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
   const hasSavedLooks = ref(false)
 
   async function open(task: Task) {
-    isBarren.value = false
+    hasNoPlans.value = false
     const answer = await ask('getVrPlan', { product_id: host.productId() }, task)
     if (!task.isCurrent()) return
     tabs.value = offeredTops((answer.ok && answer.data) || [])
     if (tabs.value.length === 0) {
-      isBarren.value = answer.ok
+      hasNoPlans.value = answer.ok
       const word = edition.start.treeFailure === 'fixed' ? '' : answer.msg
       return task.stop((!answer.ok && word) || NO_PLANS)
     }
@@ -195,7 +195,7 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
 
   return reactive({
     tabs,
-    isBarren,
+    hasNoPlans,
     place,
     series,
     plans,

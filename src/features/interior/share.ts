@@ -77,7 +77,7 @@ export function useShare({ ask, host, ui, edition, paths }: Desk, around: Around
     if (isScheme && !(await zones.takeScheme(task))) return
     if (!task.isCurrent()) return
     const { types = [], parts = [] } = tree.current?.parts ?? {}
-    const sorted = sortItems(look.listArr, parts)
+    const sorted = sortItems(look.worn, parts)
     if (!sorted) return refuseMismatch(task, ui)
     const type = isScheme ? 'bestColor' : frame.menu === 'zones' ? 'hueColor' : 'diyColor'
     return { type, list_arr: foldItems(types, sorted, partPrices()) }

@@ -43,7 +43,7 @@ test.each([
     const { content, plan_title } = desk.handedOver[0]!.query as { content: string; plan_title: string }
     const look = JSON.parse(content) as VrShareContent
     const rows = rowsOf(layOutList({ ...look, plan_title }, picture))
-    const dressed = desk.editor.look.listArr.map((item) =>
+    const dressed = desk.editor.look.worn.map((item) =>
       [item.attr_title3, item.attr_title7, item.attr_title4, item.attr_title5].filter(Boolean).join(' '),
     )
     expect(look.type).toBe(type)
