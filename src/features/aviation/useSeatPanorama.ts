@@ -2,6 +2,7 @@ import { reactive } from 'vue'
 import { type Task, taskLine } from '@/editor/taskLine'
 import type { EditorUi } from '@/editor/ui'
 import type { Layer } from '@/engine/panorama/types'
+import { bareFaces } from '@/features/interior/paths'
 import { cdnAddress } from '@/net/address'
 import { type AskSeats, take } from './steps'
 import type {
@@ -83,7 +84,7 @@ export function useSeatPanorama({ launch, ask, ui, loadAccount, panorama }: Seat
       return undefined
     }
     if (found.seats?.length) view.bases = found.seats
-    const prefix = cdnAddress(`${product}interior/${found.view[0]!.interior_id}/0/cube_`)
+    const prefix = bareFaces(product_id, found.view[0]!.interior_id)
     const layer: Layer = { key: 'seat_interior', prefix, type: 'jpg' }
     interior = { index, layer }
     return layer

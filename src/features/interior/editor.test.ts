@@ -49,8 +49,11 @@ describe('plans, schemes and viewpoints', () => {
     await tap(() => tree.chooseScheme(3))
     await tap(() => tree.chooseViewpoint(1))
     expect(tiles(desk)).toBe('10101/1010104/1')
+    desk.editor.frame.isTrayOpen = true
     await tap(() => tree.choosePlan(1))
     expect(tiles(desk)).toBe('10102/1010201/1')
+    // Viewpoints and the colour's name stand where the tools were.
+    expect(desk.editor.frame.isTrayOpen).toBe(false)
     expect(tree).toMatchObject({ schemeIndex: 0, viewpoint: 1 })
   })
 

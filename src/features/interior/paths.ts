@@ -15,19 +15,24 @@ export const tileView = (folder: string, view: number): TileView => ({
   img_vague: `${viewFolder(folder, view)}vague_`,
 })
 
+const productFolder = (id: number | string, cdn = settings.host) => `${cdn}uploads/images/product/${id}/`
+/** Prefix of a car's unchanged interior, on which layers are laid and beside which looks are compared. */
+export const bareFaces = (productId: number | string, interiorId: number | string, cdn?: string) =>
+  `${viewFolder(`${productFolder(productId, cdn)}interior/${interiorId}/`, 0)}cube_`
+
 /** Where the pictures of the host's car lie on the CDN. Folders end with "/". */
 export function carPaths(
   host: Pick<InteriorHost, 'productId' | 'productNamed' | 'slugs'>,
   cdn = settings.host,
 ) {
-  const product = () => `${cdn}uploads/images/product/${host.productId()}/`
+  const product = () => productFolder(host.productId(), cdn)
   return {
     scheme: (planId: number, schemeId: number) => `${product()}${planId}/${schemeId}/`,
     savedLook: (userId: number, shareId: number | string) =>
       `${cdn}uploads/images/share/${userId}/${shareId}/`,
-    /** Prefix of the unchanged interior's faces, on which layers are laid; empty where nobody has drawn them. */
+    /** Empty where nobody has drawn it. */
     bareInterior: (view: VrView | undefined) =>
-      view?.interior_id ? `${viewFolder(`${product()}interior/${view.interior_id}/`, 0)}cube_` : '',
+      view?.interior_id ? bareFaces(host.productId(), view.interior_id, cdn) : '',
     mask: (product: VrProduct | undefined) =>
       product?.origin_mask_path ? `${cdn}${product.origin_mask_path}0/cube` : undefined,
     /** The only zone of a plan has whole pictures in place of transparent layers. */
