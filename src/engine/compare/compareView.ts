@@ -36,7 +36,7 @@ export class CompareView {
     canvas.dataset.half = 'unchanged'
     // Transparent until it is drawn: the screen splits with both halves in place.
     canvas.style.cssText =
-      'position:absolute;left:0;top:0;width:50%;height:100%;pointer-events:none;opacity:0'
+      'position:absolute;left:0;top:0;width:50%;height:100%;pointer-events:none;opacity:0;box-shadow:1px 0 rgb(255 255 255/65%)'
     container.append(canvas)
     open.own(() => canvas.remove())
 
