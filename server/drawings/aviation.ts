@@ -60,6 +60,14 @@ const tile =
   (studio) =>
     studio.photograph(view(studio, aviationOrder(studio, row.named, 'zm')), { stock }, look)
 
+/** A large card, taller than it is wide. */
+const cardOrder: typeof tileOrder = ({ scaled }, photo) => ({
+  ...photo,
+  camera: { ...photo.camera, aspect: 0.8 },
+  width: scaled(800),
+  height: scaled(1000),
+})
+
 /** The studio in which rows stand. */
 const hall: Draw = async () => {
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="1600" height="1000"><defs><radialGradient id="g" cy=".4" r=".8">
@@ -130,7 +138,8 @@ export default defineDrawings([
       const scheme = findAviationScheme(id)
       const shown = scheme ?? aviationSchemes(id)[0]
       const look = shown && SEAT_ROWS.map((own) => lookOf(own, shown.covers))
-      return look && tile(Object.assign({}, ...look) as Look, undefined, undefined, scheme && detailOrder)
+      const view = rowName === 'card' ? cardOrder : scheme && detailOrder
+      return look && tile(Object.assign({}, ...look) as Look, undefined, undefined, view)
     },
   },
 ])

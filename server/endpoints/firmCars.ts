@@ -24,7 +24,7 @@ export default defineEndpoints<'getLchnCars' | 'getAviationCars' | 'getAviationC
     request.needAccount()
     if (Number(request.body.product_id) !== SEAT_VAN) throw new Refusal(0, '未找到该车型')
     const looks = aviationSeries(aviationCarOf(SEAT_VAN)!).flatMap(({ plans }) => plans)
-    const cover = (i: number) => aviationPictures.cover(looks[i]!.id)
+    const cover = (i: number) => aviationPictures.cover(`${looks[i]!.id}_card`)
     return { list: SEATS.map((title, i) => ({ id: i + 1, title, cover_path: cover(i) })) }
   },
 })

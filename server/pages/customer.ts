@@ -92,21 +92,19 @@ function exteriorGroups(look: Partial<ExteriorShareContent>) {
   return [rows.length ? { title: '外观', rows } : exteriorGroup(look), ...interiorGroups(look)]
 }
 
+const isPrice = ({ value }: ListCell) => value.startsWith('￥')
+
+/** The price stands by itself: it would break off a long line. */
+const row = ([name, ...cells]: ListCell[]) => {
+  const words = cells.filter((cell) => cell.value && !isPrice(cell))
+  return html`<dt>${name!.value.replace(/^· /, '')}</dt>
+    <dd><span>${words.map(({ value }) => value).join(' · ')}</span><b>${cells.find(isPrice)?.value}</b></dd>`
+}
+
 const group = ({ title, rows }: ReturnType<typeof groupsOf>[number]) => html`
   <section>
     <h2>${title}</h2>
-    <dl>
-      ${rows.map(
-        ([name, ...cells]) =>
-          html`<dt>${name!.value}</dt>
-            <dd>
-              ${cells
-                .map(({ value }) => value)
-                .filter(Boolean)
-                .join(' · ')}
-            </dd>`,
-      )}
-    </dl>
+    <dl>${rows.map(row)}</dl>
   </section>
 `
 

@@ -28,7 +28,9 @@ export default definePages({
         title,
         html`<img class="look" src="/${cover_url}" alt="" />
           <header><h1>${title}</h1></header>
-          ${images_url.map((path) => html`<img class="look" src="/${path}" alt="" />`)}`,
+          ${images_url
+            .filter((path) => path !== cover_url)
+            .map((path) => html`<img class="look" src="/${path}" alt="" />`)}`,
       ),
     }
   },
