@@ -1,3 +1,4 @@
+import sharp from 'sharp'
 import type { ExteriorShareContent } from '../src/features/share/content'
 import { expect, isOpen, test } from './app'
 
@@ -19,6 +20,12 @@ test('a car gets a film, wheels and a livery, is priced, shared and ordered', as
   // The first film stands marked below the open list of brands.
   await editor.getByRole('option', { name: '霓岚膜业' }).click({ timeout: 120_000 })
   await isMarked('金属漆感')
+  // The whole car stands beside the panel: next to it lies the dark ground.
+  const { x, width } = (await editor.locator('.side').boundingBox())!
+  const clip = { x: x + width + 4, y: 320, width: 20, height: 150 }
+  await expect
+    .poll(async () => (await sharp(await page.screenshot({ clip })).stats()).channels[0]!.max)
+    .toBeLessThan(120)
   const picker = editor.locator('hex-color-picker')
   await tap('自选颜色')
   await expect(picker).toBeVisible()

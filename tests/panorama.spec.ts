@@ -367,6 +367,31 @@ test('without a bare interior to compare with, the view stays whole', async ({ p
   await expect(page.locator('canvas')).toHaveCount(1)
 })
 
+test('the picture gives way to the side, where it gets sharp without a drag; snapshots stay as they are', async ({
+  page,
+}) => {
+  await openPanorama(page)
+  const snapshot = () => page.evaluate(() => window.engine.snapshot('share'))
+  const pixelsAt = async (x: number) => {
+    const picture = await page.screenshot({ clip: { x, y: 100, width: 600, height: 400 } })
+    return sharp(picture).removeAlpha().raw().toBuffer()
+  }
+  const poster = await snapshot()
+  const { sharp: before } = await state(page)
+  await resting(page)
+  const middle = await pixelsAt(240)
+
+  await page.evaluate(() => window.engine.setMiddle(400))
+  await expect.poll(async () => (await state(page)).sharp.length).toBeGreaterThan(before.length)
+  await expect
+    .poll(async () => {
+      const moved = await pixelsAt(640)
+      return moved.filter((value, i) => Math.abs(value - middle[i]!) > 24).length / moved.length
+    })
+    .toBeLessThan(0.01)
+  expect((await snapshot()) === poster).toBe(true)
+})
+
 test('a snapshot has its exact size and is sharp up to its edges', async ({ page }) => {
   await openPanorama(page)
   await page.evaluate(() => window.engine.panorama.sharpen())
