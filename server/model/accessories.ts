@@ -103,19 +103,25 @@ export const KITS = {
     part('lip_wide/lip').bar(noseLine(shape, 0.205, 0.008), 0.045, 0.014, 14)
     part('lip_wide/lip_line').bar(noseLine(shape, 0.219, 0.05, 0.98), 0.003, 0.003, 6)
   },
-  /** Small blades at the corners of the front. */
+  /** Two blades that stand on the edges of the slot and lean with it. */
   knives: (part, shape) => {
     const { around, normal } = tapeFor(shape)
-    for (const y of [0.33, 0.42])
-      part('knives/blades').bar(
-        row(10, (t) => {
-          const point = around(mix(0.86, 1.06, t), y + 0.035 * t, -1)
-          return along(point, normal(point), 0.022 * Math.sin(Math.PI * clamp(t * 0.85 + 0.1)))
-        }),
-        0.026,
-        0.004,
-        10,
-      )
+    const rows = 28
+    for (const place of [0.838, 0.906])
+      part('knives/blades').net(rows, 12, (i, j) => {
+        const t = i / rows
+        const foot = around(place + 0.052 * t, mix(0.255, 0.55, t), -1)
+        const out = normal(foot)
+        const aside = unit([-out[2], 0, out[0]])
+        const full = 0.15 + 0.85 * Math.sin(Math.PI * t) ** 0.5
+        const [wide, high] = [0.011 * full, 0.016 * full]
+        const turn = (Math.PI * 2 * j) / 12
+        const [c, s] = [Math.cos(turn), Math.sin(turn)]
+        return [
+          along(along(foot, aside, wide * c), out, high * s),
+          unit(along(along([0, 0, 0], aside, high * c), out, wide * s)),
+        ]
+      })
   },
 } satisfies Record<string, Make>
 export type KitName = keyof typeof KITS

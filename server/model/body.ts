@@ -1,12 +1,11 @@
 import { crossing, mix } from './blend'
 import { addLining, addSeats } from './cabin'
 import { cutOut } from './cutOut'
-import { addFittings, addMirror } from './fittings'
+import { addBadge, addFittings, addHandle, addMirror } from './fittings'
 import { addLamps, addRecesses } from './lamps'
 import { flatSheet, Part } from './part'
 import { completed, into, type Parts } from './parts'
 import type { Shape } from './shape'
-import type { Triangle } from './skin'
 import { addWells } from './wells'
 
 /** Everything of a car but its wheels, in its own frame: metres, ahead -z. */
@@ -17,16 +16,9 @@ export function bodyParts(shape: Shape, isSmall = false): Parts {
   const middlePart = into(whole)
   const { surface } = shape
   const cut = cutOut(shape, isSmall, part)
-  const { lines, skin, zones, emit } = cut
-  const isHandle = (triangle: Triangle) => lines.handles.some((line) => line(skin.middle(triangle)) < 0)
-  const paint = zones.get('paint')!
-  emit(
-    paint.filter((triangle) => !isHandle(triangle)),
-    'paint',
-    'carBody',
-  )
-  // Door handles are of their own, in the body's colour.
-  emit(paint.filter(isHandle), 'paint', 'carBody_01')
+  const { lines, zones, emit } = cut
+  emit(zones.get('paint'), 'paint', 'carBody')
+  for (const place of cut.lines.handles) addHandle(part('carBody'), shape, cut, place)
   emit(zones.get('glass'), 'glass', 'glass')
   for (const name of ['gap', 'gloss', 'matt', 'bright']) emit(zones.get(name), name, `trim/${name}`)
 
@@ -56,6 +48,8 @@ export function bodyParts(shape: Shape, isSmall = false): Parts {
     )
   plateAt(-1, 0.405, 0.012)
   plateAt(1, 0.5625, 0.006)
+  addBadge(middlePart('lamps/chrome'), middlePart('trim/gloss'), shape, -1, shape.face.nose.badge)
+  addBadge(middlePart('lamps/chrome'), middlePart('trim/gloss'), shape, 1, 0.735)
   for (const [name, one] of whole) all.set(name, (all.get(name) ?? new Part()).join(one))
   return all
 }

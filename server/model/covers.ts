@@ -1,5 +1,4 @@
 import sharp, { type Sharp } from 'sharp'
-import type { MaterialEntry } from '../../src/engine/model/materialFile'
 import type { Body } from '../shop/cars'
 import { type KitName, kitParts } from './accessories'
 import { clamp, type Point, unit } from './blend'
@@ -7,11 +6,11 @@ import { brakeNodes, GROUND, treeOf, wheelNodes } from './car'
 import type { FaceName } from './faces'
 import { type ModelNode, nodesOf } from './glb'
 import { type LiveryName, liverySheet } from './liveries'
-import { Part } from './part'
 import { type Camera, type Dress, meshesOf, photograph, raysOf } from './photo'
 import { type Colour, grain, JPEG, scaled } from './scenery'
 import { SCENES, studioFloor } from './scenes'
 import { shapeOf } from './shape'
+import { sheenOf } from './sheens'
 import { type Finish, FINISHES, plateSheet, surfaceOf } from './surfaces'
 import type { WheelName } from './wheels'
 
@@ -27,16 +26,13 @@ export type CoverOrder =
 
 const THREE_QUARTERS: Camera = { from: [280, 48, 400], to: [2, -3, 0], wide: 22.5 }
 const SIZE = [480, 300] as const
-
-const paintOf = (colour: string, finish: Finish = 'metallic'): MaterialEntry => ({
-  ...FINISHES[finish],
-  color: `#${colour}`,
-})
+/** A film's card shows this piece of a car, as the editor's first view does. */
+const SWATCH: Camera = { from: [256, 10, 360], to: [35, 4.2, 47], wide: 2.5 }
 
 /** The car on a photograph, whose file is needed for it. */
 export function carOn(order: CoverOrder): { body: Body; maker?: FaceName } | undefined {
   if (order.shows === 'car' || order.shows === 'portrait') return { body: order.body, maker: order.maker }
-  if (order.shows === 'kit') return { body: 'sedan' }
+  if (order.shows === 'kit' || order.shows === 'film') return { body: 'sedan' }
   return order.shows === 'scene' ? { body: order.body ?? 'sedan' } : undefined
 }
 /** A thread reads a car once for photographs in a row. More of them would fill the memory. */
@@ -50,12 +46,29 @@ function carOf(name: string, file: Uint8Array): Promise<ModelNode[]> {
   return nodes
 }
 
+interface Coat {
+  colour: string
+  finish?: Finish
+  livery?: LiveryName
+}
 /** What a car's meshes wear: paint, perhaps with a livery, and its number plates. */
-async function wearing(colour: string, livery?: LiveryName) {
-  const paint: Dress = { surface: paintOf(colour), picture: livery && (await liverySheet(livery)) }
+async function wearing({ colour, finish = 'metallic', livery }: Coat) {
+  const surface = { ...FINISHES[finish], color: `#${colour}` }
+  const picture = livery && (await liverySheet(livery))
+  // A sheen lies on the body alone.
+  const [paint, body]: Dress[] = [
+    { surface, picture },
+    { surface, picture, sheen: sheenOf(surface.color) },
+  ]
   const plate: Dress = { surface: surfaceOf('licence'), picture: await plateSheet() }
   return (name: string): Dress =>
-    name.startsWith('carBody') ? paint : name === 'licence' ? plate : { surface: surfaceOf(name) }
+    name === 'carBody'
+      ? body!
+      : name.startsWith('carBody')
+        ? paint!
+        : name === 'licence'
+          ? plate
+          : { surface: surfaceOf(name) }
 }
 
 /** A camera that sees an accessory large. */
@@ -63,7 +76,7 @@ const CLOSE: Record<string, Camera> = {
   front: { from: [150, 30, 330], to: [14, -16, 92], wide: 15 },
   wing: { from: [-150, 70, -330], to: [0, 10, -92], wide: 17 },
   mirror: { from: [190, 40, 230], to: [41, 14, 34], wide: 4 },
-  knives: { from: [230, 5, 260], to: [36, -14, 88], wide: 5 },
+  knives: { from: [230, 5, 260], to: [33, -13, 88], wide: 7 },
 }
 const cameraOf = (name: KitName): Camera =>
   name === 'knives'
@@ -109,7 +122,7 @@ function backdrop(camera: Camera, [width, height]: Size, look: (ray: Point) => C
 async function sceneCover(name: string, car: ModelNode[], colour = '8f979e'): Promise<Buffer> {
   const scene = SCENES[name]!
   const far = { ...THREE_QUARTERS, wide: THREE_QUARTERS.wide * 1.6 }
-  const photo = await photograph(meshesOf(car, await wearing(colour)), THREE_QUARTERS, scene, SIZE)
+  const photo = await photograph(meshesOf(car, await wearing({ colour })), THREE_QUARTERS, scene, SIZE)
   return backdrop(far, SIZE, (ray) => scaled(scene.sky(ray), 0.88))
     .composite([{ input: photo }])
     .jpeg(JPEG)
@@ -138,7 +151,7 @@ function floorOf(size: Size): Sharp {
 /** A car on a dark floor in which it is mirrored. */
 async function portrait(car: ModelNode[], colour: string, size: Size): Promise<Buffer> {
   const { studio } = SCENES
-  const worn = await wearing(colour)
+  const worn = await wearing({ colour })
   const half = size.map((length) => length / 2) as [number, number]
   const below = ([x, y, z]: Point): Point => [x, 2 * GROUND - y, z]
   const mirrored = { ...PORTRAIT, from: below(PORTRAIT.from), to: below(PORTRAIT.to) }
@@ -178,17 +191,12 @@ export async function cover(
   const car = shown ? await carOf(Object.values(shown).join(), file) : []
   switch (order.shows) {
     case 'car':
-      return photograph(
-        meshesOf(car, await wearing(order.colour, order.livery)),
-        THREE_QUARTERS,
-        studio!,
-        SIZE,
-      )
+      return photograph(meshesOf(car, await wearing(order)), THREE_QUARTERS, studio!, SIZE)
     case 'portrait':
       return portrait(car, order.colour, isSmall ? [240, 240] : [960, 960])
     case 'kit':
       return photograph(
-        meshesOf(withKit(car, order.name), await wearing('7a0d14')),
+        meshesOf(withKit(car, order.name), await wearing({ colour: '7a0d14' })),
         cameraOf(order.name),
         studio!,
         SIZE,
@@ -202,21 +210,18 @@ export async function cover(
           : brakeNodes(shape, order.pistons, false)
       return photograph(
         meshesOf([{ ...wheel!, at: [0, 0, 0] }], (name) => ({ surface: surfaceOf(name) })),
-        { from: [150, 14, 52], to: [0, 0, 0], wide: order.shows === 'wheel' ? 12.5 : 7.5 },
+        { from: [150, 14, 52], to: [0, 0, 0], wide: order.shows === 'wheel' ? 20.5 : 12 },
         studio!,
-        [300, 300],
+        SIZE,
       )
     }
-    case 'film': {
-      // A dome shows how a film takes the light.
-      const part = new Part().blob([0, 0, 0], [75, 50, 30], 3, undefined, 96, 64)
+    case 'film':
       return photograph(
-        [{ part, at: [0, 0, 0], surface: paintOf(order.colour, order.finish) }],
-        { from: [60, 60, 260], to: [0, 3, 0], wide: 18 },
+        meshesOf(car, await wearing({ colour: order.colour, finish: order.finish })),
+        SWATCH,
         studio!,
-        [160, 160],
+        [256, 160],
       )
-    }
     case 'scene':
       return sceneCover(order.scene, car, order.colour)
   }

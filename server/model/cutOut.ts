@@ -1,6 +1,6 @@
 import { along, clamp, type Point, smax, unit } from './blend'
 import { skinOf } from './grid'
-import { type At, EDGE, FRAME, GAP, type Lines, linesOf, surfaceAt, type Where } from './lines'
+import { type At, EDGE, FRAME, GAP, type Lines, linesOf, SHADE, surfaceAt, type Where } from './lines'
 import type { Part, Spot } from './part'
 import type { Shape } from './shape'
 import type { Triangle } from './skin'
@@ -14,7 +14,9 @@ function cutLines(shape: Shape, lines: Lines, isSmall: boolean) {
     (p) =>
       Math.abs(line(p)) < distance
   if (!isSmall) {
-    skin.tighten(0.01, (p) => p[0] > 0.5 && lines.handles.some((line) => line(p) < 0.008), 4)
+    skin.tighten(0.01, (p) => p[0] > 0.5 && lines.handle(p) < 0.008, 4)
+    skin.tighten(0.03, (p) => p[0] > 0.5 && lines.rail(p) < 0.04, 2)
+    skin.tighten(0.014, (p) => p[0] > 0.5 && lines.rail(p) < 0.01, 2)
     skin.tighten(0.02, (p) => headlamp(p) < 0.01 || tailLamp(p) < 0.01, 2)
     skin.tighten(0.024, (p) => slot(p) < 0.03, 3)
     skin.tighten(0.012, near(slot, 0.007), 2)
@@ -44,7 +46,7 @@ function cutLines(shape: Shape, lines: Lines, isSmall: boolean) {
   )
   cut(sideGlass, (p) => p[0] > 0.35 && p[1] > 0.88, [0, -0.007, -0.018])
   const upper: Where = (p) => p[0] > 0.35 && p[1] > 0.88 && sideGlass(p) < 0.01
-  cut(([, y, z]) => z - 0.3 - 0.06 * (y - 1.1), upper, [-0.036, 0.036])
+  cut(lines.pillar, upper, [-0.036, 0.036])
   cut(([, y, z]) => z - (suv ? 1.27 : 1.24) - 0.25 * (y - 1.1), upper, suv ? [-0.03, 0.03] : [-0.014, 0.014])
   cut(screen, (p) => p[2] < -0.15 && p[1] > 0.85, [0, -0.035])
   cut(cowl, (p) => p[2] < -0.6 && p[1] > 0.8)
@@ -58,6 +60,7 @@ function cutLines(shape: Shape, lines: Lines, isSmall: boolean) {
   if (shape.design.isClad && front.mask) cut(lines.mask, between)
   if (front.grille) cut(lines.grille, between, [0, -FRAME])
   cut(slot, (p) => p[2] < -1.6)
+  for (const line of [lines.handle, lines.rail]) cut(line, (p) => p[0] > 0.5 && Math.abs(line(p)) < 0.049)
   cut(plate, (p) => p[2] > 2)
   cut(lines.skirt, (p) => p[1] < 0.95)
   // The seams of the sheet on which liveries lie.
@@ -79,7 +82,7 @@ function cutLines(shape: Shape, lines: Lines, isSmall: boolean) {
     cut(
       line,
       (p) => where(p) && Math.abs(line(p)) < 0.12,
-      isSmall ? [GAP, -GAP] : [0, GAP, -GAP, EDGE, -EDGE],
+      isSmall ? [GAP, -GAP] : [GAP, -GAP, EDGE, -EDGE, SHADE, -SHADE],
     )
   return skin
 }
@@ -152,7 +155,7 @@ export function cutOut(shape: Shape, isSmall: boolean, part: (name: string) => P
     const gap = lines.gaps.find(({ line, shows }) => Math.abs(line(point)) < GAP * 1.125 && shows(point))
     if (gap) {
       const off = gap.line(point)
-      sink = name === 'gap' && Math.abs(off) < GAP / 2 ? 0.012 : 0.0016
+      sink = 0.0016
       if (name !== 'gap') turned = along(turned, skin.across(gap.line, point, normal), off > 0 ? -0.9 : 0.9)
     }
     if (point[0] > 0.5 && name !== 'gap') {
@@ -163,6 +166,15 @@ export function cutOut(shape: Shape, isSmall: boolean, part: (name: string) => P
       }
     }
     return [along(point, normal, -sink), unit(turned)]
+  }
+  /** A gap is thinner than a pixel: its shadow beside it is what the eye follows. */
+  function gapShade(point: Point) {
+    let shade = 1
+    for (const { line, shows } of lines.gaps) {
+      const off = Math.abs(line(point))
+      if (off < SHADE && shows(point)) shade = Math.min(shade, 0.3 + 0.7 * clamp((off - GAP) / (SHADE - GAP)))
+    }
+    return shade
   }
   function emit(triangles: Triangle[] | undefined, name: string, to: string) {
     const target = part(to)
@@ -179,7 +191,7 @@ export function cutOut(shape: Shape, isSmall: boolean, part: (name: string) => P
           // Only paint wears pictures and shadows.
           found =
             name === 'paint'
-              ? target.add(spot, sheet.place(point, chart), light(point, normal))
+              ? target.add(spot, sheet.place(point, chart), light(point, normal) * gapShade(point))
               : target.add(spot)
           known.set(key, found)
         }
@@ -188,6 +200,6 @@ export function cutOut(shape: Shape, isSmall: boolean, part: (name: string) => P
       target.triangle(a, b, c)
     }
   }
-  return { lines, skin, zones, emit }
+  return { lines, skin, zones, emit, sheetAt: (point: Point) => sheet.place(point, 'side') }
 }
 export type CutOut = ReturnType<typeof cutOut>

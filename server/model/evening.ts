@@ -1,5 +1,6 @@
+import { SUN } from '../car/light'
 import { lookOutside } from '../car/place'
-import { clamp, type Point } from './blend'
+import { clamp, dot, type Point } from './blend'
 import {
   blend,
   type CarScene,
@@ -23,6 +24,25 @@ function place([x, y, z]: Point): Colour {
   return [found[0]!, found[1]!, found[2]!]
 }
 
+const toSun: Point = [-SUN[0], SUN[1], -SUN[2]]
+/**
+ * The light on the car. A picture shows the sun hardly brighter than the sky around it, and the stones below as if no
+ * car stood on them: with that, soft surfaces would be flat, and brown from below.
+ */
+function light(direction: Point): Colour {
+  const [r, g, b] = place(direction)
+  const up = direction[1]
+  const sun = 13 * soft(0.965, 0.985, dot(direction, toSun))
+  const sky = 1.5 * soft(-0.12, 0.12, up)
+  const grey = (r + g + b) / 3
+  const stone = 0.42 * (1 - soft(-0.12, 0.12, up))
+  return [
+    sky * r + stone * grey + sun,
+    sky * g + stone * grey + 0.74 * sun,
+    sky * b + stone * grey * 1.04 + 0.46 * sun,
+  ]
+}
+
 /** The eye that sees the car's lamps sees the place darker than it is. */
 const DUSK = 0.5
 
@@ -41,7 +61,7 @@ function slabs(x: number, z: number): Colour {
 }
 
 export const evening: CarScene = {
-  light: place,
+  light,
   sky: (direction) => shown(scaled(place(direction), DUSK)),
   async ground() {
     const discs = [2300, 480].map(async (radius, i) => {

@@ -1,4 +1,4 @@
-import type { curve, outline } from './blend'
+import { type curve, type outline, step } from './blend'
 import type { WheelName } from './wheels'
 
 type Outline = Parameters<typeof outline>[0]
@@ -15,6 +15,10 @@ interface Nose {
   grille?: Outline
   /** The opening at the corner of the bumper. */
   slot: Outline
+  /** How far the surface lies back, by the distance from the middle and the height. */
+  relief(x: number, y: number): number
+  /** Height of the maker's badge. */
+  badge: number
 }
 interface Tail {
   lamp: Outline
@@ -62,6 +66,10 @@ const NOSES = {
       [-1, 0.655, 0.01],
     ],
     slot: SLOT,
+    // The bonnet reaches over a hollow that runs out towards the intake.
+    relief: (x, y) =>
+      0.036 * step(0.638, 0.62, y) * step(0.44, 0.6, y) * step(0.2 + 0.7 * y, 0.1 + 0.7 * y, x),
+    badge: 0.585,
   },
   /** Upright bars between two lamps, each framed by a hook of light. */
   gate: {
@@ -97,6 +105,9 @@ const NOSES = {
       [-1, 0.655, 0.01],
     ],
     slot: SLOT,
+    // The grille stands in a shield that leads the nose.
+    relief: (x, y) => -0.028 * step(0.66, 0.57, x) * step(0.43, 0.5, y) * step(0.73, 0.66, y),
+    badge: 0.585,
   },
   /** A closed nose: eyebrows of light, the lenses below them in the corners. */
   brow: {
@@ -125,6 +136,12 @@ const NOSES = {
       [0.9, 0.55, 0.02],
       [0.735, 0.55, 0.02],
     ],
+    // A keel in the middle, between two planes that lie back.
+    relief(x, y) {
+      const keel = 0.05 + 0.9 * (y - 0.43)
+      return 0.03 * step(keel, keel + 0.13, x) * step(0.7, 0.61, y) * step(0.41, 0.48, y) * step(0.8, 0.6, x)
+    },
+    badge: 0.6,
   },
   /** A dark band from lamp to lamp with two short strokes at each end. */
   band: {
@@ -154,6 +171,9 @@ const NOSES = {
       [0.86, 0.669],
     ],
     slot: SLOT,
+    // Below the band the bumper steps forward.
+    relief: (x, y) => 0.032 * step(0.585, 0.61, y) * step(0.72, 0.69, y) * step(0.8, 0.55, x),
+    badge: 0.653,
   },
 } as const satisfies Record<string, Nose>
 

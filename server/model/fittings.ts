@@ -1,6 +1,7 @@
 import { along, between, crossing, minus, mix, type Point, unit } from './blend'
+import { MARKS, RING } from './badges'
 import type { CutOut } from './cutOut'
-import type { Part } from './part'
+import { Part } from './part'
 import { row, tapeFor } from './parts'
 import type { Shape } from './shape'
 
@@ -92,9 +93,60 @@ export function addFittings(shape: Shape, { skin }: CutOut, part: (name: string)
       const turn = (Math.PI * 2 * i) / 18
       const r = out ? 0.0118 : 0.01
       const on = along(along(middle, aside, Math.cos(turn) * r), up, Math.sin(turn) * r)
-      return [along(on, normal, 0.0007), normal]
+      return [along(skin.onto(on), normal, 0.0007), normal]
     })
   }
+}
+
+/** The bar of a door handle, which stands in its recess. */
+export function addHandle(part: Part, { surface }: Shape, { skin, sheetAt }: CutOut, place: number) {
+  const bar = new Part().blob(
+    [0, 0.826, place],
+    [0.009, 0.0105, 0.098],
+    5,
+    ([out, y, z]) => {
+      const on: Point = [crossing((x) => surface(x, y, z), 0.3, 1.2), y + 0.035 * (z - place), z]
+      return along(on, skin.normal(on), out + 0.001)
+    },
+    16,
+    8,
+  )
+  bar.points.forEach((point, i) => (bar.sheet[i] = sheetAt(point)))
+  part.join(bar)
+}
+
+const BADGE = 0.046
+/** The maker's mark in its ring, on the nose (-1) or the tail (1). */
+export function addBadge(
+  part: Part,
+  ground: Part,
+  { surface, maker, face }: Shape,
+  end: -1 | 1,
+  height: number,
+) {
+  const size = BADGE / RING.wide
+  const at = ([u, v]: readonly [number, number]): Point => {
+    const [x, y] = [u * size * end, height - v * size]
+    return [x, y, crossing((z) => surface(x, y, z), 0, 3 * end) + end * 0.002]
+  }
+  const ring = row(40, (t) =>
+    at([RING.wide * Math.cos(2 * Math.PI * t), RING.high * Math.sin(2 * Math.PI * t)]),
+  )
+  const rounded = (line: Point[], wide: number, high: number) =>
+    part.net(line.length - 1, 6, (i, j) => {
+      const ahead = minus(line[Math.min(i + 1, line.length - 1)]!, line[Math.max(i - 1, 0)]!)
+      const aside = unit([-ahead[1], ahead[0], 0])
+      const [c, s] = [Math.cos((Math.PI * j) / 6), Math.sin((Math.PI * j) / 6)]
+      return [
+        along(along(line[i]!, aside, c * wide), [0, 0, end], s * high),
+        unit([aside[0] * c, aside[1] * c, end * s]),
+      ]
+    })
+  rounded(ring, 0.0026, 0.004)
+  if (end < 0 && face.nose.grille)
+    // Before open bars it needs a ground.
+    ground.net(ring.length - 1, 1, (i, out) => [out ? ring[i]! : at([0, 0]), [0, 0, end]])
+  for (const stroke of MARKS[maker]!) rounded(stroke.map(at), 0.0034, 0.005)
 }
 
 export function addMirror(part: (name: string) => Part) {

@@ -41,11 +41,10 @@ export async function glbOf(nodes: ModelNode[]): Promise<Buffer> {
       .setAttribute('POSITION', accessor('VEC3', new Float32Array(points.flat())))
       .setAttribute('NORMAL', accessor('VEC3', new Float32Array(normals.flat())))
     const isDrawn = sheet.some(([u, v]) => u || v)
-    // Whatever wears the body's paint, as the panels of colour-mix do, reads the body's light.
-    const isShaded = isDrawn || name.startsWith('carBody')
-    if (isShaded) primitive.setAttribute('TEXCOORD_0', accessor('VEC2', new Float32Array(sheet.flat())))
-    // The second set finds each point's light on a ramp from dark to bright.
-    if (isShaded)
+    // Without a place on the sheet there is none to tell: flakes would be drawn out to long lines.
+    if (isDrawn) primitive.setAttribute('TEXCOORD_0', accessor('VEC2', new Float32Array(sheet.flat())))
+    // The second set finds each point's light on a ramp from dark to bright, for all that wears the body's paint.
+    if (isDrawn || name.startsWith('carBody'))
       primitive.setAttribute(
         'TEXCOORD_1',
         accessor('VEC2', new Float32Array(light.flatMap((value) => [value, 0.5]))),

@@ -109,6 +109,7 @@ export function skinOf(shape: Shape, isSmall = false): Skin {
   if (!isSmall) {
     for (let i = 0; i < 4; i++) skin.refine(9, 0.58, 0.008, ([, y]) => y > 0.22)
     for (let i = 0; i < 2; i++) skin.refine(9, 0.27, 0.012, ([, y, z]) => y > 1.03 && z > -1.2 && z < 2)
+    for (let i = 0; i < 2; i++) skin.refine(9, 0.3, 0.01, ([x, y, z]) => x > 0.5 && z < -1.7 && y < 0.65)
   }
   return skin
 }

@@ -27,6 +27,8 @@ export function addRecesses(shape: Shape, { lines, skin, zones }: CutOut, part: 
   recess('slot', 0.05, 'trim/gap', 'trim/gap')
   recess('headlamp', 0.06, 'lamps/dark', 'lamps/dark')
   recess('tailLamp', 0.03, 'lamps/darkRed', 'lamps/dark')
+  recess('handle', 0.014, 'trim/gap', 'trim/gap')
+  recess('rail', 0.008, 'trim/matt', 'trim/gap')
   recess('plate', 0.01, 'trim/matt', 'trim/matt', () => [0, 0, -1])
   const cover = (name: string, to: string) =>
     addFace(part(to), skin, zones.get(name) ?? [], (point) => {

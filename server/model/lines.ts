@@ -7,6 +7,8 @@ export type Where = (point: Point) => boolean
 /** Half the width of a gap between panels, and of its rounded edges. */
 export const GAP = 0.002
 export const EDGE = 0.0055
+/** How far the shadow of a gap reaches. */
+export const SHADE = 0.013
 /** How wide the bright frame of a grille is. */
 export const FRAME = 0.007
 
@@ -140,16 +142,35 @@ export function linesOf(shape: Shape) {
   const handle = (z: number) =>
     drawn(
       outline([
-        [z - 0.105, 0.805, 0.016],
-        [z + 0.105, 0.812, 0.016],
-        [z + 0.105, 0.843, 0.016],
-        [z - 0.105, 0.836, 0.016],
+        [z - 0.105, 0.801, 0.017],
+        [z + 0.105, 0.808, 0.017],
+        [z + 0.105, 0.843, 0.017],
+        [z - 0.105, 0.836, 0.017],
       ]),
       along,
       onSide,
     )
-  const handles = [handle(0.1), handle(1.03)]
-  const betweenDoors: At = ([, y, z]) => z - 0.285 - 0.02 * (y - 0.6)
+  const { split } = design
+  // A sliding door is opened at its front end.
+  const handles = [split - 0.2, design.longer ? split + 0.2 : 1.03]
+  const openings = handles.map(handle)
+  const recess: At = (p) => Math.min(...openings.map((line) => line(p)))
+  /** The rail of a sliding door. */
+  const rail = design.longer
+    ? drawn(
+        outline([
+          [1.27, 0.79, 0.003],
+          [1.8, 0.797, 0.003],
+          [1.8, 0.81, 0.003],
+          [1.27, 0.803, 0.003],
+        ]),
+        along,
+        onSide,
+      )
+    : () => 1
+  /** Between the side windows. */
+  const pillar: At = ([, y, z]) => z - split - 0.06 * (y - 1.1)
+  const betweenDoors: At = ([, y, z]) => z - (split - 0.015) - 0.02 * (y - 0.6)
   const bonnet: At = (p) => smax(p[0] - (0.735 + 0.05 * (p[2] + 1.2)), nose(...p) + 0.062, 0.1)
   const frontBumper: At = ([, y, z]) => z + 1.8 - 0.3 * (y - 0.65)
   const rearBumper: At = ([, y, z]) => z - 1.795 - 0.12 * (y - 0.6)
@@ -175,7 +196,6 @@ export function linesOf(shape: Shape) {
       shows: (p) => p[2] > 1.93 && rearGlass(p) > 0.012 && tailLamp(p) > 0.0004 && p[1] < 1.2,
       near: (p) => p[2] > 1.8 && rearGlass(p) > -0.02,
     },
-    ...handles.map((line) => ({ line, shows: onSide, near: ([x]: Point) => x > 0.5 })),
     {
       line: frontBumper,
       shows: (p) =>
@@ -213,6 +233,9 @@ export function linesOf(shape: Shape) {
     frontBumper,
     rearBumper,
     handles,
+    handle: recess,
+    rail,
+    pillar,
     bonnet,
     boot,
     gaps,
@@ -234,7 +257,7 @@ export function surfaceAt(shape: Shape, lines: Lines) {
         return shape.face.isBright && (!shape.design.isClad || lines.belt(p) < 0) ? 'bright' : 'gloss'
       if (inside > 0) {
         const isPillar =
-          Math.abs(z - 0.3 - 0.06 * (y - 1.1)) < 0.036 ||
+          Math.abs(lines.pillar(p)) < 0.036 ||
           Math.abs(z - (suv ? 1.27 : 1.24) - 0.25 * (y - 1.1)) < (suv ? 0.03 : 0.014)
         return inside < 0.018 || isPillar ? 'gloss' : 'glass'
       }
@@ -250,7 +273,7 @@ export function surfaceAt(shape: Shape, lines: Lines) {
       if (inside > 0) return inside < 0.03 ? 'gloss' : 'glass'
     }
     if (z > 1.4 && y > 1 && lines.corner(p) < 0) return 'gloss'
-    for (const hole of ['headlamp', 'tailLamp', 'intake', 'slot', 'plate'] as const)
+    for (const hole of ['headlamp', 'tailLamp', 'intake', 'slot', 'plate', 'handle', 'rail'] as const)
       if (lines[hole](p) < 0) return hole
     if (lines.mask(p) < 0) return 'gloss'
     const opening = lines.grille(p)

@@ -43,7 +43,7 @@ export function completed(half: Parts): Parts {
   const all: Parts = new Map()
   for (const [name, one] of half) {
     const other = new Part().join(one, mirrored)
-    other.sheet.forEach(([u, v], i) => (other.sheet[i] = [u, 1 - v]))
+    other.sheet.forEach(([u, v], i) => u && (other.sheet[i] = [u, 1 - v]))
     all.set(name, new Part().join(one).join(other))
   }
   return all

@@ -1,9 +1,11 @@
 import sharp from 'sharp'
 import type { MaterialEntry } from '../../src/engine/model/materialFile'
+import type { FilmEffect } from '../../src/engine/model/types'
 import { along, clamp, cross, dot, minus, type Point, unit } from './blend'
 import type { ModelNode } from './glb'
 import type { Part } from './part'
 import type { CarScene } from './scenery'
+import { laySheen } from './sheens'
 import { LIGHT_OF, type Polish, Shine } from './shine'
 
 /** Where a photograph is taken from; `wide` is the lens's angle across in degrees. */
@@ -21,18 +23,29 @@ export interface Sheet {
 export interface Dress {
   surface: MaterialEntry
   picture?: Sheet
+  sheen?: FilmEffect
 }
 export interface Shown extends Dress {
   part: Part
   at: Point
 }
 
-/** The film on which the browser shows the models, near enough. */
-const FILM = Uint8ClampedArray.from({ length: 4096 }, (_, i) => {
-  const x = i / 512 / 0.6
-  const curve = (x * (x + 0.0245786) - 0.000090537) / (x * (0.983729 * x + 0.432951) + 0.238081)
-  return 255 * (1.055 * Math.max(curve, 0) ** (1 / 2.4) - 0.055)
+/** Light as the browser shows it: bright light fades to white, and nothing is brighter than the screen. */
+function develop(light: Float32Array) {
+  const [r, g, b] = [light[0]! / 0.6, light[1]! / 0.6, light[2]! / 0.6]
+  const x = curve(0.59719 * r + 0.35458 * g + 0.04823 * b)
+  const y = curve(0.076 * r + 0.90834 * g + 0.01566 * b)
+  const z = curve(0.0284 * r + 0.13383 * g + 0.83777 * b)
+  light[0] = screenOf(1.60475 * x - 0.53108 * y - 0.07367 * z)
+  light[1] = screenOf(-0.10208 * x + 1.10813 * y - 0.00605 * z)
+  light[2] = screenOf(-0.00327 * x - 0.07276 * y + 1.07602 * z)
+}
+const curve = (x: number) => (x * (x + 0.0245786) - 0.000090537) / (x * (0.983729 * x + 0.432951) + 0.238081)
+const SCREEN = Float32Array.from({ length: 4097 }, (_, i) => {
+  const light = i / 4096
+  return light < 0.0031308 ? 12.92 * light : 1.055 * light ** (1 / 2.4) - 0.055
 })
+const screenOf = (light: number) => SCREEN[(clamp(light) * 4096 + 0.5) | 0]!
 
 /** The rays of a camera: ahead, aside and up. */
 export function raysOf({ from, to }: Camera) {
@@ -147,10 +160,10 @@ export function photograph(
     to[1] = y / length
     to[2] = z / length
   }
-  /** The light of a mesh's pixel, its place on the mesh's sheet behind it. */
+  /** The colour of a mesh's pixel, its place on the mesh's sheet behind it. */
   const found = new Float32Array(5)
   const own: Point = [0, 0, 0]
-  function look(one: Seen, i: number, u: number, v: number) {
+  function look(one: Seen, i: number, u: number, v: number, bend = 0) {
     const { part, surface, picture: sheet, at, polish } = one
     const { points, triangles } = part
     const [a, b, c] = [triangles[i]!, triangles[i + 1]!, triangles[i + 2]!]
@@ -172,10 +185,14 @@ export function photograph(
       const cover = data[pixel + 3]! / 255
       for (let k = 0; k < 3; k++) own[k]! += (LIGHT_OF[data[pixel + k]!]! - own[k]!) * cover
     }
-    shine.light(polish, own, normal, view, shade, found)
+    shine.light(polish, own, normal, view, shade, bend, found)
+    develop(found)
+    if (one.sheen) laySheen(one.sheen, clamp(-dot(normal, view)), found)
   }
-  const lookAt = (pixel: number) =>
-    look(solid[owners[pixel]!]!, corners[pixel]!, shares[pixel * 2]!, shares[pixel * 2 + 1]!)
+  const turnAt = (pixel: number, to: Point) =>
+    turn(solid[owners[pixel]!]!, corners[pixel]!, shares[pixel * 2]!, shares[pixel * 2 + 1]!, to)
+  const lookAt = (pixel: number, bend = 0) =>
+    look(solid[owners[pixel]!]!, corners[pixel]!, shares[pixel * 2]!, shares[pixel * 2 + 1]!, bend)
   const put = (pixel: number) => {
     for (let c = 0; c < 3; c++) picture[pixel * 4 + c] = found[c]!
     picture[pixel * 4 + 3] = 1
@@ -190,10 +207,21 @@ export function photograph(
       for (let x = 0; x < fine; x++) if (owners[first + y * columns + x] !== owner) return false
     const one = solid[owner]!
     if (one.picture) return false
-    const end = first + (fine - 1) * (columns + 1)
-    turn(one, corners[first]!, shares[first * 2]!, shares[first * 2 + 1]!, atStart)
-    turn(one, corners[end]!, shares[end * 2]!, shares[end * 2 + 1]!, atEnd)
+    turnAt(first, atStart)
+    turnAt(first + (fine - 1) * (columns + 1), atEnd)
     return dot(atStart, atEnd) > FLAT
+  }
+  /** How much a surface turns from one pixel of the finished picture to the next. */
+  function bendAt(pixel: number): number {
+    turnAt(pixel, atStart)
+    let bend = 0
+    for (const step of [1, columns]) {
+      const other = owners[pixel + step] === owners[pixel] ? pixel + step : pixel - step
+      if (owners[other] !== owners[pixel]) continue
+      turnAt(other, atEnd)
+      for (let k = 0; k < 3; k++) bend = Math.max(bend, Math.abs(atEnd[k]! - atStart[k]!))
+    }
+    return bend * fine
   }
 
   for (let first = 0; first < rows; first += deep) {
@@ -219,7 +247,7 @@ export function photograph(
           for (let j = 0; j < fine; j++) {
             const pixel = start + i * columns + j
             if (owners[pixel]! < 0) continue
-            if (!even) lookAt(pixel)
+            if (!even) lookAt(pixel, bendAt(pixel))
             put(pixel)
           }
       }
@@ -240,8 +268,7 @@ export function photograph(
     for (let i = 0; i < end; i += 4) {
       const cover = picture[i + 3]!
       if (!cover) continue
-      for (let c = 0; c < 3; c++)
-        pixels[start + i + c] = FILM[Math.min(4095, (picture[i + c]! / cover) * 512) | 0]!
+      for (let c = 0; c < 3; c++) pixels[start + i + c] = 255 * clamp(picture[i + c]! / cover) + 0.5
       pixels[start + i + 3] = 255 * Math.min(1, cover)
     }
   }

@@ -19,15 +19,18 @@ const box =
   (u: number, v: number): number =>
     edge(u, across) * edge(v, up)
 /** Bright at its lower edge and fading upwards: it draws the shoulder line. */
-const fading = (u: number, v: number) => edge(u, 0.12) * clamp(v / 0.05) * (1 - v) ** 1.3
+const fading =
+  (softness: number) =>
+  (u: number, v: number): number =>
+    edge(u, 0.12) * soft(0, softness, v) * (1 - v) ** 1.3
 
 const SHEETS: Sheet[] = [
   { size: [4.6, 11], at: [0, 6.5, 0], to: [0, 0, 0], power: 3.4, shape: box(0.3, 0.12) },
-  { size: [22, 2.6], at: [0, 3.4, -12], to: [0, 3.4, 0], power: 1.3, shape: fading },
-  { size: [22, 2.6], at: [0, 3.4, 12], to: [0, 3.4, 0], power: 1.5, shape: fading },
+  { size: [22, 2.6], at: [0, 3.4, -12], to: [0, 3.4, 0], power: 1.5, shape: fading(0.35) },
+  { size: [22, 2.6], at: [0, 3.4, 12], to: [0, 3.4, 0], power: 1.7, shape: fading(0.35) },
   ...[-1, 1].flatMap((side): Sheet[] => [
-    { size: [44, 2.4], at: [side * 9, 3.6, 0], to: [0, 3.6, 0], power: 2.2, shape: fading },
-    { size: [44, 1.1], at: [side * 9, 1.35, 0], to: [0, 1.75, 0], power: 2.4, shape: box(0.2, 0.35) },
+    { size: [44, 2.4], at: [side * 9, 3.6, 0], to: [0, 3.6, 0], power: 2.2, shape: fading(0.07) },
+    { size: [44, 0.6], at: [side * 9, 1.2, 0], to: [0, 1.6, 0], power: 1.9, shape: box(0.2, 0.1) },
     { size: [24, 0.46], at: [side * 3.6, 5.6, 0], to: [0, 0.8, 0], power: 13, shape: box(0.5, 0.25) },
     { size: [24, 0.4], at: [side * 7.5, 3.5, 0], to: [0, 0.8, 0], power: 7.5, shape: box(0.5, 0.25) },
   ]),

@@ -32,6 +32,8 @@ interface Design {
   /** What is raised above the lamps, and put in between the axles. */
   raised: number
   longer: number
+  /** Where the front doors end, at the height of the belt. */
+  split: number
 }
 
 const LOW_BONNET: Line = [
@@ -121,6 +123,7 @@ const DESIGNS: Record<Body, Design> = {
     isClad: false,
     raised: 0,
     longer: 0,
+    split: 0.3,
   },
   suv: {
     lift: 0.075,
@@ -156,6 +159,7 @@ const DESIGNS: Record<Body, Design> = {
     isClad: true,
     raised: 0.1,
     longer: 0,
+    split: 0.3,
   },
   van: {
     lift: 0.03,
@@ -191,6 +195,7 @@ const DESIGNS: Record<Body, Design> = {
     isClad: false,
     raised: 0.1,
     longer: 0.46,
+    split: 0.03,
   },
 }
 
@@ -245,6 +250,8 @@ export function shapeOf(body: Body, maker: FaceName = 'beiyu') {
   const noseProfile = curve(design.nose)
   const tailProfile = curve(design.tail)
   const [slope, bend] = design.lean
+  const face = faceOf(maker)
+  const { relief } = face.nose
 
   /** Half width of the lower body. */
   function flank(y: number, z: number): number {
@@ -268,7 +275,8 @@ export function shapeOf(body: Body, maker: FaceName = 'beiyu') {
   const nose = (x: number, y: number, z: number) => {
     const square = x * x
     const corner = 0.17 * ramp(Math.abs(x) - 0.6 - 0.25 * (y - 0.43), 0.04)
-    return -2.375 + 0.15 * square + 0.22 * square * square + corner + noseProfile(y) - z
+    const depth = z < -1.9 && y > 0.4 && y < 0.75 ? relief(Math.abs(x), y) : 0
+    return -2.375 + 0.15 * square + 0.22 * square * square + corner + noseProfile(y) + depth - z
   }
   const tail = (x: number, y: number, z: number) => {
     const square = x * x
@@ -336,8 +344,9 @@ export function shapeOf(body: Body, maker: FaceName = 'beiyu') {
 
   return {
     body,
+    maker,
     design,
-    face: faceOf(maker),
+    face,
     axles: AXLES,
     hub,
     roof,

@@ -3,6 +3,7 @@ import type { MaterialEntry, MaterialJson, NodeEntry } from '../../src/engine/mo
 import type { KitName } from './accessories'
 import { CORNERS } from './car'
 import type { Sheet } from './photo'
+import { grain } from './scenery'
 
 /** Numbers that the renderer gives its ways of mixing: reflections on glass keep their full strength. */
 const GLASS = {
@@ -15,11 +16,11 @@ const GLASS = {
 }
 /** Pictures that lie on something: drawn alike, they share what the graphics card learns. */
 const PRINT = { transparent: true, depthWrite: false }
-const BLACK = { color: '#000000', roughness: 1, specularIntensity: 0, envMapIntensity: 0, metalness: 0 }
+const BLACK = { color: '#000000', roughness: 1, specularIntensity: 0, metalness: 0 }
 
 /** What the meshes of cars and accessories are made of, by name. */
 export const SURFACES: Record<string, MaterialEntry> = {
-  glass: { ...GLASS, color: '#07090b', roughness: 0.02, opacity: 0.74, envMapIntensity: 1.2 },
+  glass: { ...GLASS, color: '#07090b', roughness: 0.02, opacity: 0.74 },
   gap: { ...BLACK },
   liner: { ...BLACK },
   lining: { ...BLACK, color: '#050506' },
@@ -29,22 +30,21 @@ export const SURFACES: Record<string, MaterialEntry> = {
     metalness: 0,
     roughness: 0.6,
     specularIntensity: 0.5,
-    envMapIntensity: 0.6,
   },
   bright: { color: '#a4a9af', metalness: 1, roughness: 0.2 },
   mirror: { color: '#c8ced4', metalness: 1, roughness: 0.03 },
-  lens: { ...GLASS, color: '#000000', roughness: 0.02, opacity: 0.06, envMapIntensity: 0.8 },
-  dark: { color: '#0a0b0d', metalness: 0.3, roughness: 0.32, envMapIntensity: 0.5 },
+  lens: { ...GLASS, color: '#000000', roughness: 0.02, opacity: 0.06 },
+  dark: { color: '#0a0b0d', metalness: 0.3, roughness: 0.32 },
   light: { color: '#000000', emissive: '#f1f6ff', emissiveIntensity: 2.4, roughness: 0.4 },
   lamp: { color: '#ffffff', emissive: '#cfe2ff', emissiveIntensity: 0.75, roughness: 0.05 },
   chrome: { color: '#b9bdc2', metalness: 1, roughness: 0.16 },
   darkRed: { color: '#140102', metalness: 0.2, roughness: 0.3 },
-  redLens: { ...GLASS, color: '#180102', roughness: 0.03, opacity: 0.35, envMapIntensity: 0.45 },
+  redLens: { ...GLASS, color: '#180102', roughness: 0.03, opacity: 0.35 },
   red: { color: '#1a0000', emissive: '#ff1410', emissiveIntensity: 1.5, roughness: 0.4 },
   reflector: { color: '#7a0406', roughness: 0.05, metalness: 0 },
-  seat: { color: '#6f665c', roughness: 0.62, metalness: 0, envMapIntensity: 0.8 },
+  seat: { color: '#6f665c', roughness: 0.62, metalness: 0 },
   screen: { color: '#000000', emissive: '#1d3550', emissiveIntensity: 0.8, roughness: 0.1 },
-  tyre: { color: '#141415', roughness: 0.62, metalness: 0, envMapIntensity: 0.8 },
+  tyre: { color: '#141415', roughness: 0.62, metalness: 0 },
   tread: { ...BLACK, color: '#040404' },
   rim: { color: '#a9adb3', metalness: 1, roughness: 0.22 },
   inside: { color: '#15161a', metalness: 0.7, roughness: 0.35 },
@@ -73,14 +73,14 @@ const ALSO: Record<string, string> = {
 }
 
 /** How often a picture of one metal flake lies on the body's sheet. */
-const FLAKES = { normalRepeatX: 130, normalRepeatY: 90 }
+const FLAKES = { normalRepeatX: 40, normalRepeatY: 28 }
 const FLAKED = { ...FLAKES, userData: { normalMap_img_id: 'flakes' } }
 const LACQUER = { clearcoat: 1, clearcoatRoughness: 0.015 }
 
 /** Finishes of paint and film. */
 export const FINISHES = {
-  metallic: { ...LACQUER, ...FLAKED, metalness: 0.72, roughness: 0.3, envMapIntensity: 1.15 },
-  gloss: { ...LACQUER, metalness: 0, roughness: 0.35, envMapIntensity: 1 },
+  metallic: { ...LACQUER, ...FLAKED, metalness: 0.72, roughness: 0.3 },
+  gloss: { ...LACQUER, metalness: 0, roughness: 0.5, specularIntensity: 0 },
   pearl: {
     ...LACQUER,
     ...FLAKED,
@@ -88,11 +88,19 @@ export const FINISHES = {
     roughness: 0.3,
     iridescence: 0.7,
     iridescenceIOR: 1.6,
-    envMapIntensity: 1.15,
   },
-  satin: { metalness: 0.5, roughness: 0.42, clearcoat: 0.25, clearcoatRoughness: 0.45, envMapIntensity: 1.1 },
-  matt: { metalness: 0.25, roughness: 0.62, envMapIntensity: 1 },
-  chrome: { metalness: 1, roughness: 0.04, envMapIntensity: 1.2 },
+  /** A pearl that keeps its colour. */
+  shimmer: {
+    ...LACQUER,
+    ...FLAKED,
+    metalness: 0.55,
+    roughness: 0.24,
+    iridescence: 0.15,
+    iridescenceIOR: 1.6,
+  },
+  satin: { metalness: 0.5, roughness: 0.42, clearcoat: 0.25, clearcoatRoughness: 0.45 },
+  matt: { metalness: 0.25, roughness: 0.62 },
+  chrome: { metalness: 1, roughness: 0.04 },
   carbon: {
     ...LACQUER,
     metalness: 0.4,
@@ -105,11 +113,16 @@ export const FINISHES = {
 export type Finish = keyof typeof FINISHES
 
 const address = (type: string, body: Buffer) => `data:image/${type};base64,${body.toString('base64')}`
-const raw = (width: number, height: number, at: (x: number, y: number) => [number, number, number]) => {
+const raw = (
+  width: number,
+  height: number,
+  at: (x: number, y: number) => [number, number, number],
+  colours?: number,
+) => {
   const pixels = Buffer.alloc(width * height * 3)
   for (let i = 0; i < width * height; i++) pixels.set(at(i % width, Math.floor(i / width)), i * 3)
   return sharp(pixels, { raw: { width, height, channels: 3 } })
-    .png()
+    .png(colours ? { palette: true, colours, dither: 0 } : {})
     .toBuffer()
 }
 const svg = (text: string) => sharp(Buffer.from(text)).png().toBuffer()
@@ -123,14 +136,27 @@ const PICTURES: Record<string, () => Promise<Buffer>> = {
       const value = 255 * (light < 0.0031 ? 12.92 * light : 1.055 * light ** (1 / 2.4) - 0.055)
       return [value, value, value]
     }),
+  /**
+   * Four neighbours lean to four sides: seen from afar they are even, where anything else would show how often the
+   * picture is laid.
+   */
   flakes: () => {
-    let seed = 7
-    const random = () => (seed = (seed * 16807) % 2147483647) / 2147483647
-    return raw(128, 128, () => {
-      const turn = random() * 2 * Math.PI
-      const tilt = random() ** 2 * 19
-      return [128 + Math.cos(turn) * tilt, 128 + Math.sin(turn) * tilt, 254]
-    })
+    const side = 256
+    const leans = Array.from({ length: (side / 2) ** 2 }, (_, i) => ({
+      turn: Math.floor(grain(i, 1) * 8),
+      tilt: grain(i, 2) < 0.25 ? 14 : 5,
+    }))
+    return raw(
+      side,
+      side,
+      (x, y) => {
+        const { turn, tilt } = leans[(y >> 1) * (side / 2) + (x >> 1)]!
+        const quarter = [0, 1, 3, 2][(y % 2) * 2 + (x % 2)]!
+        const angle = (Math.PI / 4) * (turn + 2 * quarter)
+        return [128 + Math.round(Math.cos(angle) * tilt), 128 + Math.round(Math.sin(angle) * tilt), 254]
+      },
+      16,
+    )
   },
   /** Two by two threads, over and under each other. */
   carbon: () =>

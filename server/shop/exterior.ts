@@ -7,6 +7,7 @@ import type {
   ProductBrand,
 } from '../../src/features/exterior/types'
 import { DECALS, LIVERIES } from '../model/liveries'
+import { SHEENS } from '../model/sheens'
 import type { Finish } from '../model/surfaces'
 import { type Body, carOf, modelOf } from './cars'
 
@@ -52,10 +53,10 @@ export const MENUS: CustomMenu[] = [
 
 type Swatch = readonly [title: string, hex: string, more?: Partial<ColorCard>]
 const COLOURS: Swatch[] = [
-  ['雾屿灰', '#7d838a'],
+  ['雾屿灰', '#666d75'],
   ['松烟墨', '#17191c'],
   ['月岩白', '#e6e4de'],
-  ['深海蓝', '#12345c'],
+  ['深海蓝', '#0c2747'],
   ['冰川蓝', '#7fa6bf'],
   ['赤陶红', '#a3271c'],
   ['玛瑙红', '#5e0f18'],
@@ -68,21 +69,13 @@ const COLOURS: Swatch[] = [
   ['樱粉', '#d9a0a8'],
   ['香槟金', '#b79a6b'],
 ]
-const rim = (color_hex2: string): Partial<ColorCard> => ({
-  color_hex2,
-  deputy_color_ratio: 1.6,
-  rim_bias: 0.35,
-  rim_distance: 0.45,
-  rim_opacity: 0.55,
-})
-const laser: Partial<ColorCard> = { is_laser: 1, laser_ratio: 2.2, deputy_color_ratio: 1, rim_bias: 0.5 }
 const TURNING: Swatch[] = [
-  ['极光紫绿', '#2d2152', rim('#0e6b52')],
-  ['落日金橙', '#6e2410', rim('#8a5a10')],
-  ['星云蓝紫', '#102a5e', rim('#5a1f78')],
-  ['孔雀蓝绿', '#0b3f4a', rim('#1f7a3a')],
-  ['镭射银', '#b9bec4', { ...laser, rim_distance: 0.5, rim_opacity: 0.35 }],
-  ['镭射黑', '#1a1b1f', { ...laser, rim_distance: 0.5, rim_opacity: 0.3 }],
+  ['极光紫绿', '#2d2152'],
+  ['落日金橙', '#7c3a0e'],
+  ['星云蓝紫', '#102a5e'],
+  ['孔雀蓝绿', '#0b3f4a'],
+  ['镭射银', '#b9bec4'],
+  ['镭射黑', '#1a1b1f'],
   // Screens of one make show this one too dark.
   ['流沙金', '#8d7443', { ios_color_hex: '#a1874f', ios_color_hex2: '' }],
 ]
@@ -96,6 +89,7 @@ const cards = (product: number, finish: Finish, swatches: Swatch[]): ColorCard[]
     is_laser: 0,
     product_part_count: 0,
     cover_path: `${models}covers/films/${finish}/${color_hex.slice(1)}.png`,
+    ...SHEENS[color_hex],
     ...more,
   }))
 
@@ -238,7 +232,7 @@ const BRANDS: Record<number, Record<number, { title: string; offer: Offer; serie
         films(92, [
           ['镜面电镀', 'chrome', 12800, COLOURS.slice(3, 10), 'card'],
           ['锻纹碳纤', 'carbon', 9800, COLOURS.slice(0, 4)],
-          ['星闪珠光', 'pearl', 8600, COLOURS],
+          ['星闪珠光', 'shimmer', 8600, COLOURS],
         ]),
     },
     93: {

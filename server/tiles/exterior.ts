@@ -1,7 +1,13 @@
 import { defineTiles } from '../tile'
 
 export default defineTiles({
-  exterior: { place: 40, title: '外观改色', line: '车漆 · 改色膜 · 套件', link: '/pages/v2/appearance' },
+  exterior: {
+    place: 40,
+    title: '外观改色',
+    line: '车漆 · 改色膜 · 套件',
+    photo: 'uploads/models/covers/cars/sedan/5b1f22.jpg',
+    link: '/pages/v2/appearance',
+  },
   combined: {
     place: 50,
     title: '内外一体',

@@ -1,0 +1,61 @@
+import { clamp } from './blend'
+
+/** How the three colours of the eye answer to waves: strength, place and width. */
+const EYE = [
+  [5.4856e-13, 1.681e6, 4.3278e9],
+  [4.4201e-13, 1.7953e6, 9.3046e9],
+  [5.2481e-13, 2.2084e6, 6.6121e9],
+] as const
+const TO_SCREEN = [
+  [3.2404542, -1.5371385, -0.4985314],
+  [-0.969266, 1.8760108, 0.041556],
+  [0.0556434, -0.2040259, 1.0572252],
+] as const
+const facing = (f0: number, cos: number) => f0 + (1 - f0) * (1 - cos) ** 5
+const between = (a: number, b: number) => ((a - b) / (a + b)) ** 2
+
+/** The colours that waves leave which went through a film twice, by their way and the shift at its back. */
+function waves(way: number, shifts: readonly number[]) {
+  const phase = 2 * Math.PI * way * 1e-9
+  const eye = EYE.map(
+    ([value, place, width], i) =>
+      value *
+      Math.sqrt(2 * Math.PI * width) *
+      Math.cos(place * phase + shifts[i]!) *
+      Math.exp(-(phase ** 2) * width),
+  )
+  eye[0]! +=
+    9.747e-14 *
+    Math.sqrt(2 * Math.PI * 4.5282e9) *
+    Math.cos(2.2399e6 * phase + shifts[0]!) *
+    Math.exp(-4.5282e9 * phase ** 2)
+  return TO_SCREEN.map((row) => (row[0] * eye[0]! + row[1] * eye[1]! + row[2] * eye[2]!) / 1.0685e-7)
+}
+
+/** What a thin film makes of a surface that mirrors `base` of the light: its colour where the surface faces the eye by `cos`. */
+export function iridescent(base: readonly number[], cos: number, index: number, thickness: number): number[] {
+  const inside = Math.sqrt(1 - (1 - cos * cos) / index ** 2)
+  const front = facing(between(index, 1), cos)
+  const through = 1 - front
+  const behind = base.map((value) => {
+    const root = Math.sqrt(clamp(value, 0, 0.9999))
+    const own = (1 + root) / (1 - root)
+    return { share: facing(between(own, index), inside), shift: Math.PI + (own < index ? Math.PI : 0) }
+  })
+  const way = 2 * index * thickness * inside
+  const [once, twice] = [1, 2].map((times) =>
+    waves(
+      times * way,
+      behind.map(({ shift }) => times * shift),
+    ),
+  ) as [number[], number[]]
+  return behind.map(({ share }, c) => {
+    const both = clamp(front * share, 1e-5, 0.9999)
+    const back = (through ** 2 * share) / (1 - both)
+    const wave = (back - through) * Math.sqrt(both)
+    const seen = front + back + 2 * wave * (once[c]! + Math.sqrt(both) * twice[c]!)
+    // As a surface would mirror that faces the eye.
+    const edge = Math.min((1 - cos) ** 5, 0.9999)
+    return (Math.max(0, seen) - edge) / (1 - edge)
+  })
+}
