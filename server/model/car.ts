@@ -38,12 +38,13 @@ export function treeOf(parts: Parts, shape: Shape): ModelNode[] {
       return [placed(at), turned(towards)]
     })
     if (SEEN_FROM_BEHIND.includes(mesh ?? name)) moved.bothSides()
+    const isPainted = path.includes('carBody')
     if (!mesh) {
-      nodes.set(name, { name, part: moved })
+      nodes.set(name, { name, part: moved, isPainted })
       continue
     }
     const node = nodes.get(name) ?? { name, children: [] }
-    node.children!.push({ name: mesh, part: moved })
+    node.children!.push({ name: mesh, part: moved, isPainted })
     nodes.set(name, node)
   }
   return [...nodes.values()]

@@ -10,6 +10,8 @@ export interface ModelNode {
   at?: Point
   part?: Part
   children?: ModelNode[]
+  /** It can wear the body's paint, which reads each point's light. */
+  isPainted?: boolean
   /** A picture that the model brings itself, shown as it is. */
   picture?: { body: Buffer; type: string }
 }
@@ -33,7 +35,7 @@ export async function glbOf(nodes: ModelNode[]): Promise<Buffer> {
   const accessor = (type: 'SCALAR' | 'VEC2' | 'VEC3', array: Float32Array | Uint32Array) =>
     document.createAccessor().setType(type).setArray(array).setBuffer(buffer)
 
-  function meshOf({ name, part, picture }: ModelNode) {
+  function meshOf({ name, part, picture, isPainted }: ModelNode) {
     const { points, normals, sheet, light, triangles } = part!
     const primitive = document
       .createPrimitive()
@@ -43,8 +45,8 @@ export async function glbOf(nodes: ModelNode[]): Promise<Buffer> {
     const isDrawn = sheet.some(([u, v]) => u || v)
     // Without a place on the sheet there is none to tell: flakes would be drawn out to long lines.
     if (isDrawn) primitive.setAttribute('TEXCOORD_0', accessor('VEC2', new Float32Array(sheet.flat())))
-    // The second set finds each point's light on a ramp from dark to bright, for all that wears the body's paint.
-    if (isDrawn || name.startsWith('carBody'))
+    // The second set finds the light on a ramp from dark to bright.
+    if (isPainted)
       primitive.setAttribute(
         'TEXCOORD_1',
         accessor('VEC2', new Float32Array(light.flatMap((value) => [value, 0.5]))),

@@ -1,6 +1,6 @@
 import type { Point } from './blend'
 import { cutOut } from './cutOut'
-import { addMirror } from './fittings'
+import { addHandle, addMirror } from './fittings'
 import { completed, into, type Parts } from './parts'
 import type { Shape } from './shape'
 import type { Triangle } from './skin'
@@ -20,7 +20,8 @@ export const PANELS = {
 }
 export function panelParts(shape: Shape, isSmall = false): Parts {
   const half: Parts = new Map()
-  const { lines, skin, zones, emit } = cutOut(shape, isSmall, into(half))
+  const cut = cutOut(shape, isSmall, into(half))
+  const { lines, skin, zones, emit } = cut
   const panelAt = (p: Point): keyof typeof PANELS => {
     const [, y, z] = p
     if (z < -1 && lines.bonnet(p) < 0) return 'bonnet'
@@ -38,6 +39,8 @@ export function panelParts(shape: Shape, isSmall = false): Parts {
     panels.get(name)!.push(triangle)
   }
   for (const [name, triangles] of panels) emit(triangles, 'paint', `carBody_diy/${name}`)
+  const doors = ['front_doors', 'back_doors']
+  lines.handles.forEach((place, i) => addHandle(into(half)(`carBody_diy/${doors[i]!}`), shape, cut, place))
   addMirror((name) => into(name.endsWith('carBody_color') ? half : new Map())('carBody_diy/mirror_covers'))
   return completed(half)
 }
