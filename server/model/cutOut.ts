@@ -33,6 +33,8 @@ function cutLines(shape: Shape, lines: Lines, isSmall: boolean) {
         (p[0] > 0.6 && Math.abs(lines.doors(p)) < 0.012),
       2,
     )
+    // Where the frames of the side windows meet in a point.
+    skin.tighten(0.01, (p) => p[0] > 0.5 && p[2] < -0.75 && p[1] > 0.9 && Math.abs(sideGlass(p)) < 0.012, 3)
     skin.tighten(0.022, (p) => p[0] > 0.5 && Math.abs(arch(p)) < 0.02, 2)
   }
   const cut = (line: At, where: Where, offsets = [0]) => {

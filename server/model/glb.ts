@@ -30,6 +30,8 @@ export async function glbOf(nodes: ModelNode[]): Promise<Buffer> {
       method: KHRDracoMeshCompression.EncoderMethod.EDGEBREAKER,
       encodeSpeed: 3,
       decodeSpeed: 5,
+      // All parts are rounded to one grid: between neighbours with their own there would be cracks.
+      quantizationVolume: 'scene',
       quantizationBits: { POSITION: 14, NORMAL: 12, TEX_COORD: 12 },
     })
   const accessor = (type: 'SCALAR' | 'VEC2' | 'VEC3', array: Float32Array | Uint32Array) =>
