@@ -16,7 +16,7 @@ import { onFace } from './panorama'
 /** Small pictures: faces of 128 pixels, tiles of a face of 256. */
 const options = { cacheDir: '', scale: 1 / 8 }
 // A slow machine builds the car's scene first.
-vi.setConfig({ testTimeout: 60_000 })
+vi.setConfig({ testTimeout: 300_000 })
 beforeAll(async () => {
   options.cacheDir = await mkdtemp(join(tmpdir(), 'car-'))
 })

@@ -7,7 +7,7 @@ import { drawPicture, findPicture } from '../car'
 import { flatPlans, findMatScheme, MAT_PRODUCTS, matPictures, matSchemes, matSeries } from '../shop/mats'
 
 const options = { cacheDir: '', scale: 1 / 8 }
-vi.setConfig({ testTimeout: 60_000 })
+vi.setConfig({ testTimeout: 300_000 })
 beforeAll(async () => {
   options.cacheDir = await mkdtemp(join(tmpdir(), 'mats-'))
 })

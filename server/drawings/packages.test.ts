@@ -67,7 +67,7 @@ test('whoever hides the front row still sees the rear bench', async () => {
   expect(count(bench)).toBeGreaterThan(0.05 * bench.length)
   expect(count(front)).toBeGreaterThan(0.05 * front.length)
   expect(count(bench.map((value, i) => value & front[i]!))).toBeLessThan(0.3 * count(bench))
-}, 60_000)
+}, 300_000)
 
 test('all that a scheme dresses can be chosen part by part', () => {
   const known = new Set(

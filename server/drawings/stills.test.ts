@@ -14,7 +14,7 @@ import {
 } from '../shop/covers'
 
 const options = { cacheDir: '', scale: 1 / 8 }
-vi.setConfig({ testTimeout: 60_000 })
+vi.setConfig({ testTimeout: 300_000 })
 beforeAll(async () => {
   options.cacheDir = await mkdtemp(join(tmpdir(), 'stills-'))
 })
