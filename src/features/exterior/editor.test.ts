@@ -256,6 +256,19 @@ test('mixed colours last until something is tapped that ends them', async () => 
   await product('运动前包围')
   expect(colorMix.isOn).toBe(false)
   expect((await share()).content).toMatchObject({ is_diyMode: false, anterior: { title: '运动前包围' } })
+
+  // A livery that comes late finds staff back at the colours.
+  await menu('改色')
+  void colorMix.open()
+  await settle()
+  const late = held()
+  next.drape = late.step
+  await menu('涂装')
+  await product('疾风')
+  await menu('改色')
+  late.release()
+  await settle()
+  expect([colorMix.isOn, shelf.products[0]?.title]).toEqual([false, '金属漆感'])
 })
 
 test('products of another brand are only looked at until one of their colours is chosen', async () => {

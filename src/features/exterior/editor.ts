@@ -45,7 +45,12 @@ export function useExteriorEditor({ cdn, ...desk }: Options) {
     extraParts: () => namesOf(car.value?.diy_part),
     openFirstMenu: () => void menus.openMenu(0),
   })
-  const dressing = useDressing(desk, { look, shelf, stance, leaveColorMix: colorMix.exit })
+  function leaveColorMix() {
+    const { isShown } = colorMix
+    colorMix.exit()
+    if (isShown) return menus.openMenu(0)
+  }
+  const dressing = useDressing(desk, { look, shelf, stance, leaveColorMix })
   const decals = useDecals(desk, shelf, taps)
   const menus = useMenus(desk, {
     look,
@@ -167,10 +172,7 @@ export function useExteriorEditor({ cdn, ...desk }: Options) {
     },
     applyCard: (index: number) => (colorMix.isShown ? colorMix : dressing).applyCard(index),
     pickColor: (color: string) => (colorMix.isShown ? colorMix : dressing).pickColor(color),
-    leaveColorMix() {
-      colorMix.exit()
-      return menus.openMenu(0)
-    },
+    leaveColorMix,
     goShare: (type: 0 | 1) => (host.share ? host.share(type) : share.goShare(type)),
     photograph: share.photograph,
     planId: share.planId,
