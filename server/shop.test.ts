@@ -228,6 +228,46 @@ test('a firm sets its prices, and only its shops see them', async () => {
   expect(await read()).toEqual([])
 })
 
+test('customers see the stored total, or none, and whether their order still stands', async () => {
+  const look = { columnAuth: '3d', plan_title: '电光蓝', list_title: [{ type_id: 1, price: 300 }] }
+  for (const [key, more] of [
+    ['priced', { price: 0, totalPrice: 6800 }],
+    ['open', { price: 0, totalPrice: 0 }],
+  ] as const) {
+    const content = JSON.stringify({ ...look, ...more })
+    const { id: share_id } = await shop.insert('shares', { user_id: 101, content, key })
+    const order = { order_no: key, share_id, user_id: 101, way: 2, created: 1, key }
+    await shop.insert('orders', { ...order, status: key === 'priced' ? 1 : 0, state: -1 })
+  }
+  const page = async (path: string) =>
+    (await (await fetch(`${running.origin}/${path}`)).text()).replace(/\s+/g, ' ')
+  expect(await page('share_web/index.html?s=priced')).toContain('参考价</small>￥6800<')
+  expect(await page('share_web/index.html?s=open')).not.toMatch(/参考价|> ?0 ?</)
+
+  const paid = await page('share_web/pay.html?order=priced')
+  const unpaid = await page('share_web/pay.html?order=open')
+  expect([paid, unpaid].map((text) => /支付状态<\/dt> <dd>(.*?)<\/dd>/.exec(text)?.[1])).toEqual([
+    '已支付，已取消',
+    '已取消',
+  ])
+  expect(unpaid).not.toContain('确认支付')
+  expect(await page('phone/state')).not.toContain('确认支付')
+  const sessionKey = await shop.signIn('13800000001')
+  const { data } = await post('order/plist', { page: 1, status: -1 }, { sessionKey })
+  expect(data.list.data.map(({ price }: { price: number }) => price).sort()).toEqual([0, 6800])
+})
+
+test('a saved plan shows a picture of its own shop, no matter whose id is sent', async () => {
+  const [theirs, own] = await Promise.all(
+    [102, 101].map((user_id) => shop.insert('pictures', { user_id, path: `uploads/${user_id}.jpg` })),
+  )
+  const sessionKey = await shop.signIn('13800000001')
+  const save = (image: number) =>
+    post('createUserPlan', { product_id: 1, title: '新方案', plan_series_id: 1, image }, { sessionKey })
+  expect((await save(theirs!.id)).code).toBe(0)
+  expect((await save(own!.id)).code).toBe(1)
+})
+
 test('files are sent in parts, and not again while they are the same', async () => {
   await post('receiveShareZip?share_id=1&title=1.zip', zip('101/1/0/vague_0.jpg'), {
     sessionKey: await shop.signIn('13800000001'),

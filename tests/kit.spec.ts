@@ -49,10 +49,25 @@ test('a page from elsewhere is shown without a way into the app', async ({ page,
   expect(await frame.evaluate(() => typeof window.kitBridge)).toBe('undefined')
 })
 
-test('an address that would run a script shows nothing', async ({ page }) => {
+test('a page from elsewhere can be left, also when it never comes', async ({ page, app, openFromHome }) => {
+  await page.clock.install()
+  let hasCome = false
+  await page.route(`${app.shop}/phone`, (route) => (hasCome ? route.continue() : undefined))
+  await openFromHome(page, '/pages/v2/webView', { url: `${app.shop}/phone` })
+  await expect(page.getByRole('button', { name: '返回' })).toBeVisible()
+  await page.clock.fastForward(15_000)
+  await expect(page.getByRole('alert')).toContainText('页面打开失败，请检查网络')
+  hasCome = true
+  await page.getByRole('button', { name: '重试' }).tap()
+  await expect(page.frameLocator('iframe').getByRole('combobox').first()).toBeVisible()
+  await page.getByRole('button', { name: '返回' }).tap()
+  await isOpen(page, 'pages/v2/index')
+})
+
+test('an address that would run a script is refused with a word', async ({ page }) => {
   await startOn(page, '/pages/v2/webView', { url: 'javascript:alert(1)' })
   await page.goto('/')
-  await expect(page.locator('[data-route="pages/v2/webView"]')).toBeVisible()
+  await expect(page.getByText('页面无法打开')).toBeVisible()
   await expect(page.locator('iframe')).toHaveCount(0)
 })
 

@@ -36,6 +36,9 @@ test('a shop moves: its place is picked on the map, and a back press there leave
   await expect(field(page, '门店详细地址')).toHaveValue('2 层')
 
   await field(page, '门店定位').tap()
+  await page.locator('.map').getByRole('button', { name: '返回' }).tap()
+  await expect(page.locator('iframe')).toHaveCount(0)
+  await field(page, '门店定位').tap()
   const picked = await map.getByRole('status').textContent()
   await map.getByRole('button', { name: '使用此位置' }).tap()
   await expect(field(page, '门店定位')).toHaveValue(picked!)
@@ -71,7 +74,11 @@ test('the default inviter is shown masked and saved whole, after a code', async 
   await button(page, '保存更改').tap()
   const popup = page.getByRole('dialog', { name: '验证账号' })
   await popup.getByPlaceholder('请输入验证码').fill('123456')
+  const saving = await shop.hold('userInfoUpdate')
   await popup.getByRole('button', { name: '确认' }).tap()
+  await saving.arrived()
+  await expect(popup.getByRole('button', { name: '取消' })).toBeDisabled()
+  await saving.release()
   await says(page, '保存成功')
   const [saved] = await shop.requests('userInfoUpdate')
   expect(saved!.body).toMatchObject({ agent_phone: inviter, verify: '123456', photos: '1,2' })
@@ -137,6 +144,9 @@ test('an order stands in the store centre with a code that names it, until it is
   expect((await shop.requests('orderCancel'))[1]!.body.order_no).toBe(order!.order_no)
   await page.getByRole('tab', { name: '已取消' }).tap()
   await expect(card).toBeVisible()
+  await button(page, '取消订单').tap()
+  await card.tap()
+  await expect(code).toBeVisible()
 })
 
 test('an account is deleted by a code to its own phone, whatever is typed into the profile', async ({

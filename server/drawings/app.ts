@@ -1,5 +1,4 @@
 import sharp from 'sharp'
-import { renderSVG } from 'uqr'
 import { angleOrder, schemePhoto } from '../car/angles'
 import type { Picture } from '../car/prints'
 import { defineDrawings, type Draw } from '../drawing'
@@ -52,7 +51,6 @@ const pictures = new Map<string | undefined, Draw | undefined>([
   ['foot_front_seat.png', seatsOverFloor],
   ['artificial_icon.png', serviceIcon],
   ['shlg_logo.png', sheetMark],
-  ['wxkfQrcode.png', () => drawn(renderSVG('沐岚车改客服', { ecc: 'M', border: 2, pixelSize: 16 }))],
 ])
 
 export default defineDrawings([

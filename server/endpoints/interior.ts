@@ -127,7 +127,7 @@ export default defineEndpoints<
   createUserPlan(request) {
     const account = request.needAccount()
     const cover = pictures(request).get(String(request.body.image))
-    if (!cover) throw new Refusal(0, '封面图不存在')
+    if (cover?.user_id !== account.id) throw new Refusal(0, '封面图不存在')
     const { id } = plans(request).insert({
       user_id: account.id,
       product_id: Number(request.body.product_id),

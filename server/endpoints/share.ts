@@ -24,6 +24,10 @@ export function ownShare(request: ShopRequest, id: unknown): ShareRecord {
   return share
 }
 
+/** What the look cost when it was shared: a car's outside keeps its total apart. */
+export const totalOf = (look: { price?: unknown; totalPrice?: unknown }) =>
+  [look.price, look.totalPrice].map(Number).find((price) => price > 0)
+
 function contentOf({ body }: ShopRequest): string {
   const content = String(body.content ?? '')
   try {

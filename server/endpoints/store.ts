@@ -5,7 +5,7 @@ import { drawScanCode } from '../pictures/scanCode'
 import { accountsOf, signedIn } from '../sessions'
 import { type OrderRecord, orders, ownOrder } from './orders'
 import { checkCode, phoneOf } from './session'
-import { shares } from './share'
+import { shares, totalOf } from './share'
 import { pictures } from './uploads'
 
 const ORDERS_PER_PAGE = 10
@@ -65,7 +65,7 @@ function listed(request: ShopRequest, order: OrderRecord): ProductOrder {
   return {
     order_no: order.order_no,
     status: order.state,
-    price: look.price || 0,
+    price: totalOf(look) ?? 0,
     cover_url: look.merge_img ? new URL(String(look.merge_img), request.origin).href : '',
     create_time_text: timeText(order.created),
     remark: order.remark,

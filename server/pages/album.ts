@@ -11,7 +11,7 @@ const schemes: Record<number, number[]> = {
   2: [1110101, 1110102, 1110103],
 }
 
-/** The e-album that the home shows: a book of double pages, turned by a tap or a swipe. */
+/** The e-album that the home shows: a book of double pages, turned by a swipe. The next one looks in at the edge. */
 export default definePages({
   'GET album/samples/double-page/index.html'({ query, collection }) {
     const album = albums.find(({ id }) => String(id) === query.get('id'))
@@ -39,7 +39,9 @@ export default definePages({
             }
             main {
               display: flex;
+              box-sizing: border-box;
               height: 100%;
+              padding: 0 6vw;
               overflow: auto hidden;
               scroll-snap-type: x mandatory;
               scrollbar-width: none;
@@ -53,7 +55,7 @@ export default definePages({
               width: 100%;
               height: 100%;
               margin: 0;
-              padding: 5vh 6vw 9vh;
+              padding: 5vh 1.5vw 9vh;
               scroll-snap-align: center;
               text-align: center;
             }
@@ -80,7 +82,7 @@ export default definePages({
                 </figure>`,
             )}
           </main>
-          <footer>${album.title}</footer>
+          <footer>${album.title} · 共 ${pages.length} 页，左右滑动翻页</footer>
         </html>`.text,
     }
   },

@@ -11,7 +11,7 @@ import { exteriorGroup, interiorGroups, priceRows } from '../../src/features/sha
 import { INTERIOR_LIST, type ListCell, listRow } from '../../src/features/share/listRows'
 import { definePages, type PageRequest } from '../endpoint'
 import { orders, pay } from '../endpoints/orders'
-import { shares } from '../endpoints/share'
+import { shares, totalOf } from '../endpoints/share'
 import { html, phonePage } from '../html'
 
 /** The fields that a customer sees. Every kind of look has some of them; none can be relied on. */
@@ -40,8 +40,6 @@ const gone = (text: string) => ({
   status: 404,
   body: phonePage(text, html`<p class="middle quiet">${text}</p>`),
 })
-
-const money = (price: SharedLook['price']) => (price ? `￥${price}` : '')
 
 /**
  * The server's markup stands in a frame of its own, without scripts, as tall as its content. Only a text without tags
@@ -122,7 +120,7 @@ export default definePages({
     if (!share) return gone('分享不存在')
     const { planList, planColor, ...look } = inventoryIn(JSON.parse(share.content) as SharedLook)
     const title = look.plan_title || look.planTitle || '专属定制方案'
-    const price = look.price || look.totalPrice
+    const price = totalOf(look)
     const { company, phone } = look.userInfo ?? {}
     return {
       body: phonePage(
@@ -134,7 +132,7 @@ export default definePages({
             <h1>${title}</h1>
             <p class="quiet">${look.color_title || planColor}</p>
           </header>
-          ${price && html`<p class="price"><small>参考价</small>${money(price)}</p>`}
+          ${price && html`<p class="price"><small>参考价</small>￥${price}</p>`}
           ${planList ? inventory(planList) : groupsOf(look).map(group)}
           ${
             phone &&
@@ -178,26 +176,29 @@ function payment(request: PageRequest, key: string | null) {
     .find((record) => record.key === key)
   const share = order && shares(request).get(order.share_id)
   if (!share) return gone('订单不存在')
-  const { price, totalPrice, plan_title, planTitle, userInfo } = JSON.parse(share.content) as SharedLook
-  const paid = order.status === 1
+  const look = JSON.parse(share.content) as SharedLook
+  const price = totalOf(look)
+  const isPaid = order.status === 1
+  const isCancelled = order.state === -1
+  const states = [isPaid && '已支付', isCancelled && '已取消'].filter(Boolean)
   return {
     body: phonePage(
       order.way === 1 ? '支付宝支付' : '微信支付',
       html`
         <section class="middle">
-          ${paid && html`<p class="done">✓</p>`}
-          <p>${userInfo?.company || '汽车改装门店'}</p>
-          <p class="price">${money(price || totalPrice) || '到店结算'}</p>
-          <p class="quiet">${plan_title || planTitle || '专属定制方案'}</p>
+          ${isPaid && html`<p class="done">✓</p>`}
+          <p>${look.userInfo?.company || '汽车改装门店'}</p>
+          <p class="price">${price ? `￥${price}` : '到店结算'}</p>
+          <p class="quiet">${look.plan_title || look.planTitle || '专属定制方案'}</p>
         </section>
         <dl>
           <dt>订单编号</dt>
           <dd>${order.order_no}</dd>
           <dt>支付状态</dt>
-          <dd>${paid ? '已支付' : '待支付'}</dd>
+          <dd>${states.join('，') || '待支付'}</dd>
         </dl>
         ${
-          !paid &&
+          !states.length &&
           html`<form method="post">
             <input type="hidden" name="order" value="${key}" />
             <button class="button">确认支付</button>

@@ -8,7 +8,7 @@ export default definePhoneTasks({
     waiting: (request) =>
       orders(request)
         .all()
-        .filter(({ status, way }) => status === 0 && (way === 1 || way === 2))
+        .filter(({ status, state, way }) => status === 0 && state !== -1 && (way === 1 || way === 2))
         .map(({ key, order_no, way }) => ({
           key,
           title: way === 1 ? '支付宝支付' : '微信支付',
@@ -17,7 +17,7 @@ export default definePhoneTasks({
         })),
 
     confirm(request, key) {
-      if (!pay(request, key)) throw new Refusal(0, '订单已支付')
+      if (!pay(request, key)) throw new Refusal(0, '订单已支付或已取消')
       return '支付成功'
     },
   },

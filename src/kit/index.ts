@@ -1,6 +1,7 @@
 export type * from './types'
 export type { RegisteredPage } from './pages'
 export { default as KitRoot } from './KitRoot.vue'
+export { canShow } from './webView/address'
 export { default as WebView } from './webView/WebView.vue'
 export {
   currentRoute,

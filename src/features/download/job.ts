@@ -72,7 +72,9 @@ export async function startDownload({ type, type_id }: DownloadLine, entries: Ty
   try {
     const sets = await imageSets(wanted)
     if (!sets) return
-    for (const { entry, images } of paired(sets, wanted)) {
+    const plans = paired(sets, wanted)
+    if (!plans.length) return void tell(NOTHING_CAME)
+    for (const { entry, images } of plans) {
       trouble = await fetchPlan(entry, images, type)
       if (trouble) break
     }
@@ -124,11 +126,15 @@ async function fetchPlan(
   return undefined
 }
 
+const NOTHING_CAME = '所选方案暂无图片数据'
+
 /** Takes plans off the device again. */
 export async function removePlans(entries: TypePlanEntry[]) {
+  if (!entries.length) return tell('请选择需要删除的方案')
   const sets = await imageSets(entries)
   if (!sets) return
   const plans = paired(sets, entries)
+  if (!plans.length) return tell(NOTHING_CAME)
   for (const { entry } of plans) setState(entry)
   const images = plans.flatMap((plan) => plan.images)
   let close = showLoading({ mask: true })

@@ -9,9 +9,15 @@ export interface StorePhoto {
   id?: number | string
 }
 
-/** A single picture comes as a text, several as a list in the order of their ids. */
-export function photosOf({ photos, photos_url }: Pick<UserInfo, 'photos' | 'photos_url'>): StorePhoto[] {
-  if (!photos_url?.length) return []
+/**
+ * A single picture comes as a text, several as a list in the order of their ids. Ids may come without any: behind an
+ * avatar they are kept, where staff edit the list they go with it.
+ */
+export function photosOf(
+  { photos, photos_url }: Pick<UserInfo, 'photos' | 'photos_url'>,
+  shows: 'list' | 'avatar' = 'list',
+): StorePhoto[] {
+  if (!photos_url?.length) return photos && shows === 'avatar' ? [{ src: '', id: photos }] : []
   if (typeof photos_url === 'string') return [{ src: photos_url, id: photos ?? '' }]
   const ids = (photos ?? '').split(',')
   return ids.map((id, i) => ({ src: photos_url[i] ?? '', id }))

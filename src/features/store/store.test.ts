@@ -7,6 +7,14 @@ const { ask, showToast } = vi.hoisted(() => ({ ask: vi.fn(), showToast: vi.fn() 
 vi.mock('@/plugins', () => ({ ask, api: {} }))
 vi.mock('@/kit', () => ({ showToast }))
 
+test('ids that came without pictures outlast a profile with an avatar', () => {
+  const shop = { photos: '12,34', photos_url: '' }
+  const photos = photosOf(shop, 'avatar')
+  expect(idsOf(photos)).toBe('12,34')
+  expect(idsOf(withAvatar(photos, { id: 78, src: 'new.jpg' }))).toBe('78,34')
+  expect(idsOf(photosOf(shop))).toBe('')
+})
+
 test.each([
   ['no picture', { photos: '', photos_url: '' }, [], '78'],
   ['one', { photos: '12', photos_url: 'a.jpg' }, ['a.jpg'], '78'],
@@ -89,6 +97,14 @@ test('a page that failed is asked for again at the next scroll, and a scroll whi
   orders.reachEnd()
   expect(showToast).toHaveBeenLastCalledWith({ title: '没有更多了~', durationMs: 2000 })
   expect(waiting).toHaveLength(0)
+})
+
+test('a refresh that brings no list ends with a word', async () => {
+  const orders = await opened()
+  ask.mockResolvedValueOnce({ ok: true, msg: '', data: null })
+  await orders.refresh()
+  expect(orders.isRefreshing).toBe(false)
+  expect(showToast).toHaveBeenCalledWith({ title: '数据异常，请稍后再试', durationMs: 2000 })
 })
 
 test('orders that moved up when others were cancelled are not missed', async () => {

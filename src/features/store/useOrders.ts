@@ -1,6 +1,6 @@
 import { computed, reactive, ref } from 'vue'
 import { showToast } from '@/kit'
-import { wordOf } from '@/net/reply'
+import { refusal, wordOf } from '@/net/reply'
 import { ask } from '@/plugins'
 import type { ProductOrder } from './types'
 
@@ -46,7 +46,8 @@ export function useOrders() {
   const isEmpty = computed(() => list.value.last_page >= 0 && !list.value.data.length)
 
   async function loadPage(own: OrderList, page: number) {
-    const answer = await ask('orderPlist', { page, status: own.status })
+    const reply = await ask('orderPlist', { page, status: own.status })
+    const answer = reply.ok && !reply.data?.list?.data ? refusal() : reply
     own.failure = answer.ok ? undefined : answer.why === 'refused' ? 'refused' : 'lost'
     if (!answer.ok) {
       toast(wordOf(answer))

@@ -48,7 +48,7 @@ export function useProfile(edition: StoreEdition, isIncomplete: boolean) {
   function fill(from: UserInfo) {
     Object.assign(form, shopFields(from))
     Object.assign(agent, agentFields(from))
-    photos.value = photosOf(from)
+    photos.value = photosOf(from, edition.pictures)
     avatar.value = ''
   }
 

@@ -2,6 +2,9 @@ import { parseUrl } from '@/base/parseUrl'
 
 type FrameAddress = { kind: 'own' | 'foreign'; href: string; origin: string } | undefined
 
+/** Whether a web view opens it. */
+export const canShow = (src: string) => !!frameAddress(src, location.href)
+
 /**
  * Our own web pages stand below /static/ and get the bridge, other web addresses are shown without it, and
  * anything else ("javascript:", "data:", a page of the app itself) is refused.
