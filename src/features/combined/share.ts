@@ -4,6 +4,7 @@ import type { ExteriorEditor } from '@/features/exterior/editor'
 import type { InteriorEditor } from '@/features/interior/editor'
 import { NOT_SAVED } from '@/features/interior/lookArchive'
 import { viewFolder } from '@/features/interior/paths'
+import { NO_SCHEMES } from '@/features/interior/planTree'
 import type { SharedLook } from '@/features/interior/share'
 import type { ExteriorShareContent } from '@/features/share/content'
 import { vrShareContent } from '@/features/share/content'
@@ -42,7 +43,10 @@ export function useCombinedShare(around: Around) {
   /** The interior as its scheme tells it; a look that was dressed further is packed when the share has an id. */
   async function interiorContent(task: Task, { frame, sharing }: InteriorEditor) {
     const isScheme = frame.menu === 'plans'
-    const image_path = viewFolder(sharing.schemeFolder()!, around.firstView)
+    const folder = sharing.schemeFolder()
+    // What is on screen belongs to another plan.
+    if (!folder) return task.stop(NO_SCHEMES)
+    const image_path = viewFolder(folder, around.firstView)
     if (isScheme && lists.isPlain) return { isScheme, noted: { image_path, type: 'bestColor' } as const }
     const look = await sharing.readLook(task)
     if (!look) return

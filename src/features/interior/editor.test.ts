@@ -150,6 +150,20 @@ describe('plans, schemes and viewpoints', () => {
     expect(compared(desk)).toEqual([null, 0])
   })
 
+  test('a scheme and its name are marked when its picture is there', async () => {
+    const desk = await opened()
+    const slow = held()
+    desk.next.swap = slow.step
+    await tap(() => desk.editor.tree.chooseScheme(2))
+    const marks = () => [desk.editor.tree.schemeIndex, desk.editor.taps.underWay('scheme')]
+    const name = desk.editor.colorTitle
+    expect(marks()).toEqual([0, 2])
+    slow.release()
+    await settle()
+    expect(marks()).toEqual([2, -1])
+    expect(desk.editor.colorTitle).not.toBe(name)
+  })
+
   test('when the pictures of a scheme are missing, the one on screen stays chosen', async () => {
     const desk = await opened()
     desk.next.swap = () => 'failed'

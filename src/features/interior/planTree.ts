@@ -23,6 +23,18 @@ interface CurrentPlan {
   views: VrView[]
 }
 
+/** What a picture shows: one of the plan's schemes, from one of its viewpoints. */
+interface Sight {
+  scheme: number
+  viewpoint: number
+}
+interface Manner {
+  /** By staff, or by a walk through all of them; else the page shows it by itself. */
+  isChosen?: boolean
+  /** When pictures are missing, what is on screen stays chosen. */
+  isReplacing?: boolean
+}
+
 interface Around {
   frame: Frame
   taps: Taps
@@ -49,8 +61,9 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
   const schemes = shallowRef<BestColor[]>([])
   const schemeIndex = ref(0)
   const scheme = computed(() => schemes.value[schemeIndex.value])
-  const pictures = computed(() => scheme.value?.productColor?.[0]?.productColorImage ?? [])
-  const viewpoints = computed(() => viewTitles(pictures.value, edition.views.titles))
+  const picturesOf = (index: number) => schemes.value[index]?.productColor?.[0]?.productColorImage ?? []
+  const titlesOf = (index: number) => viewTitles(picturesOf(index), edition.views.titles)
+  const viewpoints = computed(() => titlesOf(schemeIndex.value))
   const viewpoint = ref(0)
   /** The viewpoint on screen, which the next scheme keeps. */
   let shownView: { title: string | undefined; index: number } | undefined
@@ -135,61 +148,61 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
     return { parts, schemes }
   }
 
-  /**
-   * Shows a scheme from the viewpoint that was on screen; a view that was empty starts with the first one.
-   * `goBack`: when pictures are missing, the scheme before is still there and stays chosen.
-   */
-  async function showScheme(
+  /** Shows a scheme from the viewpoint that was on screen; a view that was empty starts with the first one. */
+  function showScheme(
     task: Task,
-    index: number,
-    { fromFirstView = false, goBack = false, isChosen = false, view = undefined as number | undefined } = {},
+    scheme: number,
+    { fromFirstView = false, view, ...how }: { fromFirstView?: boolean; view?: number } & Manner = {},
   ) {
-    const before = { scheme: schemeIndex.value, view: viewpoint.value }
     const isStart = fromFirstView || panorama.shown === 'nothing' || !shownView
     if (panorama.shown !== 'nothing') isHinted.value = false
-    schemeIndex.value = index
-    viewpoint.value =
+    const viewpoint =
       view ??
-      (isStart ? (edition.views.first ?? 0) : keepView(viewpoints.value, shownView!, edition.views.keep))
-    look.clear()
-    await showView(task, isChosen, () => {
-      if (!goBack) return false
-      schemeIndex.value = before.scheme
-      viewpoint.value = before.view
-      return true
-    })
+      (isStart ? (edition.views.first ?? 0) : keepView(titlesOf(scheme), shownView!, edition.views.keep))
+    return show(task, { scheme, viewpoint }, how)
   }
 
   /** The car's viewpoint from which a scheme's was photographed; staff know both by other names. */
-  function ownView(index: number): VrView | undefined {
+  function ownView({ scheme, viewpoint }: Sight): VrView | undefined {
     const { views } = current.value!
-    return views.find(({ view }) => view.title === pictures.value[index]?.view_title) ?? views[index]
+    const title = picturesOf(scheme)[viewpoint]?.view_title
+    return views.find(({ view }) => view.title === title) ?? views[viewpoint]
   }
 
-  /** `goBack` marks again what is still on screen, if it can. */
-  async function showView(task: Task, isChosen: boolean, goBack: () => boolean) {
-    const shown = current.value
-    const color = scheme.value
-    const index = viewpoint.value
-    const noteView = () => (shownView = { title: viewpoints.value[index], index })
-    if (shown && color && takesView?.(isChosen)) return void noteView()
-    if (!shown || !color || !hasPictures(color.productColor?.[0])) {
+  async function show(task: Task, to: Sight, { isChosen = false, isReplacing = false }: Manner) {
+    const plan = current.value
+    const color = schemes.value[to.scheme]
+    const mark = () => {
+      look.clear()
+      schemeIndex.value = to.scheme
+      viewpoint.value = to.viewpoint
+    }
+    const noteView = () => (shownView = { title: titlesOf(to.scheme)[to.viewpoint], index: to.viewpoint })
+
+    // Where staff cut panoramas a marked view may be cut in place of being shown: there the marks lead.
+    if (takesView) mark()
+    if (plan && color && takesView?.(isChosen)) return void noteView()
+    if (!plan || !color || !hasPictures(color.productColor?.[0])) {
+      mark()
       panorama.clear()
       return task.stop(NO_PICTURE)
     }
     task.busy('加载中')
     const end = await panorama.showTiles({
-      ...tileView(paths.scheme(shown.plan.id, color.id), index),
-      bare: paths.bareInterior(ownView(index)),
-      mask: paths.mask(shown.parts.product),
+      ...tileView(paths.scheme(plan.plan.id, color.id), to.viewpoint),
+      bare: paths.bareInterior(ownView(to)),
+      mask: paths.mask(plan.parts.product),
     })
     if (end === 'shown') {
+      mark()
       noteView()
       isSchemeShown.value = true
       if (edition.views.colorTitle === 'toast') ui.toast(color.title, 4000)
     } else if (end === 'failed' && task.isCurrent()) {
       task.stop(NO_PICTURE)
-      if (panorama.shown !== 'tiles' || !goBack()) panorama.clear()
+      if (isReplacing && panorama.shown === 'tiles') return
+      mark()
+      panorama.clear()
     }
   }
 
@@ -237,7 +250,7 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
       taps.tap('scheme', index, () => {
         isHinted.value = false
         frame.isTrayOpen = false
-        return line.run((task) => showScheme(task, index, { goBack: true, isChosen: true }))
+        return line.run((task) => showScheme(task, index, { isChosen: true, isReplacing: true }))
       })
     },
     chooseViewpoint(index: number) {
@@ -245,14 +258,8 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
       taps.tap('viewpoint', index, () => {
         // Where staff cut panoramas, what is marked may be another than what is shown.
         if (index === viewpoint.value && !takesView) return
-        const before = viewpoint.value
-        viewpoint.value = index
-        return line.run((task) =>
-          showView(task, true, () => {
-            viewpoint.value = before
-            return true
-          }),
-        )
+        const to = { scheme: schemeIndex.value, viewpoint: index }
+        return line.run((task) => show(task, to, { isChosen: true, isReplacing: true }))
       })
     },
   })
