@@ -3,11 +3,13 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { strToU8, zipSync } from 'fflate'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { priceQuestion } from '@/features/mats/picks'
 import { signature } from '@/net/signature'
 import { settings } from '@/settings'
 import { Shop } from '../tests/shop'
 import { developmentSettings } from './settings'
 import { startShop } from './shop'
+import { MAT_PARTS } from './shop/mats'
 import { Steering } from './steering'
 
 const dataFolder = mkdtempSync(join(tmpdir(), 'shop-'))
@@ -266,6 +268,23 @@ test('a saved plan shows a picture of its own shop, no matter whose id is sent',
     post('createUserPlan', { product_id: 1, title: '新方案', plan_series_id: 1, image }, { sessionKey })
   expect((await save(theirs!.id)).code).toBe(0)
   expect((await save(own!.id)).code).toBe(1)
+})
+
+test('what a mat’s parts are offered at adds up to its reference price', async () => {
+  const rows = await Promise.all(
+    MAT_PARTS.map(async ({ id, named, patterns }) => {
+      const ask = async (need_attr_type: number) =>
+        (await post('getFootAttrs', { body: id, need_attr_type })).data.data.at(-1)
+      const [material, texture] = [await ask(4), await ask(7)]
+      const choice = { attr_id3: id, attr_name3: named, attr_id4: material.id, attr_id7: texture.id }
+      // As the editor lists them: a bottom by its texture, an inlay by its shape.
+      const shown = { dc: texture, pk: await ask(6) }[named as 'dc'] ?? material
+      return { ...choice, attr_id6: patterns.at(-1)!.id, price: shown.price ?? 0 }
+    }),
+  )
+  const { data } = await post('price/type', priceQuestion(rows))
+  expect(data.price.price).toBe(1080 + 280 + 680)
+  expect(rows.reduce((sum, { price }) => sum + price, 0)).toBe(data.price.price)
 })
 
 test('files are sent in parts, and not again while they are the same', async () => {

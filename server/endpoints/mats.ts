@@ -220,16 +220,12 @@ export default defineEndpoints<
   /** Reference price of a mat that is put together part by part. */
   priceType({ body }) {
     const chosen = JSON.parse(String(body.attrs ?? '[]')) as Partial<Record<`attr_id${number}`, number>>[]
-    const price = chosen.reduce((sum, { attr_id3, attr_id4, attr_id6, attr_id7 }) => {
+    const price = chosen.reduce((sum, { attr_id3, attr_id4, attr_id7 }) => {
       const part = MAT_PARTS.find(({ id }) => id === Number(attr_id3))
       const priceOf = (offered: Offered[] = [], id?: number) =>
         offered.find((entry) => entry.id === Number(id))?.price ?? 0
-      return (
-        sum +
-        // The bottom is paid by its texture, which comes in every material.
-        (priceOf(part?.textures, attr_id7) || priceOf(part?.materials, attr_id4)) +
-        priceOf(part?.patterns, attr_id6)
-      )
+      // The bottom is paid by its texture, which comes in every material.
+      return sum + (priceOf(part?.textures, attr_id7) || priceOf(part?.materials, attr_id4))
     }, 0)
     return { price: { price, wholesale_price: Math.round(price * 0.6) } }
   },

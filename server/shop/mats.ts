@@ -72,6 +72,8 @@ export const PLAIN = {
 export const MAT_VIEW = { id: 116, named: 'zj', title: '主驾' } as const
 
 const HIDES = [option(15, 'mlnappa', '沐岚NAPPA', 980), option(2371, 'chaoxian', '超纤皮', 680)]
+/** Inlay and binding come with the top layer: they cost nothing of their own. */
+const INCLUDED = HIDES.map((hide) => ({ ...hide, price: 0 }))
 export interface MatPart {
   id: number
   named: string
@@ -109,15 +111,15 @@ export const MAT_PARTS: MatPart[] = [
     id: 209,
     named: 'pk',
     title: '拼块',
-    materials: HIDES,
-    patterns: [PLAIN.pattern, option(261, 'jiaogen', '脚跟拼块', 120), option(262, '大 面', '大面拼块', 220)],
+    materials: INCLUDED,
+    patterns: [PLAIN.pattern, option(261, 'jiaogen', '脚跟拼块'), option(262, '大 面', '大面拼块')],
     textures: [PLAIN.texture],
   },
   {
     id: 235,
     named: 'bb',
     title: '包边',
-    materials: HIDES,
+    materials: INCLUDED,
     patterns: [PLAIN.pattern],
     textures: [PLAIN.texture],
   },

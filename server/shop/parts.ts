@@ -215,7 +215,7 @@ export const PARTS: Part[] = [
     named: 'wxd',
     title: '尾箱垫',
     children: [
-      { id: 351, named: 'wd', title: '尾箱垫', next_attr_type_id: 4, materials: ['nappa', 'mlnappa'] },
+      { id: 351, named: 'wd', title: '底面', next_attr_type_id: 4, materials: ['nappa', 'mlnappa'] },
     ],
   },
 ]

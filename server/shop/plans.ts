@@ -569,8 +569,8 @@ function pose(right: number, down: number, fov: number): string {
   return JSON.stringify({ position: { x: at(1, look[0]), y: at(-1, look[1]), z: at(0, look[2]) }, fov })
 }
 const POSES: Record<string, string> = {
-  zd: pose(110, 40, 100),
-  jd: pose(30, 60, 75),
+  zd: pose(106, 25, 102),
+  jd: pose(180, 67, 52),
   bt: pose(-35, 25, 60),
   ybt: pose(0, 18, 80),
   mb: pose(75, 25, 80),
