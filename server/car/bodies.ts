@@ -1,4 +1,5 @@
 import type { Body } from '../shop/cars'
+import type { SEAMS } from './field'
 
 type Point = readonly [x: number, y: number, z: number]
 
@@ -9,7 +10,7 @@ export interface Furniture {
   /** Shells with the headrest grown on, plain armchairs, or chairs with ears. */
   seats: 'sport' | 'comfort' | 'lounge'
   /** How the seats' inserts are sewn. */
-  seams: 'stripe' | 'flutes' | 'quilt'
+  seams: (typeof SEAMS)[number]
   /** The steering wheel's spokes. */
   wheel: 'sport' | 'comfort' | 'lounge'
   vents: 'slots' | 'round' | 'whole'

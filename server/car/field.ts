@@ -4,6 +4,7 @@ import { norm } from './shapes'
  * The scene as one distance field. A coarse grid remembers for each cell how far the nearest surface is and which
  * bodies can matter there, so that a ray asks two or three of some sixty bodies, and only near a surface.
  */
+export const SEAMS = ['stripe', 'flutes', 'quilt'] as const
 export interface Surface {
   zone: number
   /** Place on the covering, in metres; NaN: taken from the position. */
@@ -11,6 +12,8 @@ export interface Surface {
   v: number
   /** 0 to 1: a seam's thread shows. */
   thread: number
+  /** How the maker quilts what lies here: a place in `SEAMS`. Covers with a pattern of their own don't show it. */
+  seams: number
 }
 
 export interface Solid {

@@ -77,7 +77,7 @@ export function survey(field: Field, part: number, parts: number): Float32Array<
   const rays = new Float32Array((to - from) * RAYS)
   const { room } = field
   const glass = zone('outside')
-  const met = { zone: 0, u: 0, v: 0, thread: 0 }
+  const met = { zone: 0, u: 0, v: 0, thread: 0, seams: 0 }
   for (let at = from; at < to; at++) {
     const [x, y, z] = place(at)
     // Light is only asked for on surfaces.

@@ -8,6 +8,7 @@ import {
   PATTERNS,
   type PieceKey,
 } from '../shop/parts'
+import { SEAMS } from './field'
 import { lookOutside } from './place'
 import { screenPicture } from './screens'
 import { type Texture, texture } from './textures'
@@ -99,7 +100,7 @@ export function palette(stock: Stock, look: Look): Palette {
   const fixed: Partial<Record<ZoneName, Coat>> = {
     roof: coat(stock.roof, 'cloth', 0.05),
     plastic: coat('#26272a', 'plastic', 0.45),
-    gloss: coat('#08090a', undefined, 1),
+    gloss: coat('#08090a', undefined, 1.2),
     chrome: coat('#5b5e62', undefined, 0.75),
     carpet: coat('#1c1c1e', 'cloth', 0.04),
     seal: coat('#0d0e0f', undefined, 0.5),
@@ -128,6 +129,9 @@ const CURVE = Uint8ClampedArray.from({ length: 4096 }, (_, i) => {
   return Math.round(255 * Math.pow(Math.min(1, bent), 1 / 2.2))
 })
 export const toScreen = (light: number) => CURVE[light >= 4 ? 4095 : light <= 0 ? 0 : (light * 1023.75) | 0]!
+
+/** How the maker's own seams look. */
+const QUILTS = { stripe: undefined, flutes: texture('flutes'), quilt: texture('quilted') }
 
 const OUTSIDE = zone('outside')
 const LAMP = zone('lamp')
@@ -167,7 +171,8 @@ export function paintSample(
   let tone = light * EXPOSURE
   const fineness = (head >> 9) & 15
   if (coat.grain) tone *= look(coat.grain, u, v, fineness)
-  if (coat.quilt) tone *= look(coat.quilt, u, v, fineness)
+  const quilt = coat.quilt ?? QUILTS[SEAMS[head >> 13]!]
+  if (quilt) tone *= look(quilt, u, v, fineness)
   const gleam = shine * coat.gloss * EXPOSURE * 0.5
   const colour = head & 256 ? coat.thread : coat.colour
   if (number === LAMP) tone += 0.9

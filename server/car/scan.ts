@@ -71,7 +71,7 @@ export function scan({ eye, camera, width, height, area }: Scan, tracer: Tracer)
   }
   const alike = (a: number, b: number) => {
     const head = all[a]!
-    if ((head ^ all[b]!) & 511 || (head >> 9 > FINE && head !== OUTSIDE)) return false
+    if ((head ^ all[b]!) & 511 || (((head >> 9) & 15) > FINE && head !== OUTSIDE)) return false
     for (let c = 1; c < SAMPLE; c++) {
       const [p, q] = [all[a + c]!, all[b + c]!]
       if (Math.abs(p - q) > (c < 3 ? 40 + 0.03 * (p + q) : 500)) return false

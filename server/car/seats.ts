@@ -1,5 +1,5 @@
 import type { Plan } from './bodies'
-import type { Solid, Surface } from './field'
+import { SEAMS, type Solid, type Surface } from './field'
 import { box, groove, join, norm, rect, rod, smooth } from './shapes'
 import { zone } from './zones'
 
@@ -30,40 +30,34 @@ interface Place {
   half: number
   u: number
   v: number
+  /** Above or behind the front: what a place around the edge is told by. */
+  deep: number
 }
 
 const PIPING = 0.0045
 /** Half width of the stripe down the middle. */
 const STRIPE = 0.021
 
-/** From a place to the nearest of lines that lie `apart`. */
-const toLine = (place: number, apart: number) => (place / apart - Math.round(place / apart)) * apart
-/** How deep an insert is drawn in by its seams, across which it is padded. */
-const SEAMS: Record<Plan['seams'], (aside: number, up: number) => number> = {
-  stripe: () => 0,
-  flutes: (_, up) => groove(toLine(up, 0.052), 0.012),
-  quilt: (aside, up) =>
-    Math.max(groove(toLine(aside + up, 0.075), 0.008), groove(toLine(aside - up, 0.075), 0.008)),
-}
-
 /** Piping stands up around the insert, the stripe lies between two seams. */
-const sewn = (insert: number, aside: number, up: number, seams: Plan['seams']) =>
+const sewn = (insert: number, aside: number) =>
   0.0035 * smooth(PIPING, 0, Math.abs(insert)) -
   0.004 * groove(Math.abs(insert) - PIPING - 0.001, 0.004) -
-  (insert < -PIPING
-    ? 0.003 * groove(Math.abs(aside) - STRIPE, 0.005) +
-      (Math.abs(aside) > STRIPE ? 0.005 * smooth(-PIPING, -0.02, insert) * SEAMS[seams](aside, up) : 0)
-    : 0)
+  (insert < -PIPING ? 0.003 * groove(Math.abs(aside) - STRIPE, 0.005) : 0)
 
-function upholster(to: Surface, { insert, isFront, aside, half, u, v }: Place, hides: Hides) {
-  to.u = u
-  to.v = v
-  if (Math.abs(aside) > half) to.zone = aside > 0 ? hides.outer : hides.inner
-  else if (!isFront || insert > PIPING) to.zone = hides.body
+function upholster(to: Surface, place: Place, hides: Hides, seams: Plan['seams']) {
+  const { insert, isFront, aside, half, u, v, deep } = place
+  const isFlank = Math.abs(aside) > half
+  const isInsert = !isFlank && isFront && insert < PIPING
+  // Around its edges the hide goes on, or its grain would be drawn out into smears.
+  to.u = isFlank ? deep : u
+  to.v = isFlank || isInsert ? v : v + deep
+  if (isFlank) to.zone = aside > 0 ? hides.outer : hides.inner
+  else if (!isInsert) to.zone = hides.body
   else if (insert > -PIPING) to.zone = hides.piping
   else to.zone = Math.abs(aside) < STRIPE ? hides.stripe : hides.middle
+  if (to.zone === hides.middle) to.seams = SEAMS.indexOf(seams)
   if (isFront && insert > 0) to.thread = stitch(insert - 0.013, (u + v) / 0.0085)
-  if (isFront && to.zone === hides.body) to.thread ||= stitch(half - 0.007 - Math.abs(aside), v / 0.0085)
+  if (isFront && to.zone === hides.body) to.thread ||= stitch(half - 0.007 - Math.abs(aside), to.v / 0.0085)
 }
 
 /** Single seats left and right of the tunnel. */
@@ -116,12 +110,17 @@ export function seats(
       const [lx, ly, lz] = cushion(x, y, z)
       if (ly < 0.02) return -0.003 * groove(ly + 0.02, 0.005)
       const edge = cushionInsert(lx, lz)
-      return sewn(edge, lx, lz, seams) - 0.004 * groove(Math.abs(lx) - 0.205, 0.005)
+      return sewn(edge, lx) - 0.004 * groove(Math.abs(lx) - 0.205, 0.005)
     },
     surface(x, y, z, to) {
       const [lx, ly, lz] = cushion(x, y, z)
       const insert = cushionInsert(lx, lz)
-      upholster(to, { insert, isFront: ly > 0.02, aside: lx, half: 0.205, u: lx, v: lz }, hides)
+      upholster(
+        to,
+        { insert, isFront: ly > 0.02, aside: lx, half: 0.205, u: lx, v: lz, deep: ly },
+        hides,
+        seams,
+      )
     },
   }
   const [wc, ws] = [Math.cos(0.6), Math.sin(0.6)]
@@ -141,12 +140,17 @@ export function seats(
         const pocket = rect(lx, up - 0.26, 0.16, 0.16, 0.03)
         return 0.006 * smooth(0.004, -0.004, pocket) - 0.003 * groove(out - 0.02, 0.005)
       }
-      return sewn(backInsert(lx, up), lx, up, seams) - 0.004 * groove(Math.abs(lx) - 0.192, 0.005)
+      return sewn(backInsert(lx, up), lx) - 0.004 * groove(Math.abs(lx) - 0.192, 0.005)
     },
     surface(x, y, z, to) {
       const [lx, up, out] = back(x, y, z)
       const insert = backInsert(lx, up)
-      upholster(to, { insert, isFront: out < 0.01, aside: lx, half: 0.192, u: lx, v: up }, hides)
+      upholster(
+        to,
+        { insert, isFront: out < 0.01, aside: lx, half: 0.192, u: lx, v: up, deep: out },
+        hides,
+        seams,
+      )
     },
   }
   const [restAt, restWidth] = { sport: [0.722, 0.112], comfort: [0.755, 0.126], lounge: [0.76, 0.138] }[
@@ -167,11 +171,8 @@ export function seats(
         -0.003 * groove(rect(lx, up - restAt, restWidth - 0.031, 0.055, 0.03) + (out > -0.04 ? 1 : 0), 0.005)
       )
     },
-    surface(x, y, z, to) {
-      const [, up] = back(x, y, z)
+    surface: (_x, _y, _z, to) => {
       to.zone = hides.body
-      to.u = Math.abs(x) - offset
-      to.v = up
     },
   }
   const stays: Solid = {
@@ -211,10 +212,8 @@ export function seats(
         const lx = Math.abs(Math.abs(x) - offset) - 0.285
         return box(lx, y - hipY - 0.24, z - hipZ + 0.1, 0.036, 0.03, 0.17, 0.028)
       },
-      surface: (x, _y, z, to) => {
+      surface: (_x, _y, _z, to) => {
         to.zone = hides.body
-        to.u = x
-        to.v = z
       },
     })
   return parts
@@ -248,16 +247,14 @@ export function bench({ z: hipZ, y: hipY, letter }: Row, half: number, seams: Pl
         const lx = Math.abs(x) - outer
         const lz = z - hipZ + 0.2
         if (y - hipY - (hipZ - 0.2 - z) * 0.11 < 0.02) return 0
-        return (
-          sewn(cushionInsert(lx, lz), lx, lz, seams) - 0.005 * groove(Math.abs(x) - (outer - 0.205), 0.008)
-        )
+        return sewn(cushionInsert(lx, lz), lx) - 0.005 * groove(Math.abs(x) - (outer - 0.205), 0.008)
       },
       surface(x, y, z, to) {
         const lx = Math.abs(x) - outer
         const lz = z - hipZ + 0.2
-        const isFront = y - hipY - (hipZ - 0.2 - z) * 0.11 > 0.02
-        const insert = cushionInsert(lx, lz)
-        upholster(to, { insert, isFront, aside: Math.max(lx, -0.205), half: 0.205, u: lx, v: lz }, hides)
+        const deep = y - hipY - (hipZ - 0.2 - z) * 0.11
+        const [insert, aside] = [cushionInsert(lx, lz), Math.max(lx, -0.205)]
+        upholster(to, { insert, isFront: deep > 0.02, aside, half: 0.205, u: lx, v: lz, deep }, hides, seams)
       },
     },
     {
@@ -269,16 +266,12 @@ export function bench({ z: hipZ, y: hipY, letter }: Row, half: number, seams: Pl
       relief(x, y, z) {
         const [lx, up, out] = back(x, y, z)
         if (out > 0) return 0
-        return sewn(backInsert(lx, up), lx, up, seams) - 0.005 * groove(Math.abs(x) - (outer - 0.205), 0.008)
+        return sewn(backInsert(lx, up), lx) - 0.005 * groove(Math.abs(x) - (outer - 0.205), 0.008)
       },
       surface(x, y, z, to) {
         const [lx, up, out] = back(x, y, z)
-        const insert = backInsert(lx, up)
-        upholster(
-          to,
-          { insert, isFront: out < 0, aside: Math.max(lx, -0.205), half: 0.205, u: lx, v: up },
-          hides,
-        )
+        const [insert, aside] = [backInsert(lx, up), Math.max(lx, -0.205)]
+        upholster(to, { insert, isFront: out < 0, aside, half: 0.205, u: lx, v: up, deep: out }, hides, seams)
         if (out > 0.045) to.zone = rearSide
       },
     },
@@ -288,11 +281,8 @@ export function bench({ z: hipZ, y: hipY, letter }: Row, half: number, seams: Pl
         const rests = box(lx, up - 0.735, out + 0.02 + 0.9 * lx * lx, 0.13, 0.075, 0.046, 0.042)
         return Math.min(rests, box(x, up - 0.672, out + 0.01, 0.11, 0.036, 0.036, 0.034)) * 0.95
       },
-      surface(x, y, z, to) {
-        const [lx, up] = back(x, y, z)
+      surface: (_x, _y, _z, to) => {
         to.zone = hides.body
-        to.u = lx
-        to.v = up
       },
     },
     {

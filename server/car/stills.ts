@@ -14,8 +14,8 @@ interface Stand {
 
 /** Where the photographer stands for each body. */
 const SEATS: Record<Body, Stand> = {
-  sedan: { eye: [-0.85, 1.8, -2.15], at: [0, 0.53, 0.3], angle: 32.5 },
-  suv: { eye: [0.85, 1.86, -2.15], at: [0, 0.58, 0.32], angle: 33 },
+  sedan: { eye: [-0.85, 1.8, -2.2], at: [0, 0.45, 0.3], angle: 35 },
+  suv: { eye: [0.85, 1.86, -2.2], at: [0, 0.49, 0.32], angle: 36 },
   van: { eye: [-1.05, 2.35, -2.6], at: [0, 0.5, 0.72], angle: 33 },
 }
 const WHEELS: Record<Body, Stand> = {

@@ -95,13 +95,24 @@ function quilt(x: number, y: number): number {
   return swell - 0.34 * groove(line, 0.06) + thread
 }
 
-const tiles: Record<Finish | 'plastic' | 'cloth', { shift: number; at: (x: number, y: number) => number }> = {
+/** Padded channels across a seat. */
+function flutes(_x: number, y: number): number {
+  const v = (3 * y) / SIDE
+  const line = Math.abs(v - Math.round(v))
+  return 1.04 - 0.2 * Math.pow(1 - line * 2, 4) - 0.14 * (v - Math.floor(v)) - 0.3 * groove(line, 0.06)
+}
+
+const tiles: Record<
+  Finish | 'plastic' | 'cloth' | 'flutes',
+  { shift: number; at: (x: number, y: number) => number }
+> = {
   nappa: { shift: 8, at: hide(44, 0.1, 1) },
   grain: { shift: 8, at: hide(26, 0.17, 2) },
   quilted: {
     shift: 9,
     at: quilt,
   },
+  flutes: { shift: 9, at: flutes },
   perforated: {
     shift: 7,
     at: (x, y) => {

@@ -6,7 +6,7 @@ import { clamp, norm, smooth } from './shapes'
 import { ZONES, zone } from './zones'
 
 /**
- * What a direction meets, in five numbers of 16 bits, free of any colour: zone with thread and fineness, light, shine,
+ * What a direction meets, in five numbers of 16 bits, free of any colour: zone with thread, fineness and seams, light, shine,
  * and the place on the covering. Any look can be painted from these without asking the scene again.
  */
 export const SAMPLE = 5
@@ -14,7 +14,7 @@ export const LIGHT_UNIT = 1 / 16384
 /** Place on the covering in steps of a quarter millimetre. */
 export const PLACE_UNIT = 0.00025
 
-const SHINY = new Set((['gloss', 'chrome', 'stay', 'mirror', 'screen', 'cluster'] as const).map(zone))
+const SHINY = new Set((['chrome', 'stay', 'mirror', 'screen', 'cluster'] as const).map(zone))
 const GLASS = zone('outside')
 const BONNET = zone('hood')
 const GROUND = zone('ground')
@@ -23,7 +23,7 @@ const SCREENS = new Set([zone('screen'), zone('cluster')])
 /** A little light from nowhere, as a photographer brings it for the footwells. */
 const FILL = 0.075
 
-const surface: Surface = { zone: 0, u: 0, v: 0, thread: 0 }
+const surface: Surface = { zone: 0, u: 0, v: 0, thread: 0, seams: 0 }
 const store = (value: number) => clamp(Math.round(value / LIGHT_UNIT), 0, 65535)
 
 const height = (solid: Solid, x: number, y: number, z: number) =>
@@ -79,7 +79,7 @@ export class Tracer {
     field.distance(x, y, z)
     const solid = field.solids[field.nearest]!
     surface.u = surface.v = NaN
-    surface.thread = 0
+    surface.thread = surface.seams = 0
     solid.surface(x, y, z, surface)
 
     if (surface.zone === GLASS) {
@@ -129,7 +129,7 @@ export class Tracer {
     if (SHINY.has(surface.zone))
       shine = this.reflection(x + nx * 0.004, y + ny * 0.004, z + nz * 0.004, rx, ry, rz)
     else shine = (this.sheen(x, y, z, rx, ry, rz) * open + gleam) * Math.min(0.018 + glance * 0.75, 0.3)
-    if (SCREENS.has(surface.zone) || surface.zone === zone('gloss')) shine *= glance
+    if (SCREENS.has(surface.zone)) shine *= glance
 
     if (SCREENS.has(surface.zone)) {
       surface.u *= 65535 * PLACE_UNIT
@@ -142,7 +142,7 @@ export class Tracer {
     // Steps of half an octave above a quarter millimetre.
     const footprint = (t * spread) / Math.max(0.2, Math.abs(facing))
     const fineness = clamp(Math.round(2 * Math.log2(footprint / PLACE_UNIT)), 0, 15)
-    to[at] = surface.zone | (surface.thread > 0 ? 256 : 0) | (fineness << 9)
+    to[at] = surface.zone | (surface.thread > 0 ? 256 : 0) | (fineness << 9) | (surface.seams << 13)
     to[at + 1] = store(light)
     to[at + 2] = store(shine)
     to[at + 3] = Math.round(surface.u / PLACE_UNIT) & 65535
@@ -242,11 +242,11 @@ export class Tracer {
     if (!field.contains(hx, hy, hz)) return field.room.lamp(rx, ry, rz)
     field.distance(hx, hy, hz)
     const mark = surface.zone
-    const { u, v, thread } = surface
+    const { u, v, thread, seams } = surface
     field.solids[field.nearest]!.surface(hx, hy, hz, surface)
     const isGlass = surface.zone === GLASS
     const isBright = ZONES[surface.zone] === 'roof'
-    Object.assign(surface, { zone: mark, u, v, thread })
+    Object.assign(surface, { zone: mark, u, v, thread, seams })
     if (isGlass) return field.room.lamp(rx, ry, rz) * 0.8
     return this.light.at(hx, hy, hz, -rx, -ry, -rz) * (isBright ? 0.5 : 0.15) * smooth(0, 0.05, t)
   }
