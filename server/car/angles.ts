@@ -8,7 +8,7 @@ import type { Studio } from './studio'
 /** Where a photographer would stand: steps aside from a viewpoint, and the lens. */
 const ANGLES = {
   seats: { view: 0, from: [-0.25, 0, -0.75], right: 155, down: 21, angle: 74 },
-  cockpit: { view: 0, from: [0.3, 0.1, 0.08], right: -30, down: 24, angle: 78 },
+  cockpit: { view: 0, from: [0.3, 0.08, -0.1], right: -28, down: 25, angle: 78 },
   wheel: { view: 0, from: [-0.16, -0.06, -0.28], right: -28, down: 17, angle: 62 },
   rear: { view: 1, from: [0.1, 0.04, 0.1], right: -6, down: 12, angle: 84 },
   seat: { view: 0, from: [-0.1, -0.08, -0.62], right: 142, down: 22, angle: 54 },

@@ -8,17 +8,17 @@ import { zone } from './zones'
  */
 export class Backdrop implements Room {
   private readonly ground = zone('ground')
-  readonly key = {
-    direction: [-0.42, 0.72, -0.552],
-    light: 0.32,
-    softness: 0.09,
-  } as const
+  readonly key: Room['key']
 
   /** The place of the things on the ground, and how high that lies. */
   constructor(
     private readonly middle: readonly [x: number, z: number],
     readonly level = 0,
-  ) {}
+    /** Where the camera stands along the car: lamp and wall are on its side. */
+    private readonly side: -1 | 1 = -1,
+  ) {
+    this.key = { direction: [-0.42, 0.72, 0.552 * side], light: 0.32, softness: 0.09 }
+  }
 
   distance = (_x: number, y: number) => y - this.level
 
@@ -30,7 +30,7 @@ export class Backdrop implements Room {
     if (dy < 0) return 0.1
     const above = smooth(0.5, 0.95, dy)
     const strips = smooth(0.6, 0.85, Math.abs(dx)) * smooth(0.7, 0.3, dy)
-    return 0.06 + 0.27 * above + 0.34 * strips + 0.1 * clamp(-dz, 0, 1)
+    return 0.06 + 0.27 * above + 0.34 * strips + 0.1 * clamp(dz * this.side, 0, 1)
   }
 
   glance = () => 1

@@ -72,7 +72,7 @@ const MAKERS = {
 } satisfies Record<string, Furniture>
 export type Maker = keyof typeof MAKERS
 
-interface Row {
+export interface Row {
   kind: 'seats' | 'bench'
   z: number
   y: number

@@ -83,6 +83,39 @@ export function boot(plan: Plan): Solid[] {
   return [tub, ...bootFittings(plan, middle, half)]
 }
 
+/** The car's tail around its open boot, cut off above the trims. */
+export function tail({ cargo, width, rear }: Plan): Solid {
+  const [paint, gloss, plastic] = [zone('hood'), zone('gloss'), zone('plastic')]
+  const low = cargo.height
+  const [from, to] = [cargo.from + 0.16, rear + 0.13]
+  const top = low + 0.3
+  return {
+    distance(x, y, z) {
+      const ax = Math.abs(x)
+      // The flanks draw in towards the bumper.
+      const narrow = 0.08 * smooth(to - 0.55, to, z)
+      const body = box(
+        x,
+        y - top / 2 - 0.05,
+        z - (from + to) / 2,
+        width + 0.24 - narrow,
+        top / 2 - 0.05,
+        (to - from) / 2,
+        0.11,
+      )
+      const trims = rect(ax, z - from, width + 0.12 - narrow, to - from - 0.13, 0.06)
+      const opening = rect(ax, z - to, width - 0.21, 0.3, 0.05)
+      // Beside the last seats the trims go on.
+      const corner = box(ax - width, y - low - 0.06, z - cargo.from, 0.14, 0.2, 0.13, 0.03)
+      return Math.min(carve(body, Math.max(Math.min(trims, opening), low - 0.02 - y), 0.02) * 0.9, corner)
+    },
+    surface(x, y, z, to) {
+      const isLamp = Math.abs(x) > width - 0.16 && z > rear - 0.12 && Math.abs(y - low + 0.03) < 0.055
+      to.zone = y < 0.2 || z < from ? plastic : isLamp ? gloss : paint
+    },
+  }
+}
+
 /** The tailgate's own panel, seen from within. */
 function tailgate({ cargo: { height: low }, belt, width, rear }: Plan): Solid {
   const panel = { y: (low + belt) / 2 + 0.02, height: (belt - low) / 2 - 0.07 }

@@ -3,16 +3,16 @@ import { type Plan, planOf, spreadOut } from './bodies'
 import { centreConsole, dashboard, steeringWheel } from './cockpit'
 import { doors } from './doors'
 import { Field, type Solid } from './field'
-import { boot, floor, floorPan, mats } from './floor'
+import { boot, floor, floorPan, mats, tail } from './floor'
 import type { Place } from './pool'
 import { bench, seats } from './seats'
 import { fittings, Shell } from './shell'
 
 /**
  * What is photographed: the whole cabin, with or without its seats, or in the studio a part of it. `rear` is `seats`
- * without the front row.
+ * without the front row, `last` nothing but the last one.
  */
-export type Scenery = 'cabin' | 'emptyCabin' | 'seats' | 'rear' | 'boot' | Floor | Open
+export type Scenery = 'cabin' | 'emptyCabin' | 'seats' | 'rear' | 'last' | 'boot' | Floor | Open
 
 /** The floor pan with the bench at its end; with mats; with the single seats. */
 type Floor = 'floor' | 'mats' | 'seatedFloor'
@@ -70,13 +70,15 @@ export function buildScene({ body, maker, scenery }: Place): Field {
   const { width, roof, cowl, rear } = plan
   const rows = seatRows(plan)
   const last = plan.rows.at(-1)!.z
-  if (scenery === 'seats' || scenery === 'rear')
-    return new Field(new Backdrop([0, last / 2]), (scenery === 'rear' ? rows.slice(1) : rows).flat(), {
+  if (scenery === 'seats' || scenery === 'rear' || scenery === 'last') {
+    const shown = rows.slice({ seats: 0, rear: 1, last: -1 }[scenery])
+    return new Field(new Backdrop([0, last / 2]), shown.flat(), {
       min: [-width - 0.45, -0.02, -1],
       max: [width + 0.45, 1.35, last + 0.85],
     })
+  }
   if (scenery === 'boot')
-    return new Field(new Backdrop([0, rear - 0.6]), [...rows.at(-1)!, ...boot(plan)], {
+    return new Field(new Backdrop([0, rear - 0.6], 0, 1), [...rows.at(-1)!, ...boot(plan), tail(plan)], {
       min: [-width - 0.45, -0.02, last - 0.7],
       max: [width + 0.45, 1.45, rear + 0.5],
     })

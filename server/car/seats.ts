@@ -1,9 +1,7 @@
-import type { Plan } from './bodies'
+import type { Plan, Row } from './bodies'
 import { SEAMS, type Solid, type Surface } from './field'
 import { box, groove, join, norm, rect, rod, smooth } from './shapes'
 import { zone } from './zones'
-
-type Row = Plan['rows'][number]
 
 /** Hand-sewn dashes, `offset` beside a seam. */
 const stitch = (offset: number, along: number) =>

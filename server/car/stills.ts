@@ -14,8 +14,8 @@ interface Stand {
 
 /** Where the photographer stands for each body. */
 const SEATS: Record<Body, Stand> = {
-  sedan: { eye: [-0.85, 1.8, -2.2], at: [0, 0.45, 0.3], angle: 35 },
-  suv: { eye: [0.85, 1.86, -2.2], at: [0, 0.49, 0.32], angle: 36 },
+  sedan: { eye: [-0.85, 1.8, -2.2], at: [0, 0.43, 0.3], angle: 35.5 },
+  suv: { eye: [0.85, 1.86, -2.2], at: [0, 0.46, 0.32], angle: 36.5 },
   van: { eye: [-1.05, 2.35, -2.6], at: [0, 0.5, 0.72], angle: 33 },
 }
 const WHEELS: Record<Body, Stand> = {
@@ -35,13 +35,13 @@ const FLOORS: Record<Body, Stand> = {
 }
 /** Over the driver's door: the front row is the nearest. */
 const INSIDES: Record<Body, Stand> = {
-  sedan: { eye: [-1.72, 2.25, 0.32], at: [0.03, 0.4, -0.02], angle: 42 },
-  suv: { eye: [-1.75, 2.35, 0.36], at: [0.03, 0.44, 0.02], angle: 42 },
+  sedan: { eye: [-1.72, 2.3, 0.32], at: [0, 0.34, 0.02], angle: 47 },
+  suv: { eye: [-1.75, 2.4, 0.36], at: [0, 0.37, 0.06], angle: 47 },
   van: { eye: [-2.2, 2.9, 0.8], at: [0.03, 0.4, 0.5], angle: 44 },
 }
 const BOOTS: Record<Body, Stand> = {
   sedan: { eye: [0.2, 1.7, 3.3], at: [0, 0.5, 1.72], angle: 34 },
-  suv: { eye: [0.2, 1.75, 3.45], at: [0, 0.56, 1.8], angle: 33 },
+  suv: { eye: [0.2, 1.85, 3.6], at: [0.02, 0.52, 1.86], angle: 35 },
   van: { eye: [0.25, 1.8, 4.6], at: [0, 0.42, 2.85], angle: 36 },
 }
 
@@ -50,7 +50,7 @@ const AVIATION = {
   ep: {
     zm: { eye: [-1.05, 1.4, -1.35], at: [0.22, 0.46, 1.3], angle: 38 },
     cm: { eye: [-3, 1.2, 0.85], at: [0, 0.5, 1.25], angle: 35 },
-    bm: { eye: [0.75, 1.75, 2.75], at: [-0.1, 0.5, 1.1], angle: 48 },
+    bm: { eye: [2.5, 1.75, 2.75], at: [0, 0.5, 1.3], angle: 40 },
   },
   sp: {
     zm: { eye: [-1, 1.4, -0.4], at: [0.25, 0.46, 2.15], angle: 36 },
@@ -113,7 +113,7 @@ export const aviationOrder = (
   studio: Scaled,
   row: keyof typeof AVIATION,
   angle: keyof (typeof AVIATION)['ep'],
-) => order(studio, 'van', row === 'ep' ? 'rear' : 'boot', AVIATION[row][angle])
+) => order(studio, 'van', row === 'ep' ? 'rear' : 'last', AVIATION[row][angle])
 export const bootOrder = (studio: Scaled, body: Body) => order(studio, body, 'boot', BOOTS[body])
 
 /** The same photograph for a tile, small enough to be traced in a moment. Floors are taken from nearer by. */
@@ -131,11 +131,12 @@ const BACKRESTS: Record<Body, readonly [right: number, down: number]> = {
   suv: [-6.1, 1.8],
   van: [2.8, 3],
 }
-/** The same to where two hides meet on the wheel, to the driver's seat, into the boot. */
+/** The same to where two hides meet on the wheel, to the driver's seat, into the boot, to an armchair. */
 const DETAILS: Partial<Record<Scenery, readonly [right: number, down: number]>> = {
   cabin: [8.8, -6.4],
   openSeats: [-6.4, 6],
-  boot: [0, 2],
+  boot: [0, 5],
+  rear: [12, -3],
 }
 /** Where inlay, top layer, binding and side of the driver's mat lie beside each other. */
 const MAT_CORNER = [-0.5, 0.05, -0.58] as const

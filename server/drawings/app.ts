@@ -1,8 +1,10 @@
 import sharp from 'sharp'
-import { angleOrder, schemePhoto } from '../car/angles'
+import { type PhotoSize, schemePhoto } from '../car/angles'
 import type { Picture } from '../car/prints'
+import { floorOrder, tileOrder } from '../car/stills'
 import { defineDrawings, type Draw } from '../drawing'
 import { carOf } from '../shop/cars'
+import { MAT_PRODUCTS, matPictures } from '../shop/mats'
 import { findScheme } from '../shop/plans'
 
 async function drawn(svg: string): Promise<Picture> {
@@ -32,23 +34,28 @@ const blank = async (): Promise<Picture> => ({
   type: 'image/jpeg',
 })
 
-/** A floor photo and the front seats that stand over it, for the viewer of stacked pictures. */
-const STACK = [1920, 1080] as const
-const seatsOverFloor: Draw = (studio) => {
-  const { car, look } = findScheme(1210101)!
-  const order = angleOrder(studio, carOf(car.id)!, 'floor', STACK)
-  return studio.layer(order, carOf(car.id)!, look, ['zd_qz', 'zd_qx'])
+/** The mats of a scheme in the studio: as large as the editors show them, or nearer for a tile. */
+function mats(scheme: number, size?: PhotoSize): Draw {
+  const { car, look } = findScheme(scheme)!
+  const { body, stock } = carOf(car.id)!
+  return (studio) => {
+    const photo = floorOrder(studio, body, 'mats')
+    const [width, height] = (size ?? []).map(studio.scaled)
+    const order = width && height ? { ...tileOrder(studio, photo), width, height } : photo
+    return studio.photograph(order, { stock }, look)
+  }
 }
 
 /** Fixed pictures of the app, most of them a look at one of the cars. */
 const pictures = new Map<string | undefined, Draw | undefined>([
   ['indexBanner.jpg', schemePhoto(1010101, 'cockpit', [1600, 1000])],
   ['testDeduza.jpg', schemePhoto(1210101, 'seats', [1600, 640])],
-  ['v2pb_360jd.jpg', schemePhoto(1010501, 'floor', [800, 500])],
-  ['v2pb_pmjd.jpg', schemePhoto(1020502, 'floor', [800, 500])],
+  ['v2pb_360jd.jpg', mats(1010501, [800, 500])],
+  ['v2pb_pmjd.jpg', mats(1020502, [800, 500])],
   ['v2pb_wxd.jpg', schemePhoto(1210501, 'boot', [800, 500])],
-  ['foot_bottom_img.jpg', schemePhoto(1210501, 'floor', STACK)],
-  ['foot_front_seat.png', seatsOverFloor],
+  // The viewer of stacked pictures begins with mats and the seats over them.
+  ['foot_bottom_img.jpg', mats(1010501)],
+  ['foot_front_seat.png', (_, pictureAt) => pictureAt(matPictures.seats(MAT_PRODUCTS[0]!, 0))],
   ['artificial_icon.png', serviceIcon],
   ['shlg_logo.png', sheetMark],
 ])

@@ -51,7 +51,7 @@ function seatFace({ covers }: AviationLook, row: SeatRow, face: string): Draw {
     return row.named === 'ep'
       ? studio.standing({ ...empty, scenery: 'cabin' }, empty, ANY, look, pieces)
       : // Whole, as it is seen once the row before it is hidden.
-        studio.layer({ ...empty, scenery: 'boot' }, ANY, look, pieces)
+        studio.layer({ ...empty, scenery: 'last' }, ANY, look, pieces)
   }
 }
 
