@@ -151,3 +151,10 @@ export function detailOrder({ scaled }: Scaled, photo: Photo): Photo {
       : { right: camera.right + right, down: camera.down + down, angle: 13 }
   return { ...photo, camera: { ...near, aspect: 1 }, width: scaled(240), height: scaled(240) }
 }
+
+/** An armchair as tall as a large card. */
+export function cardOrder({ scaled }: Scaled, photo: Photo): Photo {
+  const [right, down] = [photo.camera.right + 12, photo.camera.down + 1.5]
+  const camera = { right, down, angle: 31, aspect: 0.8 }
+  return { ...photo, camera, width: scaled(800), height: scaled(1000) }
+}

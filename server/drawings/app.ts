@@ -51,7 +51,7 @@ const pictures = new Map<string | undefined, Draw | undefined>([
   ['indexBanner.jpg', schemePhoto(1010101, 'cockpit', [1600, 1000])],
   ['testDeduza.jpg', schemePhoto(1210101, 'seats', [1600, 640])],
   ['v2pb_360jd.jpg', mats(1010501, [800, 500])],
-  ['v2pb_pmjd.jpg', mats(1020502, [800, 500])],
+  ['v2pb_pmjd.jpg', mats(1010502, [800, 500])],
   ['v2pb_wxd.jpg', schemePhoto(1210501, 'boot', [800, 500])],
   // The viewer of stacked pictures begins with mats and the seats over them.
   ['foot_bottom_img.jpg', mats(1010501)],

@@ -1,6 +1,6 @@
 import sharp from 'sharp'
 import type { Face } from '../../src/engine/panorama/faces'
-import { aviationOrder, detailOrder, tileOrder } from '../car/stills'
+import { aviationOrder, cardOrder, detailOrder, tileOrder } from '../car/stills'
 import type { Studio } from '../car/studio'
 import type { ZoneName } from '../car/zones'
 import { defineDrawings, type Draw } from '../drawing'
@@ -59,14 +59,6 @@ const tile =
   (look: Look, stock = STOCKS.mist, row: SeatRow = SEAT_ROWS[0], view = tileOrder): Draw =>
   (studio) =>
     studio.photograph(view(studio, aviationOrder(studio, row.named, 'zm')), { stock }, look)
-
-/** A large card, taller than it is wide. */
-const cardOrder: typeof tileOrder = ({ scaled }, photo) => ({
-  ...photo,
-  camera: { ...photo.camera, aspect: 0.8 },
-  width: scaled(800),
-  height: scaled(1000),
-})
 
 /** The studio in which rows stand. */
 const hall: Draw = async () => {
@@ -137,8 +129,8 @@ export default defineDrawings([
         return (studio) => studio.photograph(doorDetail(studio), interior, {})
       const scheme = findAviationScheme(id)
       const shown = scheme ?? aviationSchemes(id)[0]
+      const view = scheme ? detailOrder : rowName === 'card' ? cardOrder : tileOrder
       const look = shown && SEAT_ROWS.map((own) => lookOf(own, shown.covers))
-      const view = rowName === 'card' ? cardOrder : scheme && detailOrder
       return look && tile(Object.assign({}, ...look) as Look, undefined, undefined, view)
     },
   },

@@ -9,6 +9,8 @@ import { letter } from '../pictures/lettering'
 const SIZE = { width: 1024, height: 624 }
 const LOOK = { x: 68, y: 85, width: 604, height: 340 }
 const CODE = { x: 787, y: 409, side: 115 }
+/** The look on a template's thumbnail. */
+const SAMPLE = 'uploads/images/cover/scene/1010101_cockpit_800x500.jpg'
 const MIDDLE = CODE.x + CODE.side / 2
 
 interface Template {
@@ -20,8 +22,9 @@ interface Template {
 }
 
 const shadow = `<filter id="soft" x="-20%" y="-20%" width="140%" height="150%"><feGaussianBlur stdDeviation="13"/></filter>`
-const look = (more: string, grow = 0) =>
-  `<rect x="${LOOK.x - grow}" y="${LOOK.y - grow}" width="${LOOK.width + 2 * grow}" height="${LOOK.height + 2 * grow}" ${more}/>`
+const place = ({ x, y, width, height }: typeof LOOK, grow = 0) =>
+  `x="${x - grow}" y="${y - grow}" width="${width + 2 * grow}" height="${height + 2 * grow}"`
+const look = (more: string, grow = 0) => `<rect ${place(LOOK, grow)} ${more}/>`
 const code = (more: string) =>
   `<rect x="${CODE.x - 11}" y="${CODE.y - 11}" width="${CODE.side + 22}" height="${CODE.side + 22}" ${more}/>`
 
@@ -88,11 +91,8 @@ const picture = (content: string, widthPx: number) =>
   )
 
 /** What stands on a thumbnail in place of a look, name and scan code. */
-const example = (ink: string) => `
-  ${look('fill="#2a2d33"')}
-  <g fill="none" stroke="#8b9098" stroke-width="7" stroke-linecap="round" stroke-linejoin="round">
-    <path d="M222 318l26-72c5-12 12-18 26-18h194c14 0 21 6 26 18l26 72M236 300h270"/><circle cx="301" cy="318" r="27"/><circle cx="441" cy="318" r="27"/>
-  </g>
+const example = (ink: string, photo: Buffer) => `
+  <image ${place(LOOK)} preserveAspectRatio="xMidYMid slice" href="data:image/jpeg;base64,${photo.toString('base64')}"/>
   <path d="M126 489h210M126 539h150" stroke="${ink}" stroke-width="13" stroke-linecap="round" opacity=".55"/>
   <path d="M797 419h38v38h-38zM854 419h38v38h-38zM797 476h38v38h-38zM854 476h14v14h-14zM878 500h14v14h-14zM878 476h14v10h-14z" fill="${ink}"/>`
 
@@ -104,9 +104,9 @@ export default defineDrawings([
       const template = templates[number!]
       return (
         template &&
-        ((studio) =>
-          studio.kept([kind, template], async () => ({
-            body: await draw(template, kind!),
+        ((studio, pictureAt) =>
+          studio.kept([kind, template, SAMPLE], async () => ({
+            body: await draw(template, kind!, async () => (await pictureAt(SAMPLE))!.body),
             type: kind === 'posters_fg' ? 'image/png' : 'image/jpeg',
           })))
       )
@@ -114,9 +114,12 @@ export default defineDrawings([
   },
 ])
 
-function draw({ ground, front, ink }: Template, kind: string): Promise<Buffer> {
+async function draw({ ground, front, ink }: Template, kind: string, sample: () => Promise<Buffer>) {
   const above = contact(ink) + front
   if (kind === 'posters_fg') return picture(above, 2048).png().toBuffer()
-  const below = kind === 'posters_bg' ? picture(ground, 2048) : picture(ground + example(ink) + above, 512)
+  const below =
+    kind === 'posters_bg'
+      ? picture(ground, 2048)
+      : picture(ground + above + example(ink, await sample()), 512)
   return below.jpeg({ quality: 92, chromaSubsampling: '4:4:4' }).toBuffer()
 }
