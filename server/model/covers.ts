@@ -11,7 +11,7 @@ import { type Colour, grain, JPEG, scaled } from './scenery'
 import { SCENES, studioFloor } from './scenes'
 import { shapeOf } from './shape'
 import { sheenOf } from './sheens'
-import { type Finish, FINISHES, plateSheet, surfaceOf } from './surfaces'
+import { type Finish, FINISHES, sheetOf, surfaceOf } from './surfaces'
 import type { WheelName } from './wheels'
 
 /** What a tile of the shop shows. */
@@ -56,16 +56,14 @@ async function wearing({ colour, finish = 'metallic', livery }: Coat) {
   const surface = { ...FINISHES[finish], color: `#${colour}` }
   const picture = livery && (await liverySheet(livery))
   // A sheen lies on the body alone.
-  const [paint, body]: Dress[] = [
-    { surface, picture },
-    { surface, picture, sheen: sheenOf(surface.color) },
-  ]
-  const plate: Dress = { surface: surfaceOf('licence'), picture: await plateSheet() }
+  const paint: Dress = { surface, picture, weave: await sheetOf(surface) }
+  const body: Dress = { ...paint, sheen: sheenOf(surface.color) }
+  const plate: Dress = { surface: surfaceOf('licence'), picture: await sheetOf(surfaceOf('licence')) }
   return (name: string): Dress =>
     name === 'carBody'
-      ? body!
+      ? body
       : name.startsWith('carBody')
-        ? paint!
+        ? paint
         : name === 'licence'
           ? plate
           : { surface: surfaceOf(name) }

@@ -23,6 +23,8 @@ export interface Sheet {
 export interface Dress {
   surface: MaterialEntry
   picture?: Sheet
+  /** It tints the surface's own colour, as often as the surface tells. */
+  weave?: Sheet
   sheen?: FilmEffect
 }
 export interface Shown extends Dress {
@@ -178,6 +180,12 @@ export function photograph(
     for (let k = 0; k < 2; k++)
       found[3 + k] = part.sheet[a]![k]! * u + part.sheet[b]![k]! * v + part.sheet[c]![k]! * w
     for (let k = 0; k < 3; k++) own[k] = polish.colour[k]!
+    if (one.weave) {
+      const { data, width: across, height: down } = one.weave
+      const [x, y] = [found[3]! * Number(surface.mapRepeatX), found[4]! * Number(surface.mapRepeatY)]
+      const pixel = (Math.floor((y % 1) * down) * across + Math.floor((x % 1) * across)) * 4
+      for (let k = 0; k < 3; k++) own[k]! *= LIGHT_OF[data[pixel + k]!]!
+    }
     if (sheet) {
       const { data, width: across, height: down } = sheet
       const [x, y] = [clamp(found[3]!, 0, 0.9999) * across, clamp(found[4]!, 0, 0.9999) * down]
@@ -206,7 +214,7 @@ export function photograph(
     for (let y = 0; y < fine; y++)
       for (let x = 0; x < fine; x++) if (owners[first + y * columns + x] !== owner) return false
     const one = solid[owner]!
-    if (one.picture) return false
+    if (one.picture || one.weave) return false
     turnAt(first, atStart)
     turnAt(first + (fine - 1) * (columns + 1), atEnd)
     return dot(atStart, atEnd) > FLAT

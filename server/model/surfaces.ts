@@ -100,7 +100,7 @@ export const FINISHES = {
   },
   satin: { metalness: 0.5, roughness: 0.42, clearcoat: 0.25, clearcoatRoughness: 0.45 },
   matt: { metalness: 0.25, roughness: 0.62 },
-  chrome: { metalness: 1, roughness: 0.04 },
+  chrome: { metalness: 1, roughness: 0.12 },
   carbon: {
     ...LACQUER,
     metalness: 0.4,
@@ -163,7 +163,7 @@ const PICTURES: Record<string, () => Promise<Buffer>> = {
     raw(64, 64, (x, y) => {
       const isAcross = (Math.floor(x / 16) + Math.floor(y / 16)) % 4 < 2
       const round = Math.sin((((isAcross ? y : x) % 16) / 16) * Math.PI)
-      const value = 18 + 44 * round * (isAcross ? 1 : 0.55)
+      const value = 70 + 150 * round * (isAcross ? 1 : 0.55)
       return [value, value, value * 1.05]
     }),
   plate: () =>
@@ -184,9 +184,11 @@ const PICTURES: Record<string, () => Promise<Buffer>> = {
       <rect x="52" y="52" width="152" height="408" rx="30" opacity=".85" filter="url(#b)"/></svg>`),
 }
 
-/** The number plate as pixels. */
-export async function plateSheet(): Promise<Sheet> {
-  const { data, info } = await sharp(await PICTURES.plate!())
+/** A surface's picture as pixels. */
+export async function sheetOf({ userData }: MaterialEntry): Promise<Sheet | undefined> {
+  const name = userData?.map_img_id
+  if (!name) return undefined
+  const { data, info } = await sharp(await PICTURES[name]!())
     .ensureAlpha()
     .raw()
     .toBuffer({ resolveWithObject: true })

@@ -80,6 +80,24 @@ const TURNING: Swatch[] = [
   ['流沙金', '#8d7443', { ios_color_hex: '#a1874f', ios_color_hex2: '' }],
 ]
 
+/** A mirror shows its colour in what it reflects, so it takes a light one. */
+const MIRRORS: Swatch[] = [
+  ['镜银', '#d3d8dc'],
+  ['冰川蓝', '#7fb6e0'],
+  ['深海蓝', '#3563b4'],
+  ['玛瑙红', '#c0333c'],
+  ['香槟金', '#e0bd7a'],
+  ['祖母绿', '#37a37f'],
+  ['暮山紫', '#8d72c8'],
+]
+
+const CARBONS: Swatch[] = [
+  ['碳黑', '#2a2c2f'],
+  ['碳灰', '#626870'],
+  ['碳蓝', '#16407a'],
+  ['碳红', '#7a1519'],
+]
+
 const cards = (product: number, finish: Finish, swatches: Swatch[]): ColorCard[] =>
   swatches.map(([title, color_hex, more], i) => ({
     id: product * 100 + i + 1,
@@ -230,8 +248,8 @@ const BRANDS: Record<number, Record<number, { title: string; offer: Offer; serie
       title: '曜石贴膜',
       offer: () =>
         films(92, [
-          ['镜面电镀', 'chrome', 12800, COLOURS.slice(3, 10), 'card'],
-          ['锻纹碳纤', 'carbon', 9800, COLOURS.slice(0, 4)],
+          ['镜面电镀', 'chrome', 12800, MIRRORS, 'card'],
+          ['锻纹碳纤', 'carbon', 9800, CARBONS],
           ['星闪珠光', 'shimmer', 8600, COLOURS],
         ]),
     },
