@@ -46,6 +46,8 @@ window.settings = {
   curatedSeriesId: 0,
   // The demonstration account sees the showcase cars only.
   demoPhone: '',
+  // Whether firms that sign in may set the prices of their shops.
+  factorySignIn: false,
   // A device that is never forced to update.
   updateExemptDevice: '',
 
@@ -54,6 +56,8 @@ window.settings = {
   showroomCars: [],
   // The one of them that van showcases open so, too.
   showroomVan: 0,
+  // The interiors that business-van pages open, written like one of them: { id of the car from outside: interior }.
+  vanInteriors: {},
   // The interior that the demonstration home opens, written like one of them.
   demoCar: undefined,
   // Cars that only showcase accounts see in the exterior catalogues; one of them opens a tour.
@@ -70,6 +74,10 @@ window.settings = {
   // Pictures that zones of an interior keep: { hue_type_id, plan_type, image_path }, ...
   zoneCovers: [],
 
+  // Materials that the rules for some firms name, where their ids differ from the delivered ones: houseFloor,
+  // houseFallback, brand, lightMod, general, lightModTop.
+  materialRules: {},
+
   // Firms (`factory.id`) that see an edition of their own or have a feature switched.
   tables: {
     editionLchn: [],
@@ -81,6 +89,10 @@ window.settings = {
     editionSanh: [],
     // Of editionShlg: those who dress cars without films, liveries, rear wings and calipers.
     exteriorShlg: [],
+    // Cars from outside: who sees a price list, has no liveries, or no colours but those on offer.
+    exteriorTest: [],
+    exteriorQuvrin: [],
+    exteriorNoPicker: [],
     // What showcases offer them.
     showcase: [],
     singleVan: [],

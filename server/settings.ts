@@ -15,6 +15,7 @@ export const developmentSettings = (origin: string, keys: Keys): Partial<Setting
   curatedSeriesId: HOT_SERIES[0]?.id,
   ...showcaseSettings,
   demoPhone: DEMO_PHONE,
+  factorySignIn: true,
   defaultInviter: DEFAULT_INVITER,
   placePicker: `${origin}/mapIframe/mapIframe`,
   key: keys.constant,

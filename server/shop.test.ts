@@ -222,6 +222,8 @@ test('a firm sets its prices, and only its shops see them', async () => {
   const price = { ...seat, plan_id: 50102, price: '1680' }
   expect(await post('setPlanPrice', price, { sessionKey: shopKey })).toMatchObject({ code: 0 })
   expect(await post('setPlanPrice', price, { sessionKey: firmKey })).toMatchObject({ code: 1 })
+  const below = { ...price, price: '{"zd":1200,"jd":-5}' }
+  expect(await post('setPlanPrice', below, { sessionKey: firmKey })).toMatchObject({ code: 0 })
   const read = async (sessionKey = shopKey, more = {}) =>
     (await post('getPlansPrice', { ...seat, ...more, plan_ids: '50101,50102' }, { sessionKey })).data
   expect(await read()).toEqual([{ id: expect.any(Number), plan_id: 50102, price: '1680' }])

@@ -3,8 +3,7 @@ import { expect, isOpen, test } from './app'
 /** Strips of picture cards: the tabs they show, and what a second tap on the card with this place opens. */
 const strips: [path: string, tabs: string[], card: number, opens: string | RegExp][] = [
   ['/pages/v2/accordionVR', ['车型'], 1, /VelnorVR_h5_v2\.html\?product_id=111&/],
-  ['/pages/v2/swcBrandShow', ['车型'], 1, /VelnorVR_h5_v2_5\.html\?product_id=102&.*image_type=2/],
-  ['/pages/v2/swcBrandBenz', ['车型'], 3, /VelnorVR_h5_v2_5\.html\?product_id=162&/],
+  ['/pages/v2/swcBrandShow', ['车型'], 2, /VelnorVR_h5_v2_5\.html\?product_id=122&.*image_type=2/],
   ['/pages/sg/deep', [], 0, /VelnorVR_h5_v2_5\.html\?product_id=162&/],
 ]
 
@@ -90,11 +89,27 @@ test('staff can go back while a car’s large model is on its way', async ({ pag
   await model.release()
 })
 
+test('a full tablet shows covers and opens cars as long as their catalogue is open', async ({
+  page,
+  openPage,
+}) => {
+  await page.addInitScript(() => {
+    Cache.prototype.put = () => Promise.reject(new DOMException('full', 'QuotaExceededError'))
+  })
+  await openPage(page, '/pages/v2/appearance')
+  const car = page.getByRole('button', { name: /X6 2025款/ })
+  await expect(car.locator('img')).toBeVisible({ timeout: 90_000 })
+  await car.tap()
+  await expect(page.getByText('请检查系统内存是否充足')).toBeVisible()
+  // The list of brands opens as soon as the car stands.
+  await expect(page.frameLocator('iframe').getByRole('option').first()).toBeVisible({ timeout: 120_000 })
+})
+
 test('aviation seats begin with the second one in the middle', async ({ page, openFromHome }) => {
   await openFromHome(page, '/pages/v2/vrSeatCar')
-  await expect(page.locator('.current')).toHaveText('行政舱座椅')
+  await expect(page.locator('.current')).toHaveText('星航电动腿托')
   await page.locator('.current button').tap()
-  await expect(page.locator('iframe')).toHaveAttribute('src', /\?product_id=162&.*&seat_id=2&/)
+  await expect(page.locator('iframe')).toHaveAttribute('src', /\?product_id=162&.*&seat_id=162902&/)
   await page.goBack()
   await page.getByRole('button', { name: '关闭' }).tap()
   await isOpen(page, 'pages/v2/index')

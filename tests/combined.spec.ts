@@ -2,6 +2,7 @@ import type { ExteriorShareContent } from '../src/features/share/content'
 import { launchAddress } from '../src/net/launches'
 import { carOf } from '../server/shop/cars'
 import { expect, isOpen, test } from './app'
+import { scan } from './codes'
 
 const { id, ...car } = carOf(101)!.record
 const url = launchAddress('combined', {
@@ -56,6 +57,18 @@ test('a car is dressed outside and inside, and one share holds both', async ({ p
   const folder = String(look.content_interior?.image_path).replace(`${shop.origin}/`, '')
   expect(await shop.file(`${folder}cube_5_7_7.jpg`)).toBeDefined()
   expect(await shop.requests('editShare')).toHaveLength(1)
+
+  // The customer's phone opens both from the poster's code.
+  await page.getByRole('button', { name: '保存图片' }).click()
+  const code = page.getByRole('dialog').getByRole('img', { name: '二维码' })
+  await expect.poll(async () => scan(await code.screenshot())).toBeTruthy()
+  const offered = new URL((await scan(await code.screenshot()))!).searchParams.get('img_path')!
+  const phone = await page.context().newPage()
+  await phone.goto((await scan((await shop.file(new URL(offered).pathname.slice(1)))!))!)
+  await expect(phone.getByRole('heading', { name: '外观', exact: true })).toBeVisible()
+  await expect(phone.getByRole('heading', { name: '座椅' })).toBeVisible()
+  await phone.close()
+  await page.getByRole('button', { name: '关闭' }).click()
 
   // Without all of its own pictures it would be another look.
   await page.goBack()

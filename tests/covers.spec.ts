@@ -1,13 +1,11 @@
 import type { Page } from '@playwright/test'
 import type { EditorShareContent } from '../src/features/share/content'
 import { expect, test } from './app'
+import { sees } from './colours'
 
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 const says = (page: Page, text: string) =>
   expect(page.getByRole('status').filter({ hasText: text })).toBeVisible()
-/** Bytes of the middle of the stage: they change when the look does. */
-const stage = (page: Page) =>
-  page.screenshot({ clip: { x: 480, y: 250, width: 400, height: 400 }, animations: 'disabled' })
 
 test('seats are dressed from plan to single part, listed and ordered', async ({
   page,
@@ -20,17 +18,15 @@ test('seats are dressed from plan to single part, listed and ordered', async ({
   await page.getByRole('button', { name: '座舱精品' }).click()
   await page.getByRole('button', { name: '座套定制' }).click()
   await expect(page.getByText('石墨黑内饰')).toBeVisible()
-  const bare = await stage(page)
 
   await tap(page, '选择方案')
   await expect(page.getByText('焦糖棕 · 象牙白')).toBeVisible()
-  const dressed = await stage(page)
-  expect(dressed.equals(bare)).toBe(false)
+  await sees(page, 'brown')
 
   await tap(page, 'DIY定制')
   await tap(page, '午夜蓝')
   await expect(page.getByText('午夜蓝')).toBeVisible()
-  expect((await stage(page)).equals(dressed)).toBe(false)
+  await sees(page, 'midnightBlue')
 
   // The car's own colour is no part of the look: what was dressed stays.
   await tap(page, '选择版型')

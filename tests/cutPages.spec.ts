@@ -32,11 +32,15 @@ const launch = new URLSearchParams({
   year_named: car.year_named,
 })
 
-test('a chosen scheme without tiles is cut, and a walk ends where the shop refuses an archive', async ({
+test('a chosen scheme without tiles is cut and seen in the interior; a walk ends where the shop refuses an archive', async ({
   page,
   shop,
   baseURL,
+  openPage,
 }) => {
+  const scheme = 'uploads/images/product/101/10101/1010102'
+  const green = sharp({ create: { width: 2048, height: 1024, channels: 3, background: '#00ff00' } })
+  await shop.store(`${scheme}/view_0.jpg`, await green.jpeg().toBuffer())
   const key = await shop.signIn('13800000002')
   await page.addInitScript((text) => localStorage.setItem('sessionKey', text), key)
   await shop.answer('getVrPlan', plans)
@@ -54,12 +58,24 @@ test('a chosen scheme without tiles is cut, and a walk ends where the shop refus
   await expect(status).toHaveText('状态:切割中')
   await expect(page.getByText('全景图已上传')).toBeVisible({ timeout: 100_000 })
   await expect(status).toHaveText('状态:未开始')
-  expect(await shop.file('uploads/images/product/101/10101/1010102/0/vague_0.jpg')).toBeTruthy()
+  expect(await shop.file(`${scheme}/0/vague_0.jpg`)).toBeTruthy()
 
   await shop.refuse('receiveColorZip', 0, '仅工厂账号可以上传')
   await page.getByRole('button', { name: '选中连切' }).tap()
   await expect(page.getByText('仅工厂账号可以上传')).toBeVisible({ timeout: 100_000 })
   await expect(status).toHaveText('状态:未开始')
+
+  await openPage(page, '/pages/v2/vrInterior')
+  await page.getByRole('button', { name: '北屿', exact: true }).tap()
+  await page.getByRole('button', { name: /S7 2026款/ }).tap()
+  await page.frameLocator('iframe').getByRole('button', { name: '配色 2' }).tap()
+  await expect
+    .poll(async () => {
+      const clip = { x: 500, y: 300, width: 300, height: 200 }
+      const { channels } = await sharp(await page.screenshot({ clip })).stats()
+      return channels.slice(0, 3).map(({ mean }) => mean > 128)
+    })
+    .toEqual([false, true, false])
 })
 
 test('a car that nobody has cut is seen in its unrolled panorama', async ({ page, shop, baseURL }) => {

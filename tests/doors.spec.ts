@@ -1,53 +1,116 @@
-import type { FrameLocator, Page } from '@playwright/test'
-import sharp from 'sharp'
+import type { Page } from '@playwright/test'
 import { expect, test } from './app'
+import { type ColourName, DRAWING_MS, sees } from './colours'
 
-type Colour = [red: number, green: number, blue: number]
+function walker(page: Page) {
+  const taps =
+    (place: () => Pick<Page, 'getByRole'>) =>
+    async (...names: (string | RegExp)[]) => {
+      for (const name of names)
+        await place().getByRole('button', { name, exact: true }).first().tap({ timeout: DRAWING_MS })
+    }
+  const editor = () => page.frameLocator('iframe.web-view').last()
+  return {
+    editor,
+    tap: taps(() => page),
+    /** In the web page that lies over the app's. */
+    edit: taps(editor),
+    /** Cards of a strip open at the first tap, their car at the second. */
+    async openCard(title: string) {
+      const card = page.getByRole('button', { name: title })
+      await card.tap()
+      await expect(card).toHaveAttribute('aria-expanded', 'true')
+      await card.tap()
+    },
+    sees: (colour: ColourName) => sees(page, colour),
+  }
+}
 
 interface Door {
   /** The sample account whose home has the tile. */
   phone?: string
-  tile: string
-  /** From the catalogue that the tile opens to the car, as staff tap. */
-  enter(page: Page): Promise<void>
-  /** Staff can begin. */
-  ready(editor: FrameLocator): Promise<unknown>
-  /** A place between the panels, and whether what stands there has the colour of what was tapped. */
-  at: { x: number; y: number }
-  shows(colour: Colour): boolean
+  walk(at: ReturnType<typeof walker>): Promise<void>
 }
 
 /** Every kind of editor, from the home's tile on: the steps between two pages are walked, not only the pages. */
 const doors: Record<string, Door> = {
   'a car from outside': {
-    tile: '外观改色',
-    enter: (page) => page.getByRole('button', { name: /S7 2026款/ }).tap(),
-    async ready(editor) {
+    async walk({ tap, editor, edit, sees }) {
+      await tap('外观改色', /X6 2025款/)
       // The list of brands stands open at the first start.
-      await editor.getByRole('option').first().tap()
-      await editor.getByRole('button', { name: '赤陶红', exact: true }).tap()
+      await editor().getByRole('option').first().tap()
+      await edit('赤陶红')
+      await sees('terracotta')
     },
-    at: { x: 700, y: 420 },
-    shows: ([red, green, blue]) => red > green * 1.5 && red > blue * 1.5,
+  },
+  'a car from outside and inside': {
+    async walk({ tap, openCard, edit, sees }) {
+      await tap('内外一体')
+      await openCard('HC 8')
+      await edit('赤陶红')
+      await sees('terracotta')
+      await edit('内饰', '配色 2')
+      await sees('wine')
+    },
+  },
+  'the inside of a car': {
+    async walk({ tap, edit, sees }) {
+      await tap('内饰 VR 定制', '岸澜', /CE 2025款/)
+      await edit('配色 2')
+      await sees('wine')
+    },
+  },
+  'a business van, its inside and back': {
+    phone: '13800000151',
+    async walk({ tap, openCard, edit, sees }) {
+      await tap('商务车')
+      await openCard('V7')
+      await edit('颜色 6')
+      await sees('terracotta')
+      await edit('内饰', '配色 2')
+      await sees('wine')
+      await edit('回到外观')
+      await sees('terracotta')
+    },
+  },
+  'the aviation seat of the card': {
+    phone: '13800000151',
+    async walk({ tap, edit, sees }) {
+      await tap('航空座椅', '星航电动腿托')
+      await edit('座椅版型')
+      await sees('brown')
+    },
+  },
+  'seat covers': {
+    async walk({ tap, sees }) {
+      await tap('座舱精品', '座套定制', '选择方案', '酒红 · 曜石黑')
+      await sees('wine')
+    },
+  },
+  'steering-wheel covers': {
+    async walk({ tap, sees }) {
+      await tap('座舱精品', '方向盘套', '选择方案', '酒红')
+      await sees('wine')
+    },
+  },
+  'floor mats': {
+    async walk({ tap, sees }) {
+      await tap('脚垫定制', '360脚垫', '选择方案', '燕麦米 · 驼色')
+      await sees('tan')
+    },
+  },
+  'a whole interior': {
+    async walk({ tap, sees }) {
+      await tap('座舱精品', '整装方案', '选择方案', '酒红 · 曜石黑')
+      await sees('wine')
+    },
   },
 }
 
-async function colourAt(page: Page, { x, y }: Door['at']): Promise<Colour> {
-  const clip = { x: x - 20, y: y - 20, width: 40, height: 40 }
-  const { channels } = await sharp(await page.screenshot({ clip })).stats()
-  return channels.slice(0, 3).map(({ mean }) => Math.round(mean)) as Colour
-}
-
-for (const [what, { phone, tile, enter, ready, at, shows }] of Object.entries(doors))
+for (const [what, { phone, walk }] of Object.entries(doors))
   test(`a tile of the home leads to ${what}`, async ({ page, signIn, openApp }) => {
+    test.slow()
     await signIn(page, phone)
     await openApp(page)
-    await page.getByRole('button', { name: tile }).tap()
-    await enter(page)
-    const editor = page.frameLocator('iframe.web-view')
-    await ready(editor)
-    await expect(async () => {
-      const colour = await colourAt(page, at)
-      expect(shows(colour), `the colour ${colour.join(', ')}`).toBe(true)
-    }).toPass({ timeout: 120_000 })
+    await walk(walker(page))
   })

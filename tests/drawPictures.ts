@@ -38,9 +38,9 @@ const pictures = [
     ...[0, 1].map((row) => `${van}${seat!.plan.id}/${seat!.id}/${row}/cube${face}.png`),
   ]),
 ]
-// A car from outside in its first scene, with other wheels: pages give up on a model that takes too long.
+// Cars from outside in their first scene, with other wheels: pages give up on a model that takes too long.
 const models = [
-  'uploads/models/cars/sedan.glb',
+  ...[101, 102, 131, 112].map((id) => carOf(id)!.record.model_path),
   'uploads/models/wheels/star.glb',
   ...['glb', 'hdr', 'jpg'].map((ending) => `modelMtls/scenes/outside/bg.${ending}`),
 ]

@@ -1,16 +1,18 @@
 import sharp from 'sharp'
 import type { ExteriorShareContent } from '../src/features/share/content'
 import { expect, isOpen, test } from './app'
+import { scan } from './codes'
 
-const launch =
-  '/static/appearance.html?product_id=101&brand_car_title=A%26B 轿车&isIos=0&safe_left=0upx&safe_bottom=0upx&bar_type=1'
-
-test('a car gets a film, wheels and a livery, is priced, shared and ordered', async ({
+test('a car of the catalogue gets a film and wheels, is priced, ordered and shared, and its order stands in the store centre', async ({
   page,
   shop,
-  openPage,
+  signIn,
+  openApp,
 }) => {
-  await openPage(page, '/pages/v2/webView', { url: launch })
+  await signIn(page)
+  await openApp(page)
+  await page.getByRole('button', { name: '外观改色' }).tap()
+  await page.getByRole('button', { name: /S7 2026款/ }).tap()
   const editor = page.frameLocator('iframe.web-view')
   const tap = (name: string) => editor.getByRole('button', { name, exact: true }).first().click()
   const covers = editor.locator('.cover')
@@ -52,6 +54,10 @@ test('a car gets a film, wheels and a livery, is priced, shared and ordered', as
   await isOpen(page, 'pages/v2/appearance_list')
   await expect(page.getByText('星刃五辐').first()).toBeVisible()
   await expect(page.getByText('参考总价：￥16400')).toBeVisible()
+  await page.getByRole('button', { name: '提交订单' }).click()
+  await page.getByRole('radio', { name: '线下支付' }).click()
+  await page.getByRole('button', { name: '确认支付' }).click()
+  await page.getByRole('button', { name: '关闭' }).click()
   await page.getByRole('button', { name: '返回' }).last().click()
 
   await page.mouse.click(900, 40)
@@ -60,9 +66,17 @@ test('a car gets a film, wheels and a livery, is priced, shared and ordered', as
   const [stored] = (await shop.records<{ content: string }>('shares')).slice(-1)
   const look = JSON.parse(stored!.content) as ExteriorShareContent
   expect(look).toMatchObject({
-    brand_car_title: 'A&B 轿车',
+    brand_car_title: '北屿 S7 2026款',
     hub: { title: '星刃五辐' },
     share_planColor_index: 5,
     list_title: [{ color_id: 91106 }, { color_id: 111104 }],
   })
+
+  await openApp(page)
+  await page.getByRole('button', { name: '门店中心' }).tap()
+  await page.getByRole('button', { name: '订单列表' }).tap()
+  await page.getByRole('button', { name: /￥16400/ }).tap()
+  const [order] = await shop.records<{ order_no: string }>('orders')
+  const code = page.getByRole('dialog').getByRole('img', { name: '二维码' })
+  await expect.poll(async () => scan(await code.screenshot())).toBe(`odd${order!.order_no}&os2`)
 })

@@ -173,10 +173,13 @@ test.describe('home', () => {
     signIn,
     openApp,
   }) => {
+    await shop.break('getAlbumList', 500)
     await signIn(page)
     await openApp(page)
     await page.getByRole('tab', { name: '画册' }).tap()
+    await tile(page, '重试').tap()
     await tile(page, '2026 内饰材质与色彩').tap()
+    expect(await shop.requests('getAppTpl2')).toHaveLength(1)
     await isOpen(page, 'pages/v2/booksIframe')
     await expect(page.frameLocator('iframe').getByText('2026 内饰材质与色彩')).toBeVisible()
     await tile(page, '返回').tap()

@@ -13,6 +13,13 @@ for (const [account, home] of landings)
     await isOpen(page, home)
   })
 
+test('a home that a tile has opened is left by the back key', async ({ page, openFromHome }) => {
+  await openFromHome(page, '/pages/lsui/index')
+  await page.goBack()
+  await expect(page.locator('[data-route]')).toHaveCount(1)
+  await isOpen(page, 'pages/v2/index')
+})
+
 test('a brand’s home has no albums and leads to the brand’s own store centre', async ({ page, openPage }) => {
   await openPage(page, '/pages/brand/index')
   await expect(page.getByRole('tab')).toHaveText(['定制'])

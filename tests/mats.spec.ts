@@ -1,13 +1,11 @@
 import type { Page } from '@playwright/test'
 import type { EditorShareContent } from '../src/features/share/content'
 import { expect, test } from './app'
+import { sees } from './colours'
 
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 const says = (page: Page, text: string) =>
   expect(page.getByRole('status').filter({ hasText: text })).toBeVisible()
-/** Bytes of the far mats, beside the panel: they change when the look does. */
-const stage = (page: Page) =>
-  page.screenshot({ clip: { x: 340, y: 440, width: 700, height: 260 }, animations: 'disabled' })
 
 test('a floor is dressed from plan to single part, looked around in, listed and ordered', async ({
   page,
@@ -19,13 +17,12 @@ test('a floor is dressed from plan to single part, looked around in, listed and 
   await tap(page, '选择方案')
   await expect(page.getByText('焦糖棕 · 深空黑')).toBeVisible()
   await tap(page, '隐藏座椅')
-  const scheme = await stage(page)
 
   await tap(page, 'DIY定制')
   await expect(page.getByText('焦糖棕', { exact: true })).toBeVisible()
   await tap(page, '午夜蓝')
   await expect(page.getByText('午夜蓝', { exact: true })).toBeVisible()
-  expect((await stage(page)).equals(scheme)).toBe(false)
+  await sees(page, 'midnightBlue')
 
   await tap(page, '360视角')
   const panorama = page.frameLocator('iframe')

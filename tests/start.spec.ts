@@ -4,6 +4,9 @@ import { expect, isOpen, test } from './app'
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const consent = (page: Page) => page.getByText('我同意沐岚车改HD的')
 
+/** Whether a firm that signs in sets its own prices; the sample shop lets it. */
+const mayPrice = (page: Page) => page.evaluate(() => localStorage.getItem('kit:is_factory_login'))
+
 /** The launch page stays for three seconds; here they pass at once. */
 async function openSignIn(page: Page) {
   await page.clock.install()
@@ -93,19 +96,29 @@ test.describe('launch', () => {
     await isOpen(page, 'pages/v2/index')
   })
 
-  test('an installer that can’t be opened is not forced on staff again', async ({ page, shop, signIn }) => {
-    await shop.store('app.apk', Buffer.from('installer'))
-    await shop.answer('checkUpdate2', { update_code: 0, is_force: 1, file_url: 'app.apk' }, 9)
-    await signIn(page)
-    await page.goto('/')
-    await button(page, '以后再说').tap()
-    await button(page, '马上更新').tap()
-    await expect(page.getByText('安装失败')).toBeVisible()
-    await page.reload()
-    await isOpen(page, 'pages/v2/index')
-    await expect(button(page, '内饰 VR 定制')).toBeVisible()
-    await expect(button(page, '马上更新')).toHaveCount(0)
-  })
+  for (const [file_url, word] of [
+    ['app.apk', '安装失败'],
+    ['missing.apk', '安装包下载失败'],
+  ] as const)
+    test(`${file_url}, which can’t be installed, is not forced on staff again`, async ({
+      page,
+      shop,
+      signIn,
+    }) => {
+      await shop.store('app.apk', Buffer.from('installer'))
+      await shop.answer('checkUpdate2', { update_code: 0, is_force: 1, file_url }, 9)
+      await signIn(page)
+      await page.goto('/')
+      await button(page, '以后再说').tap()
+      await button(page, '马上更新').tap()
+      await expect(page.getByText(word)).toBeVisible()
+      await button(page, '内饰 VR 定制').tap()
+      await isOpen(page, 'pages/v2/vrInterior')
+      await page.reload()
+      await isOpen(page, 'pages/v2/index')
+      await expect(button(page, '内饰 VR 定制')).toBeVisible()
+      await expect(button(page, '马上更新')).toHaveCount(0)
+    })
 
   test('a full update is offered in the server’s words and can wait', async ({ page, shop, signIn }) => {
     await shop.answer('checkUpdate2', { update_code: 0, desc: '新增三款车型', file_url: 'app.apk' }, 2)
@@ -135,15 +148,24 @@ test.describe('launch', () => {
     await expect(page.getByText('更新失败')).toBeVisible()
   })
 
-  test('a package that can’t be installed costs one restart, not the app', async ({ page, shop }) => {
-    await shop.answer('checkUpdate2', { update_code: 1, wgt_path: 'missing.wgt' }, 2)
+  test('a package is asked for again after a server error, and left alone when there is none', async ({
+    page,
+    shop,
+  }) => {
+    await shop.answer('checkUpdate2', { update_code: 1, wgt_path: 'missing.wgt' }, 3)
+    await shop.break('missing.wgt', 503)
     await page.goto('/')
     const failure = page.getByRole('dialog', { name: '数据解析失败' })
-    await expect(failure).toContainText('点击确定重试')
-    await failure.getByRole('button', { name: '确定' }).tap()
+    for (const tries of [1, 2]) {
+      await expect(failure).toContainText('点击确定重试')
+      expect(await shop.requests('missing.wgt')).toHaveLength(tries)
+      const restarted = page.waitForEvent('load')
+      await failure.getByRole('button', { name: '确定' }).tap()
+      await restarted
+    }
     await isOpen(page, 'pages/session/login')
-    expect(await shop.requests('checkUpdate2')).toHaveLength(2)
-    expect(await shop.requests('missing.wgt')).toHaveLength(1)
+    expect(await shop.requests('checkUpdate2')).toHaveLength(3)
+    expect(await shop.requests('missing.wgt')).toHaveLength(2)
   })
 })
 
@@ -169,6 +191,7 @@ test.describe('sign-in by SMS', () => {
     await expect(page.getByText('登录失败，请重试')).toBeVisible()
     await page.getByPlaceholder('验证码').press('Enter')
     await isOpen(page, 'pages/v2/index')
+    expect(await mayPrice(page)).toBe('true')
     const [first] = await shop.requests('userInfo', 1)
     expect(first!.headers.sessionkey).toBeTruthy()
   })
@@ -193,6 +216,8 @@ test.describe('sign-in by SMS', () => {
     await shop.refuse('getMpvProductCars', -1, '请重新登录')
     await button(page, '商务车方案').tap()
     await isOpen(page, 'pages/session/login')
+    await page.goBack()
+    await expect(page.getByText('再按一次退出应用')).toBeVisible()
     await consent(page).tap()
     await page.getByPlaceholder('手机号').fill('13800000001')
     await page.getByPlaceholder('验证码').fill('123456')
@@ -287,6 +312,7 @@ test.describe('sign-in by QR code', () => {
     const sessionKey = await shop.signIn('13800000001')
     await shop.answer('checkQrcode', { sessionKey })
     await isOpen(page, 'pages/v2/index')
+    expect(await mayPrice(page)).toBe('true')
     const [asked] = await shop.requests('getAuthUserPhone')
     expect(asked!.headers.sessionkey).toBe(sessionKey)
   })

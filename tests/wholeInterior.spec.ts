@@ -1,11 +1,9 @@
 import type { Page } from '@playwright/test'
 import type { EditorShareContent } from '../src/features/share/content'
 import { expect, test } from './app'
+import { sees } from './colours'
 
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
-/** Bytes of the seats: they change when the look does. */
-const stage = (page: Page) =>
-  page.screenshot({ clip: { x: 420, y: 150, width: 560, height: 560 }, animations: 'disabled' })
 const looks = async (shop: { records<T>(name: string): Promise<T[]> }) =>
   (await shop.records<{ content: string }>('shares')).map(
     ({ content }) => JSON.parse(content) as EditorShareContent,
@@ -23,10 +21,9 @@ test('a whole interior is recoloured by zones and ordered by the shop’s list, 
   await expect(page.getByText('焦糖棕 · 曜石黑')).toBeVisible()
   await tap(page, '色区搭配')
   await expect(page.getByText('焦糖棕', { exact: true })).toBeVisible()
-  const scheme = await stage(page)
   await tap(page, '酒红')
   await expect(page.getByText('酒红', { exact: true })).toBeVisible()
-  expect((await stage(page)).equals(scheme)).toBe(false)
+  await sees(page, 'wine')
 
   await shop.answer('getPlanList', {
     list: [
@@ -58,10 +55,9 @@ test('a whole interior is dressed part by part and shared with its parts', async
   await tap(page, 'DIY定制')
   await tap(page, '座椅部位定制')
   await tap(page, '蓝绿系')
-  const before = await stage(page)
   await tap(page, '午夜蓝')
   await expect(page.getByText('午夜蓝', { exact: true })).toBeVisible()
-  expect((await stage(page)).equals(before)).toBe(false)
+  await sees(page, 'midnightBlue')
 
   await tap(page, '更多功能')
   await tap(page, '分享定制效果')

@@ -80,18 +80,22 @@ export default defineEndpoints<
     }
   },
   getAviationPlans({ body }) {
-    const series = aviationSeries(carNamed(body.product_id))
-    // The series that the seat belongs to comes first.
-    const own = series.splice(Number(body.commodity_id) - 1, 1)
-    return [...own, ...series].map(({ title, plans }) => ({
+    const isOwn = ({ id }: { id: number }) => id === Number(body.commodity_id)
+    // The seat that was chosen comes first, and so does its series.
+    const series = aviationSeries(carNamed(body.product_id)).toSorted(
+      (a, b) => Number(b.plans.some(isOwn)) - Number(a.plans.some(isOwn)),
+    )
+    return series.map(({ title, plans }) => ({
       title,
-      plans: plans.map(({ id, named, title, price }) => ({
-        id,
-        named,
-        title,
-        cover_path: aviationPictures.cover(id),
-        ...(price && { factory_price: price }),
-      })),
+      plans: plans
+        .toSorted((a, b) => Number(isOwn(b)) - Number(isOwn(a)))
+        .map(({ id, named, title, price }) => ({
+          id,
+          named,
+          title,
+          cover_path: aviationPictures.cover(id),
+          ...(price && { factory_price: price }),
+        })),
     }))
   },
   getAviationColors: ({ body }) =>

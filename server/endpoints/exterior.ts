@@ -31,9 +31,6 @@ export default defineEndpoints<
 >({
   findRelation({ body }) {
     const car = carOf(Number(body.product_car_id))
-    // One interior is still being photographed, another car has none.
-    if (car?.record.id === 141) throw new Refusal(0, '该车型内饰正在制作中')
-    if (car?.record.id === 131) return {}
     return car ? { product_car_id: car.record.id } : {}
   },
   getMenuTypes: () => ({ list: MENUS }),

@@ -6,7 +6,6 @@ import { BRANDS, carOf } from '../shop/cars'
 const LCHN_BRANDS = ['beiyu', 'hechuan', 'qingyan']
 /** Aviation seats are made for this van. */
 const SEAT_VAN = 162
-const SEATS = ['头等舱座椅', '行政舱座椅', '家庭舱座椅']
 
 export default defineEndpoints<'getLchnCars' | 'getAviationCars' | 'getAviationCommodities'>({
   getLchnCars(request) {
@@ -23,8 +22,8 @@ export default defineEndpoints<'getLchnCars' | 'getAviationCars' | 'getAviationC
   getAviationCommodities(request) {
     request.needAccount()
     if (Number(request.body.product_id) !== SEAT_VAN) throw new Refusal(0, '未找到该车型')
-    const looks = aviationSeries(aviationCarOf(SEAT_VAN)!).flatMap(({ plans }) => plans)
-    const cover = (i: number) => aviationPictures.cover(`${looks[i]!.id}_card`)
-    return { list: SEATS.map((title, i) => ({ id: i + 1, title, cover_path: cover(i) })) }
+    const plans = aviationSeries(aviationCarOf(SEAT_VAN)!).flatMap((series) => series.plans)
+    const cover = (id: number) => aviationPictures.cover(`${id}_card`)
+    return { list: plans.map(({ id, title }) => ({ id, title, cover_path: cover(id) })) }
   },
 })

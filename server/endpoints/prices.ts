@@ -1,3 +1,4 @@
+import { BELOW_ZERO, isBelowZero } from '../../src/net/price'
 import { defineEndpoints, Refusal, type ShopRequest, withMessage } from '../endpoint'
 
 /** What an account's firm asks for a plan, or for a material of a plan's part. */
@@ -48,6 +49,7 @@ function set(request: Asked, at: string, of: unknown, typed: unknown): null {
   if (!/^\d+$/.test(String(of))) throw new Refusal(0, '价格所属项目无效')
   const thing = `${at}/${of}`
   const price = String(typed ?? '')
+  if (isBelowZero(price)) throw new Refusal(0, BELOW_ZERO)
   const known = prices(request)
     .all()
     .find((entry) => entry.factory === id && entry.thing === thing)

@@ -1,5 +1,5 @@
 import type { Settings, ShowcaseCar, ShowroomCar } from '../../src/settings'
-import { BRANDS, carOf, fromOutside } from './cars'
+import { BRANDS, CARS, carOf, fromOutside } from './cars'
 
 const cards = (...ids: number[]): ShowcaseCar[] =>
   ids.flatMap((id) => {
@@ -14,20 +14,26 @@ const showroom = (id: number): ShowroomCar => {
   return { product_id: id, brand_named, brand_title, product_named: named, car_named, car_title, year_named }
 }
 
+/** Their interiors are opened by themselves, and have no way to an outside. */
+const SHOWROOM = [122, 132, 151, 162]
+
 /** What shops present beside the catalogue, as their settings name it. */
 export const showcaseSettings = {
-  showroomCars: [102, 122, 132, 151, 162].map(showroom),
+  showroomCars: SHOWROOM.map(showroom),
   showroomVan: 162,
+  vanInteriors: Object.fromEntries(
+    CARS.flatMap(({ record: { id } }) => (SHOWROOM.includes(id) ? [] : [[id, showroom(id)]])),
+  ),
   demoCar: showroom(121),
   showcaseProducts: [142, 152],
   showcaseTour: 152,
   stripBrand: { id: BRANDS[3]!.id, letter: BRANDS[3]!.letter },
   showcases: {
     singleVan: cards(111),
-    showcase: cards(162, 111, 172, 141, 121, 101, 112),
+    showcase: cards(111, 172, 141, 121, 101, 112),
     others: cards(141, 121, 101, 172, 112, 111),
     show: cards(111, 102, 122, 132, 151),
-    brand: cards(101, 102, 103, 162),
+    brand: cards(101, 102, 103),
     vans: cards(111, 112),
   },
 } satisfies Partial<Settings>

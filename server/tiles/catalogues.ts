@@ -17,9 +17,8 @@ export default defineTiles({
   combinedSeries: {
     isRare: true,
     place: 63,
-    title: '内外系列',
+    title: '外观系列',
     line: '按系列选车',
-    photo: photo('1010101_cockpit'),
     link: '/pages/v2/inOutRefit2',
   },
   brandStrip: { isRare: true, place: 64, title: '品牌专区', line: '鹤川', link: '/pages/v2/accordion_tank' },

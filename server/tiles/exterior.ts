@@ -13,6 +13,6 @@ export default defineTiles({
     title: '内外一体',
     line: '从车身到座舱',
     photo: 'uploads/images/cover/scene/1110101_rear_800x500.jpg',
-    link: '/pages/v2/appearance_inToOut',
+    link: '/pages/v2/inOutRefit',
   },
 })

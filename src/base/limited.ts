@@ -4,10 +4,13 @@ export interface NoAnswer {
   errMsg: string
 }
 
-/** Runs a request, body included, until its time is up or its caller lets go of it. */
+/**
+ * Runs a request, body included, until its time is up or its caller lets go of it. Where a request tells that it has
+ * heard something, only its silence counts.
+ */
 export async function limited<T>(
   { timeoutMs, signal }: { timeoutMs?: number; signal?: AbortSignal },
-  run: (signal: AbortSignal) => Promise<T>,
+  run: (signal: AbortSignal, heard: () => void) => Promise<T>,
 ): Promise<T> {
   const request = new AbortController()
   let reason: NoAnswer['reason'] = 'offline'
@@ -18,9 +21,14 @@ export async function limited<T>(
   const cancel = () => end('cancelled')
   signal?.addEventListener('abort', cancel)
   if (signal?.aborted) cancel()
-  const timer = timeoutMs && setTimeout(end, timeoutMs, 'timeout')
+  let timer: ReturnType<typeof setTimeout> | undefined
+  const wait = () => {
+    clearTimeout(timer)
+    if (timeoutMs) timer = setTimeout(end, timeoutMs, 'timeout')
+  }
+  wait()
   try {
-    return await run(request.signal)
+    return await run(request.signal, wait)
   } catch (error) {
     throw { reason, errMsg: String(error) } satisfies NoAnswer
   } finally {

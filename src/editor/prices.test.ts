@@ -47,6 +47,12 @@ test.each([
   expect([prices.of(7)?.price, prices.editing, toasts]).toEqual(['1200', 7, [word]])
 })
 
+test.each(['-1', '{"zd":1200,"jd":-5}'])('the price %s is sent to nobody', async (price) => {
+  const { prices, sent, toasts } = opened()
+  expect(await prices.save(7, price)).toBe(false)
+  expect([sent, toasts]).toEqual([[], ['价格不能小于0']])
+})
+
 test('the prices of a list that was left never reach the next one', async () => {
   let release = (_: unknown) => {}
   const slow = new Promise((resolve) => (release = resolve))

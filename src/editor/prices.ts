@@ -1,6 +1,7 @@
 import { reactive, ref, shallowRef } from 'vue'
 import type { Form } from '@/net/address'
 import type { Ask } from '@/net/ask'
+import { BELOW_ZERO, isBelowZero } from '@/net/price'
 import { wordOf } from '@/net/reply'
 import type { PutOn } from './taskLine'
 import type { EditorUi } from './ui'
@@ -120,6 +121,10 @@ export function useShopPrices(kind: keyof typeof kinds, { ask, ui, onSaved }: Ar
 
     /** False, with a word to staff, when the server didn't take it: the old price stays. */
     async save(id: number, price: string): Promise<boolean> {
+      if (isBelowZero(price)) {
+        ui.toast(BELOW_ZERO)
+        return false
+      }
       const of = place
       const answer = await ask(save, { ...of, [entry]: id, price })
       if (!answer.ok) {

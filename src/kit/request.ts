@@ -7,8 +7,9 @@ type Headers = Record<string, string | number>
 const call = <T>(
   { url, timeoutMs = 60_000, signal }: { url: string; timeoutMs?: number; signal?: AbortSignal },
   init: RequestInit,
-  read: (response: Response) => Promise<T>,
-): Promise<T> => limited({ timeoutMs, signal }, async (signal) => read(await fetch(url, { ...init, signal })))
+  read: (response: Response, heard: () => void) => Promise<T>,
+): Promise<T> =>
+  limited({ timeoutMs, signal }, async (signal, heard) => read(await fetch(url, { ...init, signal }), heard))
 
 const texts = (header: Headers = {}) =>
   Object.fromEntries(Object.entries(header).map(([name, value]) => [name, String(value)]))
@@ -50,12 +51,13 @@ export const uploadFile: Kit['uploadFile'] = async (o) => {
 }
 
 export const downloadFile: Kit['downloadFile'] = (o) =>
-  call(o, {}, async (response) => {
+  call(o, {}, async (response, heard) => {
     const type = response.headers.get('content-type') ?? ''
     const expected = Number(response.headers.get('content-length'))
     const parts: Uint8Array<ArrayBuffer>[] = []
     let written = 0
     for (let reader = response.body?.getReader(); reader;) {
+      heard()
       const { done, value } = await reader.read()
       if (done) break
       parts.push(value)

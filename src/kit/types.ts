@@ -89,6 +89,7 @@ export interface Kit {
   }): Promise<KitAnswer<string>>
   downloadFile(o: {
     url: string
+    /** So long nothing may arrive; a large file takes its time on a slow network. */
     timeoutMs?: number
     onProgress?: (written: number, expected: number) => void
     signal?: AbortSignal

@@ -35,7 +35,7 @@ const device = vi.hoisted(() => {
 vi.mock('@/kit', () => device)
 const { state } = device
 
-import { getLocalUrl, getLocalUrlWithTime, getTypeCacheList, removeLocalUrl } from './file'
+import { fetchLocal, getLocalUrl, getLocalUrlWithTime, getTypeCacheList, removeLocalUrl } from './file'
 
 const url = 'http://cdn/car.glb'
 beforeEach(() => {
@@ -85,11 +85,13 @@ test('files that arrive together all stand in the list of their category', async
   expect(await getTypeCacheList(2)).toEqual({ success: false })
 })
 
-test('a file that the device has no room to remember is told and does not stay', async () => {
+test('a file that the device has no room to remember is told and does not stay, unless somebody takes it', async () => {
   state.isFull = true
   expect(await getLocalUrl(url, 1)).toBe(false)
   expect([...state.files]).toEqual([])
   expect(state.told).toEqual(['缓存文件失败'])
+  expect(await fetchLocal(url, 1, { takesUnkept: true })).toMatchObject({ ok: false, unkept: 'saved 2' })
+  expect([...state.files]).toEqual(['saved 2'])
 })
 
 test('removing takes file and entry, once', async () => {

@@ -39,10 +39,11 @@ const isSaved = async (path?: string) => !!path && (await getSavedFileInfo(path)
 
 /**
  * The local path, or why there is none: "lost" on the way here, "missing" on the CDN, no room for the file ("full") or
- * for its entry ("unlisted").
+ * for its entry ("unlisted"). For the last two `unkept` is the file itself, if the caller takes it.
  */
 export type LocalFile =
-  { ok: true; path: string } | { ok: false; why: 'lost' | 'missing' | 'full' | 'unlisted'; error?: unknown }
+  | { ok: true; path: string }
+  | { ok: false; why: 'lost' | 'missing' | 'full' | 'unlisted'; unkept?: string; error?: unknown }
 
 const found = (path: string): LocalFile => ({ ok: true, path })
 
@@ -66,12 +67,16 @@ export async function findLocal(url: string): Promise<string | false> {
   return (await isSaved(path)) && path!
 }
 
-/** For whoever fetches many files and speaks for all of them at once. */
-export const fetchLocal = (url: string, type: CacheType): Promise<LocalFile> =>
-  shared(url, async () => {
+/**
+ * For whoever fetches many files and speaks for all of them at once. Who takes a file that the device has no room for
+ * removes it in the end.
+ */
+export const fetchLocal = (url: string, type: CacheType, { takesUnkept = false } = {}): Promise<LocalFile> =>
+  shared(takesUnkept ? `${url} to take` : url, async () => {
     const entry = getStorage<CacheEntry>(url)
     if (typeof entry === 'string' && (await isSaved(entry))) return found(entry)
-    return fetchAndKeep(url, type, (path) => path)
+    const file = await fetchAndKeep(url, type, (path) => path)
+    return takesUnkept ? file : withoutUnkept(file)
   })
 
 /** The local path of a remote file; false, told to the user, when it can't be had. */
@@ -84,9 +89,16 @@ export async function getLocalUrlWithTime(url: string, type: CacheType, time?: V
     const keptTime = typeof entry === 'object' && entry.time
     if (entry && (!keptTime || (time && keptTime < time))) await removeLocalUrl(url)
     else if (await isSaved(pathOf(entry))) return found(pathOf(entry)!)
-    return fetchAndKeep(url, type, (path) => ({ data: path, time }))
+    return withoutUnkept(await fetchAndKeep(url, type, (path) => ({ data: path, time })))
   })
   return pathOrWord(file)
+}
+
+/** Without its entry a file would never be found again, and the next lookup would save another. */
+function withoutUnkept(file: LocalFile): LocalFile {
+  if (file.ok || !file.unkept) return file
+  void removeSavedFile(file.unkept)
+  return { ...file, unkept: undefined }
 }
 
 async function fetchAndKeep(
@@ -97,33 +109,35 @@ async function fetchAndKeep(
   const download = await downloadFile({ url, timeoutMs: 15_000 }).catch(() => undefined)
   if (!download) return { ok: false, why: 'lost' }
   const { statusCode, tempFilePath } = download
-  // A page that says "not found" must not be kept as the picture that wasn't.
-  const path = statusCode === 200 && (await saveFile(tempFilePath).catch(() => undefined))
-  if (!path) {
+  if (statusCode !== 200) {
+    // A page that says "not found" must not be kept as the picture that wasn't.
     void removeSavedFile(tempFilePath)
-    return { ok: false, why: statusCode === 200 ? 'full' : statusCode === 404 ? 'missing' : 'lost' }
+    return { ok: false, why: statusCode === 404 ? 'missing' : 'lost' }
   }
+  const path = await saveFile(tempFilePath).catch(() => undefined)
+  if (!path) return { ok: false, why: 'full', unkept: tempFilePath }
   try {
     await setMany({ [url]: toEntry(path), [listed(type, url)]: 1 })
     return found(path)
   } catch (error) {
-    // Without its entry the file would never be found again, and the next lookup would save another.
-    void removeSavedFile(path)
-    return { ok: false, why: 'unlisted', error }
+    return { ok: false, why: 'unlisted', unkept: path, error }
   }
 }
 
 function pathOrWord(file: LocalFile): string | false {
   if (file.ok) return file.path
+  tellWhy(file)
+  return false
+}
+
+export function tellWhy({ why, error }: Extract<LocalFile, { ok: false }>) {
   hideLoading()
-  if (file.why === 'unlisted') {
-    const { error } = file
+  if (why === 'unlisted') {
     const content = JSON.stringify(error instanceof Error ? { errMsg: error.message } : error)
     void showModal({ title: '缓存文件失败', content, showCancel: false })
   } else {
-    showToast({ title: file.why === 'full' ? '请检查系统内存是否充足' : '请检查网络环境' })
+    showToast({ title: why === 'full' ? '请检查系统内存是否充足' : '请检查网络环境' })
   }
-  return false
 }
 
 /** Deletes the saved copy. The lists of the categories keep the address. */

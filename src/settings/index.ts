@@ -38,12 +38,16 @@ export interface Settings {
   curatedSeriesId: number
   /** The demonstration account's phone number; it sees the showcase cars only. */
   demoPhone: string
+  /** Firms that sign in may set the prices of their shops. */
+  factorySignIn: boolean
   /** A device that is never forced to update. */
   updateExemptDevice: string
   /** Interiors that showcases open without their outside, with what such a launch tells. */
   showroomCars: ShowroomCar[]
   /** The one of them that van showcases open so, too. */
   showroomVan: number
+  /** The interior that business-van pages open for a car that they show from outside, by that car's id. */
+  vanInteriors: Record<number, ShowroomCar>
   /** The interior that the demonstration home opens. */
   demoCar?: ShowroomCar
   /** Cars that only showcase accounts see in the exterior catalogues; one of them opens a tour. */
@@ -118,9 +122,11 @@ const fallback: Settings = {
   maker: { company: '', phone: '', email: '' },
   curatedSeriesId: 0,
   demoPhone: '',
+  factorySignIn: false,
   updateExemptDevice: '',
   showroomCars: [],
   showroomVan: 0,
+  vanInteriors: {},
   showcaseProducts: [],
   showcaseTour: 0,
   stripBrand: { id: 0, letter: '' },

@@ -16,16 +16,14 @@ vi.mock('@/kit', () => ({
   onNetworkStatusChange: (hook: typeof page.network) => ((page.network = hook), () => {}),
 }))
 vi.mock('@/o-tools/common', () => {
-  const getLocalUrl = (url: string) => {
+  const fetchLocal = (url: string) => {
     const name = url.split('/').at(-1)!
     page.asked.push(name)
-    return new Promise((resolve) => page.arrive.push(() => resolve(!page.isOffline && `saved ${name}`)))
+    return new Promise((resolve) =>
+      page.arrive.push(() => resolve({ ok: !page.isOffline, path: `saved ${name}` })),
+    )
   }
-  const fetchLocal = async (url: string) => {
-    const path = await getLocalUrl(url)
-    return { ok: !!path, path }
-  }
-  return { getLocalUrl, fetchLocal }
+  return { fetchLocal, tellWhy: () => {} }
 })
 
 import { useCovers } from './covers'

@@ -1,7 +1,6 @@
 import { onUnmounted, reactive } from 'vue'
 import { onHide, onNetworkStatusChange, onShow } from '@/kit'
-import { cdnAddress } from '@/net/address'
-import { fetchLocal, getLocalUrl } from '@/o-tools/common'
+import { useFiles } from './files'
 
 /** More would wait in the browser instead, run into the time-out of a download there, and hold up the rest. */
 const AT_ONCE = 4
@@ -16,6 +15,7 @@ const TRIES = 3
  * page leaves the line to the page above it.
  */
 export function useCovers(cacheType: number) {
+  const getFile = useFiles(cacheType)
   const local = reactive(new Map<string, string>())
   const underWay = new Set<string>()
   /** They are asked for again after a while, when the network returns, and at the next visit of the page. */
@@ -32,7 +32,7 @@ export function useCovers(cacheType: number) {
     underWay.add(path)
     const tried = tries.get(path) ?? 0
     // Staff are told once.
-    const saved = tried ? await quietly(path) : await getLocalUrl(cdnAddress(path), cacheType)
+    const saved = await getFile(path, { isQuiet: tried > 0 })
     underWay.delete(path)
     if (saved) local.set(path, saved)
     else {
@@ -41,11 +41,6 @@ export function useCovers(cacheType: number) {
       if (tried + 1 < TRIES) setTimeout(() => failed.delete(path) && cacheAll([path]), AGAIN_MS)
     }
     next()
-  }
-
-  async function quietly(path: string) {
-    const file = await fetchLocal(cdnAddress(path), cacheType)
-    return file.ok && file.path
   }
 
   function cacheAll(paths: (string | undefined)[]) {

@@ -1,19 +1,30 @@
 import { expect, test, vi } from 'vitest'
+import { effectScope } from 'vue'
 
 const downloads = vi.hoisted(() => new Map<string, (path: string | false) => void>())
-vi.mock('@/kit', () => ({ showLoading: () => () => {}, showToast: vi.fn() }))
-vi.mock('@/plugins', () => ({ ask: vi.fn() }))
+const device = vi.hoisted(() => ({ isFull: false, removed: [] as string[], told: [] as string[] }))
+vi.mock('@/kit', () => ({
+  showLoading: () => () => {},
+  showToast: ({ title }: { title: string }) => void device.told.push(title),
+  removeSavedFile: (path: string) => device.removed.push(path),
+}))
+const ask = vi.hoisted(() => vi.fn())
+vi.mock('@/plugins', () => ({ ask }))
 vi.mock('@/o-tools/common', () => ({
-  getLocalUrl: (url: string) =>
-    new Promise((resolve) => downloads.set(url.slice(url.lastIndexOf('/') + 1), resolve)),
+  fetchLocal: async (url: string) => {
+    const path = await new Promise((resolve) => downloads.set(url.slice(url.lastIndexOf('/') + 1), resolve))
+    return device.isFull ? { ok: false, why: 'full', unkept: path } : { ok: !!path, why: 'lost', path }
+  },
+  tellWhy: ({ why }: { why: string }) => void device.told.push(why),
 }))
 
 import { useOpenCar } from './openCar'
 
+const catalogue = effectScope()
 const car = (id: number) => ({ id, model_path: `${id}.glb`, json_file_path: `${id}.json` })
 
 test('a car opens with its own two files, whatever else is tapped meanwhile', async () => {
-  const openCar = useOpenCar()
+  const openCar = catalogue.run(useOpenCar)!
   const launch = vi.fn()
   const opened = openCar(car(1), launch)
   await openCar(car(2), launch)
@@ -25,7 +36,7 @@ test('a car opens with its own two files, whatever else is tapped meanwhile', as
 })
 
 test('after a failed download nothing opens, and the next tap starts over', async () => {
-  const openCar = useOpenCar()
+  const openCar = catalogue.run(useOpenCar)!
   const launch = vi.fn()
   downloads.clear()
   for (let tap = 0; tap < 2; tap++) {
@@ -39,7 +50,7 @@ test('after a failed download nothing opens, and the next tap starts over', asyn
 })
 
 test('a car whose page was left during the download opens nothing, and another can be opened at once', async () => {
-  const openCar = useOpenCar()
+  const openCar = catalogue.run(useOpenCar)!
   const launch = vi.fn()
   const visit = new AbortController()
   const opened = openCar(car(4), launch, { signal: visit.signal })
@@ -51,4 +62,29 @@ test('a car whose page was left during the download opens nothing, and another c
   await vi.waitFor(() => downloads.get('5.json')!('/saved/5.json'))
   await next
   expect(launch.mock.calls).toEqual([[{ model_path: '/saved/5.glb', json_path: '/saved/5.json' }]])
+})
+
+test('a car that a full tablet can’t keep opens as often as staff like, until the catalogue closes', async () => {
+  const openCar = catalogue.run(useOpenCar)!
+  const launch = vi.fn()
+  Object.assign(device, { isFull: true, told: [] })
+  const opened = openCar(car(6), launch)
+  downloads.get('6.glb')!('blob:model')
+  await vi.waitFor(() => downloads.get('6.json')!('blob:materials'))
+  await opened
+  await openCar(car(6), launch)
+  const files = { model_path: 'blob:model', json_path: 'blob:materials' }
+  expect(launch.mock.calls).toEqual([[files], [files]])
+  expect(device.told).toEqual(['full', 'full'])
+  expect(device.removed).toEqual([])
+  catalogue.stop()
+  expect(device.removed).toEqual(['blob:model', 'blob:materials'])
+})
+
+test('a car without data is told like one without files', async () => {
+  const openCar = effectScope().run(useOpenCar)!
+  device.told = []
+  ask.mockResolvedValue({ ok: true, data: null })
+  await openCar({ id: 7 }, vi.fn(), { lookup: true })
+  expect(device.told).toEqual(['数据异常，请稍后再试'])
 })

@@ -1,8 +1,9 @@
 import { showLoading, showToast } from '@/kit'
-import { cdnAddress } from '@/net/address'
 import { BAD_DATA, wordOf } from '@/net/reply'
-import { getLocalUrl } from '@/o-tools/common'
 import { ask } from '@/plugins'
+import { useFiles } from './files'
+
+const CAR_FILES = 5
 
 interface ModelPaths {
   model_path?: string
@@ -15,7 +16,19 @@ interface ModelPaths {
  * the car at once, together with its overlay; what was under way still reaches the file cache.
  */
 export function useOpenCar() {
+  const getFile = useFiles(CAR_FILES)
   let underWay = false
+
+  /** The page stays free below it: a large model takes its time, and staff may want to go back. */
+  async function download(title: string, path: string, signal?: AbortSignal): Promise<string | false> {
+    const close = showLoading({ title })
+    const ended = new Promise<false>((resolve) => signal?.addEventListener('abort', () => resolve(false)))
+    try {
+      return await Promise.race([getFile(path), ended])
+    } finally {
+      close()
+    }
+  }
 
   return async function openCar(
     product: { id: number } & ModelPaths,
@@ -41,18 +54,7 @@ export function useOpenCar() {
 
 async function lookupPaths(product_id: number, signal?: AbortSignal): Promise<ModelPaths | undefined> {
   const answer = await ask('getVrPartsAndOthers', { product_id }, { signal })
-  if (answer.ok) return (answer.data as { product?: ModelPaths }).product ?? {}
+  if (answer.ok) return (answer.data as { product?: ModelPaths } | null)?.product ?? {}
   const title = wordOf(answer)
   if (title) showToast({ title })
-}
-
-/** The page stays free below it: a large model takes its time, and staff may want to go back. */
-async function download(title: string, path: string, signal?: AbortSignal): Promise<string | false> {
-  const close = showLoading({ title })
-  const ended = new Promise<false>((resolve) => signal?.addEventListener('abort', () => resolve(false)))
-  try {
-    return await Promise.race([getLocalUrl(cdnAddress(path), 5), ended])
-  } finally {
-    close()
-  }
 }

@@ -38,6 +38,7 @@ export function useHome(options: HomeOptions) {
   const tiles = shallowRef<AppMenuItem[]>([])
   const albums = shallowRef<AlbumRecord[]>([])
   const albumsOffered = ref(!!options.albums)
+  const albumFailure = ref<'refused' | 'lost'>()
   const trunkShow = ref(0)
   /** 1: wide banners over a strip of tiles; 2: tall banners with one button for each tile. */
   const mode = ref<1 | 2>(1)
@@ -100,8 +101,10 @@ export function useHome(options: HomeOptions) {
   }
 
   async function loadAlbums() {
+    albumFailure.value = undefined
     const answer = await ask('getAlbumList', { type: 0, page: 1 })
     if (!answer.ok) {
+      albumFailure.value = answer.why === 'refused' ? 'refused' : 'lost'
       const title = answer.why === 'refused' ? String(answer.code) : wordOf(answer)
       return title ? showToast({ title, durationMs: 4000 }) : undefined
     }
@@ -142,6 +145,8 @@ export function useHome(options: HomeOptions) {
     banners,
     tiles,
     albums,
+    albumFailure,
+    loadAlbums,
     tabs: computed(() => (albumsOffered.value ? ['定制', '画册'] : ['定制'])),
     submenu,
     bannerCover: (banner: AppBanner) => covers.coverOf(bannerPath(banner)),

@@ -3,6 +3,7 @@ import { latest } from '@/base/latest'
 import { showToast } from '@/kit'
 import { wordOf } from '@/net/reply'
 import { ask, keep } from '@/plugins'
+import { keepOwner } from './owner'
 import type { LoginQrcode } from './types'
 
 const ASK_AGAIN_MS = 1500
@@ -57,7 +58,7 @@ export function useQrSignIn(enter: () => Promise<unknown>) {
       const title = wordOf(owner, '扫码失败，请重新扫码')
       return title ? showToast({ title, durationMs: 2000 }) : undefined
     }
-    if (keep('devicePhone', owner.data?.phone ?? '')) await enter()
+    if (keepOwner(owner.data?.phone ?? '')) await enter()
   }
 
   onUnmounted(() => {

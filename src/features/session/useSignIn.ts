@@ -3,6 +3,7 @@ import { reLaunch, showToast } from '@/kit'
 import { wordOf } from '@/net/reply'
 import { ask, keep } from '@/plugins'
 import { signInEditions, type SignInEditionName } from './editions'
+import { keepOwner } from './owner'
 import type { AccountKind } from './types'
 import { useQrSignIn } from './useQrSignIn'
 import { useSmsCode } from './useSmsCode'
@@ -11,9 +12,6 @@ const FAILED = '登录失败，请重试'
 
 // Pages below the sign-in belong to the session that ended: none of them, nor their memory, stays.
 const openHome = () => reLaunch('/pages/v2/index')
-
-const keepSession = (sessionKey: string, phone: string) =>
-  keep('sessionKey', sessionKey) && keep('devicePhone', phone) && keep('is_factory_login', false)
 
 export function useSignIn(name: SignInEditionName) {
   const edition = signInEditions[name]
@@ -53,7 +51,7 @@ export function useSignIn(name: SignInEditionName) {
       if (title) showToast({ title, mask: answer.code === -3 })
     } else if (!answer.data?.sessionKey) {
       showToast({ title: FAILED })
-    } else if (keepSession(answer.data.sessionKey, phone)) {
+    } else if (keep('sessionKey', answer.data.sessionKey) && keepOwner(phone)) {
       await (answer.data.registered === 0 ? reLaunch('/pages/user/index', { userType: 'edit' }) : openHome())
     }
     isSigningIn.value = false

@@ -65,8 +65,8 @@ const updateEditions = {
 } as const satisfies Record<string, UpdateEdition>
 
 /**
- * A package or installer that this device can't take would be offered again at every start, and the app would do
- * nothing but restart. Such a file is left alone for a day.
+ * A package or installer that this device can't take, or that isn't there, would be offered again at every start, and
+ * the app would do nothing but restart. Such a file is left alone for a day.
  */
 const UNUSABLE_KEY = 'unusablePackage'
 const UNUSABLE_MS = 24 * 3600_000
@@ -134,23 +134,19 @@ export function useUpdate(name: keyof typeof updateEditions) {
   async function installResources({ wgt_path }: UpdateInfo) {
     progress.value = '0%'
     stage.value = 'package'
-    const installed = await fetchFile(wgt_path).then(
-      async (file) => {
-        const taken = file !== undefined && (await installPackage(file)).ok
-        if (!taken) leaveAlone(wgt_path)
-        return taken
-      },
-      () => false,
-    )
+    const file = await fetchFile(wgt_path)
+    const installed = typeof file === 'string' && (await installPackage(file)).ok
+    if (!installed && file !== false) leaveAlone(wgt_path)
     hideLoading()
     stage.value = installed ? 'installed' : 'idle'
     if (!installed) await failAndRestart('数据解析失败', '点击确定重试')
   }
 
-  /** Undefined when the server doesn't hand it out; no answer at all rejects. */
-  async function fetchFile(path = '') {
-    const { statusCode, tempFilePath } = await downloadFile({ url: cdnAddress(path), onProgress: report })
-    return statusCode === 200 ? tempFilePath : undefined
+  /** Undefined when there is no such file; false when it may come at the next try. */
+  async function fetchFile(path = ''): Promise<string | undefined | false> {
+    const answer = await downloadFile({ url: cdnAddress(path), onProgress: report }).catch(() => undefined)
+    if (answer?.statusCode === 200) return answer.tempFilePath
+    return answer?.statusCode === 404 ? undefined : false
   }
 
   async function failAndRestart(title: string, content: string) {
@@ -181,8 +177,8 @@ export function useUpdate(name: keyof typeof updateEditions) {
 
   /** Goes on after its page has gone, and reports over whatever page is shown then. */
   async function installInBackground({ file_url }: UpdateInfo) {
-    const file = await fetchFile(file_url).catch(() => undefined)
-    if (file === undefined) return showToast({ title: '更新失败', durationMs: 1500 })
+    const file = await fetchFile(file_url)
+    if (!file) return showToast({ title: '更新失败', durationMs: 1500 })
     if (await openInstaller(file)) return
     leaveAlone(file_url)
     showToast({ title: '安装失败', durationMs: 1500 })
@@ -191,14 +187,14 @@ export function useUpdate(name: keyof typeof updateEditions) {
   async function installInForeground({ file_url }: UpdateInfo) {
     progress.value = '0%'
     stage.value = 'installer'
-    const file = await fetchFile(file_url).catch(() => undefined)
-    const isOpened = file !== undefined && (await openInstaller(file))
+    const file = await fetchFile(file_url)
+    const isOpened = !!file && (await openInstaller(file))
     stage.value = 'idle'
-    if (file === undefined) return failAndRestart('安装包下载失败', '点击重启')
+    if (file === false) return failAndRestart('安装包下载失败', '点击重启')
     if (!isOpened) {
       // Staff would meet the same prompt after each restart and never reach a car.
       leaveAlone(file_url)
-      showToast({ title: '安装失败', durationMs: 1500 })
+      showToast({ title: file ? '安装失败' : '安装包下载失败', durationMs: 1500 })
     }
     proceed()
   }

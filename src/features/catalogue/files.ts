@@ -1,0 +1,29 @@
+import { onScopeDispose } from 'vue'
+import { removeSavedFile } from '@/kit'
+import { cdnAddress } from '@/net/address'
+import { type CacheType, fetchLocal, tellWhy } from '@/o-tools/common'
+
+/**
+ * Files that a catalogue needs, by their path on the CDN. What a full tablet can't keep is told, and serves until the
+ * catalogue closes.
+ */
+export function useFiles(type: CacheType) {
+  const unkept = new Map<string, string>()
+  let isClosed = false
+  onScopeDispose(() => {
+    isClosed = true
+    for (const file of unkept.values()) void removeSavedFile(file)
+  })
+
+  return async (path: string, { isQuiet = false } = {}): Promise<string | false> => {
+    const known = unkept.get(path)
+    if (known) return known
+    const file = await fetchLocal(cdnAddress(path), type, { takesUnkept: true })
+    if (file.ok) return file.path
+    if (!isQuiet) tellWhy(file)
+    if (!file.unkept) return false
+    if (isClosed) void removeSavedFile(file.unkept)
+    else unkept.set(path, file.unkept)
+    return file.unkept
+  }
+}
