@@ -34,7 +34,7 @@ test('the back key folds the home’s strip and closes a document over the store
   await isOpen(page, 'pages/user/index')
 })
 
-test('in a car the back key closes photographs and dialogs, then asks before the look is lost', async ({
+test('in a car the back key closes photographs, full screen and dialogs, then asks before the look is lost', async ({
   page,
   openFromHome,
 }) => {
@@ -51,6 +51,8 @@ test('in a car the back key closes photographs and dialogs, then asks before the
   await expect(editor.getByText('颜色：赤陶红')).toBeVisible()
   await button('实拍').click()
   await pressFor(page, button('退出实拍'), button('实拍'))
+  await button('全屏').click()
+  await pressFor(page, button('退出'), button('实拍'))
   await page.goBack()
   await pressFor(page, question, button('实拍'))
 
