@@ -36,6 +36,7 @@ export function useLetterCatalogue(edition: LetterEdition) {
   const shown = shallowRef<ColumnEntry>()
   /** Why there is nothing to show. Staff may ask again, and the next visit does. */
   const failure = ref<'refused' | 'lost'>()
+  const isEmpty = ref(false)
   const curatedPage = ref(0)
   const covers = useCovers(CAR_COVERS)
   const showPageLoading = usePageLoading()
@@ -76,6 +77,7 @@ export function useLetterCatalogue(edition: LetterEdition) {
       const column = letterColumn(edition.before?.(answer.data), answer.data.letters)
       entries.value = column.entries
       places.value = column.places
+      isEmpty.value = !column.entries.length
       const first = edition.startsWith?.(answer.data) ?? firstSelection(column.entries)
       if (column.entries[first]) {
         selected.value = first
@@ -206,6 +208,7 @@ export function useLetterCatalogue(edition: LetterEdition) {
   return {
     load,
     failure,
+    isEmpty,
     entries,
     places,
     selected,

@@ -10,8 +10,8 @@ export interface StorePhoto {
 }
 
 /**
- * A single picture comes as a text, several as a list in the order of their ids. Ids may come without any: behind an
- * avatar they are kept, where staff edit the list they go with it.
+ * A single picture comes as a text, several as a list in the order of their ids. Ids may come without their pictures:
+ * where staff only change the avatar they are kept, an edited list is saved as it is shown.
  */
 export function photosOf(
   { photos, photos_url }: Pick<UserInfo, 'photos' | 'photos_url'>,
