@@ -29,6 +29,8 @@ const slowEcho = new URL(
 
 test('long work ahead leaves a thread to those who wait, even for what was put off', async () => {
   const threads = new Threads(slowEcho, 2, 1)
+  // A busy machine takes longer to start a thread than the work below.
+  await Promise.all([threads.run(0), threads.run(0)])
   const pictures = new UnderWay<void>()
   const drawn: unknown[] = []
   const draw = (ms: number) => pictures.do(String(ms), async () => void drawn.push(await threads.run(ms)))
