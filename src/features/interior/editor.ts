@@ -72,7 +72,10 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
     frame.isPanelOpen = true
     await line.run(async (task) => {
       await panorama.endCompare()
-      if (menu === 'plans') return tree.showScheme(task, tree.schemeIndex)
+      if (menu === 'plans') {
+        look.clear()
+        return tree.showScheme(task, tree.schemeIndex)
+      }
       if (menu === 'saved') {
         task.busy('加载中')
         return myPlans.open(task)
@@ -104,6 +107,7 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
       await panorama.endCompare()
       frame.menu = 'plans'
       parts.leave()
+      look.clear()
       return tree.showScheme(task, tree.schemeIndex, { fromFirstView: true })
     })
   }

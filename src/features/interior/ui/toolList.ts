@@ -11,7 +11,8 @@ interface Tool {
 }
 
 /** What staff can do with the picture in the open menu; each bar shows it in a look of its own. */
-export function toolsOf({ frame, panorama, tools, edition, ...editor }: InteriorEditor): Tool[] {
+export function toolsOf(editor: InteriorEditor): Tool[] {
+  const { frame, panorama, tools, edition } = editor
   const { share, bars } = edition
   const kinds: readonly string[] = share.kinds
   const isInParts = frame.menu === 'parts'
