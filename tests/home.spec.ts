@@ -173,9 +173,10 @@ test.describe('home', () => {
     signIn,
     openApp,
   }) => {
-    await shop.break('getAlbumList', 500)
+    await shop.refuse('getAlbumList', 0, '画册正在更新')
     await signIn(page)
     await openApp(page)
+    await expect(page.getByText('画册正在更新')).toBeVisible()
     await page.getByRole('tab', { name: '画册' }).tap()
     await tile(page, '重试').tap()
     await tile(page, '2026 内饰材质与色彩').tap()

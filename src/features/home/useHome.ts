@@ -105,7 +105,7 @@ export function useHome(options: HomeOptions) {
     const answer = await ask('getAlbumList', { type: 0, page: 1 })
     if (!answer.ok) {
       albumFailure.value = answer.why === 'refused' ? 'refused' : 'lost'
-      const title = answer.why === 'refused' ? String(answer.code) : wordOf(answer)
+      const title = wordOf(answer)
       return title ? showToast({ title, durationMs: 4000 }) : undefined
     }
     albums.value = (Array.isArray(answer.data) ? answer.data : answer.data?.data) ?? []
