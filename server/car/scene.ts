@@ -14,8 +14,8 @@ import { fittings, Shell } from './shell'
  */
 export type Scenery = 'cabin' | 'emptyCabin' | 'seats' | 'rear' | 'last' | 'boot' | Floor | Open
 
-/** The floor pan with the bench at its end; with mats; with the single seats. */
-type Floor = 'floor' | 'mats' | 'seatedFloor'
+/** The floor pan with its mats and the bench at its end; with the single seats. */
+type Floor = 'mats' | 'seatedFloor'
 
 /** The cabin without roof and near doors, and without the front row or with all seats. */
 type Open = 'openRear' | 'openSeats'
@@ -45,10 +45,8 @@ function liftedOff(plan: Plan, things: Solid[]): Field {
   )
 }
 function floorOf(plan: Plan, scenery: Floor) {
-  const rows = seatRows(plan)
-  const all = (kind: 'seats' | 'bench') => rows.filter((_, i) => plan.rows[i]!.kind === kind).flat()
-  const added = { floor: [], mats: mats(plan, 0), seatedFloor: all('seats') }[scenery]
-  return liftedOff(plan, [...all('bench'), ...added])
+  const rows = seatRows(plan).filter((_, i) => scenery === 'seatedFloor' || plan.rows[i]!.kind === 'bench')
+  return liftedOff(plan, [...mats(plan, 0), ...rows.flat()])
 }
 function opened(plan: Plan, scenery: Open) {
   const rows = seatRows(plan)
@@ -64,8 +62,7 @@ function opened(plan: Plan, scenery: Open) {
 /** One body's cabin, or a part of it, as a distance field. */
 export function buildScene({ body, maker, scenery }: Place): Field {
   const plan = planOf(body, maker)
-  if (scenery === 'floor' || scenery === 'mats' || scenery === 'seatedFloor')
-    return floorOf(spreadOut(plan), scenery)
+  if (scenery === 'mats' || scenery === 'seatedFloor') return floorOf(spreadOut(plan), scenery)
   if (scenery === 'openRear' || scenery === 'openSeats') return opened(plan, scenery)
   const { width, roof, cowl, rear } = plan
   const rows = seatRows(plan)

@@ -105,7 +105,7 @@ const order = (studio: Scaled, body: Body, scenery: Scenery, stand: Stand): Phot
   ...sized(studio, LAYER),
 })
 export const wheelOrder = (studio: Scaled, body: Body) => order(studio, body, 'cabin', WHEELS[body])
-export const floorOrder = (studio: Scaled, body: Body, scenery: 'floor' | 'mats' | 'seatedFloor') =>
+export const floorOrder = (studio: Scaled, body: Body, scenery: 'mats' | 'seatedFloor') =>
   order(studio, body, scenery, FLOORS[body])
 export const insideOrder = (studio: Scaled, body: Body, scenery: 'openRear' | 'openSeats') =>
   order(studio, body, scenery, INSIDES[body])

@@ -59,13 +59,10 @@ const ANY = { stock: STOCKS.mist }
 const orderOf = (studio: Studio, of: MatProduct) =>
   of.kind === 'wxd' ? bootOrder(studio, of.body) : floorOrder(studio, of.body, 'mats')
 
-/** The lowest layer brings the shadow that a mat throws on the floor. */
-function layer(of: MatProduct, { look, pieces }: Dress): Draw {
-  return (studio) =>
-    pieces.includes('jd_dc')
-      ? studio.standing(orderOf(studio, of), floorOrder(studio, of.body, 'floor'), ANY, look, pieces)
-      : studio.layer(orderOf(studio, of), ANY, look, pieces)
-}
+const layer =
+  (of: MatProduct, { look, pieces }: Dress): Draw =>
+  (studio) =>
+    studio.layer(orderOf(studio, of), ANY, look, pieces)
 
 const isTop = (part: string) => part !== 'dc' && part !== 'gb' && part !== 'wd'
 function partsOf(parts: Record<string, MatCover>, layers: 'all' | 'base' | 'top') {
@@ -119,14 +116,11 @@ export default defineDrawings([
       const own = of?.interiors[Number(interior)]
       if (!of || !own) return undefined
       const car = { stock: STOCKS[own.stock] }
-      if (of.kind === 'wxd')
-        return file === 'floor.jpg'
-          ? (studio) => studio.photograph(bootOrder(studio, of.body), car, {})
-          : undefined
-      const order = (studio: Studio, scenery: 'floor' | 'seatedFloor') => floorOrder(studio, of.body, scenery)
-      if (file === 'floor.jpg') return (studio) => studio.photograph(order(studio, 'floor'), car, {})
+      // The car's own mats are in the photograph: others cover them to the pixel.
+      if (file === 'floor.jpg') return (studio) => studio.photograph(orderOf(studio, of), car, {})
+      if (of.kind === 'wxd') return undefined
       return (studio) =>
-        studio.standing(order(studio, 'seatedFloor'), order(studio, 'floor'), car, {}, [
+        studio.standing(floorOrder(studio, of.body, 'seatedFloor'), orderOf(studio, of), car, {}, [
           ...SEATS,
           'frame',
           'stay',

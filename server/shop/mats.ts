@@ -367,7 +367,7 @@ export const findMatScheme = (id: unknown) =>
 const folder = (of: MatProduct) => `uploads/images/product/${of.id}`
 /** Where the sample CDN keeps the photographs. All of one product lie on each other to the pixel. */
 export const matPictures = {
-  /** The bare floor, or the boot, in one of the car's interiors, and the seats that stand over the mats. */
+  /** The floor with the car's own mats, or the boot, in one of its interiors, and the seats that stand over them. */
   floor: (of: MatProduct, interior: number) => `${folder(of)}/interior/${interior}/floor.jpg`,
   seats: (of: MatProduct, interior: number) => `${folder(of)}/interior/${interior}/seats.png`,
   buckle: (of: MatProduct) => `${folder(of)}/buckle.png`,
