@@ -50,6 +50,10 @@ export const chosenOf = <Item>(level: Level<Item> | undefined): Item | undefined
 export const placeIn = <Item>(open: Level<Item> | undefined, worn: Level<Item> | undefined): number =>
   open?.items.indexOf(chosenOf(worn) as Item) ?? -1
 
+/** What a list shows as on its way: the tapped entry, or one that lies open though nothing below it is worn. */
+export const busyIn = <Item>(open: Level<Item> | undefined, worn: Level<Item> | undefined, tapped: number) =>
+  tapped < 0 && open && open.index !== placeIn(open, worn) ? open.index : tapped
+
 /** The path as far as a tapped entry; what follows it has to be asked for. */
 export function chooseIn<Levels extends object>(path: Path<Levels>, at: keyof Levels, index: number) {
   const names = Object.keys(path) as (keyof Levels)[]

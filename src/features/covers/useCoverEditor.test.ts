@@ -142,6 +142,19 @@ test.each<[string, string, (editor: ReturnType<typeof open>['editor'], index: nu
   expect(JSON.stringify([share(), editor.layers])).toBe(before)
 })
 
+test('a colour tapped a moment ago is on before another part opens or the look is shared', async () => {
+  const { editor, share, tap } = open('seat')
+  await tap(editor.car.start)
+  await tap(editor.plans.open)
+  await tap(editor.parts.enter)
+  editor.parts.setColour(1)
+  await tap(() => editor.parts.setPart(1))
+  expect(editor.parts.index).toBe(1)
+  editor.parts.setColour(1)
+  expect(await editor.settled()).toBe(true)
+  expect(share()).toMatchObject({ list_arr: [{ attr_id5: 2 }, { attr_id5: 2 }, { attr_id5: 1 }, {}] })
+})
+
 test('another shape wears nothing, whatever still arrives for the one before', async () => {
   const { editor, server, share, tap } = open('seat')
   await tap(editor.car.start)

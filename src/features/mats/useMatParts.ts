@@ -1,5 +1,5 @@
 import { computed, reactive, ref, shallowReactive, shallowRef } from 'vue'
-import { chooseIn, goDown, placeIn } from '@/editor/choices'
+import { busyIn, chooseIn, goDown, placeIn } from '@/editor/choices'
 import type { PutOn, Task } from '@/editor/taskLine'
 import { loadAll } from '@/features/stills/pictures'
 import type { Plans } from '@/features/stills/usePlans'
@@ -134,12 +134,8 @@ export function useMatParts(desk: MatDesk, { plans, line, wornLook }: Around) {
     isColourNamed,
     price,
     markOf,
-    /** What was tapped and is on its way, or lies open until staff choose below it. */
-    busyAt(level: keyof MatLevels) {
-      const tapped = taps.underWay(level)
-      const open = current.value?.path[level]?.index ?? -1
-      return tapped < 0 && open !== markOf(level) ? open : tapped
-    },
+    busyAt: (level: keyof MatLevels) =>
+      busyIn(current.value?.path[level], current.value?.worn[level], taps.underWay(level)),
     /** The rows of the look's list. */
     listed: () => list.value?.flatMap((part) => part.listed ?? []) ?? [],
 

@@ -146,3 +146,15 @@ test.each([
     expect(order.payTypeShow.value || order.orderShow.value).toBe(true)
   },
 )
+
+test('the chooser can be left without paying, and its page with it where that is all it is for', async () => {
+  for (const closeGoesBack of [false, true]) {
+    const order = open({ mode: 'chooser', closeGoesBack })
+    await order.makeOrder(7)
+    order.closeChooser()
+    expect([order.payTypeShow.value, kit.navigateBack.mock.calls.length]).toEqual([
+      false,
+      Number(closeGoesBack),
+    ])
+  }
+})

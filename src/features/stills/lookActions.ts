@@ -1,7 +1,20 @@
-import { ClipboardList, Download, Share2 } from '@lucide/vue'
+import { ClipboardList, Download, LayoutGrid, Share2 } from '@lucide/vue'
 import type { ShareAction, ShareRoad } from '@/features/share/road'
-import type { FrameEntry } from './types'
+import type { FrameEntry, FrameMenu } from './types'
+import type { Plans } from './usePlans'
 import type { StillFrame } from './useStillFrame'
+
+/** The menu of the plans: they are asked for until there are some. */
+export const planMenu = (
+  plans: Pick<Plans, 'open' | 'categories'>,
+  more: Partial<FrameMenu> = {},
+): FrameMenu => ({
+  title: '选择方案',
+  icon: LayoutGrid,
+  enter: plans.open,
+  isEmpty: () => plans.categories.length === 0,
+  ...more,
+})
 
 interface Around {
   share: Pick<ShareRoad, 'start' | 'order'>

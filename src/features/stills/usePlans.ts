@@ -1,5 +1,5 @@
 import { computed, reactive, shallowRef, watch } from 'vue'
-import { chooseIn, chosenOf, goDown, type Path, placeIn, type Way } from '@/editor/choices'
+import { busyIn, chooseIn, chosenOf, goDown, type Path, placeIn, type Way } from '@/editor/choices'
 import type { PutOn, Task, TaskLine } from '@/editor/taskLine'
 import type { PlanDesk } from './desk'
 import { loadAll } from './pictures'
@@ -29,6 +29,7 @@ export function usePlans(
 ) {
   /** The lists that lie open; what is worn may be another list's. */
   const path = shallowRef<Path<Levels>>({})
+  /** What staff see marked: what is worn, but while panoramas are cut. */
   const marks = shallowRef<Path<Levels>>()
   /** What the picture shows, with the marks that belong to it. */
   const worn = shallowRef<{ marks: Path<Levels>; back: string[]; front: string[]; top: string[] }>()
@@ -123,6 +124,12 @@ export function usePlans(
   const choose = (at: keyof Levels, index: number) =>
     line.run((task) => goDown(task, wayDown(), chooseIn(path.value, at, index)))
 
+  /** A scheme that was tapped just before isn't wanted any longer. */
+  function chooseAbove(at: 'category' | 'plan', index: number) {
+    if (taps.underWay('scheme') >= 0) taps.cancel()
+    return taps.run(at, index, () => choose(at, index))
+  }
+
   /** Why there is no look to go on with. */
   function trouble(): { text: string; durationMs: number } | undefined {
     // A panorama that is being cut was marked, not put on.
@@ -130,9 +137,7 @@ export function usePlans(
       return { text: product.texts.noLook ?? '请选择方案', durationMs: 2000 }
   }
 
-  /**
-   * Waits for a scheme that is on its way. False when there is no look to go on with, which staff have been told.
-   */
+  /** Waits for a scheme that is on its way. False when there is no look to go on with, which staff have been told. */
   async function isReady(): Promise<boolean> {
     if (!(await taps.finish()) || !(await line.settled())) return false
     const why = trouble()
@@ -159,10 +164,10 @@ export function usePlans(
     categoryIndex: computed(() => path.value.category?.index ?? 0),
     plans: computed(() => path.value.plan?.items ?? []),
     schemes: computed(() => path.value.scheme?.items ?? []),
-    /** Of the lists on offer: what is marked, and a plan whose schemes lie open though none of them is worn. */
     marks,
+    /** Where the marked plan and scheme stand among those on offer. */
     markedPlan: computed(() => placeIn(path.value.plan, marks.value?.plan)),
-    openPlan: computed(() => path.value.plan?.index ?? -1),
+    busyPlan: computed(() => busyIn(path.value.plan, marks.value?.plan, taps.underWay('plan'))),
     markedScheme: computed(() => placeIn(path.value.scheme, marks.value?.scheme)),
     category,
     plan,
@@ -172,8 +177,8 @@ export function usePlans(
     open,
     /** For steps that the page takes by itself. */
     choose,
-    setCategory: (index: number) => taps.run('category', index, () => choose('category', index)),
-    setPlan: (index: number) => taps.run('plan', index, () => choose('plan', index)),
+    setCategory: (index: number) => chooseAbove('category', index),
+    setPlan: (index: number) => chooseAbove('plan', index),
     setScheme: (index: number) => taps.tap('scheme', index, () => choose('scheme', index)),
     trouble,
     isReady,

@@ -260,6 +260,12 @@ export function useParts(
     current,
     /** Of the open lists, what the part wears. */
     option,
+    /** Tapped and on its way, or open though none of its colours could be put on. */
+    busyOption: computed(() => {
+      const tapped = taps.underWay('option')
+      const open = current.value?.path.option?.index ?? -1
+      return tapped < 0 && open !== option.value ? open : tapped
+    }),
     colours,
     colour: computed(() =>
       current.value?.path.option?.index === option.value
