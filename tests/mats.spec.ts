@@ -22,7 +22,10 @@ test('a floor is dressed from plan to single part, looked around in, listed and 
   await expect(page.getByText('焦糖棕', { exact: true })).toBeVisible()
   await tap(page, '午夜蓝')
   await expect(page.getByText('午夜蓝', { exact: true })).toBeVisible()
+  // It covers the bottom, of which the top layer leaves only the edge.
+  await tap(page, '隐藏面层')
   await sees(page, 'midnightBlue')
+  await tap(page, '显示面层')
 
   await tap(page, '360视角')
   const panorama = page.frameLocator('iframe')
@@ -51,7 +54,7 @@ test('a mat of the second generation is ordered at the firm’s own price of its
   await page.addInitScript(() => localStorage.setItem('kit:is_factory_login', 'true'))
   await openPage(page, '/pages/v2/foot_2', { footName: '360jd' }, '13800000131')
   await tap(page, '选择方案')
-  const second = page.locator('.tiles > div').nth(1)
+  const second = page.locator('.stack > div').nth(1)
   const [plan] = (await second.innerText()).split('\n')
   await second.getByRole('button').first().click()
   await second.getByRole('button', { name: '￥' }).click()
