@@ -28,7 +28,7 @@ export interface Way<Levels extends object> {
     [Name in keyof Levels]?: (
       task: Task,
       above: Path<Levels>,
-    ) => Promise<Level<Levels[Name]> | undefined> | Level<Levels[Name]>
+    ) => Promise<Level<Levels[Name]> | undefined> | Level<Levels[Name]> | undefined
   }
   /** Loads what the whole path needs. Without an answer the look stays as it is. */
   wear(task: Task, path: Path<Levels>): Promise<PutOn | undefined>

@@ -194,15 +194,19 @@ export class Panorama {
   /** A look with gaps counts as shown; staff are told, and can have what is missing loaded. */
   private offerToFill(layers: LayerLook) {
     this.withdrawRetry?.()
-    if (!layers.hasGaps) return
-    const fill = () =>
-      this.run({ scope: 'gaps', busy: '加载中' }, async ({ signal }) => {
-        await layers.fillGaps(signal)
-        this.resume()
-        this.offerToFill(layers)
-        return true
-      })
-    this.withdrawRetry = this.stage.ui.offerRetry(MISSING, () => void fill())
+    if (layers.hasGaps) this.withdrawRetry = this.stage.ui.offerRetry(MISSING, () => void this.fillGaps())
+  }
+
+  /** Asks again for the pictures that the look lacks, if any. */
+  async fillGaps() {
+    const { layers } = this
+    if (!layers?.hasGaps) return
+    await this.run({ scope: 'gaps', busy: '加载中' }, async ({ signal }) => {
+      await layers.fillGaps(signal)
+      this.resume()
+      this.offerToFill(layers)
+      return true
+    })
   }
 
   private startMerged(look: LayeredLook) {
@@ -244,6 +248,8 @@ export class Panorama {
     return this.run({ scope, busy: '加载中' }, async ({ signal }) => {
       const isPainted = await this.painter.paintWhole(known, signal)
       if (!isPainted) this.stage.ui.toast(MISSING)
+      // What was missing may have been replaced.
+      else if (this.layers) this.offerToFill(this.layers)
       this.resume()
       return isPainted
     })

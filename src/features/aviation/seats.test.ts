@@ -12,7 +12,7 @@ const attr = (named: string, id: number, next_attr_type_id?: number): AviationAt
   title: named,
   next_attr_type_id,
 })
-const choice = (angle: string, part: string): SeatChoice => ({
+const choice = (angle: string, part: string, colour: string): SeatChoice => ({
   attr_name2: 'front',
   attr_name8: angle,
   attr_name3: part,
@@ -20,14 +20,18 @@ const choice = (angle: string, part: string): SeatChoice => ({
   attr_name4: 'hide',
   attr_title4: 'hide',
   attr_id5: 51,
-  attr_name5: 'black',
-  attr_title5: 'black',
+  attr_name5: colour,
+  attr_title5: colour,
 })
-const scheme = (id: number): AviationColorScheme => ({
+/** The second scheme of a plan is red. */
+const scheme = (id: number, colour = id % 10 ? 'red' : 'black'): AviationColorScheme => ({
   id,
   title: `scheme ${id}`,
   cover_path: '',
-  colorGroup: ['face', 'side'].flatMap((angle) => [choice(angle, 'body'), choice(angle, 'piping')]),
+  colorGroup: ['face', 'side'].flatMap((angle) => [
+    choice(angle, 'body', colour),
+    choice(angle, 'piping', colour),
+  ]),
 })
 const plan = (id: number) => ({ id, named: `p${id}`, title: '', cover_path: '' })
 
@@ -84,6 +88,7 @@ function open() {
       build: (layers) => Promise.resolve(layers.forEach(show)).then(() => true),
       swap: (layers) => Promise.resolve(layers.forEach(show)).then(() => true),
       show: () => {},
+      fillGaps: () => Promise.resolve(),
     },
   })
   const load = (addresses: string[]) => Promise.resolve(addresses.map(() => true))
@@ -92,36 +97,41 @@ function open() {
 }
 const refused = { ok: false, why: 'refused', code: 0, msg: '暂停', isTold: false } as const
 
+/** The marks of series, plan and scheme. */
+const marks = ({ markOf }: ReturnType<typeof useSeatPanorama>) =>
+  (['series', 'plan', 'scheme'] as const).map(markOf)
+
 test('of two plans tapped quickly the later one is shown, whoever answers last', async () => {
   const { seats, shown, next } = open()
   await seats.start()
   expect(shown.get('plan_imgs0')).toBe('1/10/0/cube')
-  await seats.setPlan(1)
+  await seats.set('plan', 1)
   let answer = () => {}
   next.push(new Promise<void>((resolve) => (answer = resolve)))
-  const first = seats.setPlan(0)
-  await seats.setScheme(1)
+  const first = seats.set('plan', 0)
+  expect([marks(seats), seats.busyAt('plan')]).toEqual([[0, 1, 0], 0])
+  await seats.set('scheme', 1)
   answer()
   await first
   // The scheme belongs to the plan in the picture, not to the one that never came.
   expect(shown.get('plan_imgs1')).toBe('2/21/1/cube')
-  expect(seats.view).toMatchObject({ planIndex: 1, schemeIndex: 1, look: { plan: { id: 2 } } })
+  expect([marks(seats), seats.busyAt('plan')]).toEqual([[0, 1, 1], -1])
 })
 
 test('what was refused can be tapped again, and the marks show what is in the picture', async () => {
   const { seats, toasts, next, shown } = open()
   await seats.start()
   next.push(refused, refused)
-  await seats.setPlan(1)
+  await seats.set('plan', 1)
   await seats.setInterior(1)
   expect(toasts).toEqual(['暂停', '暂停'])
-  expect(seats.view).toMatchObject({ planIndex: 0, schemeIndex: 0, interiorIndex: 0 })
-  await seats.setSeries(1)
+  await seats.set('series', 1)
   expect(toasts.at(-1)).toBe('暂无授权方案数据')
-  expect(seats.view).toMatchObject({ seriesIndex: 1, planIndex: -1, look: { plan: { id: 1 } } })
-  await seats.setPlan(1)
+  expect([marks(seats), seats.interior]).toEqual([[0, 0, 0], 0])
+  await seats.set('plan', 1)
   await seats.setInterior(1)
   expect([shown.get('plan_imgs0'), shown.get('seat_interior')]).toEqual(['2/20/0/cube', 'interior/2/0/cube_'])
+  expect([marks(seats), seats.interior]).toEqual([[0, 1, 0], 1])
 })
 
 test('a start that failed goes on where it stopped', async () => {
@@ -129,44 +139,64 @@ test('a start that failed goes on where it stopped', async () => {
   next.push({ ok: true, data: DATA.getAviationInteriors!({}), msg: '' }, { ...refused, msg: '' })
   await seats.start()
   expect(toasts).toEqual(['获取内饰颜色数据失败'])
-  expect(seats.view).toMatchObject({ isStarting: false, interiorIndex: -1, look: undefined })
+  expect(seats).toMatchObject({ trouble: { why: 'refused' }, interior: -1, look: undefined })
   await seats.setInterior(1)
-  expect(seats.view).toMatchObject({ interiorIndex: 1, look: { scheme: { id: 10 } } })
+  expect(seats).toMatchObject({ trouble: undefined, interior: 1, look: { scheme: { id: 10 } } })
   expect(ask.mock.calls.filter(([name]) => name === 'getAviationInteriors')).toHaveLength(1)
 })
 
-test('a colour chosen at one angle is there at the others, until another plan is chosen', async () => {
+test('a colour chosen at one angle is there at the others, until another scheme is chosen', async () => {
   const { seats, flat, ask } = open()
   await seats.start()
-  await flat.open(seats.view.look!)
-  const names = () => flat.view.pictures.map((address) => address.replace(/^.*\/product\/9\//, ''))
+  await flat.open(seats.look!)
+  const names = () => flat.pictures.map((address) => address.replace(/^.*\/product\/9\//, ''))
   expect(names()).toEqual([
     '0/hy-b-c-1-seat-p1-front-face-body-hide-black.png',
     '0/hy-b-c-1-seat-p1-front-face-piping-hide-black.png',
   ])
-  await flat.setAngle(1)
-  await flat.setColour(1)
+  await flat.set('angle', 1)
+  await flat.set('colour', 1)
   expect(names()[0]).toBe('1/hy-b-c-1-seat-p1-front-side-body-hide-red.png')
-  await flat.setAngle(0)
+  await flat.set('angle', 0)
   expect(names()[0]).toBe('0/hy-b-c-1-seat-p1-front-face-body-hide-red.png')
-  expect(flat.view.colours.index).toBe(1)
+  expect(flat.markOf('colour')).toBe(1)
 
   const asked = ask.mock.calls.length
-  await flat.open(seats.view.look!)
+  await flat.open(seats.look!)
   expect(ask.mock.calls).toHaveLength(asked)
-  await seats.setPlan(1)
-  await flat.open(seats.view.look!)
+  await seats.set('scheme', 1)
+  await flat.open(seats.look!)
+  expect(names()[1]).toBe('0/hy-b-c-1-seat-p1-front-face-piping-hide-red.png')
+  await seats.set('plan', 1)
+  await flat.open(seats.look!)
   expect(names()[0]).toBe('0/hy-b-c-1-seat-p2-front-face-body-hide-black.png')
 })
 
-test('an angle whose parts never came can be tapped again', async () => {
+test('until all that a choice needs has come, the seat before stands there with its marks', async () => {
   const { seats, flat, toasts, next } = open()
   await seats.start()
-  await flat.open(seats.view.look!)
+  await flat.open(seats.look!)
   next.push(refused)
-  await flat.setAngle(1)
+  await flat.set('angle', 1)
   expect(toasts.at(-1)).toBe('暂停')
-  expect(flat.view.parts.list).toEqual([])
-  await flat.setAngle(1)
-  expect(flat.view.parts.list).toHaveLength(2)
+  expect([flat.markOf('angle'), flat.path.part!.items.length, flat.pictures[0]]).toEqual([
+    0,
+    2,
+    expect.stringContaining('front-face'),
+  ])
+  await flat.set('angle', 1)
+  expect([flat.markOf('angle'), flat.pictures[0]]).toEqual([1, expect.stringContaining('front-side')])
+})
+
+test('a row without a combination says so; asking again is offered only where that can help', async () => {
+  const { seats, flat, next } = open()
+  await seats.start()
+  next.push({ ok: true, data: [attr('rear', 22)], msg: '' })
+  await flat.open(seats.look!)
+  expect(flat.trouble).toEqual({ nothing: '该最佳配色的face无搭配数据' })
+  next.push(refused)
+  await flat.again()
+  expect(flat.trouble).toEqual({ why: 'refused' })
+  await flat.again()
+  expect([flat.trouble, flat.pictures.length]).toEqual([undefined, 2])
 })

@@ -1,20 +1,27 @@
-import { reactive } from 'vue'
+import { computed, reactive, shallowRef } from 'vue'
+import {
+  busyIn,
+  chooseIn,
+  chosenOf,
+  goDown,
+  type Level,
+  type Path,
+  placeIn,
+  type Way,
+} from '@/editor/choices'
+import { useTaps } from '@/editor/taps'
 import { type Task, taskLine } from '@/editor/taskLine'
 import type { EditorUi } from '@/editor/ui'
 import { layerChoice, layerName } from '@/features/stills/layerName'
 import { loadAll } from '@/features/stills/pictures'
 import { cdnAddress } from '@/net/address'
-import { type AskSeats, take } from './steps'
+import { type AskSeats, useSteps } from './steps'
 import type { AviationAttr, AviationSeatBase, SeatChoice } from './types'
 import type { SeatLaunch, SeatLook } from './useSeatPanorama'
 
-/** One level's entries, the chosen one among them. */
-interface Level {
-  list: AviationAttr[]
-  index: number
-}
-const none = (): Level => ({ list: [], index: -1 })
-const LEVELS = ['rows', 'angles', 'parts', 'materials', 'colours'] as const
+/** What is shown, then what one part of it is covered with. */
+type RowLevels = Record<'row' | 'angle' | 'part' | 'material' | 'colour', AviationAttr>
+type RowLevel = keyof RowLevels
 
 interface FlatDesk {
   launch: SeatLaunch
@@ -25,188 +32,192 @@ interface FlatDesk {
   load?(addresses: string[]): Promise<boolean[]>
 }
 
+const named = ({ items }: Level<AviationAttr>, name: string | undefined): Level<AviationAttr> => ({
+  items,
+  index: items.findIndex((entry) => entry.named === name),
+})
+
 /** One seat row of a scheme as stacked pictures, recoloured part by part. */
 export function useFlatSeats({ launch, ask, ui, bases, load = loadAll }: FlatDesk) {
   const line = taskLine(ui)
+  const taps = useTaps<RowLevel>()
+  const steps = useSteps(ask)
   const { product_id, product_named, brand_named, car_named, year_named } = launch
-  const levels = reactive({
-    rows: none(),
-    angles: none(),
-    parts: none(),
-    materials: none(),
-    colours: none(),
-  })
-  const view = reactive({
-    /** The row's own picture, then its layers. */
-    pictures: [] as string[],
-    /** There is no picture and none is on its way. */
-    isLost: false,
-    ...levels,
-  })
+  const path = shallowRef<Path<RowLevels>>({})
+  /** The lists from which the row and angle on screen were chosen. */
+  const seen = shallowRef<Path<RowLevels>>({})
+  /** The row's own picture, then its layers. */
+  const pictures = shallowRef<string[]>([])
   let look: SeatLook | undefined
 
-  const chosen = (level: (typeof LEVELS)[number]) => levels[level].list[levels[level].index]
-  /** Nothing is chosen below a level any longer. */
-  function empty(from: (typeof LEVELS)[number]) {
-    for (const level of LEVELS.slice(LEVELS.indexOf(from))) Object.assign(levels[level], none())
-  }
-
   /** What every question names: the plan and all that is chosen above the level asked for. */
-  const question = (current?: AviationAttr, need_attr_type = current?.next_attr_type_id) => ({
+  const question = (above: Path<RowLevels>, current?: AviationAttr, need_attr_type?: number) => ({
     product_id,
     plan_id: look!.plan.id,
     ...(current && {
       current_id: current.id,
-      view: chosen('rows')?.id,
-      angle: chosen('angles')?.id,
-      body: chosen('parts')?.id,
-      material: chosen('materials')?.id,
-      need_attr_type,
+      view: chosenOf(above.row)?.id,
+      angle: chosenOf(above.angle)?.id,
+      body: chosenOf(above.part)?.id,
+      material: chosenOf(above.material)?.id,
+      need_attr_type: need_attr_type ?? current.next_attr_type_id,
     }),
   })
+  async function offered(task: Task, level: RowLevel, asked: ReturnType<typeof question>) {
+    task.busy('加载座椅图')
+    const items = await steps.take(task, level, asked)
+    return items && { items, index: 0 }
+  }
 
-  const choicesAt = (angle: AviationAttr) =>
-    (look!.scheme.colorGroup ?? []).filter(
-      (choice) => choice.attr_name2 === chosen('rows')?.named && choice.attr_name8 === angle.named,
+  const choicesAt = ({ row, angle }: Path<RowLevels>) =>
+    (look?.scheme.colorGroup ?? []).filter(
+      (choice) => choice.attr_name2 === chosenOf(row)?.named && choice.attr_name8 === chosenOf(angle)?.named,
     )
-  const choiceOf = (part: AviationAttr, angle = chosen('angles')!) =>
-    choicesAt(angle).find((choice) => choice.attr_name3 === part.named)
+  const choiceOf = (at: Path<RowLevels>) =>
+    choicesAt(at).find((choice) => choice.attr_name3 === chosenOf(at.part)?.named)
 
-  function picture(choice: SeatChoice): string {
+  function layer(at: Path<RowLevels>, choice: SeatChoice): string {
     const slugs = ['hy', brand_named, car_named, year_named, product_named, look!.plan.named]
     const name = layerName(slugs, layerChoice(choice), { encode: true, suffix: '.png' })
-    return cdnAddress(`uploads/images/product/${product_id}/${levels.angles.index}/${name}`)
+    return cdnAddress(`uploads/images/product/${product_id}/${at.angle!.index}/${name}`)
   }
 
-  /** Shows the row from the chosen angle, with every colour that was chosen before. */
-  async function show(task: Task): Promise<boolean> {
-    const angle = chosen('angles')!
-    const choices = choicesAt(angle)
-    const [first] = choices
-    if (!first) {
-      task.stop(`该最佳配色的${angle.title}无搭配数据`)
-      return false
+  /** Loads a row from one angle. Where one picture is missing, the others count; staff hear of `told` only. */
+  async function photograph(task: Task, at: Path<RowLevels>, choices: SeatChoice[], told: SeatChoice) {
+    task.busy('加载座椅图')
+    const base = bases().find(({ named }) => named === chosenOf(at.row)!.named)?.angles[at.angle!.index]
+    const layers = choices.map((choice) => layer(at, choice))
+    const all = base ? [cdnAddress(base.image_seat_path), ...layers] : layers
+    const came = await load(all)
+    if (!task.isCurrent()) return undefined
+    if (!came.includes(true)) {
+      steps.trouble.value = { why: 'lost' }
+      return task.stop('图片加载失败')
     }
-    const base = bases().find(({ named }) => named === chosen('rows')!.named)?.angles[levels.angles.index]
-    const layers = choices.map(picture)
-    const pictures = base ? [cdnAddress(base.image_seat_path), ...layers] : layers
-    const came = await load(pictures)
-    if (!task.isCurrent()) return false
-    if (!came[pictures.length - layers.length])
-      ui.toast(`${first.attr_title2 ?? ''}${first.attr_title3 ?? ''}图片缺失`)
-    view.pictures = pictures
-    return true
+    if (!came[all.indexOf(layer(at, told))])
+      ui.toast(`${told.attr_title2 ?? ''}${told.attr_title3 ?? ''}图片缺失`)
+    return all
   }
 
-  async function openRow(task: Task, index: number) {
-    task.busy('加载座椅图')
-    empty('angles')
-    levels.rows.index = index
-    const row = chosen('rows')!
-    if (!bases().some(({ named, angles }) => named === row.named && angles.length)) ui.toast('无座椅底图')
-    const angles = await take(task, ask, 'angles', question(row, 8))
-    if (!angles) return
-    levels.angles.list = angles
-    await openAngle(task, 0)
+  const rowWay: Way<RowLevels> = {
+    offers: {
+      row: (task) => offered(task, 'row', question({})),
+      angle(task, above) {
+        const row = chosenOf(above.row)!
+        if (!bases().some(({ named, angles }) => named === row.named && angles.length)) ui.toast('无座椅底图')
+        return offered(task, 'angle', question(above, row, 8))
+      },
+    },
+    async wear(task, at) {
+      const choices = choicesAt(at)
+      if (!choices[0]) return steps.nothing(task, `该最佳配色的${chosenOf(at.angle)!.title}无搭配数据`)
+      const shown = await photograph(task, at, choices, choices[0])
+      const openPart = shown && (await goDown(task, partWay, at))
+      return (
+        openPart &&
+        (() => {
+          seen.value = at
+          pictures.value = shown
+          openPart()
+        })
+      )
+    },
+    open: (at) => void (path.value = at),
   }
 
-  async function openAngle(task: Task, index: number) {
-    task.busy('加载座椅图')
-    empty('parts')
-    levels.angles.index = index
-    // On their way while the pictures load.
-    const asked = take(task, ask, 'parts', question(chosen('angles')))
-    const isShown = await show(task)
-    const parts = await asked
-    if (!isShown || !parts) return
-    levels.parts.list = parts
-    await openPart(task, 0)
-  }
-
-  async function openPart(task: Task, index: number) {
-    empty('materials')
-    levels.parts.index = index
-    const part = chosen('parts')!
-    const materials = await take(task, ask, 'materials', question(part))
-    if (!materials) return
-    levels.materials.list = materials
-    const choice = choiceOf(part)
-    if (!choice) return task.stop('diy无对应材质')
-    const own = materials.findIndex(({ named }) => named === choice.attr_name4)
-    await openMaterial(task, Math.max(0, own))
-  }
-
-  async function openMaterial(task: Task, index: number) {
-    empty('colours')
-    levels.materials.index = index
-    const colours = await take(task, ask, 'colours', question(chosen('materials')))
-    if (!colours) return
-    levels.colours.list = colours
-    const own = colours.findIndex(({ named }) => named === choiceOf(chosen('parts')!)?.attr_name5)
-    if (own < 0) return task.stop('diy部位无对应颜色')
-    await dress(task, own)
-  }
-
-  /** Covers the part from every angle, so that the others show it when they are opened. */
-  async function dress(task: Task, index: number) {
-    levels.colours.index = index
-    const [part, material, colour] = [chosen('parts')!, chosen('materials')!, chosen('colours')!]
-    const before = choiceOf(part)
-    if (!before) return
-    if (before.attr_name4 === material.named && before.attr_name5 === colour.named) return
-    task.busy('加载座椅图')
-    for (const angle of levels.angles.list)
-      Object.assign(choiceOf(part, angle) ?? {}, {
+  const partWay: Way<RowLevels> = {
+    offers: {
+      part: (task, above) => offered(task, 'part', question(above, chosenOf(above.angle))),
+      async material(task, above) {
+        const level = await offered(task, 'material', question(above, chosenOf(above.part)))
+        if (!level) return
+        const choice = choiceOf(above)
+        if (!choice) task.stop('diy无对应材质')
+        return { ...level, index: choice ? Math.max(0, named(level, choice.attr_name4).index) : -1 }
+      },
+      async colour(task, above) {
+        const level = await offered(task, 'colour', question(above, chosenOf(above.material)))
+        if (!level) return
+        const own = named(level, choiceOf(above)?.attr_name5)
+        if (own.index < 0) task.stop('diy部位无对应颜色')
+        return own
+      },
+    },
+    async wear(task, at) {
+      const before = choiceOf(at)
+      if (!before) return task.stop('diy无对应材质')
+      const [material, colour] = [chosenOf(at.material)!, chosenOf(at.colour)!]
+      if (before.attr_name4 === material.named && before.attr_name5 === colour.named)
+        return () => void (path.value = at)
+      const cover = {
         attr_id4: material.id,
         attr_name4: material.named,
         attr_title4: material.title,
         attr_id5: colour.id,
         attr_name5: colour.named,
         attr_title5: colour.title,
-      })
-    await show(task)
+      }
+      const covered = { ...before, ...cover }
+      const choices = choicesAt(at).map((choice) => (choice === before ? covered : choice))
+      const shown = await photograph(task, at, choices, covered)
+      return (
+        shown &&
+        (() => {
+          // The part is covered from every angle, so that the others show it when they are opened.
+          for (const choice of look!.scheme.colorGroup!)
+            if (choice.attr_name2 === before.attr_name2 && choice.attr_name3 === before.attr_name3)
+              Object.assign(choice, cover)
+          pictures.value = shown
+          path.value = at
+        })
+      )
+    },
+    open: (at) => void (path.value = at),
   }
 
-  const run = (work: (task: Task) => Promise<unknown>) =>
-    line.run(async (task) => {
-      view.isLost = false
-      await work(task)
-      if (task.isCurrent()) view.isLost = view.pictures.length === 0
-    })
-  const openRows = () =>
-    run(async (task) => {
-      task.busy('加载座椅图')
-      const rows = await take(task, ask, 'rows', question())
-      if (!rows) return
-      levels.rows.list = rows
-      await openRow(task, 0)
+  const run = (way: Way<RowLevels>, to: Path<RowLevels>) =>
+    line.run((task) => {
+      steps.trouble.value = undefined
+      return goDown(task, way, to)
     })
 
-  /** The chosen entry brings nothing new, unless what it should have brought never came. */
-  const isOpen = (level: 'rows' | 'angles', index: number, below: 'angles' | 'parts') =>
-    index === levels[level].index && levels[below].list.length > 0
+  /** What is on screen. */
+  function wornOf(level: RowLevel): Level<AviationAttr> | undefined {
+    const open = path.value
+    if (level === 'row' || level === 'angle') return seen.value[level]
+    if (level === 'part') return open.part
+    const choice = choiceOf(open)
+    const material = open.material && named(open.material, choice?.attr_name4)
+    if (level === 'material') return material
+    return open.colour && material!.index === open.material!.index
+      ? named(open.colour, choice?.attr_name5)
+      : undefined
+  }
+  const markOf = (level: RowLevel) => placeIn(path.value[level], wornOf(level))
 
   return reactive({
-    view,
+    path,
+    pictures,
+    markOf,
+    busyAt: (level: RowLevel) => busyIn(path.value[level], wornOf(level), taps.underWay(level)),
+    /** Why there is no picture, and none on its way. */
+    trouble: computed(() => (pictures.value.length ? undefined : steps.trouble.value)),
     end: line.end,
     /** Asks for the rows of a look, unless it is the one that stands here already. */
     async open(of: SeatLook) {
-      if (look?.scheme === of.scheme && levels.rows.list.length) return
+      if (look?.scheme === of.scheme && pictures.value.length) return
       look = of
-      empty('rows')
-      view.pictures = []
-      await openRows()
+      path.value = seen.value = {}
+      pictures.value = []
+      await run(rowWay, {})
     },
-    again: () => (levels.rows.list.length ? run((task) => openRow(task, levels.rows.index)) : openRows()),
-    async setRow(index: number) {
-      if (!isOpen('rows', index, 'angles')) await run((task) => openRow(task, index))
+    again: () => run(rowWay, {}),
+    set(level: RowLevel, to: number) {
+      const way = level === 'row' || level === 'angle' ? rowWay : partWay
+      // What is on screen already brings nothing new.
+      if (way === rowWay && to === markOf(level) && to === path.value[level]?.index) return
+      return taps.run(level, to, () => run(way, chooseIn(path.value, level, to)))
     },
-    async setAngle(index: number) {
-      if (!isOpen('angles', index, 'parts')) await run((task) => openAngle(task, index))
-    },
-    setPart: (index: number) => run((task) => openPart(task, index)),
-    setMaterial: (index: number) => run((task) => openMaterial(task, index)),
-    setColour: (index: number) => run((task) => dress(task, index)),
   })
 }
 export type FlatSeats = ReturnType<typeof useFlatSeats>

@@ -1,10 +1,12 @@
-import { reactive } from 'vue'
+import { computed, reactive, ref, shallowRef } from 'vue'
+import { busyIn, chooseIn, chosenOf, goDown, type Path, placeIn, type Way } from '@/editor/choices'
+import { useTaps } from '@/editor/taps'
 import { type Task, taskLine } from '@/editor/taskLine'
 import type { EditorUi } from '@/editor/ui'
 import type { Layer } from '@/engine/panorama/types'
 import { bareFaces } from '@/features/interior/paths'
 import { cdnAddress } from '@/net/address'
-import { type AskSeats, take } from './steps'
+import { type AskSeats, useSteps } from './steps'
 import type {
   AviationColorScheme,
   AviationInterior,
@@ -33,10 +35,12 @@ export interface SeatDesk {
     /** False when pictures are missing: all layers are as before. */
     swap(layers: Layer[]): Promise<boolean>
     show(key: string, visible: boolean): void
+    /** Asks again for the pictures that didn't come, if any. */
+    fillGaps(): Promise<void>
   }
 }
 
-/** What the pictures show; what is marked beside them can be ahead of it. */
+/** What the pictures show. */
 export interface SeatLook {
   plan: AviationPlan
   scheme: AviationColorScheme
@@ -45,157 +49,152 @@ export interface SeatLook {
 const BACKDROP: Layer = { key: 'bg_imgs', prefix: cdnAddress('appimg/vr/vr_null_bg/cube_'), type: 'jpg' }
 const FRONT_ROW = 'plan_imgs0'
 
+interface SeatLevels {
+  series: AviationPlanSeries
+  plan: AviationPlan
+  scheme: AviationColorScheme
+}
+
 /** A car's interior with an aviation seat in it: interior colours, the seat's plans and their colour schemes. */
 export function useSeatPanorama({ launch, ask, ui, loadAccount, panorama }: SeatDesk) {
-  const seats = taskLine(ui)
-  const interiors = taskLine(ui)
+  const taps = useTaps<keyof SeatLevels | 'interior'>()
+  const line = taskLine(ui)
+  const interiorLine = taskLine(ui)
+  const steps = useSteps(ask)
   const { product_id, product_named, seat_id } = launch
   const product = `uploads/images/product/${product_id}/`
 
-  const view = reactive({
-    interiors: [] as AviationInterior[],
-    interiorIndex: -1,
-    series: [] as AviationPlanSeries[],
-    seriesIndex: -1,
-    plans: [] as AviationPlan[],
-    planIndex: -1,
-    schemes: [] as AviationColorScheme[],
-    schemeIndex: -1,
-    look: undefined as SeatLook | undefined,
-    /** The car's own seats, on which flat pictures lie. */
-    bases: [] as AviationSeatBase[],
-    isFrontHidden: false,
-    isStarting: true,
+  const interiors = shallowRef<AviationInterior[]>([])
+  /** On screen, with the car's own seats, on which flat pictures lie. */
+  const interior = shallowRef<{ index: number; layer: Layer; bases: AviationSeatBase[] }>()
+  const path = shallowRef<Path<SeatLevels>>({})
+  const worn = shallowRef<Path<SeatLevels>>({})
+  const look = computed((): SeatLook | undefined => {
+    const [plan, scheme] = [chosenOf(worn.value.plan), chosenOf(worn.value.scheme)]
+    return plan && scheme && { plan, scheme }
   })
-  /** The plan whose schemes are on offer. */
-  let schemesOf: AviationPlan | undefined
+  const isFrontHidden = ref(false)
+  const isStarting = ref(true)
   let hasAccount = false
-  let interior: { index: number; layer: Layer } | undefined
-  /** The marks that belong to what the panorama shows. */
-  let marks: Pick<typeof view, 'seriesIndex' | 'plans' | 'planIndex' | 'schemes' | 'schemeIndex'> | undefined
 
-  const goBack = () => Object.assign(view, marks ?? { planIndex: -1, schemeIndex: -1 })
-
-  async function takeInterior(task: Task, index: number): Promise<Layer | undefined> {
-    view.interiorIndex = index
-    const found = await take(task, ask, 'interior', { id: view.interiors[index]!.id })
-    if (!found) {
-      if (task.isCurrent()) view.interiorIndex = interior?.index ?? -1
-      return undefined
-    }
-    if (found.seats?.length) view.bases = found.seats
+  async function findInterior(task: Task, index: number) {
+    const found = await steps.take(task, 'interior', { id: interiors.value[index]!.id })
+    if (!found) return undefined
     const prefix = bareFaces(product_id, found.view[0]!.interior_id)
     const layer: Layer = { key: 'seat_interior', prefix, type: 'jpg' }
-    interior = { index, layer }
-    return layer
+    return { index, layer, bases: found.seats?.length ? found.seats : (interior.value?.bases ?? []) }
   }
 
-  async function openSeries(task: Task, index: number): Promise<void> {
-    Object.assign(view, { seriesIndex: index, planIndex: -1 })
-    const { plans } = view.series[index]!
-    // The cards before it stay, to go on from.
-    if (!plans?.length) return task.stop('暂无授权方案数据')
-    view.plans = plans
-    await openPlan(task, 0)
-  }
-
-  async function openPlan(task: Task, index: number): Promise<void> {
-    view.planIndex = index
-    if (marks) task.busy('加载中')
-    const plan = view.plans[index]!
-    const question = { plan_id: plan.id, plan_named: plan.named, product_id, product_named }
-    const found = await take(task, ask, 'schemes', question)
-    if (found) {
-      schemesOf = plan
-      // Staff change colours in these.
-      view.schemes = structuredClone(found)
-      await openScheme(task, 0)
-    } else if (task.isCurrent()) goBack()
-  }
-
-  async function openScheme(task: Task, index: number): Promise<void> {
-    const plan = schemesOf!
-    // Another plan may have been on its way.
-    view.planIndex = view.plans.indexOf(plan)
-    view.schemeIndex = index
-    const { seriesIndex, plans, planIndex, schemes } = view
-    const scheme = schemes[index]!
-    const layerOf = (row: 0 | 1): Layer => {
-      const prefix = cdnAddress(`${product}${plan.id}/${scheme.id}/${row}/cube`)
-      return { key: `plan_imgs${row}`, prefix, type: 'png' }
-    }
-    // The front row lies on top.
-    const layers = [layerOf(1), layerOf(0)]
-    const isShown = marks
-      ? await panorama.swap(layers)
-      : await panorama.build([BACKDROP, interior!.layer, ...layers])
-    if (!task.isCurrent()) return
-    if (!isShown) return void goBack()
-    marks = { seriesIndex, plans, planIndex, schemes, schemeIndex: index }
-    view.look = { plan, scheme }
-  }
-
-  interface Choice {
-    series?: number
-    plan?: number
-    scheme?: number
-  }
-  function open(task: Task, { series = Math.max(0, view.seriesIndex), plan, scheme }: Choice) {
-    if (scheme !== undefined) return openScheme(task, scheme)
-    return plan === undefined ? openSeries(task, series) : openPlan(task, plan)
+  const way: Way<SeatLevels> = {
+    offers: {
+      async series(task) {
+        const items = await steps.take(task, 'series', { product_id, commodity_id: seat_id })
+        return items && { items, index: 0 }
+      },
+      plan(task, { series }) {
+        const items = chosenOf(series)!.plans
+        return items?.length ? { items, index: 0 } : steps.nothing(task, '暂无授权方案数据')
+      },
+      async scheme(task, above) {
+        if (look.value) task.busy('加载中')
+        const { id, named } = chosenOf(above.plan)!
+        const items = await steps.take(task, 'scheme', {
+          plan_id: id,
+          plan_named: named,
+          product_id,
+          product_named,
+        })
+        // Staff change colours in these.
+        return items && { items: structuredClone(items), index: 0 }
+      },
+    },
+    async wear(_, at) {
+      const layerOf = (row: 0 | 1): Layer => {
+        const folder = `${product}${chosenOf(at.plan)!.id}/${chosenOf(at.scheme)!.id}/${row}/cube`
+        return { key: `plan_imgs${row}`, prefix: cdnAddress(folder), type: 'png' }
+      }
+      // The front row lies on top.
+      const layers = [layerOf(1), layerOf(0)]
+      const isShown = look.value
+        ? await panorama.swap(layers)
+        : await panorama.build([BACKDROP, interior.value!.layer, ...layers])
+      if (!isShown) return undefined
+      // It is on screen now, whatever was tapped meanwhile.
+      path.value = worn.value = at
+      return () => {}
+    },
+    open: (at) => void (path.value = at),
   }
 
   /** From the account to the first picture; goes on where it failed before, with what was chosen since. */
-  const start = (choice: Choice = {}, interiorIndex?: number) =>
-    seats.run(async (task) => {
-      view.isStarting = true
+  const start = (to?: Path<SeatLevels>, toInterior = 0) =>
+    line.run(async (task) => {
+      isStarting.value = true
+      steps.trouble.value = undefined
       task.progress('正在加载座椅')
       try {
         hasAccount ||= await loadAccount()
+        if (!hasAccount) steps.trouble.value = { why: 'refused' }
         if (!hasAccount || !task.isCurrent()) return
-        if (!view.interiors.length)
-          view.interiors = (await take(task, ask, 'interiors', { product_id }))?.views ?? []
-        if (!view.interiors.length) return
-        if (!interior || interiorIndex !== undefined)
-          if (!(await takeInterior(task, interiorIndex ?? 0))) return
-        if (!view.series.length)
-          view.series = (await take(task, ask, 'series', { product_id, commodity_id: seat_id })) ?? []
-        if (view.series.length) await open(task, choice)
+        if (!interiors.value.length)
+          interiors.value = (await steps.take(task, 'interiors', { product_id }))?.views ?? []
+        if (!interiors.value.length) return
+        if (interior.value?.index !== toInterior) {
+          const found = await findInterior(task, toInterior)
+          if (!found) return
+          interior.value = found
+        }
+        return await goDown(task, way, to ?? (path.value.series ? chooseIn(path.value, 'series', 0) : {}))
       } finally {
-        if (task.isCurrent()) view.isStarting = false
+        if (task.isCurrent()) isStarting.value = false
       }
     })
-  const choose = (choice: Choice) => (marks ? seats.run((task) => open(task, choice)) : start(choice))
+
+  const markOf = (level: keyof SeatLevels) => placeIn<unknown>(path.value[level], worn.value[level])
 
   return reactive({
-    view,
-    start: () => start(),
+    interiors,
+    interior: computed(() => interior.value?.index ?? -1),
+    busyInterior: computed(() => taps.underWay('interior')),
+    bases: computed(() => interior.value?.bases ?? []),
+    path,
+    markOf,
+    busyAt: (level: keyof SeatLevels) =>
+      busyIn<unknown>(path.value[level], worn.value[level], taps.underWay(level)),
+    look,
+    isFrontHidden,
+    /** Why there is no seat to see, and none on its way. */
+    trouble: computed(() => (look.value || isStarting.value ? undefined : steps.trouble.value)),
+    start: () => start(undefined, interior.value?.index),
     end() {
-      seats.end()
-      interiors.end()
+      line.end()
+      interiorLine.end()
     },
 
-    async setInterior(index: number) {
-      if (index === view.interiorIndex) return
-      if (!marks) return start({}, index)
-      await interiors.run(async (task) => {
-        task.busy('加载中')
-        const layer = await takeInterior(task, index)
-        if (layer) await panorama.swap([layer])
-      })
-    },
-    async setSeries(series: number) {
-      if (series !== view.seriesIndex) await choose({ series })
-    },
-    async setPlan(plan: number) {
-      if (plan !== view.planIndex) await choose({ plan })
-    },
-    async setScheme(scheme: number) {
-      if (scheme !== view.schemeIndex) await choose({ scheme })
-    },
+    /** A tap on what is there already asks for the pictures that it lacks. */
+    setInterior: (to: number) =>
+      taps.run('interior', to, () => {
+        if (!look.value) return start(undefined, to)
+        if (to === interior.value!.index) return panorama.fillGaps()
+        return interiorLine.run(async (task) => {
+          task.busy('加载中')
+          const found = await findInterior(task, to)
+          if (found && (await panorama.swap([found.layer]))) interior.value = found
+        })
+      }),
+    set: (level: keyof SeatLevels, to: number) =>
+      taps.run(level, to, () => {
+        const at = chooseIn(path.value, level, to)
+        if (!look.value) return start(at, interior.value?.index)
+        if (to === markOf(level)) {
+          path.value = worn.value
+          return panorama.fillGaps()
+        }
+        return line.run((task) => goDown(task, way, at))
+      }),
     toggleFrontRow() {
-      panorama.show(FRONT_ROW, view.isFrontHidden)
-      view.isFrontHidden = !view.isFrontHidden
+      panorama.show(FRONT_ROW, isFrontHidden.value)
+      isFrontHidden.value = !isFrontHidden.value
     },
   })
 }
