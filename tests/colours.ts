@@ -22,8 +22,9 @@ export const sees = (page: Page, colour: ColourName) =>
   expect
     .poll(
       async () => {
-        const shot = await page.screenshot({ clip: { x: 330, y: 70, width: 780, height: 630 } })
-        const dots = await sharp(shot).resize(78, 63).removeAlpha().raw().toBuffer()
+        const clip = { x: 330, y: 70, width: 780, height: 630 }
+        const shot = await page.screenshot({ clip, timeout: DRAWING_MS })
+        const dots = await sharp(shot).resize(78, 63, { kernel: 'nearest' }).removeAlpha().raw().toBuffer()
         let count = 0
         for (let at = 0; at < dots.length; at += 3)
           if (colours[colour](dots[at]!, dots[at + 1]!, dots[at + 2]!)) count++

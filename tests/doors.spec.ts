@@ -16,7 +16,7 @@ function walker(page: Page) {
     /** In the web page that lies over the app's. */
     edit: taps(editor),
     /** Cards of a strip open at the first tap, their car at the second. */
-    async openCard(title: string) {
+    async openCard(title: string | RegExp) {
       const card = page.getByRole('button', { name: title })
       await card.tap()
       await expect(card).toHaveAttribute('aria-expanded', 'true')
@@ -32,6 +32,13 @@ interface Door {
   walk(at: ReturnType<typeof walker>): Promise<void>
 }
 
+const ofStills = (colour: ColourName, ...names: string[]): Door => ({
+  async walk({ tap, sees }) {
+    await tap(...names)
+    await sees(colour)
+  },
+})
+
 /** Every kind of editor, from the home's tile on: the steps between two pages are walked, not only the pages. */
 const doors: Record<string, Door> = {
   'a car from outside': {
@@ -46,7 +53,7 @@ const doors: Record<string, Door> = {
   'a car from outside and inside': {
     async walk({ tap, openCard, edit, sees }) {
       await tap('内外一体')
-      await openCard('HC 8')
+      await openCard(/\bTE/)
       await edit('赤陶红')
       await sees('terracotta')
       await edit('内饰', '配色 2')
@@ -55,7 +62,7 @@ const doors: Record<string, Door> = {
   },
   'the inside of a car': {
     async walk({ tap, edit, sees }) {
-      await tap('内饰 VR 定制', '岸澜', /CE 2025款/)
+      await tap('内饰 VR 定制', '岸澜', /TE 2026款/)
       await edit('配色 2')
       await sees('wine')
     },
@@ -81,30 +88,10 @@ const doors: Record<string, Door> = {
       await sees('brown')
     },
   },
-  'seat covers': {
-    async walk({ tap, sees }) {
-      await tap('座舱精品', '座套定制', '选择方案', '酒红 · 曜石黑')
-      await sees('wine')
-    },
-  },
-  'steering-wheel covers': {
-    async walk({ tap, sees }) {
-      await tap('座舱精品', '方向盘套', '选择方案', '酒红')
-      await sees('wine')
-    },
-  },
-  'floor mats': {
-    async walk({ tap, sees }) {
-      await tap('脚垫定制', '360脚垫', '选择方案', '燕麦米 · 驼色')
-      await sees('tan')
-    },
-  },
-  'a whole interior': {
-    async walk({ tap, sees }) {
-      await tap('座舱精品', '整装方案', '选择方案', '酒红 · 曜石黑')
-      await sees('wine')
-    },
-  },
+  'seat covers': ofStills('wine', '座舱精品', '座套定制', '选择方案', '酒红 · 曜石黑'),
+  'steering-wheel covers': ofStills('wine', '座舱精品', '方向盘套', '选择方案', '酒红'),
+  'floor mats': ofStills('tan', '脚垫定制', '360脚垫', '选择方案', '燕麦米 · 驼色'),
+  'a whole interior': ofStills('wine', '座舱精品', '整装方案', '选择方案', '酒红 · 曜石黑'),
 }
 
 for (const [what, { phone, walk }] of Object.entries(doors))

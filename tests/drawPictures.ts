@@ -40,17 +40,18 @@ const pictures = [
 ]
 // Cars from outside in their first scene, with other wheels: pages give up on a model that takes too long.
 const models = [
-  ...[101, 102, 131, 112].map((id) => carOf(id)!.record.model_path),
+  ...[101, 102, 121, 112].map((id) => carOf(id)!.record.model_path),
   'uploads/models/wheels/star.glb',
   ...['glb', 'hdr', 'jpg'].map((ending) => `modelMtls/scenes/outside/bg.${ending}`),
 ]
 
-/** The car of the developers' page, and the one that is opened from the catalogue. */
+/** The car of the developers' page, and those that are opened from catalogues. */
 async function prepareCars() {
-  const [sedan, suv] = [carOf(101)!, carOf(121)!]
+  const [sedan, suv, van] = [carOf(101)!, carOf(121)!, carOf(112)!]
   await studio.prepareAround(sedan, 0)
   await studio.prepare(suv, 0)
   await studio.prepare(suv, 1)
+  await studio.prepare(van, 0)
   for (const car of [sedan, suv])
     for (const size of ['screen', '6k'] as const) await studio.prepareFaces(car, size)
 }
