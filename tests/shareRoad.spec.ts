@@ -154,7 +154,7 @@ test('one look is one share in the second generation: listed, shown to the custo
   await viewer.getByRole('button', { name: '返回' }).click()
   await tap(page, '生成订单')
   await expect(page.getByText('请用沐岚车改手机端扫码')).toBeVisible()
-  await page.getByRole('button', { name: '关闭' }).click()
+  await page.getByRole('button', { name: '关闭' }).last().click()
   await page.getByRole('button', { name: '返回' }).last().click()
   await tap(page, '分享定制效果')
   await expect(page.getByRole('dialog').getByText('请用手机微信扫码')).toBeVisible()
