@@ -11,10 +11,11 @@ const { from, target, fov } = FRONT
 /** One triangle that covers the screen, and in which direction each point of it looks. */
 const vertexShader = `#version 300 es
   uniform float aspect;
+  uniform float middle;
   out vec3 vDirection;
   void main() {
     vec2 place = vec2(gl_VertexID & 1, gl_VertexID >> 1) * 4.0 - 1.0;
-    vec2 beside = place * vec2(aspect, 1) * tan(radians(${fov / 2}.0));
+    vec2 beside = (place - vec2(middle, 0)) * vec2(aspect, 1) * tan(radians(${fov / 2}.0));
     vec3 ahead = normalize(vec3(${target.x - from.x}, ${target.y - from.y}, ${target.z - from.z}));
     vec3 right = normalize(cross(ahead, vec3(0, 1, 0)));
     // Cube textures are seen from outside: mirrored.
@@ -69,11 +70,13 @@ export class FirstPicture {
     gl.texSubImage2D(slot, 0, 0, 0, gl.RGBA, gl.UNSIGNED_BYTE, picture)
   }
 
-  draw() {
+  /** `middle` is how far right of the canvas's middle the picture's lies, as a share of the canvas's width. */
+  draw(middle: number) {
     const { gl, program } = this
     gl.useProgram(program)
     gl.uniform1f(gl.getUniformLocation(program, 'side'), this.sidePx)
     gl.uniform1f(gl.getUniformLocation(program, 'aspect'), gl.drawingBufferWidth / gl.drawingBufferHeight)
+    gl.uniform1f(gl.getUniformLocation(program, 'middle'), 2 * middle)
     gl.drawArrays(gl.TRIANGLES, 0, 3)
     gl.useProgram(null)
   }

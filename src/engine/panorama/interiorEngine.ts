@@ -45,16 +45,15 @@ export function createInteriorEngine(place: Place) {
     return createPanorama('interior', { ...place, context })
   }
 
-  return driveInterior(open(), (faces, isWanted) => {
-    const shown = canvas.then((context) => !!context && showFirst(context, faces, isWanted))
+  return driveInterior(open(), (...picture) => {
+    const shown = canvas.then((context) => !!context && showFirst(context, ...picture))
     first = Promise.race([shown, new Promise((resolve) => setTimeout(resolve, FIRST_MS))])
     return shown
   })
 
   async function showFirst(
     context: WebGL2RenderingContext,
-    faces: Promise<ImageBitmap>[],
-    isWanted: () => boolean,
+    ...[faces, isWanted, middlePx]: Parameters<ShowFirst>
   ) {
     const picture = new FirstPicture(context)
     const put = async (face: Face) => {
@@ -64,7 +63,7 @@ export function createInteriorEngine(place: Place) {
     try {
       await Promise.all(FRONT_FACES.map(put))
       if (!isWanted()) return false
-      picture.draw()
+      picture.draw(middlePx() / place.container.offsetWidth)
       place.container.append(context.canvas as HTMLCanvasElement)
       // What draws from then on needs all of them, or takes the picture back.
       await Promise.all(faces)
@@ -78,7 +77,11 @@ export function createInteriorEngine(place: Place) {
 }
 
 /** Shows six soft faces, in face order, while nothing else can draw; false when it didn't come to that. */
-type ShowFirst = (faces: Promise<ImageBitmap>[], isWanted: () => boolean) => Promise<boolean>
+type ShowFirst = (
+  faces: Promise<ImageBitmap>[],
+  isWanted: () => boolean,
+  middlePx: () => number,
+) => Promise<boolean>
 
 /**
  * The panorama as the interior editor drives it. Steps may be called at any time: each waits for a start, and for the
@@ -89,6 +92,7 @@ export function driveInterior(whenOpen: Promise<OwnPanorama>, showFirst?: ShowFi
   let own: OwnPanorama | undefined
   let starting: Promise<unknown> | null = null
   let lastStep = 0
+  let middlePx = 0
 
   /** Runs steps in the order in which they were called. */
   const step = <Result>(run: (panorama: Panorama) => Result | Promise<Result>): Promise<Result> =>
@@ -122,7 +126,11 @@ export function driveInterior(whenOpen: Promise<OwnPanorama>, showFirst?: ShowFi
         if (outcome === 'shown') requestAnimationFrame(() => setTimeout(sharpen))
       })
       if (own || !showFirst) return start
-      const first = showFirst(faces, () => !own && ownStep === lastStep)
+      const first = showFirst(
+        faces,
+        () => !own && ownStep === lastStep,
+        () => middlePx,
+      )
       return first.then((isShown) => (isShown && !view.mask ? 'shown' : start))
     },
     swap: (view: View): Promise<Outcome> => afterStart((panorama) => panorama.switchTiles(toView(view))),
@@ -137,7 +145,10 @@ export function driveInterior(whenOpen: Promise<OwnPanorama>, showFirst?: ShowFi
     swapLayers: (layers: Layer[]) => shown(step((panorama) => panorama.swapLayers(layers))),
     showLayer: (key: string, on: boolean) => step((panorama) => panorama.showLayer(key, on)),
     pose: (pose: CameraPose) => step((panorama) => panorama.setPose(pose)),
-    setMiddle: (px: number) => step((panorama) => panorama.setMiddle(px)),
+    setMiddle(px: number) {
+      middlePx = px
+      return step((panorama) => panorama.setMiddle(px))
+    },
     readPose: () => step((panorama) => panorama.pose),
     rotate: (on: boolean, stopped: () => void) => step((panorama) => panorama.autoRotate(on, stopped)),
     compare: (prefix: string | null, ended?: () => void) =>
