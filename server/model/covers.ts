@@ -27,7 +27,7 @@ export type CoverOrder =
 const THREE_QUARTERS: Camera = { from: [280, 48, 400], to: [2, -3, 0], wide: 22.5 }
 const SIZE = [480, 300] as const
 /** A film's card shows this piece of a car, as the editor's first view does. */
-const SWATCH: Camera = { from: [256, 10, 360], to: [35, 4.2, 47], wide: 2.5 }
+export const SWATCH: Camera = { from: [256, 10, 360], to: [35, 4.2, 47], wide: 2.5 }
 
 /** The car on a photograph, whose file is needed for it. */
 export function carOn(order: CoverOrder): { body: Body; maker?: FaceName } | undefined {
@@ -208,7 +208,7 @@ export async function cover(
           : brakeNodes(shape, order.pistons, false)
       return photograph(
         meshesOf([{ ...wheel!, at: [0, 0, 0] }], (name) => ({ surface: surfaceOf(name) })),
-        { from: [150, 14, 52], to: [0, 0, 0], wide: order.shows === 'wheel' ? 20.5 : 12 },
+        { from: [150, 14, 52], to: [0, 0, 0], wide: order.shows === 'wheel' ? 19 : 12 },
         studio!,
         SIZE,
       )

@@ -171,8 +171,14 @@ const NOSES = {
       [0.86, 0.669],
     ],
     slot: SLOT,
-    // Below the band the bumper steps forward.
-    relief: (x, y) => 0.032 * step(0.585, 0.61, y) * step(0.72, 0.69, y) * step(0.8, 0.55, x),
+    // Below the band the bumper steps forward, with hollow cheeks beside the intake.
+    relief(x, y) {
+      const cheek = 0.34 + 0.7 * (0.6 - y)
+      return (
+        0.032 * step(0.585, 0.61, y) * step(0.72, 0.69, y) * step(0.8, 0.55, x) +
+        0.026 * step(cheek, cheek + 0.12, x) * step(0.84, 0.7, x) * step(0.41, 0.48, y) * step(0.585, 0.53, y)
+      )
+    },
     badge: 0.653,
   },
 } as const satisfies Record<string, Nose>

@@ -231,7 +231,6 @@ export const carSurfaces = (color: string, finish: Finish = 'metallic') => {
   const painted = (name: string): NodeEntry => ({ name, material: paint, children: [] })
   return fileOf({
     carBody: painted('carBody'),
-    carBody_01: painted('carBody_01'),
     glass: entry('glass'),
     licence: entry('licence'),
     shadow: entry('shadow'),

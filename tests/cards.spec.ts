@@ -1,0 +1,46 @@
+import sharp from 'sharp'
+import { SWATCH } from '../server/model/covers'
+import { sheenOf } from '../server/model/sheens'
+import { expect, test } from './app'
+
+/** Five by eight places of a picture. */
+const places = async (picture: Buffer) => [
+  ...(await sharp(picture).removeAlpha().resize(8, 5, { fit: 'fill' }).raw().toBuffer()),
+]
+
+for (const [finish, colour] of [
+  ['gloss', '#0c2747'],
+  ['pearl', '#2d2152'],
+] as const)
+  test(`the card of a ${finish} film has the colours of the car that wears it`, async ({ page, shop }) => {
+    await page.goto('/static/oModel.html')
+    await page.waitForFunction(() => window.car)
+    const scene = `${shop.origin}/modelMtls/scenes/outside/bg`
+    const start = {
+      model: `${shop.origin}/uploads/models/cars/sedan.glb`,
+      modelSize: 0,
+      materials: `${shop.origin}/uploads/models/cars/5b1f22.json`,
+      scene: { hdr: `${scene}.hdr`, img: `${scene}.jpg`, plane: `${scene}.glb` },
+    }
+    const paint = { finish, colour, sheen: sheenOf(colour), camera: SWATCH }
+    await page.evaluate(
+      async ([start, { finish, colour, sheen, camera }]) => {
+        const { car } = window
+        await car.start(start)
+        await car.wear('carBody', `uploads/models/films/${finish}.json`)
+        car.paint('carBody', colour, sheen)
+        const [x, y, z] = camera.from
+        const half = Math.tan((camera.wide * Math.PI) / 360) / (innerWidth / innerHeight)
+        car.lookAt(...camera.to)
+        car.pose({ fov: (360 / Math.PI) * Math.atan(half), position: { x, y, z } })
+      },
+      [start, paint] as const,
+    )
+    const card = await fetch(`${shop.origin}/uploads/models/covers/films/${finish}/${colour.slice(1)}.png`)
+    const [onCard, onCar] = [
+      await places(Buffer.from(await card.arrayBuffer())),
+      await places(await page.screenshot()),
+    ]
+    const off = onCard.map((value, i) => Math.abs(value - onCar[i]!))
+    expect(off.reduce((sum, value) => sum + value) / off.length).toBeLessThan(7)
+  })
