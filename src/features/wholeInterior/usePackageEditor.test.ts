@@ -187,6 +187,9 @@ test('zones stand by type, each in the scheme’s colour, and take another one a
   })
   editor.isTrunkOpen = true
   expect(names(editor.trunk)).toBe('trunk_back_path.jpg mat1')
+  // Seen part by part they are still the same colours.
+  await tap(editor.enterParts)
+  expect(share('<p>')).toMatchObject({ type: 'diy', color_title: '色10 + 色20 + 色30 + 色91' })
 })
 
 test.each([

@@ -46,7 +46,11 @@ export function usePackageEditor(around: AroundStills<PackageDesk>) {
   const kind = computed((): LookKind =>
     changed.value && changed.value.from === plans.worn ? changed.value.kind : 'plan',
   )
-  const colour = computed(() => (kind.value === 'hue' ? zones.title : (plans.scheme?.title ?? '')))
+  const colour = computed(() =>
+    kind.value === 'hue' || (kind.value === 'diy' && zones.isRecoloured)
+      ? zones.title
+      : (plans.scheme?.title ?? ''),
+  )
   const layers = computed((): PackageLayers => {
     if (kind.value === 'hue') return zoneLayers(zones.colours)
     if (kind.value === 'diy') return parts.layers

@@ -88,7 +88,7 @@ export function useParts(
       task.progress(`${PROGRESS} ${Math.round((ended / all) * 100)}%`),
     )
     return () => {
-      zones.keep(from)
+      zones.keep(from, zones.isRecoloured)
       taken.value = { from: plans.worn, lines }
       line.value = current.value = undefined
       isChanged.value = false

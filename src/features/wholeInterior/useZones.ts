@@ -32,7 +32,7 @@ const PROGRESS = '正在切换色区搭配数据'
 /** The plan's colour zones: set from its scheme, then recoloured one by one. */
 export function useZones({ ask, taps, onLook }: PackageDesk, { car, plans, line }: Dressed) {
   /** Zones belong to the look that they were taken from: any other scheme on screen drops them. */
-  const taken = shallowRef<{ from: Plans['worn']; zones: DressedZone[] }>()
+  const taken = shallowRef<{ from: Plans['worn']; zones: DressedZone[]; isRecoloured: boolean }>()
   const list = computed(() =>
     taken.value && taken.value.from === plans.worn ? taken.value.zones : undefined,
   )
@@ -40,7 +40,9 @@ export function useZones({ ask, taps, onLook }: PackageDesk, { car, plans, line 
   const current = computed(() => list.value?.[index.value])
 
   const colours = computed(() => list.value?.map(colourOf) ?? [])
-  const keep = (zones: DressedZone[]) => (taken.value = { from: plans.worn, zones })
+  const isRecoloured = computed(() => !!list.value && taken.value!.isRecoloured)
+  const keep = (zones: DressedZone[], isRecoloured: boolean) =>
+    (taken.value = { from: plans.worn, zones, isRecoloured })
 
   /** The zones in the scheme's colours; nothing when they can't be had, which staff have been told. */
   async function load(task: Task): Promise<DressedZone[] | undefined> {
@@ -61,7 +63,7 @@ export function useZones({ ask, taps, onLook }: PackageDesk, { car, plans, line 
     if (bare) return task.stop(`${bare.title}暂无图片`, 2000)
     await loadPictures(task, zones.map(colourOf))
     return () => {
-      keep(zones)
+      keep(zones, false)
       index.value = 0
       onLook()
     }
@@ -79,7 +81,10 @@ export function useZones({ ask, taps, onLook }: PackageDesk, { car, plans, line 
     task.busy('加载中')
     await loadAll(Object.values(zoneLayers([colour])).flat())
     return () => {
-      keep(list.value!.map((entry) => (entry === zone ? { ...zone, pick: to } : entry)))
+      keep(
+        list.value!.map((entry) => (entry === zone ? { ...zone, pick: to } : entry)),
+        true,
+      )
       onLook()
     }
   }
@@ -89,6 +94,8 @@ export function useZones({ ask, taps, onLook }: PackageDesk, { car, plans, line 
     index,
     current,
     colours,
+    /** They no longer wear the scheme's own colours. */
+    isRecoloured,
     /** Names of all zones' colours. */
     title: computed(() => colours.value.flatMap((colour) => colour?.title ?? []).join(' + ')),
     load,
