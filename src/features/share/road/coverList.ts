@@ -50,20 +50,22 @@ export function layOutEditorList(
       x += stepOf(value)
     }
   } else {
+    const start = 2 * MARGIN + firstStep
+    const widest = Math.max(
+      ...rows.map(([, ...cells]) => cells.reduce((sum, { value }) => sum + stepOf(value), 0)),
+    )
+    // Cells move together where a row is full: its last one, the price, would be set too narrow to read.
+    const scale = Math.min(1, (outer - MARGIN - start) / widest)
     rows.forEach(([part, ...cells], row) => {
       const y = lookHeight + ROW * (row + 1.5)
       write(part!.value, 2 * MARGIN, y)
-      let x = 2 * MARGIN + firstStep
-      const steps = cells.map(({ value }) => stepOf(value))
-      // A row with many cells moves together: the last one, its price, would be set too narrow to read.
-      const wanted = steps.reduce((sum, step) => sum + step, 0)
-      const scale = Math.min(1, (outer - MARGIN - x) / wanted)
-      cells.forEach(({ label = '', value }, cell) => {
-        const own = steps[cell]! * scale
+      let x = start
+      for (const { label = '', value } of cells) {
+        const own = stepOf(value) * scale
         write(label, x, y - 10, rowPx, own - GAP)
         write(value, x, y + 10, rowPx, own - GAP)
         x += own
-      })
+      }
     })
     // The end of a short list has a fixed rhythm; a long one pushes it down.
     end = lookHeight + Math.max(200 + 60 * rows.length, 60 + ROW * rows.length)
