@@ -22,10 +22,9 @@ test('a floor is dressed from plan to single part, looked around in, listed and 
   await expect(page.getByText('焦糖棕', { exact: true })).toBeVisible()
   await tap(page, '午夜蓝')
   await expect(page.getByText('午夜蓝', { exact: true })).toBeVisible()
-  // It covers the bottom, of which the top layer leaves only the edge.
+  // What is taken off only to look below it stays in panorama, list and order.
   await tap(page, '隐藏面层')
   await sees(page, 'midnightBlue')
-  await tap(page, '显示面层')
 
   await tap(page, '360视角')
   const panorama = page.frameLocator('iframe')
@@ -43,6 +42,7 @@ test('a floor is dressed from plan to single part, looked around in, listed and 
   expect(share!.is_diy).toBe(1)
   expect(look).toMatchObject({ type: 'diy', columnAuth: 'jd', plan_title: '双层丝圈 尊享双层', price: 2240 })
   expect(look.list_arr[0]).toMatchObject({ attr_name3: 'dc', attr_title5: '午夜蓝' })
+  expect(look.front_img).toContainEqual(expect.stringContaining('-mc-'))
   expect(await shop.records('orders')).toHaveLength(1)
 })
 
