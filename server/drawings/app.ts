@@ -1,7 +1,7 @@
 import sharp from 'sharp'
-import { type PhotoSize, schemePhoto } from '../car/angles'
+import { schemePhoto } from '../car/angles'
 import type { Picture } from '../car/prints'
-import { floorOrder, tileOrder } from '../car/stills'
+import { floorOrder } from '../car/stills'
 import { defineDrawings, type Draw } from '../drawing'
 import { carOf } from '../shop/cars'
 import { MAT_PRODUCTS, matPictures } from '../shop/mats'
@@ -34,27 +34,22 @@ const blank = async (): Promise<Picture> => ({
   type: 'image/jpeg',
 })
 
-/** The mats of a scheme in the studio: as large as the editors show them, or nearer for a tile. */
-function mats(scheme: number, size?: PhotoSize): Draw {
+/** The floor with a scheme's mats, as the editors show it. */
+function floor(scheme: number): Draw {
   const { car, look } = findScheme(scheme)!
   const { body, stock } = carOf(car.id)!
-  return (studio) => {
-    const photo = floorOrder(studio, body, 'mats')
-    const [width, height] = (size ?? []).map(studio.scaled)
-    const order = width && height ? { ...tileOrder(studio, photo), width, height } : photo
-    return studio.photograph(order, { stock }, look)
-  }
+  return (studio) => studio.photograph(floorOrder(studio, body, 'mats'), { stock }, look)
 }
 
 /** Fixed pictures of the app, most of them a look at one of the cars. */
 const pictures = new Map<string | undefined, Draw | undefined>([
   ['indexBanner.jpg', schemePhoto(1010101, 'cockpit', [1600, 1000])],
   ['testDeduza.jpg', schemePhoto(1210101, 'seats', [1600, 640])],
-  ['v2pb_360jd.jpg', mats(1010501, [800, 500])],
-  ['v2pb_pmjd.jpg', mats(1010502, [800, 500])],
+  ['v2pb_360jd.jpg', schemePhoto(1010501, 'floor', [800, 500])],
+  ['v2pb_pmjd.jpg', schemePhoto(1020502, 'floor', [800, 500])],
   ['v2pb_wxd.jpg', schemePhoto(1210501, 'boot', [800, 500])],
   // The viewer of stacked pictures begins with mats and the seats over them.
-  ['foot_bottom_img.jpg', mats(1010501)],
+  ['foot_bottom_img.jpg', floor(1010501)],
   ['foot_front_seat.png', (_, pictureAt) => pictureAt(matPictures.seats(MAT_PRODUCTS[0]!, 0))],
   ['artificial_icon.png', serviceIcon],
   ['shlg_logo.png', sheetMark],
