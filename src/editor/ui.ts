@@ -6,3 +6,6 @@ export interface EditorUi {
   /** True when staff confirm. */
   ask(question: { title: string; content: string; enter?: string }): Promise<boolean>
 }
+
+/** Why a view is empty: there is nothing to show, or it didn't come and can be asked for again. */
+export type Trouble = { nothing: string } | { why: 'refused' | 'lost' }

@@ -155,8 +155,8 @@ test('a colour chosen at one angle is there at the others, until another scheme 
     '0/hy-b-c-1-seat-p1-front-face-piping-hide-black.png',
   ])
   await flat.set('angle', 1)
-  await flat.set('colour', 1)
-  expect(names()[0]).toBe('1/hy-b-c-1-seat-p1-front-side-body-hide-red.png')
+  flat.setColour(1)
+  // What was tapped before comes first.
   await flat.set('angle', 0)
   expect(names()[0]).toBe('0/hy-b-c-1-seat-p1-front-face-body-hide-red.png')
   expect(flat.markOf('colour')).toBe(1)

@@ -1,5 +1,6 @@
 import { shallowRef } from 'vue'
 import type { Task } from '@/editor/taskLine'
+import type { Trouble } from '@/editor/ui'
 import type { Answer, Body } from '@/net/answers'
 import type { Ask } from '@/net/ask'
 
@@ -20,9 +21,6 @@ type Endpoint = (typeof STEPS)[Step][0]
 type Asked<Name extends Step> = (typeof STEPS)[Name][0]
 
 export type AskSeats = Ask<Endpoint>
-
-/** Why a view is empty: nothing is on offer, or it didn't come. */
-export type Trouble = { nothing: string } | { why: 'refused' | 'lost' }
 
 /** The list that an answer is about. */
 const entriesOf = (data: unknown): unknown[] => {

@@ -212,11 +212,14 @@ export function useFlatSeats({ launch, ask, ui, bases, load = loadAll }: FlatDes
       await run(rowWay, {})
     },
     again: () => run(rowWay, {}),
-    set(level: RowLevel, to: number) {
+    set(level: Exclude<RowLevel, 'colour'>, to: number) {
       const way = level === 'row' || level === 'angle' ? rowWay : partWay
       // What is on screen already brings nothing new.
       if (way === rowWay && to === markOf(level) && to === path.value[level]?.index) return
       return taps.run(level, to, () => run(way, chooseIn(path.value, level, to)))
+    },
+    setColour(to: number) {
+      taps.tap('colour', to, () => run(partWay, chooseIn(path.value, 'colour', to)))
     },
   })
 }

@@ -64,14 +64,19 @@ const DATA: Record<string, (question: Question) => unknown> = {
     return { labels: group ? labels : [], group: { title: `${group}` } }
   },
   getProductDetail: () => ({ product: { accessorys: [attrs(1, '')[0]!.accessory] } }),
-  getProductColors: () => ({ colors: [61, 62].map((id) => ({ id, attrs: attrs(1, `c${id}`) })) }),
-  getProductAccessoryAttr: () => ({ attrs: [{ title: '', named: 'suede', group_id: 1, cover_path: '' }] }),
+  getProductColors: ({ product_id }) => ({
+    colors: [1, 2].map((n) => ({ id: product_id! * 10 + n, attrs: attrs(1, `c${n}`) })),
+  }),
+  getProductAccessoryAttr: () => ({
+    attrs: ['suede', 'carpet'].map((named) => ({ title: '', named, group_id: 1, cover_path: '' })),
+  }),
 }
 
 async function open() {
   const next: (Partial<Reply<unknown>> | Promise<void>)[] = []
   const toasts: string[] = []
   const shown: string[] = []
+  const lacks = { picture: false }
   const show = (what: string) => {
     shown.push(what.replace(/^.*\/uploads\/images\//, ''))
     return Promise.resolve('shown' as const)
@@ -89,49 +94,55 @@ async function open() {
     engine: {
       start: ({ img_path }: { img_path: string }) => show(img_path),
       swap: ({ img_path }: { img_path: string }) => show(img_path),
-      showLayers: ({ layers }: { layers: { key: string }[] }) =>
-        show(layers.map(({ key }) => key).join(' ')).then(() => true),
-      swapLayers: ([{ prefix }]: [{ prefix: string }]) => show(prefix),
+      showLayers: ({ layers }: { layers: { prefix: string }[] }) =>
+        show(layers.map(({ prefix }) => prefix.split('/').at(-3)).join(' ')).then(() => true),
+      swapLayers: ([{ key, prefix }]: [{ key: string; prefix: string }]) => {
+        if (lacks.picture) return Promise.resolve(false)
+        return show(`${key} ${prefix.split('/').at(-3)}`).then(() => true)
+      },
       release: () => Promise.resolve(),
     },
     accessories: {
       add: (part: string, layers: { prefix: string }[]) =>
         show(`${part} + ${layers.map(({ prefix }) => prefix.split('/').at(-2)).join()}`),
-      swap: (_: string, { prefix }: { prefix: string }) => show(prefix),
+      swap: (part: string, { prefix }: { prefix: string }) => show(`${part} / ${prefix.split('/').at(-2)}`),
       remove: (part: string) => void show(`${part} whole`),
     },
   } as unknown as MicroDesk
   const plans = useMicroPlans(desk)
   const matching = useMatching(desk, plans)
   await plans.load({ isCurrent: () => true, take: (answer: { data: unknown }) => answer.data } as never)
-  await plans.setSeries(0)
-  return { plans, matching, shown, toasts, next }
+  await plans.set('series', 0)
+  return { plans, matching, shown, toasts, next, lacks }
 }
 const refused = { ok: false, why: 'refused', code: 0, msg: '暂停', isTold: false } as const
 
+/** The marks of series, plan and colour. */
+const marks = ({ markOf }: Awaited<ReturnType<typeof open>>['plans']) =>
+  (['series', 'plan', 'color'] as const).map(markOf)
+
 test('a plan without detail leaves plan and colour as they were; matching keeps to them', async () => {
   const { plans, matching, shown, toasts, next } = await open()
-  await plans.setColor(1)
+  await plans.set('color', 1)
   next.push({ ok: true, data: {}, msg: '' })
-  await plans.setPlan(1)
+  await plans.set('plan', 1)
   expect(toasts).toEqual(['该方案暂无数据'])
-  expect(plans.view).toMatchObject({ planIndex: 0, colorIndex: 1, detail: { id: 1 } })
+  expect([marks(plans), plans.look?.detail.id]).toEqual([[0, 0, 1], 1])
   expect(await matching.enter()).toBe(true)
-  expect(shown.at(-1)).toBe('door seat')
+  expect(shown.at(-1)).toBe('1_92 1_91')
 })
 
-test('the later of two plans is shown, whoever answers last; an empty series has no plans', async () => {
+test('the later of two plans is shown, whoever answers last; an empty series changes nothing', async () => {
   const { plans, toasts, next } = await open()
   let answer = () => {}
   next.push(new Promise<void>((resolve) => (answer = resolve)))
-  const late = plans.setPlan(0)
-  await plans.setPlan(1)
+  const late = plans.set('plan', 0)
+  await plans.set('plan', 1)
   answer()
   await late
-  expect(plans.view).toMatchObject({ planIndex: 1, detail: { id: 2 } })
-  await plans.setSeries(1)
+  await plans.set('series', 1)
   expect(toasts).toEqual(['该分类暂无数据'])
-  expect([plans.plans, plans.view.detail]).toEqual([[], undefined])
+  expect([marks(plans), plans.look?.detail.id]).toEqual([[0, 1, 0], 2])
 })
 
 test('matching that was refused opens with the next tap', async () => {
@@ -142,33 +153,63 @@ test('matching that was refused opens with the next tap', async () => {
   expect(await matching.enter()).toBe(true)
 })
 
-test('each part has its own levels of labels, which narrow its products', async () => {
+test('each part has its own levels of labels, which narrow its products, and keeps what lies on it', async () => {
   const { matching } = await open()
   await matching.enter()
   await matching.setPart(0)
-  expect(matching.view.levels.map(({ title }) => title)).toEqual(['11', '12', '13'])
+  expect(matching.part?.labels.map(({ title }) => title)).toEqual(['11', '12', '13'])
   expect(matching.products.map(({ id }) => id)).toEqual([31])
+  await matching.set('product', 0)
   await matching.setPart(1)
-  expect(matching.view.levels).toHaveLength(1)
+  expect(matching.part?.labels).toHaveLength(1)
   matching.setLabel(0, 1)
   expect(matching.products.map(({ id }) => id)).toEqual([32])
+  expect(matching.markOf('product')).toBe(-1)
+  await matching.setPart(0)
+  expect([matching.markOf('product'), matching.markOf('color')]).toEqual([0, 0])
 })
 
-test('a product is taken apart by the first accessory colour and made whole by its own', async () => {
+test('the tapped product lies on the part, of the plan that matching was opened from', async () => {
+  const { plans, matching, shown, next, lacks } = await open()
+  await matching.enter()
+  await matching.setPart(1)
+  await matching.set('product', 1)
+  await matching.set('color', 1)
+  expect(shown.slice(-2)).toEqual(['door 1_321', 'door 1_322'])
+  next.push(refused)
+  await matching.set('product', 0)
+  lacks.picture = true
+  await matching.set('color', 0)
+  lacks.picture = false
+  expect([matching.markOf('product'), matching.markOf('color')]).toEqual([1, 1])
+
+  await plans.reopen()
+  matching.leave()
+  await plans.set('plan', 1)
+  await matching.enter()
+  expect([matching.step, matching.part]).toEqual(['parts', undefined])
+  await matching.setPart(0)
+  await matching.set('product', 1)
+  expect(shown.at(-1)).toBe('seat 2_321')
+})
+
+test('the first colour of an accessory takes its product apart; a colour of the product makes it whole', async () => {
   const { matching, shown } = await open()
   await matching.enter()
   await matching.setPart(0)
-  await matching.setProduct(0)
-  await matching.setAccessory(0)
-  await matching.setMaterial(0)
+  await matching.set('product', 1)
+  await matching.setAccessory('accessory', 0)
+  await matching.setAccessory('material', 1)
   shown.length = 0
-  await matching.setHue(0)
-  await matching.setHue(0)
-  await matching.setColor(1)
+  await matching.setAccessory('hue', 0)
+  expect([matching.markOf('material'), matching.markOf('hue')]).toEqual([1, 0])
+  await matching.setAccessory('hue', 1)
+  await matching.set('color', 1)
   expect(shown).toEqual([
-    'seat + a1-hide-c61',
-    'busyDiy/7/0/31/a1-suede-suede/cube',
-    'busyPlanProduct/1_62/0/cube',
+    'seat whole',
+    'seat + a1-carpet-suede',
+    'seat / a1-carpet-carpet',
+    'seat 1_322',
     'seat whole',
   ])
 })

@@ -1,10 +1,21 @@
-import { computed, reactive } from 'vue'
+import { computed, reactive, ref, shallowReactive, shallowRef } from 'vue'
+import {
+  busyIn,
+  chooseIn,
+  chosenOf,
+  goDown,
+  type Level,
+  type Path,
+  placeIn,
+  type Way,
+} from '@/editor/choices'
+import { useTaps } from '@/editor/taps'
 import { type Task, taskLine } from '@/editor/taskLine'
 import type { Layer } from '@/engine/panorama/types'
 import { cdnAddress } from '@/net/address'
 import type { MicroDesk } from './desk'
 import type { BusyAccessory, BusyAttr, BusyLabel, BusyPlanPart, BusyProduct, BusyProductColor } from './types'
-import type { MicroPlans } from './useMicroPlans'
+import type { MicroLook, MicroPlans } from './useMicroPlans'
 
 /** Labels of one kind; each narrows the products further. */
 export interface LabelLevel {
@@ -12,59 +23,72 @@ export interface LabelLevel {
   list: BusyLabel[]
   index: number
 }
+interface MatchLevels {
+  product: BusyProduct
+  color: BusyProductColor
+}
+interface AccessoryLevels {
+  accessory: BusyAccessory
+  material: BusyAttr
+  hue: BusyAttr
+}
+
+/** A part of the car, with the products on offer for it and the one that lies on it. */
+interface MatchedPart extends BusyPlanPart {
+  labels: LabelLevel[]
+  path: Path<MatchLevels>
+  worn: Path<MatchLevels>
+  /** What covers each accessory of the product: its own coverings, until staff choose others. */
+  covers: { accessory: BusyAccessory; material: string; hue: string }[]
+  /** The accessories have layers of their own. */
+  isApart: boolean
+  accessories: Path<AccessoryLevels>
+}
 
 const layersRoot = cdnAddress('uploads/images/')
 const faces = (folder: string) => ({ prefix: `${layersRoot}${folder}/cube`, type: 'png' as const })
 
+const named = (level: Level<BusyAttr> | undefined, name: string | undefined) =>
+  level && { items: level.items, index: level.items.findIndex((entry) => entry.named === name) }
+
+const ownCovers = ({ attrs }: BusyProductColor): MatchedPart['covers'] =>
+  (attrs ?? [])
+    .filter(({ attr }) => Number(attr.group_id) === 1)
+    .map(({ accessory, attr }) => {
+      const hue = attrs!.findLast((other) => other.accessory.id === accessory.id)!
+      return { accessory, material: attr.named, hue: hue.attr.named }
+    })
+
 /** Lays single products on the parts of a plan's colour, and dresses them accessory by accessory. */
 export function useMatching({ productId, ask, ui, engine, accessories }: MicroDesk, plans: MicroPlans) {
   const line = taskLine(ui)
-  const nothing = () => ({
-    isOpen: false,
-    /** What the panel asks for next. */
-    step: 'parts' as 'parts' | 'products' | 'accessories',
-    parts: [] as BusyPlanPart[],
-    partIndex: -1,
-    levels: [] as LabelLevel[],
-    products: [] as BusyProduct[],
-    productIndex: -1,
-    colors: [] as BusyProductColor[],
-    colorIndex: -1,
-    accessories: [] as BusyAccessory[],
-    accessoryIndex: -1,
-    materialsTitle: '',
-    materials: [] as BusyAttr[],
-    materialIndex: -1,
-    hues: [] as BusyAttr[],
-    hueIndex: -1,
-  })
-  const view = reactive(nothing())
-  /** Parts that are dressed accessory by accessory. */
-  const dressed = new Set<string>()
-
-  const part = computed(() => view.parts[view.partIndex])
-  const product = computed(() => view.products[view.productIndex])
-  const isOffered = ({ labels }: BusyProduct) =>
-    view.levels.every(({ list, index }) => labels?.some(({ id }) => id === list[index]?.id))
-
-  const noMaterials = { materials: [], materialIndex: -1, hues: [], hueIndex: -1 }
-  const noColors = { colors: [], colorIndex: -1, accessories: [], accessoryIndex: -1, ...noMaterials }
+  const taps = useTaps<'part' | keyof MatchLevels | keyof AccessoryLevels>()
+  const parts = shallowRef<BusyPlanPart[]>()
+  /** What the panel asks for next. */
+  const step = ref<'parts' | 'products' | 'accessories'>('parts')
+  const part = shallowRef<MatchedPart>()
+  /** Parts that were opened keep what lies on them. */
+  const opened = new Map<BusyPlanPart, MatchedPart>()
+  const accessoriesOf = new Map<BusyProduct, BusyAccessory[]>()
+  const materialsTitle = ref('')
+  /** The look on which all products are laid. */
+  let look: MicroLook
 
   /** The car without any product, and what the colour on screen puts on its parts. */
   function scene(): { base: string; layers: Layer[] } {
-    const products = [...(plans.view.colorDetail?.productColors ?? [])]
+    const products = [...look.colorDetail.productColors]
     products.sort((a, b) => a.product.part.view_sort - b.product.part.view_sort)
     return {
       base: `${layersRoot}busyCar/${productId}/0/cube_`,
       layers: products.map(({ id, product }) => ({
         key: product.part.title,
-        ...faces(`busyPlanProduct/${plans.view.detail!.id}_${id}/0`),
+        ...faces(`busyPlanProduct/${look.detail.id}_${id}/0`),
       })),
     }
   }
 
   /** A part's label groups: each is asked for with the one above it. */
-  async function takeLevels(task: Task, question: { plan_id: number; part_id: number }) {
+  async function takeLabels(task: Task, question: { plan_id: number; part_id: number }) {
     const levels: LabelLevel[] = []
     for (;;) {
       const parent_group_id = levels.at(-1)?.list[0]!.group_id
@@ -79,148 +103,218 @@ export function useMatching({ productId, ask, ui, engine, accessories }: MicroDe
     }
   }
 
-  async function lay(task: Task, index: number) {
-    const [on, color] = [part.value, view.colors[index]]
-    if (!on || !color) return
-    const folder = `busyPlanProduct/${plans.view.detail!.id}_${color.id}/0`
-    if (!(await engine.swapLayers([{ key: on.title, ...faces(folder) }]))) return
-    view.colorIndex = index
-    if (dressed.delete(on.title)) accessories.remove(on.title)
+  async function openPart(task: Task, of: BusyPlanPart) {
+    task.busy('加载中')
+    const question = { plan_id: look.detail.id, part_id: of.id }
+    const [answer, labels] = await Promise.all([
+      ask('getProductsByPlanIdAndPartId', question, task),
+      takeLabels(task, question),
+    ])
+    const found = task.take(answer)
+    if (!found || !labels) return undefined
+    return shallowReactive<MatchedPart>({
+      ...of,
+      labels,
+      path: { product: { items: found.list ?? [], index: -1 } },
+      worn: {},
+      covers: [],
+      isApart: false,
+      accessories: {},
+    })
   }
 
-  const accessoryFaces = (accessory: string, material: string, color: string) => {
-    const name = [accessory, material, color].map(encodeURIComponent).join('-')
-    return faces(`busyDiy/${plans.plan?.year_id}/0/${product.value!.id}/${name}`)
-  }
-
-  /** The product's own covering of each accessory. */
-  function ownAccessories(): Layer[] {
-    const attrs = view.colors[view.colorIndex]?.attrs ?? []
-    return attrs
-      .filter(({ attr }) => Number(attr.group_id) === 1)
-      .map(({ accessory, attr }) => {
-        const color = attrs.findLast((other) => other.accessory.id === accessory.id)!
-        return { key: accessory.title, ...accessoryFaces(accessory.named, attr.named, color.attr.named) }
-      })
-  }
-
-  return reactive({
-    view,
-    part,
-    products: computed(() => view.products.map((entry, index) => ({ ...entry, index })).filter(isOffered)),
-    end: line.end,
-
-    /** False when there is nothing to match: staff have been told why, and the next tap asks again. */
-    async enter(): Promise<boolean> {
-      if (view.isOpen) return true
-      await line.run(async (task) => {
-        const { detail } = plans.view
-        if (!detail) return task.stop('该方案暂无数据')
-        task.progress('正在切换产品搭配数据 ')
-        const found = task.take(await ask('getPartsByPlanId', { plan_id: detail.id }, task))
-        if (!found) return
-        const isShown = await engine.showLayers(scene(), { progress: '正在切换色区搭配数据' })
-        if (!task.isCurrent() || !isShown) return
-        plans.view.shown = 'layers'
-        Object.assign(view, { parts: found.list ?? [], isOpen: true })
-      })
-      return view.isOpen
-    },
-    leave() {
-      line.end()
-      dressed.clear()
-      Object.assign(view, nothing())
-    },
-
-    setPart: (index: number) =>
-      line.run(async (task) => {
+  const productWay = (on: MatchedPart): Way<MatchLevels> => ({
+    offers: {
+      async color(task, above) {
         task.busy('加载中')
-        const question = { plan_id: plans.view.detail!.id, part_id: view.parts[index]!.id }
-        const [answer, levels] = await Promise.all([
-          ask('getProductsByPlanIdAndPartId', question, task),
-          takeLevels(task, question),
-        ])
-        const found = task.take(answer)
-        if (!found || !levels) return
-        const products = found.list ?? []
-        Object.assign(view, { partIndex: index, step: 'products', products, productIndex: -1, levels })
-        Object.assign(view, noColors)
-      }),
-    setLabel(level: number, index: number) {
-      line.end()
-      view.levels[level]!.index = index
-      Object.assign(view, noColors)
-    },
-    setProduct: (index: number) =>
-      line.run(async (task) => {
-        const before = view.productIndex
-        view.productIndex = index
-        task.busy('加载中')
+        const product = chosenOf(above.product)!
         const question = {
-          plan_id: plans.view.detail!.id,
-          product_id: product.value!.id,
-          view_id: plans.view.detail!.views[0]?.id,
+          plan_id: look.detail.id,
+          product_id: product.id,
+          view_id: look.detail.views[0]?.id,
         }
         const [details, colors] = await Promise.all([
           ask('getProductDetail', question, task),
           ask('getProductColors', question, task),
         ])
         const [found, offered] = [task.take(details), task.take(colors)]
-        if (!task.isCurrent()) return
-        if (!found || !offered) {
-          view.productIndex = before
-          return
+        if (!found || !offered) return
+        accessoriesOf.set(product, found.product?.accessorys ?? [])
+        return { items: offered.colors ?? [], index: offered.colors?.length ? 0 : -1 }
+      },
+    },
+    async wear(task, at) {
+      const color = chosenOf(at.color)!
+      const folder = `busyPlanProduct/${look.detail.id}_${color.id}/0`
+      if (!(await engine.swapLayers([{ key: on.title, ...faces(folder) }]))) return task.stop('')
+      // It is on screen now, whatever was tapped meanwhile.
+      if (on.isApart) accessories.remove(on.title)
+      const items = accessoriesOf.get(chosenOf(at.product)!)!
+      Object.assign(on, {
+        path: at,
+        worn: at,
+        covers: ownCovers(color),
+        isApart: false,
+        accessories: { accessory: { items, index: -1 } },
+      })
+      return () => {}
+    },
+    open: (at) => void (on.path = at),
+  })
+
+  const accessoryWay = (on: MatchedPart): Way<AccessoryLevels> => {
+    const product = chosenOf(on.worn.product)!
+    /** Staff choose both by themselves. */
+    async function offered(task: Task, accessory: BusyAccessory, parent_attr_group_id?: number) {
+      task.busy('加载中')
+      const question = { product_id: product.id, accessory_id: accessory.id, parent_attr_group_id }
+      return task.take(await ask('getProductAccessoryAttr', question, task))
+    }
+    const layerOf = ({ accessory, material, hue }: MatchedPart['covers'][number]): Layer => {
+      const name = [accessory.named, material, hue].map(encodeURIComponent).join('-')
+      return { key: accessory.title, ...faces(`busyDiy/${look.plan.year_id}/0/${product.id}/${name}`) }
+    }
+    return {
+      offers: {
+        async material(task, above) {
+          const found = await offered(task, chosenOf(above.accessory)!)
+          if (!found) return
+          materialsTitle.value = found.attrGroup?.title ?? ''
+          return { items: found.attrs ?? [], index: -1 }
+        },
+        async hue(task, above) {
+          const found = await offered(task, chosenOf(above.accessory)!, chosenOf(above.material)!.group_id)
+          return found && { items: found.attrs ?? [], index: -1 }
+        },
+      },
+      async wear(task, at) {
+        const accessory = chosenOf(at.accessory)!
+        const cover = { accessory, material: chosenOf(at.material)!.named, hue: chosenOf(at.hue)!.named }
+        const place = on.covers.findIndex((covered) => covered.accessory.id === accessory.id)
+        const covers = place < 0 ? [...on.covers, cover] : on.covers.with(place, cover)
+        let outcome
+        if (on.isApart && place >= 0) outcome = await accessories.swap(on.title, layerOf(cover))
+        else {
+          // Some may lie there already, of a tap before this one.
+          accessories.remove(on.title)
+          outcome = await accessories.add(on.title, covers.map(layerOf))
         }
-        Object.assign(view, noColors, {
-          accessories: found.product?.accessorys ?? [],
-          colors: offered.colors ?? [],
-        })
-        await lay(task, 0)
-      }),
-    setColor: (index: number) => line.run((task) => lay(task, index)),
+        if (outcome !== 'shown') return task.stop('')
+        Object.assign(on, { covers, isApart: true, accessories: at })
+        return () => {}
+      },
+      open: (at) => void (on.accessories = at),
+    }
+  }
+
+  /** What lies on the part, in the lists that are open. */
+  function wornOf(level: keyof AccessoryLevels): Level<unknown> | undefined {
+    const open = part.value?.accessories
+    // Opening one changes nothing.
+    if (level === 'accessory') return open?.accessory
+    const cover = part.value?.covers.find(({ accessory }) => accessory.id === chosenOf(open?.accessory)?.id)
+    const material = named(open?.material, cover?.material)
+    if (level === 'material') return material
+    return material?.index === open?.material?.index ? named(open?.hue, cover?.hue) : undefined
+  }
+  const listOf = (level: keyof MatchLevels | keyof AccessoryLevels) =>
+    level === 'product' || level === 'color'
+      ? { open: part.value?.path[level], worn: part.value?.worn[level] }
+      : { open: part.value?.accessories[level], worn: wornOf(level) }
+
+  return reactive({
+    parts,
+    step,
+    part,
+    materialsTitle,
+    /** Those that carry every chosen label, each with its place in the whole list. */
+    products: computed(() => {
+      const { path, labels } = part.value ?? { labels: [] }
+      return (path?.product?.items ?? [])
+        .map((entry, index) => ({ ...entry, index }))
+        .filter((entry) =>
+          labels.every(({ list, index }) => entry.labels?.some(({ id }) => id === list[index]?.id)),
+        )
+    }),
+    markOf(level: keyof MatchLevels | keyof AccessoryLevels) {
+      const { open, worn } = listOf(level)
+      return placeIn<unknown>(open, worn)
+    },
+    busyAt(level: keyof MatchLevels | keyof AccessoryLevels) {
+      const { open, worn } = listOf(level)
+      return busyIn<unknown>(open, worn, taps.underWay(level))
+    },
+    busyPart: computed(() => taps.underWay('part')),
+    /** Waits for what was tapped. False when it came to nothing, which staff have been told. */
+    settled: line.settled,
+    end: line.end,
+
+    /** False when there is nothing to match: staff have been told why, and the next tap asks again. */
+    async enter(): Promise<boolean> {
+      if (parts.value) return true
+      if (!(await plans.settled())) return false
+      await line.run(async (task) => {
+        if (!plans.look) return task.stop('该方案暂无数据')
+        look = plans.look
+        task.progress('正在切换产品搭配数据 ')
+        const found = task.take(await ask('getPartsByPlanId', { plan_id: look.detail.id }, task))
+        if (!found) return
+        const isShown = await engine.showLayers(scene(), { progress: '正在切换色区搭配数据' })
+        if (!isShown) return task.stop('')
+        plans.shown = 'layers'
+        parts.value = found.list ?? []
+      })
+      return !!parts.value
+    },
+    leave() {
+      line.end()
+      opened.clear()
+      parts.value = part.value = undefined
+      step.value = 'parts'
+    },
+
+    setPart: (to: number) =>
+      taps.run('part', to, () =>
+        line.run(async (task) => {
+          const of = parts.value![to]!
+          const open = opened.get(of) ?? (await openPart(task, of))
+          return (
+            open &&
+            (() => {
+              opened.set(of, open)
+              part.value = open
+              step.value = 'products'
+            })
+          )
+        }),
+      ),
+    /** Colours are offered again once a product was tapped. */
+    setLabel(level: number, to: number) {
+      const on = part.value!
+      line.end()
+      on.labels = on.labels.map((entry, at) => (at === level ? { ...entry, index: to } : entry))
+      const { items } = on.path.product!
+      on.path = { product: { items, index: placeIn(on.path.product, on.worn.product) } }
+    },
+    set(level: keyof MatchLevels, to: number) {
+      const on = part.value!
+      return taps.run(level, to, () =>
+        line.run((task) => goDown(task, productWay(on), chooseIn(on.path, level, to))),
+      )
+    },
+    setAccessory(level: keyof AccessoryLevels, to: number) {
+      const on = part.value!
+      return taps.run(level, to, () =>
+        line.run((task) => goDown(task, accessoryWay(on), chooseIn(on.accessories, level, to))),
+      )
+    },
 
     back() {
-      view.step = view.step === 'accessories' ? 'products' : 'parts'
+      step.value = step.value === 'accessories' ? 'products' : 'parts'
     },
     openAccessories() {
-      view.step = 'accessories'
+      step.value = 'accessories'
     },
-    setAccessory: (index: number) =>
-      line.run(async (task) => {
-        Object.assign(view, { accessoryIndex: index, ...noMaterials })
-        task.busy('加载中')
-        const question = { product_id: product.value!.id, accessory_id: view.accessories[index]!.id }
-        const found = task.take(await ask('getProductAccessoryAttr', question, task))
-        if (found)
-          Object.assign(view, { materialsTitle: found.attrGroup?.title ?? '', materials: found.attrs ?? [] })
-      }),
-    setMaterial: (index: number) =>
-      line.run(async (task) => {
-        Object.assign(view, { materialIndex: index, hues: [], hueIndex: -1 })
-        task.busy('加载中')
-        const question = {
-          product_id: product.value!.id,
-          accessory_id: view.accessories[view.accessoryIndex]!.id,
-          parent_attr_group_id: view.materials[index]!.group_id,
-        }
-        const found = task.take(await ask('getProductAccessoryAttr', question, task))
-        if (found) view.hues = found.attrs ?? []
-      }),
-    /** The first tap takes the product apart, in its own colours; from then on each dresses one accessory. */
-    setHue: (index: number) =>
-      line.run(async () => {
-        view.hueIndex = index
-        const { title } = part.value!
-        if (!dressed.has(title)) {
-          dressed.add(title)
-          await accessories.add(title, ownAccessories())
-          return
-        }
-        const accessory = view.accessories[view.accessoryIndex]!
-        const [material, hue] = [view.materials[view.materialIndex]!, view.hues[index]!]
-        const layer = accessoryFaces(accessory.named, material.named, hue.named)
-        await accessories.swap(title, { key: accessory.title, ...layer })
-      }),
   })
 }
 export type Matching = ReturnType<typeof useMatching>

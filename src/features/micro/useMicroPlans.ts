@@ -1,111 +1,120 @@
-import { computed, reactive } from 'vue'
+import { reactive, ref, shallowRef } from 'vue'
+import { busyIn, chooseIn, chosenOf, goDown, type Path, placeIn, type Way } from '@/editor/choices'
+import { useTaps } from '@/editor/taps'
 import { type Task, taskLine } from '@/editor/taskLine'
+import type { Trouble } from '@/editor/ui'
 import { cdnAddress } from '@/net/address'
-import { wordOf } from '@/net/reply'
 import type { MicroDesk } from './desk'
 import type { BusyColorDetail, BusyPlan, BusyPlanColor, BusyPlanDetail, BusyPlanSeries } from './types'
 
 const NO_PLANS = '该车型暂无方案数据'
+const NO_DATA = '该方案暂无数据'
+
+interface PlanLevels {
+  series: BusyPlanSeries
+  plan: BusyPlan
+  color: BusyPlanColor
+}
+/** A plan in one of its colours. */
+export interface MicroLook extends PlanLevels {
+  detail: BusyPlanDetail
+  colorDetail: BusyColorDetail
+}
 
 /** Series, plans and colours of a car, each colour a whole panorama. */
 export function useMicroPlans({ productId, ask, ui, engine }: MicroDesk) {
   const line = taskLine(ui)
-  const view = reactive({
-    series: [] as BusyPlanSeries[],
-    seriesIndex: -1,
-    all: [] as BusyPlan[],
-    planIndex: -1,
-    detail: undefined as BusyPlanDetail | undefined,
-    colorIndex: -1,
-    /** Of the colour on screen. */
-    colorDetail: undefined as BusyColorDetail | undefined,
-    shown: 'nothing' as 'nothing' | 'tiles' | 'layers',
-  })
-  const plans = computed(() => {
-    const id = view.series[view.seriesIndex]?.id
-    return view.all.filter(({ series }) => series.id === id)
-  })
-  const plan = computed((): BusyPlan | undefined => plans.value[view.planIndex])
-  const color = computed((): BusyPlanColor | undefined => view.detail?.colors[view.colorIndex])
+  const taps = useTaps<keyof PlanLevels>()
+  const path = shallowRef<Path<PlanLevels>>({})
+  const worn = shallowRef<Path<PlanLevels>>({})
+  const look = shallowRef<MicroLook>()
+  const shown = ref<'nothing' | 'tiles' | 'layers'>('nothing')
+  const all = shallowRef<BusyPlan[]>([])
+  /** Why there is nothing to choose from. */
+  const trouble = shallowRef<Trouble>()
+  const details = new Map<BusyPlan, BusyPlanDetail>()
 
-  /** The marks that belong to the plan and colour that are there. */
-  const marks = () => {
-    const { seriesIndex, planIndex, detail, colorIndex } = view
-    return { seriesIndex, planIndex, detail, colorIndex }
+  const way: Way<PlanLevels> = {
+    offers: {
+      plan(task, above) {
+        const items = all.value.filter(({ series }) => series.id === chosenOf(above.series)!.id)
+        return items.length ? { items, index: 0 } : task.stop('该分类暂无数据')
+      },
+      async color(task, above) {
+        task.busy('加载中')
+        const plan = chosenOf(above.plan)!
+        const answer = await ask('getPlanDetail', { plan_id: plan.id }, task)
+        const found = task.take(answer, answer.ok ? NO_DATA : NO_PLANS)
+        if (!found) return
+        if (!found.detail) return task.stop(NO_DATA)
+        details.set(plan, found.detail)
+        const items = found.detail.colors
+        return items.length ? { items, index: 0 } : task.stop('暂无效果图')
+      },
+    },
+    async wear(task, at) {
+      task.busy('加载中')
+      const [series, plan, color] = [chosenOf(at.series)!, chosenOf(at.plan)!, chosenOf(at.color)!]
+      const detail = details.get(plan)!
+      const question = { plan_id: detail.id, view_id: detail.views[0]?.id, color_id: color.id }
+      const found = task.take(await ask('getPlanColorDetail', question, task), NO_DATA)
+      if (!found) return
+      const colorDetail = found.detail
+      if (!colorDetail) return task.stop(NO_DATA)
+      const put = () => {
+        path.value = worn.value = at
+        look.value = { series, plan, color, detail, colorDetail }
+      }
+      if (Number(colorDetail.cube_zip) === 0 && Number(colorDetail.is_cube) === 0)
+        return () => {
+          put()
+          void engine.release()
+          shown.value = 'nothing'
+          ui.toast('暂无效果图')
+        }
+      const folder = `${folderOf(color)}0/`
+      const tiles = { img_vague: `${folder}vague_`, img_path: `${folder}cube_` }
+      const outcome = await (shown.value === 'tiles' ? engine.swap(tiles) : engine.start(tiles))
+      if (outcome !== 'shown') return task.stop('')
+      // It is on screen now, whatever was tapped meanwhile.
+      put()
+      shown.value = 'tiles'
+      return () => {}
+    },
+    open: (at) => void (path.value = at),
   }
-  let settled = marks()
-
-  async function openPlan(task: Task, index: number) {
-    view.planIndex = index
-    task.busy('加载中')
-    const answer = await ask('getPlanDetail', { plan_id: plan.value!.id }, task)
-    if (!task.isCurrent()) return
-    const detail = answer.ok ? answer.data?.detail : undefined
-    if (detail) {
-      view.detail = detail
-      settled = { ...marks(), colorIndex: -1 }
-      await openColor(task, 0)
-      return
-    }
-    task.stop(answer.ok ? '该方案暂无数据' : wordOf(answer, NO_PLANS))
-    Object.assign(view, settled)
-  }
-
-  async function openColor(task: Task, index: number) {
-    const { detail } = view
-    const chosen = detail?.colors[index]
-    if (!detail || !chosen) return clear(task)
-    view.colorIndex = index
-    task.busy('加载中')
-    const question = { plan_id: detail.id, view_id: detail.views[0]?.id, color_id: chosen.id }
-    const answer = await ask('getPlanColorDetail', question, task)
-    const found = task.take(answer, '该方案暂无数据')?.detail
-    if (!task.isCurrent()) return
-    if (!found) {
-      if (answer.ok && answer.data) task.stop('该方案暂无数据')
-      Object.assign(view, settled)
-      return
-    }
-    view.colorDetail = found
-    settled = marks()
-    if (Number(found.cube_zip) === 0 && Number(found.is_cube) === 0) return clear(task)
-    const folder = `${folderOf(chosen)}0/`
-    const tiles = { img_vague: `${folder}vague_`, img_path: `${folder}cube_` }
-    const outcome = await (view.shown === 'tiles' ? engine.swap(tiles) : engine.start(tiles))
-    if (outcome === 'shown') view.shown = 'tiles'
-  }
-
-  function clear(task: Task) {
-    void engine.release()
-    view.shown = 'nothing'
-    task.stop('暂无效果图')
-  }
-
-  async function openSeries(task: Task, index: number) {
-    Object.assign(view, { seriesIndex: index, planIndex: -1 })
-    if (plans.value.length) return openPlan(task, 0)
-    Object.assign(view, { detail: undefined, colorIndex: -1 })
-    task.stop('该分类暂无数据')
-  }
+  const set = (level: keyof PlanLevels, to: number) =>
+    taps.run(level, to, () => line.run((task) => goDown(task, way, chooseIn(path.value, level, to))))
 
   return reactive({
-    view,
-    plans,
-    plan,
-    color,
+    path,
+    look,
+    shown,
+    all,
+    trouble,
+    markOf: (level: keyof PlanLevels) => placeIn<unknown>(path.value[level], worn.value[level]),
+    busyAt: (level: keyof PlanLevels) =>
+      busyIn<unknown>(path.value[level], worn.value[level], taps.underWay(level)),
+    set,
+    /** Waits for what was tapped. False when it came to nothing, which staff have been told. */
+    settled: line.settled,
     end: line.end,
     /** False when there is nothing to choose from. */
     async load(task: Task): Promise<boolean> {
-      const found = task.take(await ask('getPlansByCarId', { car_id: productId }, task), NO_PLANS)
-      if (!found) return false
-      view.all = found.list ?? []
-      view.series = found.series ?? []
-      if (!view.series.length) task.stop(NO_PLANS)
-      return view.series.length > 0
+      trouble.value = undefined
+      const answer = await ask('getPlansByCarId', { car_id: productId }, task)
+      const found = task.take(answer, NO_PLANS)
+      if (found?.series?.length) {
+        all.value = found.list ?? []
+        path.value = { series: { items: found.series, index: -1 } }
+        return true
+      }
+      trouble.value = answer.ok ? { nothing: NO_PLANS } : { why: answer.why === 'lost' ? 'lost' : 'refused' }
+      if (found) task.stop(NO_PLANS)
+      return false
     },
-    setSeries: (index: number) => line.run((task) => openSeries(task, index)),
-    setPlan: (index: number) => line.run((task) => openPlan(task, index)),
-    setColor: (index: number) => line.run((task) => openColor(task, index)),
+    /** Puts the plans' own pictures back in the place of matched products. */
+    reopen: () => set('series', worn.value.series!.index),
   })
 }
 export type MicroPlans = ReturnType<typeof useMicroPlans>

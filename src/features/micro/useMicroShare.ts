@@ -18,15 +18,16 @@ export function useMicroShare(desk: MicroDesk, plans: MicroPlans, prices: Interi
 
   return () =>
     line.run(async (task) => {
-      const { plan, color, view } = plans
-      if (!plan || !color || view.shown === 'nothing') return task.stop('暂无效果图')
-      const isMatched = view.shown === 'layers'
+      const { look, shown } = plans
+      if (!look || shown === 'nothing') return task.stop('暂无效果图')
+      const { series, plan, color } = look
+      const isMatched = shown === 'layers'
       task.busy('生成中')
       void engine.pose(SHARE_POSE)
       const picture = await service.storePicture(await engine.snapshot('share'))
       if (!picture.ok) return task.stop(picture.msg || NO_ANSWER)
       const price = prices.totalOf(plan.id)
-      const plan_title = `${view.series[view.seriesIndex]?.title ?? ''} ${plan.title}`
+      const plan_title = `${series.title} ${plan.title}`
       const content: VrShareContent = {
         ...vrShareContent(),
         image_path: folderOf(color),

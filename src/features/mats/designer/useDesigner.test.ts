@@ -1,5 +1,11 @@
 import { expect, test, vi } from 'vitest'
 import { NO_LAYER } from '@/features/stills/record'
+vi.mock('@/features/stills/pictures', () => ({
+  loadAll: (addresses: string[]) => Promise.resolve(addresses.map(() => true)),
+  probe: (address: string) => Promise.resolve(!address.includes(cdn.lacks)),
+}))
+const cdn = vi.hoisted(() => ({ lacks: 'nothing' }))
+
 import { designerList } from './list'
 import { useDesigner } from './useDesigner'
 
@@ -31,7 +37,12 @@ const LISTS: Record<string, object[]> = {
 }
 
 async function start(
-  change: { areas?: object[]; lists?: typeof LISTS; missing?: string; refusesPrice?: () => boolean } = {},
+  change: {
+    areas?: object[]
+    lists?: typeof LISTS
+    missing?: string
+    refuses?: (name: string) => boolean
+  } = {},
 ) {
   const lists = { ...LISTS, ...change.lists }
   const asked: [string, Record<string, unknown> | undefined][] = []
@@ -52,7 +63,7 @@ async function start(
   const designer = useDesigner({
     ask: ((name: string, body: Record<string, unknown>) => {
       asked.push([name, body])
-      if (name === 'priceType' && change.refusesPrice?.())
+      if (change.refuses?.(name))
         return Promise.resolve({ ok: false, why: 'refused', msg: '', isTold: false })
       return Promise.resolve({ ok: true, data: answers[name]!(body), msg: '' })
     }) as never,
@@ -64,9 +75,9 @@ async function start(
     },
     hasFamilies: true,
     saved: (path) => Promise.resolve(path),
-    probe: (address) => Promise.resolve(!change.missing || !address.includes(change.missing)),
     refused: (word) => toasts.push(word),
   })
+  cdn.lacks = change.missing ?? 'nothing'
   await designer.start()
   await vi.waitFor(() => expect(designer.layers).toHaveLength(1))
   return { designer, asked, toasts }
@@ -85,7 +96,7 @@ test('an opened area is dressed at once, and keeps its choices for the next car'
     { mat_series_id: 7, current_id: 2, pattern: 1, material: 2 },
     { mat_series_id: 7, current_id: 4, pattern: 1, material: 2, texture: 4, is_color_series: 1 },
   ])
-  await designer.setColour(1)
+  designer.setColour(1)
   await designer.openArea(1)
   expect(designer.total).toBe(2000)
   expect(designerList(designer.parts, designer.total)).toMatchObject({
@@ -126,17 +137,30 @@ test.each([
   await designer.openArea(0)
   expect(toasts).toEqual([word])
   expect(designer.layers).toHaveLength(1)
-  expect(designer.colours.items).toEqual([])
+  expect(designer.part?.layer).toBeUndefined()
 })
 
-test('a price that didn’t come is asked for again before the part is put on', async () => {
-  let refuses = true
-  const { designer } = await start({ refusesPrice: () => refuses })
+test('while something is refused, the mat stays as it was, also after a look at another area', async () => {
+  let refused = ''
+  const { designer } = await start({ refuses: (name) => name === refused })
+  refused = 'priceType'
   await designer.openArea(0)
   expect([designer.total, designer.layers.length]).toEqual([0, 1])
-  refuses = false
-  await designer.setColour(1)
-  expect([designer.total, designer.layers.length]).toEqual([1000, 2])
+  refused = ''
+  designer.setColour(1)
+  await designer.settled()
+  const look = () => [designer.total, designer.layers[1]?.src, designer.markOf('material')]
+  const before = look()
+  expect(before).toEqual([1000, expect.stringContaining('pi-ling wen-zong'), 0])
+
+  refused = 'getMatAttrs'
+  await designer.set('material', 1)
+  await designer.openArea(1)
+  await designer.openArea(0)
+  expect(look()).toEqual(before)
+  refused = ''
+  await designer.set('material', 1)
+  expect(look()).toEqual([1000, expect.stringContaining('rong-ling wen-zong'), 1])
 })
 
 test('the high side goes where the first series has none', async () => {

@@ -1,9 +1,20 @@
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, reactive, ref, shallowReactive, shallowRef } from 'vue'
+import {
+  busyIn,
+  chooseIn,
+  chosenOf,
+  goDown,
+  type Level,
+  type Path,
+  placeIn,
+  type Way,
+} from '@/editor/choices'
 import { useTaps } from '@/editor/taps'
-import { type Task, taskLine } from '@/editor/taskLine'
+import { type PutOn, type Task, taskLine } from '@/editor/taskLine'
 import type { EditorUi } from '@/editor/ui'
-import { NO_LAYER } from '@/features/stills/record'
 import { layerName } from '@/features/stills/layerName'
+import { loadAll, probe } from '@/features/stills/pictures'
+import { NO_LAYER } from '@/features/stills/record'
 import type { StillLayer } from '@/features/stills/types'
 import { cdnAddress } from '@/net/address'
 import type { Ask } from '@/net/ask'
@@ -11,28 +22,31 @@ import { wordOf } from '@/net/reply'
 import type { MatOption } from '../types'
 import type { ColourFamily, DesignerCar, MatArea } from './types'
 
-/** Chosen one after another; what is on offer for each depends on all before it. */
-const LEVELS = ['pattern', 'material', 'texture'] as const
-type Level = (typeof LEVELS)[number]
 const HIGH_SIDE = 232
 
-/** What an area is made of. */
-interface Choice extends Record<Level, MatOption> {
-  series: number
-  family?: number
+/** Chosen one after another; what is on offer for each depends on all before it. */
+export interface DesignerLevels {
+  series: MatArea['mat_series'][number]
+  pattern: MatOption
+  material: MatOption
+  texture: MatOption
+  family: ColourFamily
   colour: MatOption
 }
+type DesignerLevel = keyof DesignerLevels
+const ASKED = ['pattern', 'material', 'texture'] as const
+
 export interface DesignerPart {
   area: MatArea
-  /** Outlives a change of car: the next one is offered the same. */
-  choice?: Choice
-  /** Address of its picture, or `NO_LAYER`. */
+  /** The lists that lie open. */
+  path: Path<DesignerLevels>
+  /** What it is made of. Outlives a change of car: the next one is offered the same. */
+  worn: Path<DesignerLevels>
+  /** Address of its picture, or `NO_LAYER`; nothing while the car doesn't wear it. */
   layer?: string
 }
-interface List<Item = MatOption> {
-  items: Item[]
-  index: number
-}
+
+const seriesOf = ({ mat_series: items }: MatArea): Path<DesignerLevels> => ({ series: { items, index: -1 } })
 
 interface Around {
   ask: Ask
@@ -41,24 +55,13 @@ interface Around {
   hasFamilies: boolean
   /** The path of a picture's saved copy; false when it can't be had, which staff have been told. */
   saved(path: string): Promise<string | false>
-  probe(address: string, signal: AbortSignal): Promise<boolean>
   /** Without cars and areas the page is of no use. */
   refused(word: string): void
 }
 
-const none = <Item>(): List<Item> => ({ items: [], index: 0 })
-/** The item that was chosen before, where it is still offered. */
-const listOf = <Item extends { id: number }>(items: Item[], before: number | undefined): List<Item> => ({
-  items,
-  index: Math.max(
-    0,
-    items.findIndex(({ id }) => id === before),
-  ),
-})
-
 /** A mat put together from nothing: a car, then area by area series, material, texture and colour. */
-export function useDesigner({ ask, ui, hasFamilies, saved, probe, refused }: Around) {
-  const taps = useTaps<'stock' | 'colour'>()
+export function useDesigner({ ask, ui, hasFamilies, saved, refused }: Around) {
+  const taps = useTaps<'car' | 'stock' | DesignerLevel>()
   const carLine = taskLine(ui)
   /** What the car wears loads beside the car itself: neither overtakes the other. */
   const line = taskLine(ui)
@@ -75,14 +78,6 @@ export function useDesigner({ ask, ui, hasFamilies, saved, probe, refused }: Aro
   const parts = shallowRef<DesignerPart[]>([])
   const open = ref(-1)
   const part = computed(() => parts.value[open.value])
-  const series = ref(0)
-  const lists = reactive({
-    pattern: none<MatOption>(),
-    material: none<MatOption>(),
-    texture: none<MatOption>(),
-  })
-  const families = shallowRef(none<ColourFamily>())
-  const colours = shallowRef(none<MatOption>())
 
   const total = ref(0)
   /** What the total is the price of. */
@@ -110,27 +105,15 @@ export function useDesigner({ ask, ui, hasFamilies, saved, probe, refused }: Aro
     cars.value = found.data
     const { list } = areas.data
     const hidesHighSide = String(list[0]?.mat_series[0]?.is_highside ?? '') === '0'
-    parts.value = list.flatMap((area) => (hidesHighSide && area.id === HIGH_SIDE ? [] : { area }))
-    void setCar(0)
+    parts.value = list.flatMap((area) =>
+      hidesHighSide && area.id === HIGH_SIDE ? [] : shallowReactive({ area, path: seriesOf(area), worn: {} }),
+    )
+    return showCar(task, 0, 0)
   }
 
-  function setCar(index: number) {
-    if (index === carIndex.value) return
-    taps.cancel()
-    line.end()
-    carIndex.value = index
-    stockIndex.value = -1
-    photo.value = undefined
-    parts.value = parts.value.map(({ area, choice }) => ({ area, choice }))
-    total.value = 0
-    counted = ''
-    hasBegun.value = false
-    clear(0)
-    return carLine.run((task) => showStock(task, 0))
-  }
-
-  async function showStock(task: Task, index: number) {
-    const view = car.value?.interior[index]?.view[0]
+  /** Another car stands there bare. */
+  async function showCar(task: Task, toCar: number, toStock: number): Promise<PutOn | undefined> {
+    const view = cars.value[toCar]?.interior[toStock]?.view[0]
     isLost.value = false
     if (!view) return task.stop('该车型暂无效果图', 2000)
     task.busy('加载中')
@@ -141,146 +124,132 @@ export function useDesigner({ ask, ui, hasFamilies, saved, probe, refused }: Aro
     if (!task.isCurrent()) return
     if (!floor || seats === false) {
       isLost.value = !photo.value
-      return
+      return task.stop('')
     }
-    stockIndex.value = index
-    photo.value = { floor, seats }
+    return () => {
+      if (toCar !== carIndex.value) undress()
+      carIndex.value = toCar
+      stockIndex.value = toStock
+      photo.value = { floor, seats }
+    }
   }
-
-  /** What was on offer from a level on is no longer. */
-  function clear(from: number) {
-    for (const level of LEVELS.slice(from)) lists[level] = none()
-    families.value = none()
-    colours.value = none()
-  }
-  const chosen = (level: Level) => lists[level].items[lists[level].index]
-
-  async function openArea(index: number) {
-    taps.cancel()
-    open.value = index
-    const { area, choice } = part.value!
+  function undress() {
     line.end()
-    clear(0)
-    if (!area.mat_series.length) return ui.toast('未授权系列数据', 2000)
-    hasBegun.value = true
-    await setSeries(listOf(area.mat_series, choice?.series).index)
+    for (const part of parts.value) Object.assign(part, { path: seriesOf(part.area), layer: undefined })
+    total.value = 0
+    counted = ''
+    hasBegun.value = false
   }
 
-  function setSeries(index: number) {
-    taps.cancel()
-    series.value = index
-    return line.run((task) => descend(task, 0))
-  }
-  function setOption(level: Level, index: number) {
-    taps.cancel()
-    lists[level].index = index
-    return line.run((task) => descend(task, LEVELS.indexOf(level) + 1))
-  }
-
-  /** Fills every list from a level on, each with what was chosen before, down to price and picture. */
-  async function descend(task: Task, from: number) {
-    task.busy('加载中')
-    const { choice } = part.value!
-    for (const [at, level] of LEVELS.entries()) {
-      if (at < from) continue
-      const items = await offered(task, at)
-      if (!items) return
-      if (!items.length) {
-        clear(at)
-        return task.stop('没有数据', 2000)
+  const way = (on: DesignerPart): Way<DesignerLevels> => {
+    /** With what was chosen before, where it is still on offer. */
+    function offer<Name extends DesignerLevel>(
+      task: Task,
+      name: Name,
+      items: DesignerLevels[Name][] | null | undefined,
+      nothing: string,
+    ): Level<DesignerLevels[Name]> | undefined {
+      if (!items?.length) return task.stop(nothing, 2000)
+      const before = chosenOf(on.worn[name])?.id
+      return {
+        items,
+        index: Math.max(
+          0,
+          items.findIndex(({ id }) => id === before),
+        ),
       }
-      lists[level] = listOf(items, choice?.[level].id)
     }
-    const items = await offered(task, LEVELS.length)
-    if (!items) return
-    if (!items.length) {
-      clear(LEVELS.length)
-      return task.stop(hasFamilies ? '没有色系数据' : '没有数据', 2000)
+    /** What follows the choices above a level. */
+    async function asked(task: Task, above: Path<DesignerLevels>, more = {}) {
+      task.busy('加载中')
+      const chosen = ASKED.flatMap((name) => {
+        const id = chosenOf<MatOption>(above[name])?.id
+        return id === undefined ? [] : [[name, id] as const]
+      })
+      const body = {
+        mat_series_id: chosenOf(above.series)!.id,
+        ...(chosen.length > 0 && { current_id: chosen.at(-1)![1] }),
+        ...Object.fromEntries(chosen),
+        ...more,
+      }
+      return task.take(await ask('getMatAttrs', body, task), '没有数据')?.data
     }
-    if (!hasFamilies) return putOn(task, items)
-    families.value = listOf(items, choice?.family)
-    await putOnFamily(task)
-  }
-
-  /** What follows the choices above a level. */
-  async function offered(task: Task, at: number): Promise<ColourFamily[] | undefined> {
-    const above = LEVELS.slice(0, at)
-    const body = {
-      mat_series_id: part.value!.area.mat_series[series.value]!.id,
-      ...(at > 0 && { current_id: chosen(LEVELS[at - 1]!)?.id }),
-      ...Object.fromEntries(above.map((level) => [level, chosen(level)?.id])),
-      ...(at === LEVELS.length && hasFamilies && { is_color_series: 1 }),
+    const option = (name: (typeof ASKED)[number]) => async (task: Task, above: Path<DesignerLevels>) => {
+      const items = await asked(task, above)
+      return items && offer(task, name, items, '没有数据')
     }
-    return task.take(await ask('getMatAttrs', body, task), '没有数据')?.data
+
+    return {
+      offers: {
+        series: (task) => offer(task, 'series', on.area.mat_series, '未授权系列数据'),
+        pattern: option('pattern'),
+        material: option('material'),
+        texture: option('texture'),
+        ...(hasFamilies && {
+          async family(task, above) {
+            const items = await asked(task, above, { is_color_series: 1 })
+            return items && offer(task, 'family', items, '没有色系数据')
+          },
+        }),
+        async colour(task, above) {
+          if (hasFamilies) return offer(task, 'colour', chosenOf(above.family)!.data, '该色系没有颜色数据')
+          const items = await asked(task, above)
+          return items && offer(task, 'colour', items, '没有数据')
+        },
+      },
+      async wear(task, at) {
+        task.busy('加载中')
+        const attrs = priced(on, at)
+        // No colour has a price of its own.
+        const answer =
+          attrs !== counted &&
+          task.take(await ask('priceType', { category: 1, type_id: 2, attrs }, task), '价格获取失败')
+        if (attrs !== counted && !answer) return
+        const address = pictureOf(on, at)
+        const isThere = await probe(address, task.signal)
+        if (isThere) await loadAll([address])
+        return () => {
+          Object.assign(on, { path: at, worn: at, layer: isThere ? address : NO_LAYER })
+          if (answer) total.value = Number(answer.price.price) || 0
+          counted = attrs
+          // The shop makes it all the same.
+          if (!isThere) ui.toast('该颜色暂无效果图', 3000)
+        }
+      },
+      open: (at) => void (on.path = at),
+    }
   }
 
-  async function putOnFamily(task: Task): Promise<void> {
-    const { items, index } = families.value
-    const own = items[index]?.data ?? []
-    if (own.length) return putOn(task, own)
-    colours.value = none()
-    task.stop('该色系没有颜色数据', 2000)
-  }
-
-  async function putOn(task: Task, items: MatOption[]) {
-    colours.value = listOf(items, part.value!.choice?.colour.id)
-    if (await price(task)) await dress(task, colours.value.index)
-  }
-
-  /** All that the car wears, with what the open area is about to. */
-  const toPrice = () =>
+  /** All that the car wears, with what a part is about to. */
+  const priced = (on: DesignerPart, at: Path<DesignerLevels>) =>
     JSON.stringify(
-      parts.value.flatMap(({ area, choice, layer }, index) => {
-        const made = index === open.value ? chosenNow() : layer ? choice : undefined
-        if (!made) return []
-        const { pattern, material, texture } = made
-        return { attr_id3: area.id, attr_id6: pattern.id, attr_id4: material.id, attr_id7: texture.id }
+      parts.value.flatMap((part) => {
+        const { pattern, material, texture } = part === on ? at : part.worn
+        if (part !== on && !part.layer) return []
+        return {
+          attr_id3: part.area.id,
+          attr_id6: chosenOf(pattern)!.id,
+          attr_id4: chosenOf(material)!.id,
+          attr_id7: chosenOf(texture)!.id,
+        }
       }),
     )
-  async function price(task: Task) {
-    const attrs = toPrice()
-    const answer = task.take(await ask('priceType', { category: 1, type_id: 2, attrs }, task))
-    if (!answer) return false
-    total.value = Number(answer.price.price) || 0
-    counted = attrs
-    return true
-  }
-  const chosenNow = () => {
-    const [pattern, material, texture] = LEVELS.map(chosen)
-    return pattern && material && texture && { pattern, material, texture }
-  }
 
-  async function dress(task: Task, index: number) {
-    const made = chosenNow()
-    const colour = colours.value.items[index]
-    const { area } = part.value!
+  function pictureOf({ area }: DesignerPart, at: Path<DesignerLevels>): string {
     const { id, carType, named } = car.value!
-    if (!made || !colour) return
-    task.busy('加载中')
-    colours.value = { ...colours.value, index }
     const levels = {
       2: 'zj',
       3: area.named,
-      6: made.pattern.named,
-      4: made.material.named,
-      7: made.texture.named,
-      5: colour.named,
+      6: chosenOf(at.pattern)!.named,
+      4: chosenOf(at.material)!.named,
+      7: chosenOf(at.texture)!.named,
+      5: chosenOf(at.colour)!.named,
     }
     const name = layerName(['jd', carType?.named ?? '', named, 'tyfa'], levels, {
       dropEmpty: false,
       suffix: '.png',
     })
-    const address = cdnAddress(`uploads/images/product/${id}/${name}`)
-    const isThere = await probe(address, task.signal)
-    if (!task.isCurrent()) return
-    const choice: Choice = {
-      ...made,
-      colour,
-      series: area.mat_series[series.value]!.id,
-      family: families.value.items[families.value.index]?.id,
-    }
-    parts.value = parts.value.with(open.value, { area, choice, layer: isThere ? address : NO_LAYER })
-    if (!isThere) task.stop('该颜色暂无效果图', 3000)
+    return cdnAddress(`uploads/images/product/${id}/${name}`)
   }
 
   const layers = computed((): StillLayer[] => {
@@ -297,8 +266,12 @@ export function useDesigner({ ask, ui, hasFamilies, saved, probe, refused }: Aro
     ]
   })
 
+  const wornOf = (level: DesignerLevel): Level<unknown> | undefined =>
+    part.value?.layer ? part.value.worn[level] : undefined
+  const descend = (on: DesignerPart, to: Path<DesignerLevels>) =>
+    line.run((task) => goDown(task, way(on), to))
+
   return reactive({
-    taps,
     cars,
     carIndex,
     car,
@@ -308,33 +281,43 @@ export function useDesigner({ ask, ui, hasFamilies, saved, probe, refused }: Aro
     isLost,
     parts,
     part,
-    series,
-    lists,
-    families,
-    colours,
     total,
     hasTop,
     hasSeats,
     hasBegun,
     layers,
+    markOf: (level: DesignerLevel) => placeIn<unknown>(part.value?.path[level], wornOf(level)),
+    busyAt: (level: DesignerLevel) =>
+      busyIn<unknown>(part.value?.path[level], wornOf(level), taps.underWay(level)),
+    busyCar: computed(() => taps.underWay('car')),
+    busyStock: computed(() => taps.underWay('stock')),
 
     start: () => carLine.run(load),
-    setCar,
-    setStock: (index: number) =>
-      taps.tap('stock', index, () => void carLine.run((task) => showStock(task, index))),
-    showAgain: () => carLine.run((task) => showStock(task, Math.max(0, stockIndex.value))),
-    openArea,
-    setSeries,
-    setOption,
-    setFamily(index: number) {
-      families.value = { ...families.value, index }
-      return line.run(putOnFamily)
+    async setCar(to: number) {
+      if (to !== carIndex.value) await taps.run('car', to, () => carLine.run((task) => showCar(task, to, 0)))
     },
-    /** No colour has a price of its own; but the total may not have come before. */
-    setColour: (index: number) =>
-      line.run(async (task) => {
-        if (counted === toPrice() || (await price(task))) await dress(task, index)
-      }),
+    setStock: (to: number) =>
+      taps.tap('stock', to, () => carLine.run((task) => showCar(task, carIndex.value, to))),
+    showAgain: () => carLine.run((task) => showCar(task, Math.max(0, carIndex.value), 0)),
+    /** Dresses an area that the car doesn't wear yet in what was chosen for the car before, else in the first of all. */
+    async openArea(index: number) {
+      await taps.finish()
+      open.value = index
+      const on = part.value!
+      if (on.area.mat_series.length) hasBegun.value = true
+      if (on.layer) on.path = on.worn
+      else await descend(on, {})
+    },
+    set(level: Exclude<DesignerLevel, 'colour'>, to: number) {
+      const on = part.value!
+      return taps.run(level, to, () => descend(on, chooseIn(on.path, level, to)))
+    },
+    setColour(to: number) {
+      const on = part.value!
+      taps.tap('colour', to, () => descend(on, chooseIn(on.path, 'colour', to)))
+    },
+    /** Waits for what was tapped. */
+    settled: async () => (await taps.finish()) && (await line.settled()),
     /** The page goes: whatever still loads is dropped. */
     end() {
       taps.cancel()
