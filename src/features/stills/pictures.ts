@@ -9,7 +9,8 @@ function load(address: string): Promise<boolean> {
   const tooLate = new Promise<false>((resolve) => (timer = setTimeout(resolve, WAIT_MS, false)))
   const decoded = picture.decode().then(
     () => true,
-    () => false,
+    // Safari won't decode some large pictures ahead that it shows all the same.
+    () => picture.complete && picture.naturalWidth > 0,
   )
   return Promise.race([decoded, tooLate]).finally(() => clearTimeout(timer))
 }
