@@ -50,6 +50,12 @@ export const chosenOf = <Item>(level: Level<Item> | undefined): Item | undefined
 export const placeIn = <Item>(open: Level<Item> | undefined, worn: Level<Item> | undefined): number =>
   open?.items.indexOf(chosenOf(worn) as Item) ?? -1
 
+/** What is worn, where only its name is known: that entry of a list, if it has it. */
+export const named = <Item extends { named: string }>(
+  { items }: Level<Item>,
+  name: string | undefined,
+): Level<Item> => ({ items, index: items.findIndex((entry) => entry.named === name) })
+
 /** What a list shows as on its way: the tapped entry, or one that lies open though nothing below it is worn. */
 export const busyIn = <Item>(open: Level<Item> | undefined, worn: Level<Item> | undefined, tapped: number) =>
   tapped < 0 && open && open.index !== placeIn(open, worn) ? open.index : tapped

@@ -5,6 +5,7 @@ import {
   chosenOf,
   goDown,
   type Level,
+  named,
   type Path,
   placeIn,
   type Way,
@@ -31,11 +32,6 @@ interface FlatDesk {
   /** Settles when all have come or failed, and says which came. */
   load?(addresses: string[]): Promise<boolean[]>
 }
-
-const named = ({ items }: Level<AviationAttr>, name: string | undefined): Level<AviationAttr> => ({
-  items,
-  index: items.findIndex((entry) => entry.named === name),
-})
 
 /** One seat row of a scheme as stacked pictures, recoloured part by part. */
 export function useFlatSeats({ launch, ask, ui, bases, load = loadAll }: FlatDesk) {
@@ -202,7 +198,10 @@ export function useFlatSeats({ launch, ask, ui, bases, load = loadAll }: FlatDes
     busyAt: (level: RowLevel) => busyIn(path.value[level], wornOf(level), taps.underWay(level)),
     /** Why there is no picture, and none on its way. */
     trouble: computed(() => (pictures.value.length ? undefined : steps.trouble.value)),
-    end: line.end,
+    end() {
+      taps.cancel()
+      line.end()
+    },
     /** Asks for the rows of a look, unless it is the one that stands here already. */
     async open(of: SeatLook) {
       if (look?.scheme === of.scheme && pictures.value.length) return

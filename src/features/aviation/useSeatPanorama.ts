@@ -154,7 +154,7 @@ export function useSeatPanorama({ launch, ask, ui, loadAccount, panorama }: Seat
 
   return reactive({
     interiors,
-    interior: computed(() => interior.value?.index ?? -1),
+    interior: computed(() => (look.value ? interior.value!.index : -1)),
     busyInterior: computed(() => taps.underWay('interior')),
     bases: computed(() => interior.value?.bases ?? []),
     path,

@@ -5,6 +5,7 @@ import {
   chosenOf,
   goDown,
   type Level,
+  named,
   type Path,
   placeIn,
   type Way,
@@ -47,9 +48,6 @@ interface MatchedPart extends BusyPlanPart {
 
 const layersRoot = cdnAddress('uploads/images/')
 const faces = (folder: string) => ({ prefix: `${layersRoot}${folder}/cube`, type: 'png' as const })
-
-const named = (level: Level<BusyAttr> | undefined, name: string | undefined) =>
-  level && { items: level.items, index: level.items.findIndex((entry) => entry.named === name) }
 
 const ownCovers = ({ attrs }: BusyProductColor): MatchedPart['covers'] =>
   (attrs ?? [])
@@ -213,9 +211,9 @@ export function useMatching({ productId, ask, ui, engine, accessories }: MicroDe
     // Opening one changes nothing.
     if (level === 'accessory') return open?.accessory
     const cover = part.value?.covers.find(({ accessory }) => accessory.id === chosenOf(open?.accessory)?.id)
-    const material = named(open?.material, cover?.material)
+    const material = open?.material && named(open.material, cover?.material)
     if (level === 'material') return material
-    return material?.index === open?.material?.index ? named(open?.hue, cover?.hue) : undefined
+    return open?.hue && material!.index === open.material!.index ? named(open.hue, cover?.hue) : undefined
   }
   const listOf = (level: keyof MatchLevels | keyof AccessoryLevels) =>
     level === 'product' || level === 'color'

@@ -73,7 +73,8 @@ export function useDesigner({ ask, ui, hasFamilies, saved, refused }: Around) {
   const stock = computed(() => car.value?.interior[stockIndex.value])
   const photo = shallowRef<{ floor: string; seats: string | undefined }>()
   const isUnanswered = ref(false)
-  const isLost = ref(false)
+  /** Why no car stands there: its picture didn't come, or nobody has taken one. */
+  const why = ref<'lost' | 'nothing'>()
 
   const parts = shallowRef<DesignerPart[]>([])
   const open = ref(-1)
@@ -114,8 +115,11 @@ export function useDesigner({ ask, ui, hasFamilies, saved, refused }: Around) {
   /** Another car stands there bare. */
   async function showCar(task: Task, toCar: number, toStock: number): Promise<PutOn | undefined> {
     const view = cars.value[toCar]?.interior[toStock]?.view[0]
-    isLost.value = false
-    if (!view) return task.stop('该车型暂无效果图', 2000)
+    why.value = undefined
+    if (!view) {
+      if (!photo.value) why.value = 'nothing'
+      return task.stop('该车型暂无效果图', 2000)
+    }
     task.busy('加载中')
     const [floor, seats] = await Promise.all([
       saved(view.image_path),
@@ -123,7 +127,7 @@ export function useDesigner({ ask, ui, hasFamilies, saved, refused }: Around) {
     ])
     if (!task.isCurrent()) return
     if (!floor || seats === false) {
-      isLost.value = !photo.value
+      if (!photo.value) why.value = 'lost'
       return task.stop('')
     }
     return () => {
@@ -148,8 +152,11 @@ export function useDesigner({ ask, ui, hasFamilies, saved, refused }: Around) {
       name: Name,
       items: DesignerLevels[Name][] | null | undefined,
       nothing: string,
-    ): Level<DesignerLevels[Name]> | undefined {
-      if (!items?.length) return task.stop(nothing, 2000)
+    ): Level<DesignerLevels[Name]> {
+      if (!items?.length) {
+        task.stop(nothing, 2000)
+        return { items: [], index: -1 }
+      }
       const before = chosenOf(on.worn[name])?.id
       return {
         items,
@@ -278,7 +285,7 @@ export function useDesigner({ ask, ui, hasFamilies, saved, refused }: Around) {
     stock,
     stockIndex,
     isUnanswered,
-    isLost,
+    why,
     parts,
     part,
     total,
