@@ -31,7 +31,7 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
   const panorama = usePanorama(desk)
   /** Whatever changes the picture: one thing at a time, the last choice wins. */
   const line = taskLine(ui)
-  const prices = useInteriorPrices(desk)
+  const prices = useInteriorPrices({ ...desk, productId: host.productId, priced: desk.edition.prices })
   const tree = usePlanTree(desk, { frame, taps, look, panorama, prices, line })
   const zones = useZones(desk, { frame, taps, look, panorama, tree, line })
   const dressing = useDressing(desk, { look, panorama, prices, tree })

@@ -17,15 +17,16 @@ export const totalOf = (price: PlanPrice) => Object.values(price).reduce((sum, p
 
 /** The shop's own prices, where the edition has them. */
 export function useInteriorPrices(
-  desk: Pick<Desk, 'ask' | 'ui'> & {
-    host: Pick<Desk['host'], 'productId'>
-    edition: Pick<Desk['edition'], 'prices'>
-  },
+  desk: Pick<Desk, 'ask' | 'ui'> &
+    Pick<Desk['host'], 'productId'> & {
+      /** What has a price of its own. */
+      priced: Desk['edition']['prices']
+    },
 ) {
-  const { host, edition } = desk
+  const { productId, priced } = desk
   const plans = useShopPrices('plan', desk)
   const materials = useShopPrices('material', desk)
-  const kind = edition.prices.plan
+  const kind = priced.plan
   const lines: Lines | undefined = kind === 'price' || kind === 'none' ? undefined : PLAN_LINES[kind]
 
   /** Every part of it, 0 where the shop set none. */
@@ -45,7 +46,7 @@ export function useInteriorPrices(
     /** Nothing waits for it: plans show their prices as these arrive. */
     loadPlans(list: VrPlan[]) {
       if (!lines) return
-      const place = { product_id: host.productId(), category: 0 }
+      const place = { product_id: productId(), category: 0 }
       void plans.load(
         place,
         list.map(({ id }) => id),
@@ -58,11 +59,11 @@ export function useInteriorPrices(
       list: DiyMaterial[],
       limits: { signal: AbortSignal },
     ): Promise<PutOn | undefined> {
-      if (edition.prices.materials === 'none') return
+      if (priced.materials === 'none') return
       const place = {
         category: 2,
         type_id: of.part.id,
-        product_id: host.productId(),
+        product_id: productId(),
         plan_id: of.plan.id,
         part_id: of.subPart.id,
       }
