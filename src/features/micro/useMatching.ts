@@ -186,12 +186,16 @@ export function useMatching({ productId, ask, ui, engine, accessories }: MicroDe
         },
       },
       async wear(task, at) {
+        task.busy('加载中')
         const accessory = chosenOf(at.accessory)!
         const cover = { accessory, material: chosenOf(at.material)!.named, hue: chosenOf(at.hue)!.named }
-        const place = on.covers.findIndex((covered) => covered.accessory.id === accessory.id)
-        const covers = place < 0 ? [...on.covers, cover] : on.covers.with(place, cover)
+        const isSame = (covered: MatchedPart['covers'][number]) => covered.accessory.id === accessory.id
+        const isCovered = on.covers.some(isSame)
+        const covers = isCovered
+          ? on.covers.map((covered) => (isSame(covered) ? cover : covered))
+          : [...on.covers, cover]
         let outcome
-        if (on.isApart && place >= 0) outcome = await accessories.swap(on.title, layerOf(cover))
+        if (on.isApart && isCovered) outcome = await accessories.swap(on.title, layerOf(cover))
         else {
           // Some may lie there already, of a tap before this one.
           accessories.remove(on.title)
