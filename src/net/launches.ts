@@ -152,6 +152,33 @@ export type LaunchValues<K extends LaunchKind> = Record<
   string | number
 >
 
+/** A car as the server's lists have it; none tells everything. */
+interface LaunchedCar {
+  id: number
+  named?: string
+  brand_named?: string
+  brand_title?: string
+  car_named?: string
+  car_title?: string
+  year_named?: string
+  image_type?: number
+  is8k?: number
+}
+
+/** What launches tell of a car. */
+export const carValues = (car: LaunchedCar) => ({
+  product_id: car.id,
+  product_named: car.named ?? '',
+  brand_named: car.brand_named ?? '',
+  brand_title: car.brand_title ?? '',
+  car_named: car.car_named ?? '',
+  car_title: car.car_title ?? '',
+  year_named: car.year_named ?? '',
+  brand_car_title: [car.brand_title, car.car_title].join(' '),
+  image_type: car.image_type ?? '',
+  is8k: car.is8k ?? 0,
+})
+
 export function launchAddress<K extends LaunchKind>(kind: K, values: LaunchValues<K>): string {
   const { page, keys, fixed }: Launch = LAUNCH[kind]
   const all: Record<string, string | number> = { ...values, ...fixed }

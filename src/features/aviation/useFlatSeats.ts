@@ -16,6 +16,7 @@ import type { EditorUi } from '@/editor/ui'
 import { layerChoice, layerName } from '@/features/stills/layerName'
 import { loadAll } from '@/features/stills/pictures'
 import { cdnAddress } from '@/net/address'
+import { folders } from '@/net/folders'
 import { type AskSeats, useSteps } from './steps'
 import type { AviationAttr, AviationSeatBase, SeatChoice } from './types'
 import type { SeatLaunch, SeatLook } from './useSeatPanorama'
@@ -75,7 +76,7 @@ export function useFlatSeats({ launch, ask, ui, bases, load = loadAll }: FlatDes
   function layer(at: Path<RowLevels>, choice: SeatChoice): string {
     const slugs = ['hy', brand_named, car_named, year_named, product_named, look!.plan.named]
     const name = layerName(slugs, layerChoice(choice), { encode: true, suffix: '.png' })
-    return cdnAddress(`uploads/images/product/${product_id}/${at.angle!.index}/${name}`)
+    return cdnAddress(`${folders.product(product_id)}${at.angle!.index}/${name}`)
   }
 
   /** Loads a row from one angle. Where one picture is missing, the others count; staff hear of `told` only. */

@@ -6,6 +6,7 @@ import type { EditorUi } from '@/editor/ui'
 import type { Layer } from '@/engine/panorama/types'
 import { bareFaces } from '@/features/interior/paths'
 import { cdnAddress } from '@/net/address'
+import { folders } from '@/net/folders'
 import { type AskSeats, useSteps } from './steps'
 import type {
   AviationColorScheme,
@@ -62,7 +63,6 @@ export function useSeatPanorama({ launch, ask, ui, loadAccount, panorama }: Seat
   const interiorLine = taskLine(ui)
   const steps = useSteps(ask)
   const { product_id, product_named, seat_id } = launch
-  const product = `uploads/images/product/${product_id}/`
 
   const interiors = shallowRef<AviationInterior[]>([])
   /** On screen, with the car's own seats, on which flat pictures lie. */
@@ -110,8 +110,8 @@ export function useSeatPanorama({ launch, ask, ui, loadAccount, panorama }: Seat
     },
     async wear(_, at) {
       const layerOf = (row: 0 | 1): Layer => {
-        const folder = `${product}${chosenOf(at.plan)!.id}/${chosenOf(at.scheme)!.id}/${row}/cube`
-        return { key: `plan_imgs${row}`, prefix: cdnAddress(folder), type: 'png' }
+        const folder = folders.scheme(product_id, chosenOf(at.plan)!.id, chosenOf(at.scheme)!.id)
+        return { key: `plan_imgs${row}`, prefix: cdnAddress(`${folder}${row}/cube`), type: 'png' }
       }
       // The front row lies on top.
       const layers = [layerOf(1), layerOf(0)]

@@ -3,15 +3,15 @@ import type { SystemInfo } from '@/kit/types'
 import type { UserInfo } from '@/net/types'
 import { getUserInfo } from '@/o-tools/common'
 
-/** What every launch tells of the device. */
 export interface LaunchDevice {
   isIos: 0 | 1
   safe_left: string
   safe_bottom: string
 }
-export interface CatalogueEnv extends LaunchDevice {
-  is_factory: 0 | 1
+export interface CatalogueEnv {
   account: UserInfo
+  /** What every launch tells of the device and the account. */
+  launch: LaunchDevice & { is_factory: 0 | 1 }
 }
 
 /** A shop's own account that signed in as a factory sees factory prices in the editors. */
@@ -28,20 +28,10 @@ export function readDevice(): LaunchDevice {
   }
 }
 
-/**
- * What every launch tells of the device and the account, read when a catalogue opens. Like the account itself it
- * never comes when the server doesn't answer.
- */
+/** Read when a catalogue opens. Like the account itself it never comes when the server doesn't answer. */
 export async function loadCatalogueEnv(onUnanswered?: () => void): Promise<CatalogueEnv> {
   void lockOrientation('landscape-primary')
   const device = readDevice()
   const account = await getUserInfo(onUnanswered)
-  return { ...device, is_factory: isFactory(account), account }
+  return { account, launch: { ...device, is_factory: isFactory(account) } }
 }
-
-/** The part of a launch that every kind of page reads. */
-export const deviceValues = ({ isIos, safe_left, safe_bottom }: LaunchDevice) => ({
-  isIos,
-  safe_left,
-  safe_bottom,
-})

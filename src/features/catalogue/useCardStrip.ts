@@ -2,9 +2,10 @@ import { computed, onUnmounted, ref, shallowRef } from 'vue'
 import { usePageLoading } from '@/components/usePageLoading'
 import { navigateTo, onShow, showToast } from '@/kit'
 import { cdnAddress } from '@/net/address'
+import { carValues } from '@/net/launches'
 import { BAD_DATA } from '@/net/reply'
 import { settings } from '@/settings'
-import { type CatalogueEnv, deviceValues, loadCatalogueEnv } from './env'
+import { type CatalogueEnv, loadCatalogueEnv } from './env'
 import { useLaunch } from './launch'
 import { openHost } from './openHost'
 import type { Strip, StripCard, StripTab } from './strips'
@@ -70,22 +71,14 @@ export function useCardStrip(strip: Strip) {
     if (isLocked) return say('该车型未上线')
     const direct = settings.showroomCars.find(({ product_id }) => product_id === product.id)
     if (direct && (strip.showroom === 'all' || (strip.showroom && product.id === settings.showroomVan)))
-      return void launch('showroom', product, { ...direct, ...deviceValues(known) })
-    const car_title = (strip.carTitle ? product.title : product.car_title) ?? ''
+      return void launch('showroom', product, { ...direct, ...known.launch })
+    const car_title = strip.carTitle ? product.title : product.car_title
     void launch(
       strip.opens(known),
       product,
       {
-        ...deviceValues(known),
-        product_id: product.id,
-        product_named: product.named ?? '',
-        brand_named: product.brand_named ?? '',
-        brand_title: product.brand_title ?? '',
-        car_named: product.car_named ?? '',
-        year_named: product.year_named ?? '',
-        is8k: product.is8k ?? 0,
-        car_title,
-        brand_car_title: `${product.brand_title} ${car_title}`,
+        ...carValues({ ...product, car_title }),
+        ...known.launch,
         bar_img: cdnAddress(picture),
       },
       { lookup: strip.lookup },

@@ -4,12 +4,12 @@ import { tapTimer } from '@/base/tapTimer'
 import { usePageLoading } from '@/components/usePageLoading'
 import { onHide, onShow, showToast } from '@/kit'
 import { cdnAddress } from '@/net/address'
-import { launchAddress } from '@/net/launches'
+import { carValues, launchAddress } from '@/net/launches'
 import { BAD_DATA, type Failed, type Reply, wordOf } from '@/net/reply'
 import { ask } from '@/plugins'
 import { inTable, settings } from '@/settings'
 import { useCovers } from './covers'
-import { deviceValues, loadCatalogueEnv, type CatalogueEnv } from './env'
+import { loadCatalogueEnv, type CatalogueEnv } from './env'
 import { useLaunch } from './launch'
 import { firstSelection, letterColumn, type ColumnEntry, type LetterPlace } from './letterColumn'
 import type { LetterEdition } from './letterEditions'
@@ -170,18 +170,13 @@ export function useLetterCatalogue(edition: LetterEdition) {
     if (!known || !entry) return
     const brand = entry.kind === 'brand' ? entry.brand : undefined
     void launch(edition.opens, product, {
-      product_id: product.id,
-      brand_named: brand?.named ?? product.brand_named,
-      brand_title: brand?.title ?? product.brand_title,
-      product_named: product.named,
-      car_named: product.car_named,
-      car_title: product.title,
-      year_named: product.year_named,
-      image_type: product.image_type,
-      is8k: product.is8k,
-      is_factory: known.is_factory,
-      brand_car_title: `${brand?.title ?? product.brand_title} ${product.title}`,
-      ...deviceValues(known),
+      ...carValues({
+        ...product,
+        brand_named: brand?.named ?? product.brand_named,
+        brand_title: brand?.title ?? product.brand_title,
+        car_title: product.title,
+      }),
+      ...known.launch,
     })
   }
 
@@ -190,17 +185,9 @@ export function useLetterCatalogue(edition: LetterEdition) {
     if (!env || !van) return
     void openHost(
       launchAddress('vanPlan', {
-        product_id: van.id,
-        brand_named: van.brand_named,
-        brand_title: van.title,
-        product_named: van.named,
-        car_named: plan.named,
-        car_title: plan.title,
-        year_named: van.year_named,
+        ...carValues({ ...van, brand_title: van.title, car_named: plan.named, car_title: plan.title }),
         mpvPlan_id: plan.id,
-        is8k: van.is8k,
-        is_factory: env.is_factory,
-        ...deviceValues(env),
+        ...env.launch,
       }),
     )
   }

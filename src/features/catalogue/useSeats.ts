@@ -1,9 +1,10 @@
 import { ref, shallowRef } from 'vue'
 import { usePageLoading } from '@/components/usePageLoading'
 import { onShow, showToast } from '@/kit'
+import { carValues } from '@/net/launches'
 import { type Failed, wordOf } from '@/net/reply'
 import { ask } from '@/plugins'
-import { type CatalogueEnv, deviceValues, loadCatalogueEnv } from './env'
+import { type CatalogueEnv, loadCatalogueEnv } from './env'
 import { useLaunch } from './launch'
 import type { AviationCar, AviationSeat } from './types'
 
@@ -50,16 +51,11 @@ export function useSeats() {
 
   function open(seat: AviationSeat) {
     if (!env || !car) return
-    const { id: product_id, named: product_named, brand_named, car_named, year_named } = car
     void launch('aviationSeat', car, {
-      product_id,
-      product_named,
-      brand_named,
-      car_named,
-      year_named,
+      ...carValues(car),
       seat_id: seat.id,
       brand_car_title: seat.title,
-      ...deviceValues(env),
+      ...env.launch,
     })
   }
 

@@ -1,5 +1,6 @@
 import { layerChoice, layerName } from '@/features/stills/layerName'
 import { cdnAddress } from '@/net/address'
+import { folders } from '@/net/folders'
 import type { CoverProduct } from './products'
 import type { SchemeChoice, Plan, Shape } from '@/features/stills/types'
 import type { CoverColour } from './types'
@@ -18,8 +19,6 @@ export interface DressedPart {
   picked?: CoverColour
 }
 
-const folder = (shape: Shape) => `uploads/images/product/${shape.id}/`
-
 /** The scheme's parts in the order in which they are stacked and listed. */
 export function partsOf(product: CoverProduct, shape: Shape, group: SchemeChoice[]): DressedPart[] {
   const ordered = (row: SchemeChoice[]) => {
@@ -35,7 +34,7 @@ export function partsOf(product: CoverProduct, shape: Shape, group: SchemeChoice
   }
   const rowOf = (view: string) => ordered(group.filter(({ attr_name2 }) => attr_name2 === view))
   const back = product.hasRows ? rowOf('hp') : []
-  const start = `${folder(shape)}${product.line}-`
+  const start = `${folders.product(shape.id)}${product.line}-`
   /** What follows the product's folder may hold any text. */
   const layerOf = ({ image_path }: SchemeChoice) =>
     cdnAddress(
@@ -65,7 +64,7 @@ export function layersIn(
   const slugs = [product.line, shape.named, plan.named]
   return [choice, ...(back ? [back.choice] : [])].map(({ attr_name2: view }) => {
     const chosen = { 2: view, 3: part, 4: material, 5: colour.named }
-    return cdnAddress(folder(shape) + layerName(slugs, chosen, { encode: true, suffix: '.png' }))
+    return cdnAddress(folders.product(shape.id) + layerName(slugs, chosen, { encode: true, suffix: '.png' }))
   })
 }
 

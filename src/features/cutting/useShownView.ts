@@ -4,6 +4,7 @@ import type { InteriorEditor } from '@/features/interior/editor'
 import { NO_PICTURE } from '@/features/interior/panorama'
 import type { ProductColor } from '@/features/interior/types'
 import { cdnAddress } from '@/net/address'
+import { folders } from '@/net/folders'
 import { editorUi as ui } from '@/web/editorUi'
 import { engineUi } from '@/web/engineUi'
 import type { CuttingEdition } from './editions'
@@ -31,7 +32,7 @@ export function useShownView({ edition, isWhole, editor, container, cutting }: A
     const { scheme, viewpoint } = editor().tree
     const { image_path, image } = scheme?.productColor?.[0]?.productColorImage?.[viewpoint] ?? {}
     if (isWhole && image_path && !image_path.includes('.zip')) return { whole: cdnAddress(image_path) }
-    const folder = image && cdnAddress(`uploads/images/slice/${image}/`)
+    const folder = image && cdnAddress(folders.unrolled(image))
     return folder ? { soft: `${folder}vague.jpg`, slice: (number) => `${folder}vr_${number}.jpg` } : undefined
   }
 

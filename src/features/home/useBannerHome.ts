@@ -6,6 +6,7 @@ import { useLaunch } from '@/features/catalogue/launch'
 import type { CatalogueProduct } from '@/features/catalogue/types'
 import { lockOrientation, onShow, showToast } from '@/kit'
 import { cdnAddress } from '@/net/address'
+import { carValues } from '@/net/launches'
 import { wordOf } from '@/net/reply'
 import { ask } from '@/plugins'
 import { type BannerHome, picturesOf } from './bannerHomes'
@@ -54,13 +55,8 @@ export function useBannerHome(home: BannerHome) {
       home.opens,
       car,
       {
-        product_id: car.id,
+        ...carValues(car),
         brand_car_title: home.nameOf(car),
-        brand_named: car.brand_named,
-        brand_title: car.brand_title,
-        car_named: car.car_named,
-        car_title: car.car_title,
-        year_named: car.year_named,
         bar_img: picture ? cdnAddress(picture) : '',
         ...readDevice(),
       },

@@ -1,9 +1,10 @@
 import { computed, ref, shallowRef } from 'vue'
 import { usePageLoading } from '@/components/usePageLoading'
-import { type CatalogueEnv, deviceValues, loadCatalogueEnv } from '@/features/catalogue/env'
+import { type CatalogueEnv, loadCatalogueEnv } from '@/features/catalogue/env'
 import { useLaunch } from '@/features/catalogue/launch'
 import type { LchnBrand } from '@/features/catalogue/types'
 import { onShow, showToast } from '@/kit'
+import { carValues } from '@/net/launches'
 import { wordOf } from '@/net/reply'
 import { ask } from '@/plugins'
 
@@ -50,18 +51,10 @@ export function useLchnHome() {
 
   function open() {
     if (!env.value || !brand.value || !product.value) return
-    const { id, named, car_named, car_title, year_named, is8k } = product.value
+    const { named: brand_named, title: brand_title } = brand.value
     void launch('lchn', product.value, {
-      product_id: id,
-      brand_named: brand.value.named,
-      brand_title: brand.value.title,
-      product_named: named,
-      car_named,
-      car_title,
-      year_named,
-      is8k,
-      is_factory: env.value.is_factory,
-      ...deviceValues(env.value),
+      ...carValues({ ...product.value, brand_named, brand_title }),
+      ...env.value.launch,
     })
   }
 

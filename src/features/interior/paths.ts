@@ -1,6 +1,7 @@
 import type { Faces, HdSize } from '@/engine/panorama/faces'
 import { type LayerChoice, layerName } from '@/features/stills/layerName'
-import { settings } from '@/settings'
+import { cdnAddress } from '@/net/address'
+import { folders } from '@/net/folders'
 import type { InteriorHost, TileView } from './ports'
 import type { HueColor, VrPlan, VrProduct, VrView } from './types'
 
@@ -15,26 +16,22 @@ export const tileView = (folder: string, view: number): TileView => ({
   img_vague: `${viewFolder(folder, view)}vague_`,
 })
 
-const productFolder = (id: number | string, cdn = settings.host) => `${cdn}uploads/images/product/${id}/`
 /** Prefix of a car's unchanged interior, on which layers are laid and beside which looks are compared. */
-export const bareFaces = (productId: number | string, interiorId: number | string, cdn?: string) =>
-  `${viewFolder(`${productFolder(productId, cdn)}interior/${interiorId}/`, 0)}cube_`
+export const bareFaces = (productId: number | string, interiorId: number | string) =>
+  cdnAddress(`${folders.interior(productId, interiorId, 0)}cube_`)
 
 /** Where the pictures of the host's car lie on the CDN. Folders end with "/". */
-export function carPaths(
-  host: Pick<InteriorHost, 'productId' | 'productNamed' | 'slugs'>,
-  cdn = settings.host,
-) {
-  const product = () => productFolder(host.productId(), cdn)
+export function carPaths(host: Pick<InteriorHost, 'productId' | 'productNamed' | 'slugs'>) {
+  const product = () => cdnAddress(folders.product(host.productId()))
   return {
-    scheme: (planId: number, schemeId: number) => `${product()}${planId}/${schemeId}/`,
-    savedLook: (userId: number, shareId: number | string) =>
-      `${cdn}uploads/images/share/${userId}/${shareId}/`,
+    scheme: (planId: number, schemeId: number) =>
+      cdnAddress(folders.scheme(host.productId(), planId, schemeId)),
+    savedLook: (userId: number, shareId: number | string) => cdnAddress(folders.savedLook(userId, shareId)),
     /** Empty where nobody has drawn it. */
     bareInterior: (view: VrView | undefined) =>
-      view?.interior_id ? bareFaces(host.productId(), view.interior_id, cdn) : '',
+      view?.interior_id ? bareFaces(host.productId(), view.interior_id) : '',
     mask: (product: VrProduct | undefined) =>
-      product?.origin_mask_path ? `${cdn}${product.origin_mask_path}0/cube` : undefined,
+      product?.origin_mask_path ? cdnAddress(`${product.origin_mask_path}0/cube`) : undefined,
     /** The only zone of a plan has whole pictures in place of transparent layers. */
     zone: ({ plan_id, hue_id }: HueColor, isOnlyZone: boolean): Faces => ({
       prefix: `${product()}${plan_id}/hue/${hue_id}/0/cube`,

@@ -47,13 +47,13 @@ const host = {
   productNamed: () => 'e300',
   slugs: { brand_named: 'beiyu', car_named: 's7', year_named: '2026' },
 }
-const paths = carPaths(host, 'cdn/')
+const paths = carPaths(host)
 
 test('a layer is named by its levels in their fixed order, and by those only that it has', () => {
   const item = { type_named: 'jd', attr_id3: 1, attr_name3: 'dc', attr_title3: '' }
   const name = (more: Partial<HueGroupItem>) =>
     paths.layer('pngImgs_2k', { named: 'xingmu' } as VrPlan, 'jd', layerChoice({ ...item, ...more })).prefix
-  const car = 'cdn/uploads/images/product/208/vr/pngImgs_2k/vr-jd-beiyu-s7-2026-e300-xingmu'
+  const car = 'http://127.0.0.1:8081/uploads/images/product/208/vr/pngImgs_2k/vr-jd-beiyu-s7-2026-e300-xingmu'
   expect(
     name({ attr_name2: 'zj', attr_name4: 'nappa', attr_name5: 'hei', attr_name6: 'ling', attr_name7: 'wen' }),
   ).toBe(`${car}-zj-dc-ling-nappa-wen-hei/cube`)
@@ -98,7 +98,7 @@ test('a plan with one zone has whole pictures', () => {
   const found = zoneLook([zone(1, 1)], scheme(1), 'base', paths)
   expect('look' in found && found.look.layers[0]).toEqual({
     key: 'hue_imgs1',
-    prefix: 'cdn/uploads/images/product/208/5/hue/10/0/cube',
+    prefix: 'http://127.0.0.1:8081/uploads/images/product/208/5/hue/10/0/cube',
     type: 'jpg',
   })
 })

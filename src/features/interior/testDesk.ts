@@ -1,5 +1,6 @@
 import { vi } from 'vitest'
 import type { Outcome } from '@/engine/core/tasks'
+import { folders } from '@/net/folders'
 import { noReply, replyOf } from '@/net/reply'
 import { settings } from '@/settings'
 import { accounts, accountTables } from '../../../server/accounts'
@@ -113,7 +114,7 @@ export function testDesk({
   }) as unknown as Ask
   const sendLook: SendLook = (_archive, query) => {
     sent.push({ name: 'sendLook', body: query })
-    const path = `uploads/images/share/${accountId}/${query.share_id}`
+    const path = folders.savedLook(accountId, query.share_id).replace(/\/$/, '')
     const data = { file_path: `uploads/zip/${query.share_id}.zip`, unzip_path: path }
     return result('sendLook', () => Promise.resolve({ ok: true, data, msg: '' }))
   }

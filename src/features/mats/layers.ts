@@ -1,8 +1,9 @@
 import { chosenOf } from '@/editor/choices'
 import { type LayerChoice, layerName } from '@/features/stills/layerName'
 import { cdnAddress } from '@/net/address'
+import { folders } from '@/net/folders'
 import type { MatEdition } from './editions'
-import { type MatLook, type MatPart, productFolder } from './look'
+import type { MatLook, MatPart } from './look'
 import type { MatOption } from './types'
 
 /** What all parts but the bottom have where nothing is chosen. */
@@ -74,7 +75,7 @@ export function layerLevels(
 /** What was chosen may hold any text; the slugs of car and plan stand as they are. */
 export const layerAddress = ({ car, plan }: Pick<MatLook, 'car' | 'plan'>, levels: LayerChoice) =>
   cdnAddress(
-    productFolder(car) +
+    folders.product(car.id) +
       layerName(['jd', car.carType?.named ?? '', car.named, plan.named], levels, {
         encode: true,
         suffix: '.png',
@@ -83,6 +84,6 @@ export const layerAddress = ({ car, plan }: Pick<MatLook, 'car' | 'plan'>, level
 
 /** A scheme's own layer, whose path comes as plain text. */
 export function ownLayer({ car }: Pick<MatLook, 'car'>, path: string): string {
-  const start = `${productFolder(car)}jd-`
+  const start = `${folders.product(car.id)}jd-`
   return cdnAddress(path.startsWith(start) ? start + encodeURIComponent(path.slice(start.length)) : path)
 }

@@ -60,6 +60,3 @@ export const partLayers = (parts: MatPart[], isTopShown: boolean) =>
       ? { src: part.layer, hidden: isTop(part) && !isTopShown }
       : [],
   )
-
-/** Folder of the layers below the CDN base. */
-export const productFolder = ({ id }: Pick<MatCar, 'id'>) => `uploads/images/product/${id}/`

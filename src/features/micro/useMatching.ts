@@ -14,6 +14,7 @@ import { useTaps } from '@/editor/taps'
 import { type Task, taskLine } from '@/editor/taskLine'
 import type { Layer } from '@/engine/panorama/types'
 import { cdnAddress } from '@/net/address'
+import { folders } from '@/net/folders'
 import type { MicroDesk } from './desk'
 import type { BusyAccessory, BusyAttr, BusyLabel, BusyPlanPart, BusyProduct, BusyProductColor } from './types'
 import type { MicroLook, MicroPlans } from './useMicroPlans'
@@ -46,8 +47,7 @@ interface MatchedPart extends BusyPlanPart {
   accessories: Path<AccessoryLevels>
 }
 
-const layersRoot = cdnAddress('uploads/images/')
-const faces = (folder: string) => ({ prefix: `${layersRoot}${folder}/cube`, type: 'png' as const })
+const faces = (folder: string) => ({ prefix: cdnAddress(`${folder}cube`), type: 'png' as const })
 
 const ownCovers = ({ attrs }: BusyProductColor): MatchedPart['covers'] =>
   (attrs ?? [])
@@ -77,10 +77,10 @@ export function useMatching({ productId, ask, ui, engine, accessories }: MicroDe
     const products = [...look.colorDetail.productColors]
     products.sort((a, b) => a.product.part.view_sort - b.product.part.view_sort)
     return {
-      base: `${layersRoot}busyCar/${productId}/0/cube_`,
+      base: cdnAddress(`${folders.microCar(productId)}cube_`),
       layers: products.map(({ id, product }) => ({
         key: product.part.title,
-        ...faces(`busyPlanProduct/${look.detail.id}_${id}/0`),
+        ...faces(folders.microProduct(look.detail.id, id)),
       })),
     }
   }
@@ -143,7 +143,7 @@ export function useMatching({ productId, ask, ui, engine, accessories }: MicroDe
     },
     async wear(task, at) {
       const color = chosenOf(at.color)!
-      const folder = `busyPlanProduct/${look.detail.id}_${color.id}/0`
+      const folder = folders.microProduct(look.detail.id, color.id)
       if (!(await engine.swapLayers([{ key: on.title, ...faces(folder) }]))) return task.stop('')
       // It is on screen now, whatever was tapped meanwhile.
       if (on.isApart) accessories.remove(on.title)
@@ -170,7 +170,7 @@ export function useMatching({ productId, ask, ui, engine, accessories }: MicroDe
     }
     const layerOf = ({ accessory, material, hue }: MatchedPart['covers'][number]): Layer => {
       const name = [accessory.named, material, hue].map(encodeURIComponent).join('-')
-      return { key: accessory.title, ...faces(`busyDiy/${look.plan.year_id}/0/${product.id}/${name}`) }
+      return { key: accessory.title, ...faces(folders.microAccessory(look.plan.year_id, product.id, name)) }
     }
     return {
       offers: {

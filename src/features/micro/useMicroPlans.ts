@@ -4,6 +4,7 @@ import { useTaps } from '@/editor/taps'
 import { type Task, taskLine } from '@/editor/taskLine'
 import type { Trouble } from '@/editor/ui'
 import { cdnAddress } from '@/net/address'
+import { folders } from '@/net/folders'
 import type { MicroDesk } from './desk'
 import type { BusyColorDetail, BusyPlan, BusyPlanColor, BusyPlanDetail, BusyPlanSeries } from './types'
 
@@ -120,4 +121,4 @@ export function useMicroPlans({ productId, ask, ui, engine }: MicroDesk) {
 export type MicroPlans = ReturnType<typeof useMicroPlans>
 
 /** Where the tiles of a plan's colour lie, view by view. */
-export const folderOf = ({ id }: BusyPlanColor) => cdnAddress(`uploads/images/busyPlanColor/${id}/`)
+export const folderOf = ({ id }: BusyPlanColor) => cdnAddress(folders.microColour(id))

@@ -1,6 +1,7 @@
 import { layerChoice, layerName } from '@/features/stills/layerName'
 import type { HueColor, HueGroupItem } from '@/features/interior/types'
 import { cdnAddress } from '@/net/address'
+import { folders } from '@/net/folders'
 import type { LineName, PackageCar, PackagePictures, PackagePlan } from './types'
 
 /**
@@ -40,10 +41,8 @@ export function partFiles(car: PackageCar, plan: PackagePlan, item: HueGroupItem
   const slugs = ['yx', item.type_named, 'mvp', car.named, plan.named]
   const file = (view: string | undefined) =>
     cdnAddress(
-      `uploads/images/product/${car.id}/${layerName(slugs, layerChoice({ ...item, attr_name2: view }), {
-        encode: true,
-        suffix: '.png',
-      })}`,
+      folders.product(car.id) +
+        layerName(slugs, layerChoice({ ...item, attr_name2: view }), { encode: true, suffix: '.png' }),
     )
   return item.type_named === 'zd' ? [file('qp'), file('hp')] : [file(item.attr_name2)]
 }

@@ -17,6 +17,7 @@ import { loadAll, probe } from '@/features/stills/pictures'
 import { NO_LAYER } from '@/features/stills/record'
 import type { StillLayer } from '@/features/stills/types'
 import { cdnAddress } from '@/net/address'
+import { folders } from '@/net/folders'
 import type { Ask } from '@/net/ask'
 import { wordOf } from '@/net/reply'
 import type { MatOption } from '../types'
@@ -256,7 +257,7 @@ export function useDesigner({ ask, ui, hasFamilies, saved, refused }: Around) {
       dropEmpty: false,
       suffix: '.png',
     })
-    return cdnAddress(`uploads/images/product/${id}/${name}`)
+    return cdnAddress(folders.product(id) + name)
   }
 
   const layers = computed((): StillLayer[] => {

@@ -1,4 +1,5 @@
 import { cdnAddress } from '@/net/address'
+import { folders } from '@/net/folders'
 import type { MatLook } from '../look'
 import type { MatScheme } from '../types'
 import type { VrLaunch, VrLayer } from './launch'
@@ -29,21 +30,20 @@ export function whyNoVr(
 export const wasCut = ({ productColor }: Pick<MatScheme, 'productColor'>) =>
   Number(productColor?.[0]?.cube_zip ?? 1) !== 0
 
-const products = 'uploads/images/product/'
-
 /** A part's faces lie in a folder named like its picture. Nothing for a picture that the CDN lacks. */
 export function partFolder(layer: string | undefined, carId: number | string): string | undefined {
-  const start = cdnAddress(`${products}${carId}/`)
+  const start = cdnAddress(folders.product(carId))
   if (!layer?.startsWith(start)) return undefined
-  return cdnAddress(`${products}footVrDiyImgs/${layer.slice(start.length).replace(/\.png$/, '')}-vr/`)
+  return cdnAddress(`${folders.matParts}${layer.slice(start.length).replace(/\.png$/, '')}-vr/`)
 }
 
 /** A dressed floor as layers of the car's panorama. Clips are made for each firm. */
 export function vrLaunch(look: VrLook, firm: number | string | undefined): VrLaunch {
   const { car, stock, mode, plan, scheme, hasTop, parts } = look
-  const inCar = (folder: string) => cdnAddress(`${products}${car.id}/${folder}/`)
+  const inside = (layer: 0 | 1) => cdnAddress(folders.interior(car.id, stock.id, layer))
+  const schemeLayer = (layer: 0 | 1) => cdnAddress(`${folders.scheme(car.id, plan?.id, scheme?.id)}${layer}/`)
   const buckle: VrLayer[] = car.buckle_vr_image_path
-    ? [{ key: 'buckle', value: cdnAddress(`uploads/images/footVrBuckle/${firm}/${car.id}/`) }]
+    ? [{ key: 'buckle', value: cdnAddress(folders.matClips(firm, car.id)) }]
     : []
   const mats = parts
     ? [
@@ -54,18 +54,16 @@ export function vrLaunch(look: VrLook, firm: number | string | undefined): VrLau
         ...buckle,
       ]
     : [
-        { key: 'plan', value: inCar(`${plan?.id}/${scheme?.id}/0`) },
-        ...(hasTop && mode === '360'
-          ? [{ key: 'planSeat', value: inCar(`${plan?.id}/${scheme?.id}/1`) }]
-          : []),
+        { key: 'plan', value: schemeLayer(0) },
+        ...(hasTop && mode === '360' ? [{ key: 'planSeat', value: schemeLayer(1) }] : []),
         ...(hasTop ? buckle : []),
       ]
   return {
     hasTop,
     layers: [
-      { key: 'ditu', value: inCar(`interior/${stock.id}/0`), planName: plan?.title ?? '' },
+      { key: 'ditu', value: inside(0), planName: plan?.title ?? '' },
       ...mats,
-      { key: 'dituSeat', value: inCar(`interior/${stock.id}/1`) },
+      { key: 'dituSeat', value: inside(1) },
     ],
   }
 }
