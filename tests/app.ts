@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { existsSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test as base, type Page } from '@playwright/test'
+import { expect, type FrameLocator, test as base, type Page } from '@playwright/test'
 import { TEST_DRAWING } from './drawing'
 import { Shop } from './shop'
 
@@ -12,6 +12,23 @@ export { expect }
 /** The last one of a route: an earlier one, left just before, may still be fading out. */
 export const isOpen = (page: Page, route: string) =>
   expect(page.locator(`[data-route="${route}"]`).last()).toBeVisible()
+
+/** Whether a framed page is told where the tablet stands, when the app itself may know. */
+export async function learnsPosition(frame: FrameLocator): Promise<boolean> {
+  const body = frame.locator('body')
+  const context = body.page().context()
+  await context.grantPermissions(['geolocation'])
+  await context.setGeolocation({ latitude: 31.2304, longitude: 121.4737 })
+  return body.evaluate(
+    () =>
+      new Promise<boolean>((resolve) =>
+        navigator.geolocation.getCurrentPosition(
+          () => resolve(true),
+          () => resolve(false),
+        ),
+      ),
+  )
+}
 
 interface Addresses {
   app: string

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { encode } from 'uqr'
-import { expect, isOpen, test } from './app'
+import { expect, isOpen, learnsPosition, test } from './app'
 
 const tile = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 
@@ -182,7 +182,9 @@ test.describe('home', () => {
     await tile(page, '2026 内饰材质与色彩').tap()
     expect(await shop.requests('getAppTpl2')).toHaveLength(1)
     await isOpen(page, 'pages/v2/booksIframe')
-    await expect(page.frameLocator('iframe').getByText('2026 内饰材质与色彩')).toBeVisible()
+    const album = page.frameLocator('iframe')
+    await expect(album.getByText('2026 内饰材质与色彩')).toBeVisible()
+    expect(await learnsPosition(album)).toBe(false)
     await tile(page, '返回').tap()
     await isOpen(page, 'pages/v2/index')
 

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import jsQR from 'jsqr'
 import sharp from 'sharp'
-import { expect, isOpen, test } from './app'
+import { expect, isOpen, learnsPosition, test } from './app'
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const field = (page: Page, label: string) => page.getByLabel(label, { exact: true })
@@ -31,6 +31,7 @@ test('a shop moves: its place is picked on the map, and a back press there leave
   await field(page, '门店定位').tap()
   const map = page.frameLocator('iframe')
   await expect(map.getByRole('status')).toContainText('云港市')
+  expect(await learnsPosition(map)).toBe(true)
   await page.goBack()
   await expect(page.locator('iframe')).toHaveCount(0)
   await expect(field(page, '门店详细地址')).toHaveValue('2 层')

@@ -11,6 +11,7 @@ export {
   onBackPress,
   onHide,
   onShow,
+  quitOnSecondPress,
   reLaunch,
   redirectTo,
   usePageQuery,

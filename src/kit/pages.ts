@@ -208,6 +208,13 @@ export function interceptBack(hook: BackHook): () => void {
 const QUIT_WITHIN_MS = 2000
 let quitAskedAt = -QUIT_WITHIN_MS
 
+export function quitOnSecondPress(withinMs = QUIT_WITHIN_MS): void {
+  if (performance.now() - quitAskedAt < withinMs) return void quit()
+  quitAskedAt = performance.now()
+  showToast({ title: '再按一次退出应用', durationMs: withinMs })
+  setTimeout(() => keepMarks(stack.length), withinMs)
+}
+
 function pressBack(): void {
   const top = stack.at(-1)
   const consumed =
@@ -216,12 +223,8 @@ function pressBack(): void {
     [...(top?.backHooks ?? [])].reverse().some((hook) => hook() === true)
   if (consumed) keepMarks(stack.length)
   else if (stack.length > 1) void navigateBack()
-  else if (top?.settings.isQuit || performance.now() - quitAskedAt < QUIT_WITHIN_MS) quit()
-  else {
-    quitAskedAt = performance.now()
-    showToast({ title: '再按一次退出应用', durationMs: QUIT_WITHIN_MS })
-    setTimeout(() => keepMarks(stack.length), QUIT_WITHIN_MS)
-  }
+  else if (top?.settings.isQuit) quit()
+  else quitOnSecondPress()
 }
 
 function ownPage(): OpenPage {

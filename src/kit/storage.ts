@@ -26,8 +26,6 @@ export function setStorage(key: string, value: unknown): void {
 export async function setMany(values: Record<string, unknown>): Promise<void> {
   await recordsReady
   await writeRecords(Object.entries(values).map(([key, value]) => [key, JSON.stringify(value)]))
-  // Earlier versions kept them among the others, where they would hide the new ones.
-  for (const key of Object.keys(values)) localStorage.removeItem(PREFIX + key)
 }
 
 /** Names of values that were stored by `setMany`. */

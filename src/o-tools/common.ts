@@ -1,4 +1,4 @@
-import { hideLoading, setStorage, showToast } from '@/kit'
+import { getStorage, hideLoading, setStorage, showToast } from '@/kit'
 import { whole, wordOf } from '@/net/reply'
 import type { UserInfo } from '@/net/types'
 import { ask } from '@/plugins'
@@ -33,6 +33,10 @@ export function getUserInfo(onUnanswered?: () => void): Promise<UserInfo> {
     })
   })
 }
+
+/** A shop's own account that signed in as a factory sees factory prices in the editors. */
+export const isFactory = (account: UserInfo): 0 | 1 =>
+  account.factory?.id === account.id && getStorage('is_factory_login') === true ? 1 : 0
 
 function rememberPhone(phone: string) {
   try {

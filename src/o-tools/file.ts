@@ -32,8 +32,7 @@ interface CacheIndexItem {
 }
 
 /** Each address has an entry of its own below its category, so that files which arrive together never meet in a list. */
-const indexKey = (type: CacheType) => `velnor_cache_type_${type}`
-const listed = (type: CacheType, url: string) => `${indexKey(type)} ${url}`
+const listed = (type: CacheType, url: string) => `velnor_cache_type_${type} ${url}`
 const pathOf = (entry?: CacheEntry) => (typeof entry === 'object' ? entry.data : entry)
 const isSaved = async (path?: string) => !!path && (await getSavedFileInfo(path)) !== false
 
@@ -156,8 +155,6 @@ export async function getTypeCacheList(
   type: CacheType,
 ): Promise<{ success: true; data: CacheIndexItem[] } | { success: false }> {
   const prefix = listed(type, '')
-  const own = (await namesOfMany(prefix)).map((name) => ({ cache_key: name.slice(prefix.length) }))
-  // Earlier versions wrote one long list.
-  const data = [...(getStorage<CacheIndexItem[]>(indexKey(type)) ?? []), ...own]
+  const data = (await namesOfMany(prefix)).map((name) => ({ cache_key: name.slice(prefix.length) }))
   return data.length ? { success: true, data } : { success: false }
 }

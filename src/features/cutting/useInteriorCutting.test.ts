@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { settle, testDesk } from '@/features/interior/testDesk'
+import { settle, testDesk } from '../../../tests/editorDesk'
 import type { BestColor, VrPlanTop } from '@/features/interior/types'
 import { noReply, refusal, replyOf } from '@/net/reply'
 import { editions } from './editions'

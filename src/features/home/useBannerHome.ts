@@ -1,7 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import { usePageLoading } from '@/components/usePageLoading'
-import { useCovers } from '@/features/catalogue/covers'
-import { readDevice } from '@/features/catalogue/env'
+import { useCovers } from '@/plugins/covers'
 import { useLaunch } from '@/features/catalogue/launch'
 import type { CatalogueProduct } from '@/features/catalogue/types'
 import { lockOrientation, onShow, showToast } from '@/kit'
@@ -9,6 +8,7 @@ import { cdnAddress } from '@/net/address'
 import { carValues } from '@/net/launches'
 import { wordOf } from '@/net/reply'
 import { ask } from '@/plugins'
+import { readDevice } from '@/plugins/webPages'
 import { type BannerHome, picturesOf } from './bannerHomes'
 
 const HOME_PICTURES = 1

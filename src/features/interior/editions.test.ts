@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import type { VrShareContent } from '@/features/share/content'
 import { editions } from './editions'
-import { settle, testDesk } from './testDesk'
+import { settle, testDesk } from '../../../tests/editorDesk'
 
 beforeEach(() => void vi.useFakeTimers())
 

@@ -5,7 +5,7 @@ import { noReply, replyOf } from '@/net/reply'
 import type { UserColor } from '../../../server/endpoints/interior'
 import { editions, type InteriorEdition } from './editions'
 import { SHARE_POSE } from './share'
-import { held, settle, testDesk } from './testDesk'
+import { held, settle, testDesk } from '../../../tests/editorDesk'
 import type { HueGroupItem, VrPlanTop } from './types'
 
 beforeEach(() => void vi.useFakeTimers())

@@ -1,6 +1,6 @@
 import type { PutOn, Task } from '@/editor/taskLine'
 import { useShopPrices } from '@/editor/prices'
-import { useCovers } from '@/features/catalogue/covers'
+import { useCovers } from '@/plugins/covers'
 import { ask } from '@/plugins'
 import { editorUi as ui } from '@/plugins/editorUi'
 import type { ShopPrice } from './record'

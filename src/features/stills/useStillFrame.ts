@@ -15,8 +15,6 @@ export interface FrameOptions {
   closeTop?: () => boolean
   /** Until there is one, the back key leaves the page unasked. */
   hasPicture: () => boolean
-  /** A further tap on "更多功能" folds away its box, or whatever panel is out. */
-  moreFolds?: 'box' | 'panel'
   /** Invites to another colour of the car, once it stands there. */
   tip?: { text: string; ms: number }
 }
@@ -26,7 +24,7 @@ const TWICE_MS = 300
 
 /** What stands around the picture of every still-picture editor: menus, further functions, tips, start and leaving. */
 export function useStillFrame(options: FrameOptions) {
-  const { menus, ui, closeTop, hasPicture, moreFolds = 'box', tip } = options
+  const { menus, ui, closeTop, hasPicture, tip } = options
   const account = shallowRef<UserInfo>()
   const isUnanswered = ref(false)
 
@@ -36,7 +34,7 @@ export function useStillFrame(options: FrameOptions) {
   /** "更多功能" is current, in place of the menu. */
   const isMore = ref(false)
   const isBoxOpen = ref(false)
-  const isMoreOut = computed(() => isMore.value && (moreFolds === 'box' ? isBoxOpen.value : isPanelOut.value))
+  const isMoreOut = computed(() => isMore.value && isBoxOpen.value)
 
   const isDownloading = ref(false)
   const isWatchingCourse = ref(false)
@@ -123,9 +121,8 @@ export function useStillFrame(options: FrameOptions) {
     },
     openMenu,
     chooseMore() {
-      const wasMore = isMore.value
-      isBoxOpen.value = wasMore ? !isBoxOpen.value : true
-      isPanelOut.value = moreFolds === 'panel' && wasMore ? !isPanelOut.value : true
+      isBoxOpen.value = !isMoreOut.value
+      isPanelOut.value = true
       isMore.value = true
     },
     foldPanel: () => void (isPanelOut.value = !isPanelOut.value),

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { editions, type InteriorEdition } from '@/features/interior/editions'
-import { settle, testDesk } from '@/features/interior/testDesk'
+import { settle, testDesk } from '../../../../tests/editorDesk'
 import type { VrShareContent } from '../content'
 import { layOutList } from './listPicture'
 

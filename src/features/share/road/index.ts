@@ -21,8 +21,6 @@ export interface ShareRoadOptions {
   order: 'chooser' | 'offlineApp' | 'none'
   /** A tap beside the scan code closes it. */
   closesByMask?: boolean
-  /** Runs before the preview opens, and may still complete its record, as with a price. */
-  beforePreview?: (record: EditorShareContent) => Promise<void>
 }
 
 /** The steps that staff start. */

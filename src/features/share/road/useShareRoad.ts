@@ -71,7 +71,6 @@ export function useShareRoad(options: ShareRoadOptions, buildRecord: BuildRecord
     if (!step) return
     const { record, own } = step
     if (action === 'preview') {
-      await options.beforePreview?.(record)
       previewed = own
       view.preview = record
       return

@@ -1,6 +1,6 @@
 import { onUnmounted, reactive } from 'vue'
 import { onHide, onNetworkStatusChange, onShow } from '@/kit'
-import { useFiles } from './files'
+import { useFiles } from './cdnFiles'
 
 /** More would wait in the browser instead, run into the time-out of a download there, and hold up the rest. */
 const AT_ONCE = 4

@@ -1,4 +1,4 @@
-import { isLowestPage, onBackPress, quit, showToast } from '@/kit'
+import { isLowestPage, onBackPress, quitOnSecondPress } from '@/kit'
 
 const WINDOW_MS = 1000
 
@@ -7,13 +7,9 @@ const WINDOW_MS = 1000
  * another page, and the key goes back there.
  */
 export function useDoubleBack({ goesBack = true } = {}) {
-  let presses = 0
   onBackPress(() => {
     if (goesBack && !isLowestPage()) return false
-    presses++
-    setTimeout(() => (presses = 0), WINDOW_MS)
-    if (presses > 1) quit()
-    else showToast({ title: '再按一次退出应用' })
+    quitOnSecondPress(WINDOW_MS)
     return true
   })
 }
