@@ -2,9 +2,10 @@
  * Aviation seats for business vans: what they are made of and in which colours they come. A plan is
  * `car * 1000 + 900 + n`, a scheme `plan * 100 + n`, an interior `car * 100 + 90 + n`.
  */
-import { CARS, type Car, STOCKS, type StockName } from './cars'
+import { CARS, type Car, STOCK_TITLES, STOCKS, type StockName } from './cars'
 import { COVER_PARTS, type CoverPart } from './covers'
-import { type Cover } from './parts'
+import { schemeFinder } from './offers'
+import type { Cover } from './parts'
 
 export const aviationCarOf = (id: unknown) =>
   CARS.find((car) => car.record.id === Number(id) && car.body === 'van')
@@ -25,14 +26,9 @@ export type SeatAngle = (typeof SEAT_ANGLES)[number]
 export const SEAT_PARTS: CoverPart[] = COVER_PARTS.zd
 export const SEAT_MATERIALS = ['mlnappa', 'nappa', 'chongkong', 'fanmaopi']
 
-const INTERIORS: [title: string, stock: StockName][] = [
-  ['沙丘米', 'sand'],
-  ['石墨黑', 'graphite'],
-  ['晨雾灰', 'mist'],
-  ['可可棕', 'cocoa'],
-]
+const INTERIORS: StockName[] = ['sand', 'graphite', 'mist', 'cocoa']
 export const aviationInteriors = (carId: number) =>
-  INTERIORS.map(([title, stock], i) => ({ id: carId * 100 + 91 + i, title, stock: STOCKS[stock] }))
+  INTERIORS.map((name, i) => ({ id: carId * 100 + 91 + i, title: STOCK_TITLES[name], stock: STOCKS[name] }))
 
 interface Offer {
   n: number
@@ -142,8 +138,7 @@ export function aviationSchemes(planId: unknown): AviationLook[] {
     },
   }))
 }
-export const findAviationScheme = (id: unknown) =>
-  aviationSchemes(Math.floor(Number(id) / 100)).find((scheme) => scheme.id === Number(id))
+export const findAviationScheme = schemeFinder(aviationSchemes)
 
 export const aviationPictures = {
   cover: (name: number | string) => `uploads/images/cover/aviation/${name}.jpg`,

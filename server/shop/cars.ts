@@ -99,6 +99,18 @@ export const STOCKS = {
   },
 } satisfies Record<string, Stock>
 export type StockName = keyof typeof STOCKS
+export const STOCK_TITLES: Record<StockName, string> = {
+  graphite: '石墨黑',
+  sand: '沙丘米',
+  mist: '晨雾灰',
+  cocoa: '可可棕',
+}
+export interface Interior {
+  title: string
+  stock: StockName
+}
+export const interiorsIn = (...stocks: StockName[]): Interior[] =>
+  stocks.map((stock) => ({ title: `${STOCK_TITLES[stock]}内饰`, stock }))
 
 /** Cars of one body differ by their makers' faces; the first maker's cars have the plain name. */
 export const modelOf = (body: Body, maker: string) =>

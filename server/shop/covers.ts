@@ -1,10 +1,19 @@
 /**
  * Seat covers and steering-wheel covers: the shapes that the shop cuts, what each plan is made of and its colour
- * schemes. Records and photographs both come from here. Ids tell what belongs together: a plan is
- * `shape * 100 + n`, a scheme `plan * 100 + n`.
+ * schemes. Records and photographs both come from here.
  */
 import { VIEWS } from './attributes'
-import type { Body, StockName } from './cars'
+import { type Body, type Interior, interiorsIn, type StockName } from './cars'
+import {
+  findOffer,
+  offer,
+  type Offer,
+  type Plan,
+  planFor,
+  type Row,
+  schemeFinder,
+  schemesFor,
+} from './offers'
 import { type Cover, PARTS } from './parts'
 
 export type CoverKind = 'zd' | 'bt'
@@ -44,15 +53,8 @@ export interface CoverShape {
   title: string
   body: Body
   /** The car's own interiors, in the order of their pictures. */
-  interiors: { title: string; stock: StockName }[]
+  interiors: Interior[]
 }
-
-const INTERIORS = {
-  graphite: { title: '石墨黑内饰', stock: 'graphite' },
-  sand: { title: '沙丘米内饰', stock: 'sand' },
-  mist: { title: '晨雾灰内饰', stock: 'mist' },
-  cocoa: { title: '可可棕内饰', stock: 'cocoa' },
-} as const
 
 const shape = (
   kind: CoverKind,
@@ -60,8 +62,8 @@ const shape = (
   named: string,
   title: string,
   body: Body,
-  stocks: (keyof typeof INTERIORS)[],
-): CoverShape => ({ id, kind, named, title, body, interiors: stocks.map((stock) => INTERIORS[stock]) })
+  stocks: StockName[],
+): CoverShape => ({ id, kind, named, title, body, interiors: interiorsIn(...stocks) })
 
 export const SHAPES: CoverShape[] = [
   shape('zd', 501, 'beiyus7', '北屿 S7 五座', 'sedan', ['graphite', 'sand', 'cocoa']),
@@ -75,21 +77,13 @@ export const shapeOf = (id: unknown) => SHAPES.find((entry) => entry.id === Numb
 
 /** What each part is made of; the colours come with the scheme. */
 type Making = Record<string, Omit<Cover, 'colour'>>
-interface Offer {
-  n: number
-  named: string
-  title: string
-  price: number
+interface CoverOffer extends Offer<Record<string, string>> {
   making: Making
-  schemes: {
-    title: string
-    colours: Record<string, string>
-    /** The shop has no list of its parts, so it can't be changed part by part. */
-    isFixed?: true
-    /** Announced, not photographed yet. */
-    isPlanned?: true
-  }[]
 }
+const sewn = (making: Making, ...row: Row<Record<string, string>>): CoverOffer => ({
+  ...offer(...row),
+  making,
+})
 
 const quilted = { material: 'mlnappa', pattern: 'linggexian' }
 const seat = (body: string, middle: Omit<Cover, 'colour'>, piping = body): Making => ({
@@ -110,94 +104,52 @@ const seatIn = (zt: string, zk: string, accent: string) => ({
   yx: accent,
 })
 const wheel = (am: string, bm: string): Making => ({ am: { material: am }, bm: { material: bm } })
+const wheelIn = (am: string, bm: string) => ({ am, bm })
 
 interface Category {
   title: string
-  offers: Offer[]
+  offers: CoverOffer[]
 }
 const CATEGORIES: Record<CoverKind, Category[]> = {
   zd: [
     {
       title: '沐岚NAPPA',
       offers: [
-        {
-          n: 1,
-          named: 'xingmu',
-          title: '星幕菱格',
-          price: 3680,
-          making: seat('mlnappa', quilted),
-          schemes: [
-            { title: '焦糖棕 · 象牙白', colours: seatIn('jiaotangzong', 'jiaotangzong', 'xiangyabai') },
-            { title: '酒红 · 曜石黑', colours: seatIn('yaoshihei', 'jiuhong', 'jiuhong') },
-            { title: '象牙白 · 午夜蓝', colours: seatIn('xiangyabai', 'xiangyabai', 'wuyelan') },
-            { title: '曜石黑 · 落日橙', colours: seatIn('yaoshihei', 'yaoshihei', 'luoricheng') },
-            {
-              title: '松针绿 · 限量',
-              colours: seatIn('songzhenlv', 'songzhenlv', 'yanmaimi'),
-              isFixed: true,
-            },
-            {
-              title: '云雾白 · 新品预告',
-              colours: seatIn('yunwubai', 'yunwubai', 'yueyinghui'),
-              isPlanned: true,
-            },
-          ],
-        },
-        {
-          n: 2,
-          named: 'yunduan',
-          title: '云端素面',
-          price: 3280,
-          making: seat('mlnappa', { material: 'mlnappa' }),
-          schemes: [
-            { title: '奶茶褐', colours: seatIn('naichahe', 'naichahe', 'mokazong') },
-            { title: '雾霾蓝 · 云雾白', colours: seatIn('wumailan', 'yunwubai', 'yunwubai') },
-            { title: '岩板灰', colours: seatIn('yanbanhui', 'yanbanhui', 'shimohui') },
-          ],
-        },
+        sewn(seat('mlnappa', quilted), 1, 'xingmu', '星幕菱格', 3680, [
+          ['焦糖棕 · 象牙白', seatIn('jiaotangzong', 'jiaotangzong', 'xiangyabai')],
+          ['酒红 · 曜石黑', seatIn('yaoshihei', 'jiuhong', 'jiuhong')],
+          ['象牙白 · 午夜蓝', seatIn('xiangyabai', 'xiangyabai', 'wuyelan')],
+          ['曜石黑 · 落日橙', seatIn('yaoshihei', 'yaoshihei', 'luoricheng')],
+          ['松针绿 · 限量', seatIn('songzhenlv', 'songzhenlv', 'yanmaimi'), 'fixed'],
+          ['云雾白 · 新品预告', seatIn('yunwubai', 'yunwubai', 'yueyinghui'), 'planned'],
+        ]),
+        sewn(seat('mlnappa', { material: 'mlnappa' }), 2, 'yunduan', '云端素面', 3280, [
+          ['奶茶褐', seatIn('naichahe', 'naichahe', 'mokazong')],
+          ['雾霾蓝 · 云雾白', seatIn('wumailan', 'yunwubai', 'yunwubai')],
+          ['岩板灰', seatIn('yanbanhui', 'yanbanhui', 'shimohui')],
+        ]),
       ],
     },
     {
       title: '超纤皮',
       offers: [
-        {
-          n: 3,
-          named: 'jifeng',
-          title: '疾风翻毛',
-          price: 2680,
-          making: seat('chaoxian', { material: 'fanmaopi' }),
-          schemes: [
-            { title: '赤霞红赛道', colours: seatIn('yaoshihei', 'shimohui', 'chixiahong') },
-            { title: '石墨灰都市', colours: seatIn('shimohui', 'yaoshihei', 'yueyinghui') },
-          ],
-        },
-        {
-          n: 4,
-          named: 'qinghe',
-          title: '轻禾透气',
-          price: 2280,
-          making: seat('chaoxian', { material: 'chongkong' }),
-          schemes: [
-            { title: '燕麦米', colours: seatIn('yanmaimi', 'yanmaimi', 'hupozong') },
-            { title: '马鞍棕', colours: seatIn('maanzong', 'maanzong', 'yanmaimi') },
-          ],
-        },
+        sewn(seat('chaoxian', { material: 'fanmaopi' }), 3, 'jifeng', '疾风翻毛', 2680, [
+          ['赤霞红赛道', seatIn('yaoshihei', 'shimohui', 'chixiahong')],
+          ['石墨灰都市', seatIn('shimohui', 'yaoshihei', 'yueyinghui')],
+        ]),
+        sewn(seat('chaoxian', { material: 'chongkong' }), 4, 'qinghe', '轻禾透气', 2280, [
+          ['燕麦米', seatIn('yanmaimi', 'yanmaimi', 'hupozong')],
+          ['马鞍棕', seatIn('maanzong', 'maanzong', 'yanmaimi')],
+        ]),
       ],
     },
     {
       title: '高清绒',
       offers: [
-        {
-          n: 5,
-          named: 'nuanyang',
-          title: '暖阳绒面',
-          price: 1680,
-          making: seat('gqrong', { material: 'gqrong' }, 'chaoxian'),
-          schemes: [
-            { title: '琥珀棕', colours: seatIn('hupozong', 'hupozong', 'mokazong') },
-            { title: '月影灰', colours: seatIn('yueyinghui', 'yueyinghui', 'shimohui') },
-          ],
-        },
+        sewn(seat('gqrong', { material: 'gqrong' }, 'chaoxian'), 5, 'nuanyang', '暖阳绒面', 1680, [
+          ['琥珀棕', seatIn('hupozong', 'hupozong', 'mokazong')],
+          ['月影灰', seatIn('yueyinghui', 'yueyinghui', 'shimohui')],
+        ]),
       ],
     },
     { title: '冰丝', offers: [] },
@@ -206,65 +158,35 @@ const CATEGORIES: Record<CoverKind, Category[]> = {
     {
       title: '真皮手缝',
       offers: [
-        {
-          n: 1,
-          named: 'shoufeng',
-          title: '匠心手缝',
-          price: 680,
-          making: wheel('nappa', 'mlnappa'),
-          schemes: [
-            { title: '曜石黑 · 焦糖棕', colours: { am: 'yaoshihei', bm: 'jiaotangzong' } },
-            { title: '酒红', colours: { am: 'jiuhong', bm: 'jiuhong' } },
-            { title: '象牙白 · 石墨灰', colours: { am: 'shimohui', bm: 'xiangyabai' } },
-            { title: '云雾白 · 新品预告', colours: { am: 'yunwubai', bm: 'yunwubai' }, isPlanned: true },
-          ],
-        },
-        {
-          n: 2,
-          named: 'fanmao',
-          title: '翻毛运动',
-          price: 780,
-          making: wheel('fanmaopi', 'fanmaopi'),
-          schemes: [
-            { title: '曜石黑翻毛', colours: { am: 'yaoshihei', bm: 'yaoshihei' } },
-            { title: '雾霾蓝翻毛', colours: { am: 'yaoshihei', bm: 'wumailan' } },
-          ],
-        },
+        sewn(wheel('nappa', 'mlnappa'), 1, 'shoufeng', '匠心手缝', 680, [
+          ['曜石黑 · 焦糖棕', wheelIn('yaoshihei', 'jiaotangzong')],
+          ['酒红', wheelIn('jiuhong', 'jiuhong')],
+          ['象牙白 · 石墨灰', wheelIn('shimohui', 'xiangyabai')],
+          ['云雾白 · 新品预告', wheelIn('yunwubai', 'yunwubai'), 'planned'],
+        ]),
+        sewn(wheel('fanmaopi', 'fanmaopi'), 2, 'fanmao', '翻毛运动', 780, [
+          ['曜石黑翻毛', wheelIn('yaoshihei', 'yaoshihei')],
+          ['雾霾蓝翻毛', wheelIn('yaoshihei', 'wumailan')],
+        ]),
       ],
     },
     {
       title: '碳纤桃木',
       offers: [
-        {
-          n: 3,
-          named: 'tanxian',
-          title: '碳纤拼皮',
-          price: 1280,
-          making: wheel('chongkong', 'tanxian'),
-          schemes: [
-            { title: '亮黑碳纤', colours: { am: 'yaoshihei', bm: 'lianghei' } },
-            { title: '暗红碳纤', colours: { am: 'yaoshihei', bm: 'anhong' } },
-          ],
-        },
-        {
-          n: 4,
-          named: 'taomu',
-          title: '桃木拼皮',
-          price: 1180,
-          making: wheel('nappa', 'muwen'),
-          schemes: [{ title: '胡桃木 · 摩卡棕', colours: { am: 'mokazong', bm: 'hutaomu' } }],
-        },
+        sewn(wheel('chongkong', 'tanxian'), 3, 'tanxian', '碳纤拼皮', 1280, [
+          ['亮黑碳纤', wheelIn('yaoshihei', 'lianghei')],
+          ['暗红碳纤', wheelIn('yaoshihei', 'anhong')],
+        ]),
+        sewn(wheel('nappa', 'muwen'), 4, 'taomu', '桃木拼皮', 1180, [
+          ['胡桃木 · 摩卡棕', wheelIn('mokazong', 'hutaomu')],
+        ]),
       ],
     },
     { title: '冰丝', offers: [] },
   ],
 }
 
-export interface CoverPlan {
-  id: number
-  named: string
-  title: string
-  price: number
+export interface CoverPlan extends Plan {
   shape: CoverShape
 }
 export interface CoverScheme {
@@ -273,42 +195,34 @@ export interface CoverScheme {
   plan: CoverPlan
   /** Each part's covering, in both rows. */
   covers: Record<string, Cover>
+  /** The shop has no list of its parts, so it can't be changed part by part. */
   isFixed: boolean
   isPlanned: boolean
 }
-const planFrom = (of: CoverShape, { n, named, title, price }: Offer): CoverPlan => ({
-  id: of.id * 100 + n,
-  named,
-  title,
-  price,
-  shape: of,
-})
 
 /** The plans of a shape by their categories, of which some are still empty. */
-export const coverCategories = (of: CoverShape) =>
-  CATEGORIES[of.kind].map(({ title, offers }) => ({
+export const coverCategories = (shape: CoverShape) =>
+  CATEGORIES[shape.kind].map(({ title, offers }) => ({
     title,
-    plans: offers.map((offer) => planFrom(of, offer)),
+    plans: offers.map((sold): CoverPlan => ({ ...planFor(shape, sold), shape })),
   }))
 
 export function coverSchemes(planId: unknown): CoverScheme[] {
-  const of = shapeOf(Math.floor(Number(planId) / 100))
-  const offer = of && CATEGORIES[of.kind].flatMap((c) => c.offers).find(({ n }) => n === Number(planId) % 100)
-  if (!offer) return []
-  const plan = planFrom(of, offer)
-  return offer.schemes.map(({ title, colours, isFixed = false, isPlanned = false }, i) => ({
-    id: plan.id * 100 + i + 1,
+  const found = findOffer(planId, shapeOf, ({ kind }) => CATEGORIES[kind].flatMap(({ offers }) => offers))
+  if (!found) return []
+  const plan = { ...found.plan, shape: found.car }
+  return schemesFor(plan, found.offer).map(({ id, title, made, state }) => ({
+    id,
     title,
     plan,
     covers: Object.fromEntries(
-      Object.entries(offer.making).map(([part, cover]) => [part, { ...cover, colour: colours[part]! }]),
+      Object.entries(found.offer.making).map(([part, cover]) => [part, { ...cover, colour: made[part]! }]),
     ),
-    isFixed,
-    isPlanned,
+    isFixed: state === 'fixed',
+    isPlanned: state === 'planned',
   }))
 }
-export const findCoverScheme = (id: unknown) =>
-  coverSchemes(Math.floor(Number(id) / 100)).find((scheme) => scheme.id === Number(id))
+export const findCoverScheme = schemeFinder(coverSchemes)
 
 const product = (of: CoverShape) => `uploads/images/product/${of.id}`
 /** Where the sample CDN keeps the photographs. All of one shape lie on each other to the pixel. */

@@ -1,8 +1,9 @@
 /**
- * Floor mats and trunk mats: the cars they are cut for, what each plan is made of and its colour schemes. Ids tell what
- * belongs together: a plan is `product * 100 + n`, a scheme `plan * 100 + n`, an interior `product * 100 + 90 + n`.
+ * Floor mats and trunk mats: the cars they are cut for, what each plan is made of and its colour schemes. An
+ * interior is `product * 100 + 90 + n`.
  */
-import type { Body, StockName } from './cars'
+import { type Body, type Interior, interiorsIn, type StockName } from './cars'
+import { findOffer, offer, type Offer, type Plan, planFor, schemeFinder, schemesFor } from './offers'
 import { colourOf, coloursOf, type Cover, materialOf } from './parts'
 
 /** Shaped mats with raised sides, flat ones, trunk mats. */
@@ -14,11 +15,10 @@ export interface MatProduct {
   title: string
   carType: string
   body: Body
-  interiors: { id: number; title: string; stock: StockName }[]
+  interiors: (Interior & { id: number })[]
   hasBuckle: boolean
 }
 
-const TITLES = { graphite: '石墨黑内饰', sand: '沙丘米内饰', mist: '晨雾灰内饰', cocoa: '可可棕内饰' }
 const product = (
   id: number,
   kind: MatKind,
@@ -34,7 +34,7 @@ const product = (
   title,
   carType,
   body,
-  interiors: stocks.map((stock, i) => ({ id: id * 100 + 90 + i, title: TITLES[stock], stock })),
+  interiors: interiorsIn(...stocks).map((interior, i) => ({ ...interior, id: id * 100 + 90 + i })),
   hasBuckle,
 })
 
@@ -82,55 +82,31 @@ export interface MatPart {
   patterns: MatOption[]
   textures: MatOption[]
 }
+const part = (
+  id: number,
+  named: string,
+  title: string,
+  materials: MatOption[],
+  { patterns = [], textures = [PLAIN.texture] }: Partial<Pick<MatPart, 'patterns' | 'textures'>> = {},
+): MatPart => ({ id, named, title, materials, patterns: [PLAIN.pattern, ...patterns], textures })
 export const MAT_PARTS: MatPart[] = [
-  {
-    id: 234,
-    named: 'dc',
-    title: '底层',
-    materials: HIDES,
-    patterns: [PLAIN.pattern],
+  part(234, 'dc', '底层', HIDES, {
     textures: [
       option(241, 'lingwen', '菱格纹', 880),
       option(242, 'lizhiwen', '荔枝纹', 780),
       option(243, 'tanxian', '碳纤纹', 1080),
     ],
-  },
-  {
-    id: 233,
-    named: 'mc',
-    title: '面层',
-    materials: [
-      option(251, 'siquan', '丝圈', 380),
-      option(252, 'rongmian', '长绒面', 460),
-      option(253, 'yuanchewen', '橡胶原车纹', 280),
-    ],
-    patterns: [PLAIN.pattern],
-    textures: [PLAIN.texture],
-  },
-  {
-    id: 209,
-    named: 'pk',
-    title: '拼块',
-    materials: INCLUDED,
-    patterns: [PLAIN.pattern, option(261, 'jiaogen', '脚跟拼块'), option(262, '大 面', '大面拼块')],
-    textures: [PLAIN.texture],
-  },
-  {
-    id: 235,
-    named: 'bb',
-    title: '包边',
-    materials: INCLUDED,
-    patterns: [PLAIN.pattern],
-    textures: [PLAIN.texture],
-  },
-  {
-    id: 232,
-    named: 'gb',
-    title: '高边',
-    materials: [PLAIN.noHighSide, ...HIDES],
-    patterns: [PLAIN.pattern],
-    textures: [PLAIN.texture],
-  },
+  }),
+  part(233, 'mc', '面层', [
+    option(251, 'siquan', '丝圈', 380),
+    option(252, 'rongmian', '长绒面', 460),
+    option(253, 'yuanchewen', '橡胶原车纹', 280),
+  ]),
+  part(209, 'pk', '拼块', INCLUDED, {
+    patterns: [option(261, 'jiaogen', '脚跟拼块'), option(262, '大 面', '大面拼块')],
+  }),
+  part(235, 'bb', '包边', INCLUDED),
+  part(232, 'gb', '高边', [PLAIN.noHighSide, ...HIDES]),
 ]
 /** What doesn't go together: a top material that takes no inlay, a bottom texture that takes no high side. */
 export const MAT_REFUSES = { inlay: 'yuanchewen', highSide: 'tanxian' } as const
@@ -148,18 +124,8 @@ export interface MatCover {
   texture: string
   colour: string
 }
-interface Offer {
-  n: number
-  named: string
-  title: string
-  price: number
-  schemes: {
-    title: string
-    parts: Record<string, MatCover>
-    isPlanned?: true
-    hasPanorama?: false
-  }[]
-}
+type Parts = Record<string, MatCover>
+type MatOffer = Offer<Parts>
 
 const bottom = (texture: string, colour: string): MatCover => ({
   pattern: 'mrys',
@@ -181,188 +147,107 @@ const double = (texture: string, hide: string, carpet: string, accent: string) =
   gb: other('mlnappa', hide),
 })
 
+const bound = (texture: string, hide: string, carpet: string, pile: string, edge: string) => ({
+  dc: bottom(texture, hide),
+  mc: other(carpet, pile),
+  bb: other('mlnappa', edge),
+})
+const single = (texture: string, hide: string) => ({ dc: bottom(texture, hide), gb: other('mlnappa', hide) })
+const trunk = (surface: string, colour: string) => ({ wd: other(surface, colour) })
+
 /** Series of shaped mats; the last one has no plans yet. */
-const SERIES: { title: string; offers: Offer[] }[] = [
+const SERIES: { title: string; offers: MatOffer[] }[] = [
   {
     title: '双层丝圈',
     offers: [
-      {
-        n: 1,
-        named: 'zunxiang',
-        title: '尊享双层',
-        price: 1680,
-        schemes: [
-          {
-            title: '焦糖棕 · 深空黑',
-            parts: double('lingwen', 'jiaotangzong', 'shenkonghei', 'jiaotangzong'),
-          },
-          { title: '曜石黑 · 酒红', parts: double('lingwen', 'yaoshihei', 'shenkonghei', 'jiuhong') },
-          { title: '燕麦米 · 驼色', parts: double('lingwen', 'yanmaimi', 'tuose', 'maanzong') },
-          {
-            title: '石墨灰 · 炭灰（无全景）',
-            parts: double('lizhiwen', 'shimohui', 'tanhui', 'yueyinghui'),
-            hasPanorama: false,
-          },
-          {
-            title: '松针绿 · 新品预告',
-            parts: double('lingwen', 'songzhenlv', 'tanhui', 'yanmaimi'),
-            isPlanned: true,
-          },
-        ],
-      },
-      {
-        n: 2,
-        named: 'yundong',
-        title: '运动碳纤',
-        price: 1980,
-        schemes: [
-          {
-            title: '亮黑碳纤 · 玫瑰红',
-            parts: {
-              dc: bottom('tanxian', 'lianghei'),
-              mc: other('rongmian', 'shenkonghei'),
-              bb: other('mlnappa', 'chixiahong'),
-            },
-          },
-        ],
-      },
+      offer(1, 'zunxiang', '尊享双层', 1680, [
+        ['焦糖棕 · 深空黑', double('lingwen', 'jiaotangzong', 'shenkonghei', 'jiaotangzong')],
+        ['曜石黑 · 酒红', double('lingwen', 'yaoshihei', 'shenkonghei', 'jiuhong')],
+        ['燕麦米 · 驼色', double('lingwen', 'yanmaimi', 'tuose', 'maanzong')],
+        ['石墨灰 · 炭灰（无全景）', double('lizhiwen', 'shimohui', 'tanhui', 'yueyinghui'), 'still'],
+        ['松针绿 · 新品预告', double('lingwen', 'songzhenlv', 'tanhui', 'yanmaimi'), 'planned'],
+      ]),
+      offer(2, 'yundong', '运动碳纤', 1980, [
+        ['亮黑碳纤 · 玫瑰红', bound('tanxian', 'lianghei', 'rongmian', 'shenkonghei', 'chixiahong')],
+      ]),
     ],
   },
   {
     title: '单层皮革',
     offers: [
-      {
-        n: 3,
-        named: 'jianyue',
-        title: '简约单层',
-        price: 980,
-        schemes: [
-          {
-            title: '曜石黑',
-            parts: { dc: bottom('lizhiwen', 'yaoshihei'), gb: other('mlnappa', 'yaoshihei') },
-          },
-          { title: '摩卡棕', parts: { dc: bottom('lingwen', 'mokazong'), gb: other('mlnappa', 'mokazong') } },
-        ],
-      },
+      offer(3, 'jianyue', '简约单层', 980, [
+        ['曜石黑', single('lizhiwen', 'yaoshihei')],
+        ['摩卡棕', single('lingwen', 'mokazong')],
+      ]),
     ],
   },
   {
     title: '星空限定',
     offers: [
-      {
-        n: 4,
-        named: 'xing kong',
-        title: '星空双拼',
-        price: 2280,
-        schemes: [
-          { title: '午夜蓝 · 米色', parts: double('lingwen', 'wuyelan', 'mise', 'yunwubai') },
-          { title: '赤霞红 · 深空黑', parts: double('lingwen', 'chixiahong', 'shenkonghei', 'yaoshihei') },
-        ],
-      },
-      { n: 5, named: 'dengdai', title: '云海（即将上市）', price: 2480, schemes: [] },
+      offer(4, 'xing kong', '星空双拼', 2280, [
+        ['午夜蓝 · 米色', double('lingwen', 'wuyelan', 'mise', 'yunwubai')],
+        ['赤霞红 · 深空黑', double('lingwen', 'chixiahong', 'shenkonghei', 'yaoshihei')],
+      ]),
+      offer(5, 'dengdai', '云海（即将上市）', 2480, []),
     ],
   },
   { title: '环保亚麻', offers: [] },
 ]
-const FLAT: Offer[] = [
-  {
-    n: 6,
-    named: 'pingmian',
-    title: '平面丝圈',
-    price: 580,
-    schemes: [
-      {
-        title: '深空黑 · 焦糖边',
-        parts: {
-          dc: bottom('lizhiwen', 'yaoshihei'),
-          mc: other('siquan', 'shenkonghei'),
-          bb: other('mlnappa', 'jiaotangzong'),
-        },
-      },
-      {
-        title: '驼色 · 摩卡边',
-        parts: {
-          dc: bottom('lizhiwen', 'mokazong'),
-          mc: other('siquan', 'tuose'),
-          bb: other('mlnappa', 'mokazong'),
-        },
-      },
-    ],
-  },
+const FLAT: MatOffer[] = [
+  offer(6, 'pingmian', '平面丝圈', 580, [
+    ['深空黑 · 焦糖边', bound('lizhiwen', 'yaoshihei', 'siquan', 'shenkonghei', 'jiaotangzong')],
+    ['驼色 · 摩卡边', bound('lizhiwen', 'mokazong', 'siquan', 'tuose', 'mokazong')],
+  ]),
 ]
-const trunk = (surface: string, colour: string) => ({ wd: other(surface, colour) })
-const TRUNK: Offer[] = [
-  {
-    n: 7,
-    named: 'pige',
-    title: '菱格皮革',
-    price: 680,
-    schemes: [
-      { title: '焦糖棕', parts: trunk('lingwen', 'jiaotangzong') },
-      { title: '曜石黑', parts: trunk('lingwen', 'yaoshihei') },
-      { title: '象牙白', parts: trunk('lingwen', 'xiangyabai') },
-    ],
-  },
-  {
-    n: 8,
-    named: 'siquan',
-    title: '丝圈地毯',
-    price: 460,
-    schemes: [
-      { title: '炭灰', parts: trunk('siquan', 'tanhui') },
-      { title: '驼色', parts: trunk('siquan', 'tuose') },
-    ],
-  },
+const TRUNK: MatOffer[] = [
+  offer(7, 'pige', '菱格皮革', 680, [
+    ['焦糖棕', trunk('lingwen', 'jiaotangzong')],
+    ['曜石黑', trunk('lingwen', 'yaoshihei')],
+    ['象牙白', trunk('lingwen', 'xiangyabai')],
+  ]),
+  offer(8, 'siquan', '丝圈地毯', 460, [
+    ['炭灰', trunk('siquan', 'tanhui')],
+    ['驼色', trunk('siquan', 'tuose')],
+  ]),
 ]
 
-export interface MatPlan {
-  id: number
-  named: string
-  title: string
-  price: number
+export interface MatPlan extends Plan {
   product: MatProduct
 }
 export interface MatScheme {
   id: number
   title: string
   plan: MatPlan
-  parts: Record<string, MatCover>
+  parts: Parts
   /** Announced, not photographed yet. */
   isPlanned: boolean
   hasPanorama: boolean
 }
-const planFrom = (of: MatProduct, { n, named, title, price }: Offer): MatPlan => ({
-  id: of.id * 100 + n,
-  named,
-  title,
-  price,
-  product: of,
-})
+const plansIn = (product: MatProduct, offers: MatOffer[]) =>
+  offers.map((sold): MatPlan => ({ ...planFor(product, sold), product }))
 
 /** Shaped mats come in series, some of them still empty. */
 export const matSeries = (of: MatProduct) =>
-  SERIES.map(({ title, offers }) => ({ title, plans: offers.map((offer) => planFrom(of, offer)) }))
+  SERIES.map(({ title, offers }) => ({ title, plans: plansIn(of, offers) }))
 const offersOf = ({ kind }: MatProduct) =>
   kind === 'wxd' ? TRUNK : [...SERIES.flatMap(({ offers }) => offers), ...FLAT]
 /** Flat mats and trunk mats are offered in one list. Shaped mats' cars take flat ones too. */
-export const flatPlans = (of: MatProduct) =>
-  (of.kind === 'wxd' ? TRUNK : FLAT).map((offer) => planFrom(of, offer))
+export const flatPlans = (of: MatProduct) => plansIn(of, of.kind === 'wxd' ? TRUNK : FLAT)
 
 export function matSchemes(planId: unknown): MatScheme[] {
-  const of = matProductOf(Math.floor(Number(planId) / 100))
-  const offer = of && offersOf(of).find(({ n }) => n === Number(planId) % 100)
-  if (!offer) return []
-  const plan = planFrom(of, offer)
-  return offer.schemes.map(({ isPlanned = false, hasPanorama = true, ...scheme }, i) => ({
-    ...scheme,
-    id: plan.id * 100 + i + 1,
+  const found = findOffer(planId, matProductOf, offersOf)
+  if (!found) return []
+  const plan = { ...found.plan, product: found.car }
+  return schemesFor(plan, found.offer).map(({ id, title, made, state }) => ({
+    id,
+    title,
     plan,
-    isPlanned,
-    hasPanorama,
+    parts: made,
+    isPlanned: state === 'planned',
+    hasPanorama: state !== 'still',
   }))
 }
-export const findMatScheme = (id: unknown) =>
-  matSchemes(Math.floor(Number(id) / 100)).find((scheme) => scheme.id === Number(id))
+export const findMatScheme = schemeFinder(matSchemes)
 
 const folder = (of: MatProduct) => `uploads/images/product/${of.id}`
 /** Where the sample CDN keeps the photographs. All of one product lie on each other to the pixel. */

@@ -1,9 +1,18 @@
 /**
  * Whole interiors: seats, mats, wheel, dashboard, doors and trunk mat dressed together, in colour zones or part by part.
- * Ids tell what belongs together: a plan is `car * 100 + n`, a scheme `plan * 100 + n`, a zone's colour
- * `plan * 10000 + zone type * 100 + n`.
+ * A zone's colour is `plan * 10000 + zone type * 100 + n`.
  */
-import type { Body, StockName } from './cars'
+import { type Body, type Interior, interiorsIn } from './cars'
+import {
+  findOffer,
+  offer,
+  type Offer,
+  type Plan,
+  planFor,
+  type Row,
+  schemeFinder,
+  schemesFor,
+} from './offers'
 import { type Cover, PARTS } from './parts'
 
 export interface PackageCar {
@@ -11,29 +20,11 @@ export interface PackageCar {
   named: string
   title: string
   body: Body
-  interiors: { title: string; stock: StockName }[]
+  interiors: Interior[]
 }
 export const PACKAGE_CARS: PackageCar[] = [
-  {
-    id: 901,
-    named: 'beiyus7',
-    title: '北屿 S7',
-    body: 'sedan',
-    interiors: [
-      { title: '石墨黑内饰', stock: 'graphite' },
-      { title: '沙丘米内饰', stock: 'sand' },
-    ],
-  },
-  {
-    id: 902,
-    named: 'anlante',
-    title: '岸澜 TE',
-    body: 'suv',
-    interiors: [
-      { title: '晨雾灰内饰', stock: 'mist' },
-      { title: '可可棕内饰', stock: 'cocoa' },
-    ],
-  },
+  { id: 901, named: 'beiyus7', title: '北屿 S7', body: 'sedan', interiors: interiorsIn('graphite', 'sand') },
+  { id: 902, named: 'anlante', title: '岸澜 TE', body: 'suv', interiors: interiorsIn('mist', 'cocoa') },
 ]
 export const packageCarOf = (id: unknown) => PACKAGE_CARS.find((car) => car.id === Number(id))
 
@@ -128,102 +119,69 @@ const CARPETS: Record<string, string> = {
   shimohui: 'tanhui',
 }
 
-interface Offer {
-  n: number
-  named: string
-  title: string
-  price: number
+/** Colours of the zones 1, 2, 3 and 9. */
+type Colours = [main: string, second: string, trim: string, floor: string]
+/** Which ways of changing a plan has. */
+interface Ways {
   is_hue: 0 | 1
   is_diy: 0 | 1
-  /** Colours of the zones 1, 2, 3 and 9. */
-  schemes: { title: string; colours: [string, string, string, string]; isPlanned?: true }[]
 }
+type PackageOffer = Offer<Colours> & Ways
+const sold = (is_hue: 0 | 1, is_diy: 0 | 1, ...row: Row<Colours>): PackageOffer => ({
+  ...offer(...row),
+  is_hue,
+  is_diy,
+})
+
 interface Category {
   id: number
   title: string
-  offers: Offer[]
+  isThreePiece?: boolean
+  offers: PackageOffer[]
 }
 const CATEGORIES: Category[] = [
   {
     id: 91,
     title: '整车焕新',
     offers: [
-      {
-        n: 1,
-        named: 'xingmu',
-        title: '星幕整车',
-        price: 26800,
-        is_hue: 1,
-        is_diy: 1,
-        schemes: [
-          { title: '焦糖棕 · 曜石黑', colours: ['jiaotangzong', 'yaoshihei', 'hutaomu', 'yaoshihei'] },
-          { title: '酒红 · 曜石黑', colours: ['jiuhong', 'yaoshihei', 'lianghei', 'jiuhong'] },
-          { title: '象牙白 · 午夜蓝', colours: ['xiangyabai', 'wuyelan', 'yinhui', 'yanmaimi'] },
-          {
-            title: '松针绿 · 新品预告',
-            colours: ['songzhenlv', 'yaoshihei', 'heitanmu', 'yaoshihei'],
-            isPlanned: true,
-          },
-        ],
-      },
-      {
-        n: 2,
-        named: 'jifeng',
-        title: '疾风运动',
-        price: 22800,
-        is_hue: 0,
-        is_diy: 1,
-        schemes: [
-          { title: '落日橙 · 石墨灰', colours: ['luoricheng', 'shimohui', 'lianghei', 'shimohui'] },
-          { title: '雾霾蓝 · 曜石黑', colours: ['wumailan', 'yaoshihei', 'yinhui', 'shimohui'] },
-        ],
-      },
+      sold(1, 1, 1, 'xingmu', '星幕整车', 26800, [
+        ['焦糖棕 · 曜石黑', ['jiaotangzong', 'yaoshihei', 'hutaomu', 'yaoshihei']],
+        ['酒红 · 曜石黑', ['jiuhong', 'yaoshihei', 'lianghei', 'jiuhong']],
+        ['象牙白 · 午夜蓝', ['xiangyabai', 'wuyelan', 'yinhui', 'yanmaimi']],
+        ['松针绿 · 新品预告', ['songzhenlv', 'yaoshihei', 'heitanmu', 'yaoshihei'], 'planned'],
+      ]),
+      sold(0, 1, 2, 'jifeng', '疾风运动', 22800, [
+        ['落日橙 · 石墨灰', ['luoricheng', 'shimohui', 'lianghei', 'shimohui']],
+        ['雾霾蓝 · 曜石黑', ['wumailan', 'yaoshihei', 'yinhui', 'shimohui']],
+      ]),
     ],
   },
   {
     id: 92,
     title: '三件套',
+    isThreePiece: true,
     offers: [
-      {
-        n: 3,
-        named: 'sanjian',
-        title: '座椅 · 把套 · 脚垫',
-        price: 6980,
-        is_hue: 1,
-        is_diy: 1,
-        schemes: [
-          { title: '焦糖棕', colours: ['jiaotangzong', 'jiaotangzong', 'lianghei', 'jiaotangzong'] },
-          { title: '曜石黑 · 酒红', colours: ['yaoshihei', 'jiuhong', 'lianghei', 'yaoshihei'] },
-        ],
-      },
+      sold(1, 1, 3, 'sanjian', '座椅 · 把套 · 脚垫', 6980, [
+        ['焦糖棕', ['jiaotangzong', 'jiaotangzong', 'lianghei', 'jiaotangzong']],
+        ['曜石黑 · 酒红', ['yaoshihei', 'jiuhong', 'lianghei', 'yaoshihei']],
+      ]),
     ],
   },
   {
     // Known to the page by its id.
     id: 96,
     title: '舒享三件',
+    isThreePiece: true,
     offers: [
-      {
-        n: 4,
-        named: 'shuxiang',
-        title: '舒享绒面',
-        price: 4980,
-        is_hue: 0,
-        is_diy: 0,
-        schemes: [{ title: '象牙白 · 石墨灰', colours: ['xiangyabai', 'shimohui', 'yinhui', 'shimohui'] }],
-      },
+      sold(0, 0, 4, 'shuxiang', '舒享绒面', 4980, [
+        ['象牙白 · 石墨灰', ['xiangyabai', 'shimohui', 'yinhui', 'shimohui']],
+      ]),
     ],
   },
   { id: 97, title: '商务定制', offers: [] },
 ]
 
-export interface PackagePlan {
-  id: number
-  named: string
-  title: string
-  price: number
-  is_hue: 0 | 1
-  is_diy: 0 | 1
+export interface PackagePlan extends Plan, Ways {
   car: PackageCar
   isThreePiece: boolean
 }
@@ -237,34 +195,25 @@ export interface PackageScheme {
   /** Announced, not photographed yet. */
   isPlanned: boolean
 }
-const planFrom = (
-  car: PackageCar,
-  category: Category,
-  { n, named, title, price, is_hue, is_diy }: Offer,
-) => ({
-  id: car.id * 100 + n,
-  named,
-  title,
-  price,
-  is_hue,
-  is_diy,
+const planIn = (car: PackageCar, { isThreePiece = false }: Category, row: PackageOffer): PackagePlan => ({
+  ...planFor(car, row),
+  is_hue: row.is_hue,
+  is_diy: row.is_diy,
   car,
-  isThreePiece: category.title === '三件套' || category.id === 96,
+  isThreePiece,
 })
 export const packageCategories = (car: PackageCar) =>
   CATEGORIES.map((category) => ({
     id: category.id,
     title: category.title,
-    plans: category.offers.map((offer) => planFrom(car, category, offer)),
+    plans: category.offers.map((row) => planIn(car, category, row)),
   }))
 
-function offerOf(planId: number) {
-  const car = packageCarOf(Math.floor(planId / 100))
-  for (const category of CATEGORIES) {
-    const offer = category.offers.find(({ n }) => n === planId % 100)
-    if (car && offer) return { plan: planFrom(car, category, offer), offer }
-  }
-  return undefined
+function offerOf(planId: unknown) {
+  const found = findOffer(planId, packageCarOf, () => CATEGORIES.flatMap(({ offers }) => offers))
+  if (!found) return undefined
+  const category = CATEGORIES.find(({ offers }) => offers.includes(found.offer))!
+  return { plan: planIn(found.car, category, found.offer), offer: found.offer }
 }
 
 const isOwn = (plan: PackagePlan, key: string) => !plan.isThreePiece || !/^(ybt|mb)_/.test(key)
@@ -288,7 +237,7 @@ export interface PackageHue {
 }
 /** A plan's zones with the colours they can take. */
 export function packageZones(planId: unknown): (Omit<PackageZone, 'colours'> & { colours: PackageHue[] })[] {
-  const found = offerOf(Number(planId))
+  const found = offerOf(planId)
   if (!found) return []
   return ZONES.map((zone) => ({
     ...zone,
@@ -308,27 +257,28 @@ export const findPackageHue = (id: unknown) => {
 }
 
 export function packageSchemes(planId: unknown): PackageScheme[] {
-  const found = offerOf(Number(planId))
+  const found = offerOf(planId)
   if (!found) return []
   const zones = packageZones(planId)
-  return found.offer.schemes.map(({ title, colours: [main, second, trim, floor], isPlanned = false }, i) => {
-    const wanted: Record<number, string> = { 1: main, 2: second, 3: trim, 9: floor }
-    const hues = zones.map(({ type, colours }) => ({
-      type,
-      hue: colours.find(({ colour }) => colour === wanted[type])!,
-    }))
-    return {
-      id: found.plan.id * 100 + i + 1,
-      title,
-      plan: found.plan,
-      hue: hues.map(({ type, hue }) => ({ hue_type_id: type, hue_id: hue.id })),
-      look: Object.assign({}, ...hues.map(({ hue }) => hue.look)) as PackageLook,
-      isPlanned,
-    }
-  })
+  return schemesFor(found.plan, found.offer).map(
+    ({ id, title, made: [main, second, trim, floor], state }) => {
+      const wanted: Record<number, string> = { 1: main, 2: second, 3: trim, 9: floor }
+      const hues = zones.map(({ type, colours }) => ({
+        type,
+        hue: colours.find(({ colour }) => colour === wanted[type])!,
+      }))
+      return {
+        id,
+        title,
+        plan: found.plan,
+        hue: hues.map(({ type, hue }) => ({ hue_type_id: type, hue_id: hue.id })),
+        look: Object.assign({}, ...hues.map(({ hue }) => hue.look)) as PackageLook,
+        isPlanned: state === 'planned',
+      }
+    },
+  )
 }
-export const findPackageScheme = (id: unknown) =>
-  packageSchemes(Math.floor(Number(id) / 100)).find((scheme) => scheme.id === Number(id))
+export const findPackageScheme = schemeFinder(packageSchemes)
 
 /** What one look is stacked from: the interior, the mats' top layer, the front seats, the trunk mat. */
 export type PackageLayer = 'inside' | 'surface' | 'seats' | 'trunk'
