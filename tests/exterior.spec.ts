@@ -34,6 +34,11 @@ test('a car of the catalogue gets a film and wheels, is priced, ordered and shar
   await tap('搜索配色')
   await expect(picker).toBeHidden()
   await tap('取消')
+  // A livery lies over the film until a colour is tapped.
+  await tap('涂装')
+  await isMarked('双条赛道')
+  await expect(editor.getByRole('button', { name: '搜索涂装' })).toBeInViewport({ ratio: 1 })
+  await tap('改色')
   await tap('赤陶红')
   await expect(editor.getByText('颜色：赤陶红')).toBeVisible()
 

@@ -117,7 +117,13 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorDesk, ar
   }
 
   function showColors() {
-    shelf.mark(mix.materials[mix.material])
+    const material = mix.materials[mix.material]
+    const cards = material ? cardsOf(material) : []
+    shelf.mark(
+      material,
+      cards,
+      cards.findIndex(({ id }) => id === mix.color.card?.id),
+    )
   }
 
   function forget() {
