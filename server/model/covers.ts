@@ -186,7 +186,7 @@ export async function cover(
 ): Promise<Buffer> {
   const { studio } = SCENES
   const shown = carOn(order)
-  const car = shown ? await carOf(Object.values(shown).join(), file) : []
+  const car = shown ? await carOf([...Object.values(shown), isSmall].join(), file) : []
   switch (order.shows) {
     case 'car':
       return photograph(meshesOf(car, await wearing(order)), THREE_QUARTERS, studio!, SIZE)

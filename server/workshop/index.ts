@@ -14,7 +14,11 @@ export const GLB = 'model/gltf-binary'
 
 const models = new URL('../model/', import.meta.url)
 /** Kept files are made anew when the program that makes them has changed. */
-const GROUPS = { scenes: /^(scen|hall|evening)/, covers: /^(covers|photo|shine|iridescence|sheens|liveries)/, cars: /./ }
+const GROUPS = {
+  scenes: /^(scen|hall|evening)/,
+  covers: /^(covers|photo|shine|iridescence|sheens|liveries)/,
+  cars: /./,
+}
 type Group = keyof typeof GROUPS
 const groupOf = (name: string) => (Object.keys(GROUPS) as Group[]).find((group) => GROUPS[group].test(name))!
 const versionOf = (...groups: Group[]) =>
