@@ -71,6 +71,30 @@ test('a plan that lost a picture goes on at the next visit, and one the CDN lack
   await expect(page.getByRole('button', { name: '方案1' })).toHaveCount(0)
 })
 
+test('a plan whose pictures the server doesn’t name is told, and asked for only when it is chosen again', async ({
+  page,
+  shop,
+  openPage,
+}) => {
+  await shop.answer('getTypePlans', [...PLANS, { id: 73, plan_id: 3, plan_title: '方案3', cover_path: '' }])
+  await offer(shop)
+  await openPage(page, '/pages/v2/plansDownload', query)
+  await page.getByRole('tab', { name: '已完成' }).click()
+  await page.getByRole('button', { name: '删除' }).click()
+  await confirm(page, '请选择需要删除的方案')
+  await page.getByRole('tab', { name: '未下载' }).click()
+  const start = page.getByRole('button', { name: '开始下载' })
+  await page.getByRole('button', { name: '方案3' }).click()
+  await start.click()
+  await confirm(page, '所选方案暂无图片数据')
+  await page.getByRole('button', { name: '全选' }).click()
+  await start.click()
+  await confirm(page, '部分方案暂无图片数据')
+  await expect(page.locator('.plan')).toHaveText(['方案3'])
+  await start.click()
+  await confirm(page, '请选择需要下载的方案')
+})
+
 test('a download goes on without its dialog, and a dialog opened meanwhile shows that one', async ({
   page,
   shop,

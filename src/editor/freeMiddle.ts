@@ -27,10 +27,13 @@ export function useFreeMiddle(frame: Readonly<ShallowRef<HTMLElement | null>>, m
   })
 }
 
-/** Panels that pass in a moment, such as a colour picker, lie over the picture and move nothing. */
+/**
+ * Panels that pass in a moment, such as a colour picker, lie over the picture and move nothing. Neither does the handle
+ * that folds a panel: it is still on its way when the panel is gone.
+ */
 function freeMiddle(frame: HTMLElement): number {
   const edgesOf = (side: string) =>
-    [...frame.querySelectorAll<HTMLElement>(`.${side} .panel`)].flatMap((panel) =>
+    [...frame.querySelectorAll<HTMLElement>(`.${side} .panel:not(button)`)].flatMap((panel) =>
       panel.offsetWidth && !panel.closest('.away, .passing') ? edges(panel, frame) : [],
     )
   const left = Math.max(0, ...edgesOf('at-left').map((edge) => edge.right))

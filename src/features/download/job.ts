@@ -59,6 +59,12 @@ const paired = (sets: PlanImageSet[], entries: TypePlanEntry[]) =>
     return entry ? [{ entry, images: imagesOf(set) }] : []
   })
 
+/** What staff are told when the server names only some of the plans, or none. */
+function lacking(plans: unknown[], entries: TypePlanEntry[]) {
+  if (plans.length < entries.length) return `${plans.length ? '部分' : '所选'}方案暂无图片数据`
+  return undefined
+}
+
 /** Fetches the plans that were chosen or begun, one after the other. */
 export async function startDownload({ type, type_id }: DownloadLine, entries: TypePlanEntry[]) {
   if (job.type_id !== undefined) return tell('已有下载任务在进行，请等待下载完成')
@@ -69,11 +75,14 @@ export async function startDownload({ type, type_id }: DownloadLine, entries: Ty
 
   job.type_id = type_id
   let trouble: Trouble | undefined
+  let missing: string | undefined
   try {
     const sets = await imageSets(wanted)
     if (!sets) return
     const plans = paired(sets, wanted)
-    if (!plans.length) return void tell(NOTHING_CAME)
+    missing = lacking(plans, wanted)
+    // Begun at an earlier visit, it would be asked for at each one.
+    for (const entry of wanted) if (!plans.some((plan) => plan.entry === entry)) setState(entry)
     for (const { entry, images } of plans) {
       trouble = await fetchPlan(entry, images, type)
       if (trouble) break
@@ -81,7 +90,7 @@ export async function startDownload({ type, type_id }: DownloadLine, entries: Ty
   } finally {
     job.type_id = undefined
   }
-  void tell(trouble ? WORDS[trouble] : '所选方案已下载完成')
+  void tell(trouble ? WORDS[trouble] : (missing ?? '所选方案已下载完成'))
 }
 
 type Trouble = keyof typeof WORDS
@@ -126,15 +135,14 @@ async function fetchPlan(
   return undefined
 }
 
-const NOTHING_CAME = '所选方案暂无图片数据'
-
 /** Takes plans off the device again. */
 export async function removePlans(entries: TypePlanEntry[]) {
   if (!entries.length) return tell('请选择需要删除的方案')
   const sets = await imageSets(entries)
   if (!sets) return
   const plans = paired(sets, entries)
-  if (!plans.length) return tell(NOTHING_CAME)
+  const missing = lacking(plans, entries)
+  if (missing && !plans.length) return tell(missing)
   for (const { entry } of plans) setState(entry)
   const images = plans.flatMap((plan) => plan.images)
   let close = showLoading({ mask: true })
@@ -145,5 +153,6 @@ export async function removePlans(entries: TypePlanEntry[]) {
     before()
   }
   close()
-  showToast({ title: '删除成功' })
+  if (missing) void tell(missing)
+  else showToast({ title: '删除成功' })
 }
