@@ -34,8 +34,22 @@ export function useDressing({ engine, host, ask, ui, edition }: ExteriorDesk, ar
   const paintFor = (card: ColorCard) =>
     paintOf(card, { isIos: host.launch().isIos, hasLaser: edition.hasLaser })
 
-  /** Whether a load's result shows. A failure is told, and the marks go back to what the car wears. */
-  function isShown(end: LoadEnd, type: PartType) {
+  /** A new choice of a type, which overtakes the one before. */
+  function choose(type: number) {
+    shelf.coming.delete(type)
+    return choiceOf(type).next()
+  }
+  function unchoose(type: number) {
+    shelf.coming.delete(type)
+    choiceOf(type).end()
+  }
+
+  /** Whether what was chosen shows in the end. A failure is told, and the marks go back to what the car wears. */
+  async function arrives(type: PartType, isCurrent: () => boolean, loading: Promise<LoadEnd>) {
+    shelf.coming.add(type.id)
+    const end = await loading
+    if (!isCurrent()) return false
+    shelf.coming.delete(type.id)
     if (end === 'failed') {
       shelf.markWorn(type)
       ui.toast(NO_ANSWER)
@@ -49,14 +63,10 @@ export function useDressing({ engine, host, ask, ui, edition }: ExteriorDesk, ar
   async function film(type: PartType, product: AppearanceProduct, cards: ColorCard[], index: number) {
     const card = cards[index]!
     const { brand } = shelf
-    const { isCurrent } = choiceOf(type.id).next()
+    const { isCurrent } = choose(type.id)
     const surface = surfaceOf(edition, product, card)
-    shelf.isFilmComing = !!surface && (isNew(type, product) || look.worn.has(PartTypeId.Livery))
-    if (shelf.isFilmComing) {
-      const end = await engine.wear(BODY, surface)
-      if (!isCurrent()) return
-      shelf.isFilmComing = false
-      if (!isShown(end, type)) return
+    if (surface && (isNew(type, product) || look.worn.has(PartTypeId.Livery))) {
+      if (!(await arrives(type, isCurrent, engine.wear(BODY, surface)))) return
       // The film covers the livery.
       look.takeOff(PartTypeId.Livery)
       if (shelf.type?.id === PartTypeId.Livery) shelf.mark()
@@ -72,7 +82,7 @@ export function useDressing({ engine, host, ask, ui, edition }: ExteriorDesk, ar
     const card = cards[index]!
     const slot = slots[type.id]
     const { brand } = shelf
-    const { isCurrent, signal } = choiceOf(type.id).next()
+    const { isCurrent, signal } = choose(type.id)
     const hasParts = Number(card.product_part_count) > 0
     const question = { product_id: product.id, product_color_id: card.id }
     const answer = hasParts && (await ask('productParts', question, { signal }))
@@ -80,8 +90,8 @@ export function useDressing({ engine, host, ask, ui, edition }: ExteriorDesk, ar
     if (isNew(type, product)) {
       const { model_path } = product
       const fitted = { id: product.id, type_id: type.id, model_path: model_path ?? '' }
-      const end = await engine.fit(fitted, surfaceOf(edition, product, card))
-      if (!isCurrent() || !isShown(end, type)) return
+      const fitting = engine.fit(fitted, surfaceOf(edition, product, card))
+      if (!(await arrives(type, isCurrent, fitting))) return
       stance.straightenWheels()
     }
     if (slot?.leavesColorMix) leaveColorMix()
@@ -116,19 +126,17 @@ export function useDressing({ engine, host, ask, ui, edition }: ExteriorDesk, ar
       const series = shelf.series[shelf.seriesIndex]
       if (!type) return
       shelf.mark(livery, [])
-      const { isCurrent } = choiceOf(type.id).next()
+      const { isCurrent } = choose(type.id)
       const sticker = stickerOf(livery)
-      if (sticker) {
-        const end = await engine.drape(sticker)
-        if (!isCurrent() || !isShown(end, type)) return
-      } else engine.undrape()
+      if (!sticker) engine.undrape()
+      else if (!(await arrives(type, isCurrent, engine.drape(sticker)))) return
       leaveColorMix()
       look.planTitle = livery.title
       look.wear({ type, product: livery, brand, series, cards: [], card: -1 })
     },
 
     takeOff(type: PartType) {
-      choiceOf(type.id).end()
+      unchoose(type.id)
       removeWorn(type.id)
       if (isOnWheels(type.id)) stance.straightenWheels()
       shelf.mark()
@@ -141,8 +149,7 @@ export function useDressing({ engine, host, ask, ui, edition }: ExteriorDesk, ar
     pickColor(color: string) {
       picker.tap(() => {
         const film = wornFilm(look)
-        if (film) choiceOf(film.type.id).end()
-        shelf.isFilmComing = false
+        if (film) unchoose(film.type.id)
         engine.paint(BODY, color, false)
         look.pickedColor = color
         shelf.cardIndex = -1

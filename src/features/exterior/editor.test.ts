@@ -221,6 +221,29 @@ test('looking around takes nothing off the car, and marks what it wears', async 
   expect(look.worn.get(19)?.product.title).toBe('双条赛道')
 })
 
+test('what is tapped waits for its mark until it is on the car, and a tap on what is there keeps that', async () => {
+  const { editor, menu, product, next, drawn } = await open()
+  const { shelf, look } = editor
+  const marked = () => [shelf.marks.productId, shelf.marks.busyId]
+  const idOf = (title: string) => shelf.products.find((one) => one.title === title)!.id
+  for (const [where, type, verb, worn, other] of [
+    ['涂装', 19, 'drape', '双条赛道', '疾风'],
+    ['改色', 9, 'wear', '金属漆感', '水晶亮面'],
+  ] as const) {
+    await menu(where)
+    const late = held()
+    next[verb] = late.step
+    await product(other)
+    expect(marked()).toEqual([idOf(worn), idOf(other)])
+    await product(worn)
+    late.release()
+    await settle()
+    expect(marked()).toEqual([idOf(worn), undefined])
+    expect(look.worn.get(type)?.product.title).toBe(worn)
+  }
+  expect(drawn.filter((step) => step.startsWith('undrape'))).toEqual([])
+})
+
 test('mixed colours last until something is tapped that ends them', async () => {
   const { editor, menu, tab, product, card, tapCar, share, next } = await open()
   const { shelf, colorMix } = editor

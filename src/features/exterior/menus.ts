@@ -182,11 +182,14 @@ export function useMenus(desk: ExteriorDesk, around: Around) {
     if (!type) return
     const worn = look.shown(type.id)
     const isWorn = worn?.product.id === product.id
-    if (isWorn && isLivery(type) && edition.livery.isGuarded && isLiveryGuarded) {
+    // Back from another one that hasn't come yet.
+    const isBack = isWorn && shelf.isComing
+    if (isWorn && !isBack && dressing.comesOff(type)) {
+      const isForgiven = isLivery(type) && edition.livery.isGuarded && isLiveryGuarded
+      if (!isForgiven) return dressing.takeOff(type)
       isLiveryGuarded = false
       return
     }
-    if (isWorn && dressing.comesOff(type)) return dressing.takeOff(type)
     if (isLivery(type)) return dressing.drape(product)
     const cards = cardsOf(product)
     if (isDecal(type)) {
@@ -202,9 +205,9 @@ export function useMenus(desk: ExteriorDesk, around: Around) {
     const isBrowsing = worn && worn.brand?.id !== brand?.id
     const isPicked = type.id === PartTypeId.WrapFilm && look.pickedColor
     if (!isWorn && !isBrowsing && !isPicked) return dressing.applyCard(0)
-    // Back from another film that hasn't come yet, or from the livery that lies over this one.
-    const isCovered = shelf.isFilmComing || look.worn.has(PartTypeId.Livery)
-    if (isWorn && isCovered && !isPicked) return dressing.applyCard(worn.card)
+    // So is the film below a livery put on again.
+    if ((isBack || (isWorn && look.worn.has(PartTypeId.Livery))) && !isPicked)
+      return dressing.applyCard(worn!.card)
   }
 
   return {

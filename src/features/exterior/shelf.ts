@@ -11,8 +11,16 @@ import {
   type ProductBrand,
 } from './types'
 
+interface Marks {
+  productId: number | undefined
+  card: number
+  busyId?: number | undefined
+  busyCard?: number
+}
+
 /** What is offered at the moment, and what of it is marked. */
 export function useShelf(look: Look) {
+  const isPicked = (type: PartType) => type.id === PartTypeId.WrapFilm && !!look.pickedColor
   const shelf = reactive({
     menus: [] as CustomMenu[],
     menuIndex: 0,
@@ -37,8 +45,8 @@ export function useShelf(look: Look) {
     productId: undefined as number | undefined,
     cards: [] as ColorCard[],
     cardIndex: -1,
-    /** The marked film is not on the car yet. */
-    isFilmComing: false,
+    /** Types whose tapped product is not on the car yet. */
+    coming: new Set<number>(),
 
     get menu(): CustomMenu | undefined {
       return shelf.menus[shelf.menuIndex]
@@ -57,6 +65,23 @@ export function useShelf(look: Look) {
       return shelf.cards[shelf.cardIndex]
     },
 
+    get isComing(): boolean {
+      return !!shelf.type && shelf.coming.has(shelf.type.id)
+    },
+    /** Ticked are product and card on the car; until they are there, the tapped ones wait. */
+    get marks(): Marks {
+      const { isComing, type, productId, cardIndex } = shelf
+      if (!isComing) return { productId, card: cardIndex }
+      const worn = look.shown(type!.id)
+      const isSame = worn?.product.id === productId
+      return {
+        productId: worn?.product.id,
+        card: isSame && !isPicked(type!) ? worn!.card : -1,
+        busyId: isSame ? undefined : productId,
+        busyCard: isSame && worn?.card === cardIndex ? -1 : cardIndex,
+      }
+    },
+
     mark(product?: AppearanceProduct, cards: ColorCard[] = product ? cardsOf(product) : [], card = -1) {
       shelf.productId = product?.id
       shelf.cards = cards
@@ -67,8 +92,7 @@ export function useShelf(look: Look) {
       if (shelf.type?.id !== type.id) return
       const worn = look.shown(type.id)
       const isHere = shelf.products.some(({ id }) => id === worn?.product.id)
-      const isPicked = type.id === PartTypeId.WrapFilm && look.pickedColor
-      if (worn && isHere) shelf.mark(worn.product, worn.cards, isPicked ? -1 : worn.card)
+      if (worn && isHere) shelf.mark(worn.product, worn.cards, isPicked(type) ? -1 : worn.card)
       else shelf.mark()
     },
   })
