@@ -24,7 +24,8 @@ export default defineConfig({
   optimizeDeps: { entries: ['index.html', 'src/static/*.vue'] },
   css: { postcss: { plugins: [upxUnit()] } },
   build: {
-    target: 'es2022',
+    // Old iPads end at iPadOS 15, whose browser can't read all of this year's language, nor can that of an early 16.
+    target: ['es2022', 'safari15.6'],
     sourcemap: true,
     reportCompressedSize: false,
     chunkSizeWarningLimit: 1500,

@@ -1,12 +1,15 @@
 import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join, resolve, sep } from 'node:path'
-import { build, type Plugin } from 'vite'
+import { build, type Plugin, type ResolvedConfig } from 'vite'
 
 const source = resolve(import.meta.dirname, '../../src/kit/worker/serviceWorker.ts')
 
 /** One plain script that knows every file of the build. */
-async function bundle(release: { id: string; files: string[] }): Promise<string> {
+async function bundle(
+  release: { id: string; files: string[] },
+  { build: { target } }: ResolvedConfig,
+): Promise<string> {
   const result = await build({
     configFile: false,
     logLevel: 'error',
@@ -14,7 +17,7 @@ async function bundle(release: { id: string; files: string[] }): Promise<string>
     define: { RELEASE: JSON.stringify(release) },
     build: {
       write: false,
-      target: 'es2022',
+      target,
       rolldownOptions: { input: source, output: { format: 'iife', entryFileNames: 'sw.js' } },
     },
   })
@@ -33,12 +36,14 @@ function filesOf(folder: string): string[] {
 
 /** Serves `/sw.js` while developing, and writes it beside the built app with the list of the app's files. */
 export function serviceWorker(): Plugin {
+  let app: ResolvedConfig
   return {
     name: 'service-worker',
+    configResolved: (config) => void (app = config),
     configureServer(server) {
       server.middlewares.use('/sw.js', async (_, response) => {
         response.setHeader('content-type', 'text/javascript')
-        response.end(await bundle({ id: 'dev', files: [] }))
+        response.end(await bundle({ id: 'dev', files: [] }, app))
       })
     },
     async writeBundle({ dir }) {
@@ -46,7 +51,7 @@ export function serviceWorker(): Plugin {
       const files = filesOf(dir)
       const digest = createHash('sha256')
       for (const path of files) digest.update(path).update(readFileSync(join(dir, path)))
-      writeFileSync(join(dir, 'sw.js'), await bundle({ id: digest.digest('hex').slice(0, 16), files }))
+      writeFileSync(join(dir, 'sw.js'), await bundle({ id: digest.digest('hex').slice(0, 16), files }, app))
     },
   }
 }

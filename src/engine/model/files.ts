@@ -69,10 +69,13 @@ export class CarFiles {
   }
 }
 
-/** For surfaces: their colours must not be mixed with the transparency, as for the screen. */
+/**
+ * For surfaces: their colours must not be mixed with the transparency, as for the screen. Otherwise pictures stand as
+ * their file says; iPads before iPadOS 17 refuse to be told so by name.
+ */
 export const decode = (file: Blob, isUpright = false) =>
   createImageBitmap(file, {
     premultiplyAlpha: 'none',
     colorSpaceConversion: 'none',
-    imageOrientation: isUpright ? 'flipY' : 'from-image',
+    ...(isUpright && { imageOrientation: 'flipY' }),
   })
