@@ -12,7 +12,7 @@ import { ZONES, zone } from './zones'
 export const SAMPLE = 5
 export const LIGHT_UNIT = 1 / 16384
 /** Place on the covering in steps of a quarter millimetre. */
-export const PLACE_UNIT = 0.00025
+const PLACE_UNIT = 0.00025
 
 const SHINY = new Set((['chrome', 'stay', 'mirror', 'screen', 'cluster'] as const).map(zone))
 const GLASS = zone('outside')

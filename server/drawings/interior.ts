@@ -56,7 +56,7 @@ const SIZES: Record<string, Size> = {
  * Reads the name of a layer folder: part, car and plan, then the attributes view, sub-part, pattern, material,
  * texture and colour, of which those that the piece lacks are left out.
  */
-export function readLayerName(product: string, name: string) {
+function readLayerName(product: string, name: string) {
   const car = carOf(product)
   if (!car) return undefined
   const [part, ...rest] = name.split('-')

@@ -1,4 +1,4 @@
-import { along, between, clamp, cross, distance, dot, type Field, type Point, unit } from './blend'
+import { along, between, clamp, distance, dot, type Field, type Point, unit } from './blend'
 
 export type Triangle = [number, number, number]
 type At = (point: Point) => number
@@ -220,6 +220,3 @@ function divide(out: Triangle[], a: number, b: number, c: number, ab: number, bc
   else if (bc < 0) out.push([a, ab, ca], [ab, b, c], [ab, c, ca])
   else out.push([b, bc, ab], [bc, c, a], [bc, a, ab])
 }
-
-export const faceNormal = (a: Point, b: Point, c: Point) =>
-  cross([b[0] - a[0], b[1] - a[1], b[2] - a[2]], [c[0] - a[0], c[1] - a[1], c[2] - a[2]])

@@ -19,7 +19,7 @@ const PRINT = { transparent: true, depthWrite: false }
 const BLACK = { color: '#000000', roughness: 1, specularIntensity: 0, metalness: 0 }
 
 /** What the meshes of cars and accessories are made of, by name. */
-export const SURFACES: Record<string, MaterialEntry> = {
+const SURFACES: Record<string, MaterialEntry> = {
   glass: { ...GLASS, color: '#07090b', roughness: 0.02, opacity: 0.74 },
   gap: { ...BLACK },
   liner: { ...BLACK },

@@ -16,7 +16,7 @@ import {
 } from './attributes'
 import { type CarRecord, carOf, VAN_CARS } from './cars'
 import { findOffer, planFor, schemesFor } from './offers'
-import { allSystems, type ColourSystem, colourOf, type Cover, type Look, type PieceKey } from './parts'
+import { allSystems, type ColourSystem, type Cover, type Look, type PieceKey } from './parts'
 import { GROUPS, type PlanOffer, VAN_GROUP, type Zone } from './planTable'
 
 /** Seat inserts are quilted. */
@@ -325,11 +325,3 @@ export const vanPlans = (productId: number) =>
         .at(-1)!
         .child[0]!.plans.map(({ id, named, title, cover_path }) => ({ id, named, title, cover_path }))
     : []
-
-/** Colours that stand for a look on small covers: its largest pieces first. */
-export const leadColours = (look: Look): string[] => {
-  const lead = (['zd_qz', 'ybt_sb', 'ybt_xb', 'jd_dc', 'jd_mc'] as const).flatMap(
-    (key) => look[key]?.colour ?? [],
-  )
-  return [...new Set(lead)].flatMap((named) => colourOf(named)?.hex ?? [])
-}

@@ -46,7 +46,7 @@ const FLIGHT_STEPS = 16
 const MODEL_SHARE = 98.6
 
 /** The picture of a 45 mm lens on a 35 mm film, whichever way the screen is longer. */
-export const carLens = (aspect: number) => 2 * MathUtils.RAD2DEG * Math.atan(35 / (90 * Math.max(aspect, 1)))
+const carLens = (aspect: number) => 2 * MathUtils.RAD2DEG * Math.atan(35 / (90 * Math.max(aspect, 1)))
 
 /** All that depends on the car: it exists from the first picture on. */
 interface Loaded {

@@ -6,7 +6,7 @@ import { archiveTitle } from '@/net/post'
 export type CutPlace = number[]
 
 /** What follows at the innermost level that holds more; the levels within it open with their first entry. */
-export function nextCut(place: CutPlace, counts: number[]): CutPlace | undefined {
+function nextCut(place: CutPlace, counts: number[]): CutPlace | undefined {
   const level = place.findLastIndex((at, i) => at + 1 < counts[i]!)
   return level < 0 ? undefined : place.map((at, i) => (i < level ? at : i === level ? at + 1 : 0))
 }

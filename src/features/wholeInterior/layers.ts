@@ -22,7 +22,7 @@ export interface PackageLayers {
 const address = (path: string | null | undefined) => (path ? [cdnAddress(path)] : [])
 
 /** The layers of one or several sets of pictures. */
-export function pictureLayers(sets: (PackagePictures | undefined)[]): PackageLayers {
+function pictureLayers(sets: (PackagePictures | undefined)[]): PackageLayers {
   const all = (key: keyof PackagePictures[number]) => sets.flatMap((set) => address(set?.[0]?.[key]))
   return {
     inside: all('image_path'),

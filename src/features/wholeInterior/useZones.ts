@@ -16,7 +16,7 @@ export interface DressedZone extends PackageZone {
 export const colourOf = ({ data, pick }: DressedZone): HueColor | undefined => data[pick]
 
 /** Gives every zone the scheme's colour of its type. A colour that a zone lacks is named instead. */
-export function zonesIn(scheme: PackageScheme, zones: PackageZone[]): DressedZone[] | string {
+function zonesIn(scheme: PackageScheme, zones: PackageZone[]): DressedZone[] | string {
   const dressed = byType(zones, [1, 2, 3]).map((zone) => {
     const wanted = scheme.hue.find(({ hue_type_id }) => hue_type_id === zone.hue_type_id)
     const pick = zone.data.findIndex(({ hue_id }) => hue_id === wanted?.hue_id)

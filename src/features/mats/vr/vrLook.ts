@@ -31,7 +31,7 @@ export const wasCut = ({ productColor }: Pick<MatScheme, 'productColor'>) =>
   Number(productColor?.[0]?.cube_zip ?? 1) !== 0
 
 /** A part's faces lie in a folder named like its picture. Nothing for a picture that the CDN lacks. */
-export function partFolder(layer: string | undefined, carId: number | string): string | undefined {
+function partFolder(layer: string | undefined, carId: number | string): string | undefined {
   const start = cdnAddress(folders.product(carId))
   if (!layer?.startsWith(start)) return undefined
   return cdnAddress(`${folders.matParts}${layer.slice(start.length).replace(/\.png$/, '')}-vr/`)
