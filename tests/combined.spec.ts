@@ -42,8 +42,17 @@ test('a car is dressed outside and inside, and one share holds both', async ({ p
   await expect(button('二排')).toHaveAttribute('aria-pressed', 'true')
   expect(await shop.requests('findRelation')).toHaveLength(2)
 
+  await shop.break('uploads/*/hue/*', 404)
   await button('色区搭配').click()
   await quiet()
+  // What is missing inside is no matter outside.
+  await expect(button('重试')).toBeVisible()
+  await button('回到外观').click()
+  await expect(button('重试')).toBeHidden()
+  await button('内饰').click()
+  await button('重试').click()
+  await quiet()
+  await expect(button('重试')).toBeHidden()
   await editor.getByRole('button', { name: '展开', exact: true }).click()
   await button('分享').click()
   await isOpen(page, 'pages/v2/appearance_share_2')

@@ -76,6 +76,9 @@ export class Panorama {
           const zoomed = () => view.loop.invalidate()
           visit.own(fovZoom(touch, view.camera, { wheel: options.wheelZoom, zoomed }))
           visit.own(() => this.endCompare())
+          // It is about this picture only.
+          if (this.layers) this.offerToFill(this.layers)
+          visit.own(() => this.withdrawRetry?.())
         },
       },
     ))

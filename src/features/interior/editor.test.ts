@@ -4,6 +4,7 @@ import { type VrShareContent, vrShareContent } from '@/features/share/content'
 import { noReply, replyOf } from '@/net/reply'
 import type { UserColor } from '../../../server/endpoints/interior'
 import { editions, type InteriorEdition } from './editions'
+import type { PlanTree } from './planTree'
 import { SHARE_POSE } from './share'
 import { held, settle, testDesk } from '../../../tests/editorDesk'
 import type { HueGroupItem, VrPlanTop } from './types'
@@ -105,10 +106,26 @@ describe('plans, schemes and viewpoints', () => {
     await tap(() => tree.chooseScheme(5))
     expect(desk.toasts).toEqual(['暂无效果图'])
     expect(desk.drawn.at(-1)?.step).toBe('release')
+    expect(tree.trouble).toEqual({ nothing: '暂无效果图' })
     await tap(() => tree.chooseScheme(1))
     expect(desk.drawn.at(-1)?.step).toBe('start')
+    expect(tree.trouble).toBeUndefined()
     expect(tiles(desk)).toBe('19101/1910102/0')
     expect(tree.viewpoint).toBe(0)
+  })
+
+  test.each<[string, (tree: PlanTree) => unknown]>([
+    ['another try', (tree) => tree.showAgain()],
+    ['a tap on the marked viewpoint', (tree) => tree.chooseViewpoint(0)],
+  ])('a plan whose pictures were lost is shown by %s', async (_, again) => {
+    const desk = await opened()
+    const { tree } = desk.editor
+    desk.next.swap = () => 'failed'
+    await tap(() => tree.choosePlan(1))
+    expect(tree.trouble).toEqual({ why: 'refused' })
+    await tap(() => again(tree))
+    expect(tiles(desk)).toBe('10102/1010201/0')
+    expect(tree).toMatchObject({ trouble: undefined, isSchemeShown: true })
   })
 
   test('a comparison ends with the picture that it stood beside', async () => {
@@ -193,14 +210,20 @@ describe('plans, schemes and viewpoints', () => {
   })
 
   test.each([
-    ['an empty tree', { code: 1, msg: '', data: [] }, '该车型暂无方案数据'],
-    ['a refusal', { code: 0, msg: '账号已停用', data: null }, '账号已停用'],
-    ['no answer', false, '该车型暂无方案数据'],
-  ])('%s ends the start with a word', async (_, answer, text) => {
+    [
+      'an empty tree',
+      { code: 1, msg: '', data: [] },
+      '该车型暂无方案数据',
+      { nothing: '该车型暂无方案数据' },
+    ],
+    ['a refusal', { code: 0, msg: '账号已停用', data: null }, '账号已停用', { why: 'refused' }],
+    ['no answer', false, '该车型暂无方案数据', { why: 'refused' }],
+  ])('%s ends the start with a word', async (_, answer, text, trouble) => {
     const desk = testDesk()
     desk.next.getVrPlan = () => answer
     await desk.editor.start()
     expect(desk.toasts).toEqual([text])
+    expect(desk.editor.tree.trouble).toEqual(trouble)
     expect(desk.covers).toEqual([])
   })
 

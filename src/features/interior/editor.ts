@@ -199,7 +199,8 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
     async share(type: ShareType) {
       if (!(await isReady())) return
       if (host.share) return host.share(type)
-      if (type === 0 && panorama.shown === 'nothing') return ui.toast(NO_PICTURE)
+      // Without a picture there still is a list, but not without a plan.
+      if ((type === 0 || !tree.current) && panorama.shown === 'nothing') return ui.toast(NO_PICTURE)
       const hasInventory = edition.share.kinds.some((kind) => kind === 'inventory')
       return type === 1 && !hasParts.value && hasInventory ? openInventory() : sharing.share(type)
     },

@@ -1,5 +1,6 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import type { Task, TaskLine } from '@/editor/taskLine'
+import type { Trouble } from '@/editor/ui'
 import type { Desk } from './desk'
 import type { Frame, Taps } from './frame'
 import type { Look } from './look'
@@ -9,8 +10,10 @@ import type { InteriorPrices } from './prices'
 import { findPlan, hasPictures, keepView, offeredTops, type PlanPlace, viewTitles } from './rules'
 import type { BestColor, VrParts, VrPlan, VrPlanSeries, VrPlanTop, VrView } from './types'
 
-export const NO_PLANS = '该车型暂无方案数据'
+const NO_PLANS = '该车型暂无方案数据'
+const NO_SERIES = '该分类暂无数据'
 export const NO_SCHEMES = '该方案暂无配色'
+const REFUSED: Trouble = { why: 'refused' }
 const DEFAULT_VIEW: VrView = { view: { id: 116, title: '主驾', named: 'zj' } }
 
 /** The plan whose schemes are on offer, with everything that belongs to it. */
@@ -48,8 +51,8 @@ interface Around {
 export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, around: Around) {
   const { frame, taps, look, panorama, prices, line } = around
   const tabs = shallowRef<VrPlanTop[]>([])
-  /** The server has said that the car has no plans. */
-  const hasNoPlans = ref(false)
+  /** Why the plans have left the screen empty. */
+  const trouble = shallowRef<Trouble>()
   const place = ref<PlanPlace>({ top: 0, series: 0, plan: 0 })
   const series = computed(() => tabs.value[place.value.top]?.child ?? [])
   const plans = computed(() => series.value[place.value.series]?.plans ?? [])
@@ -76,12 +79,12 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
   const hasSavedLooks = ref(false)
 
   async function open(task: Task) {
-    hasNoPlans.value = false
+    trouble.value = undefined
     const answer = await ask('getVrPlan', { product_id: host.productId() }, task)
     if (!task.isCurrent()) return
     tabs.value = offeredTops((answer.ok && answer.data) || [])
     if (tabs.value.length === 0) {
-      hasNoPlans.value = answer.ok
+      trouble.value = answer.ok ? { nothing: NO_PLANS } : REFUSED
       const word = edition.start.treeFailure === 'fixed' ? '' : answer.msg
       return task.stop((!answer.ok && word) || NO_PLANS)
     }
@@ -99,10 +102,14 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
 
   async function openPlan(task: Task, to: PlanPlace, isChosen = true) {
     const before = series.value[place.value.series]
+    trouble.value = undefined
     place.value = to
     loading.value = undefined
     if (!current.value || series.value[to.series] !== before) prices.loadPlans(plans.value)
-    if (series.value.length === 0) return task.stop('该分类暂无数据')
+    if (series.value.length === 0) {
+      trouble.value = { nothing: NO_SERIES }
+      return task.stop(NO_SERIES)
+    }
     const plan = plans.value[to.plan]
     if (!plan) return
     loading.value = task
@@ -110,6 +117,7 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
     if (loading.value === task) loading.value = undefined
     if (!task.isCurrent()) return
     if (!offer) {
+      trouble.value = REFUSED
       place.value = current.value?.place ?? to
       return
     }
@@ -129,6 +137,7 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
     schemes.value = offer.schemes
     schemeIndex.value = 0
     if (offer.schemes.length > 0) await showScheme(task, 0, { isChosen })
+    else trouble.value = { nothing: NO_SCHEMES }
   }
 
   /** Parts and schemes of a plan, asked for together; without both answers a plan can't be opened. */
@@ -179,12 +188,14 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
     }
     const noteView = () => (shownView = { title: titlesOf(to.scheme)[to.viewpoint], index: to.viewpoint })
 
+    trouble.value = undefined
     // Where staff cut panoramas a marked view may be cut in place of being shown: there the marks lead.
     if (takesView) mark()
     if (plan && color && takesView?.(isChosen)) return void noteView()
     if (!plan || !color || !hasPictures(color.productColor?.[0])) {
       mark()
       panorama.clear()
+      trouble.value = { nothing: NO_PICTURE }
       return task.stop(NO_PICTURE)
     }
     task.busy('加载中')
@@ -203,12 +214,15 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
       if (isReplacing && panorama.shown === 'tiles') return
       mark()
       panorama.clear()
+      trouble.value = REFUSED
     }
   }
 
   return reactive({
     tabs,
-    hasNoPlans,
+    trouble: computed(() =>
+      frame.menu === 'plans' && panorama.shown === 'nothing' ? trouble.value : undefined,
+    ),
     place,
     series,
     plans,
@@ -256,8 +270,8 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
     chooseViewpoint(index: number) {
       if (isPlanLoading.value) return
       taps.tap('viewpoint', index, () => {
-        // Where staff cut panoramas, what is marked may be another than what is shown.
-        if (index === viewpoint.value && !takesView) return
+        // Where staff cut panoramas, what is marked may be another than what is shown; elsewhere it may be missing.
+        if (index === viewpoint.value && !takesView && panorama.shown !== 'nothing') return
         const to = { scheme: schemeIndex.value, viewpoint: index }
         return line.run((task) => show(task, to, { isChosen: true, isReplacing: true }))
       })
