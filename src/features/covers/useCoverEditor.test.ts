@@ -189,7 +189,11 @@ test('the same scheme tapped again takes the parts off, in the picture and in wh
   await tap(editor.plans.open)
   await tap(editor.parts.enter)
   expect(share()).toMatchObject({ type: 'diy', front_img: [] })
+  expect(editor.plans.markedScheme).toBe(0)
+  await tap(() => editor.parts.setColour(1))
+  expect([editor.plans.markedScheme, editor.plans.schemeTitle]).toEqual([-1, undefined])
   await tap(() => editor.plans.setScheme(0))
+  expect([editor.plans.markedScheme, editor.plans.schemeTitle]).toEqual([0, '甲'])
   expect(share()).toMatchObject({
     type: 'plan',
     plan_title: '方案1',

@@ -8,7 +8,10 @@ import { useParts } from './useParts'
 
 /** Dressing the seats or the steering wheel of a car: shape, stock colour, plan, scheme, then part by part. */
 export function useCoverEditor(around: AroundStills<CoverDesk>) {
-  const { desk, taps, car, plans, line, trouble, settled, end } = useStills<CoverDesk>(around)
+  const { desk, taps, car, plans, line, trouble, settled, end } = useStills<CoverDesk>({
+    ...around,
+    isAltered: (): boolean => parts.isChanged,
+  })
   const parts = useParts(desk, { car, plans, line })
   /** Seats are seen from the front or, nearer, from the back row. */
   const isBackView = ref(false)

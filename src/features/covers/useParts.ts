@@ -81,6 +81,9 @@ export function useParts(
     index,
     current,
     isColourNamed,
+    isChanged: computed(
+      () => !!list.value?.some(({ picked, choice }) => picked && picked.id !== choice.attr_id5),
+    ),
     isOffered: computed(
       () => !!plans.worn && (product.alwaysOffersParts || !!plans.scheme?.colorGroup?.length),
     ),

@@ -50,6 +50,10 @@ export function listedPick(
   }
 }
 
+/** The part is what the scheme has for it. */
+export const isAsPlanned = ({ own, listed }: MatPart) =>
+  (['attr_id4', 'attr_id5', 'attr_id6', 'attr_id7'] as const).every((id) => listed?.[id] === own?.[id])
+
 /** What the reference price of a look counts. */
 const COUNTED = ['dc', 'mc', 'dcpk', 'gb']
 export const priceQuestion = (list: MatChoice[]) => ({

@@ -129,6 +129,7 @@ function open(
       hasRows: true,
       shapeTap: 'show',
       hidesEmptyCategories: false,
+      showsWhatCame: true,
       missingMs: 3000,
       texts: { noPlans: '该材质暂无方案' },
     },
@@ -140,7 +141,7 @@ function open(
       toast: (text) => void told.push(text),
       ask: async () => true,
     },
-    saved: async (path) => path,
+    saved: async (path) => !cdn.missing.has(path) && path,
     refused: (word) => void told.push(word),
     onStock: () => {},
     onLook: () => {},
@@ -194,6 +195,16 @@ test('plans that are opened before the cars have come follow them', async () => 
   expect(share()).toMatchObject({ plan_id: 1 })
 })
 
+test('a floor whose photo didn’t come is asked for again with the plans', async () => {
+  const { editor, tap } = open()
+  cdn.missing.add('floor1.jpg')
+  await tap(editor.car.start)
+  expect(editor.layers.map(({ src }) => src)).toEqual(['seats1.png'])
+  cdn.missing.clear()
+  await tap(editor.plans.open)
+  expect(editor.layers[0]!.src).toBe('floor1.jpg')
+})
+
 test('a scheme is shared as the server sent it', async () => {
   const { editor, share, tap } = open()
   await tap(editor.car.start)
@@ -221,7 +232,10 @@ test('a scheme is shared as the server sent it', async () => {
 test('what was dressed part by part stays itself while another plan or car colour comes to nothing', async () => {
   const { editor, answers, told, shopPrices, share, tap, dress } = open('foot_2')
   await dress()
+  // Merely looked at.
+  expect([editor.plans.markedScheme, share()]).toMatchObject([0, { type: 'plan' }])
   await tap(() => editor.parts.setColour(1))
+  expect(editor.plans.markedScheme).toBe(-1)
   answers.getFootColors = () => []
   await tap(() => editor.plans.setPlan(1))
   await tap(() => editor.car.setStock(1))
@@ -337,6 +351,7 @@ test('tapped again, an inlay only leaves the screen, a high side leaves the look
   await dress()
   const listed = () => editor.parts.listed().map(({ attr_name3 }) => attr_name3)
   const isDrawn = (part: string) => editor.layers.some(({ src }) => src.includes(`-${part}-`))
+  await tap(() => editor.parts.setColour(1))
   await tap(() => editor.parts.setPart(partAt('pk')))
   await tap(() => editor.parts.setPart(partAt('pk')))
   expect([isDrawn('pk'), listed()]).toEqual([false, ['dc', 'mc', 'pk', 'gb']])

@@ -12,7 +12,10 @@ type Answered = { ok: true; look: MatLook } | { ok: false; text: string; duratio
 
 /** Dressing a car's floor: car, its own colour, series, plan and scheme, then part by part. */
 export function useFloorEditor(around: AroundStills<MatDesk>) {
-  const { desk, taps, car, plans, line, trouble, settled, end } = useStills<MatDesk>(around)
+  const { desk, taps, car, plans, line, trouble, settled, end } = useStills<MatDesk>({
+    ...around,
+    isAltered: (): boolean => parts.isChanged,
+  })
   const parts = useMatParts(desk, { plans, line, wornLook })
   const isSeatHidden = ref(false)
   /** Flat mats come in one list, without series. */
@@ -39,7 +42,7 @@ export function useFloorEditor(around: AroundStills<MatDesk>) {
   /** The look on screen, or why there is none to go on with. */
   function look(): Answered {
     const worn = wornLook()
-    if (!worn.ok || !parts.isSeen || !parts.list) return worn
+    if (!worn.ok || !parts.list || !parts.isChanged) return worn
     const hasTop = worn.look.hasTop || parts.list.some(({ named, layer }) => named === 'mc' && layer)
     return { ok: true, look: { ...worn.look, hasTop, parts: parts.list } }
   }

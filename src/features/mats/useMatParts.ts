@@ -7,7 +7,7 @@ import type { Dressed } from '@/features/stills/useStills'
 import type { MatDesk } from './desk'
 import { type LastNamed, ownLayer } from './layers'
 import { isTop, type MatLevels, type MatLook, type MatPart } from './look'
-import { priceFields } from './picks'
+import { isAsPlanned, priceFields } from './picks'
 import type { MatPartRecord } from './types'
 import { countPrice, type DividedMat, type Dressing, gone, wayDown } from './way'
 
@@ -130,6 +130,7 @@ export function useMatParts(desk: MatDesk, { plans, line, wornLook }: Around) {
     index,
     current,
     isSeen: computed(() => isTaken.value && isSeen.value),
+    isChanged: computed(() => isSeen.value && !!list.value && !list.value.every(isAsPlanned)),
     isTopShown,
     isColourNamed,
     price,

@@ -23,6 +23,9 @@ export interface FrameMenu {
   isEmpty?: () => boolean
 }
 
+/** Why there is nothing to choose from: no answer came, a refusal, or an empty list, which nobody need ask for again. */
+export type Trouble = { why: 'lost' | 'refused' } | { nothing: string }
+
 /** One entry of the box of further functions. */
 export interface FrameEntry {
   label: string

@@ -3,7 +3,7 @@ import { type PutOn, type Task, taskLine } from '@/editor/taskLine'
 import { wordOf } from '@/net/reply'
 import type { PlanDesk } from './desk'
 import { loadAll } from './pictures'
-import type { Shape } from './types'
+import type { Shape, Trouble } from './types'
 
 export interface AroundCar {
   /** The shapes were refused: without them the page is of no use. */
@@ -26,42 +26,45 @@ export function useCar(
   const stock = computed(() => shape.value?.interior[stockIndex.value])
   const photo = shallowRef<{ car?: string; seats?: string }>()
   let hasStood = false
-  /** Why there is nothing to choose from: no answer came, or an empty one. */
-  const isWithout = ref<'lost' | 'refused'>()
-  /** The shape has no picture to show. */
-  const isLost = ref(false)
+  const trouble = shallowRef<Trouble>()
+  /** Of the photo something didn't come. */
+  const isPartial = ref(false)
 
   async function load(task: Task, index = 0): Promise<PutOn | undefined> {
     task.busy('加载中')
     const reply = await server.shapes(task)
     if (!task.isCurrent()) return
     const isLasting = shapes.value.length > 0
-    isWithout.value = undefined
-    if (!isLasting && !reply.ok && reply.why === 'lost') isWithout.value = 'lost'
-    if (!isLasting && reply.ok && reply.data.length === 0) isWithout.value = 'refused'
+    trouble.value = undefined
+    if (!isLasting && !reply.ok && reply.why === 'lost') trouble.value = { why: 'lost' }
     if (!reply.ok && reply.why === 'refused') {
       task.uncover()
       refused(wordOf(reply))
       return
     }
-    if (reply.ok && reply.data.length === 0) return task.stop(product.texts.noShapes ?? '')
+    if (reply.ok && reply.data.length === 0) {
+      const { noShapes: nothing = '暂无数据' } = product.texts
+      if (isLasting) return task.stop(nothing)
+      trouble.value = { nothing }
+      return
+    }
     if (reply.ok) shapes.value = reply.data
     // The list that is there still serves.
     else if (wordOf(reply)) ui.toast(wordOf(reply))
-    if (!isWithout.value) return show(task, shapes.value[index] ? index : 0, 0)
+    if (!trouble.value) return show(task, shapes.value[index] ? index : 0, 0)
   }
 
   async function show(task: Task, toShape: number, toStock: number): Promise<PutOn | undefined> {
     const view = shapes.value[toShape]?.interior[toStock]?.view[0]
-    if (!view) return
+    if (!view) return task.stop('该车型暂无效果图', 2000)
     task.busy('加载中')
-    isLost.value = false
+    if (!photo.value) isPartial.value = false
     const paths = [view.image_path, product.hasRows && view.image_seat_path]
     const files = await Promise.all(paths.map((path) => (path ? saved(path) : undefined)))
     if (!task.isCurrent()) return
     const came = files.flatMap((file) => file || [])
     if (came.length === 0 || (files.includes(false) && !product.showsWhatCame)) {
-      isLost.value = !photo.value
+      isPartial.value ||= !photo.value
       return task.stop('')
     }
     await loadAll(came)
@@ -71,6 +74,7 @@ export function useCar(
       shapeIndex.value = toShape
       stockIndex.value = toStock
       photo.value = { car, seats }
+      isPartial.value = files.includes(false)
       if (isOther) onShape()
       onStock(!hasStood)
       hasStood = true
@@ -86,8 +90,12 @@ export function useCar(
     stock,
     stockIndex,
     photo,
-    isWithout,
-    isLost,
+    trouble,
+    isPartial,
+    /** There is no picture to show. */
+    isLost: computed(() => isPartial.value && !photo.value),
+    /** Nobody has photographed it. */
+    isUnseen: computed(() => !!shape.value && !shape.value.interior[0]?.view[0]),
 
     start: () => line.run(load),
     setShape: (index: number) =>
@@ -106,8 +114,8 @@ export function useCar(
     setStock: (index: number) => taps.tap('stock', index, () => showStock(index)),
     /** The same at once, whatever else was tapped. */
     showStock: (index: number) => taps.run('stock', index, () => showStock(index)),
-    /** Asks again for a car whose picture didn't come. */
-    showAgain: () => showStock(0),
+    /** Asks again for what didn't come of the photo. */
+    showAgain: () => showStock(Math.max(0, stockIndex.value)),
     settled: line.settled,
     end: line.end,
   })

@@ -20,12 +20,14 @@ export interface AroundPlans {
   opening?(categories: Category[]): { category: number; plan: number } | undefined
   /** What to do with a scheme in place of showing it: then only its mark moves. */
   takes?(scheme: Scheme): (() => void) | undefined
+  /** Staff have recoloured what is on screen: it is no scheme any longer. */
+  isAltered?(): boolean
 }
 
 /** From a shape's plans to a picture: category, plan, colour scheme. */
 export function usePlans(
   { product, generation, server, ui, taps, saved, onLook }: PlanDesk,
-  { car, line, beforePlans, opening, takes }: AroundPlans & { car: Car; line: TaskLine },
+  { car, line, beforePlans, opening, takes, isAltered }: AroundPlans & { car: Car; line: TaskLine },
 ) {
   /** The lists that lie open; what is worn may be another list's. */
   const path = shallowRef<Path<Levels>>({})
@@ -102,20 +104,17 @@ export function usePlans(
   }
 
   async function load(task: Task, scheme: Scheme) {
-    const layers = schemeLayers(scheme)
-    if (layers.length === 0) return task.stop('该颜色暂无数据', product.missingMs)
+    const rows = (['image_path', 'image_seat_path', 'image_surface_path'] as const).map((row) =>
+      schemeLayers(scheme).flatMap((layer) => layer[row] || []),
+    )
+    const paths = rows.flat()
+    if (paths.length === 0) return task.stop('该颜色暂无数据', product.missingMs)
     task.busy('加载中')
-    const fetched = (paths: (string | null | undefined)[]) =>
-      Promise.all(paths.flatMap((path) => (path ? saved(path) : [])))
-    const [back, front, top] = await Promise.all([
-      fetched(layers.map(({ image_path }) => image_path)),
-      fetched(layers.map(({ image_seat_path }) => image_seat_path)),
-      fetched(layers.map(({ image_surface_path }) => image_surface_path)),
-    ])
+    const fetched = await Promise.all(rows.map((row) => Promise.all(row.map(saved))))
     if (!task.isCurrent()) return
-    const files = [back, front, top].map((row) => row.filter((file) => file !== false))
+    const files = fetched.map((row) => row.filter((file) => file !== false))
     const came = files.flat()
-    const isWhole = came.length === back.length + front.length + top.length
+    const isWhole = came.length === paths.length
     if (came.length === 0 || !(isWhole || product.showsWhatCame)) return task.stop('')
     await loadAll(came)
     return { back: files[0]!, front: files[1]!, top: files[2]! }
@@ -147,7 +146,7 @@ export function usePlans(
 
   async function open() {
     // The car's own picture may have failed to come.
-    if (car.isLost) void car.showAgain()
+    if (car.isPartial) void car.showAgain()
     isAwaited = !car.shape
     if (car.shape && !path.value.category) await line.run((task) => goDown(task, wayDown(), {}))
   }
@@ -168,7 +167,9 @@ export function usePlans(
     /** Where the marked plan and scheme stand among those on offer. */
     markedPlan: computed(() => placeIn(path.value.plan, marks.value?.plan)),
     busyPlan: computed(() => busyIn(path.value.plan, marks.value?.plan, taps.underWay('plan'))),
-    markedScheme: computed(() => placeIn(path.value.scheme, marks.value?.scheme)),
+    markedScheme: computed(() => (isAltered?.() ? -1 : placeIn(path.value.scheme, marks.value?.scheme))),
+    /** Name of the scheme on screen. */
+    schemeTitle: computed(() => (isAltered?.() ? undefined : scheme.value?.title)),
     category,
     plan,
     scheme,

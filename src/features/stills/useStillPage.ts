@@ -10,6 +10,7 @@ import { lookActions } from './lookActions'
 import type { AroundCar } from './useCar'
 import { usePlanOffer } from './usePlanOffer'
 import type { AroundPlans } from './usePlans'
+import type { Trouble } from './types'
 import { type FrameOptions, useStillFrame } from './useStillFrame'
 import type { useStills } from './useStills'
 
@@ -75,9 +76,10 @@ export function useStillPage<Editor extends StillEditor>(page: Page<Editor>) {
     start,
     more: lookActions({ share, frame }),
     /** Why there is nothing to choose from. */
-    why: computed(() =>
-      frame.isUnanswered ? 'lost' : (editor.car.isWithout ?? (isRefused.value ? 'refused' : undefined)),
-    ),
+    trouble: computed((): Trouble | undefined => {
+      if (frame.isUnanswered) return { why: 'lost' }
+      return isRefused.value ? { why: 'refused' } : editor.car.trouble
+    }),
     /** Others read the prices only. */
     canPrice: computed(() => !!frame.account && isFactory(frame.account) === 1),
   }

@@ -176,7 +176,9 @@ test('zones stand by type, each in the scheme’s colour, and take another one a
   expect(names()).toBe('car0 zone1 zone2 zone3 zone9')
   // Both colours share their picture of the interior; the boot that differs isn't even open.
   await tap(() => editor.zones.setZone(3))
+  expect(editor.plans.markedScheme).toBe(0)
   await tap(() => editor.zones.setColour(1))
+  expect(editor.plans.markedScheme).toBe(-1)
   expect(covers.open).toBe(0)
   expect(share('<p>')).toMatchObject({
     type: 'hue',

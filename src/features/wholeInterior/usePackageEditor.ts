@@ -16,6 +16,7 @@ export function usePackageEditor(around: AroundStills<PackageDesk>) {
   const { desk, taps, car, plans, line, trouble, settled, end } = useStills<PackageDesk>({
     ...around,
     onShape: () => (isTrunkOpen.value = false),
+    isAltered: (): boolean => zones.isRecoloured || parts.isChanged,
   })
 
   const isSurfaceShown = ref(true)

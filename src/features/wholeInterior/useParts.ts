@@ -51,7 +51,7 @@ export function useParts(
     slots.value?.filter((line): line is DressedLine => typeof line !== 'string' && line.parts.length > 0),
   )
   /** Something else than the scheme's own was put on. */
-  const isChanged = ref(false)
+  const hasChanged = ref(false)
   const line = shallowRef<DressedLine>()
   const group = ref(0)
   const current = shallowRef<DressedPart>()
@@ -91,7 +91,7 @@ export function useParts(
       zones.keep(from, zones.isRecoloured)
       taken.value = { from: plans.worn, lines }
       line.value = current.value = undefined
-      isChanged.value = false
+      hasChanged.value = false
     }
   }
 
@@ -237,7 +237,7 @@ export function useParts(
           open(path)
           part.item = next
           part.files = files
-          isChanged.value = true
+          hasChanged.value = true
           onLook()
         }
       },
@@ -252,7 +252,7 @@ export function useParts(
   const colours = computed(() => current.value?.path.colour?.items ?? [])
   return reactive({
     lines,
-    isChanged,
+    isChanged: computed(() => !!slots.value && hasChanged.value),
     /** The line whose parts are being dressed. */
     line,
     group,
