@@ -36,16 +36,15 @@ export default ts.config(
     'features',
     'pages',
     'components',
-    'plugins',
-    'o-tools',
+    'app',
     'web',
     'net',
   ]),
-  closed('src/net/**', ['editor', 'features', 'pages', 'components', 'plugins', 'o-tools', 'web', 'kit']),
+  closed('src/net/**', ['editor', 'features', 'pages', 'components', 'app', 'web', 'kit']),
   // Web pages run in a frame of their own: what belongs to the app would exist there a second time, and empty.
-  closed('src/{web,static}/**', ['pages', 'components', 'plugins', 'o-tools', 'kit']),
-  closed('src/editor/**', ['features', 'pages', 'plugins', 'o-tools', 'web', 'kit']),
+  closed('src/{web,static}/**', ['pages', 'components', 'app', 'kit']),
+  closed('src/editor/**', ['features', 'pages', 'app', 'web', 'kit']),
   // Features that web pages read too.
-  closed('src/features/{interior/**,share/*.ts}', ['pages', 'plugins', 'o-tools', 'kit']),
+  closed('src/features/{interior/**,share/*.ts}', ['pages', 'app', 'kit']),
   prettier,
 )

@@ -5,8 +5,7 @@ const root = resolve(import.meta.dirname, '../..')
 const inSource = (id: string) => relative(root, id.split('?')[0]!).split(sep).join('/')
 
 /** What belongs to the app's frame, but for the names that both sides agree on. */
-const isAppSide = (path: string) =>
-  /^src\/(kit|plugins|o-tools)\//.test(path) && path !== 'src/kit/worker/names.ts'
+const isAppSide = (path: string) => /^src\/(kit|app)\//.test(path) && path !== 'src/kit/worker/names.ts'
 
 /**
  * Web pages run in a frame of their own, where the app's kit and services would exist a second time, and empty. The

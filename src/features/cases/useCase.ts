@@ -2,7 +2,7 @@ import { computed, ref } from 'vue'
 import { lockOrientation, showLoading, showToast, usePageQuery } from '@/kit'
 import { cdnAddress } from '@/net/address'
 import { wordOf } from '@/net/reply'
-import { ask } from '@/plugins'
+import { ask } from '@/app'
 
 /** A car that a shop has modified, told in words and pictures. */
 export interface CaseRecord {

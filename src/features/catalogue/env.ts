@@ -1,7 +1,7 @@
 import { lockOrientation } from '@/kit'
 import type { UserInfo } from '@/net/types'
-import { getUserInfo, isFactory } from '@/o-tools/common'
-import { type LaunchDevice, readDevice } from '@/plugins/webPages'
+import { getUserInfo, isFactory } from '@/app/account'
+import { type LaunchDevice, readDevice } from '@/app/webPages'
 
 export interface CatalogueEnv {
   account: UserInfo

@@ -2,7 +2,7 @@ import { onUnmounted } from 'vue'
 import { onHide, onShow, showToast } from '@/kit'
 import { isBuilt, LAUNCH, launchAddress, type LaunchKind, type LaunchValues } from '@/net/launches'
 import { useOpenCar } from './openCar'
-import { openHost } from '@/plugins/webPages'
+import { openHost } from '@/app/webPages'
 
 type Car = Parameters<ReturnType<typeof useOpenCar>>[0]
 

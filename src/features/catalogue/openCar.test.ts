@@ -9,8 +9,8 @@ vi.mock('@/kit', () => ({
   removeSavedFile: (path: string) => device.removed.push(path),
 }))
 const ask = vi.hoisted(() => vi.fn())
-vi.mock('@/plugins', () => ({ ask }))
-vi.mock('@/o-tools/common', () => ({
+vi.mock('@/app', () => ({ ask }))
+vi.mock('@/app/files', () => ({
   fetchLocal: async (url: string) => {
     const path = await new Promise((resolve) => downloads.set(url.slice(url.lastIndexOf('/') + 1), resolve))
     return device.isFull ? { ok: false, why: 'full', unkept: path } : { ok: !!path, why: 'lost', path }

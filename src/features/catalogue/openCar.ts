@@ -1,7 +1,7 @@
 import { showLoading, showToast } from '@/kit'
 import { BAD_DATA, wordOf } from '@/net/reply'
-import { ask } from '@/plugins'
-import { useFiles } from '@/plugins/cdnFiles'
+import { ask } from '@/app'
+import { useFiles } from '@/app/cdnFiles'
 
 const CAR_FILES = 5
 

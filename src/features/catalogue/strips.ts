@@ -1,6 +1,6 @@
 import type { LaunchKind } from '@/net/launches'
 import type { Failed } from '@/net/reply'
-import { ask } from '@/plugins'
+import { ask } from '@/app'
 import { inTable, settings, type ShowcaseCar } from '@/settings'
 import type { CatalogueEnv } from './env'
 import type { CatalogueProduct, ExteriorCatalogue } from './types'

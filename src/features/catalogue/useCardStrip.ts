@@ -7,7 +7,7 @@ import { BAD_DATA } from '@/net/reply'
 import { settings } from '@/settings'
 import { type CatalogueEnv, loadCatalogueEnv } from './env'
 import { useLaunch } from './launch'
-import { openHost } from '@/plugins/webPages'
+import { openHost } from '@/app/webPages'
 import type { Strip, StripCard, StripTab } from './strips'
 
 const say = (title: string) => showToast({ title, durationMs: 2000 })

@@ -1,5 +1,5 @@
 import type { Reply } from '@/net/reply'
-import { ask } from '@/plugins'
+import { ask } from '@/app'
 import type { DressedPart } from './parts'
 import type { PlanServer } from '@/features/stills/desk'
 import type { Plan, Shape } from '@/features/stills/types'

@@ -2,8 +2,8 @@ import { reactive } from 'vue'
 import { getStorage, removeStorage, setStorage, showLoading, showModal, showToast } from '@/kit'
 import { cdnAddress } from '@/net/address'
 import { wordOf } from '@/net/reply'
-import { type CacheType, fetchLocal, removeLocalUrl } from '@/o-tools/file'
-import { ask } from '@/plugins'
+import { type CacheType, fetchLocal, removeLocalUrl } from '@/app/files'
+import { ask } from '@/app'
 import { type DownloadLine, imagesOf, type PlanImageSet, type TypePlanEntry } from './types'
 
 /** How far a plan has come; kept on the device under "plan_id_" and the entry's id. */

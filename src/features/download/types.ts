@@ -1,5 +1,5 @@
 import type { Fields } from '@/net/answers'
-import type { CacheType } from '@/o-tools/file'
+import type { CacheType } from '@/app/files'
 
 /** Whose plans an editor offers, and what their pictures are filed under on the device. */
 export interface DownloadLine {

@@ -1,14 +1,14 @@
 import { computed, ref, shallowRef } from 'vue'
 import { usePageLoading } from '@/components/usePageLoading'
-import { useCovers } from '@/plugins/covers'
+import { useCovers } from '@/app/covers'
 import { useLaunch } from '@/features/catalogue/launch'
 import type { CatalogueProduct } from '@/features/catalogue/types'
 import { lockOrientation, onShow, showToast } from '@/kit'
 import { cdnAddress } from '@/net/address'
 import { carValues } from '@/net/launches'
 import { wordOf } from '@/net/reply'
-import { ask } from '@/plugins'
-import { readDevice } from '@/plugins/webPages'
+import { ask } from '@/app'
+import { readDevice } from '@/app/webPages'
 import { type BannerHome, picturesOf } from './bannerHomes'
 
 const HOME_PICTURES = 1

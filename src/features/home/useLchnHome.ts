@@ -6,7 +6,7 @@ import type { LchnBrand } from '@/features/catalogue/types'
 import { onShow, showToast } from '@/kit'
 import { carValues } from '@/net/launches'
 import { wordOf } from '@/net/reply'
-import { ask } from '@/plugins'
+import { ask } from '@/app'
 
 /** A firm's cars by maker, one product at a time. */
 export function useLchnHome() {

@@ -7,7 +7,7 @@ const { server, kit } = vi.hoisted(() => ({
   server: { makeOrder: vi.fn(), unipay: vi.fn(), orderCheck: vi.fn() },
   kit: { showToast: vi.fn(), navigateBack: vi.fn() },
 }))
-vi.mock('@/plugins', () => ({
+vi.mock('@/app', () => ({
   ask: (name: keyof typeof server, question: unknown) => server[name](question),
 }))
 vi.mock('@/kit', () => kit)

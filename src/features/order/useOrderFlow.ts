@@ -2,7 +2,7 @@ import { computed, onScopeDispose, reactive, toRefs } from 'vue'
 import { latest } from '@/base/latest'
 import { navigateBack, showToast } from '@/kit'
 import { type Failed, NO_ANSWER, wordOf } from '@/net/reply'
-import { ask } from '@/plugins'
+import { ask } from '@/app'
 
 declare module '@/net/answers' {
   interface Answers {

@@ -1,4 +1,4 @@
-import { keep } from '@/plugins'
+import { keep } from '@/app'
 import { settings } from '@/settings'
 
 /** Whose session it is. Firms set their own prices where the installation lets them. */

@@ -1,7 +1,7 @@
 import { reLaunch, showModal, showToast } from '@/kit'
 import type { ModalOptions } from '@/kit/types'
 import { wordOf } from '@/net/reply'
-import { ask, cache } from '@/plugins'
+import { ask, cache } from '@/app'
 import type { Verification } from './useVerification'
 
 const LEAVE_AFTER_MS = 2000

@@ -1,7 +1,7 @@
 import { reLaunch, showModal, showToast } from '@/kit'
 import type { ModalOptions } from '@/kit/types'
 import { wordOf } from '@/net/reply'
-import { ask, cache } from '@/plugins'
+import { ask, cache } from '@/app'
 
 const QUESTION = { title: '退出登录', content: '退出登录后将无法定制，是否退出' }
 

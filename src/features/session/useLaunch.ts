@@ -11,7 +11,7 @@ import {
 } from '@/kit'
 import { cdnAddress } from '@/net/address'
 import { wordOf } from '@/net/reply'
-import { ask, cache, common, isSignedOut } from '@/plugins'
+import { ask, cache, common, isSignedOut } from '@/app'
 import { settings } from '@/settings'
 import { SHOWROOM_PICTURE } from './showroom'
 

@@ -2,7 +2,7 @@ import { onUnmounted, ref, shallowRef } from 'vue'
 import { latest } from '@/base/latest'
 import { showToast } from '@/kit'
 import { wordOf } from '@/net/reply'
-import { ask, keep } from '@/plugins'
+import { ask, keep } from '@/app'
 import { keepOwner } from './owner'
 import type { LoginQrcode } from './types'
 

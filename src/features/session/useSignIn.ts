@@ -1,7 +1,7 @@
 import { reactive, ref } from 'vue'
 import { reLaunch, showToast } from '@/kit'
 import { wordOf } from '@/net/reply'
-import { ask, keep } from '@/plugins'
+import { ask, keep } from '@/app'
 import { signInEditions, type SignInEditionName } from './editions'
 import { keepOwner } from './owner'
 import type { AccountKind } from './types'

@@ -1,7 +1,7 @@
 import { computed, onUnmounted, ref } from 'vue'
 import { showToast } from '@/kit'
 import { wordOf } from '@/net/reply'
-import { ask } from '@/plugins'
+import { ask } from '@/app'
 
 const WAIT_S = 60
 

@@ -1,8 +1,8 @@
 import type { PutOn, Task } from '@/editor/taskLine'
 import { useShopPrices } from '@/editor/prices'
-import { useCovers } from '@/plugins/covers'
-import { ask } from '@/plugins'
-import { editorUi as ui } from '@/plugins/editorUi'
+import { useCovers } from '@/app/covers'
+import { ask } from '@/app'
+import { editorUi as ui } from '@/app/editorUi'
 import type { ShopPrice } from './record'
 import type { Plan, Shape } from './types'
 

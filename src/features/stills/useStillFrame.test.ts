@@ -8,7 +8,7 @@ const kit = vi.hoisted(() => ({
 let pressBack: () => unknown
 vi.mock('@/base/backKey', () => ({ closeByBackKey: (close: () => unknown) => (pressBack = close) }))
 vi.mock('@/kit', () => kit)
-vi.mock('@/o-tools/common', () => ({}))
+vi.mock('@/app/account', () => ({}))
 
 import { effectScope } from 'vue'
 import { useStillFrame } from './useStillFrame'

@@ -4,7 +4,7 @@ import { upx } from '@/base/upx'
 import type { EditorUi } from '@/editor/ui'
 import { getStorage, lockOrientation, navigateBack } from '@/kit'
 import type { UserInfo } from '@/net/types'
-import { getUserInfo } from '@/o-tools/common'
+import { getUserInfo } from '@/app/account'
 import type { FrameMenu } from './types'
 
 /** The differences between the still-picture editors that staff see around the picture. */

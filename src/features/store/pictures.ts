@@ -1,6 +1,6 @@
 import { chooseImage, removeSavedFile, showModal, showToast } from '@/kit'
 import type { UserInfo } from '@/net/types'
-import { upload } from '@/plugins'
+import { upload } from '@/app'
 
 export interface StorePhoto {
   /** CDN path, or a file of this device that is not uploaded yet. */

@@ -2,7 +2,7 @@ import { latest } from '@/base/latest'
 import { showLoading, showToast } from '@/kit'
 import { wordOf } from '@/net/reply'
 import type { UserInfo } from '@/net/types'
-import { ask } from '@/plugins'
+import { ask } from '@/app'
 import type { AgentInfo, ProfileChange, ShopFields } from './types'
 
 export const toast = (title: string) => title && showToast({ title, durationMs: 2000 })

@@ -4,7 +4,7 @@ import type { ProductOrder } from './types'
 import { useOrders } from './useOrders'
 
 const { ask, showToast } = vi.hoisted(() => ({ ask: vi.fn(), showToast: vi.fn() }))
-vi.mock('@/plugins', () => ({ ask, api: {} }))
+vi.mock('@/app', () => ({ ask, api: {} }))
 vi.mock('@/kit', () => ({ showToast }))
 
 test('ids that came without pictures outlast a profile with an avatar', () => {

@@ -1,7 +1,7 @@
 import { computed, reactive, ref } from 'vue'
 import { showToast } from '@/kit'
 import { refusal, wordOf } from '@/net/reply'
-import { ask } from '@/plugins'
+import { ask } from '@/app'
 import type { ProductOrder } from './types'
 
 /** Where an order can stand. Refused ones are asked for together and keep their own status. */

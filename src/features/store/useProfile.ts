@@ -3,7 +3,7 @@ import { removeAccount } from '@/features/session/removeAccount'
 import { useVerification } from '@/features/session/useVerification'
 import { chooseImage, showToast } from '@/kit'
 import type { UserInfo } from '@/net/types'
-import { getUserInfo } from '@/o-tools/common'
+import { getUserInfo } from '@/app/account'
 import { settings } from '@/settings'
 import type { StoreEdition } from './editions'
 import {

@@ -14,7 +14,7 @@ import {
 } from '@/kit'
 import type { SystemInfo } from '@/kit/types'
 import { cdnAddress } from '@/net/address'
-import { ask } from '@/plugins'
+import { ask } from '@/app'
 import { settings } from '@/settings'
 import type { UpdateInfo } from './types'
 

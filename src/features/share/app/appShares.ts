@@ -1,5 +1,5 @@
 import { cdnAddress } from '@/net/address'
-import { ask, upload } from '@/plugins'
+import { ask, upload } from '@/app'
 import { type Result, resultOf, shareService } from '../service'
 
 /** Shares as app pages handle them. */

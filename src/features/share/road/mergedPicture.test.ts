@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 
-vi.mock('@/o-tools/file', () => ({}))
+vi.mock('@/app/files', () => ({}))
 
 import { type EditorShareContent, KitType } from '../content'
 import { layersOf } from './mergedPicture'

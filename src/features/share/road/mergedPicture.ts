@@ -1,4 +1,4 @@
-import { findLocal } from '@/o-tools/file'
+import { findLocal } from '@/app/files'
 import { type EditorShareContent, KitType } from '../content'
 import { canvasOf, loadPicture, toJpeg } from '../app/pictures'
 import type { Making } from '../app/useMaking'

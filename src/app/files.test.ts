@@ -35,7 +35,7 @@ const device = vi.hoisted(() => {
 vi.mock('@/kit', () => device)
 const { state } = device
 
-import { fetchLocal, getLocalUrl, getLocalUrlWithTime, getTypeCacheList, removeLocalUrl } from './file'
+import { fetchLocal, getLocalUrl, getLocalUrlWithTime, getTypeCacheList, removeLocalUrl } from './files'
 
 const url = 'http://cdn/car.glb'
 beforeEach(() => {

@@ -9,10 +9,10 @@ const ask = vi.hoisted(() => vi.fn())
 const from = { sessionKey: 'old' }
 const replacePageLater = vi.hoisted(() => vi.fn())
 vi.mock('@/kit', () => kit)
-vi.mock('@/plugins', () => ({ ask }))
-vi.mock('@/plugins/routing', () => ({ replacePageLater, SIGN_IN: 'sign-in', origin: () => from }))
+vi.mock('./api', () => ({ ask }))
+vi.mock('./routing', () => ({ replacePageLater, SIGN_IN: 'sign-in', origin: () => from }))
 
-import { getUserInfo } from './common'
+import { getUserInfo } from './account'
 
 beforeEach(() => vi.resetAllMocks())
 

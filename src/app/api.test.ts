@@ -62,7 +62,7 @@ vi.mock('@/kit', () => kit)
 vi.mock('@/net/signature', () => ({ signature: () => ({}), signedHeader: () => ({}) }))
 const { state } = kit
 
-let plugins: typeof import('./index')
+let app: typeof import('./index')
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   vi.resetModules()
@@ -71,11 +71,11 @@ beforeEach(async () => {
   state.route = 'pages/v2/index'
   state.events.length = 0
   state.sent.length = 0
-  plugins = await import('./index')
+  app = await import('./index')
 })
 
 const send = (options?: AskOptions) => {
-  void plugins.ask('getTags', undefined, options)
+  void app.ask('getTags', undefined, options)
   return state.sent.at(-1)!
 }
 
@@ -113,7 +113,7 @@ test('a status or no answer at all is told, and uncovers the page', async () => 
 
 test('a question always settles, with what is left to tell', async () => {
   const asked = (act: (sent: (typeof state.sent)[0]) => void, signal?: AbortSignal) => {
-    const reply = plugins.ask('getVrPlan', { product_id: 12 }, { signal })
+    const reply = app.ask('getVrPlan', { product_id: 12 }, { signal })
     act(state.sent.at(-1)!)
     return reply
   }
@@ -133,7 +133,7 @@ test('a question always settles, with what is left to tell', async () => {
 })
 
 test("the caller's own message comes after the client's", async () => {
-  const done = plugins
+  const done = app
     .ask('login', { phone: '1' })
     .then((answer) => state.events.push(`page: ${answer.ok ? '' : answer.msg}`))
   await state.sent[0]!.answer(-3, 'wrong code')
@@ -180,14 +180,14 @@ test('a shop on its way to re-submission is not sent to the sign-in page by a 40
 
 test('the session check goes home with a good session, and gives way to a page the client opened', async () => {
   state.route = 'pages/index/init'
-  void plugins.common.checkSession(true)
+  void app.common.checkSession(true)
   await state.sent[0]!.answer(1)
   vi.advanceTimersByTime(2999)
   expect(state.events).toEqual([])
   vi.advanceTimersByTime(1)
   expect(state.events).toEqual(['replace by /pages/v2/index'])
 
-  void plugins.common.checkSession(true)
+  void app.common.checkSession(true)
   await state.sent[1]!.answer(-1, 'expired')
   vi.advanceTimersByTime(3000)
   expect(state.events.slice(1)).toEqual(['toast expired', 'replace by /pages/session/login'])
@@ -195,7 +195,7 @@ test('the session check goes home with a good session, and gives way to a page t
 
 test('without a session key nothing is asked', async () => {
   state.storage.clear()
-  await plugins.common.checkSession(true)
+  await app.common.checkSession(true)
   vi.advanceTimersByTime(3000)
   expect(state.sent).toEqual([])
   expect(state.route).toBe('pages/session/login')
@@ -208,7 +208,7 @@ test.each([
   ['getCars', undefined, 'POST', '/appearance/getCars', {}],
   ['getStyle', { id: 'a/b' }, 'GET', '/app/getStyle/a%2Fb', undefined],
 ] as const)('%s with %j is sent as %s %s', (name, question, method, address, data) => {
-  void plugins.ask(name, question)
+  void app.ask(name, question)
   const { url, ...sent } = state.sent[0]!
   expect(url).toBe(settings.url + address)
   expect(sent).toMatchObject({ method, data })

@@ -1,10 +1,8 @@
 import { getStorage, hideLoading, setStorage, showToast } from '@/kit'
 import { whole, wordOf } from '@/net/reply'
 import type { UserInfo } from '@/net/types'
-import { ask } from '@/plugins'
-import { origin, replacePageLater, SIGN_IN } from '@/plugins/routing'
-
-export * from './file'
+import { ask } from './api'
+import { origin, replacePageLater, SIGN_IN } from './routing'
 
 /** The signed-in account, asked anew every time. Says nothing and leads nowhere: what follows is the page's to decide. */
 export async function loadAccount(limits?: { signal?: AbortSignal }) {

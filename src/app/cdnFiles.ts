@@ -1,7 +1,7 @@
 import { onScopeDispose } from 'vue'
 import { removeSavedFile } from '@/kit'
 import { cdnAddress } from '@/net/address'
-import { type CacheType, fetchLocal, tellWhy } from '@/o-tools/common'
+import { type CacheType, fetchLocal, tellWhy } from '@/app/files'
 
 /**
  * Files that a catalogue needs, by their path on the CDN. What a full tablet can't keep is told, and serves until the

@@ -15,7 +15,7 @@ vi.mock('@/kit', () => ({
   onShow: (hook: () => void) => (page.show = hook),
   onNetworkStatusChange: (hook: typeof page.network) => ((page.network = hook), () => {}),
 }))
-vi.mock('@/o-tools/common', () => {
+vi.mock('@/app/files', () => {
   const fetchLocal = (url: string) => {
     const name = url.split('/').at(-1)!
     page.asked.push(name)
