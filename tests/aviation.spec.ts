@@ -40,4 +40,7 @@ test('an aviation seat stands in the car, and a part of it takes another colour 
   await red.tap({ timeout: 60_000 })
   await expect(red).toHaveAttribute('aria-pressed', 'true')
   await expect.poll(() => warmth({ x: 900, y: 135, width: 40, height: 30 })).toBeGreaterThan(60)
+  // The flat view lies over the panorama.
+  await page.goBack()
+  await expect(seat.getByRole('button', { name: '侧面改色' })).toBeVisible()
 })

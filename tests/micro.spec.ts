@@ -24,6 +24,9 @@ test('a product laid on the seats of a plan stands on its poster', async ({ page
   await button('展开').tap()
   await button('对比').tap()
   await expect(button('关闭对比')).toBeVisible({ timeout: 30_000 })
+  await page.goBack()
+  await button('对比').tap()
+  await expect(button('关闭对比')).toBeVisible({ timeout: 30_000 })
   await button('分享').tap()
   await expect(page.locator('[data-route="pages/v2/share"]')).toBeVisible({ timeout: 60_000 })
   const content = JSON.parse((await shop.records<{ content: string }>('shares')).at(-1)!.content) as {

@@ -72,8 +72,9 @@ const DATA: Record<string, (question: Question) => unknown> = {
   }),
 }
 
-async function open() {
-  const next: (Partial<Reply<unknown>> | Promise<void>)[] = []
+type Special = Partial<Reply<unknown>> | Promise<void> | undefined
+
+async function open(...next: Special[]) {
   const toasts: string[] = []
   const shown: string[] = []
   const lacks = { picture: false }
@@ -143,6 +144,18 @@ test('the later of two plans is shown, whoever answers last; an empty series cha
   await plans.set('series', 1)
   expect(toasts).toEqual(['该分类暂无数据'])
   expect([marks(plans), plans.look?.detail.id]).toEqual([[0, 1, 0], 2])
+})
+
+test('where the first plan has no picture, why stands there until another is on its way', async () => {
+  const { plans } = await open(undefined, refused)
+  expect(plans.trouble).toEqual({ why: 'refused' })
+  const another = plans.set('plan', 1)
+  expect(plans.trouble).toBeUndefined()
+  await another
+  expect([plans.shown, plans.trouble]).toEqual(['tiles', undefined])
+
+  const { plans: without } = await open(undefined, { ok: true, data: {}, msg: '' })
+  expect(without.trouble).toEqual({ nothing: '该方案暂无数据' })
 })
 
 test('matching that was refused opens with the next tap', async () => {

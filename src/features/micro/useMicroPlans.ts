@@ -1,4 +1,4 @@
-import { reactive, ref, shallowRef } from 'vue'
+import { computed, reactive, ref, shallowRef } from 'vue'
 import { busyIn, chooseIn, chosenOf, goDown, type Path, placeIn, type Way } from '@/editor/choices'
 import { useTaps } from '@/editor/taps'
 import { type Task, taskLine } from '@/editor/taskLine'
@@ -10,6 +10,8 @@ import type { BusyColorDetail, BusyPlan, BusyPlanColor, BusyPlanDetail, BusyPlan
 
 const NO_PLANS = '该车型暂无方案数据'
 const NO_DATA = '该方案暂无数据'
+const NO_PICTURE = '暂无效果图'
+const LEVELS = ['series', 'plan', 'color'] as const
 
 interface PlanLevels {
   series: BusyPlanSeries
@@ -31,15 +33,20 @@ export function useMicroPlans({ productId, ask, ui, engine }: MicroDesk) {
   const look = shallowRef<MicroLook>()
   const shown = ref<'nothing' | 'tiles' | 'layers'>('nothing')
   const all = shallowRef<BusyPlan[]>([])
-  /** Why there is nothing to choose from. */
-  const trouble = shallowRef<Trouble>()
+  /** What was asked for last has come to nothing. */
+  const why = shallowRef<Trouble>()
   const details = new Map<BusyPlan, BusyPlanDetail>()
+  /** The task stops: asking again wouldn't help. */
+  function nothing(task: Task, word: string): undefined {
+    if (task.isCurrent()) why.value = { nothing: word }
+    return task.stop(word)
+  }
 
   const way: Way<PlanLevels> = {
     offers: {
       plan(task, above) {
         const items = all.value.filter(({ series }) => series.id === chosenOf(above.series)!.id)
-        return items.length ? { items, index: 0 } : task.stop('该分类暂无数据')
+        return items.length ? { items, index: 0 } : nothing(task, '该分类暂无数据')
       },
       async color(task, above) {
         task.busy('加载中')
@@ -47,10 +54,10 @@ export function useMicroPlans({ productId, ask, ui, engine }: MicroDesk) {
         const answer = await ask('getPlanDetail', { plan_id: plan.id }, task)
         const found = task.take(answer, answer.ok ? NO_DATA : NO_PLANS)
         if (!found) return
-        if (!found.detail) return task.stop(NO_DATA)
+        if (!found.detail) return nothing(task, NO_DATA)
         details.set(plan, found.detail)
         const items = found.detail.colors
-        return items.length ? { items, index: 0 } : task.stop('暂无效果图')
+        return items.length ? { items, index: 0 } : nothing(task, NO_PICTURE)
       },
     },
     async wear(task, at) {
@@ -61,7 +68,7 @@ export function useMicroPlans({ productId, ask, ui, engine }: MicroDesk) {
       const found = task.take(await ask('getPlanColorDetail', question, task), NO_DATA)
       if (!found) return
       const colorDetail = found.detail
-      if (!colorDetail) return task.stop(NO_DATA)
+      if (!colorDetail) return nothing(task, NO_DATA)
       const put = () => {
         path.value = worn.value = at
         look.value = { series, plan, color, detail, colorDetail }
@@ -71,7 +78,7 @@ export function useMicroPlans({ productId, ask, ui, engine }: MicroDesk) {
           put()
           void engine.release()
           shown.value = 'nothing'
-          ui.toast('暂无效果图')
+          nothing(task, NO_PICTURE)
         }
       const folder = `${folderOf(color)}0/`
       const tiles = { img_vague: `${folder}vague_`, img_path: `${folder}cube_` }
@@ -85,14 +92,21 @@ export function useMicroPlans({ productId, ask, ui, engine }: MicroDesk) {
     open: (at) => void (path.value = at),
   }
   const set = (level: keyof PlanLevels, to: number) =>
-    taps.run(level, to, () => line.run((task) => goDown(task, way, chooseIn(path.value, level, to))))
+    taps.run(level, to, () => {
+      why.value = undefined
+      return line.run((task) => goDown(task, way, chooseIn(path.value, level, to)))
+    })
 
   return reactive({
     path,
     look,
     shown,
     all,
-    trouble,
+    /** Why there is no picture, and none on its way. */
+    trouble: computed((): Trouble | undefined => {
+      if (shown.value !== 'nothing' || LEVELS.some((level) => taps.underWay(level) >= 0)) return undefined
+      return why.value ?? { why: 'refused' }
+    }),
     markOf: (level: keyof PlanLevels) => placeIn<unknown>(path.value[level], worn.value[level]),
     busyAt: (level: keyof PlanLevels) =>
       busyIn<unknown>(path.value[level], worn.value[level], taps.underWay(level)),
@@ -102,7 +116,7 @@ export function useMicroPlans({ productId, ask, ui, engine }: MicroDesk) {
     end: line.end,
     /** False when there is nothing to choose from. */
     async load(task: Task): Promise<boolean> {
-      trouble.value = undefined
+      why.value = undefined
       const answer = await ask('getPlansByCarId', { car_id: productId }, task)
       const found = task.take(answer, NO_PLANS)
       if (found?.series?.length) {
@@ -110,7 +124,7 @@ export function useMicroPlans({ productId, ask, ui, engine }: MicroDesk) {
         path.value = { series: { items: found.series, index: -1 } }
         return true
       }
-      trouble.value = answer.ok ? { nothing: NO_PLANS } : { why: answer.why === 'lost' ? 'lost' : 'refused' }
+      why.value = answer.ok ? { nothing: NO_PLANS } : { why: answer.why === 'lost' ? 'lost' : 'refused' }
       if (found) task.stop(NO_PLANS)
       return false
     },
