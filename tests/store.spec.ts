@@ -57,6 +57,22 @@ test('a shop moves: its place is picked on the map, and a back press there leave
   await expect(field(page, '门店详细地址')).toHaveValue('2 层')
 })
 
+test('a tablet that finds its place after editing has ended opens no map', async ({ page, openPage }) => {
+  await openPage(page, '/pages/user/index')
+  await page.evaluate(() => {
+    navigator.geolocation.getCurrentPosition = (found) =>
+      Object.assign(window, { find: () => found({ coords: { latitude: 31, longitude: 121 } } as never) })
+  })
+  await button(page, '编辑').tap()
+  await field(page, '门店定位').tap()
+  await expect(page.getByText('定位中')).toBeVisible()
+  await button(page, '取消').tap()
+  await expect(page.getByText('定位中')).toBeHidden()
+  await page.evaluate('find()')
+  await button(page, '编辑').tap()
+  await expect(page.locator('iframe')).toHaveCount(0)
+})
+
 test('the default inviter is shown masked and saved whole, after a code', async ({
   page,
   shop,

@@ -1,5 +1,6 @@
-import { ref } from 'vue'
+import { onScopeDispose, ref } from 'vue'
 import { useBackKey } from '@/base/backKey'
+import { latest } from '@/base/latest'
 import { getPosition, showLoading, showToast } from '@/kit'
 import type { NoPosition } from '@/kit/types'
 import { settings } from '@/settings'
@@ -15,21 +16,23 @@ const FAILURES = { 2: '请开启设备定位', 22: '获取定位权限失败，�
 /** A map over the whole page, which opens where the device stands. The back key closes it. */
 export function usePlacePicker(pick: (place: Place) => void, { isSilent = false } = {}) {
   const address = ref<string>()
-  let isAsking = false
+  const asking = latest()
+  onScopeDispose(asking.end)
 
   async function open() {
-    if (isAsking) return
-    isAsking = true
+    const { isCurrent, signal } = asking.next()
     const closeLoading = showLoading({ title: '定位中' })
+    signal.addEventListener('abort', closeLoading)
     try {
       const { latitude, longitude } = await getPosition()
+      if (!isCurrent()) return
       const page = settings.placePicker
       if (!page) return showToast({ title: '地图服务尚未配置', durationMs: 2000 })
       address.value = `${page}${page.includes('?') ? '&' : '?'}coord=${latitude},${longitude}`
     } catch (failure) {
-      if (!isSilent) showToast({ title: FAILURES[(failure as NoPosition).code], durationMs: 2000 })
+      if (!isSilent && isCurrent())
+        showToast({ title: FAILURES[(failure as NoPosition).code], durationMs: 2000 })
     } finally {
-      isAsking = false
       closeLoading()
     }
   }
@@ -42,7 +45,11 @@ export function usePlacePicker(pick: (place: Place) => void, { isSilent = false 
     close()
   }
 
-  const close = () => (address.value = undefined)
+  /** Also while the device still looks for its place, which takes a while indoors. */
+  function close() {
+    asking.end()
+    address.value = undefined
+  }
   useBackKey(() => !!address.value, close)
 
   return { address, open, hear, close }

@@ -73,6 +73,7 @@ export function useProfile(edition: StoreEdition, isIncomplete: boolean) {
   }
 
   function cancel() {
+    place.close()
     isEditing.value = false
     isTold = true
     if (account.value) fill(account.value)
@@ -130,6 +131,7 @@ export function useProfile(edition: StoreEdition, isIncomplete: boolean) {
 
   /** Another phone number or agent needs a code. */
   function save() {
+    place.close()
     isTold = true
     const stored = account.value
     if (form.phone === stored?.phone && stored.parent && agent.phone === stored.parent.phone)
