@@ -76,16 +76,18 @@ const covers = defineDrawings([
     },
   },
   {
-    pattern: /^uploads\/models\/covers\/wheels\/(\w+)\.png$/,
-    draw: ([, design]) => (design! in WHEELS ? cover({ shows: 'wheel', design: design! }) : undefined),
+    pattern: /^uploads\/models\/covers\/wheels\/(\w+)(?:\/([0-9a-f]{6}))?\.png$/,
+    draw: ([, design, colour]) =>
+      design! in WHEELS ? cover({ shows: 'wheel', design: design!, colour }) : undefined,
   },
   {
-    pattern: /^uploads\/models\/covers\/brakes\/([46])\.png$/,
-    draw: ([, pistons]) => cover({ shows: 'brake', pistons: Number(pistons) as 4 | 6 }),
+    pattern: /^uploads\/models\/covers\/brakes\/([46])(?:\/([0-9a-f]{6}))?\.png$/,
+    draw: ([, pistons, colour]) => cover({ shows: 'brake', pistons: Number(pistons) as 4 | 6, colour }),
   },
   {
-    pattern: /^uploads\/models\/covers\/kits\/(\w+)\.png$/,
-    draw: ([, name]) => (name! in KITS ? cover({ shows: 'kit', name: name as KitName }) : undefined),
+    pattern: /^uploads\/models\/covers\/kits\/(\w+)(?:\/([0-9a-f]{6}))?\.png$/,
+    draw: ([, name, colour]) =>
+      name! in KITS ? cover({ shows: 'kit', name: name as KitName, colour }) : undefined,
   },
   {
     pattern: /^uploads\/models\/covers\/films\/(\w+)\/([0-9a-f]{6})\.png$/,

@@ -18,9 +18,9 @@ import type { WheelName } from './wheels'
 export type CoverOrder =
   | { shows: 'car'; body: Body; maker?: FaceName; colour: string; livery?: LiveryName }
   | { shows: 'portrait'; body: Body; maker?: FaceName; colour: string }
-  | { shows: 'wheel'; design: WheelName }
-  | { shows: 'brake'; pistons: 4 | 6 }
-  | { shows: 'kit'; name: KitName }
+  | { shows: 'wheel'; design: WheelName; colour?: string | undefined }
+  | { shows: 'brake'; pistons: 4 | 6; colour?: string | undefined }
+  | { shows: 'kit'; name: KitName; colour?: string | undefined }
   | { shows: 'film'; finish: Finish; colour: string }
   | { shows: 'scene'; scene: string; body?: Body; colour?: string }
 
@@ -46,13 +46,22 @@ function carOf(name: string, file: Uint8Array): Promise<ModelNode[]> {
   return nodes
 }
 
+/** Meshes of accessories that take the colour of a card. */
+const COLOURED = /^(rim|caliper|caps|feet|blades)(_|$)/
+const fitted = (name: string, colour?: string): Dress => {
+  const surface = surfaceOf(name)
+  return { surface: colour && COLOURED.test(name) ? { ...surface, color: `#${colour}` } : surface }
+}
+
 interface Coat {
   colour: string
+  /** Of an accessory on the car. */
+  accessory?: string | undefined
   finish?: Finish
   livery?: LiveryName
 }
 /** What a car's meshes wear: paint, perhaps with a livery, and its number plates. */
-async function wearing({ colour, finish = 'metallic', livery }: Coat) {
+async function wearing({ colour, accessory, finish = 'metallic', livery }: Coat) {
   const surface = { ...FINISHES[finish], color: `#${colour}` }
   const picture = livery && (await liverySheet(livery))
   // A sheen lies on the body alone.
@@ -66,7 +75,7 @@ async function wearing({ colour, finish = 'metallic', livery }: Coat) {
         ? paint
         : name === 'licence'
           ? plate
-          : { surface: surfaceOf(name) }
+          : fitted(name, accessory)
 }
 
 /** A camera that sees an accessory large. */
@@ -76,6 +85,8 @@ const CLOSE: Record<string, Camera> = {
   mirror: { from: [190, 40, 230], to: [41, 14, 34], wide: 4 },
   knives: { from: [230, 5, 260], to: [33, -13, 88], wide: 7 },
 }
+const WHOLE_WHEEL: Camera = { from: [150, 14, 52], to: [0, 0, 0], wide: 19 }
+const CALIPER: Camera = { from: [150, 14, 52], to: [2, 0.5, -6.5], wide: 6.5 }
 const cameraOf = (name: KitName): Camera =>
   name === 'knives'
     ? CLOSE.knives!
@@ -194,7 +205,7 @@ export async function cover(
       return portrait(car, order.colour, isSmall ? [240, 240] : [960, 960])
     case 'kit':
       return photograph(
-        meshesOf(withKit(car, order.name), await wearing({ colour: '7a0d14' })),
+        meshesOf(withKit(car, order.name), await wearing({ colour: '7a0d14', accessory: order.colour })),
         cameraOf(order.name),
         studio!,
         SIZE,
@@ -207,8 +218,8 @@ export async function cover(
           ? wheelNodes(shape, order.design, false)
           : brakeNodes(shape, order.pistons, false)
       return photograph(
-        meshesOf([{ ...wheel!, at: [0, 0, 0] }], (name) => ({ surface: surfaceOf(name) })),
-        { from: [150, 14, 52], to: [0, 0, 0], wide: order.shows === 'wheel' ? 19 : 12 },
+        meshesOf([{ ...wheel!, at: [0, 0, 0] }], (name) => fitted(name, order.colour)),
+        order.shows === 'wheel' ? WHOLE_WHEEL : order.colour ? CALIPER : { ...WHOLE_WHEEL, wide: 12 },
         studio!,
         SIZE,
       )

@@ -98,7 +98,7 @@ const CARBONS: Swatch[] = [
   ['碳红', '#7a1519'],
 ]
 
-const cards = (product: number, finish: Finish, swatches: Swatch[]): ColorCard[] =>
+const cards = (product: number, swatches: Swatch[], cover: (colour: string) => string): ColorCard[] =>
   swatches.map(([title, color_hex, more], i) => ({
     id: product * 100 + i + 1,
     title,
@@ -106,7 +106,7 @@ const cards = (product: number, finish: Finish, swatches: Swatch[]): ColorCard[]
     color_hex2: '',
     is_laser: 0,
     product_part_count: 0,
-    cover_path: `${models}covers/films/${finish}/${color_hex.slice(1)}.png`,
+    cover_path: `${models}covers/${cover(color_hex.slice(1))}.png`,
     ...SHEENS[color_hex],
     ...more,
   }))
@@ -123,7 +123,7 @@ const films = (brand: number, list: Film[]): AppearanceProduct[] =>
       type_id: 9,
       cover_path: `${models}covers/films/${finish}/${swatches[0]![1].slice(1)}.png`,
       json_file: surface === 'product' ? path : '',
-      productColors: cards(id, finish, swatches).map((card) =>
+      productColors: cards(id, swatches, (colour) => `films/${finish}/${colour}`).map((card) =>
         surface === 'card' ? { ...card, json_file_path: path } : card,
       ),
     }
@@ -167,7 +167,7 @@ const accessories = (type: number, brand: number, list: Fitted[]) => (body: Body
       model_path: `${models}${model(body)}.glb`,
       json_file: `${models}${surfaces}.json`,
       change_mesh_name: paints,
-      productColors: cards(id, 'gloss', swatches),
+      productColors: cards(id, swatches, (colour) => (paints ? `${cover}/${colour}` : cover)),
     }
   })
 
