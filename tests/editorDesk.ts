@@ -175,7 +175,7 @@ export function testDesk({
       toast: (text) => void toasts.push(text),
       ask: ({ content }) => {
         questions.push(content)
-        return Promise.resolve(true)
+        return result('question', () => Promise.resolve(true))
       },
     },
     host: {

@@ -289,6 +289,23 @@ describe('colour zones', () => {
     expect(content(desk, 'editShare')).toMatchObject({ type: 'hueColor' })
   })
 
+  test('recoloured zones are not left for another look without a question', async () => {
+    const desk = await inZones()
+    const { editor, next, questions } = desk
+    await tap(() => editor.zones.chooseColor(3))
+    next.question = () => false
+    await editor.openMenu('plans')
+    expect(questions).toEqual(['离开后当前定制效果将消失，是否离开'])
+    expect(editor).toMatchObject({ frame: { menu: 'zones' }, panorama: { shown: 'zones' } })
+    expect(itemsOf(desk, 1)).toContain('yueyinghui')
+
+    await editor.openMenu('plans')
+    await editor.openMenu('zones')
+    // The scheme's own colours come back with it.
+    await editor.openMenu('saved')
+    expect(questions).toHaveLength(2)
+  })
+
   test('a scheme without zone colours keeps the panorama', async () => {
     const desk = await opened({ edition: withZones })
     desk.next.getPlanHue2 = () => ({ code: 1, msg: '', data: [] })
@@ -701,6 +718,20 @@ describe('saved looks', () => {
     await myPlans.deleteMarked()
     expect(desk.shop.collection('userPlans').all()).toMatchObject([{ title: '李先生' }])
     expect(myPlans.plans.map(({ title }) => title)).toEqual(['李先生'])
+  })
+
+  test('zones whose colours were saved are left at once', async () => {
+    const desk = await opened({ edition: withZones })
+    const { openMenu, zones, savePanel } = desk.editor
+    await openMenu('zones')
+    await tap(() => zones.chooseColor(3))
+    await makePlan(desk)
+    savePanel.names.color = '月影灰'
+    savePanel.chooseCard(0)
+    await savePanel.save()
+    await openMenu('saved')
+    expect(desk.editor.myPlans.color?.title).toBe('月影灰')
+    expect(desk.questions).toEqual([])
   })
 
   test('what is stored of a saved look shows it to the customer, too', async () => {

@@ -62,11 +62,22 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
     },
   ])
 
+  /** Staff have made a look that goes as soon as another one is shown. */
+  const isAtStake = () => frame.menu === 'zones' && zones.isUnsaved
+
+  /** Parts go on with the zones' colours; in the other menus another look takes their place. */
+  async function mayOpen(menu: Menu) {
+    if (menu === 'parts' || !isAtStake()) return true
+    const content = '离开后当前定制效果将消失，是否离开'
+    return ui.ask({ title: `离开${zonesTitle}`, content, enter: '离开' })
+  }
+
   async function openMenu(menu: Menu) {
     // What is on screen still belongs to the plan before.
     if (tree.isPlanLoading) return
     // A scheme tapped just before is the one to go on with.
     await taps.finish()
+    if (!(await mayOpen(menu))) return
     const before = frame.menu
     frame.menu = menu
     frame.isPanelOpen = true
@@ -97,7 +108,8 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
       return
     }
     const content = '退出后当前定制效果将消失，是否退出'
-    if (edition.leave.ask !== true || (await ui.ask({ title: '退出', content, enter: '退出' }))) host.leave()
+    const isAsked = edition.leave.ask === true || isAtStake()
+    if (!isAsked || (await ui.ask({ title: '退出', content, enter: '退出' }))) host.leave()
   }
 
   /** From the parts back to the scheme as it is sold. */

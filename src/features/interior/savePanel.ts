@@ -141,6 +141,7 @@ export function useSavePanel({ ask, ui }: Desk, around: Around) {
     }
     Object.assign(panel, { isOpen: false, chosenCards: [-1, -1] })
     panel.names.color = ''
+    if (frame.menu === 'zones') zones.noteSaved()
     ui.toast('已保存到我的方案', 3000)
   }
 

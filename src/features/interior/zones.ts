@@ -47,6 +47,8 @@ export function useZones({ ask, engine, host, ui, edition, paths }: Desk, around
   /** The plan that they belong to. */
   let loadedFor: PlanTree['current']
   const picks = shallowRef(new Map<number, ZonePick>())
+  /** Those that the account has saved. */
+  const saved = shallowRef<Map<number, ZonePick>>()
 
   const index = ref(-1)
   const system = ref(0)
@@ -61,6 +63,9 @@ export function useZones({ ask, engine, host, ui, edition, paths }: Desk, around
     const at = picks.value.get(of.hue_type_id)
     return at && zoneColors(of, at.system)[at.color]
   }
+
+  /** The chosen colour of each zone that has one. */
+  const chosenColors = computed(() => list.value.flatMap((z) => pickedColor(z) ?? []))
 
   /** False when the server refused them; a plan may well have none. */
   async function load(task: Task): Promise<boolean> {
@@ -150,8 +155,13 @@ export function useZones({ ask, engine, host, ui, edition, paths }: Desk, around
     isColumnOpen,
     /** Title of the chosen colour, while its system is open. */
     colorTitle: computed(() => colors.value[color.value]?.title),
-    /** The chosen colour of each zone that has one. */
-    chosenColors: computed(() => list.value.flatMap((z) => pickedColor(z) ?? [])),
+    chosenColors,
+    /** Staff have made a look of their own here, and nobody has saved it. */
+    isUnsaved: computed(() => {
+      const own = new Set(tree.scheme?.hue?.map(({ hue_id }) => hue_id))
+      return picks.value !== saved.value && chosenColors.value.some(({ hue_id }) => !own.has(hue_id))
+    }),
+    noteSaved: () => (saved.value = picks.value),
     /** The zones on offer, each with its place and the picture of its colour. */
     tiles: computed(() =>
       list.value.flatMap((z, at) =>
