@@ -16,13 +16,12 @@ test('a customer finds the case with the phone number that staff typed into its 
   shop,
   openPage,
 }) => {
+  // What was refused at first is asked for again for the poster.
+  await shop.refuse('getCase', 0, '案例整理中')
   await openPage(page, '/pages/v2/schemeDetails', { id: 2 })
-  await shop.requests('getCase', 1)
+  await expect(page.getByText('案例整理中')).toBeVisible()
+  await page.getByRole('button', { name: '分享' }).click()
   const panel = page.getByRole('dialog')
-  await expect(async () => {
-    await page.getByRole('button', { name: '分享' }).click()
-    await expect(panel).toBeVisible({ timeout: 500 })
-  }).toPass()
   // Typed sooner, the number would take the place of the first share before that is stored.
   await shop.requests('editShare', 1)
   await panel.getByLabel('联系电话').fill('13900000000')

@@ -23,16 +23,17 @@ declare module '@/net/answers' {
 export function useCase() {
   const { id } = usePageQuery<{ id?: string }>()
   const details = ref<CaseRecord>()
-  const isLost = ref(false)
+  /** Why there is nothing to see. */
+  const failure = ref<'refused' | 'lost'>()
 
   async function load() {
     if (!id) return
-    isLost.value = false
+    failure.value = undefined
     const close = showLoading()
     const answer = await ask('getCase', { id })
     close()
     if (answer.ok) details.value = answer.data
-    else isLost.value = answer.why !== 'cancelled'
+    else failure.value = answer.why === 'lost' ? 'lost' : 'refused'
     const word = answer.ok ? '' : wordOf(answer)
     if (word) showToast({ title: word, durationMs: 2000 })
   }
@@ -42,7 +43,7 @@ export function useCase() {
     id,
     details,
     pictures: computed(() => (details.value?.images_url ?? []).map(cdnAddress)),
-    isLost,
+    failure,
     load,
   }
 }
