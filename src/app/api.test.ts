@@ -180,14 +180,14 @@ test('a shop on its way to re-submission is not sent to the sign-in page by a 40
 
 test('the session check goes home with a good session, and gives way to a page the client opened', async () => {
   state.route = 'pages/index/init'
-  void app.common.checkSession(true)
+  void app.checkSession(true)
   await state.sent[0]!.answer(1)
   vi.advanceTimersByTime(2999)
   expect(state.events).toEqual([])
   vi.advanceTimersByTime(1)
   expect(state.events).toEqual(['replace by /pages/v2/index'])
 
-  void app.common.checkSession(true)
+  void app.checkSession(true)
   await state.sent[1]!.answer(-1, 'expired')
   vi.advanceTimersByTime(3000)
   expect(state.events.slice(1)).toEqual(['toast expired', 'replace by /pages/session/login'])
@@ -195,7 +195,7 @@ test('the session check goes home with a good session, and gives way to a page t
 
 test('without a session key nothing is asked', async () => {
   state.storage.clear()
-  await app.common.checkSession(true)
+  await app.checkSession(true)
   vi.advanceTimersByTime(3000)
   expect(state.sent).toEqual([])
   expect(state.route).toBe('pages/session/login')

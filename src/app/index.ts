@@ -1,3 +1,3 @@
 export { ask, isSignedOut, postArchive, upload } from './api'
 export { cache, keep } from './cache'
-export { common } from './session'
+export { checkSession, getSignatureParam } from './session'

@@ -11,7 +11,7 @@ import {
 } from '@/kit'
 import { cdnAddress } from '@/net/address'
 import { wordOf } from '@/net/reply'
-import { ask, cache, common, isSignedOut } from '@/app'
+import { ask, cache, checkSession, isSignedOut } from '@/app'
 import { settings } from '@/settings'
 import { SHOWROOM_PICTURE } from './showroom'
 
@@ -49,7 +49,7 @@ export function useLaunch() {
     // An answer that staff have given counts for later tries too.
     if (!isUpdateSettled) await update.check()
     isUpdateSettled = true
-    failed.value = (await common.checkSession(true)) === undefined
+    failed.value = (await checkSession(true)) === undefined
   }
 
   async function again() {
