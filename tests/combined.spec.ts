@@ -23,9 +23,13 @@ test('a car is dressed outside and inside, and one share holds both', async ({ p
   const quiet = () => expect(editor.getByRole('status')).toHaveCount(0, { timeout: 60_000 })
   const button = (name: string) => editor.getByRole('button', { name, exact: true })
 
-  await shop.refuse('findRelation')
+  const told = (word: string) => expect(editor.getByRole('alert').filter({ hasText: word })).toBeVisible()
+  await shop.break('findRelation', 500)
   await button('内饰').click({ timeout: 60_000 })
-  await expect(editor.getByRole('alert').filter({ hasText: '该车型暂无内饰' })).toBeVisible()
+  await told('网络异常，请稍后再试')
+  await shop.refuse('findRelation')
+  await button('内饰').click()
+  await told('该车型暂无内饰')
   await expect(button('回到外观')).toBeHidden()
 
   // The same car has another number inside.
@@ -40,7 +44,7 @@ test('a car is dressed outside and inside, and one share holds both', async ({ p
   await expect(button('改色')).toHaveAttribute('aria-current', 'true')
   await button('内饰').click()
   await expect(button('二排')).toHaveAttribute('aria-pressed', 'true')
-  expect(await shop.requests('findRelation')).toHaveLength(2)
+  expect(await shop.requests('findRelation')).toHaveLength(3)
 
   await shop.break('uploads/*/hue/*', 404)
   await button('色区搭配').click()

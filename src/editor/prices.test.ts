@@ -28,7 +28,8 @@ test('a plan has the price that the shop gave it, and a saved one replaces it', 
   await prices.load(seats, [7, 8])
   expect([prices.of(7), prices.of(8)]).toEqual([{ id: 3, price: '1200' }, undefined])
   prices.edit(7)
-  expect(await prices.save(7, '1500')).toBe(true)
+  // Tapped twice.
+  expect(await Promise.all([prices.save(7, '1500'), prices.save(7, '1500')])).toEqual([true, false])
   expect([prices.of(7), prices.editing, toasts]).toEqual([{ id: 3, price: '1500' }, undefined, ['设置成功']])
   expect(sent).toEqual([
     ['getPlansPrice', { ...seats, plan_ids: '7,8' }],
@@ -47,7 +48,7 @@ test.each([
   expect([prices.of(7)?.price, prices.editing, toasts]).toEqual(['1200', 7, [word]])
 })
 
-test.each(['-1', '{"zd":1200,"jd":-5}'])('the price %s is sent to nobody', async (price) => {
+test.each(['-1', '-.5', '{"zd":1200,"jd":-5}'])('the price %s is sent to nobody', async (price) => {
   const { prices, sent, toasts } = opened()
   expect(await prices.save(7, price)).toBe(false)
   expect([sent, toasts]).toEqual([[], ['价格不能小于0']])

@@ -81,6 +81,7 @@ export function useShopPrices(kind: keyof typeof kinds, { ask, ui, onSaved }: Ar
   const prices = shallowRef(new Map<number, ShopPrice>())
   /** The thing whose price is being typed. */
   const editing = ref<number>()
+  const isSaving = ref(false)
 
   /** Asks for the prices of a list that isn't on screen yet; what comes back shows them with it. */
   async function prepare(of: Form, ids: number[], limits?: { signal?: AbortSignal }): Promise<PutOn> {
@@ -100,6 +101,7 @@ export function useShopPrices(kind: keyof typeof kinds, { ask, ui, onSaved }: Ar
   return reactive({
     of: (id: number) => prices.value.get(id),
     editing,
+    isSaving,
     /** Opens the prompt for a thing's price; without an id it closes. */
     edit: (id?: number) => (editing.value = id),
 
@@ -121,12 +123,15 @@ export function useShopPrices(kind: keyof typeof kinds, { ask, ui, onSaved }: Ar
 
     /** False, with a word to staff, when the server didn't take it: the old price stays. */
     async save(id: number, price: string): Promise<boolean> {
+      if (isSaving.value) return false
       if (isBelowZero(price)) {
         ui.toast(BELOW_ZERO)
         return false
       }
       const of = place
+      isSaving.value = true
       const answer = await ask(save, { ...of, [entry]: id, price })
+      isSaving.value = false
       if (!answer.ok) {
         const word = wordOf(answer)
         if (word) ui.toast(word)

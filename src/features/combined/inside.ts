@@ -6,6 +6,7 @@ import type { ExteriorEditor } from '@/features/exterior/editor'
 import type { InteriorEdition } from '@/features/interior/editions'
 import { type InteriorEditor, useInteriorEditor } from '@/features/interior/editor'
 import type { InteriorHost } from '@/features/interior/ports'
+import { wordOf } from '@/net/reply'
 import { ask, postArchive } from '@/web/api'
 import type { EditorPage } from '@/web/editorPage'
 import type { CombinedEdition } from './editions'
@@ -109,7 +110,7 @@ export function useInside(edition: CombinedEdition, page: EditorPage) {
         task.busy('加载中')
         const answer = await ask('findRelation', { product_car_id: text('product_id') }, task)
         if (!task.isCurrent()) return
-        if (!answer.ok) return task.stop(answer.msg || NO_INTERIOR)
+        if (!answer.ok) return task.stop(wordOf(answer, NO_INTERIOR))
         if (!answer.data?.product_car_id) return
         interiorId = String(answer.data.product_car_id)
         interior.value ??= useInteriorEditor({

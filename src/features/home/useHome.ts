@@ -35,7 +35,8 @@ export function useHome(options: HomeOptions) {
   const isDemo = ref(false)
   const banners = shallowRef<AppBanner[]>([])
   const tiles = shallowRef<AppMenuItem[]>([])
-  const albums = shallowRef<AlbumRecord[]>([])
+  /** Undefined until the server has told them. */
+  const albums = shallowRef<AlbumRecord[]>()
   const albumsOffered = ref(!!options.albums)
   const albumFailure = ref<'refused' | 'lost'>()
   const trunkShow = ref(0)
