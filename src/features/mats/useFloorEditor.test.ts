@@ -363,6 +363,9 @@ test('tapped again, an inlay only leaves the screen, a high side leaves the look
   await tap(() => editor.parts.setPart(partAt('gb')))
   await tap(() => editor.parts.setPart(partAt('gb')))
   expect([isDrawn('gb'), listed()]).toEqual([false, ['dc', 'mc']])
+  expect([editor.parts.busyAt('option'), editor.parts.current!.path.colour]).toEqual([-1, undefined])
+  await tap(() => editor.parts.setLevel('option', 0))
+  expect([isDrawn('gb'), listed()]).toEqual([true, ['dc', 'mc', 'gb']])
 })
 
 test('without its picture the first pick leaves the scheme on screen; the next one dresses the floor', async () => {

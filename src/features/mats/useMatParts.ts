@@ -114,7 +114,7 @@ export function useMatParts(desk: MatDesk, { plans, line, wornLook }: Around) {
   }
   const takeOut = (part: MatPart) =>
     line.run(async (task) => {
-      const changes = new Map([[part, gone]])
+      const changes = new Map([[part, gone(part)]])
       const price = await countPrice(desk, taken.value!, changes, task)
       return () => put({ changes, price })
     })

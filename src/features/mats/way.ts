@@ -31,7 +31,13 @@ const RULES = {
   dc: { ask: 'showHighSide', by: 'texture', follower: 'gb' },
 } as const
 
-export const gone = { layer: undefined, listed: undefined, worn: {} } satisfies Partial<MatPart>
+/** A part that isn't there any longer still offers what it can be made of. */
+export const gone = ({ path: { option } }: MatPart): Partial<MatPart> => ({
+  layer: undefined,
+  listed: undefined,
+  worn: {},
+  path: option ? { option: { ...option, index: -1 } } : {},
+})
 
 const ownLevel = (offer: MatOptions, own: number | undefined, otherwise: number): Level<MatOption> => {
   const { list: items, hasOwn } = ownFirst(offer.data, own)
@@ -119,14 +125,13 @@ export function wayDown(
     const answer = await ask(rule.ask, { [rule.by]: chosen?.id } as never, task)
     if (!answer.ok && answer.why !== 'refused') return task.take(answer)
     const isOffered = answer.ok && Number(answer.data) === 1
-    const options = follower.path.option && { option: { ...follower.path.option, index: -1 } }
     const isRenewed = rule.follower === 'pk' && edition.renewsInlays
     return new Map([
       [
         follower,
         {
           isOffered,
-          ...(!isOffered && { ...gone, path: options ?? {} }),
+          ...(!isOffered && gone(follower)),
           ...(isRenewed && { path: {} }),
         },
       ],
@@ -146,7 +151,7 @@ export function wayDown(
       const worn = { path, worn: path, isLifted: false }
       const colour = chosenOf(path.colour)
       if (!colour) {
-        changes.set(part, { ...gone, ...worn })
+        changes.set(part, { ...gone(part), ...worn })
         const price = await countPrice(desk, mat, changes, task)
         return () => (open(path), put({ changes, price }))
       }
