@@ -145,6 +145,15 @@ describe('plans, schemes and viewpoints', () => {
     drawn.flatMap(({ step, with: bare }) =>
       step === 'compare' ? [bare && Number(/interior\/101(\d)\/0/.exec(bare as string)?.[1]) - 1] : [],
     )
+  test('a viewpoint tapped just before is the one that is compared', async () => {
+    const desk = await opened()
+    desk.editor.tree.chooseViewpoint(1)
+    await desk.editor.tools.toggleCompare()
+    await settle()
+    expect(desk.drawn.slice(1).map(({ step }) => step)).toEqual(['swap', 'compare'])
+    expect(desk.editor).toMatchObject({ tree: { viewpoint: 1 }, panorama: { isComparing: true } })
+  })
+
   test('the bare interior is seen from where the look is, scheme by scheme', async () => {
     const desk = await opened({ edition: withZones })
     const { tree, tools, panorama } = desk.editor

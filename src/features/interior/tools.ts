@@ -26,12 +26,15 @@ export function useTools({ engine, host }: Desk, { frame, taps, panorama, dressi
     has8k: Number(host.launch().is8k) !== 0,
     isRotating,
 
-    toggleCompare: () =>
-      line.run((task) => {
+    async toggleCompare() {
+      // What was tapped just before is compared, and would end the comparison if it came later.
+      await taps.finish()
+      await line.run((task) => {
         if (panorama.isComparing) return panorama.endCompare()
         task.busy('加载中')
         return panorama.compare()
-      }),
+      })
+    },
     async preview(wanted: HdSize) {
       // A colour tapped just before belongs to it.
       if (!(await taps.finish())) return
