@@ -120,6 +120,7 @@ function open(
     if (failures[name]) return failures[name]
     return ok(await answers[name]!(question))
   }) as unknown as Ask
+  const onStock = vi.fn()
   const edition = editions[of]
   const shopPrices = new Map([[241, { price: '999', id: 33 }]])
   const editor = useFloorEditor({
@@ -143,7 +144,7 @@ function open(
     },
     saved: async (path) => !cdn.missing.has(path) && path,
     refused: (word) => void told.push(word),
-    onStock: () => {},
+    onStock,
     onLook: () => {},
     beforePlans: async () => () => {},
     opening: (categories) =>
@@ -167,7 +168,7 @@ function open(
     await tap(editor.parts.enter)
   }
   const partAt = (named: string) => editor.parts.list!.findIndex((part) => part.named === named)
-  return { editor, answers, failures, asked, told, shopPrices, share, tap, dress, partAt }
+  return { editor, answers, failures, asked, told, shopPrices, onStock, share, tap, dress, partAt }
 }
 beforeEach(() => {
   vi.useFakeTimers()
@@ -196,13 +197,15 @@ test('plans that are opened before the cars have come follow them', async () => 
 })
 
 test('a floor whose photo didn’t come is asked for again with the plans', async () => {
-  const { editor, tap } = open()
+  const { editor, onStock, tap } = open()
   cdn.missing.add('floor1.jpg')
   await tap(editor.car.start)
   expect(editor.layers.map(({ src }) => src)).toEqual(['seats1.png'])
   cdn.missing.clear()
   await tap(editor.plans.open)
   expect(editor.layers[0]!.src).toBe('floor1.jpg')
+  // No other colour stands there.
+  expect(onStock).toHaveBeenCalledOnce()
 })
 
 test('a scheme is shared as the server sent it', async () => {

@@ -71,12 +71,14 @@ export function useCar(
     const [car, seats] = files.map((file) => file || undefined)
     return () => {
       const isOther = toShape !== shapeIndex.value
+      const isMended = isPartial.value && !isOther && toStock === stockIndex.value
       shapeIndex.value = toShape
       stockIndex.value = toStock
       photo.value = { car, seats }
       isPartial.value = files.includes(false)
       if (isOther) onShape()
-      onStock(!hasStood)
+      // Who opens the plans now would have the same photo asked for again, without end where the CDN lacks it.
+      if (!isMended) onStock(!hasStood)
       hasStood = true
       onLook()
     }
