@@ -62,11 +62,14 @@ test('a van’s plans and colours are looked through outside and inside, and its
   await says(page, '云栈 V9')
 })
 
-test('a van that doesn’t come is told, and can be asked for again', async ({ shop, openVan }) => {
+test('a van or plans that don’t come are told, and can be asked for again', async ({ shop, openVan }) => {
   test.slow()
   await shop.refuse('getVrPartsAndOthers', 0, '车型未上线')
   const page = await openVan()
   await says(page, '车型未上线')
+  await shop.refuse('getMpvPlans', 0, '方案整理中')
   await page.getByRole('button', { name: /重新|重试/ }).click()
+  await says(page, '方案整理中')
+  await page.getByRole('button', { name: '方案推荐' }).click()
   await expect(plan(page, '珍珠流光')).toBeVisible()
 })

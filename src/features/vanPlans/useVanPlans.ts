@@ -110,6 +110,11 @@ export function useVanPlans({ engine, ask, ui, product_id }: Options) {
     parts,
     planTitle: computed(() => side.value.plans[side.value.plan]?.title || `${side.value.name}DIY`),
     loadPlans,
+    /** Folds the list of plans away or out; what didn't come is asked for again. */
+    tapList() {
+      if (side.value.isKnown) van.isListShown = !van.isListShown
+      else void loadPlans(van.planType)
+    },
     setPlan,
     setBestColor,
     switchSide,
