@@ -2,9 +2,17 @@ import { expect, test, vi } from 'vitest'
 import { effectScope } from 'vue'
 
 const downloads = vi.hoisted(() => new Map<string, (path: string | false) => void>())
-const device = vi.hoisted(() => ({ isFull: false, removed: [] as string[], told: [] as string[] }))
+const device = vi.hoisted(() => ({
+  isFull: false,
+  removed: [] as string[],
+  told: [] as string[],
+  waits: false,
+}))
 vi.mock('@/kit', () => ({
-  showLoading: () => () => {},
+  showLoading() {
+    device.waits = true
+    return () => (device.waits = false)
+  },
   showToast: ({ title }: { title: string }) => void device.told.push(title),
   removeSavedFile: (path: string) => device.removed.push(path),
 }))
@@ -81,10 +89,13 @@ test('a car that a full tablet can’t keep opens as often as staff like, until 
   expect(device.removed).toEqual(['blob:model', 'blob:materials'])
 })
 
-test('a car without data is told like one without files', async () => {
+test('staff see that a car is looked up; one without data is told like one without files', async () => {
   const openCar = effectScope().run(useOpenCar)!
   device.told = []
   ask.mockResolvedValue({ ok: true, data: null })
-  await openCar({ id: 7 }, vi.fn(), { lookup: true })
+  const opened = openCar({ id: 7 }, vi.fn(), { lookup: true })
+  expect(device.waits).toBe(true)
+  await opened
+  expect(device.waits).toBe(false)
   expect(device.told).toEqual(['数据异常，请稍后再试'])
 })

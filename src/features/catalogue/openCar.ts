@@ -53,7 +53,8 @@ export function useOpenCar() {
 }
 
 async function lookupPaths(product_id: number, signal?: AbortSignal): Promise<ModelPaths | undefined> {
-  const answer = await ask('getVrPartsAndOthers', { product_id }, { signal })
+  const close = showLoading({ title: '加载中' })
+  const answer = await ask('getVrPartsAndOthers', { product_id }, { signal }).finally(close)
   if (answer.ok) return (answer.data as { product?: ModelPaths } | null)?.product ?? {}
   const title = wordOf(answer)
   if (title) showToast({ title })
