@@ -114,4 +114,17 @@ test('a car is dressed outside and inside, and one share holds both', async ({ p
   expect(list_cover!.appearance_path).toBe(merge_img)
   expect(list_cover!.interior_path).toMatch(/jpg/)
   expect(list_cover!.interior_path).not.toBe(merge_img)
+
+  // Staff are taken to the plan that has nothing to share: only there they can choose another.
+  await page.goBack()
+  await button('内饰').click()
+  await button('选择方案').click()
+  await quiet()
+  await shop.answer('getVrColors', [])
+  await editor.getByRole('button', { name: /疾风/ }).click()
+  await quiet()
+  await button('回到外观').click()
+  await button('分享').click()
+  await expect(button('回到外观')).toBeVisible()
+  await expect(editor.getByRole('alert').filter({ hasText: '该方案暂无配色' })).toBeVisible()
 })

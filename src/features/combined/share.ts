@@ -44,8 +44,11 @@ export function useCombinedShare(around: Around) {
   async function interiorContent(task: Task, { frame, sharing }: InteriorEditor) {
     const isScheme = frame.menu === 'plans'
     const folder = sharing.schemeFolder()
-    // What is on screen belongs to another plan.
-    if (!folder) return task.stop(NO_SCHEMES)
+    if (!folder) {
+      // What is on screen belongs to another plan, which can only be changed there.
+      await show('inside')
+      return task.stop(NO_SCHEMES)
+    }
     const image_path = viewFolder(folder, around.firstView)
     if (isScheme && lists.isPlain) return { isScheme, noted: { image_path, type: 'bestColor' } as const }
     const look = await sharing.readLook(task)
