@@ -11,7 +11,7 @@ const page = (name: string) => `<!doctype html>
 <html lang="zh-Hans">
   <head>
     <meta charset="utf-8" />
-    <meta name="viewport" content="width=device-width, initial-scale=1, viewport-fit=cover, user-scalable=no" />
+    <meta name="viewport" content="width=device-width, initial-scale=1, maximum-scale=1, viewport-fit=cover, user-scalable=no" />
     <meta name="color-scheme" content="dark" />
     <title>沐岚本地html模板</title>
     <link rel="icon" href="/icon.svg" type="image/svg+xml" />
