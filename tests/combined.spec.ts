@@ -95,7 +95,7 @@ test('a car is dressed outside and inside, and one share holds both', async ({ p
   await expect(page.locator('[data-route="pages/v2/appearance_share_2"]')).toHaveCount(0)
 
   // A look whose pictures stay behind is shared as the scheme that it was made of, and staff can read why.
-  await button('内饰').click()
+  await expect(button('回到外观')).toBeVisible()
   await shop.refuse('receiveShareZip', 0, '空间已满')
   await button('分享').click()
   await expect(editor.getByRole('alert').filter({ hasText: '空间已满' })).toBeVisible({ timeout: 60_000 })

@@ -85,6 +85,7 @@ export function useInside(edition: CombinedEdition, page: EditorPage) {
         ui,
         exterior: editor,
         interior: () => (hasPanorama.value ? interior.value : undefined),
+        side: () => (isShown.value ? 'inside' : 'outside'),
         async show(side) {
           isShown.value = side === 'inside'
           await follow()

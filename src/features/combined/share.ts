@@ -17,6 +17,8 @@ import type { CombinedEdition } from './editions'
 
 const READ_MS = 2000
 
+type Side = 'outside' | 'inside'
+
 interface Around {
   lists: CombinedEdition['lists']
   ask: Ask
@@ -24,8 +26,9 @@ interface Around {
   exterior: ExteriorEditor
   /** Once its panorama was seen. */
   interior(): InteriorEditor | undefined
-  /** Shows one of the two, as staff see them. */
-  show(side: 'outside' | 'inside'): Promise<void>
+  /** The one of the two that staff see. */
+  side(): Side
+  show(side: Side): Promise<void>
   /** The viewpoint that the interior's schemes open with. */
   firstView: number
   productId: string
@@ -107,9 +110,10 @@ export function useCombinedShare(around: Around) {
   }
 
   return {
-    /** 0 makes a poster, 1 a list. */
-    goShare: (shareType: 0 | 1) =>
-      line.run(async (task) => {
+    /** 0 makes a poster, 1 a list. What comes to nothing leaves staff where they were. */
+    async goShare(shareType: 0 | 1) {
+      const side = around.side()
+      const isDone = await line.run(async (task) => {
         task.busy('保存配置中', 'dark')
         const inside = interior()
         if (shareType === 1 && lists.isPlain && inside && inside.frame.menu !== 'plans')
@@ -169,7 +173,9 @@ export function useCombinedShare(around: Around) {
             product_id_interior: half && around.interiorId(),
           }),
         )
-      }),
+      })
+      if (!isDone) await show(side)
+    },
     end: line.end,
   }
 }
