@@ -18,7 +18,6 @@ window.settings = {
   shareHost: 'https://share.example.com',
   // The web app on which customers see cases.
   demoHost: 'https://demo.example.com',
-  qrImageService: '',
   // The page on which a shop picks its place on a map.
   placePicker: '',
   map: { page: '', key: '', referer: '' },

@@ -152,7 +152,8 @@ test('makers that share a body furnish cabins of their own', async () => {
 })
 
 test('two first requests for one view trace it once, and another colour traces nothing', async () => {
-  const empty = { ...options, cacheDir: join(options.cacheDir, 'empty') }
+  // Calm, or what somebody may want next would be traced, too.
+  const empty = { ...options, cacheDir: join(options.cacheDir, 'empty'), isCalm: true }
   const [one, two] = await Promise.all(
     ['1010101', '1010102'].map((id) => drawPicture(`${product}10101/${id}/1/vague_3.jpg`, empty)),
   )

@@ -20,7 +20,6 @@ export interface Settings {
   shareHost: string
   /** Base of the web app on which customers see cases. */
   demoHost: string
-  qrImageService: string
   map: { page: string; key: string; referer: string }
   /** WeChat Work customer service. */
   service: { url: string; corpid: string }
@@ -112,7 +111,6 @@ const fallback: Settings = {
   packageKey: '',
   shareHost: 'http://127.0.0.1:8081',
   demoHost: 'http://127.0.0.1:8081',
-  qrImageService: '',
   map: { page: '', key: '', referer: '' },
   service: { url: '', corpid: '' },
   contact: { name: '', phone: '', email: '' },
