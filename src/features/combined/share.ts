@@ -44,14 +44,8 @@ export function useCombinedShare(around: Around) {
   const line = taskLine(ui)
 
   /** The interior as its scheme tells it; a look that was dressed further is packed when the share has an id. */
-  async function interiorContent(task: Task, { frame, sharing }: InteriorEditor) {
+  async function interiorContent(task: Task, { frame, sharing }: InteriorEditor, folder: string) {
     const isScheme = frame.menu === 'plans'
-    const folder = sharing.schemeFolder()
-    if (!folder) {
-      // What is on screen belongs to another plan, which can only be changed there.
-      await show('inside')
-      return task.stop(NO_SCHEMES)
-    }
     const image_path = viewFolder(folder, around.firstView)
     if (isScheme && lists.isPlain) return { isScheme, noted: { image_path, type: 'bestColor' } as const }
     const look = await sharing.readLook(task)
@@ -110,15 +104,22 @@ export function useCombinedShare(around: Around) {
   }
 
   return {
-    /** 0 makes a poster, 1 a list. What comes to nothing leaves staff where they were. */
+    /** 0 makes a poster, 1 a list. */
     async goShare(shareType: 0 | 1) {
-      const side = around.side()
+      /** Where staff go on when it comes to nothing. */
+      let side = around.side()
       const isDone = await line.run(async (task) => {
         task.busy('保存配置中', 'dark')
         const inside = interior()
         if (shareType === 1 && lists.isPlain && inside && inside.frame.menu !== 'plans')
           return task.stop('清单更多功能升级中')
-        const half = inside && (await interiorContent(task, inside))
+        const folder = inside?.sharing.schemeFolder()
+        if (inside && !folder) {
+          // What is on screen belongs to another plan, which can only be changed there.
+          side = 'inside'
+          return task.stop(NO_SCHEMES)
+        }
+        const half = inside && (await interiorContent(task, inside, folder!))
         if (inside && !half) return
         const interior_path = !!inside && shareType === 1 && (await photographInside(task, inside))
         if (interior_path === undefined) return
