@@ -13,6 +13,8 @@ export default defineConfig({
   // When everything fails, the first ones tell why.
   maxFailures: 12,
   forbidOnly: !!process.env.CI,
+  // Everything is drawn by the processor there: what passes at the second try is reported as flaky.
+  retries: process.env.CI ? 1 : 0,
   reporter: 'list',
   use: {
     viewport: { width: 1280, height: 800 },

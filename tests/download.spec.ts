@@ -35,7 +35,11 @@ const confirm = async (page: Page, text: string) => {
   await told.getByRole('button', { name: '确定' }).click()
 }
 const query = { type: 2, type_id: 1 }
-const openDownloads = (page: Page) => page.getByRole('button', { name: '数据下载' }).click()
+async function openDownloads(page: Page) {
+  // One that was just left still fades out, with the same buttons.
+  await expect(page.locator('[data-route="pages/v2/plansDownload"]')).toHaveCount(0)
+  await page.getByRole('button', { name: '数据下载' }).click()
+}
 
 test('a plan that lost a picture goes on at the next visit, and one the CDN lacks doesn’t hold it up', async ({
   page,
