@@ -50,8 +50,6 @@ export function useTaps<Tappable extends string>() {
     finish,
     /** The entry that was tapped and isn't worn yet, or -1. */
     underWay: (kind: Tappable) => (tapped.value?.kind === kind ? tapped.value.index : -1),
-    /** The entry just tapped, else the chosen one: for editors whose marks still run ahead. */
-    marked: (kind: Tappable, chosen: number) => (tapped.value?.kind === kind ? tapped.value.index : chosen),
   })
 }
 export type Taps<Tappable extends string> = ReturnType<typeof useTaps<Tappable>>
