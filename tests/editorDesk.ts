@@ -15,7 +15,9 @@ import type { Ask } from '@/net/ask'
 import type { Desk, SendLook } from '@/features/interior/desk'
 import { type InteriorEdition, editions } from '@/features/interior/editions'
 import { useInteriorEditor } from '@/features/interior/editor'
-import type { TakeView } from '@/features/interior/ports'
+import type { TakeView, TileView } from '@/features/interior/ports'
+import type { Chance } from './chance'
+import { testUi } from './testUi'
 
 settings.tables = accountTables
 
@@ -82,6 +84,8 @@ interface Options {
   edition?: InteriorEdition
   vanPlanId?: string
   takesView?: TakeView
+  /** Decides when answers come, and whether. */
+  chance?: Chance
 }
 
 /**
@@ -94,6 +98,7 @@ export function testDesk({
   edition = editions.main,
   vanPlanId,
   takesView,
+  chance,
 }: Options = {}) {
   const shop = sampleShop(accountId)
   const car = carOf(productId)!.record
@@ -105,7 +110,7 @@ export function testDesk({
   const result = async <T>(name: string, usual: () => Promise<T>, body: Record<string, unknown> = {}) => {
     const step = next[name]
     delete next[name]
-    return (step ? await step(usual, body) : await usual()) as T
+    return (step ? await step(usual, body) : await (chance?.answer(usual) ?? usual())) as T
   }
   const ask = (async (name: string, body: Record<string, unknown>) => {
     sent.push({ name, body })
@@ -124,11 +129,23 @@ export function testDesk({
       drawn.push({ step, with: what })
       return result(step, () => Promise.resolve(usual), { what })
     })
+  /** What the engine shows: a whole panorama, of which a later one takes the place, also while it comes. */
+  const onScreen: { view?: TileView } = {}
+  let lastView = 0
+  const show = (step: string) =>
+    vi.fn(async (what: TileView): Promise<Outcome> => {
+      const own = ++lastView
+      drawn.push({ step, with: what })
+      const end = (await result<Outcome>(step, () => Promise.resolve('shown'), { what })) || 'failed'
+      if (own !== lastView) return 'overtaken'
+      if (end === 'shown') onScreen.view = what
+      return end
+    })
   /** A comparison tells when it ends, however that comes. */
   let ended = () => {}
   const engine = {
-    start: draw<Outcome>('start', 'shown'),
-    swap: draw<Outcome>('swap', 'shown'),
+    start: show('start'),
+    swap: show('swap'),
     release() {
       ended()
       return draw('release', undefined)()
@@ -148,19 +165,11 @@ export function testDesk({
     packLook: draw<Blob | false>('packLook', new Blob(['zip'])),
   } as unknown as Desk['engine']
 
-  /** Overlays that are open now; a page that can be used has none. */
-  const covers: string[] = []
-  const open = (title: string) => {
-    covers.push(title)
-    let isOpen = true
-    return () => {
-      if (isOpen) covers.splice(covers.indexOf(title), 1)
-      isOpen = false
-    }
-  }
-  const toasts: string[] = []
-  const questions: string[] = []
+  const { ui, covers, toasts, questions } = testUi(() =>
+    next.question || !chance ? result('question', () => Promise.resolve(true)) : chance.question(),
+  )
   const handedOver: { route: string; query: Record<string, string> }[] = []
+  const traces = () => [...sent, ...drawn, ...toasts, ...questions, ...handedOver]
   const leave = vi.fn()
 
   const editor = useInteriorEditor({
@@ -169,15 +178,7 @@ export function testDesk({
     sendLook,
     edition,
     takesView,
-    ui: {
-      busy: open,
-      progress: open,
-      toast: (text) => void toasts.push(text),
-      ask: ({ content }) => {
-        questions.push(content)
-        return result('question', () => Promise.resolve(true))
-      },
-    },
+    ui,
     host: {
       productId: () => String(productId),
       productNamed: () => car.named,
@@ -194,7 +195,22 @@ export function testDesk({
       leave,
     },
   })
-  return { editor, shop, next, sent, drawn, covers, toasts, questions, handedOver, leave, engine }
+  return {
+    editor,
+    shop,
+    next,
+    sent,
+    drawn,
+    onScreen,
+    ui,
+    covers,
+    toasts,
+    questions,
+    handedOver,
+    traces,
+    leave,
+    engine,
+  }
 }
 
 /** Lets everything run that waits for nothing but time. */

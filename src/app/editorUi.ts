@@ -1,11 +1,16 @@
-import type { EditorUi } from '@/editor/ui'
+import { onUnmounted } from 'vue'
+import { type EditorUi, pageUi } from '@/editor/ui'
 import { showLoading, showModal, showToast } from '@/kit'
 
-/** The app's overlays and dialog, as editors ask for them. */
-export const editorUi: EditorUi = {
-  busy: (title) => showLoading({ title, mask: true }),
-  progress: (title) => showLoading({ title, mask: true }),
-  toast: (title, durationMs) => showToast({ title, durationMs }),
-  ask: ({ enter: confirmText, ...question }) =>
-    showModal({ ...question, ...(confirmText && { confirmText }) }),
+/** The app's overlays and dialog, as the editor on a page asks for them until the page is left. */
+export function useEditorUi(): EditorUi {
+  const ui = pageUi({
+    busy: (title) => showLoading({ title, mask: true }),
+    progress: (title) => showLoading({ title, mask: true }),
+    toast: (title, durationMs) => showToast({ title, durationMs }),
+    ask: ({ enter: confirmText, ...question }) =>
+      showModal({ ...question, ...(confirmText && { confirmText }) }),
+  })
+  onUnmounted(ui.end)
+  return ui
 }

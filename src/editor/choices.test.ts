@@ -1,7 +1,7 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { chooseIn, chosenOf, goDown, type Path, type Way } from './choices'
 import { taskLine } from './taskLine'
-import type { EditorUi } from './ui'
+import { testUi } from '../../tests/testUi'
 
 interface Levels {
   material: string
@@ -16,8 +16,8 @@ const start: Path<Levels> = {
 
 /** Textures and colours are named by what they belong to. */
 function open(more: Partial<Way<Levels>['offers']> = {}, picture: () => Promise<boolean> = async () => true) {
-  const toast = vi.fn()
-  const line = taskLine({ toast } as unknown as EditorUi)
+  const { ui, toasts } = testUi()
+  const line = taskLine(ui)
   const look = { path: start, worn: 'leather plain red' }
   const names = (path: Path<Levels>) => Object.values(path).map((level) => chosenOf(level) ?? '-')
   const way: Way<Levels> = {
@@ -37,7 +37,7 @@ function open(more: Partial<Way<Levels>['offers']> = {}, picture: () => Promise<
   }
   const choose = (at: keyof Levels, index: number) =>
     line.run((task) => goDown(task, way, chooseIn(look.path, at, index)))
-  return { look, toast, choose, marks: () => names(look.path).join(' ') }
+  return { look, toasts, choose, marks: () => names(look.path).join(' ') }
 }
 
 test('a choice is put on once all below it has come', async () => {
@@ -62,7 +62,7 @@ test.each<[string, Partial<Way<Levels>['offers']>, boolean, string, string[]]>([
   const opened = open(offers, async () => hasPicture)
   await opened.choose('material', 1)
   expect([opened.look.worn, opened.marks()]).toEqual(['leather plain red', marks])
-  expect(opened.toast.mock.calls.map(([text]) => text)).toEqual(told)
+  expect(opened.toasts).toEqual(told)
 })
 
 test('a choice that was overtaken opens nothing and puts nothing on', async () => {

@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import { useTaps } from './taps'
 import { taskLine } from './taskLine'
-import type { EditorUi } from './ui'
+import { testUi } from '../../tests/testUi'
 
-const open = () => taskLine({ toast: vi.fn(), busy: () => () => {} } as unknown as EditorUi)
+const open = () => taskLine(testUi().ui)
 const gate = () => {
   let pass = () => {}
   return { passed: new Promise<void>((resolve) => (pass = resolve)), pass: () => pass() }
@@ -32,4 +32,26 @@ test('a tapped entry is on its way until its work has ended', async () => {
   pass()
   await line.settled()
   await vi.waitFor(() => expect(taps.underWay('colour')).toBe(-1))
+})
+
+test('a page that was left begins, covers and tells nothing, whatever still comes', async () => {
+  const { ui, covers, toasts, questions } = testUi()
+  const [line, other] = [taskLine(ui), taskLine(ui)]
+  const { passed, pass } = gate()
+  const putOn = vi.fn()
+  void line.run(async (task) => {
+    task.busy('加载中')
+    await passed
+    ui.toast('没有数据')
+    return putOn
+  })
+  expect(covers).toHaveLength(1)
+  ui.end()
+  expect(covers).toEqual([])
+  pass()
+  const late = vi.fn()
+  expect(await other.run(late)).toBe(false)
+  ui.busy('加载中')
+  expect(await ui.ask({ title: '退出', content: '是否退出' })).toBe(false)
+  expect([putOn.mock.calls, late.mock.calls, covers, toasts, questions]).toEqual([[], [], [], [], []])
 })

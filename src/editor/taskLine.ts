@@ -22,13 +22,24 @@ export type PutOn = () => void
 /** What it answers with runs only if no later task has begun by then. */
 type Work = (task: Task) => Promise<PutOn | undefined | void> | void
 
-/** One thing at a time: a new task overtakes the one before, whose cover goes at once. */
-export function taskLine(ui: EditorUi) {
+interface Manner {
+  /** The back key ends what is under way, and staff stay where they are: for shares and the like. */
+  isEndedByBack?: boolean
+}
+
+/**
+ * One thing at a time: a new task overtakes the one before, whose cover goes at once. With the page everything ends for
+ * good; `end()` only ends what is under way.
+ */
+export function taskLine(ui: EditorUi, { isEndedByBack }: Manner = {}) {
   const choice = latest()
+  const endByBack = isEndedByBack ? choice.end : undefined
+  ui.left.addEventListener('abort', choice.end)
   /** True when the work came to its end without a stop. */
   let running: Promise<boolean> | undefined
 
   async function attempt(work: Work): Promise<boolean> {
+    if (ui.left.aborted) return false
     const { isCurrent, signal } = choice.next()
     let isDone = true
     let close: (() => void) | undefined
@@ -53,8 +64,8 @@ export function taskLine(ui: EditorUi) {
         isCurrent,
         signal,
         uncover,
-        busy: (title, look) => cover(() => ui.busy(title, look)),
-        progress: (action) => cover(() => ui.progress(action)),
+        busy: (title, look) => cover(() => ui.busy(title, look, endByBack)),
+        progress: (action) => cover(() => ui.progress(action, endByBack)),
         stop,
         take(answer, otherwise = BAD_DATA) {
           if (!isCurrent()) return

@@ -1,7 +1,10 @@
 import { reactive, shallowRef } from 'vue'
+import { closeByBackKey } from '@/base/backKey'
+import { LEAVING } from '@/editor/ui'
 import { wordOf } from '@/net/reply'
 import type { UserInfo } from '@/net/types'
 import { editorUi } from './editorUi'
+import { cancelModal } from './overlays'
 import { overlays } from './overlays/state'
 import { usePageStart } from './pageStart'
 
@@ -9,7 +12,11 @@ import { usePageStart } from './pageStart'
 export function useEditorPage() {
   const { pageOptions, titleOf, insets, bridge, loadAccount, tips } = usePageStart()
   const account = shallowRef<UserInfo | false>(false)
-  const leave = () => (bridge ? bridge.navigateBack() : history.back())
+  function leave() {
+    editorUi.end()
+    if (bridge) bridge.navigateBack()
+    else history.back()
+  }
   overlays.leave = leave
 
   return {
@@ -39,9 +46,18 @@ export function useEditorPage() {
       }
     },
     /** Opens a page of the app over this one. */
-    handOver: (route: string, pairs: [string, string][]) =>
-      bridge?.navigateTo(route, Object.fromEntries(pairs)),
+    handOver(route: string, pairs: [string, string][]) {
+      cancelModal()
+      bridge?.navigateTo(route, Object.fromEntries(pairs))
+    },
     leave,
+    /** What the back key does once there is a look to lose; until then it leaves. Over a cover it asks first. */
+    guard(hasLook: () => boolean, back: () => unknown) {
+      closeByBackKey(() => (hasLook() ? back() : leave()))
+      overlays.leave = async () => {
+        if (!hasLook() || (await editorUi.ask(LEAVING))) leave()
+      }
+    },
     ui: editorUi,
   }
 }

@@ -1,12 +1,12 @@
-import type { EditorUi } from '@/editor/ui'
+import { pageUi } from '@/editor/ui'
 import { NO_ANSWER } from '@/net/reply'
 import { hideModal, initShowLoading, showLoading, showLoading3, showModal, showToast } from './overlays'
 import { overlays } from './overlays/state'
 
 /** The web page's overlays and dialog, as editors ask for them. */
-export const editorUi: EditorUi = {
-  busy: (title, look) => (look === 'dark' ? showLoading3 : showLoading)(title),
-  progress: (action) => initShowLoading(action, ' 0%'),
+export const editorUi = pageUi({
+  busy: (title, look, end) => (look === 'dark' ? showLoading3 : showLoading)(title, undefined, end),
+  progress: (action, end) => initShowLoading(action, ' 0%', end),
   toast(text, ms) {
     // A request that took too long has said so itself.
     const isTold = overlays.toast.isShown && overlays.toast.text === '请求超时'
@@ -24,4 +24,4 @@ export const editorUi: EditorUi = {
         cancel: () => resolve(false),
       }),
     ),
-}
+})

@@ -5,6 +5,7 @@ import type { AskSeats } from './steps'
 import type { AviationAttr, AviationColorScheme, SeatChoice } from './types'
 import { useFlatSeats } from './useFlatSeats'
 import { useSeatPanorama } from './useSeatPanorama'
+import { testUi } from '../../../tests/testUi'
 
 const attr = (named: string, id: number, next_attr_type_id?: number): AviationAttr => ({
   id,
@@ -56,14 +57,7 @@ const DATA: Record<string, (question: Record<string, unknown>) => unknown> = {
 function open() {
   /** Answers that the next questions get in place of the shop's; a promise keeps one back. */
   const next: (Promise<unknown> | Partial<Reply<unknown>>)[] = []
-  const toasts: string[] = []
-  const close = () => {}
-  const ui = {
-    busy: () => close,
-    progress: () => close,
-    toast: (word: string) => void toasts.push(word),
-    ask: () => Promise.resolve(true),
-  }
+  const { ui, toasts } = testUi()
   const ask = vi.fn(async (name: string, question: Record<string, unknown>) => {
     const special = next.shift()
     if (special && !(special instanceof Promise)) return special

@@ -41,7 +41,7 @@ interface Around {
 export function useCombinedShare(around: Around) {
   const { lists, ask, ui, exterior, interior, show, productId, account } = around
   const service = shareService(ask)
-  const line = taskLine(ui)
+  const line = taskLine(ui, { isEndedByBack: true })
 
   /** The interior as its scheme tells it; a look that was dressed further is packed when the share has an id. */
   async function interiorContent(task: Task, { frame, sharing }: InteriorEditor, folder: string) {

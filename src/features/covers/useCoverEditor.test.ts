@@ -19,6 +19,7 @@ import { products } from './products'
 import { coverRecord } from './record'
 import type { Category, SchemeChoice, Scheme, Shape } from '@/features/stills/types'
 import { useCoverEditor } from './useCoverEditor'
+import { testUi } from '../../../tests/testUi'
 
 const ok = <T>(data: T): Reply<T> => ({ ok: true, data, msg: '' })
 const refusal = (msg: string): Reply<never> => ({
@@ -61,7 +62,7 @@ const scheme = (title: string, more: Partial<Scheme> = {}): Scheme => ({
 })
 
 function open(of: 'seat' | 'wheel', categories?: Category[]) {
-  const told: string[] = []
+  const { ui, toasts: told } = testUi()
   const server = {
     shapes: vi.fn(async () => ok([shape(1), shape(2)])),
     categories: vi.fn(async (): Promise<Reply<Category[]>> =>
@@ -76,12 +77,7 @@ function open(of: 'seat' | 'wheel', categories?: Category[]) {
     product: products[of],
     generation: 1,
     server,
-    ui: {
-      busy: () => () => {},
-      progress: () => () => {},
-      toast: (text) => void told.push(text),
-      ask: async () => true,
-    },
+    ui,
     saved: async (path) => path,
     refused: (word) => void told.push(word),
     onStock: () => {},

@@ -7,6 +7,7 @@ import { held, picture, sampleShop, settle } from '../../../tests/editorDesk'
 import { type ExteriorEdition, editions } from './editions'
 import { useExteriorEditor } from './editor'
 import { stepAt } from './stance'
+import { testUi } from '../../../tests/testUi'
 
 beforeEach(() => void vi.useFakeTimers())
 
@@ -19,8 +20,6 @@ async function open(edition: ExteriorEdition = editions.main, productId = '101')
   const leave = vi.fn()
   const next: Record<string, Step | undefined> = {}
   const drawn: string[] = []
-  const toasts: string[] = []
-  const covers = new Set<object>()
   const handedOver: { route: string; query: Record<string, string> }[] = []
   let hits: CarHit[] = []
 
@@ -29,6 +28,7 @@ async function open(edition: ExteriorEdition = editions.main, productId = '101')
     delete next[name]
     return (step ? await step(usual, {}) : await usual()) as T
   }
+  const { ui, toasts, covers } = testUi(() => take('ask', async () => true))
   const ask = (async (name: string, body: object) => {
     sent.push({ name, body })
     const answer = await take(name, () => shop.answer(name, body))
@@ -51,16 +51,7 @@ async function open(edition: ExteriorEdition = editions.main, productId = '101')
     ask,
     edition,
     cdn: (path) => `https://cdn/${path}`,
-    ui: {
-      busy() {
-        const cover = {}
-        covers.add(cover)
-        return () => covers.delete(cover)
-      },
-      progress: () => () => {},
-      toast: (text) => void toasts.push(text),
-      ask: () => take('ask', async () => true),
-    },
+    ui,
     host: {
       productId: () => productId,
       account: () => ({ ...shop.account.info, company: 'A&share_id=9#%' }),
@@ -373,7 +364,7 @@ test('what fails to load leaves car, record and marks as they were', async () =>
   expect(editor.shelf.product).toBeUndefined()
   expect(titles((await share()).content)).toEqual(['金属漆感 雾屿灰'])
   expect(toasts).toHaveLength(2)
-  expect(covers.size).toBe(0)
+  expect(covers).toEqual([])
 })
 
 test('a brand that answers late is not listed under the type that was opened meanwhile', async () => {
@@ -444,7 +435,7 @@ test.each([
   expect(toasts).toEqual([word])
   expect(editor.colorMix.isOn).toBe(false)
   expect(editor.shelf.product?.title).toBe('金属漆感')
-  expect(covers.size).toBe(0)
+  expect(covers).toEqual([])
 })
 
 test('a refused picture or share opens nothing', async () => {
@@ -456,7 +447,7 @@ test('a refused picture or share opens nothing', async () => {
   }
   expect(toasts).toEqual(['跳转失败，图片生成错误', '跳转失败，图片生成错误'])
   expect(handedOver).toEqual([])
-  expect(covers.size).toBe(0)
+  expect(covers).toEqual([])
 })
 
 test('the price list leaves out the film below a livery', async () => {

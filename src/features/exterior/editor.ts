@@ -1,6 +1,7 @@
 import { computed, reactive, shallowRef } from 'vue'
 import { useSearch } from '@/editor/search'
 import { taskLine } from '@/editor/taskLine'
+import { LEAVING } from '@/editor/ui'
 import { NO_ANSWER } from '@/net/reply'
 import { inTable } from '@/settings'
 import { useColorMix } from './colorMix'
@@ -180,8 +181,7 @@ export function useExteriorEditor({ cdn, ...desk }: Options) {
     async back() {
       // A car without a colour of ours has nothing to lose.
       if (!look.worn.size) return host.leave()
-      const content = '退出后当前定制效果将消失，是否退出'
-      if (await ui.ask({ title: '退出', content, enter: '退出' })) host.leave()
+      if (await ui.ask(LEAVING)) host.leave()
     },
     setRotate() {
       view.isRotating = !view.isRotating

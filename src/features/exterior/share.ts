@@ -12,7 +12,7 @@ const NO_PICTURE = '跳转失败，图片生成错误'
 export function useExteriorShare(desk: ExteriorDesk, shown: Shown & { logo(): string | false }) {
   const { engine, host, ask, ui, edition } = desk
   const service = shareService(ask)
-  const line = taskLine(ui)
+  const line = taskLine(ui, { isEndedByBack: true })
 
   /** The look with its stored picture; the car stays turned to the camera. */
   async function photograph(task: Task): Promise<ExteriorShareContent | undefined> {

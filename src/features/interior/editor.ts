@@ -1,6 +1,7 @@
 import { computed, reactive } from 'vue'
 import { useTaps } from '@/editor/taps'
 import { taskLine } from '@/editor/taskLine'
+import { LEAVING } from '@/editor/ui'
 import { inTable, settings } from '@/settings'
 import type { Desk } from './desk'
 import { useDressing } from './dressing'
@@ -107,9 +108,8 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
       if (await ui.ask({ title: '返回选择方案', content, enter: '返回' })) await backToPlans()
       return
     }
-    const content = '退出后当前定制效果将消失，是否退出'
     const isAsked = edition.leave.ask === true || isAtStake()
-    if (!isAsked || (await ui.ask({ title: '退出', content, enter: '退出' }))) host.leave()
+    if (!isAsked || (await ui.ask(LEAVING))) host.leave()
   }
 
   /** From the parts back to the scheme as it is sold. */

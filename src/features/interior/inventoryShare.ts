@@ -19,7 +19,7 @@ interface Around {
 
 /** Hands the chosen inventory over with the look on screen: 1 shares it, 2 makes an order of it. */
 export function useInventoryShare({ host, ui }: Desk, { frame, inventory, tree, zones, share }: Around) {
-  const line = taskLine(ui)
+  const line = taskLine(ui, { isEndedByBack: true })
 
   function receiver() {
     const account = host.account()

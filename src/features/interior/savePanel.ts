@@ -34,7 +34,7 @@ const whyNot = ({ why, msg, isTold }: Failed) =>
 /** "保存方案": keeps the look on screen as a colour of one of the account's own plans. */
 export function useSavePanel({ ask, ui }: Desk, around: Around) {
   const { frame, panorama, tree, zones, dressing, share } = around
-  const line = taskLine(ui)
+  const line = taskLine(ui, { isEndedByBack: true })
 
   const panel = reactive({
     isOpen: false,

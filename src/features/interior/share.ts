@@ -48,7 +48,7 @@ interface Around {
 export function useShare({ ask, host, ui, edition, paths }: Desk, around: Around) {
   const service = shareService(ask)
   const { frame, look, panorama, prices, tree, zones, myPlans, tools, archive } = around
-  const line = taskLine(ui)
+  const line = taskLine(ui, { isEndedByBack: true })
 
   /** Where the current scheme's pictures lie. */
   const schemeFolder = () =>

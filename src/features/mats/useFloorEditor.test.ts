@@ -25,6 +25,7 @@ import { floorRecord } from './record'
 import { floorServer } from './server'
 import type { MatCar, MatPlan, MatScheme, MatTab } from './types'
 import { useFloorEditor } from './useFloorEditor'
+import { testUi } from '../../../tests/testUi'
 
 const ok = <T>(data: T): Reply<T> => ({ ok: true, data, msg: '' })
 
@@ -96,7 +97,7 @@ function open(
   of: EditionName = 'foot',
   { tabs, first, kind = '360jd' }: { tabs?: MatTab[]; first?: string; kind?: MatKind } = {},
 ) {
-  const told: string[] = []
+  const { ui, toasts: told } = testUi()
   const asked: [name: string, question: Question][] = []
   /** Answers of single endpoints, in place of the usual ones. */
   const answers: Record<string, (question: Question) => unknown> = {
@@ -136,12 +137,7 @@ function open(
     },
     ask: server,
     server: floorServer(server, { edition, kind, firm: () => 7, first: () => first }),
-    ui: {
-      busy: () => () => {},
-      progress: () => () => {},
-      toast: (text) => void told.push(text),
-      ask: async () => true,
-    },
+    ui,
     saved: async (path) => !cdn.missing.has(path) && path,
     refused: (word) => void told.push(word),
     onStock,

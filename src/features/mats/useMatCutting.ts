@@ -6,7 +6,7 @@ import type { Scheme } from '@/features/stills/types'
 import { showModal } from '@/kit'
 import { cdnAddress } from '@/net/address'
 import { postArchive } from '@/app'
-import { editorUi as ui } from '@/app/editorUi'
+import { useEditorUi } from '@/app/editorUi'
 import type { MatScheme } from './types'
 import type { FloorEditor } from './useFloorEditor'
 import { wasCut } from './vr/vrLook'
@@ -22,6 +22,7 @@ export function useMatCutting(editor: () => FloorEditor) {
   const levels = () => Object.values(editor().plans.marks ?? {}) as Level<unknown>[]
   const place = () => levels().map(({ index }) => index)
 
+  const ui = useEditorUi()
   const cutter = createCutter(ui)
   const walk = useCutWalk({
     ui,

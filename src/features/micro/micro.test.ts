@@ -4,6 +4,7 @@ import type { MicroDesk } from './desk'
 import type { BusyColorAttr } from './types'
 import { useMatching } from './useMatching'
 import { useMicroPlans } from './useMicroPlans'
+import { testUi } from '../../../tests/testUi'
 
 const plan = (id: number, series: number) => ({
   id,
@@ -75,17 +76,16 @@ const DATA: Record<string, (question: Question) => unknown> = {
 type Special = Partial<Reply<unknown>> | Promise<void> | undefined
 
 async function open(...next: Special[]) {
-  const toasts: string[] = []
+  const { ui, toasts } = testUi()
   const shown: string[] = []
   const lacks = { picture: false }
   const show = (what: string) => {
     shown.push(what.replace(/^.*\/uploads\/images\//, ''))
     return Promise.resolve('shown' as const)
   }
-  const close = () => {}
   const desk = {
     productId: '9',
-    ui: { busy: () => close, progress: () => close, toast: (word: string) => void toasts.push(word) },
+    ui,
     ask: vi.fn(async (name: string, question: Question) => {
       const special = next.shift()
       if (special && !(special instanceof Promise)) return special

@@ -12,7 +12,7 @@ import { folderOf, type MicroPlans } from './useMicroPlans'
 /** Stores the look on screen and hands its poster over to the app. */
 export function useMicroShare(desk: MicroDesk, plans: MicroPlans, prices: InteriorPrices) {
   const { ask, ui, engine, productId, account, title } = desk
-  const line = taskLine(ui)
+  const line = taskLine(ui, { isEndedByBack: true })
   const service = shareService(ask)
   const archive = useLookArchive(desk)
 

@@ -2,7 +2,7 @@ import type { PutOn, Task } from '@/editor/taskLine'
 import { useShopPrices } from '@/editor/prices'
 import { useCovers } from '@/app/covers'
 import { ask } from '@/app'
-import { editorUi as ui } from '@/app/editorUi'
+import { useEditorUi } from '@/app/editorUi'
 import type { ShopPrice } from './record'
 import type { Plan, Shape } from './types'
 
@@ -17,6 +17,7 @@ interface Offer {
 
 /** Covers and prices of the plans on offer. */
 export function usePlanOffer({ priceType, worn, onPrice }: Offer) {
+  const ui = useEditorUi()
   const covers = useCovers(1)
   const prices = useShopPrices('plan', { ask, ui, onSaved: onPrice })
   /** Of the plan on screen, while the plans of another category are on offer. */

@@ -5,7 +5,7 @@ import { cdnAddress } from '@/net/address'
 import { isFactory } from '@/app/account'
 import { getLocalUrl } from '@/app/files'
 import type { CacheType } from '@/app/files'
-import { editorUi as ui } from '@/app/editorUi'
+import { useEditorUi } from '@/app/editorUi'
 import type { PlanDesk } from './desk'
 import { lookActions } from './lookActions'
 import type { AroundCar } from './useCar'
@@ -37,6 +37,7 @@ interface Page<Editor extends StillEditor> {
 
 /** The page around every editor on still pictures: account, prices, menus, and the look's way to the customer. */
 export function useStillPage<Editor extends StillEditor>(page: Page<Editor>) {
+  const ui = useEditorUi()
   const offer = usePlanOffer({
     priceType: page.priceType,
     worn: () => editor.plans.plan,

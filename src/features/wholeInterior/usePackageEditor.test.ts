@@ -9,7 +9,7 @@ vi.mock('@/features/stills/pictures', () => ({
   },
 }))
 
-import type { EditorUi } from '@/editor/ui'
+import type { Question } from '@/editor/ui'
 import type { HueGroupItem } from '@/features/interior/types'
 import type { Ask } from '@/net/ask'
 import type { Reply } from '@/net/reply'
@@ -17,6 +17,7 @@ import type { UserInfo } from '@/net/types'
 import { packageRecord } from './look'
 import { packageServer } from './server'
 import { usePackageEditor } from './usePackageEditor'
+import { testUi } from '../../../tests/testUi'
 
 const ok = (data: unknown): Reply<unknown> => ({ ok: true, data, msg: '' })
 const refusal = (msg: string): Reply<never> => ({
@@ -92,8 +93,6 @@ const parts = [
 ].map((id) => ({ id }))
 
 function open(category = { id: 1, title: '整车' }) {
-  const told: string[] = []
-  const covers = { open: 0 }
   const answers: Record<string, (question: Record<string, unknown>) => Reply<unknown>> = {
     getShopData: () => ok(cars),
     getShopPlans: () =>
@@ -113,16 +112,8 @@ function open(category = { id: 1, title: '整车' }) {
       data: [{ data: [{ id: 1, named: '黑 1', title: '黑' }, { id: 2, named: '红', title: '红' }] }], // prettier-ignore
     },
   }
-  const cover = () => {
-    covers.open++
-    return () => void covers.open--
-  }
-  const ui: EditorUi = {
-    busy: cover,
-    progress: cover,
-    toast: (text) => void told.push(text),
-    ask: vi.fn(async () => true),
-  }
+  const question = vi.fn(async (_: Question) => true)
+  const { ui, toasts: told, covers } = testUi(question)
   const server = vi.fn(async (name: string, question: Record<string, unknown>) => answers[name]!(question))
   const onLook = vi.fn()
   const editor = usePackageEditor({
@@ -160,7 +151,7 @@ function open(category = { id: 1, title: '整车' }) {
     await tap(editor.car.start)
     await tap(editor.enterPlans)
   }
-  return { editor, answers, told, covers, ui, server, onLook, tap, share, names, start }
+  return { editor, answers, told, covers, question, server, onLook, tap, share, names, start }
 }
 beforeEach(() => {
   vi.useFakeTimers()
@@ -179,7 +170,7 @@ test('zones stand by type, each in the scheme’s colour, and take another one a
   expect(editor.plans.markedScheme).toBe(0)
   await tap(() => editor.zones.setColour(1))
   expect(editor.plans.markedScheme).toBe(-1)
-  expect(covers.open).toBe(0)
+  expect(covers).toEqual([])
   expect(share('<p>')).toMatchObject({
     type: 'hue',
     color_title: '色10 + 色20 + 色30 + 色91',
@@ -270,7 +261,7 @@ test('a colour that was overtaken never shows, however late its picture comes', 
 })
 
 test('what is refused or doesn’t match leaves the look, and is asked for again', async () => {
-  const { editor, answers, told, covers, ui, tap, names, start } = open()
+  const { editor, answers, told, covers, question, tap, names, start } = open()
   await start()
   const before = names()
   const good = { ...answers }
@@ -293,12 +284,12 @@ test('what is refused or doesn’t match leaves the look, and is asked for again
   other.answers.getVrPartsAndOthers = answers.getVrPartsAndOthers
   await other.start()
   expect(await other.tap(other.editor.enterParts)).toBe(false)
-  expect(other.ui.ask).toHaveBeenCalledWith(expect.objectContaining({ content: '搭配部位属性不对应' }))
-  expect([names(), covers.open, other.covers.open]).toEqual([before, 0, 0])
+  expect(other.question).toHaveBeenCalledWith(expect.objectContaining({ content: '搭配部位属性不对应' }))
+  expect([names(), covers, other.covers]).toEqual([before, [], []])
   Object.assign(answers, good)
   expect(await tap(editor.enterParts)).toBe(true)
   // Zones begin with the scheme again, so staff are asked before their parts are gone.
-  vi.mocked(ui.ask).mockResolvedValueOnce(false)
+  question.mockResolvedValueOnce(false)
   expect([await tap(editor.enterZones), editor.kind]).toEqual([false, 'diy'])
   expect([await tap(editor.enterZones), editor.kind]).toEqual([true, 'hue'])
 })

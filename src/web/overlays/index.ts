@@ -38,8 +38,8 @@ export function hideLoading() {
   for (const look of Object.keys(overlays.covers) as Look[]) overlays.covers[look] = []
 }
 
-function busy(look: 'plain' | 'dark', title: string, durationMs?: number): Closer {
-  const cover = open(look, { title, percent: durationMs ? '0%' : '' })
+function busy(look: 'plain' | 'dark', title: string, durationMs?: number, end?: () => void): Closer {
+  const cover = open(look, { title, percent: durationMs ? '0%' : '', end })
   let timer: ReturnType<typeof setInterval> | undefined
   if (durationMs) {
     const steps = Math.max(1, Math.round(durationMs / 30))
@@ -59,14 +59,16 @@ function busy(look: 'plain' | 'dark', title: string, durationMs?: number): Close
 }
 
 /** Busy, with the page in sight. With a duration a percentage runs along. */
-export const showLoading = (title = '', durationMs?: number) => busy('plain', title, durationMs)
+export const showLoading = (title = '', durationMs?: number, end?: () => void) =>
+  busy('plain', title, durationMs, end)
 /** Busy, with the page hidden. */
-export const showLoading3 = (title = '', durationMs?: number) => busy('dark', title, durationMs)
+export const showLoading3 = (title = '', durationMs?: number, end?: () => void) =>
+  busy('dark', title, durationMs, end)
 
 /** How far layer work is: "正在切换DIY数据 ", " 37%". */
-export function initShowLoading(action: string, percent: string): Closer {
+export function initShowLoading(action: string, percent: string, end?: () => void): Closer {
   overlays.covers.plain = []
-  return advance('progress', { title: action, percent }, percent)
+  return advance('progress', { title: action, percent, end }, percent)
 }
 
 /** How far a car model is: "37%". Type 2 shows it over the picture given, any other on a road. */
@@ -75,14 +77,25 @@ export function swcShowLoading(title: string, type?: number | string, picture?: 
   return advance('model', { title: `加载中 ${title}`, percent: '' }, title)
 }
 
-/** Asks. The confirm button leaves the dialog open: `enter` closes it with `hideModal` when its work allows. */
+/**
+ * Asks. The confirm button leaves the dialog open: `enter` closes it with `hideModal` when its work allows. There is one
+ * dialog at a time.
+ */
 export function showModal(settings: Partial<PromptSettings>) {
   mountOnce()
+  cancelModal()
   overlays.modal = { ...noModal(), ...settings }
 }
 
 export function hideModal() {
   overlays.modal = undefined
+}
+
+/** Answers an open question with "取消", as another one or another page takes its place. */
+export function cancelModal() {
+  const { modal } = overlays
+  hideModal()
+  modal?.cancel?.()
 }
 
 let toastTimer: ReturnType<typeof setTimeout> | undefined

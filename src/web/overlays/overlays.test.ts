@@ -110,6 +110,40 @@ test('a dialog starts from its defaults and is closed by whoever answers it', as
   expect(enter).toHaveBeenCalledOnce()
 })
 
+test('a question that another one replaces is answered with "取消"', () => {
+  const [first, second] = [vi.fn(), vi.fn()]
+  showModal({ cancel: first })
+  showModal({ cancel: second })
+  expect([first.mock.calls.length, second.mock.calls.length]).toEqual([1, 0])
+})
+
+test('the back key ends a share under its cover, and else leads out; a dialog closes first', async () => {
+  const hooks = new Set<() => boolean | void>()
+  const onBackPress = (hook: () => boolean | void) => {
+    hooks.add(hook)
+    return () => void hooks.delete(hook)
+  }
+  vi.stubGlobal('kitBridge', { onBackPress })
+  const press = () => [...hooks].reverse().some((hook) => hook())
+  const [leave, end, cancel] = [vi.fn(), vi.fn(), vi.fn()]
+  overlays.leave = leave
+  showLoading('生成中', undefined, end)
+  showLoading('加载图片中')
+  expect(press()).toBe(true)
+  expect([end.mock.calls.length, leave.mock.calls.length]).toEqual([1, 0])
+  hideLoading()
+  expect(press()).toBe(false)
+  showLoading('加载中')
+  showModal({ cancel })
+  await nextTick()
+  press()
+  expect([cancel.mock.calls.length, leave.mock.calls.length]).toEqual([1, 0])
+  press()
+  expect(leave).toHaveBeenCalledOnce()
+  overlays.leave = undefined
+  vi.unstubAllGlobals()
+})
+
 test('a page that stays covered can be left, however its covers follow each other', async () => {
   const leave = vi.fn()
   overlays.leave = leave

@@ -12,6 +12,8 @@ export interface Cover {
   title: string
   /** As shown; empty hides it. */
   percent: string
+  /** Ends what it stands for, where staff may. */
+  end?: () => void
 }
 
 export const noModal = (): PromptSettings => ({
@@ -29,8 +31,8 @@ export const overlays = reactive({
   reached: { progress: 0, model: 0 },
   /** Chosen by the first call of the page and kept. */
   modelPicture: undefined as string | false | undefined,
-  /** Leaves the page; offered over a cover that lasts. */
-  leave: undefined as (() => void) | undefined,
+  /** Leads out of the page; offered over a cover that lasts. */
+  leave: undefined as (() => unknown) | undefined,
   modal: undefined as PromptSettings | undefined,
   toast: { text: '', isShown: false },
   /** Something is missing that can be asked for once more. */

@@ -8,6 +8,7 @@ const cdn = vi.hoisted(() => ({ lacks: 'nothing' }))
 
 import { designerList } from './list'
 import { useDesigner } from './useDesigner'
+import { testUi } from '../../../../tests/testUi'
 
 const option = (id: number, named: string, price = 0) => ({ id, named, title: named, cover_path: '', price })
 const colours = [option(51, 'hei'), option(52, 'zong')]
@@ -46,7 +47,7 @@ async function start(
 ) {
   const lists = { ...LISTS, ...change.lists }
   const asked: [string, Record<string, unknown> | undefined][] = []
-  const toasts: string[] = []
+  const { ui, toasts } = testUi()
   const areas = change.areas ?? [
     area(234, 'dc', series(7)),
     area(233, 'mc', series(8)),
@@ -67,12 +68,7 @@ async function start(
         return Promise.resolve({ ok: false, why: 'refused', msg: '', isTold: false })
       return Promise.resolve({ ok: true, data: answers[name]!(body), msg: '' })
     }) as never,
-    ui: {
-      busy: () => () => {},
-      progress: () => () => {},
-      toast: (text) => toasts.push(text),
-      ask: () => Promise.resolve(true),
-    },
+    ui,
     hasFamilies: true,
     saved: (path) => Promise.resolve(path),
     refused: (word) => toasts.push(word),
