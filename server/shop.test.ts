@@ -261,6 +261,53 @@ test('customers see the stored total, or none, and whether their order still sta
   expect(data.list.data.map(({ price }: { price: number }) => price).sort()).toEqual([0, 6800])
 })
 
+/** Each part of a mat as a firm sells it; the record names the plan's price. */
+const dressedMat = (...prices: (string | number)[]) => ({
+  columnAuth: 'jd',
+  type: 'diy',
+  plan_title: '双层丝圈 尊享双层',
+  price: '1500',
+  list_arr: prices.map((price, i) => ({ attr_name3: 'dc', attr_title3: `部件${i}`, price })),
+})
+test.each([
+  ['what its parts add up to', dressedMat('1080.5', 899.5), 1980],
+  ['nothing certain while a part has no price', dressedMat('1080.5', 0), '价格未定'],
+  ['its price, where the firm has priced no plan', { ...dressedMat('1080.5'), price: false }, 0],
+  ['the reference price of the catalogue', { ...dressedMat(900), price_arr: false }, '1500'],
+  ['its plan', { ...dressedMat(900), type: 'plan' }, '1500'],
+])('a mat costs %s, on the phone and in the store centre', async (_, look, price) => {
+  const { id: share_id } = await shop.insert('shares', {
+    user_id: 101,
+    content: JSON.stringify(look),
+    key: 'mat',
+  })
+  const order = { order_no: 'mat', share_id, user_id: 101, way: 2, created: 1, key: 'mat', status: 0 }
+  await shop.insert('orders', { ...order, state: 2 })
+  const text = async (path: string) => (await fetch(`${running.origin}/share_web/${path}`)).text()
+  const phone = /参考价<\/small>￥?(.*?)<\/p>/.exec(await text('index.html?s=mat'))?.[1]
+  expect(phone).toBe(price ? String(price) : undefined)
+  expect(await text('pay.html?order=mat')).toContain(Number(price) > 0 ? `￥${price}` : '到店结算')
+  const sessionKey = await shop.signIn('13800000001')
+  const { data } = await post('order/plist', { page: 1, status: 2 }, { sessionKey })
+  expect(String(data.list.data[0].price)).toBe(String(price))
+})
+
+test.each([
+  [['', '焦糖棕'], { type: 'plan', columnAuth: 'zd' }],
+  // Its colours are named part by part.
+  [['', ''], { type: 'diy', columnAuth: 'zd' }],
+  [['北屿 S7', ''], { type: 'diy', columnAuth: 'yx', car_title: '北屿 S7' }],
+  // The shop's own words of what a package holds name none.
+  [['北屿 S7', '焦糖棕'], { type: 'diy', columnAuth: 'yx', car_title: '北屿 S7', planList: '' }],
+  [['尾箱垫 · 平铺款', '焦糖棕'], { type: 'plan', columnAuth: 'wxd', bx_title: '平铺款' }],
+])('the phone says "%s" around the name of %o', async ([above, below], look) => {
+  const content = JSON.stringify({ plan_title: '典藏版', color_title: '焦糖棕', ...look })
+  await shop.insert('shares', { user_id: 101, content, key: 'heading' })
+  const page = await (await fetch(`${running.origin}/share_web/index.html?s=heading`)).text()
+  const heading = [...page.matchAll(/<(?:p class="quiet"|h1)>(.*?)</g)].map(([, text]) => text)
+  expect(heading).toEqual([above, '典藏版', below])
+})
+
 test('a saved plan shows a picture of its own shop, no matter whose id is sent', async () => {
   const [theirs, own] = await Promise.all(
     [102, 101].map((user_id) => shop.insert('pictures', { user_id, path: `uploads/${user_id}.jpg` })),

@@ -102,12 +102,25 @@ test('a price list is kept as a picture and ordered again after "取消"', async
   await expect.poll(() => codeOnScreen(page)).toBe(`odd${orders[1]!.order_no}`)
 })
 
-test('a refused share is told, and so is an order without one', async ({ page, shop, openPage }) => {
+test('a price list whose share was refused at first is ordered with its code on the picture', async ({
+  page,
+  shop,
+  openPage,
+}) => {
   await shop.refuse('createShare', 0, '分享已达上限')
   await openPage(page, '/pages/v2/appearance_list', { content: JSON.stringify(lookOf(shop)) })
   await says(page, '分享已达上限')
+  await shop.refuse('shareQrcode', 0, '请稍后再试')
   await page.getByRole('button', { name: '提交订单' }).click()
-  await says(page, '分享不存在')
+  await says(page, '请稍后再试')
+  expect(await shop.records('orders')).toEqual([])
+  await page.getByRole('button', { name: '提交订单' }).click()
+  await expect(page.getByText('请选择支付方式')).toBeVisible()
+  const [share, ...more] = await storedShares(shop)
+  expect([more, await shop.records('orders')]).toMatchObject([[], [{ share_id: share!.id }]])
+  const { list_path } = JSON.parse(share!.content) as ExteriorShareContent
+  const list = (await shop.file(new URL(String(list_path)).pathname.slice(1)))!
+  expect(await scan(list)).toContain(`s=${share!.key}`)
 })
 
 const rowsInside = [

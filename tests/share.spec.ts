@@ -309,7 +309,7 @@ test('an order page that was left while its list was stored makes no order', asy
   expect(await shop.records('orders')).toHaveLength(1)
 })
 
-test('a firm’s inventory is stored by the page itself; without a share an order is refused with a reason', async ({
+test('a firm’s inventory is stored by the page itself, at the latest for its order or its picture', async ({
   page,
   shop,
   open,
@@ -322,17 +322,32 @@ test('a firm’s inventory is stored by the page itself; without a share an orde
     product_id: 111,
     plan_id: 1,
   }
-  await shop.refuse('createShare', 0, '方案已下架')
-  const refused = await open('pages/chyu/planShare', { planContent })
-  await says(page, '方案已下架')
-  await refused.getByRole('button', { name: '提交订单' }).click()
-  await says(page, '分享不存在')
-
+  await shop.refuse('createShare', 0, '方案已下架', 2)
   const sheet = await open('pages/chyu/planShare', { planContent })
-  await expect(sheet.getByRole('img', { name: '二维码' })).toBeVisible()
-  await sheet.getByRole('button', { name: '提交订单' }).click()
+  const order = sheet.getByRole('button', { name: '提交订单' })
+  for (const again of [() => {}, () => order.click()]) {
+    await again()
+    await says(page, '方案已下架')
+    await expect(page.getByRole('status')).toHaveCount(0)
+  }
+  await order.click()
   await says(page, '提交成功')
+  await expect(sheet.getByRole('img', { name: '二维码' })).toHaveCount(0)
   await sheet.getByRole('button', { name: '保存清单' }).click()
-  expect(await offered(shop, await scanOnScreen(page))).toBeTruthy()
-  expect(await shop.records('shares')).toMatchObject([{ product_id: 111, plan_id: 1 }])
+  const list = (await offered(shop, await scanOnScreen(page)))!
+  const stored = await shop.records<{ key: string }>('shares')
+  expect(stored).toMatchObject([{ product_id: 111, plan_id: 1 }])
+  expect(await scan(list)).toContain(`s=${stored[0]!.key}`)
 })
+
+for (const [route, record] of [
+  ['pages/v2/share', 'content'],
+  ['pages/v2/planShare', 'content'],
+  ['pages/chyu/planShare', 'planContent'],
+] as const)
+  test(`${route} leaves a stored share alone when its look can't be read`, async ({ page, shop, open }) => {
+    const { share_id } = await storedLook(shop)
+    await open(route, { share_id, shareType: 1, [record]: '{"merge_img":"' })
+    await expect(page.getByText('页面无法打开')).toBeVisible()
+    expect(await shop.requests('*Share')).toEqual([])
+  })

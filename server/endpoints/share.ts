@@ -1,4 +1,6 @@
 import { randomBytes } from 'node:crypto'
+import type { EditorShareContent } from '../../src/features/share/content'
+import { sumOrOpen } from '../../src/features/share/editorLists'
 import { defineEndpoints, Refusal, type ShopRequest } from '../endpoint'
 import { drawScanCode } from '../pictures/scanCode'
 
@@ -24,9 +26,15 @@ export function ownShare(request: ShopRequest, id: unknown): ShareRecord {
   return share
 }
 
-/** What the look cost when it was shared: a car's outside keeps its total apart. */
-export const totalOf = (look: { price?: unknown; totalPrice?: unknown }) =>
-  [look.price, look.totalPrice].map(Number).find((price) => price > 0)
+/**
+ * What the look cost when it was shared: a car's outside keeps its total apart. Mats that were put together at the
+ * shop's own prices cost what their parts add up to, which may still be open; their record names the plan's price.
+ */
+export function totalOf(look: Partial<Record<keyof EditorShareContent | 'totalPrice', unknown>>) {
+  const price = [look.price, look.totalPrice].map(Number).find((known) => known > 0)
+  const isCounted = look.columnAuth === 'jd' && look.type === 'diy' && !('price_arr' in look)
+  return price && isCounted ? sumOrOpen(look as EditorShareContent) : price
+}
 
 function contentOf({ body }: ShopRequest): string {
   const content = String(body.content ?? '')

@@ -92,6 +92,18 @@ function exteriorGroups(look: Partial<ExteriorShareContent>) {
 
 const isPrice = ({ value }: ListCell) => value.startsWith('￥')
 
+const sum = (price: ReturnType<typeof totalOf>) => (typeof price === 'number' ? `￥${price}` : price)
+
+/** What was dressed. A trunk mat is known by its shape: nothing else tells that it is one. */
+const subject = (look: SharedLook) =>
+  look.columnAuth === 'wxd'
+    ? ['尾箱垫', look.bx_title].filter(Boolean).join(' · ')
+    : look.brand_car_title || look.car_title
+
+/** What is dressed by hand names its colours part by part; the record still has those of the scheme that it began with. */
+const colourOf = (look: SharedLook) =>
+  (look.type !== 'diy' || 'planList' in look) && (look.color_title || look.planColor)
+
 /** The price stands by itself: it would break off a long line. */
 const row = ([name, ...cells]: ListCell[]) => {
   const words = cells.filter((cell) => cell.value && !isPrice(cell))
@@ -106,6 +118,31 @@ const group = ({ title, rows }: ReturnType<typeof groupsOf>[number]) => html`
   </section>
 `
 
+/** The path of a picture that was uploaded here; no other address is offered to customers. */
+function uploadedPath(address: string): string | undefined {
+  const path = URL.canParse(address) ? new URL(address).pathname.replace(/^\/+/, '/') : ''
+  return /^\/uploads\/images\//.test(path) ? path : undefined
+}
+
+/** A page with a picture that the customer can keep, and what belongs to it. */
+export function picturePage(title: string, address: string, about?: Parameters<typeof phonePage>[1]) {
+  const path = uploadedPath(address)
+  if (!path) return gone('图片不存在')
+  return {
+    body: phonePage(
+      title,
+      html`
+        <img class="look" src="${path}" alt="" />
+        ${about}
+        <div class="keep">
+          <a class="button" href="${path}" download>保存图片</a>
+          <p class="quiet">也可以长按图片保存到手机</p>
+        </div>
+      `,
+    ),
+  }
+}
+
 /** What customers open on their own phones. */
 export default definePages({
   'GET share_web/look.css': async () => ({
@@ -118,7 +155,8 @@ export default definePages({
       .all()
       .find(({ key }) => key === request.query.get('s'))
     if (!share) return gone('分享不存在')
-    const { planList, planColor, ...look } = inventoryIn(JSON.parse(share.content) as SharedLook)
+    const look = inventoryIn(JSON.parse(share.content) as SharedLook)
+    const { planList } = look
     const title = look.plan_title || look.planTitle || '专属定制方案'
     const price = totalOf(look)
     const { company, phone } = look.userInfo ?? {}
@@ -128,11 +166,11 @@ export default definePages({
         html`
           ${look.merge_img && html`<img class="look" src="${look.merge_img}" alt="" />`}
           <header>
-            <p class="quiet">${look.brand_car_title || look.car_title || look.bx_title}</p>
+            <p class="quiet">${subject(look)}</p>
             <h1>${title}</h1>
-            <p class="quiet">${look.color_title || planColor}</p>
+            <p class="quiet">${colourOf(look)}</p>
           </header>
-          ${price && html`<p class="price"><small>参考价</small>￥${price}</p>`}
+          ${price && html`<p class="price"><small>参考价</small>${sum(price)}</p>`}
           ${planList ? inventory(planList) : groupsOf(look).map(group)}
           ${
             phone &&
@@ -143,24 +181,8 @@ export default definePages({
     }
   },
 
-  /** The address of the picture stands in the query as it is. Only pictures that were uploaded here are offered. */
-  'GET share_web/downloadImg.html'({ query }) {
-    const address = query.get('img_path') ?? ''
-    const path = URL.canParse(address) ? new URL(address).pathname.replace(/^\/+/, '/') : ''
-    if (!/^\/uploads\/images\//.test(path)) return gone('图片不存在')
-    return {
-      body: phonePage(
-        '保存图片',
-        html`
-          <img class="look" src="${path}" alt="专属定制方案" />
-          <div class="keep">
-            <a class="button" href="${path}" download>保存图片</a>
-            <p class="quiet">也可以长按图片保存到手机</p>
-          </div>
-        `,
-      ),
-    }
-  },
+  /** The address of the picture stands in the query as it is. */
+  'GET share_web/downloadImg.html': ({ query }) => picturePage('保存图片', query.get('img_path') ?? ''),
 
   'GET share_web/pay.html': (request) => payment(request, request.query.get('order')),
 
@@ -188,7 +210,7 @@ function payment(request: PageRequest, key: string | null) {
         <section class="middle">
           ${isPaid && html`<p class="done">✓</p>`}
           <p>${look.userInfo?.company || '汽车改装门店'}</p>
-          <p class="price">${price ? `￥${price}` : '到店结算'}</p>
+          <p class="price">${typeof price === 'number' ? sum(price) : '到店结算'}</p>
           <p class="quiet">${look.plan_title || look.planTitle || '专属定制方案'}</p>
         </section>
         <dl>

@@ -2,9 +2,9 @@ import { definePages, type PageRequest } from '../endpoint'
 import { cases } from '../endpoints/cases'
 import { shares } from '../endpoints/share'
 import { html, phonePage } from '../html'
+import { picturePage } from './customer'
 
 interface SharedCase {
-  demoQrCode: string
   shopInfo: { name: string; phone: string }
   demoInfo: { img: string; title: string }
 }
@@ -37,18 +37,15 @@ export default definePages({
 
   'GET demoShare/index'(request: PageRequest) {
     const share = shares(request).get(String(request.query.get('share_id')))
-    const { demoInfo, shopInfo, demoQrCode } = JSON.parse(share?.content ?? '{}') as Partial<SharedCase>
+    const { demoInfo, shopInfo } = JSON.parse(share?.content ?? '{}') as Partial<SharedCase>
     if (!demoInfo || !shopInfo) return gone
-    return {
-      body: phonePage(
-        demoInfo.title,
-        html`<img class="look" src="${demoInfo.img}" alt="" />
-          <header><h1>${demoInfo.title}</h1></header>
-          <footer>
-            <span>${shopInfo.name}</span><a class="button" href="tel:${shopInfo.phone}">联系门店</a>
-          </footer>
-          <img src="${demoQrCode}" alt="二维码" />`,
-      ),
-    }
+    return picturePage(
+      demoInfo.title,
+      demoInfo.img,
+      html`<header><h1>${demoInfo.title}</h1></header>
+        <footer>
+          <span>${shopInfo.name}</span><a class="button" href="tel:${shopInfo.phone}">联系门店</a>
+        </footer>`,
+    )
   },
 })

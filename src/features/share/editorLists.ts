@@ -30,8 +30,10 @@ const sumOf = (choices: PartChoice[]) =>
   choices.reduce((cents, { price }) => cents + Math.round(Number(price ?? 0) * 100 || 0), 0) / 100
 
 /** Nothing costs "0.00": such a part has no price yet, and the whole has none while one lacks it. */
-const sumOrOpen = (choices: PartChoice[]) =>
-  choices.length > 0 && choices.every(({ price }) => Number(price) > 0) ? sumOf(choices) : OPEN
+export function sumOrOpen(look: EditorShareContent) {
+  const choices = choicesOf(look)
+  return choices.length > 0 && choices.every(({ price }) => Number(price) > 0) ? sumOf(choices) : OPEN
+}
 
 const trunkCells = ({ bx_title, plan_title, color_title }: EditorShareContent) => [
   { label: '版型：', value: bx_title ?? '' },
@@ -83,7 +85,7 @@ export const LIST_READERS = {
     total(look, type) {
       if (!look.price) return false
       if (type !== floor || look.type === 'plan') return `清单总价：￥${look.price}`
-      return Number(look.price) > 0 && `清单总价：￥${sumOrOpen(choicesOf(look))}`
+      return Number(look.price) > 0 && `清单总价：￥${sumOrOpen(look)}`
     },
   },
   preview2: {
@@ -100,7 +102,7 @@ export const LIST_READERS = {
     ],
     total(look, type) {
       if (!look.price || look.type !== 'diy') return false
-      return `清单总价：￥${type !== floor ? look.price : sumOrOpen(choicesOf(look))}`
+      return `清单总价：￥${type !== floor ? look.price : sumOrOpen(look)}`
     },
   },
 } satisfies Record<string, ListReader>
