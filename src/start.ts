@@ -1,10 +1,10 @@
 import {
+  appOverlays,
   getSystemInfoSync,
   lockOrientation,
   onNetworkStatusChange,
   setFullscreen,
   setStorage,
-  showModal,
   type SystemInfo,
 } from './kit'
 import { settings } from './settings'
@@ -29,7 +29,7 @@ export function startDevice(): void {
   onNetworkStatusChange(async (connected) => {
     if (connected || isTold) return
     isTold = true
-    await showModal({ title: '沐岚定制', content: '网络异常,请确保您的网络顺畅！' })
+    await appOverlays.showModal({ title: '沐岚定制', content: '网络异常,请确保您的网络顺畅！' })
     isTold = false
   })
   try {

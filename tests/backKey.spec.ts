@@ -34,6 +34,33 @@ test('the back key folds the home’s strip and closes a document over the store
   await isOpen(page, 'pages/user/index')
 })
 
+test('the second tap of two finds nothing on the page that the first one uncovered', async ({
+  page,
+  signIn,
+  openApp,
+}) => {
+  await signIn(page)
+  await openApp(page)
+  const tile = page.getByRole('button', { name: '内饰 VR 定制', exact: true })
+  await tile.tap()
+  await isOpen(page, 'pages/v2/vrInterior')
+
+  const findsPage = (at: { x: number; y: number }) =>
+    !!document.elementFromPoint(at.x, at.y)?.closest('[data-route]')
+  const middle = { x: 640, y: 400 }
+  const browser = await page.context().newCDPSession(page)
+  await browser.send('Animation.enable')
+  await browser.send('Animation.setPlaybackRate', { playbackRate: 0.01 })
+  await page.goBack()
+  await expect(tile).toBeVisible()
+  expect(await page.evaluate(findsPage, middle)).toBe(false)
+  await page.goBack()
+  await expect(page.getByText('再按一次退出应用')).toBeVisible()
+  await browser.send('Animation.setPlaybackRate', { playbackRate: 1 })
+  await tile.tap()
+  await isOpen(page, 'pages/v2/vrInterior')
+})
+
 test('in a car the back key closes photographs, full screen and dialogs, then asks before the look is lost', async ({
   page,
   openFromHome,

@@ -20,10 +20,19 @@ test('a panorama that was cut and uploaded opens again as the same view', async 
   expect(await difference(page, schemeLook(1010102))).toBeGreaterThan(0.1)
 })
 
-test('a panorama that can’t be cut says so and leaves the view usable', async ({ page }) => {
-  await page.route(/view_0\.jpg/, (route) => route.fulfill({ status: 404 }))
-  await openPanorama(page)
-  await page.getByRole('button', { name: '切图并上传' }).tap()
-  await expect(page.getByText('全景图切割失败，请重试')).toBeVisible()
-  await expect(page.getByText('切割中')).toBeHidden()
-})
+for (const { what, answers } of [
+  { what: 'is missing', answers: true },
+  { what: 'never comes', answers: false },
+])
+  test(`a panorama that ${what} ends the cut with a word`, async ({ page }) => {
+    await page.clock.install()
+    await page.route(/view_0\.jpg/, (route) => (answers ? route.fulfill({ status: 404 }) : undefined))
+    await openPanorama(page)
+    await page.getByRole('button', { name: '切图并上传' }).tap()
+    if (!answers) {
+      await expect(page.getByText('切割中')).toBeVisible()
+      await page.clock.fastForward(31_000)
+    }
+    await expect(page.getByText('全景图切割失败，请重试')).toBeVisible()
+    await expect(page.getByText('切割中')).toBeHidden()
+  })

@@ -134,6 +134,36 @@ test('a download goes on without its dialog, and a dialog opened meanwhile shows
   expect(await shop.requests(image(1, 1))).toHaveLength(1)
 })
 
+test('plans that are being deleted go also when staff turn back, and cover no other page', async ({
+  page,
+  shop,
+  signIn,
+  openApp,
+}) => {
+  await signIn(page, '13800000107')
+  await openApp(page)
+  const offered = page.waitForResponse('**/getTypePlans')
+  await openDownloads(page)
+  const [plan] = (await (await offered).json()).data
+  const state = () => page.evaluate((id) => localStorage.getItem(`kit:plan_id_${id}`), plan.id)
+  await page.getByRole('button', { name: plan.plan_title }).first().click()
+  await page.getByRole('button', { name: '开始下载' }).click()
+  await confirm(page, '所选方案已下载完成')
+  expect(await state()).toBe('3')
+
+  await page.getByRole('tab', { name: '已完成' }).click()
+  await page.getByRole('button', { name: '全选' }).click()
+  const sets = await shop.hold('downloadPlans')
+  await page.getByRole('button', { name: '删除' }).click()
+  await sets.arrived()
+  await expect(page.getByRole('status')).toBeVisible()
+  await page.goBack()
+  await expect(page.getByRole('status')).toHaveCount(0)
+  await sets.release()
+  await expect.poll(state).toBeNull()
+  await expect(page.getByRole('status')).toHaveCount(0)
+})
+
 test('a full tablet is told; a downloaded plan is shown in its editor when the CDN can’t be reached', async ({
   page,
   shop,

@@ -180,6 +180,7 @@ for (const path of [
   'shlg/appearance_list',
   'v2/booksIframe',
   'v2/videoCourse',
+  'session/mapFrame',
 ])
   test(`${path} opened without its values says so and leads back`, async ({ page, openPage }) => {
     await openPage(page, `/pages/${path}`)

@@ -42,7 +42,7 @@ const refused = {
   'a changed file': [() => spoiled(make('2518'), 'index.html'), 'damaged file index.html'],
   'a list that unpacks to more than any build has': [
     () => zipSync({ 'package.json': new Uint8Array(3e6), 'package.sig': new Uint8Array(64) }),
-    'oversized list',
+    'oversized file package.json',
   ],
   'a broken zip': [() => make('2518').slice(0, 5000), 'could not be read'],
 } as const

@@ -8,7 +8,7 @@ const kit = vi.hoisted(() => ({
 const ask = vi.hoisted(() => vi.fn())
 const from = { sessionKey: 'old' }
 const replacePageLater = vi.hoisted(() => vi.fn())
-vi.mock('@/kit', () => kit)
+vi.mock('@/kit', () => ({ ...kit, pageOverlays: () => kit, appOverlays: kit }))
 vi.mock('./api', () => ({ ask }))
 vi.mock('./routing', () => ({ replacePageLater, SIGN_IN: 'sign-in', origin: () => from }))
 

@@ -1,4 +1,4 @@
-import { getStorage, hideLoading, setStorage, showToast } from '@/kit'
+import { appOverlays, getStorage, pageOverlays, setStorage } from '@/kit'
 import { whole, wordOf } from '@/net/reply'
 import type { UserInfo } from '@/net/types'
 import { ask } from './api'
@@ -17,16 +17,17 @@ export async function loadAccount(limits?: { signal?: AbortSignal }) {
  */
 export function getUserInfo(onUnanswered?: () => void): Promise<UserInfo> {
   const from = origin()
+  const page = pageOverlays()
   return new Promise((resolve) => {
     void loadAccount().then((account) => {
       if (account.ok) return resolve(account.data)
-      hideLoading()
+      page.hideLoading()
       if (account.why !== 'refused') {
         const word = wordOf(account)
-        if (word) showToast({ title: word })
+        if (word) page.showToast({ title: word })
         return onUnanswered?.()
       }
-      showToast({ title: account.msg || '登陆状态失效，请重新登陆', durationMs: 2000 })
+      appOverlays.showToast({ title: account.msg || '登陆状态失效，请重新登陆', durationMs: 2000 })
       replacePageLater(SIGN_IN, 2000, from)
     })
   })

@@ -10,6 +10,7 @@ const kit = vi.hoisted(() => {
   const state = {
     storage,
     route: 'pages/v2/index',
+    isPageSeen: true,
     events: [] as string[],
     sent: [] as {
       url: string
@@ -20,6 +21,8 @@ const kit = vi.hoisted(() => {
     }[],
   }
   const settled = () => new Promise<void>((resolve) => setImmediate(resolve))
+  const showToast = (o: { title: string; durationMs?: number }) =>
+    void state.events.push(`toast ${o.title}${o.durationMs ? ` ${o.durationMs}` : ''}`)
   const go = (kind: string) => async (path: string, query?: object) => {
     const asked = query && Object.keys(query).length ? ` ${JSON.stringify(query)}` : ''
     state.events.push(`${kind} ${path}${asked}`)
@@ -35,13 +38,16 @@ const kit = vi.hoisted(() => {
     currentRoute: () => state.route,
     redirectTo: go('replace by'),
     navigateTo: go('open'),
-    showToast: (o: { title: string; durationMs?: number }) =>
-      void state.events.push(`toast ${o.title}${o.durationMs ? ` ${o.durationMs}` : ''}`),
+    appOverlays: { showToast },
+    pageOverlays: () => ({
+      isSeen: () => state.isPageSeen,
+      showToast,
+      hideLoading: () => void state.events.push('uncover all'),
+    }),
     showLoading: () => {
       state.events.push('cover')
       return () => void state.events.push('uncover')
     },
-    hideLoading: () => void state.events.push('uncover all'),
     request: (o: { url: string; method: string; data: unknown }) =>
       new Promise<KitAnswer>((resolve, reject) => {
         state.sent.push({
@@ -69,6 +75,7 @@ beforeEach(async () => {
   state.storage.clear()
   state.storage.set('sessionKey', 'old')
   state.route = 'pages/v2/index'
+  state.isPageSeen = true
   state.events.length = 0
   state.sent.length = 0
   app = await import('./index')
@@ -130,6 +137,15 @@ test('a question always settles, with what is left to tell', async () => {
   ])
     expect(!lost.ok && wordOf(lost)).toBe('')
   expect(state.events.filter((event) => event.startsWith('toast'))).toHaveLength(2)
+})
+
+test('a refusal has nothing left to tell once its page was left', async () => {
+  const reply = app.ask('getVrPlan', { product_id: 12 })
+  state.isPageSeen = false
+  void state.sent.at(-1)!.answer(0, '库存不足')
+  const refused = await reply
+  expect(refused).toMatchObject({ ok: false, why: 'refused', code: 0 })
+  expect(!refused.ok && wordOf(refused)).toBe('')
 })
 
 test("the caller's own message comes after the client's", async () => {

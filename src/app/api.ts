@@ -1,5 +1,5 @@
 import type { NoAnswer } from '@/base/limited'
-import { hideLoading, request, showLoading, showToast, uploadFile } from '@/kit'
+import { appOverlays, type Overlays, pageOverlays, request, showLoading, uploadFile } from '@/kit'
 import { apiAddress } from '@/net/address'
 import type { Answer, Answers } from '@/net/answers'
 import type { Ask } from '@/net/ask'
@@ -27,6 +27,7 @@ import {
 export const ask: Ask = async (name, question, { signal, isQuiet, version } = {}) => {
   const { path, method, record } = addressed(name, question)
   const from = origin()
+  const page = pageOverlays()
   try {
     const { statusCode: status, data } = await request<ApiResponse<never>>({
       url: apiAddress(path),
@@ -38,17 +39,19 @@ export const ask: Ask = async (name, question, { signal, isQuiet, version } = {}
     })
     if (status === 200) {
       if (!isQuiet) follow(data, from)
-      return replyOf(data)
+      const reply = replyOf(data)
+      // Whoever has gone on to another page needn't hear there why this one was refused.
+      return reply.ok || page.isSeen() ? reply : { ...reply, isTold: true }
     }
-    if (!isQuiet) tell(status, data, from)
+    if (!isQuiet) tell(status, data, from, page)
     return noReply({ isTold: !isQuiet, status: data ? status : undefined })
   } catch (failure) {
     if (failure instanceof Error) throw failure
     // The page that let go of it has nothing to uncover, and nobody waits for a word.
     if ((failure as NoAnswer).reason === 'cancelled') return noReply({ why: 'cancelled' })
     if (!isQuiet) {
-      hideLoading()
-      showToast({ title: NO_ANSWER, mask: true })
+      page.hideLoading()
+      page.showToast({ title: NO_ANSWER, mask: true })
     }
     return noReply({ isTold: !isQuiet })
   }
@@ -62,7 +65,7 @@ let isResubmitting = false
 
 function follow({ code, msg }: ApiResponse, from: Origin) {
   const toast = (title = msg, durationMs?: number) => {
-    if (title) showToast({ title, mask: true, durationMs })
+    if (title) appOverlays.showToast({ title, mask: true, durationMs })
   }
   isResubmitting = code === -4
   switch (code) {
@@ -83,11 +86,11 @@ function follow({ code, msg }: ApiResponse, from: Origin) {
   }
 }
 
-function tell(status: number, data: ApiResponse | undefined, from: Origin) {
-  hideLoading()
-  if (!data) return showToast({ title: NO_ANSWER, mask: true })
-  if (status !== 401) return showToast({ title: `网络异常，状态码:${status}`, mask: true })
-  if (data.msg) showToast({ title: data.msg, durationMs: 4000 })
+function tell(status: number, data: ApiResponse | undefined, from: Origin, page: Overlays) {
+  page.hideLoading()
+  if (!data) return page.showToast({ title: NO_ANSWER, mask: true })
+  if (status !== 401) return page.showToast({ title: `网络异常，状态码:${status}`, mask: true })
+  if (data.msg) appOverlays.showToast({ title: data.msg, durationMs: 4000 })
   if (!isResubmitting) replacePageLater(SIGN_IN, 4000, from)
 }
 
@@ -111,10 +114,11 @@ export async function postArchive<Name extends ArchiveEndpoint>(
   archive: Blob,
   query: object,
 ): Promise<Reply<Answer<Name>>> {
+  const page = pageOverlays()
   const end = await sendArchive(name, archive, query, { sessionKey: storedSessionKey(), timeoutMs: 10_000 })
   if (end.ok) return replyOf(end.answer)
-  hideLoading()
+  page.hideLoading()
   const isTold = end.reason === 'timeout'
-  if (isTold) showToast({ title: '请求超时' })
+  if (isTold) page.showToast({ title: '请求超时' })
   return noReply({ isTold })
 }

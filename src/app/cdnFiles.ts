@@ -1,5 +1,5 @@
 import { onScopeDispose } from 'vue'
-import { removeSavedFile } from '@/kit'
+import { pageOverlays, removeSavedFile } from '@/kit'
 import { cdnAddress } from '@/net/address'
 import { type CacheType, fetchLocal, tellWhy } from '@/app/files'
 
@@ -8,6 +8,7 @@ import { type CacheType, fetchLocal, tellWhy } from '@/app/files'
  * catalogue closes.
  */
 export function useFiles(type: CacheType) {
+  const page = pageOverlays()
   const unkept = new Map<string, string>()
   let isClosed = false
   onScopeDispose(() => {
@@ -20,7 +21,7 @@ export function useFiles(type: CacheType) {
     if (known) return known
     const file = await fetchLocal(cdnAddress(path), type, { takesUnkept: true })
     if (file.ok) return file.path
-    if (!isQuiet) tellWhy(file)
+    if (!isQuiet) tellWhy(file, page)
     if (!file.unkept) return false
     if (isClosed) void removeSavedFile(file.unkept)
     else unkept.set(path, file.unkept)

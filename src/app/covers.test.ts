@@ -11,6 +11,7 @@ const page = vi.hoisted(() => ({
   arrive: [] as (() => void)[],
 }))
 vi.mock('@/kit', () => ({
+  pageOverlays: () => ({}),
   onHide: (hook: () => void) => (page.hide = hook),
   onShow: (hook: () => void) => (page.show = hook),
   onNetworkStatusChange: (hook: typeof page.network) => ((page.network = hook), () => {}),

@@ -1,10 +1,18 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
 /** A device with a network, a storage that can be full, and saved files. */
 const device = vi.hoisted(() => {
   const storage = new Map<string, string>()
   const files = new Set<string>()
-  const state = { storage, files, status: 200, downloads: 0, told: [] as string[], isFull: false }
+  const state = {
+    storage,
+    files,
+    status: 200,
+    downloads: 0,
+    told: [] as string[],
+    isFull: false,
+    listRead: Promise.resolve(),
+  }
   return {
     state,
     getStorage: (key: string) => (storage.has(key) ? JSON.parse(storage.get(key)!) : undefined),
@@ -27,9 +35,14 @@ const device = vi.hoisted(() => {
     },
     getSavedFileInfo: async (path: string) => files.has(path) && { size: 1, createTime: 1 },
     removeSavedFile: async (path: string) => files.delete(path),
-    hideLoading() {},
-    showToast: ({ title }: { title: string }) => void state.told.push(title),
-    showModal: async ({ title }: { title: string }) => void state.told.push(title),
+    get manyRead() {
+      return state.listRead
+    },
+    pageOverlays: () => ({
+      hideLoading() {},
+      showToast: ({ title }: { title: string }) => void state.told.push(title),
+      showModal: async ({ title }: { title: string }) => void state.told.push(title),
+    }),
   }
 })
 vi.mock('@/kit', () => device)
@@ -38,6 +51,7 @@ const { state } = device
 import { fetchLocal, getLocalUrl, getLocalUrlWithTime, getTypeCacheList, removeLocalUrl } from './files'
 
 const url = 'http://cdn/car.glb'
+afterEach(() => void vi.useRealTimers())
 beforeEach(() => {
   state.storage.clear()
   state.files.clear()
@@ -92,6 +106,27 @@ test('a file that the device has no room to remember is told and does not stay, 
   expect(state.told).toEqual(['缓存文件失败'])
   expect(await fetchLocal(url, 1, { takesUnkept: true })).toMatchObject({ ok: false, unkept: 'saved 2' })
   expect([...state.files]).toEqual(['saved 2'])
+})
+
+test.each([
+  { afterMs: 2900, downloads: 0 },
+  { afterMs: 3100, downloads: 1 },
+])('a list of files that comes after $afterMs ms keeps the file it names', async ({ afterMs, downloads }) => {
+  vi.useFakeTimers()
+  vi.resetModules()
+  state.listRead = new Promise((resolve) =>
+    setTimeout(() => {
+      state.storage.set(url, '"saved before"')
+      resolve()
+    }, afterMs),
+  )
+  state.files.add('saved before')
+  const { getLocalUrl } = await import('./files')
+  const file = getLocalUrl(url, 5)
+  await vi.advanceTimersByTimeAsync(afterMs)
+  expect(await file).toBe('saved before')
+  expect([...state.files]).toEqual(['saved before'])
+  expect(state.downloads).toBe(downloads)
 })
 
 test('removing takes file and entry, once', async () => {

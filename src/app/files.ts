@@ -2,14 +2,14 @@ import {
   downloadFile,
   getSavedFileInfo,
   getStorage,
-  hideLoading,
+  manyRead,
   namesOfMany,
+  type Overlays,
+  pageOverlays,
   removeSavedFile,
   removeStorage,
   saveFile,
   setMany,
-  showModal,
-  showToast,
 } from '@/kit'
 
 /**
@@ -46,6 +46,10 @@ export type LocalFile =
 
 const found = (path: string): LocalFile => ({ ok: true, path })
 
+/** A tablet with very many files needs a moment to list them. Pages wait for it, or all would be fetched anew. */
+const LIST_WITHIN_MS = 3000
+const listRead = Promise.race([manyRead, new Promise((resolve) => setTimeout(resolve, LIST_WITHIN_MS))])
+
 /** Lookups of one address that overlap share one answer, and so one download. */
 const underWay = new Map<string, Promise<LocalFile>>()
 
@@ -62,8 +66,15 @@ function shared(key: string, lookup: () => Promise<LocalFile>): Promise<LocalFil
 
 /** The local path of a file that is on the device already. */
 export async function findLocal(url: string): Promise<string | false> {
-  const path = pathOf(getStorage<CacheEntry>(url))
-  return (await isSaved(path)) && path!
+  await listRead
+  return (await keptFile(url)) ?? false
+}
+
+/** The saved file of an entry that will do. */
+async function keptFile(url: string, willDo: (entry: CacheEntry) => unknown = Boolean) {
+  const entry = getStorage<CacheEntry>(url)
+  const path = entry && willDo(entry) ? pathOf(entry) : undefined
+  return (await isSaved(path)) ? path : undefined
 }
 
 /**
@@ -72,25 +83,31 @@ export async function findLocal(url: string): Promise<string | false> {
  */
 export const fetchLocal = (url: string, type: CacheType, { takesUnkept = false } = {}): Promise<LocalFile> =>
   shared(takesUnkept ? `${url} to take` : url, async () => {
-    const entry = getStorage<CacheEntry>(url)
-    if (typeof entry === 'string' && (await isSaved(entry))) return found(entry)
-    const file = await fetchAndKeep(url, type, (path) => path)
+    await listRead
+    const kept = () => keptFile(url, (entry) => typeof entry === 'string')
+    const file = await keptOrFetched(url, type, kept, (path) => path)
     return takesUnkept ? file : withoutUnkept(file)
   })
 
 /** The local path of a remote file; false, told to the user, when it can't be had. */
-export const getLocalUrl = async (url: string, type: CacheType) => pathOrWord(await fetchLocal(url, type))
+export async function getLocalUrl(url: string, type: CacheType) {
+  const page = pageOverlays()
+  return pathOrWord(await fetchLocal(url, type), page)
+}
 
 /** The same, for a copy that is not older than the time given. Without a time it is fetched every time. */
 export async function getLocalUrlWithTime(url: string, type: CacheType, time?: VersionTime) {
+  const page = pageOverlays()
+  const isFresh = (entry: CacheEntry) =>
+    typeof entry === 'object' && entry.time && !(time && entry.time < time)
   const file = await shared(`${url} ${time}`, async () => {
+    await listRead
     const entry = getStorage<CacheEntry>(url)
-    const keptTime = typeof entry === 'object' && entry.time
-    if (entry && (!keptTime || (time && keptTime < time))) await removeLocalUrl(url)
-    else if (await isSaved(pathOf(entry))) return found(pathOf(entry)!)
-    return withoutUnkept(await fetchAndKeep(url, type, (path) => ({ data: path, time })))
+    if (entry && !isFresh(entry)) await removeLocalUrl(url)
+    const kept = () => keptFile(url, isFresh)
+    return withoutUnkept(await keptOrFetched(url, type, kept, (path) => ({ data: path, time })))
   })
-  return pathOrWord(file)
+  return pathOrWord(file, page)
 }
 
 /** Without its entry a file would never be found again, and the next lookup would save another. */
@@ -100,11 +117,14 @@ function withoutUnkept(file: LocalFile): LocalFile {
   return { ...file, unkept: undefined }
 }
 
-async function fetchAndKeep(
+async function keptOrFetched(
   url: string,
   type: CacheType,
+  kept: () => Promise<string | undefined>,
   toEntry: (path: string) => CacheEntry,
 ): Promise<LocalFile> {
+  const known = await kept()
+  if (known) return found(known)
   const download = await downloadFile({ url, timeoutMs: 15_000 }).catch(() => undefined)
   if (!download) return { ok: false, why: 'lost' }
   const { statusCode, tempFilePath } = download
@@ -116,31 +136,41 @@ async function fetchAndKeep(
   const path = await saveFile(tempFilePath).catch(() => undefined)
   if (!path) return { ok: false, why: 'full', unkept: tempFilePath }
   try {
+    await manyRead
+    // The list may have come only now, or another lookup was quicker.
+    const other = await kept()
+    if (other) {
+      void removeSavedFile(path)
+      return found(other)
+    }
+    const replaced = pathOf(getStorage<CacheEntry>(url))
     await setMany({ [url]: toEntry(path), [listed(type, url)]: 1 })
+    if (replaced) void removeSavedFile(replaced)
     return found(path)
   } catch (error) {
     return { ok: false, why: 'unlisted', unkept: path, error }
   }
 }
 
-function pathOrWord(file: LocalFile): string | false {
+function pathOrWord(file: LocalFile, page: Overlays): string | false {
   if (file.ok) return file.path
-  tellWhy(file)
+  tellWhy(file, page)
   return false
 }
 
-export function tellWhy({ why, error }: Extract<LocalFile, { ok: false }>) {
-  hideLoading()
+export function tellWhy({ why, error }: Extract<LocalFile, { ok: false }>, page: Overlays) {
+  page.hideLoading()
   if (why === 'unlisted') {
     const content = JSON.stringify(error instanceof Error ? { errMsg: error.message } : error)
-    void showModal({ title: '缓存文件失败', content, showCancel: false })
+    void page.showModal({ title: '缓存文件失败', content, showCancel: false })
   } else {
-    showToast({ title: why === 'full' ? '请检查系统内存是否充足' : '请检查网络环境' })
+    page.showToast({ title: why === 'full' ? '请检查系统内存是否充足' : '请检查网络环境' })
   }
 }
 
 /** Deletes the saved copy. The lists of the categories keep the address. */
 export async function removeLocalUrl(url: string): Promise<boolean> {
+  await listRead
   const path = pathOf(getStorage<CacheEntry>(url))
   if (!path) return false
   try {

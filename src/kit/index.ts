@@ -1,5 +1,5 @@
 export type * from './types'
-export type { RegisteredPage } from './pages'
+export type { RegisteredPage } from './stack'
 export { default as KitRoot } from './KitRoot.vue'
 export { canShow } from './webView/address'
 export { default as WebView } from './webView/WebView.vue'
@@ -17,10 +17,27 @@ export {
   usePageQuery,
 } from './pages'
 export { startKit } from './start'
-export { clearStorage, getStorage, namesOfMany, removeStorage, setMany, setStorage } from './storage'
+export {
+  clearStorage,
+  getStorage,
+  manyRead,
+  namesOfMany,
+  removeStorage,
+  setMany,
+  setStorage,
+} from './storage'
 export { downloadFile, request, uploadFile } from './request'
 export { getSavedFileInfo, removeSavedFile, saveFile } from './files'
-export { hideLoading, hideToast, showLoading, showModal, showToast } from './overlays'
+export {
+  appOverlays,
+  hideLoading,
+  hideToast,
+  type Overlays,
+  pageOverlays,
+  showLoading,
+  showModal,
+  showToast,
+} from './overlays'
 export {
   getSystemInfo,
   getSystemInfoSync,

@@ -1,59 +1,109 @@
-import { reactive } from 'vue'
+import { computed, reactive } from 'vue'
+import { pageHere, stack } from './stack'
 import type { Kit, ModalOptions } from './types'
 
-interface Modal extends Required<ModalOptions> {
+interface Owned {
+  /** The page that it is seen on and ends with; the app's own have none. */
+  page?: number
+}
+interface Modal extends Required<ModalOptions>, Owned {
   id: number
   answer: (confirmed: boolean) => void
 }
+interface Loading extends Owned {
+  id: number
+  title: string
+  mask: boolean
+}
 
-export const overlays = reactive({
-  toast: null as { title: string; mask: boolean } | null,
-  loadings: [] as { id: number; title: string; mask: boolean }[],
-  /** The last one is on screen; the others wait under it. */
+const overlays = reactive({
+  toast: undefined as ({ title: string; mask: boolean } & Owned) | undefined,
+  loadings: [] as Loading[],
   modals: [] as Modal[],
 })
+
+const isOpen = ({ page }: Owned) => page === undefined || stack.some(({ id }) => id === page)
+const isOnTop = ({ page }: Owned) => page === undefined || stack.at(-1)?.id === page
+
+/** What belongs to the page on top, or to none. */
+export const seen = {
+  toast: computed(() => (overlays.toast && isOnTop(overlays.toast) ? overlays.toast : undefined)),
+  loadings: computed(() => overlays.loadings.filter(isOnTop)),
+  /** The last one is on screen; the others wait under it. */
+  modals: computed(() => overlays.modals.filter(isOnTop)),
+}
+
+/** After pages were left. Whoever waits for one of their answers hears "取消". */
+export function endOverlaysOfLeft(): void {
+  overlays.loadings = overlays.loadings.filter(isOpen)
+  if (overlays.toast && !isOpen(overlays.toast)) hideToast()
+  for (const modal of overlays.modals.filter((modal) => !isOpen(modal))) modal.answer(false)
+}
 
 let lastId = 0
 let toastTimer: ReturnType<typeof setTimeout> | undefined
 
-export const showToast: Kit['showToast'] = ({ title, durationMs = 1500, mask = false }) => {
-  clearTimeout(toastTimer)
-  overlays.toast = { title, mask }
-  toastTimer = setTimeout(hideToast, durationMs)
-}
-
 export function hideToast(): void {
   clearTimeout(toastTimer)
-  overlays.toast = null
+  overlays.toast = undefined
 }
 
-export function showModal(options: ModalOptions): Promise<boolean> {
-  return new Promise((resolve) => {
-    const id = ++lastId
-    overlays.modals.push({
-      title: '',
-      content: '',
-      showCancel: true,
-      confirmText: '确定',
-      cancelText: '取消',
-      ...options,
-      id,
-      answer(confirmed) {
-        overlays.modals = overlays.modals.filter((modal) => modal.id !== id)
-        resolve(confirmed)
-      },
-    })
-  })
+export interface Overlays extends Pick<Kit, 'showToast' | 'showModal' | 'showLoading' | 'hideLoading'> {
+  /** False once another page has taken the place of theirs: a word would reach nobody. */
+  isSeen(): boolean
 }
 
-export const showLoading: Kit['showLoading'] = ({ title = '', mask = false } = {}) => {
-  const id = ++lastId
-  overlays.loadings.push({ id, title, mask })
-  return () => {
-    overlays.loadings = overlays.loadings.filter((loading) => loading.id !== id)
+function overlaysOf(owner: Owned): Overlays {
+  return {
+    isSeen: () => isOnTop(owner),
+    showToast({ title, durationMs = 1500, mask = false }) {
+      if (!isOnTop(owner)) return
+      clearTimeout(toastTimer)
+      overlays.toast = { ...owner, title, mask }
+      toastTimer = setTimeout(hideToast, durationMs)
+    },
+    showModal: (options) =>
+      new Promise((resolve) => {
+        if (!isOpen(owner)) return resolve(false)
+        const id = ++lastId
+        overlays.modals.push({
+          title: '',
+          content: '',
+          showCancel: true,
+          confirmText: '确定',
+          cancelText: '取消',
+          ...options,
+          ...owner,
+          id,
+          answer(confirmed) {
+            overlays.modals = overlays.modals.filter((modal) => modal.id !== id)
+            resolve(confirmed)
+          },
+        })
+      }),
+    showLoading({ title = '', mask = false } = {}) {
+      const id = ++lastId
+      if (isOpen(owner)) overlays.loadings.push({ ...owner, id, title, mask })
+      return () => {
+        overlays.loadings = overlays.loadings.filter((loading) => loading.id !== id)
+      }
+    },
+    hideLoading() {
+      overlays.loadings = overlays.loadings.filter(({ page }) => page !== owner.page)
+    },
   }
 }
 
-export function hideLoading(): void {
-  overlays.loadings = []
-}
+/**
+ * The overlays of the page here, for whoever may still have something to say after it was left: nobody hears it then.
+ * Taken before the first `await`, or in `setup`.
+ */
+export const pageOverlays = (): Overlays => overlaysOf({ page: pageHere()?.id })
+
+/** For what the app has to say whichever page is on top, such as a word that leads to the next one. */
+export const appOverlays: Overlays = overlaysOf({})
+
+export const showToast: Kit['showToast'] = (o) => pageOverlays().showToast(o)
+export const showModal: Kit['showModal'] = (o) => pageOverlays().showModal(o)
+export const showLoading: Kit['showLoading'] = (o) => pageOverlays().showLoading(o)
+export const hideLoading: Kit['hideLoading'] = () => pageOverlays().hideLoading()

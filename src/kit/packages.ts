@@ -39,16 +39,16 @@ export const installPackage: Kit['installPackage'] = async (path) => {
 
 async function install(zip: Uint8Array): Promise<string> {
   const { unzipSync } = await import('fflate')
-  const head = unzipSync(zip, {
-    filter({ name, originalSize }) {
-      const isWanted = name === 'package.json' || name === 'package.sig'
-      // Nobody has signed for it yet: a few bytes could unpack to more than the tablet has.
-      if (isWanted && originalSize > LARGEST_HEAD) throw new Refusal('oversized list of files')
-      return isWanted
-    },
-  })
-  const listText = head['package.json']
-  const signature = head['package.sig']
+  const unpack = (wanted: string, largest = Infinity): Uint8Array | undefined =>
+    unzipSync(zip, {
+      filter({ name, originalSize }) {
+        if (name === wanted && originalSize > largest) throw new Refusal(`oversized file ${name}`)
+        return name === wanted
+      },
+    })[wanted]
+  // Nobody has signed for these yet: a few bytes could unpack to more than the tablet has.
+  const listText = unpack('package.json', LARGEST_HEAD)
+  const signature = unpack('package.sig', LARGEST_HEAD)
   if (!listText || !signature) throw new Refusal('not an update package')
   if (!(await isSigned(listText, signature))) throw new Refusal('wrong signature')
 
@@ -58,31 +58,25 @@ async function install(zip: Uint8Array): Promise<string> {
   if (version === (await failedVersion())) throw new Refusal('this version did not start on this device')
   if (!files['index.html']) throw new Refusal('incomplete package')
 
-  const unpacked = unzipSync(zip, { filter: ({ name }) => Object.hasOwn(files, name) })
-  for (const [name, digest] of Object.entries(files)) {
-    const content = unpacked[name]
-    if (!content || (await sha256(content)) !== digest) throw new Refusal(`damaged file ${name}`)
-  }
-  await store(version, unpacked)
-  return version
-}
-
-async function store(version: string, files: Record<string, Uint8Array>): Promise<void> {
   const place = packageFiles(version)
   await caches.delete(place)
   try {
     const cache = await caches.open(place)
-    for (const [name, content] of Object.entries(files))
-      await cache.put(
-        `/${name}`,
-        new Response(content as BodyInit, { headers: { 'content-type': typeOf(name) } }),
-      )
+    // The start page comes last: without it nothing is started, whatever ends this.
+    const { 'index.html': startPage, ...others } = files
+    for (const [name, digest] of Object.entries({ ...others, 'index.html': startPage })) {
+      const content = unpack(name)
+      if (!content || (await sha256(content)) !== digest) throw new Refusal(`damaged file ${name}`)
+      const headers = { 'content-type': typeOf(name) }
+      await cache.put(`/${name}`, new Response(content as BodyInit, { headers }))
+    }
     // Last, so that a package counts only when it is complete.
     await markInstalled({ version, tries: 0, proven: false })
   } catch (error) {
     await caches.delete(place)
     throw error
   }
+  return version
 }
 
 async function isSigned(text: Uint8Array, signature: Uint8Array): Promise<boolean> {

@@ -6,6 +6,7 @@ import type { Kit, RegisteredPage } from './index'
 import { parsePath, startPages } from './pages'
 
 const { currentRoute, navigateBack, navigateTo, onBackPress, onHide, onShow, redirectTo, usePageQuery } = all
+const { appOverlays, pageOverlays, showLoading, showModal, showToast } = all
 const _isComplete: Kit = all
 
 const events: string[] = []
@@ -120,4 +121,48 @@ test('the back key gives up a page that still loads', async () => {
 test('an unknown page opens nothing', async () => {
   expect(await navigateTo('/nowhere')).toBe(false)
   expect(currentRoute()).toBe('first')
+})
+
+/** Covers, questions and toasts that staff see now. */
+async function seen() {
+  await settled()
+  return [...document.querySelectorAll('.kit-layer, [role=dialog]')]
+    .filter((layer) => !layer.matches('[class*=-leave-]'))
+    .map((layer) => layer.textContent.replace(/取消|确定/g, '').trim())
+}
+
+test('cover, question and toast of a page end with it, and wait under another one', async () => {
+  await navigateTo('/second')
+  showLoading({ title: 'deleting', mask: true })
+  const answer = showModal({ title: 'sure?' })
+  showToast({ title: 'hello' })
+  expect(await seen()).toEqual(['deleting', 'sure?', 'hello'])
+
+  await navigateTo('/asks')
+  expect(await seen()).toEqual([])
+  await navigateBack()
+  expect(await seen()).toEqual(['deleting', 'sure?', 'hello'])
+  await navigateBack()
+  expect(await seen()).toEqual([])
+  expect(await answer).toBe(false)
+})
+
+test('a page that was left tells nothing, and its late failure uncovers no other page', async () => {
+  await navigateTo('/second')
+  const left = pageOverlays()
+  await navigateBack()
+  const uncover = showLoading({ title: 'loading' })
+  left.showToast({ title: 'failed' })
+  left.showLoading({ title: 'still deleting' })
+  left.hideLoading()
+  expect(await left.showModal({ title: 'again?' })).toBe(false)
+  expect(await seen()).toEqual(['loading'])
+  uncover()
+})
+
+test('what the app says stays when the page goes', async () => {
+  await navigateTo('/second')
+  appOverlays.showToast({ title: 'signed out' })
+  await navigateBack()
+  expect(await seen()).toEqual(['signed out'])
 })

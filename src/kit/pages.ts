@@ -1,37 +1,11 @@
-import { inject, markRaw, nextTick, onMounted, onUnmounted, shallowReactive, shallowRef } from 'vue'
-import type { Component, InjectionKey } from 'vue'
+import { type Component, inject, markRaw, nextTick, onMounted, onUnmounted, shallowRef } from 'vue'
 import type { BackHook } from '@/base/backKey'
 import { keepMarks, watchBackKey } from './backKey'
 import { quit } from './device'
-import { showLoading, showToast } from './overlays'
+import { endOverlaysOfLeft, showLoading, showToast } from './overlays'
+import { type OpenPage, openPageKey, type RegisteredPage, stack } from './stack'
 import type { PageAnimation, PageQuery } from './types'
 
-export interface RegisteredPage {
-  /** Route without a leading "/", such as "pages/v2/index". */
-  path: string
-  load: () => Promise<Component>
-  /** Most pages lay themselves out on one screen; these few scroll. */
-  scrolls?: boolean
-  /** The back key on this page closes the app. */
-  isQuit?: boolean
-}
-
-export interface OpenPage {
-  id: number
-  settings: RegisteredPage
-  component: Component
-  query: PageQuery
-  animation: PageAnimation
-  shown: boolean
-  showHooks: Set<() => void>
-  hideHooks: Set<() => void>
-  backHooks: Set<BackHook>
-}
-
-export const openPageKey: InjectionKey<OpenPage> = Symbol('open page')
-
-/** From bottom to top. Covered pages stay mounted. */
-export const stack = shallowReactive<OpenPage[]>([])
 /** A page that is left fades out over the one below it, but stays solid under the one that replaces it. */
 export const leaving = shallowRef<'back' | 'replaced'>('replaced')
 
@@ -142,6 +116,7 @@ function setStack(next: OpenPage[]): void {
   const before = stack.at(-1)
   const top = next.at(-1)
   stack.splice(0, stack.length, ...next)
+  endOverlaysOfLeft()
   keepMarks(next.length)
   if (before === top) return
   if (before?.shown) {

@@ -1,6 +1,7 @@
 import { resourceVersion } from './device'
 import { setPackageKey } from './packages'
-import { startPages, type RegisteredPage } from './pages'
+import { startPages } from './pages'
+import type { RegisteredPage } from './stack'
 import type { PageQuery } from './types'
 import { tellWorker, workerReady } from './worker/register'
 

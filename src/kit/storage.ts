@@ -28,6 +28,9 @@ export async function setMany(values: Record<string, unknown>): Promise<void> {
   await writeRecords(Object.entries(values).map(([key, value]) => [key, JSON.stringify(value)]))
 }
 
+/** Settles when the values of `setMany` can be read: of very many that takes a moment after the start. */
+export const manyRead: Promise<void> = recordsReady
+
 /** Names of values that were stored by `setMany`. */
 export async function namesOfMany(prefix: string): Promise<string[]> {
   await recordsReady

@@ -66,6 +66,8 @@ export interface Kit {
   clearStorage(): void
   /** For values of which there are very many; they are read like all others. Rejects when there is no room. */
   setMany(values: Record<string, unknown>): Promise<void>
+  /** Settles when they can be read, a moment after the start. */
+  manyRead: Promise<void>
   namesOfMany(prefix: string): Promise<string[]>
 
   // Network. Any HTTP answer resolves; no answer rejects with `NoAnswer`.
@@ -100,7 +102,8 @@ export interface Kit {
   getSavedFileInfo(path: string): Promise<{ size: number; createTime: number } | false>
   removeSavedFile(path: string): Promise<boolean>
 
-  // Overlays
+  // Overlays. They are seen only while the page is on top that was so when they opened, and end with it: questions with
+  // "取消". Whoever speaks after an `await` takes the functions of its page from `pageOverlays` before.
   showToast(o: { title: string; durationMs?: number; mask?: boolean }): void
   hideToast(): void
   showModal(o: ModalOptions): Promise<boolean>

@@ -1,16 +1,16 @@
 import { freeCanvas, plainCanvas } from '../core/canvas'
+import { fetchFile } from '../core/pictures'
 import { FACES } from '../panorama/faces'
 import { partOf, type FaceRequest, type Part, type PixelImage } from './sampleFace'
 
 /** iPads leave a canvas of more than 16 million pixels blank, and a panorama may have twice as many. */
 const STRIP_PX = 1024
 
-/** Reads an equirectangular panorama; rejects when it can't be loaded. */
+/** Reads an equirectangular panorama; rejects when it can't be loaded, or when nothing more comes of it. */
 export async function loadPanorama(url: string): Promise<ImageBitmap> {
-  const answer = await fetch(url, { mode: 'cors', credentials: 'omit' })
-  if (!answer.ok) throw new Error(`${url}: ${answer.status}`)
+  const file = await fetchFile(url)
   // Neither colour profile nor alpha may change a pixel between the file and its cube.
-  return createImageBitmap(await answer.blob(), {
+  return createImageBitmap(file, {
     colorSpaceConversion: 'none',
     premultiplyAlpha: 'none',
   })

@@ -9,6 +9,7 @@ const device = vi.hoisted(() => ({
   waits: false,
 }))
 vi.mock('@/kit', () => ({
+  pageOverlays: () => ({}),
   showLoading() {
     device.waits = true
     return () => (device.waits = false)

@@ -1,6 +1,6 @@
 import { computed, onUnmounted, ref, shallowRef } from 'vue'
 import { usePageLoading } from '@/components/usePageLoading'
-import { navigateTo, onShow, showToast } from '@/kit'
+import { navigateTo, onShow, pageOverlays } from '@/kit'
 import { cdnAddress } from '@/net/address'
 import { carValues } from '@/net/launches'
 import { BAD_DATA } from '@/net/reply'
@@ -10,10 +10,10 @@ import { useLaunch } from './launch'
 import { openHost } from '@/app/webPages'
 import type { Strip, StripCard, StripTab } from './strips'
 
-const say = (title: string) => showToast({ title, durationMs: 2000 })
-
 /** A strip of picture cards: a tap opens a card out, a second one opens its car. */
 export function useCardStrip(strip: Strip) {
+  const { showToast } = pageOverlays()
+  const say = (title: string) => showToast({ title, durationMs: 2000 })
   const tabs = shallowRef<StripTab[]>([])
   const tab = ref(0)
   const opened = ref(0)

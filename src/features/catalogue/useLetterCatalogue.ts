@@ -2,7 +2,7 @@ import { computed, onUnmounted, ref, shallowRef } from 'vue'
 import { latest } from '@/base/latest'
 import { tapTimer } from '@/base/tapTimer'
 import { usePageLoading } from '@/components/usePageLoading'
-import { onHide, onShow, showToast } from '@/kit'
+import { onHide, onShow, pageOverlays } from '@/kit'
 import { cdnAddress } from '@/net/address'
 import { carValues, launchAddress } from '@/net/launches'
 import { BAD_DATA, type Failed, type Reply, wordOf } from '@/net/reply'
@@ -20,14 +20,14 @@ const SELECT_MS = 400
 const SERIES_MS = 500
 const CAR_COVERS = 3
 
-const say = (title: string, durationMs = 2000) => showToast({ title, durationMs })
-const saySorry = (answer: Failed) => {
-  const word = wordOf(answer)
-  if (word) say(word, 3000)
-}
-
 /** Brands under their letters, and what stands before them, on the left; cars or plans on the right. */
 export function useLetterCatalogue(edition: LetterEdition) {
+  const { showToast } = pageOverlays()
+  const say = (title: string, durationMs = 2000) => showToast({ title, durationMs })
+  const saySorry = (answer: Failed) => {
+    const word = wordOf(answer)
+    if (word) say(word, 3000)
+  }
   const launch = useLaunch()
   const entries = shallowRef<ColumnEntry[]>([])
   const places = shallowRef<LetterPlace[]>([])

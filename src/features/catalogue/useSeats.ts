@@ -1,6 +1,6 @@
 import { ref, shallowRef } from 'vue'
 import { usePageLoading } from '@/components/usePageLoading'
-import { onShow, showToast } from '@/kit'
+import { onShow, pageOverlays } from '@/kit'
 import { carValues } from '@/net/launches'
 import { type Failed, wordOf } from '@/net/reply'
 import { ask } from '@/app'
@@ -8,10 +8,10 @@ import { type CatalogueEnv, loadCatalogueEnv } from './env'
 import { useLaunch } from './launch'
 import type { AviationCar, AviationSeat } from './types'
 
-const say = (title: string) => showToast({ title, durationMs: 2000 })
-
 /** Aviation seats, all of them made for one product. */
 export function useSeats() {
+  const { showToast } = pageOverlays()
+  const say = (title: string) => showToast({ title, durationMs: 2000 })
   const seats = shallowRef<AviationSeat[]>([])
   const centred = ref(1)
   const failure = ref<'refused' | 'lost'>()

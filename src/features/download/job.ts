@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { getStorage, removeStorage, setStorage, showLoading, showModal, showToast } from '@/kit'
+import { appOverlays, getStorage, type Overlays, pageOverlays, removeStorage, setStorage } from '@/kit'
 import { cdnAddress } from '@/net/address'
 import { wordOf } from '@/net/reply'
 import { type CacheType, fetchLocal, removeLocalUrl } from '@/app/files'
@@ -40,9 +40,11 @@ export function setState({ id }: TypePlanEntry, state?: PlanState) {
   job.states[id] = state ?? PlanState.none
 }
 
-export const tell = (content: string) => showModal({ content, showCancel: false })
+export const tell = (content: string, { showModal }: Overlays = pageOverlays()) =>
+  showModal({ content, showCancel: false })
 
 async function imageSets(entries: TypePlanEntry[]): Promise<PlanImageSet[] | undefined> {
+  const { showLoading, showToast } = pageOverlays()
   const close = showLoading({ mask: true })
   const answer = await ask('downloadPlans', { plan_ids: entries.map(({ plan_id }) => plan_id).join(',') })
   close()
@@ -90,7 +92,8 @@ export async function startDownload({ type, type_id }: DownloadLine, entries: Ty
   } finally {
     job.type_id = undefined
   }
-  void tell(trouble ? WORDS[trouble] : (missing ?? '所选方案已下载完成'))
+  // Staff may be anywhere by now.
+  void tell(trouble ? WORDS[trouble] : (missing ?? '所选方案已下载完成'), appOverlays)
 }
 
 type Trouble = keyof typeof WORDS
@@ -135,24 +138,25 @@ async function fetchPlan(
   return undefined
 }
 
-/** Takes plans off the device again. */
+/** Takes plans off the device again, also when staff don't wait for it. */
 export async function removePlans(entries: TypePlanEntry[]) {
+  const page = pageOverlays()
   if (!entries.length) return tell('请选择需要删除的方案')
   const sets = await imageSets(entries)
   if (!sets) return
   const plans = paired(sets, entries)
   const missing = lacking(plans, entries)
-  if (missing && !plans.length) return tell(missing)
+  if (missing && !plans.length) return tell(missing, page)
   for (const { entry } of plans) setState(entry)
   const images = plans.flatMap((plan) => plan.images)
-  let close = showLoading({ mask: true })
+  let close = page.showLoading({ mask: true })
   for (const [index, path] of images.entries()) {
     await removeLocalUrl(cdnAddress(path))
     const before = close
-    close = showLoading({ title: `${(((index + 1) / images.length) * 100).toFixed(2)}%`, mask: true })
+    close = page.showLoading({ title: `${(((index + 1) / images.length) * 100).toFixed(2)}%`, mask: true })
     before()
   }
   close()
-  if (missing) void tell(missing)
-  else showToast({ title: '删除成功' })
+  if (missing) void tell(missing, page)
+  else page.showToast({ title: '删除成功' })
 }

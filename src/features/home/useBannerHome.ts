@@ -3,7 +3,7 @@ import { usePageLoading } from '@/components/usePageLoading'
 import { useCovers } from '@/app/covers'
 import { useLaunch } from '@/features/catalogue/launch'
 import type { CatalogueProduct } from '@/features/catalogue/types'
-import { lockOrientation, onShow, showToast } from '@/kit'
+import { lockOrientation, onShow, pageOverlays } from '@/kit'
 import { cdnAddress } from '@/net/address'
 import { carValues } from '@/net/launches'
 import { wordOf } from '@/net/reply'
@@ -20,6 +20,7 @@ interface Banner {
 }
 
 export function useBannerHome(home: BannerHome) {
+  const { showToast } = pageOverlays()
   const cars = shallowRef<CatalogueProduct[]>([])
   const failure = ref<'refused' | 'lost'>()
   const covers = useCovers(HOME_PICTURES)

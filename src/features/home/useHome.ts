@@ -1,6 +1,6 @@
 import { computed, ref, shallowRef } from 'vue'
 import { usePageLoading } from '@/components/usePageLoading'
-import { getStorage, getSystemInfoSync, navigateTo, reLaunch, scanCode, showToast } from '@/kit'
+import { getStorage, getSystemInfoSync, navigateTo, pageOverlays, reLaunch, scanCode } from '@/kit'
 import { useCovers } from '@/app/covers'
 import { getUserInfo } from '@/app/account'
 import { launchAddress } from '@/net/launches'
@@ -29,6 +29,7 @@ const HOME_PICTURES = 1
 
 /** What an account's home shows: banners, feature tiles and albums, as the server's template has them. */
 export function useHome(options: HomeOptions) {
+  const { showToast } = pageOverlays()
   const ready = ref(false)
   /** Why there is nothing to show. Staff may ask again, and the next visit does. */
   const failure = ref<'refused' | 'lost'>()

@@ -3,13 +3,14 @@ import { usePageLoading } from '@/components/usePageLoading'
 import { type CatalogueEnv, loadCatalogueEnv } from '@/features/catalogue/env'
 import { useLaunch } from '@/features/catalogue/launch'
 import type { LchnBrand } from '@/features/catalogue/types'
-import { onShow, showToast } from '@/kit'
+import { onShow, pageOverlays } from '@/kit'
 import { carValues } from '@/net/launches'
 import { wordOf } from '@/net/reply'
 import { ask } from '@/app'
 
 /** A firm's cars by maker, one product at a time. */
 export function useLchnHome() {
+  const { showToast } = pageOverlays()
   const brands = shallowRef<LchnBrand[]>([])
   const brandIndex = ref(0)
   const productIndex = ref(0)

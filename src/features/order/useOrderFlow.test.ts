@@ -10,7 +10,7 @@ const { server, kit } = vi.hoisted(() => ({
 vi.mock('@/app', () => ({
   ask: (name: keyof typeof server, question: unknown) => server[name](question),
 }))
-vi.mock('@/kit', () => kit)
+vi.mock('@/kit', () => ({ ...kit, pageOverlays: () => kit }))
 
 const answer = (data: unknown, code = 1, msg = '') => Promise.resolve(replyOf({ code, msg, data }))
 const unpaid = () => answer({ status: 0 })

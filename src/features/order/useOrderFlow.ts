@@ -1,6 +1,6 @@
 import { computed, onScopeDispose, reactive, toRefs } from 'vue'
 import { latest } from '@/base/latest'
-import { navigateBack, showToast } from '@/kit'
+import { navigateBack, pageOverlays } from '@/kit'
 import { type Failed, NO_ANSWER, wordOf } from '@/net/reply'
 import { ask } from '@/app'
 
@@ -43,10 +43,11 @@ export interface OrderOptions {
 
 const CHECK_EVERY_MS = 1500
 const FAILED = '订单生成失败，请重试'
-const toast = (title: string, durationMs = 2000) => showToast({ title, durationMs })
 
 /** From a stored share to an order, its payment and its code. One per page; `OrderPopups` shows it. */
 export function useOrderFlow(options: OrderOptions) {
+  const { showToast } = pageOverlays()
+  const toast = (title: string, durationMs = 2000) => showToast({ title, durationMs })
   const order = reactive({
     /** The order's number; every order made on the page replaces it. */
     order_id: '',
@@ -150,6 +151,8 @@ export function useOrderFlow(options: OrderOptions) {
         return toast(check.msg)
       }
       if (check.is === 'over') return
+      // In place of the client's word, whose mask would keep the popup from being closed, check after check.
+      if (check.is === 'unknown' && isWaiting()) toast(NO_ANSWER)
       await new Promise((resolve) => setTimeout(resolve, CHECK_EVERY_MS))
     }
   }
@@ -193,15 +196,12 @@ export function useOrderFlow(options: OrderOptions) {
 
 export type OrderFlow = ReturnType<typeof useOrderFlow>
 
-type Check = { is: 'paid' | 'unpaid' | 'over' } | { is: 'refused'; msg: string }
+type Check = { is: 'paid' | 'unpaid' | 'unknown' | 'over' } | { is: 'refused'; msg: string }
 
 async function orderCheck(order_no: string): Promise<Check> {
   const answer = await ask('orderCheck', { id: order_no })
   if (answer.ok) return { is: answer.data?.status === 1 ? 'paid' : 'unpaid' }
   if (answer.why === 'refused') return { is: 'refused', msg: answer.msg || FAILED }
   // The customer may have paid all the same: only a refusal of the request itself ends the checks.
-  if (answer.status && answer.status < 500) return { is: 'over' }
-  // In place of the client's word, whose mask would keep the popup from being closed, check after check.
-  toast(NO_ANSWER)
-  return { is: 'unpaid' }
+  return { is: answer.status && answer.status < 500 ? 'over' : 'unknown' }
 }

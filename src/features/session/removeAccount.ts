@@ -1,4 +1,4 @@
-import { reLaunch, showModal, showToast } from '@/kit'
+import { appOverlays, reLaunch, showModal } from '@/kit'
 import type { ModalOptions } from '@/kit/types'
 import { wordOf } from '@/net/reply'
 import { ask, cache } from '@/app'
@@ -23,7 +23,7 @@ export async function removeAccount(verification: Verification, options: Removal
     const removed = await ask('removeAccount', { phone, verify })
     const title = removed.ok ? removed.msg : wordOf(removed)
     // Nothing on the page works any more while it says goodbye.
-    if (title) showToast({ title, durationMs: LEAVE_AFTER_MS, mask: removed.ok })
+    if (title) appOverlays.showToast({ title, durationMs: LEAVE_AFTER_MS, mask: removed.ok })
     if (!removed.ok) return false
     cache.rm('sessionKey')
     setTimeout(() => void reLaunch('/pages/session/login'), LEAVE_AFTER_MS)

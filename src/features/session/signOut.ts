@@ -1,4 +1,4 @@
-import { reLaunch, showModal, showToast } from '@/kit'
+import { appOverlays, reLaunch, showModal } from '@/kit'
 import type { ModalOptions } from '@/kit/types'
 import { wordOf } from '@/net/reply'
 import { ask, cache } from '@/app'
@@ -10,7 +10,7 @@ export async function signOut(question: ModalOptions = QUESTION) {
   if (!(await showModal({ ...question, confirmText: '退出' }))) return
   const answer = await ask('logout')
   const title = answer.ok ? answer.msg : wordOf(answer, '退出失败，请重试')
-  if (title) showToast({ title, durationMs: 2000 })
+  if (title) appOverlays.showToast({ title, durationMs: 2000 })
   if (!answer.ok) return
   // The next start would ask the server about a session that is known to have ended.
   cache.rm('sessionKey')

@@ -1,6 +1,6 @@
 import { onUnmounted, ref, shallowRef } from 'vue'
 import { latest } from '@/base/latest'
-import { showToast } from '@/kit'
+import { appOverlays, showToast } from '@/kit'
 import { wordOf } from '@/net/reply'
 import { ask, keep } from '@/app'
 import { keepOwner } from './owner'
@@ -51,7 +51,7 @@ export function useQrSignIn(enter: () => Promise<unknown>) {
 
   async function complete(data: { sessionKey: string } | null, msg: string) {
     panel.end()
-    if (msg) showToast({ title: msg, durationMs: 2000 })
+    if (msg) appOverlays.showToast({ title: msg, durationMs: 2000 })
     if (!keep('sessionKey', data?.sessionKey ?? '')) return
     const owner = await ask('getAuthUserPhone')
     if (!owner.ok) {

@@ -1,6 +1,6 @@
 import { computed, onUnmounted, ref } from 'vue'
 import { type LookRecord, type ShareAction, type ShareRoadOptions, useShareRoad } from '@/features/share/road'
-import { navigateBack, showModal } from '@/kit'
+import { navigateBack, pageOverlays } from '@/kit'
 import { cdnAddress } from '@/net/address'
 import { isFactory } from '@/app/account'
 import { getLocalUrl } from '@/app/files'
@@ -43,6 +43,7 @@ export function useStillPage<Editor extends StillEditor>(page: Page<Editor>) {
     worn: () => editor.plans.plan,
     onPrice: () => share.reset(),
   })
+  const { showModal } = pageOverlays()
   /** Without what was refused there is nothing to choose from. */
   const isRefused = ref(false)
   const editor = page.open({
@@ -51,8 +52,7 @@ export function useStillPage<Editor extends StillEditor>(page: Page<Editor>) {
     async refused(content) {
       isRefused.value = true
       if (page.staysWhenRefused) return content && ui.toast(content, 2000)
-      await showModal({ title: '提示', content, showCancel: false })
-      void navigateBack()
+      if (await showModal({ title: '提示', content, showCancel: false })) void navigateBack()
     },
     onLook: () => share.reset(),
     beforePlans: offer.prepare,

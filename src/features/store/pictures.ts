@@ -1,4 +1,4 @@
-import { chooseImage, removeSavedFile, showModal, showToast } from '@/kit'
+import { chooseImage, pageOverlays, removeSavedFile, showModal } from '@/kit'
 import type { UserInfo } from '@/net/types'
 import { upload } from '@/app'
 
@@ -35,6 +35,7 @@ export function withAvatar([first, ...others]: StorePhoto[], { src, id }: StoreP
 
 /** Tells why when it fails. */
 export async function uploadPicture(file: string): Promise<StorePhoto | undefined> {
+  const { showToast } = pageOverlays()
   const answer = await upload(file)
   if (answer.ok) {
     void removeSavedFile(file)

@@ -1,7 +1,7 @@
 import { computed, onUnmounted, reactive, ref, shallowRef } from 'vue'
 import { removeAccount } from '@/features/session/removeAccount'
 import { useVerification } from '@/features/session/useVerification'
-import { chooseImage, showToast } from '@/kit'
+import { chooseImage, pageOverlays } from '@/kit'
 import type { UserInfo } from '@/net/types'
 import { getUserInfo } from '@/app/account'
 import { settings } from '@/settings'
@@ -39,6 +39,7 @@ export function useProfile(edition: StoreEdition, isIncomplete: boolean) {
   /** A picture that was chosen to be the first one and is not uploaded yet. */
   const avatar = ref('')
   const verification = useVerification()
+  const { showToast } = pageOverlays()
   /** The shop knows by now that its profile is incomplete. */
   let isTold = !isIncomplete
   const hasAskedCode = ref(false)
@@ -120,7 +121,7 @@ export function useProfile(edition: StoreEdition, isIncomplete: boolean) {
       const change = { ...form, photos: idsOf(photos.value), verify, agent_phone: sentAgentPhone() }
       const saved = await sendProfile(change)
       if (!saved.ok) return false
-      toast(saved.msg)
+      if (saved.msg) showToast({ title: saved.msg, durationMs: 2000 })
       isEditing.value = false
       reload = setTimeout(load, RELOAD_AFTER_MS)
       return true

@@ -1,16 +1,15 @@
 import { ref, shallowRef } from 'vue'
 import {
+  appOverlays,
   downloadFile,
   getStorage,
   getSystemInfo,
-  hideLoading,
   installPackage,
   openInstaller,
   openURL,
+  pageOverlays,
   restart,
   setStorage,
-  showModal,
-  showToast,
 } from '@/kit'
 import type { SystemInfo } from '@/kit/types'
 import { cdnAddress } from '@/net/address'
@@ -92,6 +91,7 @@ type UpdateStage = 'idle' | 'package' | 'installed' | 'offer' | 'installer'
  */
 export function useUpdate(name: keyof typeof updateEditions) {
   const edition: UpdateEdition = updateEditions[name]
+  const { hideLoading, showModal, showToast } = pageOverlays()
   const stage = ref<UpdateStage>('idle')
   /** "12.34%" */
   const progress = ref('0%')
@@ -150,8 +150,7 @@ export function useUpdate(name: keyof typeof updateEditions) {
   }
 
   async function failAndRestart(title: string, content: string) {
-    await showModal({ title, content, showCancel: false })
-    restart()
+    if (await showModal({ title, content, showCancel: false })) restart()
   }
 
   function later() {
@@ -166,7 +165,7 @@ export function useUpdate(name: keyof typeof updateEditions) {
       // A forced update leaves no other way than the store.
       if (edition.offers === 'all') later()
     } else if (edition.offers === 'all') {
-      showToast({
+      appOverlays.showToast({
         title: '程序已启动自动更新,新版本下载完成后将自动弹出安装程序,请稍等',
         durationMs: 5000,
       })
@@ -178,10 +177,10 @@ export function useUpdate(name: keyof typeof updateEditions) {
   /** Goes on after its page has gone, and reports over whatever page is shown then. */
   async function installInBackground({ file_url }: UpdateInfo) {
     const file = await fetchFile(file_url)
-    if (!file) return showToast({ title: '更新失败', durationMs: 1500 })
+    if (!file) return appOverlays.showToast({ title: '更新失败', durationMs: 1500 })
     if (await openInstaller(file)) return
     leaveAlone(file_url)
-    showToast({ title: '安装失败', durationMs: 1500 })
+    appOverlays.showToast({ title: '安装失败', durationMs: 1500 })
   }
 
   async function installInForeground({ file_url }: UpdateInfo) {

@@ -1,6 +1,6 @@
 import { nextTick, onScopeDispose, shallowReactive } from 'vue'
 import { type OrderOptions, useOrderFlow } from '@/features/order/useOrderFlow'
-import { getSystemInfoSync, navigateTo, showToast } from '@/kit'
+import { getSystemInfoSync, navigateTo, pageOverlays } from '@/kit'
 import { shares } from '../app/appShares'
 import { LIST_CAPTURE, storeCapture } from '../app/capture'
 import { drawMarks } from '../app/marks'
@@ -33,6 +33,7 @@ const FLAGS = {
 export function useShareRoad(options: ShareRoadOptions, buildRecord: BuildRecord) {
   const { kitType, generation } = options
   const size = /iOS 1[56]/.test(getSystemInfoSync().system) ? 'small' : 'normal'
+  const { showToast } = pageOverlays()
   const { making, isMaking, stop } = useMaking()
   const order = options.order === 'none' ? undefined : useOrderFlow({ mode: options.order } as OrderOptions)
 

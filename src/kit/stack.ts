@@ -1,0 +1,34 @@
+import { hasInjectionContext, inject, type Component, type InjectionKey, shallowReactive } from 'vue'
+import type { BackHook } from '@/base/backKey'
+import type { PageAnimation, PageQuery } from './types'
+
+export interface RegisteredPage {
+  /** Route without a leading "/", such as "pages/v2/index". */
+  path: string
+  load: () => Promise<Component>
+  /** Most pages lay themselves out on one screen; these few scroll. */
+  scrolls?: boolean
+  /** The back key on this page closes the app. */
+  isQuit?: boolean
+}
+
+export interface OpenPage {
+  id: number
+  settings: RegisteredPage
+  component: Component
+  query: PageQuery
+  animation: PageAnimation
+  shown: boolean
+  showHooks: Set<() => void>
+  hideHooks: Set<() => void>
+  backHooks: Set<BackHook>
+}
+
+/** From bottom to top. Covered pages stay mounted. */
+export const stack = shallowReactive<OpenPage[]>([])
+
+export const openPageKey: InjectionKey<OpenPage> = Symbol('open page')
+
+/** The page that a component stands on; anywhere else the one on top, since only that one is tapped. */
+export const pageHere = (): OpenPage | undefined =>
+  (hasInjectionContext() ? inject(openPageKey, undefined) : undefined) ?? stack.at(-1)
