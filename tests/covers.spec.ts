@@ -105,30 +105,3 @@ test('whatever doesn’t come can be asked for again', async ({ page, shop, open
   await tap(page, '翻毛运动')
   await expect(page.getByText('曜石黑翻毛')).toBeVisible()
 })
-
-test('a wheel stands in the middle of the free space, also when the panel beside it folds', async ({
-  page,
-  openPage,
-}) => {
-  // Wider screens show the picture's whole width: it has nowhere to go there.
-  await page.setViewportSize({ width: 1024, height: 768 })
-  await openPage(page, '/pages/v2/steeringWheel')
-  await tap(page, '选择方案')
-  const panel = page.locator('.side.panel')
-  const colours = page.locator('.at-right .panel').first()
-  const offMiddle = async () => {
-    const [left, right, picture] = await Promise.all(
-      [panel, colours, page.locator('img.layer').first()].map((place) => place.boundingBox()),
-    )
-    const menu = await page.getByRole('navigation', { name: '菜单' }).boundingBox()
-    const isFolded = (await panel.getAttribute('class'))!.includes('away')
-    const free = isFolded ? menu!.x + menu!.width : left!.x + left!.width
-    return Math.abs((free + right!.x) / 2 - (picture!.x + picture!.width / 2))
-  }
-  await expect(colours).toBeVisible()
-  await expect.poll(offMiddle).toBeLessThan(2)
-  await tap(page, '收起')
-  await expect.poll(offMiddle).toBeLessThan(2)
-  await tap(page, '展开')
-  await expect.poll(offMiddle).toBeLessThan(2)
-})

@@ -1,16 +1,20 @@
 import { onScopeDispose, type ShallowRef, watch } from 'vue'
 
 /** Tells where a frame leaves room for the picture, whenever panels open, fold or change their width. */
-export function useFreeMiddle(frame: Readonly<ShallowRef<HTMLElement | null>>, moved: (px: number) => void) {
-  let last = 0
+export function useFreeMiddle(
+  frame: Readonly<ShallowRef<HTMLElement | null>>,
+  moved: (px: number, widthPx: number) => void,
+) {
+  let last = ''
   let request = 0
   function measure() {
     request = 0
     const { value } = frame
     // Another frame is on show; this one comes back as it was.
     if (!value?.offsetWidth) return
-    const px = freeMiddle(value)
-    if (px !== last) moved((last = px))
+    const [left, right] = freeRoom(value)
+    if (last === (last = `${left} ${right}`)) return
+    moved(Math.round((left + right - value.offsetWidth) / 2), right - left)
   }
   const measureSoon = () => (request ||= requestAnimationFrame(measure))
   const changes = new MutationObserver(measureSoon)
@@ -31,14 +35,14 @@ export function useFreeMiddle(frame: Readonly<ShallowRef<HTMLElement | null>>, m
  * Panels that pass in a moment, such as a colour picker, lie over the picture and move nothing. Neither does the handle
  * that folds a panel: it is still on its way when the panel is gone.
  */
-function freeMiddle(frame: HTMLElement): number {
+function freeRoom(frame: HTMLElement): [left: number, right: number] {
   const edgesOf = (side: string) =>
     [...frame.querySelectorAll<HTMLElement>(`.${side} .panel:not(button)`)].flatMap((panel) =>
       panel.offsetWidth && !panel.closest('.away, .passing') ? edges(panel, frame) : [],
     )
   const left = Math.max(0, ...edgesOf('at-left').map((edge) => edge.right))
   const right = Math.min(frame.offsetWidth, ...edgesOf('at-right').map((edge) => edge.left))
-  return Math.round((left + right - frame.offsetWidth) / 2)
+  return [left, right]
 }
 
 /** Where a panel lies once it has arrived. */

@@ -2,15 +2,17 @@ import { limited } from '@/base/limited'
 
 const WAIT_MS = 15_000
 
-function load(address: string): Promise<boolean> {
+/** A picture that can be drawn at once; nothing where it didn't come. One that is readable may tell its pixels. */
+export function load(address: string, { isReadable = false } = {}): Promise<HTMLImageElement | undefined> {
   const picture = new Image()
+  if (isReadable) picture.crossOrigin = 'anonymous'
   picture.src = address
-  let timer: ReturnType<typeof setTimeout>
-  const tooLate = new Promise<false>((resolve) => (timer = setTimeout(resolve, WAIT_MS, false)))
+  let timer: number
+  const tooLate = new Promise<undefined>((resolve) => (timer = window.setTimeout(resolve, WAIT_MS)))
   const decoded = picture.decode().then(
-    () => true,
+    () => picture,
     // Safari won't decode some large pictures ahead that it shows all the same.
-    () => picture.complete && picture.naturalWidth > 0,
+    () => (picture.complete && picture.naturalWidth > 0 ? picture : undefined),
   )
   return Promise.race([decoded, tooLate]).finally(() => clearTimeout(timer))
 }
@@ -26,7 +28,7 @@ export function loadAll(
   let ended = 0
   return Promise.all(
     addresses.map(async (address) => {
-      const came = await load(address)
+      const came = !!(await load(address))
       onProgress?.(++ended, addresses.length)
       return came
     }),

@@ -1,0 +1,74 @@
+import type { Page } from '@playwright/test'
+import { expect, test } from './app'
+import { DRAWING_MS } from './colours'
+
+const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+
+/** Where the layers of what is being dressed have something to show, and the room between the panels. */
+const measure = (page: Page, file: string) =>
+  page.evaluate(async (file) => {
+    const [, ...layers] = document.querySelectorAll<HTMLImageElement>('img.layer:not(.hidden)')
+    const own = layers.filter(({ src }) => src.includes(file))
+    const edges = await Promise.all(
+      own.map(async (layer) => {
+        const picture = await createImageBitmap(await (await fetch(layer.src)).blob())
+        const { width, height } = picture
+        const pen = new OffscreenCanvas(width, height).getContext('2d')!
+        pen.drawImage(picture, 0, 0)
+        const { data } = pen.getImageData(0, 0, width, height)
+        const solid = [...Array(width).keys()].filter((x) => {
+          for (let y = 0; y < height; y += 4) if (data[4 * (y * width + x) + 3]! > 200) return true
+          return false
+        })
+        const box = layer.getBoundingClientRect()
+        const onScreen = (x: number) => box.x + box.width / 2 + ((x - width / 2) * box.height) / height
+        return solid.length ? [onScreen(solid[0]!), onScreen(solid.at(-1)!)] : []
+      }),
+    )
+    const panels = (side: string) =>
+      [...document.querySelectorAll(`.${side} .panel:not(button)`)]
+        .filter((panel) => !panel.closest('.away'))
+        .map((panel) => panel.getBoundingClientRect())
+    return {
+      part: [Math.min(...edges.flat()), Math.max(...edges.flat())],
+      room: [
+        Math.max(...panels('at-left').map(({ right }) => right)),
+        Math.min(...panels('at-right').map(({ left }) => left)),
+      ],
+    }
+  }, file)
+
+interface Part {
+  route: string
+  query?: Record<string, string>
+  taps?: string[]
+  /** In the names of its layers. */
+  file?: string
+}
+const parts: Record<string, Part> = {
+  'a steering wheel': { route: 'steeringWheel', taps: ['选择方案'] },
+  'a bench from nearby': { route: 'seatDetail', taps: ['选择方案', '切换后排'] },
+  'a dashboard': {
+    route: 'optimization',
+    taps: ['选择方案', 'DIY定制', '仪表台部位定制'],
+    file: '-ybt-',
+  },
+  'a trunk mat': { route: 'foot', query: { footName: 'wxd' } },
+}
+for (const [name, { route, query, taps = [], file = '' }] of Object.entries(parts))
+  test(`${name} stands between the panels as a whole, and gains when they fold`, async ({
+    page,
+    openPage,
+  }) => {
+    await page.setViewportSize({ width: 1024, height: 768 })
+    await openPage(page, `/pages/v2/${route}`, query)
+    for (const button of taps) await tap(page, button)
+    const widthInRoom = async () => {
+      const { part, room } = await measure(page, file)
+      return part[0]! > room[0]! && part[1]! < room[1]! ? part[1]! - part[0]! : 0
+    }
+    await expect.poll(widthInRoom, { timeout: DRAWING_MS }).toBeGreaterThan(0)
+    const before = await widthInRoom()
+    await page.getByRole('navigation', { name: '菜单' }).locator('[aria-current]').click()
+    await expect.poll(widthInRoom).toBeGreaterThan(before * 1.05)
+  })
