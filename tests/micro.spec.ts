@@ -29,13 +29,17 @@ test('a product laid on the seats of a plan stands on its poster', async ({ page
   await expect(button('关闭对比')).toBeVisible({ timeout: 30_000 })
   await button('分享').tap()
   await expect(page.locator('[data-route="pages/v2/share"]')).toBeVisible({ timeout: 60_000 })
-  const content = JSON.parse((await shop.records<{ content: string }>('shares')).at(-1)!.content) as {
-    merge_img: string
-  }
-  expect(content).toMatchObject({ type: 'hueColor', plan_title: '全车定制 星幕 NAPPA全包', list_arr: [] })
+  const share = (await shop.records<{ content: string; key: string }>('shares')).at(-1)!
+  const content = JSON.parse(share.content) as { merge_img: string }
+  expect(content).toMatchObject({ type: 'hueColor', plan_title: '全车定制 星幕 NAPPA全包' })
   // The seat's middle is orange on the whole picture, and grey in the bare interior that it was compared with.
   const poster = (await shop.file(content.merge_img.replace(`${shop.origin}/`, '')))!
   const middle = sharp(poster).extract({ left: 1040, top: 780, width: 60, height: 40 })
   const { channels } = await sharp(await middle.toBuffer()).stats()
   expect(channels[0]!.mean - channels[2]!.mean).toBeGreaterThan(50)
+
+  await page.goto(`${shop.origin}/share_web/index.html?s=${share.key}`)
+  await expect(page.locator('header')).toContainText('焦糖棕 · 曜石黑')
+  await expect(page.getByRole('term').filter({ hasText: '星幕菱格座椅' })).toBeVisible()
+  await expect(page.getByText('石墨灰 · 落日橙')).toBeVisible()
 })

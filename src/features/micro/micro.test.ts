@@ -66,10 +66,10 @@ const DATA: Record<string, (question: Question) => unknown> = {
   },
   getProductDetail: () => ({ product: { accessorys: [attrs(1, '')[0]!.accessory] } }),
   getProductColors: ({ product_id }) => ({
-    colors: [1, 2].map((n) => ({ id: product_id! * 10 + n, attrs: attrs(1, `c${n}`) })),
+    colors: [1, 2].map((n) => ({ id: product_id! * 10 + n, title: `c${n}`, attrs: attrs(1, `c${n}`) })),
   }),
   getProductAccessoryAttr: () => ({
-    attrs: ['suede', 'carpet'].map((named) => ({ title: '', named, group_id: 1, cover_path: '' })),
+    attrs: ['suede', 'carpet'].map((named) => ({ title: named, named, group_id: 1, cover_path: '' })),
   }),
 }
 
@@ -217,7 +217,21 @@ test('the first colour of an accessory takes its product apart; a colour of the 
   await matching.setAccessory('hue', 0)
   expect([matching.markOf('material'), matching.markOf('hue')]).toEqual([1, 0])
   await matching.setAccessory('hue', 1)
+  expect(matching.listed()).toEqual([
+    {
+      id: 1,
+      named: '1',
+      title: 'seat',
+      show: true,
+      // Its only accessory has another colour than the product was chosen in.
+      child: [
+        { attr_title3: 'other' },
+        { attr_title3: 'accessory 1', attr_title4: 'carpet', attr_title5: 'carpet' },
+      ],
+    },
+  ])
   await matching.set('color', 1)
+  expect(matching.listed()[0]!.child).toEqual([{ attr_title3: 'other', attr_title5: 'c2' }])
   expect(shown).toEqual([
     'seat whole',
     'seat + a1-carpet-suede',

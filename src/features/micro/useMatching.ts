@@ -13,6 +13,7 @@ import {
 import { useTaps } from '@/editor/taps'
 import { type Task, taskLine } from '@/editor/taskLine'
 import type { Layer } from '@/engine/panorama/types'
+import type { PartChoice, PartGroup } from '@/features/share/content'
 import { cdnAddress } from '@/net/address'
 import { folders } from '@/net/folders'
 import type { MicroDesk } from './desk'
@@ -41,7 +42,7 @@ interface MatchedPart extends BusyPlanPart {
   path: Path<MatchLevels>
   worn: Path<MatchLevels>
   /** What covers each accessory of the product: its own coverings, until staff choose others. */
-  covers: { accessory: BusyAccessory; material: string; hue: string }[]
+  covers: { accessory: BusyAccessory; material: string; hue: string; byHand?: PartChoice }[]
   /** The accessories have layers of their own. */
   isApart: boolean
   accessories: Path<AccessoryLevels>
@@ -188,7 +189,13 @@ export function useMatching({ productId, ask, ui, engine, accessories }: MicroDe
       async wear(task, at) {
         task.busy('加载中')
         const accessory = chosenOf(at.accessory)!
-        const cover = { accessory, material: chosenOf(at.material)!.named, hue: chosenOf(at.hue)!.named }
+        const [material, hue] = [chosenOf(at.material)!, chosenOf(at.hue)!]
+        const byHand = {
+          attr_title3: accessory.title,
+          attr_title4: material.title,
+          attr_title5: hue.title,
+        }
+        const cover = { accessory, material: material.named, hue: hue.named, byHand }
         const isSame = (covered: MatchedPart['covers'][number]) => covered.accessory.id === accessory.id
         const isCovered = on.covers.some(isSame)
         const covers = isCovered
@@ -250,6 +257,18 @@ export function useMatching({ productId, ask, ui, engine, accessories }: MicroDe
     /** Waits for what was tapped. False when it came to nothing, which staff have been told. */
     settled: line.settled,
     end: line.end,
+
+    /** The products on the car's parts, each with its colour and what was covered otherwise by hand. */
+    listed: (): PartGroup[] =>
+      (parts.value ?? []).flatMap((of) => {
+        const on = opened.get(of)
+        const [product, color] = [chosenOf(on?.worn.product), chosenOf(on?.worn.color)]
+        if (!on || !product || !color) return []
+        const byHand = on.covers.map((cover) => cover.byHand).filter((choice) => !!choice)
+        const hasOwnColour = byHand.length === 0 || byHand.length < on.covers.length
+        const whole = { attr_title3: product.title, attr_title5: hasOwnColour ? color.title : undefined }
+        return { ...of, named: String(of.id), show: true, child: [whole, ...byHand] }
+      }),
 
     /** False when there is nothing to match: staff have been told why, and the next tap asks again. */
     async enter(): Promise<boolean> {

@@ -7,10 +7,16 @@ import { handBack } from '@/features/share/routes'
 import { shareService } from '@/features/share/service'
 import { NO_ANSWER, wordOf } from '@/net/reply'
 import type { MicroDesk } from './desk'
+import type { Matching } from './useMatching'
 import { folderOf, type MicroPlans } from './useMicroPlans'
 
 /** Stores the look on screen and hands its poster over to the app. */
-export function useMicroShare(desk: MicroDesk, plans: MicroPlans, prices: InteriorPrices) {
+export function useMicroShare(
+  desk: MicroDesk,
+  plans: MicroPlans,
+  matching: Pick<Matching, 'listed'>,
+  prices: InteriorPrices,
+) {
   const { ask, ui, engine, productId, account, title } = desk
   const line = taskLine(ui, { isEndedByBack: true })
   const service = shareService(ask)
@@ -22,6 +28,7 @@ export function useMicroShare(desk: MicroDesk, plans: MicroPlans, prices: Interi
       if (!look || shown === 'nothing') return task.stop('暂无效果图')
       const { series, plan, color } = look
       const isMatched = shown === 'layers'
+      const list_arr = isMatched ? matching.listed() : []
       task.busy('生成中')
       void engine.pose(SHARE_POSE)
       const picture = await service.storePicture(await engine.snapshot('share'))
@@ -32,17 +39,19 @@ export function useMicroShare(desk: MicroDesk, plans: MicroPlans, prices: Interi
         ...vrShareContent(),
         image_path: folderOf(color),
         merge_img: picture.value,
+        list_arr,
         type: 'bestColor',
         plan_title,
         price: isMatched && price === 0 ? false : price,
         userInfo: account(),
         brand_car_title: title,
+        color_title: color.title,
       }
       const stored = await service.create({ product_id: productId, content, plan_id: plan.id })
       if (!stored.ok) return task.stop(stored.msg || NO_ANSWER)
       const shared = { id: stored.value, content }
       if (isMatched) {
-        const packed = await archive.store(task, shared, '6k', { type: 'hueColor', list_arr: [] })
+        const packed = await archive.store(task, shared, '6k', { type: 'hueColor', list_arr })
         if (!packed.ok) return task.stop(wordOf(packed, NOT_SAVED))
       }
       task.uncover()

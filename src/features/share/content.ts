@@ -94,6 +94,8 @@ export interface VrShareContent {
   price: Price
   userInfo: UserInfo | false
   brand_car_title?: string
+  /** The plan's colour, where single products lie on it. */
+  color_title?: string
   planColor?: string
   /** Inventory markup, URI-encoded once while it travels. */
   planList?: string

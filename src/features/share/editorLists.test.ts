@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { type EditorShareContent, KitType, type PartChoice } from './content'
 import { editorList, type LIST_READERS } from './editorLists'
+import { interiorGroups } from './exteriorList'
+import { INTERIOR_LIST, listRow } from './listRows'
 import { layOutEditorList } from './road/coverList'
 
 const part = (attr_name3: string, attr_title3: string, more: PartChoice = {}): PartChoice => ({
@@ -55,6 +57,18 @@ test.each([
     rows: [...first, ...second, ...third],
     total,
   })
+})
+
+test('a part of an interior that has no material shows none, and its colour stands below the others', () => {
+  const bottom = { attr_name3: 'dc', attr_title3: '底层', attr_title7: '菱格', attr_title5: '黑' }
+  const list_arr = [{ named: 'jd', title: '脚垫', child: [part('mc', '面层'), bottom] }]
+  const [, mats] = interiorGroups({ content_interior: { list_arr } })
+  const labels = mats!.rows.map((row) => row.map(({ label }) => label))
+  expect(labels).toEqual([
+    [undefined, '面层材质：', '面层颜色：'],
+    [undefined, '底层纹理：', '底层颜色：'],
+  ])
+  expect(listRow(bottom, INTERIOR_LIST).map(({ value }) => value)).toEqual(['底层', '菱格', '黑'])
 })
 
 test('prices add up to the cent', () => {

@@ -19,6 +19,7 @@ const CELLS = {
   textureColumn: (choice) => (isBottom(choice) ? ['纹理', choice.attr_title7] : GAP),
   noTextureColumn: (choice) => !isBottom(choice) && GAP,
   material: (choice) => ['材质', choice.attr_title4],
+  materialIfAny: ({ attr_title4 }) => !!attr_title4 && ['材质', attr_title4],
   /** A high side comes in shapes. */
   materialOrShape: ({ attr_name3, attr_title4 }) =>
     !!attr_title4 && [attr_name3 === 'gb' ? '样式' : '材质', attr_title4],
@@ -38,7 +39,7 @@ export interface ListStyle {
   hasBareLabels?: boolean
 }
 
-export const INTERIOR_LIST: ListStyle = { cells: ['texture', 'material', 'colourIfAny'] }
+export const INTERIOR_LIST: ListStyle = { cells: ['texture', 'materialIfAny', 'colourIfAny'] }
 
 const text = (title: unknown) => String(title ?? '').trim()
 
