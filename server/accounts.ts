@@ -23,7 +23,7 @@ export const accounts: Account[] = Object.entries(samples).map(([key, sample]) =
       company: sample.factoryTitle ?? '沐岚内饰工厂',
       realname: '周敏',
       contacts: sample.factoryTitle ? '' : '周敏',
-      contacts_phone: sample.factoryTitle ? '' : '400-820-6600',
+      contacts_phone: sample.factoryTitle ? '' : '400-000-0000',
       short_en_title: 'MULAN',
       show_service: 1,
       show_suspension: 1,

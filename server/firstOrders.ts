@@ -3,28 +3,28 @@ import type { ShopRequest } from './endpoint'
 import { type OrderState, orders } from './endpoints/orders'
 import { shares } from './endpoints/share'
 import { accountsOf } from './sessions'
-import { findScheme } from './shop/plans'
+import { findPlan, findScheme } from './shop/plans'
 
 const randomKey = () => randomBytes(9).toString('base64url')
 const DAY_MS = 24 * 60 * 60_000
 
-/** Account, colour scheme, where the order stands, how old it is, and what was agreed. */
-const past: [account: number, scheme: number, state: OrderState, days: number, price: number][] = [
-  [101, 1010102, 2, 0.2, 12800],
-  [101, 1110101, 2, 1.1, 26800],
-  [101, 1010103, 3, 2.3, 13600],
-  [101, 1110103, 6, 6, 27900],
-  [101, 1010101, 6, 9.2, 12800],
-  [101, 1110102, 8, 24, 26800],
-  [101, 1010102, -5, 12.4, 12800],
-  [101, 1010101, -1, 31, 11900],
-  [113, 1110102, 2, 0.4, 26800],
+/** Account, colour scheme, where the order stands and how old it is. */
+const past: [account: number, scheme: number, state: OrderState, days: number][] = [
+  [101, 1010102, 2, 0.2],
+  [101, 1110601, 2, 1.1],
+  [101, 1010301, 3, 2.3],
+  [101, 1110103, 6, 6],
+  [101, 1010101, 6, 9.2],
+  [101, 1110102, 8, 24],
+  [101, 1010201, -5, 12.4],
+  [101, 1010101, -1, 31],
+  [113, 1110102, 2, 0.4],
 ]
 
 /** What a shop ordered before its first visitor came. */
 export function layInOrders({ collection }: Pick<ShopRequest, 'collection'>) {
   if (orders({ collection }).all().length) return
-  for (const [account, scheme, state, days, price] of past) {
+  for (const [account, scheme, state, days] of past) {
     const found = findScheme(scheme)
     const owner = accountsOf(collection).get(account)
     if (!found || !owner) continue
@@ -34,7 +34,7 @@ export function layInOrders({ collection }: Pick<ShopRequest, 'collection'>) {
       columnAuth: 'vr',
       type: 'bestColor',
       plan_title: `${found.car.title} ${found.title}`,
-      price,
+      price: findPlan(found.plan)!.plan.price,
       list_arr: [],
       userInfo: { company: owner.info.company, phone: owner.info.phone },
     }

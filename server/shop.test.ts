@@ -10,6 +10,8 @@ import { Shop } from '../tests/shop'
 import { developmentSettings } from './settings'
 import { startShop } from './shop'
 import { MAT_PARTS } from './shop/mats'
+import { microLook } from './shop/micro'
+import { findScheme } from './shop/plans'
 import { Steering } from './steering'
 
 const dataFolder = mkdtempSync(join(tmpdir(), 'shop-'))
@@ -334,6 +336,12 @@ test('what a mat’s parts are offered at adds up to its reference price', async
   const { data } = await post('price/type', priceQuestion(rows))
   expect(data.price.price).toBe(1080 + 280 + 680)
   expect(rows.reduce((sum, { price }) => sum + price, 0)).toBe(data.price.price)
+})
+
+test('a scheme loses nothing when products are laid on it', async () => {
+  const { data } = await post('busy/getPlanColorDetail', { plan_id: 10101, view_id: 116, color_id: 1010101 })
+  const layers = (data.detail.productColors as { id: number }[]).map(({ id }) => microLook(id))
+  expect(Object.assign({}, ...layers)).toEqual(findScheme(1010101)!.look)
 })
 
 test('files are sent in parts, and not again while they are the same', async () => {

@@ -31,4 +31,9 @@ test('a customer finds the case with the phone number that staff typed into its 
   await expect.poll(codeOf).toContain('share_id=2')
   await page.goto((await codeOf())!)
   await expect(page.getByRole('link', { name: '联系门店' })).toHaveAttribute('href', 'tel:13900000000')
+  // The photograph alone: the code is for those who don't hold it yet.
+  await expect(page.getByRole('img', { name: '二维码' })).toHaveCount(0)
+  const photograph = page.waitForEvent('download')
+  await page.getByRole('link', { name: '保存图片' }).click()
+  expect((await photograph).url()).toMatch(/1110101_rear_/)
 })

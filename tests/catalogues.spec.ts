@@ -109,7 +109,7 @@ test('aviation seats begin with the second one in the middle', async ({ page, op
   await openFromHome(page, '/pages/v2/vrSeatCar')
   await expect(page.locator('.current')).toHaveText('星航电动腿托')
   await page.locator('.current button').tap()
-  await expect(page.locator('iframe')).toHaveAttribute('src', /\?product_id=162&.*&seat_id=162902&/)
+  await expect(page.locator('iframe')).toHaveAttribute('src', /\?product_id=162&.*&seat_id=2&/)
   await page.goBack()
   await page.getByRole('button', { name: '关闭' }).tap()
   await isOpen(page, 'pages/v2/index')

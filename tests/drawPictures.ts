@@ -1,7 +1,7 @@
 /** Draws what many tests look at once, before they start; the sample shops of the workers find it on disk. */
 import { studioOf } from '../server/car'
 import { drawInTurn, prepareFirstPages } from '../server/painter'
-import { aviationSchemes } from '../server/shop/aviation'
+import { AVIATION_SEATS, aviationPlans, aviationSchemes } from '../server/shop/aviation'
 import { carOf } from '../server/shop/cars'
 import { coverPictures, SHAPES } from '../server/shop/covers'
 import { MAT_PRODUCTS, matPictures } from '../server/shop/mats'
@@ -20,7 +20,7 @@ const covers = SHAPES.filter(({ id }) => id === 501 || id === 601).flatMap((shap
 )
 const [floor, cabin] = [MAT_PRODUCTS[0]!, PACKAGE_CARS[0]!]
 const boot = MAT_PRODUCTS.find(({ kind }) => kind === 'wxd')!
-const [seat] = aviationSchemes(111901)
+const [seat] = aviationSchemes(aviationPlans(carOf(111)!, AVIATION_SEATS[0]!)[0]!.id)
 const van = 'uploads/images/product/111/'
 
 const pictures = [

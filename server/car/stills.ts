@@ -140,6 +140,7 @@ const DETAILS: Partial<Record<Scenery, readonly [right: number, down: number]>> 
 }
 /** Where inlay, top layer, binding and side of the driver's mat lie beside each other. */
 const MAT_CORNER = [-0.5, 0.05, -0.58] as const
+const MAT_MIDDLE = [-0.4, 0.05, -0.75] as const
 
 /** A close look that tells colours and coverings apart on the smallest tiles. */
 export function detailOrder({ scaled }: Scaled, photo: Photo): Photo {
@@ -151,6 +152,14 @@ export function detailOrder({ scaled }: Scaled, photo: Photo): Photo {
       : { right: camera.right + right, down: camera.down + down, angle: 13 }
   return { ...photo, camera: { ...near, aspect: 1 }, width: scaled(240), height: scaled(240) }
 }
+
+/** The driver's mat alone, as large as a tile. */
+export const matOrder = ({ scaled }: Scaled, photo: Photo): Photo => ({
+  ...photo,
+  camera: { ...lookingAt(photo.eye, MAT_MIDDLE, 13), aspect: 480 / 300 },
+  width: scaled(480),
+  height: scaled(300),
+})
 
 /** An armchair as tall as a large card. */
 export function cardOrder({ scaled }: Scaled, photo: Photo): Photo {

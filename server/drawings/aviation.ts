@@ -5,11 +5,12 @@ import type { Studio } from '../car/studio'
 import type { ZoneName } from '../car/zones'
 import { defineDrawings, type Draw } from '../drawing'
 import {
+  AVIATION_SEATS,
   aviationCarOf,
   aviationInteriors,
   type AviationLook,
   aviationSchemes,
-  aviationSeries,
+  coverIn,
   findAviationScheme,
   SEAT_ANGLES,
   SEAT_MATERIALS,
@@ -109,12 +110,12 @@ export default defineDrawings([
       const [plan, ...levels] = name!.slice(start.length).split('-')
       const [rowName, angleName, part, material = '', colour = '', ...more] = levels
       const [row, angle] = [rowOf(rowName), angleOf(angleName)]
-      const isSold = aviationSeries(car).some(({ plans }) => plans.some((entry) => entry.named === plan))
+      const version = AVIATION_SEATS.flatMap(({ versions }) => versions).find((own) => own.named === plan)
       const isKnown = SEAT_PARTS.some((entry) => entry.named === part) && SEAT_MATERIALS.includes(material)
-      if (!isSold || !row || !angle || angle !== SEAT_ANGLES[Number(folder)] || !isKnown || more.length)
+      if (!version || !row || !angle || angle !== SEAT_ANGLES[Number(folder)] || !isKnown || more.length)
         return undefined
       if (!materialOf(material) || !colourOf(colour)) return undefined
-      const look = lookOf(row, { [part!]: { material, colour } })
+      const look = lookOf(row, { [part!]: coverIn(version, part!, { material, colour }) })
       return (studio) =>
         studio.layer(aviationOrder(studio, row.named, angle.named), ANY, look, [pieceOf(row, part!)])
     },

@@ -4,7 +4,15 @@ import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { drawPicture, findPicture } from '../car'
-import { flatPlans, findMatScheme, MAT_PRODUCTS, matPictures, matSchemes, matSeries } from '../shop/mats'
+import {
+  flatPlans,
+  findMatScheme,
+  MAT_PARTS,
+  MAT_PRODUCTS,
+  matPictures,
+  matSchemes,
+  matSeries,
+} from '../shop/mats'
 
 const options = { cacheDir: '', scale: 1 / 8 }
 vi.setConfig({ testTimeout: 300_000 })
@@ -63,6 +71,21 @@ test('the top layer lies within the mat, the mat on the floor, and the seats bes
   expect(top!.some((value, i) => value === 255 && base![i]! < 255)).toBe(false)
   expect(solid(seats!)).toBeGreaterThan(0.05)
   expect(solid(base!.map((value, i) => Math.min(value, seats![i]!)))).toBeLessThan(0.1 * solid(base!))
+})
+
+test('the tiles of inlays show none, a small and a large one', async () => {
+  const { patterns } = MAT_PARTS.find(({ named }) => named === 'pk')!
+  const orange = await Promise.all(
+    patterns.map(async (pattern) => {
+      const { body } = (await drawPicture(matPictures.sketch(pattern), options))!
+      const { data, info } = await sharp(body).raw().toBuffer({ resolveWithObject: true })
+      const isOrange = (red: number, i: number) => i % info.channels === 0 && red - data[i + 2]! > 60
+      return data.filter(isOrange).length / (info.width * info.height)
+    }),
+  )
+  expect(orange[0]).toBe(0)
+  expect(orange[1]).toBeGreaterThan(0.02)
+  expect(orange[2]).toBeGreaterThan(2 * orange[1]!)
 })
 
 test.each([

@@ -1,5 +1,5 @@
 import type { Face } from '../../src/engine/panorama/faces'
-import { bootOrder, detailOrder, floorOrder, tileOrder } from '../car/stills'
+import { bootOrder, detailOrder, floorOrder, matOrder, tileOrder } from '../car/stills'
 import type { Studio } from '../car/studio'
 import { panorama } from '../car/panorama'
 import { defineDrawings, type Draw } from '../drawing'
@@ -16,6 +16,7 @@ import {
   type MatProduct,
   matSchemes,
   matSeries,
+  PLAIN,
 } from '../shop/mats'
 import { type Cover, type Look, type PieceKey } from '../shop/parts'
 
@@ -239,6 +240,25 @@ export default defineDrawings([
         [part!, { pattern: 'jiaogen', material: 'mlnappa', texture: 'lizhiwen', colour: 'luoricheng' }],
       ])
       return found && tile(of!, STOCKS.graphite, found.look)
+    },
+  },
+  {
+    pattern: /^appimg\/mat_(\d+)\.png$/,
+    draw([, id]) {
+      const inlays = MAT_PARTS.find(({ named }) => named === 'pk')!.patterns
+      const option = [...inlays, PLAIN.noHighSide].find((own) => own.id === Number(id))
+      const [hide, carpet] = [
+        { material: 'lizhiwen', colour: 'yueyinghui' },
+        { material: 'siquan', colour: 'shenkonghei' },
+      ]
+      const look: Look = {
+        ...all(['jd_dc', 'jd_bb'], hide),
+        ...all(['jd_mc', 'jd_pk', 'jd_pkd'], carpet),
+        // Dark, it is lost in the floor.
+        jd_gb: option === PLAIN.noHighSide ? carpet : hide,
+        ...all(INLAYS[option?.named ?? ''] ?? [], { material: 'mlnappa', colour: 'luoricheng' }),
+      }
+      return option && tile(MAT_CARS[0]!, STOCKS.graphite, look, matOrder)
     },
   },
 ])

@@ -2,12 +2,13 @@ import type { AviationAttr, SeatChoice } from '../../src/features/aviation/types
 import { defineEndpoints, Refusal } from '../endpoint'
 import { materialPath, swatchPath } from '../shop/attributes'
 import {
+  AVIATION_SEATS,
   aviationCarOf,
   aviationInteriors,
   type AviationLook,
   aviationPictures,
+  aviationPlans,
   aviationSchemes,
-  aviationSeries,
   SEAT_ANGLES,
   SEAT_MATERIALS,
   SEAT_PARTS,
@@ -80,22 +81,16 @@ export default defineEndpoints<
     }
   },
   getAviationPlans({ body }) {
-    const isOwn = ({ id }: { id: number }) => id === Number(body.commodity_id)
-    // The seat that was chosen comes first, and so does its series.
-    const series = aviationSeries(carNamed(body.product_id)).toSorted(
-      (a, b) => Number(b.plans.some(isOwn)) - Number(a.plans.some(isOwn)),
-    )
-    return series.map(({ title, plans }) => ({
-      title,
-      plans: plans
-        .toSorted((a, b) => Number(isOwn(b)) - Number(isOwn(a)))
-        .map(({ id, named, title, price }) => ({
-          id,
-          named,
-          title,
-          cover_path: aviationPictures.cover(id),
-          ...(price && { factory_price: price }),
-        })),
+    const car = carNamed(body.product_id)
+    return AVIATION_SEATS.filter(({ id }) => id === Number(body.commodity_id)).map((seat) => ({
+      title: seat.series,
+      plans: aviationPlans(car, seat).map(({ id, named, title }) => ({
+        id,
+        named,
+        title,
+        cover_path: aviationPictures.cover(id),
+        ...(seat.price && { factory_price: seat.price }),
+      })),
     }))
   },
   getAviationColors: ({ body }) =>
@@ -103,7 +98,7 @@ export default defineEndpoints<
       id: scheme.id,
       title: scheme.title,
       cover_path: aviationPictures.cover(scheme.id),
-      colorGroup: scheme.plan.isFixed ? [] : choices(scheme),
+      colorGroup: scheme.plan.seat.isFixed ? [] : choices(scheme),
     })),
 
   getAviationAttrs({ body }) {

@@ -1,5 +1,5 @@
 import { defineEndpoints, Refusal } from '../endpoint'
-import { aviationCarOf, aviationPictures, aviationSeries } from '../shop/aviation'
+import { AVIATION_SEATS, aviationCarOf, aviationPictures, aviationPlans } from '../shop/aviation'
 import { BRANDS, carOf } from '../shop/cars'
 
 /** Makers whose interiors the firm sells. */
@@ -22,8 +22,13 @@ export default defineEndpoints<'getLchnCars' | 'getAviationCars' | 'getAviationC
   getAviationCommodities(request) {
     request.needAccount()
     if (Number(request.body.product_id) !== SEAT_VAN) throw new Refusal(0, '未找到该车型')
-    const plans = aviationSeries(aviationCarOf(SEAT_VAN)!).flatMap((series) => series.plans)
-    const cover = (id: number) => aviationPictures.cover(`${id}_card`)
-    return { list: plans.map(({ id, title }) => ({ id, title, cover_path: cover(id) })) }
+    const car = aviationCarOf(SEAT_VAN)!
+    return {
+      list: AVIATION_SEATS.map((seat) => ({
+        id: seat.id,
+        title: seat.title,
+        cover_path: aviationPictures.cover(`${aviationPlans(car, seat)[0]!.id}_card`),
+      })),
+    }
   },
 })

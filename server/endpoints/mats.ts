@@ -187,7 +187,7 @@ export default defineEndpoints<
     const offer = (data: MatOption[]) => ({ data, attr_type_id, attr_type_title: LEVELS[attr_type_id] ?? '' })
     if (!part) return offer([])
     const { materials, patterns, textures } = part
-    const sketched = (entry: Offered) => optionRecord(matPictures.sketch(part.named), entry)
+    const sketched = (entry: Offered) => optionRecord(matPictures.sketch(entry), entry)
     const covered = (entry: Offered) =>
       entry.named === 'mrcaizhi' ? sketched(entry) : optionRecord(materialPath(entry.named), entry)
     switch (attr_type_id) {

@@ -3,6 +3,7 @@ import { defineEndpoints, Refusal } from '../endpoint'
 import { interiorId, materialPath, partsOf, swatchPath } from '../shop/attributes'
 import {
   LABEL_GROUPS,
+  MICRO_LAYERS,
   MICRO_MATERIALS,
   MICRO_PARTS,
   microPart,
@@ -81,7 +82,7 @@ export default defineEndpoints<
       detail: {
         cube_zip: hasTiles ? 1 : 0,
         is_cube: 0,
-        productColors: MICRO_PARTS.flatMap((part, view_sort) =>
+        productColors: MICRO_LAYERS.flatMap((part, view_sort) =>
           Object.keys(schemePart(look, part)).length
             ? { id: id * 1000 + part.id, product: { part: { title: part.title, view_sort } } }
             : [],

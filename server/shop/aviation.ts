@@ -1,6 +1,6 @@
 /**
  * Aviation seats for business vans: what they are made of and in which colours they come. A plan is
- * `car * 1000 + 900 + n`, a scheme `plan * 100 + n`, an interior `car * 100 + 90 + n`.
+ * `car * 1000 + 900 + seat * 10 + n`, a scheme `plan * 100 + n`, an interior `car * 100 + 90 + n`.
  */
 import { CARS, type Car, STOCK_TITLES, STOCKS, type StockName } from './cars'
 import { COVER_PARTS, type CoverPart } from './covers'
@@ -30,107 +30,116 @@ const INTERIORS: StockName[] = ['sand', 'graphite', 'mist', 'cocoa']
 export const aviationInteriors = (carId: number) =>
   INTERIORS.map((name, i) => ({ id: carId * 100 + 91 + i, title: STOCK_TITLES[name], stock: STOCKS[name] }))
 
-interface Offer {
-  n: number
+interface Version {
   named: string
   title: string
+  /** Of the middle, whatever covers it. */
+  pattern?: string
+}
+const smooth = (named: string, title: string): Version => ({ named, title })
+const quilted = (named: string, title: string): Version => ({ named, title, pattern: 'linggexian' })
+
+interface Seat {
+  id: number
+  title: string
+  series: string
   price?: { zd?: number; jd?: number; bt?: number }
-  /** Of the body and of the middle. */
+  /** What body and middle are made of. */
   materials: [body: string, middle: string]
+  versions: Version[]
   /** Colours of body, middle and accent. */
   schemes: [title: string, body: string, middle: string, accent: string][]
   /** Sold as it is. */
   isFixed?: true
 }
-const SERIES: { title: string; offers: Offer[] }[] = [
+export const AVIATION_SEATS: Seat[] = [
   {
-    title: '头等舱',
-    offers: [
-      {
-        n: 1,
-        named: 'yunding',
-        title: '云顶零重力',
-        price: { zd: 26800, jd: 1280 },
-        materials: ['mlnappa', 'chongkong'],
-        schemes: [
-          ['象牙白 · 焦糖棕', 'xiangyabai', 'jiaotangzong', 'jiaotangzong'],
-          ['曜石黑 · 落日橙', 'yaoshihei', 'yaoshihei', 'luoricheng'],
-          ['午夜蓝 · 云雾白', 'wuyelan', 'yunwubai', 'yunwubai'],
-          ['酒红 · 燕麦米', 'jiuhong', 'yanmaimi', 'yanmaimi'],
-        ],
-      },
-      {
-        n: 2,
-        named: 'xinghang',
-        title: '星航电动腿托',
-        price: { zd: 19800 },
-        materials: ['nappa', 'nappa'],
-        schemes: [
-          ['马鞍棕 · 摩卡棕', 'maanzong', 'mokazong', 'xiangyabai'],
-          ['月影灰 · 石墨灰', 'yueyinghui', 'shimohui', 'yaoshihei'],
-          ['松针绿 · 奶茶褐', 'songzhenlv', 'naichahe', 'naichahe'],
-        ],
-      },
+    id: 1,
+    title: '云顶零重力',
+    series: '头等舱',
+    price: { zd: 26800, jd: 1280 },
+    materials: ['mlnappa', 'chongkong'],
+    versions: [smooth('yunding', '云顶标准版'), quilted('yundinglg', '云顶菱格版')],
+    schemes: [
+      ['象牙白 · 焦糖棕', 'xiangyabai', 'jiaotangzong', 'jiaotangzong'],
+      ['曜石黑 · 落日橙', 'yaoshihei', 'yaoshihei', 'luoricheng'],
+      ['午夜蓝 · 云雾白', 'wuyelan', 'yunwubai', 'yunwubai'],
+      ['酒红 · 燕麦米', 'jiuhong', 'yanmaimi', 'yanmaimi'],
     ],
   },
   {
-    title: '行政舱',
-    offers: [
-      {
-        n: 3,
-        named: 'shangwu',
-        title: '商务通风按摩',
-        price: { zd: 12800 },
-        materials: ['nappa', 'chongkong'],
-        schemes: [
-          ['燕麦米 · 象牙白', 'yanmaimi', 'xiangyabai', 'maanzong'],
-          ['石墨灰 · 酒红', 'shimohui', 'jiuhong', 'jiuhong'],
-        ],
-      },
-      {
-        n: 4,
-        named: 'qingshe',
-        title: '轻奢麂皮限定',
-        materials: ['fanmaopi', 'fanmaopi'],
-        schemes: [['雾霾蓝 · 月影灰', 'wumailan', 'yueyinghui', 'yunwubai']],
-        isFixed: true,
-      },
+    id: 2,
+    title: '星航电动腿托',
+    series: '头等舱',
+    price: { zd: 19800 },
+    materials: ['nappa', 'nappa'],
+    versions: [smooth('xinghang', '星航标准版'), quilted('xinghanglg', '星航菱格版')],
+    schemes: [
+      ['马鞍棕 · 摩卡棕', 'maanzong', 'mokazong', 'xiangyabai'],
+      ['月影灰 · 石墨灰', 'yueyinghui', 'shimohui', 'yaoshihei'],
+      ['松针绿 · 奶茶褐', 'songzhenlv', 'naichahe', 'naichahe'],
     ],
+  },
+  {
+    id: 3,
+    title: '商务通风按摩',
+    series: '行政舱',
+    price: { zd: 12800 },
+    materials: ['nappa', 'chongkong'],
+    versions: [smooth('shangwu', '商务标准版'), quilted('shangwulg', '商务菱格版')],
+    schemes: [
+      ['燕麦米 · 象牙白', 'yanmaimi', 'xiangyabai', 'maanzong'],
+      ['石墨灰 · 酒红', 'shimohui', 'jiuhong', 'jiuhong'],
+    ],
+  },
+  {
+    id: 4,
+    title: '轻奢麂皮限定',
+    series: '行政舱',
+    materials: ['fanmaopi', 'fanmaopi'],
+    versions: [smooth('qingshe', '轻奢限定版')],
+    schemes: [['雾霾蓝 · 月影灰', 'wumailan', 'yueyinghui', 'yunwubai']],
+    isFixed: true,
   },
 ]
 
-export interface AviationOffer extends Omit<Offer, 'n' | 'schemes'> {
+export interface AviationPlan extends Version {
   id: number
   car: Car
+  seat: Seat
 }
 export interface AviationLook {
   id: number
   title: string
-  plan: AviationOffer
+  plan: AviationPlan
   covers: Record<string, Cover>
 }
 
-const planFrom = (car: Car, { n, ...offer }: Offer): AviationOffer => ({
-  ...offer,
-  id: car.record.id * 1000 + 900 + n,
-  car,
-})
-export const aviationSeries = (car: Car) =>
-  SERIES.map(({ title, offers }) => ({ title, plans: offers.map((offer) => planFrom(car, offer)) }))
+/** The versions in which a seat is built for a car. */
+export const aviationPlans = (car: Car, seat: Seat) =>
+  seat.versions.map((version, i): AviationPlan => ({
+    ...version,
+    id: car.record.id * 1000 + 900 + seat.id * 10 + i,
+    car,
+    seat,
+  }))
+/** What covers a part in this version. */
+export const coverIn = ({ pattern }: Version, part: string, cover: Cover): Cover =>
+  part === 'zk' && pattern ? { ...cover, pattern } : cover
 
 export function aviationSchemes(planId: unknown): AviationLook[] {
   const id = Number(planId)
   const car = aviationCarOf(Math.floor(id / 1000))
-  const offer = SERIES.flatMap(({ offers }) => offers).find(({ n }) => n === (id % 1000) - 900)
-  if (!car || !offer) return []
-  const [outside, inside] = offer.materials
-  return offer.schemes.map(([title, body, middle, accent], i) => ({
+  const plan = car && AVIATION_SEATS.flatMap((seat) => aviationPlans(car, seat)).find((own) => own.id === id)
+  if (!plan) return []
+  const [outside, inside] = plan.seat.materials
+  return plan.seat.schemes.map(([title, body, middle, accent], i) => ({
     id: id * 100 + i + 1,
     title,
-    plan: planFrom(car, offer),
+    plan,
     covers: {
       zt: { material: outside, colour: body },
-      zk: { material: inside, colour: middle },
+      zk: coverIn(plan, 'zk', { material: inside, colour: middle }),
       ztiao: { material: outside, colour: accent },
       wb: { material: outside, colour: body },
       nb: { material: outside, colour: middle },

@@ -226,7 +226,7 @@ const liveries = (brand: number, names: (keyof typeof LIVERIES)[], price: number
 const decals = (type: number, brand: number, names: (keyof typeof DECALS)[]) =>
   pictured(type, brand, DECALS, names, (name) => {
     const path = `${models}decals/${name}.png`
-    return { price: 180, cover_path: path, sticker_file: path, model_path: path }
+    return { cover_path: path, sticker_file: path, model_path: path }
   })
 
 type Offer = (body: Body) => AppearanceProduct[]

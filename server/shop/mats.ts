@@ -272,7 +272,8 @@ export const matPictures = {
     `${folder(of)}/interior/${of.interiors[interior]!.id}/0/`,
   /** Tiles of products, plans and schemes, by their ids, and of interiors. */
   cover: (id: number | string) => `uploads/images/cover/mat/${id}.jpg`,
-  sketch: (part: string) => `appimg/jd_${part}.png`,
+  /** What an option does to a mat that no swatch can show. */
+  sketch: ({ id }: MatOption) => `appimg/mat_${id}.png`,
 }
 
 /** What a part's covering looks like. */

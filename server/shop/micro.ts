@@ -9,6 +9,8 @@ import { findScheme } from './plans'
 /** Parts with products of their own, the lowest layer first. */
 const PART_ORDER = ['mb', 'jd', 'zd', 'bt']
 export const MICRO_PARTS: Part[] = PART_ORDER.map((named) => PARTS.find((part) => part.named === named)!)
+/** What else a scheme covers keeps lying there, below the products. */
+export const MICRO_LAYERS: Part[] = [...PARTS.filter((part) => !MICRO_PARTS.includes(part)), ...MICRO_PARTS]
 export const microPart = (id: unknown) => MICRO_PARTS.find((part) => part.id === Number(id))
 
 export interface MicroLabel {
@@ -112,7 +114,7 @@ export function productLook({ part, material, inserts = { material }, colours }:
 export function microLook(id: number): Look | undefined {
   const product = microProduct(Math.floor(id / 100))
   if (product) return productLook(product, (id % 100) - 1)
-  const part = microPart(id % 1000)
+  const part = PARTS.find((own) => own.id === id % 1000)
   const scheme = findScheme(Math.floor(id / 1000))
   return part && scheme && schemePart(scheme.look, part)
 }
