@@ -72,6 +72,42 @@ test('a mat of the second generation is ordered at the firm’s own price of its
   })
 })
 
+test('a mat that is put together costs the same on the tablet, on the phone and in the store centre', async ({
+  page,
+  shop,
+  openPage,
+}) => {
+  await page.addInitScript(() => localStorage.setItem('kit:is_factory_login', 'true'))
+  await openPage(page, '/pages/v2/foot_2', { footName: '360jd' }, '13800000131')
+  async function priceAndChoose(title: string, price: string) {
+    const tile = page.locator('.place').filter({ hasText: title })
+    await tile.getByRole('button', { name: '￥' }).click()
+    await page.getByRole('spinbutton', { name: '修改价格' }).fill(price)
+    await tap(page, '确定')
+    await expect(tile.getByRole('button', { name: `￥${price}` })).toBeVisible()
+    await tile.getByRole('button', { name: title }).click()
+  }
+  await tap(page, '选择方案')
+  await page.getByText('单层皮革').click()
+  await priceAndChoose('简约单层', '1500')
+  await tap(page, 'DIY定制')
+  await priceAndChoose('菱格纹', '880')
+  await tap(page, '高边')
+  await priceAndChoose('超纤皮', '450')
+  await tap(page, '更多功能')
+  await tap(page, '定制清单')
+  await expect(page.getByText('清单总价：￥1330')).toBeVisible()
+  await tap(page, '生成订单')
+  await expect(page.getByText('请用沐岚车改手机端扫码')).toBeVisible()
+
+  const [share] = await shop.records<{ key: string }>('shares')
+  await page.goto(`${shop.origin}/share_web/index.html?s=${share!.key}`)
+  await expect(page.getByText('参考价￥1330')).toBeVisible()
+  await openPage(page, '/pages/user/index', {}, '13800000131')
+  await page.getByRole('button', { name: '订单列表' }).click()
+  await expect(page.getByRole('button', { name: /单层皮革 简约单层.*￥1330/ })).toBeVisible()
+})
+
 test('a trunk takes the last of three layouts that are tapped at once, and shares what lies in it', async ({
   page,
   shop,
