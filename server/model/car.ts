@@ -3,14 +3,11 @@ import type { Point } from './blend'
 import { bodyParts } from './body'
 import type { FaceName } from './faces'
 import type { ModelNode } from './glb'
+import { GROUND, SCALE } from './measures'
 import { flatSheet, mirrored, Part, type Spot } from './part'
 import type { Parts } from './parts'
 import { shapeOf, type Shape } from './shape'
 import { brake, wheel, type WheelName } from './wheels'
-
-/** Units of the models in a metre; the ground lies this far below their middle. */
-export const SCALE = 42
-export const GROUND = -30
 
 /** The models look ahead along +z, with the car's left at +x. */
 const placed = ([x, y, z]: Point): Point => [-x * SCALE, y * SCALE + GROUND, -z * SCALE]

@@ -1,6 +1,7 @@
 import { SUN } from '../car/light'
 import { lookOutside } from '../car/place'
 import { clamp, dot, type Point } from './blend'
+import { SCALE } from './measures'
 import {
   blend,
   type CarScene,
@@ -13,7 +14,6 @@ import {
   shown,
   soft,
 } from './scenery'
-import { SCALE } from './car'
 
 const found = new Float32Array(3)
 /** The place that the cabin's windows show, as the models stand in it. */

@@ -1,6 +1,6 @@
 import { clamp, mix, type Point } from './blend'
-import { GROUND, SCALE } from './car'
 import type { ModelNode } from './glb'
+import { GROUND, SCALE } from './measures'
 import { Part } from './part'
 import { blend, type CarScene, cloudy, type Colour, paint, scaled, shown, soft } from './scenery'
 

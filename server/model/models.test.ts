@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import type { NodeEntry } from '../../src/engine/model/materialFile'
-import { brakeNodes, carNodes, GROUND, wheelNodes } from './car'
+import { brakeNodes, carNodes, wheelNodes } from './car'
 import type { ModelNode } from './glb'
+import { GROUND } from './measures'
 import { shapeOf } from './shape'
 import { brakeSurfaces, carSurfaces, wheelSurfaces } from './surfaces'
 

@@ -1,7 +1,7 @@
 import sharp from 'sharp'
 import { clamp, type Point } from './blend'
-import { GROUND } from './car'
 import type { ModelNode } from './glb'
+import { GROUND } from './measures'
 import { Part } from './part'
 
 export type Colour = readonly [r: number, g: number, b: number]

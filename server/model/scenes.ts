@@ -2,6 +2,7 @@ import sharp from 'sharp'
 import { clamp, cross, dot, minus, mix, type Point, unit } from './blend'
 import { hall } from './hall'
 import { evening } from './evening'
+import { glbOf } from './glb'
 import { blend, type CarScene, type Colour, floor, JPEG, paint, soft } from './scenery'
 
 /** A sheet of light that hangs in the studio and looks at a point. */
@@ -95,7 +96,7 @@ const directionAt = (u: number, v: number): Point => {
 }
 
 /** The light of a scene, in the format of light probes. */
-export function lightPicture({ light }: CarScene, isSmall: boolean): Buffer {
+function lightPicture({ light }: CarScene, isSmall: boolean): Buffer {
   const width = isSmall ? 256 : 1024
   const height = width / 2
   const head = Buffer.from(`#?RADIANCE\nFORMAT=32-bit_rle_rgbe\n\n-Y ${height} +X ${width}\n`)
@@ -138,7 +139,7 @@ function runs(values: Uint8Array): Buffer {
 }
 
 /** What lies around a scene, wrapped on a sphere from inside: first row down. */
-export function skyPicture({ sky, skyWidth = 2048 }: CarScene, isSmall: boolean): Promise<Buffer> {
+function skyPicture({ sky, skyWidth = 2048 }: CarScene, isSmall: boolean): Promise<Buffer> {
   const width = isSmall ? 512 : skyWidth
   const height = width / 2
   const pixels = Buffer.alloc(width * height * 3)
@@ -152,4 +153,15 @@ export function skyPicture({ sky, skyWidth = 2048 }: CarScene, isSmall: boolean)
   return sharp(pixels, { raw: { width, height, channels: 3 } })
     .jpeg(JPEG)
     .toBuffer()
+}
+
+/** A piece of a scene: the ground as a model, the light, and what lies around. */
+export interface SceneFile {
+  kind: 'ground' | 'light' | 'sky'
+  scene: string
+}
+export async function sceneBytes({ kind, scene }: SceneFile, isSmall: boolean): Promise<Buffer> {
+  const shown = SCENES[scene]!
+  if (kind === 'ground') return glbOf(await shown.ground())
+  return kind === 'light' ? lightPicture(shown, isSmall) : skyPicture(shown, isSmall)
 }
