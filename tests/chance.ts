@@ -20,8 +20,8 @@ interface Desk {
 type Act<D> = (desk: D, pick: (from: number) => number) => unknown
 
 interface Walk<D extends Desk> {
-  /** An editor with its first look. Chance begins once it has one. */
-  open(chance: Chance): Promise<D>
+  /** Places where a walk begins: an editor with its first look. Chance begins once it has one. */
+  starts: Record<string, (chance: Chance) => Promise<D>>
   /** They fall only where no cover lies. `pick(list.length)` chooses what is tapped. */
   taps: Record<string, Act<D>>
   /** What can be done through a cover, too, such as the back key. */
@@ -49,7 +49,7 @@ const pause = fc.constantFrom(0, 60, 310, 310, 1000, 5000, ALL_MS)
  * Walks through an editor by chance, on the fake clock: what is tapped when, how long each answer takes and whether it
  * fails. What goes wrong is cut down to the fewest taps that show it. `WALKS=20000 SEED=7` goes further, and elsewhere.
  */
-export async function walkByChance<D extends Desk>({ open, look, leave, truths, ...acts }: Walk<D>) {
+export async function walkByChance<D extends Desk>({ starts, look, leave, truths, ...acts }: Walk<D>) {
   const keys: Record<string, Act<D>> = { ...acts.keys, ...(leave && { leave }) }
   const all = { ...acts.taps, ...keys }
   const step = fc.record({
@@ -60,7 +60,9 @@ export async function walkByChance<D extends Desk>({ open, look, leave, truths, 
   const steps = fc.array(step, { minLength: 1, maxLength: 9 })
   const arrivals = fc.array(arrival, { minLength: 1, maxLength: 12 })
 
-  const walk = fc.asyncProperty(steps, arrivals, async (steps, arrivals) => {
+  const start = fc.constantFrom(...Object.keys(starts))
+
+  const walk = fc.asyncProperty(start, steps, arrivals, async (start, steps, arrivals) => {
     vi.useFakeTimers()
     let isUnderWay = false
     let answers = 0
@@ -71,7 +73,7 @@ export async function walkByChance<D extends Desk>({ open, look, leave, truths, 
       if (afterMs) await new Promise((resolve) => setTimeout(resolve, afterMs))
       return comes
     }
-    const desk = await open({
+    const desk = await starts[start]!({
       answer: async (real) => (await comes()) && real(),
       async question() {
         const isConfirmed = await comes()

@@ -31,6 +31,9 @@ test('a car is dressed outside and inside, and one share holds both', async ({ p
   await button('内饰').click()
   await told('该车型暂无内饰')
   await expect(button('回到外观')).toBeHidden()
+  await shop.answer('findRelation', null)
+  await button('内饰').click()
+  await told('该车型暂无内饰')
 
   // The same car has another number inside.
   await shop.answer('findRelation', { product_car_id: 121 })
@@ -44,7 +47,7 @@ test('a car is dressed outside and inside, and one share holds both', async ({ p
   await expect(button('改色')).toHaveAttribute('aria-current', 'true')
   await button('内饰').click()
   await expect(button('二排')).toHaveAttribute('aria-pressed', 'true')
-  expect(await shop.requests('findRelation')).toHaveLength(3)
+  expect(await shop.requests('findRelation')).toHaveLength(4)
 
   await shop.break('uploads/*/hue/*', 404)
   await button('色区搭配').click()
@@ -115,16 +118,18 @@ test('a car is dressed outside and inside, and one share holds both', async ({ p
   expect(list_cover!.interior_path).toMatch(/jpg/)
   expect(list_cover!.interior_path).not.toBe(merge_img)
 
-  // Staff are taken to the plan that has nothing to share: only there they can choose another.
+  // A plan that has nothing to show takes the place of none.
   await page.goBack()
   await button('内饰').click()
   await button('选择方案').click()
   await quiet()
   await shop.answer('getVrColors', [])
   await editor.getByRole('button', { name: /疾风/ }).click()
+  await expect(editor.getByRole('alert').filter({ hasText: '该方案暂无配色' })).toBeVisible()
   await quiet()
   await button('回到外观').click()
   await button('分享').click()
-  await expect(button('回到外观')).toBeVisible()
-  await expect(editor.getByRole('alert').filter({ hasText: '该方案暂无配色' })).toBeVisible()
+  await isOpen(page, 'pages/v2/appearance_share_2')
+  const kept = JSON.parse((await shop.records<{ content: string }>('shares')).at(-1)!.content)
+  expect(kept.interior_plan_title).toContain('星幕')
 })

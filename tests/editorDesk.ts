@@ -1,6 +1,6 @@
 import { vi } from 'vitest'
-import type { Outcome } from '@/engine/core/tasks'
 import { folders } from '@/net/folders'
+import { LEAVING } from '@/editor/ui'
 import { noReply, replyOf } from '@/net/reply'
 import { settings } from '@/settings'
 import { accounts, accountTables } from '../server/accounts'
@@ -11,12 +11,13 @@ import prices from '../server/endpoints/prices'
 import share from '../server/endpoints/share'
 import uploads from '../server/endpoints/uploads'
 import { carOf } from '../server/shop/cars'
-import type { Ask } from '@/net/ask'
-import type { Desk, SendLook } from '@/features/interior/desk'
+import type { Ask, AskOptions } from '@/net/ask'
+import type { SendLook } from '@/features/interior/desk'
 import { type InteriorEdition, editions } from '@/features/interior/editions'
 import { useInteriorEditor } from '@/features/interior/editor'
-import type { TakeView, TileView } from '@/features/interior/ports'
+import type { TakeView } from '@/features/interior/ports'
 import type { Chance } from './chance'
+import { playPanorama, type Seen, seenIn } from './playedPanorama'
 import { testUi } from './testUi'
 
 settings.tables = accountTables
@@ -45,6 +46,8 @@ export function sampleShop(accountId: number) {
       remove: (id) => table.delete(Number(id)),
     }
   }
+  /** What was uploaded, by its path. */
+  const files = new Map<string, Buffer>()
   const request = (body: object): ShopRequest => ({
     body: body as Record<string, unknown>,
     segments: [],
@@ -55,7 +58,10 @@ export function sampleShop(accountId: number) {
     needAccount: () => account,
     sessionKey: 'k',
     collection,
-    storeFile: (path) => Promise.resolve(path),
+    storeFile(path, content) {
+      files.set(path, content)
+      return Promise.resolve(path)
+    },
     fileSize: () => Promise.resolve(0),
     removeAccount: () => Promise.resolve(),
     origin: 'http://shop',
@@ -70,7 +76,7 @@ export function sampleShop(accountId: number) {
       throw error
     }
   }
-  return { account, collection, answer }
+  return { account, collection, answer, files }
 }
 
 type Intervention = (real: () => Promise<unknown>, body: Record<string, unknown>) => unknown
@@ -102,6 +108,8 @@ export function testDesk({
 }: Options = {}) {
   const shop = sampleShop(accountId)
   const car = carOf(productId)!.record
+  /** What chance kept from coming. */
+  const lost: string[] = []
   /** What the next call gets in place of the usual result. */
   const next: Record<string, Intervention | undefined> = {}
   const sent: { name: string; body: Record<string, unknown> }[] = []
@@ -110,67 +118,78 @@ export function testDesk({
   const result = async <T>(name: string, usual: () => Promise<T>, body: Record<string, unknown> = {}) => {
     const step = next[name]
     delete next[name]
-    return (step ? await step(usual, body) : await (chance?.answer(usual) ?? usual())) as T
+    const answer = step ? await step(usual, body) : await (chance?.answer(usual) ?? usual())
+    if (!step && answer === false) lost.push(name)
+    return answer as T
   }
-  const ask = (async (name: string, body: Record<string, unknown>) => {
+  const ask = (async (name: string, body: Record<string, unknown>, { isQuiet, signal }: AskOptions = {}) => {
+    const cancelled = noReply({ why: 'cancelled' })
+    if (signal?.aborted) return cancelled
     sent.push({ name, body })
-    const answer = await result(name, () => shop.answer(name, body), body)
-    return answer ? replyOf(answer) : noReply()
+    const letGo = new Promise<void>((resolve) => signal?.addEventListener('abort', () => resolve()))
+    const answer = await Promise.race([result(name, () => shop.answer(name, body), body), letGo])
+    if (signal?.aborted) return cancelled
+    if (answer) return replyOf(answer)
+    // As on the page, nothing stays covered by it.
+    if (!isQuiet) covers.splice(0)
+    return noReply()
   }) as unknown as Ask
-  const sendLook: SendLook = (_archive, query) => {
+  /** Looks that were packed, by the share that they belong to. */
+  const packed = new Map<number, Seen | undefined>()
+  const sendLook: SendLook = (archive, query) => {
+    packed.set(query.share_id, seenIn(archive))
     sent.push({ name: 'sendLook', body: query })
     const path = folders.savedLook(accountId, query.share_id).replace(/\/$/, '')
     const data = { file_path: `uploads/zip/${query.share_id}.zip`, unzip_path: path }
     return result('sendLook', () => Promise.resolve({ ok: true, data, msg: '' }))
   }
 
-  const draw = <T>(step: string, usual: T) =>
-    vi.fn((what?: unknown) => {
-      drawn.push({ step, with: what })
-      return result(step, () => Promise.resolve(usual), { what })
-    })
-  /** What the engine shows: a whole panorama, of which a later one takes the place, also while it comes. */
-  const onScreen: { view?: TileView } = {}
-  let lastView = 0
-  const show = (step: string) =>
-    vi.fn(async (what: TileView): Promise<Outcome> => {
-      const own = ++lastView
-      drawn.push({ step, with: what })
-      const end = (await result<Outcome>(step, () => Promise.resolve('shown'), { what })) || 'failed'
-      if (own !== lastView) return 'overtaken'
-      if (end === 'shown') onScreen.view = what
-      return end
-    })
-  /** A comparison tells when it ends, however that comes. */
-  let ended = () => {}
-  const engine = {
-    start: show('start'),
-    swap: show('swap'),
-    release() {
-      ended()
-      return draw('release', undefined)()
+  const { ui, covers, cover, toasts, questions, cancel } = testUi(async () => {
+    if (next.question || !chance) return result('question', () => Promise.resolve(true))
+    const isConfirmed = await chance.question()
+    if (!isConfirmed) lost.push('question')
+    return isConfirmed
+  })
+  const note = (step: string, what: unknown) => void drawn.push({ step, with: what })
+  /** The engine tells by itself which pictures are missing. */
+  const engineToasts: string[] = []
+  let endProgress = () => {}
+  const { engine, seen } = playPanorama({
+    note,
+    fetch(step, what) {
+      // Tiles and layers that stay away leave the picture as it is.
+      if (step !== 'sharpen' && step !== 'layers') note(step, what)
+      return result(step, () => Promise.resolve(true), { what })
     },
-    showLayers: draw('showLayers', true),
-    swapLayers: draw('swapLayers', true),
-    showLayer: vi.fn(),
-    pose: vi.fn(),
-    rotate: vi.fn(),
-    compare(prefix: string | null, whenEnded = () => {}) {
-      if (prefix === null) ended()
-      else ended = whenEnded
-      return draw('compare', true)(prefix)
+    words: {
+      toast: (text) => void engineToasts.push(text),
+      busy: () => () => {},
+      progress(title) {
+        const before = covers.splice(0).findLast(({ end }) => end)
+        endProgress = cover(title, before?.end)
+      },
+      endProgress: () => endProgress(),
     },
-    composeHd: draw('composeHd', true),
-    snapshot: draw('snapshot', picture),
-    packLook: draw<Blob | false>('packLook', new Blob(['zip'])),
-  } as unknown as Desk['engine']
+  })
+  for (const step of ['pose', 'snapshot', 'packLook'] as const) vi.spyOn(engine, step)
 
-  const { ui, covers, toasts, questions } = testUi(() =>
-    next.question || !chance ? result('question', () => Promise.resolve(true)) : chance.question(),
-  )
+  /** What a stored picture shows, by its address or by the share that its tiles belong to. */
+  const pictured = (at: string | number): Seen | undefined => {
+    if (typeof at === 'number') return packed.get(at)
+    const path = [...shop.files.keys()].find((path) => at.endsWith(path))
+    return path === undefined ? undefined : seenIn(shop.files.get(path)!)
+  }
+
   const handedOver: { route: string; query: Record<string, string> }[] = []
-  const traces = () => [...sent, ...drawn, ...toasts, ...questions, ...handedOver]
-  const leave = vi.fn()
+  /** A photograph that was waited for is nothing that anybody sees. */
+  const traces = () => [
+    ...sent,
+    ...drawn.filter(({ step }) => step !== 'snapshot'),
+    ...toasts,
+    ...questions,
+    ...handedOver,
+  ]
+  const leave = vi.fn(ui.end)
 
   const editor = useInteriorEditor({
     engine,
@@ -191,20 +210,45 @@ export function testDesk({
         isFactory: false,
         vanPlanId: vanPlanId ?? false,
       }),
-      handOver: (route, pairs) => void handedOver.push({ route, query: Object.fromEntries(pairs) }),
+      handOver(route, pairs) {
+        cancel()
+        handedOver.push({ route, query: Object.fromEntries(pairs) })
+      },
       leave,
     },
   })
+  /** The back key, as the page hears it: what came last is closed first, and a look isn't left without a question. */
+  function pressBack(): unknown {
+    const { panorama, savePanel, inventory, listPreview, prices } = editor
+    const hasLook = panorama.shown !== 'nothing'
+    if (cancel()) return
+    if (covers.length > 0) {
+      const end = covers.find((cover) => cover.end)?.end
+      if (end) return end()
+      return hasLook ? ui.ask(LEAVING).then((isConfirmed) => isConfirmed && leave()) : leave()
+    }
+    if (inventory.isOpen) return inventory.close()
+    if (listPreview.parts.length > 0) return listPreview.close()
+    if (prices.plans.editing !== undefined) return prices.plans.edit()
+    if (panorama.isComparing) return panorama.endCompare()
+    if (savePanel.isOpen) return savePanel.close()
+    return hasLook ? editor.back() : leave()
+  }
+
   return {
     editor,
+    pressBack,
+    lost,
     shop,
     next,
     sent,
     drawn,
-    onScreen,
+    seen,
+    pictured,
     ui,
     covers,
     toasts,
+    engineToasts,
     questions,
     handedOver,
     traces,

@@ -199,7 +199,7 @@ test('whatever is refused or missing is told, and the next tap works', async ({ 
 
   await shop.break('uploads/*/1210103/0/vague_*', 404, 6)
   await schemes(editor).nth(2).tap()
-  await says(editor, '暂无效果图')
+  await says(editor, '图片加载失败')
   await isOn(schemes(editor).first())
 
   await shop.break('getPlanHue2', 500)

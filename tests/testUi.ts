@@ -2,23 +2,36 @@ import { pageUi, type Question } from '@/editor/ui'
 
 /** A page's overlays and words, written down. */
 export function testUi(answer: (question: Question) => Promise<boolean> = () => Promise.resolve(true)) {
-  /** Those that are open now; a page that can be used has none. */
+  /** Those that are open now, questions among them; a page that can be used has none. */
   const covers: { title: string; end?: () => void }[] = []
   const toasts: string[] = []
   const questions: string[] = []
-  const open = (title: string, end?: () => void) => {
-    const cover = { title, end }
-    covers.push(cover)
-    return () => void (covers.includes(cover) && covers.splice(covers.indexOf(cover), 1))
+  const cover = (title: string, end?: () => void) => {
+    const own = { title, end }
+    covers.push(own)
+    return () => void (covers.includes(own) && covers.splice(covers.indexOf(own), 1))
   }
+  /** Answers an open question with "取消"; false when there is none. */
+  let cancel = () => false
   const ui = pageUi({
-    busy: (title, _look, end) => open(title, end),
-    progress: open,
+    busy: (title, _look, end) => cover(title, end),
+    progress: cover,
     toast: (text) => void toasts.push(text),
     ask(question) {
       questions.push(question.content)
-      return answer(question)
+      cancel()
+      return new Promise((resolve) => {
+        const close = cover(question.title)
+        const settle = (isConfirmed: boolean) => {
+          close()
+          cancel = () => false
+          resolve(isConfirmed)
+          return true
+        }
+        const own = (cancel = () => settle(false))
+        void answer(question).then((isConfirmed) => cancel === own && settle(isConfirmed))
+      })
     },
   })
-  return { ui, covers, toasts, questions }
+  return { ui, covers, cover, toasts, questions, cancel: () => cancel() }
 }

@@ -26,7 +26,11 @@ test('a plan has the price that the shop gave it, and a saved one replaces it', 
     answered(null),
   )
   await prices.load(seats, [7, 8])
-  expect([prices.of(7), prices.of(8)]).toEqual([{ id: 3, price: '1200' }, undefined])
+  expect([prices.of(7), prices.of(8), prices.of(9)]).toEqual([
+    { id: 3, price: '1200' },
+    { price: '' },
+    undefined,
+  ])
   prices.edit(7)
   // Tapped twice.
   expect(await Promise.all([prices.save(7, '1500'), prices.save(7, '1500')])).toEqual([true, false])
@@ -52,6 +56,20 @@ test.each(['-1', '-.5', '{"zd":1200,"jd":-5}'])('the price %s is sent to nobody'
   const { prices, sent, toasts } = opened()
   expect(await prices.save(7, price)).toBe(false)
   expect([sent, toasts]).toEqual([[], ['价格不能小于0']])
+})
+
+test('another list adds its prices; one that never came stays unknown, and what was set meanwhile is kept', async () => {
+  let release = (_: unknown) => {}
+  const slow = new Promise((resolve) => (release = resolve))
+  const { prices } = opened(answered([{ plan_id: 7, price: '1200', id: 3 }]), lost, slow, answered(null))
+  await prices.load(seats, [7])
+  await prices.load({ ...seats }, [8])
+  expect([prices.of(7)?.price, prices.of(8)]).toEqual(['1200', undefined])
+  const again = prices.load({ ...seats }, [7, 8])
+  await prices.save(7, '1500')
+  release(answered([{ plan_id: 7, price: '1200', id: 3 }]))
+  await again
+  expect([prices.of(7)?.price, prices.of(8)?.price]).toEqual(['1500', ''])
 })
 
 test('the prices of a list that was left never reach the next one', async () => {

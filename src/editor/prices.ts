@@ -1,6 +1,6 @@
 import { reactive, ref, shallowRef } from 'vue'
 import type { Form } from '@/net/address'
-import type { Ask } from '@/net/ask'
+import type { Ask, AskOptions } from '@/net/ask'
 import { BELOW_ZERO, isBelowZero } from '@/net/price'
 import { wordOf } from '@/net/reply'
 import type { PutOn } from './taskLine'
@@ -83,14 +83,19 @@ export function useShopPrices(kind: keyof typeof kinds, { ask, ui, onSaved }: Ar
   const editing = ref<number>()
   const isSaving = ref(false)
 
-  /** Asks for the prices of a list that isn't on screen yet; what comes back shows them with it. */
-  async function prepare(of: Form, ids: number[], limits?: { signal?: AbortSignal }): Promise<PutOn> {
-    const answer = ids.length ? await ask(load, { ...of, [list]: ids.join(',') }, limits) : undefined
-    const entries = ((answer?.ok && answer.data) || []).flatMap((stored): [number, ShopPrice][] => {
-      if (!stored) return []
-      const id = (stored as unknown as Record<string, number>)[entry]
-      return [[Number(id), { id: stored.id, price: String(stored.price ?? '') }]]
+  const askFor = (of: Form, ids: number[], limits?: AskOptions) =>
+    ask(load, { ...of, [list]: ids.join(',') }, limits)
+  const read = (stored: (StoredPrice | null)[] | null) =>
+    (stored ?? []).flatMap((price): [number, ShopPrice][] => {
+      if (!price) return []
+      const id = (price as unknown as Record<string, number>)[entry]
+      return [[Number(id), { id: price.id, price: String(price.price ?? '') }]]
     })
+
+  /** Asks for the prices of a list that isn't on screen yet; what comes back shows them with it. */
+  async function prepare(of: Form, ids: number[], limits?: AskOptions): Promise<PutOn> {
+    const answer = ids.length ? await askFor(of, ids, limits) : undefined
+    const entries = answer?.ok ? read(answer.data) : []
     return () => {
       place = of
       prices.value = new Map(entries)
@@ -112,13 +117,24 @@ export function useShopPrices(kind: keyof typeof kinds, { ask, ui, onSaved }: Ar
     },
 
     prepare,
-    /** The same for a list that is on screen. */
-    async load(of: Form, ids: number[], limits?: { signal?: AbortSignal }) {
+    /**
+     * The same for a list that is on screen. Lists of the same place add to each other: what is known stays known. A
+     * thing without a price has an empty one from then on; without an answer it stays unknown.
+     */
+    async load(of: Form, ids: number[], limits?: AskOptions) {
+      const isAtPlace = () => JSON.stringify(of) === JSON.stringify(place)
+      if (!isAtPlace()) prices.value = new Map()
       place = of
-      prices.value = new Map()
-      editing.value = undefined
-      const show = await prepare(of, ids, limits)
-      if (place === of) show()
+      const before = prices.value
+      const answer = await askFor(of, ids, limits)
+      if (!answer.ok || !isAtPlace()) return answer
+      const told = new Map(read(answer.data))
+      const next = new Map(prices.value)
+      for (const id of ids)
+        // What was set meanwhile is newer.
+        if (next.get(id) === before.get(id)) next.set(id, told.get(id) ?? { price: '' })
+      prices.value = next
+      return answer
     },
 
     /** False, with a word to staff, when the server didn't take it: the old price stays. */

@@ -31,5 +31,6 @@ export const postArchive = <Name extends ArchiveEndpoint>(
   name: Name,
   archive: Blob,
   query: object,
+  { signal }: { signal?: AbortSignal } = {},
 ): Promise<Reply<Answer<Name>>> =>
-  told(sendArchive(name, archive, query, { sessionKey: storedSessionKey(), timeoutMs: 90_000 }))
+  told(sendArchive(name, archive, query, { sessionKey: storedSessionKey(), timeoutMs: 90_000, signal }))

@@ -163,7 +163,8 @@ export function driveInterior(whenOpen: Promise<OwnPanorama>, showFirst?: ShowFi
         const [width, height] = SNAPSHOTS[size]
         return panorama.snapshot(width, height)
       }),
-    packLook: (folder: string, size: HdSize) => step((panorama) => panorama.packLook(folder, size)),
+    packLook: (folder: string, size: HdSize, signal?: AbortSignal) =>
+      step((panorama) => panorama.packLook(folder, size, signal)),
     /** For tests and measurements, once it is open. */
     get panorama() {
       return own!.panorama

@@ -330,8 +330,11 @@ export class Panorama {
   }
 
   /** Packs the look on show as the tiles of a view, in a folder; what is on screen stays as it is. */
-  async packLook(folder: string, size: HdSize): Promise<Blob | false> {
+  async packLook(folder: string, size: HdSize, wanted?: AbortSignal): Promise<Blob | false> {
     let archive: Blob | false = false
+    if (wanted?.aborted) return false
+    const end = () => this.tasks.end('pack')
+    wanted?.addEventListener('abort', end)
     await this.run({ scope: 'pack', busy: '加载图片中', drawing: true }, async ({ signal, progress }) => {
       let tiles = 0
       archive = await packFaces(this.recipesToPack(size), folder, size, signal, () =>
@@ -339,6 +342,7 @@ export class Panorama {
       )
       return true
     })
+    wanted?.removeEventListener('abort', end)
     return archive
   }
 

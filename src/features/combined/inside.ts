@@ -112,7 +112,7 @@ export function useInside(edition: CombinedEdition, page: EditorPage) {
         const answer = await ask('findRelation', { product_car_id: text('product_id') }, task)
         if (!task.isCurrent()) return
         if (!answer.ok) return task.stop(wordOf(answer, NO_INTERIOR))
-        if (!answer.data?.product_car_id) return
+        if (!answer.data?.product_car_id) return task.stop(NO_INTERIOR)
         interiorId = String(answer.data.product_car_id)
         interior.value ??= useInteriorEditor({
           engine: engine.value!.interior,
@@ -120,16 +120,11 @@ export function useInside(edition: CombinedEdition, page: EditorPage) {
           ui,
           edition: exterior?.may.films ? edition.interior : withoutService(edition.interior),
           ask,
-          sendLook: (archive, query) => postArchive('receiveShareZip', archive, query),
+          sendLook: (...look) => postArchive('receiveShareZip', ...look),
         })
         isShown.value = true
         await interior.value.start()
       }),
-    end() {
-      line.end()
-      share?.end()
-      interior.value?.end()
-    },
   })
 }
 export type Inside = ReturnType<typeof useInside>

@@ -4,7 +4,7 @@ import type { ExteriorEditor } from '@/features/exterior/editor'
 import type { InteriorEditor } from '@/features/interior/editor'
 import { NOT_SAVED } from '@/features/interior/lookArchive'
 import { viewFolder } from '@/features/interior/paths'
-import { NO_SCHEMES } from '@/features/interior/planTree'
+import { viewOrFirst } from '@/features/interior/rules'
 import type { SharedLook } from '@/features/interior/share'
 import type { ExteriorShareContent } from '@/features/share/content'
 import { vrShareContent } from '@/features/share/content'
@@ -44,25 +44,44 @@ export function useCombinedShare(around: Around) {
   const line = taskLine(ui, { isEndedByBack: true })
 
   /** The interior as its scheme tells it; a look that was dressed further is packed when the share has an id. */
-  async function interiorContent(task: Task, { frame, sharing }: InteriorEditor, folder: string) {
+  async function readInside(task: Task, { frame, sharing, tree }: InteriorEditor) {
     const isScheme = frame.menu === 'plans'
-    const image_path = viewFolder(folder, around.firstView)
-    if (isScheme && lists.isPlain) return { isScheme, noted: { image_path, type: 'bestColor' } as const }
-    const look = await sharing.readLook(task)
-    if (!look) return
-    const { type, list_arr } = look
-    const noted = { image_path, type: 'bestColor', list_arr, cube_zip: 0 } as const
-    return { isScheme, own: { type, list_arr }, noted }
+    const { scheme, current, viewpoints } = tree
+    const image_path = viewFolder(sharing.schemeFolder()!, viewOrFirst(around.firstView, viewpoints.length))
+    const read = isScheme && lists.isPlain ? undefined : await sharing.readLook(task)
+    if (!read && !(isScheme && lists.isPlain)) return
+    return {
+      own: isScheme ? undefined : read,
+      record: {
+        hasInterior: true,
+        ...(lists.marksInterior && { is_shuoling: true }),
+        interior_plan_title: current?.plan.title ?? '',
+        interior_color_title: scheme?.title ?? '',
+        list_image_path: scheme?.list_image_path ?? '',
+        content_interior: {
+          image_path,
+          type: 'bestColor' as const,
+          ...(read && { list_arr: read.list_arr, cube_zip: 0 as const }),
+        },
+      },
+    }
   }
 
+  /** The inside as lists show it. Staff find it again as they left it. */
   async function photographInside(task: Task, { tree, panorama, sharing }: InteriorEditor) {
     await show('inside')
-    if (lists.view !== undefined && lists.view !== tree.viewpoint) {
-      await tree.showScheme(task, tree.schemeIndex, { view: lists.view })
-      if (panorama.shown === 'nothing') return
+    const [ownView, ownPose] = [tree.viewpoint, await panorama.readPose()]
+    const view = lists.view === undefined ? ownView : viewOrFirst(lists.view, tree.viewpoints.length)
+    const lookFrom = async (at: number) => {
+      await tree.showScheme(task, tree.schemeIndex, { view: at, isReplacing: true })
       task.busy('保存配置中', 'dark')
+      return tree.viewpoint === at
     }
-    const picture = await sharing.takePicture(lists.pose)
+    if (view !== ownView && !(await lookFrom(view))) return
+    const picture = task.isCurrent() ? await sharing.takePicture(task, lists.pose) : undefined
+    void panorama.turnTo(ownPose)
+    if (view !== ownView) await lookFrom(ownView)
+    if (!picture || !task.isCurrent()) return
     return picture.ok ? picture.value : task.stop(wordOf(picture))
   }
 
@@ -83,6 +102,7 @@ export function useCombinedShare(around: Around) {
       return false
     }
     const sent = await archive.send(task, id, packed)
+    if (!task.isCurrent()) return false
     const noted = !sent.ok
       ? sent
       : await service.replace(id, {
@@ -106,48 +126,43 @@ export function useCombinedShare(around: Around) {
   return {
     /** 0 makes a poster, 1 a list. */
     async goShare(shareType: 0 | 1) {
-      /** Where staff go on when it comes to nothing. */
-      let side = around.side()
-      const isDone = await line.run(async (task) => {
+      const side = around.side()
+      let isOver = false
+      /** Staff go on where they were when it comes to nothing, or when they don't wait for it. */
+      function giveUp() {
+        if (!isOver && !ui.left.aborted) void show(side)
+        isOver = true
+      }
+      await line.run(async (task) => {
+        task.signal.addEventListener('abort', giveUp)
+        const leaveFor = ({ page, pairs }: ReturnType<typeof handBack>) => {
+          isOver = true
+          task.uncover()
+          around.handOver(page, pairs)
+        }
         task.busy('保存配置中', 'dark')
+        await interior()?.settled()
         const inside = interior()
         if (shareType === 1 && lists.isPlain && inside && inside.frame.menu !== 'plans')
           return task.stop('清单更多功能升级中')
-        const folder = inside?.sharing.schemeFolder()
-        if (inside && !folder) {
-          // What is on screen belongs to another plan, which can only be changed there.
-          side = 'inside'
-          return task.stop(NO_SCHEMES)
-        }
-        const half = inside && (await interiorContent(task, inside, folder!))
-        if (inside && !half) return
+        const half = inside && (await readInside(task, inside))
+        if (!task.isCurrent() || (inside && !half)) return
         const interior_path = !!inside && shareType === 1 && (await photographInside(task, inside))
-        if (interior_path === undefined) return
+        if (!task.isCurrent() || interior_path === undefined) return
         await show('outside')
         const photographed = await exterior.photograph(task)
         if (!photographed) return
 
-        const scheme = inside?.tree.scheme
         const content: ExteriorShareContent = {
           ...photographed,
           logo: exterior.logo,
           list_cover: { interior_path, appearance_path: photographed.merge_img },
-          ...(half && {
-            hasInterior: true,
-            ...(lists.marksInterior && { is_shuoling: true }),
-            interior_plan_title: inside?.tree.current?.plan.title ?? '',
-            interior_color_title: scheme?.title ?? '',
-            list_image_path: scheme?.list_image_path ?? '',
-            content_interior: half.noted,
-          }),
-        }
-        const leaveFor = ({ page, pairs }: ReturnType<typeof handBack>) => {
-          task.uncover()
-          around.handOver(page, pairs)
+          ...half?.record,
         }
         if (shareType === 1 && lists.isPlain) return leaveFor(handBack(lists.route, { content }))
-        const firstMark = half &&
-          !half.isScheme && { content_interior: { image_path: half.noted.image_path } }
+        const firstMark = half?.own && {
+          content_interior: { image_path: half.record.content_interior.image_path },
+        }
         const stored = await service.create({
           product_id: productId,
           content: { ...content, ...firstMark },
@@ -155,7 +170,7 @@ export function useCombinedShare(around: Around) {
         })
         if (!task.isCurrent()) return
         if (!stored.ok) return task.stop(wordOf(stored))
-        if (inside && half?.own && !half.isScheme) {
+        if (inside && half?.own) {
           const isAdded = await addLook(task, stored.value, content, inside, half.own)
           if (!isAdded || !task.isCurrent()) return
         }
@@ -175,8 +190,7 @@ export function useCombinedShare(around: Around) {
           }),
         )
       })
-      if (!isDone) await show(side)
+      giveUp()
     },
-    end: line.end,
   }
 }

@@ -11,6 +11,7 @@ import type { InteriorHost, TakeView } from './ports'
 export type SendLook = (
   archive: Blob,
   query: { share_id: number; title: string },
+  limits: { signal: AbortSignal },
 ) => Promise<Reply<Answer<'receiveShareZip'>>>
 
 /** What every part of the editor works with. */

@@ -77,19 +77,41 @@ describe('plans, schemes and viewpoints', () => {
     expect(tree.isPlanLoading).toBe(false)
   })
 
-  test('a viewpoint tapped right after a plan change shows the new plan', async () => {
+  test('plan, price and scheme stay as they were until the new plan has its picture, and for good without one', async () => {
     const desk = await opened()
     const { tree } = desk.editor
+    await tap(() => tree.chooseScheme(3))
+    const marks = () => [tree.markedPlan, tree.busyPlan, tree.current!.plan.price, tree.schemeIndex]
     const slow = held()
     desk.next.swap = slow.step
     void tree.choosePlan(1)
-    await settle(100)
-    tree.chooseViewpoint(2)
     await settle()
+    // What lies beside the plans can't be tapped meanwhile.
+    tree.chooseViewpoint(2)
+    expect(marks()).toEqual([0, 1, 18800, 3])
     slow.release()
     await settle()
-    expect(tiles(desk)).toBe('10102/1010201/2')
-    expect(desk.covers).toEqual([])
+    expect(marks()).toEqual([1, -1, 15800, 0])
+    expect(tiles(desk)).toBe('10102/1010201/0')
+
+    desk.next.swap = () => 'failed'
+    await tap(() => tree.choosePlan(0))
+    expect(marks()).toEqual([1, -1, 15800, 0])
+    expect([desk.toasts, tree.trouble, desk.covers]).toEqual([['图片加载失败'], undefined, []])
+  })
+
+  test('a tab whose first plan can not be had offers the others, and leads back to the plan on screen', async () => {
+    const desk = await opened()
+    const { tree } = desk.editor
+    await tap(() => tree.choosePlan(1))
+    await tap(() => tree.chooseScheme(1))
+    desk.next.swap = () => 'failed'
+    await tap(() => tree.chooseTab(1))
+    expect([tree.place.top, tree.markedPlan, tree.plans.length > 0]).toEqual([1, -1, true])
+    expect([tree.current!.plan.id, tree.schemeIndex]).toEqual([10102, 1])
+    desk.drawn.length = 0
+    await tap(() => tree.chooseTab(0))
+    expect([tree.markedPlan, tree.schemeIndex, desk.drawn]).toEqual([1, 1, []])
   })
 
   test('a tap that still waits is dropped when another plan is chosen', async () => {
@@ -117,15 +139,15 @@ describe('plans, schemes and viewpoints', () => {
   test.each<[string, (tree: PlanTree) => unknown]>([
     ['another try', (tree) => tree.showAgain()],
     ['a tap on the marked viewpoint', (tree) => tree.chooseViewpoint(0)],
-  ])('a plan whose pictures were lost is shown by %s', async (_, again) => {
-    const desk = await opened()
+  ])('a first plan whose pictures were lost is shown by %s', async (_, again) => {
+    const desk = testDesk()
+    desk.next.start = () => 'failed'
+    await desk.editor.start()
     const { tree } = desk.editor
-    desk.next.swap = () => 'failed'
-    await tap(() => tree.choosePlan(1))
-    expect(tree.trouble).toEqual({ why: 'refused' })
+    expect([tree.trouble, desk.editor.colorTitle]).toEqual([{ why: 'refused' }, undefined])
     await tap(() => again(tree))
-    expect(tiles(desk)).toBe('10102/1010201/0')
-    expect(tree).toMatchObject({ trouble: undefined, isSchemeShown: true })
+    expect(tiles(desk)).toBe('10101/1010101/0')
+    expect([tree.trouble, desk.editor.colorTitle]).toEqual([undefined, tree.scheme!.title])
   })
 
   test('a comparison ends with the picture that it stood beside', async () => {
@@ -194,7 +216,7 @@ describe('plans, schemes and viewpoints', () => {
     const desk = await opened()
     desk.next.swap = () => 'failed'
     await tap(() => desk.editor.tree.chooseScheme(2))
-    expect(desk.toasts).toEqual(['暂无效果图'])
+    expect(desk.toasts).toEqual(['图片加载失败'])
     expect(desk.editor.tree.schemeIndex).toBe(0)
     expect(desk.editor.panorama.shown).toBe('tiles')
   })
@@ -207,7 +229,7 @@ describe('plans, schemes and viewpoints', () => {
     desk.next[endpoint] = () => ({ code: 0, msg: '方案已下架', data: null })
     await tap(() => desk.editor.tree.choosePlan(1))
     expect(desk.toasts).toEqual(['方案已下架'])
-    expect(desk.editor.tree).toMatchObject({ place: { plan: 0 }, isPlanLoading: false })
+    expect(desk.editor.tree).toMatchObject({ markedPlan: 0, isPlanLoading: false })
     await tap(() => desk.editor.tree.chooseScheme(1))
     expect(tiles(desk)).toBe('10101/1010102/0')
   })
@@ -226,12 +248,13 @@ describe('plans, schemes and viewpoints', () => {
       { nothing: '该车型暂无方案数据' },
     ],
     ['a refusal', { code: 0, msg: '账号已停用', data: null }, '账号已停用', { why: 'refused' }],
-    ['no answer', false, '该车型暂无方案数据', { why: 'refused' }],
+    // That stands on the page itself.
+    ['no answer', false, undefined, { why: 'lost' }],
   ])('%s ends the start with a word', async (_, answer, text, trouble) => {
     const desk = testDesk()
     desk.next.getVrPlan = () => answer
     await desk.editor.start()
-    expect(desk.toasts).toEqual([text])
+    expect(desk.toasts).toEqual(text ? [text] : [])
     expect(desk.editor.tree.trouble).toEqual(trouble)
     expect(desk.covers).toEqual([])
   })
@@ -516,7 +539,11 @@ describe('dressing part by part', () => {
     expect(desk.editor.frame.menu).toBe('preview')
     expect(JSON.stringify(desk.drawn.at(-1))).toMatch(/-bm-mlnappa-jiaotangzong/)
     await desk.editor.share(0)
-    expect(desk.engine.packLook).toHaveBeenCalledWith(expect.stringMatching(/^\d+\/\d+\/0\/$/), '8k')
+    expect(desk.engine.packLook).toHaveBeenCalledWith(
+      expect.stringMatching(/^\d+\/\d+\/0\/$/),
+      '8k',
+      expect.anything(),
+    )
     void desk.editor.back()
     expect(desk.editor.frame.menu).toBe('parts')
   })
@@ -567,16 +594,20 @@ describe('sharing', () => {
     tree.chooseScheme(1)
     await desk.editor.share(0)
     expect(desk.handedOver).toHaveLength(1)
-    expect(desk.toasts).toEqual(['暂无效果图'])
+    expect(desk.toasts).toEqual(['图片加载失败'])
   })
 
-  test('a plan without schemes is not shared under the picture of another', async () => {
+  test('a plan without schemes takes the place of none: the one on screen is shared', async () => {
     const desk = await opened()
     desk.next.getVrColors = () => ({ code: 1, msg: '', data: [] })
     await tap(() => desk.editor.tree.choosePlan(1))
+    expect([desk.toasts, desk.editor.tree.markedPlan]).toEqual([['该方案暂无配色'], 0])
     await desk.editor.share(0)
-    expect(desk.toasts).toEqual(['该方案暂无配色', '该方案暂无配色'])
-    expect(lastBody(desk, 'createShare')).toBeUndefined()
+    expect(content(desk)).toMatchObject({
+      image_path: expect.stringContaining('/10101/1010101/'),
+      plan_title: expect.stringContaining('星幕'),
+      price: 18800,
+    })
   })
 
   test('a scheme without pictures is listed without one', async () => {

@@ -124,6 +124,12 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
     })
   }
 
+  /** Lets all come that was tapped just before. */
+  async function settled() {
+    await taps.finish()
+    await line.settled()
+  }
+
   /** Whether there is a look to share, with all that was tapped just before. */
   async function isReady() {
     if (tree.isPlanLoading || !(await taps.finish())) return false
@@ -132,12 +138,15 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
     return false
   }
 
-  const openInventory = () =>
-    inventory.open({
+  async function openInventory() {
+    // A scheme tapped just before has an inventory of its own.
+    if (tree.isPlanLoading || !(await taps.finish())) return
+    await inventory.open({
       plan_id: tree.current?.plan.id,
       color_id: tree.scheme?.id,
       product_car_id: host.productId(),
     })
+  }
 
   /** Some accounts don't want their customers to read colour names. */
   const areColorsNamed = computed(() => {
@@ -154,7 +163,7 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
     if (frame.menu === 'plans') return tree.isSchemeShown ? tree.scheme?.title : undefined
     if (frame.menu === 'zones') return zones.colorTitle
     if (frame.menu === 'parts') return parts.colorTitle
-    return myPlans.isColorShown ? myPlans.color?.title : undefined
+    return myPlans.color?.title
   })
 
   /** From the car's plans to the first picture. */
@@ -195,6 +204,7 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
     colorTitle,
 
     start,
+    settled,
     openMenu,
     /** A tap on a menu's entry: opens it, or folds its panel away and back. */
     tapMenu(menu: Menu) {
@@ -213,16 +223,12 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
       if (host.share) return host.share(type)
       // Without a picture there still is a list, but not without a plan.
       if ((type === 0 || !tree.current) && panorama.shown === 'nothing') return ui.toast(NO_PICTURE)
-      const hasInventory = edition.share.kinds.some((kind) => kind === 'inventory')
+      // A saved colour has a list of its own, whatever plan was open before.
+      const hasInventory = frame.menu !== 'saved' && edition.share.kinds.some((kind) => kind === 'inventory')
       return type === 1 && !hasParts.value && hasInventory ? openInventory() : sharing.share(type)
     },
     async openList() {
       if (await isReady()) await listPreview.open()
-    },
-    /** The page goes: whatever still loads is dropped. */
-    end() {
-      taps.cancel()
-      line.end()
     },
   })
 }

@@ -20,5 +20,6 @@ export function useFrame() {
 export type Frame = ReturnType<typeof useFrame>
 
 /** What can be tapped in quick succession: only the last tap counts. */
-type Tappable = 'scheme' | 'viewpoint' | 'zoneColor' | 'part' | 'group' | 'subPart' | 'material' | 'color'
+type Tappable =
+  'scheme' | 'viewpoint' | 'zoneColor' | 'part' | 'group' | 'subPart' | 'material' | 'system' | 'color'
 export type Taps = EditorTaps<Tappable>

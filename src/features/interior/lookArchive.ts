@@ -37,13 +37,13 @@ export function useLookArchive({ ask, sendLook, engine, account }: ArchiveDesk) 
   function pack(task: Task, shareId: number, size: HdSize) {
     const user = account()
     task.busy('加载图片中')
-    return engine.packLook(`${user ? user.id : ''}/${shareId}/0/`, size)
+    return engine.packLook(`${user ? user.id : ''}/${shareId}/0/`, size, task.signal)
   }
 
   /** Uploads them for a share; where they lie from then on. */
   async function send(task: Task, shareId: number, archive: Blob) {
     task.busy('上传数据中,请稍等...', 'dark')
-    const sent = await sendLook(archive, { share_id: shareId, title: archiveTitle() })
+    const sent = await sendLook(archive, { share_id: shareId, title: archiveTitle() }, task)
     return resultOf(sent, ({ file_path, unzip_path }) => ({
       cube_zip: cdnAddress(file_path),
       image_path: cdnAddress(`${unzip_path}/`),
@@ -58,9 +58,9 @@ export function useLookArchive({ ask, sendLook, engine, account }: ArchiveDesk) 
     known: Pick<VrShareContent, 'type' | 'list_arr'>,
   ): Promise<Result<true>> {
     const archive = await pack(task, id, size)
-    if (!archive) return NOT_PACKED
+    if (!archive || !task.isCurrent()) return NOT_PACKED
     const sent = await send(task, id, archive)
-    if (!sent.ok) return sent
+    if (!sent.ok || !task.isCurrent()) return sent.ok ? NOT_PACKED : sent
     Object.assign(content, known, sent.value)
     return shares.replace(id, content, { is_save: 0 })
   }

@@ -33,10 +33,11 @@ export function useMyPlans({ ask, host, ui, edition, paths }: Desk, around: Arou
   const planId = ref<number>()
   const plan = computed(() => plans.value.find(({ id }) => id === planId.value))
   const colors = shallowRef<MyColor[]>([])
-  const colorIndex = ref(0)
-  const color = computed(() => colors.value[colorIndex.value])
-  /** What is marked is on screen. */
-  const isColorShown = ref(false)
+  /** The one on screen. */
+  const shownId = ref<number>()
+  const color = computed(() => colors.value.find(({ id }) => id === shownId.value))
+  /** Another one was tapped, and its pictures may still come. */
+  const coming = shallowRef<Task>()
   /** The account has saved nothing yet. */
   const isEmpty = ref(false)
 
@@ -65,7 +66,6 @@ export function useMyPlans({ ask, host, ui, edition, paths }: Desk, around: Arou
 
   async function openPlan(task: Task, next: MyPlan | undefined) {
     planId.value = next?.id
-    isColorShown.value = false
     // Colours go with their plan, and so do their marks.
     colors.value = []
     if (marked.value.kind === 'color') unmark()
@@ -79,27 +79,25 @@ export function useMyPlans({ ask, host, ui, edition, paths }: Desk, around: Arou
   async function showColor(task: Task, index: number) {
     task.busy('加载中')
     frame.isTrayOpen = false
-    isColorShown.value = false
-    colorIndex.value = index
-    if (!color.value) return task.stop('该方案未创建色卡，请删除')
+    const next = colors.value[index]
+    if (!next) return task.stop('该方案未创建色卡，请删除')
     const account = host.account()
-    if (!color.value.share_id || !account) return task.stop(NO_SHARE)
-    look.clear()
+    if (!next.share_id || !account) return task.stop(NO_SHARE)
 
+    coming.value = task
     const guard = setTimeout(() => task.stop(edition.saved.lateText), PATIENCE_MS)
     const end = await panorama.showTiles({
-      ...tileView(paths.savedLook(account.id, color.value.share_id), 0),
+      ...tileView(paths.savedLook(account.id, next.share_id), 0),
       bare: paths.bareInterior(tree.current?.views[0]),
       mask: paths.mask(tree.current?.parts.product),
     })
     clearTimeout(guard)
-    if (end === 'shown' && task.isCurrent()) {
-      isColorShown.value = true
-      if (edition.views.colorTitle === 'toast') ui.toast(color.value.title)
-    }
-    if (end !== 'failed' || !task.isCurrent()) return
-    panorama.clear()
-    task.stop(edition.saved.lateText)
+    if (coming.value === task) coming.value = undefined
+    if (end === 'shown') {
+      shownId.value = next.id
+      look.clear()
+      if (edition.views.colorTitle === 'toast') ui.toast(next.title)
+    } else if (end === 'failed') task.stop(edition.saved.lateText)
   }
 
   const idsOf = (kind: 'plan' | 'color') => (marked.value.kind === kind ? marked.value.ids : [])
@@ -145,9 +143,9 @@ export function useMyPlans({ ask, host, ui, edition, paths }: Desk, around: Arou
     plans,
     planIndex: computed(() => plans.value.findIndex(({ id }) => id === planId.value)),
     colors,
-    colorIndex,
+    colorIndex: computed(() => colors.value.findIndex(({ id }) => id === shownId.value)),
     color,
-    isColorShown,
+    isColorComing: computed(() => coming.value !== undefined),
     isEmpty,
     isEditing,
     hasMarks: computed(() => marked.value.ids.length > 0),
@@ -155,7 +153,11 @@ export function useMyPlans({ ask, host, ui, edition, paths }: Desk, around: Arou
     canMarkColors: computed(() => isEditing.value && idsOf('plan').length === 0),
     isMarked: (kind: 'plan' | 'color', id: number) => idsOf(kind).includes(id),
 
-    open: (task: Task) => load(task, 'open'),
+    open(task: Task) {
+      // What is on screen is another menu's.
+      shownId.value = undefined
+      return load(task, 'open')
+    },
     chooseGroup(index: number) {
       groupIndex.value = index
       return line.run((task) => openPlan(task, plans.value[0]))

@@ -1,4 +1,5 @@
 import { reactive, ref } from 'vue'
+import type { Task } from '@/editor/taskLine'
 import type { Outcome } from '@/engine/core/tasks'
 import type { HdSize } from '@/engine/panorama/faces'
 import type { CameraPose, LayeredLook } from '@/engine/panorama/types'
@@ -77,6 +78,8 @@ export function usePanorama({ engine, host, ui, edition }: Desk) {
   }
 
   return reactive({
+    readPose: engine.readPose,
+    turnTo: engine.pose,
     shown,
     isComparing,
     showTiles,
@@ -92,12 +95,14 @@ export function usePanorama({ engine, host, ui, edition }: Desk) {
       if (isComparing.value) await compare(false)
     },
     /** The look as a picture; the camera stays where it was taken. */
-    async photograph(pose: CameraPose, size: 'share' | 'cover') {
+    async photograph({ signal }: Pick<Task, 'signal'>, pose: CameraPose, size: 'share' | 'cover') {
       const wasComparing = isComparing.value
       // Half a screen makes half a picture.
       if (wasComparing) await compare(false)
       void engine.pose(pose)
-      const picture = await engine.snapshot(size)
+      const ended = new Promise<''>((resolve) => signal.addEventListener('abort', () => resolve('')))
+      // Staff who don't wait for it have the comparison back at once.
+      const picture = await Promise.race([engine.snapshot(size), ended])
       if (wasComparing) await compare(true)
       return picture
     },

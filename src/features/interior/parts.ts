@@ -272,11 +272,29 @@ export function useParts(desk: Desk, around: Around) {
     }
   }
 
-  const choose = (name: keyof Levels, index: number) =>
-    line.run((task) => {
-      task.busy('加载中')
-      return goDown(task, wayIn(open.value!), chooseIn(open.value!.path, name, index))
-    })
+  /**
+   * What was tapped, wherever it stands by the time its turn comes: a tap that came before may have changed the lists. In
+   * another part it isn't meant, though that may have a sub-part of the same name.
+   */
+  function tapped(name: keyof Levels, index: number) {
+    const { part, path } = open.value!
+    const id = path[name]?.items[index]?.id
+    return () => {
+      const at = open.value
+      const place = at?.part === part ? (at.path[name]?.items.findIndex((item) => item.id === id) ?? -1) : -1
+      return place < 0 ? undefined : { at: at!, path: chooseIn(at!.path, name, place) }
+    }
+  }
+  function choose(name: keyof Levels, index: number) {
+    const find = tapped(name, index)
+    return () =>
+      line.run((task) => {
+        const found = find()
+        if (!found) return
+        task.busy('加载中')
+        return goDown(task, wayIn(found.at), found.path)
+      })
+  }
 
   function nudge(part: DiyPart) {
     if (known.panels.has(part)) return
@@ -316,19 +334,26 @@ export function useParts(desk: Desk, around: Around) {
     chooseGroup(index: number) {
       const { part, groups } = open.value!
       const at = { part, groups, group: index }
-      return taps.run('group', index, () => line.run((task) => openGroup(task, at, groups[index]!.child)))
+      return taps.run('group', index, () =>
+        line.run((task) =>
+          open.value?.part === part ? openGroup(task, at, groups[index]!.child) : undefined,
+        ),
+      )
     },
-    chooseSubPart: (index: number) => taps.run('subPart', index, () => choose('subPart', index)),
-    chooseMaterial: (index: number) => taps.tap('material', index, () => choose('material', index)),
+    chooseSubPart: (index: number) => taps.run('subPart', index, choose('subPart', index)),
+    chooseMaterial: (index: number) => taps.tap('material', index, choose('material', index)),
     /** A tap on the open system opens or closes its colours. */
     chooseSystem(index: number) {
-      const { path } = open.value!
-      isColumnOpen.value = index !== path.system?.index || !isColumnOpen.value
-      const chosen = chooseIn(path, 'system', index)
-      const items = chosenOf(chosen.system)?.data ?? []
-      open.value = { ...open.value!, path: { ...chosen, color: { items, index: -1 } } }
+      const find = tapped('system', index)
+      return taps.run('system', index, () => {
+        const { at, path } = find() ?? {}
+        if (!at) return
+        const { system } = path!
+        isColumnOpen.value = system!.index !== at.path.system?.index || !isColumnOpen.value
+        open.value = { ...at, path: { ...path, color: { items: chosenOf(system)?.data ?? [], index: -1 } } }
+      })
     },
-    chooseColor: (index: number) => taps.tap('color', index, () => choose('color', index)),
+    chooseColor: (index: number) => taps.tap('color', index, choose('color', index)),
     /** Dresses the open sub-part in the colour on offer. */
     useLastColor: () =>
       line.run((task) => {

@@ -7,27 +7,39 @@ import type { Look } from './look'
 import { NO_PICTURE, type Panorama } from './panorama'
 import { tileView } from './paths'
 import type { InteriorPrices } from './prices'
-import { findPlan, hasPictures, keepView, offeredTops, type PlanPlace, viewTitles } from './rules'
+import {
+  findPlan,
+  hasPictures,
+  keepView,
+  offeredTops,
+  type PlanPlace,
+  viewOrFirst,
+  viewTitles,
+} from './rules'
 import type { BestColor, VrParts, VrPlan, VrPlanSeries, VrPlanTop, VrView } from './types'
 
 const NO_PLANS = '该车型暂无方案数据'
 const NO_SERIES = '该分类暂无数据'
 export const NO_SCHEMES = '该方案暂无配色'
+/** There are pictures, but they didn't come. */
+const NOT_LOADED = '图片加载失败'
 const REFUSED: Trouble = { why: 'refused' }
 const DEFAULT_VIEW: VrView = { view: { id: 116, title: '主驾', named: 'zj' } }
 
-/** The plan whose schemes are on offer, with everything that belongs to it. */
-interface CurrentPlan {
+/** A plan with everything that belongs to it. */
+interface OpenPlan {
   place: PlanPlace
   top: VrPlanTop
   series: VrPlanSeries
   plan: VrPlan
   parts: VrParts
   views: VrView[]
+  schemes: BestColor[]
 }
 
-/** What a picture shows: one of the plan's schemes, from one of its viewpoints. */
+/** What a picture shows: one of a plan's schemes, from one of its viewpoints. */
 interface Sight {
+  plan: OpenPlan
   scheme: number
   viewpoint: number
 }
@@ -53,20 +65,24 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
   const tabs = shallowRef<VrPlanTop[]>([])
   /** Why the plans have left the screen empty. */
   const trouble = shallowRef<Trouble>()
+  /** What lies open: tabs and series open at once, whatever becomes of the plan that was tapped in them. */
   const place = ref<PlanPlace>({ top: 0, series: 0, plan: 0 })
   const series = computed(() => tabs.value[place.value.top]?.child ?? [])
   const plans = computed(() => series.value[place.value.series]?.plans ?? [])
-  /** While it loads, what is on screen still belongs to the plan before. */
+  /** While it loads, everything else still belongs to the plan before. */
   const loading = shallowRef<Task>()
   const isPlanLoading = computed(() => loading.value !== undefined)
-  const current = shallowRef<CurrentPlan>()
+  /** The one on screen; where nothing is, the one that was tapped last. */
+  const current = shallowRef<OpenPlan>()
 
-  const schemes = shallowRef<BestColor[]>([])
+  const schemes = computed(() => current.value?.schemes ?? [])
   const schemeIndex = ref(0)
   const scheme = computed(() => schemes.value[schemeIndex.value])
-  const picturesOf = (index: number) => schemes.value[index]?.productColor?.[0]?.productColorImage ?? []
-  const titlesOf = (index: number) => viewTitles(picturesOf(index), edition.views.titles)
-  const viewpoints = computed(() => titlesOf(schemeIndex.value))
+  const picturesOf = (plan: OpenPlan | undefined, scheme: number) =>
+    plan?.schemes[scheme]?.productColor?.[0]?.productColorImage ?? []
+  const titlesOf = (plan: OpenPlan | undefined, scheme: number) =>
+    viewTitles(picturesOf(plan, scheme), edition.views.titles)
+  const viewpoints = computed(() => titlesOf(current.value, schemeIndex.value))
   const viewpoint = ref(0)
   /** The viewpoint on screen, which the next scheme keeps. */
   let shownView: { title: string | undefined; index: number } | undefined
@@ -84,7 +100,9 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
     if (!task.isCurrent()) return
     tabs.value = offeredTops((answer.ok && answer.data) || [])
     if (tabs.value.length === 0) {
-      trouble.value = answer.ok ? { nothing: NO_PLANS } : REFUSED
+      trouble.value = answer.ok ? { nothing: NO_PLANS } : { why: answer.why === 'lost' ? 'lost' : 'refused' }
+      // That no answer came stands on the empty page.
+      if (!answer.ok && answer.why === 'lost') return task.stop('')
       const word = edition.start.treeFailure === 'fixed' ? '' : answer.msg
       return task.stop((!answer.ok && word) || NO_PLANS)
     }
@@ -92,6 +110,14 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
     const { vanPlanId } = host.launch()
     const found = vanPlanId ? findPlan(tabs.value, vanPlanId) : undefined
     await openPlan(task, found ?? { top: 0, series: 0, plan: 0 }, false)
+  }
+
+  /** A tab or series opens with its first plan; the one that holds the plan on screen opens as it was left. */
+  function openList(to: PlanPlace, isSame: (at: PlanPlace) => boolean) {
+    const worn = !takesView && panorama.shown === 'tiles' ? current.value?.place : undefined
+    if (!worn || !isSame(worn) || isSame(place.value)) return goTo(to)
+    line.end()
+    place.value = worn
   }
 
   const goTo = (to: PlanPlace) => {
@@ -113,31 +139,37 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
     const plan = plans.value[to.plan]
     if (!plan) return
     loading.value = task
+    try {
+      await showPlan(task, to, plan, isChosen)
+    } finally {
+      if (loading.value === task) loading.value = undefined
+    }
+  }
+
+  /** What is on screen stays as a whole until the plan's first scheme is there. */
+  async function showPlan(task: Task, to: PlanPlace, plan: VrPlan, isChosen: boolean) {
     const offer = await loadOffer(task, plan)
-    if (loading.value === task) loading.value = undefined
     if (!task.isCurrent()) return
     if (!offer) {
       trouble.value = REFUSED
-      place.value = current.value?.place ?? to
+      // Staff cut plan after plan, and go on where they were.
+      if (takesView) place.value = current.value?.place ?? to
       return
     }
     const { parts } = offer
-    current.value = {
+    const next: OpenPlan = {
       place: to,
       top: tabs.value[to.top]!,
       series: series.value[to.series]!,
       plan,
-      parts,
       views: parts.views?.length ? parts.views : [DEFAULT_VIEW],
+      ...offer,
     }
-    if (Number(plan.is_hue) === 1) hasSavedLooks.value = true
-    look.clear()
-    frame.isTrayOpen = false
-    isSchemeShown.value = false
-    schemes.value = offer.schemes
-    schemeIndex.value = 0
-    if (offer.schemes.length > 0) await showScheme(task, 0, { isChosen })
-    else trouble.value = { nothing: NO_SCHEMES }
+    const isReplacing = panorama.shown !== 'nothing'
+    if (next.schemes.length > 0) return showScheme(task, 0, { plan: next, isChosen, isReplacing })
+    if (isReplacing && !takesView) return
+    wear({ plan: next, scheme: 0, viewpoint: 0 })
+    trouble.value = { nothing: NO_SCHEMES }
   }
 
   /** Parts and schemes of a plan, asked for together; without both answers a plan can't be opened. */
@@ -157,62 +189,79 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
     return { parts, schemes }
   }
 
+  /** Marks what a picture shows: plan, scheme and viewpoint at once. */
+  function wear({ plan, scheme, viewpoint: view }: Sight) {
+    if (plan !== current.value) {
+      frame.isTrayOpen = false
+      isSchemeShown.value = false
+    }
+    current.value = plan
+    if (Number(plan.plan.is_hue) === 1) hasSavedLooks.value = true
+    look.clear()
+    schemeIndex.value = scheme
+    viewpoint.value = view
+  }
+
   /** Shows a scheme from the viewpoint that was on screen; a view that was empty starts with the first one. */
-  function showScheme(
+  async function showScheme(
     task: Task,
     scheme: number,
-    { fromFirstView = false, view, ...how }: { fromFirstView?: boolean; view?: number } & Manner = {},
+    {
+      plan = current.value,
+      fromFirstView = false,
+      view,
+      ...how
+    }: { plan?: OpenPlan; fromFirstView?: boolean; view?: number } & Manner = {},
   ) {
+    if (!plan) return
     const isStart = fromFirstView || panorama.shown === 'nothing' || !shownView
     if (panorama.shown !== 'nothing') isHinted.value = false
+    const titles = titlesOf(plan, scheme)
     const viewpoint =
       view ??
-      (isStart ? (edition.views.first ?? 0) : keepView(titlesOf(scheme), shownView!, edition.views.keep))
-    return show(task, { scheme, viewpoint }, how)
+      (isStart
+        ? viewOrFirst(edition.views.first, titles.length)
+        : keepView(titles, shownView!, edition.views.keep))
+    await show(task, { plan, scheme, viewpoint }, how)
   }
 
   /** The car's viewpoint from which a scheme's was photographed; staff know both by other names. */
-  function ownView({ scheme, viewpoint }: Sight): VrView | undefined {
-    const { views } = current.value!
-    const title = picturesOf(scheme)[viewpoint]?.view_title
-    return views.find(({ view }) => view.title === title) ?? views[viewpoint]
+  function ownView({ plan, scheme, viewpoint }: Sight): VrView | undefined {
+    const title = picturesOf(plan, scheme)[viewpoint]?.view_title
+    return plan.views.find(({ view }) => view.title === title) ?? plan.views[viewpoint]
   }
 
   async function show(task: Task, to: Sight, { isChosen = false, isReplacing = false }: Manner) {
-    const plan = current.value
-    const color = schemes.value[to.scheme]
-    const mark = () => {
-      look.clear()
-      schemeIndex.value = to.scheme
-      viewpoint.value = to.viewpoint
-    }
-    const noteView = () => (shownView = { title: titlesOf(to.scheme)[to.viewpoint], index: to.viewpoint })
+    const { plan, parts, schemes } = to.plan
+    const color = schemes[to.scheme]
+    const noteView = () =>
+      (shownView = { title: titlesOf(to.plan, to.scheme)[to.viewpoint], index: to.viewpoint })
 
     trouble.value = undefined
     // Where staff cut panoramas a marked view may be cut in place of being shown: there the marks lead.
-    if (takesView) mark()
-    if (plan && color && takesView?.(isChosen)) return void noteView()
-    if (!plan || !color || !hasPictures(color.productColor?.[0])) {
-      mark()
+    if (takesView) wear(to)
+    if (color && takesView?.(isChosen)) return void noteView()
+    if (!color || !hasPictures(color.productColor?.[0])) {
+      wear(to)
       panorama.clear()
       trouble.value = { nothing: NO_PICTURE }
       return task.stop(NO_PICTURE)
     }
     task.busy('加载中')
     const end = await panorama.showTiles({
-      ...tileView(paths.scheme(plan.plan.id, color.id), to.viewpoint),
+      ...tileView(paths.scheme(plan.id, color.id), to.viewpoint),
       bare: paths.bareInterior(ownView(to)),
-      mask: paths.mask(plan.parts.product),
+      mask: paths.mask(parts.product),
     })
     if (end === 'shown') {
-      mark()
+      wear(to)
       noteView()
       isSchemeShown.value = true
       if (edition.views.colorTitle === 'toast') ui.toast(color.title, 4000)
     } else if (end === 'failed' && task.isCurrent()) {
-      task.stop(NO_PICTURE)
+      task.stop(NOT_LOADED)
       if (isReplacing && panorama.shown === 'tiles') return
-      mark()
+      wear(to)
       panorama.clear()
       trouble.value = REFUSED
     }
@@ -226,6 +275,12 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
     place,
     series,
     plans,
+    /** The plan on screen, among those that lie open. */
+    markedPlan: computed(() =>
+      takesView ? place.value.plan : plans.value.indexOf(current.value?.plan as VrPlan),
+    ),
+    /** The one that was tapped and is on its way. */
+    busyPlan: computed(() => (isPlanLoading.value ? place.value.plan : -1)),
     isPlanLoading,
     current,
     schemes,
@@ -241,11 +296,9 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
     showScheme,
     /** Asks once more for the pictures of what is marked. */
     showAgain: () =>
-      line.run((task) =>
-        scheme.value
-          ? showScheme(task, schemeIndex.value, { isChosen: true, view: viewpoint.value })
-          : task.stop(NO_SCHEMES),
-      ),
+      plans.value[place.value.plan] === current.value?.plan && scheme.value
+        ? line.run((task) => showScheme(task, schemeIndex.value, { isChosen: true, view: viewpoint.value }))
+        : goTo(place.value),
     /** Marks an entry; of another plan the schemes are fetched first. False when they didn't come. */
     async mark(to: PlanPlace, scheme: number, view: number) {
       const isThere = () =>
@@ -256,8 +309,11 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
       viewpoint.value = view
       return true
     },
-    chooseTab: (index: number) => goTo({ top: index, series: 0, plan: 0 }),
-    chooseSeries: (index: number) => goTo({ ...place.value, series: index, plan: 0 }),
+    chooseTab: (index: number) => openList({ top: index, series: 0, plan: 0 }, ({ top }) => top === index),
+    chooseSeries(index: number) {
+      const { top } = place.value
+      return openList({ top, series: index, plan: 0 }, (at) => at.top === top && at.series === index)
+    },
     choosePlan: (index: number) => goTo({ ...place.value, plan: index }),
     chooseScheme(index: number) {
       if (isPlanLoading.value) return
@@ -272,7 +328,7 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
       taps.tap('viewpoint', index, () => {
         // Where staff cut panoramas, what is marked may be another than what is shown; elsewhere it may be missing.
         if (index === viewpoint.value && !takesView && panorama.shown !== 'nothing') return
-        const to = { scheme: schemeIndex.value, viewpoint: index }
+        const to = { plan: current.value!, scheme: schemeIndex.value, viewpoint: index }
         return line.run((task) => show(task, to, { isChosen: true, isReplacing: true }))
       })
     },

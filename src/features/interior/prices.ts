@@ -1,6 +1,8 @@
 import { reactive } from 'vue'
 import { useShopPrices } from '@/editor/prices'
-import type { PutOn } from '@/editor/taskLine'
+import { type PutOn, type Task, taskLine } from '@/editor/taskLine'
+import type { AskOptions } from '@/net/ask'
+import { wordOf } from '@/net/reply'
 import type { Desk } from './desk'
 import type { DiyMaterial, DiyPart, DiyPartChild, VrPlan } from './types'
 
@@ -24,6 +26,7 @@ export function useInteriorPrices(
     },
 ) {
   const { productId, priced } = desk
+  const line = taskLine(desk.ui)
   const plans = useShopPrices('plan', desk)
   const materials = useShopPrices('material', desk)
   const kind = priced.plan
@@ -35,6 +38,19 @@ export function useInteriorPrices(
     return Object.fromEntries(Object.keys(lines ?? {}).map((part) => [part, Number(stored[part]) || 0]))
   }
 
+  const load = async (ids: number[], limits: AskOptions) =>
+    lines && plans.load({ product_id: productId(), category: 0 }, ids, limits)
+
+  /** Asks once more for prices that never came; false, with a word to staff, when they can't be had. */
+  async function knowPlan(task: Task, planId: number): Promise<boolean> {
+    if (!lines || plans.of(planId)) return true
+    task.busy('加载中')
+    const answer = await load([planId], task)
+    if (answer?.ok) return true
+    if (answer) task.stop(wordOf(answer))
+    return false
+  }
+
   return reactive({
     plans,
     materials,
@@ -44,14 +60,17 @@ export function useInteriorPrices(
     partsOf,
     totalOf: (planId: number) => totalOf(partsOf(planId)),
     /** Nothing waits for it: plans show their prices as these arrive. */
-    loadPlans(list: VrPlan[]) {
-      if (!lines) return
-      const place = { product_id: productId(), category: 0 }
-      void plans.load(
-        place,
+    loadPlans: (list: VrPlan[]) =>
+      void load(
         list.map(({ id }) => id),
-      )
-    },
+        { isQuiet: true },
+      ),
+    knowPlan,
+    /** Opens a plan's prices. What staff see there is what they would save. */
+    editPlan: (planId: number) =>
+      line.run(async (task) => {
+        if (await knowPlan(task, planId)) return () => void plans.edit(planId)
+      }),
     savePlan: (planId: number, price: PlanPrice) => plans.save(planId, JSON.stringify(price)),
     /** Of materials that aren't on screen yet. */
     async prepareMaterials(

@@ -70,6 +70,9 @@ export function viewTitles(
   return titles
 }
 
+/** Not every scheme was photographed from the viewpoint that a page prefers. */
+export const viewOrFirst = (view: number | undefined, count: number) => (view && view < count ? view : 0)
+
 /** The viewpoint that stays when another scheme is chosen: the same place if its title fits, else the first that does. */
 export function keepView(
   titles: string[],

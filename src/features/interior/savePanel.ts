@@ -9,7 +9,7 @@ import type { Frame } from './frame'
 import { NOT_SAVED } from './lookArchive'
 import type { Panorama } from './panorama'
 import type { PlanTree } from './planTree'
-import type { Share } from './share'
+import { ENDED, type Share } from './share'
 import type { MyPlan } from './types'
 import type { Zones } from './zones'
 
@@ -48,8 +48,8 @@ export function useSavePanel({ ask, ui }: Desk, around: Around) {
     /** Up to two cards stand for the colour; -1 is an empty place. */
     chosenCards: [-1, -1],
   })
-  /** A colour whose look wasn't stored: nobody could open it, so it goes, before the next try at the latest. */
-  let unfinished: number | undefined
+  /** Colours whose look wasn't stored: nobody could open them, so they go, before the next try at the latest. */
+  const unfinished = new Set<number>()
 
   async function loadPlans(task: Task, newId?: number) {
     const body = { product_id: tree.current?.parts.product.id }
@@ -87,7 +87,8 @@ export function useSavePanel({ ask, ui }: Desk, around: Around) {
     if (!title) return task.stop('请输入方案名称')
     if (title.length < 2) return task.stop('最少输入两个字')
     task.busy('获取封面图中')
-    const picture = { image: await panorama.photograph(COVER_POSE, 'cover'), database: 1 }
+    const picture = { image: await panorama.photograph(task, COVER_POSE, 'cover'), database: 1 }
+    if (!task.isCurrent()) return
     const cover = task.take(await ask('base64ToImage', picture), NOT_SAVED)
     if (!cover) return
     if (typeof cover === 'string') return task.stop(NOT_SAVED)
@@ -97,7 +98,10 @@ export function useSavePanel({ ask, ui }: Desk, around: Around) {
       image: cover.id,
       plan_series_id: tree.current?.plan.plan_series_id,
     }
-    const plan = task.take(await ask('createUserPlan', body), NOT_SAVED)
+    const created = await ask('createUserPlan', body)
+    if (!task.isCurrent() && !ui.left.aborted && created.ok && created.data)
+      void ask('deleteUserPlan', { ids: created.data.id }, { isQuiet: true })
+    const plan = task.take(created, NOT_SAVED)
     if (!plan) return
     ui.toast('方案新增成功')
     panel.names.plan = ''
@@ -109,19 +113,21 @@ export function useSavePanel({ ask, ui }: Desk, around: Around) {
     const created = whole(await ask('createUserPlanColor', color))
     if (!created.ok) return created
     const { id } = created.data
-    unfinished = id
+    unfinished.add(id)
+    if (!task.isCurrent()) return ENDED
     const shared: Result<{ id: number }> | undefined = await share.storeLook(task)
     if (!shared?.ok) return shared
     const linked = await ask('editUserPlanColor', { share_id: shared.value.id, id })
-    if (linked.ok) unfinished = undefined
+    if (linked.ok && task.isCurrent()) unfinished.delete(id)
     return linked
   }
 
   async function dropUnfinished(): Promise<Failed | undefined> {
-    if (unfinished === undefined) return
-    const dropped = await ask('deleteUserPlanColor', { ids: unfinished }, { isQuiet: true })
-    if (!dropped.ok && dropped.why !== 'refused') return dropped
-    unfinished = undefined
+    for (const id of unfinished) {
+      const dropped = await ask('deleteUserPlanColor', { ids: id }, { isQuiet: true })
+      if (!dropped.ok && dropped.why !== 'refused') return dropped
+      unfinished.delete(id)
+    }
   }
 
   async function createColor(task: Task) {
@@ -133,7 +139,10 @@ export function useSavePanel({ ask, ui }: Desk, around: Around) {
     if (cards.length === 0) return task.stop('请选择色卡')
     task.progress('合成图片中 ')
     const color = { plan_id: plan.id, title, imgs: JSON.stringify(cards) }
+    // Staff who don't wait for it, or leave the page, find nothing half saved.
+    task.signal.addEventListener('abort', () => void dropUnfinished())
     const kept = (await dropUnfinished()) ?? (await keepLook(task, color))
+    if (!task.isCurrent()) return void (ui.left.aborted || dropUnfinished())
     if (!kept?.ok) {
       await dropUnfinished()
       // Without an answer staff have been told that the look doesn't match its product.

@@ -3,7 +3,7 @@ import type { CameraPose } from '@/engine/panorama/types'
 import { type PartGroup, type VrShareContent, vrShareContent } from '@/features/share/content'
 import { handBack } from '@/features/share/routes'
 import { type Result, shareService } from '@/features/share/service'
-import { wordOf } from '@/net/reply'
+import { noReply, wordOf } from '@/net/reply'
 import { type Desk, refuseMismatch } from './desk'
 import type { Frame } from './frame'
 import type { Look } from './look'
@@ -25,6 +25,9 @@ export const SHARE_POSE: CameraPose = {
   fov: 90,
 }
 export const NO_LIST = '暂无清单数据'
+
+/** Staff didn't wait for it. */
+export const ENDED = noReply({ why: 'cancelled' })
 
 /** The look on screen, as a share's record tells it. */
 export interface SharedLook {
@@ -67,7 +70,8 @@ export function useShare({ ask, host, ui, edition, paths }: Desk, around: Around
 
   function partPrices() {
     const plan = tree.current?.plan
-    if (edition.share.price === 'detailed' && plan && prices.plans.of(plan.id)) return prices.partsOf(plan.id)
+    if (edition.share.price === 'detailed' && plan && prices.plans.of(plan.id)?.price)
+      return prices.partsOf(plan.id)
   }
 
   /** What the customer sees, part by part; nothing, with a word to staff, when that can't be told. */
@@ -76,6 +80,9 @@ export function useShare({ ask, host, ui, edition, paths }: Desk, around: Around
     // A scheme is the colours that it names for each zone.
     if (isScheme && !(await zones.takeScheme(task))) return
     if (!task.isCurrent()) return
+    const plan = tree.current?.plan
+    // A look that is shared together with another one names no price.
+    if (plan && !host.share && !(await prices.knowPlan(task, plan.id))) return
     const { types = [], parts = [] } = tree.current?.parts ?? {}
     const sorted = sortItems(look.worn, parts)
     if (!sorted) return refuseMismatch(task, ui)
@@ -84,9 +91,10 @@ export function useShare({ ask, host, ui, edition, paths }: Desk, around: Around
   }
 
   /** The view as a stored picture; false where there is nothing to see. */
-  async function takePicture(pose = SHARE_POSE): Promise<Result<string | false>> {
+  async function takePicture(task: Task, pose = SHARE_POSE): Promise<Result<string | false>> {
     if (panorama.shown === 'nothing') return { ok: true, value: false }
-    return service.storePicture(await panorama.photograph(pose, 'share'))
+    const picture = await panorama.photograph(task, pose, 'share')
+    return task.isCurrent() ? service.storePicture(picture) : ENDED
   }
 
   /** Stores a record of the plan and of what else is known. Nothing of an earlier share may stand in it. */
@@ -133,10 +141,11 @@ export function useShare({ ask, host, ui, edition, paths }: Desk, around: Around
     const { color } = myPlans
     const stored = readContent(color?.shareInfo?.content)
     const account = host.account()
-    if (!color) return task.stop('暂无数据')
+    if (myPlans.colors.length === 0) return task.stop('暂无数据')
+    if (!color || myPlans.isColorComing) return task.stop(edition.saved.lateText)
     if (!color.share_id || !stored || !account) return task.stop(NO_SHARE)
-    if (!myPlans.isColorShown) return task.stop(edition.saved.lateText)
-    const picture = await takePicture()
+    const picture = await takePicture(task)
+    if (!task.isCurrent()) return
     if (!picture.ok) return task.stop(wordOf(picture))
     // Looks that were saved earlier may hold the inventory of another plan.
     const { planList: _planList, planColor: _planColor, ...look } = stored
@@ -147,13 +156,15 @@ export function useShare({ ask, host, ui, edition, paths }: Desk, around: Around
 
   /** A scheme is shared as it is sold, any other look with pictures of its own. */
   async function storeLook(task: Task): Promise<Result<StoredShare> | undefined> {
-    const picture = await takePicture()
-    if (!picture.ok) return picture
     const known = await readLook(task)
     if (!known) return
+    const picture = await takePicture(task)
+    if (!task.isCurrent()) return ENDED
+    if (!picture.ok) return picture
     task.busy('加载中')
     const isScheme = known.type === 'bestColor'
     const shared = await createShare({ merge_img: picture.value, ...(isScheme && known) })
+    if (!task.isCurrent()) return ENDED
     if (isScheme || !shared.ok) return shared
     const stored = await archive.store(task, shared.value, tools.size, known)
     return stored.ok ? shared : stored
@@ -170,6 +181,7 @@ export function useShare({ ask, host, ui, edition, paths }: Desk, around: Around
         task.busy('生成中')
         if (frame.menu === 'saved') return shareSaved(task, type)
         const shared = await storeLook(task)
+        if (!task.isCurrent()) return
         if (shared?.ok) open(task, type, shared.value)
         else if (shared) task.stop(wordOf(shared, NOT_SAVED))
       }),

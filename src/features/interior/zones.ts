@@ -39,7 +39,7 @@ export function useZones({ ask, engine, host, ui, edition, paths }: Desk, around
   const isListed = (z: PlanHue) => rules.list !== 'withoutFollowers' || z.hue_type_id !== OTHER_ROWS
   function ownCover({ hue_type_id }: PlanHue): string | undefined {
     if (!rules.ownCovers) return
-    const top = tree.tabs[tree.place.top]?.id
+    const top = tree.current?.top.id
     const covers = settings.zoneCovers.filter((cover) => cover.hue_type_id === hue_type_id)
     return (covers.find(({ plan_type }) => plan_type === top) ?? covers.at(-1))?.image_path
   }

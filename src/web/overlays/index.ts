@@ -65,10 +65,15 @@ export const showLoading = (title = '', durationMs?: number, end?: () => void) =
 export const showLoading3 = (title = '', durationMs?: number, end?: () => void) =>
   busy('dark', title, durationMs, end)
 
-/** How far layer work is: "正在切换DIY数据 ", " 37%". */
+/**
+ * How far layer work is: "正在切换DIY数据 ", " 37%". It takes the place of the cover under which it began, and with it the
+ * way to end that.
+ */
 export function initShowLoading(action: string, percent: string, end?: () => void): Closer {
+  const { plain, progress } = overlays.covers
+  const before = [...plain, ...progress].findLast((cover) => cover.end)
   overlays.covers.plain = []
-  return advance('progress', { title: action, percent, end }, percent)
+  return advance('progress', { title: action, percent, end: end ?? before?.end }, percent)
 }
 
 /** How far a car model is: "37%". Type 2 shows it over the picture given, any other on a road. */

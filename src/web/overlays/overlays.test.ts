@@ -128,6 +128,8 @@ test('the back key ends a share under its cover, and else leads out; a dialog cl
   const [leave, end, cancel] = [vi.fn(), vi.fn(), vi.fn()]
   overlays.leave = leave
   showLoading('生成中', undefined, end)
+  initShowLoading('合成图片中 ', ' 1%')
+  initShowLoading('合成图片中 ', ' 2%')
   showLoading('加载图片中')
   expect(press()).toBe(true)
   expect([end.mock.calls.length, leave.mock.calls.length]).toEqual([1, 0])

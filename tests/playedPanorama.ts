@@ -1,0 +1,148 @@
+import { type Outcome, Tasks } from '@/engine/core/tasks'
+import type { EngineUi } from '@/engine/core/ui'
+import { driveInterior } from '@/engine/panorama/interiorEngine'
+import type { Panorama } from '@/engine/panorama/panorama'
+import type { OwnPanorama } from '@/engine/panorama/starts'
+import type { Layer, LayeredLook, PanoramaView } from '@/engine/panorama/types'
+
+// Nothing is drawn here, and so nothing waits for a frame.
+globalThis.requestAnimationFrame ??= (run) => Number(setTimeout(() => run(0)))
+
+interface Around {
+  /** Fetches what a step needs; false or "failed" when it doesn't come. */
+  fetch(step: string, what: unknown): Promise<unknown>
+  /** Hears of steps that need nothing. */
+  note(step: string, what: unknown): void
+  words: Pick<EngineUi, 'busy' | 'progress' | 'endProgress' | 'toast'>
+}
+
+/** Staff see how far these are. */
+const IN_STEPS = new Set(['showLayers', 'composeHd', 'packLook'])
+
+/** What can be seen. Layers and their addresses, the lowest first. */
+export interface Sight {
+  kind: 'tiles' | 'layers' | 'composite'
+  /** Of tiles. */
+  img_path?: string
+  /** The unchanged interior below the layers. */
+  base?: string
+  layers: Record<string, string>
+}
+export interface Seen {
+  look?: Sight
+  /** What stands beside it. */
+  compared?: string
+}
+
+const JPEG = Buffer.from([0xff, 0xd8])
+/** A photograph, in which `seenIn` finds what it shows. */
+const pictureOf = (seen: Seen) =>
+  `data:image/jpeg;base64,${Buffer.concat([JPEG, Buffer.from(JSON.stringify(seen).padEnd(20))]).toString('base64')}`
+const packs = new WeakMap<Blob, Seen>()
+/** What a photograph, or a look that was packed, shows. */
+export const seenIn = (picture: Buffer | Blob): Seen | undefined =>
+  picture instanceof Blob ? packs.get(picture) : JSON.parse(picture.subarray(JPEG.length).toString())
+
+/**
+ * The panorama as `Panorama` is, without a picture: the same tasks overtake each other, the old look makes room when the
+ * new one does, and what is missing leaves the same behind. It is driven by the interior's own engine.
+ */
+export function playPanorama({ fetch, note, words }: Around) {
+  const loop = { hold: () => () => {} }
+  const tasks = new Tasks(words, loop as unknown as ConstructorParameters<typeof Tasks>[1])
+  const seen: Seen = {}
+  let isPosed = false
+  let ended = () => {}
+
+  const stacked = (layers: Layer[]) => Object.fromEntries(layers.map(({ key, prefix }) => [key, prefix]))
+  const run = (
+    options: Parameters<Tasks['run']>[0],
+    step: string,
+    what: unknown,
+    show: (brought: unknown, signal: AbortSignal) => Promise<void> | void,
+  ): Promise<Outcome> =>
+    tasks.run(options, async ({ signal, progress }) => {
+      if (IN_STEPS.has(step)) progress(step, 0, 1)
+      const brought = await fetch(step, what)
+      signal.throwIfAborted()
+      if (!brought || brought === 'failed') {
+        words.toast(`${step}: 加载失败`)
+        return false
+      }
+      await show(brought, signal)
+      return true
+    })
+  const showTiles = (step: string, view: PanoramaView) =>
+    run({ scope: 'look' }, step, view, () => {
+      seen.look = { kind: 'tiles', img_path: view.img_path, layers: {} }
+      isPosed = true
+    })
+  function endCompare() {
+    tasks.end('compare')
+    seen.compared = undefined
+    const tell = ended
+    ended = () => {}
+    tell()
+  }
+
+  const panorama = {
+    start: (view: PanoramaView) => showTiles('start', view),
+    switchTiles: (view: PanoramaView) => showTiles('swap', view),
+    startLayers: (look: LayeredLook) =>
+      run({ scope: 'look' }, 'showLayers', look, async (_, signal) => {
+        // The base is there. Its layers come one by one, and those that are missing leave gaps.
+        seen.look = { kind: 'layers', base: look.base, layers: stacked(look.layers) }
+        await fetch('layers', look.layers)
+        signal.throwIfAborted()
+        isPosed = true
+      }),
+    async swapLayers(layers: Layer[]): Promise<Outcome> {
+      const worn = seen.look?.layers ?? {}
+      if (!layers.every(({ key }) => key in worn)) return 'failed'
+      const scope = layers.map(({ key }) => `layer ${key}`)
+      return run({ scope }, 'swapLayers', layers, () => void Object.assign(worn, stacked(layers)))
+    },
+    composeHd: (look: LayeredLook, size: string) =>
+      run({ scope: 'look' }, 'composeHd', { ...look, size }, () => {
+        seen.look = { kind: 'composite', base: look.base, layers: stacked(look.layers) }
+      }),
+    async compare(prefix: string | null, whenEnded = () => {}): Promise<Outcome> {
+      if (prefix !== null)
+        return run({ scope: 'compare' }, 'compare', prefix, () => {
+          seen.compared = prefix
+          ended = whenEnded
+        })
+      note('compare', null)
+      endCompare()
+      return 'shown'
+    },
+    sharpen: async () => void (isPosed && (await fetch('sharpen', null))),
+    snapshot(...size: [number, number]) {
+      note('snapshot', size)
+      return pictureOf(seen)
+    },
+    async packLook(folder: string, size: string, signal?: AbortSignal) {
+      let archive: Blob | false = false
+      const packed = new Blob()
+      packs.set(packed, structuredClone(seen))
+      const end = () => tasks.end('pack')
+      signal?.addEventListener('abort', end)
+      await run({ scope: 'pack' }, 'packLook', { folder, size }, () => void (archive = packed))
+      signal?.removeEventListener('abort', end)
+      return archive
+    },
+    release() {
+      note('release', null)
+      endCompare()
+      isPosed = false
+      tasks.end('look')
+      seen.look = undefined
+    },
+    showLayer() {},
+    setPose() {},
+    autoRotate() {},
+  } as unknown as Panorama
+
+  const own: OwnPanorama = { panorama, dispose: () => {} }
+  return { engine: driveInterior(Promise.resolve(own)), seen }
+}
