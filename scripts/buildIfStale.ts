@@ -1,3 +1,5 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 
@@ -14,6 +16,8 @@ export async function buildIfStale() {
   const builtMs = statSync('dist/index.html', { throwIfNoEntry: false })?.mtimeMs ?? 0
   if (builtMs > Math.max(...sources.map(changedMs))) return
   console.log('Building the app ...')
-  const { build } = await import('vite')
-  await build({ logLevel: 'warn' })
+  // In a process of its own, which takes its memory along.
+  const vite = ['node_modules/vite/bin/vite.js', 'build', '--logLevel', 'warn']
+  const [code] = await once(spawn(process.execPath, vite, { stdio: 'inherit' }), 'exit')
+  if (code !== 0) throw new Error('The app could not be built')
 }

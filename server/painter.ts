@@ -1,49 +1,94 @@
+/**
+ * Drawing takes much memory, and a process gives little of it back. So pictures are drawn in one of their own. After
+ * a pause a fresh one takes its place, ready for the next visitor.
+ */
+import { type ChildProcess, fork } from 'node:child_process'
+import { fileURLToPath } from 'node:url'
 import type { DrawOptions } from './car'
-import { albums, banner } from './endpoints/home'
-import type { Content } from './send'
-import { HOT_SERIES } from './shop/cars'
-import { CARS_PER_PAGE, firstLooks, firstOutsides } from './shop/firstLooks'
-import { menu } from './tiles'
-import { drawAhead } from './wish'
+import type { Answer, Call, Orders } from './paintRoom'
 
-// It brings an image library and worker threads along, so it is loaded with the first picture.
-const loadCar = () => import('./car')
+interface Manner {
+  /** Nobody waits for it yet. */
+  isAhead?: boolean
+  /** Aborted once nobody waits any more. */
+  left?: AbortSignal
+}
+interface Waiting {
+  resolve(result: unknown): void
+  reject(error: Error): void
+}
+
+const PAUSE_MS = 60_000
+
+let room: ChildProcess | undefined
+let hasWorked = false
+let pause: NodeJS.Timeout | undefined
+const waiting = new Map<number, Waiting>()
+let lastId = 0
+
+function openRoom(): ChildProcess {
+  const own = fork(fileURLToPath(new URL('./paintRoom.ts', import.meta.url)), {
+    execArgv: ['--import', 'tsx'],
+    serialization: 'advanced',
+    // Without it the C library keeps a heap for each thread.
+    env: { ...process.env, MALLOC_ARENA_MAX: '2' },
+  })
+  own.on('message', ({ id, result, error }: Answer) => {
+    const order = waiting.get(id)
+    waiting.delete(id)
+    if (error) order?.reject(new Error(error))
+    else order?.resolve(result)
+    if (waiting.size === 0) rest()
+  })
+  own.on('exit', () => {
+    if (own !== room) return
+    room = undefined
+    for (const { reject } of waiting.values()) reject(new Error('The drawing process has ended'))
+    waiting.clear()
+  })
+  hasWorked = false
+  return own
+}
+
+/** An idle process must not keep the server, or a test, from ending. */
+function rest() {
+  room?.unref()
+  room?.channel?.unref()
+  clearTimeout(pause)
+  pause = setTimeout(() => {
+    if (!hasWorked) return
+    const old = room
+    room = openRoom()
+    old?.kill()
+    rest()
+  }, PAUSE_MS).unref()
+}
+
+function order<Name extends keyof Orders>(
+  name: Name,
+  question: Parameters<Orders[Name]>,
+  { isAhead = false, left }: Manner = {},
+) {
+  clearTimeout(pause)
+  const own = (room ??= openRoom())
+  hasWorked = true
+  own.ref()
+  own.channel?.ref()
+  const id = ++lastId
+  const call: Call = { id, isUrgent: !isAhead && !left?.aborted, order: { name, question } }
+  own.send(call)
+  const putOff = () => own.connected && own.send({ id, isUrgent: false } satisfies Call)
+  left?.addEventListener('abort', putOff)
+  return new Promise((resolve, reject) => waiting.set(id, { resolve, reject })).finally(() =>
+    left?.removeEventListener('abort', putOff),
+  ) as ReturnType<Orders[Name]>
+}
 
 /** The picture that belongs to an address under the CDN base, drawn unless it was drawn before. */
-export async function drawnPicture(path: string, options: DrawOptions): Promise<Content | null> {
-  return (await loadCar()).drawPicture(path, options)
-}
-
-/** What stands beside the sign-in. */
-const SIGN_IN = 'appimg/indexBanner.jpg'
-
-/** Home and catalogue, in the order in which a visitor sees them. */
-export async function prepareFirstPages(options: DrawOptions) {
-  const home = [...menu().map((tile) => tile.image_path), ...albums.map((album) => album.cover_url)]
-  const covers = HOT_SERIES[0]!.list.slice(0, CARS_PER_PAGE).map((car) => car.recommend_cover_path)
-  const front = banner.map((picture) => picture.image_url)
-  await drawInTurn([SIGN_IN, ...home, ...front, ...covers], options)
-}
-
-/** Some at a time: a single one can't keep all processors at work. */
-const TOGETHER = 6
-
-export async function drawInTurn(paths: Iterable<string>, options: DrawOptions) {
-  const left = new Set(paths).values()
-  const draw = async () => {
-    for (const path of left) await drawnPicture(path, options)
-  }
-  await Promise.all(Array.from({ length: TOGETHER }, draw))
-}
+export const drawnPicture = (path: string, options: DrawOptions, manner?: Manner) =>
+  order('picture', [path, options], manner)
 
 /** Draws what the first visitor will see before somebody waits for it. */
-export const preparePictures = (options: DrawOptions) =>
-  drawAhead(async () => {
-    await drawnPicture(SIGN_IN, options)
-    await Promise.all([
-      prepareFirstPages(options).then(() => drawInTurn(firstLooks(), options)),
-      // Cars from outside are made by other threads.
-      drawInTurn(firstOutsides(), options),
-    ])
-    await (await loadCar()).prepare(options)
-  })
+export const preparePictures = (options: DrawOptions) => order('ahead', [options], { isAhead: true })
+
+export const drawnColours = (...question: Parameters<Orders['colours']>) => order('colours', question)

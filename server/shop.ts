@@ -19,7 +19,6 @@ import { accountOf, approved } from './sessions'
 import { checkSignature } from './signature'
 import { steerVerbs } from './steerVerbs'
 import type { SeenRequest, Steering } from './steering'
-import { drawAhead, drawFor } from './wish'
 
 export interface ShopOptions {
   /** 0 takes a free one. */
@@ -63,16 +62,16 @@ export async function startShop({
   ])
   const collection: ShopRequest['collection'] = (name) => records.collection(name)
   /** A file that was given to the shop, or else drawn. */
-  async function contentOf(path: string) {
+  async function contentOf(path: string, manner: Parameters<typeof drawnPicture>[2]) {
     const stored = await files.read(path)
-    return stored ? { body: stored, type: typeOf(path) } : drawnPicture(path, pictures)
+    return stored ? { body: stored, type: typeOf(path) } : drawnPicture(path, pictures, manner)
   }
   const common = {
     collection,
     storeFile: (path: string, content: Buffer) => files.store(path, content),
     fileSize: (path: string) =>
       Promise.race([
-        drawAhead(() => contentOf(path)).then(
+        contentOf(path, { isAhead: true }).then(
           (content) => content?.body.length ?? 0,
           () => 0,
         ),
@@ -192,12 +191,9 @@ export async function startShop({
     if (steered) return void response.writeHead(steered.do === 'status' ? steered.status : 404).end()
 
     // Whoever left the page no longer waits for its pictures.
-    const wish = {
-      get isUrgent() {
-        return !request.socket.destroyed
-      },
-    }
-    const content = await drawFor(wish, () => contentOf(path))
+    const visit = new AbortController()
+    response.once('close', () => visit.abort())
+    const content = await contentOf(path, { left: visit.signal })
     if (!content) {
       response.writeHead(404, { 'Cache-Control': 'no-store' }).end()
       return `${path} not found`

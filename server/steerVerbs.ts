@@ -1,6 +1,7 @@
 import type { DrawOptions } from './car'
 import type { ShopRequest } from './endpoint'
 import type { Files } from './files'
+import { drawnColours } from './painter'
 import { accountsOf, openSession } from './sessions'
 import type { Look } from './shop/parts'
 import type { Act, Steering } from './steering'
@@ -30,13 +31,7 @@ export const steerVerbs = (
   insert: ({ name, record }: { name: string; record: object }) => collection(name).insert(record),
   store: ({ path, base64 }: { path: string; base64: string }) =>
     files.store(path, Buffer.from(base64, 'base64')),
-  /** What a car shows in some directions: the colours that its pictures have there. */
-  async colours({ car, look, view, directions }: AskedColours) {
-    const { colourAt } = await import('./car')
-    return Promise.all(
-      directions.map(async (direction) => (await colourAt(car, look, view, direction, pictures)).rgb),
-    )
-  },
+  colours: (asked: AskedColours) => drawnColours(asked, pictures),
   signIn({ phone }: { phone: string }) {
     const account = accountsOf(collection)
       .all()

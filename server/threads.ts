@@ -11,18 +11,21 @@ interface Task {
   reject(error: Error): void
 }
 
+const IDLE_MS = 20_000
+
 /** Threads that run the `answer` of one module. While somebody waits for a picture, nothing is drawn ahead anywhere. */
 export class Threads {
   private static readonly all: Threads[] = []
-  private readonly idle: Worker[] = []
+  /** They stay for a while, and remember what they built. */
+  private readonly idle = new Map<Worker, NodeJS.Timeout>()
   private readonly busy = new Map<Worker, Task>()
   private readonly waiting: Task[] = []
 
-  /** Long work that is done ahead leaves `free` threads to those who wait. */
   constructor(
     private readonly module: URL,
     readonly size: number,
-    private readonly free = 0,
+    /** How many may do what nobody waits for. */
+    private readonly ahead = size,
   ) {
     Threads.all.push(this)
     wishes.on('change', () => this.next())
@@ -45,10 +48,12 @@ export class Threads {
   private next() {
     while (this.waiting.length && this.busy.size < this.size) {
       const urgent = this.waiting.findIndex(({ wish }) => wish.isUrgent)
-      if (urgent < 0 && this.busy.size >= this.size - this.free) return
+      if (urgent < 0 && this.busy.size >= this.ahead) return
       if (urgent < 0 && Threads.all.some(({ isWaitedFor }) => isWaitedFor)) return
       const [task] = this.waiting.splice(Math.max(0, urgent), 1)
-      const worker = this.idle.pop() ?? this.start()
+      const worker = [...this.idle.keys()].at(-1) ?? this.start()
+      clearTimeout(this.idle.get(worker))
+      this.idle.delete(worker)
       this.busy.set(worker, task!)
       worker.ref()
       worker.postMessage(task!.order)
@@ -68,15 +73,23 @@ export class Threads {
     }
     worker.on('message', (answer) => {
       settle(answer)
-      // An idle thread must not keep the server, or a test, from ending. It stays, and remembers what it built.
+      // An idle thread must not keep the server, or a test, from ending.
       worker.unref()
-      this.idle.push(worker)
+      const end = () => {
+        this.idle.delete(worker)
+        void worker.terminate()
+      }
+      this.idle.set(worker, setTimeout(end, IDLE_MS).unref())
       wishes.emit('change')
     })
-    worker.on('error', (error) => {
+    const lose = (error: unknown) => {
+      clearTimeout(this.idle.get(worker))
+      this.idle.delete(worker)
       settle({ error: String(error) })
       wishes.emit('change')
-    })
+    }
+    worker.on('error', lose)
+    worker.on('exit', () => lose('The thread has ended'))
     return worker
   }
 }

@@ -1,6 +1,6 @@
 /** Draws what many tests look at once, before they start; the sample shops of the workers find it on disk. */
 import { studioOf } from '../server/car'
-import { drawInTurn, prepareFirstPages } from '../server/painter'
+import { drawInTurn, prepareFirstPages } from '../server/firstPictures'
 import { AVIATION_SEATS, aviationPlans, aviationSchemes } from '../server/shop/aviation'
 import { carOf } from '../server/shop/cars'
 import { coverPictures, SHAPES } from '../server/shop/covers'

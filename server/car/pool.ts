@@ -28,9 +28,10 @@ export interface LightOrder extends Place {
 }
 export type Order = ScanOrder | SurveyOrder | LightOrder | PrintOrder
 
-/** One core is left to the server. */
-const size = Math.min(8, Math.max(1, availableParallelism() - 1))
-const threads = new Threads(new URL('./worker.ts', import.meta.url), size)
+/** One core is left to the server; while nobody waits, half of them are left to whoever works on this machine. */
+const cores = availableParallelism()
+const size = Math.min(8, Math.max(1, cores - 1))
+const threads = new Threads(new URL('./worker.ts', import.meta.url), size, Math.max(1, (cores >> 1) - 1))
 
 function run(order: ScanOrder): Promise<Shot>
 function run(order: SurveyOrder): Promise<Float32Array>

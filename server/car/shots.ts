@@ -16,7 +16,7 @@ export interface ShotOrder extends Place {
   area?: Area
 }
 
-const KEPT_BYTES = 500e6
+const KEPT_BYTES = 100e6
 const STRIP_PIXELS = 1 << 16
 
 /** Shots on disk and in memory. Whoever asks for one that is under way waits for the same. */

@@ -18,7 +18,7 @@ const VERSIONS = {
   car: versionOf(models, 'models'),
 }
 
-/** Each remembers the cars that it photographed. One is kept free: a model takes seconds, and can't be put aside. */
+/** Each remembers the cars that it photographed. Only one works ahead: a model takes seconds, and can't be put aside. */
 const threads = new Threads(
   new URL('./worker.ts', import.meta.url),
   Math.min(4, Math.max(2, availableParallelism() >> 1)),
