@@ -23,6 +23,10 @@ test('a car is dressed outside and inside, and one share holds both', async ({ p
   const quiet = () => expect(editor.getByRole('status')).toHaveCount(0, { timeout: 60_000 })
   const button = (name: string) => editor.getByRole('button', { name, exact: true })
 
+  // The buttons above the colours share one line.
+  const topOf = async (name: string) => (await button(name).boundingBox({ timeout: 60_000 }))!.y
+  expect(await topOf('搜索配色')).toBe(await topOf('收起配色'))
+
   const told = (word: string) => expect(editor.getByRole('alert').filter({ hasText: word })).toBeVisible()
   await shop.break('findRelation', 500)
   await button('内饰').click({ timeout: 60_000 })

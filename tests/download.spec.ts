@@ -75,6 +75,26 @@ test('a plan that lost a picture goes on at the next visit, and one the CDN lack
   await expect(page.getByRole('button', { name: '方案1' })).toHaveCount(0)
 })
 
+test('plans have their places while their pictures load', async ({ page, shop, openPage }) => {
+  const cover_path = 'uploads/images/still/cover.png'
+  const body = await sharp({ create: { width: 90, height: 160, channels: 3, background: '#a3c95a' } })
+    .png()
+    .toBuffer()
+  await shop.store(cover_path, body)
+  await shop.answer(
+    'getTypePlans',
+    PLANS.map((plan) => ({ ...plan, cover_path })),
+  )
+  const cover = await shop.hold(cover_path)
+  await openPage(page, '/pages/v2/plansDownload', query)
+  const plan = page.getByRole('button', { name: '方案2' })
+  await cover.arrived()
+  const before = await plan.boundingBox()
+  await cover.release()
+  await expect(plan.locator('.shown')).toBeVisible()
+  expect(await plan.boundingBox()).toEqual(before)
+})
+
 test('a plan whose pictures the server doesn’t name is told, and asked for only when it is chosen again', async ({
   page,
   shop,

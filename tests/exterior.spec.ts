@@ -42,6 +42,10 @@ test('a car of the catalogue gets a film and wheels, is priced, ordered and shar
   await tap('赤陶红')
   await expect(editor.getByText('颜色：赤陶红')).toBeVisible()
 
+  // One sees that the row of types goes on.
+  await tap('套件')
+  await expect(editor.getByRole('tab', { name: '前唇' })).toBeInViewport({ ratio: 0.5 })
+
   await tap('轮毂')
   // A wheel that doesn't come leaves the car's own on.
   await shop.break('uploads/models/wheels/fine.glb', 500)
@@ -65,7 +69,7 @@ test('a car of the catalogue gets a film and wheels, is priced, ordered and shar
   await page.getByRole('button', { name: '关闭' }).click()
   await page.getByRole('button', { name: '返回' }).last().click()
 
-  await page.mouse.click(900, 40)
+  await editor.locator('.mask').click({ position: { x: 900, y: 40 } })
   await tap('分享')
   await isOpen(page, 'pages/v2/appearance_share')
   const [stored] = (await shop.records<{ content: string }>('shares')).slice(-1)
