@@ -85,8 +85,10 @@ test('a shop signs in by SMS code and out again', async () => {
   expect(data).toMatchObject({ registered: 1 })
   expect(await post('checkSession', data)).toMatchObject({ code: 1 })
   expect((await post('userInfo', null, data)).data).toMatchObject({ phone: '13800000001' })
+  expect(await post('appearance/scenes', null, data)).toMatchObject({ code: 1 })
   await post('logout', null, data)
   expect(await post('checkSession', data)).toMatchObject({ code: -11 })
+  expect(await post('appearance/scenes', null, data)).toMatchObject({ code: -1, msg: '请先登录' })
 })
 
 test('an unfinished profile and a failed review stop the work, not the way to mend them', async () => {
@@ -322,10 +324,11 @@ test('a saved plan shows a picture of its own shop, no matter whose id is sent',
 })
 
 test('what a mat’s parts are offered at adds up to its reference price', async () => {
+  const signedIn = { sessionKey: await shop.signIn('13800000001') }
   const rows = await Promise.all(
     MAT_PARTS.map(async ({ id, named, patterns }) => {
       const ask = async (need_attr_type: number) =>
-        (await post('getFootAttrs', { body: id, need_attr_type })).data.data.at(-1)
+        (await post('getFootAttrs', { body: id, need_attr_type }, signedIn)).data.data.at(-1)
       const [material, texture] = [await ask(4), await ask(7)]
       const choice = { attr_id3: id, attr_name3: named, attr_id4: material.id, attr_id7: texture.id }
       // As the editor lists them: a bottom by its texture, an inlay by its shape.
@@ -333,13 +336,15 @@ test('what a mat’s parts are offered at adds up to its reference price', async
       return { ...choice, attr_id6: patterns.at(-1)!.id, price: shown.price ?? 0 }
     }),
   )
-  const { data } = await post('price/type', priceQuestion(rows))
+  const { data } = await post('price/type', priceQuestion(rows), signedIn)
   expect(data.price.price).toBe(1080 + 280 + 680)
   expect(rows.reduce((sum, { price }) => sum + price, 0)).toBe(data.price.price)
 })
 
 test('a scheme loses nothing when products are laid on it', async () => {
-  const { data } = await post('busy/getPlanColorDetail', { plan_id: 10101, view_id: 116, color_id: 1010101 })
+  const sessionKey = await shop.signIn('13800000001')
+  const scheme = { plan_id: 10101, view_id: 116, color_id: 1010101 }
+  const { data } = await post('busy/getPlanColorDetail', scheme, { sessionKey })
   const layers = (data.detail.productColors as { id: number }[]).map(({ id }) => microLook(id))
   expect(Object.assign({}, ...layers)).toEqual(findScheme(1010101)!.look)
 })

@@ -3,7 +3,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
-import { findEndpoint } from '../src/net/endpoints'
+import { type EndpointName, findEndpoint } from '../src/net/endpoints'
 import { sampleRecords } from './accounts'
 import { readBody } from './body'
 import { type definePages, type PageRequest, Refusal, type ShopAnswer, type ShopRequest } from './endpoint'
@@ -15,7 +15,7 @@ import { drawnPicture } from './painter'
 import { Records } from './records'
 import { removeAccount } from './removeAccount'
 import { sendFile, typeOf } from './send'
-import { accountOf, approved } from './sessions'
+import { accountOf, approved, signedIn } from './sessions'
 import { checkSignature } from './signature'
 import { steerVerbs } from './steerVerbs'
 import type { SeenRequest, Steering } from './steering'
@@ -40,6 +40,19 @@ type PageTable = ReturnType<typeof definePages>
 const here = import.meta.dirname
 const isWrapped = (value: unknown): value is ShopAnswer<unknown> =>
   typeof value === 'object' && value !== null && 'code' in value && 'msg' in value && 'data' in value
+
+/** Answered to whoever asks; everything else wants an account. */
+const OPEN = new Set<EndpointName>([
+  'getTimestamp',
+  'checkUpdate2',
+  'checkSession',
+  'sendSms',
+  'login',
+  'qrcodeIsOn',
+  'requestQrcode',
+  'checkQrcode',
+  'logout',
+])
 
 /** How long an answer waits for the size of a file. */
 const PATIENCE_MS = 300
@@ -104,6 +117,7 @@ export async function startShop({
       if (!handler) throw new Refusal(0, '示例门店暂未提供该功能')
       const sessionKey = String(request.headers.sessionkey ?? '')
       const account = accountOf(collection, sessionKey)
+      if (!OPEN.has(found.name)) signedIn({ account })
       const result = await handler({
         ...common,
         body,

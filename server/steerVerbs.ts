@@ -39,6 +39,11 @@ export const steerVerbs = (
     if (!account) throw new Error(`No sample account has the phone number ${phone}`)
     return openSession(collection, account)
   },
+  /** Whoever is signed in has to do so again. */
+  endSessions() {
+    const sessions = collection('sessions')
+    for (const { id } of sessions.all()) sessions.remove(id)
+  },
   /** Everything as on the first day. */
   reset() {
     steering.reset()

@@ -59,6 +59,9 @@ export class Shop {
   /** A valid session key of a sample account. */
   signIn = (phone: string) => this.ask<string>('signIn', { phone })
 
+  /** From now on no session key is known. */
+  endSessions = () => this.ask('endSessions')
+
   /** The shop as on its first day. */
   reset = () => this.ask('reset')
 

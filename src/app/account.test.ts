@@ -29,7 +29,9 @@ test('without an account the page is uncovered, told why, and makes way for the 
   ask.mockResolvedValue({ ok: false, why: 'refused', msg: '' })
   const went = vi.fn()
   void getUserInfo().then(went)
-  await vi.waitFor(() => expect(replacePageLater).toHaveBeenCalledWith('sign-in', 2000, from))
+  await vi.waitFor(() =>
+    expect(replacePageLater).toHaveBeenCalledWith('sign-in', 2000, { ...from, isNeeded: true }),
+  )
   expect(kit.hideLoading).toHaveBeenCalled()
   expect(kit.showToast).toHaveBeenCalledWith({ title: '登陆状态失效，请重新登陆', durationMs: 2000 })
   expect(went).not.toHaveBeenCalled()

@@ -1,14 +1,28 @@
 import { appOverlays, getStorage, pageOverlays, setStorage } from '@/kit'
+import type { AskOptions } from '@/net/ask'
 import { whole, wordOf } from '@/net/reply'
 import type { UserInfo } from '@/net/types'
 import { ask } from './api'
 import { origin, replacePageLater, SIGN_IN } from './routing'
 
+/** Whose pages are open. */
+let owner: number | undefined
+
 /** The signed-in account, asked anew every time. Says nothing and leads nowhere: what follows is the page's to decide. */
-export async function loadAccount(limits?: { signal?: AbortSignal }) {
-  const account = whole(await ask('userInfo', undefined, limits))
-  if (account.ok) rememberPhone(account.data.phone)
+export async function loadAccount(options?: AskOptions) {
+  const account = whole(await ask('userInfo', undefined, options))
+  if (account.ok) {
+    owner = account.data.id
+    rememberPhone(account.data.phone)
+  }
   return account
+}
+
+/** After a new sign-in: whether the open pages are still this account's. Without an answer they are not. */
+export async function isSameAccount(): Promise<boolean> {
+  const before = owner
+  const account = await loadAccount({ isQuiet: true })
+  return account.ok && account.data.id === before
 }
 
 /**
@@ -16,7 +30,7 @@ export async function loadAccount(limits?: { signal?: AbortSignal }) {
  * sign-in page, or may offer to ask again when no answer came.
  */
 export function getUserInfo(onUnanswered?: () => void): Promise<UserInfo> {
-  const from = origin()
+  const from = { ...origin(), isNeeded: true }
   const page = pageOverlays()
   return new Promise((resolve) => {
     void loadAccount().then((account) => {

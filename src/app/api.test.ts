@@ -1,6 +1,8 @@
+import { effectScope } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { KitAnswer } from '@/kit/types'
 import type { AskOptions } from '@/net/ask'
+import type { EndpointName } from '@/net/endpoints'
 import { wordOf } from '@/net/reply'
 import { settings } from '@/settings'
 
@@ -16,7 +18,8 @@ const kit = vi.hoisted(() => {
       url: string
       method: string
       data: unknown
-      answer: (code: number, msg?: string, statusCode?: number) => Promise<void>
+      /** Null is an answer without anything in it. */
+      answer: (code: number | null, msg?: string, statusCode?: number) => Promise<void>
       fail: (reason?: string) => Promise<void>
     }[],
   }
@@ -53,7 +56,7 @@ const kit = vi.hoisted(() => {
         state.sent.push({
           ...o,
           answer: (code, msg = '', statusCode = 200) => {
-            resolve({ statusCode, header: {}, data: { code, msg, data: null } })
+            resolve({ statusCode, header: {}, data: code === null ? null : { code, msg, data: null } })
             return settled()
           },
           fail: (reason = 'timeout') => {
@@ -116,6 +119,13 @@ test('a status or no answer at all is told, and uncovers the page', async () => 
     'uncover all',
     'toast 网络异常，请稍后再试',
   ])
+})
+
+test('an answer that is null is none', async () => {
+  const reply = app.ask('getTags')
+  await state.sent[0]!.answer(null)
+  const lost = await reply
+  expect(!lost.ok && wordOf(lost)).toBe('网络异常，请稍后再试')
 })
 
 test('a question always settles, with what is left to tell', async () => {
@@ -184,6 +194,34 @@ test('a refused sign-in starts the sign-in page afresh', async () => {
   state.route = 'pages/session/login'
   await send().answer(-3, 'wrong code')
   expect(state.events).toContain('replace by /pages/session/login')
+})
+
+test('over a look the sign-in page opens once, and takes the place only of a page that can’t go on', async () => {
+  const { keepLook } = await import('./routing')
+  let hasLook = false
+  effectScope().run(() => keepLook(() => hasLook))
+  const refused = async (name: EndpointName, route: string, ...answer: [code: number, status?: number]) => {
+    state.route = route
+    const asked = [name, name].map((asked) => (void app.ask(asked), state.sent.at(-1)!))
+    state.events.length = 0
+    for (const { answer: say } of asked) await say(answer[0], '请先登录', answer[1])
+    return state.events.filter((event) => !event.startsWith('toast') && event !== 'uncover all')
+  }
+  const [editor, signIn] = ['pages/v2/foot', 'pages/session/login']
+  expect(await refused('getTags', editor, -1)).toEqual([`replace by /${signIn}`])
+  hasLook = true
+  expect(await refused('getTags', editor, -1)).toEqual([`open /${signIn}`])
+  expect(await refused('getTags', editor, 0, 401)).toEqual([`open /${signIn}`])
+  expect(await refused('userInfo', editor, -1)).toEqual([`replace by /${signIn}`])
+  expect(state.events).toContain('toast 请先登录 4000')
+
+  // The page that asked was left: what is on top now is the look.
+  state.route = 'pages/user/index'
+  void app.ask('userInfo')
+  state.route = editor
+  state.events.length = 0
+  await state.sent.at(-1)!.answer(-1)
+  expect(state.events).toEqual([`open /${signIn}`])
 })
 
 test('a shop on its way to re-submission is not sent to the sign-in page by a 401', async () => {

@@ -5,10 +5,11 @@ import type { Answer, Answers } from '@/net/answers'
 import type { Ask } from '@/net/ask'
 import { addressed } from '@/net/endpoints'
 import { type ArchiveEndpoint, postArchive as sendArchive } from '@/net/post'
-import { type Failed, NO_ANSWER, noReply, type Reply, replyOf } from '@/net/reply'
+import { isSignedOut, NO_ANSWER, noReply, type Reply, replyOf } from '@/net/reply'
 import { signedHeader } from '@/net/signature'
 import type { ApiResponse } from '@/net/types'
 import {
+  isLookOpen,
   openOver,
   origin,
   type Origin,
@@ -17,7 +18,6 @@ import {
   replacePageLater,
   RESUBMISSION,
   SIGN_IN,
-  storedSessionKey,
 } from './routing'
 
 /**
@@ -26,7 +26,7 @@ import {
  */
 export const ask: Ask = async (name, question, { signal, isQuiet, version } = {}) => {
   const { path, method, record } = addressed(name, question)
-  const from = origin()
+  const from = { ...origin(), isNeeded: name === 'userInfo' }
   const page = pageOverlays()
   try {
     const { statusCode: status, data } = await request<ApiResponse<never>>({
@@ -37,12 +37,7 @@ export const ask: Ask = async (name, question, { signal, isQuiet, version } = {}
       timeoutMs: 10_000,
       signal,
     })
-    if (status === 200) {
-      if (!isQuiet) follow(data, from)
-      const reply = replyOf(data)
-      // Whoever has gone on to another page needn't hear there why this one was refused.
-      return reply.ok || page.isSeen() ? reply : { ...reply, isTold: true }
-    }
+    if (status === 200) return heard(data, from, page, isQuiet)
     if (!isQuiet) tell(status, data, from, page)
     return noReply({ isTold: !isQuiet, status: data ? status : undefined })
   } catch (failure) {
@@ -57,15 +52,22 @@ export const ask: Ask = async (name, question, { signal, isQuiet, version } = {}
   }
 }
 
-/** The server has ended the session: the client opens the sign-in page after a while. */
-export const isSignedOut = ({ status }: Failed) => status === 401
+function heard<T>(answer: ApiResponse<T>, from: Origin, page: Overlays, isQuiet = false): Reply<T> {
+  if (!isQuiet) follow(answer, from)
+  const reply = replyOf(answer)
+  if (reply.ok) return reply
+  // Whoever goes on to another page, or has done so, needn't hear there from this one why it was refused.
+  const isLeft = !page.isSeen() || (!isQuiet && isSignedOut(reply))
+  return isLeft ? { ...reply, isTold: true } : reply
+}
 
 /** The latest answer sent the shop to its re-submission page, which a following 401 must not replace. */
 let isResubmitting = false
 
-function follow({ code, msg }: ApiResponse, from: Origin) {
-  const toast = (title = msg, durationMs?: number) => {
-    if (title) appOverlays.showToast({ title, mask: true, durationMs })
+function follow(answer: ApiResponse | null, from: Origin) {
+  const { code, msg = '' } = answer ?? {}
+  const toast = (title = msg, durationMs?: number, mask = true) => {
+    if (title) appOverlays.showToast({ title, mask, durationMs })
   }
   isResubmitting = code === -4
   switch (code) {
@@ -75,7 +77,9 @@ function follow({ code, msg }: ApiResponse, from: Origin) {
     case -2:
     case -3:
     case -8:
-      toast()
+      // Whoever was dressing a look finds the reason still there on the sign-in page.
+      if (isLookOpen()) toast(msg, 4000, false)
+      else toast()
       return replacePage(SIGN_IN, from)
     case -5:
       toast()
@@ -90,17 +94,27 @@ function tell(status: number, data: ApiResponse | undefined, from: Origin, page:
   page.hideLoading()
   if (!data) return page.showToast({ title: NO_ANSWER, mask: true })
   if (status !== 401) return page.showToast({ title: `网络异常，状态码:${status}`, mask: true })
-  if (data.msg) appOverlays.showToast({ title: data.msg, durationMs: 4000 })
-  if (!isResubmitting) replacePageLater(SIGN_IN, 4000, from)
+  endSession(data.msg, from)
+}
+
+/** Staff hear why and sign in again: over a look at once, else in place of the page, after a while. */
+export function endSession(msg: string, from: Origin) {
+  if (msg) appOverlays.showToast({ title: msg, durationMs: 4000 })
+  if (!isResubmitting && isLookOpen()) openOver(SIGN_IN, {}, from)
+  else if (!isResubmitting) replacePageLater(SIGN_IN, 4000, from)
+  return noReply({ isTold: true, status: 401 })
 }
 
 /** Sends a picture: a temporary or saved file, or the picture itself. */
 export async function upload(file: string | Blob): Promise<Reply<Answers['upload']>> {
+  const from = origin()
+  const page = pageOverlays()
   const closeLoading = showLoading()
   try {
-    const header = signedHeader(storedSessionKey())
-    const { data } = await uploadFile({ url: apiAddress('upload'), file, name: 'file', header })
-    return replyOf(JSON.parse(data) as ApiResponse<Answers['upload']>)
+    const header = signedHeader(from.sessionKey)
+    const sent = await uploadFile({ url: apiAddress('upload'), file, name: 'file', header })
+    const answer = JSON.parse(sent.data) as ApiResponse<Answers['upload']>
+    return sent.statusCode === 401 ? endSession(answer.msg, from) : heard(answer, from, page)
   } catch {
     return noReply()
   } finally {
@@ -114,10 +128,13 @@ export async function postArchive<Name extends ArchiveEndpoint>(
   archive: Blob,
   query: object,
 ): Promise<Reply<Answer<Name>>> {
+  const from = origin()
   const page = pageOverlays()
-  const end = await sendArchive(name, archive, query, { sessionKey: storedSessionKey(), timeoutMs: 10_000 })
-  if (end.ok) return replyOf(end.answer)
+  const { sessionKey } = from
+  const end = await sendArchive(name, archive, query, { sessionKey, timeoutMs: 10_000 })
+  if (end.ok) return heard(end.answer, from, page)
   page.hideLoading()
+  if (end.reason === 'signedOut') return endSession(end.msg, from)
   const isTold = end.reason === 'timeout'
   if (isTold) page.showToast({ title: '请求超时' })
   return noReply({ isTold })

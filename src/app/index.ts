@@ -1,3 +1,3 @@
-export { ask, isSignedOut, postArchive, upload } from './api'
+export { ask, postArchive, upload } from './api'
 export { cache, keep } from './cache'
 export { checkSession, getSignatureParam } from './session'

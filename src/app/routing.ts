@@ -1,9 +1,11 @@
+import { onScopeDispose } from 'vue'
 import { currentRoute, getStorage, navigateTo, redirectTo } from '@/kit'
 import type { PageAnimation, PageQuery } from '@/kit/types'
 
 /**
  * Answers of the server open pages by themselves: sign-in, profile, re-submission. Several of them can ask for
- * the same page, some seconds late. None of that may take away what somebody types there, or end a newer session.
+ * the same page, some seconds late. None of that may take away what somebody types there, end a newer session, or cost
+ * a look that is being dressed.
  */
 
 export const SIGN_IN = 'pages/session/login'
@@ -17,6 +19,8 @@ export const storedSessionKey = () => getStorage<string>('sessionKey') || ''
 export interface Origin {
   sessionKey: string
   route: string
+  /** Its page is nothing without the answer. */
+  isNeeded?: boolean
 }
 export const origin = (): Origin => ({ sessionKey: storedSessionKey(), route: currentRoute() })
 
@@ -25,10 +29,25 @@ function isOutdated({ sessionKey }: Origin) {
   return stored !== '' && stored !== sessionKey
 }
 
+const looks = new Set<() => boolean>()
+/** Whatever is dressed on the page here outlasts its session: staff sign in over it and go on. */
+export function keepLook(hasLook: () => boolean) {
+  looks.add(hasLook)
+  onScopeDispose(() => looks.delete(hasLook))
+}
+export const isLookOpen = () => [...looks].some((hasLook) => hasLook())
+
+/** Nothing but a page that can't go on, or a refused sign-in, makes way for the sign-in page while a look is open. */
+function takeTop(route: string, { route: asker, isNeeded }: Origin, animation?: PageAnimation) {
+  const makesWay = asker === currentRoute() && (isNeeded || asker === route)
+  if (route === SIGN_IN && isLookOpen() && !makesWay) void navigateTo(`/${route}`)
+  else void redirectTo(`/${route}`, {}, { animation })
+}
+
 /** Replaces the page on top at once. A page that asks for itself, as a refused sign-in does, starts afresh. */
 export function replacePage(route: string, from: Origin) {
   if (isOutdated(from) || (currentRoute() === route && from.route !== route)) return
-  void redirectTo(`/${route}`)
+  takeTop(route, from)
 }
 
 export function openOver(route: string, query: PageQuery, from: Origin) {
@@ -46,7 +65,7 @@ export function replacePageLater(route: string, waitMs: number, from: Origin, an
   const timer = setTimeout(() => {
     pending.delete(route)
     if (isOutdated(from) || currentRoute() === route) return
-    void redirectTo(`/${route}`, {}, { animation })
+    takeTop(route, from, animation)
   }, waitMs)
   pending.set(route, { sessionKey: from.sessionKey, timer })
 }

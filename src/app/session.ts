@@ -1,5 +1,6 @@
 import { signature } from '@/net/signature'
-import { ask, isSignedOut } from './api'
+import { isSignedOut } from '@/net/reply'
+import { ask } from './api'
 import { HOME, origin, replacePageLater, SIGN_IN, storedSessionKey } from './routing'
 
 /** The signed header set. */

@@ -10,6 +10,14 @@ export interface AskOptions {
   version?: string
 }
 
+/** What a web page posts to the app around it when it was refused for want of a session. */
+export interface SessionEnd {
+  /** The one that it had sent. */
+  sessionKey: string
+  /** The server's own word. */
+  msg: string
+}
+
 /** One question to the server, which always settles. App pages and web pages have one `ask` of this type each. */
 export type Ask<Asked extends EndpointName = EndpointName> = <Name extends Asked>(
   name: Name,

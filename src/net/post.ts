@@ -5,8 +5,10 @@ import { signedHeader } from './signature'
 import type { ApiResponse } from './types'
 
 /** "refused" is a status of 301 and above or a body that is no answer. */
-export type Failure = NoAnswer['reason'] | 'refused'
-export type Outcome<T = unknown> = { ok: true; answer: ApiResponse<T> } | { ok: false; reason: Failure }
+export type Outcome<T = unknown> =
+  | { ok: true; answer: ApiResponse<T> }
+  | { ok: false; reason: NoAnswer['reason'] | 'refused' }
+  | { ok: false; reason: 'signedOut'; msg: string }
 
 interface Post {
   sessionKey: string
@@ -22,16 +24,17 @@ export const post = <T>(address: string, { sessionKey, body, ...limits }: Post):
     const headers = { ...signedHeader(sessionKey), 'Content-Type': 'application/x-www-form-urlencoded' }
     const response = await fetch(address, { method: 'POST', headers, body, signal })
     const text = await response.text()
-    const answer = response.status <= 300 && parseAnswer<T>(text)
-    return answer ? { ok: true, answer } : { ok: false, reason: 'refused' }
+    const answer = parseAnswer<T>(text)
+    if (response.status === 401) return { ok: false, reason: 'signedOut', msg: answer?.msg ?? '' }
+    return answer && response.status <= 300 ? { ok: true, answer } : { ok: false, reason: 'refused' }
   }).catch(({ reason }: NoAnswer) => ({ ok: false, reason }))
 
-function parseAnswer<T>(text: string): ApiResponse<T> | false {
+function parseAnswer<T>(text: string): ApiResponse<T> | undefined {
   try {
     const answer = JSON.parse(text)
-    return answer && typeof answer === 'object' && answer
+    if (answer && typeof answer === 'object') return answer
   } catch {
-    return false
+    // No answer of the API's.
   }
 }
 

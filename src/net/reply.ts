@@ -53,6 +53,9 @@ export const noReply = (more: Partial<Failed> = {}): Failed => ({
 /** A yes without the record that was asked for is as good as no answer. */
 export const whole = <T>(reply: Reply<T>): Reply<T> => (reply.ok && reply.data == null ? noReply() : reply)
 
+/** The session has ended: nothing is answered before staff have signed in again. */
+export const isSignedOut = ({ code = 1, status }: Failed) => status === 401 || [-1, -2, -3, -8].includes(code)
+
 /** What is left to tell the user: the server's word, else yours. Empty when all is said or the page let go. */
 export function wordOf({ why, msg, isTold }: Failed, otherwise = BAD_DATA): string {
   if (isTold || why === 'cancelled') return ''

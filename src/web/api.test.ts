@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest'
+import type { AskOptions } from '@/net/ask'
 import { wordOf } from '@/net/reply'
 import { settings } from '@/settings'
 import { ask, postArchive } from './api'
@@ -83,4 +84,32 @@ test.each([
   const reply = await ask('getVrPlan', { product_id: 1 })
   expect(!reply.ok && wordOf(reply)).toBe(word)
   expect(shown().toast).toBe('')
+})
+
+test('the app hears once that its session has ended, and says so in place of the page', async () => {
+  let stored = 'old'
+  const postMessage = vi.fn()
+  vi.stubGlobal('kitBridge', { getStorage: () => stored, postMessage })
+  vi.resetModules()
+  const { ask } = await import('./api')
+  const refuse = async (status: number, options?: AskOptions) => {
+    const answer = { code: status === 200 ? -1 : 0, msg: '请先登录', data: null }
+    fetched.mockResolvedValue(new Response(JSON.stringify(answer), { status }))
+    const reply = await ask('createShare', {}, options)
+    return !reply.ok && wordOf(reply)
+  }
+  const ended = { sessionKey: 'old', msg: '请先登录' }
+  for (const status of [200, 401]) {
+    expect(await refuse(status)).toBe('')
+    expect(postMessage.mock.lastCall).toEqual([ended])
+  }
+  await refuse(200, { isQuiet: true })
+  // Staff have signed in since the question was asked.
+  fetched.mockImplementationOnce(async () => {
+    stored = 'new'
+    return new Response(JSON.stringify({ code: -1, msg: '请先登录', data: null }))
+  })
+  await ask('createShare')
+  expect(postMessage).toHaveBeenCalledTimes(2)
+  vi.unstubAllGlobals()
 })

@@ -797,9 +797,12 @@ describe('saved looks', () => {
     expect(desk.editor.savePanel.isOpen).toBe(false)
   })
 
-  test('a colour that could not be taken out while the network was away goes before the next try', async () => {
+  test.each([
+    ['the network was away', false],
+    ['the session had ended', { code: -1, msg: '请先登录', data: null }],
+  ])('a colour that could not be taken out while %s goes before the next try', async (_, answer) => {
     const desk = await saved((d) => {
-      d.next.createShare = d.next.deleteUserPlanColor = () => false
+      d.next.createShare = d.next.deleteUserPlanColor = () => answer
     })
     expect(colors(desk)).toHaveLength(1)
     await desk.editor.savePanel.save()

@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import { type Task, taskLine } from '@/editor/taskLine'
 import type { CameraPose } from '@/engine/panorama/types'
 import type { Result } from '@/features/share/service'
-import { type Failed, whole } from '@/net/reply'
+import { type Failed, isSignedOut, whole } from '@/net/reply'
 import type { Desk } from './desk'
 import type { ColorCard, Dressing } from './dressing'
 import type { Frame } from './frame'
@@ -122,10 +122,10 @@ export function useSavePanel({ ask, ui }: Desk, around: Around) {
     return linked
   }
 
-  async function dropUnfinished(): Promise<Failed | undefined> {
+  async function dropUnfinished(isQuiet = true): Promise<Failed | undefined> {
     for (const id of unfinished) {
-      const dropped = await ask('deleteUserPlanColor', { ids: id }, { isQuiet: true })
-      if (!dropped.ok && dropped.why !== 'refused') return dropped
+      const dropped = await ask('deleteUserPlanColor', { ids: id }, { isQuiet })
+      if (!dropped.ok && (dropped.why !== 'refused' || isSignedOut(dropped))) return dropped
       unfinished.delete(id)
     }
   }
@@ -141,7 +141,7 @@ export function useSavePanel({ ask, ui }: Desk, around: Around) {
     const color = { plan_id: plan.id, title, imgs: JSON.stringify(cards) }
     // Staff who don't wait for it, or leave the page, find nothing half saved.
     task.signal.addEventListener('abort', () => void dropUnfinished())
-    const kept = (await dropUnfinished()) ?? (await keepLook(task, color))
+    const kept = (await dropUnfinished(false)) ?? (await keepLook(task, color))
     if (!task.isCurrent()) return void (ui.left.aborted || dropUnfinished())
     if (!kept?.ok) {
       await dropUnfinished()

@@ -10,8 +10,8 @@ import {
   showToast,
 } from '@/kit'
 import { cdnAddress } from '@/net/address'
-import { wordOf } from '@/net/reply'
-import { ask, cache, checkSession, isSignedOut } from '@/app'
+import { isSignedOut, wordOf } from '@/net/reply'
+import { ask, cache, checkSession } from '@/app'
 import { settings } from '@/settings'
 import { SHOWROOM_PICTURE } from './showroom'
 
@@ -24,20 +24,22 @@ export function useLaunch() {
   const version = ref('')
   const wgtVersion = ref('')
   const update = useUpdate('launch')
-  /** No answer came to a question that the app can't start without; the user may ask again. */
-  const failed = ref(false)
+  /** Why the app hasn't started: no answer came, or the tablet's clock is wrong. Staff may try again. */
+  const failure = ref<'lost' | 'refused'>()
   let isUpdateSettled = false
 
   async function launch() {
     void lockOrientation('landscape-primary')
     const clock = await readClock()
-    if (clock === 'unknown') return void (failed.value = true)
+    if (clock === 'unknown') return void (failure.value = 'lost')
     if (clock === 'wrong') {
+      hideLoading()
       await showModal({
         title: '错误提示',
         content: '当前设备日期时间不准确，请调整设备正确日期时间(北京时间)后重启应用',
         showCancel: false,
       })
+      failure.value = 'refused'
     }
     if (clock !== 'right') return
     const system = await getSystemInfo()
@@ -49,12 +51,12 @@ export function useLaunch() {
     // An answer that staff have given counts for later tries too.
     if (!isUpdateSettled) await update.check()
     isUpdateSettled = true
-    failed.value = (await checkSession(true)) === undefined
+    if ((await checkSession(true)) === undefined) failure.value = 'lost'
   }
 
   async function again() {
-    if (!failed.value) return
-    failed.value = false
+    if (!failure.value) return
+    failure.value = undefined
     const close = showLoading({ title: '加载中' })
     await launch().finally(close)
   }
@@ -65,7 +67,7 @@ export function useLaunch() {
   })
   onUnmounted(onNetworkStatusChange((connected) => void (connected && again())))
 
-  return { picture, version, wgtVersion, update, failed, again }
+  return { picture, version, wgtVersion, update, failure, again }
 }
 
 /** "leaving": the server has ended the session, and the client opens the sign-in page. */

@@ -1,7 +1,9 @@
 import { reactive, ref } from 'vue'
-import { reLaunch, showToast } from '@/kit'
+import { navigateBack, reLaunch, showToast } from '@/kit'
 import { wordOf } from '@/net/reply'
 import { ask, keep } from '@/app'
+import { isSameAccount } from '@/app/account'
+import { isLookOpen } from '@/app/routing'
 import { signInEditions, type SignInEditionName } from './editions'
 import { keepOwner } from './owner'
 import type { AccountKind } from './types'
@@ -10,8 +12,12 @@ import { useSmsCode } from './useSmsCode'
 
 const FAILED = '登录失败，请重试'
 
-// Pages below the sign-in belong to the session that ended: none of them, nor their memory, stays.
-const openHome = () => reLaunch('/pages/v2/index')
+/**
+ * Whoever was dressing a look when the session ended goes on with it. Else the pages below belong to that session: none of
+ * them, nor their memory, stays.
+ */
+const enter = async () =>
+  isLookOpen() && (await isSameAccount()) ? navigateBack() : reLaunch('/pages/v2/index')
 
 export function useSignIn(name: SignInEditionName) {
   const edition = signInEditions[name]
@@ -29,7 +35,7 @@ export function useSignIn(name: SignInEditionName) {
     }),
     countFrom: edition.sms.countFrom,
   })
-  const qr = useQrSignIn(openHome)
+  const qr = useQrSignIn(enter)
 
   void ask('qrcodeIsOn').then((answer) => {
     if (answer.ok || answer.why === 'refused') offersQr.value = answer.ok && answer.data?.login_qrcode === 1
@@ -52,7 +58,7 @@ export function useSignIn(name: SignInEditionName) {
     } else if (!answer.data?.sessionKey) {
       showToast({ title: FAILED })
     } else if (keep('sessionKey', answer.data.sessionKey) && keepOwner(phone)) {
-      await (answer.data.registered === 0 ? reLaunch('/pages/user/index', { userType: 'edit' }) : openHome())
+      await (answer.data.registered === 0 ? reLaunch('/pages/user/index', { userType: 'edit' }) : enter())
     }
     isSigningIn.value = false
   }

@@ -1,6 +1,6 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { type PutOn, type Task, taskLine } from '@/editor/taskLine'
-import { wordOf } from '@/net/reply'
+import { isSignedOut, whole, wordOf } from '@/net/reply'
 import type { PlanDesk } from './desk'
 import { loadAll } from './pictures'
 import type { Shape, Trouble } from './types'
@@ -32,11 +32,16 @@ export function useCar(
 
   async function load(task: Task, index = 0): Promise<PutOn | undefined> {
     task.busy('加载中')
-    const reply = await server.shapes(task)
+    const reply = whole(await server.shapes(task))
     if (!task.isCurrent()) return
     const isLasting = shapes.value.length > 0
     trouble.value = undefined
     if (!isLasting && !reply.ok && reply.why === 'lost') trouble.value = { why: 'lost' }
+    if (!reply.ok && isSignedOut(reply)) {
+      // Staff sign in over the page, and tap again.
+      if (!isLasting) trouble.value = { why: 'refused' }
+      return task.stop('')
+    }
     if (!reply.ok && reply.why === 'refused') {
       task.uncover()
       refused(wordOf(reply))

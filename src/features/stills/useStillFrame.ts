@@ -5,6 +5,7 @@ import type { EditorUi } from '@/editor/ui'
 import { getStorage, lockOrientation, navigateBack } from '@/kit'
 import type { UserInfo } from '@/net/types'
 import { getUserInfo } from '@/app/account'
+import { keepLook } from '@/app/routing'
 import type { FrameMenu } from './types'
 
 /** The differences between the still-picture editors that staff see around the picture. */
@@ -25,6 +26,7 @@ const TWICE_MS = 300
 /** What stands around the picture of every still-picture editor: menus, further functions, tips, start and leaving. */
 export function useStillFrame(options: FrameOptions) {
   const { menus, ui, closeTop, hasPicture, tip } = options
+  keepLook(hasPicture)
   const account = shallowRef<UserInfo>()
   const isUnanswered = ref(false)
 

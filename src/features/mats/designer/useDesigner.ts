@@ -19,7 +19,7 @@ import type { StillLayer } from '@/features/stills/types'
 import { cdnAddress } from '@/net/address'
 import { folders } from '@/net/folders'
 import type { Ask } from '@/net/ask'
-import { wordOf } from '@/net/reply'
+import { isSignedOut, whole, wordOf } from '@/net/reply'
 import type { MatOption } from '../types'
 import type { ColourFamily, DesignerCar, MatArea } from './types'
 
@@ -92,12 +92,12 @@ export function useDesigner({ ask, ui, hasFamilies, saved, refused }: Around) {
   async function load(task: Task) {
     task.busy('加载中')
     const [found, areas] = await Promise.all([
-      ask('getMatData', undefined, task),
-      ask('getMatParts', undefined, task),
+      ask('getMatData', undefined, task).then(whole),
+      ask('getMatParts', undefined, task).then(whole),
     ])
     if (!task.isCurrent()) return
     const failed = [found, areas].find((answer) => !answer.ok)
-    isUnanswered.value = !!failed && !failed.ok && failed.why === 'lost'
+    isUnanswered.value = !!failed && !failed.ok && (failed.why === 'lost' || isSignedOut(failed))
     if (!found.ok || !areas.ok) {
       task.uncover()
       if (failed && !failed.ok && !isUnanswered.value) refused(wordOf(failed))
