@@ -37,6 +37,10 @@ test.describe('launch', () => {
         '当前设备日期时间不准确，请调整设备正确日期时间(北京时间)后重启应用',
       )
       expect(await shop.requests('checkUpdate2')).toHaveLength(0)
+      await button(page, '确定').tap()
+      await expect(page.getByText('加载失败', { exact: true })).toBeVisible()
+      await button(page, '重试').tap()
+      await isOpen(page, 'pages/session/login')
     })
 
   test('without a session only the update is asked for, then the sign-in opens', async ({ page, shop }) => {
@@ -54,12 +58,25 @@ test.describe('launch', () => {
     await isOpen(page, 'pages/v2/index')
   })
 
-  test('a shop that failed its review is told so, and can sign out', async ({ page, signIn }) => {
+  test('a shop that failed its review is told so, and signs out once the server lets it', async ({
+    page,
+    shop,
+    signIn,
+  }) => {
     await signIn(page, '13800000004')
     await page.goto('/')
     await isOpen(page, 'pages/user/userUpdate')
     await button(page, '退出登录').tap()
+    const question = page.getByRole('dialog', { name: '退出登录' })
+    await expect(question).toContainText('退出登录后将无法定制，是否退出')
+    await shop.refuse('logout', 0, '系统繁忙')
     await button(page, '退出').tap()
+    await expect(page.getByText('系统繁忙')).toBeVisible()
+    const answer = await shop.hold('logout')
+    await button(page, '退出').tap()
+    await answer.arrived()
+    await expect(question.getByRole('button', { name: '取消' })).toBeDisabled()
+    await answer.release()
     await isOpen(page, 'pages/session/login')
     expect(await page.evaluate(() => localStorage.getItem('kit:sessionKey'))).toBeNull()
   })
@@ -315,6 +332,26 @@ test.describe('sign-in by QR code', () => {
     expect(await mayPrice(page)).toBe('true')
     const [asked] = await shop.requests('getAuthUserPhone')
     expect(asked!.headers.sessionkey).toBe(sessionKey)
+  })
+
+  test('a code that was confirmed in vain makes room for a new one', async ({ page, shop }) => {
+    const sessionKey = await shop.signIn('13800000001')
+    await shop.answer('checkQrcode', { sessionKey })
+    await shop.refuse('getAuthUserPhone', 0, '账号正在核实')
+    await openSignIn(page)
+    await consent(page).tap()
+    const first = await shop.hold('requestQrcode')
+    await button(page, '二维码登录').tap()
+    await first.arrived()
+    await expect(page.locator('.paper .spinner')).toBeVisible()
+    const second = await shop.hold('requestQrcode')
+    await first.release()
+    await second.arrived()
+    await expect(page.getByText('账号正在核实')).toBeVisible()
+    await expect(code(page)).toHaveCount(0)
+    await shop.answer('checkQrcode', { sessionKey })
+    await second.release()
+    await isOpen(page, 'pages/v2/index')
   })
 
   test('a lost answer is asked for again; after several a new code is offered', async ({ page, shop }) => {

@@ -57,6 +57,32 @@ test('a shop moves: its place is picked on the map, and a back press there leave
   await expect(field(page, '门店详细地址')).toHaveValue('2 层')
 })
 
+test('a shop’s photo is part of what is saved, however slowly it is sent', async ({
+  page,
+  shop,
+  openPage,
+}) => {
+  await openPage(page, '/pages/user/index')
+  await button(page, '编辑').tap()
+  const save = page.locator('footer .strong')
+  const picking = page.waitForEvent('filechooser')
+  await button(page, '添加照片').tap()
+  const chooser = await picking
+  await expect(save).toBeEnabled()
+  const sending = await shop.hold('upload')
+  const buffer = await sharp({ create: { width: 60, height: 40, channels: 3, background: '#a3c95a' } })
+    .png()
+    .toBuffer()
+  await chooser.setFiles({ name: '门头.png', mimeType: 'image/png', buffer })
+  await sending.arrived()
+  await expect(save).toBeDisabled()
+  await sending.release()
+  await save.tap()
+  await says(page, '保存成功')
+  const [photo] = (await shop.records<{ id: number }>('pictures')).slice(-1)
+  expect((await shop.requests('userInfoUpdate'))[0]!.body.photos).toBe(`1,2,${photo!.id}`)
+})
+
 test('a tablet that finds its place after editing has ended opens no map', async ({ page, openPage }) => {
   await openPage(page, '/pages/user/index')
   await page.evaluate(() => {
@@ -252,7 +278,10 @@ test('a long list of orders scrolls, and brings the next ones at its end', async
   await signIn(page)
   await openApp(page)
   await openStore(page)
+  const answer = await shop.hold('orderPlist')
   await button(page, '订单列表').tap()
+  await expect(page.getByText('加载中')).toBeVisible()
+  await answer.release()
   const cards = page.getByRole('button', { name: /￥/ })
   await expect(cards).toHaveCount(10)
   await cards.last().scrollIntoViewIfNeeded()

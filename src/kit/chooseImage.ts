@@ -6,7 +6,7 @@ import type { Kit } from './types'
 const LONGEST_SIDE_PX = 1920
 const SMALL_BYTES = 400_000
 
-export const chooseImage: Kit['chooseImage'] = () =>
+export const chooseImage: Kit['chooseImage'] = (onChosen) =>
   new Promise((resolve) => {
     const input = Object.assign(document.createElement('input'), { type: 'file', accept: 'image/*' })
     // Some browsers forget an input that isn't part of the page before its file arrives.
@@ -18,6 +18,7 @@ export const chooseImage: Kit['chooseImage'] = () =>
     }
     input.addEventListener('cancel', () => finish(false))
     input.addEventListener('change', async () => {
+      onChosen?.()
       const picture = input.files?.[0] && (await compressed(input.files[0]))
       if (!picture) showToast({ title: '无法读取该图片' })
       finish(picture ? keepTemporary(picture) : false)

@@ -6,8 +6,10 @@ interface Owned {
   /** The page that it is seen on and ends with; the app's own have none. */
   page?: number
 }
-interface Modal extends Required<ModalOptions>, Owned {
+interface Modal extends Required<Omit<ModalOptions, 'work'>>, Owned {
   id: number
+  isBusy: boolean
+  confirm: () => void
   answer: (confirmed: boolean) => void
 }
 interface Loading extends Owned {
@@ -62,11 +64,11 @@ function overlaysOf(owner: Owned): Overlays {
       overlays.toast = { ...owner, title, mask }
       toastTimer = setTimeout(hideToast, durationMs)
     },
-    showModal: (options) =>
+    showModal: ({ work, ...options }) =>
       new Promise((resolve) => {
         if (!isOpen(owner)) return resolve(false)
         const id = ++lastId
-        overlays.modals.push({
+        const modal: Modal = reactive({
           title: '',
           content: '',
           showCancel: true,
@@ -75,11 +77,21 @@ function overlaysOf(owner: Owned): Overlays {
           ...options,
           ...owner,
           id,
+          isBusy: false,
+          async confirm() {
+            modal.isBusy = true
+            try {
+              if (!work || (await work())) modal.answer(true)
+            } finally {
+              modal.isBusy = false
+            }
+          },
           answer(confirmed) {
             overlays.modals = overlays.modals.filter((modal) => modal.id !== id)
             resolve(confirmed)
           },
         })
+        overlays.modals.push(modal)
       }),
     showLoading({ title = '', mask = false } = {}) {
       const id = ++lastId

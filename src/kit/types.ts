@@ -37,6 +37,8 @@ export interface ModalOptions {
   showCancel?: boolean
   confirmText?: string
   cancelText?: string
+  /** Begins with a tap on `confirmText`. The dialog is busy so long, and stays when it comes to false. */
+  work?: () => Promise<boolean>
 }
 
 /** Why the device can't say where it is: 2 location is off or nothing is known, 22 the user doesn't allow it. */
@@ -120,8 +122,11 @@ export interface Kit {
   scanCode(): Promise<string | false>
   /** In degrees; rejects with `NoPosition`. */
   getPosition(): Promise<{ latitude: number; longitude: number }>
-  /** One picture from album or camera, made small enough to send, as a temporary file; false when none was chosen. */
-  chooseImage(): Promise<string | false>
+  /**
+   * One picture from album or camera, made small enough to send, as a temporary file; false when none was chosen. Says at
+   * once that one was, since large ones take a moment.
+   */
+  chooseImage(onChosen?: () => void): Promise<string | false>
   /** http, https and store schemes only; false when refused. */
   openURL(url: string): boolean
   restart(): void

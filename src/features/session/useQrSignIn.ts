@@ -11,14 +11,23 @@ const ASK_AGAIN_MS = 1500
 const MAX_LOST = 5
 
 /** A code on the screen that the phone app scans and confirms; the server is asked until it has. */
-export function useQrSignIn(enter: () => Promise<unknown>) {
+export function useQrSignIn(enter: () => Promise<boolean>) {
   const code = shallowRef<LoginQrcode>()
   const state = ref<'waiting' | 'shown' | 'missing'>('waiting')
   const panel = latest()
+  let isOpen = false
   let gone = false
 
   /** Shows a new code and follows it until it is confirmed, given up or the panel is left. */
-  const open = () => follow(0)
+  function open() {
+    isOpen = true
+    return follow(0)
+  }
+
+  function close() {
+    isOpen = false
+    panel.end()
+  }
 
   async function follow(firstPollMs: number): Promise<void> {
     const { isCurrent, signal } = panel.next()
@@ -51,22 +60,27 @@ export function useQrSignIn(enter: () => Promise<unknown>) {
 
   async function complete(data: { sessionKey: string } | null, msg: string) {
     panel.end()
+    state.value = 'waiting'
     if (msg) appOverlays.showToast({ title: msg, durationMs: 2000 })
-    if (!keep('sessionKey', data?.sessionKey ?? '')) return
+    // A code serves once.
+    if (!(await letIn(data?.sessionKey ?? '')) && isOpen) await open()
+  }
+
+  async function letIn(sessionKey: string) {
+    if (!keep('sessionKey', sessionKey)) return false
     const owner = await ask('getAuthUserPhone')
-    if (!owner.ok) {
-      const title = wordOf(owner, '扫码失败，请重新扫码')
-      return title ? showToast({ title, durationMs: 2000 }) : undefined
-    }
-    if (keepOwner(owner.data?.phone ?? '')) await enter()
+    if (owner.ok) return keepOwner(owner.data?.phone ?? '') && enter()
+    const title = wordOf(owner, '扫码失败，请重新扫码')
+    if (title) showToast({ title, durationMs: 2000 })
+    return false
   }
 
   onUnmounted(() => {
     gone = true
-    panel.end()
+    close()
   })
 
-  return { code, state, open, close: () => panel.end() }
+  return { code, state, open, close }
 }
 
 function pause(ms: number, signal: AbortSignal) {

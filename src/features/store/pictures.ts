@@ -1,5 +1,7 @@
+import { computed, ref } from 'vue'
 import { chooseImage, pageOverlays, removeSavedFile, showModal } from '@/kit'
 import type { UserInfo } from '@/net/types'
+import { whole } from '@/net/reply'
 import { upload } from '@/app'
 
 export interface StorePhoto {
@@ -36,19 +38,35 @@ export function withAvatar([first, ...others]: StorePhoto[], { src, id }: StoreP
 /** Tells why when it fails. */
 export async function uploadPicture(file: string): Promise<StorePhoto | undefined> {
   const { showToast } = pageOverlays()
-  const answer = await upload(file)
+  const answer = whole(await upload(file))
   if (answer.ok) {
     void removeSavedFile(file)
     return { id: answer.data.id, src: answer.data.src }
   }
   const title = answer.why === 'refused' ? answer.msg || '图片上传失败' : '图片上传失败，请检查网络'
-  showToast({ title, durationMs: 2000 })
+  if (!answer.isTold) showToast({ title, durationMs: 2000 })
   return undefined
 }
 
-export async function addPicture(): Promise<StorePhoto | undefined> {
-  const file = await chooseImage()
-  return file ? uploadPicture(file) : undefined
+/** Pictures on their way into a profile. It isn't saved before they are part of it. */
+export function useAdding() {
+  const underWay = ref(0)
+  return {
+    isAdding: computed(() => underWay.value > 0),
+    /** Has one chosen, and answers with what was made of it. */
+    async add<T>(take: (file: string) => T): Promise<Awaited<T> | undefined> {
+      let isChosen = false
+      const file = await chooseImage(() => {
+        isChosen = true
+        underWay.value++
+      })
+      try {
+        return file ? await take(file) : undefined
+      } finally {
+        if (isChosen) underWay.value--
+      }
+    },
+  }
 }
 
 export const mayDelete = () => showModal({ title: '提示', content: '确定要删除照片吗？' })

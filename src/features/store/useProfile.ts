@@ -1,20 +1,12 @@
 import { computed, onUnmounted, reactive, ref, shallowRef } from 'vue'
 import { removeAccount } from '@/features/session/removeAccount'
 import { useVerification } from '@/features/session/useVerification'
-import { chooseImage, pageOverlays } from '@/kit'
+import { pageOverlays } from '@/kit'
 import type { UserInfo } from '@/net/types'
 import { getUserInfo } from '@/app/account'
 import { settings } from '@/settings'
 import type { StoreEdition } from './editions'
-import {
-  addPicture,
-  idsOf,
-  mayDelete,
-  photosOf,
-  type StorePhoto,
-  uploadPicture,
-  withAvatar,
-} from './pictures'
+import { idsOf, mayDelete, photosOf, type StorePhoto, uploadPicture, useAdding, withAvatar } from './pictures'
 import { agentLookup, masked, sendProfile, shopFields, toast } from './profile'
 import { usePlacePicker } from './usePlacePicker'
 
@@ -89,14 +81,15 @@ export function useProfile(edition: StoreEdition, isIncomplete: boolean) {
     if (edition.agent.isAssisted && agent.phone) void lookUp(sentAgentPhone())
   }
 
+  const { isAdding, add } = useAdding()
   async function addPhoto() {
     if (edition.pictures === 'list') {
-      const photo = await addPicture()
-      if (photo) photos.value = [...photos.value, photo]
+      const photo = await add(uploadPicture)
+      if (photo && isEditing.value) photos.value = [...photos.value, photo]
       return
     }
-    const src = await chooseImage()
-    if (src) avatar.value = src
+    const src = await add((file) => file)
+    if (src && isEditing.value) avatar.value = src
   }
 
   async function deletePhoto(index: number) {
@@ -153,6 +146,7 @@ export function useProfile(edition: StoreEdition, isIncomplete: boolean) {
     hasFailed,
     isEditing,
     isSaving,
+    isAdding,
     form,
     agent,
     shownAgentPhone: computed(() => masked(agent.phone)),

@@ -1,11 +1,11 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { useSmsCode } from '@/features/session/useSmsCode'
 import { reLaunch, showModal } from '@/kit'
-import { wordOf } from '@/net/reply'
+import { whole, wordOf } from '@/net/reply'
 import type { UserInfo } from '@/net/types'
 import { getUserInfo } from '@/app/account'
 import { ask } from '@/app'
-import { addPicture, idsOf, mayDelete, photosOf, type StorePhoto } from './pictures'
+import { idsOf, mayDelete, photosOf, type StorePhoto, uploadPicture, useAdding } from './pictures'
 import { agentLookup, brandOf, sendProfile, shopFields, toast } from './profile'
 import { usePlacePicker } from './usePlacePicker'
 
@@ -52,10 +52,11 @@ export function useResubmission() {
     toast('请填写代理商号码')
   }
 
+  const { isAdding, add } = useAdding()
   async function addPhoto() {
     const replaces = !newPhotos.value && oldPhotos.value.length > 0
     if (replaces && !(await showModal({ title: '提示', content: '上传新图片将清空旧图片' }))) return
-    const photo = await addPicture()
+    const photo = await add(uploadPicture)
     if (photo) newPhotos.value = [...(newPhotos.value ?? []), photo]
   }
 
@@ -75,7 +76,7 @@ export function useResubmission() {
 
   async function loadQrcode() {
     hasNoQrcode.value = false
-    const answer = await ask('userInfoQrcode', { env: 'release' })
+    const answer = whole(await ask('userInfoQrcode', { env: 'release' }))
     if (answer.ok) qrcode.value = answer.data.qrcode
     else {
       hasNoQrcode.value = !qrcode.value
@@ -92,6 +93,7 @@ export function useResubmission() {
     hasNewPhotos: computed(() => !!newPhotos.value),
     sms,
     isSending,
+    isAdding,
     isSent,
     qrcode,
     hasNoQrcode,
