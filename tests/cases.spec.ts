@@ -11,6 +11,31 @@ test('a case is told in the shop’s words, without what could harm', async ({ p
   await expect(page.getByText('即将开放，敬请期待')).toBeVisible()
 })
 
+test('what a case links to opens beside the app, and its styles cover nothing else', async ({
+  page,
+  shop,
+  openPage,
+}) => {
+  const style = ':host, .all { position: fixed; inset: 0 } .all { background: red }'
+  const links = `<a href="${shop.origin}/phone">门店主页</a><a href="/">首页</a>`
+  const description = `<style>${style}</style><div class="all">${links}</div>`
+  await shop.answer('getCase', { title: '焦糖棕座舱', cover_url: '', description, images_url: [] })
+  await openPage(page, '/pages/v2/caseDetails', { id: 1 })
+  const opened = page.waitForEvent('popup')
+  await page.getByText('门店主页').dispatchEvent('click')
+  expect((await opened).url()).toBe(`${shop.origin}/phone`)
+  await page.getByText('首页').dispatchEvent('click')
+  await page.getByRole('button', { name: '分享' }).click()
+  await expect(page.getByText('即将开放，敬请期待')).toBeVisible()
+})
+
+test('a case that came without its data can be asked for again', async ({ page, shop, openPage }) => {
+  await shop.answer('getCase', null)
+  await openPage(page, '/pages/v2/caseDetails', { id: 1 })
+  await page.getByRole('button', { name: '重试' }).click()
+  await expect(page.getByRole('article')).toBeVisible()
+})
+
 test('a customer finds the case with the phone number that staff typed into its card', async ({
   page,
   shop,

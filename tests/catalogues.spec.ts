@@ -21,6 +21,14 @@ for (const [path, tabs, place, opens] of strips)
     await expect(page.locator('iframe')).toHaveAttribute('src', opens)
   })
 
+test('a car without a picture opens like any other', async ({ page, shop, openPage }) => {
+  const car = { id: 121, named: 'te', brand_title: '岸澜', car_title: 'TE', recommend_cover2_path: null }
+  await shop.answer('getVrBrand', { letters: {}, push_hot_series: [{ id: 1, title: '精选', list: [car] }] })
+  await openPage(page, '/pages/v2/accordionVR')
+  await page.getByRole('button', { name: /TE/ }).tap()
+  await expect(page.locator('iframe')).toHaveAttribute('src', /product_id=121&/)
+})
+
 test('hot series lead to the brands, and a car that is not online says so', async ({
   page,
   shop,

@@ -60,13 +60,17 @@ test.describe('a home of full-screen pictures', () => {
       await isOpen(page, store)
     })
 
-  test('the car of the picture on show opens', async ({ page, shop, openPage }) => {
-    await shop.answer('getCars', { list })
-    await openPage(page, '/pages/lsui/index')
-    await page.getByRole('button', { name: '第2张' }).tap()
-    await page.getByText('北屿 X6 2025款').first().tap()
-    await expect(page.locator('iframe')).toHaveAttribute('src', /\?product_id=102&.*testDeduza\.jpg/)
-  })
+  for (const [carousels_path, launch] of [
+    ['appimg/testDeduza.jpg', /\?product_id=102&.*testDeduza\.jpg/],
+    [null, /\?product_id=102&.*bar_img=&/],
+  ] as const)
+    test(`the car on show opens, its picture being ${carousels_path}`, async ({ page, shop, openPage }) => {
+      await shop.answer('getCars', { list: [list[0], { ...list[1], carousels_path }] })
+      await openPage(page, '/pages/lsui/index')
+      await page.getByRole('button', { name: '第2张' }).tap()
+      await page.getByText('北屿 X6 2025款').first().tap()
+      await expect(page.locator('iframe')).toHaveAttribute('src', launch)
+    })
 
   test('without cars only one of them leads to the store centre', async ({ page, shop, openPage }) => {
     const mine = page.getByRole('button', { name: '我的' })

@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import { lockOrientation, showLoading, showToast, usePageQuery } from '@/kit'
 import { cdnAddress } from '@/net/address'
-import { wordOf } from '@/net/reply'
+import { whole, wordOf } from '@/net/reply'
 import { ask } from '@/app'
 
 /** A car that a shop has modified, told in words and pictures. */
@@ -30,7 +30,7 @@ export function useCase() {
     if (!id) return
     failure.value = undefined
     const close = showLoading()
-    const answer = await ask('getCase', { id })
+    const answer = whole(await ask('getCase', { id }))
     close()
     if (answer.ok) details.value = answer.data
     else failure.value = answer.why === 'lost' ? 'lost' : 'refused'

@@ -1,5 +1,5 @@
 import type { LaunchKind } from '@/net/launches'
-import type { Failed } from '@/net/reply'
+import { type Failed, whole } from '@/net/reply'
 import { ask } from '@/app'
 import { inTable, settings, type ShowcaseCar } from '@/settings'
 import type { CatalogueEnv } from './env'
@@ -42,7 +42,7 @@ export interface Strip {
 const cardOf = (product: CatalogueProduct, picture = product.recommend_cover_path): StripCard => ({
   title: product.car_title,
   heading: `${product.brand_title} ${product.car_title}`,
-  picture,
+  picture: picture ?? '',
   product,
 })
 const withLock = (product: CatalogueProduct): StripCard => ({
@@ -57,7 +57,7 @@ const failed = ({ why, msg }: Failed, otherwise = '获取失败，请联系客�
 const series =
   (brands: string, { mode, isDiy }: { mode?: number; isDiy?: true } = {}) =>
   async (): Promise<StripContent> => {
-    const answer = await ask('getAppearanceBrand')
+    const answer = whole(await ask('getAppearanceBrand'))
     if (!answer.ok) return failed(answer)
     const all = answer.data.push_hot_series ?? []
     if (!all.length) return { word: '未授权车型' }
@@ -111,7 +111,7 @@ export const strips = {
   },
   accordion_tank: {
     async load() {
-      const answer = await ask('getAppearanceBrand')
+      const answer = whole(await ask('getAppearanceBrand'))
       if (!answer.ok) return failed(answer)
       const brands = answer.data.letters[settings.stripBrand.letter]
       if (!brands?.length) return { word: '未授权车型' }
@@ -124,7 +124,7 @@ export const strips = {
   },
   inOutRefit: {
     async load() {
-      const answer = await ask('getCars')
+      const answer = whole(await ask('getCars'))
       if (!answer.ok) return failed(answer, '获取车型失败')
       const cars = answer.data.list.filter(({ mode }) => mode === 4)
       return cars.length
@@ -141,7 +141,7 @@ export const strips = {
   },
   accordionVR: {
     async load() {
-      const answer = await ask('getVrBrand')
+      const answer = whole(await ask('getVrBrand'))
       if (!answer.ok) return failed(answer)
       const all = answer.data.push_hot_series ?? []
       if (!all.length) return { word: '未授权车型热门分类' }
@@ -191,7 +191,7 @@ export const strips = {
   },
   deep: {
     async load() {
-      const answer = await ask('getCarList')
+      const answer = whole(await ask('getCarList'))
       if (!answer.ok) return failed(answer)
       const cards = (answer.data.data ?? []).map(({ cover_url, ...car }) => ({
         ...showcaseCard({ ...car, cover_path: cover_url }),

@@ -12,8 +12,8 @@ export interface CatalogueProduct {
   image_type: number
   is8k: number
   cover_path: string
-  recommend_cover_path: string
-  recommend_cover2_path?: string
+  recommend_cover_path: string | null
+  recommend_cover2_path?: string | null
   /** 2 can be dressed part by part, 4 is offered to the combined editor. */
   mode: number
   is_diy?: number
@@ -22,7 +22,7 @@ export interface CatalogueProduct {
   hot?: number
   model_path?: string
   json_file_path?: string
-  carousels_path?: string | string[]
+  carousels_path?: string | string[] | null
 }
 
 export interface CatalogueBrand {

@@ -79,7 +79,7 @@ export function useCardStrip(strip: Strip) {
       {
         ...carValues({ ...product, car_title }),
         ...known.launch,
-        bar_img: cdnAddress(picture),
+        bar_img: picture && cdnAddress(picture),
       },
       { lookup: strip.lookup },
     )

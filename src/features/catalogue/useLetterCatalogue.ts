@@ -5,7 +5,7 @@ import { usePageLoading } from '@/components/usePageLoading'
 import { onHide, onShow, pageOverlays } from '@/kit'
 import { cdnAddress } from '@/net/address'
 import { carValues, launchAddress } from '@/net/launches'
-import { BAD_DATA, type Failed, type Reply, wordOf } from '@/net/reply'
+import { BAD_DATA, type Failed, type Reply, whole, wordOf } from '@/net/reply'
 import { ask } from '@/app'
 import { inTable, settings } from '@/settings'
 import { useCovers } from '@/app/covers'
@@ -69,7 +69,7 @@ export function useLetterCatalogue(edition: LetterEdition) {
         selected.value = 0
         return show(entries.value[0]!)
       }
-      const answer = await ask(edition.source)
+      const answer = whole(await ask(edition.source))
       if (!answer.ok) {
         failure.value = answer.why === 'refused' ? 'refused' : 'lost'
         return saySorry(answer)
@@ -125,7 +125,7 @@ export function useLetterCatalogue(edition: LetterEdition) {
   async function askForVans<T>(question: (choice: { signal: AbortSignal }) => Promise<Reply<T>>) {
     const { isCurrent, signal } = vanChoice.next()
     vanState.value = 'waiting'
-    const answer = await question({ signal })
+    const answer = whole(await question({ signal }))
     if (!isCurrent()) return
     vanState.value = !answer.ok && answer.why === 'lost' ? 'failed' : 'settled'
     if (answer.ok) return answer.data

@@ -2,7 +2,7 @@ import { ref, shallowRef } from 'vue'
 import { usePageLoading } from '@/components/usePageLoading'
 import { onShow, pageOverlays } from '@/kit'
 import { carValues } from '@/net/launches'
-import { type Failed, wordOf } from '@/net/reply'
+import { type Failed, whole, wordOf } from '@/net/reply'
 import { ask } from '@/app'
 import { type CatalogueEnv, loadCatalogueEnv } from './env'
 import { useLaunch } from './launch'
@@ -31,13 +31,13 @@ export function useSeats() {
     const close = showPageLoading()
     try {
       env = await loadCatalogueEnv(() => (failure.value = 'lost'))
-      const cars = await ask('getAviationCars')
+      const cars = whole(await ask('getAviationCars'))
       if (!cars.ok) return fail(cars)
-      car = cars.data?.list?.[0]
+      car = cars.data.list?.[0]
       if (!car) return say('未授权车型')
-      const offer = await ask('getAviationCommodities', { product_id: car.id })
+      const offer = whole(await ask('getAviationCommodities', { product_id: car.id }))
       if (!offer.ok) return fail(offer)
-      const list = offer.data?.list ?? []
+      const list = offer.data.list ?? []
       if (!list.length) return say('未授权产品')
       centred.value = Math.min(1, list.length - 1)
       seats.value = list

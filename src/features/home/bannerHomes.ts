@@ -28,6 +28,8 @@ export const bannerHomes = {
 
 export type BannerHomeName = keyof typeof bannerHomes
 
-/** The server names one picture or a list of them. */
-export const picturesOf = ({ carousels_path: paths = [] }: CatalogueProduct) =>
-  typeof paths === 'string' ? [paths] : paths
+/** The server names one picture or a list of them. A car without any stands there all the same. */
+export function picturesOf({ carousels_path }: CatalogueProduct): string[] {
+  const paths = [carousels_path ?? []].flat()
+  return paths.length ? paths : ['']
+}

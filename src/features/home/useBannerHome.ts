@@ -6,7 +6,7 @@ import type { CatalogueProduct } from '@/features/catalogue/types'
 import { lockOrientation, onShow, pageOverlays } from '@/kit'
 import { cdnAddress } from '@/net/address'
 import { carValues } from '@/net/launches'
-import { wordOf } from '@/net/reply'
+import { whole, wordOf } from '@/net/reply'
 import { ask } from '@/app'
 import { readDevice } from '@/app/webPages'
 import { type BannerHome, picturesOf } from './bannerHomes'
@@ -16,7 +16,7 @@ const HOME_PICTURES = 1
 interface Banner {
   car: CatalogueProduct
   /** Below the CDN base. */
-  picture?: string
+  picture: string
 }
 
 export function useBannerHome(home: BannerHome) {
@@ -29,7 +29,7 @@ export function useBannerHome(home: BannerHome) {
 
   const banners = computed<Banner[]>(() => {
     const [first] = cars.value
-    if (home.pictures === 'cars') return cars.value.map((car) => ({ car, picture: picturesOf(car)[0] }))
+    if (home.pictures === 'cars') return cars.value.map((car) => ({ car, picture: picturesOf(car)[0]! }))
     return first ? picturesOf(first).map((picture) => ({ car: first, picture })) : []
   })
 
@@ -37,13 +37,13 @@ export function useBannerHome(home: BannerHome) {
     failure.value = undefined
     void lockOrientation('landscape-primary')
     const close = showPageLoading()
-    const answer = await ask('getCars').finally(close)
+    const answer = whole(await ask('getCars').finally(close))
     if (!answer.ok) {
       failure.value = answer.why === 'refused' ? 'refused' : 'lost'
       const title = wordOf(answer, '获取车型失败')
       return title ? showToast({ title, durationMs: 2000 }) : undefined
     }
-    cars.value = answer.data?.list ?? []
+    cars.value = answer.data.list ?? []
     if (!cars.value.length) return showToast({ title: '暂未授权车型', durationMs: 2000 })
     if (home.pictures === 'cars') covers.cacheAll(banners.value.map(({ picture }) => picture))
   }

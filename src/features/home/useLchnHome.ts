@@ -5,7 +5,7 @@ import { useLaunch } from '@/features/catalogue/launch'
 import type { LchnBrand } from '@/features/catalogue/types'
 import { onShow, pageOverlays } from '@/kit'
 import { carValues } from '@/net/launches'
-import { wordOf } from '@/net/reply'
+import { whole, wordOf } from '@/net/reply'
 import { ask } from '@/app'
 
 /** A firm's cars by maker, one product at a time. */
@@ -28,9 +28,9 @@ export function useLchnHome() {
     const close = showPageLoading()
     try {
       env.value = await loadCatalogueEnv(() => (failure.value = 'lost'))
-      const answer = await ask('getLchnCars')
+      const answer = whole(await ask('getLchnCars'))
       if (answer.ok) {
-        brands.value = answer.data?.list ?? []
+        brands.value = answer.data.list ?? []
         if (!brands.value.length) showToast({ title: '未授权车型', durationMs: 2000 })
         return
       }

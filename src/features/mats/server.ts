@@ -1,7 +1,7 @@
 import type { Ask } from '@/net/ask'
 import type { PlanServer } from '@/features/stills/desk'
 import type { Category } from '@/features/stills/types'
-import { refusal, type Reply } from '@/net/reply'
+import { refusal, type Reply, whole } from '@/net/reply'
 import { settings } from '@/settings'
 import type { MatEdition, MatKind } from './editions'
 import type { MatCar, MatPlan } from './types'
@@ -33,7 +33,7 @@ export function floorServer(server: Ask, { edition, kind, firm, first }: Asking)
   const isFlatPage = kind === 'pmjd'
   return {
     async shapes(limits) {
-      const reply = await server('getFootData', undefined, limits)
+      const reply = whole(await server('getFootData', undefined, limits))
       if (!reply.ok) return reply
       const cars = isFlatPage ? flatCars(reply.data, edition, firm()) : reply.data
       if (cars.length) return { ...reply, data: cars }
