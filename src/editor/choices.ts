@@ -16,9 +16,8 @@ import type { PutOn, Task } from './taskLine'
  *       },
  *       open: (path) => void (part.path = path),
  *     }
- *     taps.tap('material', index, () =>
- *       line.run((task) => goDown(task, way, chooseIn(part.path, 'material', index))),
- *     )
+ *     const tapped = tappedIn(() => part.path, 'material', index)
+ *     taps.tap('material', index, () => line.run((task) => goDown(task, way, tapped())))
  *
  * A choice without levels below it needs no way: `line.run` takes any task that answers with what puts it on.
  */
@@ -67,15 +66,33 @@ export function chooseIn<Levels extends object>(path: Path<Levels>, at: keyof Le
   return { ...above, [at]: { items: path[at]?.items ?? [], index } } as Path<Levels>
 }
 
+const keyOf = (thing: unknown) => {
+  const { id, title } = (thing ?? {}) as { id?: unknown; title?: unknown }
+  return id ?? title
+}
 /**
- * Fills the levels below a choice and puts the whole on. A list that has come stays open whatever follows: where its
- * first entry can't be had, the others can.
+ * The path to what was tapped, for when its turn comes. A tap carries the thing, not its place: where another list lies
+ * open by then, the same thing is looked up in that, and without it there is no path.
+ */
+export function tappedIn<Levels extends object>(open: () => Path<Levels>, at: keyof Levels, index: number) {
+  const thing = keyOf(open()[at]?.items[index])
+  return (): Path<Levels> | undefined => {
+    const path = open()
+    const place = path[at]?.items.findIndex((item) => keyOf(item) === thing) ?? -1
+    return place < 0 ? undefined : chooseIn(path, at, place)
+  }
+}
+
+/**
+ * Fills the levels below a choice and puts the whole on; a list in which nothing is chosen is asked for again. One that
+ * has come stays open whatever follows: where its first entry can't be had, the others can.
  */
 export async function goDown<Levels extends object>(
   task: Task,
   { offers, wear, open }: Way<Levels>,
-  above: Path<Levels>,
+  above: Path<Levels> | undefined,
 ): Promise<PutOn | undefined> {
+  if (!above) return undefined
   const path = { ...above }
   let last: keyof Levels | undefined
   const openLast = () => {
@@ -84,7 +101,7 @@ export async function goDown<Levels extends object>(
     return () => open(path)
   }
   for (const name of Object.keys(offers) as (keyof Levels)[]) {
-    if (path[name]) continue
+    if (path[name] && path[name].index >= 0) continue
     const offered = await offers[name]!(task, path)
     if (!task.isCurrent()) return undefined
     if (!offered) return openLast()

@@ -1,13 +1,13 @@
 import { computed, reactive, shallowRef } from 'vue'
 import {
   busyIn,
-  chooseIn,
   chosenOf,
   goDown,
   type Level,
   named,
   type Path,
   placeIn,
+  tappedIn,
   type Way,
 } from '@/editor/choices'
 import { useTaps } from '@/editor/taps'
@@ -172,11 +172,15 @@ export function useFlatSeats({ launch, ask, ui, bases, load = loadAll }: FlatDes
     open: (at) => void (path.value = at),
   }
 
-  const run = (way: Way<RowLevels>, to: Path<RowLevels>) =>
+  const run = (way: Way<RowLevels>, to: Path<RowLevels> | undefined) =>
     line.run((task) => {
       steps.trouble.value = undefined
       return goDown(task, way, to)
     })
+  function choose(way: Way<RowLevels>, level: RowLevel, to: number) {
+    const tapped = tappedIn(() => path.value, level, to)
+    return () => run(way, tapped())
+  }
 
   /** What is on screen. */
   function wornOf(level: RowLevel): Level<AviationAttr> | undefined {
@@ -216,11 +220,9 @@ export function useFlatSeats({ launch, ask, ui, bases, load = loadAll }: FlatDes
       const way = level === 'row' || level === 'angle' ? rowWay : partWay
       // What is on screen already brings nothing new.
       if (way === rowWay && to === markOf(level) && to === path.value[level]?.index) return
-      return taps.run(level, to, () => run(way, chooseIn(path.value, level, to)))
+      return taps.run(level, to, choose(way, level, to))
     },
-    setColour(to: number) {
-      taps.tap('colour', to, () => run(partWay, chooseIn(path.value, 'colour', to)))
-    },
+    setColour: (to: number) => taps.tap('colour', to, choose(partWay, 'colour', to)),
   })
 }
 export type FlatSeats = ReturnType<typeof useFlatSeats>

@@ -35,6 +35,8 @@ export interface MatPart extends MatPartRecord {
   layer?: string
   /** Off the screen only: it stays in list, share and panorama. */
   isLifted: boolean
+  /** One of its lists didn't come: opening it asks again. */
+  isLost?: boolean
   /** Its entry in the list of what the look is made of. */
   listed?: MatChoice
   /** Level of its options: 4 material, 6 pattern, 7 texture. */

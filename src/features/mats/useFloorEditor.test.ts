@@ -1,177 +1,15 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 
-const cdn = vi.hoisted(() => ({
-  missing: new Set<string>(),
-  asked: [] as string[],
-  /** Pictures that are held back. */
-  late: undefined as { of: string; until: Promise<void> } | undefined,
-}))
-vi.mock('@/features/stills/pictures', () => ({
-  async loadAll(addresses: string[]) {
-    if (cdn.late && addresses.some((address) => address.includes(cdn.late!.of))) await cdn.late.until
-    return addresses.map(() => true)
-  },
-  probe: async (address: string) => {
-    cdn.asked.push(decodeURIComponent(address).split('/').at(-1)!)
-    return ![...cdn.missing].some((part) => decodeURIComponent(address).includes(part))
-  },
-}))
+vi.mock('@/features/stills/pictures', () => import('../../../tests/stillPictures'))
 
-import type { Ask } from '@/net/ask'
-import type { Reply } from '@/net/reply'
-import type { UserInfo } from '@/net/types'
-import { type EditionName, editions, type MatKind } from './editions'
-import { floorRecord } from './record'
-import { floorServer } from './server'
-import type { MatCar, MatPlan, MatScheme, MatTab } from './types'
-import { useFloorEditor } from './useFloorEditor'
-import { testUi } from '../../../tests/testUi'
-
-const ok = <T>(data: T): Reply<T> => ({ ok: true, data, msg: '' })
-
-const car: MatCar = {
-  id: 7,
-  named: 'che',
-  title: '车',
-  cover_path: '',
-  carType: { named: 'suv' },
-  interior: [1, 2].map((id) => ({
-    id,
-    title: `内饰${id}`,
-    cover_path: '',
-    view: [{ image_path: `floor${id}.jpg`, image_seat_path: `seats${id}.png` }],
-  })),
-}
-const plan = (id: number): MatPlan => ({
-  id,
-  named: `p${id}`,
-  title: `方案${id}`,
-  price: id * 100,
-  wholesale_price: id * 60,
-  cover_path: '',
-})
-const PARTS = { dc: 234, mc: 233, pk: 209, gb: 232 }
-const own = (part: keyof typeof PARTS) => ({
-  attr_id2: 116,
-  attr_name2: 'zj',
-  attr_id3: PARTS[part],
-  attr_name3: part,
-  attr_id4: 15,
-  attr_name4: 'pi',
-  attr_id5: 502,
-  attr_name5: '米 色',
-  attr_id6: part === 'pk' ? 261 : 210,
-  attr_name6: part === 'pk' ? 'jiaogen' : 'mrys',
-  attr_id7: part === 'dc' ? 241 : 231,
-  attr_name7: part === 'dc' ? 'ling' : 'ycw',
-  image_path: `uploads/images/product/7/jd-own-${part} 米.png`,
-})
-const scheme = (title: string): MatScheme => ({
-  id: 1,
-  title,
-  cover_path: '',
-  colorGroup: (Object.keys(PARTS) as (keyof typeof PARTS)[]).map(own),
-  productColor: [
-    {
-      product_id: 7,
-      productColorImage: [{ image_path: `${title}-base.png`, image_seat_path: `${title}-top.png` }],
-    },
-  ],
-})
-const option = (id: number, named: string, price?: number) => ({
-  id,
-  named,
-  title: named,
-  cover_path: '',
-  price,
-})
-const OPTIONS: Record<number, ReturnType<typeof option>[]> = {
-  4: [option(14, 'rong', 380), option(15, 'pi', 980)],
-  5: [option(501, 'hei'), option(502, '米 色')],
-  6: [option(210, 'mrys'), option(261, 'jiaogen', 120)],
-  7: [option(242, 'li', 780), option(241, 'ling', 880)],
-}
+import { noReply, refusal } from '@/net/reply'
+import { car, matDesk as open, plan, scheme } from '../../../tests/matDesk'
+import { cdn } from '../../../tests/stillPictures'
+import type { EditionName } from './editions'
+import type { MatCar } from './types'
 
 type Question = Record<string, unknown>
-function open(
-  of: EditionName = 'foot',
-  { tabs, first, kind = '360jd' }: { tabs?: MatTab[]; first?: string; kind?: MatKind } = {},
-) {
-  const { ui, toasts: told } = testUi()
-  const asked: [name: string, question: Question][] = []
-  /** Answers of single endpoints, in place of the usual ones. */
-  const answers: Record<string, (question: Question) => unknown> = {
-    getFootData: () => [car],
-    getFootPlans: () => tabs ?? [{ title: '360', child: [{ title: '皮', plans: [plan(1), plan(2)] }] }],
-    getFootColors: ({ plan_id }) => [scheme(`甲${plan_id}`), scheme(`乙${plan_id}`)],
-    getFootPlanParts: () =>
-      Object.entries(PARTS).map(([named, attr_id]) => ({ attr_id, named, title: named })),
-    getFootAttrs: ({ need_attr_type }) => ({
-      data: OPTIONS[Number(need_attr_type)],
-      attr_type_id: Number(need_attr_type),
-      attr_type_title: '',
-    }),
-    showBlock: () => 1,
-    showHighSide: () => 1,
-    priceType: ({ attrs }) => ({ price: { price: JSON.parse(String(attrs)).length * 100 } }),
-  }
-  const failures: Record<string, object> = {}
-  const server = (async (name: string, question: Question) => {
-    asked.push([name, question])
-    if (failures[name]) return failures[name]
-    return ok(await answers[name]!(question))
-  }) as unknown as Ask
-  const onStock = vi.fn()
-  const edition = editions[of]
-  const shopPrices = new Map([[241, { price: '999', id: 33 }]])
-  const editor = useFloorEditor({
-    edition,
-    generation: edition.generation,
-    product: {
-      hasRows: true,
-      shapeTap: 'show',
-      hidesEmptyCategories: false,
-      showsWhatCame: true,
-      missingMs: 3000,
-      texts: { noPlans: '该材质暂无方案' },
-    },
-    ask: server,
-    server: floorServer(server, { edition, kind, firm: () => 7, first: () => first }),
-    ui,
-    saved: async (path) => !cdn.missing.has(path) && path,
-    refused: (word) => void told.push(word),
-    onStock,
-    onLook: () => {},
-    beforePlans: async () => () => {},
-    opening: (categories) =>
-      first
-        ? { category: categories.findIndex(({ plans }) => String(plans[0]?.id) === first), plan: 0 }
-        : undefined,
-    beforeOptions: async () => () => {},
-    shopPriceOf: (id) => shopPrices.get(id),
-  })
-  const share = (price = {}) => {
-    const current = editor.look()
-    return current.ok ? floorRecord(current.look, { id: 1 } as UserInfo, price) : current.text
-  }
-  const tap = async (action: () => unknown) => {
-    action()
-    await vi.advanceTimersByTimeAsync(1000)
-  }
-  const dress = async () => {
-    await tap(editor.car.start)
-    await tap(editor.plans.open)
-    await tap(editor.parts.enter)
-  }
-  const partAt = (named: string) => editor.parts.list!.findIndex((part) => part.named === named)
-  return { editor, answers, failures, asked, told, shopPrices, onStock, share, tap, dress, partAt }
-}
-beforeEach(() => {
-  vi.useFakeTimers()
-  cdn.missing.clear()
-  cdn.asked.length = 0
-  cdn.late = undefined
-})
+beforeEach(() => void vi.useFakeTimers())
 
 test('a scanned plan stands first in its series, and its first scheme is shown', async () => {
   const child = [1, 2, 3].map((n) => ({ title: `系列${n}`, plans: [plan(n * 4 - 1), plan(n * 4)] }))
@@ -212,9 +50,9 @@ test('a scheme is shared as the server sent it', async () => {
   expect(JSON.stringify(share())).toBe(
     JSON.stringify({
       detail_img: { front: 'http://127.0.0.1:8081/seats1.png', back: 'http://127.0.0.1:8081/floor1.jpg' },
-      back_img: 'http://127.0.0.1:8081/甲1-base.png',
-      front_img: 'http://127.0.0.1:8081/甲1-top.png',
-      list_arr: scheme('').colorGroup,
+      back_img: 'http://127.0.0.1:8081/7/甲1-base.png',
+      front_img: 'http://127.0.0.1:8081/7/甲1-top.png',
+      list_arr: scheme(1).colorGroup,
       plan_title: '皮 方案1',
       plan_id: 1,
       price: 100,
@@ -229,7 +67,7 @@ test('a scheme is shared as the server sent it', async () => {
 })
 
 test('what was dressed part by part stays itself while another plan or car colour comes to nothing', async () => {
-  const { editor, answers, told, shopPrices, share, tap, dress } = open('foot_2')
+  const { editor, answers, toasts, shopPrices, share, tap, dress } = open('foot_2')
   await dress()
   // Merely looked at.
   expect([editor.plans.markedScheme, share()]).toMatchObject([0, { type: 'plan' }])
@@ -238,7 +76,7 @@ test('what was dressed part by part stays itself while another plan or car colou
   answers.getFootColors = () => []
   await tap(() => editor.plans.setPlan(1))
   await tap(() => editor.car.setStock(1))
-  expect(told).toEqual(['该方案暂无配色'])
+  expect(toasts).toEqual(['该方案暂无配色'])
   expect(share({ shop: { price: '500', id: 9 } })).toMatchObject({
     type: 'diy',
     plan_id: 1,
@@ -298,9 +136,9 @@ test('flat mats keep material and texture of their scheme, and are dressed by co
 test('layers are named by what was chosen, whatever text that is', async () => {
   const { editor, tap, dress, partAt } = open()
   await dress()
-  expect(editor.parts.list![1]!.layer).toContain('/7/jd-own-mc%20%E7%B1%B3.png')
+  expect(editor.parts.list![1]!.layer).toContain('-mc-mrys-pi-ycw-%E7%B1%B3%20%E8%89%B2.png')
   for (const part of ['mc', 'pk', 'gb']) await tap(() => editor.parts.setPart(partAt(part)))
-  expect(cdn.asked).toEqual([
+  expect(cdn.probed).toEqual([
     'jd-suv-che-p1-zj-dc-mrys-pi-ling-米 色.png',
     'jd-suv-che-p1-zj-mc-mrys-pi-ycw-米 色.png',
     'jd-suv-che-p1-zj-pk-jiaogen-pi-ycw-米 色.png',
@@ -327,14 +165,12 @@ test('a top material that refuses the inlay takes it out of picture, list and pr
   expect(editor.parts.price).toBe(300)
 })
 
-const lost = { ok: false, why: 'lost', msg: '', isTold: false, raw: undefined } as const
-const refused = { ok: false, why: 'refused', msg: '无权', isTold: false, raw: undefined } as const
 test.each([
-  ['no answer to the question for the high side changes nothing', 'showHighSide', lost, true, true],
-  ['a refusal of it takes the high side off', 'showHighSide', refused, false, true],
-  ['a texture whose colours are refused changes nothing', 'getFootAttrs', refused, true, false],
+  ['no answer to the question for the high side changes nothing', 'showHighSide', noReply(), true, true],
+  ['a refusal of it takes the high side off', 'showHighSide', refusal('无权'), false, true],
+  ['a texture whose colours are refused changes nothing', 'getFootAttrs', refusal('无权'), true, false],
 ])('%s', async (_, name, failure, isAsBefore, hasColours) => {
-  const { editor, failures, told, share, tap, dress } = open('foot_2')
+  const { editor, failures, toasts, share, tap, dress } = open('foot_2')
   await dress()
   const before = JSON.stringify([share(), editor.layers, editor.parts.markOf('option')])
   failures[name] = failure
@@ -342,7 +178,7 @@ test.each([
   if (hasColours) await tap(() => editor.parts.setColour(0))
   expect(JSON.stringify([share(), editor.layers, editor.parts.markOf('option')]) === before).toBe(isAsBefore)
   expect(editor.parts.list!.find(({ named }) => named === 'gb')!.isOffered).toBe(isAsBefore)
-  expect(told.length > 0).toBe(isAsBefore)
+  expect(toasts.length > 0).toBe(isAsBefore)
 })
 
 test('tapped again, an inlay only leaves the screen, a high side leaves the look; their none options too', async () => {
@@ -368,17 +204,17 @@ test('tapped again, an inlay only leaves the screen, a high side leaves the look
 })
 
 test('without its picture the first pick leaves the scheme on screen; the next one dresses the floor', async () => {
-  const { editor, told, share, tap, dress } = open()
+  const { editor, toasts, share, tap, dress } = open()
   cdn.missing.add('-dc-')
   await dress()
-  expect(told).toEqual(['该颜色暂无效果图'])
+  expect(toasts).toEqual(['该颜色暂无效果图'])
   expect(share()).toMatchObject({ type: 'plan' })
-  expect(editor.layers.map(({ src }) => src)).toContain('甲1-base.png')
+  expect(editor.layers.map(({ src }) => src)).toContain('7/甲1-base.png')
   cdn.missing.clear()
   await tap(() => editor.parts.setColour(1))
   expect(share()).toMatchObject({
     type: 'diy',
-    back_img: [expect.stringContaining('-ling-hei.png'), expect.stringContaining('own-gb')],
+    back_img: [expect.stringContaining('-ling-hei.png'), expect.stringContaining('-gb-')],
   })
 })
 

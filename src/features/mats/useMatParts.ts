@@ -1,5 +1,5 @@
 import { computed, reactive, ref, shallowReactive, shallowRef } from 'vue'
-import { busyIn, chooseIn, goDown, placeIn } from '@/editor/choices'
+import { busyIn, goDown, placeIn, tappedIn } from '@/editor/choices'
 import type { PutOn, Task } from '@/editor/taskLine'
 import { loadAll } from '@/features/stills/pictures'
 import type { Plans } from '@/features/stills/usePlans'
@@ -82,11 +82,13 @@ export function useMatParts(desk: MatDesk, { plans, line, wornLook }: Around) {
     })
   }
 
-  /** Goes on where the part's lists end. */
+  /** Goes on where the part's lists end, unless the rest is left to staff. */
   async function openPart(task: Task, mat: DividedMat, part: MatPart): Promise<PutOn | undefined> {
     const { option, colour } = part.path
+    const levels = Object.values(part.path)
     // Prices are known for one part at a time.
-    if (option && (colour || option.index < 0)) return desk.beforeOptions(mat.look, part, option.items, task)
+    if (option && (colour || (!part.isLost && levels.some(({ index }) => index < 0))))
+      return desk.beforeOptions(mat.look, part, option.items, task)
     // Everything is asked for in the view from which the bottom was photographed.
     const isAskable =
       mat.look.mode === 'pm' ? part.own && !colour : mat.parts.some(({ named, own }) => named === 'dc' && own)
@@ -108,9 +110,10 @@ export function useMatParts(desk: MatDesk, { plans, line, wornLook }: Around) {
     else if (colour && edition.tellsColours) ui.toast(colour.title, 3000)
   }
 
-  const choose = (part: MatPart, at: keyof MatLevels, to: number) => {
+  function choose(part: MatPart, at: keyof MatLevels, to: number) {
     const mat = taken.value!
-    return line.run((task) => goDown(task, wayOf(mat, part), chooseIn(part.path, at, to)))
+    const tapped = tappedIn(() => part.path, at, to)
+    return () => line.run((task) => goDown(task, wayOf(mat, part), tapped()))
   }
   const takeOut = (part: MatPart) =>
     line.run(async (task) => {
@@ -159,11 +162,11 @@ export function useMatParts(desk: MatDesk, { plans, line, wornLook }: Around) {
       }),
     setLevel(level: 'option' | 'texture', to: number) {
       const part = current.value
-      if (part) return taps.run(level, to, () => choose(part, level, to))
+      if (part) return taps.run(level, to, choose(part, level, to))
     },
     setColour(to: number) {
       const part = current.value
-      if (part) taps.tap('colour', to, () => choose(part, 'colour', to))
+      if (part) taps.tap('colour', to, choose(part, 'colour', to))
     },
     /** The shop has priced an option: the part that wears it is listed with that. */
     reprice(option: number) {

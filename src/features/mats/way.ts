@@ -74,10 +74,12 @@ export function wayDown(
   const { noOptions, noColours } = edition.texts
   let showPrices: PutOn | undefined
 
-  async function offered(task: Task, question: ReturnType<typeof optionQuestion>, none: string) {
+  async function offered(task: Task, question: ReturnType<typeof optionQuestion>, none?: string) {
     task.busy('加载中')
-    const offer = task.take(await ask('getFootAttrs', question, task))
-    return offer && offer.data.length === 0 ? task.stop(none, 3000) : offer
+    const answer = await ask('getFootAttrs', question, task)
+    part.isLost = !answer.ok
+    const offer = task.take(answer)
+    return none && offer?.data.length === 0 ? task.stop(none, 3000) : offer
   }
 
   const offers: Way<MatLevels>['offers'] = {
@@ -108,8 +110,7 @@ export function wayDown(
   }
   const flatOffers: Way<MatLevels>['offers'] = {
     async colour(task) {
-      task.busy('加载中')
-      const offer = task.take(await ask('getFootAttrs', flatColourQuestion(around, part), task))
+      const offer = await offered(task, flatColourQuestion(around, part))
       return offer && ownLevel(offer, part.own?.attr_id5, -1)
     },
   }

@@ -49,6 +49,7 @@ type Tappable =
   | 'part'
   | 'option'
   | 'texture'
+  | 'system'
   | 'colour'
 
 /** What every part of such an editor works with. */

@@ -1,5 +1,5 @@
 import { computed, reactive, shallowRef, watch } from 'vue'
-import { busyIn, chooseIn, chosenOf, goDown, type Path, placeIn, type Way } from '@/editor/choices'
+import { busyIn, chosenOf, goDown, type Path, placeIn, tappedIn, type Way } from '@/editor/choices'
 import type { PutOn, Task, TaskLine } from '@/editor/taskLine'
 import type { PlanDesk } from './desk'
 import { loadAll } from './pictures'
@@ -120,13 +120,16 @@ export function usePlans(
     return { back: files[0]!, front: files[1]!, top: files[2]! }
   }
 
-  const choose = (at: keyof Levels, index: number) =>
-    line.run((task) => goDown(task, wayDown(), chooseIn(path.value, at, index)))
+  /** What a tap does when its turn comes. */
+  function choose(at: keyof Levels, index: number) {
+    const tapped = tappedIn(() => path.value, at, index)
+    return () => line.run((task) => goDown(task, wayDown(), tapped()))
+  }
 
   /** A scheme that was tapped just before isn't wanted any longer. */
   function chooseAbove(at: 'category' | 'plan', index: number) {
     if (taps.underWay('scheme') >= 0) taps.cancel()
-    return taps.run(at, index, () => choose(at, index))
+    return taps.run(at, index, choose(at, index))
   }
 
   /** Why there is no look to go on with. */
@@ -176,11 +179,10 @@ export function usePlans(
     worn,
     /** Entering the plans; they are asked for until the shape has some. */
     open,
-    /** For steps that the page takes by itself. */
     choose,
     setCategory: (index: number) => chooseAbove('category', index),
     setPlan: (index: number) => chooseAbove('plan', index),
-    setScheme: (index: number) => taps.tap('scheme', index, () => choose('scheme', index)),
+    setScheme: (index: number) => taps.tap('scheme', index, choose('scheme', index)),
     trouble,
     isReady,
     /** Another shape wears nothing yet. */

@@ -156,8 +156,9 @@ export function usePackageEditor(around: AroundStills<PackageDesk>) {
     /** False when there are no zones to colour, or staff would rather keep the parts that they have dressed. */
     async enterZones() {
       const question = { title: '提示', content: '进入色区搭配，当前diy效果将消失', enter: '进入' }
-      if (parts.lines && !(await desk.ui.ask(question))) return false
-      const isEntered = await enter('hue', zones.enter)
+      const hasParts = !!parts.lines
+      if (hasParts && !(await desk.ui.ask(question))) return false
+      const isEntered = await enter('hue', (task) => zones.enter(task, hasParts))
       if (isEntered) parts.drop()
       return isEntered
     },

@@ -1,5 +1,5 @@
 import { computed, reactive, ref, shallowReactive, shallowRef } from 'vue'
-import { chooseIn, chosenOf, goDown, type Path, type Way } from '@/editor/choices'
+import { chosenOf, goDown, type Path, tappedIn, type Way } from '@/editor/choices'
 import type { PutOn, Task } from '@/editor/taskLine'
 import { refuseMismatch } from '@/features/interior/desk'
 import { dress, itemsOfColors, sortItems } from '@/features/interior/rules'
@@ -243,8 +243,10 @@ export function useParts(
       },
     }
   }
-  const choose = (part: DressedPart, at: keyof Levels, to: number) =>
-    tasks.run((task) => goDown(task, wayDown(part, true), chooseIn(part.path, at, to)))
+  function choose(part: DressedPart, at: keyof Levels, to: number) {
+    const tapped = tappedIn(() => part.path, at, to)
+    return () => tasks.run((task) => goDown(task, wayDown(part, true), tapped()))
+  }
 
   const option = computed(
     () => current.value?.path.option?.items.findIndex((o) => isOwn(current.value!, o)) ?? -1,
@@ -298,15 +300,20 @@ export function useParts(
       taps.run('part', line.value!.parts.indexOf(part), () => tasks.run((task) => openPart(task, part))),
     setOption(to: number) {
       const part = current.value
-      if (part) taps.tap('option', to, () => choose(part, 'option', to), 500)
+      if (part) taps.tap('option', to, choose(part, 'option', to), 500)
     },
     /** A further tap on the open system folds its colours away. */
     setSystem(to: number) {
       const part = current.value
       if (!part) return
-      isColumnOut.value = to !== part.path.system?.index || !isColumnOut.value
-      const path = chooseIn(part.path, 'system', to)
-      part.path = { ...path, colour: { items: chosenOf(path.system)?.data ?? [], index: -1 } }
+      const tapped = tappedIn(() => part.path, 'system', to)
+      return taps.run('system', to, () => {
+        const path = tapped()
+        if (!path) return
+        const system = path.system!
+        isColumnOut.value = system.index !== part.path.system!.index || !isColumnOut.value
+        part.path = { ...path, colour: { items: chosenOf(system)!.data, index: -1 } }
+      })
     },
     async setColour(to: number) {
       const [part, wanted] = [current.value, colours.value[to]]
@@ -314,7 +321,7 @@ export function useParts(
       // A covering that was tapped just before is put on first, then this colour of it.
       if (taps.underWay('option') >= 0) await taps.finish()
       const index = colours.value.findIndex(({ named }) => named === wanted.named)
-      if (part === current.value && index >= 0) taps.tap('colour', index, () => choose(part, 'colour', index))
+      if (part === current.value && index >= 0) taps.tap('colour', index, choose(part, 'colour', index))
     },
   })
 }

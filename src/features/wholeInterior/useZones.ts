@@ -54,8 +54,9 @@ export function useZones({ ask, taps, onLook }: PackageDesk, { car, plans, line 
     return zones.some(colourOf) ? zones : task.stop(NO_ZONES, 2000)
   }
 
-  /** The zones begin with the scheme, ready to be drawn. */
-  async function enter(task: Task): Promise<PutOn | undefined> {
+  /** The zones begin with the scheme, ready to be drawn, and stay as they are until another one is put on. */
+  async function enter(task: Task, isAnew: boolean): Promise<PutOn | undefined> {
+    if (list.value && !isAnew) return () => {}
     task.progress(PROGRESS)
     const zones = await load(task)
     if (!zones) return

@@ -1,12 +1,12 @@
 import { computed, reactive, ref, shallowReactive, shallowRef } from 'vue'
 import {
   busyIn,
-  chooseIn,
   chosenOf,
   goDown,
   type Level,
   type Path,
   placeIn,
+  tappedIn,
   type Way,
 } from '@/editor/choices'
 import { useTaps } from '@/editor/taps'
@@ -276,8 +276,13 @@ export function useDesigner({ ask, ui, hasFamilies, saved, refused }: Around) {
 
   const wornOf = (level: DesignerLevel): Level<unknown> | undefined =>
     part.value?.layer ? part.value.worn[level] : undefined
-  const descend = (on: DesignerPart, to: Path<DesignerLevels>) =>
+  const descend = (on: DesignerPart, to: Path<DesignerLevels> | undefined) =>
     line.run((task) => goDown(task, way(on), to))
+  function choose(level: DesignerLevel, to: number) {
+    const on = part.value!
+    const tapped = tappedIn(() => on.path, level, to)
+    return () => descend(on, tapped())
+  }
 
   return reactive({
     cars,
@@ -316,14 +321,8 @@ export function useDesigner({ ask, ui, hasFamilies, saved, refused }: Around) {
       if (on.layer) on.path = on.worn
       else await descend(on, {})
     },
-    set(level: Exclude<DesignerLevel, 'colour'>, to: number) {
-      const on = part.value!
-      return taps.run(level, to, () => descend(on, chooseIn(on.path, level, to)))
-    },
-    setColour(to: number) {
-      const on = part.value!
-      taps.tap('colour', to, () => descend(on, chooseIn(on.path, 'colour', to)))
-    },
+    set: (level: Exclude<DesignerLevel, 'colour'>, to: number) => taps.run(level, to, choose(level, to)),
+    setColour: (to: number) => taps.tap('colour', to, choose('colour', to)),
     /** Waits for what was tapped. */
     settled: async () => (await taps.finish()) && (await line.settled()),
     /** The page goes: whatever still loads is dropped. */
