@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { chooseIn, chosenOf, goDown, type Path, type Way } from './choices'
+import { chooseIn, chosenOf, goDown, type Path, tappedIn, type Way } from './choices'
 import { taskLine } from './taskLine'
 import { testUi } from '../../tests/testUi'
 
@@ -79,4 +79,13 @@ test('a choice that was overtaken opens nothing and puts nothing on', async () =
   answer()
   await first
   expect(look.worn).toBe('carpet plain blue')
+})
+
+test('what was tapped is looked up in the list that lies open when its turn comes', () => {
+  let path: Path<{ plan: { id: number } }> = { plan: { items: [{ id: 7 }, { id: 8 }], index: 0 } }
+  const tapped = tappedIn(() => path, 'plan', 1)
+  path = { plan: { items: [{ id: 8 }, { id: 9 }], index: 1 } }
+  expect(tapped()).toEqual({ plan: { items: path.plan!.items, index: 0 } })
+  path = { plan: { items: [{ id: 5 }, { id: 6 }], index: 0 } }
+  expect(tapped()).toBeUndefined()
 })

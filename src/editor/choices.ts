@@ -68,7 +68,7 @@ export function chooseIn<Levels extends object>(path: Path<Levels>, at: keyof Le
 
 const keyOf = (thing: unknown) => {
   const { id, title } = (thing ?? {}) as { id?: unknown; title?: unknown }
-  return id ?? title
+  return id ?? title ?? thing
 }
 /**
  * The path to what was tapped, for when its turn comes. A tap carries the thing, not its place: where another list lies

@@ -1,5 +1,5 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { chooseIn, chosenOf, goDown, type Path, type Way } from '@/editor/choices'
+import { chooseIn, chosenOf, goDown, type Path, tappedIn, type Way } from '@/editor/choices'
 import type { PutOn, Task, TaskLine } from '@/editor/taskLine'
 import { typeIdToType } from '@/net/attributeTypes'
 import { wordOf } from '@/net/reply'
@@ -272,17 +272,13 @@ export function useParts(desk: Desk, around: Around) {
     }
   }
 
-  /**
-   * What was tapped, wherever it stands by the time its turn comes: a tap that came before may have changed the lists. In
-   * another part it isn't meant, though that may have a sub-part of the same name.
-   */
+  /** What was tapped. In another part it isn't meant, though that may have a sub-part of the same name. */
   function tapped(name: keyof Levels, index: number) {
-    const { part, path } = open.value!
-    const id = path[name]?.items[index]?.id
+    const { part } = open.value!
+    const find = tappedIn(() => (open.value?.part === part ? open.value.path : {}), name, index)
     return () => {
-      const at = open.value
-      const place = at?.part === part ? (at.path[name]?.items.findIndex((item) => item.id === id) ?? -1) : -1
-      return place < 0 ? undefined : { at: at!, path: chooseIn(at!.path, name, place) }
+      const path = find()
+      return path && { at: open.value!, path }
     }
   }
   function choose(name: keyof Levels, index: number) {

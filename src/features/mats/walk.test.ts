@@ -19,7 +19,7 @@ const priceOf = (attrs: string) =>
     0,
   )
 
-async function open(chance: Chance, menu: 'plans' | 'parts') {
+const open = (menu: 'plans' | 'parts') => async (chance: Chance) => {
   const desk = matDesk('foot', { cars, tabs: [{ title: '360', child: series }], chance })
   // Some parts go with some others only.
   Object.assign(desk.answers, {
@@ -37,7 +37,7 @@ async function open(chance: Chance, menu: 'plans' | 'parts') {
   const look = () => [names(), desk.share()]
   return { ...desk, names, look, staff: staff({ ...desk, menus, menu, look }) }
 }
-type Desk = Awaited<ReturnType<typeof open>>
+type Desk = Awaited<ReturnType<ReturnType<typeof open>>>
 
 const choose = (level: 'option' | 'texture' | 'colour') =>
   oneOf('parts', ({ parts }: Desk['editor']) => {
@@ -54,59 +54,56 @@ const LEVELS = ['attr_name3', 'attr_name6', 'attr_name4', 'attr_name7', 'attr_na
 const pictureOf = (row: MatChoice, { id, named }: Shape, plan: Plan) =>
   `${id}/jd-suv-${named}-${plan.named}-zj-${LEVELS.map((level) => row[level]).join('-')}.png`
 
-test.each(['plans', 'parts'] as const)(
-  'whatever staff tap, from the %s on, a floor’s mark, picture, name, list and price tell the same look',
-  (menu) =>
-    walkByChance<Desk>({
-      open: (chance) => open(chance, menu),
-      leave: ({ ui }) => ui.end(),
-      taps: {
-        ...planTaps,
-        part: oneOf('parts', ({ parts }) => {
-          const things = (parts.list ?? []).filter(({ isOffered }) => isOffered)
-          return {
-            things,
-            tap: (at) => parts.setPart(parts.list!.indexOf(things[at]!)),
-            worn: () => parts.current,
-          }
-        }),
-        option: choose('option'),
-        texture: choose('texture'),
-        colour: choose('colour'),
-      },
-      look: ({ look }) => look(),
-      truths({ editor: { car, plans, parts }, names, failed, staff, share }) {
-        staff.check()
-        const isPhoto = (name: string) => /^(floor|seats)/.test(name)
-        for (const photo of names().filter(isPhoto)) expect(photo).toContain((car.stock as MatStock).id)
+test('whatever staff tap, a floor’s mark, picture, name, list and price tell the same look', () =>
+  walkByChance<Desk>({
+    starts: { plans: open('plans'), parts: open('parts') },
+    leave: ({ ui }) => ui.end(),
+    taps: {
+      ...planTaps,
+      part: oneOf('parts', ({ parts }) => {
+        const things = (parts.list ?? []).filter(({ isOffered }) => isOffered)
+        return {
+          things,
+          tap: (at) => parts.setPart(parts.list!.indexOf(things[at]!)),
+          worn: () => parts.current,
+        }
+      }),
+      option: choose('option'),
+      texture: choose('texture'),
+      colour: choose('colour'),
+    },
+    look: ({ look }) => look(),
+    truths({ editor: { car, plans, parts }, names, failed, staff, share }) {
+      staff.check()
+      const isPhoto = (name: string) => /^(floor|seats)/.test(name)
+      for (const photo of names().filter(isPhoto)) expect(photo).toContain((car.stock as MatStock).id)
 
-        const record = share()
-        if (typeof record === 'string') {
-          expect([plans.markedPlan, plans.schemeTitle]).toEqual([-1, undefined])
-          return
-        }
-        const [shape, plan] = [car.shape!, plans.plan!]
-        expect([record.product_id, record.plan_title]).toEqual([
-          shape.id,
-          `${plans.category!.title} ${plan.title}`,
-        ])
-        const pictures = names().filter((name) => !isPhoto(name))
-        if (!parts.isSeen) {
-          const own = `${shape.id}/${plans.scheme!.title}-`
-          expect(record.back_img).toContain(own)
-          // One of its two layers may be missing.
-          expect(pictures.filter((name) => !name.startsWith(own))).toEqual([])
-          return
-        }
-        const isDrawn = ({ attr_id3 }: MatChoice) =>
-          parts.list!.some(
-            ({ attr_id, layer, isLifted }) => attr_id === attr_id3 && layer !== NO_LAYER && !isLifted,
-          )
-        expect(parts.list!.filter(({ isOffered, layer }) => layer && !isOffered)).toEqual([])
-        const rows = record.list_arr as MatChoice[]
-        expect(pictures).toEqual(rows.filter(isDrawn).map((row) => pictureOf(row, shape, plan)))
-        if (parts.price !== undefined || !failed.times)
-          expect(parts.price).toBe(priceOf(priceQuestion(parts.listed()).attrs))
-      },
-    }),
-)
+      const record = share()
+      if (typeof record === 'string') {
+        expect([plans.markedPlan, plans.schemeTitle]).toEqual([-1, undefined])
+        return
+      }
+      const [shape, plan] = [car.shape!, plans.plan!]
+      expect([record.product_id, record.plan_title]).toEqual([
+        shape.id,
+        `${plans.category!.title} ${plan.title}`,
+      ])
+      const pictures = names().filter((name) => !isPhoto(name))
+      if (!parts.isSeen) {
+        const own = `${shape.id}/${plans.scheme!.title}-`
+        expect(record.back_img).toContain(own)
+        // One of its two layers may be missing.
+        expect(pictures.filter((name) => !name.startsWith(own))).toEqual([])
+        return
+      }
+      const isDrawn = ({ attr_id3 }: MatChoice) =>
+        parts.list!.some(
+          ({ attr_id, layer, isLifted }) => attr_id === attr_id3 && layer !== NO_LAYER && !isLifted,
+        )
+      expect(parts.list!.filter(({ isOffered, layer }) => layer && !isOffered)).toEqual([])
+      const rows = record.list_arr as MatChoice[]
+      expect(pictures).toEqual(rows.filter(isDrawn).map((row) => pictureOf(row, shape, plan)))
+      if (parts.price !== undefined || !failed.times)
+        expect(parts.price).toBe(priceOf(priceQuestion(parts.listed()).attrs))
+    },
+  }))

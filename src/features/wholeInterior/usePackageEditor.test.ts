@@ -21,6 +21,9 @@ test('zones stand by type, each in the scheme’s colour, and take another one a
   await tap(() => editor.zones.setColour(1))
   expect(editor.plans.markedScheme).toBe(-1)
   expect(covers).toEqual([])
+  // Looking at the plans takes nothing away.
+  await tap(editor.enterPlans)
+  await tap(editor.enterZones)
   expect(share('<p>')).toMatchObject({
     type: 'hue',
     color_title: '色10 + 色20 + 色30 + 色91',

@@ -10,7 +10,7 @@ import { packageDesk, scheme } from '../../../tests/packageDesk'
 import { oneOf, planTaps, staff } from '../../../tests/stillDesk'
 import type { PackageScheme } from './types'
 
-async function open(chance: Chance, menu: 'plans' | 'zones' | 'parts') {
+const open = (menu: 'plans' | 'zones' | 'parts') => async (chance: Chance) => {
   const desk = packageDesk({ chance })
   const { editor, names, share, answers } = desk
   answers.getShopColors = () => [scheme(1), scheme(2)]
@@ -26,7 +26,7 @@ async function open(chance: Chance, menu: 'plans' | 'zones' | 'parts') {
   const look = () => [names(), share('<p>'), share()]
   return { ...desk, look, staff: staff({ ...desk, menus, menu, look }) }
 }
-type Desk = Awaited<ReturnType<typeof open>>
+type Desk = Awaited<ReturnType<ReturnType<typeof open>>>
 
 /** The layers of parts that a list tells of, the lowest first. */
 function partPictures(lines: (PartGroup | string)[], product: string) {
@@ -44,102 +44,97 @@ function partPictures(lines: (PartGroup | string)[], product: string) {
 
 const namesOf = (things: Set<unknown>) => [...things].map((thing) => (thing as { named?: string }).named)
 
-test.each(['plans', 'zones', 'parts'] as const)(
-  'whatever staff tap, from the %s on, a whole interior’s mark, picture, name and list tell the same look',
-  (menu) =>
-    walkByChance<Desk>({
-      open: (chance) => open(chance, menu),
-      leave: ({ ui }) => ui.end(),
-      taps: {
-        ...planTaps,
-        stock: oneOf('cars', ({ car }) => ({
-          things: car.shape!.interior,
-          tap: car.showStock,
-          worn: () => car.stock,
-        })),
-        zone: oneOf('zones', ({ zones }) => ({
-          things: zones.list ?? [],
-          tap: zones.setZone,
-          worn: () => zones.current,
-        })),
-        zoneColour: oneOf('zones', ({ zones }) => ({
-          things: zones.current?.data ?? [],
-          tap: zones.setColour,
-          worn: () => zones.current!.data[zones.current!.pick],
-        })),
-        line: oneOf('parts', ({ parts }) => ({
-          things: parts.line ? [] : (parts.lines ?? []),
-          tap: (at) => parts.setLine(parts.lines![at]!),
-          worn: () => parts.line,
-        })),
-        allLines: oneOf('parts', ({ parts }) => ({
-          things: parts.line ? ['all'] : [],
-          tap: parts.leaveLine,
-          worn: () => (parts.line ? undefined : 'all'),
-        })),
-        part: oneOf('parts', ({ parts }) => ({
-          things: parts.line ? parts.parts : [],
-          tap: (at) => parts.setPart(parts.parts[at]!),
-          worn: () => parts.current,
-        })),
-        option: oneOf('parts', ({ parts }) => {
-          const part = parts.current
-          const things = part?.path.option?.items ?? []
-          return {
-            things,
-            tap: parts.setOption,
-            worn: () => things.find(({ id }) => id === part!.item.attr_id4),
-          }
-        }),
-        system: oneOf('parts', ({ parts }) => {
-          const part = parts.current
-          return {
-            things: part?.path.system?.items ?? [],
-            tap: parts.setSystem,
-            worn: () => chosenOf(part!.path.system),
-          }
-        }),
-        colour: oneOf('parts', ({ parts }) => {
-          const part = parts.current
-          const things = parts.colours
-          return {
-            things,
-            tap: parts.setColour,
-            worn: () => things.find(({ named }) => named === part!.item.attr_name5),
-          }
-        }),
-      },
-      look: ({ look }) => look(),
-      truths({ editor, names, staff, share }) {
-        staff.check()
-        const { car, plans, zones, kind } = editor
-        const record = share('<p>')
-        if (typeof record === 'string') {
-          expect([plans.markedPlan, kind]).toEqual([-1, 'plan'])
-          return
+test('whatever staff tap, a whole interior’s mark, picture, name and list tell the same look', () =>
+  walkByChance<Desk>({
+    starts: { plans: open('plans'), zones: open('zones'), parts: open('parts') },
+    leave: ({ ui }) => ui.end(),
+    taps: {
+      ...planTaps,
+      stock: oneOf('cars', ({ car }) => ({
+        things: car.shape!.interior,
+        tap: car.showStock,
+        worn: () => car.stock,
+      })),
+      zone: oneOf('zones', ({ zones }) => ({
+        things: zones.list ?? [],
+        tap: zones.setZone,
+        worn: () => zones.current,
+      })),
+      zoneColour: oneOf('zones', ({ zones }) => ({
+        things: zones.current?.data ?? [],
+        tap: zones.setColour,
+        worn: () => zones.current!.data[zones.current!.pick],
+      })),
+      line: oneOf('parts', ({ parts }) => ({
+        things: parts.line ? [] : (parts.lines ?? []),
+        tap: (at) => parts.setLine(parts.lines![at]!),
+        worn: () => parts.line,
+      })),
+      allLines: oneOf('parts', ({ parts }) => ({
+        things: parts.line ? ['all'] : [],
+        tap: parts.leaveLine,
+        worn: () => (parts.line ? undefined : 'all'),
+      })),
+      part: oneOf('parts', ({ parts }) => ({
+        things: parts.line ? parts.parts : [],
+        tap: (at) => parts.setPart(parts.parts[at]!),
+        worn: () => parts.current,
+      })),
+      option: oneOf('parts', ({ parts }) => {
+        const part = parts.current
+        const things = part?.path.option?.items ?? []
+        return {
+          things,
+          tap: parts.setOption,
+          worn: () => things.find(({ id }) => id === part!.item.attr_id4),
         }
-        const { id } = plans.scheme as PackageScheme
-        expect(record).toMatchObject({
-          type: kind,
-          product_id: car.shape!.id,
-          plan_id: plans.plan!.id,
-          color_title: editor.colour,
-        })
-        const stock = car.stockIndex
-        const pictures = {
-          plan: () => `in${id} top${id} carSeats${stock} seats${id}`.split(' '),
-          hue: () => zones.colours.map((colour) => colour!.productHueImage![0]!.image_path),
-          diy: () => partPictures(share().list_arr, `${car.shape!.named}-${plans.plan!.named}`),
+      }),
+      system: oneOf('parts', ({ parts }) => {
+        const part = parts.current
+        return {
+          things: part?.path.system?.items ?? [],
+          tap: parts.setSystem,
+          worn: () => chosenOf(part!.path.system),
         }
-        expect(names().split(' ')).toEqual([`car${stock}`, ...pictures[kind]()])
-        // Nobody wears what wasn't tapped.
-        const own = zones.colours.flatMap((colour) => colour!.hueGroup)
-        const known = new Set([...own.map((item) => item.attr_name5), ...namesOf(staff.tapped)])
-        const worn =
-          editor.parts.lines?.flatMap(({ parts }) => parts.map(({ item }) => item.attr_name5)) ?? []
-        expect(worn.filter((colour) => !known.has(colour))).toEqual([])
-        if (kind === 'hue')
-          expect(editor.colour).toBe(zones.colours.map((colour) => colour!.title).join(' + '))
-      },
-    }),
-)
+      }),
+      colour: oneOf('parts', ({ parts }) => {
+        const part = parts.current
+        const things = parts.colours
+        return {
+          things,
+          tap: parts.setColour,
+          worn: () => things.find(({ named }) => named === part!.item.attr_name5),
+        }
+      }),
+    },
+    look: ({ look }) => look(),
+    truths({ editor, names, staff, share }) {
+      staff.check()
+      const { car, plans, zones, kind } = editor
+      const record = share('<p>')
+      if (typeof record === 'string') {
+        expect([plans.markedPlan, kind]).toEqual([-1, 'plan'])
+        return
+      }
+      const { id } = plans.scheme as PackageScheme
+      expect(record).toMatchObject({
+        type: kind,
+        product_id: car.shape!.id,
+        plan_id: plans.plan!.id,
+        color_title: editor.colour,
+      })
+      const stock = car.stockIndex
+      const pictures = {
+        plan: () => `in${id} top${id} carSeats${stock} seats${id}`.split(' '),
+        hue: () => zones.colours.map((colour) => colour!.productHueImage![0]!.image_path),
+        diy: () => partPictures(share().list_arr, `${car.shape!.named}-${plans.plan!.named}`),
+      }
+      expect(names().split(' ')).toEqual([`car${stock}`, ...pictures[kind]()])
+      // Nobody wears what wasn't tapped.
+      const own = zones.colours.flatMap((colour) => colour!.hueGroup)
+      const known = new Set([...own.map((item) => item.attr_name5), ...namesOf(staff.tapped)])
+      const worn = editor.parts.lines?.flatMap(({ parts }) => parts.map(({ item }) => item.attr_name5)) ?? []
+      expect(worn.filter((colour) => !known.has(colour))).toEqual([])
+      if (kind === 'hue') expect(editor.colour).toBe(zones.colours.map((colour) => colour!.title).join(' + '))
+    },
+  }))
