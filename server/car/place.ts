@@ -9,7 +9,7 @@ import { clamp, mix, norm, smooth } from './shapes'
 const SUN_FLAT = norm(SUN[0], SUN[2])
 
 /** How much a direction leans towards the sunny side: -1 to 1. */
-const sunny = (dx: number, dz: number) => (dx * SUN[0] + dz * SUN[2]) / SUN_FLAT
+export const sunny = (dx: number, dz: number) => (dx * SUN[0] + dz * SUN[2]) / SUN_FLAT
 
 /** A number from 0 to 1 for a pair of whole ones. */
 function hash(x: number, y: number): number {
@@ -43,7 +43,7 @@ const blend = (to: Colour, [r, g, b]: readonly number[], share: number) => {
   to[2] = mix(to[2], b!, share)
 }
 
-function sky(dx: number, dy: number, dz: number, to: Colour) {
+export function sky(dx: number, dy: number, dz: number, to: Colour) {
   const near = clamp(dx * SUN[0] + dy * SUN[1] + dz * SUN[2], 0, 1)
   const side = 0.5 + 0.5 * sunny(dx, dz)
   const high = Math.pow(clamp(dy, 0, 1), 0.55)
@@ -78,37 +78,35 @@ function upright([nx, nz, distance]: readonly [number, number, number], dx: numb
   return { along: (nx * dz - nz * dx) * t, height: EYES + dy * t, t }
 }
 
+/** The sea mirrors the sky, broken by waves that lie closer the farther away they are. */
+export function sea(dx: number, dy: number, dz: number, to: Colour) {
+  const far = 1 / (0.012 - dy)
+  const wave = noise(dx * far * 0.5, dz * far * 0.5) - 0.5
+  sky(dx, 0.03 - dy * 0.9 + 0.1 * Math.abs(wave), dz, to)
+  blend(to, [0.035, 0.15, 0.22], 0.8 - 0.3 * smooth(-0.05, 0, dy) + 0.3 * wave)
+}
 /** Hills, the farthest first: height, where they rise from the sea, and how much haze lies before them. */
 const HILLS = [
   [0.15, -0.5, 0.74],
   [0.11, -0.12, 0.42],
   [0.065, 0.3, 0.16],
 ] as const
-
-function outside(dx: number, dy: number, dz: number, to: Colour): void {
-  const side = 0.5 + 0.5 * sunny(dx, dz)
-  const inland = Math.atan2(-dx, -dz)
-  if (dy >= 0) sky(dx, dy, dz, to)
-  else {
-    // The sea mirrors the sky, broken by waves that lie closer the farther away they are.
-    const far = 1 / (0.012 - dy)
-    const wave = noise(dx * far * 0.5, dz * far * 0.5) - 0.5
-    sky(dx, 0.03 - dy * 0.9 + 0.1 * Math.abs(wave), dz, to)
-    const glitter =
-      Math.pow(clamp(sunny(dx, dz), 0, 1), 40) * smooth(0.02, 0.3, noise(dx * far * 3, dz * far * 3) - 0.45)
-    blend(to, [0.035, 0.15, 0.22], 0.8 - 0.3 * smooth(-0.05, 0, dy) + 0.3 * wave)
-    to[0] += 1.6 * glitter
-    to[1] += 1.2 * glitter
-    to[2] += 0.7 * glitter
-  }
-  // Headlands in the haze, higher towards the land.
+/** Headlands in the haze; `risen` tells which part of its height a hill has at this turn. */
+export function headlands(
+  turn: number,
+  dy: number,
+  side: number,
+  to: Colour,
+  risen = (from: number) => smooth(from, from + 0.7, turn),
+) {
+  if (dy < -0.002) return
   for (const [size, from, haze] of HILLS) {
+    const rise = risen(from)
     const ridge =
-      size * smooth(from, from + 0.7, inland) * (0.55 + 0.9 * billows(inland * 2.6 + size * 90, 3)) +
-      0.004 * noise(inland * 50, size * 50)
-    if (dy < -0.002 || inland < from || dy > ridge + 0.003) continue
+      size * rise * (0.55 + 0.9 * billows(turn * 2.6 + size * 90, 3)) + 0.004 * noise(turn * 50, size * 50)
+    if (!rise || dy > ridge + 0.003) continue
     // Woods and slopes show a little through the haze.
-    const slope = 1 + (1.2 - haze) * (billows(inland * 11, dy * 45 + size * 30) - 0.5)
+    const slope = 1 + (1.2 - haze) * (billows(turn * 11, dy * 45 + size * 30) - 0.5)
     const hill = [0.07 + haze * (0.24 + 0.5 * side), 0.12 + haze * (0.36 + 0.18 * side), 0.17 + haze * 0.5]
     blend(
       to,
@@ -116,6 +114,22 @@ function outside(dx: number, dy: number, dz: number, to: Colour): void {
       smooth(0.003, -0.003, dy - ridge),
     )
   }
+}
+
+function outside(dx: number, dy: number, dz: number, to: Colour): void {
+  const side = 0.5 + 0.5 * sunny(dx, dz)
+  if (dy >= 0) sky(dx, dy, dz, to)
+  else {
+    sea(dx, dy, dz, to)
+    const far = 3 / (0.012 - dy)
+    const glitter =
+      Math.pow(clamp(sunny(dx, dz), 0, 1), 40) * smooth(0.02, 0.3, noise(dx * far, dz * far) - 0.45)
+    to[0] += 1.6 * glitter
+    to[1] += 1.2 * glitter
+    to[2] += 0.7 * glitter
+  }
+  // Higher towards the land.
+  headlands(Math.atan2(-dx, -dz), dy, side, to)
   const house = upright(HOUSES, dx, dy, dz)
   if (house && house.height > 0 && Math.abs(house.along) < 80) {
     const { along, height } = house

@@ -8,8 +8,8 @@ import { type ModelNode, nodesOf } from './glb'
 import { type LiveryName, liverySheet } from './liveries'
 import { GROUND } from './measures'
 import { type Camera, type Dress, meshesOf, photograph, raysOf } from './photo'
-import { type Colour, grain, JPEG, scaled } from './scenery'
-import { SCENES, studioFloor } from './scenes'
+import { type CarScene, grain, JPEG } from './scenery'
+import { SCENES } from './scenes'
 import { shapeOf } from './shape'
 import { sheenOf } from './sheens'
 import { type Finish, FINISHES, sheetOf, surfaceOf } from './surfaces'
@@ -112,8 +112,8 @@ function withKit(car: ModelNode[], name: KitName): ModelNode[] {
 }
 
 type Size = readonly [width: number, height: number]
-/** What a camera sees where nothing stands. */
-function backdrop(camera: Camera, [width, height]: Size, look: (ray: Point) => Colour) {
+/** What a camera sees of a scene where nothing stands. */
+function backdrop(camera: Camera, [width, height]: Size, scene: CarScene) {
   const { ahead, aside, up } = raysOf(camera)
   const reach = (2 * Math.tan((camera.wide * Math.PI) / 360)) / width
   const pixels = Buffer.alloc(width * height * 3)
@@ -123,17 +123,21 @@ function backdrop(camera: Camera, [width, height]: Size, look: (ray: Point) => C
       (height / 2 - Math.floor(i / width) - 0.5) * reach,
     ]
     const ray = unit([0, 1, 2].map((k) => ahead[k]! + aside[k]! * x + up[k]! * y) as Point)
-    look(ray).forEach((value, c) => (pixels[i * 3 + c] = 255 * clamp(value + grain(i, c) / 255)))
+    scene
+      .behind(camera.from, ray)
+      .forEach((value, c) => (pixels[i * 3 + c] = 255 * clamp(value + grain(i, c) / 255)))
   }
   return sharp(pixels, { raw: { width, height, channels: 3 } })
 }
 
-/** A car's photograph before its scene. */
+/** Low enough to see what lies around. */
+const IN_SCENE: Camera = { from: [270, 8, 388], to: [0, 3, 0], wide: 27 }
+/** A car's photograph in its scene. */
 async function sceneCover(name: string, car: ModelNode[], colour = '8f979e'): Promise<Buffer> {
   const scene = SCENES[name]!
-  const far = { ...THREE_QUARTERS, wide: THREE_QUARTERS.wide * 1.6 }
-  const photo = await photograph(meshesOf(car, await wearing({ colour })), THREE_QUARTERS, scene, SIZE)
-  return backdrop(far, SIZE, (ray) => scaled(scene.sky(ray), 0.88))
+  const photo = await photograph(meshesOf(car, await wearing({ colour })), IN_SCENE, scene, SIZE)
+  return backdrop(IN_SCENE, [SIZE[0] * 2, SIZE[1] * 2], scene)
+    .resize(...SIZE)
     .composite([{ input: photo }])
     .jpeg(JPEG)
     .toBuffer()
@@ -147,13 +151,7 @@ const floors = new Map<number, Sharp>()
 function floorOf(size: Size): Sharp {
   const known = floors.get(size[0])
   if (known) return known.clone()
-  const { studio } = SCENES
-  const { from } = PORTRAIT
-  const floor = backdrop(PORTRAIT, size, (ray) => {
-    if (ray[1] >= 0) return studio!.sky(ray)
-    const far = (GROUND - from[1]) / ray[1]
-    return studioFloor(from[0] + ray[0] * far, from[2] + ray[2] * far)
-  })
+  const floor = backdrop(PORTRAIT, size, SCENES.studio!)
   floors.set(size[0], floor)
   return floor.clone()
 }

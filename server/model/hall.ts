@@ -74,14 +74,15 @@ function wall(along: number, up: number, isLong: boolean, lamps: Lamps): Colour 
   return scaled([0.34, 0.2, 0.115], wash * plank * round)
 }
 
-/** What a look from the middle of the room meets. */
-function look([dx, dy, dz]: Point, lamps: Lamps): Colour {
+const MIDDLE: Point = [0, EYE, 0]
+/** What a look in the room meets. */
+function look([dx, dy, dz]: Point, lamps: Lamps, [ex, ey, ez] = MIDDLE): Colour {
   const far = Math.min(
-    SIZE.x / Math.abs(dx),
-    SIZE.z / Math.abs(dz),
-    dy > 0 ? (SIZE.height - EYE) / dy : -EYE / (dy || -1e-9),
+    (SIZE.x - Math.sign(dx) * ex) / Math.abs(dx),
+    (SIZE.z - Math.sign(dz) * ez) / Math.abs(dz),
+    dy > 0 ? (SIZE.height - ey) / dy : -ey / (dy || -1e-9),
   )
-  const [x, y, z] = [dx * far, EYE + dy * far, dz * far]
+  const [x, y, z] = [ex + dx * far, ey + dy * far, ez + dz * far]
   if (y > SIZE.height - 1e-3) return ceiling(x, z, lamps)
   if (y < 1e-3) return ground(x, z)
   return Math.abs(x) > SIZE.x - 1e-3 ? wall(z, y, true, lamps) : wall(x, y, false, lamps)
@@ -113,6 +114,7 @@ async function side(
 export const hall: CarScene = {
   light: (direction) => scaled(look(direction, 'soft'), 1.15),
   sky: (direction) => shown(look(direction, 'sharp')),
+  behind: ([x, y, z], ray) => shown(look(ray, 'sharp', [x / SCALE, (y - GROUND) / SCALE, z / SCALE])),
   ground() {
     const { x, z, height } = SIZE
     const place = (t: number, half: number) => (clamp(t) * 2 - 1) * half

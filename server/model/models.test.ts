@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest'
 import type { NodeEntry } from '../../src/engine/model/materialFile'
+import { type Point, unit } from './blend'
+import { OUTSIDE } from '../shop/exterior'
 import { brakeNodes, carNodes, wheelNodes } from './car'
 import type { ModelNode } from './glb'
 import { GROUND } from './measures'
+import { SCENES } from './scenes'
 import { shapeOf } from './shape'
 import { brakeSurfaces, carSurfaces, wheelSurfaces } from './surfaces'
 
@@ -51,4 +54,32 @@ test('wheels and brakes wear what their files tell, and stand around their own m
   expect(surfaces(entriesOf((await brakeSurfaces()).data))).toEqual(expect.arrayContaining(meshes(brakes)))
   const tyre = wheels[0]!.children!.find(({ name }) => name === 'tyre_01')!.part!
   expect(wheels[0]!.at![1] - Math.max(...tyre.points.map(([, y]) => y))).toBeCloseTo(GROUND, 0)
+})
+
+test.each(['sedan', 'suv', 'van'] as const)('the lowest %s has its tyres under the bonnet', (body) => {
+  const nodes = carNodes(body, true)
+  const paint = nodes.find(({ name }) => name === 'carBody')!.part!
+  const [wheel] = nodes.find(({ name }) => name === 'wheelHub')!.children!
+  const tyre = wheel!.children!.find(({ name }) => name === 'tyre_01')!.part!
+  const [left, up, ahead] = wheel!.at!
+  const top = Math.max(...tyre.points.map(([, y]) => y))
+  const free = tyre.points
+    .filter(([, y]) => y > top - 1)
+    .map(([x, y, z]) => {
+      const isAbove = ([a, , b]: Point) => Math.hypot(a - x - left, b - z - ahead) < 1.5
+      return Math.max(...paint.points.filter(isAbove).map(([, top]) => top)) - y - up
+    })
+    .filter(Number.isFinite)
+  expect(free.length).toBeGreaterThan(10)
+  const lowered = (OUTSIDE.suspension_upper - OUTSIDE.suspension_lower) / 2
+  expect(Math.min(...free)).toBeGreaterThan(lowered + 1)
+})
+
+test.each(['studio', 'evening'])('the ground of the %s ends without a line, all around', (name) => {
+  const scene = SCENES[name]!
+  const look = (turn: number, far: number) =>
+    scene.behind([0, 0, 0], unit([far * Math.cos(turn), GROUND, far * Math.sin(turn)]))
+  // The ground's picture reaches up to here; beyond begins the sky's.
+  for (let turn = 0; turn < 6.3; turn += 0.1)
+    look(turn, 2299).forEach((value, c) => expect(value).toBeCloseTo(look(turn, 2301)[c]!, 1))
 })

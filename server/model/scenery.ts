@@ -15,6 +15,8 @@ export interface CarScene {
   sky: View
   /** Pixels around the sky; a soft one needs few. */
   skyWidth?: number
+  /** The same for a photograph's camera that stands anywhere near the car, and sees the ground, too. */
+  behind(from: Point, ray: Point): Colour
   ground(): Promise<ModelNode[]>
 }
 
@@ -36,21 +38,31 @@ export async function floor(picture: Buffer, radius: number, above = 0): Promise
   part.points.forEach(([x, , z], i) => (part.sheet[i] = [0.5 + x / radius / 2, 0.5 + z / radius / 2]))
   return [{ name: 'floor', part, picture: { body: picture, type: 'image/jpeg' } }]
 }
-export const paint = (side: number, at: (x: number, z: number) => Colour) => {
-  const pixels = Buffer.alloc(side * side * 3)
-  for (let i = 0; i < side * side; i++) {
-    const colour = at(((i % side) + 0.5) / side - 0.5, (Math.floor(i / side) + 0.5) / side - 0.5)
+export const paint = (
+  size: number | readonly [width: number, height: number],
+  at: (x: number, z: number) => Colour,
+) => {
+  const [width, height] = typeof size === 'number' ? [size, size] : size
+  const pixels = Buffer.alloc(width * height * 3)
+  for (let i = 0; i < width * height; i++) {
+    const colour = at(((i % width) + 0.5) / width - 0.5, (Math.floor(i / width) + 0.5) / height - 0.5)
     // A little noise: wide dark gradients would show steps.
     const noise = (Math.imul(i ^ (i >>> 7), 0x9e3779b1) >>> 24) / 128 - 1
     for (let c = 0; c < 3; c++) pixels[i * 3 + c] = Math.round(clamp(colour[c]! + noise / 255) * 255)
   }
-  return sharp(pixels, { raw: { width: side, height: side, channels: 3 } })
+  return sharp(pixels, { raw: { width, height, channels: 3 } })
     .jpeg(JPEG)
     .toBuffer()
 }
 
 /** Wide soft gradients show every saving. */
 export const JPEG = { quality: 95, chromaSubsampling: '4:4:4' }
+
+/** Where a look meets the ground. */
+export function onGround([x, y, z]: Point, [dx, dy, dz]: Point) {
+  const far = dy < 0 ? (GROUND - y) / dy : Infinity
+  return [x + dx * far, z + dz * far] as const
+}
 
 /** Linear light as a screen value. */
 export const shown = ([r, g, b]: Colour): Colour => [screen(r), screen(g), screen(b)]

@@ -3,7 +3,7 @@ import { clamp, cross, dot, minus, mix, type Point, unit } from './blend'
 import { hall } from './hall'
 import { evening } from './evening'
 import { glbOf } from './glb'
-import { blend, type CarScene, type Colour, floor, JPEG, paint, soft } from './scenery'
+import { blend, type CarScene, type Colour, floor, JPEG, onGround, paint, soft } from './scenery'
 
 /** A sheet of light that hangs in the studio and looks at a point. */
 interface Sheet {
@@ -64,7 +64,7 @@ function lit(sheets: Sheet[]) {
 
 /** The car stands in a pool of light; wall and floor meet without an edge. */
 const COVE: Colour = [0.165, 0.175, 0.19]
-export const studioFloor = (x: number, z: number): Colour =>
+const studioFloor = (x: number, z: number): Colour =>
   blend([0.36, 0.375, 0.395], COVE, soft(50, 640, Math.hypot(x, z * 0.85)))
 
 const studioLight = lit(SHEETS)
@@ -78,6 +78,7 @@ const studio: CarScene = {
     return [light * 0.98, light, light * 1.04]
   },
   sky: ([, up]) => blend(COVE, [0.035, 0.038, 0.043], soft(0, 0.4, up)),
+  behind: (from, ray) => (ray[1] < 0 ? studioFloor(...onGround(from, ray)) : studio.sky(ray)),
   skyWidth: 1024,
   ground: async () => {
     const radius = 1100

@@ -413,7 +413,7 @@ export const PLATE = 'uploads/images/badge/plate.png'
 /** What a car's record says of its outside. */
 export const OUTSIDE = {
   mesh_names: 'wheelHub,wheelBrake,shadow',
-  suspension_upper: 6,
-  suspension_lower: -5,
+  suspension_upper: 2,
+  suspension_lower: -2,
   diy_part: 'lip,edge,bars',
 }
