@@ -77,6 +77,21 @@ test('the plans of business vans have a page of their own', async ({ page, shop,
   expect(first!.path).toContain('/111/11107/')
 })
 
+test('a strip that was refused can be asked for again, one without cars says so; both let staff go back', async ({
+  page,
+  shop,
+  openFromHome,
+}) => {
+  await shop.refuse('getCars')
+  await openFromHome(page, '/pages/v2/inOutRefit')
+  await shop.answer('getCars', { list: [] })
+  await page.getByRole('button', { name: '重试' }).tap()
+  await expect(page.getByText('暂无车型')).toBeVisible()
+  await expect(page.getByRole('button', { name: '重试' })).toHaveCount(0)
+  await page.getByRole('button', { name: '返回' }).tap()
+  await isOpen(page, 'pages/v2/index')
+})
+
 test('a catalogue without its lists says so and can be asked again', async ({ page, shop, openPage }) => {
   await shop.answer('getVrBrand', [])
   await openPage(page, '/pages/v2/vrInterior')

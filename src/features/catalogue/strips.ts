@@ -21,8 +21,8 @@ export interface StripTab {
   /** Leads to another page in place of cards. */
   route?: string
 }
-/** What the server has for a strip, or why it has nothing. */
-export type StripContent = { tabs: StripTab[] } | { word: string } | { isLost: true }
+/** What the server has for a strip, which may be nothing, or why it doesn't tell. */
+export type StripContent = { tabs: StripTab[]; word?: string } | { word: string } | { isLost: true }
 
 export interface Strip {
   load(env: CatalogueEnv): Promise<StripContent>
@@ -60,7 +60,7 @@ const series =
     const answer = whole(await ask('getAppearanceBrand'))
     if (!answer.ok) return failed(answer)
     const all = answer.data.push_hot_series ?? []
-    if (!all.length) return { word: '未授权车型' }
+    if (!all.length) return { tabs: [], word: '未授权车型' }
     const fits = (product: CatalogueProduct) => !mode || product.mode === mode
     const card = (product: CatalogueProduct) => ({
       ...withLock(product),
@@ -114,9 +114,9 @@ export const strips = {
       const answer = whole(await ask('getAppearanceBrand'))
       if (!answer.ok) return failed(answer)
       const brands = answer.data.letters[settings.stripBrand.letter]
-      if (!brands?.length) return { word: '未授权车型' }
+      if (!brands?.length) return { tabs: [], word: '未授权车型' }
       const brand = brands.find(({ id }) => id === settings.stripBrand.id)
-      if (!brand) return { word: '未授权坦克车型' }
+      if (!brand) return { tabs: [], word: '未授权坦克车型' }
       return { tabs: [{ title: brand.title, cards: brand.cars.map(withLock) }] }
     },
     opens: () => 'combinedCarousel',
@@ -126,10 +126,8 @@ export const strips = {
     async load() {
       const answer = whole(await ask('getCars'))
       if (!answer.ok) return failed(answer, '获取车型失败')
-      const cars = answer.data.list.filter(({ mode }) => mode === 4)
-      return cars.length
-        ? { tabs: [{ title: '车型', cards: cars.map((car) => cardOf(car)) }] }
-        : { word: '暂未授权车型' }
+      const cards = answer.data.list.filter(({ mode }) => mode === 4).map((car) => cardOf(car))
+      return { tabs: [{ title: '车型', cards }], word: cards.length ? undefined : '暂未授权车型' }
     },
     opens({ account }) {
       const tables = Object.keys(COMBINED) as (keyof typeof COMBINED)[]
@@ -144,7 +142,7 @@ export const strips = {
       const answer = whole(await ask('getVrBrand'))
       if (!answer.ok) return failed(answer)
       const all = answer.data.push_hot_series ?? []
-      if (!all.length) return { word: '未授权车型热门分类' }
+      if (!all.length) return { tabs: [], word: '未授权车型热门分类' }
       const curated = all.filter(({ id }) => id === settings.curatedSeriesId)
       const tabs = (curated.length ? curated : all).map(({ list }) => ({
         title: '车型',

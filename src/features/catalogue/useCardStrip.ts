@@ -18,6 +18,7 @@ export function useCardStrip(strip: Strip) {
   const tab = ref(0)
   const opened = ref(0)
   const failure = ref<'refused' | 'lost'>()
+  const isLoaded = ref(false)
   const showPageLoading = usePageLoading()
   const launch = useLaunch()
   let env: CatalogueEnv | undefined
@@ -34,12 +35,9 @@ export function useCardStrip(strip: Strip) {
       if ('tabs' in content) {
         tabs.value = content.tabs
         if (content.tabs.length) setTab(0)
-      } else if ('word' in content) {
-        failure.value = 'refused'
-        say(content.word)
-      } else {
-        failure.value = 'lost'
-      }
+        isLoaded.value = true
+      } else failure.value = 'word' in content ? 'refused' : 'lost'
+      if ('word' in content && content.word) say(content.word)
     } catch (error) {
       // An answer without its lists.
       console.warn(error)
@@ -85,12 +83,14 @@ export function useCardStrip(strip: Strip) {
     )
   }
 
+  const cards = computed(() => tabs.value[tab.value]?.cards ?? [])
   return {
     tabs,
     tab,
     opened,
     failure,
-    cards: computed(() => tabs.value[tab.value]?.cards ?? []),
+    cards,
+    isEmpty: computed(() => isLoaded.value && !cards.value.length),
     load,
     setTab,
     tapCard,
