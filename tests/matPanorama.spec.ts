@@ -83,6 +83,8 @@ test('staff cut a scheme’s panorama; what goes wrong is told, and the next try
 test('a mat is designed from nothing, priced, listed and seen all around', async ({ page, openPage }) => {
   await openPage(page, 'pages/v2/footMat')
   await tap(page, '底层')
+  // Every family of colours shows what it holds.
+  await expect(page.getByRole('group', { name: '色系' }).locator('.shown')).toHaveCount(5)
   await tap(page, '荔枝纹')
   await tap(page, '￥780')
   await expect(page.getByText('参考价：￥780')).toBeVisible()
