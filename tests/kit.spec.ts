@@ -1,7 +1,7 @@
-import { cpSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { readFileSync, renameSync } from 'node:fs'
 import type { Page } from '@playwright/test'
-import { serveApp } from '../scripts/serveApp'
 import { expect, isOpen, test } from './app'
+import { serveReleases } from './releases'
 
 /** Starts the app on this page in place of the launch page. */
 const startOn = (page: Page, path: string, query: object) =>
@@ -124,53 +124,50 @@ test('pictures that were shown once, and the app itself, are there without a net
   expect(size).toBeGreaterThan(0)
 })
 
-test('an app that is open when the server gets a new release still opens its other pages', async ({
+test('a new release starts without a network once all of it has come, and the one before until then', async ({
   page,
   app,
-  shop,
+  context,
 }, info) => {
   const folder = info.outputPath('release')
-  cpSync('dist', folder, { recursive: true, filter: (path) => !path.endsWith('.map') })
   const settings = async () => (await fetch(`${app.app}/settings.js`)).text()
-  const { origin } = await serveApp({ port: 0, folder, settings })
-  const key = JSON.stringify(await shop.signIn('13800000001'))
-  await page.addInitScript((text) => {
-    localStorage.setItem('kit:sessionKey', text)
-    // The app keeps itself offline after 15 s; here the test says when, or on a slow machine both would.
-    const { setTimeout } = window
-    const withoutKeeping = (task: TimerHandler, ms?: number, ...more: unknown[]) =>
-      ms === 15_000 ? 0 : setTimeout(task, ms, ...more)
-    window.setTimeout = withoutKeeping as typeof setTimeout
-  }, key)
-  await page.goto(origin)
-  /** The id of the release that is kept now, once it isn't the one given. */
-  const keepOffline = (earlier = '') =>
-    page.evaluate(async (earlier) => {
-      const { active } = await navigator.serviceWorker.ready
-      active!.postMessage({ ask: 'keep offline' })
-      for (;;) {
-        const id = await (await caches.match('/release-id'))?.text()
-        if (id && id !== earlier) return id
-        await new Promise((resolve) => setTimeout(resolve, 50))
-      }
-    }, earlier)
-  const id = await keepOffline()
+  const { origin, deploy } = await serveReleases(folder, settings)
+  // A release is kept some seconds after the start: here only when the test lets them pass.
+  await page.clock.install()
+  await page.clock.pauseAt(Date.now() + 1000)
+  const kept = () => page.evaluate(async () => (await caches.match('/release-id'))?.text())
+  const keep = (id: string | RegExp) =>
+    expect(async () => {
+      await page.clock.runFor(15_000)
+      expect(await kept()).toMatch(id)
+    }).toPass()
+  const start = async (version: string, { isOnline = true } = {}) => {
+    // The browser may forget at any time what it keeps by itself.
+    await (await context.newCDPSession(page)).send('Network.clearBrowserCache')
+    await context.setOffline(!isOnline)
+    await page.goto(origin)
+    await isOpen(page, 'pages/index/init')
+    await expect(page.locator('meta[name=version]')).toHaveAttribute('content', version)
+  }
 
-  const worker = readFileSync(`${folder}/sw.js`, 'utf8')
-  writeFileSync(`${folder}/sw.js`, worker.replaceAll(id, 'new').replace(/\/assets\/(?=\w)/g, '/assets/new-'))
-  const assets = `${folder}/assets`
-  for (const name of readdirSync(assets)) renameSync(`${assets}/${name}`, `${assets}/new-${name}`)
-  // The browser may have forgotten what it keeps by itself.
-  await (await page.context().newCDPSession(page)).send('Network.clearBrowserCache')
-  await page.evaluate(async () => {
-    const { serviceWorker } = navigator
-    const changed = new Promise((resolve) => serviceWorker.addEventListener('controllerchange', resolve))
-    await (await serviceWorker.ready).update()
-    await changed
-  })
-  expect(await keepOffline(id)).toBe('new')
-  await page.getByRole('button', { name: '内饰 VR 定制' }).tap()
-  await expect(page.locator('[data-route="pages/v2/vrInterior"]')).toBeVisible()
+  await page.goto(origin)
+  const earlier = (await page.locator('meta[name=version]').getAttribute('content'))!
+  await keep(/./)
+  deploy((await kept())!, 'new')
+  const [, script] = /src="(\/assets\/[^"]+)/.exec(readFileSync(`${folder}/index.html`, 'utf8'))!
+  renameSync(folder + script, `${folder}/late.js`)
+  await start(earlier)
+  renameSync(`${folder}/late.js`, folder + script)
+  await start('new')
+  await start(earlier, { isOnline: false })
+
+  // An app that is open meanwhile goes on with its own pages.
+  await context.setOffline(false)
+  await keep('new')
+  await page.clock.resume()
+  await page.getByRole('button', { name: '重试' }).tap()
+  await isOpen(page, 'pages/session/login')
+  await start('new', { isOnline: false })
 })
 
 for (const path of [

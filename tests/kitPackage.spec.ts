@@ -2,15 +2,16 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { unzipSync, zipSync } from 'fflate'
 import { makePackage } from '../scripts/makePackage'
 import { loadKeys } from '../server/keys'
-import { expect, test } from './app'
+import { expect, isOpen, test } from './app'
+import { serveReleases } from './releases'
 import type { Shop } from './shop'
 
 const make = (version: string, folder = 'dist') =>
   makePackage({ folder, version, key: loadKeys('.data').package })
 
-async function offer(shop: Shop, file: Uint8Array) {
+async function offer(shop: Shop, file: Uint8Array, times = 9) {
   await shop.store('packages/update.zip', Buffer.from(file))
-  await shop.answer('checkUpdate2', { update_code: 1, wgt_path: 'packages/update.zip' }, 9)
+  await shop.answer('checkUpdate2', { update_code: 1, wgt_path: 'packages/update.zip' }, times)
 }
 
 test('an update package is there after the restart, also without a network', async ({
@@ -27,6 +28,42 @@ test('an update package is there after the restart, also without a network', asy
   await page.reload()
   await expect(page.locator('[data-route="pages/index/init"]')).toBeVisible()
   await expect(page.locator('meta[name=version]')).toHaveAttribute('content', '2518.1')
+})
+
+test('an installed package starts the app until a later build of the server has come whole', async ({
+  page,
+  app,
+  shop,
+  context,
+}, info) => {
+  const settings = async () => (await fetch(`${app.app}/settings.js`)).text()
+  const { origin, deploy } = await serveReleases(info.outputPath('release'), settings)
+  await offer(shop, make('2518'), 1)
+  await page.goto(origin)
+  await page.getByRole('button', { name: '确定' }).click()
+  await expect(page.getByText('资源数据：2518')).toBeVisible()
+
+  const [id] = /[\da-f]{16}/.exec(await (await fetch(`${origin}/sw.js`)).text())!
+  deploy(id, 'new')
+  await page.evaluate(async () => {
+    const { serviceWorker } = navigator
+    const changed = new Promise((resolve) => serviceWorker.addEventListener('controllerchange', resolve))
+    await (await serviceWorker.ready).update()
+    await changed
+  })
+  const start = async (version: string) => {
+    await context.setOffline(true)
+    await page.goto(origin)
+    await expect(page.locator('meta[name=version]')).toHaveAttribute('content', version)
+    await isOpen(page, 'pages/index/init')
+    await context.setOffline(false)
+  }
+  await start('2518')
+  await page.evaluate(async () =>
+    (await navigator.serviceWorker.ready).active!.postMessage({ ask: 'keep offline' }),
+  )
+  await expect.poll(() => page.evaluate(async () => !!(await caches.match('/installed')))).toBe(false)
+  await start('new')
 })
 
 const spoiled = (file: Uint8Array, name: string) => {

@@ -3,7 +3,7 @@ import { setPackageKey } from './packages'
 import { startPages } from './pages'
 import type { RegisteredPage } from './stack'
 import type { PageQuery } from './types'
-import { tellWorker, workerReady } from './worker/register'
+import { keepOffline, tellWorker, workerReady } from './worker/register'
 
 /** Long enough for the first pages to have the line to themselves. */
 const KEEP_OFFLINE_AFTER_MS = 15_000
@@ -28,5 +28,5 @@ export async function startKit(o: { pages: RegisteredPage[]; packageKey: string 
   void tellWorker({ ask: 'started', version: resourceVersion() })
   // Browsers clear what an app has stored when the device is full or the app wasn't opened for a while.
   void navigator.storage?.persist?.()
-  setTimeout(() => void tellWorker({ ask: 'keep offline' }), KEEP_OFFLINE_AFTER_MS)
+  setTimeout(() => void keepOffline(), KEEP_OFFLINE_AFTER_MS)
 }

@@ -30,3 +30,17 @@ export async function dropFiles(except?: string): Promise<void> {
 export async function forgetPackage(): Promise<void> {
   await caches.delete(PACKAGES)
 }
+
+/**
+ * The server has built the app anew, and that build replaces the package, or a package could keep every later build from
+ * being seen. Until the build is kept the package may be all that starts without the server.
+ */
+export async function markOutdated(): Promise<void> {
+  await (await records()).delete(FAILED)
+  const current = await installedPackage()
+  if (current) await markInstalled({ ...current, isOutdated: true })
+}
+
+export async function forgetOutdated(): Promise<void> {
+  if ((await installedPackage())?.isOutdated) await forgetPackage()
+}

@@ -13,6 +13,8 @@ export interface InstalledPackage {
   /** Starts of the app from this package until one succeeded. */
   tries: number
   proven: boolean
+  /** A later build of the server takes its place. */
+  isOutdated?: boolean
 }
 
 export type WorkerMessage =

@@ -16,6 +16,25 @@ export async function tellWorker(message: WorkerMessage): Promise<void> {
   active?.postMessage(message)
 }
 
+/** Browsers take their time to look for a worker of a newer release, and only that one keeps it. */
+export async function keepOffline(): Promise<void> {
+  const registration = await navigator.serviceWorker.ready
+  // Fails without a network, which needs no newer one.
+  await registration.update().catch(() => {})
+  const next = registration.installing ?? registration.waiting
+  if (next) await settled(next)
+  await tellWorker({ ask: 'keep offline' })
+}
+
+const settled = (worker: ServiceWorker) =>
+  new Promise<void>((resolve) => {
+    const check = () => {
+      if (worker.state === 'activated' || worker.state === 'redundant') resolve()
+    }
+    worker.addEventListener('statechange', check)
+    check()
+  })
+
 async function start(): Promise<boolean> {
   // Absent where the address is neither https nor this device itself.
   if (!('serviceWorker' in navigator)) return false
