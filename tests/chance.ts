@@ -22,8 +22,11 @@ type Act<D> = (desk: D, pick: (from: number) => number) => unknown
 interface Walk<D extends Desk> {
   /** Places where a walk begins: an editor with its first look. Chance begins once it has one. */
   starts: Record<string, (chance: Chance) => Promise<D>>
-  /** They fall only where no cover lies. `pick(list.length)` chooses what is tapped. */
-  taps: Record<string, Act<D>>
+  /**
+   * They fall only where no cover lies. `pick(list.length)` chooses what is tapped. A function tells what is on the page
+   * at that time, so that more of the taps find something.
+   */
+  taps: Record<string, Act<D>> | ((desk: D) => Record<string, Act<D>>)
   /** What can be done through a cover, too, such as the back key. */
   keys?: Record<string, Act<D>>
   /** All that staff see of the look: mark, picture, name, list and price. A tap that ends with "取消" leaves it alone. */
@@ -35,15 +38,22 @@ interface Walk<D extends Desk> {
 }
 
 /** Long enough for whatever was begun. */
-const ALL_MS = 60_000
+const ALL_MS = 300_000
 const WALKS = Number(process.env.WALKS) || 1000
 const SEED = Number(process.env.SEED) || 20
 
 const arrival = fc.record({
-  afterMs: fc.constantFrom(0, 0, 40, 200, 350, 900, 4000),
+  afterMs: fc.constantFrom(0, 0, 40, 200, 350, 900, 9000),
   comes: fc.constantFrom(true, true, true, true, true, false),
 })
-const pause = fc.constantFrom(0, 60, 310, 310, 1000, 5000, ALL_MS)
+const step = fc.record({
+  act: fc.nat(999),
+  picks: fc.tuple(fc.nat(99), fc.nat(99), fc.nat(99)),
+  pauseMs: fc.constantFrom(0, 60, 310, 1000, 5000, ALL_MS, ALL_MS, ALL_MS),
+})
+type Valued<Arbitrary> = Arbitrary extends fc.Arbitrary<infer Value> ? Value : never
+type Arrival = Valued<typeof arrival>
+type Step = Valued<typeof step>
 
 /**
  * Walks through an editor by chance, on the fake clock: what is tapped when, how long each answer takes and whether it
@@ -51,18 +61,12 @@ const pause = fc.constantFrom(0, 60, 310, 310, 1000, 5000, ALL_MS)
  */
 export async function walkByChance<D extends Desk>({ starts, look, leave, truths, ...acts }: Walk<D>) {
   const keys: Record<string, Act<D>> = { ...acts.keys, ...(leave && { leave }) }
-  const all = { ...acts.taps, ...keys }
-  const step = fc.record({
-    act: fc.constantFrom(...Object.keys(all)),
-    picks: fc.tuple(fc.nat(99), fc.nat(99), fc.nat(99)),
-    pauseMs: pause,
-  })
-  const steps = fc.array(step, { minLength: 1, maxLength: 9 })
+  const steps = fc.array(step, { minLength: 1, maxLength: 9, size: 'max' })
   const arrivals = fc.array(arrival, { minLength: 1, maxLength: 12 })
 
   const start = fc.constantFrom(...Object.keys(starts))
 
-  const walk = fc.asyncProperty(start, steps, arrivals, async (start, steps, arrivals) => {
+  async function walk(trail: string[], steps: Step[], arrivals: Arrival[]) {
     vi.useFakeTimers()
     let isUnderWay = false
     let answers = 0
@@ -73,7 +77,7 @@ export async function walkByChance<D extends Desk>({ starts, look, leave, truths
       if (afterMs) await new Promise((resolve) => setTimeout(resolve, afterMs))
       return comes
     }
-    const desk = await starts[start]!({
+    const desk = await starts[trail[0]!]!({
       answer: async (real) => (await comes()) && real(),
       async question() {
         const isConfirmed = await comes()
@@ -84,12 +88,21 @@ export async function walkByChance<D extends Desk>({ starts, look, leave, truths
     isUnderWay = true
 
     let isSettled = true
-    for (const { act, picks, pauseMs } of steps) {
+    for (const { act: at, picks, pauseMs } of steps) {
+      const taps = typeof acts.taps === 'function' ? acts.taps(desk) : acts.taps
+      // Staff tap more than they turn back.
+      const names = [taps, taps, keys].flatMap(Object.keys)
+      const act = names[at % names.length]!
       if (desk.covers.length > 0 && !(act in keys)) continue
       const before = isSettled && JSON.stringify(look(desk))
       cancelled = 0
-      let picked = 0
-      void all[act]!(desk, (from) => (from > 0 ? picks[picked++ % picks.length]! % from : -1))
+      const picked: number[] = []
+      const pick = (from: number) => {
+        picked.push(from > 0 ? picks[picked.length % picks.length]! % from : -1)
+        return picked.at(-1)!
+      }
+      void { ...taps, ...keys }[act]!(desk, pick)
+      trail.push([act, ...picked, `(${pauseMs} ms)`].join(' '))
       if (act === 'leave') {
         const traces = desk.traces()
         await settle(ALL_MS)
@@ -106,6 +119,20 @@ export async function walkByChance<D extends Desk>({ starts, look, leave, truths
     await settle(ALL_MS)
     expect(desk.covers).toEqual([])
     truths(desk)
+  }
+
+  /** The shortest walk that went wrong, as staff would tell it. */
+  let found = ''
+  const property = fc.asyncProperty(start, steps, arrivals, async (start, ...chances) => {
+    const trail = [start]
+    const broken = vi.spyOn(console, 'error')
+    const play = walk(trail, ...chances).then(() => expect(broken).not.toHaveBeenCalled())
+    await play.catch((error: unknown) => {
+      found = trail.join(', ')
+      throw error
+    })
   })
-  await fc.assert(walk, { numRuns: WALKS, seed: SEED })
+  await fc.assert(property, { numRuns: WALKS, seed: SEED }).catch((cause: unknown) => {
+    throw new Error(found, { cause })
+  })
 }

@@ -136,12 +136,13 @@ export function testDesk({
   }) as unknown as Ask
   /** Looks that were packed, by the share that they belong to. */
   const packed = new Map<number, Seen | undefined>()
-  const sendLook: SendLook = (archive, query) => {
+  const sendLook: SendLook = async (archive, query) => {
     packed.set(query.share_id, seenIn(archive))
     sent.push({ name: 'sendLook', body: query })
     const path = folders.savedLook(accountId, query.share_id).replace(/\/$/, '')
     const data = { file_path: `uploads/zip/${query.share_id}.zip`, unzip_path: path }
-    return result('sendLook', () => Promise.resolve({ ok: true, data, msg: '' }))
+    const taken: ReturnType<SendLook> = Promise.resolve({ ok: true, data, msg: '' })
+    return (await result('sendLook', () => taken)) || noReply()
   }
 
   const { ui, covers, cover, toasts, questions, cancel } = testUi(async () => {

@@ -59,17 +59,18 @@ export function playPanorama({ fetch, note, words }: Around) {
     options: Parameters<Tasks['run']>[0],
     step: string,
     what: unknown,
-    show: (brought: unknown, signal: AbortSignal) => Promise<void> | void,
+    show: (signal: AbortSignal, letGo: Promise<unknown>) => Promise<void> | void,
   ): Promise<Outcome> =>
     tasks.run(options, async ({ signal, progress }) => {
       if (IN_STEPS.has(step)) progress(step, 0, 1)
-      const brought = await fetch(step, what)
+      const letGo = new Promise((resolve) => signal.addEventListener('abort', resolve))
+      const brought = await Promise.race([fetch(step, what), letGo])
       signal.throwIfAborted()
       if (!brought || brought === 'failed') {
         words.toast(`${step}: 加载失败`)
         return false
       }
-      await show(brought, signal)
+      await show(signal, letGo)
       return true
     })
   const showTiles = (step: string, view: PanoramaView) =>
@@ -89,10 +90,10 @@ export function playPanorama({ fetch, note, words }: Around) {
     start: (view: PanoramaView) => showTiles('start', view),
     switchTiles: (view: PanoramaView) => showTiles('swap', view),
     startLayers: (look: LayeredLook) =>
-      run({ scope: 'look' }, 'showLayers', look, async (_, signal) => {
+      run({ scope: 'look' }, 'showLayers', look, async (signal, letGo) => {
         // The base is there. Its layers come one by one, and those that are missing leave gaps.
         seen.look = { kind: 'layers', base: look.base, layers: stacked(look.layers) }
-        await fetch('layers', look.layers)
+        await Promise.race([fetch('layers', look.layers), letGo])
         signal.throwIfAborted()
         isPosed = true
       }),

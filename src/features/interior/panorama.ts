@@ -23,11 +23,15 @@ export function usePanorama({ engine, host, ui, edition }: Desk) {
   let bare = ''
   /** The unchanged interior stands beside the look. The engine ends that by itself when the picture goes. */
   const isComparing = ref(false)
+  /** It makes way for a picture that is being taken, and comes back. */
+  let aside: object | undefined
 
   async function compare(isOn: boolean): Promise<boolean> {
-    if (isOn) isComparing.value = await engine.compare(bare, () => (isComparing.value = false))
-    else await engine.compare(null)
-    return isComparing.value
+    if (!isOn) return engine.compare(null)
+    const isShown = await engine.compare(bare, () => (isComparing.value = false))
+    // One that was overtaken says nothing about the one that overtook it.
+    if (isShown) isComparing.value = true
+    return isShown
   }
 
   /** The picture shows another place: the bare interior follows, if anybody has drawn it there. */
@@ -92,18 +96,21 @@ export function usePanorama({ engine, host, ui, edition }: Desk) {
       else await compare(true)
     },
     async endCompare() {
-      if (isComparing.value) await compare(false)
+      const wasAside = aside
+      aside = undefined
+      if (isComparing.value || wasAside) await compare(false)
     },
     /** The look as a picture; the camera stays where it was taken. */
     async photograph({ signal }: Pick<Task, 'signal'>, pose: CameraPose, size: 'share' | 'cover') {
-      const wasComparing = isComparing.value
       // Half a screen makes half a picture.
-      if (wasComparing) await compare(false)
+      const own = isComparing.value || aside ? (aside = {}) : undefined
+      if (own) await compare(false)
       void engine.pose(pose)
       const ended = new Promise<''>((resolve) => signal.addEventListener('abort', () => resolve('')))
       // Staff who don't wait for it have the comparison back at once.
       const picture = await Promise.race([engine.snapshot(size), ended])
-      if (wasComparing) await compare(true)
+      if (own && own === aside && !ui.left.aborted) await compare(true)
+      if (own === aside) aside = undefined
       return picture
     },
   })

@@ -167,6 +167,7 @@ export function useShare({ ask, host, ui, edition, paths }: Desk, around: Around
     if (!task.isCurrent()) return ENDED
     if (isScheme || !shared.ok) return shared
     const stored = await archive.store(task, shared.value, tools.size, known)
+    if (!task.isCurrent()) return ENDED
     return stored.ok ? shared : stored
   }
 

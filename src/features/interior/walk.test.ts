@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import { findHue, findScheme } from '../../../server/shop/plans'
+import { findHue, findScheme, planOf } from '../../../server/shop/plans'
 import { itemsOf } from '../../../server/shop/attributes'
 import type { UserColor } from '../../../server/endpoints/interior'
 import { type Chance, walkByChance } from '../../../tests/chance'
 import { testDesk } from '../../../tests/editorDesk'
-import type { Sight } from '../../../tests/playedPanorama'
+import type { Seen, Sight } from '../../../tests/playedPanorama'
 import type { VrShareContent } from '../share/content'
 import { editions, type InteriorEdition } from './editions'
 import type { Menu } from './frame'
@@ -14,6 +14,8 @@ type Opened = ReturnType<typeof testDesk>
 interface Desk extends Opened {
   /** The last tap: what it is for, and what had been said and lost by then. */
   last?: { isThere(): boolean; words: number; lost: number }
+  /** Staff have ended a share: so many had been handed over by then, and no more will be. */
+  ended?: number
 }
 
 const withZones: InteriorEdition = {
@@ -68,23 +70,29 @@ const listed = ({ list_arr }: VrShareContent) => told(list_arr.flatMap(({ child 
 
 /** One moment: picture, panorama, list, name and price of a share are those of one look. */
 function checkShare(desk: Desk, id: number, content: VrShareContent) {
-  const picture = desk.pictured(String(content.merge_img))!
-  expect(picture.compared).toBeUndefined()
-  const { img_path } = picture.look!
-  if (content.type === 'planList') {
-    const { title } = findScheme(/(\d+)\/$/.exec(String(content.image_path))![1]!)!
-    expect(content.planColor).toBe(title)
-    expect(decodeURIComponent(content.planList!)).toContain(title)
-  } else expect(listed(content)).toEqual(shown(desk, picture.look))
+  // A scheme whose pictures didn't come is listed without one.
+  const { look, compared }: Seen = content.merge_img
+    ? desk.pictured(String(content.merge_img))!
+    : { look: { kind: 'tiles', img_path: `${String(content.image_path)}0/cube_`, layers: {} } }
+  expect(compared).toBeUndefined()
+  const { img_path = '' } = look!
   if (content.type === 'hueColor' || content.type === 'diyColor')
-    expect(desk.pictured(id)?.look).toEqual(picture.look)
+    expect(desk.pictured(id)?.look).toEqual(look)
   else expect(img_path).toContain(content.image_path)
-  const [, plan] = /product\/\d+\/(\d+)\//.exec(img_path ?? '') ?? []
-  const of = desk.editor.tree.tabs.flatMap(({ child }) =>
-    child.flatMap((series) => series.plans.map((p) => ({ ...p, title: `${series.title} ${p.title}` }))),
-  )
-  const sold = of.find((entry) => entry.id === Number(plan))
-  if (sold) expect([content.plan_title, content.price]).toEqual([sold.title, sold.price])
+
+  const [, plan] = /product\/\d+\/(\d+)\//.exec(img_path) ?? []
+  const sold = plan && planOf(plan)
+  if (sold) {
+    expect(content).toMatchObject({
+      plan_title: `${sold.series.title} ${sold.plan.title}`,
+      price: sold.plan.price,
+    })
+    if (content.type === 'planList')
+      expect(decodeURIComponent(content.planList!)).toContain(content.planColor)
+    // Only zones tell what a scheme is made of.
+    if (!sold.plan.is_hue) return
+  }
+  expect(listed(content)).toEqual(shown(desk, look))
 }
 
 const words = ({ toasts, engineToasts, questions }: Desk) =>
@@ -92,7 +100,7 @@ const words = ({ toasts, engineToasts, questions }: Desk) =>
 
 function truths(desk: Desk) {
   const { editor, seen, shop, last, lost } = desk
-  const { frame, tree, panorama, zones, parts, look, myPlans } = editor
+  const { frame, tree, panorama, zones, parts, look, myPlans, inventory } = editor
   if (desk.ui.left.aborted) return
   if (last && !last.isThere()) {
     // What was tapped last stands there, or staff know why not.
@@ -125,144 +133,145 @@ function truths(desk: Desk) {
       expect(worn.zones).toContain(piece.map(({ named }) => named).join(' '))
     }
   }
+  if (inventory.isOpen) expect(inventory.content).toContain(tree.scheme!.title)
+  expect(desk.handedOver.length).toBeLessThanOrEqual(desk.ended ?? Infinity)
+  desk.ended = undefined
   for (const { query } of desk.handedOver.splice(0))
     checkShare(desk, Number(query.share_id), JSON.parse(query.content!))
   const colors = shop.collection<UserColor>('userColors').all()
   if (!lost.includes('deleteUserPlanColor')) expect(colors.filter(({ share_id }) => !share_id)).toEqual([])
 }
 
-type Pick = (from: number) => number
+type Act = (desk: Desk, pick: (from: number) => number) => unknown
+/** What the page has to tap at this moment, as its panels show it. */
+function onPage(desk: Desk): Record<string, Act> {
+  const { editor, ui } = desk
+  const { frame, look, tree, zones, parts, myPlans, panorama, tools, savePanel, inventory } = editor
 
-/** Taps an entry of a list. Once all has settled it stands there, or staff know why not. */
-function choose<Thing>(
-  desk: Desk,
-  pick: Pick,
-  list: readonly Thing[],
-  tap: (index: number) => unknown,
-  isThere?: (thing: Thing) => boolean,
-) {
-  const index = pick(list.length)
-  const thing = list[index]
-  if (thing === undefined) return
-  desk.last = isThere && { isThere: () => isThere(thing), words: words(desk), lost: desk.lost.length }
-  return tap(index)
+  /** An entry of a list. Once all has settled it stands there, or staff know why not. */
+  const entry =
+    <Thing>(
+      list: readonly Thing[],
+      tap: (index: number) => unknown,
+      isThere?: (thing: Thing) => boolean,
+    ): Act =>
+    (_, pick) => {
+      const index = pick(list.length)
+      const thing = list[index]
+      if (thing === undefined) return
+      if (isThere) desk.last = { isThere: () => isThere(thing), words: words(desk), lost: desk.lost.length }
+      return tap(index)
+    }
+
+  if (ui.left.aborted) return {}
+  if (inventory.isOpen)
+    return {
+      hand(_, pick) {
+        desk.ended = undefined
+        return editor.handInventory(pick(2) ? 1 : 2)
+      },
+      list: entry(inventory.lists, inventory.choose),
+    }
+  if (savePanel.isOpen) {
+    const { step, plans, names } = savePanel
+    const save = () => {
+      Object.assign(names, { plan: '李先生', color: '夜色' })
+      if (step === 'color') savePanel.chosenCards = [0, -1]
+      return savePanel.save()
+    }
+    return {
+      tab: (_, pick) => savePanel.chooseTab(pick(2) ? 'newPlan' : 'plans'),
+      ...(step === 'choosePlan' ? { plan: entry(plans, savePanel.choosePlan) } : { save }),
+    }
+  }
+
+  const isWhole = !panorama.isComparing
+  const share: Act = (_, pick) => {
+    desk.ended = undefined
+    return editor.share(pick(2) ? 1 : 0)
+  }
+  const save = () => savePanel.open()
+  if (frame.menu === 'preview') return { share, save }
+  const compare = () => tools.toggleCompare()
+  if (frame.menu === 'parts') {
+    const { subParts } = parts
+    const part = parts.open?.part
+    // A part that was tapped just before has sub-parts of its own.
+    const isOpen = ({ id }: { id: number }) =>
+      parts.open?.part !== part || parts.subParts.items[parts.subParts.index]?.id === id
+    const subPart = subParts.items[subParts.index]
+    const isWorn = ({ named }: { named: string }) =>
+      look.items.some(
+        (item) =>
+          item.type_named === part?.named && item.attr_name3 === subPart?.named && item.attr_name5 === named,
+      )
+    return {
+      part: entry(parts.list, parts.choosePart, (part) => parts.open?.part === part),
+      subPart: entry(subParts.items, parts.chooseSubPart, isOpen),
+      // A colour that was tapped just before is given up for it.
+      material: entry(parts.materials.items, parts.chooseMaterial, () => true),
+      system: entry(parts.systems, parts.chooseSystem),
+      colour: entry(parts.colors, parts.chooseColor, isWorn),
+      ...(parts.lastColor.isShown && { 'last colour': entry([0], parts.useLastColor, () => true) }),
+      ...(isWhole && { preview: () => tools.preview('6k') }),
+      compare,
+      share,
+    }
+  }
+
+  const isInert = tree.isPlanLoading
+  const others = editor.menus.flatMap(({ menu, show }) => (show && menu !== frame.menu ? menu : []))
+  const bars: Record<string, Act> = {
+    ...(isWhole && {
+      menu: entry(
+        others,
+        (at) => editor.openMenu(others[at]!),
+        (menu) => frame.menu === menu || frame.menu === 'preview',
+      ),
+    }),
+    compare,
+    share,
+  }
+  if (frame.menu === 'zones')
+    return {
+      zone: entry(zones.list, zones.choose),
+      system: entry(zones.systems, zones.chooseSystem),
+      colour: entry(zones.colors, zones.chooseColor, (color) => zones.chosenColors.includes(color)),
+      save,
+      ...bars,
+    }
+  if (frame.menu === 'saved')
+    return {
+      plan: entry(myPlans.plans, myPlans.choosePlan, (plan) => myPlans.plans[myPlans.planIndex] === plan),
+      colour: entry(myPlans.colors, myPlans.chooseColor, (color) => myPlans.color === color),
+      ...bars,
+    }
+  return {
+    ...(isWhole && {
+      tab: entry(tree.tabs, tree.chooseTab, (tab) => tree.tabs[tree.place.top] === tab),
+      series: entry(tree.series, tree.chooseSeries, (series) => tree.series[tree.place.series] === series),
+      plan: entry(tree.plans, tree.choosePlan, (plan) => tree.current?.plan === plan),
+    }),
+    ...(!isInert && {
+      scheme: entry(tree.schemes, tree.chooseScheme, (scheme) => tree.scheme === scheme),
+      ...(isWhole && {
+        viewpoint: entry([...tree.viewpoints.keys()], tree.chooseViewpoint, (at) => tree.viewpoint === at),
+      }),
+      inventory: () => editor.openInventory(),
+      ...bars,
+    }),
+  }
 }
 
-/** What can be tapped beside the picture, menu by menu. */
-const lists: Record<string, Record<string, (desk: Desk, pick: Pick) => unknown>> = {
-  plans: {
-    thing: (d, pick) => {
-      const { tree } = d.editor
-      return choose(d, pick, tree.plans, tree.choosePlan, (plan) => tree.current?.plan === plan)
-    },
-    tab: (d, pick) => choose(d, pick, d.editor.tree.tabs, d.editor.tree.chooseTab),
-    series: (d, pick) => choose(d, pick, d.editor.tree.series, d.editor.tree.chooseSeries),
-    viewpoint: (d, pick) => {
-      const { tree, panorama } = d.editor
-      const views = tree.isPlanLoading || panorama.isComparing ? [] : tree.viewpoints.keys()
-      return choose(d, pick, [...views], tree.chooseViewpoint, (view) => tree.viewpoint === view)
-    },
-    colour: (d, pick) => {
-      const { tree } = d.editor
-      const schemes = tree.isPlanLoading ? [] : tree.schemes
-      return choose(d, pick, schemes, tree.chooseScheme, (scheme) => tree.scheme === scheme)
-    },
-  },
-  zones: {
-    thing: (d, pick) => choose(d, pick, d.editor.zones.list, d.editor.zones.choose),
-    system: (d, pick) => choose(d, pick, d.editor.zones.systems, d.editor.zones.chooseSystem),
-    colour: (d, pick) => {
-      const { zones } = d.editor
-      return choose(d, pick, zones.colors, zones.chooseColor, (color) => zones.chosenColors.includes(color))
-    },
-  },
-  parts: {
-    thing: (d, pick) => {
-      const { parts } = d.editor
-      return choose(d, pick, parts.list, parts.choosePart, (part) => parts.open?.part === part)
-    },
-    series: (d, pick) => {
-      const { parts } = d.editor
-      // A part that was tapped just before has sub-parts of its own.
-      const part = parts.open?.part
-      const isOpen = ({ id }: { id: number }) =>
-        parts.open?.part !== part || parts.subParts.items[parts.subParts.index]?.id === id
-      return choose(d, pick, parts.subParts.items, parts.chooseSubPart, isOpen)
-    },
-    tab: (d, pick) => choose(d, pick, d.editor.parts.materials.items, d.editor.parts.chooseMaterial),
-    system: (d, pick) => choose(d, pick, d.editor.parts.systems, d.editor.parts.chooseSystem),
-    viewpoint: ({ editor: { parts } }) => parts.lastColor.isShown && parts.useLastColor(),
-    colour: (d, pick) => {
-      const { parts } = d.editor
-      const isWorn = ({ id }: { id: number }) => parts.colors[parts.color]?.id === id
-      return choose(d, pick, parts.colors, parts.chooseColor, isWorn)
-    },
-  },
-  saved: {
-    thing: (d, pick) => choose(d, pick, d.editor.myPlans.plans, d.editor.myPlans.choosePlan),
-    tab: (d, pick) => choose(d, pick, d.editor.myPlans.groups, d.editor.myPlans.chooseGroup),
-    colour: (d, pick) => {
-      const { myPlans } = d.editor
-      return choose(d, pick, myPlans.colors, myPlans.chooseColor, (color) => myPlans.color === color)
-    },
-  },
-}
-const inList = (name: string) => (desk: Desk, pick: Pick) =>
-  isFree(desk) ? lists[desk.editor.frame.menu]?.[name]?.(desk, pick) : undefined
-
-/** Dialogs and panels leave the rest of the page to staff. */
-const isFree = ({ editor: { inventory, savePanel, listPreview, prices }, ui }: Desk) =>
-  !ui.left.aborted &&
-  !inventory.isOpen &&
-  !savePanel.isOpen &&
-  !listPreview.parts.length &&
-  prices.plans.editing === undefined
-
-const taps: Record<string, (desk: Desk, pick: Pick) => unknown> = {
-  ...Object.fromEntries(
-    ['thing', 'tab', 'series', 'viewpoint', 'system', 'colour', 'colour'].map((name, i) => [
-      i > 5 ? 'another colour' : name,
-      inList(name),
-    ]),
-  ),
-  menu(desk, pick) {
-    const { menus, frame, tree, panorama, openMenu } = desk.editor
-    const isOffered = frame.menu !== 'parts' && frame.menu !== 'preview' && !panorama.isComparing
-    if (!isFree(desk) || !isOffered || tree.isPlanLoading) return
-    const others = menus.flatMap(({ menu, show }) => (show && menu !== frame.menu ? menu : []))
-    return choose(
-      desk,
-      pick,
-      others,
-      (at) => openMenu(others[at]!),
-      (menu) => frame.menu === menu,
-    )
-  },
-  compare(desk) {
-    const { frame, tree, tools } = desk.editor
-    if (isFree(desk) && frame.menu !== 'preview' && !tree.isPlanLoading) return tools.toggleCompare()
-  },
-  preview(desk) {
-    const { frame, tools, panorama } = desk.editor
-    if (!isFree(desk) || frame.menu !== 'parts' || panorama.isComparing) return
-    desk.last = undefined
-    return tools.preview('6k')
-  },
-  share(desk, pick) {
-    const { editor } = desk
-    if (desk.ui.left.aborted || editor.tree.isPlanLoading) return
-    if (editor.inventory.isOpen) return editor.handInventory(pick(2) ? 1 : 2)
-    if (isFree(desk)) return editor.share(pick(2) ? 1 : 0)
-  },
-  save(desk, pick) {
-    const { frame, savePanel } = desk.editor
-    if (isFree(desk) && (frame.menu === 'zones' || frame.menu === 'preview')) return savePanel.open()
-    if (desk.ui.left.aborted || !savePanel.isOpen) return
-    Object.assign(savePanel.names, { plan: '李先生', color: '夜色' })
-    if (savePanel.step === 'choosePlan') return savePanel.choosePlan(pick(savePanel.plans.length))
-    if (savePanel.step === 'color') savePanel.chosenCards = [0, -1]
-    return pick(4) ? savePanel.save() : savePanel.chooseTab(pick(2) ? 'newPlan' : 'plans')
-  },
+async function openPart(edition: InteriorEdition, chance: Chance, named: string) {
+  const desk = await opened(edition, chance, 'parts')
+  const { parts } = desk.editor
+  parts.choosePart(parts.list.findIndex((part) => part.named === named))
+  await desk.editor.taps.finish()
+  await parts.chooseSubPart(0)
+  parts.chooseMaterial(1)
+  await desk.editor.taps.finish()
+  return desk
 }
 
 test.each(Object.entries({ 'with zones': withZones }))(
@@ -271,15 +280,22 @@ test.each(Object.entries({ 'with zones': withZones }))(
     walkByChance<Desk>({
       starts: {
         plans: (chance) => opened(edition, chance),
+        async 'small plans'(chance) {
+          const desk = await opened(edition, chance)
+          await desk.editor.tree.chooseTab(1)
+          return desk
+        },
         zones: (chance) => opened(edition, chance, 'zones'),
-        parts: (chance) => opened(edition, chance, 'parts'),
+        seats: (chance) => openPart(edition, chance, 'zd'),
+        wheel: (chance) => openPart(edition, chance, 'bt'),
         saved: (chance) => withSavedLooks(edition, chance),
       },
-      taps,
+      taps: onPage,
       keys: {
         back(desk) {
           if (desk.ui.left.aborted) return
           desk.last = undefined
+          if (desk.covers.some(({ end }) => end)) desk.ended = desk.handedOver.length
           desk.pressBack()
         },
       },
