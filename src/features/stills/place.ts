@@ -78,64 +78,67 @@ interface Wanted {
   closest: number
 }
 
-/** Where there is no such place, the middle is as good. */
-const between = (from: number, value: number, to: number) =>
-  from > to ? (from + to) / 2 : Math.min(to, Math.max(from, value))
-
 /** Of the stage's width: no part touches a panel. */
 const MARGIN = 0.016
 /** Of the stage's height: more would lie under the header and the buttons below. */
 const TALLEST = 0.82
+/** However narrow the room is. */
+const SMALLEST = 0.5
+
+function scaleOf({ stage, picture, room, area, closest }: Wanted): number {
+  if (!area) return Math.max(1, (closest * room.width) / stage.width)
+  const width = (area.right - area.left) * picture.height
+  const height = (area.bottom - area.top) * picture.height
+  // The margin goes before the picture shrinks.
+  const across = Math.max((room.width - 2 * MARGIN * stage.width) / width, width < room.width ? 1 : SMALLEST)
+  // Of a picture that is no taller than the stage all is seen.
+  const down = Math.max((TALLEST * stage.height) / height, Math.min(1, stage.height / picture.height))
+  return Math.min(closest, across, down)
+}
+
+/** Where there is no such place, the middle is as good. */
+const between = (from: number, value: number, to: number) =>
+  from > to ? (from + to) / 2 : Math.min(to, Math.max(from, value))
+
 /** Of the picture's height: how deep an edge may fade, and how deep it does even where the area begins. */
 const FADE = 0.2
 const LEAST_FADE = 0.04
-/** However narrow the room is. */
-const SMALLEST = 0.5
 
 /**
  * Where the picture stands, from the middle of the stage, and how much its edges fade, from 0 to 1. All of the area lies
  * in the room, as near to its middle as the picture's edges allow.
  */
-export function placePicture({ stage, picture, room, area, closest }: Wanted) {
-  const half = room.width / 2 - MARGIN * stage.width
-  const width = area && (area.right - area.left) * picture.height
-  const scale = width
-    ? Math.min(
-        closest,
-        // The margin goes before the picture shrinks.
-        Math.max((2 * half) / width, width < room.width ? 1 : SMALLEST),
-        Math.max(1, (TALLEST * stage.height) / ((area.bottom - area.top) * picture.height)),
-      )
-    : Math.max(1, (closest * room.width) / stage.width)
-  const unit = picture.height * scale
-  const [spareX, spareY] = [
-    Math.max(0, (picture.width * scale - stage.width) / 2),
-    Math.max(0, (unit - stage.height) / 2),
-  ]
+export function placePicture(wanted: Wanted) {
+  const { stage, picture, room, area } = wanted
+  const scale = scaleOf(wanted)
+  const [width, height] = [picture.width * scale, picture.height * scale]
   const { left, right, top, bottom } = area ?? { left: 0, right: 0, top: 0, bottom: 0 }
-  const wanted = between(-spareX, room.middle - (unit * (left + right)) / 2, spareX)
-  const x = area
-    ? between(room.middle - half - unit * left, wanted, room.middle + half - unit * right)
-    : wanted
-  // What is looked at from nearer, such as the back row, stands in the upper half of its picture.
-  const down = area ? (-unit * (top + bottom)) / 2 : (unit - picture.height) / 2
+
+  const spareX = Math.max(0, (width - stage.width) / 2)
+  let x = between(-spareX, room.middle - (height * (left + right)) / 2, spareX)
+  if (area) {
+    const half = room.width / 2 - MARGIN * stage.width
+    x = between(room.middle - half - height * left, x, room.middle + half - height * right)
+  }
+  const spareY = Math.max(0, (height - stage.height) / 2)
+  // While nobody knows where it lies: what is looked at from nearer, the back row, stands in the upper half.
+  const down = area ? (-height * (top + bottom)) / 2 : (height - picture.height) / 2
   const y = between(-spareY, down, spareY)
 
-  /** An edge that lies inside the stage fades, but never over the area. */
-  const fade = (side: 'width' | 'height', shift: number, free: number) => {
-    const inside = (stage[side] - picture[side] * scale) / 2 + shift
-    return between(0, (2 * inside) / unit, area ? between(LEAST_FADE, free, FADE) : FADE) / FADE
-  }
-  const halfWidth = picture.width / picture.height / 2
+  /** An edge that lies inside the stage fades, but not over the area. */
+  const fade = (inside: number, free: number) =>
+    between(0, (2 * inside) / height, area ? between(LEAST_FADE, free, FADE) : FADE) / FADE
+  const [besides, above] = [(stage.width - width) / 2, (stage.height - height) / 2]
+  const side = width / height / 2
   return {
     x,
     y,
     scale,
     fades: {
-      left: fade('width', x, halfWidth + left),
-      right: fade('width', -x, halfWidth - right),
-      top: fade('height', y, 0.5 + top),
-      bottom: fade('height', -y, 0.5 - bottom),
+      left: fade(besides + x, side + left),
+      right: fade(besides - x, side - right),
+      top: fade(above + y, 0.5 + top),
+      bottom: fade(above - y, 0.5 - bottom),
     },
   }
 }
