@@ -140,12 +140,12 @@ export const oneOf =
   ({ staff, editor }: { staff: Staff<Menu>; editor: Editor }, pick: (from: number) => number) =>
     staff.tap(menu, pick, () => offer(editor))
 
-type Planned = Pick<ReturnType<typeof useStills>, 'car' | 'plans'> & { setCar(index: number): unknown }
+type Planned = Pick<ReturnType<typeof useStills>, 'car' | 'plans'> & { setCar?(index: number): unknown }
 /** What all of these editors begin with. */
 export const planTaps = {
   car: oneOf('cars', ({ car, setCar }: Planned) => ({
     things: car.shapes,
-    tap: setCar,
+    tap: setCar ?? car.setShape,
     worn: () => car.shape,
   })),
   stock: oneOf('cars', ({ car }: Planned) => ({

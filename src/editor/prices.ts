@@ -72,69 +72,75 @@ interface ShopPrice {
  *     void prices.load({ product_id, category: 1, type_id: 3 }, plans.map(({ id }) => id), task)
  *     prices.of(plan.id)?.price
  *
- * A refused or lost answer leaves things without a price and holds nothing back.
+ * What is known stays known, also while another list is on offer. A thing without a price has an empty one; where no
+ * answer came, or a refusal, it has none at all.
  */
 export function useShopPrices(kind: keyof typeof kinds, { ask, ui, onSaved }: Around) {
   const { load, save, list, entry } = kinds[kind]
   /** What the list on offer belongs to, as every request tells it. */
-  let place: Form = {}
-  const prices = shallowRef(new Map<number, ShopPrice>())
+  const place = shallowRef<Form>({})
+  const prices = shallowRef(new Map<string, ShopPrice>())
+  /** The same thing may cost something else in another place. */
+  const keyOf = (at: Form, id: number) => `${JSON.stringify(at)} ${id}`
+  const put = (at: Form, entries: (readonly [id: number, price: ShopPrice])[]) =>
+    (prices.value = new Map([
+      ...prices.value,
+      ...entries.map(([id, price]) => [keyOf(at, id), price] as const),
+    ]))
   /** The thing whose price is being typed. */
   const editing = ref<number>()
   const isSaving = ref(false)
 
-  const askFor = (of: Form, ids: number[], limits?: AskOptions) =>
-    ask(load, { ...of, [list]: ids.join(',') }, limits)
   const read = (stored: (StoredPrice | null)[] | null) =>
     (stored ?? []).flatMap((price): [number, ShopPrice][] => {
       if (!price) return []
       const id = (price as unknown as Record<string, number>)[entry]
       return [[Number(id), { id: price.id, price: String(price.price ?? '') }]]
     })
-
-  /** Asks for the prices of a list that isn't on screen yet; what comes back shows them with it. */
-  async function prepare(of: Form, ids: number[], limits?: AskOptions): Promise<PutOn> {
-    const answer = ids.length ? await askFor(of, ids, limits) : undefined
-    const entries = answer?.ok ? read(answer.data) : []
-    return () => {
-      place = of
-      prices.value = new Map(entries)
-      editing.value = undefined
-    }
+  /** Asks for the prices of some things, whatever is on offer. */
+  async function learn(at: Form, ids: number[], limits?: AskOptions) {
+    const before = prices.value
+    const answer = await ask(load, { ...at, [list]: ids.join(',') }, limits)
+    if (!answer.ok) return answer
+    const told = new Map(read(answer.data))
+    // What was set meanwhile is newer.
+    const isOld = (id: number) => prices.value.get(keyOf(at, id)) === before.get(keyOf(at, id))
+    put(
+      at,
+      ids.filter(isOld).map((id) => [id, told.get(id) ?? { price: '' }]),
+    )
+    return answer
   }
 
   return reactive({
-    of: (id: number) => prices.value.get(id),
+    of: (id: number, at: Form = place.value) => prices.value.get(keyOf(at, id)),
     editing,
     isSaving,
     /** Opens the prompt for a thing's price; without an id it closes. */
     edit: (id?: number) => (editing.value = id),
 
     /** Takes over prices that came with the things themselves. */
-    know(of: Form, entries: [id: number, price: string][]) {
-      place = of
-      prices.value = new Map(entries.map(([id, price]) => [id, { price }]))
+    know(at: Form, entries: [id: number, price: string][]) {
+      place.value = at
+      put(
+        at,
+        entries.map(([id, price]) => [id, { price }]),
+      )
     },
 
-    prepare,
-    /**
-     * The same for a list that is on screen. Lists of the same place add to each other: what is known stays known. A
-     * thing without a price has an empty one from then on; without an answer it stays unknown.
-     */
-    async load(of: Form, ids: number[], limits?: AskOptions) {
-      const isAtPlace = () => JSON.stringify(of) === JSON.stringify(place)
-      if (!isAtPlace()) prices.value = new Map()
-      place = of
-      const before = prices.value
-      const answer = await askFor(of, ids, limits)
-      if (!answer.ok || !isAtPlace()) return answer
-      const told = new Map(read(answer.data))
-      const next = new Map(prices.value)
-      for (const id of ids)
-        // What was set meanwhile is newer.
-        if (next.get(id) === before.get(id)) next.set(id, told.get(id) ?? { price: '' })
-      prices.value = next
-      return answer
+    learn,
+    /** Asks for the prices of a list that isn't on screen yet; what comes back shows them with it. */
+    async prepare(at: Form, ids: number[], limits?: AskOptions): Promise<PutOn> {
+      if (ids.length) await learn(at, ids, limits)
+      return () => {
+        place.value = at
+        editing.value = undefined
+      }
+    },
+    /** The same for a list that is on screen. */
+    load(at: Form, ids: number[], limits?: AskOptions) {
+      place.value = at
+      return learn(at, ids, limits)
     },
 
     /** False, with a word to staff, when the server didn't take it: the old price stays. */
@@ -144,16 +150,16 @@ export function useShopPrices(kind: keyof typeof kinds, { ask, ui, onSaved }: Ar
         ui.toast(BELOW_ZERO)
         return false
       }
-      const of = place
+      const at = place.value
       isSaving.value = true
-      const answer = await ask(save, { ...of, [entry]: id, price })
+      const answer = await ask(save, { ...at, [entry]: id, price })
       isSaving.value = false
       if (!answer.ok) {
         const word = wordOf(answer)
         if (word) ui.toast(word)
         return false
       }
-      if (place === of) prices.value = new Map(prices.value).set(id, { ...prices.value.get(id), price })
+      put(at, [[id, { ...prices.value.get(keyOf(at, id)), price }]])
       if (editing.value === id) editing.value = undefined
       onSaved?.(id)
       ui.toast('设置成功')

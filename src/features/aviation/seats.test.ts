@@ -85,9 +85,12 @@ function open() {
       fillGaps: () => Promise.resolve(),
     },
   })
-  const load = (addresses: string[]) => Promise.resolve(addresses.map(() => true))
+  /** Pictures that the CDN lacks, by a part of their addresses. */
+  const cdn = { lacks: 'nothing' }
+  const load = (addresses: string[]) =>
+    Promise.resolve(addresses.map((address) => !address.includes(cdn.lacks)))
   const flat = useFlatSeats({ ...desk, bases: () => [], load })
-  return { seats, flat, shown, toasts, next, ask }
+  return { seats, flat, shown, toasts, next, ask, cdn }
 }
 const refused = { ok: false, why: 'refused', code: 0, msg: '暂停', isTold: false } as const
 
@@ -164,6 +167,40 @@ test('a colour chosen at one angle is there at the others, until another scheme 
   await seats.set('plan', 1)
   await flat.open(seats.look!)
   expect(names()[0]).toBe('0/hy-b-c-1-seat-p2-front-face-body-hide-black.png')
+})
+
+test('a colour without its own picture leaves the old one; angles open with what came', async () => {
+  const { seats, flat, toasts, cdn } = open()
+  await seats.start()
+  await flat.open(seats.look!)
+  cdn.lacks = 'body-hide-red'
+  const before = [...flat.pictures]
+  flat.setColour(1)
+  await flat.set('part', 0)
+  expect([flat.pictures, flat.markOf('colour'), toasts]).toEqual([before, 0, ['无座椅底图', '图片缺失']])
+  expect(seats.schemes.some(flat.isRecoloured)).toBe(false)
+  cdn.lacks = 'side-body'
+  await flat.set('angle', 1)
+  expect([flat.markOf('angle'), flat.pictures.length]).toEqual([1, 2])
+
+  // What can be lost is a colour of the plan on screen.
+  cdn.lacks = 'nothing'
+  flat.setColour(1)
+  await flat.set('part', 1)
+  expect(seats.schemes.some(flat.isRecoloured)).toBe(true)
+  await seats.set('plan', 1)
+  expect(seats.schemes.some(flat.isRecoloured)).toBe(false)
+})
+
+test('a part whose material is no longer offered keeps it, without a mark', async () => {
+  const { seats, flat, next } = open()
+  await seats.start()
+  await flat.open(seats.look!)
+  const before = [...flat.pictures]
+  next.push({ ok: true, data: [attr('cloth', 42, 5)], msg: '' })
+  await flat.set('part', 1)
+  expect([flat.markOf('part'), flat.markOf('material'), flat.busyAt('material')]).toEqual([1, -1, -1])
+  expect([flat.path.colour, flat.pictures]).toEqual([undefined, before])
 })
 
 test('until all that a choice needs has come, the seat before stands there with its marks', async () => {

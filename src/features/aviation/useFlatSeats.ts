@@ -18,7 +18,7 @@ import { loadAll } from '@/features/stills/pictures'
 import { cdnAddress } from '@/net/address'
 import { folders } from '@/net/folders'
 import { type AskSeats, useSteps } from './steps'
-import type { AviationAttr, AviationSeatBase, SeatChoice } from './types'
+import type { AviationAttr, AviationColorScheme, AviationSeatBase, SeatChoice } from './types'
 import type { SeatLaunch, SeatLook } from './useSeatPanorama'
 
 /** What is shown, then what one part of it is covered with. */
@@ -46,6 +46,7 @@ export function useFlatSeats({ launch, ask, ui, bases, load = loadAll }: FlatDes
   /** The row's own picture, then its layers. */
   const pictures = shallowRef<string[]>([])
   let look: SeatLook | undefined
+  const recoloured = shallowRef(new Set<AviationColorScheme>())
 
   /** What every question names: the plan and all that is chosen above the level asked for. */
   const question = (above: Path<RowLevels>, current?: AviationAttr, need_attr_type?: number) => ({
@@ -79,8 +80,14 @@ export function useFlatSeats({ launch, ask, ui, bases, load = loadAll }: FlatDes
     return cdnAddress(`${folders.product(product_id)}${at.angle!.index}/${name}`)
   }
 
-  /** Loads a row from one angle. Where one picture is missing, the others count; staff hear of `told` only. */
-  async function photograph(task: Task, at: Path<RowLevels>, choices: SeatChoice[], told: SeatChoice) {
+  /** Loads a row from one angle. Where pictures are missing, the others count; staff hear of `own` only. */
+  async function photograph(
+    task: Task,
+    at: Path<RowLevels>,
+    choices: SeatChoice[],
+    own: SeatChoice,
+    { isNeeded = false } = {},
+  ) {
     task.busy('加载座椅图')
     const base = bases().find(({ named }) => named === chosenOf(at.row)!.named)?.angles[at.angle!.index]
     const layers = choices.map((choice) => layer(at, choice))
@@ -91,8 +98,11 @@ export function useFlatSeats({ launch, ask, ui, bases, load = loadAll }: FlatDes
       steps.trouble.value = { why: 'lost' }
       return task.stop('图片加载失败')
     }
-    if (!came[all.indexOf(layer(at, told))])
-      ui.toast(`${told.attr_title2 ?? ''}${told.attr_title3 ?? ''}图片缺失`)
+    if (!came[all.indexOf(layer(at, own))]) {
+      const word = `${own.attr_title2 ?? ''}${own.attr_title3 ?? ''}图片缺失`
+      if (isNeeded) return task.stop(word)
+      ui.toast(word)
+    }
     return all
   }
 
@@ -130,7 +140,7 @@ export function useFlatSeats({ launch, ask, ui, bases, load = loadAll }: FlatDes
         if (!level) return
         const choice = choiceOf(above)
         if (!choice) task.stop('diy无对应材质')
-        return { ...level, index: choice ? Math.max(0, named(level, choice.attr_name4).index) : -1 }
+        return named(level, choice?.attr_name4)
       },
       async colour(task, above) {
         const level = await offered(task, 'colour', question(above, chosenOf(above.material)))
@@ -156,10 +166,11 @@ export function useFlatSeats({ launch, ask, ui, bases, load = loadAll }: FlatDes
       }
       const covered = { ...before, ...cover }
       const choices = choicesAt(at).map((choice) => (choice === before ? covered : choice))
-      const shown = await photograph(task, at, choices, covered)
+      const shown = await photograph(task, at, choices, covered, { isNeeded: true })
       return (
         shown &&
         (() => {
+          recoloured.value = new Set(recoloured.value).add(look!.scheme)
           // The part is covered from every angle, so that the others show it when they are opened.
           for (const choice of look!.scheme.colorGroup!)
             if (choice.attr_name2 === before.attr_name2 && choice.attr_name3 === before.attr_name3)
@@ -201,12 +212,9 @@ export function useFlatSeats({ launch, ask, ui, bases, load = loadAll }: FlatDes
     pictures,
     markOf,
     busyAt: (level: RowLevel) => busyIn(path.value[level], wornOf(level), taps.underWay(level)),
+    isRecoloured: (scheme: AviationColorScheme) => recoloured.value.has(scheme),
     /** Why there is no picture, and none on its way. */
     trouble: computed(() => (pictures.value.length ? undefined : steps.trouble.value)),
-    end() {
-      taps.cancel()
-      line.end()
-    },
     /** Asks for the rows of a look, unless it is the one that stands here already. */
     async open(of: SeatLook) {
       if (look?.scheme === of.scheme && pictures.value.length) return

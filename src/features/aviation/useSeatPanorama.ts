@@ -104,7 +104,6 @@ export function useSeatPanorama({ launch, ask, ui, loadAccount, panorama }: Seat
           product_id,
           product_named,
         })
-        // Staff change colours in these.
         return items && { items: structuredClone(items), index: 0 }
       },
     },
@@ -162,14 +161,12 @@ export function useSeatPanorama({ launch, ask, ui, loadAccount, panorama }: Seat
     busyAt: (level: keyof SeatLevels) =>
       busyIn<unknown>(path.value[level], worn.value[level], taps.underWay(level)),
     look,
+    /** Of the plan on screen. Staff change colours in them, which go with the plan. */
+    schemes: computed(() => worn.value.scheme?.items ?? []),
     isFrontHidden,
     /** Why there is no seat to see, and none on its way. */
     trouble: computed(() => (look.value || isStarting.value ? undefined : steps.trouble.value)),
     start: () => start(undefined, interior.value?.index),
-    end() {
-      line.end()
-      interiorLine.end()
-    },
 
     /** A tap on what is there already asks for the pictures that it lacks. */
     setInterior: (to: number) =>

@@ -25,8 +25,6 @@ export interface CoverProduct extends PlanProduct {
   alwaysOffersParts: boolean
   /** Path of a part's sketch. */
   sketchOf: (part: string, plan: Plan) => string | undefined
-  /** The device's back key closes what lies over the page before it offers to leave. */
-  backCloses: boolean
   share: {
     /** The record names the scheme too. */
     schemeTitle: boolean
@@ -68,7 +66,6 @@ export const products = {
     categories: 'always',
     alwaysOffersParts: false,
     sketchOf: (part) => seatSketches[part] && `appimg/${seatSketches[part]}.png`,
-    backCloses: true,
     missingMs: 3000,
     share: {
       schemeTitle: true,
@@ -102,7 +99,6 @@ export const products = {
       const sketches = [SketchMap?.icons_path ?? []].flat()
       return sketches[['am', 'bm'].indexOf(part)]
     },
-    backCloses: false,
     missingMs: 4000,
     share: {
       schemeTitle: false,

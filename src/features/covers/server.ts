@@ -1,5 +1,5 @@
+import type { Ask } from '@/net/ask'
 import type { Reply } from '@/net/reply'
-import { ask } from '@/app'
 import type { DressedPart } from './parts'
 import type { PlanServer } from '@/features/stills/desk'
 import type { Plan, Shape } from '@/features/stills/types'
@@ -30,23 +30,24 @@ const coloursOf = (shape: Shape, plan: Plan, { choice, back }: DressedPart) => (
   material: choice.attr_id4,
 })
 
-export const servers = {
-  seat: {
-    shapes: (limits) => ask('getSeatData', undefined, limits),
-    categories: ({ id }, limits) => ask('getSeatPlans', { product_id: id }, limits),
-    schemes: (shape, plan, limits) => ask('getSeatColors', schemesOf(shape, plan), limits),
-    colours: (shape, plan, part, limits) => ask('getSeatAttrs', coloursOf(shape, plan, part), limits),
-  },
-  wheel: {
-    shapes: (limits) => ask('getSteeringWheel', undefined, limits),
-    async categories({ id }, limits) {
-      const reply = await ask('getSteeringWheelPlans2', { product_id: id }, limits)
-      return reply.ok
-        ? { ...reply, data: reply.data.map(({ title, plan }) => ({ title, plans: plan })) }
-        : reply
+export const coverServers = (ask: Ask) =>
+  ({
+    seat: {
+      shapes: (limits) => ask('getSeatData', undefined, limits),
+      categories: ({ id }, limits) => ask('getSeatPlans', { product_id: id }, limits),
+      schemes: (shape, plan, limits) => ask('getSeatColors', schemesOf(shape, plan), limits),
+      colours: (shape, plan, part, limits) => ask('getSeatAttrs', coloursOf(shape, plan, part), limits),
     },
-    schemes: (shape, plan, limits) => ask('getSteeringWheelColors', schemesOf(shape, plan), limits),
-    colours: (shape, plan, part, limits) =>
-      ask('getSteeringWheelAttrs', coloursOf(shape, plan, part), limits),
-  },
-} satisfies Record<string, CoverServer>
+    wheel: {
+      shapes: (limits) => ask('getSteeringWheel', undefined, limits),
+      async categories({ id }, limits) {
+        const reply = await ask('getSteeringWheelPlans2', { product_id: id }, limits)
+        return reply.ok
+          ? { ...reply, data: reply.data.map(({ title, plan }) => ({ title, plans: plan })) }
+          : reply
+      },
+      schemes: (shape, plan, limits) => ask('getSteeringWheelColors', schemesOf(shape, plan), limits),
+      colours: (shape, plan, part, limits) =>
+        ask('getSteeringWheelAttrs', coloursOf(shape, plan, part), limits),
+    },
+  }) satisfies Record<string, CoverServer>

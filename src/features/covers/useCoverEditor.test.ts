@@ -1,104 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 
-const cdn = vi.hoisted(() => ({
-  missing: new Set<string>(),
-  /** Pictures that are held back. */
-  late: undefined as { of: string; until: Promise<void> } | undefined,
-}))
-vi.mock('@/features/stills/pictures', () => ({
-  async loadAll(addresses: string[]) {
-    if (cdn.late && addresses.some((address) => address.includes(cdn.late!.of))) await cdn.late.until
-    return addresses.map(() => true)
-  },
-  probe: async (address: string) => ![...cdn.missing].some((part) => address.includes(part)),
-}))
+vi.mock('@/features/stills/pictures', () => import('../../../tests/stillPictures'))
 
-import type { Reply } from '@/net/reply'
-import type { UserInfo } from '@/net/types'
-import { products } from './products'
-import { coverRecord } from './record'
-import type { Category, SchemeChoice, Scheme, Shape } from '@/features/stills/types'
-import { useCoverEditor } from './useCoverEditor'
-import { testUi } from '../../../tests/testUi'
+import type { Scheme } from '@/features/stills/types'
+import { refusal } from '@/net/reply'
+import { coverDesk as open, plan, scheme } from '../../../tests/coverDesk'
+import { cdn } from '../../../tests/stillPictures'
 
-const ok = <T>(data: T): Reply<T> => ({ ok: true, data, msg: '' })
-const refusal = (msg: string): Reply<never> => ({
-  ok: false,
-  why: 'refused',
-  code: 0,
-  msg,
-  isTold: false,
-})
-
-const shape = (id: number): Shape => ({
-  id,
-  named: `s${id}`,
-  title: `版型${id}`,
-  cover_path: '',
-  interior: ['黑', '米'].map((title, i) => ({
-    title,
-    cover_path: '',
-    product_id: id,
-    view: [{ image_path: `car${id}${i}.jpg`, image_seat_path: `seats${id}${i}.png` }],
-  })),
-})
-const plan = (id: number) => ({ id, named: `p${id}`, title: `方案${id}`, price: 100 + id, cover_path: '' })
-const choice = (part: string, view: string) =>
-  ({
-    attr_name2: view,
-    attr_name3: part,
-    attr_name4: 'pi',
-    attr_id5: 1,
-    image_path: `${view}-${part}.png`,
-  }) as SchemeChoice
-const scheme = (title: string, more: Partial<Scheme> = {}): Scheme => ({
-  title,
-  cover_path: '',
-  colorGroup: ['am', 'bm', 'zt', 'zk'].flatMap((part) => [choice(part, 'qp'), choice(part, 'hp')]),
-  productColor: [
-    { productColorImage: [{ image_path: `${title}-back.png`, image_seat_path: `${title}-front.png` }] },
-  ],
-  ...more,
-})
-
-function open(of: 'seat' | 'wheel', categories?: Category[]) {
-  const { ui, toasts: told } = testUi()
-  const server = {
-    shapes: vi.fn(async () => ok([shape(1), shape(2)])),
-    categories: vi.fn(async (): Promise<Reply<Category[]>> =>
-      ok(categories ?? [{ title: '皮', plans: [plan(1), plan(2)] }]),
-    ),
-    schemes: vi.fn(async (): Promise<Reply<Scheme[]>> => ok([scheme('甲'), scheme('乙')])),
-    colours: vi.fn(async () =>
-      ok({ data: [1, 2].map((id) => ({ id, named: `c${id}`, title: `色${id}`, cover_path: '' })) }),
-    ),
-  }
-  const editor = useCoverEditor({
-    product: products[of],
-    generation: 1,
-    server,
-    ui,
-    saved: async (path) => path,
-    refused: (word) => void told.push(word),
-    onStock: () => {},
-    onLook: () => {},
-    beforePlans: async () => () => {},
-  })
-  const share = () => {
-    const current = editor.look()
-    return current.ok ? coverRecord(products[of], current.look, {} as UserInfo) : current.text
-  }
-  const tap = async (action: () => unknown) => {
-    action()
-    await vi.advanceTimersByTimeAsync(1000)
-  }
-  return { editor, server, told, share, tap }
-}
-beforeEach(() => {
-  vi.useFakeTimers()
-  cdn.missing.clear()
-  cdn.late = undefined
-})
+beforeEach(() => void vi.useFakeTimers())
 
 test('a look dressed part by part keeps its list when the car takes another colour', async () => {
   const { editor, share, tap } = open('seat')
@@ -152,30 +61,30 @@ test('a colour tapped a moment ago is on before another part opens or the look i
 })
 
 test('another shape wears nothing, whatever still arrives for the one before', async () => {
-  const { editor, server, share, tap } = open('seat')
+  const { editor, answers, share, tap } = open('seat')
   await tap(editor.car.start)
   await tap(editor.plans.open)
   expect(share()).toMatchObject({ type: 'plan', plan_title: '皮 方案1', color_title: '甲', price: 101 })
-  let answer = (_: Reply<Scheme[]>) => {}
-  server.schemes.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  let answer = (_: Scheme[]) => {}
+  answers.getSeatColors = () => new Promise<Scheme[]>((resolve) => (answer = resolve))
   await tap(() => editor.plans.setPlan(1))
   await tap(() => editor.car.setShape(1))
-  await tap(() => answer(ok([scheme('迟')])))
+  await tap(() => answer([scheme('迟')]))
   expect(share()).toBe('请选择方案')
   expect(editor.layers.map(({ src }) => src)).toEqual(['car20.jpg', 'seats20.png'])
 })
 
 test('parts are taken from the plan that is on its way, once it has come', async () => {
-  const { editor, server, told, share, tap } = open('seat')
+  const { editor, answers, toasts, share, tap } = open('seat')
   await tap(editor.car.start)
   await tap(editor.plans.open)
-  let answer = (_: Reply<Scheme[]>) => {}
-  server.schemes.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  let answer = (_: Scheme[]) => {}
+  answers.getSeatColors = () => new Promise<Scheme[]>((resolve) => (answer = resolve))
   await tap(() => editor.plans.setPlan(1))
   await tap(editor.parts.enter)
-  expect([told, editor.plans.markedPlan, editor.taps.underWay('plan')]).toEqual([[], 0, 1])
+  expect([toasts, editor.plans.markedPlan, editor.taps.underWay('plan')]).toEqual([[], 0, 1])
   expect(share()).toMatchObject({ type: 'plan', plan_title: '皮 方案1', color_title: '甲' })
-  await tap(() => answer(ok([scheme('乙')])))
+  await tap(() => answer([scheme('乙')]))
   expect(share()).toMatchObject({ type: 'diy', plan_title: '皮 方案2', color_title: '乙' })
 })
 
@@ -199,38 +108,55 @@ test('the same scheme tapped again takes the parts off, in the picture and in wh
 })
 
 test('after an empty category, a refusal or a scheme without pictures the next tap works', async () => {
-  const { editor, server, told, share, tap } = open('seat', [
+  const categories = [
     { title: '皮', plans: [plan(1), plan(2)] },
     { title: '冰丝', plans: [] },
-  ])
+  ]
+  const { editor, answers, failures, toasts, share, tap } = open('seat', { categories })
   await tap(editor.car.start)
-  server.categories.mockResolvedValueOnce(refusal('维护中'))
+  failures.getSeatPlans = refusal('维护中')
   await tap(editor.plans.open)
+  delete failures.getSeatPlans
   await tap(editor.plans.open)
   await tap(() => editor.plans.setCategory(1))
   expect(editor.plans.categoryIndex).toBe(0)
-  server.schemes.mockResolvedValueOnce(refusal('无权查看')).mockResolvedValueOnce(ok([]))
+  failures.getSeatColors = refusal('无权查看')
+  answers.getSeatColors = () => []
   for (let taps = 0; taps < 2; taps++) {
     await tap(() => editor.plans.setPlan(1))
     expect(share()).toMatchObject({ plan_title: '皮 方案1' })
+    delete failures.getSeatColors
   }
-  server.schemes.mockResolvedValueOnce(ok([scheme('预告', { productColor: [] }), scheme('丙')]))
+  answers.getSeatColors = () => [scheme('预告', { productColor: [] }), scheme('丙')]
   await tap(() => editor.plans.setPlan(1))
   expect(share()).toMatchObject({ plan_title: '皮 方案1' })
   // Its other schemes are on offer all the same.
   await tap(() => editor.plans.setScheme(1))
   expect(share()).toMatchObject({ plan_title: '皮 方案2', color_title: '丙' })
-  expect(told).toEqual(['维护中', '该分类暂无数据', '无权查看', '该方案暂无配色', '该颜色暂无数据'])
+  expect(toasts).toEqual(['维护中', '该分类暂无数据', '无权查看', '该方案暂无配色', '该颜色暂无数据'])
+})
+
+test('a list of shapes that is refused or has changed leads to the tapped shape, and never out of the editor', async () => {
+  const { editor, answers, failures, refused, toasts, tap } = open('wheel')
+  await tap(editor.car.start)
+  const [first, second] = editor.car.shapes
+  failures.getSteeringWheel = refusal('维护中')
+  await tap(() => editor.car.setShape(1))
+  expect([editor.car.shape, toasts, refused.mock.calls]).toEqual([second, ['维护中'], []])
+  delete failures.getSteeringWheel
+  answers.getSteeringWheel = () => [second, first]
+  await tap(() => editor.car.setShape(0))
+  expect([editor.car.shape, editor.car.shapeIndex]).toEqual([first, 1])
 })
 
 test('a colour without its picture is told, and the next one is named again', async () => {
-  const { editor, share, told, tap } = open('seat')
+  const { editor, share, toasts, tap } = open('seat')
   await tap(editor.car.start)
   await tap(editor.plans.open)
   await tap(editor.parts.enter)
   cdn.missing.add('-hp-zt-pi-c2')
   await tap(() => editor.parts.setColour(1))
-  expect([told, editor.parts.isColourNamed]).toEqual([['该颜色暂无效果图'], false])
+  expect([toasts, editor.parts.isColourNamed]).toEqual([['该颜色暂无效果图'], false])
   expect(share()).toMatchObject({
     back_img: ['/static/images/nullBg.png', expect.anything(), expect.anything(), expect.anything()],
     front_img: [

@@ -8,7 +8,7 @@ import { useParts } from './useParts'
 
 /** Dressing the seats or the steering wheel of a car: shape, stock colour, plan, scheme, then part by part. */
 export function useCoverEditor(around: AroundStills<CoverDesk>) {
-  const { desk, taps, car, plans, line, trouble, settled, end } = useStills<CoverDesk>({
+  const { desk, taps, car, plans, line, trouble, settled } = useStills<CoverDesk>({
     ...around,
     isAltered: (): boolean => parts.isChanged,
   })
@@ -51,5 +51,5 @@ export function useCoverEditor(around: AroundStills<CoverDesk>) {
     }
   }
 
-  return reactive({ taps, car, plans, parts, isBackView, layers, look, settled, end })
+  return reactive({ taps, car, plans, parts, isBackView, layers, look, settled })
 }

@@ -34,6 +34,7 @@ export function useParts(
         if (ended < all) task.busy(`${((ended / (all - 1)) * 100).toFixed(2)}%`)
       },
     )
+    if (!task.isCurrent()) return
     const open = await openPart(task, parts[0]!)
     return () => {
       taken.value = { from: plans.worn, parts }

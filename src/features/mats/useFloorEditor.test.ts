@@ -203,6 +203,21 @@ test('tapped again, an inlay only leaves the screen, a high side leaves the look
   expect([isDrawn('gb'), listed()]).toEqual([true, ['dc', 'mc', 'gb']])
 })
 
+test.each(['pk', 'gb'])(
+  'the list of %s that failed is asked for by the next tap, which takes nothing off',
+  async (part) => {
+    const { editor, failures, tap, dress, partAt } = open()
+    await dress()
+    await tap(() => editor.parts.setColour(1))
+    const before = JSON.stringify(editor.layers)
+    failures.getFootAttrs = refusal('维护中')
+    await tap(() => editor.parts.setPart(partAt(part)))
+    delete failures.getFootAttrs
+    await tap(() => editor.parts.setPart(partAt(part)))
+    expect([editor.parts.markOf('colour'), JSON.stringify(editor.layers)]).toEqual([0, before])
+  },
+)
+
 test('without its picture the first pick leaves the scheme on screen; the next one dresses the floor', async () => {
   const { editor, toasts, share, tap, dress } = open()
   cdn.missing.add('-dc-')

@@ -12,7 +12,7 @@ type Answered = { ok: true; look: MatLook } | { ok: false; text: string; duratio
 
 /** Dressing a car's floor: car, its own colour, series, plan and scheme, then part by part. */
 export function useFloorEditor(around: AroundStills<MatDesk>) {
-  const { desk, taps, car, plans, line, trouble, settled, end } = useStills<MatDesk>({
+  const { desk, taps, car, plans, line, trouble, settled } = useStills<MatDesk>({
     ...around,
     isAltered: (): boolean => parts.isChanged,
   })
@@ -39,12 +39,12 @@ export function useFloorEditor(around: AroundStills<MatDesk>) {
     }
   }
 
-  /** The look on screen, or why there is none to go on with. */
+  /** The look on screen at this moment, or why there is none to go on with. */
   function look(): Answered {
     const worn = wornLook()
     if (!worn.ok || !parts.list || !parts.isChanged) return worn
     const hasTop = worn.look.hasTop || parts.list.some(({ named, layer }) => named === 'mc' && layer)
-    return { ok: true, look: { ...worn.look, hasTop, parts: parts.list } }
+    return { ok: true, look: { ...worn.look, hasTop, parts: parts.list.map((part) => ({ ...part })) } }
   }
 
   /** Bare floors keep the switch of their seats. */
@@ -86,7 +86,6 @@ export function useFloorEditor(around: AroundStills<MatDesk>) {
     setCar: (index: number) =>
       index === car.shapeIndex && car.stock ? car.setStock(0) : car.setShape(index),
     settled,
-    end,
   })
 }
 export type FloorEditor = ReturnType<typeof useFloorEditor>

@@ -154,7 +154,8 @@ export function useMatParts(desk: MatDesk, { plans, line, wornLook }: Around) {
         const part = list.value?.[to]
         if (!part) return
         const mat = taken.value!
-        const isAgain = to === index.value && mat.look.mode === '360'
+        const isMissing = part.isLost && !part.path.colour
+        const isAgain = to === index.value && mat.look.mode === '360' && !isMissing
         index.value = to
         if (isAgain && part.named === 'gb' && part.layer) return takeOut(part)
         if (isAgain && part.named === 'pk' && part.layer) part.isLifted = true

@@ -256,7 +256,6 @@ export function useMatching({ productId, ask, ui, engine, accessories }: MicroDe
     busyPart: computed(() => taps.underWay('part')),
     /** Waits for what was tapped. False when it came to nothing, which staff have been told. */
     settled: line.settled,
-    end: line.end,
 
     /** The products on the car's parts, each with its colour and what was covered otherwise by hand. */
     listed: (): PartGroup[] =>

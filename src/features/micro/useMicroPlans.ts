@@ -113,7 +113,6 @@ export function useMicroPlans({ productId, ask, ui, engine }: MicroDesk) {
     set,
     /** Waits for what was tapped. False when it came to nothing, which staff have been told. */
     settled: line.settled,
-    end: line.end,
     /** False when there is nothing to choose from. */
     async load(task: Task): Promise<boolean> {
       why.value = undefined

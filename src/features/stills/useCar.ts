@@ -30,7 +30,7 @@ export function useCar(
   /** Of the photo something didn't come. */
   const isPartial = ref(false)
 
-  async function load(task: Task, index = 0): Promise<PutOn | undefined> {
+  async function load(task: Task, wanted?: Shape): Promise<PutOn | undefined> {
     task.busy('加载中')
     const reply = whole(await server.shapes(task))
     if (!task.isCurrent()) return
@@ -42,7 +42,7 @@ export function useCar(
       if (!isLasting) trouble.value = { why: 'refused' }
       return task.stop('')
     }
-    if (!reply.ok && reply.why === 'refused') {
+    if (!isLasting && !reply.ok && reply.why === 'refused') {
       task.uncover()
       refused(wordOf(reply))
       return
@@ -53,14 +53,16 @@ export function useCar(
       trouble.value = { nothing }
       return
     }
-    if (reply.ok) shapes.value = reply.data
     // The list that is there still serves.
-    else if (wordOf(reply)) ui.toast(wordOf(reply))
-    if (!trouble.value) return show(task, shapes.value[index] ? index : 0, 0)
+    if (!reply.ok && wordOf(reply)) ui.toast(wordOf(reply))
+    const list = reply.ok ? reply.data : shapes.value
+    if (!isLasting) shapes.value = list
+    const index = wanted ? list.findIndex(({ id }) => id === wanted.id) : 0
+    if (!trouble.value && index >= 0) return show(task, index, 0, list)
   }
 
-  async function show(task: Task, toShape: number, toStock: number): Promise<PutOn | undefined> {
-    const view = shapes.value[toShape]?.interior[toStock]?.view[0]
+  async function show(task: Task, toShape: number, toStock: number, list = shapes.value) {
+    const view = list[toShape]?.interior[toStock]?.view[0]
     if (!view) return task.stop('该车型暂无效果图', 2000)
     task.busy('加载中')
     if (!photo.value) isPartial.value = false
@@ -75,8 +77,9 @@ export function useCar(
     await loadAll(came)
     const [car, seats] = files.map((file) => file || undefined)
     return () => {
-      const isOther = toShape !== shapeIndex.value
+      const isOther = list[toShape]!.id !== shape.value!.id
       const isMended = isPartial.value && !isOther && toStock === stockIndex.value
+      shapes.value = list
       shapeIndex.value = toShape
       stockIndex.value = toStock
       photo.value = { car, seats }
@@ -108,7 +111,8 @@ export function useCar(
     setShape: (index: number) =>
       taps.run('shape', index, () =>
         line.run(async (task) => {
-          const putOn = await (product.shapeTap === 'fetch' ? load(task, index) : show(task, index, 0))
+          const isFetched = product.shapeTap === 'fetch'
+          const putOn = await (isFetched ? load(task, shapes.value[index]) : show(task, index, 0))
           return (
             putOn &&
             (() => {
@@ -124,7 +128,6 @@ export function useCar(
     /** Asks again for what didn't come of the photo. */
     showAgain: () => showStock(Math.max(0, stockIndex.value)),
     settled: line.settled,
-    end: line.end,
   })
 }
 export type Car = ReturnType<typeof useCar>

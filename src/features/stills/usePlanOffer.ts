@@ -1,4 +1,6 @@
 import type { PutOn, Task } from '@/editor/taskLine'
+import type { AskOptions } from '@/net/ask'
+import { wordOf } from '@/net/reply'
 import { useShopPrices } from '@/editor/prices'
 import { useCovers } from '@/app/covers'
 import { ask } from '@/app'
@@ -9,8 +11,8 @@ import type { Plan, Shape } from './types'
 interface Offer {
   /** The shop sets its own prices for these products; without a type the catalogue's prices count. */
   priceType?: number
-  /** The plan on screen. */
-  worn(): Plan | undefined
+  /** The plan on screen, and what it is made for. */
+  worn(): { plan: Plan; shape: Shape } | undefined
   /** The shop has changed a price: what was shared before has the old one. */
   onPrice?(): void
 }
@@ -20,8 +22,12 @@ export function usePlanOffer({ priceType, worn, onPrice }: Offer) {
   const ui = useEditorUi()
   const covers = useCovers(1)
   const prices = useShopPrices('plan', { ask, ui, onSaved: onPrice })
-  /** Of the plan on screen, while the plans of another category are on offer. */
-  let kept: { plan: number; price: ShopPrice | undefined } | undefined
+  const placeOf = ({ id: product_id }: Shape) => ({ product_id, category: 1, type_id: priceType })
+  /** Also while other plans are on offer. */
+  function wornPrice() {
+    const look = worn()
+    return look && prices.of(look.plan.id, placeOf(look.shape))
+  }
 
   return {
     covers,
@@ -29,24 +35,28 @@ export function usePlanOffer({ priceType, worn, onPrice }: Offer) {
     hasShopPrices: priceType !== undefined,
 
     /** Asks for the prices of a list; what comes back shows them with it. */
-    async prepare({ id: product_id }: Shape, offered: Plan[], task: Task): Promise<PutOn> {
+    async prepare(shape: Shape, offered: Plan[], task: Task): Promise<PutOn> {
       covers.cacheAll(offered.map(({ cover_path }) => cover_path))
       if (priceType === undefined) return () => {}
       const ids = offered.map(({ id }) => id)
-      const show = await prices.prepare({ product_id, category: 1, type_id: priceType }, ids, task)
-      return () => {
-        const plan = worn()
-        if (plan && !ids.includes(plan.id) && kept?.plan !== plan.id)
-          kept = { plan: plan.id, price: prices.of(plan.id) }
-        show()
-      }
+      return prices.prepare(placeOf(shape), ids, task)
     },
 
-    /** The shop's own price, null without one; undefined where the catalogue's counts. */
-    priceOf: ({ id }: Plan): ShopPrice | null | undefined =>
-      priceType === undefined
-        ? undefined
-        : (prices.of(id) ?? (kept?.plan === id ? kept.price : undefined) ?? null),
+    /**
+     * Asks once more for the price of the plan on screen, if it never came: unknown isn't none. False when there is still
+     * no answer, which staff have been told.
+     */
+    async isKnown(limits: AskOptions): Promise<boolean> {
+      const look = worn()
+      if (priceType === undefined || !look || wornPrice()) return true
+      const answer = await prices.learn(placeOf(look.shape), [look.plan.id], limits)
+      if (answer.ok || answer.why === 'refused') return true
+      if (wordOf(answer)) ui.toast(wordOf(answer))
+      return false
+    },
+
+    /** The shop's own price of the plan on screen, null without one; undefined where the catalogue's counts. */
+    price: (): ShopPrice | null | undefined => (priceType === undefined ? undefined : (wornPrice() ?? null)),
   }
 }
 export type PlanOffer = ReturnType<typeof usePlanOffer>

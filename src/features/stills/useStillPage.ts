@@ -1,4 +1,4 @@
-import { computed, onUnmounted, ref } from 'vue'
+import { computed, ref } from 'vue'
 import { type LookRecord, type ShareAction, type ShareRoadOptions, useShareRoad } from '@/features/share/road'
 import { navigateBack, pageOverlays } from '@/kit'
 import { cdnAddress } from '@/net/address'
@@ -19,7 +19,7 @@ import type { useStills } from './useStills'
 type Given = Pick<PlanDesk, 'ui' | 'saved' | 'onLook'> &
   Pick<AroundCar, 'refused'> &
   Pick<AroundPlans, 'beforePlans'>
-export type StillEditor = Pick<ReturnType<typeof useStills>, 'car' | 'plans' | 'taps' | 'settled' | 'end'>
+export type StillEditor = Pick<ReturnType<typeof useStills>, 'car' | 'plans' | 'taps' | 'settled'>
 
 interface Page<Editor extends StillEditor> {
   /** Under which its pictures are filed on the device. */
@@ -31,8 +31,8 @@ interface Page<Editor extends StillEditor> {
   staysWhenRefused?: boolean
   open(given: Given): Editor
   frame(editor: Editor): Omit<FrameOptions, 'ui' | 'hasPicture'>
-  /** The look on screen, as it is shared. */
-  record(editor: Editor, action: ShareAction): LookRecord | Promise<LookRecord>
+  /** The look on screen, as it is shared. It is read at once. */
+  record(editor: Editor, action: ShareAction, signal: AbortSignal): LookRecord | Promise<LookRecord>
 }
 
 /** The page around every editor on still pictures: account, prices, menus, and the look's way to the customer. */
@@ -40,7 +40,10 @@ export function useStillPage<Editor extends StillEditor>(page: Page<Editor>) {
   const ui = useEditorUi()
   const offer = usePlanOffer({
     priceType: page.priceType,
-    worn: () => editor.plans.plan,
+    worn() {
+      const { plan, category } = editor.plans
+      return plan && { plan, shape: category!.of ?? editor.car.shape! }
+    },
     onPrice: () => share.reset(),
   })
   const { showModal } = pageOverlays()
@@ -57,9 +60,10 @@ export function useStillPage<Editor extends StillEditor>(page: Page<Editor>) {
     onLook: () => share.reset(),
     beforePlans: offer.prepare,
   })
-  const share = useShareRoad(page.share, async (action) =>
-    (await editor.settled()) ? page.record(editor, action) : { ok: false, text: '' },
-  )
+  const share = useShareRoad(page.share, {
+    isReady: async (signal) => (await editor.settled()) && (await offer.isKnown({ signal })),
+    record: (action, signal) => page.record(editor, action, signal),
+  })
   const frame = useStillFrame({ ui, hasPicture: () => !!editor.car.photo, ...page.frame(editor) })
 
   async function start() {
@@ -68,7 +72,6 @@ export function useStillPage<Editor extends StillEditor>(page: Page<Editor>) {
     await editor.car.start()
   }
   void start()
-  onUnmounted(editor.end)
 
   return {
     editor,

@@ -40,12 +40,6 @@ export function useStills<Desk extends PlanDesk>(around: AroundStills<Desk>) {
     trouble: () => plans.trouble() ?? (car.stock ? undefined : { text: '请选择原车颜色', durationMs: 2000 }),
     /** Waits for what was tapped. False when it came to nothing, which staff have been told. */
     settled: async () => (await taps.finish()) && (await car.settled()) && (await line.settled()),
-    /** The page goes: whatever still loads is dropped. */
-    end() {
-      taps.cancel()
-      car.end()
-      line.end()
-    },
   }
 }
 /** The steps that lead to a scheme on screen, which zones and parts start from. */

@@ -13,7 +13,7 @@ import { useZones } from './useZones'
 
 /** Dressing a whole interior: car, its own colour, plan and scheme, then zone by zone or part by part. */
 export function usePackageEditor(around: AroundStills<PackageDesk>) {
-  const { desk, taps, car, plans, line, trouble, settled, end } = useStills<PackageDesk>({
+  const { desk, taps, car, plans, line, trouble, settled } = useStills<PackageDesk>({
     ...around,
     onShape: () => (isTrunkOpen.value = false),
     isAltered: (): boolean => zones.isRecoloured || parts.isChanged,
@@ -164,7 +164,6 @@ export function usePackageEditor(around: AroundStills<PackageDesk>) {
     },
     enterParts: () => enter('diy', parts.enter),
     settled,
-    end,
   })
 }
 export type PackageEditor = ReturnType<typeof usePackageEditor>

@@ -325,12 +325,6 @@ export function useDesigner({ ask, ui, hasFamilies, saved, refused }: Around) {
     setColour: (to: number) => taps.tap('colour', to, choose('colour', to)),
     /** Waits for what was tapped. */
     settled: async () => (await taps.finish()) && (await line.settled()),
-    /** The page goes: whatever still loads is dropped. */
-    end() {
-      taps.cancel()
-      carLine.end()
-      line.end()
-    },
   })
 }
 export type Designer = ReturnType<typeof useDesigner>

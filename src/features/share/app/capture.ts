@@ -34,8 +34,10 @@ export async function picturesOf(element: HTMLElement) {
 export const LIST_CAPTURE: Capture = { factor: 1.3, delayMs: 200, failed: '生成失败' }
 
 /** Draws an element, the whole of it, also what lies outside the screen, and uploads it: the picture's address. */
-export async function storeCapture(element: HTMLElement, capture: Capture): Promise<string> {
-  return take(await shares.storePicture(await captureElement(element, capture)))
+export async function storeCapture(element: HTMLElement, capture: Capture, signal?: AbortSignal) {
+  const picture = await captureElement(element, capture)
+  signal?.throwIfAborted()
+  return take(await shares.storePicture(picture))
 }
 
 /** A JPEG data URL. */

@@ -25,8 +25,9 @@ export function storedShare(share_id: ShareId | false = false) {
     },
 
     /** Notes an uploaded list picture in the share; the look holds it once the server does. */
-    async keepList(address: string, content: VrShareContent | EditorShareContent) {
+    async keepList(address: string, content: VrShareContent | EditorShareContent, signal?: AbortSignal) {
       await loadPicture(address)
+      signal?.throwIfAborted()
       // Refused or not, the picture is good: it stays on show and can be downloaded.
       share.listImg = address
       const { ok } = await shares.replace(share.share_id || '', { ...content, list_path: address })

@@ -1,6 +1,6 @@
 import { onScopeDispose, ref } from 'vue'
 import { latest } from '@/base/latest'
-import { hideLoading, showLoading, showToast } from '@/kit'
+import { pageOverlays } from '@/kit'
 import { Refused } from '../service'
 
 const FAILED = '生成失败，请重新生成'
@@ -18,6 +18,7 @@ export interface Making {
  * way back.
  */
 export function useMaking() {
+  const { hideLoading, showLoading, showToast } = pageOverlays()
   const isMaking = ref(false)
   const isFailed = ref(false)
   const run = latest()

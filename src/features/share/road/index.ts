@@ -5,10 +5,10 @@ export type { ShareRoad } from './useShareRoad'
 
 /**
  * The road that a still-picture editor's look takes: merged picture, list, preview, scan code on a customer's phone,
- * order. An editor hands in one row of options and the record of the look on screen; `useShareRoad` walks the road
- * and `ShareRoad.vue` shows its dialogs over the editor:
+ * order. An editor hands in one row of options and the look on screen; `useShareRoad` walks the road and
+ * `ShareRoad.vue` shows its dialogs over the editor:
  *
- *     const share = useShareRoad({ kitType: KitType.seat, generation: 1, order: 'chooser' }, lookRecord)
+ *     const share = useShareRoad({ kitType: KitType.seat, generation: 1, order: 'chooser' }, { isReady, record })
  *     <ShareRoad :road="share" @back="leave" />
  */
 export interface ShareRoadOptions {
@@ -33,4 +33,10 @@ export type ShareAction = 'preview' | 'share' | 'list' | 'order'
 export type LookRecord =
   { ok: true; record: EditorShareContent } | { ok: false; text: string; durationMs?: number }
 
-export type BuildRecord = (action: ShareAction) => LookRecord | Promise<LookRecord>
+/** The look that a step is made of. The page is covered until it has been read. */
+export interface LookOnScreen {
+  /** Waits for what is on its way. False when it came to nothing, which staff have been told. */
+  isReady(signal: AbortSignal): Promise<boolean>
+  /** Reads the look at once; what it costs may be asked for. */
+  record(action: ShareAction, signal: AbortSignal): LookRecord | Promise<LookRecord>
+}

@@ -10,7 +10,7 @@ import { type Making, useMaking } from '../app/useMaking'
 import type { EditorShareContent } from '../content'
 import { take } from '../service'
 import { layOutEditorList } from './coverList'
-import type { BuildRecord, ShareAction, ShareRoadOptions } from './index'
+import type { LookOnScreen, ShareAction, ShareRoadOptions } from './index'
 import { mergePictures } from './mergedPicture'
 
 /** What was made for one look. A changed look starts with a new one, so that nothing of the old reaches it. */
@@ -30,7 +30,7 @@ const FLAGS = {
   },
 } as const
 
-export function useShareRoad(options: ShareRoadOptions, buildRecord: BuildRecord) {
+export function useShareRoad(options: ShareRoadOptions, onScreen: LookOnScreen) {
   const { kitType, generation } = options
   const size = /iOS 1[56]/.test(getSystemInfoSync().system) ? 'small' : 'normal'
   const { showToast } = pageOverlays()
@@ -48,15 +48,18 @@ export function useShareRoad(options: ShareRoadOptions, buildRecord: BuildRecord
   let look = newLook()
   let previewed = look
 
-  /** The record of this step, and what is known of its look. */
-  async function recordFor(action: ShareAction) {
+  /** The record of this step, and what was made of its look: both of one moment. Nothing when staff were told why. */
+  async function recordFor(action: ShareAction, signal: AbortSignal) {
     if (view.preview && generation === 1) return { record: view.preview, own: previewed }
-    const built = await buildRecord(action)
+    if (!(await onScreen.isReady(signal))) return undefined
+    signal.throwIfAborted()
+    const own = look
+    const built = await onScreen.record(action, signal)
+    signal.throwIfAborted()
     if (!built.ok) {
       if (built.text) showToast({ title: built.text, durationMs: built.durationMs ?? 2000 })
       return undefined
     }
-    const own = look
     const record: EditorShareContent = { ...built.record }
     const { share_id } = own.share
     if (generation === 2 && share_id) {
@@ -68,19 +71,18 @@ export function useShareRoad(options: ShareRoadOptions, buildRecord: BuildRecord
 
   async function start(action: ShareAction): Promise<void> {
     if (isMaking.value) return
-    const step = await recordFor(action)
-    if (!step) return
-    const { record, own } = step
-    if (action === 'preview') {
-      previewed = own
-      view.preview = record
-      return
-    }
-
+    let step: Awaited<ReturnType<typeof recordFor>>
     let code = ''
-    const isMade = await making('生成效果图 0%', async (work) => {
-      own.merge_img ||= take(await shares.uploadPicture(await mergePictures(record, kitType, size, work)))
-      work.signal.throwIfAborted()
+    const isMade = await making('加载中', async (work) => {
+      step = await recordFor(action, work.signal)
+      if (!step || action === 'preview') return
+      const { record, own } = step
+      if (!own.merge_img) {
+        const picture = await mergePictures(record, kitType, size, work)
+        work.signal.throwIfAborted()
+        own.merge_img = take(await shares.uploadPicture(picture))
+        work.signal.throwIfAborted()
+      }
       record.merge_img = own.merge_img
       // A package without an inventory is shared without a list.
       const needsList =
@@ -88,7 +90,12 @@ export function useShareRoad(options: ShareRoadOptions, buildRecord: BuildRecord
       if (needsList) code = await makeList(Object.assign(record, FLAGS[generation][action]), own, work)
       if (action === 'share') await showCode(record, own, work)
     })
-    if (!isMade) return
+    if (!isMade || !step) return
+    const { record, own } = step
+    if (action === 'preview') {
+      previewed = own
+      view.preview = record
+    }
     if (action === 'list') {
       const { list_path: image_path } = record
       await navigateTo('/pages/v2/orderList', { image_path, share_id: own.share.share_id, qrodeImg: code })
@@ -105,7 +112,7 @@ export function useShareRoad(options: ShareRoadOptions, buildRecord: BuildRecord
     signal.throwIfAborted()
     const { address, code } = await (generation === 1 ? captureList : drawList)(record, share, signal)
     signal.throwIfAborted()
-    await share.keepList(address, record)
+    await share.keepList(address, record, signal)
     own.share = share
     own.list_path = address
     return code
@@ -119,23 +126,26 @@ export function useShareRoad(options: ShareRoadOptions, buildRecord: BuildRecord
       ...(tellsDiy && { is_diy: content.type === 'diy' ? 1 : 0 }),
     })
 
-  async function drawList(record: EditorShareContent, share: typeof look.share) {
+  async function drawList(record: EditorShareContent, share: typeof look.share, signal: AbortSignal) {
     const [picture, scanCode] = await Promise.all([
       loadPicture(record.merge_img!),
       share.getQrcode().then(loadPicture),
     ])
     const list = layOutEditorList(record, kitType, picture, size)
     const drawn = await drawMarks(list, { look: picture, scanCode })
+    signal.throwIfAborted()
     return { address: take(await shares.uploadPicture(drawn)), code: 'false' }
   }
 
   async function captureList(record: EditorShareContent, share: typeof look.share, signal: AbortSignal) {
-    const code = take(await shares.storePicture(await share.getQrcode()))
+    const drawn = await share.getQrcode()
+    signal.throwIfAborted()
+    const code = take(await shares.storePicture(drawn))
     signal.throwIfAborted()
     view.sheet = { look: record, scanCode: code }
     try {
       await nextTick()
-      return { address: await storeCapture(view.sheetElement!, LIST_CAPTURE), code }
+      return { address: await storeCapture(view.sheetElement!, LIST_CAPTURE, signal), code }
     } finally {
       view.sheet = undefined
     }
