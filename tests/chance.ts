@@ -89,11 +89,12 @@ export async function walkByChance<D extends Desk>({ starts, look, leave, truths
 
     let isSettled = true
     for (const { act: at, picks, pauseMs } of steps) {
+      const isCovered = desk.covers.length > 0
       const taps = typeof acts.taps === 'function' ? acts.taps(desk) : acts.taps
-      // Staff tap more than they turn back.
-      const names = [taps, taps, keys].flatMap(Object.keys)
+      // Staff tap more than they turn back, and wait where a cover lies.
+      const now: Record<string, Act<D>> = isCovered ? { wait: () => {} } : taps
+      const names = [now, now, now, keys].flatMap(Object.keys)
       const act = names[at % names.length]!
-      if (desk.covers.length > 0 && !(act in keys)) continue
       const before = isSettled && JSON.stringify(look(desk))
       cancelled = 0
       const picked: number[] = []
@@ -101,7 +102,7 @@ export async function walkByChance<D extends Desk>({ starts, look, leave, truths
         picked.push(from > 0 ? picks[picked.length % picks.length]! % from : -1)
         return picked.at(-1)!
       }
-      void { ...taps, ...keys }[act]!(desk, pick)
+      void { ...now, ...keys }[act]!(desk, pick)
       trail.push([act, ...picked, `(${pauseMs} ms)`].join(' '))
       if (act === 'leave') {
         const traces = desk.traces()

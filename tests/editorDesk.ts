@@ -218,22 +218,29 @@ export function testDesk({
       leave,
     },
   })
-  /** The back key, as the page hears it: what came last is closed first, and a look isn't left without a question. */
-  function pressBack(): unknown {
+  /**
+   * The back key, as the page hears it: what came last is closed first, and a look isn't left without a question. True
+   * when it ended what a cover stood for.
+   */
+  function pressBack(): boolean {
     const { panorama, savePanel, inventory, listPreview, prices } = editor
     const hasLook = panorama.shown !== 'nothing'
-    if (cancel()) return
+    if (cancel()) return false
     if (covers.length > 0) {
       const end = covers.find((cover) => cover.end)?.end
-      if (end) return end()
-      return hasLook ? ui.ask(LEAVING).then((isConfirmed) => isConfirmed && leave()) : leave()
+      if (end) end()
+      else if (hasLook) void ui.ask(LEAVING).then((isConfirmed) => isConfirmed && leave())
+      else leave()
+      return !!end
     }
-    if (inventory.isOpen) return inventory.close()
-    if (listPreview.parts.length > 0) return listPreview.close()
-    if (prices.plans.editing !== undefined) return prices.plans.edit()
-    if (panorama.isComparing) return panorama.endCompare()
-    if (savePanel.isOpen) return savePanel.close()
-    return hasLook ? editor.back() : leave()
+    if (inventory.isOpen) inventory.close()
+    else if (listPreview.parts.length > 0) listPreview.close()
+    else if (prices.plans.editing !== undefined) prices.plans.edit()
+    else if (panorama.isComparing) void panorama.endCompare()
+    else if (savePanel.isOpen) savePanel.close()
+    else if (hasLook) void editor.back()
+    else leave()
+    return false
   }
 
   return {

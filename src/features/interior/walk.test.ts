@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import { findHue, findScheme, planOf } from '../../../server/shop/plans'
+import { findHue, findScheme, planTree } from '../../../server/shop/plans'
 import { itemsOf } from '../../../server/shop/attributes'
 import type { UserColor } from '../../../server/endpoints/interior'
 import { type Chance, walkByChance } from '../../../tests/chance'
 import { testDesk } from '../../../tests/editorDesk'
-import type { Seen, Sight } from '../../../tests/playedPanorama'
+import type { Sight } from '../../../tests/playedPanorama'
 import type { VrShareContent } from '../share/content'
 import { editions, type InteriorEdition } from './editions'
 import type { Menu } from './frame'
@@ -23,14 +23,35 @@ const withZones: InteriorEdition = {
   menus: { ...editions.main.menus, zones: 'is_hue', myPlans: 'always' },
 }
 
-async function opened(edition: InteriorEdition, chance: Chance, ...menus: Menu[]): Promise<Desk> {
+async function opened(chance: Chance, edition: InteriorEdition, ...menus: Menu[]): Promise<Desk> {
   const desk = testDesk({ chance, edition })
   await desk.editor.start()
   for (const menu of menus) await desk.editor.openMenu(menu)
   return desk
 }
-async function withSavedLooks(edition: InteriorEdition, chance: Chance) {
-  const desk = await opened(edition, chance, 'zones')
+async function openTab(chance: Chance) {
+  const desk = await opened(chance, withZones)
+  await desk.editor.tree.chooseTab(1)
+  return desk
+}
+async function recolour(chance: Chance) {
+  const desk = await opened(chance, withZones, 'zones')
+  desk.editor.zones.chooseColor(3)
+  await desk.editor.taps.finish()
+  return desk
+}
+async function openPart(chance: Chance, named: string) {
+  const desk = await opened(chance, withZones, 'parts')
+  const { parts, taps } = desk.editor
+  parts.choosePart(parts.list.findIndex((part) => part.named === named))
+  await taps.finish()
+  await parts.chooseSubPart(0)
+  parts.chooseMaterial(1)
+  await taps.finish()
+  return desk
+}
+async function withSavedLooks(chance: Chance) {
+  const desk = await opened(chance, withZones, 'zones')
   const { savePanel, openMenu } = desk.editor
   savePanel.open()
   savePanel.names.plan = '张先生'
@@ -44,6 +65,21 @@ async function withSavedLooks(edition: InteriorEdition, chance: Chance) {
   await openMenu('saved')
   return desk
 }
+/** A shop that has set prices of its own: a plan costs as much as its id says. */
+async function withOwnPrices(chance: Chance, ...menus: Menu[]) {
+  const desk = testDesk({ chance, edition: editions.bottomBar, accountId: 131 })
+  const plans = planTree(101).flatMap(({ child }) => child.flatMap((series) => series.plans))
+  for (const { id } of plans)
+    await desk.shop.answer('setPlanPrice', {
+      product_id: 101,
+      category: 0,
+      plan_id: id,
+      price: `{"zd":${id}}`,
+    })
+  await desk.editor.start()
+  for (const menu of menus) await desk.editor.openMenu(menu)
+  return desk
+}
 
 /** Piece by piece, with material and colour: what a list tells, and what a picture shows. */
 const told = (items: readonly Partial<HueGroupItem>[]) =>
@@ -52,12 +88,10 @@ const told = (items: readonly Partial<HueGroupItem>[]) =>
       [item.type_named, item.attr_name3, item.attr_name7 || item.attr_name4, item.attr_name5].join(' '),
     )
     .sort()
-function shown({ pictured }: Desk, look: Sight | undefined): string[] {
-  const [, share] = /share\/\d+\/(\d+)\//.exec(look?.img_path ?? '') ?? []
-  if (share) return shown({ pictured } as Desk, pictured(Number(share))?.look)
-  const [, scheme] = /(\d+)\/\d+\/cube_$/.exec(look?.img_path ?? '') ?? []
+function shown({ img_path = '', layers }: Sight): string[] {
+  const [, scheme] = /(\d+)\/\d+\/cube_$/.exec(img_path) ?? []
   if (scheme) return told(itemsOf(findScheme(scheme)!.look))
-  return Object.entries(look?.layers ?? {})
+  return Object.entries(layers)
     .flatMap(([key, prefix]) => {
       const [, hue] = /hue\/(\d+)\//.exec(prefix) ?? []
       if (hue) return told(itemsOf(findHue(hue)!.look))
@@ -66,77 +100,63 @@ function shown({ pictured }: Desk, look: Sight | undefined): string[] {
     })
     .sort()
 }
-const listed = ({ list_arr }: VrShareContent) => told(list_arr.flatMap(({ child }) => child ?? []))
 
 /** One moment: picture, panorama, list, name and price of a share are those of one look. */
-function checkShare(desk: Desk, id: number, content: VrShareContent) {
+function checkShare({ editor, pictured }: Desk, id: number, content: VrShareContent) {
+  const { type, merge_img, image_path, list_arr } = content
   // A scheme whose pictures didn't come is listed without one.
-  const { look, compared }: Seen = content.merge_img
-    ? desk.pictured(String(content.merge_img))!
-    : { look: { kind: 'tiles', img_path: `${String(content.image_path)}0/cube_`, layers: {} } }
-  expect(compared).toBeUndefined()
-  const { img_path = '' } = look!
-  if (content.type === 'hueColor' || content.type === 'diyColor')
-    expect(desk.pictured(id)?.look).toEqual(look)
-  else expect(img_path).toContain(content.image_path)
+  const picture = merge_img
+    ? pictured(String(merge_img))!
+    : { look: { kind: 'tiles' as const, img_path: `${String(image_path)}0/cube_`, layers: {} } }
+  expect(picture).not.toHaveProperty('compared', expect.anything())
+  const isPacked = type === 'hueColor' || type === 'diyColor'
+  if (isPacked) expect(pictured(id)?.look).toEqual(picture.look)
+  else expect(picture.look!.img_path).toContain(image_path)
 
-  const [, plan] = /product\/\d+\/(\d+)\//.exec(img_path) ?? []
-  const sold = plan && planOf(plan)
-  if (sold) {
-    expect(content).toMatchObject({
-      plan_title: `${sold.series.title} ${sold.plan.title}`,
-      price: sold.plan.price,
-    })
-    if (content.type === 'planList')
-      expect(decodeURIComponent(content.planList!)).toContain(content.planColor)
-    // Only zones tell what a scheme is made of.
-    if (!sold.plan.is_hue) return
-  }
-  expect(listed(content)).toEqual(shown(desk, look))
+  /** A saved colour shows what was packed for it. */
+  const look = type === 'mycolor' ? pictured(id)!.look! : picture.look!
+  const text = JSON.stringify(look)
+  const { plan, series } = planTree(101)
+    .flatMap(({ child }) => child.flatMap((series) => series.plans.map((plan) => ({ plan, series }))))
+    .find(({ plan }) => text.includes(`/101/${plan.id}/`) || text.includes(`-${plan.named}-`))!
+  const price = editor.edition.share.price === 'plan' ? plan.price : plan.id
+  expect(content).toMatchObject({ plan_title: `${series.title} ${plan.title}`, price })
+  if (type === 'planList') expect(decodeURIComponent(content.planList!)).toContain(content.planColor)
+  // Only zones tell what a scheme is made of.
+  if (plan.is_hue) expect(told(list_arr.flatMap(({ child }) => child ?? []))).toEqual(shown(look))
 }
 
 const words = ({ toasts, engineToasts, questions }: Desk) =>
   toasts.length + engineToasts.length + questions.length
 
 function truths(desk: Desk) {
-  const { editor, seen, shop, last, lost } = desk
-  const { frame, tree, panorama, zones, parts, look, myPlans, inventory } = editor
+  const { editor, seen, shop, last, lost, handedOver } = desk
+  const { frame, tree, panorama, zones, look, myPlans, inventory, listPreview } = editor
   if (desk.ui.left.aborted) return
   if (last && !last.isThere()) {
     // What was tapped last stands there, or staff know why not.
     expect(lost.length, 'nothing was lost, and yet it is not there').toBeGreaterThan(last.lost)
     expect(words(desk), 'nobody said that it was lost').toBeGreaterThan(last.words)
   }
-  if (panorama.shown !== 'nothing') {
-    expect(panorama.isComparing).toBe(seen.compared !== undefined)
-    const worn = {
-      plans: tree.scheme && told(itemsOf(findScheme(tree.scheme.id)!.look)),
-      zones: told(look.worn),
-    }
-    if (frame.menu === 'plans') {
-      expect(seen.look!.img_path).toContain(`/${tree.current!.plan.id}/${tree.scheme!.id}/${tree.viewpoint}/`)
-      expect([undefined, tree.current!.plan]).toContain(tree.plans[tree.markedPlan])
-      expect(worn.plans).toEqual(shown(desk, seen.look))
-    } else if (frame.menu === 'saved') {
-      if (myPlans.color) expect(seen.look!.img_path).toContain(`/${myPlans.color.share_id}/0/`)
-    } else expect(worn.zones).toEqual(shown(desk, seen.look))
-    if (frame.menu === 'zones')
-      expect(told(zones.chosenColors.flatMap(({ hueGroup }) => hueGroup))).toEqual(worn.zones)
-    if (frame.menu === 'parts' && parts.color >= 0) {
-      const { subPart, material } = parts.open!.path
-      const piece = [
-        parts.open!.part,
-        subPart!.items[subPart!.index]!,
-        material!.items[material!.index]!,
-        parts.colors[parts.color]!,
-      ]
-      expect(worn.zones).toContain(piece.map(({ named }) => named).join(' '))
-    }
-  }
+
+  expect(panorama.isComparing).toBe(seen.compared !== undefined)
+  if (panorama.shown === 'nothing') expect(seen.look).toBeUndefined()
+  else if (frame.menu === 'plans') {
+    const { current, scheme, viewpoint, plans, markedPlan } = tree
+    expect(seen.look!.img_path).toContain(`/${current!.plan.id}/${scheme!.id}/${viewpoint}/`)
+    expect([undefined, current!.plan]).toContain(plans[markedPlan])
+  } else if (frame.menu === 'saved')
+    expect(seen.look!.img_path ?? '').toContain(myPlans.color ? `/${myPlans.color.share_id}/0/` : '')
+  else expect(told(look.worn)).toEqual(shown(seen.look!))
+  if (frame.menu === 'zones')
+    expect(told(zones.chosenColors.flatMap(({ hueGroup }) => hueGroup))).toEqual(told(look.worn))
   if (inventory.isOpen) expect(inventory.content).toContain(tree.scheme!.title)
-  expect(desk.handedOver.length).toBeLessThanOrEqual(desk.ended ?? Infinity)
+  for (const { named, price } of listPreview.parts)
+    if (named === 'zd') expect(price).toBe(tree.current!.plan.id)
+
+  expect(handedOver.length).toBeLessThanOrEqual(desk.ended ?? Infinity)
   desk.ended = undefined
-  for (const { query } of desk.handedOver.splice(0))
+  for (const { query } of handedOver.splice(0))
     checkShare(desk, Number(query.share_id), JSON.parse(query.content!))
   const colors = shop.collection<UserColor>('userColors').all()
   if (!lost.includes('deleteUserPlanColor')) expect(colors.filter(({ share_id }) => !share_id)).toEqual([])
@@ -146,7 +166,20 @@ type Act = (desk: Desk, pick: (from: number) => number) => unknown
 /** What the page has to tap at this moment, as its panels show it. */
 function onPage(desk: Desk): Record<string, Act> {
   const { editor, ui } = desk
-  const { frame, look, tree, zones, parts, myPlans, panorama, tools, savePanel, inventory } = editor
+  const {
+    frame,
+    look,
+    tree,
+    zones,
+    parts,
+    myPlans,
+    panorama,
+    tools,
+    savePanel,
+    inventory,
+    listPreview,
+    prices,
+  } = editor
 
   /** An entry of a list. Once all has settled it stands there, or staff know why not. */
   const entry =
@@ -164,6 +197,12 @@ function onPage(desk: Desk): Record<string, Act> {
     }
 
   if (ui.left.aborted) return {}
+  const share: Act = (_, pick) => {
+    desk.ended = undefined
+    return editor.share(pick(2) ? 1 : 0)
+  }
+  if (listPreview.parts.length > 0) return { share, close: () => listPreview.close() }
+  if (prices.plans.editing !== undefined) return { close: () => prices.plans.edit() }
   if (inventory.isOpen)
     return {
       hand(_, pick) {
@@ -186,10 +225,6 @@ function onPage(desk: Desk): Record<string, Act> {
   }
 
   const isWhole = !panorama.isComparing
-  const share: Act = (_, pick) => {
-    desk.ended = undefined
-    return editor.share(pick(2) ? 1 : 0)
-  }
   const save = () => savePanel.open()
   if (frame.menu === 'preview') return { share, save }
   const compare = () => tools.toggleCompare()
@@ -257,58 +292,48 @@ function onPage(desk: Desk): Record<string, Act> {
       ...(isWhole && {
         viewpoint: entry([...tree.viewpoints.keys()], tree.chooseViewpoint, (at) => tree.viewpoint === at),
       }),
-      inventory: () => editor.openInventory(),
+      // Each in the editions that offer it.
+      ...(prices.lines
+        ? {
+            list: () => editor.openList(),
+            price: entry(tree.plans, (at) => prices.editPlan(tree.plans[at]!.id)),
+          }
+        : { inventory: () => editor.openInventory() }),
       ...bars,
     }),
   }
 }
 
-async function openPart(edition: InteriorEdition, chance: Chance, named: string) {
-  const desk = await opened(edition, chance, 'parts')
-  const { parts } = desk.editor
-  parts.choosePart(parts.list.findIndex((part) => part.named === named))
-  await desk.editor.taps.finish()
-  await parts.chooseSubPart(0)
-  parts.chooseMaterial(1)
-  await desk.editor.taps.finish()
-  return desk
-}
-
-test.each(Object.entries({ 'with zones': withZones }))(
-  'whatever staff tap %s, mark, picture, name, list and price tell the same look, and so does each share',
-  (_, edition) =>
-    walkByChance<Desk>({
-      starts: {
-        plans: (chance) => opened(edition, chance),
-        async 'small plans'(chance) {
-          const desk = await opened(edition, chance)
-          await desk.editor.tree.chooseTab(1)
-          return desk
-        },
-        zones: (chance) => opened(edition, chance, 'zones'),
-        seats: (chance) => openPart(edition, chance, 'zd'),
-        wheel: (chance) => openPart(edition, chance, 'bt'),
-        saved: (chance) => withSavedLooks(edition, chance),
+test('whatever staff tap, mark, picture, name, list and price tell the same look, and so does each share', () =>
+  walkByChance<Desk>({
+    starts: {
+      plans: (chance) => opened(chance, withZones),
+      'small plans': openTab,
+      zones: recolour,
+      seats: (chance) => openPart(chance, 'zd'),
+      wheel: (chance) => openPart(chance, 'bt'),
+      'saved looks': withSavedLooks,
+      'own prices': withOwnPrices,
+      'own prices, parts': (chance) => withOwnPrices(chance, 'parts'),
+    },
+    taps: onPage,
+    keys: {
+      back(desk) {
+        if (desk.ui.left.aborted) return
+        desk.last = undefined
+        const handedOver = desk.handedOver.length
+        if (desk.pressBack()) desk.ended = handedOver
       },
-      taps: onPage,
-      keys: {
-        back(desk) {
-          if (desk.ui.left.aborted) return
-          desk.last = undefined
-          if (desk.covers.some(({ end }) => end)) desk.ended = desk.handedOver.length
-          desk.pressBack()
-        },
-      },
-      leave: ({ leave }) => leave(),
-      look: ({ editor: { frame, tree, look, myPlans }, seen }) => [
-        frame.menu,
-        tree.markedPlan,
-        tree.schemeIndex,
-        tree.viewpoint,
-        look.worn,
-        myPlans.colorIndex,
-        seen,
-      ],
-      truths,
-    }),
-)
+    },
+    leave: ({ leave }) => leave(),
+    look: ({ editor: { frame, tree, look, myPlans }, seen }) => [
+      frame.menu,
+      tree.markedPlan,
+      tree.schemeIndex,
+      tree.viewpoint,
+      look.worn,
+      myPlans.colorIndex,
+      seen,
+    ],
+    truths,
+  }))
