@@ -73,6 +73,24 @@ test('the top layer lies within the mat, the mat on the floor, and the seats bes
   expect(solid(base!.map((value, i) => Math.min(value, seats![i]!)))).toBeLessThan(0.1 * solid(base!))
 })
 
+test.each([
+  ['a flat mat shows', 200602, true],
+  ['a shaped mat leaves out', 7010101, false],
+])('all around, the picture below %s what lies on top', async (_, id, isWhole) => {
+  const { plan } = findMatScheme(id)!
+  const [below, top] = await Promise.all(
+    [0, 1].map(async (folder) => {
+      const path = `uploads/images/product/${plan.product.id}/${plan.id}/${id}/${folder}/cube5.png`
+      return sharp((await drawPicture(path, options))!.body)
+        .raw()
+        .toBuffer()
+    }),
+  )
+  const isOnTop = (_: number, i: number) => top![i - (i % 4) + 3] === 255
+  expect(top!.filter(isOnTop).length).toBeGreaterThan(1000)
+  expect(below!.filter(isOnTop).equals(top!.filter(isOnTop))).toBe(isWhole)
+})
+
 test('the tiles of inlays show none, a small and a large one', async () => {
   const { patterns } = MAT_PARTS.find(({ named }) => named === 'pk')!
   const orange = await Promise.all(

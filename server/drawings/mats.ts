@@ -14,6 +14,7 @@ import {
   type MatCover,
   matProductOf,
   type MatProduct,
+  type MatScheme,
   matSchemes,
   matSeries,
   PLAIN,
@@ -71,6 +72,12 @@ function partsOf(parts: Record<string, MatCover>, layers: 'all' | 'base' | 'top'
   return Object.entries(parts)
     .filter(([part]) => layers === 'all' || isTop(part) === (layers === 'top'))
     .sort(([a], [b]) => order.indexOf(a) - order.indexOf(b))
+}
+
+/** What a scheme's panorama shows: the whole of a flat mat, of others the bottom, and in a second one what lies on top. */
+function dressAround({ plan, parts, isFlat }: MatScheme, top: boolean) {
+  const shown = partsOf(parts, top ? 'top' : isFlat ? 'all' : 'base')
+  return shown.length ? dress(plan.product, shown) : undefined
 }
 
 /** Reads a layer's name: car type, car and plan, then view, part, pattern, material, texture and colour. */
@@ -177,8 +184,7 @@ export default defineDrawings([
       const of = scheme?.plan.product
       if (!of || !scheme.hasPanorama || of.id !== Number(id) || scheme.plan.id !== Number(plan))
         return undefined
-      const parts = partsOf(scheme.parts, folder === '0' ? 'base' : 'top')
-      const found = parts.length ? dress(of, parts) : undefined
+      const found = dressAround(scheme, folder === '1')
       return found && face(of, found, side!)
     },
   },
@@ -188,8 +194,7 @@ export default defineDrawings([
       const scheme = findMatScheme(number)
       const of = scheme?.plan.product
       if (!of || scheme.isPlanned || of.id !== Number(id) || scheme.plan.id !== Number(plan)) return undefined
-      const parts = partsOf(scheme.parts, top ? 'top' : 'base')
-      const found = of.kind !== 'wxd' && parts.length ? dress(of, parts) : undefined
+      const found = of.kind !== 'wxd' && dressAround(scheme, !!top)
       if (!found) return undefined
       const { look, pieces } = found
       return (studio) => {

@@ -219,6 +219,8 @@ export interface MatScheme {
   title: string
   plan: MatPlan
   parts: Parts
+  /** Whether it lies on the floor as one piece: what is photographed all around isn't taken apart then. */
+  isFlat: boolean
   /** Announced, not photographed yet. */
   isPlanned: boolean
   hasPanorama: boolean
@@ -243,6 +245,7 @@ export function matSchemes(planId: unknown): MatScheme[] {
     title,
     plan,
     parts: made,
+    isFlat: FLAT.includes(found.offer),
     isPlanned: state === 'planned',
     hasPanorama: state !== 'still',
   }))
