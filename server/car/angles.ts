@@ -10,7 +10,7 @@ const ANGLES = {
   seats: { view: 0, from: [-0.25, 0, -0.75], right: 155, down: 21, angle: 74 },
   cockpit: { view: 0, from: [0.3, 0.08, -0.1], right: -28, down: 25, angle: 78 },
   wheel: { view: 0, from: [-0.16, -0.06, -0.28], right: -28, down: 17, angle: 62 },
-  rear: { view: 1, from: [0.1, 0.04, 0.1], right: -6, down: 12, angle: 84 },
+  rear: { view: 1, from: [0.1, 0.02, 0.32], right: -6, down: 12, angle: 84 },
   seat: { view: 0, from: [-0.1, -0.08, -0.62], right: 142, down: 22, angle: 54 },
   floor: { view: 0, from: [0.26, -0.12, -0.56], right: -4, down: 63, angle: 74 },
   boot: { view: 2, from: [0.1, 0.04, -0.32], right: 172, down: 40, angle: 84 },

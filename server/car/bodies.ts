@@ -101,7 +101,7 @@ export interface Plan extends Furniture {
   pillars: number[]
   glassRoof: boolean
   cargo: { from: number; to: number; height: number }
-  /** Where the three viewpoints stand. */
+  /** Where the three viewpoints stand: far enough from the row behind to see it, too. */
   eyes: readonly [Point, Point, Point]
 }
 
@@ -124,7 +124,7 @@ const PLANS: Record<Body, Omit<Plan, keyof Furniture>> = {
     cargo: { from: 1.14, to: 2.3, height: 0.42 },
     eyes: [
       [0, 0.98, 0.1],
-      [0, 0.93, 0.72],
+      [0, 0.97, 0.45],
       [0, 0.92, 1.7],
     ],
   },
@@ -146,7 +146,7 @@ const PLANS: Record<Body, Omit<Plan, keyof Furniture>> = {
     cargo: { from: 1.2, to: 2.4, height: 0.42 },
     eyes: [
       [0, 1.06, 0.1],
-      [0, 1.02, 0.76],
+      [0, 1.06, 0.48],
       [0, 1.1, 1.98],
     ],
   },
@@ -170,7 +170,7 @@ const PLANS: Record<Body, Omit<Plan, keyof Furniture>> = {
     eyes: [
       [0, 1.13, 0.1],
       [0, 1.08, 0.95],
-      [0, 1.06, 1.95],
+      [0, 1.08, 1.65],
     ],
   },
 }

@@ -138,6 +138,42 @@ test('layers over the bare interior look like the scheme drawn whole', async () 
   expect(share(far)).toBeLessThan(0.001)
 })
 
+test('colour zones over the bare interior look like the scheme drawn whole, and nothing is left of a hidden second row', async () => {
+  const [car, face] = [carOf(111)!, 2] as const
+  const scheme = schemesOf(11101)[2]!
+  const zones = planHues(11101).sort((a, b) => b.level - a.level)
+  const base = await pixels(`uploads/images/product/111/interior/${interiorId(111, 0)}/0/cube_${face}.jpg`)
+  const sum = Float32Array.from(base.data)
+  const studio = studioOf(options)
+  const order = studio.faceOrder(car, 0, face)
+  const differs = async (scenery: 'cabin' | 'openCabin') => {
+    const { body } = await studio.photograph({ ...order, scenery }, car, findScheme(scheme.id)!.look)
+    const whole = await sharp(body).raw().toBuffer()
+    return share(Array.from(whole, (value, i) => Math.abs(value - sum[i]!) > 24))
+  }
+  for (const { hue_type_id } of zones) {
+    // The second row lies on top of all others.
+    if (hue_type_id === 9) expect(await differs('openCabin')).toBeLessThan(0.01)
+    const { hue_id } = scheme.hue.find((entry) => entry.hue_type_id === hue_type_id)!
+    const { data } = await pixels(`uploads/images/product/111/11101/hue/${hue_id}/0/cube${face}.png`)
+    for (let i = 0; i < sum.length / 3; i++)
+      for (let c = 0; c < 3; c++)
+        sum[i * 3 + c]! += ((data[i * 4 + c]! - sum[i * 3 + c]!) * data[i * 4 + 3]!) / 255
+  }
+  expect(await differs('cabin')).toBeLessThan(0.01)
+})
+
+test.each([
+  ['saloon', 101, 1],
+  ['SUV', 121, 1],
+  ['van', 111, 2],
+])('looking back, the last row of the %s is seen between its doors', async (_, id, view) => {
+  const partAt = async (turn: number) =>
+    (await colourAt(id, {}, view, [Math.sin(turn), -0.25, Math.cos(turn)], options)).part
+  expect(await partAt(0.5)).toMatch(/^zd_/)
+  for (const turn of [-1, 1]) expect(await partAt(turn)).toMatch(/^mb_/)
+})
+
 test('makers that share a body furnish cabins of their own', async () => {
   // Both saloons come in the same colours.
   const [own, other] = await Promise.all(

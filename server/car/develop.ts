@@ -132,25 +132,38 @@ export function developLayer(
   return rgba
 }
 
+/** Which zone a pixel shows, at one of the four places within it if an outline runs there. */
+function zonesIn({ samples, fine, pixels }: Shot) {
+  let next = 0
+  /** Pixels are asked for in reading order. */
+  return (pixel: number, place: number) => {
+    while (pixels[next]! < pixel) next++
+    return (pixels[next] === pixel ? fine[(next * 4 + place) * SAMPLE]! : samples[pixel * SAMPLE]!) & 255
+  }
+}
+
 /**
  * The transparent picture of what stands in the way in one photograph and is missing in the other, with the shadow that
- * it throws: laid over the second photograph, or over covers in it, it gives the first.
+ * it throws: laid over the second photograph, or over covers in it, it gives the first. `zones` are those that count;
+ * without them everything does.
  */
 export function developStanding(
   shot: Shot,
   without: Shot,
   colours: Palette,
-  zones: ReadonlySet<number>,
+  zones?: ReadonlySet<number>,
 ): Buffer {
   const rgba = Buffer.alloc(shot.width * shot.height * 4)
   const own = new Float32Array(3)
+  const behind = zonesIn(without)
   walk(shot, whole(shot), (pixel, to, outline) => {
     let count = 0
     own.fill(0)
     const [from, places] = outline < 0 ? [shot.samples, 1] : [shot.fine, 4]
     for (let s = 0; s < places; s++) {
       const at = (outline < 0 ? pixel : outline * 4 + s) * SAMPLE
-      if (!zones.has(from[at]! & 255)) continue
+      const zone = from[at]! & 255
+      if (!(zones ? zones.has(zone) : zone !== behind(pixel, s))) continue
       count++
       paintSample(from, at, colours, light)
       for (let c = 0; c < 3; c++) own[c]! += toScreen(light[c]!)
@@ -164,5 +177,32 @@ export function developStanding(
     for (let c = 0; c < 3; c++) rgba[to * 4 + c] = count ? Math.round((own[c]! / count) * (share / cover)) : 0
     rgba[to * 4 + 3] = Math.round(cover * 255)
   })
+  return rgba
+}
+
+/** A layer of some zones that also shows, in its own place, whatever something in the other photograph stands before. */
+export function developUncovered(
+  shot: Shot,
+  covered: Shot,
+  colours: Palette,
+  bare: Palette,
+  zones: ReadonlySet<number>,
+): Buffer {
+  const rgba = developLayer(shot, colours, bare, zones)
+  const rgb = develop(shot, colours)
+  const [own, before] = [zonesIn(shot), zonesIn(covered)]
+  const { width, height } = shot
+  const hidden = Uint8Array.from({ length: width * height }, (_, pixel) => {
+    const light = pixel * SAMPLE + 1
+    const isShaded = covered.samples[light]! < shot.samples[light]! * 0.9
+    return Number(isShaded || [0, 1, 2, 3].some((place) => own(pixel, place) !== before(pixel, place)))
+  })
+  // A little more than that: compressed pictures keep a trace around an outline.
+  const around = [0, 1, 2].flatMap((step) => [step, -step, step * width, -step * width])
+  for (let pixel = 0; pixel < hidden.length; pixel++) {
+    if (!around.some((step) => hidden[pixel + step])) continue
+    rgb.copy(rgba, pixel * 4, pixel * 3, pixel * 3 + 3)
+    rgba[pixel * 4 + 3] = 255
+  }
   return rgba
 }

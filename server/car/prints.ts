@@ -2,7 +2,7 @@
 import sharp from 'sharp'
 import type { Stock } from '../shop/cars'
 import type { Look, PieceKey } from '../shop/parts'
-import { develop, developLayer, developStanding, rowsOf } from './develop'
+import { develop, developLayer, developStanding, developUncovered, rowsOf } from './develop'
 import { palette } from './paint'
 import type { Area, Shot } from './scan'
 import { type ZoneName, zonesOf } from './zones'
@@ -16,16 +16,23 @@ export type PrintOrder = { shot: Shot; stock: Stock; look: Look } & (
   | { print: 'whole' }
   /** Nothing but some pieces, on transparent ground. */
   | { print: 'layer'; pieces: PieceKey[]; frame?: Area }
-  /** Some pieces with the shadow that they throw on the shot without them. */
-  | { print: 'standing'; pieces: ZoneName[]; without: Shot }
+  /** Some pieces, or all that is missing in another shot, with the shadow that they throw there. */
+  | { print: 'standing'; pieces?: ZoneName[]; without: Shot }
+  /** Some pieces, and what another shot hides. */
+  | { print: 'uncovered'; pieces: PieceKey[]; covered: Shot }
 )
 
 export async function print(order: PrintOrder): Promise<Picture> {
   const { shot, stock, look } = order
   const colours = palette(stock, look)
   if (order.print === 'whole') return jpeg(develop(shot, colours), shot)
+  if (order.print === 'standing') {
+    const zones = order.pieces && zonesOf(order.pieces)
+    return png(developStanding(shot, order.without, colours, zones), shot)
+  }
   const zones = zonesOf(order.pieces)
-  if (order.print === 'standing') return png(developStanding(shot, order.without, colours, zones), shot)
+  if (order.print === 'uncovered')
+    return png(developUncovered(shot, order.covered, colours, palette(stock, {}), zones), shot)
   if (!rowsOf(shot, zones)) return clear()
   return png(developLayer(shot, colours, palette(stock, {}), zones, order.frame), order.frame ?? shot)
 }

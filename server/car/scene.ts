@@ -9,10 +9,10 @@ import { bench, seats } from './seats'
 import { fittings, Shell } from './shell'
 
 /**
- * What is photographed: the whole cabin, with or without its seats, or in the studio a part of it. `rear` is `seats`
- * without the front row, `last` nothing but the last one.
+ * What is photographed: the whole cabin, without its second row or without any seats, or in the studio a part of it.
+ * `rear` is `seats` without the front row, `last` nothing but the last one.
  */
-export type Scenery = 'cabin' | 'emptyCabin' | 'seats' | 'rear' | 'last' | 'boot' | Floor | Open
+export type Scenery = 'cabin' | 'openCabin' | 'emptyCabin' | 'seats' | 'rear' | 'last' | 'boot' | Floor | Open
 
 /** The floor pan with its mats and the bench at its end; with the single seats. */
 type Floor = 'mats' | 'seatedFloor'
@@ -82,7 +82,7 @@ export function buildScene({ body, maker, scenery }: Place): Field {
   return new Field(
     new Shell(plan),
     [
-      ...(scenery === 'cabin' ? rows.flat() : []),
+      ...rows.filter((_, i) => scenery === 'cabin' || (scenery === 'openCabin' && i !== 1)).flat(),
       ...dashboard(plan),
       ...steeringWheel(plan),
       ...centreConsole(plan),

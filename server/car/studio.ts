@@ -141,17 +141,33 @@ export class Studio {
     })
   }
 
-  /** Some pieces with their shadow, to be laid over the same photograph taken without them. */
+  /** Some pieces, or all that stands in the way, with their shadow, to be laid over the same photograph taken without them. */
   standing(
     order: ShotOrder,
     without: ShotOrder,
     car: Dressed,
     look: Look,
-    pieces: ZoneName[],
+    pieces?: ZoneName[],
   ): Promise<Picture> {
     return this.kept(['standing', order, without, car.stock, dressed(look), pieces], async () => {
       const [shot, free] = await Promise.all([this.shots.get(order), this.shots.get(without)])
       return pool.print({ print: 'standing', shot, without: free, stock: car.stock, look, pieces })
+    })
+  }
+
+  /**
+   * One face of a cabin in layers, of which the second row can be taken away: the row itself, or some pieces as they lie
+   * without it. The lowest of these also shows what else is behind the row, which the bare interior below has, too.
+   */
+  zoneLayer(car: Cabin, look: Look, shows: 'secondRow' | 'lowest' | 'other', face: Face): Promise<Picture> {
+    const seated = this.faceOrder(car, 0, face)
+    const open = { ...seated, scenery: 'openCabin' as const }
+    if (shows === 'secondRow') return this.standing(seated, open, car, look)
+    const pieces = Object.keys(look) as PieceKey[]
+    if (shows === 'other') return this.layer(open, car, look, pieces)
+    return this.kept(['uncovered', open, car.stock, dressed(look)], async () => {
+      const [shot, covered] = await Promise.all([this.shots.get(open), this.shots.get(seated)])
+      return pool.print({ print: 'uncovered', shot, covered, stock: car.stock, look, pieces })
     })
   }
 

@@ -170,10 +170,12 @@ export default defineDrawings([
       const car = found && carOf(found.car.id)
       if (!car || car.record.id !== Number(product) || found.plan !== Number(plan)) return undefined
       // The only zone of a plan comes with the interior around it.
-      if ((found.zones === 1) !== (format === 'jpg')) return undefined
-      if (format === 'jpg') return (studio) => studio.wholeFace(car, found.look, 0, faceOf(face))
-      const pieces = Object.keys(found.look) as PieceKey[]
-      return (studio) => studio.faceLayer(car, found.look, pieces, 0, faceOf(face), 'screen')
+      const { isOnly, look, shows } = found
+      if (isOnly !== (format === 'jpg')) return undefined
+      return (studio) =>
+        isOnly
+          ? studio.wholeFace(car, look, 0, faceOf(face))
+          : studio.zoneLayer(car, look, shows, faceOf(face))
     },
   },
   {

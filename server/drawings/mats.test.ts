@@ -88,7 +88,7 @@ test.each([
   )
   const isOnTop = (_: number, i: number) => top![i - (i % 4) + 3] === 255
   expect(top!.filter(isOnTop).length).toBeGreaterThan(1000)
-  expect(below!.filter(isOnTop).equals(top!.filter(isOnTop))).toBe(isWhole)
+  expect(Buffer.compare(below!.filter(isOnTop), top!.filter(isOnTop)) === 0).toBe(isWhole)
 })
 
 test('the tiles of inlays show none, a small and a large one', async () => {

@@ -32,7 +32,7 @@ const leather = (
 const TWO_TONE: Zone[] = [
   leather(1, '主色', 3, ['ybt_sb', 'mb_sb', 'zk_fsx', 'bt_am']),
   leather(2, '辅色', 2, ['ybt_xb', 'mb_xb', 'mb_fs', 'bt_bm']),
-  leather(9, '二排座椅', 1, ['zd_ez', 'zd_ex']),
+  leather(9, '座椅', 1, ['zd_ez', 'zd_ex']),
   leather(8, '前后排座椅', 4, ['zd_qz', 'zd_qx', 'zd_sz', 'zd_sx']),
   {
     type: 3,

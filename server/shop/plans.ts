@@ -137,17 +137,26 @@ const isWood = (colour: string) =>
 
 const hueId = (plan: number, zone: Zone, index: number) => plan * 10000 + zone.type * 100 + index + 1
 
+/** The second row can be hidden, to look behind it. */
+const SECOND_ROW = 9
+
 /** What a zone colour covers. */
-export function findHue(
-  id: number | string,
-): { car: CarRecord; plan: number; look: Look; zones: number } | undefined {
+export function findHue(id: number | string) {
   const plan = Math.floor(Number(id) / 10000)
   const found = findPlan(plan)
   if (!found) return undefined
   const zones = zonesOf(found)
   const zone = zones.find((z) => z.type === Math.floor((Number(id) % 10000) / 100))
   const entry = zone && zoneColours(zone)[(Number(id) % 100) - 1]
-  return entry && { car: found.car, plan, look: zoneLook(zone, entry.colour.named), zones: zones.length }
+  if (!entry) return undefined
+  const isLowest = zones.every(({ level }) => level <= zone.level)
+  return {
+    car: found.car,
+    plan,
+    look: zoneLook(zone, entry.colour.named),
+    isOnly: zones.length === 1,
+    shows: zone.type === SECOND_ROW ? 'secondRow' : isLowest ? 'lowest' : 'other',
+  } as const
 }
 
 /** The whole look of a colour scheme: what its panorama shows. */
