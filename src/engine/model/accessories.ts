@@ -1,6 +1,5 @@
 import { Box3, Vector3, type Mesh, type Object3D } from 'three'
 import { isPainted, type Car } from './car'
-import type { ColorMix } from './colorMix'
 
 /** What an accessory of a type stands in for. */
 const STOCK_PARTS: Record<number, string> = {
@@ -14,23 +13,18 @@ const STOCK_PARTS: Record<number, string> = {
 }
 const WHEELS = 11
 const CALIPERS = 18
-const isOnWheels = (type: number) => type === WHEELS || type === CALIPERS
+export const isOnWheels = (type: number) => type === WHEELS || type === CALIPERS
 const CORNERS = { left_front: '01', left_back: '02', right_front: '03', right_back: '04' }
 
 export const groupName = (type: number) => `type_id_${type}`
 
 /** Accessories in place of the car's own parts. */
 export class Accessories {
-  constructor(
-    private readonly car: Car,
-    private readonly colorMix: ColorMix,
-  ) {}
+  constructor(private readonly car: Car) {}
 
   /** Puts an accessory on that has its surfaces already, in place of the one of its type. */
   fit(type: number, part: Object3D) {
     const { car } = this
-    // Kits reach over the body, which comes back whole for them.
-    if (!isOnWheels(type)) this.colorMix.exit()
     this.remove(groupName(type))
     part.name = groupName(type)
     car.products.add(part)
@@ -62,8 +56,6 @@ export class Accessories {
     if (stock) stock.visible = true
     this.remove(groupName(type))
     if (isOnWheels(type)) this.clearRims()
-    this.colorMix.coverMirrors()
-    car.changed()
   }
 
   private stockPart(type: number) {

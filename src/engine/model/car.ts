@@ -1,5 +1,4 @@
 import { Group, Mesh, MeshPhysicalMaterial, Texture, type Object3D } from 'three'
-import type { View } from '../core/view'
 import { filmOf, layFilm } from './film'
 import { Holdings } from './holdings'
 import { shadeFor } from './materialFile'
@@ -19,6 +18,12 @@ export const isShown = (object: Object3D | null): boolean =>
 export const isPainted = (object: Object3D | undefined): object is Painted =>
   object instanceof Mesh && object.material instanceof MeshPhysicalMaterial
 
+/** Where a car stands. */
+export interface CarScene {
+  scene: Object3D
+  loop: { invalidate(): void }
+}
+
 /** A car with its accessories, and the paint on both. */
 export class Car {
   /** Accessories and the split body, each named after its type. */
@@ -29,12 +34,14 @@ export class Car {
   readonly holdings: Holdings
   readonly body: Painted
   logo: Texture | null = null
-  /** Surfaces that come back after colour-mix. */
-  readonly saved = new Map<string, MeshPhysicalMaterial>()
+  /** Names of meshes that may be coloured for a while only. */
+  lent: readonly string[] = []
+  /** What those wore before. */
+  private readonly own = new Map<Painted, MeshPhysicalMaterial>()
   private endFlash: (() => void) | undefined
 
   constructor(
-    private readonly view: View,
+    private readonly place: CarScene,
     readonly profile: CarProfile,
     readonly root: Object3D,
   ) {
@@ -42,8 +49,8 @@ export class Car {
     if (!isPainted(body)) throw new Error('the car has no body to paint')
     this.body = body
     this.products.name = 'products'
-    this.holdings = new Holdings(() => [view.scene, this.aside, this.logo, ...this.saved.values()])
-    view.scene.add(root, this.products)
+    this.holdings = new Holdings(() => [place.scene, this.aside, this.logo, ...this.own.values()])
+    place.scene.add(root, this.products)
     for (const part of root.children) {
       if (part.name === 'wheelHub' || part.name === 'wheelBrake') this.stance.joinWheels(part)
       this.stance.joinBody(part)
@@ -59,7 +66,17 @@ export class Car {
   /** Draws what was changed, and frees what it replaced. */
   changed() {
     this.holdings.tidy()
-    this.view.loop.invalidate()
+    this.redraw()
+  }
+
+  redraw() {
+    this.place.loop.invalidate()
+  }
+
+  /** Gives every mesh that was coloured for a while what it wore before. */
+  takeBack() {
+    for (const [mesh, surface] of this.own) mesh.material = surface
+    this.own.clear()
   }
 
   isSplitPart = (mesh: Object3D) => mesh.parent?.name === 'carBody_diy'
@@ -94,6 +111,7 @@ export class Car {
   /** Puts a new surface on a mesh; whatever wears the body's paint changes with the body. */
   dress(mesh: Painted, surface: MeshPhysicalMaterial) {
     this.endFlash?.()
+    this.keepOwn(mesh)
     const shade = this.body.material.aoMap
     const { splitShade } = this.profile
     const takesShade =
@@ -126,14 +144,14 @@ export class Car {
       const darken = () => {
         if (step === 10) return this.endFlash?.()
         material.color.set(`#${String(9 - step++).repeat(6)}`)
-        this.view.loop.invalidate()
+        this.redraw()
       }
       const timer = setInterval(darken, FLASH_STEP_MS)
       this.endFlash = () => {
         clearInterval(timer)
         this.endFlash = undefined
         material.color.copy(color)
-        this.view.loop.invalidate()
+        this.redraw()
         resolve()
       }
       darken()
@@ -173,6 +191,14 @@ export class Car {
 
   private tint(mesh: Object3D | undefined, color: string | false) {
     // It wears the body's paint, and nothing else.
-    if (color && isPainted(mesh) && mesh.name !== 'carBody_color') mesh.material.color.set(color)
+    if (!color || !isPainted(mesh) || mesh.name === 'carBody_color') return
+    this.keepOwn(mesh)
+    mesh.material.color.set(color)
+  }
+
+  private keepOwn(mesh: Painted) {
+    if (!this.lent.includes(mesh.name) || this.own.has(mesh)) return
+    this.own.set(mesh, mesh.material)
+    mesh.material = mesh.material.clone()
   }
 }

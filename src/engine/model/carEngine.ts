@@ -1,31 +1,18 @@
-import {
-  MathUtils,
-  Box3,
-  Mesh,
-  MeshPhysicalMaterial,
-  Raycaster,
-  Vector2,
-  Vector3,
-  type Intersection,
-  type Object3D,
-} from 'three'
+import { Box3, MathUtils, Raycaster, Vector2, Vector3 } from 'three'
 import { openCanvas } from '../core/canvas'
 import { Owner } from '../core/owner'
 import { Stage } from '../core/stage'
 import { Tasks, type Task } from '../core/tasks'
 import type { EngineUi } from '../core/ui'
 import { View } from '../core/view'
-import { Accessories } from './accessories'
-import { Car, isPainted, isShown } from './car'
-import { ColorMix } from './colorMix'
-import { Decals } from './decals'
+import { isShown } from './car'
+import { carDressing, type Loaded, readyToDress, undress } from './carDressing'
 import { CarFiles } from './files'
-import { Livery } from './livery'
-import { MaterialFile } from './materialFile'
+import type { MaterialFile } from './materialFile'
 import { carProfiles, type CarProfile, type CarProfileName } from './profiles'
 import { Rehearsal } from './rehearsal'
 import { Scenery } from './scenery'
-import type { CarEngine, CarHit, CarStart, LoadEnd, SceneConfig, ViewerPoint } from './types'
+import type { CarEngine, CarHit, CarStart, SceneConfig, ViewerPoint } from './types'
 
 export interface CarPlace {
   /** Gets the canvas, and feels the fingers. */
@@ -38,8 +25,6 @@ export interface CarPlace {
 const START = new Vector3(256, 0, 360)
 const AIM = new Vector3(1, -1, 0)
 const NEAREST = 20
-/** The mesh of a kit that wears the body's paint. */
-const BODY_PAINTED = 'carBody_color'
 const RESUME_MS = 6000
 const FLIGHT_STEPS = 16
 /** The model's share of the loading percentage; its surfaces bring the rest. */
@@ -47,16 +32,6 @@ const MODEL_SHARE = 98.6
 
 /** The picture of a 45 mm lens on a 35 mm film, whichever way the screen is longer. */
 const carLens = (aspect: number) => 2 * MathUtils.RAD2DEG * Math.atan(35 / (90 * Math.max(aspect, 1)))
-
-/** All that depends on the car: it exists from the first picture on. */
-interface Loaded {
-  car: Car
-  accessories: Accessories
-  colorMix: ColorMix
-  decals: Decals
-  livery: Livery
-  box: Box3
-}
 
 export function createCarEngine(profileName: CarProfileName, { container, ui, cdn }: CarPlace) {
   const profile: CarProfile = carProfiles[profileName]
@@ -86,6 +61,7 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
   const scenery = owner.own(new Scenery(view, files, profile.scenesLimitTilt))
   const { camera, controls, scene, loop } = view
   let loaded: Loaded | undefined
+  const { load, materials, tellMissing, verbs } = carDressing({ loaded: () => loaded, tasks, files, ui })
   controls.minDistance = NEAREST
   controls.maxDistance = scenery.maxDistance
   controls.maxPolarAngle = Math.PI / 2
@@ -154,30 +130,6 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
     loop.drawNow()
   }
 
-  /** Loads something for the car that stands there. What it gives is put on at once, if it is still wanted. */
-  function load(
-    scope: string,
-    busy: string | undefined,
-    work: (car: Loaded, task: Task) => Promise<(() => void) | undefined>,
-  ): Promise<LoadEnd> {
-    return tasks.run({ scope, busy, drawing: true }, async (task) => {
-      if (!loaded) return false
-      const show = await work(loaded, task)
-      task.signal.throwIfAborted()
-      show?.()
-      loaded.car.changed()
-      return !!show
-    })
-  }
-
-  async function materials(path: string, task: Task) {
-    const json = await files.materials(files.address(path), task)
-    return new MaterialFile(json, task.signal)
-  }
-  function tellMissing(file: MaterialFile) {
-    if (file.failures) ui.tell('导入图片失败', file.failures)
-  }
-
   async function loadCar(
     { model, modelSize, logo }: CarStart,
     surfaces: Promise<MaterialFile>,
@@ -224,21 +176,10 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
       loaded?.car.root.removeFromParent()
       loaded?.car.products.removeFromParent()
       loaded?.car.dispose()
-      const car = new Car(view, profile, root)
+      loaded = readyToDress(view, profile, root)
+      const { car } = loaded
       car.logo = badge
       car.badge(root)
-      const decals = new Decals(car.body, profile.decals)
-      root.add(decals.group)
-      car.stance.joinBody(decals.group)
-      const colorMix = new ColorMix(car)
-      loaded = {
-        car,
-        decals,
-        accessories: new Accessories(car, colorMix),
-        colorMix,
-        livery: new Livery(car),
-        box: new Box3().setFromObject(root),
-      }
       showScene?.()
       view.isBlank = false
       car.changed()
@@ -267,108 +208,9 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
     setScene: (config: SceneConfig) =>
       load('scene', undefined, (_, { signal }) => scenery.load(config, signal)),
 
-    paint(names, ...how) {
-      // A surface that is still on its way belongs to the choice before.
-      for (const name of names.split(',')) tasks.end(`wear ${name}`)
-      loaded?.car.paint(names, ...how)
-    },
-    paintParts: (parts) => loaded?.car.paintParts(parts),
-    wear: (name, path) =>
-      load(`wear ${name}`, undefined, async ({ car, livery }, task) => {
-        const mesh = name === 'carBody' ? car.body : car.find(name)
-        if (!isPainted(mesh)) return
-        const file = await materials(path, task)
-        const surface = await file.wrapFor(mesh)
-        return () => {
-          // A wrap covers the whole body: nobody sees a livery below it.
-          if (mesh === car.body) {
-            tasks.end('livery')
-            livery.takeOff()
-          }
-          car.dress(mesh, surface)
-          tellMissing(file)
-        }
-      }),
-    flash: async (name) => loaded?.car.flash(loaded.car.find(name)),
-    restoreSurface: (name) => loaded?.colorMix.restore(name),
-
-    fit: ({ type_id, model_path }, path) =>
-      load(`type ${type_id}`, '加载中', async ({ accessories }, task) => {
-        const [part, file] = await Promise.all([
-          files.model(files.address(model_path), task),
-          materials(path, task),
-        ])
-        undress(part)
-        await file.dress(part, { keep: BODY_PAINTED })
-        return () => {
-          accessories.fit(Number(type_id), part)
-          tellMissing(file)
-        }
-      }),
-    takeOff(type, stockMesh) {
-      tasks.end(`type ${type}`)
-      loaded?.accessories.takeOff(Number(type), stockMesh)
-    },
-    setTrack(step) {
-      loaded?.car.stance.setTrack(step)
-      loop.invalidate()
-    },
-    setCamber(step) {
-      loaded?.car.stance.setCamber(step)
-      loop.invalidate()
-    },
-    setHeight(offset, unmoved) {
-      if (unmoved === undefined) return
-      loaded?.car.stance.setHeight(offset, unmoved.split(','))
-      loop.invalidate()
-    },
-
-    drape: (path) =>
-      load('livery', undefined, async ({ livery, colorMix }, task) => {
-        const picture = await files.picture(files.address(path), task)
-        return () => {
-          colorMix.exit()
-          livery.lay(picture)
-        }
-      }),
-    undrape() {
-      tasks.end('livery')
-      loaded?.livery.takeOff()
-      loaded?.car.changed()
-    },
-
-    async placeDecal(hit, address) {
-      let name: string | false = false
-      // Each tap makes a decal of its own; none overtakes another.
-      await load(`decal ${MathUtils.generateUUID()}`, undefined, async ({ decals }, task) => {
-        const aim = decals.aim(hit.at as Intersection)
-        const picture = await files.picture(files.address(address), { ...task, isUpright: true })
-        return () => (name = decals.stick(picture, aim))
-      })
-      return name
-    },
-    moveDecal: (name, to) => change(({ decals }) => decals.move(name, to)),
-    scaleDecal: (name, by) => change(({ decals }) => decals.scale(name, by)),
-    turnDecal: (name, by) => change(({ decals }) => decals.turn(name, by)),
-    removeDecal: (name) => change(({ decals }) => decals.remove(name)),
-    removeDecals: () => change(({ decals }) => decals.clear()),
-
-    enterColorMix: (path, extraParts) =>
-      load('colour-mix', undefined, async ({ colorMix }, task) => {
-        const model = await files.model(files.address(path), task)
-        const split = model.children[0]
-        if (!split) return
-        undress(split)
-        split.name = 'carBody_diy'
-        return () => colorMix.enter(split, extraParts)
-      }),
-    exitColorMix() {
-      tasks.end('colour-mix')
-      loaded?.colorMix.exit()
-    },
+    ...verbs,
 
     pick: (point, among) => (loaded ? pick(loaded, point, among) : []),
-    has: (mesh) => !!loaded?.car.find(mesh),
 
     rotate(on) {
       turns = on
@@ -394,12 +236,6 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
     snapshot: async () => !!loaded && view.snapshot(1600, 900),
   }
 
-  function change(step: (car: Loaded) => void) {
-    if (!loaded) return
-    step(loaded)
-    loaded.car.changed()
-  }
-
   function pick({ car }: Loaded, point: ViewerPoint, among: 'car' | 'all'): CarHit[] {
     const ray = new Raycaster()
     ray.setFromCamera(new Vector2(point.x, point.y), camera)
@@ -423,12 +259,3 @@ const nextFrame = () =>
     requestAnimationFrame(resolve)
     setTimeout(resolve, 100)
   })
-
-/** Models keep only their colours: files of their own bring their surfaces. What wears the body's paint has none. */
-function undress(root: Object3D) {
-  root.traverse((object) => {
-    if (!(object instanceof Mesh)) return
-    const { color, aoMap } = [object.material].flat()[0] as MeshPhysicalMaterial
-    object.material = new MeshPhysicalMaterial({ color, aoMap: object.name === BODY_PAINTED ? aoMap : null })
-  })
-}

@@ -19,8 +19,10 @@ export class ColorMix {
   /** Shows a split body in place of the body, or of another split body. */
   enter(split: Object3D, extraParts: readonly string[]) {
     const { car } = this
+    // Another way of parting the body begins anew.
     if (this.split) this.drop()
     else this.makeWay()
+    car.lent = extraParts
     this.split = split
     const { splitEntry } = car.profile
     for (const part of split.children)
@@ -31,10 +33,6 @@ export class ColorMix {
         })
     car.products.add(split)
     car.stance.joinBody(split)
-    for (const name of extraParts) {
-      const mesh = car.find(name)
-      if (isPainted(mesh) && !car.saved.has(name)) car.saved.set(name, mesh.material.clone())
-    }
     this.coverMirrors()
     car.changed()
   }
@@ -45,7 +43,7 @@ export class ColorMix {
     this.drop()
     this.split = undefined
     for (const step of this.undo.splice(0).reverse()) step()
-    for (const name of car.saved.keys()) this.restore(name)
+    car.lent = []
     car.changed()
   }
 
@@ -58,20 +56,10 @@ export class ColorMix {
       if (place.containsBox(new Box3().setFromObject(part))) part.visible = own.visible
   }
 
-  /** Gives a mesh what it wore before: its own surface, or the body's paint. */
-  restore(name: string) {
-    const { car } = this
-    const mesh = car.find(name)
-    if (!isPainted(mesh)) return
-    const saved = car.saved.get(name)
-    if (saved) mesh.material = saved.clone()
-    else if (car.isSplitPart(mesh)) mesh.material = car.bodyPaint(mesh, { hasFilm: true })
-    car.changed()
-  }
-
   private drop() {
     this.car.stance.leave(this.split)
     this.split?.removeFromParent()
+    this.car.takeBack()
   }
 
   private makeWay() {

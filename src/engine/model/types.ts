@@ -79,8 +79,6 @@ export interface CarEngine {
   /** Gives a mesh the surface of a material file. */
   wear(mesh: string, materials: string): Promise<LoadEnd>
   flash(mesh: string): Promise<void>
-  /** Puts back the surface that a mesh had before it was dressed in colour-mix. */
-  restoreSurface(mesh: string): void
 
   /** Fits an accessory in place of the one of its type. But for wheels and calipers, it ends the colour-mix. */
   fit(accessory: Accessory, materials: string): Promise<LoadEnd>
@@ -93,6 +91,8 @@ export interface CarEngine {
   /** Ends the colour-mix, too. */
   drape(livery: string): Promise<LoadEnd>
   undrape(): void
+  /** Drops a livery that is on its way; the one that the car wears stays. */
+  stopDraping(): void
 
   /** The name of the new decal. */
   placeDecal(hit: CarHit, picture: string): Promise<string | false>
