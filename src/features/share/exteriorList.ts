@@ -1,16 +1,24 @@
-import type { ExteriorShareContent, ShareProduct } from './content'
+import type { ExteriorShareContent, PriceListEntry, ShareProduct } from './content'
 import type { EditorList } from './editorLists'
 import { type ListCell, listRow } from './listRows'
 
 type Look = Partial<ExteriorShareContent>
 type Group = EditorList['groups'][number]
 
-const LIVERY_HIDES = 9
+const FILM = 9
 const text = (title: unknown) => String(title || '')
 
+/** The film's colour may be one of the customer's own. */
+const colorCell = ({ type_id, color_title }: PriceListEntry, own: Look['diy_color']): ListCell =>
+  own && type_id === FILM
+    ? { label: '色值：', value: own }
+    : color_title
+      ? { label: '颜色：', value: color_title }
+      : { value: '' }
+
 /** What a customer pays for, part by part. A livery takes the place of the film below it. */
-export function priceRows({ list_title = [], totalPrice, is_tz }: Look): EditorList {
-  const shown = list_title.filter(({ type_id }) => (is_tz ? type_id !== LIVERY_HIDES : !!type_id))
+export function priceRows({ list_title = [], totalPrice, is_tz, diy_color }: Look): EditorList {
+  const shown = list_title.filter(({ type_id }) => (is_tz ? type_id !== FILM : !!type_id))
   return {
     line: '',
     groups: [
@@ -19,7 +27,7 @@ export function priceRows({ list_title = [], totalPrice, is_tz }: Look): EditorL
           { value: `· ${entry.type_title}` },
           { label: '品牌：', value: text(entry.brand_title) },
           { label: '材质：', value: text(entry.plan_title) },
-          entry.color_title ? { label: '颜色：', value: entry.color_title } : { value: '' },
+          colorCell(entry, diy_color),
           ...(Number(entry.price) > 0 ? [{ label: '价格：', value: `￥${entry.price}` }] : []),
         ]),
       },
@@ -51,7 +59,9 @@ const PARTS = [
 /** What the car wears outside. */
 export function exteriorGroup(look: Look): Group {
   const row = (name: string, ...titles: string[]): ListCell[] => [name, ...titles].map((value) => ({ value }))
-  const body = bodyTitles(look)
+  const [film, colour] = bodyTitles(look)
+  // A livery is named in a row of its own.
+  const body = look.painting ? [colour!] : [film!, colour!]
   return {
     title: '外观',
     rows: [

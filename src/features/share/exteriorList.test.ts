@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest'
+import { exteriorGroup, priceRows } from './exteriorList'
+
+const film = {
+  type_id: 9,
+  type_title: '改色膜',
+  brand_title: '霓岚膜业',
+  plan_title: '金属漆感',
+  color_title: '雾屿灰',
+  price: 6800,
+  product_id: 911,
+  color_id: 91101,
+}
+const wheels = { ...film, type_id: 11, type_title: '轮毂', color_title: '亮银' }
+const look = { plan_title: '金属漆感', share_planColor_arr: [{ title: '雾屿灰' }], share_planColor_index: 0 }
+
+test('a free colour stands in the row of the film that it lies on, and in no other', () => {
+  const colors = (diy_color: string | false) =>
+    priceRows({ list_title: [film, wheels], diy_color }).groups[0]!.rows.map((row) => row[3])
+  expect(colors('#f06020')).toEqual([
+    { label: '色值：', value: '#f06020' },
+    { label: '颜色：', value: '亮银' },
+  ])
+  expect(colors(false)[0]).toEqual({ label: '颜色：', value: '雾屿灰' })
+})
+
+test.each([
+  ['film and colour', {}, [['车身', '金属漆感', '雾屿灰']]],
+  ['a free colour on the film', { diy_color: '#f06020' }, [['车身 金属漆感  #f06020']]],
+  [
+    'a livery, which has a row of its own',
+    { plan_title: '海浪', painting: { title: '海浪' } },
+    [
+      ['车身', '雾屿灰'],
+      ['涂装', '海浪'],
+    ],
+  ],
+])('the body is told by %s', (_, more, rows) => {
+  const told = exteriorGroup({ ...look, ...more }).rows.map((row) => row.map(({ value }) => value))
+  expect(told).toEqual(rows)
+})
