@@ -26,7 +26,6 @@ export function useVanPlans({ engine, ask, ui, product_id }: Options) {
     isKnown: false,
     plan: -1,
     cards: [] as MpvColorCard[],
-    card: -1,
   })
   const sides = reactive({ [Side.outside]: sideOf(Side.outside), [Side.inside]: sideOf(Side.inside) })
 
@@ -38,8 +37,11 @@ export function useVanPlans({ engine, ask, ui, product_id }: Options) {
     top: 0,
     part: 0,
     arePartsOpen: true,
+    /** The colour that the van wears, whichever plan is looked at. */
+    colorId: undefined as number | undefined,
   })
   const side = computed(() => sides[van.planType])
+  const card = computed(() => side.value.cards.findIndex(({ id }) => id === van.colorId))
   const parts = computed(() => van.tree[van.top]?.child ?? [])
   const treeLine = taskLine(ui)
 
@@ -75,7 +77,7 @@ export function useVanPlans({ engine, ask, ui, product_id }: Options) {
   function setBestColor(index: number) {
     const card = side.value.cards[index]
     if (!card || van.planType === Side.inside) return
-    side.value.card = index
+    van.colorId = card.id
     engine.paint('carBody', card.color_hex1)
     void ask('getMpvAttrColorGroup', { product_color_id: card.id })
   }
@@ -107,6 +109,8 @@ export function useVanPlans({ engine, ask, ui, product_id }: Options) {
   return reactive({
     van,
     side,
+    /** Where it stands among the colours on offer, or -1. */
+    card,
     parts,
     planTitle: computed(() => side.value.plans[side.value.plan]?.title || `${side.value.name}DIY`),
     loadPlans,
@@ -127,10 +131,6 @@ export function useVanPlans({ engine, ask, ui, product_id }: Options) {
     async leaveDiy() {
       const content = '返回DIY定制效果将消失，是否返回'
       if (await ui.ask({ title: '返回方案', content, enter: '返回' })) van.isDiy = false
-    },
-    end() {
-      treeLine.end()
-      for (const { line } of Object.values(sides)) line.end()
     },
   })
 }
