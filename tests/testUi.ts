@@ -1,3 +1,4 @@
+import { setMaxListeners } from 'node:events'
 import { pageUi, type Question } from '@/editor/ui'
 
 /** A page's overlays and words, written down. */
@@ -33,5 +34,7 @@ export function testUi(answer: (question: Question) => Promise<boolean> = () => 
       })
     },
   })
+  // Every task line ends with its page, and some pages have many.
+  setMaxListeners(0, ui.left)
   return { ui, covers, cover, toasts, questions, cancel: () => cancel() }
 }

@@ -20,6 +20,10 @@ import type { PutOn, Task } from './taskLine'
  *     taps.tap('material', index, () => line.run((task) => goDown(task, way, tapped())))
  *
  * A choice without levels below it needs no way: `line.run` takes any task that answers with what puts it on.
+ *
+ * A car's outside has a way of its own (`features/exterior/dressing`): it wears a product of each type at once, each comes
+ * by itself while staff go on to the next, and on the body one lies on the other. A van's plans have one, too: there
+ * plans are only looked through, and the van keeps its colour.
  */
 export interface Way<Levels extends object> {
   /** The levels from the top down, each with what it offers below the choices above; nothing when that can't be had. */

@@ -1,12 +1,12 @@
 import { reactive } from 'vue'
-import { latest } from '@/base/latest'
-import { type Task, taskLine } from '@/editor/taskLine'
+import { type Task, taskLine, type TaskLine } from '@/editor/taskLine'
 import type { FilmEffect } from '@/engine/model/types'
 import { NO_ANSWER, wordOf } from '@/net/reply'
 import type { ExteriorDesk } from './desk'
 import type { Look, NamedColor } from './look'
+import { pickerRests } from './picker'
 import { cardsOf, paintOf, surfaceOf } from './products'
-import type { Shelf } from './shelf'
+import type { Marks, Shelf } from './shelf'
 import { type AppearanceProduct, type ColorMixMode, MenuId, PartTypeId } from './types'
 import type { ViewerTap, ViewerTaps } from './viewerTaps'
 
@@ -21,6 +21,16 @@ export interface PartPaint {
   title: string
 }
 
+/** A colour for a part, as it was tapped. */
+interface Painting {
+  part: string
+  surface: string
+  color: string
+  film: FilmEffect | false
+  title: string
+  named: NamedColor
+}
+
 interface Around {
   look: Look
   shelf: Shelf
@@ -29,16 +39,24 @@ interface Around {
   extraParts(): string[]
   cdn(path: string): string
   openFirstMenu(): void
+  /** Settles when films and body are as staff last tapped them. */
+  bodyIsReady(): Promise<void>
+  /** A livery can't lie on a body in parts. */
+  dropLivery(): void
+  /** Whatever is on its way and would make the body whole stays away. */
+  stayInParts(): void
 }
 
 /** Colours the body part by part: staff tap a part, choose a film, then its colour. */
 export function useColorMix({ engine, host, ask, ui, edition }: ExteriorDesk, around: Around) {
   const { look, shelf, taps, extraParts, cdn, openFirstMenu } = around
   const line = taskLine(ui)
+  const picker = taskLine(ui)
   /** Each part wears the surface that was loaded for it last. */
   const surfaces = new Map<string, string>()
-  const choices = new Map<string, ReturnType<typeof latest>>()
-  let isFlashing = false
+  const lines = new Map<string, TaskLine>()
+  /** The part that was tapped shows itself. */
+  let flashing: Promise<void> | undefined
 
   const mix = reactive({
     isOn: false,
@@ -50,23 +68,34 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorDesk, ar
     material: 0,
     part: undefined as string | undefined,
     painted: new Map<string, PartPaint>(),
+    /** Colours on their way to parts. */
+    coming: new Map<string, NamedColor>(),
     /** What a part got last. */
     color: {} as NamedColor,
     bodyPath: false as string | false,
 
+    get marks(): Marks {
+      const placeOf = (color?: NamedColor) =>
+        color?.card ? shelf.cards.findIndex(({ id }) => id === color.card!.id) : -1
+      const card = placeOf(mix.color)
+      const busyCard = placeOf(mix.part === undefined ? undefined : mix.coming.get(mix.part))
+      return { productId: shelf.productId, card, busyCard: busyCard === card ? -1 : busyCard }
+    },
+
     /** Opens the panel, and at first puts the body in parts. */
     async open() {
       Object.assign(mix, { isOn: true, isShown: true, modes: [], mode: -1 })
-      const film = look.worn.get(PartTypeId.WrapFilm)?.product.id
-      mix.material = Math.max(
-        0,
-        mix.materials.findIndex(({ id }) => id === film),
-      )
-      showColors()
       await line.run(async (task) => {
         task.busy('加载中')
-        const answer = await ask('colorMix', { product_car_id: host.productId() }, task)
+        const question = { product_car_id: host.productId() }
+        const [answer] = await Promise.all([ask('colorMix', question, task), around.bodyIsReady()])
         if (!task.isCurrent()) return
+        const film = look.worn.get(PartTypeId.WrapFilm)?.product.id
+        mix.material = Math.max(
+          0,
+          mix.materials.findIndex(({ id }) => id === film),
+        )
+        showColors()
         const modes = answer.ok ? (answer.data?.list ?? []) : []
         if (!modes.length) return giveUp(task, answer.ok ? '该车型暂不支持拼色模式' : wordOf(answer))
         mix.modes = modes
@@ -75,9 +104,11 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorDesk, ar
         await split(task, 0)
       })
     },
-    setMode(index: number) {
+    async setMode(index: number) {
       if (index === mix.mode) return
-      return line.run((task) => {
+      if (!(await mix.mayLeave())) return
+      around.stayInParts()
+      await line.run((task) => {
         task.busy('加载中')
         return split(task, index)
       })
@@ -91,8 +122,25 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorDesk, ar
       mix.isShown = true
       showColors()
     },
-    applyCard: (index: number) => paint(index),
-    pickColor: (color: string) => paint(color),
+    applyCard(index: number) {
+      const how = paintBy(index)
+      return how && paint(how)
+    },
+    /** The colour before goes on coming until the finger rests: a part never waits bare for the next one. */
+    pickColor(color: string) {
+      const how = paintBy(color)
+      if (!how) return
+      return picker.run(async () => {
+        await pickerRests()
+        return () => void paint(how)
+      })
+    },
+    /** False when staff would rather keep the colours of the parts; true at once where there are none. */
+    mayLeave(): Promise<boolean> | boolean {
+      if (!edition.colorMix || !(mix.painted.size || mix.coming.size)) return true
+      const content = '继续后当前拼色效果将消失，是否继续'
+      return ui.ask({ title: edition.colorMix.title, content, enter: '继续' })
+    },
     exit() {
       if (!mix.isOn) return
       look.isInParts = false
@@ -101,6 +149,11 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorDesk, ar
       forget()
       taps.listen('part')
       Object.assign(mix, { isOn: false, isShown: false, mode: -1, bodyPath: false })
+    },
+    /** Waits for the colours that are on their way, and until no part flashes. */
+    async settled() {
+      await Promise.all([flashing, picker.settled()])
+      for (const part of lines.values()) await part.settled()
     },
   })
 
@@ -116,20 +169,13 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorDesk, ar
     showColors()
   }
 
-  function showColors() {
-    const material = mix.materials[mix.material]
-    const cards = material ? cardsOf(material) : []
-    shelf.mark(
-      material,
-      cards,
-      cards.findIndex(({ id }) => id === mix.color.card?.id),
-    )
-  }
+  const showColors = () => shelf.mark(mix.materials[mix.material])
 
   function forget() {
-    for (const choice of choices.values()) choice.end()
+    for (const own of [picker, ...lines.values()]) own.end()
     surfaces.clear()
     mix.painted.clear()
+    mix.coming.clear()
     Object.assign(mix, { part: undefined, color: {} })
   }
 
@@ -144,33 +190,28 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorDesk, ar
     const end = await engine.enterColorMix(model_path, extraParts())
     if (!task.isCurrent() || end === 'overtaken') return
     if (end === 'failed') return mix.mode < 0 ? giveUp(task, NO_ANSWER) : task.stop(NO_ANSWER)
-    if (look.worn.has(PartTypeId.Livery)) {
-      engine.undrape()
-      look.takeOff(PartTypeId.Livery)
-    }
+    around.dropLivery()
     forget()
     look.isInParts = true
     Object.assign(mix, { mode: index, bodyPath: cdn(model_path) })
-    shelf.cardIndex = -1
     taps.listen('part', pick)
   }
 
   async function pick(tap: ViewerTap) {
-    if (isFlashing || shelf.menu?.id !== MenuId.ColorChangeMenu) return
+    if (flashing || shelf.menu?.id !== MenuId.ColorChangeMenu) return
     const [hit] = engine.pick(tap, 'all')
     if (!hit || !(hit.parent === SPLIT_BODY || extraParts().includes(hit.mesh))) return
     mix.part = hit.mesh
-    isFlashing = true
-    await engine.flash(hit.mesh)
-    isFlashing = false
+    await (flashing = engine.flash(hit.mesh))
+    flashing = undefined
   }
 
-  /** With a card of the chosen film, or with a colour of the picker. */
-  async function paint(by: number | string) {
+  /** What a card of the chosen film, or a colour of the picker, makes of the part that was tapped. */
+  function paintBy(by: number | string): Painting | undefined {
     const { part } = mix
     const material = mix.materials[mix.material]
-    if (!part) return ui.toast('请先选中部位')
-    if (!material) return
+    if (!part) ui.toast('请先选中部位')
+    if (!part || !material) return
     const card = typeof by === 'number' ? cardsOf(material)[by] : undefined
     const surface = surfaceOf(edition, material, card)
     if (!surface) return
@@ -178,26 +219,39 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorDesk, ar
     const { color, film } = card
       ? paintOf(card, { isIos, hasLaser: edition.hasLaser })
       : { color: String(by), film: false as const }
-    const title = card?.title ?? color
-    const before = shelf.cardIndex
-    shelf.cardIndex = typeof by === 'number' ? by : -1
-
-    if (!choices.has(part)) choices.set(part, latest())
-    const { isCurrent } = choices.get(part)!.next()
-    if (surfaces.get(part) !== surface) {
-      const end = await engine.wear(part, surface)
-      if (!isCurrent() || end === 'overtaken') return
-      if (end === 'failed') {
-        shelf.cardIndex = before
-        return ui.toast(NO_ANSWER)
-      }
-      surfaces.set(part, surface)
+    return {
+      part,
+      surface,
+      color,
+      film,
+      title: card?.title ?? color,
+      named: card ? { card } : { free: color },
     }
-    engine.paint(part, color, film, title)
-    mix.painted.set(part, { json_file: cdn(surface), colorHex: color, fresnel: film, title })
-    mix.color = card ? { card } : { free: color }
   }
 
-  return Object.assign(mix, { end: line.end })
+  function paint({ part, surface, color, film, title, named }: Painting) {
+    picker.end()
+    around.stayInParts()
+    mix.coming.set(part, named)
+    if (!lines.has(part)) lines.set(part, taskLine(ui))
+    return lines.get(part)!.run(async (task) => {
+      const isWorn = surfaces.get(part) === surface
+      // Should another colour be tapped meanwhile, nobody knows which surface the part has.
+      if (!isWorn) surfaces.delete(part)
+      const end = isWorn ? 'shown' : await engine.wear(part, surface)
+      if (!task.isCurrent()) return
+      mix.coming.delete(part)
+      if (end === 'failed') task.stop(NO_ANSWER)
+      if (end !== 'shown') return
+      return () => {
+        surfaces.set(part, surface)
+        engine.paint(part, color, film, title)
+        mix.painted.set(part, { json_file: cdn(surface), colorHex: color, fresnel: film, title })
+        mix.color = named
+      }
+    })
+  }
+
+  return mix
 }
 export type ColorMix = ReturnType<typeof useColorMix>

@@ -1,163 +1,191 @@
-import { latest } from '@/base/latest'
-import { tapTimer } from '@/base/tapTimer'
+import { type PutOn, type Task, taskLine, type TaskLine } from '@/editor/taskLine'
 import type { LoadEnd } from '@/engine/model/types'
 import { NO_ANSWER } from '@/net/reply'
 import type { ExteriorDesk } from './desk'
-import type { Look } from './look'
-import { wornFilm } from './look'
+import type { Look, Worn } from './look'
+import { pickerRests } from './picker'
 import { paintOf, stickerOf, surfaceOf } from './products'
 import type { Shelf } from './shelf'
 import { isOnWheels, PART_SLOTS } from './slots'
 import type { Stance } from './stance'
-import { type AppearanceProduct, type ColorCard, type PartType, PartTypeId } from './types'
+import { type PartType, PartTypeId } from './types'
 
 const BODY = 'carBody'
-const PICKER_PAUSE_MS = 50
 
 interface Around {
   look: Look
   shelf: Shelf
   stance: Stance
+  /** False when staff would rather keep the colours of the body's parts; true at once where there are none. */
+  mayLeaveColorMix(): Promise<boolean> | boolean
   /** Ends the colour-mix, if the body is in parts. */
-  leaveColorMix(): void
+  makeWhole(): void
 }
 
-/** Puts products on the car and takes them off. What can't be loaded leaves car, record and marks as they were. */
+/**
+ * Puts products on the car and takes them off. Of each type the last tap counts; what can't be loaded leaves car,
+ * record and marks as they were.
+ *
+ * The body is dressed in the order of the taps: a livery, a free colour and the colour-mix lie on its film, and wait for
+ * one that is on its way. A film that is tapped after them covers them when it comes.
+ */
 export function useDressing({ engine, host, ask, ui, edition }: ExteriorDesk, around: Around) {
-  const { look, shelf, stance, leaveColorMix } = around
+  const { look, shelf, stance, mayLeaveColorMix, makeWhole } = around
   const slots = PART_SLOTS[edition.parts]
-  const choices = new Map<number, ReturnType<typeof latest>>()
-  const choiceOf = (type: number) => {
-    if (!choices.has(type)) choices.set(type, latest())
-    return choices.get(type)!
+  const lines = new Map<number, TaskLine>()
+  const lineOf = (type: number) => {
+    if (!lines.has(type)) lines.set(type, taskLine(ui))
+    return lines.get(type)!
   }
-  const paintFor = (card: ColorCard) =>
-    paintOf(card, { isIos: host.launch().isIos, hasLaser: edition.hasLaser })
+  const freeColors = taskLine(ui)
+  /** Ends when the film that was tapped last has come, or can't. */
+  let film: Promise<unknown> | undefined
 
-  /** A new choice of a type, which overtakes the one before. */
-  function choose(type: number) {
-    shelf.coming.delete(type)
-    return choiceOf(type).next()
-  }
-  function unchoose(type: number) {
-    shelf.coming.delete(type)
-    choiceOf(type).end()
-  }
-
-  /** Whether what was chosen shows in the end. A failure is told, and the marks go back to what the car wears. */
-  async function arrives(type: PartType, isCurrent: () => boolean, loading: Promise<LoadEnd>) {
-    shelf.coming.add(type.id)
-    const end = await loading
-    if (!isCurrent()) return false
-    shelf.coming.delete(type.id)
-    if (end === 'failed') {
-      shelf.markWorn(type)
-      ui.toast(NO_ANSWER)
-    }
-    return end === 'shown'
-  }
-
-  const isNew = (type: PartType, product: AppearanceProduct) =>
+  const isNew = ({ type, product }: Worn) =>
     edition.products.loadFor === 'everyCard' || look.worn.get(type.id)?.product.id !== product.id
 
-  async function film(type: PartType, product: AppearanceProduct, cards: ColorCard[], index: number) {
-    const card = cards[index]!
-    const { brand } = shelf
-    const { isCurrent } = choose(type.id)
-    const surface = surfaceOf(edition, product, card)
-    if (surface && (isNew(type, product) || look.worn.has(PartTypeId.Livery))) {
-      if (!(await arrives(type, isCurrent, engine.wear(BODY, surface)))) return
-      // The film covers the livery.
-      look.takeOff(PartTypeId.Livery)
-      if (shelf.type?.id === PartTypeId.Livery) shelf.mark()
-    }
-    const { color, film } = paintFor(card)
-    engine.paint(BODY, color, film)
-    look.pickedColor = false
-    look.planTitle = product.title
-    look.wear({ type, product, brand, cards, card: index })
+  function bring(what: Worn, work: (task: Task) => Promise<PutOn | undefined>) {
+    const { type, product } = what
+    shelf.coming.set(type.id, what)
+    shelf.markWanted(type)
+    return lineOf(type.id).run(async (task) => {
+      const putOn = await work(task)
+      if (!task.isCurrent()) return
+      shelf.coming.delete(type.id)
+      if (!putOn && shelf.productId === product.id) shelf.markWanted(type)
+      return (
+        putOn &&
+        (() => {
+          putOn()
+          look.wear(what)
+        })
+      )
+    })
+  }
+  async function isShown(task: Task, loading: Promise<LoadEnd>) {
+    const end = await loading
+    if (end === 'failed') task.stop(NO_ANSWER)
+    return end === 'shown' && task.isCurrent()
   }
 
-  async function accessory(type: PartType, product: AppearanceProduct, cards: ColorCard[], index: number) {
-    const card = cards[index]!
-    const slot = slots[type.id]
-    const { brand } = shelf
-    const { isCurrent, signal } = choose(type.id)
-    const hasParts = Number(card.product_part_count) > 0
-    const question = { product_id: product.id, product_color_id: card.id }
-    const answer = hasParts && (await ask('productParts', question, { signal }))
-    if (!isCurrent()) return
-    if (isNew(type, product)) {
-      const { model_path } = product
-      const fitted = { id: product.id, type_id: type.id, model_path: model_path ?? '' }
-      const fitting = engine.fit(fitted, surfaceOf(edition, product, card))
-      if (!(await arrives(type, isCurrent, fitting))) return
-      stance.straightenWheels()
-    }
-    if (slot?.leavesColorMix) leaveColorMix()
-    const parts = answer && answer.ok ? answer.data?.list : undefined
-    if (parts?.length) engine.paintParts(parts)
-    else if (!slot?.isUncoloured) engine.paint(product.change_mesh_name ?? '', paintFor(card).color)
-    if (type.id === PartTypeId.BodyKit) removeWorn(PartTypeId.AirKnife)
-    look.wear({ type, product, brand, cards, card: index })
+  function wrap(what: Worn) {
+    const { product, cards, card } = what
+    const surface = surfaceOf(edition, product, cards[card])
+    const covers = !!surface && (isNew(what) || !!shelf.wanted(PartTypeId.Livery))
+    return (film = bring(what, async (task) => {
+      if (covers && !(await isShown(task, engine.wear(BODY, surface)))) return
+      return () => {
+        const hidden = covers && look.worn.get(PartTypeId.Livery)
+        if (hidden) {
+          look.takeOff(PartTypeId.Livery)
+          shelf.markWanted(hidden.type)
+        }
+        const { color, film } = paintFor(what)
+        engine.paint(BODY, color, film)
+        look.pickedColor = false
+      }
+    }))
+  }
+  const paintFor = ({ cards, card }: Worn) =>
+    paintOf(cards[card]!, { isIos: host.launch().isIos, hasLaser: edition.hasLaser })
+
+  function drape(what: Worn) {
+    const below = film
+    const sticker = stickerOf(what.product)
+    engine.stopDraping()
+    return bring(what, async (task) => {
+      await below
+      if (!task.isCurrent()) return
+      if (!sticker) engine.undrape()
+      else if (!(await isShown(task, engine.drape(sticker)))) return
+      return makeWhole
+    })
   }
 
-  function removeWorn(type: number) {
+  function fit(what: Worn) {
+    const { type, product, cards, card } = what
+    const chosen = cards[card]!
+    return bring(what, async (task) => {
+      const hasParts = Number(chosen.product_part_count) > 0
+      const question = { product_id: product.id, product_color_id: chosen.id }
+      const answer = hasParts && (await ask('productParts', question, task))
+      if (!task.isCurrent()) return
+      const isFitted = isNew(what)
+      const accessory = { id: product.id, type_id: type.id, model_path: product.model_path ?? '' }
+      const surface = surfaceOf(edition, product, chosen)
+      if (isFitted && !(await isShown(task, engine.fit(accessory, surface)))) return
+      return () => {
+        if (isFitted) stance.straightenWheels()
+        if (!isOnWheels(type.id)) makeWhole()
+        const parts = answer && answer.ok ? answer.data?.list : undefined
+        if (parts?.length) engine.paintParts(parts)
+        else if (!slots[type.id]?.isUncoloured)
+          engine.paint(product.change_mesh_name ?? '', paintFor(what).color)
+        if (type.id === PartTypeId.BodyKit) drop(PartTypeId.AirKnife)
+      }
+    })
+  }
+
+  /** Takes off what the car wears of a type, and what is on its way. */
+  function drop(type: number) {
     const slot = slots[type]
-    if (!look.worn.has(type)) return
-    if (type === PartTypeId.Livery) engine.undrape()
-    else if (slot) engine.takeOff(type, slot.stockMesh)
+    const wanted = shelf.coming.get(type) ?? look.worn.get(type)
+    if (!wanted || !(slot || type === PartTypeId.Livery)) return
+    lineOf(type).end()
+    shelf.coming.delete(type)
+    if (slot) engine.takeOff(type, slot.stockMesh)
+    else engine.undrape()
     look.takeOff(type)
+    shelf.markWanted(wanted.type)
   }
-
-  const picker = tapTimer(PICKER_PAUSE_MS)
 
   return {
-    /** Gives the marked product a colour of its cards. */
-    applyCard(index: number) {
-      const { type, product, cards } = shelf
-      if (!type || !product || !cards[index]) return
-      shelf.cardIndex = index
-      return (type.id === PartTypeId.WrapFilm ? film : accessory)(type, product, cards, index)
+    /** Puts a product on, in one of its colours. */
+    async put(what: Worn) {
+      const { type } = what
+      if (type.id === PartTypeId.WrapFilm) return wrap(what)
+      const may = isOnWheels(type.id) || mayLeaveColorMix()
+      if (may !== true && !(await may)) return
+      return type.id === PartTypeId.Livery ? drape(what) : fit(what)
     },
-
-    async drape(livery: AppearanceProduct) {
-      const { type, brand } = shelf
-      const series = shelf.series[shelf.seriesIndex]
-      if (!type) return
-      shelf.mark(livery, [])
-      const { isCurrent } = choose(type.id)
-      const sticker = stickerOf(livery)
-      if (!sticker) engine.undrape()
-      else if (!(await arrives(type, isCurrent, engine.drape(sticker)))) return
-      leaveColorMix()
-      look.planTitle = livery.title
-      look.wear({ type, product: livery, brand, series, cards: [], card: -1 })
-    },
-
+    drop,
     takeOff(type: PartType) {
-      unchoose(type.id)
-      removeWorn(type.id)
+      drop(type.id)
       if (isOnWheels(type.id)) stance.straightenWheels()
-      shelf.mark()
     },
-    removeWorn,
     /** Whether a second tap takes products of a type off again. */
     comesOff: (type: PartType) => type.id === PartTypeId.Livery || !!slots[type.id],
 
     /** A free colour for the whole body. Of a drag over the picker only the last one counts. */
     pickColor(color: string) {
-      picker.tap(() => {
-        const film = wornFilm(look)
-        if (film) unchoose(film.type.id)
-        engine.paint(BODY, color, false)
-        look.pickedColor = color
-        shelf.cardIndex = -1
+      const below = film
+      return freeColors.run(async () => {
+        await pickerRests()
+        await below
+        // Another film has been tapped meanwhile.
+        if (film !== below) return
+        return () => {
+          engine.paint(BODY, color, false)
+          look.pickedColor = color
+          if (shelf.type?.id === PartTypeId.WrapFilm) shelf.cardIndex = -1
+        }
       })
     },
-    end() {
-      picker.cancel()
-      for (const choice of choices.values()) choice.end()
+
+    /** Staff go on with the body's parts: what is on its way and would make it whole stays away. */
+    stayInParts() {
+      for (const type of shelf.coming.keys()) {
+        if (type === PartTypeId.Livery) drop(type)
+        else if (type !== PartTypeId.WrapFilm && !isOnWheels(type)) {
+          lineOf(type).end()
+          shelf.coming.delete(type)
+        }
+      }
+    },
+    /** Waits for all that is on its way; a livery needn't be waited for where the body won't keep it. */
+    async settled({ withLivery = true } = {}) {
+      for (const [type, line] of lines) if (withLivery || type !== PartTypeId.Livery) await line.settled()
+      await freeColors.settled()
     },
   }
 }

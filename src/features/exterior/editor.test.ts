@@ -1,123 +1,16 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { CarEngine, CarHit, LoadEnd } from '@/engine/model/types'
 import type { ExteriorShareContent } from '@/features/share/content'
-import type { Ask } from '@/net/ask'
-import { noReply, replyOf } from '@/net/reply'
-import { held, picture, sampleShop, settle } from '../../../tests/editorDesk'
+import { held, settle } from '../../../tests/editorDesk'
+import { exteriorDesk } from '../../../tests/exteriorDesk'
 import { type ExteriorEdition, editions } from './editions'
-import { useExteriorEditor } from './editor'
 import { stepAt } from './stance'
-import { testUi } from '../../../tests/testUi'
 
 beforeEach(() => void vi.useFakeTimers())
 
-type Step = (real: () => Promise<unknown>, body: Record<string, unknown>) => unknown
-
-/** An editor at work with the sample shop, on an engine that only writes down what it is told. */
-async function open(edition: ExteriorEdition = editions.main, productId = '101') {
-  const shop = sampleShop(101)
-  const sent: { name: string; body: object }[] = []
-  const leave = vi.fn()
-  const next: Record<string, Step | undefined> = {}
-  const drawn: string[] = []
-  const handedOver: { route: string; query: Record<string, string> }[] = []
-  let hits: CarHit[] = []
-
-  const take = async <T>(name: string, usual: () => Promise<T>) => {
-    const step = next[name]
-    delete next[name]
-    return (step ? await step(usual, {}) : await usual()) as T
-  }
-  const { ui, toasts, covers } = testUi(() => take('ask', async () => true))
-  const ask = (async (name: string, body: object) => {
-    sent.push({ name, body })
-    const answer = await take(name, () => shop.answer(name, body))
-    return answer ? replyOf(answer) : noReply()
-  }) as unknown as Ask
-  const engine = new Proxy({} as CarEngine, {
-    get: (_, verb: string) =>
-      vi.fn((...what: unknown[]) => {
-        drawn.push(
-          [verb, ...what.map((one) => (typeof one === 'object' ? JSON.stringify(one) : one))].join(' '),
-        )
-        if (verb === 'pick') return hits
-        if (verb === 'snapshot') return Promise.resolve(picture)
-        if (verb === 'placeDecal') return Promise.resolve('o_velnor_map_1')
-        return take(verb, async (): Promise<LoadEnd> => 'shown')
-      }),
-  })
-  const editor = useExteriorEditor({
-    engine,
-    ask,
-    edition,
-    cdn: (path) => `https://cdn/${path}`,
-    ui,
-    host: {
-      productId: () => productId,
-      account: () => ({ ...shop.account.info, company: 'A&share_id=9#%' }),
-      launch: () => ({ title: '甲 乙', isIos: false, local: false }),
-      handOver: (route, pairs) => void handedOver.push({ route, query: Object.fromEntries(pairs) }),
-      leave,
-    },
-  })
-  expect(await editor.start()).toBe(true)
-  await settle()
-
-  const { shelf, menus } = editor
-  const menu = async (title: string) => {
-    void menus.openMenu(shelf.menus.findIndex(({ short_title }) => short_title === title))
-    await settle()
-  }
-  const product = async (title: string) => {
-    void menus.tapProduct(shelf.products.find((one) => one.title === title)!)
-    await settle()
-  }
-  const tab = async (title: string) => {
-    void menus.openType(shelf.menu!.types.findIndex((type) => type.title === title))
-    await settle()
-  }
-  const brand = async (title: string) => {
-    void menus.setBrand(shelf.brands.findIndex((one) => one.title === title))
-    await settle()
-  }
-  const card = async (title: string) => {
-    void editor.applyCard(shelf.cards.findIndex((one) => one.title === title))
-    await settle()
-  }
-  const share = async () => {
-    void editor.goShare(0)
-    await settle()
-    const { query } = handedOver.at(-1)!
-    return { query, content: JSON.parse(query.content!) as ExteriorShareContent }
-  }
-  const tapCar = (...on: { mesh: string; parent?: string }[]) => {
-    hits = on.map((hit) => ({ parent: '', at: {}, ...hit }))
-    editor.taps.click({ clientX: 400, clientY: 300 } as MouseEvent)
-  }
-  return {
-    editor,
-    shop,
-    next,
-    drawn,
-    sent,
-    toasts,
-    covers,
-    handedOver,
-    leave,
-    menu,
-    tab,
-    product,
-    brand,
-    card,
-    share,
-    tapCar,
-  }
-}
+const open = (edition?: ExteriorEdition, productId?: string) =>
+  exteriorDesk({ ...(edition && { edition }), ...(productId && { productId }) })
 const titles = ({ list_title }: ExteriorShareContent) =>
   list_title!.map(({ plan_title, color_title }) => `${plan_title} ${color_title}`)
-
-vi.stubGlobal('innerWidth', 1280)
-vi.stubGlobal('innerHeight', 800)
 
 test('a car opens in the first colour of its first film, and shares it with names that hold signs', async () => {
   const { editor, share, shop } = await open()
@@ -217,13 +110,13 @@ test('what is tapped waits for its mark until it is on the car, and a tap on wha
   const { shelf, look } = editor
   const marked = () => [shelf.marks.productId, shelf.marks.busyId]
   const idOf = (title: string) => shelf.products.find((one) => one.title === title)!.id
-  for (const [where, type, verb, worn, other] of [
-    ['涂装', 19, 'drape', '双条赛道', '疾风'],
-    ['改色', 9, 'wear', '金属漆感', '水晶亮面'],
+  for (const [where, type, file, worn, other] of [
+    ['涂装', 19, 'picture', '双条赛道', '疾风'],
+    ['改色', 9, 'materials', '金属漆感', '水晶亮面'],
   ] as const) {
     await menu(where)
     const late = held()
-    next[verb] = late.step
+    next[file] = late.step
     await product(other)
     expect(marked()).toEqual([idOf(worn), idOf(other)])
     await product(worn)
@@ -264,7 +157,7 @@ test('mixed colours last until something is tapped that ends them', async () => 
   expect(shelf.product?.title).toBe('刀锋后视镜')
 
   await tab('包围')
-  next.fit = () => 'failed'
+  next.model = () => false
   await product('运动前包围')
   expect(colorMix.painted.size).toBe(1)
   await product('运动前包围')
@@ -276,13 +169,64 @@ test('mixed colours last until something is tapped that ends them', async () => 
   void colorMix.open()
   await settle()
   const late = held()
-  next.drape = late.step
+  next.picture = late.step
   await menu('涂装')
   await product('疾风')
   await menu('改色')
   late.release()
   await settle()
   expect([colorMix.isOn, shelf.products[0]?.title]).toEqual([false, '金属漆感'])
+})
+
+test('colours of parts go only when staff agree, whatever would end them', async () => {
+  const { editor, menu, tab, product, card, tapCar, next, questions, car, drawn } = await open()
+  const { colorMix } = editor
+  await menu('套件')
+  await tab('前唇')
+  await product('刀刃前唇')
+  await menu('改色')
+  await colorMix.open()
+  colorMix.modes.push(colorMix.modes[0]!)
+  await colorMix.setMode(1)
+  tapCar({ mesh: 'door', parent: 'carBody_diy' })
+  await settle()
+  expect(questions).toEqual([])
+  await card('深海蓝')
+  // Neither menus nor what is taken off end anything.
+  await menu('套件')
+  await tab('前唇')
+  await product('刀刃前唇')
+  expect(questions).toEqual([])
+
+  const before = JSON.stringify([car.seen(), editor.look])
+  drawn.length = 0
+  for (const [where, what, title] of [
+    ['套件', '包围', '运动前包围'],
+    ['套件', '尾翼', '双支架尾翼'],
+    ['套件', '后视镜', '刀锋后视镜'],
+    ['套件', '前唇', '宽体前唇'],
+    ['套件', '风刀', '双刃风刀'],
+    ['涂装', '涂装', '疾风'],
+    ['拉花', '拉花', '群山'],
+  ] as const) {
+    await menu(where)
+    await tab(what)
+    next.question = () => false
+    await product(title)
+    expect(editor.shelf.marks).toMatchObject({ productId: undefined })
+  }
+  await menu('改色')
+  next.question = () => false
+  await colorMix.setMode(0)
+  next.question = () => false
+  await editor.leaveColorMix()
+  expect(questions).toEqual(Array(9).fill('继续后当前拼色效果将消失，是否继续'))
+  expect(JSON.stringify([car.seen(), editor.look])).toBe(before)
+  expect(drawn).toEqual([])
+
+  await menu('涂装')
+  await product('疾风')
+  expect([colorMix.isOn, editor.look.worn.get(19)?.product.title]).toEqual([false, '疾风'])
 })
 
 test('products of another brand are only looked at until one of their colours is chosen', async () => {
@@ -324,7 +268,7 @@ test('each car gets the kits of its own body', async () => {
 
 test('a dressed car is left when staff say so', async () => {
   const { editor, next, leave } = await open()
-  next.ask = () => false
+  next.question = () => false
   await editor.back()
   expect(leave).not.toHaveBeenCalled()
   await editor.back()
@@ -355,11 +299,11 @@ test('a card takes the place of a free colour', async () => {
 
 test('what fails to load leaves car, record and marks as they were', async () => {
   const { editor, menu, product, card, share, next, toasts, covers } = await open()
-  next.wear = () => 'failed'
+  next.materials = () => false
   await card('赤陶红')
   expect(editor.shelf.cardIndex).toBe(0)
   await menu('轮毂')
-  next.fit = () => 'failed'
+  next.model = () => false
   await product('涡流')
   expect(editor.shelf.product).toBeUndefined()
   expect(titles((await share()).content)).toEqual(['金属漆感 雾屿灰'])
@@ -438,6 +382,45 @@ test.each([
   expect(covers).toEqual([])
 })
 
+test('a share is of the moment of its picture, whatever comes while that is sent', async () => {
+  const { editor, card, next, handedOver } = await open()
+  const late = held()
+  next.base64ToImage = late.step
+  void editor.goShare(0)
+  await settle()
+  await card('深海蓝')
+  late.release()
+  await settle()
+  const content = JSON.parse(handedOver[0]!.query.content!) as ExteriorShareContent
+  expect([content.share_planColor_index, titles(content)]).toEqual([0, ['金属漆感 雾屿灰']])
+})
+
+test('the back key ends a share at once, and staff stay where they are', async () => {
+  const { editor, next, covers, sent, handedOver, leave } = await open()
+  const late = held()
+  next.snapshot = late.step
+  void editor.goShare(0)
+  await settle()
+  const before = sent.length
+  covers.find(({ end }) => end)!.end!()
+  late.release()
+  await settle()
+  expect([covers, sent.length, handedOver, leave.mock.calls]).toEqual([[], before, [], []])
+})
+
+test('a look is named after its livery, else after its film; decals on it change nothing', async () => {
+  const { menu, product, share } = await open()
+  const name = async () => (await share()).content.plan_title
+  await menu('拉花')
+  await product('群山')
+  expect(await name()).toBe('金属漆感')
+  await menu('涂装')
+  expect(await name()).toBe('双条赛道')
+  // The first tap after the menu was opened is forgiven.
+  for (let tap = 0; tap < 3; tap++) await product('疾风')
+  expect(await name()).toBe('金属漆感')
+})
+
 test('a refused picture or share opens nothing', async () => {
   const { editor, next, toasts, handedOver, covers } = await open()
   for (const name of ['base64ToImage', 'createShare']) {
@@ -470,12 +453,21 @@ test('a share tells the total of the last list only while the look is the same',
   expect((await share()).content).toMatchObject({ totalPrice: 0, list_arr: [] })
 })
 
-test('a refused photo request says why', async () => {
-  const { editor, next } = await open()
-  next.realPhotos = () => ({ code: 0, msg: '照片正在整理', data: null })
-  await editor.photos.open()
-  expect(editor.photos).toMatchObject({ isListed: true, word: '照片正在整理' })
-})
+test.each([
+  ['none', () => ({ code: 1, msg: '', data: { photos: [] } }), '暂无实拍图'],
+  ['a refusal', () => ({ code: 0, msg: '照片正在整理', data: null }), '照片正在整理'],
+])(
+  'the car stands aside of the panel that says why there are no photographs: %s',
+  async (_, answer, word) => {
+    const { editor, next, drawn } = await open()
+    next.realPhotos = answer
+    await editor.photos.open()
+    expect(editor.photos).toMatchObject({ isListed: true, word })
+    expect(drawn.at(-1)).toBe('offset 50 0 0')
+    editor.photos.close()
+    expect(drawn.at(-1)).toBe('offset 0 0 0')
+  },
+)
 
 test.each([
   ['just past the middle', 7.6, 5, 0.5, 8],

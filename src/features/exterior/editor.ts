@@ -35,7 +35,7 @@ export function useExteriorEditor({ cdn, ...desk }: Options) {
   const taps = viewerTaps()
   const line = taskLine(ui)
   const look = useLook()
-  const shelf = useShelf(look)
+  const shelf = useShelf(look, () => (colorMix.isShown ? colorMix.marks : undefined))
   const stance = useStance(desk, () => car.value)
   const scenes = useScenes(desk, cdn)
   const colorMix = useColorMix(desk, {
@@ -45,13 +45,26 @@ export function useExteriorEditor({ cdn, ...desk }: Options) {
     cdn,
     extraParts: () => namesOf(car.value?.diy_part),
     openFirstMenu: () => void menus.openMenu(0),
+    async bodyIsReady() {
+      await menus.settled()
+      await dressing.settled({ withLivery: false })
+    },
+    dropLivery: () => dressing.drop(PartTypeId.Livery),
+    stayInParts: () => dressing.stayInParts(),
   })
   function leaveColorMix() {
     const { isShown } = colorMix
     colorMix.exit()
-    if (isShown) return menus.openMenu(0)
+    if (isShown) void menus.openMenu(0)
   }
-  const dressing = useDressing(desk, { look, shelf, stance, leaveColorMix })
+  const dressing = useDressing(desk, {
+    look,
+    shelf,
+    stance,
+    mayLeaveColorMix: colorMix.mayLeave,
+    /** A colour-mix that was opened since and has no parts yet goes on. */
+    makeWhole: () => look.isInParts && leaveColorMix(),
+  })
   const decals = useDecals(desk, shelf, taps)
   const menus = useMenus(desk, {
     look,
@@ -65,8 +78,12 @@ export function useExteriorEditor({ cdn, ...desk }: Options) {
     },
     onMenu: ({ id }) => edition.decals.leftBy?.includes(id) && decals.removeAll(),
   })
-  const prices = usePriceList(desk, look, () => colorMix.isOn)
-  const shown = { look, colorMix, scenes, prices, car: () => car.value, logo: () => logo.value }
+  /** Waits for all that is on its way to the car: lists may bring their first film or livery. */
+  async function settled() {
+    for (const part of [menus, dressing, colorMix]) await part.settled()
+  }
+  const prices = usePriceList(desk, { look, isMixing: () => colorMix.isOn, settled })
+  const shown = { look, colorMix, scenes, prices, car: () => car.value, logo: () => logo.value, settled }
   const share = useExteriorShare(desk, shown)
   /** The colour on offer that the car wears, or in the colour-mix a part of it. */
   const color = computed<NamedColor>(() => {
@@ -171,16 +188,18 @@ export function useExteriorEditor({ cdn, ...desk }: Options) {
       })
       return isCarShown && menus.start()
     },
-    applyCard: (index: number) => (colorMix.isShown ? colorMix : dressing).applyCard(index),
+    applyCard: (index: number) => (colorMix.isShown ? colorMix : menus).applyCard(index),
     pickColor: (color: string) => (colorMix.isShown ? colorMix : dressing).pickColor(color),
-    leaveColorMix,
+    async leaveColorMix() {
+      if (await colorMix.mayLeave()) leaveColorMix()
+    },
     goShare: (type: 0 | 1) => (host.share ? host.share(type) : share.goShare(type)),
     photograph: share.photograph,
     planId: share.planId,
     toListPage: share.toListPage,
     async back() {
       // A car without a colour of ours has nothing to lose.
-      if (!look.worn.size) return host.leave()
+      if (!look.worn.size && !look.pickedColor) return host.leave()
       if (await ui.ask(LEAVING)) host.leave()
     },
     setRotate() {
@@ -190,10 +209,6 @@ export function useExteriorEditor({ cdn, ...desk }: Options) {
     setQuality(share: number) {
       view.quality = share
       engine.setQuality(share)
-    },
-    /** The page goes: whatever still loads is dropped. */
-    end() {
-      for (const part of [line, menus, dressing, colorMix, scenes, prices, share]) part.end()
     },
   })
 }

@@ -41,8 +41,6 @@ export function useLook() {
     isInParts: false,
     /** The body's colour when it comes from the picker. */
     pickedColor: false as string | false,
-    /** Of the film, livery or decal chosen last. */
-    planTitle: false as string | false,
     /** What shows on the car of a type. */
     shown(type: number): Worn | undefined {
       return look.isInParts && ASIDE_IN_PARTS.includes(type) ? undefined : look.worn.get(type)

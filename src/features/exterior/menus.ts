@@ -39,12 +39,15 @@ export function useMenus(desk: ExteriorDesk, around: Around) {
   const { look, shelf, dressing, colorMix, onType, onMenu } = around
   const line = taskLine(ui)
   /** Lists are read one after the other: a later choice drops the answers of an earlier one. */
-  const load = (work: (task: Task) => Promise<void>) =>
-    line.run(async (task) => {
-      Object.assign(shelf, { isLoading: true, isLost: false })
+  function load(work: (task: Task) => Promise<void>) {
+    Object.assign(shelf, { isLoading: true, isLost: false })
+    // The colours that lie open belong to another type or brand.
+    shelf.mark()
+    return line.run(async (task) => {
       await work(task)
       if (task.isCurrent()) shelf.isLoading = false
     })
+  }
   const opened = { brands: false, series: false }
   let isLiveryGuarded = false
 
@@ -65,11 +68,11 @@ export function useMenus(desk: ExteriorDesk, around: Around) {
     if (!task.isCurrent()) return
     const brands = answer.ok ? (answer.data?.list ?? []) : []
     if (!brands.length) return empty(task, answer, '暂无搭配数据')
-    const worn = look.worn.get(type.id)?.brand
+    const { brand } = shelf.coming.get(type.id) ?? look.worn.get(type.id) ?? {}
     shelf.brands = edition.brands.choice === 'never' ? brands.slice(0, 1) : brands
     shelf.brandIndex = Math.max(
       0,
-      shelf.brands.findIndex(({ id }) => id === worn?.id),
+      shelf.brands.findIndex(({ id }) => id === brand?.id),
     )
     const { opensFirst } = edition.brands
     const opens = opensFirst === 'always' || (opensFirst === 'ifSeveral' && brands.length > 1)
@@ -93,8 +96,8 @@ export function useMenus(desk: ExteriorDesk, around: Around) {
     shelf.series = []
     if (showsSeries()) {
       shelf.series = list as LiverySeries[]
-      const worn = look.worn.get(type.id)?.product.id
-      const index = shelf.series.findIndex((series) => series.list.some(({ id }) => id === worn))
+      const wanted = shelf.wanted(type.id)?.product.id
+      const index = shelf.series.findIndex((series) => series.list.some(({ id }) => id === wanted))
       if (edition.livery.opensSeriesFirst && !opened.series) shelf.open = 'series'
       opened.series = true
       return void showSeries(Math.max(0, index))
@@ -107,10 +110,11 @@ export function useMenus(desk: ExteriorDesk, around: Around) {
   /** What a list shows before anybody has tapped it. Looking at it takes nothing off the car. */
   function markFirst(type: PartType) {
     const [first] = shelf.products
-    shelf.markWorn(type)
+    shelf.markWanted(type)
     if (type.id !== PartTypeId.WrapFilm || !first || shelf.product) return
-    shelf.mark(first)
-    if (!look.worn.has(type.id) && !look.worn.has(PartTypeId.Livery)) return dressing.applyCard(0)
+    const isBare = !look.pickedColor && !shelf.wanted(type.id) && !shelf.wanted(PartTypeId.Livery)
+    if (isBare && cardsOf(first).length) void choose(first, 0)
+    else shelf.mark(first)
   }
 
   function showSeries(index: number) {
@@ -119,14 +123,13 @@ export function useMenus(desk: ExteriorDesk, around: Around) {
     const { type } = shelf
     const [first] = shelf.products
     if (!type) return
-    shelf.markWorn(type)
-    const isDressed = look.worn.has(type.id) && edition.livery.chosen === 'worn'
-    if (first && !isDressed && !colorMix.isOn) return dressing.drape(first)
+    shelf.markWanted(type)
+    const isDressed = shelf.wanted(type.id) && edition.livery.chosen === 'worn'
+    if (first && !isDressed && !colorMix.isOn) void choose(first)
   }
 
   function openType(index: number) {
-    shelf.typeIndex = index
-    shelf.open = false
+    Object.assign(shelf, { typeIndex: index, open: false, brands: [] })
     const { type } = shelf
     if (!type) return
     onType(type)
@@ -139,11 +142,13 @@ export function useMenus(desk: ExteriorDesk, around: Around) {
     isLiveryGuarded = true
     Object.assign(shelf, { menuIndex: index, panel: 'products', isFolded: false, open: false })
     onMenu(menu)
-    if (index === 0 && colorMix.isOn) return colorMix.show()
+    if (index === 0 && colorMix.isOn) {
+      line.end()
+      shelf.isLoading = false
+      return colorMix.show()
+    }
     colorMix.isShown = false
-    shelf.brands = []
-    shelf.products = []
-    shelf.series = []
+    Object.assign(shelf, { brands: [], products: [], series: [] })
     shelf.mark()
     if (menu.types.length) return openType(0)
   }
@@ -177,37 +182,61 @@ export function useMenus(desk: ExteriorDesk, around: Around) {
     return isKnown
   }
 
-  function tapProduct(product: AppearanceProduct) {
+  function setBrand(index: number) {
+    const { type } = shelf
+    const brand = shelf.brands[index]
+    if (!type || !brand) return
+    shelf.brandIndex = index
+    shelf.open = false
+    return load((task) => loadProducts(task, type, brand))
+  }
+
+  /** Puts something on that is on offer, in one of its colours if it has any. */
+  function choose(product: AppearanceProduct, card = -1) {
+    const { type, brand, series, seriesIndex } = shelf
+    if (type)
+      return dressing.put({
+        type,
+        product,
+        brand,
+        series: series[seriesIndex],
+        cards: cardsOf(product),
+        card,
+      })
+  }
+
+  async function tapProduct(product: AppearanceProduct) {
     const { type, brand } = shelf
     if (!type) return
     const worn = look.shown(type.id)
     const isWorn = worn?.product.id === product.id
-    // Back from another one that hasn't come yet.
-    const isBack = isWorn && shelf.isComing
+    const coming = shelf.coming.get(type.id)
+    const isBack = isWorn && coming && coming.product.id !== product.id
     if (isWorn && !isBack && dressing.comesOff(type)) {
       const isForgiven = isLivery(type) && edition.livery.isGuarded && isLiveryGuarded
       if (!isForgiven) return dressing.takeOff(type)
       isLiveryGuarded = false
       return
     }
-    if (isLivery(type)) return dressing.drape(product)
-    const cards = cardsOf(product)
+    if (isLivery(type)) return choose(product)
     if (isDecal(type)) {
-      shelf.mark(product, [])
-      if (type.id !== PartTypeId.Garland) return
-      colorMix.exit()
-      look.planTitle = product.title
-      return
+      if (type.id === PartTypeId.Garland) {
+        if (!(await colorMix.mayLeave())) return
+        colorMix.exit()
+      }
+      return shelf.mark(product, [])
     }
-    shelf.mark(product, cards, isWorn && !look.pickedColor ? worn.card : -1)
-    if (!cards.length) return ui.toast('暂无颜色数据')
     // Another brand's products are looked at until a colour is chosen; so are films under a colour from the picker.
-    const isBrowsing = worn && worn.brand?.id !== brand?.id
     const isPicked = type.id === PartTypeId.WrapFilm && look.pickedColor
-    if (!isWorn && !isBrowsing && !isPicked) return dressing.applyCard(0)
-    // So is the film below a livery put on again.
-    if ((isBack || (isWorn && look.worn.has(PartTypeId.Livery))) && !isPicked)
-      return dressing.applyCard(worn!.card)
+    const isBrowsing = isPicked || (worn && worn.brand?.id !== brand?.id)
+    const cards = cardsOf(product)
+    if (cards.length && !isWorn && !isBrowsing) return choose(product, 0)
+    // Back from another one that hasn't come yet, or out from under the livery that lies on it.
+    const isHidden = !coming && look.worn.has(PartTypeId.Livery)
+    if (isWorn && !isPicked && (isBack || isHidden)) return choose(product, worn.card)
+    if (shelf.wanted(type.id)?.product.id === product.id) shelf.markWanted(type)
+    else shelf.mark(product)
+    if (!cards.length) ui.toast('暂无颜色数据')
   }
 
   return {
@@ -217,14 +246,9 @@ export function useMenus(desk: ExteriorDesk, around: Around) {
     openPanel(panel: 'suspension' | 'scenes') {
       Object.assign(shelf, { panel, isFolded: false, open: false })
     },
-    setBrand(index: number) {
-      const { type } = shelf
-      const brand = shelf.brands[index]
-      if (!type || !brand) return
-      shelf.brandIndex = index
-      shelf.open = false
-      return load((task) => loadProducts(task, type, brand))
-    },
+    setBrand,
+    /** Asks once more for the list that didn't come. */
+    again: () => (shelf.brand ? setBrand(shelf.brandIndex) : openType(shelf.typeIndex)),
     setSeries(index: number) {
       shelf.open = false
       return showSeries(index)
@@ -233,10 +257,12 @@ export function useMenus(desk: ExteriorDesk, around: Around) {
     useFound(index: number, livery: AppearanceProduct) {
       shelf.seriesIndex = index
       shelf.products = shelf.series[index]?.list ?? []
-      return dressing.drape(livery)
+      return choose(livery)
     },
     tapProduct,
-    end: line.end,
+    /** Gives the product that lies open a colour of its cards. */
+    applyCard: (index: number) => shelf.product && choose(shelf.product, index),
+    settled: line.settled,
   }
 }
 export type Menus = ReturnType<typeof useMenus>

@@ -5,7 +5,7 @@ import { wordOf } from '@/net/reply'
 import type { ExteriorDesk } from './desk'
 import type { ColorCard } from './types'
 
-/** The car stands beside the photos. */
+/** The car stands beside the panel, whatever that shows. */
 const BESIDE: CarPose = {
   position: { x: 185.9305405445859, y: 71.88916210985461, z: 393.8449761194198 },
   fov: 24.67817455665239,
@@ -29,10 +29,7 @@ export function usePhotos({ engine, host, ask, ui }: ExteriorDesk, colorCard: ()
     open() {
       const card = colorCard()
       Object.assign(photos, { isOpen: true, isListed: false, large: undefined, list: [], word: NONE })
-      if (!card) {
-        photos.isListed = true
-        return
-      }
+      if (!card) return showList()
       const question = { product_car_id: host.productId(), product_color_id: card.id }
       return line.run(async (task) => {
         task.busy('加载中')
@@ -44,13 +41,8 @@ export function usePhotos({ engine, host, ask, ui }: ExteriorDesk, colorCard: ()
           photos.large = 0
           return
         }
-        photos.isListed = true
-        if (!answer.ok) {
-          photos.word = wordOf({ ...answer, isTold: false })
-          return
-        }
-        engine.pose(BESIDE)
-        engine.offset(ASIDE, 0, 0)
+        if (!answer.ok) photos.word = wordOf({ ...answer, isTold: false })
+        showList()
       })
     },
     enlarge(index: number) {
@@ -69,6 +61,11 @@ export function usePhotos({ engine, host, ask, ui }: ExteriorDesk, colorCard: ()
       photos.isOpen = false
     },
   })
+  function showList() {
+    photos.isListed = true
+    engine.pose(BESIDE)
+    engine.offset(ASIDE, 0, 0)
+  }
   return photos
 }
 export type Photos = ReturnType<typeof usePhotos>

@@ -6,7 +6,10 @@ import { type Look, priceEntries } from './look'
 import { PartTypeId } from './types'
 
 /** What the look costs, as a list that can be shared or ordered. */
-export function usePriceList({ ask, ui, edition }: ExteriorDesk, look: Look, isMixing: () => boolean) {
+export function usePriceList(
+  { ask, ui, edition }: ExteriorDesk,
+  { look, isMixing, settled }: { look: Look; isMixing(): boolean; settled(): Promise<void> },
+) {
   const line = taskLine(ui)
   const lookNow = () => JSON.stringify([priceEntries(look), look.pickedColor, look.isInParts])
   let priced = { look: '', listed: [] as NonNullable<ExteriorShareContent['list_arr']> }
@@ -21,6 +24,9 @@ export function usePriceList({ ask, ui, edition }: ExteriorDesk, look: Look, isM
     open() {
       if (isMixing()) return ui.toast('diy清单正在开发中')
       return line.run(async (task) => {
+        task.busy('加载中')
+        await settled()
+        if (!task.isCurrent()) return
         const now = lookNow()
         const hasLivery = look.worn.has(PartTypeId.Livery)
         // Nobody pays for a film that a livery covers.
@@ -31,7 +37,6 @@ export function usePriceList({ ask, ui, edition }: ExteriorDesk, look: Look, isM
           edition.prices === 'ids'
             ? entries.map(({ product_id, color_id }) => ({ product_id, color_id }))
             : entries
-        task.busy('加载中')
         const data = task.take(await ask('priceAppearance', { products: JSON.stringify(listed) }, task))
         if (!data) return
         priced = { look: now, listed }
@@ -41,7 +46,6 @@ export function usePriceList({ ask, ui, edition }: ExteriorDesk, look: Look, isM
     close() {
       prices.isOpen = false
     },
-    end: line.end,
   })
   return prices
 }

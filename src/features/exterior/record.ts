@@ -39,7 +39,7 @@ export function exteriorRecord(
     ...content,
     product: car() ?? false,
     brand_car_title: host.launch().title || false,
-    plan_title: look.planTitle,
+    plan_title: (livery ?? film)?.product.title ?? false,
     ...(film && {
       share_planColor_arr: film.cards,
       share_planColor_index: film.card,

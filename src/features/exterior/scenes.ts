@@ -54,7 +54,6 @@ export function useScenes({ engine, ask, ui, edition }: ExteriorDesk, cdn: (path
         task.stop(NO_ANSWER)
       })
     },
-    end: line.end,
   })
   return scenes
 }

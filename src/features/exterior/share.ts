@@ -9,20 +9,28 @@ import { exteriorRecord, type Shown } from './record'
 const NO_PICTURE = '跳转失败，图片生成错误'
 
 /** Photographs the look, stores it, and hands it over to the app's pages. */
-export function useExteriorShare(desk: ExteriorDesk, shown: Shown & { logo(): string | false }) {
+export function useExteriorShare(
+  desk: ExteriorDesk,
+  shown: Shown & { logo(): string | false; settled(): Promise<void> },
+) {
   const { engine, host, ask, ui, edition } = desk
   const service = shareService(ask)
   const line = taskLine(ui, { isEndedByBack: true })
 
-  /** The look with its stored picture; the car stays turned to the camera. */
+  /** The look with its stored picture, once all has come that was tapped; the car stays turned to the camera. */
   async function photograph(task: Task): Promise<ExteriorShareContent | undefined> {
+    await shown.settled()
+    if (!task.isCurrent()) return
     engine.lookAt(1.2, -0.9, 0)
     if (edition.record.pose) engine.pose(edition.record.pose)
+    // Of the same moment as the picture, whatever comes while that is sent.
+    const content = exteriorRecord(desk, shown)
     const picture = await engine.snapshot()
+    if (!task.isCurrent()) return
     const stored = picture ? await service.storePicture(picture) : undefined
     if (!task.isCurrent()) return
     if (!stored?.ok) return task.stop(stored?.msg || NO_PICTURE)
-    return { ...exteriorRecord(desk, shown), merge_img: stored.value }
+    return { ...content, merge_img: stored.value }
   }
   const planId = () => wornFilm(shown.look)?.product.id ?? false
 
@@ -67,6 +75,5 @@ export function useExteriorShare(desk: ExteriorDesk, shown: Shown & { logo(): st
         task.uncover()
         host.handOver(page, pairs)
       }),
-    end: line.end,
   }
 }

@@ -1,25 +1,28 @@
 import { reactive } from 'vue'
 import { cardsOf } from './products'
-import type { Look } from './look'
+import type { Look, Worn } from './look'
 import {
   type AppearanceProduct,
   type ColorCard,
   type CustomMenu,
+  isDecal,
   type LiverySeries,
   type PartType,
   PartTypeId,
   type ProductBrand,
 } from './types'
 
-interface Marks {
+export interface Marks {
+  /** Ticked: on the car. */
   productId: number | undefined
   card: number
+  /** On its way, or only looked at. */
   busyId?: number | undefined
   busyCard?: number
 }
 
-/** What is offered at the moment, and what of it is marked. */
-export function useShelf(look: Look) {
+/** What is offered at the moment, and what of it is marked. `partMarks` are those of the colour-mix, while it is shown. */
+export function useShelf(look: Look, partMarks: () => Marks | undefined) {
   const isPicked = (type: PartType) => type.id === PartTypeId.WrapFilm && !!look.pickedColor
   const shelf = reactive({
     menus: [] as CustomMenu[],
@@ -41,12 +44,12 @@ export function useShelf(look: Look) {
     /** A list that lies over the panel. */
     open: false as 'brands' | 'series' | 'search' | false,
 
-    /** Marked product, by its id; its cards, and the marked one of them. */
+    /** The product that lies open, by its id; its cards, and the tapped one of them. */
     productId: undefined as number | undefined,
     cards: [] as ColorCard[],
     cardIndex: -1,
-    /** Types whose tapped product is not on the car yet. */
-    coming: new Set<number>(),
+    /** What was tapped and is not on the car yet, by its type. */
+    coming: new Map<number, Worn>(),
 
     get menu(): CustomMenu | undefined {
       return shelf.menus[shelf.menuIndex]
@@ -68,17 +71,22 @@ export function useShelf(look: Look) {
     get isComing(): boolean {
       return !!shelf.type && shelf.coming.has(shelf.type.id)
     },
-    /** Ticked are product and card on the car; until they are there, the tapped ones wait. */
+    /** What the car wears of a type, or soon will. */
+    wanted: (type: number): Worn | undefined => shelf.coming.get(type) ?? look.shown(type),
     get marks(): Marks {
-      const { isComing, type, productId, cardIndex } = shelf
-      if (!isComing) return { productId, card: cardIndex }
-      const worn = look.shown(type!.id)
+      const { type, productId, cardIndex } = shelf
+      const inMix = partMarks()
+      if (inMix) return inMix
+      // The car may wear many decals: marked is the picture for the next one.
+      if (!type || isDecal(type)) return { productId, card: cardIndex }
+      const worn = look.shown(type.id)
       const isSame = worn?.product.id === productId
+      const card = worn && isSame && !isPicked(type) ? worn.card : -1
       return {
         productId: worn?.product.id,
-        card: isSame && !isPicked(type!) ? worn!.card : -1,
+        card,
         busyId: isSame ? undefined : productId,
-        busyCard: isSame && worn?.card === cardIndex ? -1 : cardIndex,
+        busyCard: cardIndex === card ? -1 : cardIndex,
       }
     },
 
@@ -87,12 +95,13 @@ export function useShelf(look: Look) {
       shelf.cards = cards
       shelf.cardIndex = card
     },
-    /** Marks what the car wears of this type, as far as it is on offer here. */
-    markWorn(type: PartType) {
+    /** Opens what the car wears of this type, or soon will, as far as it is on offer here. */
+    markWanted(type: PartType) {
       if (shelf.type?.id !== type.id) return
-      const worn = look.shown(type.id)
-      const isHere = shelf.products.some(({ id }) => id === worn?.product.id)
-      if (worn && isHere) shelf.mark(worn.product, worn.cards, isPicked(type) ? -1 : worn.card)
+      const wanted = shelf.wanted(type.id)
+      const isHere = shelf.products.some(({ id }) => id === wanted?.product.id)
+      const isBare = isPicked(type) && !shelf.isComing
+      if (wanted && isHere) shelf.mark(wanted.product, wanted.cards, isBare ? -1 : wanted.card)
       else shelf.mark()
     },
   })

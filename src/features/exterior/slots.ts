@@ -9,11 +9,9 @@ export interface PartSlot {
   stockMesh: string
   /** Keeps the colours of its material file, whatever card is chosen. */
   isUncoloured?: boolean
-  /** Reaches over the body, which is in parts while colours are mixed. */
-  leavesColorMix?: boolean
 }
 
-const ownColours = { isUncoloured: true, leavesColorMix: true }
+const ownColours = { isUncoloured: true }
 
 /** The first four are known to every page, the others to those that record all seven. */
 const FIRST_FOUR: Record<number, PartSlot> = {
@@ -24,9 +22,9 @@ const FIRST_FOUR: Record<number, PartSlot> = {
 }
 const ALL_SEVEN: Record<number, PartSlot> = {
   ...FIRST_FOUR,
-  [PartTypeId.Mirror]: { field: 'mirror', stockMesh: 'Mirror_master', leavesColorMix: true },
+  [PartTypeId.Mirror]: { field: 'mirror', stockMesh: 'Mirror_master' },
   [PartTypeId.FrontLip]: { field: 'frontLip', stockMesh: 'frontLip', ...ownColours },
-  [PartTypeId.AirKnife]: { field: 'airKnife', stockMesh: 'airKnife', leavesColorMix: true },
+  [PartTypeId.AirKnife]: { field: 'airKnife', stockMesh: 'airKnife' },
 }
 export const PART_SLOTS = { firstFour: FIRST_FOUR, allSeven: ALL_SEVEN }
 

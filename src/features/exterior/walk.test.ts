@@ -1,0 +1,258 @@
+import { expect, test } from 'vitest'
+import type { ExteriorShareContent } from '@/features/share/content'
+import { type Chance, walkByChance } from '../../../tests/chance'
+import { exteriorDesk } from '../../../tests/exteriorDesk'
+import type { Seen } from '../../../tests/paperCar'
+import { cardsOf, surfaceOf } from './products'
+import { exteriorRecord } from './record'
+import { isOnWheels, PART_SLOTS } from './slots'
+import { type AppearanceProduct, type ColorCard, type ColorMixMode, isDecal, PartTypeId } from './types'
+
+const { WrapFilm, Livery, BodyKit, AirKnife } = PartTypeId
+const FREE = ['#12ab9f', '#f04020']
+const LATE_MS = 3000
+const PARTS = ['door', 'hood', 'lip']
+
+const late = async (real: () => Promise<unknown>) => {
+  await new Promise((resolve) => setTimeout(resolve, LATE_MS))
+  return real()
+}
+
+async function open(chance: Chance) {
+  const desk = await exteriorDesk({ chance })
+  const { editor, toasts, questions, shop } = desk
+  const { answer } = shop
+  let knife: number | undefined
+  shop.answer = async (name, body) => {
+    const found = await answer(name, body)
+    const { list = [] } = (found.data ?? {}) as { list?: (ColorMixMode & AppearanceProduct)[] }
+    // The sample cars have one way of parting the body, and no air knife whose parts are asked for.
+    if (name === 'colorMix') list.push({ ...list[0]!, model_path: 'panels/two.glb' })
+    for (const product of list) {
+      if (product.type_id !== AirKnife) continue
+      knife = product.id
+      for (const card of cardsOf(product)) card.product_part_count = 1
+    }
+    if (name === 'productParts' && (body as { product_id: number }).product_id === knife) list.length = 0
+    return found
+  }
+
+  /** What was tapped last for each surface of the car, and how much staff had been told by then. */
+  const tapped = new Map<number | string, { stands(): unknown; words: number }>()
+  const words = () => toasts.length + questions.length
+  const forget = (...surfaces: (number | string)[]) => surfaces.forEach((surface) => tapped.delete(surface))
+  const expectProduct = (type: number, product: AppearanceProduct, card: number) => {
+    const stands = () => {
+      const worn = editor.look.worn.get(type)
+      return worn?.product.id === product.id && worn.card === card
+    }
+    tapped.set(type, { stands, words: words() })
+    if (type === WrapFilm) forget('free')
+    if (type === WrapFilm && surfaceOf(editor.edition, product, cardsOf(product)[card])) forget(Livery)
+    if (type === BodyKit) forget(AirKnife)
+    if (type !== WrapFilm && !isOnWheels(type)) forget('mix', ...PARTS)
+  }
+  return {
+    ...desk,
+    tapped,
+    words,
+    forget,
+    expectProduct,
+    /** Taps a product of which a file or answer takes its time. */
+    late(what: string, title: string) {
+      desk.next[what] = late
+      return desk.product(title)
+    },
+  }
+}
+type Desk = Awaited<ReturnType<typeof open>>
+
+const recordOf = ({ editor }: Desk) =>
+  exteriorRecord(
+    { edition: editor.edition, host: { launch: () => editor.launch, account: () => false } as never },
+    { ...editor, car: () => editor.car },
+  )
+
+/** A record tells what one sees of the car, and nothing else. */
+function tells(content: ExteriorShareContent, seen: Seen) {
+  const film = content.share_planColor_arr[content.share_planColor_index] as ColorCard | undefined
+  const livery = (content.painting || {}) as Partial<AppearanceProduct>
+  expect(seen.livery).toBe(livery.sticker_file)
+  if (film) expect(seen.color).toBe(content.diy_color || film.color_hex)
+  if (content.plan_json_path) expect(seen.film).toBe(content.plan_json_path)
+
+  expect(!!seen.parts).toBe(!!content.diyMode_model_path)
+  const mixed = new Map(
+    (content.diyMode_arr as { name: string; diyModeData: { colorHex: string } }[]).map(
+      ({ name, diyModeData }) => [name, diyModeData.colorHex],
+    ),
+  )
+  for (const [part, color] of Object.entries(seen.parts ?? {}))
+    expect(color).toBe(mixed.get(part) ?? seen.color)
+  if (!mixed.has('lip')) expect(seen.ownLip).toBe('#777777')
+
+  const fitted = Object.values(PART_SLOTS.allSeven).flatMap(({ field }) => {
+    const product = content[field] as AppearanceProduct | false
+    if (!product) return []
+    const card = cardsOf(product)[content[`${field}_color_index`] ?? 0]!
+    const colors = seen.fitted[product.model_path!]
+    for (const part of product.change_mesh_name!.split(','))
+      if (part && !card.product_part_count) expect(colors?.[part]).toBe(card.color_hex)
+    return [product.model_path]
+  })
+  expect(Object.keys(seen.fitted).sort()).toEqual(fitted.sort())
+  expect(content.list_title).toHaveLength(fitted.length + (film ? 1 : 0) + (livery.id ? 1 : 0))
+}
+
+test('whatever staff tap, marks, car, list and every share tell the same look', () =>
+  walkByChance<Desk>({
+    starts: {
+      film: open,
+      /** A film is on its way, and the livery that is to lie on it. */
+      async liveryOnFilm(chance) {
+        const desk = await open(chance)
+        await desk.late('materials', '水晶亮面')
+        await desk.menu('涂装')
+        desk.expectProduct(Livery, desk.editor.shelf.products[0]!, -1)
+        return desk
+      },
+      /** A livery is on its way, and staff are back at the films. */
+      async lateLivery(chance) {
+        const desk = await open(chance)
+        desk.next.picture = late
+        await desk.menu('涂装')
+        await desk.menu('改色')
+        return desk
+      },
+      /** An air knife is on its way, and the kits lie open. */
+      async lateKnife(chance) {
+        const desk = await open(chance)
+        await desk.menu('套件')
+        await desk.tab('前唇')
+        await desk.product('刀刃前唇')
+        await desk.tab('风刀')
+        await desk.late('productParts', '双刃风刀')
+        await desk.tab('包围')
+        return desk
+      },
+      /** One part has a colour, and another's is on its way. */
+      async mix(chance) {
+        const desk = await open(chance)
+        await desk.editor.colorMix.open()
+        desk.tapCar({ mesh: 'door', parent: 'carBody_diy' })
+        await desk.card('赤陶红')
+        desk.tapCar({ mesh: 'lip' })
+        desk.next.materials = late
+        await desk.card('深海蓝')
+        return desk
+      },
+      /** A livery that would end the colour-mix is on its way, and staff are back at that. */
+      async liveryOverMix(chance) {
+        const desk = await open(chance)
+        await desk.editor.colorMix.open()
+        await desk.menu('涂装')
+        await desk.late('picture', '疾风')
+        await desk.menu('改色')
+        desk.tapCar({ mesh: 'door', parent: 'carBody_diy' })
+        return desk
+      },
+    },
+    leave: ({ ui }) => ui.end(),
+    keys: { back: ({ covers }) => covers.find(({ end }) => end)?.end?.() },
+    taps: {
+      menu: ({ editor: { menus, shelf } }, pick) => menus.openMenu(pick(shelf.menus.length)),
+      /** A tab, a brand or a series. */
+      list({ editor: { menus, shelf, look, colorMix } }, pick) {
+        if (colorMix.isShown) return
+        const { series, brands, menu } = shelf
+        // A kit brings its own air knife.
+        const tabs = menu!.types.filter(({ id }) => id !== AirKnife || !look.worn.has(BodyKit))
+        if (series.length && pick(2)) menus.setSeries(pick(series.length))
+        else if (tabs.length > 1 && pick(2))
+          void menus.openType(menu!.types.indexOf(tabs[pick(tabs.length)]!))
+        else void menus.setBrand(pick(brands.length))
+      },
+      product({ editor, expectProduct, forget }, pick) {
+        const { menus, shelf, look, colorMix } = editor
+        const { type, marks, brand } = shelf
+        if (colorMix.isShown) {
+          forget(Livery, ...PARTS)
+          if (colorMix.modes.length) void colorMix.setMode(pick(colorMix.modes.length))
+          return
+        }
+        const product = shelf.products[pick(shelf.products.length)]
+        if (!product || !type || shelf.isLoading) return
+        const worn = look.shown(type.id)
+        const isBrowsing =
+          (worn && worn.brand?.id !== brand?.id) || (type.id === WrapFilm && look.pickedColor)
+        // A film that is worn comes back in place of one on its way, and out from under what lies on it.
+        if (marks.productId === product.id) forget(type.id, ...(type.id === WrapFilm ? ['free', Livery] : []))
+        else if (!isDecal(type) && (type.id === Livery || !isBrowsing))
+          expectProduct(type.id, product, type.id === Livery ? -1 : 0)
+        if (type.id === PartTypeId.Garland) forget('mix', ...PARTS)
+        void menus.tapProduct(product)
+      },
+      card({ editor, tapped, words, expectProduct, forget }, pick) {
+        const { shelf, colorMix } = editor
+        const { part } = colorMix
+        const index = pick(shelf.cards.length)
+        const card = shelf.cards[index]
+        if (!card) return
+        if (!colorMix.isShown) expectProduct(shelf.type!.id, shelf.product!, index)
+        // Films without a surface of their own can't be laid on a part.
+        else if (part && surfaceOf(editor.edition, colorMix.materials[colorMix.material]!, card)) {
+          forget(...[...shelf.coming.keys()].filter((type) => !isOnWheels(type)))
+          tapped.set(part, { stands: () => colorMix.painted.get(part)?.title === card.title, words: words() })
+        }
+        void editor.applyCard(index)
+      },
+      free({ editor, tapped, words }, pick) {
+        const color = FREE[pick(FREE.length)]!
+        if (!editor.isPainting) return
+        if (editor.colorMix.isShown) tapped.delete(editor.colorMix.part ?? '')
+        else tapped.set('free', { stands: () => editor.look.pickedColor === color, words: words() })
+        void editor.pickColor(color)
+      },
+      /** Into the colour-mix, and by its arrow out of it. */
+      mix({ editor, forget, tapped, words }) {
+        const { colorMix, shelf, look } = editor
+        if (colorMix.isShown) {
+          forget('mix', ...PARTS)
+          return void editor.leaveColorMix()
+        }
+        if (shelf.type?.id !== WrapFilm || !shelf.products.length) return
+        forget(Livery)
+        tapped.set('mix', { stands: () => look.isInParts, words: words() })
+        void colorMix.open()
+      },
+      part({ tapCar }, pick) {
+        const mesh = PARTS[pick(PARTS.length)]!
+        tapCar({ mesh, parent: mesh === 'lip' ? '' : 'carBody_diy' })
+      },
+      share: ({ editor }) => editor.goShare(0),
+    },
+    look({ editor: { shelf, colorMix }, car }) {
+      const isUnderWay = shelf.coming.size + colorMix.coming.size > 0
+      return isUnderWay ? undefined : [shelf.marks, colorMix.marks, car.seen()]
+    },
+    truths(desk) {
+      const { editor, car, handedOver, tapped, words } = desk
+      tells(recordOf(desk), car.seen())
+      for (const { query, seen } of handedOver)
+        tells(JSON.parse(query.content!) as ExteriorShareContent, seen!)
+      for (const [surface, { stands, words: before }] of tapped)
+        if (before === words()) expect([surface, stands()]).toEqual([surface, true])
+
+      const { shelf, look, colorMix } = editor
+      const { type, marks } = shelf
+      // The sample shop numbers products after their brands.
+      for (const [type, { product, brand }] of look.worn)
+        if (type !== Livery) expect([product.type_id, Math.floor(product.id / 10)]).toEqual([type, brand!.id])
+      expect(look.worn.has(BodyKit) && look.worn.has(AirKnife)).toBe(false)
+      if (colorMix.isShown) expect(shelf.cards).toEqual(cardsOf(colorMix.materials[colorMix.material]!))
+      if (!type || colorMix.isShown || isDecal(type)) return
+      const worn = look.shown(type.id)
+      expect(marks.productId).toBe(worn?.product.id)
+      if (shelf.card) expect([shelf.productId, shelf.cardIndex]).toEqual([worn?.product.id, worn?.card])
+    },
+  }))
