@@ -248,6 +248,7 @@ export function testDesk({
     pressBack,
     lost,
     shop,
+    ask,
     next,
     sent,
     drawn,

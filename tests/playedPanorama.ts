@@ -3,7 +3,7 @@ import type { EngineUi } from '@/engine/core/ui'
 import { driveInterior } from '@/engine/panorama/interiorEngine'
 import type { Panorama } from '@/engine/panorama/panorama'
 import type { OwnPanorama } from '@/engine/panorama/starts'
-import type { Layer, LayeredLook, PanoramaView } from '@/engine/panorama/types'
+import type { CameraPose, Layer, LayeredLook, PanoramaView } from '@/engine/panorama/types'
 
 // Nothing is drawn here, and so nothing waits for a frame.
 globalThis.requestAnimationFrame ??= (run) => Number(setTimeout(() => run(0)))
@@ -32,6 +32,8 @@ export interface Seen {
   look?: Sight
   /** What stands beside it. */
   compared?: string
+  /** From where. */
+  pose?: CameraPose
 }
 
 const JPEG = Buffer.from([0xff, 0xd8])
@@ -140,7 +142,10 @@ export function playPanorama({ fetch, note, words }: Around) {
       seen.look = undefined
     },
     showLayer() {},
-    setPose() {},
+    setPose: (pose: CameraPose) => void (seen.pose = pose),
+    get pose() {
+      return seen.pose
+    },
     autoRotate() {},
   } as unknown as Panorama
 

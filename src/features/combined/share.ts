@@ -79,6 +79,7 @@ export function useCombinedShare(around: Around) {
     }
     if (view !== ownView && !(await lookFrom(view))) return
     const picture = task.isCurrent() ? await sharing.takePicture(task, lists.pose) : undefined
+    if (ui.left.aborted) return
     void panorama.turnTo(ownPose)
     if (view !== ownView) await lookFrom(ownView)
     if (!picture || !task.isCurrent()) return

@@ -49,6 +49,46 @@ describe("a shop's own prices", () => {
     expect(prices.partsOf(10101)).toEqual(price)
   })
 
+  test('a plan keeps its price while others are looked at; one that never came is asked for before it is shared or set', async () => {
+    const desk = await opened('ownPrices')
+    const { editor, next, toasts } = desk
+    const { prices, tree } = editor
+    await prices.savePlan(10101, price)
+    next.getVrColors = next.getPlansPrice = () => false
+    await tap(() => tree.chooseSeries(1))
+    expect([tree.current!.plan.id, prices.totalOf(10101)]).toEqual([10101, 13780])
+
+    const [other] = tree.plans
+    await desk.shop.answer('setPlanPrice', {
+      product_id: '101',
+      category: 0,
+      plan_id: other!.id,
+      price: '{"zd":900}',
+    })
+    next.getPlansPrice = () => false
+    await prices.editPlan(other!.id)
+    expect([prices.plans.editing, toasts.at(-1)]).toEqual([undefined, '网络异常，请稍后再试'])
+    await prices.editPlan(other!.id)
+    expect([prices.plans.editing, prices.partsOf(other!.id)]).toEqual([other!.id, { zd: 900, jd: 0, bt: 0 }])
+  })
+
+  test('a look whose price never came is not shared as if it had none', async () => {
+    const desk = testDesk({ edition: editions.ownPrices, accountId: 131 })
+    desk.next.getPlansPrice = () => false
+    await desk.editor.start()
+    await desk.shop.answer('setPlanPrice', {
+      product_id: '101',
+      category: 0,
+      plan_id: 10101,
+      price: '{"zd":900}',
+    })
+    desk.next.getPlansPrice = () => false
+    await desk.editor.share(0)
+    expect([desk.handedOver, desk.toasts, desk.covers]).toEqual([[], ['网络异常，请稍后再试'], []])
+    await desk.editor.share(0)
+    expect(handedOver(desk).content.price).toBe(900)
+  })
+
   test('a refused price changes nothing and stays open', async () => {
     const desk = await opened('ownPrices', 101)
     desk.next.setPlanPrice = () => ({ code: 0, msg: '仅工厂账号可以修改价格', data: null })

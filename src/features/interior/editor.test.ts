@@ -450,6 +450,22 @@ describe('dressing part by part', () => {
     ])
   })
 
+  test('a sub-part belongs to its part, and a colour to its system, however quickly others are tapped', async () => {
+    const desk = await inParts()
+    const { parts } = desk.editor
+    parts.choosePart(partAt(desk, 'mb'))
+    // The dashboard has an upper part, too.
+    await tap(() => parts.chooseSubPart(0))
+    expect([parts.open?.part.named, parts.subParts.index]).toEqual(['mb', -1])
+
+    await open(desk, 'zd', 'qz')
+    await choose(desk, 'fanmaopi', 2)
+    parts.chooseColor(1)
+    await tap(() => parts.chooseSystem(0))
+    expect(item(desk, 'zd', 'qz').attr_name5).toBe('chixiahong')
+    expect(parts.system).toBe(0)
+  })
+
   test('the last colour is offered for the next sub-part and applied with one tap', async () => {
     const desk = await inParts()
     await open(desk, 'zd', 'qz')
@@ -627,6 +643,44 @@ describe('sharing', () => {
     expect(desk.drawn.map(({ step, with: what }) => what && step)).toEqual([null, 'snapshot', 'compare'])
     expect(desk.editor.panorama.isComparing).toBe(true)
     expect(desk.handedOver).toHaveLength(1)
+  })
+
+  test.each<[string, (desk: Desk) => unknown]>([
+    ['share', ({ editor }) => editor.share(0)],
+    [
+      'list of a plan',
+      async ({ editor }) => {
+        await editor.openInventory()
+        return editor.handInventory(1)
+      },
+    ],
+  ])('the back key ends a %s that is slow, and staff go on where they were', async (_, share) => {
+    for (const step of ['sharpen', 'base64ToImage', 'createShare']) {
+      const desk = await opened()
+      await tap(() => desk.editor.tree.chooseTab(1))
+      await desk.editor.tools.toggleCompare()
+      const slow = held()
+      desk.next[step] = slow.step
+      void share(desk)
+      await settle()
+      desk.pressBack()
+      expect([desk.covers, desk.questions]).toEqual([[], []])
+      await settle()
+      slow.release()
+      await settle()
+      expect([desk.handedOver, desk.covers, desk.toasts]).toEqual([[], [], []])
+      expect(desk.editor.panorama.isComparing).toBe(true)
+      await share(desk)
+      expect(desk.handedOver).toHaveLength(1)
+    }
+  })
+
+  test('a scheme tapped just before has its own inventory', async () => {
+    const desk = await opened()
+    await tap(() => desk.editor.tree.chooseTab(1))
+    desk.editor.tree.chooseScheme(1)
+    await desk.editor.openInventory()
+    expect(desk.editor.inventory.content).toContain('酒红翻毛')
   })
 
   test('a list of a plan without parts opens its inventory, which can be ordered', async () => {
@@ -807,6 +861,54 @@ describe('saved looks', () => {
     expect(colors(desk)).toHaveLength(1)
     await desk.editor.savePanel.save()
     expect(colors(desk)).toMatchObject([{ title: '焦糖', share_id: expect.any(Number) }])
+  })
+
+  test.each<[string, (desk: Desk) => unknown]>([
+    ['turn back', ({ pressBack }) => pressBack()],
+    ['leave the page', ({ leave }) => leave()],
+  ])('what is half saved when staff %s is taken back', async (_, end) => {
+    for (const step of ['createUserPlanColor', 'createShare', 'packLook', 'editUserPlanColor']) {
+      const slow = held()
+      const desk = await opened()
+      await desk.editor.openMenu('parts')
+      await desk.editor.tools.preview('6k')
+      await makePlan(desk)
+      const { savePanel } = desk.editor
+      savePanel.names.color = '焦糖'
+      savePanel.chooseCard(0)
+      desk.next[step] = slow.step
+      void savePanel.save()
+      await settle()
+      end(desk)
+      await settle()
+      slow.release()
+      await settle()
+      // Of a page that is gone nobody hears which colour was made.
+      const isLost = desk.ui.left.aborted && step === 'createUserPlanColor'
+      expect([colors(desk).length, desk.covers]).toEqual([isLost ? 1 : 0, []])
+      expect(desk.toasts).toEqual(['方案新增成功'])
+    }
+  })
+
+  test('a saved colour is marked with its picture, and has its own list beside a plan without parts', async () => {
+    const desk = await saved()
+    const { editor } = desk
+    await editor.tools.leavePreview()
+    await editor.back()
+    await tap(() => editor.tree.chooseTab(1))
+    const slow = held()
+    desk.next.swap = slow.step
+    void editor.openMenu('saved')
+    await settle()
+    expect([editor.myPlans.colorIndex, editor.colorTitle]).toEqual([-1, undefined])
+    await editor.share(0)
+    expect([desk.handedOver, desk.toasts.at(-1)]).toEqual([[], '方案解压中，请点击右侧颜色重试'])
+    slow.release()
+    await settle()
+    expect([editor.myPlans.colorIndex, editor.colorTitle]).toEqual([0, '焦糖'])
+    await editor.share(1)
+    expect(editor.inventory.isOpen).toBe(false)
+    expect(JSON.parse(desk.handedOver[0]!.query.content!)).toMatchObject({ type: 'mycolor', price: 18800 })
   })
 
   test('a colour that was saved without its look says so', async () => {
