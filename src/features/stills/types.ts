@@ -6,8 +6,11 @@ export interface StillLayer {
   /** Address, or the path of a saved file. */
   src: string
   hidden?: boolean
-  /** "cover" fills the stage; "height" takes the stage's height, however wide the picture then is. */
-  fit?: 'cover' | 'height'
+  /**
+   * "cover" fills the stage; "height" takes the stage's height, however wide the picture then is. "ground" lies below
+   * all of it, in whatever proportions it comes.
+   */
+  fit?: 'cover' | 'height' | 'ground'
 }
 
 /** A menu of an editor's rail. Its contents stand in the panel beside the rail and in the column at the right. */
