@@ -43,4 +43,9 @@ test('an aviation seat stands in the car, and a part of it takes another colour 
   // The flat view lies over the panorama.
   await page.goBack()
   await expect(seat.getByRole('button', { name: '侧面改色' })).toBeVisible()
+  // Its colours are lost with the page.
+  await page.goBack()
+  await seat.getByRole('button', { name: '取消' }).tap()
+  await seat.getByRole('button', { name: '返回' }).tap()
+  await expect(seat.getByText('退出后当前定制效果将消失，是否退出')).toBeVisible()
 })

@@ -82,6 +82,41 @@ test('a firm sets its own price; a refusal leaves the card as it was', async ({
   })
 })
 
+test('an editor that was left before its account came says nothing on the home; a share ends with the back key', async ({
+  page,
+  shop,
+  signIn,
+  openApp,
+}) => {
+  await signIn(page)
+  await openApp(page)
+  const openEditor = async () => {
+    await page.getByRole('button', { name: '座舱精品' }).click()
+    await page.getByRole('button', { name: '方向盘套' }).click()
+  }
+  const account = await shop.hold('userInfo')
+  await openEditor()
+  await account.arrived()
+  await page.goBack()
+  await account.release()
+  await openEditor()
+  await expect(page.getByText('石墨黑内饰')).toBeVisible()
+  expect(await shop.requests('getSteeringWheel')).toHaveLength(1)
+
+  await tap(page, '选择方案')
+  await expect(page.getByText('曜石黑 · 焦糖棕')).toBeVisible()
+  await tap(page, '更多功能')
+  const share = await shop.hold('createShare')
+  await tap(page, '分享定制效果')
+  await share.arrived()
+  await page.goBack()
+  await share.release()
+  await expect(page.getByRole('status')).toHaveCount(0)
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  await tap(page, '定制清单')
+  await expect(page.getByRole('button', { name: '生成订单' })).toBeVisible()
+})
+
 test('whatever doesn’t come can be asked for again', async ({ page, shop, openPage }) => {
   await shop.break('getSteeringWheel', 500)
   await openPage(page, '/pages/v2/steeringWheel')

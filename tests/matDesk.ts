@@ -1,6 +1,6 @@
 import { vi } from 'vitest'
 import type { UserInfo } from '@/net/types'
-import { type EditionName, editions, type MatKind } from '@/features/mats/editions'
+import { type EditionName, editions, floorMats, type MatKind } from '@/features/mats/editions'
 import { floorRecord, type MatPrice } from '@/features/mats/record'
 import { floorServer } from '@/features/mats/server'
 import type { MatCar, MatOption, MatPlan, MatScheme, MatTab } from '@/features/mats/types'
@@ -129,14 +129,7 @@ export function matDesk(
   const editor = useFloorEditor({
     edition,
     generation: edition.generation,
-    product: {
-      hasRows: true,
-      shapeTap: 'show',
-      hidesEmptyCategories: false,
-      showsWhatCame: true,
-      missingMs: 3000,
-      texts: { noPlans: '该材质暂无方案' },
-    },
+    product: floorMats,
     ask,
     server: floorServer(ask, { edition, kind, firm: () => 7, first: () => first }),
     ui,

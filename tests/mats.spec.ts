@@ -118,6 +118,22 @@ test('a trunk takes the last of three layouts that are tapped at once, and share
   await says(page, '维护中')
   await tap(page, '重试')
   await expect(page.getByText('焦糖棕', { exact: true })).toBeVisible()
+  const isWorn = (name: string) =>
+    expect(page.getByRole('button', { name, exact: true })).toHaveAttribute('aria-pressed', 'true')
+  // Of a layout without colours nothing is worn; its styles are on offer all the same.
+  await shop.refuse('getTrunkColors', 0, '无权查看')
+  await tap(page, '全包围款')
+  await says(page, '无权查看')
+  await isWorn('平铺款')
+  await tap(page, '丝圈地毯')
+  await isWorn('全包围款')
+  await isWorn('丝圈地毯')
+  // This style belongs to the layout that is being left.
+  await tap(page, '平铺款')
+  await tap(page, '丝圈地毯')
+  await isWorn('平铺款')
+  await expect(page.getByRole('button', { name: '丝圈地毯' })).toHaveAttribute('aria-pressed', 'false')
+
   const before = (await shop.requests('getTrunkPlans')).length
   for (const layout of ['全包围款', '平铺款', '全包围款']) await tap(page, layout)
   await shop.requests('getTrunkPlans', before + 1)

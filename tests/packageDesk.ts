@@ -1,5 +1,6 @@
 import { vi } from 'vitest'
 import type { HueGroupItem } from '@/features/interior/types'
+import { wholeInteriors } from '@/features/wholeInterior/desk'
 import { packageRecord } from '@/features/wholeInterior/look'
 import { packageServer } from '@/features/wholeInterior/server'
 import { usePackageEditor } from '@/features/wholeInterior/usePackageEditor'
@@ -118,13 +119,7 @@ export function packageDesk({ category = { id: 1, title: '整车' }, chance }: O
   const onLook = vi.fn()
   const editor = usePackageEditor({
     generation: 1,
-    product: {
-      hasRows: true,
-      shapeTap: 'show',
-      hidesEmptyCategories: true,
-      missingMs: 4000,
-      texts: { noPlans: '', noLook: '请先选择方案' },
-    },
+    product: wholeInteriors,
     server: packageServer(ask),
     ask,
     ui,

@@ -1,3 +1,15 @@
+import type { PlanProduct } from '@/features/stills/desk'
+
+/** In what floor mats differ from the other products that are dressed on still pictures. */
+export const floorMats: PlanProduct = {
+  hasRows: true,
+  shapeTap: 'show',
+  hidesEmptyCategories: false,
+  showsWhatCame: true,
+  missingMs: 3000,
+  texts: { noCategories: '暂无授权方案', noPlans: '该材质暂无方案' },
+}
+
 /** Everything in which the pages of the floor-mat editor differ. */
 export interface MatEdition {
   /** How looks are shared; the second generation shows the shop's own prices. */

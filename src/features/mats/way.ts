@@ -2,6 +2,7 @@ import { chosenOf, type Level, type Path, type Way } from '@/editor/choices'
 import type { PutOn, Task } from '@/editor/taskLine'
 import { loadAll, probe } from '@/features/stills/pictures'
 import { NO_LAYER } from '@/features/stills/record'
+import { wordOf } from '@/net/reply'
 import type { MatDesk } from './desk'
 import { type LastNamed, layerAddress, layerLevels } from './layers'
 import type { MatLevels, MatLook, MatPart } from './look'
@@ -44,9 +45,9 @@ const ownLevel = (offer: MatOptions, own: number | undefined, otherwise: number)
   return { items, index: hasOwn ? 0 : otherwise }
 }
 
-/** The reference price of what is listed. */
+/** The reference price of what is listed; unknown, as staff are told, where it doesn't come. */
 export async function countPrice(
-  { edition, ask }: MatDesk,
+  { edition, ask, ui }: MatDesk,
   { look, parts }: DividedMat,
   changes: Changes,
   task: Task,
@@ -54,7 +55,8 @@ export async function countPrice(
   if (!edition.hasPriceEntry || look.mode === 'pm') return undefined
   const rows = parts.flatMap((part) => ({ ...part, ...changes.get(part) }).listed ?? [])
   const answer = await ask('priceType', priceQuestion(rows), task)
-  return answer.ok ? Number(answer.data.price.price) : undefined
+  if (answer.ok) return Number(answer.data.price.price)
+  if (wordOf(answer)) ui.toast(wordOf(answer))
 }
 
 /** From the lists of a part to its picture: material, pattern or texture, then colour. Flat mats offer colours only. */

@@ -1,5 +1,19 @@
 import type { Ask } from '@/net/ask'
-import type { PlanDesk } from '@/features/stills/desk'
+import type { PlanDesk, PlanProduct } from '@/features/stills/desk'
+
+/** In what whole interiors differ from the other products that are dressed on still pictures. */
+export const wholeInteriors: PlanProduct = {
+  hasRows: true,
+  shapeTap: 'show',
+  hidesEmptyCategories: true,
+  missingMs: 4000,
+  texts: {
+    noShapes: '暂无车型数据',
+    noCategories: '暂无分类数据',
+    noPlans: '该分类暂无方案数据',
+    noLook: '请先选择方案',
+  },
+}
 
 /** What every part of the editor works with. */
 export interface PackageDesk extends PlanDesk {
