@@ -3,8 +3,8 @@ export interface HomeTile {
   title: string
   /** What it is about, below its title. */
   line: string
-  /** The photograph behind both: an address below the CDN base. Without one a car stands in the dark. */
-  photo?: string
+  /** The photograph behind both: an address below the CDN base. */
+  photo: string
   /** The page that it opens; a tile without one opens the tiles that stand under it. */
   link?: string
   /** Smaller numbers stand first. */

@@ -55,7 +55,7 @@ const SCENE_TYPES = {
 const cover = (of: CoverOrder, type = 'image/png') => file({ kind: 'cover', of }, type)
 const png = (draw: () => Promise<Buffer>) => async () => ({ body: await draw(), type: 'image/png' })
 
-/** Tiles: photographs of the same models. */
+/** Tiles: photographs of the same models. Some look as on the customer's car; what was stored long ago names none. */
 const covers = defineDrawings([
   {
     pattern: /^uploads\/models\/covers\/cars\/([a-z-]+)\/([0-9a-f]{6})\.(png|jpg)$/,
@@ -68,11 +68,15 @@ const covers = defineDrawings([
     },
   },
   {
-    pattern: /^uploads\/models\/covers\/liveries\/(\w+)\.png$/,
-    draw([, name]) {
-      if (!(name! in LIVERIES)) return undefined
+    pattern: /^uploads\/models\/covers\/liveries\/(?:([a-z-]+)\/)?(\w+)\.(png|jpg)$/,
+    draw([, car = 'sedan', name, type]) {
+      const on = carNamed(car)
+      if (!on || !(name! in LIVERIES)) return undefined
       const livery = name as LiveryName
-      return cover({ shows: 'car', body: 'sedan', colour: LIVERIES[livery].on, livery })
+      const dressed = { ...on, colour: LIVERIES[livery].on, livery }
+      return type === 'png'
+        ? cover({ shows: 'car', ...dressed })
+        : cover({ shows: 'portrait', ...dressed }, 'image/jpeg')
     },
   },
   {
@@ -85,9 +89,12 @@ const covers = defineDrawings([
     draw: ([, pistons, colour]) => cover({ shows: 'brake', pistons: Number(pistons) as 4 | 6, colour }),
   },
   {
-    pattern: /^uploads\/models\/covers\/kits\/(\w+)(?:\/([0-9a-f]{6}))?\.png$/,
-    draw: ([, name, colour]) =>
-      name! in KITS ? cover({ shows: 'kit', name: name as KitName, colour }) : undefined,
+    pattern:
+      /^uploads\/models\/covers\/kits\/(?:((?:sedan|suv|van)[a-z-]*)\/)?(\w+)(?:\/([0-9a-f]{6}))?\.png$/,
+    draw([, car = 'sedan', name, colour]) {
+      const on = carNamed(car)
+      return on && name! in KITS ? cover({ shows: 'kit', ...on, name: name as KitName, colour }) : undefined
+    },
   },
   {
     pattern: /^uploads\/models\/covers\/films\/(\w+)\/([0-9a-f]{6})\.png$/,
@@ -97,7 +104,7 @@ const covers = defineDrawings([
   {
     pattern: /^uploads\/models\/photos\/(hall|evening)\/(sedan|suv|van)\/([0-9a-f]{6})\.jpg$/,
     draw: ([, scene, body, colour]) =>
-      cover({ shows: 'scene', scene: scene!, body: body as Body, colour: colour! }, 'image/jpeg'),
+      cover({ shows: 'photo', scene: scene!, body: body as Body, colour: colour! }, 'image/jpeg'),
   },
   {
     pattern: /^modelMtls\/scenes\/(outside|inside|evening)\/cover\.jpg$/,

@@ -9,8 +9,8 @@ import { letter } from '../pictures/lettering'
 const SIZE = { width: 1024, height: 624 }
 const LOOK = { x: 68, y: 85, width: 604, height: 340 }
 const CODE = { x: 787, y: 409, side: 115 }
-/** The look on a template's thumbnail. */
-const SAMPLE = 'uploads/images/cover/scene/1010101_cockpit_800x500.jpg'
+/** Stands for the look on a template's thumbnail, which is the same for cars from outside and from inside. */
+const SAMPLE = 'uploads/models/covers/cars/sedan/8f979e.png'
 const MIDDLE = CODE.x + CODE.side / 2
 
 interface Template {
@@ -90,9 +90,14 @@ const picture = (content: string, widthPx: number) =>
     ),
   )
 
-/** What stands on a thumbnail in place of a look, name and scan code. */
-const example = (ink: string, photo: Buffer) => `
-  <image ${place(LOOK)} preserveAspectRatio="xMidYMid slice" href="data:image/jpeg;base64,${photo.toString('base64')}"/>
+/** What stands on a thumbnail in place of a look, name and scan code: the car is printed in the template's one ink. */
+const example = (ink: string, car: Buffer) => `
+  <filter id="print" color-interpolation-filters="sRGB"><feColorMatrix type="saturate" values="0"/><feComponentTransfer>
+    ${['R', 'G', 'B'].map((c, i) => `<feFunc${c} type="table" tableValues="${parseInt(ink.slice(1 + 2 * i, 3 + 2 * i), 16) / 255} 1"/>`).join('')}
+  </feComponentTransfer></filter>
+  <rect ${place(LOOK)} fill="#fbfbfa"/>
+  <rect ${place(LOOK)} fill="${ink}" opacity=".08"/>
+  <image ${place(LOOK, -12)} filter="url(#print)" href="data:image/png;base64,${car.toString('base64')}"/>
   <path d="M126 489h210M126 539h150" stroke="${ink}" stroke-width="13" stroke-linecap="round" opacity=".55"/>
   <path d="M797 419h38v38h-38zM854 419h38v38h-38zM797 476h38v38h-38zM854 476h14v14h-14zM878 500h14v14h-14zM878 476h14v10h-14z" fill="${ink}"/>`
 
@@ -104,22 +109,21 @@ export default defineDrawings([
       const template = templates[number!]
       return (
         template &&
-        ((studio, pictureAt) =>
-          studio.kept([kind, template, SAMPLE], async () => ({
-            body: await draw(template, kind!, async () => (await pictureAt(SAMPLE))!.body),
+        (async (studio, pictureAt) => {
+          const car = kind === 'muban' ? (await pictureAt(SAMPLE))!.body : undefined
+          return studio.kept([kind, template, car?.toString('base64')], async () => ({
+            body: await draw(template, kind!, car),
             type: kind === 'posters_fg' ? 'image/png' : 'image/jpeg',
-          })))
+          }))
+        })
       )
     },
   },
 ])
 
-async function draw({ ground, front, ink }: Template, kind: string, sample: () => Promise<Buffer>) {
+async function draw({ ground, front, ink }: Template, kind: string, car?: Buffer) {
   const above = contact(ink) + front
   if (kind === 'posters_fg') return picture(above, 2048).png().toBuffer()
-  const below =
-    kind === 'posters_bg'
-      ? picture(ground, 2048)
-      : picture(ground + above + example(ink, await sample()), 512)
+  const below = car ? picture(ground + above + example(ink, car), 512) : picture(ground, 2048)
   return below.jpeg({ quality: 92, chromaSubsampling: '4:4:4' }).toBuffer()
 }

@@ -1,7 +1,7 @@
 import sharp, { type Sharp } from 'sharp'
 import type { Body } from '../shop/cars'
 import { type KitName, kitParts } from './accessories'
-import { clamp, type Point, unit } from './blend'
+import { along, clamp, minus, type Point, unit } from './blend'
 import { brakeNodes, treeOf, wheelNodes } from './car'
 import type { FaceName } from './faces'
 import { type ModelNode, nodesOf } from './glb'
@@ -17,24 +17,23 @@ import type { WheelName } from './wheels'
 
 /** What a tile of the shop shows. */
 export type CoverOrder =
-  | { shows: 'car'; body: Body; maker?: FaceName; colour: string; livery?: LiveryName }
-  | { shows: 'portrait'; body: Body; maker?: FaceName; colour: string }
+  | { shows: 'car' | 'portrait'; body: Body; maker?: FaceName; colour: string; livery?: LiveryName }
   | { shows: 'wheel'; design: WheelName; colour?: string | undefined }
   | { shows: 'brake'; pistons: 4 | 6; colour?: string | undefined }
-  | { shows: 'kit'; name: KitName; colour?: string | undefined }
+  | { shows: 'kit'; body: Body; maker?: FaceName; name: KitName; colour?: string | undefined }
   | { shows: 'film'; finish: Finish; colour: string }
-  | { shows: 'scene'; scene: string; body?: Body; colour?: string }
+  | { shows: 'scene'; scene: string }
+  | { shows: 'photo'; scene: string; body: Body; colour: string }
 
-const THREE_QUARTERS: Camera = { from: [280, 48, 400], to: [2, -3, 0], wide: 22.5 }
+const THREE_QUARTERS: Camera = { from: [280, 48, 400], to: [-4, -3, 4.5], wide: 22.5 }
 const SIZE = [480, 300] as const
 /** A film's card shows this piece of a car, as the editor's first view does. */
 export const SWATCH: Camera = { from: [256, 10, 360], to: [35, 4.2, 47], wide: 2.5 }
 
 /** The car on a photograph, whose file is needed for it. */
 export function carOn(order: CoverOrder): { body: Body; maker?: FaceName } | undefined {
-  if (order.shows === 'car' || order.shows === 'portrait') return { body: order.body, maker: order.maker }
-  if (order.shows === 'kit' || order.shows === 'film') return { body: 'sedan' }
-  return order.shows === 'scene' ? { body: order.body ?? 'sedan' } : undefined
+  if (order.shows === 'film') return { body: 'sedan' }
+  return 'body' in order ? { body: order.body, ...('maker' in order && { maker: order.maker }) } : undefined
 }
 /** A thread reads a car once for photographs in a row. More of them would fill the memory. */
 const CARS_KEPT = 2
@@ -79,7 +78,7 @@ async function wearing({ colour, accessory, finish = 'metallic', livery }: Coat)
           : fitted(name, accessory)
 }
 
-/** A camera that sees an accessory large. */
+/** A camera that sees an accessory of the saloon large. */
 const CLOSE: Record<string, Camera> = {
   front: { from: [150, 30, 330], to: [14, -16, 92], wide: 15 },
   wing: { from: [-150, 70, -330], to: [0, 10, -92], wide: 17 },
@@ -88,18 +87,36 @@ const CLOSE: Record<string, Camera> = {
 }
 const WHOLE_WHEEL: Camera = { from: [150, 14, 52], to: [0, 0, 0], wide: 19 }
 const CALIPER: Camera = { from: [150, 14, 52], to: [2, 0.5, -6.5], wide: 6.5 }
-const cameraOf = (name: KitName): Camera =>
-  name === 'knives'
-    ? CLOSE.knives!
-    : name.startsWith('mirror')
-      ? CLOSE.mirror!
-      : name === 'wing' || name === 'ducktail'
-        ? CLOSE.wing!
-        : CLOSE.front!
+
+const kitNodes = (name: KitName, body: Body) => {
+  const shape = shapeOf(body)
+  return treeOf(kitParts(name, shape), shape)
+}
+function middleOf(nodes: ModelNode[]): Point {
+  const points = nodes.flatMap(({ part, children = [] }) =>
+    [part, ...children.map((child) => child.part)].flatMap((own) => own?.points ?? []),
+  )
+  return [0, 1, 2].map((axis) => {
+    const places = points.map((point) => point[axis]!)
+    return (places.reduce((a, b) => Math.min(a, b)) + places.reduce((a, b) => Math.max(a, b))) / 2
+  }) as Point
+}
+/** Cars of other bodies have the accessory elsewhere; the camera goes along. */
+function cameraOf(name: KitName, body: Body): Camera {
+  const { from, to, wide } =
+    name === 'knives'
+      ? CLOSE.knives!
+      : name.startsWith('mirror')
+        ? CLOSE.mirror!
+        : name === 'wing' || name === 'ducktail'
+          ? CLOSE.wing!
+          : CLOSE.front!
+  const off = minus(middleOf(kitNodes(name, body)), middleOf(kitNodes(name, 'sedan')))
+  return { from: along(from, off, 1), to: along(to, off, 1), wide }
+}
 
 /** A car that wears an accessory in place of its own part. */
-function withKit(car: ModelNode[], name: KitName): ModelNode[] {
-  const shape = shapeOf('sedan')
+function withKit(car: ModelNode[], name: KitName, body: Body): ModelNode[] {
   const stock = {
     front: 'Front_master',
     wing: 'Back_master',
@@ -108,7 +125,7 @@ function withKit(car: ModelNode[], name: KitName): ModelNode[] {
     lip: 'frontLip',
     knives: 'airKnife',
   }[name.split('_')[0]!]
-  return [...car.filter((node) => node.name !== stock), ...treeOf(kitParts(name, shape), shape)]
+  return [...car.filter((node) => node.name !== stock), ...kitNodes(name, body)]
 }
 
 type Size = readonly [width: number, height: number]
@@ -130,18 +147,13 @@ function backdrop(camera: Camera, [width, height]: Size, scene: CarScene) {
   return sharp(pixels, { raw: { width, height, channels: 3 } })
 }
 
-/** Low enough to see what lies around. */
+/** A scene alone: it is offered for every car. */
+const EMPTY: Camera = { from: [330, 40, 560], to: [0, 50, 0], wide: 52 }
+/** With a car before it; low enough to see what lies around. */
 const IN_SCENE: Camera = { from: [270, 8, 388], to: [0, 3, 0], wide: 27 }
-/** A car's photograph in its scene. */
-async function sceneCover(name: string, car: ModelNode[], colour = '8f979e'): Promise<Buffer> {
-  const scene = SCENES[name]!
-  const photo = await photograph(meshesOf(car, await wearing({ colour })), IN_SCENE, scene, SIZE)
-  return backdrop(IN_SCENE, [SIZE[0] * 2, SIZE[1] * 2], scene)
-    .resize(...SIZE)
-    .composite([{ input: photo }])
-    .jpeg(JPEG)
-    .toBuffer()
-}
+/** Looked at twice across and down: thin lines would break. */
+const sceneBehind = (camera: Camera, scene: CarScene) =>
+  backdrop(camera, [SIZE[0] * 2, SIZE[1] * 2], scene).resize(...SIZE)
 
 /** The camera of a catalogue's picture, which is also shown as an upright slice of its middle. */
 const PORTRAIT: Camera = { from: [262, 22, 390], to: [2, -9, 0], wide: 26 }
@@ -157,9 +169,9 @@ function floorOf(size: Size): Sharp {
 }
 
 /** A car on a dark floor in which it is mirrored. */
-async function portrait(car: ModelNode[], colour: string, size: Size): Promise<Buffer> {
+async function portrait(car: ModelNode[], coat: Coat, size: Size): Promise<Buffer> {
   const { studio } = SCENES
-  const worn = await wearing({ colour })
+  const worn = await wearing(coat)
   const half = size.map((length) => length / 2) as [number, number]
   const below = ([x, y, z]: Point): Point => [x, 2 * GROUND - y, z]
   const mirrored = { ...PORTRAIT, from: below(PORTRAIT.from), to: below(PORTRAIT.to) }
@@ -201,11 +213,14 @@ export async function cover(
     case 'car':
       return photograph(meshesOf(car, await wearing(order)), THREE_QUARTERS, studio!, SIZE)
     case 'portrait':
-      return portrait(car, order.colour, isSmall ? [240, 240] : [960, 960])
+      return portrait(car, order, isSmall ? [240, 240] : [960, 960])
     case 'kit':
       return photograph(
-        meshesOf(withKit(car, order.name), await wearing({ colour: '7a0d14', accessory: order.colour })),
-        cameraOf(order.name),
+        meshesOf(
+          withKit(car, order.name, order.body),
+          await wearing({ colour: '7a0d14', accessory: order.colour }),
+        ),
+        cameraOf(order.name, order.body),
         studio!,
         SIZE,
       )
@@ -231,6 +246,14 @@ export async function cover(
         [256, 160],
       )
     case 'scene':
-      return sceneCover(order.scene, car, order.colour)
+      return sceneBehind(EMPTY, SCENES[order.scene]!).jpeg(JPEG).toBuffer()
+    case 'photo': {
+      const scene = SCENES[order.scene]!
+      const photo = await photograph(meshesOf(car, await wearing(order)), IN_SCENE, scene, SIZE)
+      return sceneBehind(IN_SCENE, scene)
+        .composite([{ input: photo }])
+        .jpeg(JPEG)
+        .toBuffer()
+    }
   }
 }

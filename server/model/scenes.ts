@@ -3,6 +3,7 @@ import { clamp, cross, dot, minus, mix, type Point, unit } from './blend'
 import { hall } from './hall'
 import { evening } from './evening'
 import { glbOf } from './glb'
+import { GROUND, SCALE } from './measures'
 import { blend, type CarScene, type Colour, floor, JPEG, onGround, paint, soft } from './scenery'
 
 /** A sheet of light that hangs in the studio and looks at a point. */
@@ -43,13 +44,14 @@ function lit(sheets: Sheet[]) {
     const towards = unit(minus(sheet.to, sheet.at))
     // What hangs straight above has its length along the car.
     const aside: Point = Math.abs(towards[1]) > 0.99 ? [1, 0, 0] : unit([towards[2], 0, -towards[0]])
-    return { ...sheet, towards, aside, up: cross(towards, aside), offset: minus(sheet.at, EYE) }
+    return { ...sheet, towards, aside, up: cross(towards, aside) }
   })
-  return (direction: Point) => {
+  return (direction: Point, eye = EYE) => {
     let light = 0
-    for (const { towards, aside, up, offset, size, power, shape } of hung) {
+    for (const { at, towards, aside, up, size, power, shape } of hung) {
       const near = dot(direction, towards)
       if (near >= -1e-4) continue
+      const offset = minus(at, eye)
       const far = dot(offset, towards) / near
       const on = minus([direction[0] * far, direction[1] * far, direction[2] * far], offset)
       const u = dot(on, aside) / size[0] + 0.5
@@ -68,6 +70,8 @@ const studioFloor = (x: number, z: number): Colour =>
   blend([0.36, 0.375, 0.395], COVE, soft(50, 640, Math.hypot(x, z * 0.85)))
 
 const studioLight = lit(SHEETS)
+/** Nobody sees the others from where a car is photographed. */
+const overhead = lit(SHEETS.slice(0, 1))
 const studio: CarScene = {
   light(direction) {
     const up = direction[1]
@@ -78,7 +82,12 @@ const studio: CarScene = {
     return [light * 0.98, light, light * 1.04]
   },
   sky: ([, up]) => blend(COVE, [0.035, 0.038, 0.043], soft(0, 0.4, up)),
-  behind: (from, ray) => (ray[1] < 0 ? studioFloor(...onGround(from, ray)) : studio.sky(ray)),
+  behind(from, ray) {
+    if (ray[1] < 0) return studioFloor(...onGround(from, ray))
+    const [x, y, z] = from
+    const lamp = clamp(overhead(ray, [x / SCALE, (y - GROUND) / SCALE, z / SCALE]))
+    return blend(studio.sky(ray), [0.93, 0.95, 0.98], lamp)
+  },
   skyWidth: 1024,
   ground: async () => {
     const radius = 1100

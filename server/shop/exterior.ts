@@ -9,7 +9,7 @@ import type {
 import { DECALS, LIVERIES } from '../model/liveries'
 import { SHEENS } from '../model/sheens'
 import type { Finish } from '../model/surfaces'
-import { type Body, carOf, modelOf } from './cars'
+import { type Body, carOf, CARS, modelOf } from './cars'
 
 /** What the sample cars can be dressed with from outside. Brands, films and accessories are invented. */
 const models = 'uploads/models/'
@@ -146,25 +146,32 @@ const TRIMS: Swatch[] = [
   ['竞技红', '#b8141c'],
 ]
 
+/** The car that wears something. Its model also tells the maker's face. */
+interface Wearer {
+  body: Body
+  model: string
+}
+
 interface Fitted {
   title: string
   price: number
   model: (body: Body) => string
   surfaces: string
-  cover: string
+  cover: (of: Wearer) => string
   paints?: string
   swatches: Swatch[]
 }
-const accessories = (type: number, brand: number, list: Fitted[]) => (body: Body) =>
-  list.map(({ title, price, model, surfaces, cover, paints = '', swatches }, i): AppearanceProduct => {
+const accessories = (type: number, brand: number, list: Fitted[]) => (of: Wearer) =>
+  list.map(({ title, price, model, surfaces, paints = '', swatches, ...more }, i): AppearanceProduct => {
     const id = brand * 10 + i + 1
+    const cover = more.cover(of)
     return {
       id,
       title,
       price,
       type_id: type,
       cover_path: `${models}covers/${cover}.png`,
-      model_path: `${models}${model(body)}.glb`,
+      model_path: `${models}${model(of.body)}.glb`,
       json_file: `${models}${surfaces}.json`,
       change_mesh_name: paints,
       productColors: cards(id, swatches, (colour) => (paints ? `${cover}/${colour}` : cover)),
@@ -176,7 +183,7 @@ const wheel = (design: string, title: string, price: number): Fitted => ({
   price,
   model: () => `wheels/${design}`,
   surfaces: 'wheels',
-  cover: `wheels/${design}`,
+  cover: () => `wheels/${design}`,
   paints: 'rim_01',
   swatches:
     design === 'web'
@@ -189,7 +196,7 @@ const caliper = (pistons: number, title: string, price: number): Fitted => ({
   price,
   model: () => `brakes/${pistons}`,
   surfaces: 'brakes',
-  cover: `brakes/${pistons}`,
+  cover: () => `brakes/${pistons}`,
   paints: 'caliper_01',
   swatches: CALIPERS,
 })
@@ -198,7 +205,7 @@ const kit = (name: string, title: string, price: number, paints = ''): Fitted =>
   price,
   model: (body) => `kits/${body}/${name}`,
   surfaces: 'kits',
-  cover: `kits/${name}`,
+  cover: (of) => `kits/${of.model}/${name}`,
   paints,
   swatches: paints ? TRIMS : [['原厂质感', '#17191c']],
 })
@@ -217,10 +224,10 @@ const pictured = <Name extends string>(
     productColors: [],
     ...more(name),
   }))
-const liveries = (brand: number, names: (keyof typeof LIVERIES)[], price: number) =>
+const liveries = (of: Wearer, brand: number, names: (keyof typeof LIVERIES)[], price: number) =>
   pictured(19, brand, LIVERIES, names, (name) => ({
     price,
-    cover_path: `${models}covers/liveries/${name}.png`,
+    cover_path: `${models}covers/liveries/${of.model}/${name}.png`,
     sticker_file: `${models}liveries/${name}.png`,
   }))
 const decals = (type: number, brand: number, names: (keyof typeof DECALS)[]) =>
@@ -229,9 +236,21 @@ const decals = (type: number, brand: number, names: (keyof typeof DECALS)[]) =>
     return { cover_path: path, sticker_file: path, model_path: path }
   })
 
-type Offer = (body: Body) => AppearanceProduct[]
+type Offer = (of: Wearer) => AppearanceProduct[]
+interface Brand {
+  title: string
+  offer: Offer
+  series?: (of: Wearer) => LiverySeries[]
+}
+/** A brand's liveries in series. */
+const inSeries = (title: string, series: (of: Wearer) => LiverySeries[]) => ({
+  title,
+  series,
+  offer: (of: Wearer) => series(of).flatMap(({ list }) => list),
+})
+
 /** Brands by the type that they make; a brand's id belongs to one type. */
-const BRANDS: Record<number, Record<number, { title: string; offer: Offer; series?: LiverySeries[] }>> = {
+const BRANDS: Record<number, Record<number, Brand>> = {
   9: {
     91: {
       title: '霓岚膜业',
@@ -304,19 +323,13 @@ const BRANDS: Record<number, Record<number, { title: string; offer: Offer; serie
   },
   23: { 231: { title: '风眠套件', offer: accessories(23, 231, [kit('knives', '双刃风刀', 980, 'blades')]) } },
   19: {
-    191: {
-      title: '山野涂装',
-      offer: () => [...liveries(191, ['stripes', 'arrow'], 3200), ...liveries(192, ['two_tone'], 4200)],
-      series: [
-        { id: 1, title: '赛道', list: liveries(191, ['stripes', 'arrow'], 3200) },
-        { id: 2, title: '双色', list: liveries(192, ['two_tone'], 4200) },
-      ],
-    },
-    193: {
-      title: '碎光工作室',
-      offer: () => liveries(193, ['splinter'], 5200),
-      series: [{ id: 3, title: '碎影', list: liveries(193, ['splinter'], 5200) }],
-    },
+    191: inSeries('山野涂装', (of) => [
+      { id: 1, title: '赛道', list: liveries(of, 191, ['stripes', 'arrow'], 3200) },
+      { id: 2, title: '双色', list: liveries(of, 192, ['two_tone'], 4200) },
+    ]),
+    193: inSeries('碎光工作室', (of) => [
+      { id: 3, title: '碎影', list: liveries(of, 193, ['splinter'], 5200) },
+    ]),
   },
   24: { 241: { title: '山野涂装', offer: () => decals(24, 241, ['peaks', 'bolt', 'waves']) } },
   10: { 101: { title: '碎光工作室', offer: () => decals(10, 101, ['target', 'flower', 'bolt']) } },
@@ -332,16 +345,20 @@ export const brandsOf = (type: number): ProductBrand[] =>
 
 /** Cars for which nobody has cut the body into parts. */
 const WITHOUT_COLOR_MIX = new Set([131])
-const bodyOf = (car: number) => carOf(car)?.body ?? 'sedan'
+function wearerOf(id: number): Wearer {
+  const { body, record } = carOf(id) ?? CARS[0]!
+  return { body, model: modelOf(body, record.brand_named) }
+}
 
 export function productsOf(
   brand: number,
   car: number,
-  inSeries: boolean,
+  asSeries: boolean,
 ): AppearanceProduct[] | LiverySeries[] {
   const found = Object.values(BRANDS).flatMap((brands) => brands[brand] ?? [])[0]
   if (!found) return []
-  return (inSeries && found.series) || found.offer(bodyOf(car))
+  const of = wearerOf(car)
+  return (asSeries && found.series?.(of)) || found.offer(of)
 }
 
 /** As older pages know them. */
@@ -357,7 +374,7 @@ export const colorMixModes = (car: number) =>
     : [
         {
           title: '分块拼色',
-          model_path: `${models}panels/${modelOf(bodyOf(car), carOf(car)?.record.brand_named ?? '')}.glb`,
+          model_path: `${models}panels/${wearerOf(car).model}.glb`,
         },
       ]
 
@@ -388,10 +405,11 @@ export const SCENES = [
 
 /** Photographs of cars in a colour: none, one or two, as shops send them in. */
 export function photosOf(car: number, card: number): string | string[] {
-  const all = Object.values(BRANDS[9]!).flatMap(({ offer }) => offer('sedan'))
+  const all = Object.values(BRANDS[9]!).flatMap(({ offer }) => offer(wearerOf(car)))
   const hex = all.flatMap(({ productColors }) => productColors!).find(({ id }) => id === card)?.color_hex
   if (!hex) return []
-  const photo = (place: 'hall' | 'evening') => `${models}photos/${place}/${bodyOf(car)}/${hex.slice(1)}.jpg`
+  const photo = (place: 'hall' | 'evening') =>
+    `${models}photos/${place}/${wearerOf(car).body}/${hex.slice(1)}.jpg`
   return [[photo('evening'), photo('hall')], photo('evening'), []][card % 3]!
 }
 

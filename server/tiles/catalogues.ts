@@ -1,11 +1,27 @@
+import { carOf, fromOutside } from '../shop/cars'
 import { defineTiles } from '../tile'
 
 const photo = (scene: string) => `uploads/images/cover/scene/${scene}_800x500.jpg`
+const outside = (car: number) => fromOutside(carOf(car)!.record).cover_path
 
 /** Further ways to a car, each opened by a menu of its own. */
 export default defineTiles({
-  seriesStrip: { isRare: true, place: 60, title: '外观精选', line: '热门系列', link: '/pages/v2/accordion' },
-  paintStrip: { isRare: true, place: 61, title: '彩绘精选', line: '整车彩绘', link: '/pages/v2/paint_car' },
+  seriesStrip: {
+    isRare: true,
+    place: 60,
+    title: '外观精选',
+    line: '热门系列',
+    photo: outside(141),
+    link: '/pages/v2/accordion',
+  },
+  paintStrip: {
+    isRare: true,
+    place: 61,
+    title: '彩绘精选',
+    line: '整车彩绘',
+    photo: 'uploads/models/covers/liveries/suv-anlan/splinter.jpg',
+    link: '/pages/v2/paint_car',
+  },
   combinedStrip: {
     isRare: true,
     place: 62,
@@ -19,9 +35,17 @@ export default defineTiles({
     place: 63,
     title: '外观系列',
     line: '按系列选车',
+    photo: outside(171),
     link: '/pages/v2/inOutRefit2',
   },
-  brandStrip: { isRare: true, place: 64, title: '品牌专区', line: '鹤川', link: '/pages/v2/accordion_tank' },
+  brandStrip: {
+    isRare: true,
+    place: 64,
+    title: '品牌专区',
+    line: '鹤川',
+    photo: outside(131),
+    link: '/pages/v2/accordion_tank',
+  },
   interiorStrip: {
     isRare: true,
     place: 65,
@@ -35,7 +59,7 @@ export default defineTiles({
     place: 66,
     title: '商务车',
     line: '车型与方案库',
-    photo: photo('1110101_rear'),
+    photo: outside(172),
     link: '/pages/v2/swcBrand',
   },
   showStrip: {
@@ -51,10 +75,25 @@ export default defineTiles({
     place: 68,
     title: '北屿展厅',
     line: '一个品牌',
+    photo: outside(102),
     link: '/pages/v2/swcBrandBenz',
   },
-  highVans: { isRare: true, place: 69, title: '高顶商务车', line: '云栈', link: '/pages/v2/swcShuoling' },
-  busyStrip: { isRare: true, place: 70, title: '微改车型', line: '在线车型', link: '/pages/sg/deep' },
+  highVans: {
+    isRare: true,
+    place: 69,
+    title: '高顶商务车',
+    line: '云栈',
+    photo: outside(111),
+    link: '/pages/v2/swcShuoling',
+  },
+  busyStrip: {
+    isRare: true,
+    place: 70,
+    title: '微改车型',
+    line: '在线车型',
+    photo: outside(121),
+    link: '/pages/sg/deep',
+  },
   olderInterior: {
     isRare: true,
     place: 71,
@@ -68,7 +107,7 @@ export default defineTiles({
     place: 72,
     title: '航空座椅',
     line: '商务车专用',
-    photo: photo('1620101_rear'),
+    photo: 'uploads/images/cover/aviation/162920.jpg',
     link: '/pages/v2/vrSeatCar',
   },
   demoHome: {

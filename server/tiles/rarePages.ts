@@ -23,6 +23,7 @@ export default defineTiles({
     place: 92,
     title: '数据下载',
     line: '方案图片存入本机',
+    photo: 'uploads/images/cover/scene/1010103_seats_800x500.jpg',
     link: '/pages/v2/plansDownload?type=2&type_id=1',
   },
 })
