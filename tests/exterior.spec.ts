@@ -2,6 +2,7 @@ import sharp from 'sharp'
 import type { ExteriorShareContent } from '../src/features/share/content'
 import { expect, isOpen, test } from './app'
 import { scan } from './codes'
+import { withoutGraphics } from './graphics'
 
 test('a car of the catalogue gets a film and wheels, is priced, ordered and shared, and its order stands in the store centre', async ({
   page,
@@ -88,4 +89,18 @@ test('a car of the catalogue gets a film and wheels, is priced, ordered and shar
   const [order] = await shop.records<{ order_no: string }>('orders')
   const code = page.getByRole('dialog').getByRole('img', { name: '二维码' })
   await expect.poll(async () => scan(await code.screenshot())).toBe(`odd${order!.order_no}&os2`)
+})
+
+test('a tablet that can’t show a car says so and leads back, from every page with one', async ({
+  page,
+  openFromHome,
+}) => {
+  await withoutGraphics(page)
+  for (const name of ['appearance', 'appearance_InToOut', 'business_h5_v2']) {
+    await openFromHome(page, '/pages/v2/webView', { url: `/static/${name}?product_id=101` })
+    const editor = page.frameLocator('iframe.web-view')
+    await expect(editor.getByText('车型无法显示，请重启平板后再试')).toBeVisible()
+    await editor.getByRole('button', { name: '返回' }).last().click()
+    await expect(page.locator('iframe.web-view')).toHaveCount(0)
+  }
 })

@@ -1,5 +1,14 @@
 import type { Page } from '@playwright/test'
 
+/** A tablet that can't draw in 3D. */
+export const withoutGraphics = (page: Page) =>
+  page.addInitScript(() => {
+    const { getContext } = HTMLCanvasElement.prototype
+    HTMLCanvasElement.prototype.getContext = function (this: HTMLCanvasElement, kind: '2d') {
+      return kind === '2d' ? getContext.call(this, kind) : null
+    } as typeof getContext
+  })
+
 /** Tablets take the graphics card's memory away from an app in the background, and give it back later. */
 export const loseContext = (page: Page) =>
   page.evaluate(async () => {

@@ -13,8 +13,10 @@ vi.stubGlobal('ImageBitmap', class {})
 vi.spyOn(console, 'warn').mockImplementation(() => {})
 
 const box = new BoxGeometry()
-const mesh = (name: string) =>
-  Object.assign(new Mesh(box, new MeshPhysicalMaterial({ color: '#777777' })), { name })
+const grey = () => new MeshPhysicalMaterial({ color: '#777777' })
+/** Nobody paints what wears it. */
+const plain = grey()
+const mesh = (name: string, surface = plain) => Object.assign(new Mesh(box, surface), { name })
 const group = (name: string, ...children: Object3D[]) => Object.assign(new Group(), { name }).add(...children)
 const corners = (end: string, ...names: string[]) =>
   ['left_front', 'left_back', 'right_front', 'right_back'].map((corner, i) =>
@@ -25,13 +27,13 @@ const calipers = () => corners('_B', 'caliper')
 const sampleCar = () =>
   group(
     'car',
-    mesh('carBody'),
+    mesh('carBody', grey()),
     group('wheelHub', ...wheels()),
     group('wheelBrake', ...calipers()),
     group('Front_master', mesh('bars')),
     group('Back_master', mesh('edge')),
     group('Mirror_master', mesh('mirrors')),
-    group('frontLip', mesh('lip')),
+    group('frontLip', mesh('lip', grey())),
     group('airKnife', mesh('knives')),
   )
 /** What a file's model is made of, by a word of its path. */

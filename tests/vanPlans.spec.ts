@@ -29,7 +29,8 @@ test('a van’s plans and colours are looked through outside and inside, and its
   const page = await openVan()
   await expect(plan(page, '行政金属漆')).toHaveAttribute('aria-pressed', 'true')
   await expect(page.getByRole('group', { name: '颜色' }).getByRole('button')).toHaveCount(5)
-  await page.getByRole('button', { name: '酒红' }).click()
+  const colours = page.getByRole('group', { name: '颜色' })
+  await colours.getByRole('button', { name: '酒红' }).click()
 
   // A plan whose colours don't come isn't marked, and the next tap asks again.
   await shop.refuse('getMpvColors', 0, '配色整理中')
@@ -37,7 +38,13 @@ test('a van’s plans and colours are looked through outside and inside, and its
   await says(page, '配色整理中')
   await expect(plan(page, '商旅哑光')).toHaveAttribute('aria-pressed', 'false')
   await plan(page, '商旅哑光').click()
-  await expect(page.getByRole('button', { name: '军绿' })).toBeVisible()
+  await expect(colours.getByRole('button', { name: '军绿' })).toBeVisible()
+  // None of these is the colour that the van wears.
+  await expect(colours.getByRole('button', { pressed: true })).toHaveCount(0)
+  await plan(page, '行政金属漆').click()
+  await expect(colours.getByRole('button', { pressed: true })).toHaveAccessibleName('酒红')
+  await plan(page, '商旅哑光').click()
+  await expect(colours.getByRole('button', { name: '军绿' })).toBeVisible()
 
   await page.getByRole('button', { name: '切换内饰' }).click()
   await says(page, '内饰方案')

@@ -27,7 +27,8 @@ interface Around {
  * record and marks as they were.
  *
  * The body is dressed in the order of the taps: a livery, a free colour and the colour-mix lie on its film, and wait for
- * one that is on its way. A film that is tapped after them covers them when it comes.
+ * one that is on its way. A film that is tapped after them waits for nothing, and covers them when it comes; one without
+ * a surface of its own leaves the livery on.
  */
 export function useDressing({ engine, host, ask, ui, edition }: ExteriorDesk, around: Around) {
   const { look, shelf, stance, mayLeaveColorMix, makeWhole } = around
@@ -75,6 +76,7 @@ export function useDressing({ engine, host, ask, ui, edition }: ExteriorDesk, ar
     return (film = bring(what, async (task) => {
       if (covers && !(await isShown(task, engine.wear(BODY, surface)))) return
       return () => {
+        // A livery that was tapped later is still to come.
         const hidden = covers && look.worn.get(PartTypeId.Livery)
         if (hidden) {
           look.takeOff(PartTypeId.Livery)

@@ -433,6 +433,42 @@ test('a refused picture or share opens nothing', async () => {
   expect(covers).toEqual([])
 })
 
+test('a list is of the colour that was tapped just before', async () => {
+  const { editor, card, next } = await open()
+  const late = held()
+  next.materials = late.step
+  await card('深海蓝')
+  void editor.prices.open()
+  await settle()
+  expect(editor.prices.isOpen).toBe(false)
+  late.release()
+  await settle()
+  expect(editor.prices.entries.map(({ color_title }) => color_title)).toEqual(['深海蓝'])
+})
+
+test('a livery that another one overtook stays away, also while that waits for the film below', async () => {
+  const { editor, menu, product, next, car } = await open()
+  const [first, film] = [held(), held()]
+  await menu('涂装')
+  next.picture = first.step
+  await product('疾风')
+  await menu('改色')
+  next.materials = film.step
+  await product('水晶亮面')
+  await menu('涂装')
+  await product('双条赛道')
+  first.release()
+  await settle()
+  expect(car.seen().livery).toContain('stripes')
+  film.release()
+  await settle()
+  expect([car.seen().film, car.seen().livery]).toEqual([
+    expect.stringContaining('gloss'),
+    expect.stringContaining('stripes'),
+  ])
+  expect(editor.look.worn.get(19)?.product.title).toBe('双条赛道')
+})
+
 test('the price list leaves out the film below a livery', async () => {
   const { editor, menu } = await open()
   await menu('涂装')

@@ -140,13 +140,12 @@ export function useMenus(desk: ExteriorDesk, around: Around) {
     const menu = shelf.menus[index]
     if (!menu) return
     isLiveryGuarded = true
-    Object.assign(shelf, { menuIndex: index, panel: 'products', isFolded: false, open: false })
+    // Lists of the menu before don't come any more.
+    line.end()
+    const closed = { isFolded: false, open: false, isLoading: false, isLost: false }
+    Object.assign(shelf, { menuIndex: index, panel: 'products', ...closed })
     onMenu(menu)
-    if (index === 0 && colorMix.isOn) {
-      line.end()
-      shelf.isLoading = false
-      return colorMix.show()
-    }
+    if (index === 0 && colorMix.isOn) return colorMix.show()
     colorMix.isShown = false
     Object.assign(shelf, { brands: [], products: [], series: [] })
     shelf.mark()

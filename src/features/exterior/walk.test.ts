@@ -3,6 +3,7 @@ import type { ExteriorShareContent } from '@/features/share/content'
 import { type Chance, walkByChance } from '../../../tests/chance'
 import { exteriorDesk } from '../../../tests/exteriorDesk'
 import type { Seen } from '../../../tests/paperCar'
+import { editions, type ExteriorEdition } from './editions'
 import { cardsOf, surfaceOf } from './products'
 import { exteriorRecord } from './record'
 import { isOnWheels, PART_SLOTS } from './slots'
@@ -18,8 +19,8 @@ const late = async (real: () => Promise<unknown>) => {
   return real()
 }
 
-async function open(chance: Chance) {
-  const desk = await exteriorDesk({ chance })
+async function open(chance: Chance, edition = editions.main as ExteriorEdition) {
+  const desk = await exteriorDesk({ chance, edition })
   const { editor, toasts, questions, shop } = desk
   const { answer } = shop
   let knife: number | undefined
@@ -58,8 +59,14 @@ async function open(chance: Chance) {
     words,
     forget,
     expectProduct,
+    /** Staff go on with the parts: a livery or kit on its way would make them whole. */
+    forgetWhatEndsMix: () =>
+      forget(...[...editor.shelf.coming.keys()].filter((type) => type !== WrapFilm && !isOnWheels(type))),
     /** Taps a product of which a file or answer takes its time. */
     late(what: string, title: string) {
+      const { type, products } = editor.shelf
+      const product = products.find((one) => one.title === title)!
+      expectProduct(type!.id, product, type!.id === Livery ? -1 : 0)
       desk.next[what] = late
       return desk.product(title)
     },
@@ -102,12 +109,23 @@ function tells(content: ExteriorShareContent, seen: Seen) {
   })
   expect(Object.keys(seen.fitted).sort()).toEqual(fitted.sort())
   expect(content.list_title).toHaveLength(fitted.length + (film ? 1 : 0) + (livery.id ? 1 : 0))
+  // Nobody pays for a film below a livery.
+  const paid = content.list_title!.filter(({ type_id }) => !livery.id || type_id !== WrapFilm)
+  const total = paid.reduce((sum, { price }) => sum + Number(price), 0)
+  expect([0, total]).toContain(content.totalPrice)
 }
 
 test('whatever staff tap, marks, car, list and every share tell the same look', () =>
   walkByChance<Desk>({
     starts: {
-      film: open,
+      /** A film is on its way. */
+      async film(chance) {
+        const desk = await open(chance)
+        await desk.late('materials', '水晶亮面')
+        return desk
+      },
+      /** Loads surfaces and models once for a product, and every opened series puts its first livery on. */
+      olderPage: (chance) => open(chance, editions.old),
       /** A film is on its way, and the livery that is to lie on it. */
       async liveryOnFilm(chance) {
         const desk = await open(chance)
@@ -160,10 +178,15 @@ test('whatever staff tap, marks, car, list and every share tell the same look', 
     leave: ({ ui }) => ui.end(),
     keys: { back: ({ covers }) => covers.find(({ end }) => end)?.end?.() },
     taps: {
-      menu: ({ editor: { menus, shelf } }, pick) => menus.openMenu(pick(shelf.menus.length)),
+      menu({ editor: { edition, menus, shelf }, forget }, pick) {
+        if (edition.livery.chosen === 'first') forget(Livery)
+        // Half of the time back to the colours.
+        void menus.openMenu(pick(2) && pick(shelf.menus.length))
+      },
       /** A tab, a brand or a series. */
-      list({ editor: { menus, shelf, look, colorMix } }, pick) {
+      list({ editor: { edition, menus, shelf, look, colorMix }, forget }, pick) {
         if (colorMix.isShown) return
+        if (edition.livery.chosen === 'first') forget(Livery)
         const { series, brands, menu } = shelf
         // A kit brings its own air knife.
         const tabs = menu!.types.filter(({ id }) => id !== AirKnife || !look.worn.has(BodyKit))
@@ -192,7 +215,7 @@ test('whatever staff tap, marks, car, list and every share tell the same look', 
         if (type.id === PartTypeId.Garland) forget('mix', ...PARTS)
         void menus.tapProduct(product)
       },
-      card({ editor, tapped, words, expectProduct, forget }, pick) {
+      card({ editor, tapped, words, expectProduct, forgetWhatEndsMix }, pick) {
         const { shelf, colorMix } = editor
         const { part } = colorMix
         const index = pick(shelf.cards.length)
@@ -201,16 +224,18 @@ test('whatever staff tap, marks, car, list and every share tell the same look', 
         if (!colorMix.isShown) expectProduct(shelf.type!.id, shelf.product!, index)
         // Films without a surface of their own can't be laid on a part.
         else if (part && surfaceOf(editor.edition, colorMix.materials[colorMix.material]!, card)) {
-          forget(...[...shelf.coming.keys()].filter((type) => !isOnWheels(type)))
+          forgetWhatEndsMix()
           tapped.set(part, { stands: () => colorMix.painted.get(part)?.title === card.title, words: words() })
         }
         void editor.applyCard(index)
       },
-      free({ editor, tapped, words }, pick) {
+      free({ editor, tapped, words, forget, forgetWhatEndsMix }, pick) {
         const color = FREE[pick(FREE.length)]!
         if (!editor.isPainting) return
-        if (editor.colorMix.isShown) tapped.delete(editor.colorMix.part ?? '')
-        else tapped.set('free', { stands: () => editor.look.pickedColor === color, words: words() })
+        if (editor.colorMix.isShown) {
+          forget(editor.colorMix.part ?? '')
+          forgetWhatEndsMix()
+        } else tapped.set('free', { stands: () => editor.look.pickedColor === color, words: words() })
         void editor.pickColor(color)
       },
       /** Into the colour-mix, and by its arrow out of it. */
@@ -228,6 +253,10 @@ test('whatever staff tap, marks, car, list and every share tell the same look', 
       part({ tapCar }, pick) {
         const mesh = PARTS[pick(PARTS.length)]!
         tapCar({ mesh, parent: mesh === 'lip' ? '' : 'carBody_diy' })
+      },
+      async prices({ editor: { prices } }) {
+        await prices.open()
+        prices.close()
       },
       share: ({ editor }) => editor.goShare(0),
     },
