@@ -67,6 +67,17 @@ export class Refusal extends Error {
   }
 }
 
+/** A list that a request holds as JSON text. */
+export function listIn<Entry>(text: unknown): Entry[] {
+  try {
+    const list: unknown = JSON.parse(String(text ?? '[]'))
+    if (Array.isArray(list)) return list as Entry[]
+  } catch {
+    // Refused like anything else that is no list.
+  }
+  throw new Refusal(0, '请求数据有误')
+}
+
 /** Endpoints that can be answered: listed, and with a declared answer. */
 type Answerable = EndpointName & keyof Answers
 

@@ -91,6 +91,14 @@ test('a shop signs in by SMS code and out again', async () => {
   expect(await post('appearance/scenes', null, data)).toMatchObject({ code: -1, msg: '请先登录' })
 })
 
+test.each([
+  ['price/type', 'attrs'],
+  ['price/appearance', 'products'],
+])('%s refuses a list that can’t be read', async (name, list) => {
+  const sessionKey = await shop.signIn('13800000001')
+  expect(await post(name, { [list]: '[{' }, { sessionKey })).toMatchObject({ code: 0, msg: '请求数据有误' })
+})
+
 test('an unfinished profile and a failed review stop the work, not the way to mend them', async () => {
   for (const [phone, code] of [
     ['13800000003', -5],

@@ -3,7 +3,7 @@ import type { Face } from '../../src/engine/panorama/faces'
 import { aviationOrder, cardOrder, detailOrder, tileOrder } from '../car/stills'
 import type { Studio } from '../car/studio'
 import type { ZoneName } from '../car/zones'
-import { defineDrawings, type Draw } from '../drawing'
+import { ANY, defineDrawings, type Draw, lookOf } from '../drawing'
 import {
   AVIATION_SEATS,
   aviationCarOf,
@@ -22,13 +22,10 @@ import { STOCKS } from '../shop/cars'
 import { colourOf, type Cover, type Look, materialOf, type PieceKey } from '../shop/parts'
 
 const pieceOf = ({ letter }: SeatRow, part: string): PieceKey => `zd${letter}_${part}`
-const lookOf = (row: SeatRow, covers: Record<string, Cover>): Look =>
-  Object.fromEntries(Object.entries(covers).map(([part, cover]) => [pieceOf(row, part), cover]))
+const rowLook = (row: SeatRow, covers: Record<string, Cover>) =>
+  lookOf(covers, (part) => [pieceOf(row, part)])
 const rowOf = (named: string | undefined) => SEAT_ROWS.find((row) => row.named === named)
 const angleOf = (named: string | undefined) => SEAT_ANGLES.find((angle) => angle.named === named)
-
-/** Layers suit every interior, so their outlines are mixed for one that is neither light nor dark. */
-const ANY = { stock: STOCKS.mist }
 
 /** The cabin without its seats, and its seats alone with the shadow that they throw. */
 const emptyFace = (studio: Studio, face: string) => ({
@@ -44,7 +41,7 @@ const doorDetail = (studio: Studio) => ({
 })
 
 function seatFace({ covers }: AviationLook, row: SeatRow, face: string): Draw {
-  const look = lookOf(row, covers)
+  const look = rowLook(row, covers)
   // The seats' frames are one piece for all rows.
   const pieces = [...(Object.keys(look) as ZoneName[]), 'frame', 'stay'] as PieceKey[]
   return (studio) => {
@@ -115,7 +112,7 @@ export default defineDrawings([
       if (!version || !row || !angle || angle !== SEAT_ANGLES[Number(folder)] || !isKnown || more.length)
         return undefined
       if (!materialOf(material) || !colourOf(colour)) return undefined
-      const look = lookOf(row, { [part!]: coverIn(version, part!, { material, colour }) })
+      const look = rowLook(row, { [part!]: coverIn(version, part!, { material, colour }) })
       return (studio) =>
         studio.layer(aviationOrder(studio, row.named, angle.named), ANY, look, [pieceOf(row, part!)])
     },
@@ -131,7 +128,7 @@ export default defineDrawings([
       const scheme = findAviationScheme(id)
       const shown = scheme ?? aviationSchemes(id)[0]
       const view = scheme ? detailOrder : rowName === 'card' ? cardOrder : tileOrder
-      const look = shown && SEAT_ROWS.map((own) => lookOf(own, shown.covers))
+      const look = shown && SEAT_ROWS.map((own) => rowLook(own, shown.covers))
       return look && tile(Object.assign({}, ...look) as Look, undefined, undefined, view)
     },
   },

@@ -2,7 +2,7 @@ import type { Face } from '../../src/engine/panorama/faces'
 import { bootOrder, detailOrder, floorOrder, matOrder, tileOrder } from '../car/stills'
 import type { Studio } from '../car/studio'
 import { panorama } from '../car/panorama'
-import { defineDrawings, type Draw } from '../drawing'
+import { ANY, defineDrawings, type Draw } from '../drawing'
 import { type Stock, STOCKS } from '../shop/cars'
 import {
   coverOf,
@@ -57,7 +57,6 @@ function dress(of: MatProduct, parts: [part: string, cover: MatCover][]): Dress 
   return { look, pieces: [...pieces] }
 }
 
-const ANY = { stock: STOCKS.mist }
 const orderOf = (studio: Studio, of: MatProduct) =>
   of.kind === 'wxd' ? bootOrder(studio, of.body) : floorOrder(studio, of.body, 'mats')
 

@@ -2,7 +2,7 @@ import { bootOrder, detailOrder, insideOrder, tileOrder } from '../car/stills'
 import { clear } from '../car/prints'
 import type { Studio } from '../car/studio'
 import type { ZoneName } from '../car/zones'
-import { defineDrawings, type Draw } from '../drawing'
+import { ANY, defineDrawings, type Draw, lookOf } from '../drawing'
 import { type Body, STOCKS } from '../shop/cars'
 import {
   findPackageHue,
@@ -37,17 +37,14 @@ function piecesOf(key: string, rows = [...ROWS.qp, ...ROWS.hp]): PieceKey[] {
   return rows.flatMap((row) => SEAT_PARTS[part!]!.map((cut): PieceKey => `${row}_${cut}`))
 }
 const entries = (look: PackageLook) => Object.entries(look) as [PackageKey, Cover][]
-const lookOf = (look: PackageLook): Look =>
-  Object.fromEntries(entries(look).flatMap(([key, cover]) => piecesOf(key).map((piece) => [piece, cover])))
-
-const ANY = { stock: STOCKS.mist }
+const wholeLook = (look: PackageLook) => lookOf(look, (key) => piecesOf(key))
 
 /** One layer of a look, on transparent ground. */
 function layer({ body }: PackageCar, look: PackageLook, kind: PackageLayer): Draw | undefined {
   const keys = entries(look).flatMap(([key]) => (PACKAGE_LAYERS[kind].test(key) ? key : []))
   if (!keys.length) return undefined
   const pieces = keys.flatMap((key) => piecesOf(key, ROWS[kind === 'seats' ? 'qp' : 'hp']))
-  const dressed = lookOf(look)
+  const dressed = wholeLook(look)
   if (kind === 'trunk') return (studio) => studio.layer(bootOrder(studio, 'suv'), ANY, dressed, pieces)
   if (kind !== 'seats')
     return (studio) => studio.layer(insideOrder(studio, body, 'openRear'), ANY, dressed, pieces)
@@ -90,7 +87,7 @@ const tile = (
   interiors[interior] &&
   ((studio: Studio) => {
     const photo = view(studio, insideOrder(studio, body, 'openSeats'))
-    return studio.photograph(photo, { stock: STOCKS[interiors[interior]!.stock] }, lookOf(look))
+    return studio.photograph(photo, { stock: STOCKS[interiors[interior]!.stock] }, wholeLook(look))
   })
 
 /** Tiles of the product lines, each in a bright colour. */
@@ -124,7 +121,7 @@ export default defineDrawings([
       if (kind !== 'inside') return layer(car, scheme.look, kind as PackageLayer)
       const stock = { stock: STOCKS[car.interiors[0]!.stock] }
       return (studio) =>
-        studio.photograph(insideOrder(studio, car.body, 'openRear'), stock, lookOf(scheme.look))
+        studio.photograph(insideOrder(studio, car.body, 'openRear'), stock, wholeLook(scheme.look))
     },
   },
   {
@@ -158,7 +155,7 @@ export default defineDrawings([
       if (!line) return undefined
       const look = Object.fromEntries(line.parts.map(({ named }) => [`${line.named}_${named}`, BRIGHT]))
       return line.named === 'wxd'
-        ? (studio) => studio.photograph(bootOrder(studio, 'suv'), { stock: STOCKS.graphite }, lookOf(look))
+        ? (studio) => studio.photograph(bootOrder(studio, 'suv'), { stock: STOCKS.graphite }, wholeLook(look))
         : tile(PACKAGE_CARS[0]!, 0, look)
     },
   },

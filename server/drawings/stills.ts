@@ -1,6 +1,6 @@
 import { coverFrame, detailOrder, seatsOrder, tileOrder, wheelOrder } from '../car/stills'
 import type { Studio } from '../car/studio'
-import { defineDrawings, type Draw } from '../drawing'
+import { ANY, defineDrawings, type Draw, lookOf } from '../drawing'
 import { STOCKS } from '../shop/cars'
 import {
   COVER_PARTS,
@@ -14,28 +14,24 @@ import {
   SHAPES,
   viewsOfKind,
 } from '../shop/covers'
-import { colourOf, type Cover, type Look, materialOf, type PieceKey } from '../shop/parts'
+import { colourOf, type Cover, materialOf, type PieceKey } from '../shop/parts'
 
 /** The pieces that a cover's part is sewn to: the front row, or all rows behind it. */
 const ROWS: Record<CoverView, string[]> = { qp: ['zdq'], hp: ['zde', 'zds'], zj: ['bt'] }
 const piecesOf = (view: CoverView, parts: string[]) =>
   ROWS[view].flatMap((row) => parts.map((part): PieceKey => `${row}_${part}`))
-const lookOf = (view: CoverView, covers: Record<string, Cover>): Look =>
-  Object.fromEntries(
-    Object.entries(covers).flatMap(([part, cover]) => piecesOf(view, [part]).map((piece) => [piece, cover])),
-  )
+const viewLook = (view: CoverView, covers: Record<string, Cover>) =>
+  lookOf(covers, (part) => piecesOf(view, [part]))
 
 const orderOf = (studio: Studio, { kind, body }: CoverShape, view: CoverView) =>
   kind === 'bt' ? wheelOrder(studio, body) : seatsOrder(studio, body, view === 'hp' ? 'rear' : 'seats')
 
-/** Layers suit every interior of a shape, so their outlines are mixed for one that is neither light nor dark. */
-const ANY = { stock: STOCKS.mist }
 function layer(of: CoverShape, view: CoverView, covers: Record<string, Cover>): Draw {
   return (studio) =>
     studio.layer(
       orderOf(studio, of, view),
       ANY,
-      lookOf(view, covers),
+      viewLook(view, covers),
       piecesOf(view, Object.keys(covers)),
       of.kind === 'zd' ? coverFrame(studio) : undefined,
     )
@@ -59,7 +55,7 @@ function readCoverName(of: CoverShape, name: string) {
 /** A whole look in one picture, for tiles. */
 function photo(of: CoverShape, interior: number, scheme?: CoverScheme, view = tileOrder): Draw {
   const stock = STOCKS[of.interiors[interior]!.stock]
-  const looks = viewsOfKind[of.kind].map((view) => (scheme ? lookOf(view, scheme.covers) : {}))
+  const looks = viewsOfKind[of.kind].map((view) => (scheme ? viewLook(view, scheme.covers) : {}))
   return (studio) => {
     const order = view(studio, orderOf(studio, of, of.kind === 'bt' ? 'zj' : 'qp'))
     return studio.photograph(order, { stock }, Object.assign({}, ...looks))

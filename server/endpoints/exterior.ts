@@ -1,6 +1,6 @@
 import type { AppearanceProduct } from '../../src/features/exterior/types'
 import type { PriceListEntry } from '../../src/features/share/content'
-import { defineEndpoints, Refusal } from '../endpoint'
+import { defineEndpoints, listIn, Refusal } from '../endpoint'
 import {
   asOldProduct,
   brandsOf,
@@ -67,7 +67,7 @@ export default defineEndpoints<
     return { formula: formulaOf(Number(body.color_id)) }
   },
   priceAppearance({ body }) {
-    const asked = JSON.parse(String(body.products)) as Pick<PriceListEntry, 'product_id'>[]
+    const asked = listIn<Pick<PriceListEntry, 'product_id'>>(body.products)
     const ids = new Set(asked.map(({ product_id }) => Number(product_id)))
     const all = [9, 11, 18, 12, 17, 21, 22, 23, 19].flatMap((type) =>
       brandsOf(type).flatMap(({ id }) => productsOf(id, 0, false) as AppearanceProduct[]),

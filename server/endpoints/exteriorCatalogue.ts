@@ -1,5 +1,5 @@
 import { defineEndpoints } from '../endpoint'
-import { BRANDS, type CarRecord, carOf, fromOutside, HOT_SERIES } from '../shop/cars'
+import { BRANDS, brandsByLetter, type CarRecord, carOf, fromOutside, HOT_SERIES } from '../shop/cars'
 import { scene } from './home'
 
 /** Cars that can be dressed from outside and inside in one go. */
@@ -18,11 +18,8 @@ const offered = (car: CarRecord): CarRecord => ({
 export default defineEndpoints<'getAppearanceBrand' | 'getCars' | 'getCarList'>({
   getAppearanceBrand(request) {
     request.needAccount()
-    const letters: Record<string, typeof BRANDS> = {}
-    for (const brand of BRANDS)
-      (letters[brand.letter] ??= []).push({ ...brand, cars: brand.cars.map(offered) })
     const push_hot_series = HOT_SERIES.map((series) => ({ ...series, list: series.list.map(offered) }))
-    return { letters, push_hot_series }
+    return { letters: brandsByLetter(offered), push_hot_series }
   },
 
   getCars(request) {

@@ -4,7 +4,7 @@ import type {
   MatOption,
   MatScheme as MatSchemeRecord,
 } from '../../src/features/mats/types'
-import { defineEndpoints, Refusal, type ShopRequest } from '../endpoint'
+import { defineEndpoints, listIn, Refusal, type ShopRequest } from '../endpoint'
 import { materialPath, swatchPath } from '../shop/attributes'
 import {
   flatPlans,
@@ -219,7 +219,7 @@ export default defineEndpoints<
 
   /** Reference price of a mat that is put together part by part. */
   priceType({ body }) {
-    const chosen = JSON.parse(String(body.attrs ?? '[]')) as Partial<Record<`attr_id${number}`, number>>[]
+    const chosen = listIn<Partial<Record<`attr_id${number}`, number>>>(body.attrs)
     const price = chosen.reduce((sum, { attr_id3, attr_id4, attr_id7 }) => {
       const part = MAT_PARTS.find(({ id }) => id === Number(attr_id3))
       const priceOf = (offered: Offered[] = [], id?: number) =>

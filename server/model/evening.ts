@@ -1,5 +1,6 @@
 import { SUN } from '../car/light'
 import { headlands, sea, sky, sunny } from '../car/place'
+import { smooth } from '../car/shapes'
 import { clamp, dot, type Point, unit } from './blend'
 import type { ModelNode } from './glb'
 import { GROUND, SCALE } from './measures'
@@ -15,7 +16,6 @@ import {
   paint,
   scaled,
   shown,
-  soft,
 } from './scenery'
 
 /** A stone mole in the bay that the cabins' windows show: the car has driven out on it, the land lies behind. */
@@ -59,12 +59,14 @@ function bay([x, y, z]: Point): Colour {
   if (rise < 0) {
     sea(dx, rise, dz, found)
     // The low sun on the waves, which lie closer the farther away they are.
-    const waves = soft(0.45, 0.68, cloudy((turn + 4) * 45, Math.log(0.012 - rise) * 26 + 200))
-    const glitter = clamp(sunny(dx, dz)) ** 30 * waves * soft(-0.3, -0.05, rise)
+    const waves = smooth(0.45, 0.68, cloudy((turn + 4) * 45, Math.log(0.012 - rise) * 26 + 200))
+    const glitter = clamp(sunny(dx, dz)) ** 30 * waves * smooth(-0.3, -0.05, rise)
     for (let c = 0; c < 3; c++) found[c]! += [1.5, 1.1, 0.6][c]! * glitter
   } else sky(dx, rise, dz, found)
   const side = 0.5 + 0.5 * sunny(dx, dz)
-  headlands(turn + 4, rise, side, found, (from) => soft(0.78 - 0.4 * from, -0.1 - 0.3 * from, Math.abs(turn)))
+  headlands(turn + 4, rise, side, found, (from) =>
+    smooth(0.78 - 0.4 * from, -0.1 - 0.3 * from, Math.abs(turn)),
+  )
   return blend([...found], haze(x, z), 0.5 * Math.exp(-Math.abs(rise) / (rise < 0 ? 0.008 : 0.022)))
 }
 
@@ -84,25 +86,25 @@ function water(x: number, z: number): Colour {
 function ground(x: number, z: number): Colour {
   const far = Math.hypot(x, z)
   const off = offMole(x, z)
-  if (off > 0) return scaled(water(x, z), 0.45 + 0.55 * soft(0, 1.6, off))
+  if (off > 0) return scaled(water(x, z), 0.45 + 0.55 * smooth(0, 1.6, off))
   const row = Math.floor(x / 0.9)
   const along = z / 1.8 + 0.37 * row
   const isKerb = off > -0.55
   const joint = isKerb
-    ? Math.max(soft(0.49, 0.498, Math.abs(z / 1.2 - Math.floor(z / 1.2) - 0.5)), soft(-0.53, -0.55, off))
+    ? Math.max(smooth(0.49, 0.498, Math.abs(z / 1.2 - Math.floor(z / 1.2) - 0.5)), smooth(-0.53, -0.55, off))
     : Math.max(
-        soft(0.485, 0.497, Math.abs(x / 0.9 - row - 0.5)),
-        soft(0.492, 0.499, Math.abs(along - Math.floor(along) - 0.5)),
+        smooth(0.485, 0.497, Math.abs(x / 0.9 - row - 0.5)),
+        smooth(0.492, 0.499, Math.abs(along - Math.floor(along) - 0.5)),
       )
   const slab = isKerb ? 0.3 : 0.17 + 0.05 * grain(along, row)
   const tone = (slab + 0.1 * cloudy(x * 0.5, z * 0.5)) * (1 - 0.45 * joint)
   // Small lamps lie in the kerb, where they stand in nobody's view.
   const lamp = Math.hypot(off + 0.27, z - Math.round(z / 2.4) * 2.4)
-  const lit = 5 * soft(0.07, 0.04, lamp) + 0.55 * Math.exp(-lamp * 1.9) * (1 - 0.4 * joint)
+  const lit = 5 * smooth(0.07, 0.04, lamp) + 0.55 * Math.exp(-lamp * 1.9) * (1 - 0.4 * joint)
   const stone: Colour = [tone * 0.9 + lit, tone + 0.62 * lit, tone * 1.02 + 0.3 * lit]
   // The farther away, the more of the sky lies on it.
-  const shine = blend(stone, mirrored(x, z), 0.34 * soft(1, 22, far) * (1 - 0.5 * joint))
-  return far < 14 ? shine : blend(shine, water(x, z), soft(14, 48, far))
+  const shine = blend(stone, mirrored(x, z), 0.34 * smooth(1, 22, far) * (1 - 0.5 * joint))
+  return far < 14 ? shine : blend(shine, water(x, z), smooth(14, 48, far))
 }
 
 /** What a look from the car meets. */
@@ -122,10 +124,10 @@ const toSun: Point = [-SUN[0], SUN[1], -SUN[2]]
 function light(direction: Point): Colour {
   const [r, g, b] = look(direction)
   const up = direction[1]
-  const sun = 13 * soft(0.965, 0.985, dot(direction, toSun))
-  const above = 1.5 * soft(-0.12, 0.12, up)
+  const sun = 13 * smooth(0.965, 0.985, dot(direction, toSun))
+  const above = 1.5 * smooth(-0.12, 0.12, up)
   const grey = (r + g + b) / 3
-  const stone = 0.42 * (1 - soft(-0.12, 0.12, up))
+  const stone = 0.42 * (1 - smooth(-0.12, 0.12, up))
   return [
     above * r + stone * grey + sun,
     above * g + stone * grey + 0.74 * sun,

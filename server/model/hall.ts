@@ -1,8 +1,9 @@
+import { smooth } from '../car/shapes'
 import { clamp, mix, type Point } from './blend'
 import type { ModelNode } from './glb'
 import { GROUND, SCALE } from './measures'
 import { Part } from './part'
-import { blend, type CarScene, cloudy, type Colour, paint, scaled, shown, soft } from './scenery'
+import { blend, type CarScene, cloudy, type Colour, paint, scaled, shown } from './scenery'
 
 /** Half the size of the showroom in metres, and the eye from which its light is gathered. */
 const SIZE = { x: 14, z: 18, height: 6.2 }
@@ -13,7 +14,7 @@ const CENTRE = 0.72
 const RING = 3.5
 
 /** How much of the ceiling's light falls on a place. */
-const glow = (x: number, z: number) => 0.35 + 0.65 * soft(15, 2, Math.hypot(x, z * 0.75))
+const glow = (x: number, z: number) => 0.35 + 0.65 * smooth(15, 2, Math.hypot(x, z * 0.75))
 
 /**
  * Narrow lamps would break into dashes where a car's edges mirror them: the light that falls on it comes from softer
@@ -23,24 +24,24 @@ type Lamps = 'sharp' | 'soft'
 
 function ceiling(x: number, z: number, lamps: Lamps): Colour {
   const strip = Math.abs(((((x + 2) % 4) + 4) % 4) - 2)
-  const lamp = lamps === 'soft' ? 0.4 * soft(0.75, 0, strip) : Number(strip < 0.16)
+  const lamp = lamps === 'soft' ? 0.4 * smooth(0.75, 0, strip) : Number(strip < 0.16)
   if (lamp > 0.05 && Math.abs(z) < 14) return [9 * lamp, 8.8 * lamp, 8.4 * lamp]
   // A wide soft sheet over the car draws its roof and bonnet.
-  const sheet = soft(2.6, 2.2, Math.abs(x)) * soft(4.6, 4, Math.abs(z))
-  const near = 0.03 + 0.14 * Math.exp(-strip * 2.2) * soft(15, 12, Math.abs(z))
+  const sheet = smooth(2.6, 2.2, Math.abs(x)) * smooth(4.6, 4, Math.abs(z))
+  const near = 0.03 + 0.14 * Math.exp(-strip * 2.2) * smooth(15, 12, Math.abs(z))
   return blend([near, near, near * 0.98], [3.4, 3.4, 3.4], sheet * 0.8)
 }
 /** Dark polished stone, and a turntable in a ring of light. */
 function ground(x: number, z: number): Colour {
   const joint = Math.max(
-    ...[x, z].map((at) => soft(0.49, 0.498, Math.abs(at / 2.4 - Math.floor(at / 2.4) - 0.5))),
+    ...[x, z].map((at) => smooth(0.49, 0.498, Math.abs(at / 2.4 - Math.floor(at / 2.4) - 0.5))),
   )
   const far = Math.hypot(x, z)
   const isTable = far < RING
   const stone = (isTable ? 0.105 : (0.07 + 0.04 * cloudy(x * 0.6, z * 0.6)) * (1 - 0.35 * joint)) * glow(x, z)
   const [r, g, b] = mirrored(x, z)
   const ring = Math.abs(far - RING)
-  const lit = 1.1 * soft(0.03, 0.016, ring) + 0.07 * Math.exp(-ring * 4)
+  const lit = 1.1 * smooth(0.03, 0.016, ring) + 0.07 * Math.exp(-ring * 4)
   return [stone + r + lit, stone + g + 0.93 * lit, stone * 1.03 + b + 0.82 * lit]
 }
 
@@ -48,25 +49,25 @@ function ground(x: number, z: number): Colour {
 function mirrored(x: number, z: number): Colour {
   const toLong = SIZE.x / (Math.abs(x) || 1e-9)
   const toShort = SIZE.z / (Math.abs(z) || 1e-9)
-  const share = soft(7.5, 14, Math.hypot(x, z))
+  const share = smooth(7.5, 14, Math.hypot(x, z))
   const off = SIZE.x - Math.abs(x)
   const along = (z * toLong) / 3.6
   const line = Math.exp(-(((along - Math.round(along)) * 3.6) ** 2) / (0.004 + 0.0025 * off * off))
   const plaster = (0.07 + 0.45 * line * Math.exp(-off / 5)) * share
   const wood = 0.14 * share
-  const isWood = soft(-0.06, 0.06, (toLong - toShort) / (toLong + toShort))
+  const isWood = smooth(-0.06, 0.06, (toLong - toShort) / (toLong + toShort))
   return blend([plaster, 0.97 * plaster, 0.92 * plaster], [wood, wood * 0.6, wood * 0.36], isWood)
 }
 /** Upright slats of wood, lit from above; glass and light on the long side. */
 function wall(along: number, up: number, isLong: boolean, lamps: Lamps): Colour {
-  const foot = 0.25 + 0.75 * soft(0, 0.4, up)
+  const foot = 0.25 + 0.75 * smooth(0, 0.4, up)
   const wash = foot * (0.16 + 1.1 * Math.exp(-(SIZE.height - up) * 0.75) + 0.3 * Math.exp(-up * 1.6))
   if (isLong) {
     // Panels of pale plaster between thin lines of light.
     const panel = Math.abs(along / 3.6 - Math.floor(along / 3.6) - 0.5)
     if (lamps === 'sharp' && panel > 0.493) return [3.2, 2.9, 2.5]
     const plaster = scaled([0.34, 0.33, 0.315], wash * (0.93 + 0.1 * cloudy(along, up)))
-    return lamps === 'soft' ? blend(plaster, [0.7, 0.64, 0.55], soft(0.42, 0.5, panel)) : plaster
+    return lamps === 'soft' ? blend(plaster, [0.7, 0.64, 0.55], smooth(0.42, 0.5, panel)) : plaster
   }
   const slat = along / 0.16 - Math.floor(along / 0.16)
   const plank = 0.8 + 0.4 * cloudy(Math.floor(along / 0.16) * 3.1, up * 0.3)

@@ -1,4 +1,5 @@
 import sharp from 'sharp'
+import { smooth } from '../car/shapes'
 import { clamp, type Point } from './blend'
 import type { ModelNode } from './glb'
 import { GROUND } from './measures'
@@ -18,11 +19,6 @@ export interface CarScene {
   /** The same for a photograph's camera that stands anywhere near the car, and sees the ground, too. */
   behind(from: Point, ray: Point): Colour
   ground(): Promise<ModelNode[]>
-}
-
-export const soft = (from: number, to: number, x: number) => {
-  const t = clamp((x - from) / (to - from))
-  return t * t * (3 - 2 * t)
 }
 
 /** A disc of floor around the car, in rings that grow outwards. */
@@ -83,7 +79,7 @@ const random = (x: number, y: number) => {
 }
 /** A number from 0 to 1 for a whole place, and for all places between. */
 export const grain = (x: number, y: number) => random(Math.floor(x), Math.floor(y))
-const smooth = (t: number) => t * t * (3 - 2 * t)
+const eased = (t: number) => smooth(0, 1, t)
 export function cloudy(x: number, y: number): number {
   let sum = 0
   for (let layer = 0, size = 1; layer < 4; layer++, size *= 2.1) {
@@ -91,8 +87,8 @@ export function cloudy(x: number, y: number): number {
     const py = y * size
     const i = Math.floor(px)
     const j = Math.floor(py)
-    const a = smooth(px - i)
-    const b = smooth(py - j)
+    const a = eased(px - i)
+    const b = eased(py - j)
     const low = random(i, j) * (1 - a) + random(i + 1, j) * a
     const high = random(i, j + 1) * (1 - a) + random(i + 1, j + 1) * a
     sum += (low * (1 - b) + high * b) / 2 ** (layer + 1)

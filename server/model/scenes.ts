@@ -1,10 +1,11 @@
 import sharp from 'sharp'
+import { smooth } from '../car/shapes'
 import { clamp, cross, dot, minus, mix, type Point, unit } from './blend'
 import { hall } from './hall'
 import { evening } from './evening'
 import { glbOf } from './glb'
 import { GROUND, SCALE } from './measures'
-import { blend, type CarScene, type Colour, floor, JPEG, onGround, paint, soft } from './scenery'
+import { blend, type CarScene, type Colour, floor, JPEG, onGround, paint } from './scenery'
 
 /** A sheet of light that hangs in the studio and looks at a point. */
 interface Sheet {
@@ -15,7 +16,7 @@ interface Sheet {
   /** Brightness over the sheet, both from 0 to 1; `up` 0 is its lower edge. */
   shape(across: number, up: number): number
 }
-const edge = (t: number, softness: number) => soft(0, softness, Math.min(t, 1 - t))
+const edge = (t: number, softness: number) => smooth(0, softness, Math.min(t, 1 - t))
 const box =
   (across: number, up: number) =>
   (u: number, v: number): number =>
@@ -24,7 +25,7 @@ const box =
 const fading =
   (softness: number) =>
   (u: number, v: number): number =>
-    edge(u, 0.12) * soft(0, softness, v) * (1 - v) ** 1.3
+    edge(u, 0.12) * smooth(0, softness, v) * (1 - v) ** 1.3
 
 const SHEETS: Sheet[] = [
   { size: [4.6, 11], at: [0, 6.5, 0], to: [0, 0, 0], power: 3.4, shape: box(0.3, 0.12) },
@@ -67,7 +68,7 @@ function lit(sheets: Sheet[]) {
 /** The car stands in a pool of light; wall and floor meet without an edge. */
 const COVE: Colour = [0.165, 0.175, 0.19]
 const studioFloor = (x: number, z: number): Colour =>
-  blend([0.36, 0.375, 0.395], COVE, soft(50, 640, Math.hypot(x, z * 0.85)))
+  blend([0.36, 0.375, 0.395], COVE, smooth(50, 640, Math.hypot(x, z * 0.85)))
 
 const studioLight = lit(SHEETS)
 /** Nobody sees the others from where a car is photographed. */
@@ -77,11 +78,11 @@ const studio: CarScene = {
     const up = direction[1]
     const below = 0.035 + 0.1 * Math.exp(up * 6)
     const above = 0.02 + 0.22 * Math.exp(-((up / 0.13) ** 2))
-    const room = mix(below, above, soft(-0.03, 0.02, up))
+    const room = mix(below, above, smooth(-0.03, 0.02, up))
     const light = 1.25 * (room + studioLight(direction))
     return [light * 0.98, light, light * 1.04]
   },
-  sky: ([, up]) => blend(COVE, [0.035, 0.038, 0.043], soft(0, 0.4, up)),
+  sky: ([, up]) => blend(COVE, [0.035, 0.038, 0.043], smooth(0, 0.4, up)),
   behind(from, ray) {
     if (ray[1] < 0) return studioFloor(...onGround(from, ray))
     const [x, y, z] = from

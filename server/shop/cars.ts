@@ -210,6 +210,12 @@ export const BRANDS: Brand[] = [
     car(192, as, ['neibub', '试装车 B'], '2026', 'sedan', 'sand'),
   ]),
 ]
+/** As the catalogues list them. */
+export function brandsByLetter(offered = (car: CarRecord) => car): Record<string, Brand[]> {
+  const letters: Record<string, Brand[]> = {}
+  for (const brand of BRANDS) (letters[brand.letter] ??= []).push({ ...brand, cars: brand.cars.map(offered) })
+  return letters
+}
 
 export const CARS: readonly Car[] = cars
 const byId = new Map(cars.map((entry) => [entry.record.id, entry]))

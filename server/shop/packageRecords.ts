@@ -14,6 +14,7 @@ import {
   findPackageHue,
 } from './packages'
 import { colourOf, type Cover, materialOf } from './parts'
+import { inventoryMarkup } from './plans'
 
 /** What the endpoints that other interiors ask too answer for whole interiors. */
 
@@ -102,14 +103,15 @@ export function packageInventory(schemeId: number): { title: string; content: st
   if (!scheme || scheme.plan.named === 'jifeng') return []
   const list = (title: string, warranty: number) => ({
     title,
-    content: `<table><thead><tr><th>部位</th><th>材质</th><th>数量</th></tr></thead><tbody>${dressed(
-      scheme.look,
-    )
-      .map(
-        ({ line, part, material }) =>
-          `<tr><td>${line.title} ${part.title}</td><td>${material.title}</td><td>1 套</td></tr>`,
-      )
-      .join('')}</tbody></table><p>到店施工，质保 ${warranty} 年。</p>`,
+    content: inventoryMarkup(
+      '材质',
+      dressed(scheme.look).map(({ line, part, material }) => [
+        `${line.title} ${part.title}`,
+        material.title,
+        '1 套',
+      ]),
+      `到店施工，质保 ${warranty} 年。`,
+    ),
   })
   return scheme.plan.isThreePiece ? [list('标准清单', 2)] : [list('标准清单', 2), list('尊享清单', 5)]
 }

@@ -315,15 +315,19 @@ export function partsAndOthers(productId: number, plan: number) {
   }
 }
 
+/** What a package contains: each row names a part, what it is made of, and how many there are. */
+export const inventoryMarkup = (second: string, rows: readonly (readonly string[])[], below: string) =>
+  `<table><thead><tr><th>部位</th><th>${second}</th><th>数量</th></tr></thead><tbody>${rows
+    .map((row) => `<tr>${row.map((cell) => `<td>${cell}</td>`).join('')}</tr>`)
+    .join('')}</tbody></table><p>${below}</p>`
+
 /** Inventory lists of a plan without DIY, as `inventory/get` answers them. */
 export function inventoryOf(plan: number, scheme: number): { title: string; content: string }[] {
   const found = findPlan(plan)
   const colour = findScheme(scheme)?.title ?? ''
   return (found?.offer.inventory ?? []).map(({ title, rows }) => ({
     title,
-    content: `<table><thead><tr><th>部位</th><th>配置</th><th>数量</th></tr></thead><tbody>${rows
-      .map((row) => `<tr>${row.map((cell) => `<td>${cell}</td>`).join('')}</tr>`)
-      .join('')}</tbody></table><p>配色：${colour}。施工约 1 个工作日，质保 3 年。</p>`,
+    content: inventoryMarkup('配置', rows, `配色：${colour}。施工约 1 个工作日，质保 3 年。`),
   }))
 }
 
