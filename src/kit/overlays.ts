@@ -12,6 +12,11 @@ interface Modal extends Required<Omit<ModalOptions, 'work'>>, Owned {
   confirm: () => void
   answer: (confirmed: boolean) => void
 }
+interface Toast extends Owned {
+  id: number
+  title: string
+  mask: boolean
+}
 interface Loading extends Owned {
   id: number
   title: string
@@ -19,7 +24,8 @@ interface Loading extends Owned {
 }
 
 const overlays = reactive({
-  toast: undefined as ({ title: string; mask: boolean } & Owned) | undefined,
+  /** One of a page and one of the app: the sign-in page still says why it opened when the page before spoke last. */
+  toasts: [] as Toast[],
   loadings: [] as Loading[],
   modals: [] as Modal[],
 })
@@ -29,7 +35,7 @@ const isOnTop = ({ page }: Owned) => page === undefined || stack.at(-1)?.id === 
 
 /** What belongs to the page on top, or to none. */
 export const seen = {
-  toast: computed(() => (overlays.toast && isOnTop(overlays.toast) ? overlays.toast : undefined)),
+  toast: computed(() => overlays.toasts.filter(isOnTop).at(-1)),
   loadings: computed(() => overlays.loadings.filter(isOnTop)),
   /** The last one is on screen; the others wait under it. */
   modals: computed(() => overlays.modals.filter(isOnTop)),
@@ -38,16 +44,14 @@ export const seen = {
 /** After pages were left. Whoever waits for one of their answers hears "取消". */
 export function endOverlaysOfLeft(): void {
   overlays.loadings = overlays.loadings.filter(isOpen)
-  if (overlays.toast && !isOpen(overlays.toast)) hideToast()
+  overlays.toasts = overlays.toasts.filter(isOpen)
   for (const modal of overlays.modals.filter((modal) => !isOpen(modal))) modal.answer(false)
 }
 
 let lastId = 0
-let toastTimer: ReturnType<typeof setTimeout> | undefined
 
 export function hideToast(): void {
-  clearTimeout(toastTimer)
-  overlays.toast = undefined
+  overlays.toasts = []
 }
 
 export interface Overlays extends Pick<Kit, 'showToast' | 'showModal' | 'showLoading' | 'hideLoading'> {
@@ -60,9 +64,13 @@ function overlaysOf(owner: Owned): Overlays {
     isSeen: () => isOnTop(owner),
     showToast({ title, durationMs = 1500, mask = false }) {
       if (!isOnTop(owner)) return
-      clearTimeout(toastTimer)
-      overlays.toast = { ...owner, title, mask }
-      toastTimer = setTimeout(hideToast, durationMs)
+      const id = ++lastId
+      const isOfApp = owner.page === undefined
+      const others = overlays.toasts.filter(({ page }) => (page === undefined) !== isOfApp)
+      overlays.toasts = [...others, { ...owner, id, title, mask }]
+      setTimeout(() => {
+        overlays.toasts = overlays.toasts.filter((toast) => toast.id !== id)
+      }, durationMs)
     },
     showModal: ({ work, ...options }) =>
       new Promise((resolve) => {

@@ -163,6 +163,8 @@ test('a page that was left tells nothing, and its late failure uncovers no other
 test('what the app says stays when the page goes', async () => {
   await navigateTo('/second')
   appOverlays.showToast({ title: 'signed out' })
+  showToast({ title: 'not saved' })
+  expect(await seen()).toEqual(['not saved'])
   await navigateBack()
   expect(await seen()).toEqual(['signed out'])
 })

@@ -104,8 +104,8 @@ export interface Kit {
   getSavedFileInfo(path: string): Promise<{ size: number; createTime: number } | false>
   removeSavedFile(path: string): Promise<boolean>
 
-  // Overlays. They are seen only while the page is on top that was so when they opened, and end with it: questions with
-  // "取消". Whoever speaks after an `await` takes the functions of its page from `pageOverlays` before.
+  // Overlays belong to the page that is on top when they open: they are seen only there, and end with it, questions with
+  // "取消". Whoever speaks after an `await` takes these functions from `pageOverlays` before it.
   showToast(o: { title: string; durationMs?: number; mask?: boolean }): void
   hideToast(): void
   showModal(o: ModalOptions): Promise<boolean>

@@ -91,11 +91,15 @@ test.each([
   expect(order.oddOrder_id.value).toBe(isShown ? 'odd20261' : 'odd20262')
 })
 
-test('nothing more is asked or said once the page was left', async () => {
-  server.orderCheck.mockImplementation(unpaid)
+test('nothing more is asked or said once the page was left, also when the check under way fails', async () => {
+  let fail = (_answer: unknown) => {}
+  server.orderCheck
+    .mockImplementationOnce(unpaid)
+    .mockReturnValueOnce(new Promise((resolve) => (fail = resolve)))
   await paying()
   await vi.advanceTimersByTimeAsync(1500)
   page.stop()
+  fail(noReply({ isTold: true }))
   await vi.advanceTimersByTimeAsync(10_000)
   expect(server.orderCheck).toHaveBeenCalledTimes(2)
   expect(toasts()).toEqual([])

@@ -25,7 +25,7 @@ export function useMaking() {
 
   function stop() {
     run.end()
-    // The overlays of its requests too: an upload may hang for a minute, over whatever page comes next.
+    // The overlays of its requests too: an upload may hang for a minute.
     if (isMaking.value) hideLoading()
     isMaking.value = false
   }
