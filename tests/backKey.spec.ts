@@ -85,6 +85,10 @@ test('in a car the back key closes photographs, full screen and dialogs, then as
 
   await button('内饰').click()
   await button('二排').click({ timeout: 60_000 })
+  await button('展开').click()
+  await button('对比').click()
+  await pressFor(page, button('关闭对比'), button('对比'))
+  await button('收起').click()
   await page.goBack()
   await pressFor(page, question, button('二排'))
   await page.goBack()

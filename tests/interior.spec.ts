@@ -223,6 +223,31 @@ test('whatever is refused or missing is told, and the next tap works', async ({ 
   await page.locator('[data-route="pages/v2/share"]').waitFor()
 })
 
+test('the back key ends a share on a slow line, whatever it waits for, and staff go on with their look', async ({
+  page,
+  shop,
+  openCar,
+}) => {
+  const editor = await openCar()
+  await button(editor, 'DIY定制').tap()
+  await idle(editor)
+  const sharePage = page.locator('[data-route="pages/v2/share"]')
+  for (const slow of ['base64ToImage', 'uploads/*/pngImgs_6k/*', 'receiveShareZip']) {
+    const answer = await shop.hold(slow)
+    await button(editor, '清单').tap()
+    await answer.arrived()
+    await expect(editor.getByRole('status')).not.toHaveCount(0)
+    await page.goBack()
+    await idle(editor)
+    await answer.release()
+    await expect(button(editor, '清单')).toBeVisible()
+    await expect(editor.getByRole('dialog')).toHaveCount(0)
+  }
+  await expect(sharePage).toHaveCount(0)
+  await button(editor, '清单').tap()
+  await sharePage.waitFor({ timeout: 150_000 })
+})
+
 test('an account that the server refuses can leave the editor or try again', async ({
   page,
   shop,

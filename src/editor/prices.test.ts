@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Ask } from '@/net/ask'
 import { noReply, replyOf } from '@/net/reply'
+import { testUi } from '../../tests/testUi'
 import { useShopPrices } from './prices'
 
 const answered = (data: unknown) => replyOf({ code: 1, msg: '', data })
@@ -10,13 +11,13 @@ const lost = noReply()
 /** Prices on an `ask` that gives the next of the answers. */
 function opened(...answers: unknown[]) {
   const sent: unknown[] = []
-  const toasts: string[] = []
+  const { ui, toasts, covers } = testUi()
   const ask = ((name: string, question: object) => {
     sent.push([name, question])
     return Promise.resolve(answers.shift())
   }) as unknown as Ask
-  const prices = useShopPrices('plan', { ask, ui: { toast: (text) => void toasts.push(text) } })
-  return { prices, sent, toasts, answers }
+  const prices = useShopPrices('plan', { ask, ui })
+  return { prices, sent, toasts, covers }
 }
 const seats = { product_id: 5, category: 1, type_id: 1 }
 
@@ -81,4 +82,13 @@ test('the prices of a list that was left never reach the next one', async () => 
   release(answered([{ plan_id: 7, price: '1200', id: 3 }]))
   await first
   expect(prices.of(7)).toBeUndefined()
+})
+
+test('a price that never came is asked for before staff set another', async () => {
+  const { prices, toasts, covers } = opened(lost, lost, answered([{ plan_id: 7, price: '1200', id: 3 }]))
+  await prices.load(seats, [7])
+  await prices.edit(7)
+  expect([prices.editing, toasts]).toEqual([undefined, ['网络异常，请稍后再试']])
+  await prices.edit(7)
+  expect([prices.editing, prices.of(7)?.price, covers]).toEqual([7, '1200', []])
 })

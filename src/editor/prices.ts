@@ -2,7 +2,7 @@ import { reactive, ref, shallowRef } from 'vue'
 import type { Form } from '@/net/address'
 import type { Ask, AskOptions } from '@/net/ask'
 import { BELOW_ZERO, isBelowZero } from '@/net/price'
-import { wordOf } from '@/net/reply'
+import { type Failed, wordOf } from '@/net/reply'
 import type { PutOn } from './taskLine'
 import type { EditorUi } from './ui'
 
@@ -54,7 +54,7 @@ type Endpoint = (typeof kinds)[keyof typeof kinds]['load' | 'save']
 
 interface Around {
   ask: Ask<Endpoint>
-  ui: Pick<EditorUi, 'toast'>
+  ui: Pick<EditorUi, 'toast' | 'busy'>
   /** Something has another price than what was made of the look says. */
   onSaved?(id: number): void
 }
@@ -112,12 +112,25 @@ export function useShopPrices(kind: keyof typeof kinds, { ask, ui, onSaved }: Ar
     return answer
   }
 
+  function tell(failed: Failed) {
+    const word = wordOf(failed)
+    if (word) ui.toast(word)
+  }
+
   return reactive({
     of: (id: number, at: Form = place.value) => prices.value.get(keyOf(at, id)),
     editing,
     isSaving,
-    /** Opens the prompt for a thing's price; without an id it closes. */
-    edit: (id?: number) => (editing.value = id),
+    /** Opens the prompt for a thing's price, which shows what a new one would replace; without an id it closes. */
+    async edit(id?: number) {
+      if (id !== undefined && !prices.value.has(keyOf(place.value, id))) {
+        const uncover = ui.busy('加载中')
+        const answer = await learn(place.value, [id])
+        uncover()
+        if (!answer.ok) return tell(answer)
+      }
+      editing.value = id
+    },
 
     /** Takes over prices that came with the things themselves. */
     know(at: Form, entries: [id: number, price: string][]) {
@@ -155,8 +168,7 @@ export function useShopPrices(kind: keyof typeof kinds, { ask, ui, onSaved }: Ar
       const answer = await ask(save, { ...at, [entry]: id, price })
       isSaving.value = false
       if (!answer.ok) {
-        const word = wordOf(answer)
-        if (word) ui.toast(word)
+        tell(answer)
         return false
       }
       put(at, [[id, { ...prices.value.get(keyOf(at, id)), price }]])

@@ -66,9 +66,9 @@ describe("a shop's own prices", () => {
       price: '{"zd":900}',
     })
     next.getPlansPrice = () => false
-    await prices.editPlan(other!.id)
+    await prices.plans.edit(other!.id)
     expect([prices.plans.editing, toasts.at(-1)]).toEqual([undefined, '网络异常，请稍后再试'])
-    await prices.editPlan(other!.id)
+    await prices.plans.edit(other!.id)
     expect([prices.plans.editing, prices.partsOf(other!.id)]).toEqual([other!.id, { zd: 900, jd: 0, bt: 0 }])
   })
 

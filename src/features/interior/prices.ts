@@ -1,7 +1,6 @@
 import { reactive } from 'vue'
 import { useShopPrices } from '@/editor/prices'
-import { type PutOn, type Task, taskLine } from '@/editor/taskLine'
-import type { AskOptions } from '@/net/ask'
+import type { PutOn, Task } from '@/editor/taskLine'
 import { wordOf } from '@/net/reply'
 import type { Desk } from './desk'
 import type { DiyMaterial, DiyPart, DiyPartChild, VrPlan } from './types'
@@ -26,7 +25,6 @@ export function useInteriorPrices(
     },
 ) {
   const { productId, priced } = desk
-  const line = taskLine(desk.ui)
   const plans = useShopPrices('plan', desk)
   const materials = useShopPrices('material', desk)
   const kind = priced.plan
@@ -38,18 +36,7 @@ export function useInteriorPrices(
     return Object.fromEntries(Object.keys(lines ?? {}).map((part) => [part, Number(stored[part]) || 0]))
   }
 
-  const load = async (ids: number[], limits: AskOptions) =>
-    lines && plans.load({ product_id: productId(), category: 0 }, ids, limits)
-
-  /** Asks once more for prices that never came; false, with a word to staff, when they can't be had. */
-  async function knowPlan(task: Task, planId: number): Promise<boolean> {
-    if (!lines || plans.of(planId)) return true
-    task.busy('加载中')
-    const answer = await load([planId], task)
-    if (answer?.ok) return true
-    if (answer) task.stop(wordOf(answer))
-    return false
-  }
+  const place = () => ({ product_id: productId(), category: 0 })
 
   return reactive({
     plans,
@@ -60,17 +47,17 @@ export function useInteriorPrices(
     partsOf,
     totalOf: (planId: number) => totalOf(partsOf(planId)),
     /** Nothing waits for it: plans show their prices as these arrive. */
-    loadPlans: (list: VrPlan[]) =>
-      void load(
-        list.map(({ id }) => id),
-        { isQuiet: true },
-      ),
-    knowPlan,
-    /** Opens a plan's prices. What staff see there is what they would save. */
-    editPlan: (planId: number) =>
-      line.run(async (task) => {
-        if (await knowPlan(task, planId)) return () => void plans.edit(planId)
-      }),
+    loadPlans(list: VrPlan[]) {
+      const ids = list.map(({ id }) => id)
+      if (lines) void plans.load(place(), ids, { isQuiet: true })
+    },
+    /** Asks once more for a price that never came; false, with a word to staff, when it can't be had. */
+    async knowPlan(task: Task, planId: number): Promise<boolean> {
+      if (!lines || plans.of(planId)) return true
+      const answer = await plans.learn(place(), [planId], task)
+      if (!answer.ok) task.stop(wordOf(answer))
+      return answer.ok
+    },
     savePlan: (planId: number, price: PlanPrice) => plans.save(planId, JSON.stringify(price)),
     /** Of materials that aren't on screen yet. */
     async prepareMaterials(

@@ -296,7 +296,7 @@ function onPage(desk: Desk): Record<string, Act> {
       ...(prices.lines
         ? {
             list: () => editor.openList(),
-            price: entry(tree.plans, (at) => prices.editPlan(tree.plans[at]!.id)),
+            price: entry(tree.plans, (at) => prices.plans.edit(tree.plans[at]!.id)),
           }
         : { inventory: () => editor.openInventory() }),
       ...bars,
