@@ -1,12 +1,14 @@
-import { vi } from 'vitest'
+import { expect, vi } from 'vitest'
 import { folders } from '@/net/folders'
 import { LEAVING } from '@/editor/ui'
 import { noReply, replyOf } from '@/net/reply'
 import { settings } from '@/settings'
 import { accounts, accountTables } from '../server/accounts'
 import { type Collection, Refusal, type ShopAnswer, type ShopRequest } from '../server/endpoint'
+import aviation from '../server/endpoints/aviation'
 import exterior from '../server/endpoints/exterior'
 import interior from '../server/endpoints/interior'
+import micro from '../server/endpoints/micro'
 import prices from '../server/endpoints/prices'
 import share from '../server/endpoints/share'
 import uploads from '../server/endpoints/uploads'
@@ -23,7 +25,15 @@ import { testUi } from './testUi'
 settings.tables = accountTables
 
 type Handler = (request: ShopRequest) => unknown
-const handlers = { ...exterior, ...interior, ...prices, ...share, ...uploads } as Record<string, Handler>
+const handlers = {
+  ...aviation,
+  ...exterior,
+  ...interior,
+  ...micro,
+  ...prices,
+  ...share,
+  ...uploads,
+} as Record<string, Handler>
 
 /** The sample shop's records and endpoints, without a server between. */
 export function sampleShop(accountId: number) {
@@ -95,19 +105,11 @@ interface Options {
 }
 
 /**
- * An editor at work with the sample shop, on an engine that only writes down what it is told. Tests step in where
- * they want another answer: `next.getVrColors = () => false`, `next.swap = () => 'failed'`.
+ * What a web page with a panorama works with: the sample shop, and an engine that only writes down what it is told.
+ * Tests step in where they want another answer: `next.getVrColors = () => false`, `next.swap = () => 'failed'`.
  */
-export function testDesk({
-  productId = 101,
-  accountId = 101,
-  edition = editions.main,
-  vanPlanId,
-  takesView,
-  chance,
-}: Options = {}) {
+export function panoramaDesk({ accountId = 101, chance }: Pick<Options, 'accountId' | 'chance'>) {
   const shop = sampleShop(accountId)
-  const car = carOf(productId)!.record
   /** What chance kept from coming. */
   const lost: string[] = []
   /** What the next call gets in place of the usual result. */
@@ -155,7 +157,7 @@ export function testDesk({
   /** The engine tells by itself which pictures are missing. */
   const engineToasts: string[] = []
   let endProgress = () => {}
-  const { engine, seen } = playPanorama({
+  const { engine, panorama, seen } = playPanorama({
     note,
     fetch(step, what) {
       // Tiles and layers that stay away leave the picture as it is.
@@ -164,7 +166,7 @@ export function testDesk({
     },
     words: {
       toast: (text) => void engineToasts.push(text),
-      busy: () => () => {},
+      busy: (title) => cover(title),
       progress(title) {
         const before = covers.splice(0).findLast(({ end }) => end)
         endProgress = cover(title, before?.end)
@@ -192,6 +194,78 @@ export function testDesk({
   ]
   const leave = vi.fn(ui.end)
 
+  return {
+    staff: lastTap({ toasts, engineToasts, questions, lost }),
+    shop,
+    ask,
+    sendLook,
+    next,
+    lost,
+    sent,
+    drawn,
+    engine,
+    panorama,
+    seen,
+    pictured,
+    ui,
+    covers,
+    toasts,
+    engineToasts,
+    questions,
+    cancel,
+    handedOver,
+    handOver(route: string, pairs: [string, string][]) {
+      cancel()
+      handedOver.push({ route, query: Object.fromEntries(pairs) })
+    },
+    traces,
+    leave,
+  }
+}
+
+/**
+ * Staff who tap by chance. What they tapped last stands there once all has settled, or they know why not. `said` is all
+ * that a desk writes down of words and losses.
+ */
+function lastTap(said: Record<'toasts' | 'engineToasts' | 'questions' | 'lost', readonly unknown[]>) {
+  const words = () => said.toasts.length + said.engineToasts.length + said.questions.length
+  let last: { isThere(): boolean; words: number; lost: number } | undefined
+  return {
+    /** A tap on an entry of a list. */
+    entry:
+      <Thing>(
+        list: readonly Thing[] | undefined,
+        tap: (at: number) => unknown,
+        isThere?: (thing: Thing, at: number) => boolean,
+      ) =>
+      (_: unknown, pick: (from: number) => number) => {
+        const at = pick(list?.length ?? 0)
+        const thing = list?.[at]
+        if (thing === undefined) return
+        if (isThere) last = { isThere: () => isThere(thing, at), words: words(), lost: said.lost.length }
+        return tap(at)
+      },
+    /** Staff have given it up. */
+    forget: () => void (last = undefined),
+    check() {
+      if (!last || last.isThere()) return
+      expect(said.lost.length, 'nothing was lost, and yet it is not there').toBeGreaterThan(last.lost)
+      expect(words(), 'nobody said that it was lost').toBeGreaterThan(last.words)
+    },
+  }
+}
+
+/** The interior editor at work. */
+export function testDesk({
+  productId = 101,
+  edition = editions.main,
+  vanPlanId,
+  takesView,
+  ...around
+}: Options = {}) {
+  const desk = panoramaDesk(around)
+  const { engine, ask, sendLook, ui, shop, handOver, leave, cancel, covers } = desk
+  const car = carOf(productId)!.record
   const editor = useInteriorEditor({
     engine,
     ask,
@@ -211,10 +285,7 @@ export function testDesk({
         isFactory: false,
         vanPlanId: vanPlanId ?? false,
       }),
-      handOver(route, pairs) {
-        cancel()
-        handedOver.push({ route, query: Object.fromEntries(pairs) })
-      },
+      handOver,
       leave,
     },
   })
@@ -243,27 +314,7 @@ export function testDesk({
     return false
   }
 
-  return {
-    editor,
-    pressBack,
-    lost,
-    shop,
-    ask,
-    next,
-    sent,
-    drawn,
-    seen,
-    pictured,
-    ui,
-    covers,
-    toasts,
-    engineToasts,
-    questions,
-    handedOver,
-    traces,
-    leave,
-    engine,
-  }
+  return { ...desk, editor, pressBack }
 }
 
 /** Lets everything run that waits for nothing but time. */

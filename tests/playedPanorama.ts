@@ -1,6 +1,7 @@
 import { type Outcome, Tasks } from '@/engine/core/tasks'
 import type { EngineUi } from '@/engine/core/ui'
 import { driveInterior } from '@/engine/panorama/interiorEngine'
+import type { Faces } from '@/engine/panorama/faces'
 import type { Panorama } from '@/engine/panorama/panorama'
 import type { OwnPanorama } from '@/engine/panorama/starts'
 import type { CameraPose, Layer, LayeredLook, PanoramaView } from '@/engine/panorama/types'
@@ -103,7 +104,38 @@ export function playPanorama({ fetch, note, words }: Around) {
       const worn = seen.look?.layers ?? {}
       if (!layers.every(({ key }) => key in worn)) return 'failed'
       const scope = layers.map(({ key }) => `layer ${key}`)
-      return run({ scope }, 'swapLayers', layers, () => void Object.assign(worn, stacked(layers)))
+      return run(
+        { scope, busy: '加载中' },
+        'swapLayers',
+        layers,
+        () => void Object.assign(worn, stacked(layers)),
+      )
+    },
+    /** Accessories lie in their layer, and what is missing of them leaves gaps. */
+    async addSubLayers(key: string, layers: Layer[]): Promise<Outcome> {
+      const worn = seen.look?.layers ?? {}
+      if (!(key in worn)) return 'failed'
+      return tasks.run({ scope: `sub-layers ${key}` }, async ({ signal }) => {
+        for (const { key: name, prefix } of layers) worn[`${key}/${name}`] = prefix
+        await fetch('layers', layers)
+        return !signal.aborted
+      })
+    },
+    async swapSubLayer(key: string, name: string, { prefix }: Faces): Promise<Outcome> {
+      const worn = seen.look?.layers ?? {}
+      const at = `${key}/${name}`
+      if (!(at in worn)) return 'failed'
+      return run(
+        { scope: `layer ${at}`, busy: '加载中' },
+        'swapSubLayer',
+        prefix,
+        () => void (worn[at] = prefix),
+      )
+    },
+    removeSubLayers(key: string) {
+      tasks.end(`sub-layers ${key}`)
+      const worn = seen.look?.layers ?? {}
+      for (const at of Object.keys(worn)) if (at.startsWith(`${key}/`)) delete worn[at]
     },
     composeHd: (look: LayeredLook, size: string) =>
       run({ scope: 'look' }, 'composeHd', { ...look, size }, () => {
@@ -111,7 +143,7 @@ export function playPanorama({ fetch, note, words }: Around) {
       }),
     async compare(prefix: string | null, whenEnded = () => {}): Promise<Outcome> {
       if (prefix !== null)
-        return run({ scope: 'compare' }, 'compare', prefix, () => {
+        return run({ scope: 'compare', busy: '加载中' }, 'compare', prefix, () => {
           seen.compared = prefix
           ended = whenEnded
         })
@@ -150,5 +182,5 @@ export function playPanorama({ fetch, note, words }: Around) {
   } as unknown as Panorama
 
   const own: OwnPanorama = { panorama, dispose: () => {} }
-  return { engine: driveInterior(Promise.resolve(own)), seen }
+  return { engine: driveInterior(Promise.resolve(own)), panorama, seen }
 }

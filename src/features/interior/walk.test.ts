@@ -12,8 +12,6 @@ import type { HueGroupItem } from './types'
 
 type Opened = ReturnType<typeof testDesk>
 interface Desk extends Opened {
-  /** The last tap: what it is for, and what had been said and lost by then. */
-  last?: { isThere(): boolean; words: number; lost: number }
   /** Staff have ended a share: so many had been handed over by then, and no more will be. */
   ended?: number
 }
@@ -126,18 +124,11 @@ function checkShare({ editor, pictured }: Desk, id: number, content: VrShareCont
   if (plan.is_hue) expect(told(list_arr.flatMap(({ child }) => child ?? []))).toEqual(shown(look))
 }
 
-const words = ({ toasts, engineToasts, questions }: Desk) =>
-  toasts.length + engineToasts.length + questions.length
-
 function truths(desk: Desk) {
-  const { editor, seen, shop, last, lost, handedOver } = desk
+  const { editor, seen, shop, staff, lost, handedOver } = desk
   const { frame, tree, panorama, zones, look, myPlans, inventory, listPreview } = editor
   if (desk.ui.left.aborted) return
-  if (last && !last.isThere()) {
-    // What was tapped last stands there, or staff know why not.
-    expect(lost.length, 'nothing was lost, and yet it is not there').toBeGreaterThan(last.lost)
-    expect(words(desk), 'nobody said that it was lost').toBeGreaterThan(last.words)
-  }
+  staff.check()
 
   expect(panorama.isComparing).toBe(seen.compared !== undefined)
   if (panorama.shown === 'nothing') expect(seen.look).toBeUndefined()
@@ -166,6 +157,7 @@ type Act = (desk: Desk, pick: (from: number) => number) => unknown
 /** What the page has to tap at this moment, as its panels show it. */
 function onPage(desk: Desk): Record<string, Act> {
   const { editor, ui } = desk
+  const { entry } = desk.staff
   const {
     frame,
     look,
@@ -180,21 +172,6 @@ function onPage(desk: Desk): Record<string, Act> {
     listPreview,
     prices,
   } = editor
-
-  /** An entry of a list. Once all has settled it stands there, or staff know why not. */
-  const entry =
-    <Thing>(
-      list: readonly Thing[],
-      tap: (index: number) => unknown,
-      isThere?: (thing: Thing) => boolean,
-    ): Act =>
-    (_, pick) => {
-      const index = pick(list.length)
-      const thing = list[index]
-      if (thing === undefined) return
-      if (isThere) desk.last = { isThere: () => isThere(thing), words: words(desk), lost: desk.lost.length }
-      return tap(index)
-    }
 
   if (ui.left.aborted) return {}
   const share: Act = (_, pick) => {
@@ -320,7 +297,7 @@ test('whatever staff tap, mark, picture, name, list and price tell the same look
     keys: {
       back(desk) {
         if (desk.ui.left.aborted) return
-        desk.last = undefined
+        desk.staff.forget()
         const handedOver = desk.handedOver.length
         if (desk.pressBack()) desk.ended = handedOver
       },

@@ -13,6 +13,8 @@ export interface MicroDesk {
   ask: Ask
   ui: EditorUi
   account(): UserInfo | false
+  /** False, with a word to staff, when it didn't come. */
+  loadAccount(): Promise<boolean>
   sendLook: SendLook
   handOver(route: string, pairs: [string, string][]): void
   engine: Pick<

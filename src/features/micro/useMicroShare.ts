@@ -28,30 +28,34 @@ export function useMicroShare(
       if (!look || shown === 'nothing') return task.stop('暂无效果图')
       const { series, plan, color } = look
       const isMatched = shown === 'layers'
-      const list_arr = isMatched ? matching.listed() : []
-      task.busy('生成中')
-      void engine.pose(SHARE_POSE)
-      const picture = await service.storePicture(await engine.snapshot('share'))
-      if (!picture.ok) return task.stop(picture.msg || NO_ANSWER)
       const price = prices.totalOf(plan.id)
-      const plan_title = `${series.title} ${plan.title}`
       const content: VrShareContent = {
         ...vrShareContent(),
         image_path: folderOf(color),
-        merge_img: picture.value,
-        list_arr,
+        list_arr: isMatched ? matching.listed() : [],
         type: 'bestColor',
-        plan_title,
+        plan_title: `${series.title} ${plan.title}`,
         price: isMatched && price === 0 ? false : price,
         userInfo: account(),
         brand_car_title: title,
         color_title: color.title,
       }
+      task.busy('生成中')
+      void engine.pose(SHARE_POSE)
+      const photograph = await engine.snapshot('share')
+      if (!task.isCurrent()) return
+      const picture = await service.storePicture(photograph)
+      if (!task.isCurrent()) return
+      if (!picture.ok) return task.stop(picture.msg || NO_ANSWER)
+      content.merge_img = picture.value
       const stored = await service.create({ product_id: productId, content, plan_id: plan.id })
+      if (!task.isCurrent()) return
       if (!stored.ok) return task.stop(stored.msg || NO_ANSWER)
       const shared = { id: stored.value, content }
       if (isMatched) {
+        const { list_arr } = content
         const packed = await archive.store(task, shared, '6k', { type: 'hueColor', list_arr })
+        if (!task.isCurrent()) return
         if (!packed.ok) return task.stop(wordOf(packed, NOT_SAVED))
       }
       task.uncover()
@@ -63,7 +67,7 @@ export function useMicroShare(
         company,
         phone,
         product_id: productId,
-        plan_title,
+        plan_title: content.plan_title,
         factory_price: content.price,
       })
       desk.handOver(page, pairs)
