@@ -124,9 +124,10 @@ export async function walkByChance<D extends Desk>({ starts, look, leave, truths
 
   /** The shortest walk that went wrong, as staff would tell it. */
   let found = ''
+  const broken = vi.spyOn(console, 'error')
   const property = fc.asyncProperty(start, steps, arrivals, async (start, ...chances) => {
     const trail = [start]
-    const broken = vi.spyOn(console, 'error')
+    broken.mockClear()
     const play = walk(trail, ...chances).then(() => expect(broken).not.toHaveBeenCalled())
     await play.catch((error: unknown) => {
       found = trail.join(', ')

@@ -124,17 +124,14 @@ export function panoramaDesk({ accountId = 101, chance }: Pick<Options, 'account
     if (!step && answer === false) lost.push(name)
     return answer as T
   }
-  const ask = (async (name: string, body: Record<string, unknown>, { isQuiet, signal }: AskOptions = {}) => {
+  const ask = (async (name: string, body: Record<string, unknown>, { signal }: AskOptions = {}) => {
     const cancelled = noReply({ why: 'cancelled' })
     if (signal?.aborted) return cancelled
     sent.push({ name, body })
     const letGo = new Promise<void>((resolve) => signal?.addEventListener('abort', () => resolve()))
     const answer = await Promise.race([result(name, () => shop.answer(name, body), body), letGo])
     if (signal?.aborted) return cancelled
-    if (answer) return replyOf(answer)
-    // As on the page, nothing stays covered by it.
-    if (!isQuiet) covers.splice(0)
-    return noReply()
+    return answer ? replyOf(answer) : noReply()
   }) as unknown as Ask
   /** Looks that were packed, by the share that they belong to. */
   const packed = new Map<number, Seen | undefined>()
@@ -174,7 +171,6 @@ export function panoramaDesk({ accountId = 101, chance }: Pick<Options, 'account
       endProgress: () => endProgress(),
     },
   })
-  for (const step of ['pose', 'snapshot', 'packLook'] as const) vi.spyOn(engine, step)
 
   /** What a stored picture shows, by its address or by the share that its tiles belong to. */
   const pictured = (at: string | number): Seen | undefined => {
@@ -192,7 +188,6 @@ export function panoramaDesk({ accountId = 101, chance }: Pick<Options, 'account
     ...questions,
     ...handedOver,
   ]
-  const leave = vi.fn(ui.end)
 
   return {
     staff: lastTap({ toasts, engineToasts, questions, lost }),
@@ -219,7 +214,6 @@ export function panoramaDesk({ accountId = 101, chance }: Pick<Options, 'account
       handedOver.push({ route, query: Object.fromEntries(pairs) })
     },
     traces,
-    leave,
   }
 }
 
@@ -264,7 +258,7 @@ export function testDesk({
   ...around
 }: Options = {}) {
   const desk = panoramaDesk(around)
-  const { engine, ask, sendLook, ui, shop, handOver, leave, cancel, covers } = desk
+  const { engine, ask, sendLook, ui, shop, handOver, cancel, covers } = desk
   const car = carOf(productId)!.record
   const editor = useInteriorEditor({
     engine,
@@ -286,7 +280,7 @@ export function testDesk({
         vanPlanId: vanPlanId ?? false,
       }),
       handOver,
-      leave,
+      leave: ui.end,
     },
   })
   /**
@@ -300,8 +294,8 @@ export function testDesk({
     if (covers.length > 0) {
       const end = covers.find((cover) => cover.end)?.end
       if (end) end()
-      else if (hasLook) void ui.ask(LEAVING).then((isConfirmed) => isConfirmed && leave())
-      else leave()
+      else if (hasLook) void ui.ask(LEAVING).then((isConfirmed) => isConfirmed && ui.end())
+      else ui.end()
       return !!end
     }
     if (inventory.isOpen) inventory.close()
@@ -310,7 +304,7 @@ export function testDesk({
     else if (panorama.isComparing) void panorama.endCompare()
     else if (savePanel.isOpen) savePanel.close()
     else if (hasLook) void editor.back()
-    else leave()
+    else ui.end()
     return false
   }
 

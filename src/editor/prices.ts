@@ -72,7 +72,8 @@ interface ShopPrice {
  *     void prices.load({ product_id, category: 1, type_id: 3 }, plans.map(({ id }) => id), task)
  *     prices.of(plan.id)?.price
  *
- * What is known stays known, also while another list is on offer. A thing without a price has an empty one; where no
+ * Nothing waits for them, and a page that is covered meanwhile stays so. What is known stays known, also while another
+ * list is on offer. A thing without a price has an empty one; where no
  * answer came, or a refusal, it has none at all.
  */
 export function useShopPrices(kind: keyof typeof kinds, { ask, ui, onSaved }: Around) {
@@ -144,16 +145,16 @@ export function useShopPrices(kind: keyof typeof kinds, { ask, ui, onSaved }: Ar
     learn,
     /** Asks for the prices of a list that isn't on screen yet; what comes back shows them with it. */
     async prepare(at: Form, ids: number[], limits?: AskOptions): Promise<PutOn> {
-      if (ids.length) await learn(at, ids, limits)
+      if (ids.length) await learn(at, ids, { ...limits, isQuiet: true })
       return () => {
         place.value = at
         editing.value = undefined
       }
     },
     /** The same for a list that is on screen. */
-    load(at: Form, ids: number[], limits?: AskOptions) {
+    load(at: Form, ids: number[]) {
       place.value = at
-      return learn(at, ids, limits)
+      return learn(at, ids, { isQuiet: true })
     },
 
     /** False, with a word to staff, when the server didn't take it: the old price stays. */

@@ -5,7 +5,7 @@ import { wordOf } from '@/net/reply'
 import { settings } from '@/settings'
 import { ask, postArchive } from './api'
 import { overlays } from './overlays/state'
-import { showLoading } from './overlays'
+import { hideLoading, showLoading } from './overlays'
 
 vi.mock('@/net/signature', () => ({ signature: () => ({}), signedHeader: () => ({}) }))
 
@@ -16,6 +16,7 @@ beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   vi.stubGlobal('fetch', fetched.mockReset())
   overlays.toast.text = ''
+  hideLoading()
   showLoading('加载中')
 })
 
@@ -42,10 +43,10 @@ test.each([
   ['a refusal by status', () => Promise.resolve(new Response('{"code":1}', { status: 404 }))],
   ['no connection', () => Promise.reject(new TypeError('failed'))],
   ['an answer that is none', () => Promise.resolve(new Response('<html>'))],
-])('%s is no answer, and uncovers the page', async (_, answer) => {
+])('%s is no answer, and covers are left to the page', async (_, answer) => {
   fetched.mockImplementation(answer)
   expect(await ask('userInfo')).toMatchObject({ ok: false, why: 'lost' })
-  expect(shown()).toEqual({ busy: 0, toast: '' })
+  expect(shown()).toEqual({ busy: 1, toast: '' })
 })
 
 test('a slow request is given up after 30 s, an archive after 90 s', async () => {
@@ -59,7 +60,7 @@ test('a slow request is given up after 30 s, an archive after 90 s', async () =>
 
   vi.advanceTimersByTime(30_000)
   expect(await request).toMatchObject({ why: 'lost', isTold: true })
-  expect(shown()).toEqual({ busy: 0, toast: '请求超时' })
+  expect(shown().toast).toBe('请求超时')
   vi.advanceTimersByTime(59_999)
   expect(settled).not.toHaveBeenCalled()
   vi.advanceTimersByTime(1)

@@ -4,14 +4,13 @@ import type { Ask, SessionEnd } from '@/net/ask'
 import { addressed } from '@/net/endpoints'
 import { type ArchiveEndpoint, type Outcome, post, postArchive as sendArchive } from '@/net/post'
 import { isSignedOut, noReply, type Reply, replyOf } from '@/net/reply'
-import { hideLoading, showToast } from './overlays'
+import { showToast } from './overlays'
 import { bridge, storedSessionKey } from './storage'
 
-/** Nothing may stay covered by a request that ended without an answer, except when the page let go of it. */
+/** Covers are left to whoever put them up: a late failure would take away one that stands for something newer. */
 function told<T>(outcome: Outcome<T>, isQuiet: boolean): Reply<T> {
   if (outcome.ok) return replyOf(outcome.answer)
   if (outcome.reason === 'cancelled') return noReply({ why: 'cancelled' })
-  if (!isQuiet) hideLoading()
   if (outcome.reason === 'signedOut') return noReply({ status: 401, msg: outcome.msg })
   const isTold = outcome.reason === 'timeout' && !isQuiet
   if (isTold) showToast('请求超时')

@@ -119,7 +119,7 @@ test('whatever staff tap, marks and pictures show the same seat, all around and 
   walkByChance<Desk>({
     starts: { 'all around': open, flat: openFlat },
     taps: onPage,
-    leave: ({ leave }) => leave(),
+    leave: ({ ui }) => ui.end(),
     look: ({ seats, flat, seen }) => [seen.look, seats.look, flat.pictures],
     truths,
   }))

@@ -165,7 +165,7 @@ test('the showroom has neither parts nor saved looks, and goes back without a qu
   expect(desk.editor.menus.find(({ menu }) => menu === 'saved')?.show).toBe(false)
   expect(desk.editor.hasExterior).toBe(true)
   await desk.editor.back()
-  expect([desk.questions, desk.leave.mock.calls.length]).toEqual([[], 1])
+  expect([desk.questions, desk.ui.left.aborted]).toEqual([[], true])
 })
 
 describe('the page with its menus below the picture', () => {

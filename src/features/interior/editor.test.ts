@@ -542,7 +542,7 @@ describe('dressing part by part', () => {
     expect(tiles(desk)).toBe('10101/1010101/0')
     expect(desk.editor.frame.menu).toBe('plans')
     expect(desk.editor.look.worn).toEqual([])
-    expect(desk.leave).not.toHaveBeenCalled()
+    expect(desk.ui.left.aborted).toBe(false)
     await desk.editor.openMenu('parts')
     expect(item(desk, 'zd', 'qz').attr_name5).toBe('jiaotangzong')
   })
@@ -555,11 +555,8 @@ describe('dressing part by part', () => {
     expect(desk.editor.frame.menu).toBe('preview')
     expect(JSON.stringify(desk.drawn.at(-1))).toMatch(/-bm-mlnappa-jiaotangzong/)
     await desk.editor.share(0)
-    expect(desk.engine.packLook).toHaveBeenCalledWith(
-      expect.stringMatching(/^\d+\/\d+\/0\/$/),
-      '8k',
-      expect.anything(),
-    )
+    const packed = desk.drawn.find(({ step }) => step === 'packLook')
+    expect(packed!.with).toEqual({ folder: expect.stringMatching(/^\d+\/\d+\/0\/$/), size: '8k' })
     void desk.editor.back()
     expect(desk.editor.frame.menu).toBe('parts')
   })
@@ -582,7 +579,7 @@ describe('sharing', () => {
     await tap(() => desk.editor.tree.choosePlan(1))
     await tap(() => desk.editor.tree.chooseScheme(1))
     await desk.editor.share(0)
-    expect(desk.engine.pose).toHaveBeenLastCalledWith(SHARE_POSE)
+    expect(desk.seen.pose).toEqual(SHARE_POSE)
     const { route, query } = desk.handedOver[1]!
     expect(route).toBe('/pages/v2/share')
     expect(query).toMatchObject({
@@ -632,7 +629,7 @@ describe('sharing', () => {
     await desk.editor.share(1)
     const { merge_img, list_arr } = content(desk)
     expect([merge_img, list_arr.length > 0]).toEqual([false, true])
-    expect(desk.engine.snapshot).not.toHaveBeenCalled()
+    expect(desk.drawn.map(({ step }) => step)).not.toContain('snapshot')
   })
 
   test('a list shared beside the bare interior shows the whole look, and the comparison stays', async () => {
@@ -865,7 +862,7 @@ describe('saved looks', () => {
 
   test.each<[string, (desk: Desk) => unknown]>([
     ['turn back', ({ pressBack }) => pressBack()],
-    ['leave the page', ({ leave }) => leave()],
+    ['leave the page', ({ ui }) => ui.end()],
   ])('what is half saved when staff %s is taken back', async (_, end) => {
     for (const step of ['createUserPlanColor', 'createShare', 'packLook', 'editUserPlanColor']) {
       const slow = held()

@@ -83,15 +83,13 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
     frame.menu = menu
     frame.isPanelOpen = true
     await line.run(async (task) => {
+      task.busy('加载中')
       await panorama.endCompare()
       if (menu === 'plans') {
         look.clear()
         return tree.showScheme(task, tree.schemeIndex)
       }
-      if (menu === 'saved') {
-        task.busy('加载中')
-        return myPlans.open(task)
-      }
+      if (menu === 'saved') return myPlans.open(task)
       await (menu === 'zones' ? zones : parts).enter(task)
       if (panorama.shown === menu || !task.isCurrent()) return
       // There is nothing to dress, and staff have been told why.
@@ -116,6 +114,7 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
   function backToPlans() {
     taps.cancel()
     return line.run(async (task) => {
+      task.busy('加载中')
       await panorama.endCompare()
       frame.menu = 'plans'
       parts.leave()

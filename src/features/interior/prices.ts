@@ -49,7 +49,7 @@ export function useInteriorPrices(
     /** Nothing waits for it: plans show their prices as these arrive. */
     loadPlans(list: VrPlan[]) {
       const ids = list.map(({ id }) => id)
-      if (lines) void plans.load(place(), ids, { isQuiet: true })
+      if (lines) void plans.load(place(), ids)
     },
     /** Asks once more for a price that never came; false, with a word to staff, when it can't be had. */
     async knowPlan(task: Task, planId: number): Promise<boolean> {

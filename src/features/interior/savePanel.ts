@@ -110,6 +110,7 @@ export function useSavePanel({ ask, ui }: Desk, around: Around) {
 
   /** Stores the look as a colour of a plan: all of it, or the colour is taken out again. */
   async function keepLook(task: Task, color: { plan_id: number; title: string; imgs: string }) {
+    if (!task.isCurrent()) return ENDED
     const created = whole(await ask('createUserPlanColor', color))
     if (!created.ok) return created
     const { id } = created.data
@@ -123,11 +124,14 @@ export function useSavePanel({ ask, ui }: Desk, around: Around) {
   }
 
   async function dropUnfinished(isQuiet = true): Promise<Failed | undefined> {
-    for (const id of unfinished) {
-      const dropped = await ask('deleteUserPlanColor', { ids: id }, { isQuiet })
-      if (!dropped.ok && (dropped.why !== 'refused' || isSignedOut(dropped))) return dropped
-      unfinished.delete(id)
-    }
+    const ends = await Promise.all(
+      [...unfinished].map(async (id) => {
+        const dropped = await ask('deleteUserPlanColor', { ids: id }, { isQuiet })
+        if (!dropped.ok && (dropped.why !== 'refused' || isSignedOut(dropped))) return dropped
+        unfinished.delete(id)
+      }),
+    )
+    return ends.find((failed) => failed)
   }
 
   async function createColor(task: Task) {

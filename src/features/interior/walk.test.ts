@@ -48,12 +48,18 @@ async function openPart(chance: Chance, named: string) {
   await taps.finish()
   return desk
 }
-async function withSavedLooks(chance: Chance) {
-  const desk = await opened(chance, withZones, 'zones')
-  const { savePanel, openMenu } = desk.editor
+/** Another look has a name, and waits to be saved. */
+async function withNewPlan(chance: Chance) {
+  const desk = await recolour(chance)
+  const { savePanel } = desk.editor
   savePanel.open()
   savePanel.names.plan = '张先生'
   await savePanel.save()
+  return desk
+}
+async function withSavedLooks(chance: Chance) {
+  const desk = await withNewPlan(chance)
+  const { savePanel, openMenu } = desk.editor
   for (const name of ['焦糖', '酒红']) {
     savePanel.isOpen = true
     savePanel.names.color = name
@@ -289,6 +295,7 @@ test('whatever staff tap, mark, picture, name, list and price tell the same look
       zones: recolour,
       seats: (chance) => openPart(chance, 'zd'),
       wheel: (chance) => openPart(chance, 'bt'),
+      'a look to save': withNewPlan,
       'saved looks': withSavedLooks,
       'own prices': withOwnPrices,
       'own prices, parts': (chance) => withOwnPrices(chance, 'parts'),
@@ -302,7 +309,7 @@ test('whatever staff tap, mark, picture, name, list and price tell the same look
         if (desk.pressBack()) desk.ended = handedOver
       },
     },
-    leave: ({ leave }) => leave(),
+    leave: ({ ui }) => ui.end(),
     look: ({ editor: { frame, tree, look, myPlans }, seen }) => [
       frame.menu,
       tree.markedPlan,

@@ -204,7 +204,7 @@ test('whatever staff tap, plan, products, picture and list tell the same look, a
         desk.ended = desk.handedOver.length
       },
     },
-    leave: ({ leave }) => leave(),
+    leave: ({ ui }) => ui.end(),
     look: ({ micro, seen }) => [micro.menu, seen.look, micro.plans.markOf('color')],
     truths,
   }))
