@@ -143,7 +143,7 @@ export function matDesk(
         ? { category: categories.findIndex(({ plans }) => String(plans[0]?.id) === first), plan: 0 }
         : undefined,
     beforeOptions: async () => () => {},
-    shopPriceOf: (id) => shopPrices.get(id),
+    shopPriceOf: (_look, _part, option) => shopPrices.get(option),
   })
   return {
     ...desk,

@@ -142,6 +142,14 @@ export function useShopPrices(kind: keyof typeof kinds, { ask, ui, onSaved }: Ar
       )
     },
 
+    /** Asks once more for a price that never came: unknown isn't none. False, with a word to staff, when it still doesn't. */
+    async isKnown(id: number, at: Form, limits: AskOptions): Promise<boolean> {
+      if (prices.value.has(keyOf(at, id))) return true
+      const answer = await learn(at, [id], limits)
+      if (answer.ok || answer.why === 'refused') return true
+      tell(answer)
+      return false
+    },
     learn,
     /** Asks for the prices of a list that isn't on screen yet; what comes back shows them with it. */
     async prepare(at: Form, ids: number[], limits?: AskOptions): Promise<PutOn> {

@@ -11,5 +11,6 @@ export interface MatDesk extends PlanDesk {
   ask: Ask
   /** Asks for the shop's own prices of a part's options; what comes back shows them with the list. */
   beforeOptions(look: MatLook, part: MatPart, options: MatOption[], task: Task): Promise<PutOn>
-  shopPriceOf(option: number): { price: string; id?: number } | undefined
+  /** Known once it has come. */
+  shopPriceOf(look: MatLook, part: MatPart, option: number): { price: string; id?: number } | undefined
 }

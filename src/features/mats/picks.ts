@@ -20,33 +20,22 @@ const level = (number: number, { id, named, title }: MatOption) => ({
   [`attr_title${number}`]: title,
 })
 
-type ShopPrice = { price: string; id?: number } | undefined
-export const priceFields = (own: ShopPrice) => ({
-  price: own?.price || 0,
-  price_id: own?.price ? own.id : undefined,
-})
-
 /** The part's entry in list and price, once it wears a colour. Flat mats keep what the scheme has besides. */
 export function listedPick(
   { edition, mode }: Pick<MatLook, 'mode'> & { edition: Pick<MatEdition, 'generation'> },
   part: MatPart,
   colour: MatOption,
-  shopPrice?: ShopPrice,
 ): MatChoice {
   const isShaped = mode === '360'
   const option = isShaped ? chosenOf(part.path.option) : undefined
   const texture = isShaped ? chosenOf(part.path.texture) : undefined
-  const price =
-    edition.generation === 1
-      ? { price: (texture ?? option)?.price ?? '' }
-      : isShaped && priceFields(shopPrice)
   return {
     ...(part.listed ??
       part.own ?? { attr_id3: Number(part.attr_id), attr_name3: part.named, attr_title3: part.title }),
     ...(option && level(texture ? 4 : (part.level ?? 4), option)),
     ...(texture && level(7, texture)),
     ...level(5, colour),
-    ...price,
+    ...(edition.generation === 1 && { price: (texture ?? option)?.price ?? '' }),
   }
 }
 

@@ -91,7 +91,6 @@ test('what was dressed part by part stays itself while another plan or car colou
     ],
   })
   shopPrices.set(241, { price: '1200', id: 33 })
-  editor.parts.reprice(241)
   expect(editor.parts.listed()[0]).toMatchObject({ attr_id7: 241, price: '1200' })
 })
 

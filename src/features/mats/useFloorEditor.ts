@@ -42,9 +42,10 @@ export function useFloorEditor(around: AroundStills<MatDesk>) {
   /** The look on screen at this moment, or why there is none to go on with. */
   function look(): Answered {
     const worn = wornLook()
-    if (!worn.ok || !parts.list || !parts.isChanged) return worn
-    const hasTop = worn.look.hasTop || parts.list.some(({ named, layer }) => named === 'mc' && layer)
-    return { ok: true, look: { ...worn.look, hasTop, parts: parts.list.map((part) => ({ ...part })) } }
+    const dressed = parts.isChanged && parts.asListed()
+    if (!worn.ok || !dressed) return worn
+    const hasTop = worn.look.hasTop || dressed.some(({ named, layer }) => named === 'mc' && layer)
+    return { ok: true, look: { ...worn.look, hasTop, parts: dressed } }
   }
 
   /** Bare floors keep the switch of their seats. */

@@ -1,5 +1,5 @@
 import { computed, reactive, ref, shallowReactive, shallowRef } from 'vue'
-import { busyIn, goDown, placeIn, tappedIn } from '@/editor/choices'
+import { busyIn, chosenOf, goDown, placeIn, tappedIn } from '@/editor/choices'
 import type { PutOn, Task } from '@/editor/taskLine'
 import { loadAll } from '@/features/stills/pictures'
 import type { Plans } from '@/features/stills/usePlans'
@@ -7,7 +7,7 @@ import type { Dressed } from '@/features/stills/useStills'
 import type { MatDesk } from './desk'
 import { type LastNamed, ownLayer } from './layers'
 import { isTop, type MatLevels, type MatLook, type MatPart } from './look'
-import { isAsPlanned, priceFields } from './picks'
+import { isAsPlanned } from './picks'
 import type { MatPartRecord } from './types'
 import { countPrice, type DividedMat, type Dressing, gone, wayDown } from './way'
 
@@ -110,6 +110,16 @@ export function useMatParts(desk: MatDesk, { plans, line, wornLook }: Around) {
     else if (colour && edition.tellsColours) ui.toast(colour.title, 3000)
   }
 
+  /** The parts as lists tell of them: what the shop asks for one may have come, or changed, since it was put on. */
+  const asListed = (): MatPart[] | undefined =>
+    list.value?.map((part) => {
+      const option = chosenOf(part.worn.option)
+      if (edition.generation === 1 || !part.listed || !option) return { ...part }
+      const own = desk.shopPriceOf(taken.value!.look, part, option.id)
+      const price = { price: own?.price || 0, price_id: own?.price ? own.id : undefined }
+      return { ...part, listed: { ...part.listed, ...price } }
+    })
+
   function choose(part: MatPart, at: keyof MatLevels, to: number) {
     const mat = taken.value!
     const tapped = tappedIn(() => part.path, at, to)
@@ -141,7 +151,8 @@ export function useMatParts(desk: MatDesk, { plans, line, wornLook }: Around) {
     busyAt: (level: keyof MatLevels) =>
       busyIn(current.value?.path[level], current.value?.worn[level], taps.underWay(level)),
     /** The rows of the look's list. */
-    listed: () => list.value?.flatMap((part) => part.listed ?? []) ?? [],
+    listed: () => asListed()?.flatMap((part) => part.listed ?? []) ?? [],
+    asListed,
 
     /** False when there is nothing to dress, which staff have been told. */
     async enter() {
@@ -168,13 +179,6 @@ export function useMatParts(desk: MatDesk, { plans, line, wornLook }: Around) {
     setColour(to: number) {
       const part = current.value
       if (part) taps.tap('colour', to, choose(part, 'colour', to))
-    },
-    /** The shop has priced an option: the part that wears it is listed with that. */
-    reprice(option: number) {
-      const part = current.value
-      if (part?.listed?.[`attr_id${part.level as 4 | 6 | 7}`] !== option) return
-      part.listed = { ...part.listed, ...priceFields(desk.shopPriceOf(option)) }
-      onLook()
     },
   })
 }

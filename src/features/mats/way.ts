@@ -162,9 +162,8 @@ export function wayDown(
       task.busy('加载中')
       const levels = layerLevels(around, withPath(path), colour, last)
       const address = layerAddress(look, levels)
-      const listed = () =>
-        listedPick(around, withPath(path), colour, desk.shopPriceOf(chosenOf(path.option)?.id ?? -1))
-      changes.set(part, { listed: listed() })
+      const listed = listedPick(around, withPath(path), colour)
+      changes.set(part, { listed })
       const [isFound, price] = await Promise.all([
         probe(address, task.signal),
         countPrice(desk, mat, changes, task),
@@ -173,8 +172,7 @@ export function wayDown(
       return () => {
         open(path)
         if (part.named === 'dc' || part.named === 'mc') last[part.named] = levels
-        // The prices of the options are known by now.
-        changes.set(part, { ...worn, listed: listed(), layer: isFound ? address : NO_LAYER })
+        changes.set(part, { ...worn, listed, layer: isFound ? address : NO_LAYER })
         put({ changes, price, colour, isFound })
       }
     },

@@ -1,6 +1,5 @@
 import type { PutOn, Task } from '@/editor/taskLine'
 import type { AskOptions } from '@/net/ask'
-import { wordOf } from '@/net/reply'
 import { useShopPrices } from '@/editor/prices'
 import { useCovers } from '@/app/covers'
 import { ask } from '@/app'
@@ -42,17 +41,10 @@ export function usePlanOffer({ priceType, worn, onPrice }: Offer) {
       return prices.prepare(placeOf(shape), ids, task)
     },
 
-    /**
-     * Asks once more for the price of the plan on screen, if it never came: unknown isn't none. False when there is still
-     * no answer, which staff have been told.
-     */
+    /** Whether it is known what the plan on screen costs; false when no answer comes, which staff have been told. */
     async isKnown(limits: AskOptions): Promise<boolean> {
       const look = worn()
-      if (priceType === undefined || !look || wornPrice()) return true
-      const answer = await prices.learn(placeOf(look.shape), [look.plan.id], limits)
-      if (answer.ok || answer.why === 'refused') return true
-      if (wordOf(answer)) ui.toast(wordOf(answer))
-      return false
+      return priceType === undefined || !look || prices.isKnown(look.plan.id, placeOf(look.shape), limits)
     },
 
     /** The shop's own price of the plan on screen, null without one; undefined where the catalogue's counts. */
