@@ -158,3 +158,22 @@ test('a trunk takes the last of three layouts that are tapped at once, and share
     price: 460,
   })
 })
+
+test('what a shop can choose from is asked for again where it didn’t come', async ({
+  page,
+  shop,
+  openPage,
+}) => {
+  await openPage(page, '/pages/v2/foot_xu', { footName: '360jd' })
+  await expect(page.getByText('石墨黑内饰')).toBeVisible()
+  await tap(page, '更多功能')
+  await shop.refuse('getCustomAttrs', 0, '维护中')
+  await tap(page, '自选脚垫')
+  await says(page, '维护中')
+  await tap(page, '重试')
+  await expect(page.getByText('菱格纹')).toBeVisible()
+  await tap(page, '面层')
+  await expect(page.getByText('长绒面')).toBeVisible()
+  await page.goBack()
+  await expect(page.getByText('石墨黑内饰')).toBeVisible()
+})
