@@ -69,8 +69,15 @@ test('the cars to dress from outside stand under their letters; some are for sho
   await expect(page.getByRole('navigation').getByRole('button')).toHaveText(['岸澜', 'C'])
 })
 
-test('the plans of business vans have a page of their own', async ({ page, shop, openPage }) => {
+test('the plans of business vans have a page of their own, which asks again for what was refused', async ({
+  page,
+  shop,
+  openPage,
+}) => {
+  await shop.refuse('getMpvPlans', 0, '方案整理中')
   await openPage(page, '/pages/v2/vrInteriorSwc')
+  await expect(page.getByText('方案整理中')).toBeVisible()
+  await page.getByRole('button', { name: '重试' }).tap()
   await page.locator('.four button').nth(1).tap()
   await expect(page.locator('iframe')).toHaveAttribute('src', /is_mpvPlan=1&mpvPlan_id=11107&/)
   const [first] = await shop.requests('uploads/images/product/*/vague_0.jpg', 1)

@@ -221,8 +221,13 @@ test('an account is deleted by a code to its own phone, whatever is typed into t
 
 test('a shop that failed its review mends its profile and gets in', async ({ page, shop, signIn }) => {
   await signIn(page, '13800000004')
+  const profile = await shop.hold('userInfo')
   await page.goto('/')
   await isOpen(page, 'pages/user/userUpdate')
+  await profile.arrived()
+  // An empty form would take the place of the profile that is on its way.
+  await expect(button(page, '提交')).toHaveCount(0)
+  await profile.release()
   await field(page, '门店地址：').fill('星河路 6 号')
   await button(page, '获取验证码').tap()
   await expect(page.getByText('已发送(')).toBeVisible()

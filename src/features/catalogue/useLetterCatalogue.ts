@@ -47,7 +47,7 @@ export function useLetterCatalogue(edition: LetterEdition) {
   const vanIndex = ref(0)
   const plans = shallowRef<MpvPlan[]>([])
   const vanChoice = latest()
-  const vanState = ref<'waiting' | 'settled' | 'failed'>('settled')
+  const vanState = ref<'waiting' | 'settled' | 'refused' | 'lost'>('settled')
   onShow(() => {
     if (failure.value) void load()
   })
@@ -127,7 +127,7 @@ export function useLetterCatalogue(edition: LetterEdition) {
     vanState.value = 'waiting'
     const answer = whole(await question({ signal }))
     if (!isCurrent()) return
-    vanState.value = !answer.ok && answer.why === 'lost' ? 'failed' : 'settled'
+    vanState.value = answer.ok ? 'settled' : answer.why === 'refused' ? 'refused' : 'lost'
     if (answer.ok) return answer.data
     saySorry(answer)
   }

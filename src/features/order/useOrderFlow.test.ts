@@ -5,7 +5,7 @@ import { type OrderOptions, useOrderFlow } from './useOrderFlow'
 
 const { server, kit } = vi.hoisted(() => ({
   server: { makeOrder: vi.fn(), unipay: vi.fn(), orderCheck: vi.fn() },
-  kit: { showToast: vi.fn(), navigateBack: vi.fn() },
+  kit: { showToast: vi.fn(), navigateBack: vi.fn(), isSeen: vi.fn() },
 }))
 vi.mock('@/app', () => ({
   ask: (name: keyof typeof server, question: unknown) => server[name](question),
@@ -23,6 +23,7 @@ const open = (options: OrderOptions) => page.run(() => useOrderFlow(options))!
 beforeEach(() => {
   vi.useFakeTimers()
   vi.resetAllMocks()
+  kit.isSeen.mockReturnValue(true)
   page = effectScope()
   let made = 0
   server.makeOrder.mockImplementation(() => answer({ order_no: `2026${++made}` }))
@@ -63,6 +64,20 @@ test.each([
   const order = await paying()
   await vi.advanceTimersByTimeAsync(1500)
   expect(order.orderShow.value).toBe(true)
+})
+
+test.each([
+  ['a code', () => answer(null, -1, '请先登录')],
+  ['a status', () => Promise.resolve(noReply({ isTold: true, status: 401 }))],
+])('a session that ends by %s while the customer pays costs no payment', async (_name, signedOut) => {
+  server.orderCheck.mockImplementationOnce(signedOut).mockImplementation(paid)
+  const order = await paying()
+  kit.isSeen.mockReturnValue(false)
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(server.orderCheck).toHaveBeenCalledTimes(1)
+  kit.isSeen.mockReturnValue(true)
+  await vi.advanceTimersByTimeAsync(1500)
+  expect([order.orderShow.value, toasts()]).toEqual([true, ['支付成功']])
 })
 
 test('a refused check ends the payment with the reason', async () => {

@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, reactive, toRefs } from 'vue'
 import { latest } from '@/base/latest'
 import { navigateBack, pageOverlays } from '@/kit'
-import { type Failed, NO_ANSWER, wordOf } from '@/net/reply'
+import { type Failed, isSignedOut, NO_ANSWER, wordOf } from '@/net/reply'
 import { ask } from '@/app'
 
 declare module '@/net/answers' {
@@ -46,7 +46,7 @@ const FAILED = '订单生成失败，请重试'
 
 /** From a stored share to an order, its payment and its code. One per page; `OrderPopups` shows it. */
 export function useOrderFlow(options: OrderOptions) {
-  const { showToast } = pageOverlays()
+  const { isSeen, showToast } = pageOverlays()
   const toast = (title: string, durationMs = 2000) => showToast({ title, durationMs })
   const order = reactive({
     /** The order's number; every order made on the page replaces it. */
@@ -136,7 +136,8 @@ export function useOrderFlow(options: OrderOptions) {
   async function waitForPayment(order_no: string) {
     const { isCurrent: isWaiting } = payment.next()
     while (isWaiting()) {
-      const check = await orderCheck(order_no)
+      // Customers go on paying while staff sign in over the page.
+      const check: Check = isSeen() ? await orderCheck(order_no) : { is: 'unpaid' }
       if (!isPageOpen) return
       if (check.is === 'paid') {
         // Also when the popup was closed, or a second order begun, while the customer paid.
@@ -201,6 +202,7 @@ type Check = { is: 'paid' | 'unpaid' | 'unknown' | 'over' } | { is: 'refused'; m
 async function orderCheck(order_no: string): Promise<Check> {
   const answer = await ask('orderCheck', { id: order_no })
   if (answer.ok) return { is: answer.data?.status === 1 ? 'paid' : 'unpaid' }
+  if (isSignedOut(answer)) return { is: 'unpaid' }
   if (answer.why === 'refused') return { is: 'refused', msg: answer.msg || FAILED }
   // The customer may have paid all the same: only a refusal of the request itself ends the checks.
   return { is: answer.status && answer.status < 500 ? 'over' : 'unknown' }
