@@ -125,8 +125,9 @@ export function useShopPrices(kind: keyof typeof kinds, { ask, ui, onSaved }: Ar
     /** Opens the prompt for a thing's price, which shows what a new one would replace; without an id it closes. */
     async edit(id?: number) {
       if (id !== undefined && !prices.value.has(keyOf(place.value, id))) {
-        const uncover = ui.busy('加载中')
-        const answer = await learn(place.value, [id])
+        const asking = new AbortController()
+        const uncover = ui.busy('加载中', 'plain', () => asking.abort())
+        const answer = await learn(place.value, [id], asking)
         uncover()
         if (!answer.ok) return tell(answer)
       }
@@ -150,7 +151,6 @@ export function useShopPrices(kind: keyof typeof kinds, { ask, ui, onSaved }: Ar
       tell(answer)
       return false
     },
-    learn,
     /** Asks for the prices of a list that isn't on screen yet; what comes back shows them with it. */
     async prepare(at: Form, ids: number[], limits?: AskOptions): Promise<PutOn> {
       if (ids.length) await learn(at, ids, { ...limits, isQuiet: true })

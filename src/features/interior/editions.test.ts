@@ -1,7 +1,8 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import type { VrShareContent } from '@/features/share/content'
 import { editions } from './editions'
-import { settle, testDesk } from '../../../tests/editorDesk'
+import type { InteriorEditor as Editor } from './editor'
+import { held, settle, testDesk } from '../../../tests/editorDesk'
 
 beforeEach(() => void vi.useFakeTimers())
 
@@ -87,6 +88,51 @@ describe("a shop's own prices", () => {
     expect([desk.handedOver, desk.toasts, desk.covers]).toEqual([[], ['网络异常，请稍后再试'], []])
     await desk.editor.share(0)
     expect(handedOver(desk).content.price).toBe(900)
+  })
+
+  test('a shop that is told no prices shares all the same', async () => {
+    const desk = testDesk({ edition: editions.ownPrices })
+    const refused = () => ({ code: 0, msg: '没有权限', data: null })
+    desk.next.getPlansPrice = refused
+    await desk.editor.start()
+    desk.next.getPlansPrice = refused
+    await desk.editor.share(0)
+    expect([desk.toasts, handedOver(desk).content.price]).toEqual([[], 0])
+  })
+
+  test('prices that never came are asked for with the next plan', async () => {
+    const desk = testDesk({ edition: editions.ownPrices, accountId: 131 })
+    desk.next.getPlansPrice = () => false
+    await desk.editor.start()
+    await desk.editor.tree.choosePlan(1)
+    await desk.editor.tree.choosePlan(0)
+    const asked = desk.sent.filter(({ name }) => name === 'getPlansPrice')
+    expect(asked.map(({ body }) => body.plan_ids)).toEqual(['10101,10102', '10101,10102'])
+    expect(desk.editor.prices.plans.of(10102)).toEqual({ price: '' })
+  })
+
+  test.each([
+    ['a price', 'getPlansPrice', ({ prices }: Editor) => prices.plans.edit(10101)],
+    ['a list', 'getPlanHue', ({ openList }: Editor) => openList()],
+    ['an inventory', 'getPlanList', ({ openInventory }: Editor) => openInventory()],
+  ])('whoever doesn’t wait for %s is asked nothing, and nothing opens later', async (_, name, open) => {
+    const desk = testDesk({ edition: editions.bottomBar })
+    const { editor, next } = desk
+    next.getPlansPrice = () => false
+    await editor.start()
+    const slow = held()
+    next[name] = slow.step
+    const opening = open(editor)
+    await settle()
+    expect([desk.covers.length, desk.pressBack()]).toEqual([1, true])
+    slow.release()
+    await opening
+    expect([desk.covers, desk.questions, desk.toasts.slice(1)]).toEqual([[], [], []])
+    expect([editor.prices.plans.editing, editor.listPreview.parts, editor.inventory.isOpen]).toEqual([
+      undefined,
+      [],
+      false,
+    ])
   })
 
   test('a refused price changes nothing and stays open', async () => {

@@ -43,7 +43,7 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
   const sharing = useShare(desk, { frame, look, panorama, prices, tree, zones, myPlans, tools, archive })
   const savePanel = useSavePanel(desk, { frame, panorama, tree, zones, dressing, share: sharing })
   const listPreview = useListPreview(desk, sharing)
-  const inventory = useInventory(desk.ask, taskLine(ui))
+  const inventory = useInventory(desk.ask, taskLine(ui, { isEndedByBack: true }))
   const handInventory = useInventoryShare(desk, { frame, inventory, tree, zones, share: sharing })
 
   const isOffered = (when: 'never' | 'is_hue' | 'is_diy' | 'hue') => {

@@ -6,7 +6,7 @@ import { NO_LIST, type Share } from './share'
 
 /** The parts of the look on screen, to read through with the customer before they are shared. */
 export function useListPreview({ ui }: Desk, share: Share) {
-  const line = taskLine(ui)
+  const line = taskLine(ui, { isEndedByBack: true })
   const parts = shallowRef<PartGroup[]>([])
 
   return reactive({

@@ -131,7 +131,7 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
     trouble.value = undefined
     place.value = to
     loading.value = undefined
-    if (!current.value || series.value[to.series] !== before) prices.loadPlans(plans.value)
+    prices.loadPlans(plans.value, !current.value || series.value[to.series] !== before)
     if (series.value.length === 0) {
       trouble.value = { nothing: NO_SERIES }
       return task.stop(NO_SERIES)

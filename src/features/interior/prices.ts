@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { useShopPrices } from '@/editor/prices'
-import type { PutOn, Task } from '@/editor/taskLine'
-import { wordOf } from '@/net/reply'
+import type { PutOn } from '@/editor/taskLine'
+import type { AskOptions } from '@/net/ask'
 import type { Desk } from './desk'
 import type { DiyMaterial, DiyPart, DiyPartChild, VrPlan } from './types'
 
@@ -46,18 +46,14 @@ export function useInteriorPrices(
     hasCatalogue: kind === 'price',
     partsOf,
     totalOf: (planId: number) => totalOf(partsOf(planId)),
-    /** Nothing waits for it: plans show their prices as these arrive. */
-    loadPlans(list: VrPlan[]) {
-      const ids = list.map(({ id }) => id)
-      if (lines) void plans.load(place(), ids)
+    /** Nothing waits for it: plans show their prices as these arrive. In a list that lay open, only unknown ones are asked for. */
+    loadPlans(list: VrPlan[], isOpened: boolean) {
+      const ids = list.map(({ id }) => id).filter((id) => isOpened || !plans.of(id))
+      if (lines && (isOpened || ids.length > 0)) void plans.load(place(), ids)
     },
-    /** Asks once more for a price that never came; false, with a word to staff, when it can't be had. */
-    async knowPlan(task: Task, planId: number): Promise<boolean> {
-      if (!lines || plans.of(planId)) return true
-      const answer = await plans.learn(place(), [planId], task)
-      if (!answer.ok) task.stop(wordOf(answer))
-      return answer.ok
-    },
+    /** Whether it is known what a plan costs; false when no answer comes, which staff have been told. */
+    isPlanKnown: async (planId: number, limits: AskOptions): Promise<boolean> =>
+      !lines || plans.isKnown(planId, place(), limits),
     savePlan: (planId: number, price: PlanPrice) => plans.save(planId, JSON.stringify(price)),
     /** Of materials that aren't on screen yet. */
     async prepareMaterials(

@@ -82,7 +82,7 @@ export function useShare({ ask, host, ui, edition, paths }: Desk, around: Around
     if (!task.isCurrent()) return
     const plan = tree.current?.plan
     // A look that is shared together with another one names no price.
-    if (plan && !host.share && !(await prices.knowPlan(task, plan.id))) return
+    if (plan && !host.share && !(await prices.isPlanKnown(plan.id, task))) return
     const { types = [], parts = [] } = tree.current?.parts ?? {}
     const sorted = sortItems(look.worn, parts)
     if (!sorted) return refuseMismatch(task, ui)
