@@ -1,4 +1,5 @@
 import { createApp } from 'vue'
+import { takeDoubleTapsAsOne } from './base/doubleTap'
 import './base/look.css'
 import { KitRoot, startKit } from './kit'
 import { pages } from './pages/registry'
@@ -6,5 +7,6 @@ import { settings } from './settings'
 import { startDevice } from './start'
 
 startDevice()
+takeDoubleTapsAsOne()
 createApp(KitRoot).mount('#app')
 void startKit({ pages, packageKey: settings.packageKey })

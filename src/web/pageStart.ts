@@ -1,5 +1,6 @@
 import '@/base/look.css'
 import { type Component, createApp, ref } from 'vue'
+import { takeDoubleTapsAsOne } from '@/base/doubleTap'
 import { upx } from '@/base/upx'
 import { whole } from '@/net/reply'
 import { ask } from './api'
@@ -7,6 +8,7 @@ import { bridge, decodeOption, getAppStorage, getPageOptions, isPhone, setAppSto
 
 /** Every web page starts here. */
 export function startPage(page: Component) {
+  takeDoubleTapsAsOne()
   createApp(page).mount('#page')
 }
 

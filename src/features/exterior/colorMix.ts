@@ -214,7 +214,7 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorDesk, ar
     if (!part || !material) return
     const card = typeof by === 'number' ? cardsOf(material)[by] : undefined
     const surface = surfaceOf(edition, material, card)
-    if (!surface) return
+    if (!surface) return void ui.toast(card ? '该材质暂不支持拼色' : '该材质暂不支持自选颜色')
     const { isIos } = host.launch()
     const { color, film } = card
       ? paintOf(card, { isIos, hasLaser: edition.hasLaser })

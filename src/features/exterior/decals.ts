@@ -1,4 +1,5 @@
 import { reactive } from 'vue'
+import { DOUBLE_TAP_MS } from '@/base/doubleTap'
 import { NO_ANSWER } from '@/net/reply'
 import type { ExteriorDesk } from './desk'
 import { stickerOf } from './products'
@@ -6,7 +7,6 @@ import type { Shelf } from './shelf'
 import { isDecal, type PartType } from './types'
 import type { ViewerTap, ViewerTaps } from './viewerTaps'
 
-const DOUBLE_TAP_MS = 300
 const DECAL = 'o_velnor_map_'
 
 /** Sticks the chosen picture on the body where staff tap twice, and changes the decal that is there. */

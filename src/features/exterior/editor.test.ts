@@ -367,6 +367,20 @@ test('the body is coloured part by part, and each part is recorded once', async 
   expect((await share()).content).toMatchObject({ is_diyMode: false, diyMode_arr: [] })
 })
 
+test('staff are told when a film can’t lie on a part', async () => {
+  const { editor, brand, card, tapCar, toasts } = await open()
+  await brand('青屿车膜')
+  void editor.colorMix.open()
+  await settle()
+  tapCar({ mesh: 'door', parent: 'carBody_diy' })
+  await settle()
+  await card('赤陶红')
+  void editor.pickColor('#12ab9f')
+  await settle()
+  expect(toasts).toEqual(['该材质暂不支持拼色', '该材质暂不支持自选颜色'])
+  expect(editor.colorMix.painted.size).toBe(0)
+})
+
 test.each([
   ['a refusal', () => ({ code: 0, msg: '稍后再试', data: null }), '稍后再试'],
   ['no modes', () => ({ code: 1, msg: '', data: { list: [] } }), '该车型暂不支持拼色模式'],

@@ -219,10 +219,9 @@ export function useMenus(desk: ExteriorDesk, around: Around) {
     }
     if (isLivery(type)) return choose(product)
     if (isDecal(type)) {
-      if (type.id === PartTypeId.Garland) {
-        if (!(await colorMix.mayLeave())) return
-        colorMix.exit()
-      }
+      // They stick on the whole body only.
+      if (!(await colorMix.mayLeave())) return
+      colorMix.exit()
       return shelf.mark(product, [])
     }
     // Another brand's products are looked at until a colour is chosen; so are films under a colour from the picker.

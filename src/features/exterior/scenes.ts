@@ -15,20 +15,7 @@ export function useScenes({ engine, ask, ui, edition }: ExteriorDesk, cdn: (path
     list: (fixed ?? []) as readonly ExteriorScene[],
     index: 0,
     get config(): SceneConfig {
-      const scene = scenes.list[scenes.index]!
-      const { hdr_path, bg_path, model_path, max_distance, min_distance } = scene
-      const { max_polar_angle, min_polar_angle } = scene
-      return {
-        hdr: cdn(hdr_path),
-        img: cdn(bg_path),
-        plane: cdn(model_path),
-        maxDistance: max_distance,
-        ...(limits === 'all' && {
-          minDistance: min_distance,
-          maxPolarAngle: Number(max_polar_angle) || undefined,
-          minPolarAngle: Number(min_polar_angle) || undefined,
-        }),
-      }
+      return configOf(scenes.list[scenes.index]!)
     },
     /** False when there are none, which staff have been told. */
     async load(task: Task) {
@@ -43,18 +30,32 @@ export function useScenes({ engine, ask, ui, edition }: ExteriorDesk, cdn: (path
       return true
     },
     choose(index: number) {
-      const before = scenes.index
-      if (index === before) return
+      const scene = scenes.list[index]
+      if (!scene || index === scenes.index) return
       return line.run(async (task) => {
         task.busy('加载场景中')
-        scenes.index = index
-        const end = await engine.setScene(scenes.config)
-        if (end !== 'failed' || !task.isCurrent()) return
-        scenes.index = before
-        task.stop(NO_ANSWER)
+        const end = await engine.setScene(configOf(scene))
+        if (end === 'failed') task.stop(NO_ANSWER)
+        if (end === 'shown') return () => void (scenes.index = index)
       })
     },
   })
+
+  function configOf(scene: ExteriorScene): SceneConfig {
+    const { hdr_path, bg_path, model_path, max_distance, min_distance } = scene
+    const { max_polar_angle, min_polar_angle } = scene
+    return {
+      hdr: cdn(hdr_path),
+      img: cdn(bg_path),
+      plane: cdn(model_path),
+      maxDistance: max_distance,
+      ...(limits === 'all' && {
+        minDistance: min_distance,
+        maxPolarAngle: Number(max_polar_angle) || undefined,
+        minPolarAngle: Number(min_polar_angle) || undefined,
+      }),
+    }
+  }
   return scenes
 }
 export type Scenes = ReturnType<typeof useScenes>

@@ -89,11 +89,7 @@ function tells(content: ExteriorShareContent, seen: Seen) {
   if (content.plan_json_path) expect(seen.film).toBe(content.plan_json_path)
 
   expect(!!seen.parts).toBe(!!content.diyMode_model_path)
-  const mixed = new Map(
-    (content.diyMode_arr as { name: string; diyModeData: { colorHex: string } }[]).map(
-      ({ name, diyModeData }) => [name, diyModeData.colorHex],
-    ),
-  )
+  const mixed = new Map(content.diyMode_arr.map(({ name, diyModeData }) => [name, diyModeData.colorHex]))
   for (const [part, color] of Object.entries(seen.parts ?? {}))
     expect(color).toBe(mixed.get(part) ?? seen.color)
   if (!mixed.has('lip')) expect(seen.ownLip).toBe('#777777')
@@ -212,7 +208,7 @@ test('whatever staff tap, marks, car, list and every share tell the same look', 
         if (marks.productId === product.id) forget(type.id, ...(type.id === WrapFilm ? ['free', Livery] : []))
         else if (!isDecal(type) && (type.id === Livery || !isBrowsing))
           expectProduct(type.id, product, type.id === Livery ? -1 : 0)
-        if (type.id === PartTypeId.Garland) forget('mix', ...PARTS)
+        if (isDecal(type)) forget('mix', ...PARTS)
         void menus.tapProduct(product)
       },
       card({ editor, tapped, words, expectProduct, forgetWhatEndsMix }, pick) {

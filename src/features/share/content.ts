@@ -157,7 +157,8 @@ export interface ExteriorShareContent
   scenes_index: number
   diy_color: Text
   is_diyMode: boolean
-  diyMode_arr: object[]
+  /** Parts of the body that have a colour of their own. */
+  diyMode_arr: { name: string; diyModeData: { title: string; colorHex: string } }[]
   diyMode_model_path: Text
   /** Older pages list the ids alone. */
   list_arr?: (PriceListEntry | Pick<PriceListEntry, 'product_id' | 'color_id'>)[]

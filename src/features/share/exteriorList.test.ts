@@ -35,6 +35,20 @@ test.each([
       ['涂装', '海浪'],
     ],
   ],
+  [
+    'the colours of its parts, each once',
+    {
+      is_diyMode: true,
+      diyMode_arr: ['赤陶红', '#c3e87e', '赤陶红'].map((title, i) => ({
+        name: `${i}`,
+        diyModeData: { title, colorHex: '' },
+      })),
+    },
+    [
+      ['车身', '金属漆感', '雾屿灰'],
+      ['拼色', '赤陶红 · #c3e87e'],
+    ],
+  ],
 ])('the body is told by %s', (_, more, rows) => {
   const told = exteriorGroup({ ...look, ...more }).rows.map((row) => row.map(({ value }) => value))
   expect(told).toEqual(rows)

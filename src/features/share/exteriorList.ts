@@ -16,19 +16,34 @@ const colorCell = ({ type_id, color_title }: PriceListEntry, own: Look['diy_colo
       ? { label: '颜色：', value: color_title }
       : { value: '' }
 
+/** Colours of the body's parts, each once: nobody but the engine has names for the parts. */
+const mixRow = ({ is_diyMode, diyMode_arr = [] }: Look, name: string): ListCell[][] =>
+  is_diyMode
+    ? [
+        [
+          { value: name },
+          { value: [...new Set(diyMode_arr.map(({ diyModeData }) => diyModeData.title))].join(' · ') },
+        ],
+      ]
+    : []
+
 /** What a customer pays for, part by part. A livery takes the place of the film below it. */
-export function priceRows({ list_title = [], totalPrice, is_tz, diy_color }: Look): EditorList {
+export function priceRows(look: Look): EditorList {
+  const { list_title = [], totalPrice, is_tz, diy_color } = look
   const shown = list_title.filter(({ type_id }) => (is_tz ? type_id !== FILM : !!type_id))
   return {
     line: '',
     groups: [
       {
-        rows: shown.map((entry) => [
-          { value: `· ${entry.type_title}` },
-          { label: '品牌：', value: text(entry.brand_title) },
-          { label: '材质：', value: text(entry.plan_title) },
-          colorCell(entry, diy_color),
-          ...(Number(entry.price) > 0 ? [{ label: '价格：', value: `￥${entry.price}` }] : []),
+        rows: shown.flatMap((entry) => [
+          [
+            { value: `· ${entry.type_title}` },
+            { label: '品牌：', value: text(entry.brand_title) },
+            { label: '材质：', value: text(entry.plan_title) },
+            colorCell(entry, diy_color),
+            ...(Number(entry.price) > 0 ? [{ label: '价格：', value: `￥${entry.price}` }] : []),
+          ],
+          ...(entry.type_id === FILM ? mixRow(look, '· 拼色') : []),
         ]),
       },
     ],
@@ -66,6 +81,7 @@ export function exteriorGroup(look: Look): Group {
     title: '外观',
     rows: [
       look.diy_color ? row(`车身 ${body.join('  ')}`) : row('车身', ...body),
+      ...mixRow(look, '拼色'),
       ...(look.painting ? [row('涂装', text(look.painting.title))] : []),
       ...(look.hub ? [row('轮毂', ...hubTitles(look))] : []),
       ...PARTS.flatMap(([part, name]) => {

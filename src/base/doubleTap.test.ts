@@ -1,0 +1,34 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from 'vitest'
+import { takeDoubleTapsAsOne } from './doubleTap'
+
+takeDoubleTapsAsOne()
+document.body.innerHTML = '<button id="add"></button><button id="tile" aria-pressed="false"><i></i></button>'
+let nowMs = 0
+function tap(selector: string, afterMs: number, x = 50) {
+  const event = new MouseEvent('click', { bubbles: true, detail: 1, clientX: x })
+  Object.defineProperty(event, 'timeStamp', { value: (nowMs += afterMs) })
+  document.querySelector(selector)!.dispatchEvent(event)
+}
+
+test.each([
+  ['a tile that the first tap has marked', 1, () => tap('#tile i', 150)],
+  ['what has come to its place since, however often', 1, () => (tap('#add', 150), tap('#add', 150))],
+  ['a tile after a while', 2, () => tap('#tile', 400)],
+  ['another thing elsewhere', 2, () => tap('#add', 150, 200)],
+])('a second tap on %s', (_, count, again) => {
+  nowMs += 1000
+  const met = vi.fn()
+  document.body.onclick = met
+  tap('#tile', 0)
+  again()
+  expect(met).toHaveBeenCalledTimes(count)
+})
+
+test('what counts up is tapped as often as staff like', () => {
+  nowMs += 1000
+  const met = vi.fn()
+  document.body.onclick = met
+  for (let i = 0; i < 3; i++) tap('#add', 100)
+  expect(met).toHaveBeenCalledTimes(3)
+})
