@@ -22,6 +22,7 @@ test('a car is dressed outside and inside, and one share holds both', async ({ p
   const editor = page.frameLocator('iframe.web-view')
   const quiet = () => expect(editor.getByRole('status')).toHaveCount(0, { timeout: 60_000 })
   const button = (name: string) => editor.getByRole('button', { name, exact: true })
+  const question = editor.getByText('退出后当前定制效果将消失')
 
   // The buttons above the colours share one line.
   const topOf = async (name: string) => (await button(name).boundingBox({ timeout: 60_000 }))!.y
@@ -39,6 +40,18 @@ test('a car is dressed outside and inside, and one share holds both', async ({ p
   await button('内饰').click()
   await told('该车型暂无内饰')
 
+  // Whoever doesn't wait for the inside is asked nothing, and stays outside.
+  for (const step of ['findRelation', 'getVrColors', 'uploads/*/vague_*']) {
+    const slow = await shop.hold(step)
+    await button('内饰').click()
+    await slow.arrived()
+    await page.goBack()
+    await quiet()
+    await slow.release()
+    await expect(button('内饰')).toBeVisible()
+    await expect(question).toHaveCount(0)
+  }
+
   // The same car has another number inside.
   await shop.answer('findRelation', { product_car_id: 121 })
   await button('内饰').click()
@@ -51,7 +64,19 @@ test('a car is dressed outside and inside, and one share holds both', async ({ p
   await expect(button('改色')).toHaveAttribute('aria-current', 'true')
   await button('内饰').click()
   await expect(button('二排')).toHaveAttribute('aria-pressed', 'true')
-  expect(await shop.requests('findRelation')).toHaveLength(4)
+  expect(await shop.requests('findRelation')).toHaveLength(7)
+
+  // A list that is photographed inside ends under its cover, too.
+  await button('回到外观').click()
+  const slow = await shop.hold('base64ToImage')
+  await button('清单').click()
+  await slow.arrived()
+  await page.goBack()
+  await quiet()
+  await slow.release()
+  await expect(question).toHaveCount(0)
+  await expect(button('回到外观')).toBeHidden()
+  await button('内饰').click()
 
   await shop.break('uploads/*/hue/*', 404)
   await button('色区搭配').click()

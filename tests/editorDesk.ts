@@ -17,7 +17,7 @@ import type { Ask, AskOptions } from '@/net/ask'
 import type { SendLook } from '@/features/interior/desk'
 import { type InteriorEdition, editions } from '@/features/interior/editions'
 import { useInteriorEditor } from '@/features/interior/editor'
-import type { TakeView } from '@/features/interior/ports'
+import type { InteriorHost, TakeView } from '@/features/interior/ports'
 import type { Chance } from './chance'
 import { playPanorama, type Seen, seenIn } from './playedPanorama'
 import { testUi } from './testUi'
@@ -100,6 +100,8 @@ interface Options {
   edition?: InteriorEdition
   vanPlanId?: string
   takesView?: TakeView
+  /** What a page has that shows more than the interior. */
+  host?: Partial<InteriorHost>
   /** Decides when answers come, and whether. */
   chance?: Chance
 }
@@ -255,6 +257,7 @@ export function testDesk({
   edition = editions.main,
   vanPlanId,
   takesView,
+  host,
   ...around
 }: Options = {}) {
   const desk = panoramaDesk(around)
@@ -281,6 +284,7 @@ export function testDesk({
       }),
       handOver,
       leave: ui.end,
+      ...host,
     },
   })
   /**

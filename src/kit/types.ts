@@ -148,8 +148,8 @@ export interface KitBridge {
   navigateBack(delta?: number): void
   /** A message for the page that hosts this web page. */
   postMessage(message: unknown): void
-  /** A back press that the web page may consume; returns the undo. */
-  onBackPress(hook: () => boolean | void): () => void
+  /** A back press that the web page may consume; returns the undo. Overlays are asked before all that opens under them. */
+  onBackPress(hook: () => boolean | void, from?: 'page' | 'overlays'): () => void
   osName: string
 }
 

@@ -25,7 +25,7 @@ export function useInside(edition: CombinedEdition, page: EditorPage) {
   const engine = shallowRef<CombinedEngine>()
   const interior = shallowRef<InteriorEditor>()
   const isShown = shallowRef(false)
-  const line = taskLine(ui)
+  const line = taskLine(ui, { isEndedByBack: true })
   let share: ReturnType<typeof useCombinedShare> | undefined
   let exterior: ExteriorEditor | undefined
   let interiorId = ''
@@ -122,8 +122,17 @@ export function useInside(edition: CombinedEdition, page: EditorPage) {
           ask,
           sendLook: (...look) => postArchive('receiveShareZip', ...look),
         })
+        const { tree, panorama } = interior.value
+        let isThere = false
+        // Whoever doesn't wait for it stays outside, and shares no inside.
+        task.signal.addEventListener('abort', () => {
+          if (isThere || ui.left.aborted) return
+          panorama.clear()
+          isShown.value = false
+        })
         isShown.value = true
-        await interior.value.start()
+        await tree.open(task)
+        isThere = true
       }),
   })
 }

@@ -14,10 +14,14 @@ async function opened(
   prepare: (desk: ReturnType<typeof testDesk>) => void = () => {},
 ) {
   const { interior, lists } = editions[name]
-  const desk = testDesk({ edition: interior })
+  const shown = { side: 'inside' as 'inside' | 'outside' }
+  const host = {
+    toExterior: () => (shown.side = 'outside'),
+    ...(lists.ofPlan && { planList: { productId: '1', pose: lists.pose } }),
+  }
+  const desk = testDesk({ edition: interior, host })
   prepare(desk)
   await desk.editor.start()
-  const shown = { side: 'inside' as 'inside' | 'outside' }
   const exterior = {
     photograph: async () => ({ merge_img: 'outside.jpg' }),
     logo: false,
@@ -61,6 +65,14 @@ test('a list shows the second row, and staff find the inside as they left it', a
     own,
   ])
   expect(shown.side).toBe('outside')
+})
+
+test('the list of a plan leaves the inside as staff see it, too', async () => {
+  const { editor, engine, handedOver } = await opened('chyu')
+  const own = { position: { x: 1, y: -1, z: 1 }, fov: 70 }
+  await engine.pose(own)
+  await editor.handInventory(1)
+  expect([handedOver.length, await engine.readPose()]).toEqual([1, own])
 })
 
 test('a car that was photographed from one place opens, is listed and shared from there', async () => {

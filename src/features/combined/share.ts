@@ -68,9 +68,9 @@ export function useCombinedShare(around: Around) {
   }
 
   /** The inside as lists show it. Staff find it again as they left it. */
-  async function photographInside(task: Task, { tree, panorama, sharing }: InteriorEditor) {
+  async function photographInside(task: Task, { tree, sharing }: InteriorEditor) {
     await show('inside')
-    const [ownView, ownPose] = [tree.viewpoint, await panorama.readPose()]
+    const ownView = tree.viewpoint
     const view = lists.view === undefined ? ownView : viewOrFirst(lists.view, tree.viewpoints.length)
     const lookFrom = async (at: number) => {
       await tree.showScheme(task, tree.schemeIndex, { view: at, isReplacing: true })
@@ -80,7 +80,6 @@ export function useCombinedShare(around: Around) {
     if (view !== ownView && !(await lookFrom(view))) return
     const picture = task.isCurrent() ? await sharing.takePicture(task, lists.pose) : undefined
     if (ui.left.aborted) return
-    void panorama.turnTo(ownPose)
     if (view !== ownView) await lookFrom(ownView)
     if (!picture || !task.isCurrent()) return
     return picture.ok ? picture.value : task.stop(wordOf(picture))

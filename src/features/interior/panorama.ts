@@ -82,8 +82,6 @@ export function usePanorama({ engine, host, ui, edition }: Desk) {
   }
 
   return reactive({
-    readPose: engine.readPose,
-    turnTo: engine.pose,
     shown,
     isComparing,
     showTiles,
@@ -100,8 +98,9 @@ export function usePanorama({ engine, host, ui, edition }: Desk) {
       aside = undefined
       if (isComparing.value || wasAside) await compare(false)
     },
-    /** The look as a picture; the camera stays where it was taken. */
+    /** The look as a picture. The camera stays where it was taken, but not where one comes and goes from outside. */
     async photograph({ signal }: Pick<Task, 'signal'>, pose: CameraPose, size: 'share' | 'cover') {
+      const ownPose = host.toExterior && (await engine.readPose())
       // Half a screen makes half a picture.
       const own = isComparing.value || aside ? (aside = {}) : undefined
       if (own) await compare(false)
@@ -109,6 +108,7 @@ export function usePanorama({ engine, host, ui, edition }: Desk) {
       const ended = new Promise<''>((resolve) => signal.addEventListener('abort', () => resolve('')))
       // Staff who don't wait for it have the comparison back at once.
       const picture = await Promise.race([engine.snapshot(size), ended])
+      if (ownPose && !ui.left.aborted) void engine.pose(ownPose)
       if (own && own === aside && !ui.left.aborted) await compare(true)
       if (own === aside) aside = undefined
       return picture

@@ -26,7 +26,7 @@ export function addFrame(frame: OwnFrame): () => void {
   return () => frames.delete(frame)
 }
 
-export type BackHooks = Set<() => boolean | void>
+export type BackHooks = Record<'page' | 'overlays', Set<() => boolean | void>>
 
 export function makeBridge(backHooks: BackHooks, onMessage: (message: unknown) => void): KitBridge {
   // A record of another frame, perhaps a reactive one there, becomes a plain one of this page.
@@ -43,9 +43,9 @@ export function makeBridge(backHooks: BackHooks, onMessage: (message: unknown) =
     redirectTo: (path, query) => void redirectTo(path, copy(query)),
     navigateBack: (delta) => void navigateBack(delta),
     postMessage: (message) => onMessage(copy(message)),
-    onBackPress(hook) {
-      backHooks.add(hook)
-      return () => void backHooks.delete(hook)
+    onBackPress(hook, from = 'page') {
+      backHooks[from].add(hook)
+      return () => void backHooks[from].delete(hook)
     },
     osName: getStorage<{ osName?: string }>('getSystemInfo')?.osName ?? 'android',
   }

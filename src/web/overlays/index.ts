@@ -1,4 +1,5 @@
 import { createApp } from 'vue'
+import { backHooksKey } from '@/base/backKey'
 import type { PromptSettings } from '@/components/Prompt.vue'
 import Overlays from './Overlays.vue'
 import { type Cover, type Look, noModal, overlays } from './state'
@@ -10,7 +11,9 @@ let isMounted = false
 function mountOnce() {
   if (isMounted) return
   isMounted = true
-  createApp(Overlays).mount(document.body.appendChild(document.createElement('div')))
+  createApp(Overlays)
+    .provide(backHooksKey, (hook) => window.kitBridge?.onBackPress(hook, 'overlays') ?? (() => {}))
+    .mount(document.body.appendChild(document.createElement('div')))
 }
 
 let lastId = 0
