@@ -68,12 +68,12 @@ export function useMicro(desk: MicroDesk) {
 
     async openMenu(to: Menu) {
       if (to === menu.value) return
+      if (to === 'plans' && matching.listed().length && !(await ui.ask(GIVING_UP))) return
       await compare(false)
       if (to === 'matching') {
         if (await matching.enter()) menu.value = to
         return
       }
-      if (matching.listed().length && !(await ui.ask(GIVING_UP))) return
       await plans.reopen()
       // Until a plan's own picture is back, the products are still there.
       if (plans.shown === 'layers') return
