@@ -9,10 +9,19 @@ import { bench, seats } from './seats'
 import { fittings, Shell } from './shell'
 
 /**
- * What is photographed: the whole cabin, without its second row or without any seats, or in the studio a part of it.
+ * What is photographed: the whole cabin, without its first row, its second one or any seats, or in the studio a part of it.
  * `rear` is `seats` without the front row, `last` nothing but the last one.
  */
-export type Scenery = 'cabin' | 'openCabin' | 'emptyCabin' | 'seats' | 'rear' | 'last' | 'boot' | Floor | Open
+export type Scenery = Cabin | 'seats' | 'rear' | 'last' | 'boot' | Floor | Open
+
+/** The rows of seats that stand in it. */
+const CABINS = {
+  cabin: () => true,
+  rearCabin: (row: number) => row > 0,
+  openCabin: (row: number) => row !== 1,
+  emptyCabin: () => false,
+}
+type Cabin = keyof typeof CABINS
 
 /** The floor pan with its mats and the bench at its end; with the single seats. */
 type Floor = 'mats' | 'seatedFloor'
@@ -82,7 +91,7 @@ export function buildScene({ body, maker, scenery }: Place): Field {
   return new Field(
     new Shell(plan),
     [
-      ...rows.filter((_, i) => scenery === 'cabin' || (scenery === 'openCabin' && i !== 1)).flat(),
+      ...rows.filter((_, i) => CABINS[scenery](i)).flat(),
       ...dashboard(plan),
       ...steeringWheel(plan),
       ...centreConsole(plan),

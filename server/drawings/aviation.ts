@@ -47,7 +47,7 @@ function seatFace({ covers }: AviationLook, row: SeatRow, face: string): Draw {
   return (studio) => {
     const empty = emptyFace(studio, face)
     return row.named === 'ep'
-      ? studio.standing({ ...empty, scenery: 'cabin' }, empty, ANY, look, pieces)
+      ? studio.standing({ ...empty, scenery: 'rearCabin' }, empty, ANY, look, pieces)
       : // Whole, as it is seen once the row before it is hidden.
         studio.layer({ ...empty, scenery: 'last' }, ANY, look, pieces)
   }
