@@ -1,12 +1,13 @@
 /** Draws what many tests look at once, before they start; the sample shops of the workers find it on disk. */
 import { studioOf } from '../server/car'
 import { drawInTurn, prepareFirstPages } from '../server/firstPictures'
-import { AVIATION_SEATS, aviationPlans, aviationSchemes } from '../server/shop/aviation'
+import { AVIATION_SEATS, aviationPlans, aviationSchemes, SEAT_PARTS } from '../server/shop/aviation'
 import { carOf } from '../server/shop/cars'
 import { coverPictures, SHAPES } from '../server/shop/covers'
 import { MAT_PRODUCTS, matPictures } from '../server/shop/mats'
 import { PACKAGE_CARS, packagePictures } from '../server/shop/packages'
 import { FACES } from '../src/engine/panorama/faces'
+import { layerName } from '../src/features/stills/layerName'
 import { TEST_DRAWING } from './drawing'
 
 const options = { ...TEST_DRAWING, cacheDir: '.data/pictures' }
@@ -22,6 +23,14 @@ const [floor, cabin] = [MAT_PRODUCTS[0]!, PACKAGE_CARS[0]!]
 const boot = MAT_PRODUCTS.find(({ kind }) => kind === 'wxd')!
 const [seat] = aviationSchemes(aviationPlans(carOf(111)!, AVIATION_SEATS[0]!)[0]!.id)
 const van = 'uploads/images/product/111/'
+const { record } = carOf(111)!
+/** Its seats from the front, part by part, as they are recoloured. */
+const parts = SEAT_PARTS.map(({ named }) => {
+  const { material, colour } = seat!.covers[named]!
+  const { brand_named, car_named, year_named } = record
+  const slugs = ['hy', brand_named, car_named, year_named, record.named, seat!.plan.named]
+  return `${van}0/${layerName(slugs, { 2: 'ep', 8: 'zm', 3: named, 4: material, 5: colour }, { suffix: '.png' })}`
+})
 
 const pictures = [
   // The seats and the wheel that their editors open with.
@@ -37,6 +46,7 @@ const pictures = [
     `${van}interior/11191/0/cube_${face}.jpg`,
     ...[0, 1].map((row) => `${van}${seat!.plan.id}/${seat!.id}/${row}/cube${face}.png`),
   ]),
+  ...parts,
 ]
 // Cars from outside in their first scene, with other wheels: pages give up on a model that takes too long.
 const models = [
