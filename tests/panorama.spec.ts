@@ -194,7 +194,8 @@ test('one step of the wheel is one degree, also after the engine was opened agai
 
 const SEATS = 101010805
 const GREEN_SEATS = 101010818
-const ZONES = [101010402, SEATS, 101010103]
+const SECOND_ROW = 101010905
+const ZONES = [101010402, SEATS, 101010103, SECOND_ROW]
 
 const showZones = async (page: Page) => {
   await page.getByRole('button', { name: '色区' }).click()
@@ -210,7 +211,7 @@ test('zones lie over the bare interior; a face that is missing lets it show thro
   await shop.break(`${folder}10101/hue/${SEATS}/0/cube0.png`, 404)
   await showZones(page)
   await lookTowards(page, DIRECTIONS.ahead!)
-  expect(await difference(page, hueLook(ZONES[0]!, ZONES[2]!))).toBeLessThan(SHARP)
+  expect(await difference(page, hueLook(ZONES[0]!, ZONES[2]!, SECOND_ROW))).toBeLessThan(SHARP)
   await expect(page.getByText('图片加载失败')).toBeVisible()
   await page.getByRole('button', { name: '重试' }).click()
   await expect(page.getByText('图片加载失败')).toBeHidden()
@@ -249,7 +250,9 @@ test('a zone colour with a missing face changes nothing, whether that face fails
 
   await page.unrouteAll()
   await toGreen.click()
-  await expect.poll(() => difference(page, hueLook(ZONES[0]!, GREEN_SEATS, ZONES[2]!))).toBeLessThan(SHARP)
+  await expect
+    .poll(() => difference(page, hueLook(ZONES[0]!, GREEN_SEATS, ZONES[2]!, SECOND_ROW)))
+    .toBeLessThan(SHARP)
 })
 
 test('a look that can’t be had in high definition stays as it was', async ({ page, shop }) => {
@@ -280,7 +283,7 @@ test('in merged mode a missing colour does not spoil the next swap', async ({ pa
   await expect(page.getByText('加载失败,数据缺失')).toBeVisible()
   expect(await swap('part1', GREEN_SEATS)).toBe(true)
   await lookTowards(page, DIRECTIONS.behind!)
-  expect(await difference(page, hueLook(ZONES[0]!, GREEN_SEATS, ZONES[2]!))).toBeLessThan(SHARP)
+  expect(await difference(page, hueLook(ZONES[0]!, GREEN_SEATS, ZONES[2]!, SECOND_ROW))).toBeLessThan(SHARP)
 })
 
 test('a packed look opens again as tiles and is whole, as its pictures are, whatever was hidden', async ({
@@ -294,7 +297,7 @@ test('a packed look opens again as tiles and is whole, as its pictures are, what
   await page.evaluate(() => window.engine.showLayer('hue_imgs8', false))
   expect(await picture()).toBe(whole)
   await lookTowards(page, DIRECTIONS.behind!)
-  expect(await difference(page, hueLook(ZONES[0]!, ZONES[2]!))).toBeLessThan(SHARP)
+  expect(await difference(page, hueLook(ZONES[0]!, ZONES[2]!, SECOND_ROW))).toBeLessThan(SHARP)
   const archive = await page.evaluate(async () => {
     const archive = await window.engine.packLook('15/96/0/', '6k')
     const bytes = new Uint8Array(await (archive as Blob).arrayBuffer())
