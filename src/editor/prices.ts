@@ -59,6 +59,9 @@ interface Around {
   onSaved?(id: number): void
 }
 
+/** So long a list waits for its prices. */
+const PATIENCE_MS = 2000
+
 interface ShopPrice {
   /** Known once the server has told it. */
   id?: number
@@ -72,9 +75,9 @@ interface ShopPrice {
  *     void prices.load({ product_id, category: 1, type_id: 3 }, plans.map(({ id }) => id), task)
  *     prices.of(plan.id)?.price
  *
- * Nothing waits for them, and a page that is covered meanwhile stays so. What is known stays known, also while another
- * list is on offer. A thing without a price has an empty one; where no
- * answer came, or a refusal, it has none at all.
+ * Nothing waits for them long, and a page that is covered meanwhile stays so. What is known stays known, also while
+ * another list is on offer. A thing without a price has an empty one; where no answer came, or a refusal, it has none at
+ * all.
  */
 export function useShopPrices(kind: keyof typeof kinds, { ask, ui, onSaved }: Around) {
   const { load, save, list, entry } = kinds[kind]
@@ -151,9 +154,16 @@ export function useShopPrices(kind: keyof typeof kinds, { ask, ui, onSaved }: Ar
       tell(answer)
       return false
     },
-    /** Asks for the prices of a list that isn't on screen yet; what comes back shows them with it. */
-    async prepare(at: Form, ids: number[], limits?: AskOptions): Promise<PutOn> {
-      if (ids.length) await learn(at, ids, { ...limits, isQuiet: true })
+    /**
+     * Asks for the prices of a list that isn't on screen yet; what comes back shows them with it. Late ones show up in
+     * it by themselves.
+     */
+    async prepare(at: Form, ids: number[], { signal }: Pick<AskOptions, 'signal'> = {}): Promise<PutOn> {
+      const waited = new Promise((resolve) => {
+        setTimeout(resolve, PATIENCE_MS)
+        signal?.addEventListener('abort', resolve)
+      })
+      if (ids.length) await Promise.race([learn(at, ids, { isQuiet: true }), waited])
       return () => {
         place.value = at
         editing.value = undefined

@@ -7,8 +7,7 @@ import type { Look } from './look'
 import type { Panorama } from './panorama'
 import { layerKey } from './paths'
 import type { PlanTree } from './planTree'
-import type { InteriorPrices } from './prices'
-import { dress, isMaterialOf, isSamePiece, overBottom, sortItems } from './rules'
+import { dress, isMaterialOf, isSamePiece, materialLevel, overBottom, sortItems } from './rules'
 import type { DiyColor, DiyMaterial, DiyPart, DiyPartChild, HueGroupItem } from './types'
 
 /** Swatch of a colour that the look wears, offered when the look is saved. */
@@ -36,12 +35,11 @@ const BACK_FACE = 'bm'
 interface Around {
   look: Look
   panorama: Panorama
-  prices: InteriorPrices
   tree: PlanTree
 }
 
 /** A look made piece by piece: its list, and the layers that show it. They change together or not at all. */
-export function useDressing({ engine, ui, edition, paths }: Desk, { look, panorama, prices, tree }: Around) {
+export function useDressing({ engine, ui, edition, paths }: Desk, { look, panorama, tree }: Around) {
   /** As the layers were first laid: what a colour doesn't change comes from here. */
   let firstItems: HueGroupItem[] = []
   const layers = shallowRef<LayeredLook>({ layers: [] })
@@ -56,12 +54,6 @@ export function useDressing({ engine, ui, edition, paths }: Desk, { look, panora
   }
   const wears = ({ color, ...piece }: Covering) =>
     isMadeOf(piece) && itemOf(piece.part, piece.subPart)!.attr_name5 === color.named
-
-  /** The shop's own price of a material, as the look's list keeps it. */
-  function priceTag({ id }: DiyMaterial) {
-    const known = prices.materials.of(id)
-    return { factory_price: known?.price || undefined, price_id: known?.price ? known.id : undefined }
-  }
 
   /** Lays the whole look over the unchanged interior. */
   async function lay(task: Task, items: HueGroupItem[]): Promise<boolean> {
@@ -119,11 +111,9 @@ export function useDressing({ engine, ui, edition, paths }: Desk, { look, panora
       base: layers.value.base,
       layers: layers.value.layers.map((layer) => painted.find(({ key }) => key === layer.key) ?? layer),
     }
-    const tag = priceTag(material)
     look.items = look.items.map((entry) => {
       if (entry.type_named !== part.named || !pieces.includes(entry.attr_name3)) return entry
-      const level = entry.attr_name3 === 'dc' ? edition.diy.bottomLevel : 4
-      return { ...dress(entry, material, color, level), ...tag }
+      return dress(entry, material, color, materialLevel(entry, edition.diy))
     })
     return true
   }
@@ -142,13 +132,6 @@ export function useDressing({ engine, ui, edition, paths }: Desk, { look, panora
     wears,
     lay,
     cover,
-    /** What a piece wears already has a price as soon as its material is opened. */
-    notePrice(piece: Piece) {
-      const tag = priceTag(piece.material)
-      if (!tag.factory_price || !isMadeOf(piece)) return
-      const item = itemOf(piece.part, piece.subPart)
-      look.items = look.items.map((entry) => (entry === item ? { ...entry, ...tag } : entry))
-    },
   })
 }
 export type Dressing = ReturnType<typeof useDressing>

@@ -148,23 +148,35 @@ describe("a shop's own prices", () => {
   test('what a material costs goes with its colour, and is gone with the next one', async () => {
     const desk = await opened('ownPrices')
     await desk.editor.openMenu('parts')
-    const { parts, look, prices } = desk.editor
+    const { parts, prices } = desk.editor
+    const listed = async () => {
+      await desk.editor.share(0)
+      const seats = handedOver(desk).content.list_arr.find(({ named }) => named === 'zd')
+      return seats!.child!.find(({ attr_name3 }) => attr_name3 === 'qz')
+    }
     const paint = async (material: number) => {
       await tap(() => parts.chooseMaterial(material))
       await tap(() => parts.chooseColor(0))
-      return look.items.find(({ type_named, attr_name3 }) => type_named === 'zd' && attr_name3 === 'qz')
+      return listed()
     }
     await tap(() => parts.chooseSubPart(parts.subParts.items.findIndex(({ named }) => named === 'qz')))
     await prices.materials.save(parts.materials.items[1]!.id, '3600')
     expect(await paint(1)).toMatchObject({ factory_price: '3600' })
+    await prices.materials.save(parts.materials.items[1]!.id, '3900')
+    expect(await listed()).toMatchObject({ factory_price: '3900' })
     expect(JSON.stringify(await paint(0))).not.toContain('price')
   })
 
   test('prices that never come hold nothing back', async () => {
     const desk = testDesk({ edition: editions.ownPrices })
-    desk.next.getPlansPrice = () => new Promise(() => {})
+    desk.next.getPlansPrice = desk.next.getMtlsPrice = () => new Promise(() => {})
     await desk.editor.start()
     expect(desk.editor.panorama.shown).toBe('tiles')
+    await desk.editor.openMenu('parts')
+    const { parts } = desk.editor
+    void parts.chooseSubPart(0)
+    await settle(3000)
+    expect([parts.materials.items.length > 0, desk.covers]).toEqual([true, []])
   })
 })
 

@@ -35,7 +35,7 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
   const prices = useInteriorPrices({ ...desk, productId: host.productId, priced: desk.edition.prices })
   const tree = usePlanTree(desk, { frame, taps, look, panorama, prices, line })
   const zones = useZones(desk, { frame, taps, look, panorama, tree, line })
-  const dressing = useDressing(desk, { look, panorama, prices, tree })
+  const dressing = useDressing(desk, { look, panorama, tree })
   const parts = useParts(desk, { frame, taps, look, prices, tree, zones, dressing, line })
   const tools = useTools(desk, { frame, taps, panorama, dressing, line })
   const myPlans = useMyPlans(desk, { frame, look, panorama, tree, line })

@@ -189,15 +189,13 @@ export function useParts(desk: Desk, around: Around) {
 
     function show(path: Path<Levels>) {
       showPrices?.()
-      const { subPart, material } = piece(path)
+      const { subPart } = piece(path)
       if (subPart !== chosenOf(open.value?.path.subPart)) lastColor.offerFor(part)
       open.value = { ...next, path }
       isColumnOpen.value = true
       known.subParts.add(part)
       nudge(part)
-      if (!material) return
-      known.materials.add(part)
-      dressing.notePrice({ part, subPart, material })
+      if (chosenOf(path.material)) known.materials.add(part)
     }
 
     return {
@@ -262,8 +260,6 @@ export function useParts(desk: Desk, around: Around) {
         if (dressing.wears(covering)) return () => show(path)
         frame.isTrayOpen = false
         task.busy('加载中')
-        // The list tells them with the colour.
-        showPrices?.()
         if (!(await dressing.cover(covering))) return task.stop('')
         lastMaterial = covering.material.id
         lastColor.remember({ ...covering, system })

@@ -3,7 +3,7 @@ import { useShopPrices } from '@/editor/prices'
 import type { PutOn } from '@/editor/taskLine'
 import type { AskOptions } from '@/net/ask'
 import type { Desk } from './desk'
-import type { DiyMaterial, DiyPart, DiyPartChild, VrPlan } from './types'
+import type { DiyMaterial, VrPlan } from './types'
 
 /** What a plan's own price is made of, in the order in which it is stored. */
 const PLAN_LINES = {
@@ -11,6 +11,8 @@ const PLAN_LINES = {
   sevenParts: { zd: '座椅', jd: '脚垫', bt: '方向盘', mb: '门板', zk: '中控', ybt: '仪表台', yx: '压线' },
 } as const
 type Lines = Record<string, string>
+/** A sub-part, as far as the prices of its materials go. */
+type Piece = Record<'plan' | 'part' | 'subPart', { id: number }>
 /** The prices of a plan's parts. */
 export type PlanPrice = Record<string, number>
 
@@ -37,6 +39,13 @@ export function useInteriorPrices(
   }
 
   const place = () => ({ product_id: productId(), category: 0 })
+  const placeOf = ({ plan, part, subPart }: Piece) => ({
+    category: 2,
+    type_id: part.id,
+    product_id: productId(),
+    plan_id: plan.id,
+    part_id: subPart.id,
+  })
 
   return reactive({
     plans,
@@ -57,21 +66,15 @@ export function useInteriorPrices(
     savePlan: (planId: number, price: PlanPrice) => plans.save(planId, JSON.stringify(price)),
     /** Of materials that aren't on screen yet. */
     async prepareMaterials(
-      of: { plan: VrPlan; part: DiyPart; subPart: DiyPartChild },
+      piece: Piece,
       list: DiyMaterial[],
       limits: { signal: AbortSignal },
     ): Promise<PutOn | undefined> {
-      if (priced.materials === 'none') return
-      const place = {
-        category: 2,
-        type_id: of.part.id,
-        product_id: productId(),
-        plan_id: of.plan.id,
-        part_id: of.subPart.id,
-      }
       const ids = list.map(({ id }) => id)
-      return materials.prepare(place, ids, limits)
+      return priced.materials === 'none' ? undefined : materials.prepare(placeOf(piece), ids, limits)
     },
+    /** Also of a piece that doesn't lie open. */
+    ofMaterial: (piece: Piece, id: number) => materials.of(id, placeOf(piece)),
   })
 }
 export type InteriorPrices = ReturnType<typeof useInteriorPrices>

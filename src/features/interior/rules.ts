@@ -204,6 +204,12 @@ export const isMaterialOf = (item: HueGroupItem, { id, named }: Pick<DiyMaterial
   (item.attr_name4 === named && item.attr_id4 === id) ||
   (item.attr_name3 === 'dc' && item.attr_name7 === named)
 
+/** Where an item names its material. */
+export const materialLevel = (
+  { attr_name3 }: Pick<HueGroupItem, 'attr_name3'>,
+  { bottomLevel }: Pick<InteriorEdition['diy'], 'bottomLevel'>,
+) => (attr_name3 === 'dc' ? bottomLevel : 4)
+
 export function dress(
   item: HueGroupItem,
   material: Pick<DiyMaterial, 'id' | 'named' | 'title'>,

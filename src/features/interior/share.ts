@@ -12,8 +12,9 @@ import { type MyPlans, NO_SHARE } from './myPlans'
 import type { Panorama } from './panorama'
 import type { PlanTree } from './planTree'
 import type { InteriorPrices } from './prices'
-import { foldItems, sortItems } from './rules'
+import { foldItems, materialLevel, sortItems } from './rules'
 import type { Tools } from './tools'
+import type { HueGroupItem } from './types'
 import type { Zones } from './zones'
 
 /** 0 a poster, 1 a list of parts. */
@@ -74,6 +75,15 @@ export function useShare({ ask, host, ui, edition, paths }: Desk, around: Around
       return prices.partsOf(plan.id)
   }
 
+  /** What is dressed by hand tells what its materials cost. */
+  function withPrice(item: HueGroupItem): HueGroupItem {
+    const { plan, parts } = tree.current!
+    const part = parts.types.find(({ named }) => named === item.type_named)
+    const material = Number(item[`attr_id${materialLevel(item, edition.diy)}`])
+    const known = part && prices.ofMaterial({ plan, part, subPart: { id: item.attr_id3 } }, material)
+    return known?.price ? { ...item, factory_price: known.price, price_id: known.id } : item
+  }
+
   /** What the customer sees, part by part; nothing, with a word to staff, when that can't be told. */
   async function readLook(task: Task): Promise<SharedLook | undefined> {
     const isScheme = frame.menu === 'plans'
@@ -87,7 +97,8 @@ export function useShare({ ask, host, ui, edition, paths }: Desk, around: Around
     const sorted = sortItems(look.worn, parts)
     if (!sorted) return refuseMismatch(task, ui)
     const type = isScheme ? 'bestColor' : frame.menu === 'zones' ? 'hueColor' : 'diyColor'
-    return { type, list_arr: foldItems(types, sorted, partPrices()) }
+    const items = type === 'diyColor' ? sorted.map(withPrice) : sorted
+    return { type, list_arr: foldItems(types, items, partPrices()) }
   }
 
   /** The view as a stored picture; false where there is nothing to see. */
