@@ -6,7 +6,7 @@ takeDoubleTapsAsOne()
 document.body.innerHTML = '<button id="add"></button><button id="tile" aria-pressed="false"><i></i></button>'
 let nowMs = 0
 function tap(selector: string, afterMs: number, x = 50) {
-  const event = new MouseEvent('click', { bubbles: true, detail: 1, clientX: x })
+  const event = new MouseEvent('click', { bubbles: true, cancelable: true, detail: 1, clientX: x })
   Object.defineProperty(event, 'timeStamp', { value: (nowMs += afterMs) })
   document.querySelector(selector)!.dispatchEvent(event)
 }
@@ -31,4 +31,16 @@ test('what counts up is tapped as often as staff like', () => {
   document.body.onclick = met
   for (let i = 0; i < 3; i++) tap('#add', 100)
   expect(met).toHaveBeenCalledTimes(3)
+})
+
+test('a label ticks its box, once for two taps', () => {
+  document.body.innerHTML = '<label><input type="checkbox" /><span>agreed</span></label>'
+  const box = document.querySelector('input')!
+  tap('span', 1000)
+  expect(box.checked).toBe(true)
+  tap('span', 150)
+  expect(box.checked).toBe(true)
+  tap('input', 1000)
+  tap('input', 150)
+  expect(box.checked).toBe(false)
 })

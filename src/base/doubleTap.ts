@@ -3,7 +3,7 @@ export const DOUBLE_TAP_MS = 300
 const REACH_PX = 30
 
 /** They tell how things stand, and turn back when they are tapped again. Others, such as "+", may be tapped in a row. */
-const TURNS_BACK = '[aria-pressed], [aria-current], [aria-expanded]'
+const TURNS_BACK = '[aria-pressed], [aria-current], [aria-expanded], [type=checkbox], label'
 
 /**
  * Staff who tap twice mean one tap. The second one neither turns back what the first has turned on, nor hits what has
@@ -11,15 +11,24 @@ const TURNS_BACK = '[aria-pressed], [aria-current], [aria-expanded]'
  */
 export function takeDoubleTapsAsOne() {
   let first = { met: undefined as Element | undefined, atMs: -Infinity, x: 0, y: 0 }
+  /** The browser taps it, too, where staff tap its label. */
+  let labelled: Element | null = null
   const check = (event: MouseEvent) => {
     const { target, detail, timeStamp, clientX: x, clientY: y } = event
+    if (target === labelled) {
+      labelled = null
+      return
+    }
     // Steps of the page's own come without a finger.
     if (!(target instanceof Element) || !detail) return
-    const met = target.closest('button') ?? target
+    const met = target.closest('button, input, label') ?? target
     const isSecond = timeStamp - first.atMs < DOUBLE_TAP_MS && Math.hypot(x - first.x, y - first.y) < REACH_PX
     const counts = !isSecond || (met === first.met && !met.matches(TURNS_BACK))
     first = { met: counts ? met : first.met, atMs: timeStamp, x, y }
-    if (counts) return
+    if (counts) {
+      labelled = met instanceof HTMLLabelElement ? met.control : null
+      return
+    }
     event.stopImmediatePropagation()
     event.preventDefault()
   }
