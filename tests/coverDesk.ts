@@ -73,6 +73,7 @@ export function coverDesk(of: ProductName, { categories, chance }: Options = {})
   )
   const { ask, ui, saved, toasts } = desk
   const refused = vi.fn((word: string) => void toasts.push(word))
+  const onLook = vi.fn()
   const editor = useCoverEditor({
     product: products[of],
     generation: 1,
@@ -81,13 +82,14 @@ export function coverDesk(of: ProductName, { categories, chance }: Options = {})
     saved,
     refused,
     onStock: () => {},
-    onLook: () => {},
+    onLook,
     beforePlans: async () => () => {},
   })
   return {
     ...desk,
     editor,
     refused,
+    onLook,
     /** The record of the look on screen, or why there is none. */
     share() {
       const current = editor.look()

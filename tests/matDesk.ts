@@ -124,6 +124,7 @@ export function matDesk(
   )
   const { ask, ui, saved, toasts, tap } = desk
   const onStock = vi.fn()
+  const onLook = vi.fn()
   const edition = editions[of]
   const shopPrices = new Map([[241, { price: '999', id: 33 }]])
   const editor = useFloorEditor({
@@ -136,7 +137,7 @@ export function matDesk(
     saved,
     refused: (word) => void toasts.push(word),
     onStock,
-    onLook: () => {},
+    onLook,
     beforePlans: async () => () => {},
     opening: (categories) =>
       first
@@ -149,6 +150,7 @@ export function matDesk(
     ...desk,
     editor,
     onStock,
+    onLook,
     shopPrices,
     /** The record of the look on screen, or why there is none. */
     share(price: MatPrice = {}) {

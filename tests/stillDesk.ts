@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import { expect, vi } from 'vitest'
+import { expect, type Mock, vi } from 'vitest'
 import type { Question } from '@/editor/ui'
 import type { Ask } from '@/net/ask'
 import type { useStills } from '@/features/stills/useStills'
@@ -84,20 +84,34 @@ interface Walker<Menu extends string> {
   /** The one that lies open. */
   menu: NoInfer<Menu>
   look(): unknown
+  /** Where looks are shared: the record, and what tells the page that it is another one. */
+  share?(): unknown
+  onLook?: Mock
 }
 
 /**
  * Staff who walk by chance. Before they tap a thing they open its menu. What they tapped last must stand there, unless
- * something failed since: then the look is as before.
+ * something failed since: then the look is as before. Whenever they change what would be shared, the page learns of it.
  */
-export function staff<Menu extends string>({ failed, questions, menus, menu, look }: Walker<Menu>) {
+export function staff<Menu extends string>({
+  failed,
+  questions,
+  menus,
+  menu,
+  look,
+  share,
+  onLook,
+}: Walker<Menu>) {
   let last: { thing: unknown; offer(): Offer<unknown>; worn(): unknown; failed: number } | undefined
   const tapped = new Set<unknown>()
   let taps = 0
   let before = JSON.stringify(look())
+  let shared = JSON.stringify(share?.())
+  let isOpened = false
   async function open(to: Menu) {
     // It may show the same look in other pictures.
     taps++
+    isOpened = true
     const [from, asked] = [menu, questions.length]
     menu = to
     if ((await menus[to]()) === false && menu === to) menu = from
@@ -127,8 +141,13 @@ export function staff<Menu extends string>({ failed, questions, menus, menu, loo
         if (taps === 1) expect(now).toBe(before)
         last = undefined
       }
+      const record = JSON.stringify(share?.())
+      if (record !== shared && !isOpened) expect(onLook).toHaveBeenCalled()
+      onLook?.mockClear()
+      shared = record
       before = now
       taps = 0
+      isOpened = false
     },
   }
 }

@@ -65,6 +65,7 @@ test('another shape wears nothing, whatever still arrives for the one before', a
   await tap(editor.car.start)
   await tap(editor.plans.open)
   expect(share()).toMatchObject({ type: 'plan', plan_title: '皮 方案1', color_title: '甲', price: 101 })
+  await tap(() => editor.car.setStock(1))
   let answer = (_: Scheme[]) => {}
   answers.getSeatColors = () => new Promise<Scheme[]>((resolve) => (answer = resolve))
   await tap(() => editor.plans.setPlan(1))

@@ -92,6 +92,10 @@ test('what was dressed part by part stays itself while another plan or car colou
   })
   shopPrices.set(241, { price: '1200', id: 33 })
   expect(editor.parts.listed()[0]).toMatchObject({ attr_id7: 241, price: '1200' })
+  // Another texture that comes in other colours: none of them is worn.
+  answers.getFootAttrs = () => ({ data: [503, 504].map((id) => ({ id, named: `${id}` })) })
+  await tap(() => editor.parts.setLevel('option', 1))
+  expect([editor.parts.current!.path.colour?.items.length, editor.parts.markOf('colour')]).toEqual([2, -1])
 })
 
 test('a colour that was overtaken never shows, however late its picture comes', async () => {
