@@ -8,9 +8,11 @@ import { paintOf, stickerOf, surfaceOf } from './products'
 import type { Shelf } from './shelf'
 import { isOnWheels, PART_SLOTS } from './slots'
 import type { Stance } from './stance'
-import { type PartType, PartTypeId } from './types'
+import { type ColorCard, type PartType, PartTypeId } from './types'
 
 const BODY = 'carBody'
+
+const hasPartColors = (card?: ColorCard) => Number(card?.product_part_count) > 0
 
 interface Around {
   look: Look
@@ -108,16 +110,18 @@ export function useDressing({ engine, host, ask, ui, edition }: ExteriorDesk, ar
     const { type, product, cards, card } = what
     const chosen = cards[card]!
     return bring(what, async (task) => {
-      const hasParts = Number(chosen.product_part_count) > 0
       const question = { product_id: product.id, product_color_id: chosen.id }
-      const answer = hasParts && (await ask('productParts', question, task))
+      const answer = hasPartColors(chosen) && (await ask('productParts', question, task))
       if (!task.isCurrent()) return
-      const isFitted = isNew(what)
+      const isOther = isNew(what)
+      const worn = look.worn.get(type.id)
+      // Parts that got a colour each would keep it below the next one.
+      const isFitted = isOther || hasPartColors(worn?.cards[worn.card])
       const accessory = { id: product.id, type_id: type.id, model_path: product.model_path ?? '' }
       const surface = surfaceOf(edition, product, chosen)
       if (isFitted && !(await isShown(task, engine.fit(accessory, surface)))) return
       return () => {
-        if (isFitted) stance.straightenWheels()
+        if (isOther) stance.straightenWheels()
         if (!isOnWheels(type.id)) makeWhole()
         const parts = answer && answer.ok ? answer.data?.list : undefined
         if (parts?.length) engine.paintParts(parts)

@@ -13,20 +13,31 @@ const titles = ({ list_title }: ExteriorShareContent) =>
   list_title!.map(({ plan_title, color_title }) => `${plan_title} ${color_title}`)
 
 test('a car opens in the first colour of its first film, and shares it with names that hold signs', async () => {
-  const { editor, share, shop } = await open()
+  const { editor, share, shop, drawn, handedOver } = await open()
   expect(editor.shelf.product?.title).toBe('金属漆感')
+  await editor.scenes.choose(1)
   const { query, content } = await share()
-  expect(query).toMatchObject({ company: 'A&share_id=9#%', share_id: '1', product_id: '101' })
+  expect(query).toMatchObject({
+    company: 'A&share_id=9#%',
+    share_id: '1',
+    product_id: '101',
+    scenes_type: '1',
+  })
   expect(content).toMatchObject({
+    scenes_index: 1,
     plan_title: '金属漆感',
     share_planColor_index: 0,
     painting: false,
     hub: false,
   })
   expect(titles(content)).toEqual(['金属漆感 雾屿灰'])
+  expect(drawn).toContain(`setScene ${JSON.stringify(content.scenes)}`)
+  expect(JSON.stringify(content.scenes)).toContain('/inside/')
   expect(JSON.parse(shop.collection<{ id: number; content: string }>('shares').all()[0]!.content)).toEqual(
     content,
   )
+  await editor.toListPage()
+  expect(handedOver[1]!.query.content).toContain('"merge_img":"http')
 })
 
 test('another series or brand only shows its liveries: the car keeps the one that is marked and listed', async () => {
@@ -230,7 +241,7 @@ test('colours of parts go only when staff agree, whatever would end them', async
 })
 
 test('products of another brand are only looked at until one of their colours is chosen', async () => {
-  const { editor, menu, brand, product, card, drawn } = await open(editions.old)
+  const { editor, menu, brand, product, card, drawn, car } = await open(editions.old)
   await menu('轮毂')
   await product('星刃五辐')
   await brand('环山锻造')
@@ -244,6 +255,10 @@ test('products of another brand are only looked at until one of their colours is
   drawn.length = 0
   await card('古铜')
   expect(drawn).toEqual(['paint rim_01 #6f5436'])
+  await card('红黑双色')
+  expect(Object.values(car.seen().fitted)).toMatchObject([{ rim_01: '#0d0e10', inside_01: '#b8141c' }])
+  await card('古铜')
+  expect(Object.values(car.seen().fitted)).toMatchObject([{ rim_01: '#6f5436', inside_01: '#777777' }])
 })
 
 test('a kit brings its own air knife', async () => {
@@ -289,12 +304,17 @@ test('photographs and formula are asked for with the colour that is worn', async
 })
 
 test('a card takes the place of a free colour', async () => {
-  const { editor, card, share } = await open()
+  const { editor, share } = await open()
+  const { colorSearch } = editor
   editor.pickColor('#123456')
   await settle()
   expect((await share()).content.diy_color).toBe('#123456')
-  await card('深海蓝')
-  expect((await share()).content).toMatchObject({ diy_color: false, share_planColor_index: 3 })
+  colorSearch.text = '海蓝'
+  colorSearch.run()
+  await editor.applyCard(colorSearch.found[0]!.index)
+  const { content } = await share()
+  expect(content).toMatchObject({ diy_color: false, share_planColor_index: 3 })
+  expect(titles(content)).toEqual(['金属漆感 深海蓝'])
 })
 
 test('what fails to load leaves car, record and marks as they were', async () => {
@@ -350,11 +370,19 @@ test('the body is coloured part by part, and each part is recorded once', async 
   tapCar({ mesh: 'door', parent: 'carBody_diy' })
   await settle()
   await card('赤陶红')
+  editor.colorMix.setMaterial(1)
   await card('深海蓝')
   const { content } = await share()
   expect(content.is_diyMode).toBe(true)
   expect(content.diyMode_arr).toMatchObject([
-    { name: 'door', diyModeData: { title: '深海蓝', fresnel: false } },
+    {
+      name: 'door',
+      diyModeData: {
+        json_file: 'https://cdn/uploads/models/films/gloss.json',
+        title: '深海蓝',
+        fresnel: false,
+      },
+    },
   ])
   // Other menus colour what they sell.
   await menu('轮毂')
