@@ -1,6 +1,6 @@
 import sharp from 'sharp'
 import { BoxGeometry, type BufferGeometry } from 'three'
-import type { MaterialJson, NodeEntry } from '../src/engine/model/materialFile'
+import type { MaterialJson, NodeEntry } from '../src/engine/model/types'
 
 interface Node {
   name: string

@@ -41,6 +41,8 @@ interface Walk<D extends Desk> {
 const ALL_MS = 300_000
 const WALKS = Number(process.env.WALKS) || 1000
 const SEED = Number(process.env.SEED) || 20
+// What they take is the machine's matter alone: nothing in them waits for a real clock.
+vi.setConfig({ testTimeout: 600_000 })
 
 const arrival = fc.record({
   afterMs: fc.constantFrom(0, 0, 40, 200, 350, 900, 9000),

@@ -1,10 +1,12 @@
-import { type Outcome, Tasks } from '@/engine/core/tasks'
+import type { LoadEnd } from '@/engine/core/tasks'
+import { Tasks } from '@/engine/core/tasks'
 import type { EngineUi } from '@/engine/core/ui'
 import { driveInterior } from '@/engine/panorama/interiorEngine'
 import type { Faces } from '@/engine/panorama/faces'
 import type { Panorama } from '@/engine/panorama/panorama'
 import type { OwnPanorama } from '@/engine/panorama/starts'
-import type { CameraPose, Layer, LayeredLook, PanoramaView } from '@/engine/panorama/types'
+import type { CameraPose } from '@/engine/core/view'
+import type { Layer, LayeredLook, PanoramaView } from '@/engine/panorama/types'
 
 // Nothing is drawn here, and so nothing waits for a frame.
 globalThis.requestAnimationFrame ??= (run) => Number(setTimeout(() => run(0)))
@@ -63,7 +65,7 @@ export function playPanorama({ fetch, note, words }: Around) {
     step: string,
     what: unknown,
     show: (signal: AbortSignal, letGo: Promise<unknown>) => Promise<void> | void,
-  ): Promise<Outcome> =>
+  ): Promise<LoadEnd> =>
     tasks.run(options, async ({ signal, progress }) => {
       if (IN_STEPS.has(step)) progress(step, 0, 1)
       const letGo = new Promise((resolve) => signal.addEventListener('abort', resolve))
@@ -100,7 +102,7 @@ export function playPanorama({ fetch, note, words }: Around) {
         signal.throwIfAborted()
         isPosed = true
       }),
-    async swapLayers(layers: Layer[]): Promise<Outcome> {
+    async swapLayers(layers: Layer[]): Promise<LoadEnd> {
       const worn = seen.look?.layers ?? {}
       if (!layers.every(({ key }) => key in worn)) return 'failed'
       const scope = layers.map(({ key }) => `layer ${key}`)
@@ -112,7 +114,7 @@ export function playPanorama({ fetch, note, words }: Around) {
       )
     },
     /** Accessories lie in their layer, and what is missing of them leaves gaps. */
-    async addSubLayers(key: string, layers: Layer[]): Promise<Outcome> {
+    async addSubLayers(key: string, layers: Layer[]): Promise<LoadEnd> {
       const worn = seen.look?.layers ?? {}
       if (!(key in worn)) return 'failed'
       return tasks.run({ scope: `sub-layers ${key}` }, async ({ signal }) => {
@@ -121,7 +123,7 @@ export function playPanorama({ fetch, note, words }: Around) {
         return !signal.aborted
       })
     },
-    async swapSubLayer(key: string, name: string, { prefix }: Faces): Promise<Outcome> {
+    async swapSubLayer(key: string, name: string, { prefix }: Faces): Promise<LoadEnd> {
       const worn = seen.look?.layers ?? {}
       const at = `${key}/${name}`
       if (!(at in worn)) return 'failed'
@@ -141,7 +143,7 @@ export function playPanorama({ fetch, note, words }: Around) {
       run({ scope: 'look' }, 'composeHd', { ...look, size }, () => {
         seen.look = { kind: 'composite', base: look.base, layers: stacked(look.layers) }
       }),
-    async compare(prefix: string | null, whenEnded = () => {}): Promise<Outcome> {
+    async compare(prefix: string | null, whenEnded = () => {}): Promise<LoadEnd> {
       if (prefix !== null)
         return run({ scope: 'compare', busy: '加载中' }, 'compare', prefix, () => {
           seen.compared = prefix

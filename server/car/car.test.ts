@@ -11,7 +11,7 @@ import { type Look, type PieceKey, PIECES } from '../shop/parts'
 import { firstLooks, firstOutsides } from '../shop/firstLooks'
 import { findScheme, planHues, planTree, schemesOf } from '../shop/plans'
 import { colourAt, drawPicture, findPicture, studioOf } from '.'
-import { onFace } from './panorama'
+import { onFace } from './onFace'
 
 /** Small pictures: faces of 128 pixels, tiles of a face of 256. */
 const options = { cacheDir: '', scale: 1 / 8 }

@@ -8,15 +8,8 @@ import { dressed, palette } from './paint'
 import { type Picture, png } from './prints'
 import type { Scenery } from './scene'
 import type { Studio } from './studio'
+import { onFace } from './onFace'
 import { zonesOf } from './zones'
-
-/** Where a direction meets the cube: the face, and the place on it from -1 to 1 rightwards and downwards. */
-export function onFace(x: number, y: number, z: number): [face: Face, a: number, b: number] {
-  const [ax, ay, az] = [Math.abs(x), Math.abs(y), Math.abs(z)]
-  if (az >= ax && az >= ay) return z < 0 ? [0, x / az, -y / az] : [2, -x / az, -y / az]
-  if (ax >= ay) return x > 0 ? [1, z / ax, -y / ax] : [3, -z / ax, -y / ax]
-  return y > 0 ? [4, -x / ay, z / ay] : [5, -x / ay, -z / ay]
-}
 
 /** A part of an unrolled picture: the whole is `width` pixels wide and half as high. */
 export interface Unrolled {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { NodeEntry } from '../../src/engine/model/materialFile'
+import type { NodeEntry } from '../../src/engine/model/types'
 import { type Point, unit } from './blend'
 import { OUTSIDE } from '../shop/exterior'
 import { brakeNodes, carNodes, wheelNodes } from './car'

@@ -1,5 +1,5 @@
 import sharp from 'sharp'
-import type { MaterialEntry } from '../../src/engine/model/materialFile'
+import type { MaterialEntry } from '../../src/engine/model/types'
 import type { FilmEffect } from '../../src/engine/model/types'
 import { along, clamp, cross, dot, minus, type Point, unit } from './blend'
 import type { ModelNode } from './glb'

@@ -1,4 +1,4 @@
-import type { MaterialEntry } from '../../src/engine/model/materialFile'
+import type { MaterialEntry } from '../../src/engine/model/types'
 import { clamp, cross, type Point, unit } from './blend'
 import { iridescent } from './iridescence'
 import type { CarScene, View } from './scenery'

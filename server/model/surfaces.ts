@@ -1,5 +1,5 @@
 import sharp from 'sharp'
-import type { MaterialEntry, MaterialJson, NodeEntry } from '../../src/engine/model/materialFile'
+import type { MaterialEntry, MaterialJson, NodeEntry } from '../../src/engine/model/types'
 import type { KitName } from './accessories'
 import { CORNERS } from './car'
 import type { Sheet } from './photo'

@@ -62,7 +62,7 @@ interface Around {
 /** So long a list waits for its prices. */
 const PATIENCE_MS = 2000
 
-interface ShopPrice {
+export interface ShopPrice {
   /** Known once the server has told it. */
   id?: number
   price: string

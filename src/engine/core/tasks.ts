@@ -2,7 +2,7 @@ import type { FrameLoop } from './frameLoop'
 import type { EngineUi } from './ui'
 
 /** How a load ended. An overtaken one showed nothing: a later choice took its place. */
-export type Outcome = 'shown' | 'failed' | 'overtaken'
+export type LoadEnd = 'shown' | 'failed' | 'overtaken'
 
 export interface Task {
   signal: AbortSignal
@@ -33,7 +33,7 @@ export class Tasks {
     private readonly loop: FrameLoop,
   ) {}
 
-  async run(options: TaskOptions, work: (task: Task) => Promise<boolean>): Promise<Outcome> {
+  async run(options: TaskOptions, work: (task: Task) => Promise<boolean>): Promise<LoadEnd> {
     const controller = new AbortController()
     const { signal } = controller
     const closeBusy = options.busy === undefined ? undefined : this.ui.busy(options.busy)
@@ -43,7 +43,7 @@ export class Tasks {
       this.end(scope)
       this.running.set(scope, controller)
     }
-    let outcome: Outcome = 'failed'
+    let outcome: LoadEnd = 'failed'
     try {
       const shown = await work({
         signal,

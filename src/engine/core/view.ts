@@ -17,6 +17,12 @@ import type { Owner } from './owner'
 import { snapshotOf } from './snapshot'
 import type { Stage } from './stage'
 
+/** Where the camera stands and how wide it sees (degrees), as stored with products and shares. */
+export interface CameraPose {
+  position: { x: number; y: number; z: number }
+  fov: number
+}
+
 export interface ViewOptions {
   fov: number
   near: number

@@ -5,7 +5,7 @@ import { pictureGeometry, picturePlane, setPicture, type PicturePlane } from '..
 import { loadPicture } from '../core/pictures'
 import { release } from '../core/release'
 import { pictureTexture } from '../core/textures'
-import type { CameraPose } from '../panorama/types'
+import type { CameraPose } from '../core/view'
 import { BLINK_STEPS, blinkAt } from './blink'
 import { panned, planeSize, zoomed, type FlatPose } from './panZoom'
 

@@ -1,5 +1,5 @@
 import { Box3, MathUtils, Mesh, MeshPhysicalMaterial, type Intersection, type Object3D } from 'three'
-import type { Task, Tasks } from '../core/tasks'
+import type { LoadEnd, Task, Tasks } from '../core/tasks'
 import type { EngineUi } from '../core/ui'
 import { Accessories, isOnWheels } from './accessories'
 import { Car, isPainted, type CarScene } from './car'
@@ -10,7 +10,7 @@ import { Livery } from './livery'
 import { MaterialFile } from './materialFile'
 import type { CarProfile } from './profiles'
 import type { Stance } from './stance'
-import type { CarEngine, LoadEnd } from './types'
+import type { CarEngine } from './types'
 
 /** A car and all that can be put on it. */
 export interface Loaded {

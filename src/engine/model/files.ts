@@ -4,7 +4,7 @@ import { GLTFLoader } from 'three/addons/loaders/GLTFLoader.js'
 import { HDRLoader } from 'three/addons/loaders/HDRLoader.js'
 import { fetchFile } from '../core/pictures'
 import type { EngineUi } from '../core/ui'
-import type { MaterialJson } from './materialFile'
+import type { MaterialJson } from './types'
 
 interface Wanted {
   signal: AbortSignal

@@ -3,39 +3,15 @@ import {
   Mesh,
   MeshPhysicalMaterial,
   RepeatWrapping,
-  Source,
   SRGBColorSpace,
   Texture,
+  TextureSource,
   type ColorRepresentation,
   type Object3D,
 } from 'three'
 import { fetchFile } from '../core/pictures'
 import { decode } from './files'
-
-export interface MaterialEntry {
-  color?: number | string
-  emissive?: number | string
-  /** Slot names with "_img_id" behind them, and the ids of their pictures. */
-  userData?: Record<string, string | number>
-  mapRepeatX?: number
-  mapRepeatY?: number
-  normalRepeatX?: number
-  normalRepeatY?: number
-  [property: string]: unknown
-}
-
-export interface NodeEntry {
-  name?: string
-  material?: MaterialEntry
-  visible?: boolean
-  children?: NodeEntry[]
-}
-
-/** The surfaces of a car, an accessory or a wrap: what each node wears, and the pictures for it. */
-export interface MaterialJson {
-  data: Record<string, NodeEntry>
-  imgs?: Record<string, string>
-}
+import type { MaterialEntry, MaterialJson, NodeEntry } from './types'
 
 const SLOTS = [
   'alphaMap',
@@ -76,7 +52,7 @@ export function shadeFor(mesh: Mesh, shade: Texture | null): Texture | null {
 
 /** Makes the surfaces of one material file. */
 export class MaterialFile {
-  private readonly pictures = new Map<string, Promise<Source<ImageBitmap> | null>>()
+  private readonly pictures = new Map<string, Promise<TextureSource<ImageBitmap> | null>>()
   private readonly missing = new Set<string>()
 
   constructor(
@@ -151,14 +127,14 @@ export class MaterialFile {
   }
 
   /** Several surfaces often show one picture: it is decoded and kept once. */
-  private picture(id: string): Promise<Source<ImageBitmap> | null> {
+  private picture(id: string): Promise<TextureSource<ImageBitmap> | null> {
     const known = this.pictures.get(id)
     if (known) return known
     const load = async () => {
       try {
         const address = this.json.imgs?.[id]
         if (!address) throw new Error(`no picture ${id}`)
-        return new Source(await decode(await fetchFile(address, { signal: this.signal })))
+        return new TextureSource(await decode(await fetchFile(address, { signal: this.signal })))
       } catch {
         this.missing.add(id)
         return null

@@ -72,11 +72,6 @@ export class Scenery {
     return () => this.show(config, got(light) ?? plainLight(), got(sky), got(ground))
   }
 
-  setVisible(isVisible: boolean) {
-    this.sky.visible = isVisible
-    if (this.ground) this.ground.visible = isVisible
-  }
-
   private show(config: SceneConfig, light: Texture, sky?: Texture, ground?: Object3D) {
     const { scene, controls } = this.view
     if (this.light !== light) this.shine(light)

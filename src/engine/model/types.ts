@@ -1,5 +1,5 @@
-/** How a load ended: its result shows, the old content stays, or a later choice took its place. */
-export type LoadEnd = 'shown' | 'failed' | 'overtaken'
+import type { LoadEnd } from '../core/tasks'
+import type { CameraPose } from '../core/view'
 
 export interface SceneConfig {
   /** Environment map, picture of the sky, model of the ground: full addresses. */
@@ -11,12 +11,6 @@ export interface SceneConfig {
   /** Divisors of half a turn. */
   maxPolarAngle?: number
   minPolarAngle?: number
-}
-
-/** Where a view is seen from; `fov` in degrees. */
-export interface CarPose {
-  fov: number
-  position: { x: number; y: number; z: number }
 }
 
 /** The sheen of a rim or laser film over a colour. */
@@ -114,11 +108,36 @@ export interface CarEngine {
   /** Share of the device's pixels that are drawn. */
   setQuality(share: number): void
   lookAt(x: number, y: number, z: number): void
-  pose(pose: CarPose): void
+  pose(pose: CameraPose): void
   /** Draws the picture's middle so far right of the canvas's, where the page leaves room for it. */
   setMiddle(px: number): void
   /** Moves the whole scene aside. */
   offset(x: number, y: number, z: number): void
   /** 1600 x 900, as an image data address; false when it can't be made. */
   snapshot(): Promise<string | false>
+}
+
+export interface MaterialEntry {
+  color?: number | string
+  emissive?: number | string
+  /** Slot names with "_img_id" behind them, and the ids of their pictures. */
+  userData?: Record<string, string | number>
+  mapRepeatX?: number
+  mapRepeatY?: number
+  normalRepeatX?: number
+  normalRepeatY?: number
+  [property: string]: unknown
+}
+
+export interface NodeEntry {
+  name?: string
+  material?: MaterialEntry
+  visible?: boolean
+  children?: NodeEntry[]
+}
+
+/** The surfaces of a car, an accessory or a wrap: what each node wears, and the pictures for it. */
+export interface MaterialJson {
+  data: Record<string, NodeEntry>
+  imgs?: Record<string, string>
 }

@@ -1,12 +1,13 @@
 import { openCanvas } from '../core/canvas'
 import { loadAhead } from '../core/pictures'
-import type { Outcome } from '../core/tasks'
+import type { LoadEnd } from '../core/tasks'
 import type { EngineUi } from '../core/ui'
 import { FirstPicture, FRONT_FACES } from './firstPicture'
 import { type Face, facePicture, FACES, type HdSize } from './faces'
 import type { Panorama } from './panorama'
 import type { OwnPanorama } from './starts'
-import type { CameraPose, Layer, LayeredLook, PanoramaView } from './types'
+import type { CameraPose } from '../core/view'
+import type { Layer, LayeredLook, PanoramaView } from './types'
 
 interface View {
   img_path: string
@@ -98,12 +99,12 @@ export function driveInterior(whenOpen: Promise<OwnPanorama>, showFirst?: ShowFi
   const step = <Result>(run: (panorama: Panorama) => Result | Promise<Result>): Promise<Result> =>
     opening.then(({ panorama }) => run(panorama))
   /** Runs a step after the start under way, unless a later one has come meanwhile. */
-  async function afterStart(run: (panorama: Panorama) => Promise<Outcome>): Promise<Outcome> {
+  async function afterStart(run: (panorama: Panorama) => Promise<LoadEnd>): Promise<LoadEnd> {
     const own = ++lastStep
     await starting
     return own === lastStep ? step(run) : 'overtaken'
   }
-  const shown = async (outcome: Promise<Outcome>) => (await outcome) === 'shown'
+  const shown = async (outcome: Promise<LoadEnd>) => (await outcome) === 'shown'
   const toView = ({ img_path, img_vague, mask }: View): PanoramaView => ({
     img_path,
     img_vague,
@@ -113,7 +114,7 @@ export function driveInterior(whenOpen: Promise<OwnPanorama>, showFirst?: ShowFi
   return {
     /** Settles when the engine can draw; rejects where the tablet can't. */
     opened: opening.then(() => true),
-    start(view: View): Promise<Outcome> {
+    start(view: View): Promise<LoadEnd> {
       const ownStep = ++lastStep
       const soft = { prefix: view.img_vague, type: 'jpg' } as const
       const faces = own ? [] : FACES.map((face) => loadAhead(facePicture(soft, face)))
@@ -133,7 +134,7 @@ export function driveInterior(whenOpen: Promise<OwnPanorama>, showFirst?: ShowFi
       )
       return first.then((isShown) => (isShown && !view.mask ? 'shown' : start))
     },
-    swap: (view: View): Promise<Outcome> => afterStart((panorama) => panorama.switchTiles(toView(view))),
+    swap: (view: View): Promise<LoadEnd> => afterStart((panorama) => panorama.switchTiles(toView(view))),
     /** Ends a start under way and empties the view. */
     release() {
       lastStep++

@@ -12,9 +12,9 @@ import { Owner } from '../core/owner'
 import { loadPictures } from '../core/pictures'
 import { release } from '../core/release'
 import type { Stage } from '../core/stage'
-import { Tasks, type Outcome, type Task } from '../core/tasks'
+import { type LoadEnd, type Task, Tasks } from '../core/tasks'
 import { prefixOf } from '../core/textures'
-import { View } from '../core/view'
+import { type CameraPose, View } from '../core/view'
 import { Backdrop } from './backdrop'
 import { type FaceRecipe, MissingPicture, recipe } from './composeFaces'
 import { FaceCube } from './faceCube'
@@ -26,7 +26,7 @@ import { packFaces } from './packLook'
 import { Painter } from './painter'
 import { Tiles } from './tiles'
 import { TILES_PER_VIEW } from './tileSet'
-import type { CameraPose, Layer, LayeredLook, PanoramaOptions, PanoramaView } from './types'
+import type { Layer, LayeredLook, PanoramaOptions, PanoramaView } from './types'
 
 const MISSING = '图片加载失败'
 
@@ -114,12 +114,12 @@ export class Panorama {
   }
 
   /** Shows a view as a soft picture; it sharpens where one looks when a drag ends. */
-  start(view: PanoramaView): Promise<Outcome> {
+  start(view: PanoramaView): Promise<LoadEnd> {
     return this.showTiles(view, true)
   }
 
   /** Another view in the place of what is on show, seen from the same pose. */
-  async switchTiles(change: Partial<PanoramaView>): Promise<Outcome> {
+  async switchTiles(change: Partial<PanoramaView>): Promise<LoadEnd> {
     const view = { img_path: '', img_vague: '', ...this.shown, ...change }
     if (!this.posed) return this.showTiles(view, true, '加载中')
     this.tiles?.cancel()
@@ -168,7 +168,7 @@ export class Panorama {
   }
 
   /** Shows a look as layers over its base. */
-  async startLayers(look: LayeredLook, options: LayersOptions = {}): Promise<Outcome> {
+  async startLayers(look: LayeredLook, options: LayersOptions = {}): Promise<LoadEnd> {
     const { progress: title, isMerged, isStart, mask } = options
     if (isMerged) return this.startMerged(look)
     return this.run({ scope: 'look' }, async ({ signal, progress }) => {
@@ -237,7 +237,7 @@ export class Panorama {
   }
 
   /** Other materials or colours for some layers: all their pictures or, if one is missing, nothing. */
-  async swapLayers(swaps: Layer[]): Promise<Outcome> {
+  async swapLayers(swaps: Layer[]): Promise<LoadEnd> {
     if (this.look instanceof FlatLook) return this.swapMerged(swaps)
     return this.repaint(
       swaps.map(({ key, ...faces }) => ({ scope: `layer ${key}`, cube: this.layers?.layer(key), faces })),
@@ -258,8 +258,8 @@ export class Panorama {
     })
   }
 
-  private swapMerged(swaps: Layer[]): Promise<Outcome> {
-    const swap = async (): Promise<Outcome> => {
+  private swapMerged(swaps: Layer[]): Promise<LoadEnd> {
+    const swap = async (): Promise<LoadEnd> => {
       const flat = this.look
       if (!(flat instanceof FlatLook)) return this.noSuchLayer()
       const { base, layers } = flat.look
@@ -285,7 +285,7 @@ export class Panorama {
   }
 
   /** Lays accessories over a layer. */
-  async addSubLayers(key: string, subLayers: Layer[]): Promise<Outcome> {
+  async addSubLayers(key: string, subLayers: Layer[]): Promise<LoadEnd> {
     const { layers } = this
     const layer = layers?.layer(key)
     if (!layers || !layer) return this.noSuchLayer()
@@ -297,7 +297,7 @@ export class Panorama {
     })
   }
 
-  async swapSubLayer(key: string, name: string, faces: Faces): Promise<Outcome> {
+  async swapSubLayer(key: string, name: string, faces: Faces): Promise<LoadEnd> {
     return this.repaint([{ scope: `layer ${key}/${name}`, cube: this.layers?.subLayer(key, name), faces }])
   }
 
@@ -308,7 +308,7 @@ export class Panorama {
   }
 
   /** Flattens a look at high definition and shows it in place of its layers. */
-  composeHd(look: LayeredLook, size: HdSize): Promise<Outcome> {
+  composeHd(look: LayeredLook, size: HdSize): Promise<LoadEnd> {
     return this.run({ scope: 'look' }, async (task) => {
       // A tablet has no room for the layers beside the composite.
       this.layers?.park()
@@ -360,7 +360,7 @@ export class Panorama {
    * Shows the unchanged interior beside the look, both turning together; null ends it. `ended` is called however it
    * ends: it goes with the picture, too, and when another view takes the stage.
    */
-  async compare(prefix: string | null, ended = () => {}): Promise<Outcome> {
+  async compare(prefix: string | null, ended = () => {}): Promise<LoadEnd> {
     if (prefix === null) {
       this.endCompare()
       this.resume()
@@ -553,7 +553,7 @@ export class Panorama {
     return cube
   }
 
-  private noSuchLayer(): Promise<Outcome> {
+  private noSuchLayer(): Promise<LoadEnd> {
     this.stage.ui.toast('找不到该部位')
     return Promise.resolve('failed')
   }

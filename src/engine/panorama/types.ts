@@ -1,11 +1,5 @@
-import type { ViewOptions } from '../core/view'
+import type { CameraPose, ViewOptions } from '../core/view'
 import type { Faces } from './faces'
-
-/** Where the camera stands and how wide it sees (degrees), as stored with products and shares. */
-export interface CameraPose {
-  position: { x: number; y: number; z: number }
-  fov: number
-}
 
 /** One part or zone of an interior; swaps find it by its key. */
 export interface Layer extends Faces {

@@ -75,7 +75,7 @@ export function useSeatPanorama({ launch, ask, ui, loadAccount, panorama }: Seat
   })
   const isFrontHidden = ref(false)
   const isStarting = ref(true)
-  let hasAccount = false
+  let mayStart = false
 
   async function findInterior(task: Task, index: number) {
     const found = await steps.take(task, 'interior', { id: interiors.value[index]!.id })
@@ -132,9 +132,9 @@ export function useSeatPanorama({ launch, ask, ui, loadAccount, panorama }: Seat
       steps.trouble.value = undefined
       task.progress('正在加载座椅')
       try {
-        hasAccount ||= await loadAccount()
-        if (!hasAccount) steps.trouble.value = { why: 'refused' }
-        if (!hasAccount || !task.isCurrent()) return
+        mayStart ||= await loadAccount()
+        if (!mayStart) steps.trouble.value = { why: 'refused' }
+        if (!mayStart || !task.isCurrent()) return
         if (!interiors.value.length)
           interiors.value = (await steps.take(task, 'interiors', { product_id }))?.views ?? []
         if (!interiors.value.length) return

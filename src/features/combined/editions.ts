@@ -1,4 +1,4 @@
-import type { CameraPose } from '@/engine/panorama/types'
+import type { CameraPose } from '@/engine/core/view'
 import { type ExteriorEdition, editions as exteriors } from '@/features/exterior/editions'
 import { PartTypeId } from '@/features/exterior/types'
 import { type InteriorEdition, editions as interiors } from '@/features/interior/editions'

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { UserInfo } from '@/net/types'
 import { products } from './products'
 import { type CoverLook, coverRecord } from './record'
-import { type ShopPrice } from '@/features/stills/record'
+import type { ShopPrice } from '@/editor/prices'
 
 const plan = { id: 3, named: 'p', title: '方案', price: 500, cover_path: '' }
 const category = { title: '皮', plans: [plan] }

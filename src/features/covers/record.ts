@@ -1,4 +1,5 @@
-import { schemeLayers, type ShopPrice } from '@/features/stills/record'
+import type { ShopPrice } from '@/editor/prices'
+import { schemeLayers } from '@/features/stills/record'
 import type { EditorShareContent } from '@/features/share/content'
 import { cdnAddress } from '@/net/address'
 import type { UserInfo } from '@/net/types'

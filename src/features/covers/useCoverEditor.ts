@@ -1,6 +1,6 @@
 import { computed, reactive, ref } from 'vue'
 import { NO_LAYER } from '@/features/stills/record'
-import type { StillLayer } from '@/features/stills/types'
+import type { StillLayer } from '@/features/stills/pictures'
 import { type AroundStills, useStills } from '@/features/stills/useStills'
 import type { CoverDesk } from './desk'
 import type { CoverLook } from './record'

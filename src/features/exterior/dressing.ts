@@ -1,5 +1,5 @@
 import { type PutOn, type Task, taskLine, type TaskLine } from '@/editor/taskLine'
-import type { LoadEnd } from '@/engine/model/types'
+import type { LoadEnd } from '@/engine/core/tasks'
 import { NO_ANSWER } from '@/net/reply'
 import type { ExteriorDesk } from './desk'
 import type { Look, Worn } from './look'

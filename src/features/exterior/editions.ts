@@ -1,5 +1,5 @@
 import type { CarProfileName } from '@/engine/model/profiles'
-import type { CarPose } from '@/engine/model/types'
+import type { CameraPose } from '@/engine/core/view'
 import type { PART_SLOTS } from './slots'
 import { type CustomMenu, type ExteriorScene, MenuId } from './types'
 
@@ -79,7 +79,7 @@ export interface ExteriorEdition {
     service: 'byAccount' | 'always' | 'never'
   }
   /** Where the car is seen from at first, how far aside it stands, and where each type of part shows best. */
-  camera?: { start: CarPose; aside: number; types: Readonly<Record<number, CarPose>> } | undefined
+  camera?: { start: CameraPose; aside: number; types: Readonly<Record<number, CameraPose>> } | undefined
   /** Accounts of this table dress the car with less: without liveries, films, rear wings and calipers. */
   reducedFor?: string
   /** What the share record of a page holds. */
@@ -89,7 +89,7 @@ export interface ExteriorEdition {
     priceList: boolean
     logo: boolean
     /** Where its picture is taken from, if not from where staff look. */
-    pose?: CarPose
+    pose?: CameraPose
   }
 }
 

@@ -1,12 +1,12 @@
 import { reactive } from 'vue'
 import { taskLine } from '@/editor/taskLine'
-import type { CarPose } from '@/engine/model/types'
+import type { CameraPose } from '@/engine/core/view'
 import { wordOf } from '@/net/reply'
 import type { ExteriorDesk } from './desk'
 import type { ColorCard } from './types'
 
 /** The car stands beside the panel, whatever that shows. */
-const BESIDE: CarPose = {
+const BESIDE: CameraPose = {
   position: { x: 185.9305405445859, y: 71.88916210985461, z: 393.8449761194198 },
   fov: 24.67817455665239,
 }

@@ -49,7 +49,7 @@ export function useStance(
       slider.step = step
       apply(index)
     },
-    /** Other wheels or calipers stand straight first. */
+    /** Wheels or calipers that were exchanged stand straight again. */
     straightenWheels() {
       for (const index of [1, 2]) {
         Object.assign(list[index]!, { knob: 0, step: 0 })

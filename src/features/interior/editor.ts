@@ -165,6 +165,10 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
     return myPlans.color?.title
   })
 
+  const viewpoints = computed(() =>
+    frame.menu === 'plans' && tree.viewpoints.length > 1 && !panorama.isComparing ? tree.viewpoints : [],
+  )
+
   /** From the car's plans to the first picture. */
   const start = () =>
     line.run((task) => {
@@ -201,6 +205,8 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
     menus,
     areColorsNamed,
     colorTitle,
+    /** What staff can choose among just now. */
+    viewpoints,
 
     start,
     settled,

@@ -1,8 +1,9 @@
 import { reactive, ref } from 'vue'
 import type { Task } from '@/editor/taskLine'
-import type { Outcome } from '@/engine/core/tasks'
+import type { LoadEnd } from '@/engine/core/tasks'
 import type { HdSize } from '@/engine/panorama/faces'
-import type { CameraPose, LayeredLook } from '@/engine/panorama/types'
+import type { CameraPose } from '@/engine/core/view'
+import type { LayeredLook } from '@/engine/panorama/types'
 import type { Desk } from './desk'
 import type { TileView } from './ports'
 
@@ -47,7 +48,7 @@ export function usePanorama({ engine, host, ui, edition }: Desk) {
   async function showTiles({
     bare: beside,
     ...view
-  }: TileView & Beside & { mask?: string }): Promise<Outcome> {
+  }: TileView & Beside & { mask?: string }): Promise<LoadEnd> {
     const end = await (shown.value === 'tiles' ? engine.swap(view) : engine.start(view))
     if (end !== 'shown') return end
     shown.value = 'tiles'

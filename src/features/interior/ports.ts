@@ -1,4 +1,4 @@
-import type { CameraPose } from '@/engine/panorama/types'
+import type { CameraPose } from '@/engine/core/view'
 import type { UserInfo } from '@/net/types'
 import type { VrProduct } from './types'
 

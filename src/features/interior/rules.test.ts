@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { offeredMaterials } from './materials'
 import { layerChoice } from '@/features/stills/layerName'
 import { carPaths } from './paths'
+import { editions } from './editions'
 import { findPlan, keepView, sortItems, viewTitles, zoneLook } from './rules'
 import type { DiyMaterial, HueGroupItem, PlanHue, VrPlan, VrPlanTop } from './types'
 
@@ -85,7 +86,13 @@ const scheme = (...types: number[]) => ({
 })
 
 test('the zone of the highest level lies lowest; equal levels keep the order of the scheme', () => {
-  const found = zoneLook([zone(1, 1), zone(2, 3), zone(3, 1), zone(4, 2)], scheme(3, 1, 2, 4), 'base', paths)
+  const found = zoneLook(
+    [zone(1, 1), zone(2, 3), zone(3, 1), zone(4, 2)],
+    scheme(3, 1, 2, 4),
+    'base',
+    paths,
+    editions.main.zones,
+  )
   expect('look' in found && found.look.layers.map(({ key }) => key)).toEqual([
     'hue_imgs2',
     'hue_imgs4',
@@ -95,7 +102,7 @@ test('the zone of the highest level lies lowest; equal levels keep the order of 
 })
 
 test('a plan with one zone has whole pictures', () => {
-  const found = zoneLook([zone(1, 1)], scheme(1), 'base', paths)
+  const found = zoneLook([zone(1, 1)], scheme(1), 'base', paths, editions.main.zones)
   expect('look' in found && found.look.layers[0]).toEqual({
     key: 'hue_imgs1',
     prefix: 'http://127.0.0.1:8081/uploads/images/product/208/5/hue/10/0/cube',
@@ -104,8 +111,12 @@ test('a plan with one zone has whole pictures', () => {
 })
 
 test('a scheme that names an unknown zone or colour says which', () => {
-  expect(zoneLook([zone(1, 1)], scheme(1, 5), 'base', paths)).toEqual({ missing: '缺少区域，id为：5' })
-  expect(zoneLook([zone(1, 1, [99])], scheme(1), 'base', paths)).toEqual({ missing: '区域1中没有对应的颜色' })
+  expect(zoneLook([zone(1, 1)], scheme(1, 5), 'base', paths, editions.main.zones)).toEqual({
+    missing: '缺少区域，id为：5',
+  })
+  expect(zoneLook([zone(1, 1, [99])], scheme(1), 'base', paths, editions.main.zones)).toEqual({
+    missing: '区域1中没有对应的颜色',
+  })
 })
 
 test('layers are stacked in the order of the attributes, which parts may share', () => {

@@ -1,7 +1,8 @@
 import type { Faces } from '@/engine/panorama/faces'
-import type { CameraPose, LayeredLook } from '@/engine/panorama/types'
+import type { CameraPose } from '@/engine/core/view'
+import type { LayeredLook } from '@/engine/panorama/types'
 import type { PartGroup } from '@/features/share/content'
-import { editions, type InteriorEdition } from './editions'
+import type { InteriorEdition } from './editions'
 import { type CarPaths, zoneKey } from './paths'
 import type {
   AttrPart,
@@ -142,7 +143,7 @@ export function zoneLook(
   scheme: BestColor | undefined,
   base: string,
   paths: Pick<CarPaths, 'zone'>,
-  { missing, stack }: Pick<InteriorEdition['zones'], 'missing' | 'stack'> = editions.main.zones,
+  { missing, stack }: Pick<InteriorEdition['zones'], 'missing' | 'stack'>,
 ): ZoneLook | { missing: string } {
   const picks = new Map<number, ZonePick>()
   const items: ZoneItems[] = []

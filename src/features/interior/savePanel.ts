@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { type Task, taskLine } from '@/editor/taskLine'
-import type { CameraPose } from '@/engine/panorama/types'
+import type { CameraPose } from '@/engine/core/view'
 import type { Result } from '@/features/share/service'
 import { type Failed, isSignedOut, whole } from '@/net/reply'
 import type { Desk } from './desk'

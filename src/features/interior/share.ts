@@ -1,5 +1,5 @@
 import { type Task, taskLine } from '@/editor/taskLine'
-import type { CameraPose } from '@/engine/panorama/types'
+import type { CameraPose } from '@/engine/core/view'
 import { type PartGroup, type VrShareContent, vrShareContent } from '@/features/share/content'
 import { handBack } from '@/features/share/routes'
 import { type Result, shareService } from '@/features/share/service'

@@ -1,4 +1,4 @@
-import type { ShopPrice } from '@/features/stills/record'
+import type { ShopPrice } from '@/editor/prices'
 import { schemeLayers } from '@/features/stills/record'
 import type { Plan, Scheme } from '@/features/stills/types'
 import type { EditorShareContent } from '@/features/share/content'

@@ -1,5 +1,5 @@
 import { computed, reactive, ref } from 'vue'
-import type { StillLayer } from '@/features/stills/types'
+import type { StillLayer } from '@/features/stills/pictures'
 import { type AroundStills, useStills } from '@/features/stills/useStills'
 import { cdnAddress } from '@/net/address'
 import type { MatDesk } from './desk'

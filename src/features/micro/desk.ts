@@ -1,5 +1,5 @@
 import type { EditorUi } from '@/editor/ui'
-import type { Outcome } from '@/engine/core/tasks'
+import type { LoadEnd } from '@/engine/core/tasks'
 import type { InteriorEngine } from '@/engine/panorama/interiorEngine'
 import type { Layer } from '@/engine/panorama/types'
 import type { SendLook } from '@/features/interior/desk'
@@ -23,8 +23,8 @@ export interface MicroDesk {
   >
   /** Layers over a part's own faces. */
   accessories: {
-    add(part: string, layers: Layer[]): Promise<Outcome>
-    swap(part: string, layer: Layer): Promise<Outcome>
+    add(part: string, layers: Layer[]): Promise<LoadEnd>
+    swap(part: string, layer: Layer): Promise<LoadEnd>
     remove(part: string): void
   }
 }

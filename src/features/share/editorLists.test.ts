@@ -3,7 +3,7 @@ import { type EditorShareContent, KitType, type PartChoice } from './content'
 import { editorList, type LIST_READERS } from './editorLists'
 import { interiorGroups } from './exteriorList'
 import { INTERIOR_LIST, listRow } from './listRows'
-import { layOutEditorList } from './road/coverList'
+import { layOutEditorList } from './road/listLayout'
 
 const part = (attr_name3: string, attr_title3: string, more: PartChoice = {}): PartChoice => ({
   attr_name3,

@@ -1,8 +1,7 @@
 import { ClipboardList, Download, LayoutGrid, Share2 } from '@lucide/vue'
 import type { ShareAction, ShareRoad } from '@/features/share/road'
-import type { FrameEntry, FrameMenu } from './types'
 import type { Plans } from './usePlans'
-import type { StillFrame } from './useStillFrame'
+import type { FrameEntry, FrameMenu, StillFrame } from './useStillFrame'
 
 /** The menu of the plans: they are asked for until there are some. */
 export const planMenu = (
@@ -19,21 +18,29 @@ export const planMenu = (
 interface Around {
   share: Pick<ShareRoad, 'start' | 'order'>
   frame: Pick<StillFrame, 'isDownloading'>
+  /** Where another list may have to be chosen first. */
+  openList?: () => void
+}
+interface LookAction extends FrameEntry {
+  /** Its name in the header. */
+  short: string
+  needsLook?: boolean
 }
 
-/** The same under short names, for pages that have them at hand in the header. */
-export const lookButtons = (actions: FrameEntry[], isDressed: boolean): FrameEntry[] =>
-  ['清单', '分享', '下载']
-    .map((label, index) => ({ ...actions[index]!, label, shown: index === 2 || isDressed }))
+/** The same for pages that have them at hand in the header. */
+export const lookButtons = (actions: LookAction[], isDressed: boolean): FrameEntry[] =>
+  actions
+    .map(({ short, needsLook, ...entry }) => ({ ...entry, label: short, shown: isDressed || !needsLook }))
     .reverse()
 
 /** What every editor does with its look, in the box of further functions. */
-export function lookActions({ share, frame }: Around): FrameEntry[] {
+export function lookActions({ share, frame, openList }: Around): LookAction[] {
   const start = (action: ShareAction) => () => void share.start(action)
+  // The preview leads on to an order: without one the list is made at once.
+  const list = openList ?? start(share.order ? 'preview' : 'list')
   return [
-    // The preview leads on to an order: without one the list is made at once.
-    { label: '定制清单', icon: ClipboardList, tap: start(share.order ? 'preview' : 'list') },
-    { label: '分享定制效果', icon: Share2, tap: start('share') },
-    { label: '数据下载', icon: Download, tap: () => (frame.isDownloading = true) },
+    { label: '定制清单', short: '清单', icon: ClipboardList, tap: list, needsLook: true },
+    { label: '分享定制效果', short: '分享', icon: Share2, tap: start('share'), needsLook: true },
+    { label: '数据下载', short: '下载', icon: Download, tap: () => (frame.isDownloading = true) },
   ]
 }

@@ -1,5 +1,17 @@
 import { limited } from '@/base/limited'
 
+/** One picture of a stack: the first of a list lies lowest. */
+export interface StillLayer {
+  /** Address, or the path of a saved file. */
+  src: string
+  hidden?: boolean
+  /**
+   * "cover" fills the stage; "height" takes the stage's height, however wide the picture then is. "ground" lies below
+   * all of it, in whatever proportions it comes.
+   */
+  fit?: 'cover' | 'height' | 'ground'
+}
+
 const WAIT_MS = 15_000
 
 /** A picture that can be drawn at once; nothing where it didn't come. One that is readable may tell its pixels. */

@@ -1,41 +1,4 @@
-import type { Component } from 'vue'
 import type { PartChoice } from '@/features/share/content'
-
-/** One picture of a stack: the first of a list lies lowest. */
-export interface StillLayer {
-  /** Address, or the path of a saved file. */
-  src: string
-  hidden?: boolean
-  /**
-   * "cover" fills the stage; "height" takes the stage's height, however wide the picture then is. "ground" lies below
-   * all of it, in whatever proportions it comes.
-   */
-  fit?: 'cover' | 'height' | 'ground'
-}
-
-/** A menu of an editor's rail. Its contents stand in the panel beside the rail and in the column at the right. */
-export interface FrameMenu {
-  title: string
-  icon: Component
-  isShown?: () => boolean
-  /** It opens nothing, but does this. */
-  act?: () => void
-  /** Loads what the menu shows. Answering false leaves staff where they were. */
-  enter?: () => unknown
-  /** What it shows never came: a further tap asks again in place of folding an empty panel away. */
-  isEmpty?: () => boolean
-}
-
-/** Why there is nothing to choose from: no answer came, a refusal, or an empty list, which nobody need ask for again. */
-export type Trouble = { why: 'lost' | 'refused' } | { nothing: string }
-
-/** One entry of the box of further functions. */
-export interface FrameEntry {
-  label: string
-  icon: Component
-  shown?: boolean
-  tap: () => void
-}
 
 /*
  * What the server sends of everything that is dressed on still pictures. The records are never written to. Fields ending

@@ -3,7 +3,8 @@ import { type PutOn, type Task, taskLine } from '@/editor/taskLine'
 import { isSignedOut, whole, wordOf } from '@/net/reply'
 import type { PlanDesk } from './desk'
 import { loadAll } from './pictures'
-import type { Shape, Trouble } from './types'
+import type { Trouble } from '@/editor/ui'
+import type { Shape } from './types'
 
 export interface AroundCar {
   /** The shapes were refused: without them the page is of no use. */

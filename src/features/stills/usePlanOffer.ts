@@ -1,10 +1,9 @@
 import type { PutOn, Task } from '@/editor/taskLine'
 import type { AskOptions } from '@/net/ask'
-import { useShopPrices } from '@/editor/prices'
+import { type ShopPrice, useShopPrices } from '@/editor/prices'
 import { useCovers } from '@/app/covers'
 import { ask } from '@/app'
 import { useEditorUi } from '@/app/editorUi'
-import type { ShopPrice } from './record'
 import type { Plan, Shape } from './types'
 
 interface Offer {

@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
+import { type Component, computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
 import { closeByBackKey } from '@/base/backKey'
 import { upx } from '@/base/upx'
 import type { EditorUi } from '@/editor/ui'
@@ -6,7 +6,27 @@ import { getStorage, lockOrientation, navigateBack } from '@/kit'
 import type { UserInfo } from '@/net/types'
 import { getUserInfo } from '@/app/account'
 import { keepLook } from '@/app/routing'
-import type { FrameMenu } from './types'
+
+/** A menu of an editor's rail. Its contents stand in the panel beside the rail and in the column at the right. */
+export interface FrameMenu {
+  title: string
+  icon: Component
+  isShown?: () => boolean
+  /** It opens nothing, but does this. */
+  act?: () => void
+  /** Loads what the menu shows. Answering false leaves staff where they were. */
+  enter?: () => unknown
+  /** What it shows never came: a further tap asks again in place of folding an empty panel away. */
+  isEmpty?: () => boolean
+}
+
+/** One entry of the box of further functions. */
+export interface FrameEntry {
+  label: string
+  icon: Component
+  shown?: boolean
+  tap: () => void
+}
 
 /** The differences between the still-picture editors that staff see around the picture. */
 export interface FrameOptions {

@@ -11,7 +11,7 @@ import { lookActions } from './lookActions'
 import type { AroundCar } from './useCar'
 import { usePlanOffer } from './usePlanOffer'
 import type { AroundPlans } from './usePlans'
-import type { Trouble } from './types'
+import type { Trouble } from '@/editor/ui'
 import { type FrameOptions, useStillFrame } from './useStillFrame'
 import type { useStills } from './useStills'
 
@@ -31,6 +31,8 @@ interface Page<Editor extends StillEditor> {
   staysWhenRefused?: boolean
   open(given: Given): Editor
   frame(editor: Editor): Omit<FrameOptions, 'ui' | 'hasPicture'>
+  /** In place of the preview: another list may have to be chosen first. */
+  openList?(): void
   /** The look on screen, as it is shared. It is read at once. */
   record(editor: Editor, action: ShareAction, signal: AbortSignal): LookRecord | Promise<LookRecord>
 }
@@ -79,7 +81,7 @@ export function useStillPage<Editor extends StillEditor>(page: Page<Editor>) {
     share,
     frame,
     start,
-    more: lookActions({ share, frame }),
+    more: lookActions({ share, frame, openList: page.openList }),
     /** Why there is nothing to choose from. */
     trouble: computed((): Trouble | undefined => {
       if (frame.isUnanswered) return { why: 'lost' }

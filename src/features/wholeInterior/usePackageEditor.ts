@@ -1,6 +1,6 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import type { PutOn, Task } from '@/editor/taskLine'
-import type { StillLayer } from '@/features/stills/types'
+import type { StillLayer } from '@/features/stills/pictures'
 import type { Plans } from '@/features/stills/usePlans'
 import { type AroundStills, useStills } from '@/features/stills/useStills'
 import { cdnAddress } from '@/net/address'

@@ -1,5 +1,5 @@
 import { computed, reactive, ref, shallowReactive, shallowRef } from 'vue'
-import { chosenOf, goDown, type Path, tappedIn, type Way } from '@/editor/choices'
+import { busyIn, chosenOf, goDown, type Path, tappedIn, type Way } from '@/editor/choices'
 import type { PutOn, Task } from '@/editor/taskLine'
 import { refuseMismatch } from '@/features/interior/desk'
 import { dress, itemsOfColors, sortItems } from '@/features/interior/rules'
@@ -264,9 +264,8 @@ export function useParts(
     option,
     /** Tapped and on its way, or open though none of its colours could be put on. */
     busyOption: computed(() => {
-      const tapped = taps.underWay('option')
-      const open = current.value?.path.option?.index ?? -1
-      return tapped < 0 && open !== option.value ? open : tapped
+      const open = current.value?.path.option
+      return busyIn(open, open && { ...open, index: option.value }, taps.underWay('option'))
     }),
     colours,
     colour: computed(() =>

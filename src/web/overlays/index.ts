@@ -2,7 +2,9 @@ import { createApp } from 'vue'
 import { backHooksKey } from '@/base/backKey'
 import type { PromptSettings } from '@/components/Prompt.vue'
 import Overlays from './Overlays.vue'
-import { type Cover, type Look, noModal, overlays } from './state'
+import { type Cover, hideModal, type Look, noModal, overlays } from './state'
+
+export { hideModal }
 
 /** Takes away the overlay that it came with, and no other. */
 type Closer = () => void
@@ -93,10 +95,6 @@ export function showModal(settings: Partial<PromptSettings>) {
   mountOnce()
   cancelModal()
   overlays.modal = { ...noModal(), ...settings }
-}
-
-export function hideModal() {
-  overlays.modal = undefined
 }
 
 /** Answers an open question with "取消", as another one or another page takes its place. */

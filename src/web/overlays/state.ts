@@ -38,3 +38,7 @@ export const overlays = reactive({
   /** Something is missing that can be asked for once more. */
   retry: undefined as { text: string; again: () => void } | undefined,
 })
+
+export function hideModal() {
+  overlays.modal = undefined
+}

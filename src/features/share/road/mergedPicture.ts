@@ -2,7 +2,7 @@ import { findLocal } from '@/app/files'
 import { type EditorShareContent, KitType } from '../content'
 import { canvasOf, loadPicture, toJpeg } from '../app/pictures'
 import type { Making } from '../app/useMaking'
-import { type CanvasSize, SIZES } from './coverList'
+import { type CanvasSize, SIZES } from './listLayout'
 
 /** One picture of the stack. */
 interface Layer {

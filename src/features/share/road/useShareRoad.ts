@@ -9,9 +9,9 @@ import { storedShare } from '../app/storedShare'
 import { type Making, useMaking } from '../app/useMaking'
 import type { EditorShareContent } from '../content'
 import { take } from '../service'
-import { layOutEditorList } from './coverList'
-import type { LookOnScreen, ShareAction, ShareRoadOptions } from './index'
+import { layOutEditorList } from './listLayout'
 import { mergePictures } from './mergedPicture'
+import type { LookOnScreen, ShareAction, ShareRoadOptions } from './types'
 
 /** What was made for one look. A changed look starts with a new one, so that nothing of the old reaches it. */
 const newLook = () => ({ share: storedShare(), merge_img: '', list_path: '' })
