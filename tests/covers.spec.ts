@@ -60,6 +60,12 @@ test('a firm sets its own price; a refusal leaves the card as it was', async ({
   await tap(page, '选择方案')
   await tap(page, '翻毛运动')
   await expect(page.getByText('曜石黑翻毛')).toBeVisible()
+  // What was made for this share has no price yet.
+  await tap(page, '更多功能')
+  await tap(page, '分享定制效果')
+  await expect(page.getByText('请用手机微信扫码')).toBeVisible()
+  await page.goBack()
+  await tap(page, '选择方案')
   const line = page.getByRole('button', { name: '￥点击编辑价格' }).nth(1)
   await line.click()
   await page.getByRole('spinbutton', { name: '修改价格' }).fill('888')
@@ -74,7 +80,7 @@ test('a firm sets its own price; a refusal leaves the card as it was', async ({
   await tap(page, '定制清单')
   await tap(page, '生成订单')
   await expect(page.getByText('请用沐岚车改手机端扫码')).toBeVisible()
-  const [share] = await shop.records<{ content: string }>('shares')
+  const share = (await shop.records<{ content: string }>('shares')).at(-1)
   expect(JSON.parse(share!.content)).toMatchObject({
     columnAuth: 'bt',
     plan_title: expect.stringContaining('翻毛运动'),

@@ -140,6 +140,7 @@ test('a trunk takes the last of three layouts that are tapped at once, and share
   await tap(page, '丝圈地毯')
   await expect(page.getByText('炭灰', { exact: true })).toBeVisible()
   expect(await shop.requests('getTrunkPlans')).toHaveLength(before + 1)
+  expect((await shop.requests('getTrunkColors')).at(-1)!.body.product_id).toBe(802)
 
   await tap(page, '更多功能')
   await tap(page, '分享定制效果')

@@ -17,7 +17,8 @@ test('a product laid on the seats of a plan stands on its poster', async ({ page
 
   await button('产品搭配').tap()
   await button('座椅').tap({ timeout: 60_000 })
-  await button('星幕菱格座椅').tap()
+  await button('素面').tap()
+  await button('云端素面座椅').tap()
   await button('石墨灰 · 落日橙').tap()
   await expect.poll(warmth).toBeLessThan(20)
 
@@ -40,6 +41,6 @@ test('a product laid on the seats of a plan stands on its poster', async ({ page
 
   await page.goto(`${shop.origin}/share_web/index.html?s=${share.key}`)
   await expect(page.locator('header')).toContainText('焦糖棕 · 曜石黑')
-  await expect(page.getByRole('term').filter({ hasText: '星幕菱格座椅' })).toBeVisible()
+  await expect(page.getByRole('term').filter({ hasText: '云端素面座椅' })).toBeVisible()
   await expect(page.getByText('石墨灰 · 落日橙')).toBeVisible()
 })

@@ -108,12 +108,15 @@ test('the default inviter is shown masked and saved whole, after a code', async 
   const inviter = '13800000002'
   await signIn(page)
   await openApp(page)
-  const own = (await shop.records<{ id: number; info: object }>('accounts')).find(({ id }) => id === 101)!
+  const accounts = await shop.records<{ id: number; info: { location: string } }>('accounts')
+  const own = accounts.find(({ id }) => id === 101)!
   const parent = { phone: inviter, realname: '周敏', company: '沐岚内饰工厂' }
   await shop.answer('userInfo', { ...own.info, photos_url: ['a.jpg', 'b.jpg'], parent })
   await openStore(page)
   await button(page, '编辑').tap()
   await expect(field(page, '邀请码/编码')).toHaveValue('1380000****')
+  // A tap on "保存更改" that follows at once would be the second one on "编辑", which stood in its place.
+  await field(page, '门店名称').tap()
   await button(page, '保存更改').tap()
   const popup = page.getByRole('dialog', { name: '验证账号' })
   await popup.getByPlaceholder('请输入验证码').fill('123456')
@@ -124,7 +127,8 @@ test('the default inviter is shown masked and saved whole, after a code', async 
   await saving.release()
   await says(page, '保存成功')
   const [saved] = await shop.requests('userInfoUpdate')
-  expect(saved!.body).toMatchObject({ agent_phone: inviter, verify: '123456', photos: '1,2' })
+  const { location } = own.info
+  expect(saved!.body).toMatchObject({ agent_phone: inviter, verify: '123456', photos: '1,2', location })
   await button(page, '返回').tap()
   await isOpen(page, 'pages/v2/index')
 })
