@@ -40,6 +40,9 @@ test('a car of the catalogue gets a film and wheels, is priced, ordered and shar
   await isMarked('双条赛道')
   await expect(editor.getByRole('button', { name: '搜索涂装' })).toBeInViewport({ ratio: 1 })
   await tap('改色')
+  await tap('搜索配色')
+  await editor.getByPlaceholder('输入要搜索的配色').fill('陶')
+  await tap('搜索')
   await tap('赤陶红')
   await expect(editor.getByText('颜色：赤陶红')).toBeVisible()
 
