@@ -12,6 +12,7 @@ import type { ViewerTap, ViewerTaps } from './viewerTaps'
 
 /** The node that holds the body in parts. */
 const SPLIT_BODY = 'carBody_diy'
+const NOT_FOR_PARTS = '该材质暂不支持拼色'
 
 /** How a part of the body was coloured, as shares keep it. */
 export interface PartPaint {
@@ -101,6 +102,8 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorDesk, ar
         mix.modes = modes
         await loadOwnFilms(task)
         if (!task.isCurrent()) return
+        // The body would come apart, and lose its livery, for nothing.
+        if (!mix.materials.some(liesOnParts)) return giveUp(task, NOT_FOR_PARTS)
         await split(task, 0)
       })
     },
@@ -169,6 +172,8 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorDesk, ar
     showColors()
   }
 
+  const liesOnParts = (film: AppearanceProduct) =>
+    cardsOf(film).some((card) => surfaceOf(edition, film, card))
   const showColors = () => shelf.mark(mix.materials[mix.material])
 
   function forget() {
@@ -214,7 +219,7 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorDesk, ar
     if (!part || !material) return
     const card = typeof by === 'number' ? cardsOf(material)[by] : undefined
     const surface = surfaceOf(edition, material, card)
-    if (!surface) return void ui.toast(card ? '该材质暂不支持拼色' : '该材质暂不支持自选颜色')
+    if (!surface) return void ui.toast(card ? NOT_FOR_PARTS : '该材质暂不支持自选颜色')
     const { isIos } = host.launch()
     const { color, film } = card
       ? paintOf(card, { isIos, hasLaser: edition.hasLaser })

@@ -395,18 +395,28 @@ test('the body is coloured part by part, and each part is recorded once', async 
   expect((await share()).content).toMatchObject({ is_diyMode: false, diyMode_arr: [] })
 })
 
-test('staff are told when a film can’t lie on a part', async () => {
-  const { editor, brand, card, tapCar, toasts } = await open()
-  await brand('青屿车膜')
+test('staff are told when a film can’t lie on a part, and before the body comes apart if none of them can', async () => {
+  const { editor, menu, brand, tapCar, toasts } = await open()
+  await brand('曜石贴膜')
   void editor.colorMix.open()
   await settle()
   tapCar({ mesh: 'door', parent: 'carBody_diy' })
   await settle()
-  await card('赤陶红')
   void editor.pickColor('#12ab9f')
   await settle()
-  expect(toasts).toEqual(['该材质暂不支持拼色', '该材质暂不支持自选颜色'])
+  expect(toasts).toEqual(['该材质暂不支持自选颜色'])
   expect(editor.colorMix.painted.size).toBe(0)
+  void editor.leaveColorMix()
+  await settle()
+
+  await menu('涂装')
+  await menu('改色')
+  await brand('青屿车膜')
+  void editor.colorMix.open()
+  await settle()
+  expect(toasts.slice(1)).toEqual(['该材质暂不支持拼色'])
+  expect(editor.colorMix.isOn).toBe(false)
+  expect(editor.look.worn.get(19)?.product.title).toBe('双条赛道')
 })
 
 test.each([
