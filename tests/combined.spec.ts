@@ -41,9 +41,9 @@ test('a car is dressed outside and inside, and one share holds both', async ({ p
   await told('该车型暂无内饰')
 
   // Whoever doesn't wait for the inside is asked nothing, and stays outside.
-  for (const step of ['findRelation', 'getVrColors', 'uploads/*/vague_*']) {
+  const turnsBack = async (step: string, way: string) => {
     const slow = await shop.hold(step)
-    await button('内饰').click()
+    await button(way).click()
     await slow.arrived()
     await page.goBack()
     await quiet()
@@ -51,9 +51,13 @@ test('a car is dressed outside and inside, and one share holds both', async ({ p
     await expect(button('内饰')).toBeVisible()
     await expect(question).toHaveCount(0)
   }
+  for (const step of ['findRelation', 'getVrColors', 'uploads/*/vague_*']) await turnsBack(step, '内饰')
 
   // The same car has another number inside.
   await shop.answer('findRelation', { product_car_id: 121 })
+  await shop.break('uploads/*/vague_*', 404, 6)
+  await button('内饰').click()
+  await turnsBack('uploads/*/vague_*', '重试')
   await button('内饰').click()
   await button('二排').click({ timeout: 60_000 })
   expect((await shop.requests('getVrPlan')).at(-1)!.body).toMatchObject({ product_id: '121' })

@@ -87,7 +87,16 @@ const isExterior = (look: object): look is Partial<ExteriorShareContent> =>
 /** Priced parts name their brand too; a look without prices is told by its products. */
 function exteriorGroups(look: Partial<ExteriorShareContent>) {
   const rows = priceRows(look).groups.flatMap((priced) => priced.rows)
-  return [rows.length ? { title: '外观', rows } : exteriorGroup(look), ...interiorGroups(look)]
+  return [rows.length ? { title: '外观', rows } : exteriorGroup(look), ...insideOf(look)]
+}
+
+/** Some editors tell the inside by its scheme alone. */
+function insideOf(look: Partial<ExteriorShareContent>) {
+  const groups = interiorGroups(look)
+  const scheme = [look.interior_plan_title, look.interior_color_title].map((value) => ({
+    value: value || '',
+  }))
+  return groups.length || !look.hasInterior ? groups : [{ title: '内饰', rows: [scheme] }]
 }
 
 const isPrice = ({ value }: ListCell) => value.startsWith('￥')

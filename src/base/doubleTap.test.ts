@@ -3,7 +3,8 @@ import { expect, test, vi } from 'vitest'
 import { takeDoubleTapsAsOne } from './doubleTap'
 
 takeDoubleTapsAsOne()
-document.body.innerHTML = '<button id="add"></button><button id="tile" aria-pressed="false"><i></i></button>'
+document.body.innerHTML = `<button id="add"></button>
+  <button id="tile" aria-pressed="false"><i></i></button><button id="tab" aria-selected="false"></button>`
 let nowMs = 0
 function tap(selector: string, afterMs: number, x = 50) {
   const event = new MouseEvent('click', { bubbles: true, cancelable: true, detail: 1, clientX: x })
@@ -14,6 +15,7 @@ function tap(selector: string, afterMs: number, x = 50) {
 test.each([
   ['a tile that the first tap has marked', 1, () => tap('#tile i', 150)],
   ['what has come to its place since, however often', 1, () => (tap('#add', 150), tap('#add', 150))],
+  ['a tab that the first tap has opened', 2, () => (tap('#tab', 1000), tap('#tab', 150))],
   ['a tile after a while', 2, () => tap('#tile', 400)],
   ['another thing elsewhere', 2, () => tap('#add', 150, 200)],
 ])('a second tap on %s', (_, count, again) => {

@@ -3,7 +3,7 @@ export const DOUBLE_TAP_MS = 300
 const REACH_PX = 30
 
 /** They tell how things stand, and turn back when they are tapped again. Others, such as "+", may be tapped in a row. */
-const TURNS_BACK = '[aria-pressed], [aria-current], [aria-expanded], [type=checkbox], label'
+const TURNS_BACK = '[aria-pressed], [aria-current], [aria-expanded], [aria-selected], [type=checkbox], label'
 
 /**
  * Staff who tap twice mean one tap. The second one neither turns back what the first has turned on, nor hits what has

@@ -102,18 +102,15 @@ export function useInside(edition: CombinedEdition, page: EditorPage) {
     /** The first time the car's interior is looked up; later it is as staff left it. */
     enter: () =>
       line.run(async (task) => {
-        if (interior.value?.tree.current) {
-          isShown.value = true
-          // Its pictures were missing.
-          if (!hasPanorama.value) await interior.value.tree.showAgain()
-          return
-        }
+        if (hasPanorama.value) return () => (isShown.value = true)
         task.busy('加载中')
-        const answer = await ask('findRelation', { product_car_id: text('product_id') }, task)
-        if (!task.isCurrent()) return
-        if (!answer.ok) return task.stop(wordOf(answer, NO_INTERIOR))
-        if (!answer.data?.product_car_id) return task.stop(NO_INTERIOR)
-        interiorId = String(answer.data.product_car_id)
+        if (!interior.value?.tree.current) {
+          const answer = await ask('findRelation', { product_car_id: text('product_id') }, task)
+          if (!task.isCurrent()) return
+          if (!answer.ok) return task.stop(wordOf(answer, NO_INTERIOR))
+          if (!answer.data?.product_car_id) return task.stop(NO_INTERIOR)
+          interiorId = String(answer.data.product_car_id)
+        }
         interior.value ??= useInteriorEditor({
           engine: engine.value!.interior,
           host,

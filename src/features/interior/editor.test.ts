@@ -4,7 +4,6 @@ import { type VrShareContent, vrShareContent } from '@/features/share/content'
 import { noReply, replyOf } from '@/net/reply'
 import type { UserColor } from '../../../server/endpoints/interior'
 import { editions, type InteriorEdition } from './editions'
-import type { PlanTree } from './planTree'
 import { SHARE_POSE } from './share'
 import { held, settle, testDesk } from '../../../tests/editorDesk'
 import type { HueGroupItem, VrPlanTop } from './types'
@@ -136,16 +135,16 @@ describe('plans, schemes and viewpoints', () => {
     expect(tree.viewpoint).toBe(0)
   })
 
-  test.each<[string, (tree: PlanTree) => unknown]>([
-    ['another try', (tree) => tree.showAgain()],
-    ['a tap on the marked viewpoint', (tree) => tree.chooseViewpoint(0)],
+  test.each<[string, (editor: Desk['editor']) => unknown]>([
+    ['another try', (editor) => editor.start()],
+    ['a tap on the marked viewpoint', ({ tree }) => tree.chooseViewpoint(0)],
   ])('a first plan whose pictures were lost is shown by %s', async (_, again) => {
     const desk = testDesk()
     desk.next.start = () => 'failed'
     await desk.editor.start()
     const { tree } = desk.editor
     expect([tree.trouble, desk.editor.colorTitle]).toEqual([{ why: 'refused' }, undefined])
-    await tap(() => again(tree))
+    await tap(() => again(desk.editor))
     expect(tiles(desk)).toBe('10101/1010101/0')
     expect([tree.trouble, desk.editor.colorTitle]).toEqual([undefined, tree.scheme!.title])
   })

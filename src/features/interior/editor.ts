@@ -169,7 +169,7 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
     frame.menu === 'plans' && tree.viewpoints.length > 1 && !panorama.isComparing ? tree.viewpoints : [],
   )
 
-  /** From the car's plans to the first picture. */
+  /** From the car's plans to a picture. */
   const start = () =>
     line.run((task) => {
       task.busy('加载中')

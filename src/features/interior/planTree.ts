@@ -94,7 +94,9 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
   /** From the first plan with colour zones on, and then for good. */
   const hasSavedLooks = ref(false)
 
+  /** From the car's plans to the first picture; where one didn't come, it is asked for once more. */
   async function open(task: Task) {
+    if (current.value) return showAgain(task)
     trouble.value = undefined
     const answer = await ask('getVrPlan', { product_id: host.productId() }, task)
     if (!task.isCurrent()) return
@@ -110,6 +112,14 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
     const { vanPlanId } = host.launch()
     const found = vanPlanId ? findPlan(tabs.value, vanPlanId) : undefined
     await openPlan(task, found ?? { top: 0, series: 0, plan: 0 }, false)
+  }
+
+  function showAgain(task: Task) {
+    taps.cancel()
+    const isMarked = plans.value[place.value.plan] === current.value?.plan && scheme.value
+    return isMarked
+      ? showScheme(task, schemeIndex.value, { isChosen: true, view: viewpoint.value })
+      : openPlan(task, place.value)
   }
 
   /** A tab or series opens with its first plan; the one that holds the plan on screen opens as it was left. */
@@ -242,10 +252,11 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
     if (takesView) wear(to)
     if (color && takesView?.(isChosen)) return void noteView()
     if (!color || !hasPictures(color.productColor?.[0])) {
+      const nothing = schemes.length > 0 ? NO_PICTURE : NO_SCHEMES
       wear(to)
       panorama.clear()
-      trouble.value = { nothing: NO_PICTURE }
-      return task.stop(NO_PICTURE)
+      trouble.value = { nothing }
+      return task.stop(nothing)
     }
     task.busy('加载中')
     const end = await panorama.showTiles({
@@ -294,11 +305,6 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
 
     open,
     showScheme,
-    /** Asks once more for the pictures of what is marked. */
-    showAgain: () =>
-      plans.value[place.value.plan] === current.value?.plan && scheme.value
-        ? line.run((task) => showScheme(task, schemeIndex.value, { isChosen: true, view: viewpoint.value }))
-        : goTo(place.value),
     /** Marks an entry; of another plan the schemes are fetched first. False when they didn't come. */
     async mark(to: PlanPlace, scheme: number, view: number) {
       const isThere = () =>
