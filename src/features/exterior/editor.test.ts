@@ -530,6 +530,13 @@ test('the price list leaves out the film below a livery', async () => {
   expect(editor.prices.total).toBe(3200)
 })
 
+test('nothing is listed or ordered while the car wears nothing of the shop’s', async () => {
+  const { editor, toasts } = await open(editions.paint)
+  await editor.prices.open()
+  expect(editor.prices.isOpen).toBe(false)
+  expect(toasts).toEqual(['请先选择定制项目'])
+})
+
 test('a share tells the total of the last list only while the look is the same', async () => {
   const { editor, menu, product, share } = await open()
   await menu('轮毂')

@@ -33,6 +33,7 @@ export function usePriceList(
         const entries = priceEntries(look).filter(
           ({ type_id }) => !(hasLivery && type_id === PartTypeId.WrapFilm),
         )
+        if (!entries.length) return task.stop('请先选择定制项目')
         const listed =
           edition.prices === 'ids'
             ? entries.map(({ product_id, color_id }) => ({ product_id, color_id }))

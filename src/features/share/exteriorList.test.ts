@@ -49,6 +49,11 @@ test.each([
       ['拼色', '赤陶红 · #c3e87e'],
     ],
   ],
+  [
+    'nothing where it keeps its own paint',
+    { plan_title: false as const, share_planColor_arr: [], hub: { title: '星刃五辐' } },
+    [['轮毂', '星刃五辐']],
+  ],
 ])('the body is told by %s', (_, more, rows) => {
   const told = exteriorGroup({ ...look, ...more }).rows.map((row) => row.map(({ value }) => value))
   expect(told).toEqual(rows)

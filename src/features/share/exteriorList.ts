@@ -76,11 +76,13 @@ export function exteriorGroup(look: Look): Group {
   const row = (name: string, ...titles: string[]): ListCell[] => [name, ...titles].map((value) => ({ value }))
   const [film, colour] = bodyTitles(look)
   // A livery is named in a row of its own.
-  const body = look.painting ? [colour!] : [film!, colour!]
+  const body = (look.painting ? [colour!] : [film!, colour!]).filter(Boolean)
+  const ownBody = look.diy_color ? row(`车身 ${body.join('  ')}`) : row('车身', ...body)
   return {
     title: '外观',
     rows: [
-      look.diy_color ? row(`车身 ${body.join('  ')}`) : row('车身', ...body),
+      // Some shops offer no films, and the car keeps its own paint.
+      ...(body.length ? [ownBody] : []),
       ...mixRow(look, '拼色'),
       ...(look.painting ? [row('涂装', text(look.painting.title))] : []),
       ...(look.hub ? [row('轮毂', ...hubTitles(look))] : []),
