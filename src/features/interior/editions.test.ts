@@ -245,6 +245,31 @@ describe('the page with its menus below the picture', () => {
     expect(content.list_arr.filter(({ show }) => show)).toEqual(listPreview.parts)
   })
 
+  test('a price that comes while a share is made belongs to the next one', async () => {
+    const desk = testDesk({ edition: editions.bottomBar, accountId: 131 })
+    const { editor, next, shop } = desk
+    const own = { product_id: '101', category: 0, plan_id: 10101, price: JSON.stringify(price) }
+    await shop.answer('setPlanPrice', own)
+    const [late, picture] = [held(), held()]
+    next.getPlansPrice = late.step
+    await editor.start()
+    next.getPlansPrice = () => ({ code: 0, msg: '没有权限', data: null })
+    next.base64ToImage = picture.step
+    void editor.share(1)
+    await settle()
+    late.release()
+    await settle()
+    picture.release()
+    await settle()
+    const told = () => {
+      const { content } = handedOver(desk)
+      return [content.price, content.list_arr.find(({ named }) => named === 'zd')?.price]
+    }
+    expect(told()).toEqual([false, undefined])
+    await editor.share(1)
+    expect(told()).toEqual([19.5, 12.5])
+  })
+
   test('a saved colour holds the list of its own look, not of one that was listed before', async () => {
     const desk = await opened('bottomBar')
     await desk.editor.openList()

@@ -169,12 +169,14 @@ export function useShare({ ask, host, ui, edition, paths }: Desk, around: Around
   async function storeLook(task: Task): Promise<Result<StoredShare> | undefined> {
     const known = await readLook(task)
     if (!known) return
+    // One that comes while the picture is stored would be another than the list's.
+    const price = priceOnScreen()
     const picture = await takePicture(task)
     if (!task.isCurrent()) return ENDED
     if (!picture.ok) return picture
     task.busy('加载中')
     const isScheme = known.type === 'bestColor'
-    const shared = await createShare({ merge_img: picture.value, ...(isScheme && known) })
+    const shared = await createShare({ price, merge_img: picture.value, ...(isScheme && known) })
     if (!task.isCurrent()) return ENDED
     if (isScheme || !shared.ok) return shared
     const stored = await archive.store(task, shared.value, tools.size, known)
