@@ -113,6 +113,18 @@ describe('plans, schemes and viewpoints', () => {
     expect([tree.markedPlan, tree.schemeIndex, desk.drawn]).toEqual([1, 1, []])
   })
 
+  test('another try asks for the plan that was tapped last', async () => {
+    const desk = testDesk()
+    const { editor, next } = desk
+    for (const act of [editor.start, () => editor.tree.choosePlan(1)]) {
+      next.getVrPartsAndOthers = () => false
+      await tap(act)
+    }
+    expect([editor.tree.current, editor.tree.trouble]).toEqual([undefined, { why: 'refused' }])
+    await editor.start()
+    expect(tiles(desk)).toBe('10102/1010201/0')
+  })
+
   test('a tap that still waits is dropped when another plan is chosen', async () => {
     const desk = await opened()
     desk.editor.tree.chooseScheme(3)

@@ -100,6 +100,7 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
     trouble.value = undefined
     const answer = await ask('getVrPlan', { product_id: host.productId() }, task)
     if (!task.isCurrent()) return
+    const isFirst = tabs.value.length === 0
     tabs.value = offeredTops((answer.ok && answer.data) || [])
     if (tabs.value.length === 0) {
       trouble.value = answer.ok ? { nothing: NO_PLANS } : { why: answer.why === 'lost' ? 'lost' : 'refused' }
@@ -110,8 +111,8 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
     }
     isHinted.value = true
     const { vanPlanId } = host.launch()
-    const found = vanPlanId ? findPlan(tabs.value, vanPlanId) : undefined
-    await openPlan(task, found ?? { top: 0, series: 0, plan: 0 }, false)
+    const found = isFirst && vanPlanId ? findPlan(tabs.value, vanPlanId) : undefined
+    await openPlan(task, found ?? place.value, false)
   }
 
   function showAgain(task: Task) {
