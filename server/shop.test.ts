@@ -322,6 +322,29 @@ test.each([
   expect(heading).toEqual([above, '典藏版', below])
 })
 
+test.each([
+  ['a free colour apart from its film', { plan_title: '缎面' }, ['车身: 缎面 · #91c432']],
+  [
+    'the body below a livery, for which nobody pays',
+    {
+      plan_title: '双条赛道',
+      painting: { title: '双条赛道' },
+      is_tz: true,
+      list_title: [
+        { type_id: 9, type_title: '改色膜', price: 6800 },
+        { type_id: 19, type_title: '涂装', color_title: '双条赛道' },
+      ],
+    },
+    ['车身: #91c432', '涂装: 双条赛道'],
+  ],
+])('the phone tells %s', async (_, look, rows) => {
+  const content = JSON.stringify({ columnAuth: '3d', diy_color: '#91c432', ...look })
+  await shop.insert('shares', { user_id: 101, content, key: 'outside' })
+  const page = await (await fetch(`${running.origin}/share_web/index.html?s=outside`)).text()
+  const told = [...page.matchAll(/<dt>(.*?)<\/dt>\s*<dd><span>(.*?)</g)]
+  expect(told.map(([, name, words]) => `${name}: ${words}`)).toEqual(rows)
+})
+
 test('a saved plan shows a picture of its own shop, no matter whose id is sent', async () => {
   const [theirs, own] = await Promise.all(
     [102, 101].map((user_id) => shop.insert('pictures', { user_id, path: `uploads/${user_id}.jpg` })),

@@ -7,7 +7,7 @@ import {
   type PartGroup,
 } from '../../src/features/share/content'
 import { editorList } from '../../src/features/share/editorLists'
-import { exteriorGroup, interiorGroups, priceRows } from '../../src/features/share/exteriorList'
+import { bodyRow, exteriorRows, interiorGroups, priceRows } from '../../src/features/share/exteriorList'
 import { INTERIOR_LIST, type ListCell, listRow } from '../../src/features/share/listRows'
 import { definePages, type PageRequest } from '../endpoint'
 import { orders, pay } from '../endpoints/orders'
@@ -86,8 +86,11 @@ const isExterior = (look: object): look is Partial<ExteriorShareContent> =>
 
 /** Priced parts name their brand too; a look without prices is told by its products. */
 function exteriorGroups(look: Partial<ExteriorShareContent>) {
-  const rows = priceRows(look).groups.flatMap((priced) => priced.rows)
-  return [rows.length ? { title: '外观', rows } : exteriorGroup(look), ...insideOf(look)]
+  const priced = priceRows(look).groups.flatMap(({ rows }) => rows)
+  // Nobody pays for what lies below a livery, but it shows.
+  const below = look.painting ? bodyRow(look) : []
+  const rows = priced.length ? [...below, ...priced] : exteriorRows(look)
+  return [...(rows.length ? [{ title: '外观', rows }] : []), ...insideOf(look)]
 }
 
 /** Some editors tell the inside by its scheme alone. */

@@ -71,27 +71,37 @@ const PARTS = [
   ['tail', '尾翼'],
 ] as const
 
+const plainRow = (name: string, ...titles: string[]): ListCell[] =>
+  [name, ...titles].map((value) => ({ value }))
+
+/** None where the car keeps its own paint: some shops offer no films. A livery is named in a row of its own. */
+export function bodyRow(look: Look): ListCell[][] {
+  const titles = bodyTitles(look)
+    .slice(look.painting ? 1 : 0)
+    .filter(Boolean)
+  return titles.length ? [plainRow('车身', ...titles)] : []
+}
+
 /** What the car wears outside. */
+export const exteriorRows = (look: Look): ListCell[][] => [
+  ...bodyRow(look),
+  ...mixRow(look, '拼色'),
+  ...(look.painting ? [plainRow('涂装', text(look.painting.title))] : []),
+  ...(look.hub ? [plainRow('轮毂', ...hubTitles(look))] : []),
+  ...PARTS.flatMap(([part, name]) => {
+    const product = look[part]
+    return product ? [plainRow(name, text(product.title))] : []
+  }),
+]
+
+/** The same on a sheet, which has room for a free colour and its film in one text. */
 export function exteriorGroup(look: Look): Group {
-  const row = (name: string, ...titles: string[]): ListCell[] => [name, ...titles].map((value) => ({ value }))
-  const [film, colour] = bodyTitles(look)
-  // A livery is named in a row of its own.
-  const body = (look.painting ? [colour!] : [film!, colour!]).filter(Boolean)
-  const ownBody = look.diy_color ? row(`车身 ${body.join('  ')}`) : row('车身', ...body)
-  return {
-    title: '外观',
-    rows: [
-      // Some shops offer no films, and the car keeps its own paint.
-      ...(body.length ? [ownBody] : []),
-      ...mixRow(look, '拼色'),
-      ...(look.painting ? [row('涂装', text(look.painting.title))] : []),
-      ...(look.hub ? [row('轮毂', ...hubTitles(look))] : []),
-      ...PARTS.flatMap(([part, name]) => {
-        const product = look[part]
-        return product ? [row(name, text(product.title))] : []
-      }),
-    ],
+  const rows = exteriorRows(look)
+  if (look.diy_color) {
+    const [name, ...titles] = rows[0]!.map(({ value }) => value)
+    rows[0] = plainRow(`${name} ${titles.join('  ')}`)
   }
+  return { title: '外观', rows }
 }
 
 /** What it wears inside, when the customer went there. */
