@@ -57,6 +57,7 @@ export async function exteriorDesk({ edition = editions.main, productId = '101',
     ...car.verbs,
     start: async () => 'shown',
     setScene: async () => ((await take('setScene', async () => true)) ? 'shown' : 'failed'),
+    lacksScene: () => !!next.lacksScene,
     placeDecal: () => take('placeDecal', async () => 'o_velnor_map_1'),
     pick: () => hits,
     async snapshot() {

@@ -207,6 +207,7 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
 
     setScene: (config: SceneConfig) =>
       load('scene', undefined, (_, { signal }) => scenery.load(config, signal)),
+    lacksScene: () => !scenery.isWhole,
 
     ...verbs,
 

@@ -16,6 +16,8 @@ import type { SceneConfig } from './types'
 /** Light, sky and ground around the car. */
 export class Scenery {
   maxDistance = 1320
+  /** All parts of the scene that shows have come. */
+  isWhole = false
   private readonly sky = new Mesh(new SphereGeometry(2560, 64, 64), new MeshBasicMaterial({ side: BackSide }))
   private ground: Object3D | undefined
   private readonly lighting: Lighting
@@ -69,7 +71,10 @@ export class Scenery {
       console.warn(part.reason)
     }
     const got = <T>(part: PromiseSettledResult<T>) => (part.status === 'fulfilled' ? part.value : undefined)
-    return () => this.show(config, got(light) ?? plainLight(), got(sky), got(ground))
+    return () => {
+      this.isWhole = [light, sky, ground].every(({ status }) => status === 'fulfilled')
+      this.show(config, got(light) ?? plainLight(), got(sky), got(ground))
+    }
   }
 
   private show(config: SceneConfig, light: Texture, sky?: Texture, ground?: Object3D) {

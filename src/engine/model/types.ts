@@ -66,6 +66,8 @@ export interface CarEngine {
   dispose(): void
 
   setScene(scene: SceneConfig): Promise<LoadEnd>
+  /** Light, sky or ground of the first scene didn't come; the car stands there all the same. */
+  lacksScene(): boolean
 
   /** Paints meshes; false keeps the colour they have. The body's followers come along. */
   paint(meshes: string, color: string | false, film?: FilmEffect | false, title?: string): void

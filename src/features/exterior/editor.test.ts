@@ -342,6 +342,15 @@ test('a brand that answers late is not listed under the type that was opened mea
   expect(editor.shelf.products.map(({ title }) => title)).toEqual(['运动前包围'])
 })
 
+test('a tap on the chosen scene asks for it again only while something of it is missing', async () => {
+  const { editor, next, drawn } = await open()
+  await editor.scenes.choose(0)
+  expect(drawn.filter((step) => step.startsWith('setScene'))).toEqual([])
+  next.lacksScene = () => true
+  await editor.scenes.choose(0)
+  expect(drawn.at(-1)).toContain('/outside/')
+})
+
 test('two taps within 300 ms place a decal, slower ones none', async () => {
   const { editor, menu, product, tapCar, drawn } = await open()
   await menu('拉花')

@@ -31,7 +31,7 @@ export function useScenes({ engine, ask, ui, edition }: ExteriorDesk, cdn: (path
     },
     choose(index: number) {
       const scene = scenes.list[index]
-      if (!scene || index === scenes.index) return
+      if (!scene || (index === scenes.index && !engine.lacksScene())) return
       return line.run(async (task) => {
         task.busy('加载场景中')
         const end = await engine.setScene(configOf(scene))
