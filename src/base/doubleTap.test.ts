@@ -35,6 +35,17 @@ test('what counts up is tapped as often as staff like', () => {
   expect(met).toHaveBeenCalledTimes(3)
 })
 
+test('what names its next step takes one of two taps', () => {
+  document.body.innerHTML = '<button>hide</button>'
+  const button = document.querySelector('button')!
+  button.onclick = () => (button.textContent = button.textContent === 'hide' ? 'show' : 'hide')
+  tap('button', 1000)
+  tap('button', 150)
+  expect(button.textContent).toBe('show')
+  tap('button', 400)
+  expect(button.textContent).toBe('hide')
+})
+
 test('a label ticks its box, once for two taps', () => {
   document.body.innerHTML = '<label><input type="checkbox" /><span>agreed</span></label>'
   const box = document.querySelector('input')!
