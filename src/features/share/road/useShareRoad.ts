@@ -196,8 +196,6 @@ export function useShareRoad(options: ShareRoadOptions, onScreen: LookOnScreen) 
     back,
     /** The list that was looked at is closed. */
     leave: () => order?.leave(),
-    /** Ends whatever runs and closes all, as when the page is left. */
-    end,
     options,
     view,
     isMaking,
