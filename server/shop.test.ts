@@ -260,7 +260,7 @@ test('customers see the stored total, or none, and whether their order still sta
     (await (await fetch(`${running.origin}/${path}`)).text()).replace(/\s+/g, ' ')
   expect(await page('share_web/index.html?s=priced')).toContain('参考价</small>￥6800<')
   expect(await page('share_web/index.html?s=open')).not.toMatch(/参考价|> ?0 ?</)
-  expect(await page('share_web/index.html?s=open')).toMatch(/内饰<.*运动双拼<.*赤霞红</)
+  expect(await page('share_web/index.html?s=open')).toMatch(/内饰<.*运动双拼<.*赤霞红<.*联系门店</)
 
   const paid = await page('share_web/pay.html?order=priced')
   const unpaid = await page('share_web/pay.html?order=open')

@@ -13,6 +13,7 @@ import { definePages, type PageRequest } from '../endpoint'
 import { orders, pay } from '../endpoints/orders'
 import { shares, totalOf } from '../endpoints/share'
 import { html, phonePage } from '../html'
+import { accountsOf } from '../sessions'
 
 /** The fields that a customer sees. Every kind of look has some of them; none can be relied on. */
 interface SharedLook {
@@ -155,6 +156,10 @@ export function picturePage(title: string, address: string, about?: Parameters<t
   }
 }
 
+/** Whom customers may call: some looks don't say who has shared them. */
+const shopOf = (request: PageRequest, share: { user_id: number }, look: SharedLook) =>
+  look.userInfo || accountsOf(request.collection).get(share.user_id)?.info
+
 /** What customers open on their own phones. */
 export default definePages({
   'GET share_web/look.css': async () => ({
@@ -171,7 +176,7 @@ export default definePages({
     const { planList } = look
     const title = look.plan_title || look.planTitle || '专属定制方案'
     const price = totalOf(look)
-    const { company, phone } = look.userInfo ?? {}
+    const { company, phone } = shopOf(request, share, look) ?? {}
     return {
       body: phonePage(
         title,
@@ -221,7 +226,7 @@ function payment(request: PageRequest, key: string | null) {
       html`
         <section class="middle">
           ${isPaid && html`<p class="done">✓</p>`}
-          <p>${look.userInfo?.company || '汽车改装门店'}</p>
+          <p>${shopOf(request, share, look)?.company || '汽车改装门店'}</p>
           <p class="price">${typeof price === 'number' ? sum(price) : '到店结算'}</p>
           <p class="quiet">${look.plan_title || look.planTitle || '专属定制方案'}</p>
         </section>
