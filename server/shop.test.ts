@@ -246,10 +246,11 @@ test('a firm sets its prices, and only its shops see them', async () => {
 
 test('customers see the stored total, or none, and whether their order still stands', async () => {
   const look = { columnAuth: '3d', plan_title: '电光蓝', list_title: [{ type_id: 1, price: 300 }] }
-  const inside = { hasInterior: true, interior_plan_title: '运动双拼', interior_color_title: '赤霞红' }
+  const inside = { interior_plan_title: '运动双拼', interior_color_title: '赤霞红' }
   for (const [key, more] of [
-    ['priced', { price: 0, totalPrice: 6800 }],
-    ['open', { price: 0, totalPrice: 0, ...inside }],
+    // Dressed further, and its own colours were never stored.
+    ['priced', { price: 0, totalPrice: 6800, ...inside, content_interior: { image_path: 'uploads/' } }],
+    ['open', { price: 0, totalPrice: 0, ...inside, content_interior: { type: 'bestColor' } }],
   ] as const) {
     const content = JSON.stringify({ ...look, ...more })
     const { id: share_id } = await shop.insert('shares', { user_id: 101, content, key })
@@ -261,6 +262,7 @@ test('customers see the stored total, or none, and whether their order still sta
   expect(await page('share_web/index.html?s=priced')).toContain('参考价</small>￥6800<')
   expect(await page('share_web/index.html?s=open')).not.toMatch(/参考价|> ?0 ?</)
   expect(await page('share_web/index.html?s=open')).toMatch(/内饰<.*运动双拼<.*赤霞红<.*联系门店</)
+  expect(await page('share_web/index.html?s=priced')).not.toContain('赤霞红')
 
   const paid = await page('share_web/pay.html?order=priced')
   const unpaid = await page('share_web/pay.html?order=open')
