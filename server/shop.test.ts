@@ -250,7 +250,7 @@ test('customers see the stored total, or none, and whether their order still sta
   for (const [key, more] of [
     // Dressed further, and its own colours were never stored.
     ['priced', { price: 0, totalPrice: 6800, ...inside, content_interior: { image_path: 'uploads/' } }],
-    ['open', { price: 0, totalPrice: 0, ...inside, content_interior: { type: 'bestColor' } }],
+    ['open', { price: 0, totalPrice: 0, ...inside, content_interior: { type: 'bestColor', list_arr: [] } }],
   ] as const) {
     const content = JSON.stringify({ ...look, ...more })
     const { id: share_id } = await shop.insert('shares', { user_id: 101, content, key })

@@ -94,14 +94,15 @@ function exteriorGroups(look: Partial<ExteriorShareContent>) {
   return [...(rows.length ? [{ title: '外观', rows }] : []), ...insideOf(look)]
 }
 
-/** Some editors tell the inside by its scheme alone; one that was dressed further is told by its parts or not at all. */
+/** Where no parts are told, the scheme is. One that was dressed further goes without. */
 function insideOf(look: Partial<ExteriorShareContent>) {
   const groups = interiorGroups(look)
   const scheme = [look.interior_plan_title, look.interior_color_title].map((value) => ({
     value: value || '',
   }))
   const isScheme = look.content_interior?.type === 'bestColor'
-  return groups.length || !isScheme ? groups : [{ title: '内饰', rows: [scheme] }]
+  const hasParts = groups.some(({ rows }) => rows.length)
+  return hasParts || !isScheme ? groups : [{ title: '内饰', rows: [scheme] }]
 }
 
 const isPrice = ({ value }: ListCell) => value.startsWith('￥')
