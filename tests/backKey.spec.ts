@@ -84,7 +84,7 @@ test('in a car the back key closes photographs, full screen and dialogs, then as
   await pressFor(page, question, button('实拍'))
 
   await button('内饰').click()
-  await button('二排').click({ timeout: 60_000 })
+  await expect(button('二排')).toBeVisible({ timeout: 60_000 })
   await button('展开').click()
   await button('对比').click()
   await pressFor(page, button('关闭对比'), button('对比'))
