@@ -64,6 +64,19 @@ function skipLaunchPause() {
   window.setTimeout = withoutPause as typeof setTimeout
 }
 
+/**
+ * People take a moment from one tap to the next. Tests don't, and would be taken for double taps: to the page a second
+ * lies between them. Only `dblclick()` is as fast as it looks.
+ */
+function tapLikePeople() {
+  let laterMs = 0
+  const date = (event: PointerEvent) => {
+    if (event.pointerType !== 'mouse' || event.detail < 2) laterMs += 1000
+    Object.defineProperty(event, 'timeStamp', { value: event.timeStamp + laterMs })
+  }
+  addEventListener('click', date, true)
+}
+
 /** The built app with a sample shop of its own; `page.goto('/')` opens it. */
 export const test = base.extend<Fixtures, { app: Addresses }>({
   app: [
@@ -91,6 +104,11 @@ export const test = base.extend<Fixtures, { app: Addresses }>({
   ],
 
   baseURL: ({ app }, use) => use(app.app),
+
+  context: async ({ context }, use) => {
+    await context.addInitScript(tapLikePeople)
+    await use(context)
+  },
 
   shop: [
     async ({ app }, use) => {

@@ -31,8 +31,7 @@ test('an aviation seat stands in the car, and a part of it takes another colour 
   const middle = { x: 460, y: 300, width: 50, height: 60 }
   await seat.getByRole('button', { name: '隐藏座椅' }).tap({ timeout: 120_000 })
   await expect.poll(() => warmth(middle)).toBeLessThan(30)
-  // By key: a finger that follows at once has tapped twice.
-  await seat.getByRole('button', { name: '显示座椅' }).press('Enter')
+  await seat.getByRole('button', { name: '显示座椅' }).tap()
   await expect.poll(() => warmth(middle)).toBeGreaterThan(60)
 
   await seat.getByRole('button', { name: '侧面改色' }).tap()

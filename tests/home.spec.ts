@@ -41,8 +41,7 @@ test.describe('home', () => {
     await shop.answer('getAppTpl2', [])
     await tile(page, '重试').tap()
     await expect(page.getByText('数据异常，请稍后再试')).toBeVisible()
-    // By key: a finger that follows at once has tapped twice.
-    await tile(page, '重试').press('Enter')
+    await tile(page, '重试').tap()
     await expect(tile(page, '内饰 VR 定制')).toBeVisible()
     await expect(tile(page, '重试')).toHaveCount(0)
   })

@@ -255,8 +255,7 @@ test.describe('sign-in by SMS', () => {
 
     await button(page, '获取验证码').tap()
     await expect(page.getByText(/^已发送\((60|59)\)$/)).toBeVisible()
-    // By key: a finger that follows at once has tapped twice.
-    await page.getByText('已发送').press('Enter')
+    await page.getByText('已发送').tap({ force: true })
     await expect(page.getByText('请稍后再发送短信')).toBeVisible()
     await page.clock.runFor(60_000)
     await expect(button(page, '获取验证码')).toBeVisible()

@@ -115,8 +115,6 @@ test('the default inviter is shown masked and saved whole, after a code', async 
   await openStore(page)
   await button(page, '编辑').tap()
   await expect(field(page, '邀请码/编码')).toHaveValue('1380000****')
-  // A tap on "保存更改" that follows at once would be the second one on "编辑", which stood in its place.
-  await field(page, '门店名称').tap()
   await button(page, '保存更改').tap()
   const popup = page.getByRole('dialog', { name: '验证账号' })
   await popup.getByPlaceholder('请输入验证码').fill('123456')

@@ -49,8 +49,7 @@ test('a van’s plans and colours are looked through outside and inside, and its
   await page.getByRole('button', { name: '切换内饰' }).click()
   await says(page, '内饰方案')
   await expect(page.getByRole('group', { name: '颜色' }).getByRole('button').first()).toBeVisible()
-  // By key: a finger that follows at once has tapped twice.
-  await page.getByRole('button', { name: '切换外观' }).press('Enter')
+  await page.getByRole('button', { name: '切换外观' }).click()
   await expect(plan(page, '商旅哑光')).toHaveAttribute('aria-pressed', 'true')
   expect(await shop.requests('getMpvPlans')).toHaveLength(2)
 
