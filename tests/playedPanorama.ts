@@ -1,5 +1,4 @@
-import type { LoadEnd } from '@/engine/core/tasks'
-import { Tasks } from '@/engine/core/tasks'
+import { type LoadEnd, Tasks } from '@/engine/core/tasks'
 import type { EngineUi } from '@/engine/core/ui'
 import { driveInterior } from '@/engine/panorama/interiorEngine'
 import type { Faces } from '@/engine/panorama/faces'

@@ -1,6 +1,5 @@
 import sharp from 'sharp'
-import type { MaterialEntry } from '../../src/engine/model/types'
-import type { FilmEffect } from '../../src/engine/model/types'
+import type { FilmEffect, MaterialEntry } from '../../src/engine/model/types'
 import { along, clamp, cross, dot, minus, type Point, unit } from './blend'
 import type { ModelNode } from './glb'
 import type { Part } from './part'

@@ -1,5 +1,4 @@
-import type { shareService } from './service'
-import { take } from './service'
+import { type shareService, take } from './service'
 import type { ShareContent } from './content'
 import { canvasOf, FONT, loadPicture, toJpeg } from './app/pictures'
 
