@@ -68,7 +68,10 @@ test.describe('a home of full-screen pictures', () => {
       await shop.answer('getCars', { list: [list[0], { ...list[1], carousels_path }] })
       await openPage(page, '/pages/lsui/index')
       await page.getByRole('button', { name: '第2张' }).tap()
-      await page.getByText('北屿 X6 2025款').first().tap()
+      const second = page.getByText('北屿 X6 2025款').first()
+      // Until it has slid in, the first car lies under the finger.
+      await expect(second).toBeInViewport({ ratio: 1 })
+      await second.tap()
       await expect(page.locator('iframe')).toHaveAttribute('src', launch)
     })
 
