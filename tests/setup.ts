@@ -1,7 +1,10 @@
 import { spawnSync } from 'node:child_process'
+import { buildIfStale } from '../scripts/buildIfStale'
 
-/** Draws in a process of its own: its threads and memory are gone when the tests start. */
-export default function drawPictures() {
+/** Builds the app if a source is newer than the build, and draws the pictures that many tests need. */
+export default async function prepareTests() {
+  await buildIfStale()
+  // A process of its own frees its threads and memory before the tests start.
   const { status } = spawnSync(process.execPath, ['--import', 'tsx', 'tests/drawPictures.ts'], {
     stdio: 'inherit',
   })
