@@ -303,6 +303,15 @@ test('photographs and formula are asked for with the colour that is worn', async
   expect(sent.at(-1)).toEqual({ name: 'getFormula', body: { password: '123456', color_id: 91104 } })
 })
 
+test('a photo that is closed while "长按对比" is held leaves the panel visible', async () => {
+  const { photos } = (await open(editions.old)).editor
+  await photos.open()
+  photos.enlarge(0)
+  photos.fade(true)
+  photos.closeLarge()
+  expect(photos).toMatchObject({ isOpen: true, isFaded: false })
+})
+
 test('a card takes the place of a free colour', async () => {
   const { editor, share } = await open()
   const { colorSearch } = editor

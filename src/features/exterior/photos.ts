@@ -53,6 +53,8 @@ export function usePhotos({ engine, host, ask, ui }: ExteriorDesk, colorCard: ()
     },
     closeLarge() {
       photos.large = undefined
+      // The button that was held is gone, and hears of no release.
+      photos.isFaded = false
       if (!photos.isListed) photos.close()
     },
     close() {

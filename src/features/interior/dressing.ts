@@ -77,6 +77,7 @@ export function useDressing({ engine, ui, edition, paths }: Desk, { look, panora
     }
     if (!(await panorama.showLayers(laid, 'parts', PROGRESS))) return false
     look.items = firstItems = sorted
+    isBackApart = false
     layers.value = laid
     return true
   }

@@ -160,6 +160,12 @@ describe("a shop's own prices", () => {
       return listed()
     }
     await tap(() => parts.chooseSubPart(parts.subParts.items.findIndex(({ named }) => named === 'qz')))
+    expect(desk.sent.findLast(({ name }) => name === 'getMtlsPrice')!.body).toMatchObject({
+      category: 2,
+      type_id: parts.open!.part.id,
+      part_id: parts.subParts.items[parts.subParts.index]!.id,
+      plan_id: 10101,
+    })
     await prices.materials.save(parts.materials.items[1]!.id, '3600')
     expect(await paint(1)).toMatchObject({ factory_price: '3600' })
     await prices.materials.save(parts.materials.items[1]!.id, '3900')

@@ -443,6 +443,23 @@ describe('dressing part by part', () => {
     expect(faces()).toEqual(['shimohui', 'shimohui'])
   })
 
+  test('the B face of the wheel follows its A face again in another plan', async () => {
+    const desk = await inParts()
+    await open(desk, 'bt', 'bm')
+    await choose(desk, 'mlnappa', 1, 2)
+    await desk.editor.back()
+    await tap(() => desk.editor.tree.choosePlan(1))
+    await desk.editor.openMenu('parts')
+    await open(desk, 'bt', 'am')
+    const { parts } = desk.editor
+    // In the material that it has, so that only the colour is new.
+    const own = parts.materials.items.findIndex(({ id }) => id === item(desk, 'bt', 'am').attr_id4)
+    await tap(() => parts.chooseMaterial(own))
+    await tap(() => parts.chooseColor(parts.color === 0 ? 1 : 0))
+    expect(painted(desk).slice(-2)).toEqual(['bt_am', 'bt_bm'])
+    expect(item(desk, 'bt', 'bm').attr_name5).toBe(item(desk, 'bt', 'am').attr_name5)
+  })
+
   test('the bottom of a floor mat is covered in a texture', async () => {
     const desk = await inParts()
     await open(desk, 'jd', 'dc')
@@ -708,6 +725,12 @@ describe('sharing', () => {
     expect(shared).toMatchObject({ type: 'planList', planColor: '石墨灰翻毛' })
     expect(decodeURIComponent(shared.planList!)).toBe(chosen.content)
 
+    // The next plan has one list, and so nothing stands in the place of the chosen one.
+    const [only] = desk.editor.inventory.lists
+    desk.next.getPlanList = () => ({ code: 1, msg: '', data: { list: [only] } })
+    await desk.editor.openInventory()
+    expect(desk.editor.inventory).toMatchObject({ index: 0, content: only!.content })
+
     // The next share has nothing of it, however its content was kept.
     await tap(() => desk.editor.tree.chooseTab(0))
     await desk.editor.share(0)
@@ -929,6 +952,20 @@ describe('saved looks', () => {
     expect(desk.toasts.at(-1)).toBe('数据保存失败，share_id为空')
     await desk.editor.share(0)
     expect([desk.handedOver, desk.covers]).toEqual([[], []])
+  })
+
+  test('plans that did not come are asked for by the next tap, which folds the panel once they are there', async () => {
+    const desk = await saved()
+    const { editor, next } = desk
+    await editor.tools.leavePreview()
+    await editor.back()
+    next.getUserPlans = () => false
+    await tap(() => editor.tapMenu('saved'))
+    expect([editor.myPlans.plans, editor.frame.isPanelOpen]).toEqual([[], true])
+    await tap(() => editor.tapMenu('saved'))
+    expect([editor.myPlans.plans.length, editor.frame.isPanelOpen]).toEqual([1, true])
+    await tap(() => editor.tapMenu('saved'))
+    expect(editor.frame.isPanelOpen).toBe(false)
   })
 
   test('of a double tap on the pin only the first one counts', async () => {

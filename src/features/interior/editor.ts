@@ -215,7 +215,7 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
     tapMenu(menu: Menu) {
       // The account or the first plan failed to come: there is nothing to fold away.
       if (menu === 'plans' && !tree.current && !tree.isPlanLoading) (host.startAgain ?? start)()
-      else if (menu !== frame.menu) void openMenu(menu)
+      else if (menu !== frame.menu || (menu === 'saved' && !myPlans.isLoaded)) void openMenu(menu)
       // The panel has made way for the comparison.
       else if (panorama.isComparing) void panorama.endCompare()
       else frame.isPanelOpen = !frame.isPanelOpen

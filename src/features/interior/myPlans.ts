@@ -40,6 +40,8 @@ export function useMyPlans({ ask, host, ui, edition, paths }: Desk, around: Arou
   const coming = shallowRef<Task>()
   /** The account has saved nothing yet. */
   const isEmpty = ref(false)
+  /** False when the plans were asked for and didn't come. */
+  const isLoaded = ref(false)
 
   const isEditing = ref(false)
   /** Plans or colours that staff have marked; never both at once. */
@@ -48,8 +50,10 @@ export function useMyPlans({ ask, host, ui, edition, paths }: Desk, around: Arou
   let isPinning = false
 
   async function load(task: Task, mode: 'open' | 'refresh') {
+    if (mode === 'open') isLoaded.value = false
     const saved = task.take(await ask('getUserPlans', { product_id: host.productId() }, task))
     if (!saved) return
+    isLoaded.value = true
     const groupId = groups.value[groupIndex.value]?.id
     groups.value = groupMyPlans(saved, tree.tabs)
     isEmpty.value = groups.value.length === 0
@@ -147,6 +151,7 @@ export function useMyPlans({ ask, host, ui, edition, paths }: Desk, around: Arou
     color,
     isColorComing: computed(() => coming.value !== undefined),
     isEmpty,
+    isLoaded,
     isEditing,
     hasMarks: computed(() => marked.value.ids.length > 0),
     canMarkPlans: computed(() => isEditing.value && idsOf('color').length === 0),
