@@ -1,3 +1,5 @@
+import { noReply, type Reply } from '@/net/reply'
+
 /**
  * The CDN's pictures, in place of those that editors on still pictures load:
  *
@@ -6,6 +8,8 @@
 export const cdn = {
   /** What it lacks, by parts of addresses. */
   missing: new Set<string>(),
+  /** Requests without an answer, by parts of addresses. */
+  lost: new Set<string>(),
   /** Pictures that are held back. */
   late: undefined as { of: string; until: Promise<void> } | undefined,
   /** Files that were asked for by their names alone. */
@@ -17,17 +21,30 @@ export function resetCdn(comes: typeof answer) {
   answer = comes
   cdn.late = undefined
   cdn.missing.clear()
+  cdn.lost.clear()
   cdn.probed.length = 0
+  failures = 0
 }
 
-async function comes(address: string): Promise<boolean> {
+/** Requests that failed by chance. */
+let failures = 0
+
+/** Whether a file is there; undefined without an answer. */
+async function find(address: string): Promise<boolean | undefined> {
   const path = decodeURIComponent(address)
+  const isIn = (parts: Set<string>) => [...parts].some((part) => path.includes(part))
   if (cdn.late && path.includes(cdn.late.of)) await cdn.late.until
-  return answer(() => ![...cdn.missing].some((part) => path.includes(part)))
+  if (isIn(cdn.lost)) return undefined
+  let isThere: boolean | undefined
+  await answer(() => (isThere = !isIn(cdn.missing)))
+  // Every other failure is a missing file.
+  return isThere ?? (failures++ % 2 ? false : undefined)
 }
 
-export const loadAll = (addresses: string[]) => Promise.all(addresses.map(comes))
-export function probe(address: string) {
+export const loadAll = (addresses: string[]) =>
+  Promise.all(addresses.map(async (address) => !!(await find(address))))
+export async function probe(address: string): Promise<Reply<boolean>> {
   cdn.probed.push(decodeURIComponent(address).split('/').at(-1)!)
-  return comes(address)
+  const isThere = await find(address)
+  return isThere === undefined ? noReply() : { ok: true, data: isThere, msg: '' }
 }

@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 vi.mock('@/features/stills/pictures', () => import('../../../tests/stillPictures'))
 
 import type { Scheme } from '@/features/stills/types'
-import { refusal } from '@/net/reply'
+import { NO_ANSWER, refusal } from '@/net/reply'
 import { coverDesk as open, plan, scheme } from '../../../tests/coverDesk'
 import { cdn } from '../../../tests/stillPictures'
 
@@ -169,4 +169,18 @@ test('a colour without its picture is told, and the next one is named again', as
   })
   await tap(() => editor.parts.setColour(0))
   expect(editor.parts.isColourNamed).toBe(true)
+})
+
+test('while one row of the seats gets no answer, both keep their colour; the next tap asks again', async () => {
+  const { editor, share, toasts, tap } = open('seat')
+  await tap(editor.car.start)
+  await tap(editor.plans.open)
+  await tap(editor.parts.enter)
+  const before = JSON.stringify([share(), editor.layers])
+  cdn.lost.add('-hp-zt-pi-c2')
+  await tap(() => editor.parts.setColour(1))
+  expect([toasts, JSON.stringify([share(), editor.layers])]).toEqual([[NO_ANSWER], before])
+  cdn.lost.clear()
+  await tap(() => editor.parts.setColour(1))
+  expect(share()).toMatchObject({ list_arr: [{ attr_id5: 2 }, {}, {}, {}] })
 })

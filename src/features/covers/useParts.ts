@@ -62,7 +62,9 @@ export function useParts(
     if (!colour) return
     task.busy('加载中')
     const addresses = layersIn(product, car.shape!, plans.plan!, part, colour)
-    const found = await Promise.all(addresses.map((address) => probe(address, task.signal)))
+    const answers = await Promise.all(addresses.map((address) => probe(address, task.signal)))
+    if (answers.some((answer) => task.take(answer) === undefined)) return
+    const found = answers.map((answer) => answer.ok && answer.data)
     await loadAll(addresses.filter((_, row) => found[row]))
     return () => {
       const [front, back] = addresses.map((address, row) => (found[row] ? address : NO_LAYER))

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 
 vi.mock('@/features/stills/pictures', () => import('../../../tests/stillPictures'))
 
-import { noReply, refusal } from '@/net/reply'
+import { NO_ANSWER, noReply, refusal } from '@/net/reply'
 import { car, matDesk as open, plan, scheme } from '../../../tests/matDesk'
 import { cdn } from '../../../tests/stillPictures'
 import type { EditionName } from './editions'
@@ -234,6 +234,25 @@ test('without its picture the first pick leaves the scheme on screen; the next o
     type: 'diy',
     back_img: [expect.stringContaining('-ling-hei.png'), expect.stringContaining('-gb-')],
   })
+})
+
+test('a colour whose picture gets no answer leaves the look as it was, and says so unless it was overtaken', async () => {
+  const { editor, toasts, share, tap, dress } = open()
+  await dress()
+  const look = () => JSON.stringify([share(), editor.layers, editor.parts.markOf('colour')])
+  const before = look()
+  cdn.lost.add('-hei.png')
+  await tap(() => editor.parts.setColour(1))
+  expect([look(), toasts]).toEqual([before, [NO_ANSWER]])
+  let release = () => {}
+  cdn.late = { of: '-hei.png', until: new Promise((resolve) => (release = resolve)) }
+  await tap(() => editor.parts.setColour(1))
+  await tap(() => editor.parts.setColour(0))
+  await tap(release)
+  expect([look(), toasts]).toEqual([before, [NO_ANSWER]])
+  cdn.lost.clear()
+  await tap(() => editor.parts.setColour(1))
+  expect(share()).toMatchObject({ back_img: [expect.stringContaining('-hei.png'), expect.anything()] })
 })
 
 test('options that arrive late land in the part that they were asked for, which goes on where it stopped', async () => {

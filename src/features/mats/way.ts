@@ -164,10 +164,12 @@ export function wayDown(
       const address = layerAddress(look, levels)
       const listed = listedPick(around, withPath(path), colour)
       changes.set(part, { listed })
-      const [isFound, price] = await Promise.all([
+      const [found, price] = await Promise.all([
         probe(address, task.signal),
         countPrice(desk, mat, changes, task),
       ])
+      const isFound = task.take(found)
+      if (isFound === undefined) return
       if (isFound) await loadAll([address])
       return () => {
         open(path)

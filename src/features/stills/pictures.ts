@@ -1,4 +1,5 @@
 import { limited } from '@/base/limited'
+import { noReply, type Reply } from '@/net/reply'
 
 /** One picture of a stack: the first of a list lies lowest. */
 export interface StillLayer {
@@ -47,10 +48,14 @@ export function loadAll(
   )
 }
 
-/** Whether the CDN has a file. A page that says "not found" is an answer too, so only status 200 counts. */
-export const probe = (address: string, signal?: AbortSignal): Promise<boolean> =>
-  limited({ timeoutMs: WAIT_MS, signal }, async (signal) => {
+/**
+ * Asks the CDN whether it has a file. A page that says "not found" is an answer too, so only status 200 means yes. No
+ * answer, or one of a server in trouble, says nothing about the file.
+ */
+export const probe = (address: string, signal?: AbortSignal): Promise<Reply<boolean>> =>
+  limited({ timeoutMs: WAIT_MS, signal }, async (signal): Promise<Reply<boolean>> => {
     const answer = await fetch(address, { signal })
     await answer.blob()
-    return answer.status === 200
-  }).catch(() => false)
+    const { status } = answer
+    return status < 500 ? { ok: true, data: status === 200, msg: '' } : noReply({ status })
+  }).catch(() => noReply())

@@ -1,11 +1,10 @@
-import { expect, test, vi } from 'vitest'
-import { NO_LAYER } from '@/features/stills/record'
-vi.mock('@/features/stills/pictures', () => ({
-  loadAll: (addresses: string[]) => Promise.resolve(addresses.map(() => true)),
-  probe: (address: string) => Promise.resolve(!address.includes(cdn.lacks)),
-}))
-const cdn = vi.hoisted(() => ({ lacks: 'nothing' }))
+import { beforeEach, expect, test, vi } from 'vitest'
 
+vi.mock('@/features/stills/pictures', () => import('../../../../tests/stillPictures'))
+
+import { NO_LAYER } from '@/features/stills/record'
+import { NO_ANSWER } from '@/net/reply'
+import { cdn } from '../../../../tests/stillPictures'
 import { designerList } from './list'
 import { useDesigner } from './useDesigner'
 import { testUi } from '../../../../tests/testUi'
@@ -37,11 +36,15 @@ const LISTS: Record<string, object[]> = {
   ],
 }
 
+beforeEach(() => {
+  cdn.missing.clear()
+  cdn.lost.clear()
+})
+
 async function start(
   change: {
     areas?: object[]
     lists?: typeof LISTS
-    missing?: string
     refuses?: (name: string) => boolean
   } = {},
 ) {
@@ -73,7 +76,6 @@ async function start(
     saved: (path) => Promise.resolve(path),
     refused: (word) => toasts.push(word),
   })
-  cdn.lacks = change.missing ?? 'nothing'
   await designer.start()
   await vi.waitFor(() => expect(designer.layers).toHaveLength(1))
   return { designer, asked, toasts }
@@ -115,12 +117,28 @@ test('an opened area is dressed at once, and keeps its choices for the next car'
 })
 
 test('a picture that the CDN lacks leaves the part priced and the floor bare', async () => {
-  const { designer, toasts } = await start({ missing: 'hei' })
+  cdn.missing.add('hei')
+  const { designer, toasts } = await start()
   await designer.openArea(0)
   expect(designer.parts[0]!.layer).toBe(NO_LAYER)
   expect(designer.layers).toHaveLength(1)
   expect(toasts).toEqual(['该颜色暂无效果图'])
   expect(designerList(designer.parts, 1000).groups[0]!.rows).toHaveLength(1)
+})
+
+test('a colour whose picture gets no answer leaves the part as it was, and the next tap asks again', async () => {
+  const { designer, toasts } = await start()
+  await designer.openArea(0)
+  const look = () => [designer.layers[1]!.src, designer.total, designer.markOf('colour')]
+  const before = look()
+  cdn.lost.add('zong')
+  designer.setColour(1)
+  expect(await designer.settled()).toBe(false)
+  expect([look(), toasts]).toEqual([before, [NO_ANSWER]])
+  cdn.lost.clear()
+  designer.setColour(1)
+  await designer.settled()
+  expect(look()).toEqual([expect.stringContaining('-zong.png'), 1000, 1])
 })
 
 test.each([

@@ -213,7 +213,8 @@ export function useDesigner({ ask, ui, hasFamilies, saved, refused }: Around) {
           task.take(await ask('priceType', { category: 1, type_id: 2, attrs }, task), '价格获取失败')
         if (attrs !== counted && !answer) return
         const address = pictureOf(on, at)
-        const isThere = await probe(address, task.signal)
+        const isThere = task.take(await probe(address, task.signal))
+        if (isThere === undefined) return
         if (isThere) await loadAll([address])
         return () => {
           Object.assign(on, { path: at, worn: at, layer: isThere ? address : NO_LAYER })
