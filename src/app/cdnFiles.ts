@@ -16,12 +16,16 @@ export function useFiles(type: CacheType) {
     for (const file of unkept.values()) void removeSavedFile(file)
   })
 
-  return async (path: string, { isQuiet = false } = {}): Promise<string | false> => {
+  /** After `signal` was aborted the download goes on, but its failure isn't shown. */
+  return async (
+    path: string,
+    { isQuiet = false, signal }: { isQuiet?: boolean; signal?: AbortSignal } = {},
+  ): Promise<string | false> => {
     const known = unkept.get(path)
     if (known) return known
     const file = await fetchLocal(cdnAddress(path), type, { takesUnkept: true })
     if (file.ok) return file.path
-    if (!isQuiet) tellWhy(file, page)
+    if (!isQuiet && !signal?.aborted) tellWhy(file, page)
     if (!file.unkept) return false
     if (isClosed) void removeSavedFile(file.unkept)
     else unkept.set(path, file.unkept)

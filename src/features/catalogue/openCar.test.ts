@@ -6,13 +6,14 @@ const device = vi.hoisted(() => ({
   isFull: false,
   removed: [] as string[],
   told: [] as string[],
-  waits: false,
+  /** Loading overlays on screen. */
+  waits: 0,
 }))
 vi.mock('@/kit', () => ({
   pageOverlays: () => ({}),
   showLoading() {
-    device.waits = true
-    return () => (device.waits = false)
+    device.waits++
+    return () => void device.waits--
   },
   showToast: ({ title }: { title: string }) => void device.told.push(title),
   removeSavedFile: (path: string) => device.removed.push(path),
@@ -32,20 +33,25 @@ import { useOpenCar } from './openCar'
 const catalogue = effectScope()
 const car = (id: number) => ({ id, model_path: `${id}.glb`, json_file_path: `${id}.json` })
 
-test('a car opens with its own two files, whatever else is tapped meanwhile', async () => {
-  const openCar = catalogue.run(useOpenCar)!
+test('the car tapped last opens, once, and an earlier one tells no failure', async () => {
+  const { openCar } = catalogue.run(useOpenCar)!
   const launch = vi.fn()
-  const opened = openCar(car(1), launch)
+  const first = openCar(car(1), launch)
+  const second = openCar(car(2), launch)
   await openCar(car(2), launch)
-  downloads.get('1.glb')!('/saved/1.glb')
-  await vi.waitFor(() => downloads.get('1.json')!('/saved/1.json'))
-  await opened
-  expect([...downloads.keys()]).toEqual(['1.glb', '1.json'])
-  expect(launch.mock.calls).toEqual([[{ model_path: '/saved/1.glb', json_path: '/saved/1.json' }]])
+  downloads.get('1.glb')!(false)
+  await first
+  expect(device.waits).toBe(1)
+  downloads.get('2.glb')!('/saved/2.glb')
+  await vi.waitFor(() => downloads.get('2.json')!('/saved/2.json'))
+  await second
+  expect([...downloads.keys()]).toEqual(['1.glb', '2.glb', '2.json'])
+  expect(launch.mock.calls).toEqual([[{ model_path: '/saved/2.glb', json_path: '/saved/2.json' }]])
+  expect(device).toMatchObject({ told: [], waits: 0 })
 })
 
 test('after a failed download nothing opens, and the next tap starts over', async () => {
-  const openCar = catalogue.run(useOpenCar)!
+  const { openCar } = catalogue.run(useOpenCar)!
   const launch = vi.fn()
   downloads.clear()
   for (let tap = 0; tap < 2; tap++) {
@@ -59,11 +65,10 @@ test('after a failed download nothing opens, and the next tap starts over', asyn
 })
 
 test('a car whose page was left during the download opens nothing, and another can be opened at once', async () => {
-  const openCar = catalogue.run(useOpenCar)!
+  const { openCar, end } = catalogue.run(useOpenCar)!
   const launch = vi.fn()
-  const visit = new AbortController()
-  const opened = openCar(car(4), launch, { signal: visit.signal })
-  visit.abort()
+  const opened = openCar(car(4), launch)
+  end()
   await opened
   downloads.get('4.glb')!('/saved/4.glb')
   const next = openCar(car(5), launch)
@@ -74,7 +79,7 @@ test('a car whose page was left during the download opens nothing, and another c
 })
 
 test('a car that a full tablet can’t keep opens as often as staff like, until the catalogue closes', async () => {
-  const openCar = catalogue.run(useOpenCar)!
+  const { openCar } = catalogue.run(useOpenCar)!
   const launch = vi.fn()
   Object.assign(device, { isFull: true, told: [] })
   const opened = openCar(car(6), launch)
@@ -91,12 +96,12 @@ test('a car that a full tablet can’t keep opens as often as staff like, until 
 })
 
 test('staff see that a car is looked up; one without data is told like one without files', async () => {
-  const openCar = effectScope().run(useOpenCar)!
+  const { openCar } = effectScope().run(useOpenCar)!
   device.told = []
   ask.mockResolvedValue({ ok: true, data: null })
   const opened = openCar({ id: 7 }, vi.fn(), { lookup: true })
-  expect(device.waits).toBe(true)
+  expect(device.waits).toBe(1)
   await opened
-  expect(device.waits).toBe(false)
+  expect(device.waits).toBe(0)
   expect(device.told).toEqual(['数据异常，请稍后再试'])
 })
