@@ -3,7 +3,7 @@ import type { AskOptions } from '@/net/ask'
 import { whole, wordOf } from '@/net/reply'
 import type { UserInfo } from '@/net/types'
 import { ask } from './api'
-import { origin, replacePageLater, SIGN_IN } from './routing'
+import { origin, replacePage, SIGN_IN } from './routing'
 
 /** Whose pages are open. */
 let owner: number | undefined
@@ -27,7 +27,7 @@ export async function isSameAccount(): Promise<boolean> {
 
 /**
  * The account for pages that are nothing without one: then the promise never settles, and the page makes way for the
- * sign-in page, or may offer to ask again when no answer came.
+ * sign-in page, or may offer to ask again when no answer came. Once the page is closed, nothing of this happens.
  */
 export function getUserInfo(onUnanswered?: () => void): Promise<UserInfo> {
   const from = { ...origin(), isNeeded: true }
@@ -35,6 +35,7 @@ export function getUserInfo(onUnanswered?: () => void): Promise<UserInfo> {
   return new Promise((resolve) => {
     void loadAccount().then((account) => {
       if (account.ok) return resolve(account.data)
+      if (!page.isOpen()) return
       page.hideLoading()
       if (account.why !== 'refused') {
         const word = wordOf(account)
@@ -42,7 +43,7 @@ export function getUserInfo(onUnanswered?: () => void): Promise<UserInfo> {
         return onUnanswered?.()
       }
       appOverlays.showToast({ title: account.msg || '登陆状态失效，请重新登陆', durationMs: 2000 })
-      replacePageLater(SIGN_IN, 2000, from)
+      setTimeout(() => page.isOpen() && replacePage(SIGN_IN, from), 2000)
     })
   })
 }

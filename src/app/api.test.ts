@@ -18,6 +18,7 @@ const kit = vi.hoisted(() => {
       url: string
       method: string
       data: unknown
+      timeoutMs: number
       /** Null is an answer without anything in it. */
       answer: (code: number | null, msg?: string, statusCode?: number) => Promise<void>
       fail: (reason?: string) => Promise<void>
@@ -51,7 +52,8 @@ const kit = vi.hoisted(() => {
       state.events.push('cover')
       return () => void state.events.push('uncover')
     },
-    request: (o: { url: string; method: string; data: unknown }) =>
+    uploadFile: async () => ({ statusCode: 401, data: JSON.stringify({ code: 0, msg: 'expired' }) }),
+    request: (o: { url: string; method: string; data: unknown; timeoutMs: number }) =>
       new Promise<KitAnswer>((resolve, reject) => {
         state.sent.push({
           ...o,
@@ -110,15 +112,10 @@ test.each([
   expect(state.events).toEqual([])
 })
 
-test('a status or no answer at all is told, and uncovers the page', async () => {
+test('a status or no answer at all is told, and closes no loading overlay of the page', async () => {
   await send().answer(0, 'boom', 500)
   await send().fail()
-  expect(state.events).toEqual([
-    'uncover all',
-    'toast 网络异常，状态码:500',
-    'uncover all',
-    'toast 网络异常，请稍后再试',
-  ])
+  expect(state.events).toEqual(['toast 网络异常，状态码:500', 'toast 网络异常，请稍后再试'])
 })
 
 test('an answer that is null is none', async () => {
@@ -205,7 +202,7 @@ test('over a look the sign-in page opens once, and takes the place only of a pag
     const asked = [name, name].map((asked) => (void app.ask(asked), state.sent.at(-1)!))
     state.events.length = 0
     for (const { answer: say } of asked) await say(answer[0], '请先登录', answer[1])
-    return state.events.filter((event) => !event.startsWith('toast') && event !== 'uncover all')
+    return state.events.filter((event) => !event.startsWith('toast'))
   }
   const [editor, signIn] = ['pages/v2/foot', 'pages/session/login']
   expect(await refused('getTags', editor, -1)).toEqual([`replace by /${signIn}`])
@@ -222,6 +219,31 @@ test('over a look the sign-in page opens once, and takes the place only of a pag
   state.events.length = 0
   await state.sent.at(-1)!.answer(-1)
   expect(state.events).toEqual([`open /${signIn}`])
+
+  // Sent with the old session, refused after staff have signed in again.
+  state.route = editor
+  const late = send()
+  state.storage.set('sessionKey', 'new')
+  await late.answer(0, '请先登录', 401)
+  expect(state.route).toBe(editor)
+})
+
+test.each([
+  ['picture', () => app.upload(new Blob())],
+  ['archive', () => app.postArchive('receiveColorZip', new Blob(), {})],
+])('a 401 to a sent %s leads to the sign-in page', async (_, sendFile) => {
+  vi.stubGlobal('fetch', async () => Response.json({ code: 0, msg: 'expired' }, { status: 401 }))
+  expect(await sendFile()).toMatchObject({ ok: false, status: 401, isTold: true })
+  vi.advanceTimersByTime(4000)
+  expect(state.route).toBe('pages/session/login')
+  expect(state.events).toContain('toast expired 4000')
+  expect(state.events).not.toContain('uncover all')
+})
+
+test('a large picture has a minute to arrive, anything else 10 s', () => {
+  void app.ask('base64ToImage', { image: 'data:' })
+  void app.ask('createShare')
+  expect(state.sent.map(({ timeoutMs }) => timeoutMs)).toEqual([60_000, 10_000])
 })
 
 test('a shop on its way to re-submission is not sent to the sign-in page by a 401', async () => {

@@ -20,6 +20,9 @@ import {
   SIGN_IN,
 } from './routing'
 
+/** Pictures in high definition take longer than 10 s on a slow network. */
+const PICTURE_TIMEOUT_MS = 60_000
+
 /**
  * The client says when no answer came, and some answers open a page by themselves, such as the sign-in page. That is
  * done when the caller hears: what it shows or opens then comes after, and wins.
@@ -34,7 +37,7 @@ export const ask: Ask = async (name, question, { signal, isQuiet, version } = {}
       method,
       header: { ...signedHeader(from.sessionKey), ...(version && { Version: version }) },
       data: method === 'GET' ? undefined : record,
-      timeoutMs: 10_000,
+      timeoutMs: name === 'base64ToImage' ? PICTURE_TIMEOUT_MS : 10_000,
       signal,
     })
     if (status === 200) return heard(data, from, page, isQuiet)
@@ -42,12 +45,8 @@ export const ask: Ask = async (name, question, { signal, isQuiet, version } = {}
     return noReply({ isTold: !isQuiet, status: data ? status : undefined })
   } catch (failure) {
     if (failure instanceof Error) throw failure
-    // The page that let go of it has nothing to uncover, and nobody waits for a word.
     if ((failure as NoAnswer).reason === 'cancelled') return noReply({ why: 'cancelled' })
-    if (!isQuiet) {
-      page.hideLoading()
-      page.showToast({ title: NO_ANSWER, mask: true })
-    }
+    if (!isQuiet) page.showToast({ title: NO_ANSWER, mask: true })
     return noReply({ isTold: !isQuiet })
   }
 }
@@ -91,7 +90,6 @@ function follow(answer: ApiResponse | null, from: Origin) {
 }
 
 function tell(status: number, data: ApiResponse | undefined, from: Origin, page: Overlays) {
-  page.hideLoading()
   if (!data) return page.showToast({ title: NO_ANSWER, mask: true })
   if (status !== 401) return page.showToast({ title: `网络异常，状态码:${status}`, mask: true })
   endSession(data.msg, from)
@@ -133,7 +131,6 @@ export async function postArchive<Name extends ArchiveEndpoint>(
   const { sessionKey } = from
   const end = await sendArchive(name, archive, query, { sessionKey, timeoutMs: 10_000 })
   if (end.ok) return heard(end.answer, from, page)
-  page.hideLoading()
   if (end.reason === 'signedOut') return endSession(end.msg, from)
   const isTold = end.reason === 'timeout'
   if (isTold) page.showToast({ title: '请求超时' })

@@ -39,7 +39,6 @@ const device = vi.hoisted(() => {
       return state.listRead
     },
     pageOverlays: () => ({
-      hideLoading() {},
       showToast: ({ title }: { title: string }) => void state.told.push(title),
       showModal: async ({ title }: { title: string }) => void state.told.push(title),
     }),

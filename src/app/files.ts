@@ -159,7 +159,6 @@ function pathOrWord(file: LocalFile, page: Overlays): string | false {
 }
 
 export function tellWhy({ why, error }: Extract<LocalFile, { ok: false }>, page: Overlays) {
-  page.hideLoading()
   if (why === 'unlisted') {
     const content = JSON.stringify(error instanceof Error ? { errMsg: error.message } : error)
     void page.showModal({ title: '缓存文件失败', content, showCancel: false })

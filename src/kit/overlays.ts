@@ -57,11 +57,14 @@ export function hideToast(): void {
 export interface Overlays extends Pick<Kit, 'showToast' | 'showModal' | 'showLoading' | 'hideLoading'> {
   /** False once another page has taken the place of theirs: a word would reach nobody. */
   isSeen(): boolean
+  /** False once their page was closed. A covered page is still open. */
+  isOpen(): boolean
 }
 
 function overlaysOf(owner: Owned): Overlays {
   return {
     isSeen: () => isOnTop(owner),
+    isOpen: () => isOpen(owner),
     showToast({ title, durationMs = 1500, mask = false }) {
       if (!isOnTop(owner)) return
       const id = ++lastId

@@ -4,7 +4,7 @@ import type { Reply } from './reply'
 
 export interface AskOptions {
   signal?: AbortSignal
-  /** Asked beside what the page does: no word, no overlay taken away, and no answer code that opens a page. */
+  /** Asked beside what the page does: no word, and no answer code that opens a page. */
   isQuiet?: boolean
   /** Of the app, where the server wants to know that one. */
   version?: string
