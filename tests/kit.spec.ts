@@ -74,15 +74,34 @@ test('an address that would run a script is refused with a word', async ({ page 
 test.describe('on a first visit', () => {
   test.use({ serviceWorkers: 'block' })
 
-  test('a web page that can’t be had says so and can be asked for again', async ({ page }) => {
-    await startOn(page, '/pages/v2/webView', { url: '/static/admin' })
-    const missing = '**/static/admin.html'
-    await page.route(missing, (route) => route.abort())
-    await page.goto('/')
-    await expect(page.getByRole('alert')).toContainText('页面打开失败，请检查网络')
-    await page.unroute(missing)
-    await page.getByRole('button', { name: '重试' }).tap()
+  for (const [what, missing] of [
+    ['address', '**/static/admin.html'],
+    ['script', '**/assets/admin-*.js'],
+  ] as const)
+    test(`a web page whose ${what} is lost says so and can be asked for again`, async ({ page }) => {
+      await startOn(page, '/pages/v2/webView', { url: '/static/admin' })
+      await page.route(missing, (route) => route.abort())
+      await page.goto('/')
+      await expect(page.getByRole('alert')).toContainText('页面打开失败，请检查网络')
+      await page.unroute(missing)
+      await page.getByRole('button', { name: '重试' }).tap()
+      await expect(page.frameLocator('iframe').getByText('前排')).toBeVisible()
+    })
+
+  test('a started web page has no loading overlay, even if one of its pictures is slow', async ({
+    page,
+    openFromHome,
+  }) => {
+    await page.route('**/slow.jpg', () => {})
+    await page.route('**/static/admin.html', async (route) => {
+      const response = await route.fetch()
+      const body = (await response.text()).replace('<body>', '<body><img src="/slow.jpg" />')
+      await route.fulfill({ response, body })
+    })
+    await openFromHome(page, '/pages/v2/webView', { url: '/static/admin' })
     await expect(page.frameLocator('iframe').getByText('前排')).toBeVisible()
+    await expect(page.getByRole('status')).toHaveCount(0)
+    await expect(page.getByRole('button', { name: '返回' })).toHaveCount(0)
   })
 
   test('a web page that loads slowly can be left', async ({ page, openFromHome }) => {

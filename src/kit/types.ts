@@ -146,6 +146,8 @@ export interface KitBridge {
   navigateTo(path: string, query?: PageQuery, options?: { animation?: PageAnimation }): void
   redirectTo(path: string, query?: PageQuery): void
   navigateBack(delta?: number): void
+  /** The web page has been mounted, whatever pictures it still waits for. */
+  reportStarted(): void
   /** A message for the page that hosts this web page. */
   postMessage(message: unknown): void
   /** A back press that the web page may consume; returns the undo. Overlays are asked before all that opens under them. */

@@ -10,6 +10,7 @@ import { bridge, decodeOption, getAppStorage, getPageOptions, isPhone, setAppSto
 export function startPage(page: Component) {
   takeDoubleTapsAsOne()
   createApp(page).mount('#page')
+  bridge?.reportStarted()
 }
 
 /** What a page knows when it starts: what it was launched with, where it may draw, and how it reaches the app. */

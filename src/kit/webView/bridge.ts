@@ -28,7 +28,13 @@ export function addFrame(frame: OwnFrame): () => void {
 
 export type BackHooks = Record<'page' | 'overlays', Set<() => boolean | void>>
 
-export function makeBridge(backHooks: BackHooks, onMessage: (message: unknown) => void): KitBridge {
+interface BridgeOwner {
+  backHooks: BackHooks
+  onStarted: () => void
+  onMessage: (message: unknown) => void
+}
+
+export function makeBridge({ backHooks, onStarted, onMessage }: BridgeOwner): KitBridge {
   // A record of another frame, perhaps a reactive one there, becomes a plain one of this page.
   const copy = <T>(value: T): T => (value === undefined ? value : JSON.parse(JSON.stringify(value)))
   return {
@@ -42,6 +48,7 @@ export function makeBridge(backHooks: BackHooks, onMessage: (message: unknown) =
     navigateTo: (path, query, options) => void navigateTo(path, copy(query), options),
     redirectTo: (path, query) => void redirectTo(path, copy(query)),
     navigateBack: (delta) => void navigateBack(delta),
+    reportStarted: onStarted,
     postMessage: (message) => onMessage(copy(message)),
     onBackPress(hook, from = 'page') {
       backHooks[from].add(hook)
