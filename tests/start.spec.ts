@@ -91,6 +91,21 @@ test.describe('launch', () => {
     await isOpen(page, 'pages/session/login')
   })
 
+  test.describe('on a first visit', () => {
+    test.use({ serviceWorkers: 'block' })
+
+    test('a home whose script is lost can be asked for again', async ({ page, signIn }) => {
+      await signIn(page)
+      const script = '**/assets/HomePage-*.js'
+      await page.route(script, (route) => route.abort())
+      await page.goto('/')
+      await expect(button(page, '重试')).toBeVisible()
+      await page.unroute(script)
+      await button(page, '重试').tap()
+      await isOpen(page, 'pages/v2/index')
+    })
+  })
+
   test('the app starts by itself when the network returns', async ({ page, shop, signIn }) => {
     await signIn(page)
     await shop.break('checkSession', 500, 2)

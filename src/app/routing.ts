@@ -37,17 +37,24 @@ export function keepLook(hasLook: () => boolean) {
 }
 export const isLookOpen = () => [...looks].some((hasLook) => hasLook())
 
+const replaceFailedHooks = new Set<() => void>()
+/** Runs when the page that was to replace the one on top couldn't be opened. Staff have been told. */
+export function onReplaceFailed(hook: () => void) {
+  replaceFailedHooks.add(hook)
+  onScopeDispose(() => replaceFailedHooks.delete(hook))
+}
+
 /** Nothing but a page that can't go on, or a refused sign-in, makes way for the sign-in page while a look is open. */
-function takeTop(route: string, { route: asker, isNeeded }: Origin, animation?: PageAnimation) {
+async function takeTop(route: string, { route: asker, isNeeded }: Origin, animation?: PageAnimation) {
   const makesWay = asker === currentRoute() && (isNeeded || asker === route)
   if (route === SIGN_IN && isLookOpen() && !makesWay) void navigateTo(`/${route}`)
-  else void redirectTo(`/${route}`, {}, { animation })
+  else if (!(await redirectTo(`/${route}`, {}, { animation }))) for (const hook of replaceFailedHooks) hook()
 }
 
 /** Replaces the page on top at once. A page that asks for itself, as a refused sign-in does, starts afresh. */
 export function replacePage(route: string, from: Origin) {
   if (isOutdated(from) || (currentRoute() === route && from.route !== route)) return
-  takeTop(route, from)
+  void takeTop(route, from)
 }
 
 export function openOver(route: string, query: PageQuery, from: Origin) {
@@ -65,7 +72,7 @@ export function replacePageLater(route: string, waitMs: number, from: Origin, an
   const timer = setTimeout(() => {
     pending.delete(route)
     if (isOutdated(from) || currentRoute() === route) return
-    takeTop(route, from, animation)
+    void takeTop(route, from, animation)
   }, waitMs)
   pending.set(route, { sessionKey: from.sessionKey, timer })
 }

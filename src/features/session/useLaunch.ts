@@ -12,6 +12,7 @@ import {
 import { cdnAddress } from '@/net/address'
 import { isSignedOut, wordOf } from '@/net/reply'
 import { ask, cache, checkSession } from '@/app'
+import { onReplaceFailed } from '@/app/routing'
 import { settings } from '@/settings'
 import { SHOWROOM_PICTURE } from './showroom'
 
@@ -24,7 +25,7 @@ export function useLaunch() {
   const version = ref('')
   const wgtVersion = ref('')
   const update = useUpdate('launch')
-  /** Why the app hasn't started: no answer came, or the tablet's clock is wrong. Staff may try again. */
+  /** Why the app hasn't started: an answer or the next page was lost, or the tablet's clock is wrong. Staff may try again. */
   const failure = ref<'lost' | 'refused'>()
   let isUpdateSettled = false
 
@@ -61,6 +62,7 @@ export function useLaunch() {
     await launch().finally(close)
   }
 
+  onReplaceFailed(() => (failure.value = 'lost'))
   onMounted(() => {
     if (!settings.is_phone) new Image().src = cdnAddress(SHOWROOM_PICTURE)
     void launch()
