@@ -57,9 +57,12 @@ export async function getSystemInfo(): Promise<SystemInfo> {
 
 function systemName(): string {
   const android = /Android ([\d.]+)/.exec(agent)
-  const ios = /OS ([\d_]+) like Mac/.exec(agent)
   if (android) return `Android ${android[1]}`
-  return ios ? `iOS ${ios[1]!.replaceAll('_', '.')}` : navigator.platform
+  if (!isIos) return navigator.platform
+  // An iPad that names itself a Mac tells the version of its browser, which is that of the system. An installed app
+  // there tells none.
+  const ios = /OS ([\d_]+) like Mac/.exec(agent) ?? /Version\/([\d.]+)/.exec(agent)
+  return ios ? `iOS ${ios[1]!.replaceAll('_', '.')}` : 'iOS'
 }
 
 /** An installed update package writes its own version into the start page. */

@@ -3,7 +3,7 @@ import { type EditorShareContent, KitType, type PartChoice } from './content'
 import { editorList, type LIST_READERS } from './editorLists'
 import { interiorGroups } from './exteriorList'
 import { INTERIOR_LIST, listRow } from './listRows'
-import { layOutEditorList } from './road/listLayout'
+import { canvasSizeFor, layOutEditorList } from './road/listLayout'
 
 const part = (attr_name3: string, attr_title3: string, more: PartChoice = {}): PartChoice => ({
   attr_name3,
@@ -104,6 +104,14 @@ test.each(['normal', 'small'] as const)('a drawn list of any length keeps its pa
     expect(height).toBeGreaterThan(code.y + code.height)
   }
 })
+
+test.each([
+  ['iOS 15.6', 'small'],
+  ['iOS 16', 'small'],
+  ['iOS', 'small'],
+  ['iOS 17.1', 'normal'],
+  ['Android 15', 'normal'],
+])('%s draws lists of %s size', (system, size) => expect(canvasSizeFor(system)).toBe(size))
 
 test('the price at the end of a full row can be read on small canvases, too', () => {
   const picture = { width: 1920, height: 1080 }

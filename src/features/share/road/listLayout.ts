@@ -8,6 +8,9 @@ export const SIZES = {
   small: { width: 560, rowPx: 12, titlePx: 14, firstStep: 100, step: 140, captionOffset: 125 },
 } as const
 export type CanvasSize = keyof typeof SIZES
+/** An iPad that doesn't tell its version may be an old one. */
+export const canvasSizeFor = (system: string): CanvasSize =>
+  /^iOS( 1[56]|$)/.test(system) ? 'small' : 'normal'
 
 const ROW = 80
 /** Between two cells. */

@@ -21,7 +21,7 @@ vi.mock('./mergedPicture', () => ({
 }))
 vi.mock('../app/pictures', () => ({ loadPicture: async (address: string) => address }))
 vi.mock('../app/marks', () => ({ drawMarks: async () => 'list' }))
-vi.mock('./listLayout', () => ({ layOutEditorList: () => ({}) }))
+vi.mock('./listLayout', () => ({ canvasSizeFor: () => 'normal', layOutEditorList: () => ({}) }))
 vi.mock('../app/appShares', () => {
   const note = <T>(value: T) => Promise.resolve({ ok: true, value })
   return {

@@ -9,7 +9,7 @@ import { storedShare } from '../app/storedShare'
 import { type Making, useMaking } from '../app/useMaking'
 import type { EditorShareContent } from '../content'
 import { take } from '../service'
-import { layOutEditorList } from './listLayout'
+import { canvasSizeFor, layOutEditorList } from './listLayout'
 import { mergePictures } from './mergedPicture'
 import type { LookOnScreen, ShareAction, ShareRoadOptions } from './types'
 
@@ -32,7 +32,7 @@ const FLAGS = {
 
 export function useShareRoad(options: ShareRoadOptions, onScreen: LookOnScreen) {
   const { kitType, generation } = options
-  const size = /iOS 1[56]/.test(getSystemInfoSync().system) ? 'small' : 'normal'
+  const size = canvasSizeFor(getSystemInfoSync().system)
   const { showToast } = pageOverlays()
   const { making, isMaking, stop } = useMaking()
   const order = options.order === 'none' ? undefined : useOrderFlow({ mode: options.order } as OrderOptions)
