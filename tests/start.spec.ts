@@ -19,9 +19,9 @@ async function openSignIn(page: Page) {
 }
 
 test.describe('launch', () => {
-  for (const { offByS, stops } of [
-    { offByS: -300, stops: true },
-    { offByS: 300, stops: true },
+  for (const { offByS, stops, closeNotice } of [
+    { offByS: -300, stops: true, closeNotice: (page: Page) => page.goBack() },
+    { offByS: 300, stops: true, closeNotice: (page: Page) => button(page, '确定').tap() },
     { offByS: 299, stops: false },
   ])
     test(`a clock that is off by ${offByS} s ${stops ? 'stops the app' : 'is good enough'}`, async ({
@@ -37,7 +37,7 @@ test.describe('launch', () => {
         '当前设备日期时间不准确，请调整设备正确日期时间(北京时间)后重启应用',
       )
       expect(await shop.requests('checkUpdate2')).toHaveLength(0)
-      await button(page, '确定').tap()
+      await closeNotice?.(page)
       await expect(page.getByText('加载失败', { exact: true })).toBeVisible()
       await button(page, '重试').tap()
       await isOpen(page, 'pages/session/login')
