@@ -128,29 +128,25 @@ test.describe('launch', () => {
     await isOpen(page, 'pages/v2/index')
   })
 
-  for (const [file_url, word] of [
-    ['app.apk', '安装失败'],
-    ['missing.apk', '安装包下载失败'],
-  ] as const)
-    test(`${file_url}, which can’t be installed, is not forced on staff again`, async ({
-      page,
-      shop,
-      signIn,
-    }) => {
-      await shop.store('app.apk', Buffer.from('installer'))
-      await shop.answer('checkUpdate2', { update_code: 0, is_force: 1, file_url }, 9)
-      await signIn(page)
-      await page.goto('/')
-      await button(page, '以后再说').tap()
-      await button(page, '马上更新').tap()
-      await expect(page.getByText(word)).toBeVisible()
-      await button(page, '内饰 VR 定制').tap()
-      await isOpen(page, 'pages/v2/vrInterior')
-      await page.reload()
-      await isOpen(page, 'pages/v2/index')
-      await expect(button(page, '内饰 VR 定制')).toBeVisible()
-      await expect(button(page, '马上更新')).toHaveCount(0)
-    })
+  test('a full update that this device can’t install is neither downloaded nor forced on staff again', async ({
+    page,
+    shop,
+    signIn,
+  }) => {
+    await shop.answer('checkUpdate2', { update_code: 0, is_force: 1, file_url: 'app.apk' }, 9)
+    await signIn(page)
+    await page.goto('/')
+    await button(page, '以后再说').tap()
+    await button(page, '马上更新').tap()
+    await expect(page.getByText('安装失败')).toBeVisible()
+    await button(page, '内饰 VR 定制').tap()
+    await isOpen(page, 'pages/v2/vrInterior')
+    await page.reload()
+    await isOpen(page, 'pages/v2/index')
+    await expect(button(page, '内饰 VR 定制')).toBeVisible()
+    await expect(button(page, '马上更新')).toHaveCount(0)
+    expect(await shop.requests('app.apk')).toHaveLength(0)
+  })
 
   test('a full update is offered in the server’s words and can wait', async ({ page, shop, signIn }) => {
     await shop.answer('checkUpdate2', { update_code: 0, desc: '新增三款车型', file_url: 'app.apk' }, 2)
@@ -167,17 +163,6 @@ test.describe('launch', () => {
     await isOpen(page, 'pages/v2/vrInterior')
     await expect(button(page, '马上更新')).toHaveCount(0)
     expect(await shop.requests('app.apk')).toHaveLength(0)
-  })
-
-  test('an installer that fails to download is told over the next page', async ({ page, shop }) => {
-    await shop.answer('checkUpdate2', { update_code: 0, file_url: 'app.apk' })
-    const download = await shop.hold('app.apk')
-    await page.goto('/')
-    await expect(page.getByRole('dialog')).toContainText('优化用户体验，修复已知问题')
-    await button(page, '立即更新').tap()
-    await isOpen(page, 'pages/session/login')
-    await download.release()
-    await expect(page.getByText('更新失败')).toBeVisible()
   })
 
   test('a package is asked for again after a server error, and left alone when there is none', async ({

@@ -48,7 +48,7 @@ export {
   restart,
   setFullscreen,
 } from './device'
-export { installPackage, openInstaller } from './packages'
+export { hasInstaller, installPackage, openInstaller } from './packages'
 export { getPosition } from './position'
 export { chooseImage } from './chooseImage'
 export { scanCode } from './scanner/scanCode'

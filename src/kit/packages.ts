@@ -116,6 +116,8 @@ const TYPES: Record<string, string> = {
 const typeOf = (name: string) => TYPES[name.split('.').at(-1)!] ?? 'application/octet-stream'
 
 /** A browser hands no file to the system's installer. */
+export const hasInstaller = () => false
+
 export async function openInstaller(_tempFilePath: string): Promise<boolean> {
   return false
 }

@@ -135,6 +135,8 @@ export interface Kit {
 
   // Updates
   installPackage(tempFilePath: string): Promise<{ ok: true; version: string } | { ok: false; reason: string }>
+  /** Whether the device has an installer for full updates. Without one there is no use in downloading them. */
+  hasInstaller(): boolean
   openInstaller(tempFilePath: string): Promise<boolean>
 }
 

@@ -4,6 +4,7 @@ import {
   downloadFile,
   getStorage,
   getSystemInfo,
+  hasInstaller,
   installPackage,
   openInstaller,
   openURL,
@@ -72,7 +73,7 @@ const UNUSABLE_MS = 24 * 3600_000
 
 function isUnusable(path = '') {
   const mark = getStorage<{ path: string; time: number }>(UNUSABLE_KEY)
-  return !!path && mark?.path === path && Math.abs(Date.now() - mark.time) < UNUSABLE_MS
+  return mark?.path === path && Math.abs(Date.now() - mark.time) < UNUSABLE_MS
 }
 
 function leaveAlone(path = '') {
@@ -164,6 +165,9 @@ export function useUpdate(name: keyof typeof updateEditions) {
       openURL(info.value.ios_url ?? '')
       // A forced update leaves no other way than the store.
       if (edition.offers === 'all') later()
+    } else if (!hasInstaller()) {
+      failToInstall(info.value)
+      later()
     } else if (edition.offers === 'all') {
       appOverlays.showToast({
         title: '程序已启动自动更新,新版本下载完成后将自动弹出安装程序,请稍等',
@@ -178,7 +182,10 @@ export function useUpdate(name: keyof typeof updateEditions) {
   async function installInBackground({ file_url }: UpdateInfo) {
     const file = await fetchFile(file_url)
     if (!file) return appOverlays.showToast({ title: '更新失败', durationMs: 1500 })
-    if (await openInstaller(file)) return
+    if (!(await openInstaller(file))) failToInstall({ file_url })
+  }
+
+  function failToInstall({ file_url }: Pick<UpdateInfo, 'file_url'>) {
     leaveAlone(file_url)
     appOverlays.showToast({ title: '安装失败', durationMs: 1500 })
   }
