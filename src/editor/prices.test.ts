@@ -53,10 +53,15 @@ test.each([
   expect([prices.of(7)?.price, prices.editing, toasts]).toEqual(['1200', 7, [word]])
 })
 
-test.each(['-1', '-.5', '{"zd":1200,"jd":-5}'])('the price %s is sent to nobody', async (price) => {
+test.each([
+  ['-1', '价格不能小于0'],
+  ['-.5', '价格不能小于0'],
+  ['{"zd":1200,"jd":-5}', '价格不能小于0'],
+  [undefined, '请输入正确的价格'],
+])('the price %s is sent to nobody', async (price, message) => {
   const { prices, sent, toasts } = opened()
   expect(await prices.save(7, price)).toBe(false)
-  expect([sent, toasts]).toEqual([[], ['价格不能小于0']])
+  expect([sent, toasts]).toEqual([[], [message]])
 })
 
 test('another list adds its prices; one that never came stays unknown, and what was set meanwhile is kept', async () => {

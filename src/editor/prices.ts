@@ -175,11 +175,14 @@ export function useShopPrices(kind: keyof typeof kinds, { ask, ui, onSaved }: Ar
       return learn(at, ids, { isQuiet: true })
     },
 
-    /** False, with a word to staff, when the server didn't take it: the old price stays. */
-    async save(id: number, price: string): Promise<boolean> {
+    /**
+     * Undefined stands for a text that isn't a number; an empty text removes the price. False, with a message to staff,
+     * when the price wasn't saved: the old one stays.
+     */
+    async save(id: number, price: string | undefined): Promise<boolean> {
       if (isSaving.value) return false
-      if (isBelowZero(price)) {
-        ui.toast(BELOW_ZERO)
+      if (price === undefined || isBelowZero(price)) {
+        ui.toast(price === undefined ? '请输入正确的价格' : BELOW_ZERO)
         return false
       }
       const at = place.value

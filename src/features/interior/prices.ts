@@ -63,7 +63,9 @@ export function useInteriorPrices(
     /** Whether it is known what a plan costs; false when no answer comes, which staff have been told. */
     isPlanKnown: async (planId: number, limits: AskOptions): Promise<boolean> =>
       !lines || plans.isKnown(planId, place(), limits),
-    savePlan: (planId: number, price: PlanPrice) => plans.save(planId, JSON.stringify(price)),
+    /** Without a price when one of its fields holds something that isn't a number. */
+    savePlan: (planId: number, price: PlanPrice | undefined) =>
+      plans.save(planId, price && JSON.stringify(price)),
     /** Of materials that aren't on screen yet. */
     async prepareMaterials(
       piece: Piece,
