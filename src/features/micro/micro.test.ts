@@ -1,9 +1,10 @@
 import { expect, test, vi } from 'vitest'
-import type { Reply } from '@/net/reply'
+import { noReply, refusal, type Reply } from '@/net/reply'
 import type { MicroDesk } from './desk'
 import type { BusyColorAttr } from './types'
 import { useMatching } from './useMatching'
 import { useMicroPlans } from './useMicroPlans'
+import { useMicroShare } from './useMicroShare'
 import { testUi } from '../../../tests/testUi'
 
 const plan = (id: number, series: number) => ({
@@ -239,4 +240,22 @@ test('the first colour of an accessory takes its product apart; a colour of the 
     'seat 1_322',
     'seat whole',
   ])
+})
+
+test.each([
+  ['the client has told them', { ...refusal('请先登录'), isTold: true }, []],
+  ['the server refused it', refusal('空间不足'), ['空间不足']],
+  ['no answer came', noReply(), ['网络异常，请稍后再试']],
+])('staff read once why a share failed: %s', async (_, failure, told) => {
+  const { plans, matching } = await open()
+  const { ui, toasts } = testUi()
+  const desk = {
+    ui,
+    ask: () => Promise.resolve(failure),
+    engine: { pose: () => {}, snapshot: () => Promise.resolve('data:') },
+    account: () => false,
+  } as unknown as MicroDesk
+  const prices = { totalOf: () => 0 } as unknown as Parameters<typeof useMicroShare>[3]
+  await useMicroShare(desk, plans, matching, prices)()
+  expect(toasts).toEqual(told)
 })

@@ -46,11 +46,11 @@ export function useMicroShare(
       if (!task.isCurrent()) return
       const picture = await service.storePicture(photograph)
       if (!task.isCurrent()) return
-      if (!picture.ok) return task.stop(picture.msg || NO_ANSWER)
+      if (!picture.ok) return task.stop(wordOf(picture, NO_ANSWER))
       content.merge_img = picture.value
       const stored = await service.create({ product_id: productId, content, plan_id: plan.id })
       if (!task.isCurrent()) return
-      if (!stored.ok) return task.stop(stored.msg || NO_ANSWER)
+      if (!stored.ok) return task.stop(wordOf(stored, NO_ANSWER))
       const shared = { id: stored.value, content }
       if (isMatched) {
         const { list_arr } = content

@@ -131,13 +131,13 @@ test('a refused order says why, and the next tap orders; two quick taps order on
 })
 
 test.each([
-  [{ mode: 'offlineApp' }, 'app', '', true],
+  [{ mode: 'offlineApp' }, 'app', '', 'odd20261'],
   [{ mode: 'offlineConfirm' }, 'qrcode', '提交成功', false],
-] as const)('an offline order by %o', async (options, config, said, isShown) => {
+] as const)('an offline order by %o', async (options, config, said, shownCode) => {
   const order = open(options)
   await order.makeOrder(7)
   expect(server.unipay).toHaveBeenCalledWith({ order_no: '20261', way: 3, config })
-  expect([toasts().join(), order.orderShow.value]).toEqual([said, isShown])
+  expect([toasts().join(), order.orderShow.value && order.oddOrder_id.value]).toEqual([said, shownCode])
   expect(server.orderCheck).not.toHaveBeenCalled()
 })
 

@@ -6,10 +6,18 @@ import type { ShareContent } from './content'
 export type Result<T> = { ok: true; value: T } | Failed
 
 /** Ends a chain of steps; its message is the server's word, or empty. */
-export class Refused extends Error {}
+export class Refused extends Error {
+  constructor(
+    message = '',
+    /** Staff have already been told, for example by the client. */
+    readonly isTold = false,
+  ) {
+    super(message)
+  }
+}
 
 export function take<T>(result: Result<T>): T {
-  if (!result.ok) throw new Refused(result.msg)
+  if (!result.ok) throw new Refused(result.msg, result.isTold)
   return result.value
 }
 

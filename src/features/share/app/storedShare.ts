@@ -30,8 +30,8 @@ export function storedShare(share_id: ShareId | false = false) {
       signal?.throwIfAborted()
       // Refused or not, the picture is good: it stays on show and can be downloaded.
       share.listImg = address
-      const { ok } = await shares.replace(share.share_id || '', { ...content, list_path: address })
-      if (!ok) throw new Refused()
+      const noted = await shares.replace(share.share_id || '', { ...content, list_path: address })
+      if (!noted.ok) throw new Refused('', noted.isTold)
       content.list_path = address
     },
   })

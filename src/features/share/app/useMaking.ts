@@ -48,8 +48,8 @@ export function useMaking() {
     if (signal.aborted) return false
     isMaking.value = false
     isFailed.value = !!failure
-    if (failure)
-      showToast({ title: (failure instanceof Refused && failure.message) || FAILED, durationMs: 2000 })
+    const refused = failure instanceof Refused ? failure : undefined
+    if (failure && !refused?.isTold) showToast({ title: refused?.message || FAILED, durationMs: 2000 })
     return !failure
   }
   return { making, isMaking, isFailed, stop }

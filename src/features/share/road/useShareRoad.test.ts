@@ -1,11 +1,15 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 
 /** What the server was given, and pictures that are held back. */
-const { sent, pictures, kit, late } = vi.hoisted(() => ({
+const { sent, pictures, kit, late, server, captures } = vi.hoisted(() => ({
   sent: [] as unknown[],
   pictures: [] as string[],
   kit: { showToast: vi.fn(), showLoading: () => () => {}, hideLoading: () => {} },
   late: { until: undefined as Promise<void> | undefined },
+  /** Answers the next upload in place of its picture's address. */
+  server: { failure: undefined as Failed | undefined },
+  /** Each call finishes a capture of a list. */
+  captures: [] as ((address: string) => void)[],
 }))
 vi.mock('@/kit', () => ({
   getSystemInfoSync: () => ({ system: 'Android 14' }),
@@ -20,6 +24,10 @@ vi.mock('./mergedPicture', () => ({
   },
 }))
 vi.mock('../app/pictures', () => ({ loadPicture: async (address: string) => address }))
+vi.mock('../app/capture', () => ({
+  LIST_CAPTURE: {},
+  storeCapture: () => new Promise<string>((resolve) => captures.push(resolve)),
+}))
 vi.mock('../app/marks', () => ({ drawMarks: async () => 'list' }))
 vi.mock('./listLayout', () => ({ canvasSizeFor: () => 'normal', layOutEditorList: () => ({}) }))
 vi.mock('../app/appShares', () => {
@@ -28,8 +36,9 @@ vi.mock('../app/appShares', () => {
     shares: {
       uploadPicture(picture: string) {
         pictures.push(picture)
-        return note(`${picture}.jpg`)
+        return server.failure ? Promise.resolve(server.failure) : note(`${picture}.jpg`)
       },
+      storePicture: () => note('code.png'),
       scanCode: () => note('code'),
       replace: () => note(true),
       create({ content }: { content: { merge_img: string; price: number } }) {
@@ -41,16 +50,17 @@ vi.mock('../app/appShares', () => {
 })
 
 import { effectScope } from 'vue'
+import { type Failed, noReply, refusal } from '@/net/reply'
 import type { EditorShareContent } from '../content'
 import { useShareRoad } from './useShareRoad'
 
 /** An editor whose look costs something that has to be asked for. */
-function open(price: () => Promise<number>) {
+function open(price: () => Promise<number>, generation: 1 | 2 = 2) {
   const look = { name: 'beige' }
   const page = effectScope()
   const road = page.run(() =>
     useShareRoad(
-      { kitType: 1, generation: 2, order: 'none' },
+      { kitType: 1, generation, order: 'none' },
       {
         isReady: async () => true,
         async record() {
@@ -68,7 +78,9 @@ function open(price: () => Promise<number>) {
 }
 beforeEach(() => {
   sent.length = pictures.length = 0
-  late.until = undefined
+  late.until = server.failure = undefined
+  captures.length = 0
+  kit.showToast.mockClear()
 })
 
 test('a share is made of one moment, however often it is tapped and whatever changes meanwhile', async () => {
@@ -101,4 +113,30 @@ test.each([
   come()
   await share
   expect([pictures, sent, opened.road.view.scanCode, kit.showToast.mock.calls]).toEqual([[], [], '', []])
+})
+
+test.each([
+  ['the client has told them', noReply({ isTold: true }), []],
+  ['no answer came', noReply(), ['生成失败，请重新生成']],
+  ['the server refused it', refusal('空间不足'), ['空间不足']],
+])('staff read once why a share failed: %s', async (_, failure, told) => {
+  server.failure = failure
+  const { road } = open(async () => 100)
+  await road.start('share')
+  expect(kit.showToast.mock.calls.map(([{ title }]) => title)).toEqual(told)
+  expect([road.isMaking.value, road.view.scanCode]).toEqual([false, ''])
+})
+
+test('a list that was ended leaves the next one its sheet', async () => {
+  const { road } = open(async () => 100, 1)
+  const first = road.start('list')
+  await vi.waitFor(() => expect(captures).toHaveLength(1))
+  road.back()
+  void road.start('list')
+  await vi.waitFor(() => expect(captures).toHaveLength(2))
+  captures[0]!('first.jpg')
+  await first
+  expect(road.view.sheet).toBeDefined()
+  captures[1]!('second.jpg')
+  await vi.waitFor(() => expect(road.view.sheet).toBeUndefined())
 })

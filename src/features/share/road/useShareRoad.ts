@@ -142,12 +142,13 @@ export function useShareRoad(options: ShareRoadOptions, onScreen: LookOnScreen) 
     signal.throwIfAborted()
     const code = take(await shares.storePicture(drawn))
     signal.throwIfAborted()
-    view.sheet = { look: record, scanCode: code }
+    const sheet = (view.sheet = { look: record, scanCode: code })
     try {
       await nextTick()
       return { address: await storeCapture(view.sheetElement!, LIST_CAPTURE, signal), code }
     } finally {
-      view.sheet = undefined
+      // A share that was ended may still be capturing while the next one shows its own sheet.
+      if (view.sheet === sheet) view.sheet = undefined
     }
   }
 
