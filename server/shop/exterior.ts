@@ -324,11 +324,11 @@ const BRANDS: Record<number, Record<number, Brand>> = {
   23: { 231: { title: '风眠套件', offer: accessories(23, 231, [kit('knives', '双刃风刀', 980, 'blades')]) } },
   19: {
     191: inSeries('山野涂装', (of) => [
-      { id: 1, title: '赛道', list: liveries(of, 191, ['stripes', 'arrow'], 3200) },
-      { id: 2, title: '双色', list: liveries(of, 192, ['two_tone'], 4200) },
+      { id: 1, title: '赛道', list: liveries(of, 191, ['stripes', 'arrow'], 13800) },
+      { id: 2, title: '双色', list: liveries(of, 192, ['two_tone'], 14800) },
     ]),
     193: inSeries('碎光工作室', (of) => [
-      { id: 3, title: '碎影', list: liveries(of, 193, ['splinter'], 5200) },
+      { id: 3, title: '碎影', list: liveries(of, 193, ['splinter'], 16800) },
     ]),
   },
   24: { 241: { title: '山野涂装', offer: () => decals(24, 241, ['peaks', 'bolt', 'waves']) } },

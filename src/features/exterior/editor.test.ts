@@ -545,7 +545,7 @@ test('the price list leaves out the film below a livery', async () => {
   void editor.prices.open()
   await settle()
   expect(editor.prices.entries.map(({ color_title }) => color_title)).toEqual(['双条赛道'])
-  expect(editor.prices.total).toBe(3200)
+  expect(editor.prices.total).toBe(13800)
 })
 
 test('nothing is listed or ordered while the car wears nothing of the shop’s', async () => {
