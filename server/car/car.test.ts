@@ -246,7 +246,6 @@ test.each([
 
 test.each([
   ['uploads/images/busyPlanColor/1010101/0/vague_0.jpg', 'image/jpeg', 64, 64],
-  [`${product}mask/0/cube5.png`, 'image/png', 128, 128],
   [`${product}interior/1011/0/cube0.jpg`, 'image/jpeg', 128, 128],
   [`${product}interior/1011/1/cube5.png`, 'image/png', 128, 128],
   [`${product}10105/1010501/1/cube5.png`, 'image/png', 128, 128],
@@ -259,6 +258,11 @@ test.each([
   const picture = await drawPicture(path, options)
   expect(picture?.type).toBe(type)
   expect(await sharp(picture!.body).metadata()).toMatchObject({ width, height })
+})
+
+test("a van's mask hides nothing", async () => {
+  const { data } = await pixels('uploads/images/product/111/mask/0/cube5.png')
+  expect([...data]).toEqual([0, 0, 0, 0])
 })
 
 test('a tutorial is a film that browsers read', async () => {

@@ -1,7 +1,6 @@
 import { createHash } from 'node:crypto'
 import { mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import sharp from 'sharp'
 import { type Face, faceDirection, FACES, TILES_PER_SIDE } from '../../src/engine/panorama/faces'
 import type { Car } from '../shop/cars'
 import type { Look, PieceKey } from '../shop/parts'
@@ -12,7 +11,7 @@ import { develop } from './develop'
 import { dressed, palette } from './paint'
 import { onFace } from './onFace'
 import { pool } from './pool'
-import { clear, type Picture } from './prints'
+import type { Picture } from './prints'
 import type { Area, Shot } from './scan'
 import { type ShotOrder, ShotStore } from './shots'
 import { SAMPLE } from './trace'
@@ -185,16 +184,6 @@ export class Studio {
   /** Transparent face that holds only the given pieces. */
   faceLayer = (car: Cabin, look: Look, pieces: PieceKey[], view: number, face: Face, size: Size) =>
     this.layer(this.faceOrder(car, view, face, this.side(size)), car, look, pieces)
-
-  /** What lies over every view of a car: a soft shade where the camera's foot stood. */
-  async mask(face: Face): Promise<Picture> {
-    const side = this.side('screen')
-    if (face !== 5) return clear()
-    const shade = `<svg xmlns="http://www.w3.org/2000/svg" width="${side}" height="${side}"><defs><radialGradient id="s">
-      <stop offset=".5" stop-color="#0d0d0d" stop-opacity=".9"/><stop offset="1" stop-color="#0d0d0d" stop-opacity="0"/>
-      </radialGradient></defs><circle cx="50%" cy="50%" r="7%" fill="url(#s)"/></svg>`
-    return { body: await sharp(Buffer.from(shade)).png().toBuffer(), type: 'image/png' }
-  }
 
   /** What a direction from a viewpoint shows: the same pixel that tiles, faces and layers are made of. */
   async colourAt(car: Car, look: Look, view: number, [x, y, z]: readonly [number, number, number]) {

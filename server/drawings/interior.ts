@@ -4,6 +4,7 @@ import { type Car, carOf } from '../shop/cars'
 import { colourOf, type Cover, materialOf, PARTS, type PieceKey, pieceKey, PIECES } from '../shop/parts'
 import { findHue, findScheme, planTree } from '../shop/plans'
 import { panorama } from '../car/panorama'
+import { clear } from '../car/prints'
 import type { Size } from '../car/studio'
 import { defineDrawings, type Draw } from '../drawing'
 
@@ -129,8 +130,9 @@ export default defineDrawings([
     },
   },
   {
-    pattern: /^uploads\/images\/product\/(\d+)\/mask\/0\/cube([0-5])\.png$/,
-    draw: ([, product, face]) => (carOf(product!) ? (studio) => studio.mask(faceOf(face)) : undefined),
+    // Lies over every view of a van. It is empty because nothing has to be hidden in drawn pictures.
+    pattern: /^uploads\/images\/product\/(\d+)\/mask\/0\/cube[0-5]\.png$/,
+    draw: ([, product]) => (carOf(product!) ? () => clear() : undefined),
   },
   {
     pattern: /^uploads\/images\/product\/(\d+)\/(\d+)\/(\d+)\/(\d)\/((?:vague|cube)_[\d_]+\.jpg)$/,
