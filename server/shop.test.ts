@@ -55,6 +55,13 @@ async function post(
   // eslint-disable-next-line @typescript-eslint/no-explicit-any -- tests look into answers of every kind
   return (await answer.json()) as { code: number; msg: string; data: any }
 }
+/** Confirms on the phone what waits there. */
+const confirmOnPhone = (kind: string, key: string, Origin = running.origin) =>
+  fetch(`${running.origin}/phone/confirm`, {
+    method: 'POST',
+    headers: { Origin, 'Content-Type': 'application/json' },
+    body: JSON.stringify({ kind, key, account: 101 }),
+  })
 const nowS = () => Math.floor(Date.now() / 1000)
 
 test('a request counts only when it was signed for this shop, and lately', async () => {
@@ -138,15 +145,10 @@ test('an account goes with all that only it needs; what others show stays', asyn
 test('the phone confirms a QR sign-in, once', async () => {
   const { data: code } = await post('requestQrcode', { type: 1 })
   expect(await post('checkQrcode', code)).toMatchObject({ code: 2 })
-  const confirm = (Origin: string) =>
-    fetch(`${running.origin}/phone/confirm`, {
-      method: 'POST',
-      headers: { Origin, 'Content-Type': 'application/json' },
-      body: JSON.stringify({ kind: 'signIn', key: code.content, account: 101 }),
-    })
+  const confirm = (origin?: string) => confirmOnPhone('signIn', code.content, origin)
   expect((await confirm('http://elsewhere.example')).status).toBe(403)
   expect(await post('checkQrcode', code)).toMatchObject({ code: 2 })
-  expect(await (await confirm(running.origin)).json()).toMatchObject({ ok: true })
+  expect(await (await confirm()).json()).toMatchObject({ ok: true })
   const { data } = await post('checkQrcode', code)
   expect((await post('userInfo', null, data)).data.id).toBe(101)
   expect(await post('checkQrcode', code)).toMatchObject({ code: 0 })
@@ -240,8 +242,81 @@ test('a firm sets its prices, and only its shops see them', async () => {
     (await post('getPlansPrice', { ...seat, ...more, plan_ids: '50101,50102' }, { sessionKey })).data
   expect(await read()).toEqual([{ id: expect.any(Number), plan_id: 50102, price: '1680' }])
   expect([await read(otherKey), await read(shopKey, { type_id: 3 })]).toEqual([[], []])
+  // Another firm's price for the same plan is a record of its own.
+  expect(await post('setPlanPrice', { ...price, price: '9' }, { sessionKey: otherKey })).toMatchObject({
+    code: 1,
+  })
+  expect((await read())[0].price).toBe('1680')
   await post('setPlanPrice', { ...price, price: '' }, { sessionKey: firmKey })
   expect(await read()).toEqual([])
+})
+
+test('a shop changes, orders, lists and prices only what is its own', async () => {
+  const own = { sessionKey: await shop.signIn('13800000001') }
+  const other = { sessionKey: await shop.signIn('13800000111') }
+  const look = { product_id: 1, plan_id: 1, content: '{"plan_title":"a"}' }
+  const { id } = (await post('createShare', look, own)).data
+  const { order_no } = (await post('makeOrder', { share_id: id }, own)).data
+  for (const [path, body] of [
+    ['editShare', { id, content: '{"plan_title":"b"}' }],
+    ['shareQrcode', { id }],
+    ['makeOrder', { share_id: id }],
+    ['unipay', { order_no, way: 3 }],
+    [`orderCheck/${order_no}`, {}],
+    ['order/cancel', { order_no }],
+  ] as const) {
+    expect(await post(path, body, other), path).toMatchObject({ code: 0 })
+    expect(await post(path, body, own), path).toMatchObject({ code: 1 })
+  }
+  const listed = async (signedIn: Sending) =>
+    (await post('order/plist', { page: 1, status: '2,-1' }, signedIn)).data.list.data.length
+  expect([await listed(own), await listed(other)]).toEqual([2, 0])
+
+  const plan_id = 10101
+  await post('price/set', { plan_id, price: '100' }, own)
+  await post('price/set', { plan_id, price: '200' }, other)
+  expect((await post('price/plan', { plan_id }, own)).data.price.price).toBe('100')
+})
+
+test.each([
+  ['a new order can be paid and cancelled', { state: 2, status: 0 }, [1, true, 1]],
+  ['a paid order is not paid again', { state: 2, status: 1 }, [0, false, 1]],
+  ['a cancelled order is neither paid nor cancelled again', { state: -1, status: 0 }, [0, false, 0]],
+  ['an order in production can be paid, but not cancelled', { state: 6, status: 0 }, [1, true, 0]],
+  ['a received order is closed', { state: 8, status: 1 }, [0, false, 0]],
+])('%s', async (_, states, expected) => {
+  const order_no = 'one'
+  await shop.insert('orders', {
+    order_no,
+    share_id: 1,
+    user_id: 101,
+    way: 2,
+    created: 1,
+    key: 'one',
+    ...states,
+  })
+  const signedIn = { sessionKey: await shop.signIn('13800000001') }
+  const asked = await post('unipay', { order_no, way: 2 }, signedIn)
+  const paid = await (await confirmOnPhone('payment', 'one')).json()
+  const cancelled = await post('order/cancel', { order_no }, signedIn)
+  expect([asked.code, paid.ok, cancelled.code]).toEqual(expected)
+})
+
+test('a new phone number or agent is saved only with a code', async () => {
+  const signedIn = { sessionKey: await shop.signIn('13800000001') }
+  const profile = { company: '星途汽车改装', phone: '13800000001', agent_phone: '13800000009' }
+  const save = async (change: object) =>
+    (await post('userInfoUpdate', { ...profile, ...change }, signedIn)).code
+  const phone = '13900000001'
+  expect(await save({})).toBe(1)
+  expect([await save({ phone }), await save({ phone, verify: '1' })]).toEqual([0, 0])
+  expect(await save({ agent_phone: '13800000002' })).toBe(0)
+  expect((await post('userInfo', null, signedIn)).data).toMatchObject({
+    phone: profile.phone,
+    parent: { phone: profile.agent_phone },
+  })
+  expect(await save({ phone, verify: '123456' })).toBe(1)
+  expect((await post('userInfo', null, signedIn)).data.phone).toBe(phone)
 })
 
 test('customers see the stored total, or none, and whether their order still stands', async () => {
