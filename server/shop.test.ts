@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { strToU8, zipSync } from 'fflate'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { PlanHue } from '@/features/interior/types'
 import { priceQuestion } from '@/features/mats/picks'
 import { signature } from '@/net/signature'
 import { settings } from '@/settings'
@@ -449,6 +450,15 @@ test('what a mat’s parts are offered at adds up to its reference price', async
   const { data } = await post('price/type', priceQuestion(rows), signedIn)
   expect(data.price.price).toBe(1080 + 280 + 680)
   expect(rows.reduce((sum, { price }) => sum + price, 0)).toBe(data.price.price)
+})
+
+test.each([
+  ['a car with two rows', 10101, ['后排座椅', '前排座椅']],
+  ['a van', 11101, ['二排座椅', '前后排座椅']],
+])('where each zone is colored on its own, the seats of %s are named by row', async (_, plan_id, titles) => {
+  const { data } = await post('getPlanHue', { plan_id }, { sessionKey: await shop.signIn('13800000111') })
+  const seats = [9, 8].map((type) => data.find((zone: PlanHue) => zone.hue_type_id === type).title)
+  expect(seats).toEqual(titles)
 })
 
 test('a scheme loses nothing when products are laid on it', async () => {

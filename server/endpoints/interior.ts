@@ -8,7 +8,7 @@ import type {
 import { defineEndpoints, Refusal, type ShopRequest, withMessage } from '../endpoint'
 import { attributes } from '../shop/attributes'
 import { packageHues, packageInventory, packageParts } from '../shop/packageRecords'
-import { inventoryOf, partsAndOthers, planHues, planTree, schemesOf } from '../shop/plans'
+import { inventoryOf, partsAndOthers, planHues, planTree, schemesOf, separateHues } from '../shop/plans'
 import { ownShare, shares } from './share'
 import { cutSchemes, pictures } from './uploads'
 
@@ -93,7 +93,7 @@ export default defineEndpoints<
   getVrColors: (request) => schemesOf(Number(request.body.plan_id), cutSchemes(request)),
   getPlanHue({ body }) {
     const zones = packageHues(Number(body.plan_id))
-    return zones.length > 0 ? zones : planHues(Number(body.plan_id), Number(body.is_color_series) === 1)
+    return zones.length > 0 ? zones : separateHues(Number(body.plan_id), Number(body.is_color_series) === 1)
   },
   getPlanHue2({ body }) {
     const list = planHues(Number(body.plan_id))

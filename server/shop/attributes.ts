@@ -39,7 +39,7 @@ export const viewsOf = (productId: number): ViewName[] =>
 /** Ids of bare interiors: one for each viewpoint. */
 export const interiorId = (productId: number, view: number) => productId * 10 + view + 1
 
-const hasThirdRow = (record: CarRecord) => carOf(record.id)?.body === 'van'
+export const hasThirdRow = (record: CarRecord) => carOf(record.id)?.body === 'van'
 const isThirdRow = (subPart: SubPart) => subPart.named === 'sz' || subPart.named === 'sx'
 
 /** Parts with those sub-parts that this car has. */

@@ -5,6 +5,7 @@
  */
 import { OUTSIDE, PLATE } from './exterior'
 import {
+  hasThirdRow,
   type HueGroupItem,
   interiorId,
   itemsOf,
@@ -232,7 +233,7 @@ export interface HueColor {
   hueGroup: HueGroupItem[]
 }
 
-/** Colour zones of a plan, as `getPlanHue2` answers them. `grouped` forces colour systems, as `getPlanHue` asks. */
+/** Colour zones of a plan, as `getPlanHue2` answers them. `grouped` forces colour systems. */
 export function planHues(plan: number, grouped = false) {
   const found = findPlan(plan)
   if (!found) return []
@@ -267,6 +268,18 @@ export function planHues(plan: number, grouped = false) {
         : colours,
     }
   })
+}
+
+/** Titles of the seats' zones where each is colored on its own, in cars with two and three rows. */
+const SEAT_ZONES: Record<'two' | 'three', Record<number, string>> = {
+  two: { 8: '前排座椅', 9: '后排座椅' },
+  three: { 8: '前后排座椅', 9: '二排座椅' },
+}
+/** The zones as `getPlanHue` answers them: on its pages the second row doesn't lead the other seats. */
+export function separateHues(plan: number, grouped: boolean) {
+  const car = findPlan(plan)?.car
+  const titles = SEAT_ZONES[car && hasThirdRow(car) ? 'three' : 'two']
+  return planHues(plan, grouped).map((zone) => ({ ...zone, title: titles[zone.hue_type_id] ?? zone.title }))
 }
 
 /** A camera pose: at distance 1 from the target (1, -1, 0), looking at it. Angles in degrees, right and down. */
