@@ -30,6 +30,8 @@ test('a van’s plans and colours are looked through outside and inside, and its
   await expect(plan(page, '行政金属漆')).toHaveAttribute('aria-pressed', 'true')
   await expect(page.getByRole('group', { name: '颜色' }).getByRole('button')).toHaveCount(5)
   const colours = page.getByRole('group', { name: '颜色' })
+  // Nothing on the page depends on this request, so its refusal doesn't interrupt staff.
+  await shop.refuse('getMpvAttrColorGroup', -1, '请先登录')
   await colours.getByRole('button', { name: '酒红' }).click()
 
   // A plan whose colours don't come isn't marked, and the next tap asks again.

@@ -79,7 +79,7 @@ export function useVanPlans({ engine, ask, ui, product_id }: Options) {
     if (!card || van.planType === Side.inside) return
     van.colorId = card.id
     engine.paint('carBody', card.color_hex1)
-    void ask('getMpvAttrColorGroup', { product_color_id: card.id })
+    void ask('getMpvAttrColorGroup', { product_color_id: card.id }, { isQuiet: true })
   }
 
   function switchSide() {
