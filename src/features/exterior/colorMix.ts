@@ -2,6 +2,7 @@ import { reactive } from 'vue'
 import { type Task, taskLine, type TaskLine } from '@/editor/taskLine'
 import type { FilmEffect } from '@/engine/model/types'
 import { NO_ANSWER, wordOf } from '@/net/reply'
+import { isOnDecal } from './decals'
 import type { ExteriorDesk } from './desk'
 import type { Look, NamedColor } from './look'
 import { pickerRests } from './picker'
@@ -203,12 +204,14 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorDesk, ar
   }
 
   async function pick(tap: ViewerTap) {
-    if (flashing || shelf.menu?.id !== MenuId.ColorChangeMenu) return
-    const [hit] = engine.pick(tap, 'all')
+    if (shelf.menu?.id !== MenuId.ColorChangeMenu) return
+    // A decal lies exactly on the part below it.
+    const hit = engine.pick(tap, 'all').find((one) => !isOnDecal(one))
     if (!hit || !(hit.parent === SPLIT_BODY || extraParts().includes(hit.mesh))) return
     mix.part = hit.mesh
-    await (flashing = engine.flash(hit.mesh))
-    flashing = undefined
+    const own = (flashing = engine.flash(hit.mesh))
+    await own
+    if (flashing === own) flashing = undefined
   }
 
   /** What a card of the chosen film, or a colour of the picker, makes of the part that was tapped. */

@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
 import { DOUBLE_TAP_MS } from '@/base/doubleTap'
+import type { CarHit } from '@/engine/model/types'
 import { NO_ANSWER } from '@/net/reply'
 import type { ExteriorDesk } from './desk'
 import { stickerOf } from './products'
@@ -8,6 +9,7 @@ import { isDecal, type PartType } from './types'
 import type { ViewerTap, ViewerTaps } from './viewerTaps'
 
 const DECAL = 'o_velnor_map_'
+export const isOnDecal = ({ mesh }: CarHit) => mesh.includes(DECAL)
 
 /** Sticks the chosen picture on the body where staff tap twice, and changes the decal that is there. */
 export function useDecals(
@@ -20,8 +22,10 @@ export function useDecals(
   const decals = reactive({
     /** Of the decal whose handles show. */
     selected: undefined as { name: string; leftPx: number; topPx: number } | undefined,
+    /** The names of all decals on the car. */
+    placed: new Set<string>(),
     /** Taps count while decals are on offer. */
-    arm(type: PartType) {
+    arm(type?: PartType) {
       lastTapMs = performance.now()
       taps.listen('decal', isDecal(type) ? tap : undefined)
     },
@@ -31,11 +35,14 @@ export function useDecals(
     remove() {
       const { selected } = decals
       decals.close()
-      if (selected) engine.removeDecal(selected.name)
+      if (!selected) return
+      engine.removeDecal(selected.name)
+      decals.placed.delete(selected.name)
     },
     removeAll() {
       decals.close()
       engine.removeDecals()
+      decals.placed.clear()
     },
     move: (to: 'up' | 'down' | 'left' | 'right') => engine.moveDecal(decals.selected!.name, to),
     scale: (by: 'more' | 'less') => engine.scaleDecal(decals.selected!.name, by),
@@ -52,8 +59,8 @@ export function useDecals(
   async function place(at: ViewerTap) {
     const [nearest, behind] = engine.pick(at, 'car')
     if (!nearest) return
-    const decal = [nearest, nearest.mesh === 'carBody' ? behind : undefined].find((hit) =>
-      hit?.mesh.includes(DECAL),
+    const decal = [nearest, nearest.mesh === 'carBody' ? behind : undefined].find(
+      (hit) => hit && isOnDecal(hit),
     )
     const { leftPx, topPx } = at
     if (decal) {
@@ -67,8 +74,9 @@ export function useDecals(
     const close = ui.busy('加载中')
     const name = await engine.placeDecal(nearest, path)
     close()
-    if (name) decals.selected = { name, leftPx, topPx }
-    else ui.toast(NO_ANSWER)
+    if (!name) return ui.toast(NO_ANSWER)
+    decals.placed.add(name)
+    decals.selected = { name, leftPx, topPx }
   }
 
   return decals

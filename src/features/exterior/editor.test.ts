@@ -290,6 +290,29 @@ test('a dressed car is left when staff say so', async () => {
   expect(leave).toHaveBeenCalledOnce()
 })
 
+test('a car that wears only a decal is left when staff say so, and at once when the decal is gone', async () => {
+  const { editor, menu, product, tapCar, next, questions, leave } = await open(editions.paint)
+  await menu('拉花')
+  await product('群山')
+  const placeDecal = async () => {
+    await vi.advanceTimersByTimeAsync(400)
+    tapCar({ mesh: 'carBody' })
+    tapCar({ mesh: 'carBody' })
+    await settle()
+  }
+  for (const remove of [editor.decals.remove, editor.decals.removeAll]) {
+    await placeDecal()
+    next.question = () => false
+    await editor.back()
+    expect(leave).not.toHaveBeenCalled()
+    remove()
+    await editor.back()
+    expect(leave).toHaveBeenCalledOnce()
+    leave.mockClear()
+  }
+  expect(questions).toHaveLength(2)
+})
+
 test('photographs and formula are asked for with the colour that is worn', async () => {
   const { editor, card, sent } = await open(editions.old)
   await card('深海蓝')
@@ -349,6 +372,49 @@ test('a brand that answers late is not listed under the type that was opened mea
   late.release()
   await settle()
   expect(editor.shelf.products.map(({ title }) => title)).toEqual(['运动前包围'])
+})
+
+test('a livery series without a list is empty, and the others are still found', async () => {
+  const { editor, menu, next } = await open()
+  next.getProductsV2 = async (real) => {
+    const answer = (await real()) as { data: { list: { list: unknown }[] } }
+    answer.data.list[1]!.list = null
+    return answer
+  }
+  await menu('涂装')
+  const { shelf, liverySearch, menus } = editor
+  expect([shelf.isLoading, shelf.isLost, shelf.product?.title]).toEqual([false, false, '双条赛道'])
+  liverySearch.text = '双条'
+  liverySearch.run()
+  expect(liverySearch.found).toHaveLength(1)
+  void menus.setSeries(1)
+  await settle()
+  expect(shelf.products).toEqual([])
+})
+
+test('a list that can’t be read can be asked for again, unless a later one is still loading', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { editor, menu, next } = await open()
+  const { shelf } = editor
+  const unreadable = { code: 1, msg: '', data: { list: [null] } }
+  next.getBrands = () => unreadable
+  await menu('轮毂')
+  expect([shelf.isLoading, shelf.isLost, shelf.products]).toEqual([false, true, []])
+  void editor.menus.again()
+  await settle()
+  expect([shelf.isLost, shelf.products.length > 0]).toEqual([false, true])
+
+  const [first, second] = [held(), held()]
+  next.getBrands = () => first.step(() => Promise.reject(new Error('unreadable')), {})
+  await menu('套件')
+  next.getBrands = second.step
+  await menu('轮毂')
+  first.release()
+  await settle()
+  expect([shelf.isLoading, shelf.isLost]).toEqual([true, false])
+  second.release()
+  await settle()
+  expect([shelf.isLoading, shelf.products.length > 0]).toEqual([false, true])
 })
 
 test('a tap on the chosen scene asks for it again only while something of it is missing', async () => {
@@ -411,6 +477,45 @@ test('the body is coloured part by part, and each part is recorded once', async 
   void editor.leaveColorMix()
   await settle()
   expect((await share()).content).toMatchObject({ is_diyMode: false, diyMode_arr: [] })
+})
+
+test('of two parts tapped in quick succession the second is coloured, and a share waits until it flashes no more', async () => {
+  const { editor, card, tapCar, drawn } = await open()
+  await editor.colorMix.open()
+  tapCar({ mesh: 'door', parent: 'carBody_diy' })
+  await vi.advanceTimersByTimeAsync(200)
+  tapCar({ mesh: 'hood', parent: 'carBody_diy' })
+  void editor.goShare(0)
+  await vi.advanceTimersByTimeAsync(300)
+  expect(drawn).not.toContain('snapshot')
+  await settle()
+  expect(drawn).toContain('snapshot')
+  await card('深海蓝')
+  expect([...editor.colorMix.painted.keys()]).toEqual(['hood'])
+})
+
+test('decals stay out of the way of the colour-mix', async () => {
+  const { editor, menu, tapCar, drawn } = await open()
+  const { colorMix } = editor
+  const decals = [{ mesh: 'o_velnor_map_2' }, { mesh: 'o_velnor_map_1' }]
+  const door = { mesh: 'door', parent: 'carBody_diy' }
+  await colorMix.open()
+  tapCar(...decals, { mesh: 'glass' }, door)
+  expect(colorMix.part).toBeUndefined()
+  tapCar(...decals, door)
+  expect(colorMix.part).toBe('door')
+
+  // Taps place decals and open their handles only while decals are on offer.
+  await menu('拉花')
+  await menu('改色')
+  expect(colorMix.isShown).toBe(true)
+  await vi.advanceTimersByTimeAsync(400)
+  drawn.length = 0
+  tapCar(...decals, door)
+  tapCar(...decals, door)
+  await settle()
+  expect(editor.decals.selected).toBeUndefined()
+  expect(drawn.filter((step) => step.endsWith(' car'))).toEqual([])
 })
 
 test('staff are told when a film can’t lie on a part, and before the body comes apart if none of them can', async () => {

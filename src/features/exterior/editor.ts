@@ -76,7 +76,10 @@ export function useExteriorEditor({ cdn, ...desk }: Options) {
       const pose = edition.camera?.types[type.id]
       if (pose) engine.pose(pose)
     },
-    onMenu: ({ id }) => edition.decals.leftBy?.includes(id) && decals.removeAll(),
+    onMenu({ id }) {
+      decals.arm()
+      if (edition.decals.leftBy?.includes(id)) decals.removeAll()
+    },
   })
   /** Waits for all that is on its way to the car: lists may bring their first film or livery. */
   async function settled() {
@@ -198,8 +201,8 @@ export function useExteriorEditor({ cdn, ...desk }: Options) {
     planId: share.planId,
     toListPage: share.toListPage,
     async back() {
-      // A car without a colour of ours has nothing to lose.
-      if (!look.worn.size && !look.pickedColor) return host.leave()
+      // A car that staff have put nothing on has nothing to lose.
+      if (!look.worn.size && !look.pickedColor && !decals.placed.size) return host.leave()
       if (await ui.ask(LEAVING)) host.leave()
     },
     setRotate() {

@@ -44,8 +44,14 @@ export function useMenus(desk: ExteriorDesk, around: Around) {
     // The colours that lie open belong to another type or brand.
     shelf.mark()
     return line.run(async (task) => {
-      await work(task)
-      if (task.isCurrent()) shelf.isLoading = false
+      try {
+        await work(task)
+      } catch (error) {
+        if (task.isCurrent()) clear({ isLost: true })
+        throw error
+      } finally {
+        if (task.isCurrent()) shelf.isLoading = false
+      }
     })
   }
   const opened = { brands: false, series: false }
@@ -54,12 +60,13 @@ export function useMenus(desk: ExteriorDesk, around: Around) {
   const isLivery = (type?: PartType) => type?.id === PartTypeId.Livery
   const showsSeries = () => edition.livery.inSeries && shelf.menu?.id === MenuId.LiveryMenu
 
+  function clear({ isLost = false } = {}) {
+    Object.assign(shelf, { isLost, products: [], series: [] })
+    shelf.mark()
+  }
   /** Nothing to offer: `word` says it, unless the server does. */
   function empty(task: Task, answer: Reply<unknown>, word: string) {
-    shelf.isLost = !answer.ok
-    shelf.products = []
-    shelf.series = []
-    shelf.mark()
+    clear({ isLost: !answer.ok })
     return task.stop(answer.ok ? word : wordOf(answer))
   }
 
@@ -95,7 +102,7 @@ export function useMenus(desk: ExteriorDesk, around: Around) {
     if (!list.length) return empty(task, answer, '该定制项目暂无授权')
     shelf.series = []
     if (showsSeries()) {
-      shelf.series = list as LiverySeries[]
+      shelf.series = (list as LiverySeries[]).map((one) => ({ ...one, list: one.list ?? [] }))
       const wanted = shelf.wanted(type.id)?.product.id
       const index = shelf.series.findIndex((series) => series.list.some(({ id }) => id === wanted))
       if (edition.livery.opensSeriesFirst && !opened.series) shelf.open = 'series'
