@@ -192,6 +192,33 @@ test('an inventory is stored as a picture, ordered, paid on the phone and shown 
   await expect(sheet).toHaveCount(0)
 })
 
+test('a scan code that can’t be had closes its popup, unless an earlier one is on show', async ({
+  page,
+  shop,
+  open,
+}) => {
+  const { share_id, content } = await storedLook(shop)
+  const sheet = await open('pages/v2/orderList', {
+    share_id,
+    image_path: content.merge_img,
+    qrodeImg: 'false',
+  })
+  const friend = sheet.getByRole('button', { name: '分享好友' })
+  await shop.refuse('shareQrcode', 0, '分享已过期')
+  await friend.click()
+  await says(page, '分享已过期')
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+
+  await friend.click()
+  const address = await scanOnScreen(page)
+  await page.getByRole('button', { name: '关闭' }).click()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  await shop.refuse('shareQrcode', 0, '分享已过期')
+  await friend.click()
+  await says(page, '分享已过期')
+  expect(await scanOnScreen(page)).toBe(address)
+})
+
 test('a payment code can be put away while the server is in trouble', async ({ page, shop, open }) => {
   const sheet = await open('pages/v2/share', { ...(await storedLook(shop)), shareType: 1 })
   await sheet.getByRole('button', { name: '生成订单' }).click()

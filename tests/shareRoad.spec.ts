@@ -114,6 +114,29 @@ test('a list that could not be noted is made again for the order, which carries 
   await expect(page.getByRole('button', { name: '生成订单' })).toBeVisible()
 })
 
+test('each look is ordered with its own picture', async ({ page, shop, openPage }) => {
+  await openSeats(page, openPage)
+  async function order() {
+    await tap(page, '定制清单')
+    await tap(page, '生成订单')
+    await expect(page.getByText('请选择支付方式')).toBeVisible()
+    await page.goBack()
+    await page.goBack()
+    await expect(page.getByRole('dialog')).toHaveCount(0)
+  }
+  await order()
+  await tap(page, '选择方案')
+  await tap(page, '酒红 · 曜石黑')
+  await expect(page.getByText('酒红 · 曜石黑')).toBeVisible()
+  await tap(page, '更多功能')
+  await order()
+
+  const looks = (await storedLooks(shop)).map(({ look }) => look)
+  expect(looks.map(({ color_title }) => color_title)).toEqual(['焦糖棕 · 象牙白', '酒红 · 曜石黑'])
+  const [first, second] = await Promise.all(looks.map(({ merge_img }) => picture(shop, merge_img)))
+  expect(second!.equals(first!)).toBe(false)
+})
+
 test('a list that was closed early stops, and its look can still be ordered', async ({
   page,
   shop,
