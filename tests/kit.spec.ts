@@ -143,6 +143,19 @@ test('pictures that were shown once, and the app itself, are there without a net
   expect(size).toBeGreaterThan(0)
 })
 
+test('the kept app starts on a line that never answers', async ({ page, context }) => {
+  await page.goto('/')
+  const isKept = () =>
+    page.evaluate(async () => {
+      const files = await Promise.all(['/index.html', '/settings.js'].map((path) => caches.match(path)))
+      return files.every(Boolean)
+    })
+  await expect.poll(isKept).toBe(true)
+  await context.route('**/*', () => {})
+  await page.goto('/', { waitUntil: 'commit' })
+  await isOpen(page, 'pages/index/init')
+})
+
 test('a new release starts without a network once all of it has come, and the one before until then', async ({
   page,
   app,
@@ -176,6 +189,12 @@ test('a new release starts without a network once all of it has come, and the on
   const [, script] = /src="(\/assets\/[^"]+)/.exec(readFileSync(`${folder}/index.html`, 'utf8'))!
   renameSync(folder + script, `${folder}/late.js`)
   await start(earlier)
+  // Some servers answer with their start page in place of a missing script.
+  await context.route(`**${script}`, (route) =>
+    route.fulfill({ contentType: 'text/html', path: `${folder}/index.html` }),
+  )
+  await start(earlier)
+  await context.unroute(`**${script}`)
   renameSync(`${folder}/late.js`, folder + script)
   await start('new')
   await start(earlier, { isOnline: false })
@@ -183,6 +202,8 @@ test('a new release starts without a network once all of it has come, and the on
   // An app that is open meanwhile goes on with its own pages.
   await context.setOffline(false)
   await keep('new')
+  // On a busy machine so many waits have been skipped that the app would refuse to start with this clock.
+  await page.clock.setSystemTime(Date.now())
   await page.clock.resume()
   await page.getByRole('button', { name: '重试' }).tap()
   await isOpen(page, 'pages/session/login')

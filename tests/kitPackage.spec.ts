@@ -25,9 +25,12 @@ test('an update package is there after the restart, also without a network', asy
   await page.getByRole('button', { name: '确定' }).click()
   await expect(page.getByText('资源数据：2518.1')).toBeVisible()
   await context.setOffline(true)
-  await page.reload()
-  await expect(page.locator('[data-route="pages/index/init"]')).toBeVisible()
-  await expect(page.locator('meta[name=version]')).toHaveAttribute('content', '2518.1')
+  // A package that never started the app would be given up at the third start.
+  for (let start = 2; start <= 4; start++) {
+    await page.reload()
+    await isOpen(page, 'pages/index/init')
+    await expect(page.locator('meta[name=version]')).toHaveAttribute('content', '2518.1')
+  }
 })
 
 test('an installed package starts the app until a later build of the server has come whole', async ({
