@@ -118,19 +118,22 @@ export class Panorama {
     return this.showTiles(view, true)
   }
 
-  /** Another view in the place of what is on show, seen from the same pose. */
+  /**
+   * Another view in the place of what is on show, seen from the same pose. Meanwhile the view before can be turned:
+   * covering the page, or not, is up to the caller.
+   */
   async switchTiles(change: Partial<PanoramaView>): Promise<LoadEnd> {
     const view = { img_path: '', img_vague: '', ...this.shown, ...change }
-    if (!this.posed) return this.showTiles(view, true, '加载中')
+    if (!this.posed) return this.showTiles(view, true)
     this.tiles?.cancel()
-    const outcome = await this.showTiles(view, false, '加载中')
+    const outcome = await this.showTiles(view, false)
     // After a failure the view before is still there, without the tiles that were under way.
     if (outcome !== 'overtaken') void this.sharpen()
     return outcome
   }
 
-  private showTiles(view: PanoramaView, isStart: boolean, busy?: string) {
-    return this.run({ scope: 'look', busy }, async ({ signal }) => {
+  private showTiles(view: PanoramaView, isStart: boolean) {
+    return this.run({ scope: 'look', drawing: !isStart }, async ({ signal }) => {
       const mask = isStart ? this.loadMask(view.mask_path, signal) : undefined
       const faces = this.painter.background(view.img_vague, signal)
       if (isStart) this.backdrop.prepare(this.view)

@@ -12,7 +12,7 @@ export interface CombinedEdition {
     /** Made of a scheme as it is sold, handed over without being stored, and without its parts. */
     isPlain?: boolean
     /** The viewpoint and the direction in which the interior is photographed. */
-    view?: number
+    view: number
     pose: CameraPose
     /** The customer's page tells looks whose interior was seen by a mark of their own. */
     marksInterior?: boolean
@@ -57,6 +57,7 @@ const main: CombinedEdition = {
   lists: {
     route: 'combinedList',
     // From the driver's shoulder over the whole cockpit.
+    view: 0,
     pose: {
       fov: 90,
       position: { x: 0.8348648039252894, y: -0.19507345674240573, z: 0.5699330021824908 },

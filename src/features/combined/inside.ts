@@ -63,7 +63,7 @@ export function useInside(edition: CombinedEdition, page: EditorPage) {
     meet: (product) => (productNamed = product?.named ?? ''),
     toExterior: () => (isShown.value = false),
     ...(edition.lists.ofPlan && {
-      planList: { productId: text('product_id'), pose: edition.lists.pose },
+      planList: { productId: text('product_id'), view: edition.lists.view, pose: edition.lists.pose },
     }),
     share: (type) => void share?.goShare(type),
   }

@@ -17,7 +17,7 @@ async function opened(
   const shown = { side: 'inside' as 'inside' | 'outside' }
   const host = {
     toExterior: () => (shown.side = 'outside'),
-    ...(lists.ofPlan && { planList: { productId: '1', pose: lists.pose } }),
+    ...(lists.ofPlan && { planList: { productId: '1', view: lists.view, pose: lists.pose } }),
   }
   const desk = testDesk({ edition: interior, host })
   prepare(desk)
@@ -48,31 +48,139 @@ async function opened(
   return { ...desk, goShare, shown, content }
 }
 
-test('a list shows the second row, and staff find the inside as they left it', async () => {
-  const { editor, goShare, shown, content, pictured, engine, seen } = await opened('shlg')
-  editor.tree.chooseViewpoint(2)
+const own = { position: { x: 1, y: -1, z: 1 }, fov: 70 }
+/** Staff look at the last row, in a direction of their own. */
+async function lookAround(name: keyof typeof editions) {
+  const desk = await opened(name)
+  desk.editor.tree.chooseViewpoint(2)
   await settle()
-  const own = { position: { x: 1, y: -1, z: 1 }, fov: 70 }
-  await engine.pose(own)
-  shown.side = 'outside'
-  await goShare(1)
-  const { list_cover, content_interior } = content()
-  expect(pictured(String(list_cover!.interior_path))!.look!.img_path).toMatch(/\/1\/cube_$/)
-  expect(content_interior!.image_path).toMatch(/\/1\/$/)
-  expect([editor.tree.viewpoint, seen.look!.img_path, await engine.readPose()]).toEqual([
-    2,
-    expect.stringMatching(/\/2\/cube_$/),
-    own,
-  ])
-  expect(shown.side).toBe('outside')
-})
+  await desk.engine.pose(own)
+  return desk
+}
+
+test.each([
+  ['main', "driver's seat", 0],
+  ['shlg', 'second row', 1],
+] as const)(
+  'the list of %s shows the %s, and staff find the inside as they left it',
+  async (name, _, view) => {
+    const { editor, goShare, shown, content, pictured, engine, seen } = await lookAround(name)
+    shown.side = 'outside'
+    await goShare(1)
+    const { list_cover, content_interior } = content()
+    const picture = pictured(String(list_cover!.interior_path))!
+    expect(picture.look!.img_path).toMatch(new RegExp(`/${view}/cube_$`))
+    expect(picture.pose).toEqual(editions[name].lists.pose)
+    expect(content_interior!.image_path).toMatch(new RegExp(`/${view}/$`))
+    expect([editor.tree.viewpoint, seen.look!.img_path, await engine.readPose()]).toEqual([
+      2,
+      expect.stringMatching(/\/2\/cube_$/),
+      own,
+    ])
+    expect(shown.side).toBe('outside')
+  },
+)
 
 test('the list of a plan leaves the inside as staff see it, too', async () => {
-  const { editor, engine, handedOver } = await opened('chyu')
-  const own = { position: { x: 1, y: -1, z: 1 }, fov: 70 }
-  await engine.pose(own)
+  const { editor, engine, handedOver, pictured, seen } = await lookAround('chyu')
   await editor.handInventory(1)
-  expect([handedOver.length, await engine.readPose()]).toEqual([1, own])
+  const { merge_img } = JSON.parse(handedOver[0]!.query.planContent!) as { merge_img: string }
+  expect(pictured(merge_img)!.look!.img_path).toMatch(/\/0\/cube_$/)
+  expect([editor.tree.viewpoint, seen.look!.img_path]).toEqual([2, expect.stringMatching(/\/2\/cube_$/)])
+  expect(await engine.readPose()).toEqual(own)
+})
+
+test('colour zones are photographed as they are', async () => {
+  const { editor, goShare, content, pictured, seen } = await lookAround('main')
+  await editor.openMenu('zones')
+  editor.zones.chooseColor(3)
+  await settle()
+  const look = structuredClone(seen.look)
+  await goShare(1)
+  expect([pictured(String(content().list_cover!.interior_path))!.look, seen.look]).toEqual([look, look])
+})
+
+test.each(['main', 'shlg'] as const)(
+  'on %s the back key ends a list, staff have their view back at once, and nothing changes what they do next',
+  async (name) => {
+    for (const step of ['swap', 'sharpen', 'base64ToImage']) {
+      const { editor, goShare, engine, seen, next, pressBack, covers, handedOver } = await lookAround(name)
+      const slow = held()
+      next[step] = slow.step
+      void goShare(1)
+      await settle()
+      pressBack()
+      await settle(0)
+      expect([editor.tree.viewpoint, seen.look!.img_path, await engine.readPose(), covers]).toEqual([
+        2,
+        expect.stringMatching(/\/2\/cube_$/),
+        own,
+        [],
+      ])
+      await editor.openMenu('zones')
+      editor.zones.chooseColor(3)
+      await settle()
+      const look = structuredClone(seen.look)
+      slow.release()
+      await settle()
+      expect([editor.frame.menu, seen.look, handedOver]).toEqual(['zones', look, []])
+    }
+  },
+)
+
+test.each<[string, (desk: Awaited<ReturnType<typeof opened>>) => unknown, string, number]>([
+  ['another scheme', ({ editor }) => editor.tree.chooseScheme(1), '1010102', 2],
+  ['the viewpoint of the list', ({ editor }) => editor.tree.chooseViewpoint(0), '1010101', 0],
+])(
+  'a tap on %s counts although the view before the list has not come back yet',
+  async (_, tap, scheme, viewpoint) => {
+    const desk = await lookAround('main')
+    const { editor, next, seen, pressBack, goShare } = desk
+    const [picture, back] = [held(), held()]
+    next.sharpen = picture.step
+    void goShare(1)
+    await settle()
+    next.swap = back.step
+    pressBack()
+    await settle()
+    void tap(desk)
+    await settle()
+    back.release()
+    picture.release()
+    await settle()
+    expect(seen.look!.img_path).toContain(`/${scheme}/${viewpoint}/`)
+    expect([editor.tree.scheme!.id, editor.tree.viewpoint]).toEqual([Number(scheme), viewpoint])
+  },
+)
+
+test('a second list, made before the view has come back, shows the same as the first', async () => {
+  const { editor, next, seen, pressBack, goShare, content, pictured } = await lookAround('main')
+  const [first, second, back] = [held(), held(), held()]
+  next.sharpen = first.step
+  void goShare(1)
+  await settle()
+  next.swap = back.step
+  pressBack()
+  await settle()
+  next.sharpen = second.step
+  void goShare(1)
+  await settle()
+  back.release()
+  await settle()
+  second.release()
+  await settle()
+  expect(pictured(String(content().list_cover!.interior_path))!.look!.img_path).toMatch(/\/0\/cube_$/)
+  expect([editor.tree.viewpoint, seen.look!.img_path]).toEqual([2, expect.stringMatching(/\/2\/cube_$/)])
+})
+
+test('without the pictures of its viewpoint there is no list, and staff stay where they were', async () => {
+  const { editor, goShare, next, seen, drawn, toasts, covers, handedOver } = await lookAround('main')
+  drawn.length = 0
+  next.swap = () => 'failed'
+  await goShare(1)
+  expect([toasts, covers, handedOver]).toEqual([['图片加载失败'], [], []])
+  expect(drawn.map(({ step }) => step)).toEqual(['swap'])
+  expect([editor.tree.viewpoint, seen.look!.img_path]).toEqual([2, expect.stringMatching(/\/2\/cube_$/)])
 })
 
 test('a car that was photographed from one place opens, is listed and shared from there', async () => {

@@ -67,19 +67,9 @@ export function useCombinedShare(around: Around) {
   }
 
   /** The inside as lists show it. Staff find it again as they left it. */
-  async function photographInside(task: Task, { tree, sharing }: InteriorEditor) {
+  async function photographInside(task: Task, { sharing }: InteriorEditor) {
     await show('inside')
-    const ownView = tree.viewpoint
-    const view = lists.view === undefined ? ownView : viewOrFirst(lists.view, tree.viewpoints.length)
-    const lookFrom = async (at: number) => {
-      await tree.showScheme(task, tree.schemeIndex, { view: at, isReplacing: true })
-      task.busy('保存配置中', 'dark')
-      return tree.viewpoint === at
-    }
-    if (view !== ownView && !(await lookFrom(view))) return
-    const picture = task.isCurrent() ? await sharing.takePicture(task, lists.pose) : undefined
-    if (ui.left.aborted) return
-    if (view !== ownView) await lookFrom(ownView)
+    const picture = task.isCurrent() ? await sharing.takePicture(task, lists) : undefined
     if (!picture || !task.isCurrent()) return
     return picture.ok ? picture.value : task.stop(wordOf(picture))
   }

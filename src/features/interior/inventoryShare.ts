@@ -33,7 +33,7 @@ export function useInventoryShare({ host, ui }: Desk, { frame, inventory, tree, 
   return (shareType: 1 | 2) =>
     line.run(async (task) => {
       task.busy('生成中', 'dark')
-      const picture = await share.takePicture(task, host.planList?.pose)
+      const picture = await share.takePicture(task, host.planList)
       if (!task.isCurrent()) return
       if (!picture.ok) return task.stop(wordOf(picture))
       const merge_img = picture.value

@@ -13,6 +13,12 @@ const NOTHING_BARE = '该方案暂无对比数据'
 /** What is on screen: a whole panorama as tiles, or layers over the unchanged interior. */
 export type Shown = 'nothing' | 'tiles' | 'zones' | 'parts' | 'composite'
 
+/** Another viewpoint than the one on screen, for as long as a picture is taken from there. */
+export interface OtherViewpoint {
+  show(): Promise<LoadEnd>
+  putBack(): Promise<void>
+}
+
 /** Prefix of the unchanged interior's faces in the same place; empty where nobody has drawn it. */
 interface Beside {
   bare: string
@@ -99,17 +105,31 @@ export function usePanorama({ engine, host, ui, edition }: Desk) {
       aside = undefined
       if (isComparing.value || wasAside) await compare(false)
     },
-    /** The look as a picture. The camera stays where it was taken, but not where one comes and goes from outside. */
-    async photograph({ signal }: Pick<Task, 'signal'>, pose: CameraPose, size: 'share' | 'cover') {
+    /**
+     * The look as a picture; empty when its viewpoint can't be had, or the task has ended. The camera stays where it was
+     * taken, but not where one comes and goes from outside.
+     */
+    async photograph(
+      { signal }: Pick<Task, 'signal'>,
+      pose: CameraPose,
+      size: 'share' | 'cover',
+      viewpoint?: OtherViewpoint,
+    ) {
       const ownPose = host.toExterior && (await engine.readPose())
       // Half a screen makes half a picture.
       const own = isComparing.value || aside ? (aside = {}) : undefined
       if (own) await compare(false)
-      void engine.pose(pose)
       const ended = new Promise<''>((resolve) => signal.addEventListener('abort', () => resolve('')))
-      // Staff who don't wait for it have the comparison back at once.
-      const picture = await Promise.race([engine.snapshot(size), ended])
+      const take = async () => {
+        const isThere = !viewpoint || (await viewpoint.show()) === 'shown'
+        if (!isThere || signal.aborted) return ''
+        void engine.pose(pose)
+        return engine.snapshot(size)
+      }
+      // Staff who don't wait for it have their own view and the comparison back at once.
+      const picture = await Promise.race([take(), ended])
       if (ownPose && !ui.left.aborted) void engine.pose(ownPose)
+      if (!ui.left.aborted) await viewpoint?.putBack()
       if (own && own === aside && !ui.left.aborted) await compare(true)
       if (own === aside) aside = undefined
       return picture

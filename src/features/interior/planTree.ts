@@ -1,10 +1,11 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import type { Task, TaskLine } from '@/editor/taskLine'
 import type { Trouble } from '@/editor/ui'
+import type { LoadEnd } from '@/engine/core/tasks'
 import type { Desk } from './desk'
 import type { Frame, Taps } from './frame'
 import type { Look } from './look'
-import { NO_PICTURE, type Panorama } from './panorama'
+import { NO_PICTURE, type OtherViewpoint, type Panorama } from './panorama'
 import { tileView } from './paths'
 import type { InteriorPrices } from './prices'
 import {
@@ -22,7 +23,7 @@ const NO_PLANS = '该车型暂无方案数据'
 const NO_SERIES = '该分类暂无数据'
 export const NO_SCHEMES = '该方案暂无配色'
 /** There are pictures, but they didn't come. */
-const NOT_LOADED = '图片加载失败'
+export const NOT_LOADED = '图片加载失败'
 const REFUSED: Trouble = { why: 'refused' }
 const DEFAULT_VIEW: VrView = { view: { id: 116, title: '主驾', named: 'zj' } }
 
@@ -86,6 +87,9 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
   const viewpoint = ref(0)
   /** The viewpoint on screen, which the next scheme keeps. */
   let shownView: { title: string | undefined; index: number } | undefined
+
+  /** What staff see again after a picture from another viewpoint, while it loads. */
+  let returningTo: Sight | undefined
 
   /** The scheme is on screen, so its name may be read. */
   const isSchemeShown = ref(false)
@@ -242,8 +246,43 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
     return plan.views.find(({ view }) => view.title === title) ?? plan.views[viewpoint]
   }
 
-  async function show(task: Task, to: Sight, { isChosen = false, isReplacing = false }: Manner) {
+  /** Marks follow the picture. */
+  async function load(to: Sight): Promise<LoadEnd> {
     const { plan, parts, schemes } = to.plan
+    const end = await panorama.showTiles({
+      ...tileView(paths.scheme(plan.id, schemes[to.scheme]!.id), to.viewpoint),
+      bare: paths.bareInterior(ownView(to)),
+      mask: paths.mask(parts.product),
+    })
+    if (end === 'shown') wear(to)
+    return end
+  }
+
+  /** For a picture of the scheme from a given viewpoint; nothing where staff see it from there. */
+  function otherViewpoint(wanted: number): OtherViewpoint | undefined {
+    const plan = current.value
+    if (frame.menu !== 'plans' || !plan) return
+    const own = returningTo ?? { plan, scheme: schemeIndex.value, viewpoint: viewpoint.value }
+    const other = { ...own, viewpoint: viewOrFirst(wanted, viewpoints.value.length) }
+    if (other.viewpoint === own.viewpoint) return
+    let isMissing = false
+    return {
+      async show() {
+        const end = await load(other)
+        isMissing = end === 'failed'
+        return end
+      },
+      async putBack() {
+        if (isMissing) return
+        returningTo = own
+        await load(own)
+        if (returningTo === own) returningTo = undefined
+      },
+    }
+  }
+
+  async function show(task: Task, to: Sight, { isChosen = false, isReplacing = false }: Manner) {
+    const { schemes } = to.plan
     const color = schemes[to.scheme]
     const noteView = () =>
       (shownView = { title: titlesOf(to.plan, to.scheme)[to.viewpoint], index: to.viewpoint })
@@ -260,13 +299,8 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
       return task.stop(nothing)
     }
     task.busy('加载中')
-    const end = await panorama.showTiles({
-      ...tileView(paths.scheme(plan.id, color.id), to.viewpoint),
-      bare: paths.bareInterior(ownView(to)),
-      mask: paths.mask(parts.product),
-    })
+    const end = await load(to)
     if (end === 'shown') {
-      wear(to)
       noteView()
       isSchemeShown.value = true
       if (edition.views.colorTitle === 'toast') ui.toast(color.title, 4000)
@@ -306,6 +340,7 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
 
     open,
     showScheme,
+    otherViewpoint,
     /** Marks an entry; of another plan the schemes are fetched first. False when they didn't come. */
     async mark(to: PlanPlace, scheme: number, view: number) {
       const isThere = () =>
@@ -334,7 +369,8 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
       if (isPlanLoading.value) return
       taps.tap('viewpoint', index, () => {
         // Where staff cut panoramas, what is marked may be another than what is shown; elsewhere it may be missing.
-        if (index === viewpoint.value && !takesView && panorama.shown !== 'nothing') return
+        const isShown = index === viewpoint.value && !returningTo && panorama.shown !== 'nothing'
+        if (isShown && !takesView) return
         const to = { plan: current.value!, scheme: schemeIndex.value, viewpoint: index }
         return line.run((task) => show(task, to, { isChosen: true, isReplacing: true }))
       })

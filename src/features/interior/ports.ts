@@ -8,6 +8,13 @@ export interface TileView {
   img_vague: string
 }
 
+/** From where a picture is taken. */
+export interface PicturePlace {
+  pose: CameraPose
+  /** The viewpoint that the pose is meant for; without one the picture is taken from where staff look. */
+  view?: number
+}
+
 /** What the surrounding page supplies: which car, which account, and where a finished look goes. */
 export interface InteriorHost {
   productId(): string
@@ -30,7 +37,7 @@ export interface InteriorHost {
   /** Where the car's outside is on the same page. */
   toExterior?(): void
   /** Where the list of a plan has an entry of its own, and is handed over without being stored: whose it is, and its picture. */
-  planList?: { productId: string; pose: CameraPose }
+  planList?: PicturePlace & { productId: string }
   /** Where a look is shared together with another one. */
   share?(type: 0 | 1): void
 }

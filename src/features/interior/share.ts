@@ -3,14 +3,15 @@ import type { CameraPose } from '@/engine/core/view'
 import { type PartGroup, type VrShareContent, vrShareContent } from '@/features/share/content'
 import { handBack } from '@/features/share/routes'
 import { type Result, shareService } from '@/features/share/service'
-import { noReply, wordOf } from '@/net/reply'
+import { noReply, refusal, wordOf } from '@/net/reply'
 import { type Desk, refuseMismatch } from './desk'
 import type { Frame } from './frame'
 import type { Look } from './look'
 import { type LookArchive, NOT_SAVED, type StoredShare } from './lookArchive'
 import { type MyPlans, NO_SHARE } from './myPlans'
 import type { Panorama } from './panorama'
-import type { PlanTree } from './planTree'
+import { NOT_LOADED, type PlanTree } from './planTree'
+import type { PicturePlace } from './ports'
 import type { InteriorPrices } from './prices'
 import { foldItems, materialLevel, sortItems } from './rules'
 import type { Tools } from './tools'
@@ -102,10 +103,15 @@ export function useShare({ ask, host, ui, edition, paths }: Desk, around: Around
   }
 
   /** The view as a stored picture; false where there is nothing to see. */
-  async function takePicture(task: Task, pose = SHARE_POSE): Promise<Result<string | false>> {
+  async function takePicture(
+    task: Task,
+    { pose, view }: PicturePlace = { pose: SHARE_POSE },
+  ): Promise<Result<string | false>> {
     if (panorama.shown === 'nothing') return { ok: true, value: false }
-    const picture = await panorama.photograph(task, pose, 'share')
-    return task.isCurrent() ? service.storePicture(picture) : ENDED
+    const viewpoint = view === undefined ? undefined : tree.otherViewpoint(view)
+    const picture = await panorama.photograph(task, pose, 'share', viewpoint)
+    if (!task.isCurrent()) return ENDED
+    return picture ? service.storePicture(picture) : refusal(NOT_LOADED)
   }
 
   /** Stores a record of the plan and of what else is known. Nothing of an earlier share may stand in it. */
