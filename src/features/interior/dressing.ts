@@ -114,7 +114,9 @@ export function useDressing({ engine, ui, edition, paths }: Desk, { look, panora
     }
     look.items = look.items.map((entry) => {
       if (entry.type_named !== part.named || !pieces.includes(entry.attr_name3)) return entry
-      return dress(entry, material, color, materialLevel(entry, edition.diy))
+      const dressed = dress(entry, material, color, materialLevel(entry, edition.diy))
+      // Lists read the texture of a mat's bottom at its own level, also where the page records it at another one.
+      return entry.attr_name3 === 'dc' ? dress(dressed, material, color, 7) : dressed
     })
     return true
   }

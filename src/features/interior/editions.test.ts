@@ -223,6 +223,24 @@ describe('the page with colours zone by zone', () => {
   })
 })
 
+test('a floor mat takes its first texture back, and its list tells the one that is on', async () => {
+  const desk = await opened('zoneByZone')
+  await desk.editor.openMenu('parts')
+  const { parts, look } = desk.editor
+  await tap(() => parts.choosePart(parts.list.findIndex(({ named }) => named === 'jd')))
+  await tap(() => parts.chooseSubPart(parts.subParts.items.findIndex(({ named }) => named === 'dc')))
+  const first = parts.materials.index
+  for (const index of [first === 0 ? 1 : 0, first]) {
+    await tap(() => parts.chooseMaterial(index))
+    const { title, named } = parts.materials.items[index]!
+    expect(look.items.find(({ attr_name3 }) => attr_name3 === 'dc')).toMatchObject({
+      attr_title4: title,
+      attr_title7: title,
+    })
+    expect(desk.seen.look!.layers.jd_dc).toContain(`-${named}-`)
+  }
+})
+
 test('the showroom has neither parts nor saved looks, and goes back without a question', async () => {
   const desk = await opened('showroom')
   expect(desk.editor.menus.filter(({ show }) => show)).toHaveLength(2)

@@ -5,10 +5,12 @@ import type { UserColor } from '../../../server/endpoints/interior'
 import { type Chance, walkByChance } from '../../../tests/chance'
 import { testDesk } from '../../../tests/editorDesk'
 import type { Sight } from '../../../tests/playedPanorama'
-import type { VrShareContent } from '../share/content'
+import type { PlanListContent, VrShareContent } from '../share/content'
 import { editions, type InteriorEdition } from './editions'
 import type { Menu } from './frame'
-import type { HueGroupItem } from './types'
+import { layerKey } from './paths'
+import { SHARE_POSE } from './share'
+import type { DiyMaterial, HueGroupItem } from './types'
 
 type Opened = ReturnType<typeof testDesk>
 interface Desk extends Opened {
@@ -70,8 +72,8 @@ async function withSavedLooks(chance: Chance) {
   return desk
 }
 /** A shop that has set prices of its own: a plan costs as much as its id says. */
-async function withOwnPrices(chance: Chance, ...menus: Menu[]) {
-  const desk = testDesk({ chance, edition: editions.bottomBar, accountId: 131 })
+async function withOwnPrices(chance: Chance, edition: InteriorEdition, ...menus: Menu[]) {
+  const desk = testDesk({ chance, edition, accountId: 131 })
   const plans = planTree(101).flatMap(({ child }) => child.flatMap((series) => series.plans))
   for (const { id } of plans)
     await desk.shop.answer('setPlanPrice', {
@@ -82,6 +84,18 @@ async function withOwnPrices(chance: Chance, ...menus: Menu[]) {
     })
   await desk.editor.start()
   for (const menu of menus) await desk.editor.openMenu(menu)
+  return desk
+}
+
+/** A page that shows the car's outside, too: the list of a plan is photographed from the first viewpoint. */
+async function withPlanList(chance: Chance) {
+  const planList = { productId: '1', view: 0, pose: SHARE_POSE }
+  const desk = testDesk({ chance, edition: withZones, host: { planList, toExterior() {} } })
+  const { tree, taps } = desk.editor
+  await desk.editor.start()
+  tree.chooseViewpoint(1)
+  await taps.finish()
+  await desk.editor.openInventory()
   return desk
 }
 
@@ -123,11 +137,19 @@ function checkShare({ editor, pictured }: Desk, id: number, content: VrShareCont
   const { plan, series } = planTree(101)
     .flatMap(({ child }) => child.flatMap((series) => series.plans.map((plan) => ({ plan, series }))))
     .find(({ plan }) => text.includes(`/101/${plan.id}/`) || text.includes(`-${plan.named}-`))!
-  const price = editor.edition.share.price === 'plan' ? plan.price : plan.id
+  const priced = editor.edition.share.price
+  const isByParts = Object.values(look.layers).some((prefix) => !prefix.includes('/hue/'))
+  const price = priced === 'plan' ? plan.price : (priced === 'detailed' || !isByParts) && plan.id
   expect(content).toMatchObject({ plan_title: `${series.title} ${plan.title}`, price })
   if (type === 'planList') expect(decodeURIComponent(content.planList!)).toContain(content.planColor)
   // Only zones tell what a scheme is made of.
   if (plan.is_hue) expect(told(list_arr.flatMap(({ child }) => child ?? []))).toEqual(shown(look))
+}
+
+function checkPlanList({ pictured }: Desk, { merge_img, planColor, planList }: PlanListContent) {
+  const [, scheme, view] = /(\d+)\/(\d+)\/cube_$/.exec(pictured(String(merge_img))!.look!.img_path!)!
+  expect([findScheme(scheme!)!.title, view]).toEqual([planColor, '0'])
+  expect(decodeURIComponent(String(planList))).toContain(planColor)
 }
 
 function truths(desk: Desk) {
@@ -154,7 +176,8 @@ function truths(desk: Desk) {
   expect(handedOver.length).toBeLessThanOrEqual(desk.ended ?? Infinity)
   desk.ended = undefined
   for (const { query } of handedOver.splice(0))
-    checkShare(desk, Number(query.share_id), JSON.parse(query.content!))
+    if (query.planContent) checkPlanList(desk, JSON.parse(query.planContent))
+    else checkShare(desk, Number(query.share_id), JSON.parse(query.content!))
   const colors = shop.collection<UserColor>('userColors').all()
   if (!lost.includes('deleteUserPlanColor')) expect(colors.filter(({ share_id }) => !share_id)).toEqual([])
 }
@@ -223,11 +246,15 @@ function onPage(desk: Desk): Record<string, Act> {
         (item) =>
           item.type_named === part?.named && item.attr_name3 === subPart?.named && item.attr_name5 === named,
       )
+    /** Some pages only open a material, and wait for its colour; the others put it on at once. */
+    const isMaterialThere = ({ id, named }: DiyMaterial) =>
+      editor.edition.diy.flow === 'direct'
+        ? desk.seen.look!.layers[layerKey(part!.named, subPart!.named)]!.includes(`-${named}-`)
+        : parts.open?.part !== part || parts.materials.items[parts.materials.index]?.id === id
     return {
       part: entry(parts.list, parts.choosePart, (part) => parts.open?.part === part),
       subPart: entry(subParts.items, parts.chooseSubPart, isOpen),
-      // A colour that was tapped just before is given up for it.
-      material: entry(parts.materials.items, parts.chooseMaterial, () => true),
+      material: entry(parts.materials.items, parts.chooseMaterial, isMaterialThere),
       system: entry(parts.systems, parts.chooseSystem),
       colour: entry(parts.colors, parts.chooseColor, isWorn),
       ...(parts.lastColor.isShown && { 'last colour': entry([0], parts.useLastColor, () => true) }),
@@ -238,6 +265,7 @@ function onPage(desk: Desk): Record<string, Act> {
   }
 
   const isInert = tree.isPlanLoading
+  const shared = editor.edition.share.kinds
   const others = editor.menus.flatMap(({ menu, show }) => (show && menu !== frame.menu ? menu : []))
   const bars: Record<string, Act> = {
     ...(isWhole && {
@@ -261,7 +289,12 @@ function onPage(desk: Desk): Record<string, Act> {
   if (frame.menu === 'saved')
     return {
       plan: entry(myPlans.plans, myPlans.choosePlan, (plan) => myPlans.plans[myPlans.planIndex] === plan),
-      colour: entry(myPlans.colors, myPlans.chooseColor, (color) => myPlans.color === color),
+      colour: entry(
+        myPlans.colors,
+        myPlans.chooseColor,
+        // One without a share was half saved, and taking it back failed: there is nothing to show.
+        (color) => myPlans.color === color || !color.share_id,
+      ),
       ...bars,
     }
   return {
@@ -276,12 +309,9 @@ function onPage(desk: Desk): Record<string, Act> {
         viewpoint: entry([...tree.viewpoints.keys()], tree.chooseViewpoint, (at) => tree.viewpoint === at),
       }),
       // Each in the editions that offer it.
-      ...(prices.lines
-        ? {
-            list: () => editor.openList(),
-            price: entry(tree.plans, (at) => prices.plans.edit(tree.plans[at]!.id)),
-          }
-        : { inventory: () => editor.openInventory() }),
+      ...(shared.includes('preview') && { list: () => editor.openList() }),
+      ...(prices.lines && { price: entry(tree.plans, (at) => prices.plans.edit(tree.plans[at]!.id)) }),
+      ...(shared.includes('inventory') && { inventory: () => editor.openInventory() }),
       ...bars,
     }),
   }
@@ -297,8 +327,11 @@ test('whatever staff tap, mark, picture, name, list and price tell the same look
       wheel: (chance) => openPart(chance, 'bt'),
       'a look to save': withNewPlan,
       'saved looks': withSavedLooks,
-      'own prices': withOwnPrices,
-      'own prices, parts': (chance) => withOwnPrices(chance, 'parts'),
+      'zone by zone': (chance) => withOwnPrices(chance, editions.zoneByZone, 'zones'),
+      'zone by zone, parts': (chance) => withOwnPrices(chance, editions.zoneByZone, 'parts'),
+      'list of a plan': withPlanList,
+      'own prices': (chance) => withOwnPrices(chance, editions.bottomBar),
+      'own prices, parts': (chance) => withOwnPrices(chance, editions.bottomBar, 'parts'),
     },
     taps: onPage,
     keys: {
