@@ -123,6 +123,8 @@ export function paperCar(profile: CarProfileName, fetch: Fetch, ui: EditorUi) {
             colorsOf(children.flatMap((one) => one.children)),
           ]),
         ),
+        /** The car's own parts that an accessory replaces. */
+        hidden: root.children.filter(({ visible }) => !visible).map(({ name }) => name),
         ownLip: colorsOf([root.getObjectByName('lip')!]).lip!,
       }
     },

@@ -59,7 +59,7 @@ export class Accessories {
   }
 
   private stockPart(type: number) {
-    const name = this.car.profile.replaces === 'all' || type <= 18 ? STOCK_PARTS[type] : undefined
+    const name = STOCK_PARTS[type]
     return name ? this.car.root.getObjectByName(name) : undefined
   }
 

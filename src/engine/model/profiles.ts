@@ -18,8 +18,6 @@ export interface CarProfile {
   splitShade: 'body' | 'own or body' | 'own'
   /** What the parts of the split body take over from the body besides its paint. */
   splitEntry: 'shade and film' | 'shade' | 'paint'
-  /** Accessory types that have a part of the car to replace. */
-  replaces: 'all' | 'first four'
   liveryHasShade: boolean
   /** Lit decals are large and stand upright; unlit ones are small and land at a random turn. */
   decals: 'lit' | 'unlit'
@@ -39,7 +37,6 @@ const exterior: CarProfile = {
   followersKeepShade: true,
   splitShade: 'body',
   splitEntry: 'shade and film',
-  replaces: 'all',
   liveryHasShade: true,
   decals: 'lit',
   scenesLimitTilt: true,
@@ -69,7 +66,6 @@ const shlg: CarProfile = {
   followersKeepShade: false,
   splitShade: 'own',
   splitEntry: 'paint',
-  replaces: 'first four',
   liveryHasShade: false,
   seat: {
     fov: 90,

@@ -34,7 +34,6 @@ interface Around {
  */
 export function useDressing({ engine, host, ask, ui, edition }: ExteriorDesk, around: Around) {
   const { look, shelf, stance, mayLeaveColorMix, makeWhole } = around
-  const slots = PART_SLOTS[edition.parts]
   const lines = new Map<number, TaskLine>()
   const lineOf = (type: number) => {
     if (!lines.has(type)) lines.set(type, taskLine(ui))
@@ -44,8 +43,11 @@ export function useDressing({ engine, host, ask, ui, edition }: ExteriorDesk, ar
   /** Ends when the film that was tapped last has come, or can't. */
   let film: Promise<unknown> | undefined
 
-  const isNew = ({ type, product }: Worn) =>
+  const materialFile = ({ product, cards, card }: Worn) => surfaceOf(edition, product, cards[card])
+  const isOther = ({ type, product }: Worn) =>
     edition.products.loadFor === 'everyCard' || look.worn.get(type.id)?.product.id !== product.id
+  const needsFiles = (what: Worn) =>
+    isOther(what) || materialFile(what) !== materialFile(look.worn.get(what.type.id)!)
 
   function bring(what: Worn, work: (task: Task) => Promise<PutOn | undefined>) {
     const { type, product } = what
@@ -72,9 +74,8 @@ export function useDressing({ engine, host, ask, ui, edition }: ExteriorDesk, ar
   }
 
   function wrap(what: Worn) {
-    const { product, cards, card } = what
-    const surface = surfaceOf(edition, product, cards[card])
-    const covers = !!surface && (isNew(what) || !!shelf.wanted(PartTypeId.Livery))
+    const surface = materialFile(what)
+    const covers = !!surface && (needsFiles(what) || !!shelf.wanted(PartTypeId.Livery))
     return (film = bring(what, async (task) => {
       if (covers && !(await isShown(task, engine.wear(BODY, surface)))) return
       return () => {
@@ -109,23 +110,24 @@ export function useDressing({ engine, host, ask, ui, edition }: ExteriorDesk, ar
   function fit(what: Worn) {
     const { type, product, cards, card } = what
     const chosen = cards[card]!
+    // One that is still loading would replace this one on arrival, unless this one is loaded again.
+    const overtakes = shelf.coming.has(type.id)
     return bring(what, async (task) => {
       const question = { product_id: product.id, product_color_id: chosen.id }
       const answer = hasPartColors(chosen) && (await ask('productParts', question, task))
       if (!task.isCurrent()) return
-      const isOther = isNew(what)
+      const straightens = isOther(what)
       const worn = look.worn.get(type.id)
       // Parts that got a colour each would keep it below the next one.
-      const isFitted = isOther || hasPartColors(worn?.cards[worn.card])
+      const isFitted = overtakes || needsFiles(what) || hasPartColors(worn?.cards[worn.card])
       const accessory = { id: product.id, type_id: type.id, model_path: product.model_path ?? '' }
-      const surface = surfaceOf(edition, product, chosen)
-      if (isFitted && !(await isShown(task, engine.fit(accessory, surface)))) return
+      if (isFitted && !(await isShown(task, engine.fit(accessory, materialFile(what))))) return
       return () => {
-        if (isOther) stance.straightenWheels()
+        if (straightens) stance.straightenWheels()
         if (!isOnWheels(type.id)) makeWhole()
         const parts = answer && answer.ok ? answer.data?.list : undefined
         if (parts?.length) engine.paintParts(parts)
-        else if (!slots[type.id]?.isUncoloured)
+        else if (!PART_SLOTS[type.id]?.isUncoloured)
           engine.paint(product.change_mesh_name ?? '', paintFor(what).color)
         if (type.id === PartTypeId.BodyKit) drop(PartTypeId.AirKnife)
       }
@@ -134,7 +136,7 @@ export function useDressing({ engine, host, ask, ui, edition }: ExteriorDesk, ar
 
   /** Takes off what the car wears of a type, and what is on its way. */
   function drop(type: number) {
-    const slot = slots[type]
+    const slot = PART_SLOTS[type]
     const wanted = shelf.coming.get(type) ?? look.worn.get(type)
     if (!wanted || !(slot || type === PartTypeId.Livery)) return
     lineOf(type).end()
@@ -160,7 +162,7 @@ export function useDressing({ engine, host, ask, ui, edition }: ExteriorDesk, ar
       if (isOnWheels(type.id)) stance.straightenWheels()
     },
     /** Whether a second tap takes products of a type off again. */
-    comesOff: (type: PartType) => type.id === PartTypeId.Livery || !!slots[type.id],
+    comesOff: (type: PartType) => type.id === PartTypeId.Livery || !!PART_SLOTS[type.id],
 
     /** A free colour for the whole body. Of a drag over the picker only the last one counts. */
     pickColor(color: string) {

@@ -1,6 +1,5 @@
 import type { CarProfileName } from '@/engine/model/profiles'
 import type { CameraPose } from '@/engine/core/view'
-import type { PART_SLOTS } from './slots'
 import { type CustomMenu, type ExteriorScene, MenuId } from './types'
 
 export interface ColorMixNames {
@@ -21,8 +20,8 @@ export interface ExteriorEdition {
     of: 'getProducts' | 'getProductsV2'
     /** Whether a colour card may bring the surface that its product lacks. */
     cardsHaveSurfaces: boolean
-    /** Surfaces and models are loaded for each card, or once for a product. */
-    loadFor: 'everyCard' | 'newProduct'
+    /** Surfaces and models are loaded for each card, or only for another product or material file. */
+    loadFor: 'everyCard' | 'newFiles'
     priced: boolean
   }
   /** Several brands, or a film of one, can be chosen from; else the first one's products are all there is. */
@@ -36,7 +35,6 @@ export interface ExteriorEdition {
     isGuarded: boolean
   }
   hasLaser: boolean
-  parts: keyof typeof PART_SLOTS
   decals: {
     handles: 'buttons' | 'ring'
     /** Opening one of these menus takes all decals off. */
@@ -115,7 +113,6 @@ const main: ExteriorEdition = {
   brands: { choice: 'severalOrWrap', opensFirst: 'ifSeveral' },
   livery: { inSeries: true, opensSeriesFirst: true, chosen: 'worn', isGuarded: true },
   hasLaser: true,
-  parts: 'allSeven',
   decals: { handles: 'buttons' },
   scenes: { limits: 'all', recorded: true },
   menus: { suspension: 'byAccount', liveryByAccount: true },
@@ -140,7 +137,7 @@ const newColor: ExteriorEdition = {
 const old: ExteriorEdition = {
   ...newColor,
   localFiles: 'model_path',
-  products: { ...main.products, loadFor: 'newProduct' },
+  products: { ...main.products, loadFor: 'newFiles' },
   brands: { choice: 'severalOrWrap', opensFirst: 'never' },
   livery: { inSeries: true, chosen: 'first', isGuarded: false },
   hasLaser: false,
@@ -153,11 +150,10 @@ const old: ExteriorEdition = {
 const second: ExteriorEdition = {
   engine: 'exterior',
   localFiles: 'model_path',
-  products: { of: 'getProducts', cardsHaveSurfaces: false, loadFor: 'newProduct', priced: false },
+  products: { of: 'getProducts', cardsHaveSurfaces: false, loadFor: 'newFiles', priced: false },
   brands: { choice: 'never', opensFirst: 'never' },
   livery: { inSeries: false, chosen: 'worn', isGuarded: false },
   hasLaser: false,
-  parts: 'firstFour',
   decals: { handles: 'ring' },
   scenes: { fixed: oldScenes, limits: 'distance', recorded: false },
   menus: { suspension: 'always' },
@@ -202,7 +198,7 @@ const van: ExteriorEdition = {
 
 const test: ExteriorEdition = {
   ...old,
-  products: { of: 'getProducts', cardsHaveSurfaces: false, loadFor: 'newProduct', priced: false },
+  products: { of: 'getProducts', cardsHaveSurfaces: false, loadFor: 'newFiles', priced: false },
   brands: { choice: 'several', opensFirst: 'never' },
   scenes: {
     fixed: [scene('inside', '室内', 480, 'bg3'), scene('outside', '户外', 720, 'bg3')],

@@ -3,7 +3,9 @@ import type { ExteriorShareContent } from '@/features/share/content'
 import { held, settle } from '../../../tests/editorDesk'
 import { exteriorDesk } from '../../../tests/exteriorDesk'
 import { type ExteriorEdition, editions } from './editions'
+import { cardsOf } from './products'
 import { stepAt } from './stance'
+import type { AppearanceProduct } from './types'
 
 beforeEach(() => void vi.useFakeTimers())
 
@@ -259,6 +261,52 @@ test('products of another brand are only looked at until one of their colours is
   expect(Object.values(car.seen().fitted)).toMatchObject([{ rim_01: '#0d0e10', inside_01: '#b8141c' }])
   await card('古铜')
   expect(Object.values(car.seen().fitted)).toMatchObject([{ rim_01: '#6f5436', inside_01: '#777777' }])
+})
+
+test('wheels that come late don’t replace those that were tapped after them', async () => {
+  const { menu, product, next, car } = await open(editions.old)
+  await menu('轮毂')
+  await product('星刃五辐')
+  const late = held()
+  next.model = late.step
+  await product('涡流')
+  await product('星刃五辐')
+  late.release()
+  await settle()
+  expect(Object.keys(car.seen().fitted)).toEqual(['uploads/models/wheels/star.glb'])
+})
+
+test('a colour with a material file of its own is shown in that, and leaves wheels as they lean', async () => {
+  const { editor, shop, menu, tab, product, card, share, drawn, car } = await open(editions.old)
+  const { answer } = shop
+  shop.answer = async (name, body) => {
+    const found = await answer(name, body)
+    const { list = [] } = (found.data ?? {}) as { list?: AppearanceProduct[] }
+    if (name === 'getProductsV2')
+      for (const one of list) {
+        one.json_file = ''
+        for (const card of cardsOf(one)) card.json_file_path = card.title.includes('蓝') ? 'blue' : 'other'
+      }
+    return found
+  }
+  await menu('改色')
+  await product('水晶亮面')
+  expect(car.seen().film).toBe('other')
+  await card('深海蓝')
+  expect(car.seen().film).toBe('blue')
+  expect((await share()).content.plan_json_path).toBe('blue')
+  drawn.length = 0
+  await card('冰川蓝')
+  expect(drawn.map((step) => step.split(' ')[0])).toEqual(['paint'])
+
+  await menu('轮毂')
+  await tab('卡钳')
+  await product('四活塞卡钳')
+  editor.stance.slide(2, 3)
+  drawn.length = 0
+  await card('电光蓝')
+  expect(drawn[0]).toMatch(/^fit .* blue$/)
+  expect(editor.stance.list[2]!.step).toBe(2)
 })
 
 test('a kit brings its own air knife', async () => {
@@ -700,15 +748,29 @@ test.each([
 test.each(Object.entries<ExteriorEdition>(editions))(
   'the page "%s" starts and records its look',
   async (_, edition) => {
-    const { editor, share, menu, product } = await open(edition)
+    const { editor, share, menu, tab, product, car } = await open(edition)
     expect(editor.shelf.menus.map(({ id }) => id)).not.toContain(4)
     await menu('轮毂')
     await product('星刃五辐')
     const { content } = await share()
     expect(content.hub).toMatchObject({ title: '星刃五辐' })
     expect('list_title' in content).toBe(edition.record.priceList)
-    expect('frontLip' in content).toBe(edition.parts === 'allSeven')
     expect('logo' in content).toBe(edition.record.logo)
     expect('scenes' in content).toBe(edition.scenes.recorded)
+
+    await menu('套件')
+    for (const [title, name, field, own] of [
+      ['后视镜', '刀锋后视镜', 'mirror', 'Mirror_master'],
+      ['前唇', '刀刃前唇', 'frontLip', 'frontLip'],
+      ['风刀', '双刃风刀', 'airKnife', 'airKnife'],
+    ] as const) {
+      await tab(title)
+      await product(name)
+      expect((await share()).content[field]).toMatchObject({ title: name })
+      expect(car.seen().hidden).toEqual(['wheelHub', own])
+      await product(name)
+      expect((await share()).content[field]).toBe(false)
+      expect(car.seen().hidden).toEqual(['wheelHub'])
+    }
   },
 )

@@ -24,10 +24,9 @@ export function exteriorRecord(
   const { columnAuth = '3d', indexes, priceList } = edition.record
   const content = exteriorShareContent(columnAuth, {
     scenes: edition.scenes.recorded,
-    allParts: edition.parts === 'allSeven',
     priceList,
   })
-  for (const [type, { field }] of Object.entries(PART_SLOTS[edition.parts])) {
+  for (const [type, { field }] of Object.entries(PART_SLOTS)) {
     const worn = look.shown(Number(type))
     if (!worn) continue
     content[field] = worn.product

@@ -13,20 +13,15 @@ export interface PartSlot {
 
 const ownColours = { isUncoloured: true }
 
-/** The first four are known to every page, the others to those that record all seven. */
-const FIRST_FOUR: Record<number, PartSlot> = {
+export const PART_SLOTS: Record<number, PartSlot> = {
   [PartTypeId.WheelHub]: { field: 'hub', stockMesh: 'wheelHub' },
   [PartTypeId.BrakeCaliper]: { field: 'callipers', stockMesh: 'wheelBrake' },
   [PartTypeId.BodyKit]: { field: 'anterior', stockMesh: 'Front_master', ...ownColours },
   [PartTypeId.RearWing]: { field: 'tail', stockMesh: 'Back_master', ...ownColours },
-}
-const ALL_SEVEN: Record<number, PartSlot> = {
-  ...FIRST_FOUR,
   [PartTypeId.Mirror]: { field: 'mirror', stockMesh: 'Mirror_master' },
   [PartTypeId.FrontLip]: { field: 'frontLip', stockMesh: 'frontLip', ...ownColours },
   [PartTypeId.AirKnife]: { field: 'airKnife', stockMesh: 'airKnife' },
 }
-export const PART_SLOTS = { firstFour: FIRST_FOUR, allSeven: ALL_SEVEN }
 
 const WHEELS: readonly number[] = [PartTypeId.WheelHub, PartTypeId.BrakeCaliper]
 export const isOnWheels = (type: number) => WHEELS.includes(type)

@@ -94,7 +94,7 @@ function tells(content: ExteriorShareContent, seen: Seen) {
     expect(color).toBe(mixed.get(part) ?? seen.color)
   if (!mixed.has('lip')) expect(seen.ownLip).toBe('#777777')
 
-  const fitted = Object.values(PART_SLOTS.allSeven).flatMap(({ field }) => {
+  const fitted = Object.values(PART_SLOTS).flatMap(({ field }) => {
     const product = content[field] as AppearanceProduct | false
     if (!product) return []
     const card = cardsOf(product)[content[`${field}_color_index`] ?? 0]!

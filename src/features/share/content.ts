@@ -175,10 +175,10 @@ export interface ExteriorShareContent
   content_interior?: Partial<VrShareContent>
 }
 
-/** The record of a page that knows four kinds of accessories, or no prices, lacks what it doesn't know. */
+/** The record of a page without prices lacks their fields. */
 export const exteriorShareContent = (
   columnAuth: ExteriorShareContent['columnAuth'],
-  { scenes = false, allParts = true, priceList = true } = {},
+  { scenes = false, priceList = true } = {},
 ): ExteriorShareContent => ({
   product: false,
   merge_img: false,
@@ -193,7 +193,9 @@ export const exteriorShareContent = (
   callipers: false,
   callipers_color_index: 0,
   anterior: false,
-  ...(allParts && { frontLip: false, airKnife: false, mirror: false }),
+  frontLip: false,
+  airKnife: false,
+  mirror: false,
   tail: false,
   userInfo: false,
   plan_json_path: false,
