@@ -1,13 +1,10 @@
 import { onUnmounted, reactive } from 'vue'
+import { PICTURE_RETRY_MS, PICTURE_TRIES } from '@/base/pictureRetry'
 import { onHide, onNetworkStatusChange, onShow } from '@/kit'
 import { useFiles } from './cdnFiles'
 
 /** More would wait in the browser instead, run into the time-out of a download there, and hold up the rest. */
 const AT_ONCE = 4
-
-/** A picture that only came late is there by then. */
-const AGAIN_MS = 8000
-const TRIES = 3
 
 /**
  * Pictures of a page's lists, each shown from the file cache as soon as it is there. The records stay untouched:
@@ -38,7 +35,8 @@ export function useCovers(cacheType: number) {
     else {
       failed.add(path)
       tries.set(path, tried + 1)
-      if (tried + 1 < TRIES) setTimeout(() => failed.delete(path) && cacheAll([path]), AGAIN_MS)
+      if (tried + 1 < PICTURE_TRIES)
+        setTimeout(() => failed.delete(path) && cacheAll([path]), PICTURE_RETRY_MS)
     }
     next()
   }
