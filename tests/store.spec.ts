@@ -8,6 +8,11 @@ const field = (page: Page, label: string) => page.getByLabel(label, { exact: tru
 const says = (page: Page, text: string) =>
   expect(page.getByRole('status').filter({ hasText: text })).toBeVisible()
 
+const picture = (width: number, height: number) =>
+  sharp({ create: { width, height, channels: 3, background: '#a3c95a' } })
+    .png()
+    .toBuffer()
+
 /** From the home, as staff go there. */
 async function openStore(page: Page) {
   await button(page, '门店中心').tap()
@@ -70,10 +75,7 @@ test('a shop’s photo is part of what is saved, however slowly it is sent', asy
   const chooser = await picking
   await expect(save).toBeEnabled()
   const sending = await shop.hold('upload')
-  const buffer = await sharp({ create: { width: 60, height: 40, channels: 3, background: '#a3c95a' } })
-    .png()
-    .toBuffer()
-  await chooser.setFiles({ name: '门头.png', mimeType: 'image/png', buffer })
+  await chooser.setFiles({ name: '门头.png', mimeType: 'image/png', buffer: await picture(60, 40) })
   await sending.arrived()
   await expect(save).toBeDisabled()
   await sending.release()
@@ -81,6 +83,22 @@ test('a shop’s photo is part of what is saved, however slowly it is sent', asy
   await says(page, '保存成功')
   const [photo] = (await shop.records<{ id: number }>('pictures')).slice(-1)
   expect((await shop.requests('userInfoUpdate'))[0]!.body.photos).toBe(`1,2,${photo!.id}`)
+})
+
+test('a profile whose new avatar is refused isn’t saved without it', async ({ page, shop, openPage }) => {
+  await openPage(page, '/pages/brand/user')
+  await button(page, '编辑').tap()
+  const picking = page.waitForEvent('filechooser')
+  await button(page, '更换头像').tap()
+  await (await picking).setFiles({ name: '头像.png', mimeType: 'image/png', buffer: await picture(60, 40) })
+  await shop.refuse('upload', 0, '图片不清晰')
+  await button(page, '保存更改').tap()
+  await says(page, '图片不清晰')
+  await button(page, '保存更改').tap()
+  await says(page, '保存成功')
+  const [photo] = (await shop.records<{ id: number }>('pictures')).slice(-1)
+  const saved = await shop.requests('userInfoUpdate')
+  expect(saved.map(({ body }) => body.photos)).toEqual([`${photo!.id},2`])
 })
 
 test('a tablet that finds its place after editing has ended opens no map', async ({ page, openPage }) => {
@@ -231,6 +249,7 @@ test('a shop that failed its review mends its profile and gets in', async ({ pag
   await expect(button(page, '提交')).toHaveCount(0)
   await profile.release()
   await field(page, '门店地址：').fill('星河路 6 号')
+  await field(page, '代理商号码：').fill('13800000002')
   await button(page, '获取验证码').tap()
   await expect(page.getByText('已发送(')).toBeVisible()
   await field(page, '短信验证码').fill('123456')
@@ -238,10 +257,8 @@ test('a shop that failed its review mends its profile and gets in', async ({ pag
   const picking = page.waitForEvent('filechooser')
   await button(page, '添加照片').tap()
   await button(page, '确定').tap()
-  const buffer = await sharp({ create: { width: 2600, height: 1300, channels: 3, background: '#a3c95a' } })
-    .png()
-    .toBuffer()
-  await (await picking).setFiles({ name: '门头.png', mimeType: 'image/png', buffer })
+  const file = { name: '门头.png', mimeType: 'image/png', buffer: await picture(2600, 1300) }
+  await (await picking).setFiles(file)
   await expect(button(page, '删除照片')).toBeVisible()
   await button(page, '选择定位').tap()
   await page.frameLocator('iframe').getByRole('button', { name: '使用此位置' }).tap()
@@ -255,6 +272,7 @@ test('a shop that failed its review mends its profile and gets in', async ({ pag
   expect((await shop.requests('userInfoUpdate'))[1]!.body).toMatchObject({
     photos: String(photo!.id),
     location: '31.230400,121.473700',
+    agent_phone: '13800000002',
   })
   await button(page, '确定').tap()
   await isOpen(page, 'pages/session/login')
@@ -264,6 +282,16 @@ test('a shop that failed its review mends its profile and gets in', async ({ pag
   await page.getByPlaceholder('验证码').fill('123456')
   await button(page, '登录').tap()
   await isOpen(page, 'pages/v2/index')
+})
+
+test('a shop that mends its profile reads why no map opens', async ({ page, context, openPage }) => {
+  await openPage(page, '/pages/user/userUpdate')
+  await context.setGeolocation(null)
+  await button(page, '选择定位').tap()
+  await says(page, '请开启设备定位')
+  await context.clearPermissions()
+  await button(page, '选择定位').tap()
+  await says(page, '获取定位权限失败，请允许获取定位')
 })
 
 test('the code for mending a profile on the phone is asked for again', async ({ page, shop, openPage }) => {

@@ -14,7 +14,7 @@ export interface Place {
 const FAILURES = { 2: '请开启设备定位', 22: '获取定位权限失败，请允许获取定位' }
 
 /** A map over the whole page, which opens where the device stands. The back key closes it. */
-export function usePlacePicker(pick: (place: Place) => void, { isSilent = false } = {}) {
+export function usePlacePicker(pick: (place: Place) => void) {
   const address = ref<string>()
   const asking = latest()
   onScopeDispose(asking.end)
@@ -30,8 +30,7 @@ export function usePlacePicker(pick: (place: Place) => void, { isSilent = false 
       if (!page) return showToast({ title: '地图服务尚未配置', durationMs: 2000 })
       address.value = `${page}${page.includes('?') ? '&' : '?'}coord=${latitude},${longitude}`
     } catch (failure) {
-      if (!isSilent && isCurrent())
-        showToast({ title: FAILURES[(failure as NoPosition).code], durationMs: 2000 })
+      if (isCurrent()) showToast({ title: FAILURES[(failure as NoPosition).code], durationMs: 2000 })
     } finally {
       closeLoading()
     }

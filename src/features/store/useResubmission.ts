@@ -97,7 +97,7 @@ export function useResubmission() {
     isSent,
     qrcode,
     hasNoQrcode,
-    place: usePlacePicker((picked) => Object.assign(form, picked), { isSilent: true }),
+    place: usePlacePicker((picked) => Object.assign(form, picked)),
     load,
     leaveAgent,
     addPhoto,
