@@ -117,6 +117,7 @@ export function packageDesk({ category = { id: 1, title: '整车' }, chance }: O
   )
   const { ask, ui, saved, toasts, tap } = desk
   const onLook = vi.fn()
+  const onShape = vi.fn()
   const editor = usePackageEditor({
     generation: 1,
     product: wholeInteriors,
@@ -126,6 +127,7 @@ export function packageDesk({ category = { id: 1, title: '整车' }, chance }: O
     saved,
     refused: (word) => void toasts.push(word),
     onStock: () => {},
+    onShape,
     onLook,
     beforePlans: async () => () => {},
   })
@@ -133,6 +135,7 @@ export function packageDesk({ category = { id: 1, title: '整车' }, chance }: O
     ...desk,
     editor,
     onLook,
+    onShape,
     /** The record of the look on screen, its pictures by their names; or why there is none. */
     share(inventory?: string) {
       const current = editor.look()

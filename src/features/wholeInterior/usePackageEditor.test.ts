@@ -150,7 +150,9 @@ test('what is refused or doesn’t match leaves the look, and is asked for again
 })
 
 test('another car, or a scheme without pictures, is nothing to go on with', async () => {
-  const { editor, toasts, tap, share, names, start } = packageDesk({ category: { id: 96, title: '舒享' } })
+  const { editor, toasts, onShape, tap, share, names, start } = packageDesk({
+    category: { id: 96, title: '舒享' },
+  })
   await start()
   await tap(() => editor.plans.setScheme(2))
   expect(share()).toMatchObject({ color_title: '配色1' })
@@ -158,6 +160,8 @@ test('another car, or a scheme without pictures, is nothing to go on with', asyn
   editor.isTrunkOpen = true
   await tap(() => editor.setCar(1))
   expect([share(), names(), editor.trunk]).toEqual(['请先选择方案', 'car0 carSeats0', undefined])
+  // The page invites to the colours of the new car.
+  expect(onShape).toHaveBeenCalledOnce()
   expect(await tap(editor.enterParts)).toBe(false)
   expect(toasts).toEqual(['该颜色暂无数据', '请先选择方案'])
 })

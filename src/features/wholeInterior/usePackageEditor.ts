@@ -15,7 +15,10 @@ import { useZones } from './useZones'
 export function usePackageEditor(around: AroundStills<PackageDesk>) {
   const { desk, taps, car, plans, line, trouble, settled } = useStills<PackageDesk>({
     ...around,
-    onShape: () => (isTrunkOpen.value = false),
+    onShape() {
+      isTrunkOpen.value = false
+      around.onShape?.()
+    },
     isAltered: (): boolean => zones.isRecoloured || parts.isChanged,
   })
 
