@@ -17,8 +17,11 @@ const url = launchAddress('aviationSeat', {
 
 test('an aviation seat stands in the car, and a part of it takes another colour in the flat view', async ({
   page,
+  shop,
   openPage,
 }) => {
+  // Nobody sees this face, but staff can ask for it again.
+  await shop.break('*/vr_null_bg/cube_4.jpg', 404, 9)
   await openPage(page, '/pages/v2/webView', { url })
   const seat = page.frameLocator('iframe.web-view')
   await expect(seat.getByRole('button', { name: '返回' })).toHaveText('头等舱 & 座椅')
@@ -34,7 +37,10 @@ test('an aviation seat stands in the car, and a part of it takes another colour 
   await seat.getByRole('button', { name: '显示座椅' }).tap()
   await expect.poll(() => warmth(middle)).toBeGreaterThan(60)
 
+  const isMissing = seat.getByText('图片加载失败')
+  await expect(isMissing).toBeVisible()
   await seat.getByRole('button', { name: '侧面改色' }).tap()
+  await expect(isMissing).toBeHidden()
   await seat.getByRole('button', { name: 'DIY改色' }).tap()
   const red = seat.getByRole('button', { name: '赤霞红' })
   await red.tap({ timeout: 60_000 })
@@ -43,6 +49,7 @@ test('an aviation seat stands in the car, and a part of it takes another colour 
   // The flat view lies over the panorama.
   await page.goBack()
   await expect(seat.getByRole('button', { name: '侧面改色' })).toBeVisible()
+  await expect(isMissing).toBeVisible()
   // Its colours are lost with the page.
   await page.goBack()
   await seat.getByRole('button', { name: '取消' }).tap()

@@ -129,3 +129,5 @@ export function offerRetry(text: string, retry: () => void): Closer {
   overlays.retry = offer
   return close
 }
+
+export const hideRetry = (isHidden: boolean) => void (overlays.isRetryHidden = isHidden)

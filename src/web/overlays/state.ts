@@ -37,6 +37,8 @@ export const overlays = reactive({
   toast: { text: '', isShown: false },
   /** Something is missing that can be asked for once more. */
   retry: undefined as { text: string; again: () => void } | undefined,
+  /** What is missing can't be seen at the moment, since something else lies over it. */
+  isRetryHidden: false,
 })
 
 export function hideModal() {
