@@ -60,6 +60,10 @@ test('a whole interior is dressed part by part and shared with its parts', async
   await sees(page, 'midnightBlue')
 
   await tap(page, '更多功能')
+  await tap(page, '定制清单')
+  // More rows follow below the dialog's edge.
+  await expect(page.getByRole('dialog').locator('.rows')).toHaveCSS('mask-image', /gradient/)
+  await page.goBack()
   await tap(page, '分享定制效果')
   await expect(page.getByText('请用手机微信扫码')).toBeVisible()
   const [look] = await looks(shop)
