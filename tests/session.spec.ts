@@ -59,6 +59,9 @@ test('whoever signs in with another account over dressed seats begins at home', 
   await shop.endSessions()
   await button(page, '更多功能').tap()
   await button(page, '分享定制效果').tap()
+  // The dressed seats wait below the sign-in page.
+  await isOpen(page, 'pages/session/login')
+  await expect(page.locator('.covered[data-route="pages/v2/seatDetail"]')).toHaveCount(1)
   await signInAgain(page, '13800000002')
   await isOpen(page, 'pages/v2/index')
   await expect(page.locator('[data-route]')).toHaveCount(1)

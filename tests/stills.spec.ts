@@ -44,6 +44,8 @@ interface Part {
   taps?: string[]
   /** In the names of its layers. */
   file?: string
+  /** Shows another part with as many layers. */
+  next?: string
 }
 const parts: Record<string, Part> = {
   'a steering wheel': { route: 'steeringWheel', taps: ['选择方案'] },
@@ -53,9 +55,9 @@ const parts: Record<string, Part> = {
     taps: ['选择方案', 'DIY定制', '仪表台部位定制'],
     file: '-ybt-',
   },
-  'a trunk mat': { route: 'foot', query: { footName: 'wxd' } },
+  'a trunk mat': { route: 'foot', query: { footName: 'wxd' }, next: '全包围款' },
 }
-for (const [name, { route, query, taps = [], file = '' }] of Object.entries(parts))
+for (const [name, { route, query, taps = [], file = '', next }] of Object.entries(parts))
   test(`${name} stands between the panels as a whole, and gains when they fold`, async ({
     page,
     openPage,
@@ -68,7 +70,28 @@ for (const [name, { route, query, taps = [], file = '' }] of Object.entries(part
       return part[0]! > room[0]! && part[1]! < room[1]! ? part[1]! - part[0]! : 0
     }
     await expect.poll(widthInRoom, { timeout: DRAWING_MS }).toBeGreaterThan(0)
+    if (next) {
+      const own = page.locator('img.layer').last()
+      const address = (await own.getAttribute('src'))!
+      await tap(page, next)
+      await expect(own).not.toHaveAttribute('src', address, { timeout: DRAWING_MS })
+      await expect.poll(widthInRoom).toBeGreaterThan(0)
+    }
     const before = await widthInRoom()
     await page.getByRole('navigation', { name: '菜单' }).locator('[aria-current]').click()
     await expect.poll(widthInRoom).toBeGreaterThan(before * 1.05)
   })
+
+test('a still picture fills the screen again after its size has changed', async ({ page, openPage }) => {
+  await page.setViewportSize({ width: 1024, height: 768 })
+  await openPage(page, '/pages/v2/seatDetail')
+  const picture = page.locator('img.layer').first()
+  await expect(picture).toBeVisible({ timeout: DRAWING_MS })
+  await page.setViewportSize({ width: 1280, height: 600 })
+  const widthPx = () =>
+    picture.evaluate((image: HTMLImageElement) => {
+      const { height } = image.getBoundingClientRect()
+      return (height * image.naturalWidth) / image.naturalHeight
+    })
+  await expect.poll(widthPx).toBeGreaterThanOrEqual(1280)
+})
