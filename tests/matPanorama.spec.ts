@@ -96,7 +96,10 @@ test('a mat is designed from nothing, priced, listed and seen all around', async
   await page.goBack()
   await expect(page.getByRole('dialog')).toBeHidden()
 
+  // The panorama waits for the colour that was tapped just before.
+  await tap(page, '可可棕')
   await tap(page, '360视角')
+  await expect(page.locator('iframe')).toHaveAttribute('src', /-kekezong-vr/)
   const seats = panorama(page).getByRole('button', { name: '显示座椅' })
   await expect(seats).toBeVisible({ timeout: 120_000 })
   await seats.click()

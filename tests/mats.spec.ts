@@ -32,12 +32,22 @@ test('a floor is dressed from plan to single part, looked around in, listed and 
   await page.goBack()
   await expect(page.locator('iframe')).toHaveCount(0)
 
+  // Without its price the mat can't be listed, but shared.
+  await shop.refuse('priceType', 0, '价格维护中', 2)
   await tap(page, '更多功能')
+  await tap(page, '定制清单')
+  await says(page, '价格维护中')
+  await tap(page, '分享定制效果')
+  await expect(page.getByText('请用手机微信扫码')).toBeVisible()
+  await page.goBack()
+  const [unpriced] = await shop.records<{ content: string }>('shares')
+  expect(JSON.parse(unpriced!.content)).toMatchObject({ type: 'diy', price: false, price_arr: false })
+
   await tap(page, '定制清单')
   await expect(page.getByText('参考价：￥2240')).toBeVisible()
   await tap(page, '生成订单')
   await expect(page.getByText('微信支付')).toBeVisible()
-  const [share] = await shop.records<{ content: string; is_diy: number }>('shares')
+  const share = (await shop.records<{ content: string; is_diy: number }>('shares')).at(-1)
   const look = JSON.parse(share!.content) as EditorShareContent
   expect(share!.is_diy).toBe(1)
   expect(look).toMatchObject({ type: 'diy', columnAuth: 'jd', plan_title: '双层丝圈 尊享双层', price: 2240 })

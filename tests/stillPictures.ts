@@ -41,8 +41,9 @@ async function find(address: string): Promise<boolean | undefined> {
   return isThere ?? (failures++ % 2 ? false : undefined)
 }
 
+export const load = async (address: string) => ((await find(address)) ? {} : undefined)
 export const loadAll = (addresses: string[]) =>
-  Promise.all(addresses.map(async (address) => !!(await find(address))))
+  Promise.all(addresses.map(async (address) => !!(await load(address))))
 export async function probe(address: string): Promise<Reply<boolean>> {
   cdn.probed.push(decodeURIComponent(address).split('/').at(-1)!)
   const isThere = await find(address)

@@ -13,7 +13,8 @@ const path = (value: string | null | undefined) => (value ? cdnAddress(value) : 
 /** What a look costs: the shop's own price, null where it has none; else the catalogue's or that of its parts. */
 export interface MatPrice {
   shop?: ShopPrice | null
-  parts?: Answer<'priceType'>['price']
+  /** False where the server refused to tell it. */
+  parts?: Answer<'priceType'>['price'] | false
 }
 
 /** The look of a floor, as it is shared. */
@@ -30,6 +31,7 @@ export function floorRecord(
   const layers = (top: boolean) =>
     offered?.flatMap((part) => (isTop(part) === top && part.layer ? part.layer : []))
   const list = parts ? parts.flatMap(({ listed }) => listed ?? []) : (scheme.colorGroup ?? [])
+  const catalogued = counted === undefined ? plan.price : counted && counted.price
   const ids = isShaped && parts ? list.flatMap(({ price_id }) => price_id ?? []) : [shop?.id ?? []].flat()
 
   return {
@@ -39,7 +41,7 @@ export function floorRecord(
     list_arr: list,
     plan_title: series ? `${series.title} ${plan.title}` : plan.title,
     plan_id: plan.id,
-    price: shop === undefined ? (counted?.price ?? plan.price ?? false) : shop?.price || false,
+    price: shop === undefined ? (catalogued ?? false) : shop?.price || false,
     ...(shop === undefined && { price_arr: counted ?? plan.wholesale_price ?? false }),
     type: parts ? 'diy' : 'plan',
     columnAuth: 'jd',

@@ -42,6 +42,23 @@ test('a floor whose photo didn’t come is asked for again with the plans', asyn
   expect(onStock).toHaveBeenCalledOnce()
 })
 
+test('mats appear before the clips that hold them, which the next look requests again if they were lost', async () => {
+  const { editor, answers, tap } = open()
+  answers.getFootData = () => [{ ...car, buckle_image_path: 'clips.png' }]
+  const hasClips = () => editor.layers.map(({ src }) => src.includes('clips.png'))
+  let release = () => {}
+  cdn.late = { of: 'clips.png', until: new Promise((resolve) => (release = resolve)) }
+  cdn.lost.add('clips.png')
+  await tap(editor.car.start)
+  await tap(editor.plans.open)
+  expect(hasClips()).toEqual([false, false, false, false])
+  await tap(release)
+  cdn.lost.clear()
+  expect(hasClips()).toEqual([false, false, false, false])
+  await tap(() => editor.plans.setScheme(1))
+  expect(hasClips()).toEqual([false, false, false, true, false])
+})
+
 test('a scheme is shared as the server sent it', async () => {
   const { editor, share, tap } = open()
   await tap(editor.car.start)

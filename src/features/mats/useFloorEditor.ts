@@ -1,11 +1,11 @@
 import { computed, reactive, ref } from 'vue'
 import type { StillLayer } from '@/features/stills/pictures'
 import { type AroundStills, useStills } from '@/features/stills/useStills'
-import { cdnAddress } from '@/net/address'
 import type { MatDesk } from './desk'
 import { type MatLook, partLayers } from './look'
 import type { MatCategory } from './server'
 import type { MatCar, MatPlan, MatScheme, MatSeries, MatStock } from './types'
+import { useClips } from './useClips'
 import { useMatParts } from './useMatParts'
 
 type Answered = { ok: true; look: MatLook } | { ok: false; text: string; durationMs: number }
@@ -54,11 +54,14 @@ export function useFloorEditor(around: AroundStills<MatDesk>) {
     return !current.ok || current.look.hasTop
   })
 
+  const clips = useClips(
+    () => car.shape as MatCar | undefined,
+    () => plans.worn,
+  )
   const layers = computed((): StillLayer[] => {
     if (!car.photo) return []
     const { worn } = plans
     const isBare = !parts.isTopShown
-    const buckle = (car.shape as MatCar | undefined)?.buckle_image_path
     const mats: StillLayer[] = parts.isSeen
       ? partLayers(parts.list ?? [], parts.isTopShown)
       : [
@@ -68,7 +71,7 @@ export function useFloorEditor(around: AroundStills<MatDesk>) {
     return [
       ...(car.photo.car ? [{ src: car.photo.car }] : []),
       ...mats,
-      ...(worn && buckle ? [{ src: cdnAddress(buckle), hidden: isBare }] : []),
+      ...(worn && clips.value ? [{ src: clips.value, hidden: isBare }] : []),
       ...(car.photo.seats ? [{ src: car.photo.seats, hidden: isSeatHidden.value }] : []),
     ].map((layer) => ({ ...layer, fit: 'height' }))
   })

@@ -73,7 +73,7 @@ async function start(
     }) as never,
     ui,
     hasFamilies: true,
-    saved: (path) => Promise.resolve(path),
+    saved: (path) => new Promise((resolve) => setTimeout(resolve, 0, path)),
     refused: (word) => toasts.push(word),
   })
   await designer.start()
@@ -109,7 +109,8 @@ test('an opened area is dressed at once, and keeps its choices for the next car'
     total: '参考价：￥2000',
   })
 
-  await designer.setCar(1)
+  void designer.setCar(1)
+  await designer.settled()
   expect([designer.total, designer.layers.length]).toEqual([0, 1])
   await designer.openArea(0)
   expect(designer.layers[1]!.src).toEqual(file('b', 'zong'))

@@ -20,6 +20,7 @@ import { folders } from '@/net/folders'
 import type { Ask } from '@/net/ask'
 import { isSignedOut, whole, wordOf } from '@/net/reply'
 import type { MatOption } from '../types'
+import { useClips } from '../useClips'
 import type { ColourFamily, DesignerCar, MatArea } from './types'
 
 const HIGH_SIDE = 232
@@ -260,16 +261,19 @@ export function useDesigner({ ask, ui, hasFamilies, saved, refused }: Around) {
     return cdnAddress(folders.product(id) + name)
   }
 
+  const clips = useClips(
+    () => car.value,
+    () => photo.value,
+  )
   const layers = computed((): StillLayer[] => {
     if (!photo.value || !car.value) return []
     const { floor, seats } = photo.value
-    const { buckle_image_path: buckle } = car.value
     return [
       { src: floor },
       ...parts.value.flatMap(({ area, layer }) =>
         layer && layer !== NO_LAYER ? { src: layer, hidden: area.named === 'mc' && !hasTop.value } : [],
       ),
-      ...(buckle ? [{ src: cdnAddress(buckle), hidden: !hasTop.value }] : []),
+      ...(clips.value ? [{ src: clips.value, hidden: !hasTop.value }] : []),
       ...(seats ? [{ src: seats, hidden: !hasSeats.value }] : []),
     ]
   })
@@ -323,8 +327,8 @@ export function useDesigner({ ask, ui, hasFamilies, saved, refused }: Around) {
     },
     set: (level: Exclude<DesignerLevel, 'colour'>, to: number) => taps.run(level, to, choose(level, to)),
     setColour: (to: number) => taps.tap('colour', to, choose('colour', to)),
-    /** Waits for what was tapped. */
-    settled: async () => (await taps.finish()) && (await line.settled()),
+    /** Waits for what was tapped. False when it came to nothing; an error message has been shown then. */
+    settled: async () => (await taps.finish()) && (await carLine.settled()) && (await line.settled()),
   })
 }
 export type Designer = ReturnType<typeof useDesigner>
