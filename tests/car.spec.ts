@@ -288,6 +288,18 @@ test('a decal stays on the body when the car is lowered', async ({ page, shop })
   }
 })
 
+test('a photograph is as sharp after "流畅" as after "高清"', async ({ page, shop }) => {
+  const { open } = await openCar(page, shop, 'lsui')
+  await open()
+  const photographs = await page.evaluate(async () => {
+    const sharp = await window.car.snapshot()
+    window.car.setQuality(0.3)
+    return [sharp, await window.car.snapshot()]
+  })
+  expect(photographs[1] === photographs[0]).toBe(true)
+  expect(await page.evaluate(() => window.car.stage.renderer.domElement.width)).toBe(384)
+})
+
 test('what is missing leaves the car as it was', async ({ page, shop }) => {
   const { open, scene } = await openCar(page, shop)
   await shop.break(`${BASE}light.hdr`, 404)

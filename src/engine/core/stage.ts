@@ -12,8 +12,6 @@ export interface StageOptions {
   antialias: boolean
   /** A canvas that was opened before, with its own antialiasing. */
   context?: WebGL2RenderingContext
-  /** Multiplies the device's pixel ratio. */
-  accuracy?: number
 }
 
 /** One canvas on which views take turns: each draws while it is the one on show, the others rest. */
@@ -26,10 +24,10 @@ export class Stage {
   private view: View | null = null
   private visit = new Owner()
   private isHalf = false
-  private accuracy: number
+  private accuracy = 1
   private drawnSize = ''
 
-  constructor({ container, touch, ui, antialias, context, accuracy = 1 }: StageOptions) {
+  constructor({ container, touch, ui, antialias, context }: StageOptions) {
     const { owner } = this
     this.container = container
     this.touch = touch
@@ -42,7 +40,6 @@ export class Stage {
     })
     // Asking for errors waits until the graphics card has built each program.
     renderer.debug.checkShaderErrors = import.meta.env.DEV
-    this.accuracy = accuracy
     const canvas = renderer.domElement
     canvas.style.display = 'block'
     container.append(canvas)
@@ -87,6 +84,17 @@ export class Stage {
   setAccuracy(accuracy: number) {
     this.accuracy = accuracy
     this.fit()
+  }
+
+  /** Runs `draw` while all of the device's pixels are drawn, also if the screen shows fewer. */
+  atFullAccuracy<Result>(draw: () => Result): Result {
+    const { accuracy } = this
+    this.setAccuracy(1)
+    try {
+      return draw()
+    } finally {
+      this.setAccuracy(accuracy)
+    }
   }
 
   dispose() {

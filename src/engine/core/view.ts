@@ -143,10 +143,13 @@ export class View {
 
   /** What is on screen, as a JPEG data address of exactly this size. */
   snapshot(widthPx: number, heightPx: number): string {
-    return this.middle.centred(() => {
-      this.loop.drawNow()
-      return snapshotOf(this.stage.renderer.domElement, widthPx, heightPx)
-    })
+    const { stage, middle, loop } = this
+    return stage.atFullAccuracy(() =>
+      middle.centred(() => {
+        loop.drawNow()
+        return snapshotOf(stage.renderer.domElement, widthPx, heightPx)
+      }),
+    )
   }
 
   dispose() {
