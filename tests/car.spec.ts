@@ -200,6 +200,20 @@ test('a livery shows on the body, also after the tablet took the graphics contex
   expect(await middle(page)).toEqual(plain)
 })
 
+test('a livery lies below a number plate that is a transparent picture', async ({ page, shop }) => {
+  const { open } = await openCar(page, shop)
+  // The plate sticks out of the body's side, and its centre is further away than that of the body.
+  const car = [CAR[0]!, { name: 'licence', at: [-10, 0, 0], box: [96, 10, 120] }] satisfies typeof CAR
+  const surfaces = surfacesOf(car)
+  Object.assign(surfaces.data!.licence!.material!, { transparent: true, depthWrite: false })
+  await shop.store(`${BASE}car.glb`, modelOf(car))
+  await shop.store(`${BASE}car.json`, Buffer.from(JSON.stringify(surfaces)))
+  await open()
+  const plate = await middle(page)
+  expect(await call(page, 'drape', `${BASE}livery.png`)).toBe('shown')
+  expect(await middle(page)).toEqual(plate)
+})
+
 test('colour-mix gives everything back, also when it is left before its body has come', async ({
   page,
   shop,

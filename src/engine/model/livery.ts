@@ -19,6 +19,8 @@ export class Livery {
     // It hangs on the body: it moves, hides and comes back with it.
     this.overlay = new Mesh(car.body.geometry, material)
     this.overlay.name = 'carMapMesh'
+    // Number plates may be transparent pictures without depth: drawn after them, the livery would cover them.
+    this.overlay.renderOrder = -1
     // A tap means the body below.
     this.overlay.raycast = () => {}
   }
