@@ -24,7 +24,7 @@ interface Options {
 
 /**
  * An exterior editor at work with the sample shop, on a car that isn't drawn. Tests step in where they want another
- * answer or file: `next.getBrands = () => false`, `next.materials = () => false`.
+ * answer or file: `next.getBrands = () => false`, `next.materials = () => false`. A step may also return a failed reply.
  */
 export async function exteriorDesk({ edition = editions.main, productId = '101', chance }: Options = {}) {
   const shop = sampleShop(101)
@@ -48,7 +48,8 @@ export async function exteriorDesk({ edition = editions.main, productId = '101',
   const ask = (async (name: string, body: object) => {
     sent.push({ name, body })
     const answer = await take(name, () => shop.answer(name, body))
-    return answer ? replyOf(answer) : noReply()
+    if (!answer) return noReply()
+    return 'isTold' in answer ? answer : replyOf(answer)
   }) as unknown as Ask
 
   const car = paperCar(edition.engine, (kind, file) => take(kind, async () => file()), ui)

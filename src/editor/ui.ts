@@ -1,3 +1,5 @@
+import type { FailureReason } from '@/net/reply'
+
 /** Overlays and words, as the editors ask for them. Every overlay takes all taps and is closed by whoever opened it. */
 interface Words {
   /** The back key carries out `end`, where there is one, in place of asking whether to leave. */
@@ -56,4 +58,4 @@ export const LEAVING: Question = {
 }
 
 /** Why a view is empty: there is nothing to show, or it didn't come and can be asked for again. */
-export type Trouble = { nothing: string } | { why: 'refused' | 'lost' }
+export type Trouble = { nothing: string } | { why: FailureReason }

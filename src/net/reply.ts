@@ -23,6 +23,10 @@ export interface Failed {
   isTold: boolean
 }
 
+/** What a page without its data tells staff. Only "lost" asks them to check the network. */
+export type FailureReason = 'refused' | 'lost'
+export const failureReason = ({ why }: Failed): FailureReason => (why === 'lost' ? 'lost' : 'refused')
+
 export const NO_ANSWER = '网络异常，请稍后再试'
 export const BAD_DATA = '数据异常，请稍后再试'
 

@@ -3,6 +3,7 @@ import type { Task } from '@/editor/taskLine'
 import type { Trouble } from '@/editor/ui'
 import type { Answer, Body } from '@/net/answers'
 import type { Ask } from '@/net/ask'
+import { failureReason } from '@/net/reply'
 
 /** What staff read when a step of the page brings nothing, or fails without a word of the server's own. */
 const STEPS = {
@@ -49,7 +50,7 @@ export function useSteps(ask: AskSeats) {
       const answer = await ask(endpoint as Asked<Name>, question, task)
       if (!task.isCurrent()) return undefined
       if (!answer.ok) {
-        trouble.value = { why: answer.why === 'lost' ? 'lost' : 'refused' }
+        trouble.value = { why: failureReason(answer) }
         return task.stop(answer.isTold ? '' : answer.msg || failed)
       }
       return entriesOf(answer.data).length ? answer.data : this.nothing(task, empty)

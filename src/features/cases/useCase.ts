@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import { lockOrientation, showLoading, showToast, usePageQuery } from '@/kit'
 import { cdnAddress } from '@/net/address'
-import { whole, wordOf } from '@/net/reply'
+import { failureReason, type FailureReason, whole, wordOf } from '@/net/reply'
 import { ask } from '@/app'
 
 /** A car that a shop has modified, told in words and pictures. */
@@ -24,7 +24,7 @@ export function useCase() {
   const { id } = usePageQuery<{ id?: string }>()
   const details = ref<CaseRecord>()
   /** Why there is nothing to see. */
-  const failure = ref<'refused' | 'lost'>()
+  const failure = ref<FailureReason>()
 
   async function load() {
     if (!id) return
@@ -33,7 +33,7 @@ export function useCase() {
     const answer = whole(await ask('getCase', { id }))
     close()
     if (answer.ok) details.value = answer.data
-    else failure.value = answer.why === 'lost' ? 'lost' : 'refused'
+    else failure.value = failureReason(answer)
     const word = answer.ok ? '' : wordOf(answer)
     if (word) showToast({ title: word, durationMs: 2000 })
   }

@@ -3,7 +3,7 @@ import { usePageLoading } from '@/components/usePageLoading'
 import { navigateTo, onShow, pageOverlays } from '@/kit'
 import { cdnAddress } from '@/net/address'
 import { carValues } from '@/net/launches'
-import { BAD_DATA } from '@/net/reply'
+import { BAD_DATA, type FailureReason } from '@/net/reply'
 import { settings } from '@/settings'
 import { type CatalogueEnv, loadCatalogueEnv } from './env'
 import { useLaunch } from './launch'
@@ -17,7 +17,7 @@ export function useCardStrip(strip: Strip) {
   const tabs = shallowRef<StripTab[]>([])
   const tab = ref(0)
   const opened = ref(0)
-  const failure = ref<'refused' | 'lost'>()
+  const failure = ref<FailureReason>()
   const isLoaded = ref(false)
   const showPageLoading = usePageLoading()
   const launch = useLaunch()

@@ -5,7 +5,15 @@ import { usePageLoading } from '@/components/usePageLoading'
 import { onHide, onShow, pageOverlays } from '@/kit'
 import { cdnAddress } from '@/net/address'
 import { carValues, launchAddress } from '@/net/launches'
-import { BAD_DATA, type Failed, type Reply, whole, wordOf } from '@/net/reply'
+import {
+  BAD_DATA,
+  type Failed,
+  failureReason,
+  type FailureReason,
+  type Reply,
+  whole,
+  wordOf,
+} from '@/net/reply'
 import { ask } from '@/app'
 import { inTable, settings } from '@/settings'
 import { useCovers } from '@/app/covers'
@@ -35,7 +43,7 @@ export function useLetterCatalogue(edition: LetterEdition) {
   const selected = ref(-1)
   const shown = shallowRef<ColumnEntry>()
   /** Why there is nothing to show. Staff may ask again, and the next visit does. */
-  const failure = ref<'refused' | 'lost'>()
+  const failure = ref<FailureReason>()
   const isEmpty = ref(false)
   const curatedPage = ref(0)
   const covers = useCovers(CAR_COVERS)
@@ -71,7 +79,7 @@ export function useLetterCatalogue(edition: LetterEdition) {
       }
       const answer = whole(await ask(edition.source))
       if (!answer.ok) {
-        failure.value = answer.why === 'refused' ? 'refused' : 'lost'
+        failure.value = failureReason(answer)
         return saySorry(answer)
       }
       const column = letterColumn(edition.before?.(answer.data), answer.data.letters)
@@ -127,7 +135,7 @@ export function useLetterCatalogue(edition: LetterEdition) {
     vanState.value = 'waiting'
     const answer = whole(await question({ signal }))
     if (!isCurrent()) return
-    vanState.value = answer.ok ? 'settled' : answer.why === 'refused' ? 'refused' : 'lost'
+    vanState.value = answer.ok ? 'settled' : failureReason(answer)
     if (answer.ok) return answer.data
     saySorry(answer)
   }

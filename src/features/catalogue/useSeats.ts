@@ -2,7 +2,7 @@ import { ref, shallowRef } from 'vue'
 import { usePageLoading } from '@/components/usePageLoading'
 import { onShow, pageOverlays } from '@/kit'
 import { carValues } from '@/net/launches'
-import { type Failed, whole, wordOf } from '@/net/reply'
+import { type Failed, failureReason, type FailureReason, whole, wordOf } from '@/net/reply'
 import { ask } from '@/app'
 import { type CatalogueEnv, loadCatalogueEnv } from './env'
 import { useLaunch } from './launch'
@@ -14,14 +14,14 @@ export function useSeats() {
   const say = (title: string) => showToast({ title, durationMs: 2000 })
   const seats = shallowRef<AviationSeat[]>([])
   const centred = ref(1)
-  const failure = ref<'refused' | 'lost'>()
+  const failure = ref<FailureReason>()
   const showPageLoading = usePageLoading()
   const launch = useLaunch()
   let env: CatalogueEnv | undefined
   let car: AviationCar | undefined
 
   function fail(answer: Failed) {
-    failure.value = answer.why === 'refused' ? 'refused' : 'lost'
+    failure.value = failureReason(answer)
     const word = wordOf(answer)
     if (word) say(word)
   }

@@ -71,7 +71,7 @@ export function useCombinedShare(around: Around) {
     await show('inside')
     const picture = task.isCurrent() ? await sharing.takePicture(task, lists) : undefined
     if (!picture || !task.isCurrent()) return
-    return picture.ok ? picture.value : task.stop(wordOf(picture))
+    return picture.ok ? picture.data : task.stop(wordOf(picture))
   }
 
   /**
@@ -99,8 +99,8 @@ export function useCombinedShare(around: Around) {
           content_interior: {
             ...vrShareContent(),
             ...own,
-            cube_zip: sent.value.cube_zip,
-            image_path: viewFolder(sent.value.image_path, 0),
+            cube_zip: sent.data.cube_zip,
+            image_path: viewFolder(sent.data.image_path, 0),
           },
         })
     if (noted.ok) return true
@@ -160,7 +160,7 @@ export function useCombinedShare(around: Around) {
         if (!task.isCurrent()) return
         if (!stored.ok) return task.stop(wordOf(stored))
         if (inside && half?.own) {
-          const isAdded = await addLook(task, stored.value, content, inside, half.own)
+          const isAdded = await addLook(task, stored.data, content, inside, half.own)
           if (!isAdded || !task.isCurrent()) return
         }
 
@@ -171,7 +171,7 @@ export function useCombinedShare(around: Around) {
             company: user && user.company,
             phone: user && user.phone,
             shareType,
-            share_id: stored.value,
+            share_id: stored.data,
             scenes_type: exterior.scenes.index,
             product_id: productId,
             merge_img: content.merge_img,

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ExteriorShareContent } from '@/features/share/content'
+import { noReply } from '@/net/reply'
 import { held, settle } from '../../../tests/editorDesk'
 import { exteriorDesk } from '../../../tests/exteriorDesk'
 import { type ExteriorEdition, editions } from './editions'
@@ -654,6 +655,16 @@ test('a refused picture or share opens nothing', async () => {
   expect(toasts).toEqual(['跳转失败，图片生成错误', '跳转失败，图片生成错误'])
   expect(handedOver).toEqual([])
   expect(covers).toEqual([])
+})
+
+test('a share that timed out shows no second message', async () => {
+  const { editor, next, toasts, handedOver } = await open()
+  for (const name of ['base64ToImage', 'createShare']) {
+    next[name] = () => noReply({ isTold: true })
+    void editor.goShare(0)
+    await settle()
+  }
+  expect([toasts, handedOver]).toEqual([[], []])
 })
 
 test('a list is of the colour that was tapped just before', async () => {

@@ -2,11 +2,14 @@ import { type Task, taskLine } from '@/editor/taskLine'
 import type { ExteriorShareContent } from '@/features/share/content'
 import { handBack } from '@/features/share/routes'
 import { shareService } from '@/features/share/service'
+import type { Failed } from '@/net/reply'
 import type { ExteriorDesk } from './desk'
 import { wornFilm } from './look'
 import { exteriorRecord, type Shown } from './record'
 
 const NO_PICTURE = '跳转失败，图片生成错误'
+/** Empty if staff have already read why the request failed. */
+const failureMessage = ({ isTold, msg }: Failed) => (isTold ? '' : msg || NO_PICTURE)
 
 /** Photographs the look, stores it, and hands it over to the app's pages. */
 export function useExteriorShare(
@@ -27,10 +30,11 @@ export function useExteriorShare(
     const content = exteriorRecord(desk, shown)
     const picture = await engine.snapshot()
     if (!task.isCurrent()) return
-    const stored = picture ? await service.storePicture(picture) : undefined
+    if (!picture) return task.stop(NO_PICTURE)
+    const stored = await service.storePicture(picture)
     if (!task.isCurrent()) return
-    if (!stored?.ok) return task.stop(stored?.msg || NO_PICTURE)
-    return { ...content, merge_img: stored.value }
+    if (!stored.ok) return task.stop(failureMessage(stored))
+    return { ...content, merge_img: stored.data }
   }
   const planId = () => wornFilm(shown.look)?.product.id ?? false
 
@@ -46,14 +50,14 @@ export function useExteriorShare(
         const product_id = host.productId()
         const stored = await service.create({ product_id, content, plan_id: planId() })
         if (!task.isCurrent()) return
-        if (!stored.ok) return task.stop(stored.msg || NO_PICTURE)
+        if (!stored.ok) return task.stop(failureMessage(stored))
         const account = host.account()
         const { page, pairs } = handBack('exterior', {
           company: account && account.company,
           phone: account && account.phone,
           content,
           shareType,
-          share_id: stored.value,
+          share_id: stored.data,
           scenes_type: shown.scenes.index,
           product_id,
         })

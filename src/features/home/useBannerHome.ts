@@ -6,7 +6,7 @@ import type { CatalogueProduct } from '@/features/catalogue/types'
 import { lockOrientation, onShow, pageOverlays } from '@/kit'
 import { cdnAddress } from '@/net/address'
 import { carValues } from '@/net/launches'
-import { whole, wordOf } from '@/net/reply'
+import { failureReason, type FailureReason, whole, wordOf } from '@/net/reply'
 import { ask } from '@/app'
 import { readDevice } from '@/app/webPages'
 import { type BannerHome, picturesOf } from './bannerHomes'
@@ -22,7 +22,7 @@ interface Banner {
 export function useBannerHome(home: BannerHome) {
   const { showToast } = pageOverlays()
   const cars = shallowRef<CatalogueProduct[]>([])
-  const failure = ref<'refused' | 'lost'>()
+  const failure = ref<FailureReason>()
   const covers = useCovers(HOME_PICTURES)
   const showPageLoading = usePageLoading()
   const launch = useLaunch()
@@ -39,7 +39,7 @@ export function useBannerHome(home: BannerHome) {
     const close = showPageLoading()
     const answer = whole(await ask('getCars').finally(close))
     if (!answer.ok) {
-      failure.value = answer.why === 'refused' ? 'refused' : 'lost'
+      failure.value = failureReason(answer)
       const title = wordOf(answer, '获取车型失败')
       return title ? showToast({ title, durationMs: 2000 }) : undefined
     }

@@ -4,7 +4,7 @@ import { getStorage, getSystemInfoSync, navigateTo, pageOverlays, reLaunch, scan
 import { useCovers } from '@/app/covers'
 import { getUserInfo } from '@/app/account'
 import { launchAddress } from '@/net/launches'
-import { BAD_DATA, wordOf } from '@/net/reply'
+import { BAD_DATA, failureReason, type FailureReason, wordOf } from '@/net/reply'
 import { ask } from '@/app'
 import { openHost, readDevice } from '@/app/webPages'
 import { inTable, settings } from '@/settings'
@@ -32,14 +32,14 @@ export function useHome(options: HomeOptions) {
   const { showToast } = pageOverlays()
   const ready = ref(false)
   /** Why there is nothing to show. Staff may ask again, and the next visit does. */
-  const failure = ref<'refused' | 'lost'>()
+  const failure = ref<FailureReason>()
   const isDemo = ref(false)
   const banners = shallowRef<AppBanner[]>([])
   const tiles = shallowRef<AppMenuItem[]>([])
   /** Undefined until the server has told them. */
   const albums = shallowRef<AlbumRecord[]>()
   const albumsOffered = ref(!!options.albums)
-  const albumFailure = ref<'refused' | 'lost'>()
+  const albumFailure = ref<FailureReason>()
   const trunkShow = ref(0)
   /** 1: wide banners over a strip of tiles; 2: tall banners with one button for each tile. */
   const mode = ref<1 | 2>(1)
@@ -74,7 +74,7 @@ export function useHome(options: HomeOptions) {
   async function loadTemplate() {
     const answer = await ask('getAppTpl2', { type: 1 })
     if (!answer.ok) {
-      failure.value = answer.why === 'refused' ? 'refused' : 'lost'
+      failure.value = failureReason(answer)
       const isNamed = !options.demo || answer.why !== 'refused'
       const title = isNamed ? wordOf(answer, '暂无授权') : '暂无授权'
       return title ? showToast({ title, durationMs: 4000 }) : undefined
@@ -105,7 +105,7 @@ export function useHome(options: HomeOptions) {
     albumFailure.value = undefined
     const answer = await ask('getAlbumList', { type: 0, page: 1 })
     if (!answer.ok) {
-      albumFailure.value = answer.why === 'refused' ? 'refused' : 'lost'
+      albumFailure.value = failureReason(answer)
       const title = wordOf(answer)
       return title ? showToast({ title, durationMs: 4000 }) : undefined
     }

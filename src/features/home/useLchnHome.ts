@@ -5,7 +5,7 @@ import { useLaunch } from '@/features/catalogue/launch'
 import type { LchnBrand } from '@/features/catalogue/types'
 import { onShow, pageOverlays } from '@/kit'
 import { carValues } from '@/net/launches'
-import { whole, wordOf } from '@/net/reply'
+import { failureReason, type FailureReason, whole, wordOf } from '@/net/reply'
 import { ask } from '@/app'
 
 /** A firm's cars by maker, one product at a time. */
@@ -15,7 +15,7 @@ export function useLchnHome() {
   const brandIndex = ref(0)
   const productIndex = ref(0)
   const env = shallowRef<CatalogueEnv>()
-  const failure = ref<'refused' | 'lost'>()
+  const failure = ref<FailureReason>()
   const showPageLoading = usePageLoading()
   const launch = useLaunch()
 
@@ -34,7 +34,7 @@ export function useLchnHome() {
         if (!brands.value.length) showToast({ title: '未授权车型', durationMs: 2000 })
         return
       }
-      failure.value = answer.why === 'refused' ? 'refused' : 'lost'
+      failure.value = failureReason(answer)
       const title = wordOf(answer)
       if (title) showToast({ title, durationMs: 2000 })
     } finally {

@@ -36,7 +36,7 @@ export function useInventoryShare({ host, ui }: Desk, { frame, inventory, tree, 
       const picture = await share.takePicture(task, host.planList)
       if (!task.isCurrent()) return
       if (!picture.ok) return task.stop(wordOf(picture))
-      const merge_img = picture.value
+      const merge_img = picture.data
       const planList = encodeURIComponent(inventory.content)
       const planColor =
         frame.menu === 'zones'
@@ -66,7 +66,7 @@ export function useInventoryShare({ host, ui }: Desk, { frame, inventory, tree, 
       task.busy('加载中', 'dark')
       const shared = await share.createShare({ merge_img, type: 'planList', planColor, planList })
       if (!shared.ok) return task.stop(wordOf(shared))
-      const { id, content } = shared.value
+      const { id, content } = shared.data
       const { plan_title } = content
       return leaveFor(handBack('planList', { ...receiver(), share_id: id, shareType, content, plan_title }))
     })

@@ -3,11 +3,11 @@ import type { EditorUi } from '@/editor/ui'
 import type { InteriorEngine } from '@/engine/panorama/interiorEngine'
 import type { HdSize } from '@/engine/panorama/faces'
 import type { VrShareContent } from '@/features/share/content'
-import { type Result, resultOf, shareService } from '@/features/share/service'
+import { pickData, shareService } from '@/features/share/service'
 import { cdnAddress } from '@/net/address'
 import type { Ask } from '@/net/ask'
 import { archiveTitle } from '@/net/post'
-import { noReply } from '@/net/reply'
+import { noReply, type Reply } from '@/net/reply'
 import type { UserInfo } from '@/net/types'
 import type { SendLook } from './desk'
 
@@ -44,7 +44,7 @@ export function useLookArchive({ ask, sendLook, engine, account }: ArchiveDesk) 
   async function send(task: Task, shareId: number, archive: Blob) {
     task.busy('上传数据中,请稍等...', 'dark')
     const sent = await sendLook(archive, { share_id: shareId, title: archiveTitle() }, task)
-    return resultOf(sent, ({ file_path, unzip_path }) => ({
+    return pickData(sent, ({ file_path, unzip_path }) => ({
       cube_zip: cdnAddress(file_path),
       image_path: cdnAddress(`${unzip_path}/`),
     }))
@@ -56,12 +56,12 @@ export function useLookArchive({ ask, sendLook, engine, account }: ArchiveDesk) 
     { id, content }: StoredShare,
     size: HdSize,
     known: Pick<VrShareContent, 'type' | 'list_arr'>,
-  ): Promise<Result<true>> {
+  ): Promise<Reply<unknown>> {
     const archive = await pack(task, id, size)
     if (!archive || !task.isCurrent()) return NOT_PACKED
     const sent = await send(task, id, archive)
     if (!sent.ok || !task.isCurrent()) return sent.ok ? NOT_PACKED : sent
-    Object.assign(content, known, sent.value)
+    Object.assign(content, known, sent.data)
     return shares.replace(id, content, { is_save: 0 })
   }
 

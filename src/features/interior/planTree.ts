@@ -2,6 +2,7 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import type { Task, TaskLine } from '@/editor/taskLine'
 import type { Trouble } from '@/editor/ui'
 import type { LoadEnd } from '@/engine/core/tasks'
+import { failureReason } from '@/net/reply'
 import type { Desk } from './desk'
 import type { Frame, Taps } from './frame'
 import type { Look } from './look'
@@ -107,7 +108,7 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
     const isFirst = tabs.value.length === 0
     tabs.value = offeredTops((answer.ok && answer.data) || [])
     if (tabs.value.length === 0) {
-      trouble.value = answer.ok ? { nothing: NO_PLANS } : { why: answer.why === 'lost' ? 'lost' : 'refused' }
+      trouble.value = answer.ok ? { nothing: NO_PLANS } : { why: failureReason(answer) }
       // That no answer came stands on the empty page.
       if (!answer.ok && answer.why === 'lost') return task.stop('')
       const word = edition.start.treeFailure === 'fixed' ? '' : answer.msg

@@ -1,8 +1,7 @@
 import { reactive } from 'vue'
 import { type Task, taskLine } from '@/editor/taskLine'
 import type { CameraPose } from '@/engine/core/view'
-import type { Result } from '@/features/share/service'
-import { type Failed, isSignedOut, whole } from '@/net/reply'
+import { type Failed, isSignedOut, type Reply, whole } from '@/net/reply'
 import type { Desk } from './desk'
 import type { ColorCard, Dressing } from './dressing'
 import type { Frame } from './frame'
@@ -116,9 +115,9 @@ export function useSavePanel({ ask, ui }: Desk, around: Around) {
     const { id } = created.data
     unfinished.add(id)
     if (!task.isCurrent()) return ENDED
-    const shared: Result<{ id: number }> | undefined = await share.storeLook(task)
+    const shared: Reply<{ id: number }> | undefined = await share.storeLook(task)
     if (!shared?.ok) return shared
-    const linked = await ask('editUserPlanColor', { share_id: shared.value.id, id })
+    const linked = await ask('editUserPlanColor', { share_id: shared.data.id, id })
     if (linked.ok && task.isCurrent()) unfinished.delete(id)
     return linked
   }

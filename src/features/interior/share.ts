@@ -2,8 +2,8 @@ import { type Task, taskLine } from '@/editor/taskLine'
 import type { CameraPose } from '@/engine/core/view'
 import { type PartGroup, type VrShareContent, vrShareContent } from '@/features/share/content'
 import { handBack } from '@/features/share/routes'
-import { type Result, shareService } from '@/features/share/service'
-import { noReply, refusal, wordOf } from '@/net/reply'
+import { shareService } from '@/features/share/service'
+import { noReply, refusal, type Reply, wordOf } from '@/net/reply'
 import { type Desk, refuseMismatch } from './desk'
 import type { Frame } from './frame'
 import type { Look } from './look'
@@ -106,8 +106,8 @@ export function useShare({ ask, host, ui, edition, paths }: Desk, around: Around
   async function takePicture(
     task: Task,
     { pose, view }: PicturePlace = { pose: SHARE_POSE },
-  ): Promise<Result<string | false>> {
-    if (panorama.shown === 'nothing') return { ok: true, value: false }
+  ): Promise<Reply<string | false>> {
+    if (panorama.shown === 'nothing') return { ok: true, data: false, msg: '' }
     const viewpoint = view === undefined ? undefined : tree.otherViewpoint(view)
     const picture = await panorama.photograph(task, pose, 'share', viewpoint)
     if (!task.isCurrent()) return ENDED
@@ -115,7 +115,7 @@ export function useShare({ ask, host, ui, edition, paths }: Desk, around: Around
   }
 
   /** Stores a record of the plan and of what else is known. Nothing of an earlier share may stand in it. */
-  async function createShare(known: Partial<VrShareContent>): Promise<Result<StoredShare>> {
+  async function createShare(known: Partial<VrShareContent>): Promise<Reply<StoredShare>> {
     const plan_id = tree.current?.plan.id
     const content: VrShareContent = {
       ...vrShareContent(),
@@ -127,7 +127,7 @@ export function useShare({ ask, host, ui, edition, paths }: Desk, around: Around
       ...known,
     }
     const stored = await service.create({ product_id: host.productId(), content, plan_id })
-    return stored.ok ? { ok: true, value: { id: stored.value, content } } : stored
+    return stored.ok ? { ...stored, data: { id: stored.data, content } } : stored
   }
 
   function open(task: Task, type: ShareType, { id, content }: StoredShare) {
@@ -167,12 +167,12 @@ export function useShare({ ask, host, ui, edition, paths }: Desk, around: Around
     // Looks that were saved earlier may hold the inventory of another plan.
     const { planList: _planList, planColor: _planColor, ...look } = stored
     const image_path = paths.savedLook(account.id, color.share_id)
-    const content = { ...look, merge_img: picture.value, type: 'mycolor' as const, image_path }
+    const content = { ...look, merge_img: picture.data, type: 'mycolor' as const, image_path }
     open(task, type, { id: color.share_id, content })
   }
 
   /** A scheme is shared as it is sold, any other look with pictures of its own. */
-  async function storeLook(task: Task): Promise<Result<StoredShare> | undefined> {
+  async function storeLook(task: Task): Promise<Reply<StoredShare> | undefined> {
     const known = await readLook(task)
     if (!known) return
     // One that comes while the picture is stored would be another than the list's.
@@ -182,10 +182,10 @@ export function useShare({ ask, host, ui, edition, paths }: Desk, around: Around
     if (!picture.ok) return picture
     task.busy('加载中')
     const isScheme = known.type === 'bestColor'
-    const shared = await createShare({ price, merge_img: picture.value, ...(isScheme && known) })
+    const shared = await createShare({ price, merge_img: picture.data, ...(isScheme && known) })
     if (!task.isCurrent()) return ENDED
     if (isScheme || !shared.ok) return shared
-    const stored = await archive.store(task, shared.value, tools.size, known)
+    const stored = await archive.store(task, shared.data, tools.size, known)
     if (!task.isCurrent()) return ENDED
     return stored.ok ? shared : stored
   }
@@ -202,7 +202,7 @@ export function useShare({ ask, host, ui, edition, paths }: Desk, around: Around
         if (frame.menu === 'saved') return shareSaved(task, type)
         const shared = await storeLook(task)
         if (!task.isCurrent()) return
-        if (shared?.ok) open(task, type, shared.value)
+        if (shared?.ok) open(task, type, shared.data)
         else if (shared) task.stop(wordOf(shared, NOT_SAVED))
       }),
   }

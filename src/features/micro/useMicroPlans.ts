@@ -5,6 +5,7 @@ import { type Task, taskLine } from '@/editor/taskLine'
 import type { Trouble } from '@/editor/ui'
 import { cdnAddress } from '@/net/address'
 import { folders } from '@/net/folders'
+import { failureReason } from '@/net/reply'
 import type { MicroDesk } from './desk'
 import type { BusyColorDetail, BusyPlan, BusyPlanColor, BusyPlanDetail, BusyPlanSeries } from './types'
 
@@ -123,7 +124,7 @@ export function useMicroPlans({ productId, ask, ui, engine }: MicroDesk) {
         path.value = { series: { items: found.series, index: -1 } }
         return true
       }
-      why.value = answer.ok ? { nothing: NO_PLANS } : { why: answer.why === 'lost' ? 'lost' : 'refused' }
+      why.value = answer.ok ? { nothing: NO_PLANS } : { why: failureReason(answer) }
       if (found) task.stop(NO_PLANS)
       return false
     },

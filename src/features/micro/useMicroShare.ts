@@ -47,11 +47,11 @@ export function useMicroShare(
       const picture = await service.storePicture(photograph)
       if (!task.isCurrent()) return
       if (!picture.ok) return task.stop(wordOf(picture, NO_ANSWER))
-      content.merge_img = picture.value
+      content.merge_img = picture.data
       const stored = await service.create({ product_id: productId, content, plan_id: plan.id })
       if (!task.isCurrent()) return
       if (!stored.ok) return task.stop(wordOf(stored, NO_ANSWER))
-      const shared = { id: stored.value, content }
+      const shared = { id: stored.data, content }
       if (isMatched) {
         const { list_arr } = content
         const packed = await archive.store(task, shared, '6k', { type: 'hueColor', list_arr })

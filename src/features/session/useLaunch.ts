@@ -10,7 +10,7 @@ import {
   showToast,
 } from '@/kit'
 import { cdnAddress } from '@/net/address'
-import { isSignedOut, wordOf } from '@/net/reply'
+import { type FailureReason, isSignedOut, wordOf } from '@/net/reply'
 import { ask, cache, checkSession } from '@/app'
 import { onReplaceFailed } from '@/app/routing'
 import { settings } from '@/settings'
@@ -26,7 +26,7 @@ export function useLaunch() {
   const wgtVersion = ref('')
   const update = useUpdate('launch')
   /** Why the app hasn't started: an answer or the next page was lost, or the tablet's clock is wrong. Staff may try again. */
-  const failure = ref<'lost' | 'refused'>()
+  const failure = ref<FailureReason>()
   let isUpdateSettled = false
 
   async function launch() {

@@ -1,6 +1,6 @@
 import { computed, reactive, ref } from 'vue'
 import { showToast } from '@/kit'
-import { refusal, wordOf } from '@/net/reply'
+import { failureReason, type FailureReason, refusal, wordOf } from '@/net/reply'
 import { ask } from '@/app'
 import type { ProductOrder } from './types'
 
@@ -25,7 +25,7 @@ const openList = ({ title, status }: (typeof ORDER_STATES)[number]) => ({
   /** The longest page that came, which is how many the server gives. */
   pageSize: 1,
   isLoading: false,
-  failure: undefined as 'refused' | 'lost' | undefined,
+  failure: undefined as FailureReason | undefined,
   /** Cancelled here: a page that was under way may still bring them. */
   cancelled: new Set<string>(),
   /** How many orders moved up on the server since the last page came, past what was asked. */
@@ -48,7 +48,7 @@ export function useOrders() {
   async function loadPage(own: OrderList, page: number) {
     const reply = await ask('orderPlist', { page, status: own.status })
     const answer = reply.ok && !reply.data?.list?.data ? refusal() : reply
-    own.failure = answer.ok ? undefined : answer.why === 'refused' ? 'refused' : 'lost'
+    own.failure = answer.ok ? undefined : failureReason(answer)
     if (!answer.ok) {
       toast(wordOf(answer))
       return false

@@ -169,4 +169,3 @@ export function usePackageEditor(around: AroundStills<PackageDesk>) {
     settled,
   })
 }
-export type PackageEditor = ReturnType<typeof usePackageEditor>

@@ -1,11 +1,12 @@
 import { cdnAddress } from '@/net/address'
 import { ask, upload } from '@/app'
-import { type Result, resultOf, shareService } from '../service'
+import type { Reply } from '@/net/reply'
+import { pickData, shareService } from '../service'
 
 /** Shares as app pages handle them. */
 export const shares = {
   ...shareService(ask),
 
-  uploadPicture: async (picture: Blob): Promise<Result<string>> =>
-    resultOf(await upload(picture), ({ src }) => src && cdnAddress(src)),
+  uploadPicture: async (picture: Blob): Promise<Reply<string>> =>
+    pickData(await upload(picture), ({ src }) => src && cdnAddress(src)),
 }

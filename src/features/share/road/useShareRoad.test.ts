@@ -31,7 +31,7 @@ vi.mock('../app/capture', () => ({
 vi.mock('../app/marks', () => ({ drawMarks: async () => 'list' }))
 vi.mock('./listLayout', () => ({ canvasSizeFor: () => 'normal', layOutEditorList: () => ({}) }))
 vi.mock('../app/appShares', () => {
-  const note = <T>(value: T) => Promise.resolve({ ok: true, value })
+  const note = <T>(value: T) => Promise.resolve({ ok: true, data: value })
   return {
     shares: {
       uploadPicture(picture: string) {
