@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { useUpdate } from './useUpdate'
 
-const { kit, storage, toasts } = vi.hoisted(() => {
+const { kit, storage, toasts, found } = vi.hoisted(() => {
   const storage = new Map<string, unknown>()
   const toasts: string[] = []
   const showToast = ({ title }: { title: string }) => void toasts.push(title)
@@ -11,22 +11,29 @@ const { kit, storage, toasts } = vi.hoisted(() => {
     getStorage: (key: string) => storage.get(key),
     setStorage: (key: string, value: unknown) => void storage.set(key, value),
     getSystemInfo: async () => ({ platform: 'android' }),
-    hasInstaller: () => true,
+    hasInstaller: vi.fn(() => true),
     downloadFile: vi.fn(),
     openInstaller: vi.fn(),
     restart: () => {},
   }
-  return { kit, storage, toasts }
+  const found = { update_code: 0, is_force: 1, file_url: 'app.apk' }
+  return { kit, storage, toasts, found }
 })
 vi.mock('@/kit', () => kit)
-vi.mock('@/app', () => ({
-  ask: async () => ({ ok: true, data: { update_code: 0, is_force: 1, file_url: 'app.apk' } }),
-}))
+vi.mock('@/app', () => ({ ask: async () => ({ ok: true, data: found }) }))
 
 beforeEach(() => {
   storage.clear()
   toasts.length = 0
 })
+
+/** Whether the next check offers the update once more. */
+async function isOffered(page: 'launch' | 'home') {
+  const update = useUpdate(page)
+  void update.check()
+  await new Promise((resolve) => setTimeout(resolve))
+  return update.stage.value === 'offer'
+}
 
 const STARTED = '程序已启动自动更新,新版本下载完成后将自动弹出安装程序,请稍等'
 
@@ -49,9 +56,23 @@ test.each([
     await settled
     await vi.waitFor(() => expect(toasts).toEqual(told))
 
-    const next = useUpdate(page)
-    void next.check()
-    await new Promise((resolve) => setTimeout(resolve))
-    expect(next.stage.value).toBe(isOfferedAgain ? 'offer' : 'idle')
+    expect(await isOffered(page)).toBe(isOfferedAgain)
+  },
+)
+
+test.each(['app.apk', ''])(
+  'without an installer the launch goes on at once, and the update "%s" rests',
+  async (file_url) => {
+    kit.hasInstaller.mockReturnValueOnce(false)
+    kit.downloadFile.mockClear()
+    found.file_url = file_url
+    const update = useUpdate('launch')
+    const settled = update.check()
+    await vi.waitFor(() => expect(update.stage.value).toBe('offer'))
+    update.now()
+    await settled
+    expect(toasts).toEqual(['安装失败'])
+    expect(kit.downloadFile).not.toHaveBeenCalled()
+    expect(await isOffered('launch')).toBe(false)
   },
 )
