@@ -128,25 +128,30 @@ test.each(['main', 'shlg'] as const)(
   },
 )
 
+/** The back key has ended a list, and the view before it still loads. */
+async function endedList() {
+  const desk = await lookAround('main')
+  const [picture, back] = [held(), held()]
+  desk.next.sharpen = picture.step
+  void desk.goShare(1)
+  await settle()
+  desk.next.swap = back.step
+  desk.pressBack()
+  await settle()
+  return { ...desk, back }
+}
+
 test.each<[string, (desk: Awaited<ReturnType<typeof opened>>) => unknown, string, number]>([
   ['another scheme', ({ editor }) => editor.tree.chooseScheme(1), '1010102', 2],
   ['the viewpoint of the list', ({ editor }) => editor.tree.chooseViewpoint(0), '1010101', 0],
 ])(
   'a tap on %s counts although the view before the list has not come back yet',
   async (_, tap, scheme, viewpoint) => {
-    const desk = await lookAround('main')
-    const { editor, next, seen, pressBack, goShare } = desk
-    const [picture, back] = [held(), held()]
-    next.sharpen = picture.step
-    void goShare(1)
-    await settle()
-    next.swap = back.step
-    pressBack()
-    await settle()
+    const desk = await endedList()
+    const { editor, seen, back } = desk
     void tap(desk)
     await settle()
     back.release()
-    picture.release()
     await settle()
     expect(seen.look!.img_path).toContain(`/${scheme}/${viewpoint}/`)
     expect([editor.tree.scheme!.id, editor.tree.viewpoint]).toEqual([Number(scheme), viewpoint])
@@ -154,14 +159,8 @@ test.each<[string, (desk: Awaited<ReturnType<typeof opened>>) => unknown, string
 )
 
 test('a second list, made before the view has come back, shows the same as the first', async () => {
-  const { editor, next, seen, pressBack, goShare, content, pictured } = await lookAround('main')
-  const [first, second, back] = [held(), held(), held()]
-  next.sharpen = first.step
-  void goShare(1)
-  await settle()
-  next.swap = back.step
-  pressBack()
-  await settle()
+  const { editor, next, seen, goShare, content, pictured, back } = await endedList()
+  const second = held()
   next.sharpen = second.step
   void goShare(1)
   await settle()
