@@ -95,7 +95,10 @@ export async function getLocalUrl(url: string, type: CacheType) {
   return pathOrWord(await fetchLocal(url, type), page)
 }
 
-/** The same, for a copy that is not older than the time given. Without a time it is fetched every time. */
+/**
+ * The same, for a copy that is not older than the time given. Without a time it is fetched every time.
+ * No page uses this function; it is kept on purpose.
+ */
 export async function getLocalUrlWithTime(url: string, type: CacheType, time?: VersionTime) {
   const page = pageOverlays()
   const isFresh = (entry: CacheEntry) =>

@@ -23,6 +23,7 @@ export interface FaceRequest {
   face: Face
   /** Added to every longitude; π puts the panorama's centre column ahead. */
   rotation?: number
+  /** No page sets `rotation` or uses a filter other than "lanczos"; these options are kept on purpose. */
   interpolation?: Interpolation
   maxSidePx?: number
   /** Resample transparency too; otherwise the kernel filters leave every pixel opaque. */

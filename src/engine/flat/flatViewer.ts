@@ -14,7 +14,11 @@ interface FlatPart {
   url: string
 }
 
-/** Still pictures of one view in a stack, the first lowest; a finger moves them, pinch and wheel enlarge them. */
+/**
+ * Still pictures of one view in a stack, the first lowest; a finger moves them, pinch and wheel enlarge them.
+ * Only the demonstration page `static/foot` uses this viewer, and the app never opens that page; both are kept on
+ * purpose.
+ */
 export class FlatViewer {
   private readonly owner = new Owner()
   private readonly renderer = new WebGLRenderer({ antialias: true })

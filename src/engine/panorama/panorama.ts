@@ -37,6 +37,7 @@ interface LayersOptions {
   isMerged?: boolean
   /** A look that opens a panorama is seen from the start pose and brings its mask. */
   isStart?: boolean
+  /** Prefix of the mask's faces. No page passes it; it is kept on purpose. */
   mask?: string | false
 }
 
@@ -422,7 +423,10 @@ export class Panorama {
     loop.start()
   }
 
-  /** What lies under a point of the screen (-1 to 1 on both axes), the nearest first. */
+  /**
+   * What lies under a point of the screen (-1 to 1 on both axes), the nearest first.
+   * No page uses it; it is kept on purpose.
+   */
   pick(ray: Raycaster, point: Vector2): Intersection[] | false {
     ray.setFromCamera(point, this.view.camera)
     const hits = ray.intersectObjects(this.view.scene.children)

@@ -1,3 +1,4 @@
+// No page uses the pictures of this file; they are kept on purpose.
 import { type shareService, take } from './service'
 import type { ShareContent } from './content'
 import { canvasOf, FONT, loadPicture, toJpeg } from './app/pictures'
