@@ -97,8 +97,11 @@ test('a mat is designed from nothing, priced, listed and seen all around', async
   await expect(page.getByRole('dialog')).toBeHidden()
 
   // The panorama waits for the colour that was tapped just before.
-  await tap(page, '可可棕')
-  await tap(page, '360视角')
+  const lookAround = await page.getByRole('button', { name: '360视角' }).elementHandle()
+  await page.getByRole('button', { name: '可可棕' }).evaluate((colour: HTMLElement, next) => {
+    colour.click()
+    ;(next as HTMLElement).click()
+  }, lookAround)
   await expect(page.locator('iframe')).toHaveAttribute('src', /-kekezong-vr/)
   const seats = panorama(page).getByRole('button', { name: '显示座椅' })
   await expect(seats).toBeVisible({ timeout: 120_000 })

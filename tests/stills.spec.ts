@@ -84,14 +84,14 @@ for (const [name, { route, query, taps = [], file = '', next }] of Object.entrie
 
 test('a still picture fills the screen again after its size has changed', async ({ page, openPage }) => {
   await page.setViewportSize({ width: 1024, height: 768 })
-  await openPage(page, '/pages/v2/seatDetail')
+  await openPage(page, '/pages/v2/steeringWheel')
   const picture = page.locator('img.layer').first()
   await expect(picture).toBeVisible({ timeout: DRAWING_MS })
-  await page.setViewportSize({ width: 1280, height: 600 })
+  await page.setViewportSize({ width: 1600, height: 700 })
   const widthPx = () =>
     picture.evaluate((image: HTMLImageElement) => {
       const { height } = image.getBoundingClientRect()
       return (height * image.naturalWidth) / image.naturalHeight
     })
-  await expect.poll(widthPx).toBeGreaterThanOrEqual(1280)
+  await expect.poll(widthPx).toBeGreaterThanOrEqual(1600)
 })
