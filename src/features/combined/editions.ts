@@ -27,16 +27,17 @@ const pose = {
   position: { x: 185.9305405445859, y: 71.88916210985461, z: 393.8449761194198 },
 }
 
-const { ownPrices } = interiors
 const interior: InteriorEdition = {
-  ...ownPrices,
-  menus: { ...ownPrices.menus, myPlans: 'never' },
-  start: { ...ownPrices.start, tips: 'none' },
-  views: { ...ownPrices.views, hideTitlesByAccount: false },
+  ...interiors.main,
+  menus: { ...interiors.main.menus, zones: 'is_hue', myPlans: 'never' },
+  start: { ...interiors.main.start, tips: 'none' },
+  views: { ...interiors.main.views, hideTitlesByAccount: false },
+  prices: { plan: 'threeParts', materials: 'edit' },
+  diy: { ...interiors.main.diy, filter: 'general', houseTitle: '沐岚色卡' },
   // The list holds a picture of the whole inside.
   share: { kinds: ['poster', 'list'], price: 'total', lists: 'undivided' },
   tools: { service: true, rotate: false, tutorials: false },
-  bars: { ...ownPrices.bars, hideInFullScreen: true },
+  bars: { menus: 'left', tools: 'tray', diy: 'tray', hideInFullScreen: true },
 }
 
 const main: CombinedEdition = {
@@ -65,20 +66,29 @@ const main: CombinedEdition = {
   },
 }
 
+/** What the exterior editors of single firms have in common. */
+const firmExterior: ExteriorEdition = {
+  ...main.exterior,
+  localFiles: 'model_path',
+  products: { ...main.exterior.products, loadFor: 'newFiles', priced: false },
+  brands: { choice: 'several', opensFirst: 'never' },
+  livery: { inSeries: false, chosen: 'worn', isGuarded: false },
+  hasLaser: false,
+  decals: { handles: 'ring' },
+  scenes: { limits: 'distance', recorded: false, isHidden: true },
+  record: { ...main.exterior.record, indexes: 'wheels', priceList: false },
+}
+
 /** For firms whose cars are dressed with fewer kinds of parts, and who price nothing but materials. */
 const sanh: CombinedEdition = {
   ...main,
   exterior: {
-    ...exteriors.third,
+    ...firmExterior,
     title: '叁禾汽车',
-    engine: 'combined',
-    products: { ...exteriors.third.products, of: 'getProductsV2', cardsHaveSurfaces: true },
-    scenes: { limits: 'distance', recorded: false, isHidden: true },
     menus: { suspension: 'always', interior: 'last' },
     colors: { column: 'swatches', picker: 'never', search: false },
-    colorMix: { entry: 'DIY改色', title: 'DIY定制' },
     tools: { share: true, list: true, service: 'never' },
-    record: { ...exteriors.third.record, columnAuth: '3dVR', pose },
+    record: { ...firmExterior.record, columnAuth: '3dVR' },
   },
   interior: {
     ...interior,
@@ -103,12 +113,10 @@ const side = { fov: 24.7, position: { x: 318.4, y: 0.065, z: -73.4 } }
 const lsui: CombinedEdition = {
   ...main,
   exterior: {
-    ...exteriors.test,
+    ...firmExterior,
     title: '黎穗整车个性化定制系统',
     engine: 'lsui',
-    products: { ...exteriors.test.products, of: 'getProductsV2', cardsHaveSurfaces: true },
-    livery: { inSeries: true, chosen: 'worn', isGuarded: false },
-    scenes: { limits: 'distance', recorded: false, isHidden: true },
+    livery: { ...firmExterior.livery, inSeries: true },
     menus: { suspension: 'never', interior: 'afterColors', colorsTitle: '外观' },
     colors: { column: 'narrow', picker: 'always', search: true },
     colorMix: { entry: 'DIY风格包', title: 'DIY风格包' },
@@ -122,7 +130,6 @@ const lsui: CombinedEdition = {
         [PartTypeId.BodyKit]: { fov: 24.7, position: { x: 94.6, y: -0.1, z: 374.4 } },
       },
     },
-    record: { ...exteriors.test.record, pose },
   },
 }
 
@@ -157,7 +164,6 @@ const shlg: CombinedEdition = {
   },
 }
 
-/** Earlier states of these pages, which no page of the app opens. */
 const old: CombinedEdition = {
   ...main,
   exterior: {
@@ -226,6 +232,7 @@ export const editions = {
   chyu,
   lsui,
   shlg,
+  // Earlier states of these pages. The app opens none of them: they are reached by their address only.
   old,
   template,
   fixedScenes,

@@ -123,6 +123,39 @@ const main: ExteriorEdition = {
   record: { indexes: 'all', priceList: true, logo: true },
 }
 
+const paint: ExteriorEdition = {
+  ...main,
+  brands: { choice: 'severalOrWrap', opensFirst: 'never' },
+  livery: { inSeries: true, chosen: 'worn', isGuarded: true },
+  scenes: { limits: 'all', recorded: false },
+  menus: {
+    suspension: 'never',
+    isHidden: ({ id, short_title, title }) =>
+      id === MenuId.ColorChangeMenu || (title ?? short_title) === '改色',
+  },
+  colors: { column: 'wide', picker: 'always', search: true },
+  colorMix: false,
+  prices: 'none',
+  tools: { share: true, photos: true, formula: true, service: 'byAccount' },
+}
+
+const van: ExteriorEdition = {
+  engine: 'swc',
+  localFiles: 'model_path',
+  products: { of: 'getProducts', cardsHaveSurfaces: false, loadFor: 'newFiles', priced: false },
+  brands: { choice: 'never', opensFirst: 'never' },
+  livery: { inSeries: false, chosen: 'worn', isGuarded: false },
+  hasLaser: false,
+  decals: { handles: 'ring' },
+  scenes: { fixed: ownScenes, limits: 'distance', recorded: false },
+  menus: { suspension: 'always', interior: 'last' },
+  colors: { column: 'swatches', picker: 'always', search: false },
+  colorMix: { entry: '整车改色', title: 'DIY定制' },
+  prices: 'none',
+  tools: { share: false, service: 'always' },
+  record: { indexes: 'wheels', priceList: false, logo: false },
+}
+
 const newColor: ExteriorEdition = {
   ...main,
   brands: { choice: 'severalOrWrap', opensFirst: 'always' },
@@ -148,20 +181,12 @@ const old: ExteriorEdition = {
 }
 
 const second: ExteriorEdition = {
+  ...van,
   engine: 'exterior',
-  localFiles: 'model_path',
-  products: { of: 'getProducts', cardsHaveSurfaces: false, loadFor: 'newFiles', priced: false },
-  brands: { choice: 'never', opensFirst: 'never' },
-  livery: { inSeries: false, chosen: 'worn', isGuarded: false },
-  hasLaser: false,
-  decals: { handles: 'ring' },
-  scenes: { fixed: oldScenes, limits: 'distance', recorded: false },
+  scenes: { ...van.scenes, fixed: oldScenes },
   menus: { suspension: 'always' },
   colors: { column: 'none', picker: 'never', search: false },
-  colorMix: { entry: '整车改色', title: 'DIY定制' },
-  prices: 'none',
   tools: { share: true, service: 'always' },
-  record: { indexes: 'wheels', priceList: false, logo: false },
 }
 
 const third: ExteriorEdition = {
@@ -169,31 +194,6 @@ const third: ExteriorEdition = {
   brands: { choice: 'several', opensFirst: 'never' },
   colors: { column: 'swatches', picker: 'always', search: false },
   record: { ...second.record, logo: true },
-}
-
-const paint: ExteriorEdition = {
-  ...main,
-  brands: { choice: 'severalOrWrap', opensFirst: 'never' },
-  livery: { inSeries: true, chosen: 'worn', isGuarded: true },
-  scenes: { limits: 'all', recorded: false },
-  menus: {
-    suspension: 'never',
-    isHidden: ({ id, short_title, title }) =>
-      id === MenuId.ColorChangeMenu || (title ?? short_title) === '改色',
-  },
-  colors: { column: 'wide', picker: 'always', search: true },
-  colorMix: false,
-  prices: 'none',
-  tools: { share: true, photos: true, formula: true, service: 'byAccount' },
-}
-
-const van: ExteriorEdition = {
-  ...second,
-  engine: 'swc',
-  scenes: { ...second.scenes, fixed: ownScenes },
-  menus: { suspension: 'always', interior: 'last' },
-  colors: { column: 'swatches', picker: 'always', search: false },
-  tools: { share: false, service: 'always' },
 }
 
 const test: ExteriorEdition = {
@@ -213,7 +213,14 @@ const test: ExteriorEdition = {
 }
 
 /** One row for each page. */
-export const editions = { main, newColor, old, second, third, paint, van, test } as const satisfies Record<
-  string,
-  ExteriorEdition
->
+export const editions = {
+  main,
+  paint,
+  van,
+  // The app opens none of the pages below: they are reached by their address only.
+  newColor,
+  old,
+  second,
+  third,
+  test,
+} as const satisfies Record<string, ExteriorEdition>

@@ -153,6 +153,42 @@ const ownPrices = {
 
 export const editions = {
   main,
+  /** To look at plans with a customer: nothing is dressed, saved or shared. */
+  showroom: {
+    ...main,
+    menus: { ...main.menus, zones: 'is_hue', diy: 'never', myPlans: 'never', toExterior: true },
+    leave: { ask: false },
+    start: { tips: 'none', phoneLayout: false, treeFailure: 'fixed', accountNeeded: true },
+    prices: { plan: 'threeParts', materials: 'none' },
+    diy: { ...main.diy, filter: 'general', houseTitle: '沐岚色卡' },
+    share: { kinds: [], price: 'total' },
+    tools: { service: false, rotate: false, tutorials: false },
+    bars: { menus: 'left', tools: 'header', diy: 'open', hideInFullScreen: false },
+  },
+  /** Everything to choose from in a bar below the picture, and prices for seven parts of a plan. */
+  bottomBar: {
+    ...main,
+    menus: { ...main.menus, zones: 'is_hue', myPlans: 'always' },
+    leave: { ask: false },
+    start: { tips: 'none', phoneLayout: false, treeFailure: 'fixed', accountNeeded: true },
+    views: { hideTitlesByAccount: false, titles: 'rename', keep: 'title', colorTitle: 'toast' },
+    prices: { plan: 'sevenParts', materials: 'edit' },
+    zones: {
+      api: 'getPlanHue',
+      askSystems: false,
+      missing: 'skipZone',
+      stack: 'level',
+      list: 'all',
+      systems: false,
+    },
+    diy: { ...main.diy, flow: 'direct', filter: 'none', houseTitle: '沐岚色卡' },
+    share: { kinds: ['poster', 'preview'], price: 'detailed' },
+    saved: { lateText: '方案解压中，请点击底部颜色重试' },
+    tools: { service: false, rotate: false, tutorials: false },
+    bars: { menus: 'bottom', tools: 'header', diy: 'open', hideInFullScreen: true },
+  },
+
+  // The app opens none of the pages below: they are reached by their address only.
   ownPrices,
   /** The same without what staff have to be led to. */
   ownPricesPlain: {
@@ -161,17 +197,6 @@ export const editions = {
     start: { ...ownPrices.start, tips: 'none' },
     tools: { service: false, rotate: false, tutorials: true },
     bars: { ...ownPrices.bars, hideInFullScreen: true },
-  },
-  /** To look at plans with a customer: nothing is dressed, saved or shared. */
-  showroom: {
-    ...ownPrices,
-    menus: { ...main.menus, zones: 'is_hue', diy: 'never', myPlans: 'never', toExterior: true },
-    leave: { ask: false },
-    start: { tips: 'none', phoneLayout: false, treeFailure: 'fixed', accountNeeded: true },
-    prices: { plan: 'threeParts', materials: 'none' },
-    share: { kinds: [], price: 'total' },
-    tools: { service: false, rotate: false, tutorials: false },
-    bars: { menus: 'left', tools: 'header', diy: 'open', hideInFullScreen: false },
   },
   /** Colours zone by zone, and parts that open by themselves. */
   zoneByZone: {
@@ -200,27 +225,5 @@ export const editions = {
     saved: { lateText: '未解压完成，请点击右侧色卡重试' },
     tools: { service: false, rotate: true, tutorials: true },
     bars: { menus: 'left', tools: 'header', diy: 'open', hideInFullScreen: false },
-  },
-  /** Everything to choose from in a bar below the picture, and prices for seven parts of a plan. */
-  bottomBar: {
-    ...ownPrices,
-    menus: { ...main.menus, zones: 'is_hue', myPlans: 'always' },
-    leave: { ask: false },
-    start: { tips: 'none', phoneLayout: false, treeFailure: 'fixed', accountNeeded: true },
-    views: { hideTitlesByAccount: false, titles: 'rename', keep: 'title', colorTitle: 'toast' },
-    prices: { plan: 'sevenParts', materials: 'edit' },
-    zones: {
-      api: 'getPlanHue',
-      askSystems: false,
-      missing: 'skipZone',
-      stack: 'level',
-      list: 'all',
-      systems: false,
-    },
-    diy: { ...ownPrices.diy, flow: 'direct', filter: 'none' },
-    share: { kinds: ['poster', 'preview'], price: 'detailed' },
-    saved: { lateText: '方案解压中，请点击底部颜色重试' },
-    tools: { service: false, rotate: false, tutorials: false },
-    bars: { menus: 'bottom', tools: 'header', diy: 'open', hideInFullScreen: true },
   },
 } as const satisfies Record<string, InteriorEdition>
