@@ -1,6 +1,6 @@
 import type { Plan, Row } from './bodies'
 import { SEAMS, type Solid, type Surface } from './field'
-import { box, groove, join, norm, rect, rod, smooth } from './shapes'
+import { box, disc, groove, join, norm, rect, rod, smooth } from './shapes'
 import { zone } from './zones'
 
 /** Hand-sewn dashes, `offset` beside a seam. */
@@ -203,17 +203,32 @@ export function seats(
       to.zone = plastic
     },
   }
-  const parts = [cushionSolid, backSolid, headrest, stays, base]
-  if (isCaptain)
-    parts.push({
+  const armrests: Solid[] = [
+    {
       distance(x, y, z) {
         const lx = Math.abs(Math.abs(x) - offset) - 0.285
-        return box(lx, y - hipY - 0.24, z - hipZ + 0.1, 0.036, 0.03, 0.17, 0.028)
+        return box(lx, y - hipY - 0.24, z - hipZ + 0.085, 0.036, 0.03, 0.185, 0.028)
       },
       surface: (_x, _y, _z, to) => {
         to.zone = hides.body
       },
-    })
+    },
+    {
+      // Joints between backrest and armrests.
+      distance(x, y, z) {
+        const lx = Math.abs(Math.abs(x) - offset)
+        const dy = y - hipY - 0.236
+        const dz = z - hipZ - 0.055
+        const plate = disc(dz, dy, lx - 0.243, 0.04, 0.008, 0.005)
+        return Math.min(plate, disc(dz, dy, lx - 0.26, 0.02, 0.066, 0.004))
+      },
+      surface: (_x, _y, _z, to) => {
+        to.zone = plastic
+      },
+    },
+  ]
+  const parts = [cushionSolid, backSolid, headrest, stays, base]
+  if (isCaptain) parts.push(...armrests)
   return parts
 }
 
