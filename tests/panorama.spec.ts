@@ -330,6 +330,36 @@ test('a packed look opens again as tiles and is whole, as its pictures are, what
   }
 })
 
+test('a look isn’t packed without one of its pictures, and stops loading when it is no longer wanted', async ({
+  page,
+  shop,
+}) => {
+  await openPanorama(page)
+  await showZones(page)
+  const seats = `${folder}10101/hue/${SEATS}/0/cube`
+  for (const [file, message] of [
+    [`${folder}interior/1011/0/cube_3.jpg`, '加载失败,底图缺失'],
+    [`${seats}4.png`, '加载失败,数据缺失'],
+  ] as const) {
+    await shop.break(file, 404)
+    expect(await page.evaluate(() => window.engine.packLook('1/', '6k'))).toBe(false)
+    await expect(page.getByText(message)).toBeVisible()
+  }
+
+  const pictures = await shop.hold(`${seats}*`, 2)
+  const packing = page.evaluate(() => {
+    const wanted = new AbortController()
+    addEventListener('stop packing', () => wanted.abort())
+    return window.engine.packLook('1/', '6k', wanted.signal)
+  })
+  await pictures.arrived(2)
+  expect(page.workers()).toHaveLength(2)
+  await page.evaluate(() => dispatchEvent(new Event('stop packing')))
+  expect(await packing).toBe(false)
+  await expect.poll(() => page.workers()).toHaveLength(0)
+  await pictures.release()
+})
+
 for (const isOld of [false, true])
   test(`the bare interior stands beside the look and turns with it${isOld ? ', also where off-screen canvases are flat' : ''}`, async ({
     page,

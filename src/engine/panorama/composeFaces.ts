@@ -30,7 +30,7 @@ export const recipe = ({ base = '', layers }: LayeredLook, face: Face, size?: Hd
 export async function composeFace(
   { base, layers }: FaceRecipe,
   sidePx: number,
-  signal: AbortSignal,
+  signal?: AbortSignal,
   drawn?: () => void,
 ): Promise<PlainCanvas> {
   // One may fail while another is still awaited; whoever awaits it hears of it then.
@@ -44,7 +44,7 @@ export async function composeFace(
   let next = decode(0)
   for (let i = 0; i < files.length; i++) {
     const picture = await next!.catch((cause: unknown) => {
-      signal.throwIfAborted()
+      signal?.throwIfAborted()
       throw new MissingPicture(i ? 'layer' : 'base', { cause })
     })
     next = decode(i + 1)

@@ -1,7 +1,6 @@
 import { Archive } from '../core/archive'
-import { freeCanvas } from '../core/canvas'
-import { composeFace, type FaceRecipe } from './composeFaces'
-import { cutAside } from './cutAside'
+import type { FaceRecipe } from './composeFaces'
+import { composeAside } from './cutAside'
 import { type Face, HD_SIDES, type HdSize } from './faces'
 
 /** Flattens a look and packs it as the tiles of one view, in a folder that ends with "/"; `cut` follows each tile. */
@@ -16,13 +15,12 @@ export async function packFaces(
   archive.folder(folder)
   const pack = async (faces: Face[]) => {
     for (const face of faces) {
-      const canvas = await composeFace(recipes[face]!, HD_SIDES[size], signal)
-      await cutAside(face, canvas, async (name, file) => {
+      const write = async (name: string, file: Blob) => {
         signal.throwIfAborted()
         await archive.file(folder + name, file)
         if (name.startsWith('cube_')) cut()
-      })
-      freeCanvas(canvas)
+      }
+      await composeAside(face, recipes[face]!, HD_SIDES[size], write, signal)
     }
   }
   // One face is fetched while another is cut; six large canvases at once are too many for a tablet.
