@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 
 vi.mock('@/features/stills/pictures', () => import('../../../tests/stillPictures'))
 
-import { refusal } from '@/net/reply'
+import { NO_ANSWER, refusal } from '@/net/reply'
 import { packageDesk, parts, zone } from '../../../tests/packageDesk'
 import { cdn } from '../../../tests/stillPictures'
 
@@ -83,7 +83,7 @@ test('a tapped covering counts at once, and a colour tapped right after it is of
   expect(editor.parts.current!.files[0]).toMatch(/-qp-a-pi-%E7%BA%A2\.png$/)
 })
 
-test('a colour without its picture is told, and the old one stays', async () => {
+test('a colour whose picture is missing, or doesn’t arrive, is told, and the old one stays', async () => {
   const { editor, toasts, tap, share, start } = packageDesk()
   await start()
   await tap(editor.enterParts)
@@ -92,8 +92,12 @@ test('a colour without its picture is told, and the old one stays', async () => 
   cdn.missing.add('qp-a-pi-红')
   await tap(() => editor.parts.setColour(1))
   expect([toasts, editor.parts.colour, JSON.stringify(share())]).toEqual([['该颜色暂无效果图'], 0, before])
-  // The back row may rightly not show a part.
   cdn.missing.clear()
+  cdn.lost.add('hp-a-pi-红')
+  await tap(() => editor.parts.setColour(1))
+  expect([toasts.at(-1), editor.parts.colour, JSON.stringify(share())]).toEqual([NO_ANSWER, 0, before])
+  // The back row may rightly not show a part.
+  cdn.lost.clear()
   cdn.missing.add('hp-a-pi-红')
   await tap(() => editor.parts.setColour(1))
   expect(editor.parts.colour).toBe(1)

@@ -5,7 +5,7 @@ import { refuseMismatch } from '@/features/interior/desk'
 import { dress, itemsOfColors, sortItems } from '@/features/interior/rules'
 import type { AttrPart, ColorSystem, HueGroupItem } from '@/features/interior/types'
 import type { PartGroup } from '@/features/share/content'
-import { loadAll } from '@/features/stills/pictures'
+import { loadAll, probe } from '@/features/stills/pictures'
 import type { Plans } from '@/features/stills/usePlans'
 import type { Dressed } from '@/features/stills/useStills'
 import type { PackageDesk } from './desk'
@@ -230,9 +230,12 @@ export function useParts(
         const next = dress(item, option, colour, part.level === 7 ? 7 : 4)
         const files = filesOf(next)
         task.busy('加载中')
+        const answers = await Promise.all(files.map((file) => probe(file, task.signal)))
+        if (answers.some((answer) => task.take(answer) === undefined)) return
+        const found = files.filter((_, row) => answers[row]!.ok && answers[row]!.data)
         // A part may well be unseen from the back row.
-        const [isFound] = await loadAll(files)
-        if (!isFound) return task.stop('该颜色暂无效果图', 4000)
+        if (found[0] !== files[0]) return task.stop('该颜色暂无效果图', 4000)
+        await loadAll(found)
         return () => {
           open(path)
           part.item = next
