@@ -89,7 +89,7 @@ export class Car {
     if (isPainted(only) && (isWhole || (this.profile.paintsSplitParts && this.isSplitPart(only)))) {
       only.material = only.material.clone()
       if (color) only.material.color.set(color)
-      if (film) layFilm(only.material, film, this.profile.hasLaser)
+      if (film) layFilm(only.material, film)
       if (title) only.userData.color_title = title
       if (isWhole) this.paintFollowers()
     } else
@@ -129,7 +129,7 @@ export class Car {
     const paint = this.body.material.clone()
     paint.aoMap = shade === undefined ? shadeFor(mesh, paint.aoMap) : shade
     const film = hasFilm && filmOf(this.body.material)
-    if (film) layFilm(paint, film, this.profile.hasLaser)
+    if (film) layFilm(paint, film)
     return paint
   }
 

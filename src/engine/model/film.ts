@@ -39,8 +39,8 @@ const LAID = {
  * Lays the sheen of a film over a paint, as the last step of the standard surface, in screen colours. Clones of
  * the material don't have it.
  */
-export function layFilm(material: MeshPhysicalMaterial, film: FilmEffect, hasLaser: boolean) {
-  const kind = hasLaser && Number(film.is_laser) ? 'laser' : 'rim'
+export function layFilm(material: MeshPhysicalMaterial, film: FilmEffect) {
+  const kind = Number(film.is_laser) ? 'laser' : 'rim'
   // The colour is added to what the screen gets, so it must not be made linear first.
   const { r, g, b } = new Color().setStyle(film.color2 || '#000000', '')
   const uniforms = {

@@ -9,7 +9,6 @@ export interface CarProfile {
   collides: boolean
   /** Turning by itself goes on some time after a touch. */
   resumesRotation: boolean
-  hasLaser: boolean
   /** A part of the split body is painted like the whole body: with films. */
   paintsSplitParts: boolean
   /** What follows the body's paint keeps the shadows of its own shape. */
@@ -32,7 +31,6 @@ const exterior: CarProfile = {
   sorts: true,
   collides: false,
   resumesRotation: true,
-  hasLaser: true,
   paintsSplitParts: true,
   followersKeepShade: true,
   splitShade: 'body',
@@ -55,7 +53,6 @@ const lsui: CarProfile = {
   ...combined,
   ground: '#ffffff',
   resumesRotation: false,
-  hasLaser: false,
   splitShade: 'own or body',
   decals: 'unlit',
   scenesLimitTilt: false,

@@ -34,6 +34,7 @@ export interface ExteriorEdition {
     /** The first tap on the livery after a menu was opened leaves it on the car. */
     isGuarded: boolean
   }
+  /** Whether laser films are drawn with their rainbow. */
   hasLaser: boolean
   decals: {
     handles: 'buttons' | 'ring'

@@ -243,6 +243,16 @@ test('colours of parts go only when staff agree, whatever would end them', async
   expect([colorMix.isOn, editor.look.worn.get(19)?.product.title]).toEqual([false, '疾风'])
 })
 
+test.each([
+  ['with laser films paints a laser color with its rainbow', editions.main, '{"color2":"","num":1,'],
+  ['without laser films paints a laser color plain', editions.old, 'false'],
+])('a page %s', async (_, edition, film) => {
+  const { product, card, drawn } = await open(edition)
+  await product('幻彩珠光')
+  await card('镭射银')
+  expect(drawn.at(-1)).toContain(`paint carBody #b9bec4 ${film}`)
+})
+
 test('products of another brand are only looked at until one of their colours is chosen', async () => {
   const { editor, menu, brand, product, card, drawn, car } = await open(editions.old)
   await menu('轮毂')
