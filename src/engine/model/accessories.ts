@@ -1,8 +1,8 @@
 import { Box3, Vector3, type Mesh, type Object3D } from 'three'
 import { isPainted, type Car } from './car'
 
-/** What an accessory of a type stands in for. */
-const STOCK_PARTS: Record<number, string> = {
+/** The car's own part that an accessory replaces, by the accessory's type. */
+export const STOCK_PARTS: Record<number, string> = {
   11: 'wheelHub',
   12: 'Front_master',
   17: 'Back_master',
@@ -50,9 +50,8 @@ export class Accessories {
     car.changed()
   }
 
-  takeOff(type: number, stockMesh: string) {
-    const { car } = this
-    const stock = car.root.getObjectByName(stockMesh)
+  takeOff(type: number) {
+    const stock = this.stockPart(type)
     if (stock) stock.visible = true
     this.remove(groupName(type))
     if (isOnWheels(type)) this.clearRims()

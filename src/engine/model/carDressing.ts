@@ -153,10 +153,10 @@ export function carDressing({ loaded, tasks, files, ui }: Around) {
             tellMissing(file)
           }
         }),
-      takeOff(type, stockMesh) {
+      takeOff(type) {
         tasks.end(`type ${type}`)
         change(({ accessories, colorMix }) => {
-          accessories.takeOff(Number(type), stockMesh)
+          accessories.takeOff(Number(type))
           colorMix.coverMirrors()
         })
       },

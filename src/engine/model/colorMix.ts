@@ -1,12 +1,9 @@
 import { Box3, type Object3D } from 'three'
-import { groupName } from './accessories'
+import { groupName, STOCK_PARTS } from './accessories'
 import { isPainted, type Car } from './car'
 
 /** Kits and wings reach over the body, which is not there in colour-mix: the car's own ends stand in for them. */
-const ENDS = [
-  { kit: groupName(12), stock: 'Front_master' },
-  { kit: groupName(17), stock: 'Back_master' },
-]
+const ENDS = [12, 17].map((type) => ({ kit: groupName(type), stock: STOCK_PARTS[type]! }))
 
 /** The body in parts that are coloured alone. */
 export class ColorMix {

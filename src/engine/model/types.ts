@@ -79,7 +79,7 @@ export interface CarEngine {
   /** Fits an accessory in place of the one of its type. But for wheels and calipers, it ends the colour-mix. */
   fit(accessory: Accessory, materials: string): Promise<LoadEnd>
   /** Takes an accessory off; the car's own part shows again. */
-  takeOff(type_id: number, stockMesh: string): void
+  takeOff(type_id: number): void
   setTrack(step: number): void
   setCamber(step: number): void
   setHeight(offset: number, unmoved?: string): void

@@ -1,12 +1,13 @@
 import { type PutOn, type Task, taskLine, type TaskLine } from '@/editor/taskLine'
 import type { LoadEnd } from '@/engine/core/tasks'
+import { isOnWheels } from '@/engine/model/accessories'
 import { NO_ANSWER } from '@/net/reply'
 import type { ExteriorDesk } from './desk'
 import type { Look, Worn } from './look'
 import { pickerRests } from './picker'
 import { paintOf, stickerOf, surfaceOf } from './products'
 import type { Shelf } from './shelf'
-import { isOnWheels, PART_SLOTS } from './slots'
+import { PART_SLOTS } from './slots'
 import type { Stance } from './stance'
 import { type ColorCard, type PartType, PartTypeId } from './types'
 
@@ -141,7 +142,7 @@ export function useDressing({ engine, host, ask, ui, edition }: ExteriorDesk, ar
     if (!wanted || !(slot || type === PartTypeId.Livery)) return
     lineOf(type).end()
     shelf.coming.delete(type)
-    if (slot) engine.takeOff(type, slot.stockMesh)
+    if (slot) engine.takeOff(type)
     else engine.undrape()
     look.takeOff(type)
     shelf.markWanted(wanted.type)

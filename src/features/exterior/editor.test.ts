@@ -89,7 +89,7 @@ test('a second tap takes wheels off with their price, and straightens what stand
   expect(content).toMatchObject({ hub: false, hub_color_index: 0 })
   expect(titles(content)).toHaveLength(1)
   expect(editor.stance.list.map(({ step }) => step)).toEqual([5, 0, 0])
-  expect(drawn).toContain('takeOff 11 wheelHub')
+  expect(drawn).toContain('takeOff 11')
 })
 
 test('looking around takes nothing off the car, and marks what it wears', async () => {
@@ -330,7 +330,7 @@ test('a kit brings its own air knife', async () => {
   const { content } = await share()
   expect(content).toMatchObject({ airKnife: false, anterior: { title: '运动前包围' } })
   expect(titles(content)).toEqual(['金属漆感 雾屿灰', '运动前包围 原厂质感'])
-  expect(drawn).toContain('takeOff 23 airKnife')
+  expect(drawn).toContain('takeOff 23')
 })
 
 test('each car gets the kits of its own body', async () => {

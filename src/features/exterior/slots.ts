@@ -5,8 +5,6 @@ import { PartTypeId } from './types'
 export interface PartSlot {
   /** Its place in a share. */
   field: ExteriorPart
-  /** The car's own part, which shows again when the accessory is taken off. */
-  stockMesh: string
   /** Keeps the colours of its material file, whatever card is chosen. */
   isUncoloured?: boolean
 }
@@ -14,14 +12,11 @@ export interface PartSlot {
 const ownColours = { isUncoloured: true }
 
 export const PART_SLOTS: Record<number, PartSlot> = {
-  [PartTypeId.WheelHub]: { field: 'hub', stockMesh: 'wheelHub' },
-  [PartTypeId.BrakeCaliper]: { field: 'callipers', stockMesh: 'wheelBrake' },
-  [PartTypeId.BodyKit]: { field: 'anterior', stockMesh: 'Front_master', ...ownColours },
-  [PartTypeId.RearWing]: { field: 'tail', stockMesh: 'Back_master', ...ownColours },
-  [PartTypeId.Mirror]: { field: 'mirror', stockMesh: 'Mirror_master' },
-  [PartTypeId.FrontLip]: { field: 'frontLip', stockMesh: 'frontLip', ...ownColours },
-  [PartTypeId.AirKnife]: { field: 'airKnife', stockMesh: 'airKnife' },
+  [PartTypeId.WheelHub]: { field: 'hub' },
+  [PartTypeId.BrakeCaliper]: { field: 'callipers' },
+  [PartTypeId.BodyKit]: { field: 'anterior', ...ownColours },
+  [PartTypeId.RearWing]: { field: 'tail', ...ownColours },
+  [PartTypeId.Mirror]: { field: 'mirror' },
+  [PartTypeId.FrontLip]: { field: 'frontLip', ...ownColours },
+  [PartTypeId.AirKnife]: { field: 'airKnife' },
 }
-
-const WHEELS: readonly number[] = [PartTypeId.WheelHub, PartTypeId.BrakeCaliper]
-export const isOnWheels = (type: number) => WHEELS.includes(type)

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { isOnWheels } from '@/engine/model/accessories'
 import type { ExteriorShareContent } from '@/features/share/content'
 import { type Chance, walkByChance } from '../../../tests/chance'
 import { exteriorDesk } from '../../../tests/exteriorDesk'
@@ -6,7 +7,7 @@ import type { Seen } from '../../../tests/paperCar'
 import { editions, type ExteriorEdition } from './editions'
 import { cardsOf, surfaceOf } from './products'
 import { exteriorRecord } from './record'
-import { isOnWheels, PART_SLOTS } from './slots'
+import { PART_SLOTS } from './slots'
 import { type AppearanceProduct, type ColorCard, type ColorMixMode, isDecal, PartTypeId } from './types'
 
 const { WrapFilm, Livery, BodyKit, AirKnife } = PartTypeId
