@@ -6,7 +6,7 @@ import { sceneFiles } from './scripts/vite/sceneFiles.ts'
 import { serviceWorker } from './scripts/vite/serviceWorker.ts'
 import { sizeReport } from './scripts/vite/sizeReport.ts'
 import { upxUnit } from './scripts/vite/upxUnit.ts'
-import { webPageWall } from './scripts/vite/webPageWall.ts'
+import { webPageImportCheck } from './scripts/vite/webPageImportCheck.ts'
 import { webPageNames, webPages } from './scripts/vite/webPages.ts'
 
 const root = import.meta.dirname
@@ -19,7 +19,7 @@ export default defineConfig({
     'import.meta.env.VITE_WEB_PAGES': JSON.stringify(webPageNames().join(' ')),
   },
   resolve: { alias: { '@': resolve(root, 'src') } },
-  plugins: [vue(), webPages(), webPageWall(), sceneFiles(), serviceWorker(), sizeReport()],
+  plugins: [vue(), webPages(), webPageImportCheck(), sceneFiles(), serviceWorker(), sizeReport()],
   // Libraries that only web pages use are prepared at the start too, or the first of them reloads the whole app.
   optimizeDeps: { entries: ['index.html', 'src/static/*.vue'] },
   css: { postcss: { plugins: [upxUnit()] } },

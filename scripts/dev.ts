@@ -1,10 +1,10 @@
 import { createServer } from 'vite'
-import { explain, greet, openShop, prepare } from './openShop'
+import { exitWithPortError, printAddresses, openShop, pregenerate } from './openShop'
 
 const port = Number(process.env.PORT ?? 8080)
 try {
   const shop = await openShop({ port: port + 1, log: console.log })
-  prepare()
+  pregenerate()
   const vite = await createServer({
     server: { host: '127.0.0.1', port, strictPort: true, watch: { ignored: ['**/.data/**'] } },
     plugins: [
@@ -20,7 +20,7 @@ try {
     ],
   })
   await vite.listen()
-  greet(`http://127.0.0.1:${port}`, shop.origin)
+  printAddresses(`http://127.0.0.1:${port}`, shop.origin)
 } catch (error) {
-  explain(error)
+  exitWithPortError(error)
 }

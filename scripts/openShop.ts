@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import type { Release } from '../server/endpoints/launch'
-import { layInOrders } from '../server/firstOrders'
+import { seedOrders } from '../server/seedOrders'
 import { preparePictures } from '../server/painter'
 import { settingsScript } from '../server/settings'
 import { type ShopOptions, startShop } from '../server/shop'
@@ -12,7 +12,7 @@ const samplePhone = '13800000001'
 export async function openShop(options: ShopOptions) {
   const shop = await startShop(options)
   // Tests start with an empty book.
-  if (!options.steering) layInOrders(shop)
+  if (!options.steering) seedOrders(shop)
   const settings = async () =>
     settingsScript(await readFile('public/settings.js', 'utf8'), shop.origin, shop.keys)
   return { ...shop, settings }
@@ -32,13 +32,13 @@ export async function offerUpdate(
 }
 
 /** Begins with the pictures that everybody sees first; whoever asks for one meanwhile gets it as soon as it is done. */
-export function prepare() {
+export function pregenerate() {
   preparePictures({ cacheDir: '.data/pictures' }).catch((error) =>
     console.error('The first pictures could not be drawn:', error),
   )
 }
 
-export function greet(app: string, shop: string) {
+export function printAddresses(app: string, shop: string) {
   console.log(`
   沐岚车改HD   ${app}
   sign in      phone ${samplePhone}, code 123456
@@ -46,7 +46,7 @@ export function greet(app: string, shop: string) {
 `)
 }
 
-export function explain(error: unknown): never {
+export function exitWithPortError(error: unknown): never {
   const { code, port } = error as { code?: string; port?: number }
   if (code !== 'EADDRINUSE') throw error
   console.error(`Port ${port} is taken. Choose another one, such as PORT=9000.`)

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { resolve, sep } from 'node:path'
-import { sendFile, typeOf } from '../server/send'
+import { sendFile, mimeTypeOf } from '../server/send'
 
 interface AppOptions {
   /** 0 takes a free one. */
@@ -27,7 +27,7 @@ export async function serveApp({ port, settings, folder = 'dist' }: AppOptions) 
       await sendFile(
         request,
         response,
-        { body, type: typeOf(path) },
+        { body, type: mimeTypeOf(path) },
         { 'Cache-Control': path.startsWith('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache' },
       )
     } catch {

@@ -1,7 +1,7 @@
 import { parseArgs } from 'node:util'
 import { Steering } from '../server/steering'
 import { buildIfStale } from './buildIfStale'
-import { explain, greet, offerUpdate, openShop, prepare } from './openShop'
+import { exitWithPortError, printAddresses, offerUpdate, openShop, pregenerate } from './openShop'
 import { serveApp } from './serveApp'
 
 const { values: options } = parseArgs({
@@ -29,14 +29,14 @@ try {
     steering: options.steer ? new Steering() : undefined,
     log: options.quiet ? undefined : console.log,
   })
-  if (!options.quiet) prepare()
+  if (!options.quiet) pregenerate()
   if (!options['as-built']) await buildIfStale()
   await offerUpdate(shop, options.update)
   const app = await serveApp({ port, settings: shop.settings })
-  if (!options.quiet) greet(app.origin, shop.origin)
+  if (!options.quiet) printAddresses(app.origin, shop.origin)
   // A test run starts this as its child, is told the addresses and takes it along when it ends.
   process.send?.({ app: app.origin, shop: shop.origin })
   process.on('disconnect', () => process.exit())
 } catch (error) {
-  explain(error)
+  exitWithPortError(error)
 }

@@ -1,7 +1,7 @@
 import type { UserInfo } from '../src/net/types'
 
 /** A sample account as it is written down; what is left out is that of an ordinary shop of the house. */
-export interface Sample {
+export interface SampleAccount {
   phone: string
   company: string
   /** What this account is for, as the shop's start and its phone page say it. */
@@ -27,12 +27,12 @@ export const DEMO_PHONE = '13800000006'
 export const DEFAULT_INVITER = '13800000002'
 
 /** A firm that signs in itself; its phone number ends like its id. */
-export const firm = (
+export const firmAccount = (
   id: number,
   company: string,
   note: string,
-  more: Pick<Sample, 'tables' | 'home'>,
-): Sample => ({
+  more: Pick<SampleAccount, 'tables' | 'home'>,
+): SampleAccount => ({
   phone: `13800000${id}`,
   company,
   note,
@@ -43,4 +43,4 @@ export const firm = (
 })
 
 /** Sample accounts by id: every `server/accounts/*.ts` exports such a table as its default. */
-export const defineAccounts = (samples: Record<number, Sample>) => samples
+export const defineAccounts = (samples: Record<number, SampleAccount>) => samples

@@ -1,10 +1,10 @@
 import { join } from 'node:path'
-import { MULAN, type Sample } from './account'
+import { MULAN, type SampleAccount } from './account'
 import type { Account } from './endpoint'
 import type { Picture } from './endpoints/uploads'
 import { joinModules } from './modules'
 
-const samples = await joinModules<Record<string, Sample>>(join(import.meta.dirname, 'accounts'))
+const samples = await joinModules<Record<string, SampleAccount>>(join(import.meta.dirname, 'accounts'))
 
 export const accounts: Account[] = Object.entries(samples).map(([key, sample]) => ({
   id: Number(key),

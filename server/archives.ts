@@ -1,7 +1,7 @@
 import { once } from 'node:events'
 import { Worker } from 'node:worker_threads'
 import { unzipSync } from 'fflate'
-import { Refusal } from './endpoint'
+import { ApiError } from './endpoint'
 
 /** Cut panoramas have some tens of megabytes; a small archive can declare far more. */
 const LARGEST_BYTES = 120e6
@@ -14,7 +14,7 @@ function contents(archive: Buffer) {
   try {
     unzipSync(archive, { filter: (entry) => !entries.push(entry) })
   } catch {
-    throw new Refusal(0, DAMAGED)
+    throw new ApiError(0, DAMAGED)
   }
   return entries
 }
@@ -27,14 +27,14 @@ export async function unpack(archive: Buffer, expected: RegExp) {
   const entries = contents(archive)
   const isFolder = (name: string) => name.endsWith('/')
   if (!entries.every(({ name }) => (isFolder(name) ? /^(\d+\/)+$/ : expected).test(name)))
-    throw new Refusal(0, '压缩包内有无法识别的文件')
+    throw new ApiError(0, '压缩包内有无法识别的文件')
   if (entries.reduce((sum, { originalSize }) => sum + originalSize, 0) > LARGEST_BYTES)
-    throw new Refusal(0, '压缩包过大')
+    throw new ApiError(0, '压缩包过大')
   const folders = entries.map(({ name }) => name).filter(isFolder)
-  if (folders.length === entries.length) throw new Refusal(0, '压缩包为空')
+  if (folders.length === entries.length) throw new ApiError(0, '压缩包为空')
 
   const worker = new Worker(new URL('./unzipWorker.mjs', import.meta.url), { workerData: archive })
   const [files] = (await once(worker, 'message')) as [Record<string, Uint8Array> | null]
-  if (!files) throw new Refusal(0, DAMAGED)
+  if (!files) throw new ApiError(0, DAMAGED)
   return { files, folders }
 }

@@ -1,5 +1,5 @@
 import type { IncomingMessage } from 'node:http'
-import { Refusal } from './endpoint'
+import { ApiError } from './endpoint'
 
 const largestBytes = 300e6
 
@@ -8,7 +8,7 @@ export async function readBody(request: IncomingMessage, query: URLSearchParams)
   const chunks: Buffer[] = []
   let length = 0
   for await (const chunk of request as AsyncIterable<Buffer>) {
-    if ((length += chunk.length) > largestBytes) throw new Refusal(0, '内容过大')
+    if ((length += chunk.length) > largestBytes) throw new ApiError(0, '内容过大')
     chunks.push(chunk)
   }
   const raw = Buffer.concat(chunks)
@@ -25,6 +25,6 @@ function members({ headers }: IncomingMessage, raw: Buffer): Record<string, unkn
     const value: unknown = JSON.parse(raw.toString())
     return value && typeof value === 'object' ? { ...value } : {}
   } catch {
-    throw new Refusal(0, '请求内容无法解析')
+    throw new ApiError(0, '请求内容无法解析')
   }
 }

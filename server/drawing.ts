@@ -1,7 +1,7 @@
 import type { Picture } from './car/prints'
 import type { Studio } from './car/studio'
-import { STOCKS } from './shop/cars'
-import type { Cover, Look, PieceKey } from './shop/parts'
+import { COLOR_SETS } from './shop/cars'
+import type { PartMaterial, Look, SubPartKey } from './shop/parts'
 
 /** Draws a picture; `pictureAt` draws what another address names, to be part of this one. */
 export type Draw = (
@@ -20,15 +20,15 @@ export interface DrawingRow {
 export const defineDrawings = (rows: DrawingRow[]) => rows
 
 /** Layers suit every interior, so their outlines are mixed for one that is neither light nor dark. */
-export const ANY = { stock: STOCKS.mist }
+export const ANY = { originalColors: COLOR_SETS.mist }
 
 /** The look of a car of which some parts are covered; each part is sewn to some of its pieces. */
 export const lookOf = <Part extends string>(
-  covers: Partial<Record<Part, Cover>>,
-  piecesOf: (part: Part) => PieceKey[],
+  covers: Partial<Record<Part, PartMaterial>>,
+  piecesOf: (part: Part) => SubPartKey[],
 ): Look =>
   Object.fromEntries(
-    (Object.entries(covers) as [Part, Cover][]).flatMap(([part, cover]) =>
+    (Object.entries(covers) as [Part, PartMaterial][]).flatMap(([part, cover]) =>
       piecesOf(part).map((piece) => [piece, cover]),
     ),
   )

@@ -1,6 +1,6 @@
 import type { Answer, Answers, Body } from '../src/net/answers'
 import type { EndpointName } from '../src/net/endpoints'
-import type { UserInfo } from '../src/net/types'
+import type { ApiResponse, UserInfo } from '../src/net/types'
 
 /** An account of the sample shop; `userInfo` answers `info`. */
 export interface Account {
@@ -38,7 +38,7 @@ export interface ShopRequest {
   /** Signed in by `SessionKey`, whatever the state of its profile. */
   account: Account | undefined
   /** The account, or a refusal: not signed in, profile unfinished, review failed. */
-  needAccount(): Account
+  requireAccount(): Account
   sessionKey: string
   collection<T extends { id: number }>(name: string): Collection<T>
   /** Stores a file below the CDN base and returns its path. Refuses paths that leave it. */
@@ -51,14 +51,8 @@ export interface ShopRequest {
   origin: string
 }
 
-export interface ShopAnswer<T> {
-  code: number
-  msg: string
-  data: T
-}
-
 /** Thrown by a handler to answer a failure code with a message. */
-export class Refusal extends Error {
+export class ApiError extends Error {
   constructor(
     readonly code: number,
     message: string,
@@ -68,29 +62,29 @@ export class Refusal extends Error {
 }
 
 /** A list that a request holds as JSON text. */
-export function listIn<Entry>(text: unknown): Entry[] {
+export function parseList<Entry>(text: unknown): Entry[] {
   try {
     const list: unknown = JSON.parse(String(text ?? '[]'))
     if (Array.isArray(list)) return list as Entry[]
   } catch {
     // Refused like anything else that is no list.
   }
-  throw new Refusal(0, '请求数据有误')
+  throw new ApiError(0, '请求数据有误')
 }
 
 /** Endpoints that can be answered: listed, and with a declared answer. */
-type Answerable = EndpointName & keyof Answers
+type AnsweredEndpoint = EndpointName & keyof Answers
 
 /** The request of one endpoint: only the members that it is asked with can be read. */
-type Asked<Name extends string> = Omit<ShopRequest, 'body'> & {
+type EndpointRequest<Name extends string> = Omit<ShopRequest, 'body'> & {
   body: { [K in keyof Body<Name>]?: unknown }
 }
-type Settled<T> = T | Promise<T>
+type MaybePromise<T> = T | Promise<T>
 export type Handler<Name extends string> = (
-  request: Asked<Name>,
-) => Settled<Answer<Name> | ShopAnswer<Answer<Name>>>
+  request: EndpointRequest<Name>,
+) => MaybePromise<Answer<Name> | ApiResponse<Answer<Name>>>
 
-export const withMessage = <T>(data: T, msg: string): ShopAnswer<T> => ({ code: 1, msg, data })
+export const withMessage = <T>(data: T, msg: string): ApiResponse<T> => ({ code: 1, msg, data })
 
 /**
  * Endpoints of the sample shop: every `server/endpoints/*.ts` exports one such table as its default. Naming them as the
@@ -98,9 +92,10 @@ export const withMessage = <T>(data: T, msg: string): ShopAnswer<T> => ({ code: 
  *
  *     export default defineEndpoints<'getVrPlan' | 'getVrColors'>({ ... })
  */
-export const defineEndpoints = <Name extends Answerable>(handlers: { [N in Name]: Handler<N> }) => handlers
+export const defineEndpoints = <Name extends AnsweredEndpoint>(handlers: { [N in Name]: Handler<N> }) =>
+  handlers
 
-interface PageAnswer {
+interface PageResponse {
   /** Media type; without one the page is HTML. */
   type?: string
   status?: number
@@ -108,7 +103,10 @@ interface PageAnswer {
 }
 
 /** Who asks for a plain page: nobody is signed in, and nothing is signed. */
-export type PageRequest = Omit<ShopRequest, 'account' | 'needAccount' | 'sessionKey' | 'raw' | 'contentType'>
+export type PageRequest = Omit<
+  ShopRequest,
+  'account' | 'requireAccount' | 'sessionKey' | 'raw' | 'contentType'
+>
 
 /**
  * Pages that the shop shows by itself, such as the one that a scan code opens. Every `server/pages/*.ts` with a default
@@ -116,5 +114,8 @@ export type PageRequest = Omit<ShopRequest, 'account' | 'needAccount' | 'session
  * A POST is taken from the shop's own pages only.
  */
 export const definePages = (
-  pages: Record<`${'GET' | 'POST'} ${string}`, (request: PageRequest) => PageAnswer | Promise<PageAnswer>>,
+  pages: Record<
+    `${'GET' | 'POST'} ${string}`,
+    (request: PageRequest) => PageResponse | Promise<PageResponse>
+  >,
 ) => pages

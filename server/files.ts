@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { dirname, join, resolve, sep } from 'node:path'
-import { Refusal } from './endpoint'
+import { ApiError } from './endpoint'
 
 /** Files that the shop was given, by their path under the CDN base. */
 export class Files {
@@ -22,7 +22,7 @@ export class Files {
 
   async store(path: string, content: Buffer): Promise<string> {
     const place = this.place(path)
-    if (!place) throw new Refusal(0, '文件路径无效')
+    if (!place) throw new ApiError(0, '文件路径无效')
     await mkdir(dirname(place), { recursive: true })
     const draft = `${place}.${randomUUID()}`
     await writeFile(draft, content)

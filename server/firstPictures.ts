@@ -1,7 +1,7 @@
 import { drawPicture, prepare, type DrawOptions } from './car'
 import { albums, banner } from './endpoints/home'
 import { HOT_SERIES } from './shop/cars'
-import { CARS_PER_PAGE, firstLooks, firstOutsides } from './shop/firstLooks'
+import { CARS_PER_PAGE, interiorPaths, exteriorPaths } from './shop/pregeneratedPaths'
 import { menu } from './tiles'
 
 /** What stands beside the sign-in. */
@@ -30,9 +30,9 @@ export async function drawInTurn(paths: Iterable<string>, options: DrawOptions) 
 export async function preparePictures(options: DrawOptions) {
   await drawPicture(SIGN_IN, options)
   await Promise.all([
-    prepareFirstPages(options).then(() => drawInTurn(firstLooks(), options)),
+    prepareFirstPages(options).then(() => drawInTurn(interiorPaths(), options)),
     // Cars from outside are made by other threads.
-    drawInTurn(firstOutsides(), options),
+    drawInTurn(exteriorPaths(), options),
   ])
   await prepare(options)
 }

@@ -1,14 +1,14 @@
 /** The process that draws; `painter.ts` opens and closes it. */
 import { colourAt, type DrawOptions, drawPicture } from './car'
 import { preparePictures } from './firstPictures'
-import type { AskedColours } from './steerVerbs'
+import type { SampleColoursParams } from './steerCommands'
 import { drawFor, wishes } from './wish'
 
 const orders = {
   picture: drawPicture,
   ahead: preparePictures,
   /** What a car shows in some directions: the colours that its pictures have there. */
-  colours: ({ car, look, view, directions }: AskedColours, options: DrawOptions) =>
+  colours: ({ car, look, view, directions }: SampleColoursParams, options: DrawOptions) =>
     Promise.all(
       directions.map(async (direction) => (await colourAt(car, look, view, direction, options)).rgb),
     ),

@@ -9,7 +9,7 @@ export interface Content {
   type: string
 }
 
-export const typeOf = (path: string) =>
+export const mimeTypeOf = (path: string) =>
   path.endsWith('.webmanifest') ? 'application/manifest+json' : (lookup(path) ?? 'application/octet-stream')
 
 const isText = (type: string) => /^text\/|javascript|json|xml|wasm/.test(type)

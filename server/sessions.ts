@@ -1,5 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto'
-import { type Account, type Collection, Refusal, type ShopRequest } from './endpoint'
+import { type Account, type Collection, ApiError, type ShopRequest } from './endpoint'
 
 interface Session {
   id: number
@@ -40,14 +40,14 @@ export function closeSession(collection: Collections, key: unknown) {
 }
 
 /** For what an account may do before its profile is complete or approved. */
-export function signedIn({ account }: Pick<ShopRequest, 'account'>): Account {
-  if (!account) throw new Refusal(-1, '请先登录')
+export function requireSignedIn({ account }: Pick<ShopRequest, 'account'>): Account {
+  if (!account) throw new ApiError(-1, '请先登录')
   return account
 }
 
-export function approved(request: Pick<ShopRequest, 'account'>): Account {
-  const account = signedIn(request)
-  if (account.review === 'failed') throw new Refusal(-4, '审核不通过')
-  if (!account.registered) throw new Refusal(-5, '请完善资料')
+export function requireApproved(request: Pick<ShopRequest, 'account'>): Account {
+  const account = requireSignedIn(request)
+  if (account.review === 'failed') throw new ApiError(-4, '审核不通过')
+  if (!account.registered) throw new ApiError(-5, '请完善资料')
   return account
 }

@@ -4,9 +4,10 @@ import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { type EndpointName, findEndpoint } from '../src/net/endpoints'
+import type { ApiResponse } from '../src/net/types'
 import { sampleRecords } from './accounts'
 import { readBody } from './body'
-import { type definePages, type PageRequest, Refusal, type ShopAnswer, type ShopRequest } from './endpoint'
+import { type definePages, type PageRequest, ApiError, type ShopRequest } from './endpoint'
 import type { DrawOptions } from './car'
 import { Files } from './files'
 import { loadKeys } from './keys'
@@ -14,11 +15,11 @@ import { joinModules } from './modules'
 import { drawnPicture } from './painter'
 import { Records } from './records'
 import { removeAccount } from './removeAccount'
-import { sendFile, typeOf } from './send'
-import { accountOf, approved, signedIn } from './sessions'
+import { sendFile, mimeTypeOf } from './send'
+import { accountOf, requireApproved, requireSignedIn } from './sessions'
 import { checkSignature } from './signature'
-import { steerVerbs } from './steerVerbs'
-import type { SeenRequest, Steering } from './steering'
+import { steerCommands } from './steerCommands'
+import type { RecordedRequest, Steering } from './steering'
 
 export interface ShopOptions {
   /** 0 takes a free one. */
@@ -38,11 +39,11 @@ type AnyHandler = (request: ShopRequest) => unknown
 type PageTable = ReturnType<typeof definePages>
 
 const here = import.meta.dirname
-const isWrapped = (value: unknown): value is ShopAnswer<unknown> =>
+const isWrapped = (value: unknown): value is ApiResponse =>
   typeof value === 'object' && value !== null && 'code' in value && 'msg' in value && 'data' in value
 
 /** Answered to whoever asks; everything else wants an account. */
-const OPEN = new Set<EndpointName>([
+const PUBLIC_ENDPOINTS = new Set<EndpointName>([
   'getTimestamp',
   'checkUpdate2',
   'checkSession',
@@ -55,7 +56,7 @@ const OPEN = new Set<EndpointName>([
 ])
 
 /** How long an answer waits for the size of a file. */
-const PATIENCE_MS = 300
+const FILE_SIZE_TIMEOUT_MS = 300
 
 export async function startShop({
   port = 0,
@@ -77,7 +78,7 @@ export async function startShop({
   /** A file that was given to the shop, or else drawn. */
   async function contentOf(path: string, manner: Parameters<typeof drawnPicture>[2]) {
     const stored = await files.read(path)
-    return stored ? { body: stored, type: typeOf(path) } : drawnPicture(path, pictures, manner)
+    return stored ? { body: stored, type: mimeTypeOf(path) } : drawnPicture(path, pictures, manner)
   }
   const common = {
     collection,
@@ -88,14 +89,14 @@ export async function startShop({
           (content) => content?.body.length ?? 0,
           () => 0,
         ),
-        setTimeout(PATIENCE_MS, 0, { ref: false }),
+        setTimeout(FILE_SIZE_TIMEOUT_MS, 0, { ref: false }),
       ]),
     removeAccount: (id: number) => removeAccount(records, files, id),
   }
 
   const verbs =
     steering &&
-    steerVerbs(steering, files, collection, pictures, () => {
+    steerCommands(steering, files, collection, pictures, () => {
       rmSync(stateFolder, { recursive: true, force: true })
       records.forget()
     })
@@ -114,10 +115,10 @@ export async function startShop({
       // The clock check asks for the time with a clock that may be wrong.
       checkSignature(request.headers, keys, { anyTime: found.name === 'getTimestamp' })
       const handler = handlers[found.name]
-      if (!handler) throw new Refusal(0, '示例门店暂未提供该功能')
+      if (!handler) throw new ApiError(0, '示例门店暂未提供该功能')
       const sessionKey = String(request.headers.sessionkey ?? '')
       const account = accountOf(collection, sessionKey)
-      if (!OPEN.has(found.name)) signedIn({ account })
+      if (!PUBLIC_ENDPOINTS.has(found.name)) requireSignedIn({ account })
       const result = await handler({
         ...common,
         body,
@@ -127,12 +128,12 @@ export async function startShop({
         sessionKey,
         segments: found.segments,
         contentType: request.headers['content-type'] ?? '',
-        needAccount: () => approved({ account }),
+        requireAccount: () => requireApproved({ account }),
         origin: `http://${request.headers.host}`,
       })
       return { answer: isWrapped(result) ? result : { code: 1, msg: '', data: result ?? null } }
     } catch (error) {
-      if (error instanceof Refusal) return { answer: { code: error.code, msg: error.message, data: null } }
+      if (error instanceof ApiError) return { answer: { code: error.code, msg: error.message, data: null } }
       console.error(`${found.name}:`, error)
       return { status: 500, answer: { code: 0, msg: '服务器内部错误', data: null } }
     }
@@ -251,7 +252,7 @@ const seen = (
   path: string,
   query: URLSearchParams,
   body: Record<string, unknown> = {},
-): SeenRequest => ({
+): RecordedRequest => ({
   target,
   path,
   body,

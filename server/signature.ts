@@ -1,6 +1,6 @@
 import { constants, privateDecrypt } from 'node:crypto'
 import type { IncomingHttpHeaders } from 'node:http'
-import { Refusal } from './endpoint'
+import { ApiError } from './endpoint'
 import type { Keys } from './keys'
 
 const windowS = 300
@@ -33,7 +33,7 @@ export function checkSignature(
     typeof payload.timestamp === 'number' &&
     String(payload.timestamp) === headers.timestamp &&
     payload.nonceStr === headers.noncestr
-  if (!genuine) throw new Refusal(0, '请求签名无效')
+  if (!genuine) throw new ApiError(0, '请求签名无效')
   if (!anyTime && !(Math.abs(nowS - Number(payload.timestamp)) < windowS))
-    throw new Refusal(0, '请求已过期，请检查设备时间')
+    throw new ApiError(0, '请求已过期，请检查设备时间')
 }

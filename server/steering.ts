@@ -1,14 +1,14 @@
-import type { ShopAnswer } from './endpoint'
+import type { ApiResponse } from '../src/net/types'
 
 /** What a test asks of the next answers of an endpoint or of files. */
-export type Act =
+export type Action =
   | { do: 'hold' }
   | { do: 'delay'; ms: number }
-  | { do: 'answer'; answer: Partial<ShopAnswer<unknown>> }
+  | { do: 'answer'; answer: Partial<ApiResponse> }
   | { do: 'status'; status: number }
   | { do: 'silence' }
 
-export interface SeenRequest {
+export interface RecordedRequest {
   /** Endpoint name, or the path of a file. */
   target: string
   method: string
@@ -21,7 +21,7 @@ export interface SeenRequest {
 interface Rule {
   id: number
   matches(target: string): boolean
-  act: Act
+  act: Action
   left: number
   met: number
   release(): void
@@ -38,10 +38,10 @@ function matcher(pattern: string) {
 export class Steering {
   private rules: Rule[] = []
   private lastId = 0
-  private seen: SeenRequest[] = []
+  private seen: RecordedRequest[] = []
   private waiting = new Set<() => void>()
 
-  add(pattern: string, act: Act, times = 1): number {
+  add(pattern: string, act: Action, times = 1): number {
     let release = () => {}
     const released = new Promise<void>((resolve) => (release = resolve))
     const id = ++this.lastId
@@ -68,7 +68,7 @@ export class Steering {
   }
 
   /** Called for every request; what it returns takes the place of the real answer. */
-  async meet(request: SeenRequest): Promise<Exclude<Act, { do: 'hold' | 'delay' }> | undefined> {
+  async meet(request: RecordedRequest): Promise<Exclude<Action, { do: 'hold' | 'delay' }> | undefined> {
     this.seen.push(request)
     const rule = this.rules.find((rule) => rule.left > 0 && rule.matches(request.target))
     if (rule) {

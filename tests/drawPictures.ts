@@ -26,7 +26,7 @@ const van = 'uploads/images/product/111/'
 const { record } = carOf(111)!
 /** Its seats from the front, part by part, as they are recoloured. */
 const parts = SEAT_PARTS.map(({ named }) => {
-  const { material, colour } = seat!.covers[named]!
+  const { material, colour } = seat!.partMaterials[named]!
   const { brand_named, car_named, year_named } = record
   const slugs = ['hy', brand_named, car_named, year_named, record.named, seat!.plan.named]
   return `${van}0/${layerName(slugs, { 2: 'ep', 8: 'zm', 3: named, 4: material, 5: colour }, { suffix: '.png' })}`

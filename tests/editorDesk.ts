@@ -2,9 +2,10 @@ import { expect, vi } from 'vitest'
 import { folders } from '@/net/folders'
 import { LEAVING } from '@/editor/ui'
 import { noReply, replyOf } from '@/net/reply'
+import type { ApiResponse } from '@/net/types'
 import { settings } from '@/settings'
 import { accounts, accountTables } from '../server/accounts'
-import { type Collection, Refusal, type ShopAnswer, type ShopRequest } from '../server/endpoint'
+import { type Collection, ApiError, type ShopRequest } from '../server/endpoint'
 import aviation from '../server/endpoints/aviation'
 import exterior from '../server/endpoints/exterior'
 import interior from '../server/endpoints/interior'
@@ -65,7 +66,7 @@ export function sampleShop(accountId: number) {
     raw: Buffer.alloc(0),
     contentType: '',
     account,
-    needAccount: () => account,
+    requireAccount: () => account,
     sessionKey: 'k',
     collection,
     storeFile(path, content) {
@@ -76,13 +77,13 @@ export function sampleShop(accountId: number) {
     removeAccount: () => Promise.resolve(),
     origin: 'http://shop',
   })
-  const answer = async (name: string, body: object): Promise<ShopAnswer<unknown>> => {
+  const answer = async (name: string, body: object): Promise<ApiResponse> => {
     try {
       const data = await handlers[name]!(request(body))
       const isWhole = typeof data === 'object' && data !== null && 'code' in data
-      return isWhole ? (data as ShopAnswer<unknown>) : { code: 1, msg: '', data }
+      return isWhole ? (data as ApiResponse) : { code: 1, msg: '', data }
     } catch (error) {
-      if (error instanceof Refusal) return { code: error.code, msg: error.message, data: null }
+      if (error instanceof ApiError) return { code: error.code, msg: error.message, data: null }
       throw error
     }
   }

@@ -1,5 +1,5 @@
-import type { AskedColours } from '../server/steerVerbs'
-import type { Act, SeenRequest } from '../server/steering'
+import type { SampleColoursParams } from '../server/steerCommands'
+import type { Action, RecordedRequest } from '../server/steering'
 
 /**
  * Steers the sample shop from a test. A pattern is an endpoint's name or a file's path in which "*" stands for any text;
@@ -36,7 +36,7 @@ export class Shop {
     this.add(pattern, status === 'no answer' ? { do: 'silence' } : { do: 'status', status }, times)
 
   /** Requests so far; with `atLeast` it waits until so many have come. */
-  requests = (pattern: string, atLeast = 0) => this.ask<SeenRequest[]>('requests', { pattern, atLeast })
+  requests = (pattern: string, atLeast = 0) => this.ask<RecordedRequest[]>('requests', { pattern, atLeast })
 
   /** What the shop has stored, such as "shares". */
   records = <T = Record<string, unknown>>(name: string) => this.ask<T[]>('records', { name })
@@ -54,7 +54,7 @@ export class Shop {
     this.ask<string>('store', { path, base64: content.toString('base64') })
 
   /** What a car shows in some directions, as red, green and blue. */
-  colours = (asked: AskedColours) => this.ask<[number, number, number][]>('colours', asked)
+  colours = (asked: SampleColoursParams) => this.ask<[number, number, number][]>('colours', asked)
 
   /** A valid session key of a sample account. */
   signIn = (phone: string) => this.ask<string>('signIn', { phone })
@@ -65,7 +65,8 @@ export class Shop {
   /** The shop as on its first day. */
   reset = () => this.ask('reset')
 
-  private add = (pattern: string, act: Act, times: number) => this.ask<number>('add', { pattern, act, times })
+  private add = (pattern: string, act: Action, times: number) =>
+    this.ask<number>('add', { pattern, act, times })
 
   private async ask<T = void>(verb: string, body: object = {}): Promise<T> {
     const answer = await fetch(`${this.origin}/steer/${verb}`, {

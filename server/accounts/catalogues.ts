@@ -1,11 +1,11 @@
-import { defineAccounts, firm } from '../account'
+import { defineAccounts, firmAccount } from '../account'
 
 const vans = { home: ['vanStrip', 'showStrip'] }
 const combined = { home: ['combinedStrip', 'combinedSeries'] }
 
 /** Shops that come to their cars by other catalogues than the house's own. */
 export default defineAccounts({
-  151: firm(151, '百车汇改装城', '全部车型目录', {
+  151: firmAccount(151, '百车汇改装城', '全部车型目录', {
     home: [
       'seriesStrip',
       'paintStrip',
@@ -23,7 +23,7 @@ export default defineAccounts({
       'demoHome',
     ],
   }),
-  152: firm(152, '云栈商务车', '单一商务车型', { ...vans, tables: ['singleVan'] }),
-  153: firm(153, '车改展示中心', '展厅账号', { ...vans, tables: ['showcase'] }),
-  154: firm(154, '三禾车改', '三禾版', { ...combined, tables: ['editionGeneric', 'editionSanh'] }),
+  152: firmAccount(152, '云栈商务车', '单一商务车型', { ...vans, tables: ['singleVan'] }),
+  153: firmAccount(153, '车改展示中心', '展厅账号', { ...vans, tables: ['showcase'] }),
+  154: firmAccount(154, '三禾车改', '三禾版', { ...combined, tables: ['editionGeneric', 'editionSanh'] }),
 })

@@ -1,9 +1,9 @@
-import { defineAccounts, firm } from '../account'
+import { defineAccounts, firmAccount } from '../account'
 
 /** Firms whose floor mats follow rules of their own. */
 export default defineAccounts({
-  132: firm(132, '平顺脚垫专营', '只做平面脚垫', { home: ['flatPriced'] }),
-  133: firm(133, '包边工坊', '脚垫包边可定制', {
+  132: firmAccount(132, '平顺脚垫专营', '只做平面脚垫', { home: ['flatPriced'] }),
+  133: firmAccount(133, '包边工坊', '脚垫包边可定制', {
     tables: ['matBinding'],
     home: ['foot', 'matDesignerPlain'],
   }),

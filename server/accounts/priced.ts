@@ -1,8 +1,8 @@
-import { defineAccounts, firm } from '../account'
+import { defineAccounts, firmAccount } from '../account'
 
 /** A firm whose editors show the prices that it sets itself. */
 export default defineAccounts({
-  131: firm(131, '云帆车饰连锁', '自定价格', {
+  131: firmAccount(131, '云帆车饰连锁', '自定价格', {
     home: ['vr', 'seatPriced', 'wheelPriced', 'footPriced', 'trunkPriced'],
   }),
 })

@@ -2,11 +2,11 @@ import type { Car } from '../shop/cars'
 import { furnisherOf, planOf } from './bodies'
 
 /** Without a record it is the cabin that the body itself has. */
-export type Cabin = Pick<Car, 'body' | 'stock'> & Partial<Pick<Car, 'record'>>
+export type Cabin = Pick<Car, 'body' | 'originalColors'> & Partial<Pick<Car, 'record'>>
 
 /** One of a car's viewpoints, or some steps aside from it. */
 export function cabinFrom(
-  { body, record }: Omit<Cabin, 'stock'>,
+  { body, record }: Omit<Cabin, 'originalColors'>,
   view: number,
   [x, y, z]: Steps = [0, 0, 0],
 ) {

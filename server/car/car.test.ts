@@ -7,8 +7,8 @@ import { FACES, faceDirection } from '../../src/engine/panorama/faces'
 import { albums } from '../endpoints/home'
 import { attributes, interiorId, partsOf, viewsOf } from '../shop/attributes'
 import { BRANDS, carOf, CARS } from '../shop/cars'
-import { type Look, type PieceKey, PIECES } from '../shop/parts'
-import { firstLooks, firstOutsides } from '../shop/firstLooks'
+import { type Look, type SubPartKey, SUB_PARTS } from '../shop/parts'
+import { interiorPaths, exteriorPaths } from '../shop/pregeneratedPaths'
 import { findScheme, planHues, planTree, schemesOf } from '../shop/plans'
 import { colourAt, drawPicture, findPicture, studioOf } from '.'
 import { onFace } from './onFace'
@@ -99,9 +99,9 @@ test('faces, tiles and the unrolled view show the same in every direction', asyn
 })
 
 /** Address of one piece's layer, as the editor composes it. */
-function layerOf(car: number, key: PieceKey, { material, colour, pattern }: Look[PieceKey] & object) {
+function layerOf(car: number, key: SubPartKey, { material, colour, pattern }: Look[SubPartKey] & object) {
   const { brand_named, car_named, year_named, named } = carOf(car)!.record
-  const { part, subPart } = PIECES.find((piece) => piece.key === key)!
+  const { part, subPart } = SUB_PARTS.find((piece) => piece.key === key)!
   const names = [part.named, brand_named, car_named, year_named, named, 'xingmu', 'zj', subPart.named]
   const covering = [pattern, material, colour].filter(Boolean)
   return `uploads/images/product/${car}/vr/pngImgs/vr-${[...names, ...covering].join('-')}/`
@@ -126,7 +126,7 @@ test('layers over the bare interior look like the scheme drawn whole', async () 
   const face = 5
   const base = await pixels(`${product}interior/${interiorId(101, 0)}/0/cube_${face}.jpg`)
   const sum = Float32Array.from(base.data)
-  for (const [key, cover] of Object.entries(look) as [PieceKey, Look[PieceKey] & object][]) {
+  for (const [key, cover] of Object.entries(look) as [SubPartKey, Look[SubPartKey] & object][]) {
     const { data } = await pixels(`${layerOf(101, key, cover)}cube${face}.png`)
     for (let i = 0; i < sum.length / 3; i++)
       for (let c = 0; c < 3; c++)
@@ -198,7 +198,7 @@ test('two first requests for one view trace it once, and another colour traces n
 })
 
 test('every picture that the records name, or that is drawn ahead, can be drawn', () => {
-  const named = new Set([...albums.map((album) => album.cover_url), ...firstLooks(), ...firstOutsides()])
+  const named = new Set([...albums.map((album) => album.cover_url), ...interiorPaths(), ...exteriorPaths()])
   const collect = (value: unknown) =>
     JSON.stringify(value).replace(/"((?:uploads|appimg)[^"]+\.\w{3})"/g, (_, path: string) => {
       named.add(path)

@@ -1,12 +1,12 @@
-import type { Stock } from '../shop/cars'
+import type { OriginalColors } from '../shop/cars'
 import {
   colourOf,
-  type Cover,
+  type PartMaterial,
   type Finish,
   type Look,
   materialOf,
   PATTERNS,
-  type PieceKey,
+  type SubPartKey,
 } from '../shop/parts'
 import { SEAMS } from './field'
 import { lookOutside } from './place'
@@ -65,7 +65,7 @@ function coat(
 }
 
 /** What shows of a cover: records and titles may change without another picture. */
-function surfaceOf({ material, colour, pattern }: Cover) {
+function surfaceOf({ material, colour, pattern }: PartMaterial) {
   const finish = materialOf(material)?.finish ?? 'nappa'
   const isQuilted = finish === 'quilted' || PATTERNS.some((p) => p.named === pattern)
   return { hex: colourOf(colour)?.hex ?? '#808080', finish, isQuilted }
@@ -73,23 +73,23 @@ function surfaceOf({ material, colour, pattern }: Cover) {
 export const dressed = (look: Look) =>
   Object.entries(look).map(([key, cover]) => [key, cover && surfaceOf(cover)])
 
-function covered(cover: Cover): Coat {
+function covered(cover: PartMaterial): Coat {
   const { hex, finish, isQuilted } = surfaceOf(cover)
   return coat(hex, finish === 'quilted' ? 'nappa' : finish, GLOSS[finish], isQuilted)
 }
 
 /** Colours of every zone: the maker's own, with the look laid over them. */
-export function palette(stock: Stock, look: Look): Palette {
+export function palette(originalColors: OriginalColors, look: Look): Palette {
   const own: Record<string, Coat> = {
-    zd: coat(stock.seat, 'grain', 0.7),
-    insert: coat(stock.insert, 'perforated', 0.6),
-    upper: coat(stock.upper, 'grain', 0.5),
-    lower: coat(stock.lower, 'grain', 0.5),
-    trim: coat(stock.trim, undefined, 1.6),
-    floor: coat(stock.floor, 'cloth', 0.1),
+    zd: coat(originalColors.seat, 'grain', 0.7),
+    insert: coat(originalColors.insert, 'perforated', 0.6),
+    upper: coat(originalColors.upper, 'grain', 0.5),
+    lower: coat(originalColors.lower, 'grain', 0.5),
+    trim: coat(originalColors.trim, undefined, 1.6),
+    floor: coat(originalColors.floor, 'cloth', 0.1),
     wheel: coat('#1d1d1f', 'grain', 0.8),
   }
-  const stockOf = (key: PieceKey): Coat => {
+  const stockOf = (key: SubPartKey): Coat => {
     const [part, child] = key.split('_') as [string, string]
     if (part === 'zd') return child.endsWith('x') ? own.insert! : own.zd!
     if (part === 'bt') return own.wheel!
@@ -98,13 +98,13 @@ export function palette(stock: Stock, look: Look): Palette {
     return child === 'sb' ? own.upper! : own.lower!
   }
   const fixed: Partial<Record<ZoneName, Coat>> = {
-    roof: coat(stock.roof, 'cloth', 0.05),
+    roof: coat(originalColors.roof, 'cloth', 0.05),
     plastic: coat('#26272a', 'plastic', 0.45),
     gloss: coat('#08090a', undefined, 1.2),
     chrome: coat('#5b5e62', undefined, 0.75),
     carpet: coat('#1c1c1e', 'cloth', 0.04),
     seal: coat('#0d0e0f', undefined, 0.5),
-    hood: coat(stock.paint, undefined, 1.2),
+    hood: coat(originalColors.paint, undefined, 1.2),
     mirror: coat('#07080a', undefined, 0.85),
     lamp: coat('#fff1d8', undefined, 0.2),
     belt: coat('#1b1c1e', 'cloth', 0.2),
@@ -117,8 +117,8 @@ export function palette(stock: Stock, look: Look): Palette {
   }
   return ZONES.map((name) => {
     const piece = pieceOf(name)
-    const cover = look[name as PieceKey] ?? look[piece as PieceKey]
-    return cover ? covered(cover) : (fixed[piece] ?? stockOf(piece as PieceKey))
+    const cover = look[name as SubPartKey] ?? look[piece as SubPartKey]
+    return cover ? covered(cover) : (fixed[piece] ?? stockOf(piece as SubPartKey))
   })
 }
 

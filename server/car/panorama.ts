@@ -1,7 +1,7 @@
 import { setImmediate as breathe } from 'node:timers/promises'
 import sharp from 'sharp'
 import { type Face, FACES } from '../../src/engine/panorama/faces'
-import type { Look, PieceKey } from '../shop/parts'
+import type { Look, SubPartKey } from '../shop/parts'
 import { type Cabin, cabinFrom } from './cabins'
 import { develop, developLayer } from './develop'
 import { dressed, palette } from './paint'
@@ -16,15 +16,16 @@ export interface Unrolled {
   width: number
   area?: { x: number; y: number; width: number; height: number }
   /** Only these pieces, transparent elsewhere. */
-  pieces?: PieceKey[]
+  pieces?: SubPartKey[]
   /** In place of the whole cabin. */
   scenery?: Scenery
 }
 
 /** The view all around as one picture: ahead in its middle, straight up at its top edge. */
 export const panorama = (studio: Studio, car: Cabin, look: Look, view: number, part: Unrolled) =>
-  studio.kept(['panorama', cabinFrom(car, view), car.stock, dressed(look), studio.side('screen'), part], () =>
-    unroll(studio, car, look, view, part),
+  studio.kept(
+    ['panorama', cabinFrom(car, view), car.originalColors, dressed(look), studio.side('screen'), part],
+    () => unroll(studio, car, look, view, part),
   )
 
 async function unroll(
@@ -42,11 +43,11 @@ async function unroll(
   const side = shots[0]!.width
   const channels = pieces ? 4 : 3
   const zones = zonesOf(pieces ?? [])
-  const colours = palette(car.stock, look)
+  const colours = palette(car.originalColors, look)
   const faces: (Buffer | undefined)[] = []
   const faceAt = (face: Face) =>
     (faces[face] ??= pieces
-      ? developLayer(shots[face]!, colours, palette(car.stock, {}), zones)
+      ? developLayer(shots[face]!, colours, palette(car.originalColors, {}), zones)
       : develop(shots[face]!, colours))
 
   const result = Buffer.alloc(area.width * area.height * channels)

@@ -1,7 +1,7 @@
 /** Paints pictures from traced shots, in the threads that trace them. */
 import sharp from 'sharp'
-import type { Stock } from '../shop/cars'
-import type { Look, PieceKey } from '../shop/parts'
+import type { OriginalColors } from '../shop/cars'
+import type { Look, SubPartKey } from '../shop/parts'
 import { develop, developLayer, developStanding, developUncovered, rowsOf } from './develop'
 import { palette } from './paint'
 import type { Area, Shot } from './scan'
@@ -12,19 +12,19 @@ export interface Picture {
   type: string
 }
 
-export type PrintOrder = { shot: Shot; stock: Stock; look: Look } & (
+export type PrintOrder = { shot: Shot; originalColors: OriginalColors; look: Look } & (
   | { print: 'whole' }
   /** Nothing but some pieces, on transparent ground. */
-  | { print: 'layer'; pieces: PieceKey[]; frame?: Area }
+  | { print: 'layer'; pieces: SubPartKey[]; frame?: Area }
   /** Some pieces, or all that is missing in another shot, with the shadow that they throw there. */
   | { print: 'standing'; pieces?: ZoneName[]; without: Shot }
   /** Some pieces, and what another shot hides. */
-  | { print: 'uncovered'; pieces: PieceKey[]; covered: Shot }
+  | { print: 'uncovered'; pieces: SubPartKey[]; covered: Shot }
 )
 
 export async function print(order: PrintOrder): Promise<Picture> {
-  const { shot, stock, look } = order
-  const colours = palette(stock, look)
+  const { shot, originalColors, look } = order
+  const colours = palette(originalColors, look)
   if (order.print === 'whole') return jpeg(develop(shot, colours), shot)
   if (order.print === 'standing') {
     const zones = order.pieces && zonesOf(order.pieces)
@@ -32,9 +32,12 @@ export async function print(order: PrintOrder): Promise<Picture> {
   }
   const zones = zonesOf(order.pieces)
   if (order.print === 'uncovered')
-    return png(developUncovered(shot, order.covered, colours, palette(stock, {}), zones), shot)
+    return png(developUncovered(shot, order.covered, colours, palette(originalColors, {}), zones), shot)
   if (!rowsOf(shot, zones)) return clear()
-  return png(developLayer(shot, colours, palette(stock, {}), zones, order.frame), order.frame ?? shot)
+  return png(
+    developLayer(shot, colours, palette(originalColors, {}), zones, order.frame),
+    order.frame ?? shot,
+  )
 }
 
 interface Size {

@@ -3,7 +3,7 @@ import { mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/p
 import { join } from 'node:path'
 import { type Face, faceDirection, FACES, TILES_PER_SIDE } from '../../src/engine/panorama/faces'
 import type { Car } from '../shop/cars'
-import type { Look, PieceKey } from '../shop/parts'
+import type { Look, SubPartKey } from '../shop/parts'
 import { currentWish, drawAhead, UnderWay } from '../wish'
 import { furnisherOf } from './bodies'
 import { type Cabin, cabinFrom } from './cabins'
@@ -49,7 +49,7 @@ const AHEAD = FACES.flatMap((face) =>
   .map(({ tile }) => tile)
 
 /** The maker's own colours, on which a look is laid. */
-type Dressed = Pick<Car, 'stock'>
+type Dressed = Pick<Car, 'originalColors'>
 /** Draws the sample cars from every viewpoint, in any look. */
 export class Studio {
   readonly shots: ShotStore
@@ -127,16 +127,21 @@ export class Studio {
 
   /** A car in a look. */
   photograph(order: ShotOrder, car: Dressed, look: Look): Promise<Picture> {
-    return this.kept(['photograph', order, car.stock, dressed(look)], async () =>
-      pool.print({ print: 'whole', shot: await this.shots.get(order), stock: car.stock, look }),
+    return this.kept(['photograph', order, car.originalColors, dressed(look)], async () =>
+      pool.print({
+        print: 'whole',
+        shot: await this.shots.get(order),
+        originalColors: car.originalColors,
+        look,
+      }),
     )
   }
 
   /** The same photograph with nothing but the given pieces, on transparent ground: it fits to the pixel. */
-  layer(order: ShotOrder, car: Dressed, look: Look, pieces: PieceKey[], frame?: Area): Promise<Picture> {
-    return this.kept(['layer', order, car.stock, dressed(look), pieces, frame], async () => {
+  layer(order: ShotOrder, car: Dressed, look: Look, pieces: SubPartKey[], frame?: Area): Promise<Picture> {
+    return this.kept(['layer', order, car.originalColors, dressed(look), pieces, frame], async () => {
       const shot = await this.shots.get(order)
-      return pool.print({ print: 'layer', shot, stock: car.stock, look, pieces, frame })
+      return pool.print({ print: 'layer', shot, originalColors: car.originalColors, look, pieces, frame })
     })
   }
 
@@ -148,9 +153,16 @@ export class Studio {
     look: Look,
     pieces?: ZoneName[],
   ): Promise<Picture> {
-    return this.kept(['standing', order, without, car.stock, dressed(look), pieces], async () => {
+    return this.kept(['standing', order, without, car.originalColors, dressed(look), pieces], async () => {
       const [shot, free] = await Promise.all([this.shots.get(order), this.shots.get(without)])
-      return pool.print({ print: 'standing', shot, without: free, stock: car.stock, look, pieces })
+      return pool.print({
+        print: 'standing',
+        shot,
+        without: free,
+        originalColors: car.originalColors,
+        look,
+        pieces,
+      })
     })
   }
 
@@ -162,11 +174,18 @@ export class Studio {
     const seated = this.faceOrder(car, 0, face)
     const open = { ...seated, scenery: 'openCabin' as const }
     if (shows === 'secondRow') return this.standing(seated, open, car, look)
-    const pieces = Object.keys(look) as PieceKey[]
+    const pieces = Object.keys(look) as SubPartKey[]
     if (shows === 'other') return this.layer(open, car, look, pieces)
-    return this.kept(['uncovered', open, car.stock, dressed(look)], async () => {
+    return this.kept(['uncovered', open, car.originalColors, dressed(look)], async () => {
       const [shot, covered] = await Promise.all([this.shots.get(open), this.shots.get(seated)])
-      return pool.print({ print: 'uncovered', shot, covered, stock: car.stock, look, pieces })
+      return pool.print({
+        print: 'uncovered',
+        shot,
+        covered,
+        originalColors: car.originalColors,
+        look,
+        pieces,
+      })
     })
   }
 
@@ -182,7 +201,7 @@ export class Studio {
     this.photograph(this.tileOrder(car, view, face, row, column), car, look)
 
   /** Transparent face that holds only the given pieces. */
-  faceLayer = (car: Cabin, look: Look, pieces: PieceKey[], view: number, face: Face, size: Size) =>
+  faceLayer = (car: Cabin, look: Look, pieces: SubPartKey[], view: number, face: Face, size: Size) =>
     this.layer(this.faceOrder(car, view, face, this.side(size)), car, look, pieces)
 
   /** What a direction from a viewpoint shows: the same pixel that tiles, faces and layers are made of. */
@@ -191,7 +210,12 @@ export class Studio {
     const shot = await this.face(car, view, face)
     const pixel = (value: number) => Math.min(shot.width - 1, Math.floor(((value + 1) / 2) * shot.width))
     const [column, row] = [pixel(a), pixel(b)]
-    const [r, g, blue] = develop(shot, palette(car.stock, look), { x: column, y: row, width: 1, height: 1 })
+    const [r, g, blue] = develop(shot, palette(car.originalColors, look), {
+      x: column,
+      y: row,
+      width: 1,
+      height: 1,
+    })
     const part = pieceOf(ZONES[shot.samples[(row * shot.width + column) * SAMPLE]! & 255]!)
     return { part, rgb: [r!, g!, blue!] as [number, number, number], face, row, column }
   }

@@ -1,6 +1,6 @@
 import sharp from 'sharp'
 import { CARS } from '../shop/cars'
-import { type Cover, materialOf } from '../shop/parts'
+import { type PartMaterial, materialOf } from '../shop/parts'
 import { paintSample, palette, toScreen } from './paint'
 import { clamp, smooth } from './shapes'
 import type { Picture } from './prints'
@@ -8,10 +8,10 @@ import { LIGHT_UNIT, SAMPLE } from './trace'
 import { zone } from './zones'
 
 /** A piece of the covering itself, softly padded, as it lies in a sample book. */
-export async function swatch(cover: Cover, side = 240): Promise<Picture> {
+export async function swatch(cover: PartMaterial, side = 240): Promise<Picture> {
   const piece = materialOf(cover.material)?.finish === 'loop' ? 'jd_mc' : 'zd_qz'
   const number = zone(piece)
-  const colours = palette(CARS[0]!.stock, { [piece]: cover })
+  const colours = palette(CARS[0]!.originalColors, { [piece]: cover })
   const sample = new Uint16Array(SAMPLE)
   const light = new Float32Array(3)
   const rgb = Buffer.alloc(side * side * 3)

@@ -1,4 +1,4 @@
-import { PIECES, type PieceKey } from '../shop/parts'
+import { SUB_PARTS, type SubPartKey } from '../shop/parts'
 
 /**
  * What covers are cut from, and the piece of the interior that it belongs to: whoever dresses a seat whole dresses all
@@ -13,7 +13,7 @@ const cuts = (row: 'q' | 'e' | 's') =>
     [`zd${row}_nb`, `zd_${row}z`],
     [`zd${row}_yx`, `zd_${row}z`],
   ] as const
-const CUTS: ReadonlyMap<PieceKey, PieceKey | 'plastic' | 'chrome'> = new Map([
+const CUTS: ReadonlyMap<SubPartKey, SubPartKey | 'plastic' | 'chrome'> = new Map([
   ...cuts('q'),
   ...cuts('e'),
   ...cuts('s'),
@@ -28,7 +28,7 @@ const CUTS: ReadonlyMap<PieceKey, PieceKey | 'plastic' | 'chrome'> = new Map([
   ['wxd_kb', 'plastic'],
 ])
 /** The piece that a zone belongs to, if it can be dressed. */
-export const pieceOf = (name: ZoneName) => CUTS.get(name as PieceKey) ?? name
+export const pieceOf = (name: ZoneName) => CUTS.get(name as SubPartKey) ?? name
 
 /** Surfaces that no customer changes, beside the pieces that can be dressed. */
 const FIXED = [
@@ -51,10 +51,10 @@ const FIXED = [
   'frame',
   'stay',
 ] as const
-export type ZoneName = PieceKey | (typeof FIXED)[number]
+export type ZoneName = SubPartKey | (typeof FIXED)[number]
 
 /** What a direction can meet. A zone's number is its place in this list and is stored with every pixel. */
-export const ZONES: readonly ZoneName[] = [...PIECES.map((piece) => piece.key), ...CUTS.keys(), ...FIXED]
+export const ZONES: readonly ZoneName[] = [...SUB_PARTS.map((piece) => piece.key), ...CUTS.keys(), ...FIXED]
 const numbers = new Map(ZONES.map((name, i) => [name, i]))
 
 export function zone(name: ZoneName): number {

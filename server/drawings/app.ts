@@ -37,8 +37,8 @@ const blank = async (): Promise<Picture> => ({
 /** The floor with a scheme's mats, as the editors show it. */
 function floor(scheme: number): Draw {
   const { car, look } = findScheme(scheme)!
-  const { body, stock } = carOf(car.id)!
-  return (studio) => studio.photograph(floorOrder(studio, body, 'mats'), { stock }, look)
+  const { body, originalColors } = carOf(car.id)!
+  return (studio) => studio.photograph(floorOrder(studio, body, 'mats'), { originalColors }, look)
 }
 
 /** Fixed pictures of the app, most of them a look at one of the cars. */

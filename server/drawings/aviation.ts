@@ -8,9 +8,9 @@ import {
   AVIATION_SEATS,
   aviationCarOf,
   aviationInteriors,
-  type AviationLook,
+  type AviationScheme,
   aviationSchemes,
-  coverIn,
+  partMaterialIn,
   findAviationScheme,
   SEAT_ANGLES,
   SEAT_MATERIALS,
@@ -18,11 +18,11 @@ import {
   SEAT_ROWS,
   type SeatRow,
 } from '../shop/aviation'
-import { STOCKS } from '../shop/cars'
-import { colourOf, type Cover, type Look, materialOf, type PieceKey } from '../shop/parts'
+import { COLOR_SETS } from '../shop/cars'
+import { colourOf, type PartMaterial, type Look, materialOf, type SubPartKey } from '../shop/parts'
 
-const pieceOf = ({ letter }: SeatRow, part: string): PieceKey => `zd${letter}_${part}`
-const rowLook = (row: SeatRow, covers: Record<string, Cover>) =>
+const pieceOf = ({ letter }: SeatRow, part: string): SubPartKey => `zd${letter}_${part}`
+const rowLook = (row: SeatRow, covers: Record<string, PartMaterial>) =>
   lookOf(covers, (part) => [pieceOf(row, part)])
 const rowOf = (named: string | undefined) => SEAT_ROWS.find((row) => row.named === named)
 const angleOf = (named: string | undefined) => SEAT_ANGLES.find((angle) => angle.named === named)
@@ -40,10 +40,10 @@ const doorDetail = (studio: Studio) => ({
   height: studio.scaled(240),
 })
 
-function seatFace({ covers }: AviationLook, row: SeatRow, face: string): Draw {
-  const look = rowLook(row, covers)
+function seatFace({ partMaterials }: AviationScheme, row: SeatRow, face: string): Draw {
+  const look = rowLook(row, partMaterials)
   // The seats' frames are one piece for all rows.
-  const pieces = [...(Object.keys(look) as ZoneName[]), 'frame', 'stay'] as PieceKey[]
+  const pieces = [...(Object.keys(look) as ZoneName[]), 'frame', 'stay'] as SubPartKey[]
   return (studio) => {
     const empty = emptyFace(studio, face)
     return row.named === 'ep'
@@ -54,9 +54,9 @@ function seatFace({ covers }: AviationLook, row: SeatRow, face: string): Draw {
 }
 
 const tile =
-  (look: Look, stock = STOCKS.mist, row: SeatRow = SEAT_ROWS[0], view = tileOrder): Draw =>
+  (look: Look, originalColors = COLOR_SETS.mist, row: SeatRow = SEAT_ROWS[0], view = tileOrder): Draw =>
   (studio) =>
-    studio.photograph(view(studio, aviationOrder(studio, row.named, 'zm')), { stock }, look)
+    studio.photograph(view(studio, aviationOrder(studio, row.named, 'zm')), { originalColors }, look)
 
 /** The studio in which rows stand. */
 const hall: Draw = async () => {
@@ -112,7 +112,7 @@ export default defineDrawings([
       if (!version || !row || !angle || angle !== SEAT_ANGLES[Number(folder)] || !isKnown || more.length)
         return undefined
       if (!materialOf(material) || !colourOf(colour)) return undefined
-      const look = rowLook(row, { [part!]: coverIn(version, part!, { material, colour }) })
+      const look = rowLook(row, { [part!]: partMaterialIn(version, part!, { material, colour }) })
       return (studio) =>
         studio.layer(aviationOrder(studio, row.named, angle.named), ANY, look, [pieceOf(row, part!)])
     },
@@ -121,14 +121,14 @@ export default defineDrawings([
     pattern: /^uploads\/images\/cover\/aviation\/(\d+)(?:_(\w+))?\.jpg$/,
     draw([, id, rowName]) {
       const row = rowOf(rowName)
-      if (row) return tile({}, aviationCarOf(id)?.stock, row)
+      if (row) return tile({}, aviationCarOf(id)?.originalColors, row)
       const interior = aviationInteriors(Math.floor(Number(id) / 100)).find((own) => own.id === Number(id))
       if (interior && aviationCarOf(Math.floor(interior.id / 100)))
         return (studio) => studio.photograph(doorDetail(studio), interior, {})
       const scheme = findAviationScheme(id)
       const shown = scheme ?? aviationSchemes(id)[0]
       const view = scheme ? detailOrder : rowName === 'card' ? cardOrder : tileOrder
-      const look = shown && SEAT_ROWS.map((own) => rowLook(own, shown.covers))
+      const look = shown && SEAT_ROWS.map((own) => rowLook(own, shown.partMaterials))
       return look && tile(Object.assign({}, ...look) as Look, undefined, undefined, view)
     },
   },

@@ -25,10 +25,10 @@ function course(studio: Studio, angle: Angle): Promise<Picture> {
   const order = angleOrder(studio, car, angle, SIZE)
   const schemes = schemesOf(car.record.id * 100 + (angle === 'floor' ? 5 : 1)).slice(0, 4)
   const looks = schemes.map(({ id }) => findScheme(id)!.look)
-  return studio.kept(['course', order, car.stock, looks.map(dressed)], async () => {
+  return studio.kept(['course', order, car.originalColors, looks.map(dressed)], async () => {
     const shot = await studio.shots.get(order)
     return filmOf(
-      looks.map((look) => develop(shot, palette(car.stock, look))),
+      looks.map((look) => develop(shot, palette(car.originalColors, look))),
       shot,
     )
   })

@@ -1,16 +1,24 @@
 import type { Face } from '../../src/engine/panorama/faces'
 import { interiorId, VIEWS, viewsOf } from '../shop/attributes'
 import { type Car, carOf } from '../shop/cars'
-import { colourOf, type Cover, materialOf, PARTS, type PieceKey, pieceKey, PIECES } from '../shop/parts'
+import {
+  colourOf,
+  type PartMaterial,
+  materialOf,
+  PARTS,
+  type SubPartKey,
+  subPartKey,
+  SUB_PARTS,
+} from '../shop/parts'
 import { findHue, findScheme, planTree } from '../shop/plans'
 import { panorama } from '../car/panorama'
 import { clear } from '../car/prints'
 import type { Size } from '../car/studio'
 import { defineDrawings, type Draw } from '../drawing'
 
-const SEATS = PIECES.filter((piece) => piece.part.named === 'zd').map((piece) => piece.key)
-const MATS = PIECES.filter((piece) => piece.part.named === 'jd').map((piece) => piece.key)
-const TOPS: PieceKey[] = ['jd_mc', 'jd_bb']
+const SEATS = SUB_PARTS.filter((piece) => piece.part.named === 'zd').map((piece) => piece.key)
+const MATS = SUB_PARTS.filter((piece) => piece.part.named === 'jd').map((piece) => piece.key)
+const TOPS: SubPartKey[] = ['jd_mc', 'jd_bb']
 
 const faceOf = (text: string | undefined) => Number(text) as Face
 
@@ -79,8 +87,8 @@ function readLayerName(product: string, name: string) {
         return undefined
       if (!subPart.materials.includes(material)) return undefined
       if (pattern !== undefined && !subPart.patterns?.some((p) => p.named === pattern)) return undefined
-      const cover: Cover = { material, colour, ...(pattern !== undefined && { pattern }) }
-      return { car, view, key: pieceKey(part!, subPart.named), cover }
+      const cover: PartMaterial = { material, colour, ...(pattern !== undefined && { pattern }) }
+      return { car, view, key: subPartKey(part!, subPart.named), cover }
     }
   return undefined
 }
@@ -97,7 +105,7 @@ export default defineDrawings([
       const scene = sceneOf(product, plan, scheme)
       if (!scene || !hasView(scene.car, view) || (kind === 'view') !== (format === 'jpg')) return undefined
       const { car, look } = scene
-      const dressed = Object.keys(look) as PieceKey[]
+      const dressed = Object.keys(look) as SubPartKey[]
       const pieces =
         kind === 'view' ? undefined : kind === 'vr' ? dressed : dressed.filter((key) => TOPS.includes(key))
       return (studio) =>

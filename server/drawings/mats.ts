@@ -3,15 +3,15 @@ import { bootOrder, detailOrder, floorOrder, matOrder, tileOrder } from '../car/
 import type { Studio } from '../car/studio'
 import { panorama } from '../car/panorama'
 import { ANY, defineDrawings, type Draw } from '../drawing'
-import { type Stock, STOCKS } from '../shop/cars'
+import { type OriginalColors, COLOR_SETS } from '../shop/cars'
 import {
-  coverOf,
+  partMaterialOf,
   findMatScheme,
   flatPlans,
   MAT_PARTS,
   MAT_PRODUCTS,
   MAT_VIEW,
-  type MatCover,
+  type MatPartChoice,
   matProductOf,
   type MatProduct,
   type MatScheme,
@@ -19,36 +19,36 @@ import {
   matSeries,
   PLAIN,
 } from '../shop/mats'
-import { type Cover, type Look, type PieceKey } from '../shop/parts'
+import { type PartMaterial, type Look, type SubPartKey } from '../shop/parts'
 
 interface Dress {
   look: Look
-  pieces: PieceKey[]
+  pieces: SubPartKey[]
 }
-const TOP: PieceKey[] = ['jd_mc', 'jd_kk', 'jd_bb']
-const INLAYS: Record<string, PieceKey[]> = { jiaogen: ['jd_pk'], '大 面': ['jd_pk', 'jd_pkd'] }
+const TOP: SubPartKey[] = ['jd_mc', 'jd_kk', 'jd_bb']
+const INLAYS: Record<string, SubPartKey[]> = { jiaogen: ['jd_pk'], '大 面': ['jd_pk', 'jd_pkd'] }
 /** Layouts of trunk mats: the floor alone, or all around. */
-const TRUNKS: Record<string, PieceKey[]> = {
+const TRUNKS: Record<string, SubPartKey[]> = {
   pingpu: ['wxd_wd'],
   quanbaowei: ['wxd_wd', 'wxd_cb', 'wxd_kb'],
 }
 /** What a part covers: the bottom goes through below everything else. */
-function piecesOf(of: MatProduct, part: string, pattern: string): PieceKey[] {
+function piecesOf(of: MatProduct, part: string, pattern: string): SubPartKey[] {
   if (part === 'wd') return TRUNKS[of.named] ?? []
   if (part === 'dc') return ['jd_dc', ...TOP]
   if (part === 'mc') return ['jd_mc', 'jd_kk']
   if (part === 'pk') return INLAYS[pattern] ?? []
   return part === 'bb' || part === 'gb' ? [`jd_${part}`] : []
 }
-const all = (pieces: PieceKey[], cover: Cover): Look =>
+const all = (pieces: SubPartKey[], cover: PartMaterial): Look =>
   Object.fromEntries(pieces.map((piece) => [piece, cover]))
 
 /** Several parts of a mat, each laid over those before it. */
-function dress(of: MatProduct, parts: [part: string, cover: MatCover][]): Dress | undefined {
-  const pieces = new Set<PieceKey>()
+function dress(of: MatProduct, parts: [part: string, cover: MatPartChoice][]): Dress | undefined {
+  const pieces = new Set<SubPartKey>()
   const look: Look = {}
   for (const [part, made] of parts) {
-    const cover = coverOf(part, made)
+    const cover = partMaterialOf(part, made)
     const own = piecesOf(of, part, made.pattern)
     if (!cover || !own.length) return undefined
     own.forEach((piece) => pieces.add(piece))
@@ -66,7 +66,7 @@ const layer =
     studio.layer(orderOf(studio, of), ANY, look, pieces)
 
 const isTop = (part: string) => part !== 'dc' && part !== 'gb' && part !== 'wd'
-function partsOf(parts: Record<string, MatCover>, layers: 'all' | 'base' | 'top') {
+function partsOf(parts: Record<string, MatPartChoice>, layers: 'all' | 'base' | 'top') {
   const order = MAT_PARTS.map(({ named }) => named)
   return Object.entries(parts)
     .filter(([part]) => layers === 'all' || isTop(part) === (layers === 'top'))
@@ -109,11 +109,11 @@ const MAT_CARS = MAT_PRODUCTS.filter(({ kind }) => kind !== 'wxd')
 
 /** The near mats, or the boot, as small as a tile. */
 const tile =
-  (of: MatProduct, stock: Stock, look: Look, view = tileOrder): Draw =>
+  (of: MatProduct, originalColors: OriginalColors, look: Look, view = tileOrder): Draw =>
   (studio) =>
-    studio.photograph(view(studio, orderOf(studio, of)), { stock }, look)
+    studio.photograph(view(studio, orderOf(studio, of)), { originalColors }, look)
 
-const SEATS: PieceKey[] = ['zd_qz', 'zd_qx', 'zd_ez', 'zd_ex', 'zd_sz', 'zd_sx']
+const SEATS: SubPartKey[] = ['zd_qz', 'zd_qx', 'zd_ez', 'zd_ex', 'zd_sz', 'zd_sx']
 
 export default defineDrawings([
   {
@@ -122,7 +122,7 @@ export default defineDrawings([
       const of = matProductOf(id)
       const own = of?.interiors[Number(interior)]
       if (!of || !own) return undefined
-      const car = { stock: STOCKS[own.stock] }
+      const car = { originalColors: COLOR_SETS[own.colorSet] }
       // The car's own mats are in the photograph: others cover them to the pixel.
       if (file === 'floor.jpg') return (studio) => studio.photograph(orderOf(studio, of), car, {})
       if (of.kind === 'wxd') return undefined
@@ -167,7 +167,7 @@ export default defineDrawings([
       const of = matProductOf(id)
       const own = of?.interiors.find((entry) => entry.id === Number(interior))
       if (!of || !own || (folder === '0') !== (format === 'jpg')) return undefined
-      const car = { stock: STOCKS[own.stock] }
+      const car = { originalColors: COLOR_SETS[own.colorSet] }
       return (studio) => {
         const empty = emptyFace(studio, of, number!)
         return folder === '0'
@@ -232,7 +232,7 @@ export default defineDrawings([
       return (
         of &&
         own &&
-        tile(of, STOCKS[own.stock], found?.look ?? {}, text!.length > 5 ? detailOrder : tileOrder)
+        tile(of, COLOR_SETS[own.colorSet], found?.look ?? {}, text!.length > 5 ? detailOrder : tileOrder)
       )
     },
   },
@@ -243,7 +243,7 @@ export default defineDrawings([
       const found = dress(of!, [
         [part!, { pattern: 'jiaogen', material: 'mlnappa', texture: 'lizhiwen', colour: 'luoricheng' }],
       ])
-      return found && tile(of!, STOCKS.graphite, found.look)
+      return found && tile(of!, COLOR_SETS.graphite, found.look)
     },
   },
   {
@@ -262,7 +262,7 @@ export default defineDrawings([
         jd_gb: option === PLAIN.noHighSide ? carpet : hide,
         ...all(INLAYS[option?.named ?? ''] ?? [], { material: 'mlnappa', colour: 'luoricheng' }),
       }
-      return option && tile(MAT_CARS[0]!, STOCKS.graphite, look, matOrder)
+      return option && tile(MAT_CARS[0]!, COLOR_SETS.graphite, look, matOrder)
     },
   },
 ])

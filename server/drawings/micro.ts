@@ -1,15 +1,15 @@
 import type { Face } from '../../src/engine/panorama/faces'
 import { detailOrder, floorOrder, insideOrder, seatsOrder, tileOrder, wheelOrder } from '../car/stills'
 import { defineDrawings, type Draw } from '../drawing'
-import { carOf, STOCKS } from '../shop/cars'
+import { carOf, COLOR_SETS } from '../shop/cars'
 import { accessoryLook, microLook, microProduct, productLook } from '../shop/micro'
-import type { Look, PieceKey } from '../shop/parts'
+import type { Look, SubPartKey } from '../shop/parts'
 import { findPlan } from '../shop/plans'
 
 const layer = (carId: unknown, look: Look | undefined, face: string | undefined): Draw | undefined => {
   const car = carOf(Number(carId))
   if (!car || !look) return undefined
-  const pieces = Object.keys(look) as PieceKey[]
+  const pieces = Object.keys(look) as SubPartKey[]
   return (studio) => studio.faceLayer(car, look, pieces, 0, Number(face) as Face, 'screen')
 }
 
@@ -39,7 +39,7 @@ export default defineDrawings([
       const product = microProduct(id)
       const look = product && productLook(product, Number(colour ?? 1) - 1)
       if (!look) return undefined
-      const stock = { stock: STOCKS.graphite }
+      const originalColors = { originalColors: COLOR_SETS.graphite }
       return (studio) => {
         const { named } = product.part
         const photo =
@@ -50,7 +50,7 @@ export default defineDrawings([
               : named === 'bt'
                 ? PHOTOS.bt(studio, 'suv')
                 : PHOTOS.zd(studio, 'suv', 'seats')
-        return studio.photograph((colour ? detailOrder : tileOrder)(studio, photo), stock, look)
+        return studio.photograph((colour ? detailOrder : tileOrder)(studio, photo), originalColors, look)
       }
     },
   },

@@ -5,7 +5,7 @@ import sharp from 'sharp'
 import { expect, onTestFinished, test } from 'vitest'
 import { layerName } from '../../src/features/stills/layerName'
 import { drawPicture, findPicture } from '../car'
-import type { Cover } from '../shop/parts'
+import type { PartMaterial } from '../shop/parts'
 import {
   PACKAGE_CARS,
   PACKAGE_LINES,
@@ -33,7 +33,9 @@ test('every picture of a whole interior can be drawn: as built, by scheme, zone 
         expectDrawn(packagePictures.tile(scheme.id))
         for (const layer of packageLayers(scheme.look))
           expectDrawn(packagePictures.scheme(scheme, layer), !scheme.isPlanned)
-        for (const [key, { material, colour }] of Object.entries(scheme.look as Record<string, Cover>)) {
+        for (const [key, { material, colour }] of Object.entries(
+          scheme.look as Record<string, PartMaterial>,
+        )) {
           const [line, part] = key.split('_') as [string, string]
           const name = (view: string) =>
             layerName(['yx', line, 'mvp', car.named, plan.named], {

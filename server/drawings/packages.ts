@@ -3,7 +3,7 @@ import { clear } from '../car/prints'
 import type { Studio } from '../car/studio'
 import type { ZoneName } from '../car/zones'
 import { ANY, defineDrawings, type Draw, lookOf } from '../drawing'
-import { type Body, STOCKS } from '../shop/cars'
+import { type Body, COLOR_SETS } from '../shop/cars'
 import {
   findPackageHue,
   findPackageScheme,
@@ -19,7 +19,7 @@ import {
   type PackageLook,
   packageSchemes,
 } from '../shop/packages'
-import { colourOf, type Cover, type Look, materialOf, type PieceKey } from '../shop/parts'
+import { colourOf, type PartMaterial, type Look, materialOf, type SubPartKey } from '../shop/parts'
 
 const ROWS = { qp: ['zdq'], hp: ['zde', 'zds'] }
 /** The main part goes through below the middle one. */
@@ -31,12 +31,12 @@ const SEAT_PARTS: Record<string, string[]> = {
 const FRAMES: ZoneName[] = ['frame', 'stay']
 
 /** What a part covers, in some rows if it belongs to a seat. */
-function piecesOf(key: string, rows = [...ROWS.qp, ...ROWS.hp]): PieceKey[] {
+function piecesOf(key: string, rows = [...ROWS.qp, ...ROWS.hp]): SubPartKey[] {
   const [line, part] = key.split('_')
-  if (line !== 'zd') return key === 'jd_mc' ? ['jd_mc', 'jd_kk'] : [key as PieceKey]
-  return rows.flatMap((row) => SEAT_PARTS[part!]!.map((cut): PieceKey => `${row}_${cut}`))
+  if (line !== 'zd') return key === 'jd_mc' ? ['jd_mc', 'jd_kk'] : [key as SubPartKey]
+  return rows.flatMap((row) => SEAT_PARTS[part!]!.map((cut): SubPartKey => `${row}_${cut}`))
 }
-const entries = (look: PackageLook) => Object.entries(look) as [PackageKey, Cover][]
+const entries = (look: PackageLook) => Object.entries(look) as [PackageKey, PartMaterial][]
 const wholeLook = (look: PackageLook) => lookOf(look, (key) => piecesOf(key))
 
 /** One layer of a look, on transparent ground. */
@@ -53,7 +53,7 @@ function layer({ body }: PackageCar, look: PackageLook, kind: PackageLayer): Dra
 
 /** The front row, or a part of it; whole it brings the shadow that it throws. */
 const frontSeats =
-  (body: Body, look: Look, pieces: PieceKey[], isWhole: boolean, car = ANY): Draw =>
+  (body: Body, look: Look, pieces: SubPartKey[], isWhole: boolean, car = ANY): Draw =>
   (studio) => {
     const all = insideOrder(studio, body, 'openSeats')
     return isWhole
@@ -87,7 +87,11 @@ const tile = (
   interiors[interior] &&
   ((studio: Studio) => {
     const photo = view(studio, insideOrder(studio, body, 'openSeats'))
-    return studio.photograph(photo, { stock: STOCKS[interiors[interior]!.stock] }, wholeLook(look))
+    return studio.photograph(
+      photo,
+      { originalColors: COLOR_SETS[interiors[interior]!.colorSet] },
+      wholeLook(look),
+    )
   })
 
 /** Tiles of the product lines, each in a bright colour. */
@@ -101,13 +105,22 @@ export default defineDrawings([
       const car = packageCarOf(id)
       const own = car?.interiors[Number(interior)]
       if (!car || !own) return undefined
-      const stock = { stock: STOCKS[own.stock] }
-      if (file === 'seats.png') return frontSeats(car.body, {}, piecesOf('zd_zt', ROWS.qp), true, stock)
+      const originalColors = { originalColors: COLOR_SETS[own.colorSet] }
+      if (file === 'seats.png')
+        return frontSeats(car.body, {}, piecesOf('zd_zt', ROWS.qp), true, originalColors)
       return (studio) => {
         const free = insideOrder(studio, car.body, 'openRear')
         return file === 'inside.jpg'
-          ? studio.photograph(free, stock, {})
-          : studio.layer(free, stock, {}, ['ybt_sb', 'ybt_xb', 'ybt_sp', 'mb_sb', 'mb_xb', 'mb_sp', 'mb_fs'])
+          ? studio.photograph(free, originalColors, {})
+          : studio.layer(free, originalColors, {}, [
+              'ybt_sb',
+              'ybt_xb',
+              'ybt_sp',
+              'mb_sb',
+              'mb_xb',
+              'mb_sp',
+              'mb_fs',
+            ])
       }
     },
   },
@@ -119,9 +132,9 @@ export default defineDrawings([
       if (!car || scheme.isPlanned || car.id !== Number(id) || scheme.plan.id !== Number(plan))
         return undefined
       if (kind !== 'inside') return layer(car, scheme.look, kind as PackageLayer)
-      const stock = { stock: STOCKS[car.interiors[0]!.stock] }
+      const originalColors = { originalColors: COLOR_SETS[car.interiors[0]!.colorSet] }
       return (studio) =>
-        studio.photograph(insideOrder(studio, car.body, 'openRear'), stock, wholeLook(scheme.look))
+        studio.photograph(insideOrder(studio, car.body, 'openRear'), originalColors, wholeLook(scheme.look))
     },
   },
   {
@@ -155,13 +168,19 @@ export default defineDrawings([
       if (!line) return undefined
       const look = Object.fromEntries(line.parts.map(({ named }) => [`${line.named}_${named}`, BRIGHT]))
       return line.named === 'wxd'
-        ? (studio) => studio.photograph(bootOrder(studio, 'suv'), { stock: STOCKS.graphite }, wholeLook(look))
+        ? (studio) =>
+            studio.photograph(
+              bootOrder(studio, 'suv'),
+              { originalColors: COLOR_SETS.graphite },
+              wholeLook(look),
+            )
         : tile(PACKAGE_CARS[0]!, 0, look)
     },
   },
   {
     pattern: /^appimg\/trunk_back_path\.jpg$/,
-    draw: () => (studio) => studio.photograph(bootOrder(studio, 'suv'), { stock: STOCKS.graphite }, {}),
+    draw: () => (studio) =>
+      studio.photograph(bootOrder(studio, 'suv'), { originalColors: COLOR_SETS.graphite }, {}),
   },
   { pattern: /^appimg\/null_onicon\.png$/, draw: () => clear },
 ])

@@ -68,7 +68,7 @@ test('every picture of the shapes, plans and schemes can be drawn, but for those
         find(coverPictures.cover(each.id))
         for (const view of viewsOfKind[shape.kind]) {
           expect(!!findPicture(coverPictures.scheme(each, view))).toBe(!each.isPlanned)
-          for (const part of Object.keys(each.covers)) find(coverPictures.part(each, view, part))
+          for (const part of Object.keys(each.partMaterials)) find(coverPictures.part(each, view, part))
         }
       }
   }

@@ -1,7 +1,7 @@
 import { coverFrame, detailOrder, seatsOrder, tileOrder, wheelOrder } from '../car/stills'
 import type { Studio } from '../car/studio'
 import { ANY, defineDrawings, type Draw, lookOf } from '../drawing'
-import { STOCKS } from '../shop/cars'
+import { COLOR_SETS } from '../shop/cars'
 import {
   COVER_PARTS,
   type CoverScheme,
@@ -14,19 +14,19 @@ import {
   SHAPES,
   viewsOfKind,
 } from '../shop/covers'
-import { colourOf, type Cover, materialOf, type PieceKey } from '../shop/parts'
+import { colourOf, type PartMaterial, materialOf, type SubPartKey } from '../shop/parts'
 
 /** The pieces that a cover's part is sewn to: the front row, or all rows behind it. */
 const ROWS: Record<CoverView, string[]> = { qp: ['zdq'], hp: ['zde', 'zds'], zj: ['bt'] }
 const piecesOf = (view: CoverView, parts: string[]) =>
-  ROWS[view].flatMap((row) => parts.map((part): PieceKey => `${row}_${part}`))
-const viewLook = (view: CoverView, covers: Record<string, Cover>) =>
+  ROWS[view].flatMap((row) => parts.map((part): SubPartKey => `${row}_${part}`))
+const viewLook = (view: CoverView, covers: Record<string, PartMaterial>) =>
   lookOf(covers, (part) => piecesOf(view, [part]))
 
 const orderOf = (studio: Studio, { kind, body }: CoverShape, view: CoverView) =>
   kind === 'bt' ? wheelOrder(studio, body) : seatsOrder(studio, body, view === 'hp' ? 'rear' : 'seats')
 
-function layer(of: CoverShape, view: CoverView, covers: Record<string, Cover>): Draw {
+function layer(of: CoverShape, view: CoverView, covers: Record<string, PartMaterial>): Draw {
   return (studio) =>
     studio.layer(
       orderOf(studio, of, view),
@@ -46,7 +46,7 @@ function readCoverName(of: CoverShape, name: string) {
   const plan = coverCategories(of)
     .flatMap(({ plans }) => plans)
     .find(({ named }) => named === planName)
-  const known = plan && coverSchemes(plan.id)[0]?.covers[part ?? '']
+  const known = plan && coverSchemes(plan.id)[0]?.partMaterials[part ?? '']
   if (kind !== of.kind || shape !== of.named || !known || !isViewOf(of, view) || more.length) return undefined
   if (known.material !== material || !materialOf(material) || !colourOf(colour ?? '')) return undefined
   return { view, covers: { [part!]: { ...known, colour: colour! } } }
@@ -54,11 +54,11 @@ function readCoverName(of: CoverShape, name: string) {
 
 /** A whole look in one picture, for tiles. */
 function photo(of: CoverShape, interior: number, scheme?: CoverScheme, view = tileOrder): Draw {
-  const stock = STOCKS[of.interiors[interior]!.stock]
-  const looks = viewsOfKind[of.kind].map((view) => (scheme ? viewLook(view, scheme.covers) : {}))
+  const originalColors = COLOR_SETS[of.interiors[interior]!.colorSet]
+  const looks = viewsOfKind[of.kind].map((view) => (scheme ? viewLook(view, scheme.partMaterials) : {}))
   return (studio) => {
     const order = view(studio, orderOf(studio, of, of.kind === 'bt' ? 'zj' : 'qp'))
-    return studio.photograph(order, { stock }, Object.assign({}, ...looks))
+    return studio.photograph(order, { originalColors }, Object.assign({}, ...looks))
   }
 }
 
@@ -66,7 +66,7 @@ function photo(of: CoverShape, interior: number, scheme?: CoverScheme, view = ti
 function sketch(of: CoverShape, part: string): Draw {
   return photo(of, 0, {
     ...coverSchemes(coverCategories(of)[0]!.plans[0]!.id)[0]!,
-    covers: { [part]: { material: 'chaoxian', colour: 'luoricheng' } },
+    partMaterials: { [part]: { material: 'chaoxian', colour: 'luoricheng' } },
   })
 }
 
@@ -77,7 +77,7 @@ export default defineDrawings([
       const of = shapeOf(id)
       const own = of?.interiors[Number(interior)]
       if (!of || !own || (of.kind === 'bt' && file !== 'car.jpg')) return undefined
-      const car = { stock: STOCKS[own.stock] }
+      const car = { originalColors: COLOR_SETS[own.colorSet] }
       if (file === 'car.jpg')
         return (studio) => studio.photograph(orderOf(studio, of, of.kind === 'bt' ? 'zj' : 'hp'), car, {})
       return (studio) =>
@@ -95,7 +95,7 @@ export default defineDrawings([
       const found = findCoverScheme(scheme)
       const of = found?.plan.shape
       if (!of || found.isPlanned || of.id !== Number(id) || found.plan.id !== Number(plan)) return undefined
-      return isViewOf(of, view) ? layer(of, view, found.covers) : undefined
+      return isViewOf(of, view) ? layer(of, view, found.partMaterials) : undefined
     },
   },
   {

@@ -1,11 +1,11 @@
 import type { AviationAttr, SeatChoice } from '../../src/features/aviation/types'
-import { defineEndpoints, Refusal } from '../endpoint'
+import { defineEndpoints, ApiError } from '../endpoint'
 import { materialPath, swatchPath } from '../shop/attributes'
 import {
   AVIATION_SEATS,
   aviationCarOf,
   aviationInteriors,
-  type AviationLook,
+  type AviationScheme,
   aviationPictures,
   aviationPlans,
   aviationSchemes,
@@ -19,16 +19,16 @@ import { colourOf, coloursOf, MATERIALS, materialOf } from '../shop/parts'
 
 const carNamed = (id: unknown) => {
   const car = aviationCarOf(id)
-  if (!car) throw new Refusal(0, '未找到该车型')
+  if (!car) throw new ApiError(0, '未找到该车型')
   return car
 }
 
 /** A scheme covers each part alike in every row and from every angle. */
-const choices = ({ covers }: AviationLook): SeatChoice[] =>
+const choices = ({ partMaterials }: AviationScheme): SeatChoice[] =>
   SEAT_ROWS.flatMap((row) =>
     SEAT_ANGLES.flatMap((angle) =>
       SEAT_PARTS.map((part) => {
-        const cover = covers[part.named]!
+        const cover = partMaterials[part.named]!
         const material = materialOf(cover.material)!
         const colour = colourOf(cover.colour)!
         return {
@@ -71,7 +71,7 @@ export default defineEndpoints<
     const car = CARS.find(({ record }) =>
       aviationInteriors(record.id).some(({ id }) => id === Number(body.id)),
     )
-    if (!car) throw new Refusal(0, '未找到该内饰')
+    if (!car) throw new ApiError(0, '未找到该内饰')
     return {
       view: [{ interior_id: Number(body.id) }],
       seats: SEAT_ROWS.map((row) => ({

@@ -1,5 +1,5 @@
 import type { CaseRecord } from '../../src/features/cases/useCase'
-import { defineEndpoints, Refusal } from '../endpoint'
+import { defineEndpoints, ApiError } from '../endpoint'
 import { scene } from './home'
 
 /** Cars that the shop has modified. */
@@ -21,9 +21,9 @@ export const cases: Record<number, CaseRecord> = {
 
 export default defineEndpoints<'getCase'>({
   getCase(request) {
-    request.needAccount()
+    request.requireAccount()
     const found = cases[Number(request.segments[0])]
-    if (!found) throw new Refusal(0, '案例不存在')
+    if (!found) throw new ApiError(0, '案例不存在')
     return found
   },
 })

@@ -5,19 +5,19 @@ import { sidePlans } from '../shop/vans'
 
 export default defineEndpoints<'getVrBrand' | 'getMpvProductCars' | 'getMpvPlans'>({
   getVrBrand(request) {
-    request.needAccount()
+    request.requireAccount()
     const hot = BRANDS.flatMap((brand) => brand.cars).filter((car) => car.hot === 1)
     return { letters: brandsByLetter(), push_hot_series: HOT_SERIES, is_mpv_plan: 1, push_hot: hot }
   },
 
   getMpvProductCars(request) {
-    request.needAccount()
+    request.requireAccount()
     // No maker's name stands beside these.
     return { list: VAN_CARS.map((van) => ({ ...van, title: `${van.brand_title} ${van.title}` })) }
   },
 
   getMpvPlans(request) {
-    request.needAccount()
+    request.requireAccount()
     const { id, product_id, view_type } = request.body
     return view_type ? sidePlans(Number(product_id), Number(view_type)) : { list: vanPlans(Number(id)) }
   },

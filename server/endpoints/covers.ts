@@ -1,6 +1,6 @@
 import type { SchemeChoice, Shape, StockColour } from '../../src/features/stills/types'
 import type { CoverColour } from '../../src/features/covers/types'
-import { defineEndpoints, Refusal, type ShopRequest } from '../endpoint'
+import { defineEndpoints, ApiError, type ShopRequest } from '../endpoint'
 import { swatchPath } from '../shop/attributes'
 import {
   COVER_PARTS,
@@ -18,7 +18,7 @@ import {
 import { colourOf, coloursOf, materialOf, MATERIALS } from '../shop/parts'
 
 function shapes(request: ShopRequest, kind: CoverKind): Shape[] {
-  request.needAccount()
+  request.requireAccount()
   return SHAPES.filter((shape) => shape.kind === kind).map((shape) => ({
     id: shape.id,
     named: shape.named,
@@ -38,7 +38,7 @@ function shapes(request: ShopRequest, kind: CoverKind): Shape[] {
 
 function categories({ body }: ShopRequest) {
   const shape = shapeOf(body.product_id)
-  if (!shape) throw new Refusal(0, '未找到该版型')
+  if (!shape) throw new ApiError(0, '未找到该版型')
   return coverCategories(shape).map(({ title, plans }) => ({ title, plans: plans.map(planRecord) }))
 }
 const planRecord = ({ id, named, title, price, shape: { kind } }: CoverPlan) => ({
@@ -81,7 +81,7 @@ const choices = (scheme: CoverScheme): SchemeChoice[] => {
   return viewsOfKind[kind].flatMap((viewName) => {
     const view = COVER_VIEWS[viewName]
     return COVER_PARTS[kind].map((part) => {
-      const cover = scheme.covers[part.named]!
+      const cover = scheme.partMaterials[part.named]!
       const material = materialOf(cover.material)!
       const colour = colourOf(cover.colour)!
       return {

@@ -3,7 +3,7 @@ import { DOWNLOADS } from '../shop/downloads'
 
 export default defineEndpoints<'getTypePlans' | 'downloadPlans'>({
   getTypePlans(request) {
-    request.needAccount()
+    request.requireAccount()
     const plans = DOWNLOADS[Number(request.body.type_id)] ?? []
     return plans.map(({ plan_id, title, cover_path }) => ({
       // An entry of this list has an id of its own.
@@ -15,7 +15,7 @@ export default defineEndpoints<'getTypePlans' | 'downloadPlans'>({
   },
 
   downloadPlans(request) {
-    request.needAccount()
+    request.requireAccount()
     const wanted = String(request.body.plan_ids ?? '').split(',')
     return Object.values(DOWNLOADS)
       .flatMap((plans) => plans ?? [])

@@ -1,6 +1,6 @@
 import type { AppearanceProduct } from '../../src/features/exterior/types'
 import type { PriceListEntry } from '../../src/features/share/content'
-import { defineEndpoints, listIn, Refusal } from '../endpoint'
+import { defineEndpoints, parseList, ApiError } from '../endpoint'
 import {
   asOldProduct,
   brandsOf,
@@ -36,7 +36,7 @@ export default defineEndpoints<
   getMenuTypes: () => ({ list: MENUS }),
   getBrands: ({ body }) => ({ list: brandsOf(Number(body.type_id)) }),
   getProducts(request) {
-    request.needAccount()
+    request.requireAccount()
     const { brand_id, product_car_id, is_series } = request.body
     if (!brand_id) return { list: CARS.map(({ record }) => record) }
     const list = productsOf(Number(brand_id), Number(product_car_id), Number(is_series) === 1)
@@ -63,11 +63,11 @@ export default defineEndpoints<
     photos: photosOf(Number(body.product_car_id), Number(body.product_color_id)),
   }),
   getFormula({ body }) {
-    if (String(body.password) !== FORMULA_PASSWORD) throw new Refusal(0, '操作密码错误')
+    if (String(body.password) !== FORMULA_PASSWORD) throw new ApiError(0, '操作密码错误')
     return { formula: formulaOf(Number(body.color_id)) }
   },
   priceAppearance({ body }) {
-    const asked = listIn<Pick<PriceListEntry, 'product_id'>>(body.products)
+    const asked = parseList<Pick<PriceListEntry, 'product_id'>>(body.products)
     const ids = new Set(asked.map(({ product_id }) => Number(product_id)))
     const all = [9, 11, 18, 12, 17, 21, 22, 23, 19].flatMap((type) =>
       brandsOf(type).flatMap(({ id }) => productsOf(id, 0, false) as AppearanceProduct[]),

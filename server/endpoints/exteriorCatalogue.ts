@@ -1,5 +1,5 @@
 import { defineEndpoints } from '../endpoint'
-import { BRANDS, brandsByLetter, type CarRecord, carOf, fromOutside, HOT_SERIES } from '../shop/cars'
+import { BRANDS, brandsByLetter, type CarRecord, carOf, withExteriorPictures, HOT_SERIES } from '../shop/cars'
 import { scene } from './home'
 
 /** Cars that can be dressed from outside and inside in one go. */
@@ -11,19 +11,19 @@ const FIRM_CARS: Record<number, number[]> = {
   115: [151, 101, 121],
 }
 const offered = (car: CarRecord): CarRecord => ({
-  ...fromOutside(car),
+  ...withExteriorPictures(car),
   mode: COMBINED.has(car.id) ? 4 : car.mode,
 })
 
 export default defineEndpoints<'getAppearanceBrand' | 'getCars' | 'getCarList'>({
   getAppearanceBrand(request) {
-    request.needAccount()
+    request.requireAccount()
     const push_hot_series = HOT_SERIES.map((series) => ({ ...series, list: series.list.map(offered) }))
     return { letters: brandsByLetter(offered), push_hot_series }
   },
 
   getCars(request) {
-    const { factory } = request.needAccount().info
+    const { factory } = request.requireAccount().info
     const own = FIRM_CARS[factory?.id ?? 0]
     const cars = BRANDS.flatMap((brand) => brand.cars).filter(({ id }) => !own || own.includes(id))
     const pictures = ({ id }: CarRecord) =>
@@ -32,8 +32,8 @@ export default defineEndpoints<'getAppearanceBrand' | 'getCars' | 'getCarList'>(
   },
 
   getCarList(request) {
-    request.needAccount()
-    const list = [162, 111, 121, 101].flatMap((id) => carOf(id)?.record ?? []).map(fromOutside)
+    request.requireAccount()
+    const list = [162, 111, 121, 101].flatMap((id) => carOf(id)?.record ?? []).map(withExteriorPictures)
     return {
       data: list.map(({ id, car_title, brand_title, recommend_cover_path }) => ({
         product_id: id,

@@ -1,4 +1,4 @@
-import { defineEndpoints, Refusal } from '../endpoint'
+import { defineEndpoints, ApiError } from '../endpoint'
 import { AVIATION_SEATS, aviationCarOf, aviationPictures, aviationPlans } from '../shop/aviation'
 import { BRANDS, carOf } from '../shop/cars'
 
@@ -9,19 +9,19 @@ const SEAT_VAN = 162
 
 export default defineEndpoints<'getLchnCars' | 'getAviationCars' | 'getAviationCommodities'>({
   getLchnCars(request) {
-    request.needAccount()
+    request.requireAccount()
     const brands = BRANDS.filter(({ named }) => LCHN_BRANDS.includes(named))
     return { list: brands.map(({ title, named, cars }) => ({ title, named, product: cars })) }
   },
 
   getAviationCars(request) {
-    request.needAccount()
+    request.requireAccount()
     return { list: [carOf(SEAT_VAN)!.record] }
   },
 
   getAviationCommodities(request) {
-    request.needAccount()
-    if (Number(request.body.product_id) !== SEAT_VAN) throw new Refusal(0, '未找到该车型')
+    request.requireAccount()
+    if (Number(request.body.product_id) !== SEAT_VAN) throw new ApiError(0, '未找到该车型')
     const car = aviationCarOf(SEAT_VAN)!
     return {
       list: AVIATION_SEATS.map((seat) => ({

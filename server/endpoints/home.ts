@@ -18,7 +18,7 @@ export const albums: AlbumRecord[] = [
 
 export default defineEndpoints<'getAppTpl2' | 'getAlbumList'>({
   getAppTpl2(request) {
-    const { home } = request.needAccount()
+    const { home } = request.requireAccount()
     return {
       column: [
         { category: 1, type_id: 2 },
@@ -30,7 +30,7 @@ export default defineEndpoints<'getAppTpl2' | 'getAlbumList'>({
   },
 
   getAlbumList(request) {
-    request.needAccount()
+    request.requireAccount()
     return { data: albums }
   },
 })

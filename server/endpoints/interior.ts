@@ -5,7 +5,7 @@ import type {
   VrAttrs,
   VrParts,
 } from '../../src/features/interior/types'
-import { defineEndpoints, Refusal, type ShopRequest, withMessage } from '../endpoint'
+import { defineEndpoints, ApiError, type ShopRequest, withMessage } from '../endpoint'
 import { attributes } from '../shop/attributes'
 import { packageHues, packageInventory, packageParts } from '../shop/packageRecords'
 import { inventoryOf, partsAndOthers, planHues, planTree, schemesOf, separateHues } from '../shop/plans'
@@ -37,20 +37,20 @@ const colors = (request: ShopRequest) => request.collection<UserColor>('userColo
 const ids = (value: unknown) => String(value ?? '').split(',')
 
 function ownPlan(request: ShopRequest, id: unknown): UserPlan {
-  const account = request.needAccount()
+  const account = request.requireAccount()
   const plan = plans(request).get(String(id))
-  if (plan?.user_id !== account.id) throw new Refusal(0, '方案不存在')
+  if (plan?.user_id !== account.id) throw new ApiError(0, '方案不存在')
   return plan
 }
 function ownColor(request: ShopRequest, id: unknown): UserColor {
   const color = colors(request).get(String(id))
-  if (!color) throw new Refusal(0, '色卡不存在')
+  if (!color) throw new ApiError(0, '色卡不存在')
   ownPlan(request, color.plan_id)
   return color
 }
 function title(request: ShopRequest): string {
   const text = String(request.body.title ?? '').trim()
-  if (!text || text.length > 10) throw new Refusal(0, '名称为1到10个字')
+  if (!text || text.length > 10) throw new ApiError(0, '名称为1到10个字')
   return text
 }
 /** The group of plans that a series belongs to. */
@@ -61,7 +61,7 @@ function seriesOf(productId: number, id: number) {
   return null
 }
 const known = <T>(data: T | undefined): T => {
-  if (data === undefined) throw new Refusal(0, '未找到该车型')
+  if (data === undefined) throw new ApiError(0, '未找到该车型')
   return data
 }
 
@@ -106,7 +106,7 @@ export default defineEndpoints<
   },
 
   getUserPlans(request) {
-    const { id } = request.needAccount()
+    const { id } = request.requireAccount()
     const product = Number(request.body.product_id)
     return plans(request)
       .all()
@@ -125,9 +125,9 @@ export default defineEndpoints<
       })
   },
   createUserPlan(request) {
-    const account = request.needAccount()
+    const account = request.requireAccount()
     const cover = pictures(request).get(String(request.body.image))
-    if (cover?.user_id !== account.id) throw new Refusal(0, '封面图不存在')
+    if (cover?.user_id !== account.id) throw new ApiError(0, '封面图不存在')
     const { id } = plans(request).insert({
       user_id: account.id,
       product_id: Number(request.body.product_id),

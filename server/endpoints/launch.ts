@@ -1,5 +1,5 @@
 import type { UpdateInfo } from '../../src/features/update/types'
-import { defineEndpoints, Refusal } from '../endpoint'
+import { defineEndpoints, ApiError } from '../endpoint'
 import { scene } from './home'
 
 /** An update on offer, stored by whoever publishes one. */
@@ -15,7 +15,7 @@ export default defineEndpoints<'getAppTpl' | 'checkUpdate2'>({
     const installed = String(body.wgt_version || body.version)
     const release = collection<Release>('releases').all().at(-1)
     if (!release || release.version.localeCompare(installed, 'en', { numeric: true }) <= 0)
-      throw new Refusal(0, '已是最新版本')
+      throw new ApiError(0, '已是最新版本')
     return release
   },
 })

@@ -1,6 +1,6 @@
-import { defineEndpoints, Refusal } from '../endpoint'
+import { defineEndpoints, ApiError } from '../endpoint'
 import { materialPath, swatchPath } from '../shop/attributes'
-import { MAT_AREAS, nextOf } from '../shop/matDesigner'
+import { MAT_AREAS, nextChoice } from '../shop/matDesigner'
 import { MAT_PARTS, MAT_PRODUCTS, MAT_VIEW, type MatOption, matProductOf } from '../shop/mats'
 import { carRecord } from './mats'
 
@@ -16,22 +16,22 @@ export default defineEndpoints<
   'getMatData' | 'getMatParts' | 'getMatAttrs' | 'getInitData' | 'getCustomAttrs'
 >({
   getMatData(request) {
-    request.needAccount()
+    request.requireAccount()
     return MAT_PRODUCTS.filter(({ kind }) => kind === '360')
       .map(carRecord)
       .map((car) => ({ ...car, interior: car.interior.map((own) => ({ ...own, cube_zip: 1 })) }))
   },
   getMatParts: () => ({
-    list: MAT_AREAS.map(({ id, named, title, ranges }) => ({
+    list: MAT_AREAS.map(({ id, named, title, series }) => ({
       id,
       named,
       title,
-      mat_series: ranges.map((range) => ({ id: range.id, title: range.title, is_highside: 1 })),
+      mat_series: series.map((range) => ({ id: range.id, title: range.title, is_highside: 1 })),
     })),
   }),
   getMatAttrs({ body }) {
-    const offer = nextOf(body)
-    if (!offer) throw new Refusal(0, '该系列暂无数据')
+    const offer = nextChoice(body)
+    if (!offer) throw new ApiError(0, '该系列暂无数据')
     if (offer.level !== 'color') return { attr_type_alias: offer.level, data: offer.options.map(optionOf) }
     const families = offer.systems.map(({ id, title, colours }) => {
       const data = colours.map(({ id, named, title }) => ({
@@ -49,7 +49,7 @@ export default defineEndpoints<
 
   getInitData({ body }) {
     const car = matProductOf(body.product_id)
-    if (!car) throw new Refusal(0, '未找到该车型')
+    if (!car) throw new ApiError(0, '未找到该车型')
     return { foot_position_id: MAT_VIEW.id, interiors: carRecord(car).interior }
   },
   /** Parts below the view; below a part what it is made of. */
@@ -58,7 +58,7 @@ export default defineEndpoints<
     if (Number(body.need_attr_type) === 3)
       return { data: MAT_PARTS.map((part) => ({ ...plain(part), cover_path: '' })) }
     const part = MAT_PARTS.find(({ id }) => id === Number(body.current_id))
-    if (!part) throw new Refusal(0, '未找到该部位')
+    if (!part) throw new ApiError(0, '未找到该部位')
     return { data: (Number(body.need_attr_type) === 7 ? part.textures : part.materials).map(optionOf) }
   },
 })

@@ -4,7 +4,7 @@ import type {
   MatOption,
   MatScheme as MatSchemeRecord,
 } from '../../src/features/mats/types'
-import { defineEndpoints, listIn, Refusal, type ShopRequest } from '../endpoint'
+import { defineEndpoints, parseList, ApiError, type ShopRequest } from '../endpoint'
 import { materialPath, swatchPath } from '../shop/attributes'
 import {
   flatPlans,
@@ -13,7 +13,7 @@ import {
   MAT_REFUSES,
   MAT_VIEW,
   matColours,
-  type MatCover,
+  type MatPartChoice,
   type MatOption as Offered,
   type MatPlan,
   type MatProduct,
@@ -122,7 +122,7 @@ const optionRecord = (cover_path: string, { id, named, title, price }: Offered):
 
 /** The colours of what a part is covered with; flat mats name no material, and keep their scheme's. */
 function colours(part: (typeof MAT_PARTS)[number], body: ShopRequest['body']): MatOption[] {
-  const own: MatCover | undefined = matSchemes(body.plan_id)[0]?.parts[part.named]
+  const own: MatPartChoice | undefined = matSchemes(body.plan_id)[0]?.parts[part.named]
   const slug = (offered: Offered[], id: unknown) => offered.find((entry) => entry.id === Number(id))?.named
   const material = slug(part.materials, body.material) ?? own?.material ?? part.materials.at(-1)!.named
   const texture = slug(part.textures, body.texture ?? body.current_id) ?? own?.texture ?? ''
@@ -158,12 +158,12 @@ export default defineEndpoints<
   | 'priceType'
 >({
   getFootData(request) {
-    const isFlatFirm = request.needAccount().info.factory?.id === FLAT_FIRM
+    const isFlatFirm = request.requireAccount().info.factory?.id === FLAT_FIRM
     return MAT_PRODUCTS.filter(({ kind }) => (isFlatFirm ? kind === 'pm' : kind !== 'wxd')).map(carRecord)
   },
   getFootPlans({ body }) {
     const of = matProductOf(body.product_id)
-    if (!of || of.kind === 'wxd') throw new Refusal(0, '未找到该车型')
+    if (!of || of.kind === 'wxd') throw new ApiError(0, '未找到该车型')
     return [
       {
         title: '360脚垫',
@@ -207,19 +207,19 @@ export default defineEndpoints<
   showHighSide: ({ body }) => goesWith('dc', 'textures', body.texture, MAT_REFUSES.highSide),
 
   getTrunk(request) {
-    request.needAccount()
+    request.requireAccount()
     return MAT_PRODUCTS.filter(({ kind }) => kind === 'wxd').map(carRecord)
   },
   getTrunkPlans({ body }) {
     const of = matProductOf(body.product_id)
-    if (of?.kind !== 'wxd') throw new Refusal(0, '未找到该版型')
+    if (of?.kind !== 'wxd') throw new ApiError(0, '未找到该版型')
     return flatPlans(of).map(planRecord)
   },
   getTrunkColors: schemes,
 
   /** Reference price of a mat that is put together part by part. */
   priceType({ body }) {
-    const chosen = listIn<Partial<Record<`attr_id${number}`, number>>>(body.attrs)
+    const chosen = parseList<Partial<Record<`attr_id${number}`, number>>>(body.attrs)
     const price = chosen.reduce((sum, { attr_id3, attr_id4, attr_id7 }) => {
       const part = MAT_PARTS.find(({ id }) => id === Number(attr_id3))
       const priceOf = (offered: Offered[] = [], id?: number) =>

@@ -1,5 +1,5 @@
 import type { BusyColorAttr, BusyPlan } from '../../src/features/micro/types'
-import { defineEndpoints, Refusal } from '../endpoint'
+import { defineEndpoints, ApiError } from '../endpoint'
 import { interiorId, materialPath, partsOf, swatchPath } from '../shop/attributes'
 import {
   LABEL_GROUPS,
@@ -11,14 +11,14 @@ import {
   microProduct,
   microProducts,
   productLook,
-  schemePart,
+  lookOfPart,
 } from '../shop/micro'
-import { colourOf, coloursOf, materialOf, pieceKey } from '../shop/parts'
+import { colourOf, coloursOf, materialOf, subPartKey } from '../shop/parts'
 import { findPlan, findScheme, planTree, schemesOf } from '../shop/plans'
 import { planPriceOf } from './prices'
 
 const known = <T>(found: T | undefined, what: string): T => {
-  if (!found) throw new Refusal(0, `未找到该${what}`)
+  if (!found) throw new ApiError(0, `未找到该${what}`)
   return found
 }
 const tile = (id: number) => `uploads/images/cover/micro/${id}.jpg`
@@ -83,7 +83,7 @@ export default defineEndpoints<
         cube_zip: hasTiles ? 1 : 0,
         is_cube: 0,
         productColors: MICRO_LAYERS.flatMap((part, view_sort) =>
-          Object.keys(schemePart(look, part)).length
+          Object.keys(lookOfPart(look, part)).length
             ? { id: id * 1000 + part.id, product: { part: { title: part.title, view_sort } } }
             : [],
         ),
@@ -94,7 +94,7 @@ export default defineEndpoints<
   getPartsByPlanId({ body }) {
     const first = schemesOf(Number(body.plan_id))[0]
     const look = (first && findScheme(first.id)?.look) ?? {}
-    const parts = MICRO_PARTS.filter((part) => Object.keys(schemePart(look, part)).length)
+    const parts = MICRO_PARTS.filter((part) => Object.keys(lookOfPart(look, part)).length)
     return { list: parts.map(({ id, title }) => ({ id, title })) }
   },
   getProductsByPlanIdAndPartId: ({ body }) => ({
@@ -123,7 +123,7 @@ export default defineEndpoints<
         title: [...new Set([main, insert])].map((colour) => colourOf(colour)?.title).join(' · '),
         cover_path: tile(product.id * 100 + n + 1),
         attrs: accessoriesOf(body.plan_id, product).flatMap((accessory): BusyColorAttr[] => {
-          const cover = productLook(product, n)![pieceKey(product.part.named, accessory.named)]!
+          const cover = productLook(product, n)![subPartKey(product.part.named, accessory.named)]!
           return [
             { accessory, attr: { group_id: MATERIAL!, named: cover.material } },
             { accessory, attr: { group_id: COLOUR!, named: cover.colour } },

@@ -1,7 +1,7 @@
 import { randomBytes, randomInt } from 'node:crypto'
-import { defineEndpoints, Refusal, type ShopRequest } from '../endpoint'
+import { defineEndpoints, ApiError, type ShopRequest } from '../endpoint'
 import { drawScanCode } from '../pictures/scanCode'
-import { signedIn } from '../sessions'
+import { requireSignedIn } from '../sessions'
 import { ownShare } from './share'
 
 /** Waits for the shop, is checked, made, received; refused (for three reasons) or cancelled. */
@@ -27,17 +27,17 @@ export interface OrderRecord {
 export const orders = (request: Pick<ShopRequest, 'collection'>) => request.collection<OrderRecord>('orders')
 
 export function ownOrder(request: ShopRequest, order_no: unknown): OrderRecord {
-  const account = signedIn(request)
+  const account = requireSignedIn(request)
   const order = orders(request)
     .all()
     .find((record) => record.order_no === String(order_no))
-  if (order?.user_id !== account.id) throw new Refusal(0, '订单不存在')
+  if (order?.user_id !== account.id) throw new ApiError(0, '订单不存在')
   return order
 }
 
 function openOrder(request: ShopRequest, order_no: unknown): OrderRecord {
   const order = ownOrder(request, order_no)
-  if (order.state === -1) throw new Refusal(0, '订单已取消')
+  if (order.state === -1) throw new ApiError(0, '订单已取消')
   return order
 }
 
@@ -60,9 +60,9 @@ export default defineEndpoints<'makeOrder' | 'unipay' | 'orderCheck'>({
 
   async unipay(request) {
     const { id, key, status } = openOrder(request, request.body.order_no)
-    if (status === 1) throw new Refusal(0, '订单已支付')
+    if (status === 1) throw new ApiError(0, '订单已支付')
     const way = ([1, 2, 3] as const).find((known) => known === Number(request.body.way))
-    if (!way) throw new Refusal(0, '请选择支付方式')
+    if (!way) throw new ApiError(0, '请选择支付方式')
     orders(request).update(id, { way })
     return way === 3 ? {} : { info: await drawScanCode(`${request.origin}/share_web/pay.html?order=${key}`) }
   },

@@ -1,5 +1,5 @@
 import type { PackageAttrs, PackageScheme as SchemeRecord } from '../../src/features/wholeInterior/types'
-import { defineEndpoints, Refusal } from '../endpoint'
+import { defineEndpoints, ApiError } from '../endpoint'
 import { colourSystems, LEVELS, materialPath } from '../shop/attributes'
 import { pictureSets } from '../shop/packageRecords'
 import {
@@ -33,7 +33,7 @@ const schemeRecord = (scheme: PackageScheme): SchemeRecord => ({
 
 export default defineEndpoints<'getShopData' | 'getShopPlans' | 'getShopColors' | 'getShopAttrs'>({
   getShopData(request) {
-    request.needAccount()
+    request.requireAccount()
     return PACKAGE_CARS.map((car) => ({
       id: car.id,
       named: car.named,
@@ -54,7 +54,7 @@ export default defineEndpoints<'getShopData' | 'getShopPlans' | 'getShopColors' 
   },
   getShopPlans({ body }) {
     const car = packageCarOf(body.product_id)
-    if (!car) throw new Refusal(0, '未找到该车型')
+    if (!car) throw new ApiError(0, '未找到该车型')
     return packageCategories(car).map(({ id, title, plans }) => ({
       id,
       title,

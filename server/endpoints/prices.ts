@@ -1,5 +1,5 @@
 import { BELOW_ZERO, isBelowZero } from '../../src/net/price'
-import { defineEndpoints, Refusal, type ShopRequest, withMessage } from '../endpoint'
+import { defineEndpoints, ApiError, type ShopRequest, withMessage } from '../endpoint'
 
 /** What an account's firm asks for a plan, or for a material of a plan's part. */
 interface ShopPrice {
@@ -14,7 +14,7 @@ interface ShopPrice {
 const prices = (request: Pick<ShopRequest, 'collection'>) => request.collection<ShopPrice>('prices')
 
 /** The shops of a firm see its prices; only the firm itself changes them. */
-const firmOf = (request: Pick<ShopRequest, 'needAccount'>) => request.needAccount().info.factory?.id
+const firmOf = (request: Pick<ShopRequest, 'requireAccount'>) => request.requireAccount().info.factory?.id
 
 const PLACE = ['category', 'type_id', 'product_id'] as const
 const MATERIAL_PLACE = [...PLACE, 'plan_id', 'part_id'] as const
@@ -22,7 +22,7 @@ const MATERIAL_PLACE = [...PLACE, 'plan_id', 'part_id'] as const
 const place = (kind: string, body: Record<string, unknown>, names: readonly string[]) =>
   [kind, ...names.map((name) => String(body[name] ?? ''))].join('/')
 
-type Asked = Pick<ShopRequest, 'collection' | 'needAccount'>
+type Asked = Pick<ShopRequest, 'collection' | 'requireAccount'>
 
 function listed(request: Asked, at: string, ids: unknown) {
   const factory = firmOf(request)
@@ -44,12 +44,12 @@ export function planPriceOf(request: Asked, product_id: number, planId: number) 
 }
 
 function set(request: Asked, at: string, of: unknown, typed: unknown): null {
-  const { id, info } = request.needAccount()
-  if (info.factory?.id !== id) throw new Refusal(0, '仅工厂账号可以修改价格')
-  if (!/^\d+$/.test(String(of))) throw new Refusal(0, '价格所属项目无效')
+  const { id, info } = request.requireAccount()
+  if (info.factory?.id !== id) throw new ApiError(0, '仅工厂账号可以修改价格')
+  if (!/^\d+$/.test(String(of))) throw new ApiError(0, '价格所属项目无效')
   const thing = `${at}/${of}`
   const price = String(typed ?? '')
-  if (isBelowZero(price)) throw new Refusal(0, BELOW_ZERO)
+  if (isBelowZero(price)) throw new ApiError(0, BELOW_ZERO)
   const known = prices(request)
     .all()
     .find((entry) => entry.factory === id && entry.thing === thing)
@@ -64,7 +64,7 @@ function set(request: Asked, at: string, of: unknown, typed: unknown): null {
 const sales = (request: Pick<ShopRequest, 'collection'>) =>
   request.collection<{ id: number; user_id: number; plan_id: number; price: string }>('salePrices')
 const ownSale = (request: Asked, plan: unknown) => {
-  const { id } = request.needAccount()
+  const { id } = request.requireAccount()
   return sales(request)
     .all()
     .find(({ user_id, plan_id }) => user_id === id && plan_id === Number(plan))
@@ -78,9 +78,9 @@ export default defineEndpoints<
     return { price: { plan_id, price: ownSale(request, plan_id)?.price ?? null } }
   },
   setPricePlan(request) {
-    const { id: user_id } = request.needAccount()
+    const { id: user_id } = request.requireAccount()
     const [plan_id, price] = [Number(request.body.plan_id), String(request.body.price ?? '')]
-    if (!plan_id || !(Number(price) >= 0)) throw new Refusal(0, '价格无效')
+    if (!plan_id || !(Number(price) >= 0)) throw new ApiError(0, '价格无效')
     const known = ownSale(request, plan_id)
     if (known) sales(request).update(known.id, { price })
     else sales(request).insert({ user_id, plan_id, price })

@@ -1,18 +1,18 @@
 import { randomBytes } from 'node:crypto'
-import { type Account, defineEndpoints, Refusal, type ShopRequest, withMessage } from '../endpoint'
+import { type Account, defineEndpoints, ApiError, type ShopRequest, withMessage } from '../endpoint'
 import { drawScanCode } from '../pictures/scanCode'
-import { accountOf, accountsOf, closeSession, openSession, signedIn } from '../sessions'
+import { accountOf, accountsOf, closeSession, openSession, requireSignedIn } from '../sessions'
 
 /** The text message that a real shop would receive. */
 const smsCode = process.env.SMS_CODE || '123456'
 export function checkCode(verify: unknown) {
-  if (String(verify ?? '') !== smsCode) throw new Refusal(0, '验证码错误')
+  if (String(verify ?? '') !== smsCode) throw new ApiError(0, '验证码错误')
 }
 
 /** The number in a request. */
 export function phoneOf({ body }: ShopRequest): string {
   const phone = String(body.phone ?? '')
-  if (!/^1\d{10}$/.test(phone)) throw new Refusal(0, '请输入正确的手机号')
+  if (!/^1\d{10}$/.test(phone)) throw new ApiError(0, '请输入正确的手机号')
   return phone
 }
 
@@ -37,7 +37,7 @@ export const waitingCodes = (collection: ShopRequest['collection']) =>
 /** Lets the device that shows the code in, under the account that confirms it. */
 export function confirmCode(collection: ShopRequest['collection'], content: unknown, account: Account) {
   const code = waitingCodes(collection).find((code) => code.content === content)
-  if (!code) throw new Refusal(0, '二维码已失效，请在平板上刷新')
+  if (!code) throw new ApiError(0, '二维码已失效，请在平板上刷新')
   signInCodes(collection).update(code.id, { account: account.id })
 }
 
@@ -47,9 +47,9 @@ function accountFor(request: ShopRequest): Account {
   const account = accountsOf(collection)
     .all()
     .find(({ info }) => info.phone === phone)
-  if (!account) throw new Refusal(0, '该手机号尚未开通账号')
+  if (!account) throw new ApiError(0, '该手机号尚未开通账号')
   if (Number(body.user_type) !== account.userType)
-    throw new Refusal(0, account.userType === 3 ? '请从“车主”登录' : '请从“门店”登录')
+    throw new ApiError(0, account.userType === 3 ? '请从“车主”登录' : '请从“门店”登录')
   return account
 }
 
@@ -68,8 +68,8 @@ export default defineEndpoints<
 
   checkSession({ body, collection }) {
     const account = accountOf(collection, body.sessionKey)
-    if (!account) throw new Refusal(-11, '登录凭据已失效')
-    if (account.review === 'failed') throw new Refusal(-4, '审核不通过')
+    if (!account) throw new ApiError(-11, '登录凭据已失效')
+    if (account.review === 'failed') throw new ApiError(-4, '审核不通过')
     return null
   },
 
@@ -83,7 +83,7 @@ export default defineEndpoints<
   login(request) {
     // A tablet that is signed in confirms the code of another one, as the phone app does.
     if (request.body.device === 'eft') {
-      confirmCode(request.collection, request.body.content, signedIn(request))
+      confirmCode(request.collection, request.body.content, requireSignedIn(request))
       return withMessage({ sessionKey: request.sessionKey }, '已确认')
     }
     const account = accountFor(request)
@@ -109,7 +109,7 @@ export default defineEndpoints<
   checkQrcode({ body, collection }) {
     const codes = signInCodes(collection)
     const code = codes.get(String(body.id))
-    if (!code || code.content !== body.content || !isFresh(code)) throw new Refusal(0, '二维码已失效')
+    if (!code || code.content !== body.content || !isFresh(code)) throw new ApiError(0, '二维码已失效')
     const account = code.account && accountsOf(collection).get(code.account)
     if (!account) return { code: 2, msg: '等待扫码确认', data: null }
     codes.update(code.id, { used: true })
@@ -117,6 +117,6 @@ export default defineEndpoints<
   },
 
   getAuthUserPhone: (request) => ({
-    phone: Buffer.from(signedIn(request).info.phone).toString('base64'),
+    phone: Buffer.from(requireSignedIn(request).info.phone).toString('base64'),
   }),
 })

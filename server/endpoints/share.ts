@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import type { EditorShareContent } from '../../src/features/share/content'
 import { sumOrOpen } from '../../src/features/share/editorLists'
-import { defineEndpoints, Refusal, type ShopRequest } from '../endpoint'
+import { defineEndpoints, ApiError, type ShopRequest } from '../endpoint'
 import { drawScanCode } from '../pictures/scanCode'
 
 interface ShareRecord {
@@ -20,9 +20,9 @@ export const shares = (request: Pick<ShopRequest, 'collection'>) => request.coll
 
 /** A share is changed, shown as a code and ordered by the shop that made it. */
 export function ownShare(request: ShopRequest, id: unknown): ShareRecord {
-  const account = request.needAccount()
+  const account = request.requireAccount()
   const share = shares(request).get(String(id))
-  if (share?.user_id !== account.id) throw new Refusal(0, '分享不存在，请重新分享')
+  if (share?.user_id !== account.id) throw new ApiError(0, '分享不存在，请重新分享')
   return share
 }
 
@@ -43,14 +43,14 @@ function contentOf({ body }: ShopRequest): string {
   } catch {
     // Damaged on its way here: refused like an empty one.
   }
-  throw new Refusal(0, '分享内容有误，请重新分享')
+  throw new ApiError(0, '分享内容有误，请重新分享')
 }
 
 export default defineEndpoints<'createShare' | 'editShare' | 'shareQrcode'>({
   createShare(request) {
     const { product_id, plan_id, is_diy } = request.body
     const { id } = shares(request).insert({
-      user_id: request.needAccount().id,
+      user_id: request.requireAccount().id,
       product_id,
       plan_id,
       is_diy,

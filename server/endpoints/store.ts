@@ -1,8 +1,8 @@
 import type { UserInfo } from '../../src/net/types'
 import type { ProductOrder } from '../../src/features/store/types'
-import { type Account, defineEndpoints, Refusal, type ShopRequest, withMessage } from '../endpoint'
+import { type Account, defineEndpoints, ApiError, type ShopRequest, withMessage } from '../endpoint'
 import { drawScanCode } from '../pictures/scanCode'
-import { accountsOf, signedIn } from '../sessions'
+import { accountsOf, requireSignedIn } from '../sessions'
 import { type OrderRecord, orders, ownOrder } from './orders'
 import { checkCode, phoneOf } from './session'
 import { shares, totalOf } from './share'
@@ -38,12 +38,12 @@ function profileOf(request: ShopRequest, { info }: Account): UserInfo {
 /** An agent is named by phone number or by account number. */
 function findAgent(request: ShopRequest, named: unknown): Account {
   const code = text(named)
-  if (!code) throw new Refusal(0, '请填写代理商号码')
+  if (!code) throw new ApiError(0, '请填写代理商号码')
   const agent = accountsOf(request.collection)
     .all()
     .find(({ id, info, userType }) => userType === 2 && (info.phone === code || String(id) === code))
-  if (!agent?.registered) throw new Refusal(0, '未找到该代理商')
-  if (agent.id === request.account?.id) throw new Refusal(0, '不能填写自己的门店')
+  if (!agent?.registered) throw new ApiError(0, '未找到该代理商')
+  if (agent.id === request.account?.id) throw new ApiError(0, '不能填写自己的门店')
   return agent
 }
 
@@ -52,7 +52,7 @@ function ownPhotos(request: ShopRequest, { id, info }: Account): string {
   const ids = text(request.body.photos, 2000).split(',').filter(Boolean)
   const has = text(info.photos).split(',')
   if (!ids.every((photo) => has.includes(photo) || pictures(request).get(photo)?.user_id === id))
-    throw new Refusal(0, '照片不存在，请重新上传')
+    throw new ApiError(0, '照片不存在，请重新上传')
   return ids.join(',')
 }
 
@@ -86,11 +86,11 @@ export default defineEndpoints<
   | 'orderCancel'
   | 'removeAccount'
 >({
-  userInfo: (request) => profileOf(request, signedIn(request)),
+  userInfo: (request) => profileOf(request, requireSignedIn(request)),
 
   /** The sample shop approves every profile at once. */
   userInfoUpdate(request) {
-    const account = signedIn(request)
+    const account = requireSignedIn(request)
     const { body } = request
     const phone = phoneOf(request)
     const accounts = accountsOf(request.collection)
@@ -99,9 +99,9 @@ export default defineEndpoints<
     const isProven = phone === info.phone && agent.info.phone === info.parent?.phone
     if (!isProven || account.review === 'failed' || body.verify) checkCode(body.verify)
     if (accounts.all().some((other) => other.id !== account.id && other.info.phone === phone))
-      throw new Refusal(0, '该手机号已被其他账号使用')
+      throw new ApiError(0, '该手机号已被其他账号使用')
     const names = { company: text(body.company, 40), realname: text(body.realname, 20) }
-    if (!names.company) throw new Refusal(0, '请填写门店名称')
+    if (!names.company) throw new ApiError(0, '请填写门店名称')
     accounts.update(account.id, {
       registered: 1,
       review: 'passed',
@@ -121,12 +121,12 @@ export default defineEndpoints<
   },
 
   async userInfoQrcode(request) {
-    const { id } = signedIn(request)
+    const { id } = requireSignedIn(request)
     return { qrcode: await drawScanCode(`${request.origin}/phone?code=${id}`) }
   },
 
   agentInfo(request) {
-    signedIn(request)
+    requireSignedIn(request)
     const { company, realname = '', factory } = findAgent(request, request.body.phone).info
     return {
       company,
@@ -137,7 +137,7 @@ export default defineEndpoints<
   },
 
   orderPlist(request) {
-    const { id } = signedIn(request)
+    const { id } = requireSignedIn(request)
     const states = text(request.body.status).split(',').map(Number)
     const page = Math.max(1, Number(request.body.page) || 1)
     const found = orders(request)
@@ -156,15 +156,15 @@ export default defineEndpoints<
 
   orderCancel(request) {
     const { id, state } = ownOrder(request, request.body.order_no)
-    if (state === -1) throw new Refusal(0, '订单已取消')
-    if (state === 6 || state === 8) throw new Refusal(0, '订单已开始生产，无法取消')
+    if (state === -1) throw new ApiError(0, '订单已取消')
+    if (state === 6 || state === 8) throw new ApiError(0, '订单已开始生产，无法取消')
     orders(request).update(id, { state: -1 })
     return withMessage(null, '订单已取消')
   },
 
   async removeAccount(request) {
-    const { id, info } = signedIn(request)
-    if (request.body.phone !== info.phone) throw new Refusal(0, '手机号与当前账号不符')
+    const { id, info } = requireSignedIn(request)
+    if (request.body.phone !== info.phone) throw new ApiError(0, '手机号与当前账号不符')
     checkCode(request.body.verify)
     await request.removeAccount(id)
     return withMessage(null, '账号已注销')

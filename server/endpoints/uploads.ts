@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto'
 import { MULAN } from '../account'
 import { unpack } from '../archives'
-import { defineEndpoints, Refusal, type ShopRequest, withMessage } from '../endpoint'
-import { signedIn } from '../sessions'
+import { defineEndpoints, ApiError, type ShopRequest, withMessage } from '../endpoint'
+import { requireSignedIn } from '../sessions'
 import { findMatScheme } from '../shop/mats'
 import { findScheme } from '../shop/plans'
 
@@ -37,13 +37,13 @@ const kinds: [string, (head: Buffer) => boolean][] = [
 /** Named by its content, so that the same picture is stored once. */
 function storePicture({ storeFile }: ShopRequest, folder: string, picture: Buffer): Promise<string> {
   const kind = picture.length > 16 && kinds.find(([, isKind]) => isKind(picture))
-  if (!kind) throw new Refusal(0, '请上传图片文件')
+  if (!kind) throw new ApiError(0, '请上传图片文件')
   const name = createHash('sha256').update(picture).digest('hex').slice(0, 32)
   return storeFile(`uploads/images/${folder}/${name}.${kind[0]}`, picture)
 }
 
 function digits(value: unknown, name: string): string {
-  if (!/^\d{1,18}$/.test(String(value))) throw new Refusal(0, `${name}无效`)
+  if (!/^\d{1,18}$/.test(String(value))) throw new ApiError(0, `${name}无效`)
   return String(value)
 }
 
@@ -58,20 +58,20 @@ const tileOrFace = /^\d+\/((vague_[0-5]|cube_[0-5]_[0-7]_[0-7])\.jpg|cube[0-5]\.
 
 export default defineEndpoints<'upload' | 'base64ToImage' | 'receiveShareZip' | 'receiveColorZip'>({
   async upload(request) {
-    const { id: user_id } = signedIn(request) // A shop sends its papers before it is approved.
+    const { id: user_id } = requireSignedIn(request) // A shop sends its papers before it is approved.
     const form = await new Response(new Uint8Array(request.raw), {
       headers: { 'content-type': request.contentType },
     })
       .formData()
       .catch(() => null)
     const file = form?.get('file')
-    if (!(file instanceof Blob)) throw new Refusal(0, '请选择要上传的文件')
+    if (!(file instanceof Blob)) throw new ApiError(0, '请选择要上传的文件')
     const path = await storePicture(request, 'upload', Buffer.from(await file.arrayBuffer()))
     return { id: pictures(request).insert({ user_id, path }).id, src: path }
   },
 
   async base64ToImage(request) {
-    const { id: user_id } = request.needAccount()
+    const { id: user_id } = request.requireAccount()
     const image = String(request.body.image ?? '').replace(/^data:image\/\w+;base64,/, '')
     const path = `/${await storePicture(request, 'snapshot', Buffer.from(image, 'base64'))}`
     return Number(request.body.database) === 1 ? pictures(request).insert({ user_id, path }) : path
@@ -79,12 +79,12 @@ export default defineEndpoints<'upload' | 'base64ToImage' | 'receiveShareZip' | 
 
   /** A saved look: folders account / share / view with the view's tiles. */
   async receiveShareZip(request) {
-    const account = request.needAccount()
+    const account = request.requireAccount()
     const share = digits(request.query.get('share_id'), '分享编号')
     const title = digits(request.query.get('title')?.replace(/\.zip$/, ''), '文件名')
     const { files } = await unpack(request.raw, tile)
     const own = `${account.id}/${share}/`
-    if (!Object.keys(files).every((name) => name.startsWith(own))) throw new Refusal(0, '压缩包不属于该分享')
+    if (!Object.keys(files).every((name) => name.startsWith(own))) throw new ApiError(0, '压缩包不属于该分享')
     await storeAll(request, 'uploads/images/share', files)
     return {
       file_path: await request.storeFile(`uploads/zip/share/${own}${title}.zip`, request.raw),
@@ -95,7 +95,7 @@ export default defineEndpoints<'upload' | 'base64ToImage' | 'receiveShareZip' | 
   /** Cut panoramas of a colour scheme: a folder for each view; the scheme's own folders come along empty. */
   async receiveColorZip(request) {
     // Every shop sees these schemes.
-    if (request.needAccount().id !== MULAN) throw new Refusal(0, '仅工厂账号可以上传配色全景图')
+    if (request.requireAccount().id !== MULAN) throw new ApiError(0, '仅工厂账号可以上传配色全景图')
     const product = digits(request.query.get('product_id'), '产品编号')
     const color = digits(request.query.get('color_id'), '配色编号')
     const { files, folders } = await unpack(request.raw, tileOrFace)
@@ -105,7 +105,7 @@ export default defineEndpoints<'upload' | 'base64ToImage' | 'receiveShareZip' | 
       findScheme(color)?.plan ??
       mat?.plan.id ??
       (chain?.[0] === product && chain[2] === color ? chain[1] : undefined)
-    if (!plan) throw new Refusal(0, '未找到该配色所属的方案')
+    if (!plan) throw new ApiError(0, '未找到该配色所属的方案')
     const folder = `uploads/images/product/${product}/${plan}/${color}`
     await storeAll(request, folder, files)
     cuts(request).insert({ scheme: Number(color) })

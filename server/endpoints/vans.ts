@@ -3,17 +3,17 @@ import { classTree, planColours } from '../shop/vans'
 
 export default defineEndpoints<'getMpvColors' | 'getMpvClassTree' | 'getMpvAttrColorGroup'>({
   getMpvColors(request) {
-    request.needAccount()
+    request.requireAccount()
     return planColours(Number(request.body.plan_id))
   },
 
   getMpvClassTree(request) {
-    request.needAccount()
+    request.requireAccount()
     return classTree(Number(request.body.view_type))
   },
 
   getMpvAttrColorGroup(request) {
-    request.needAccount()
+    request.requireAccount()
     return []
   },
 })

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { NodeEntry } from '../../src/engine/model/types'
 import { type Point, unit } from './blend'
-import { OUTSIDE } from '../shop/exterior'
+import { EXTERIOR_FIELDS } from '../shop/exterior'
 import { brakeNodes, carNodes, wheelNodes } from './car'
 import type { ModelNode } from './glb'
 import { GROUND } from './measures'
@@ -71,7 +71,7 @@ test.each(['sedan', 'suv', 'van'] as const)('the lowest %s has its tyres under t
     })
     .filter(Number.isFinite)
   expect(free.length).toBeGreaterThan(10)
-  const lowered = (OUTSIDE.suspension_upper - OUTSIDE.suspension_lower) / 2
+  const lowered = (EXTERIOR_FIELDS.suspension_upper - EXTERIOR_FIELDS.suspension_lower) / 2
   expect(Math.min(...free)).toBeGreaterThan(lowered + 1)
 })
 

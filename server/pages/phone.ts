@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { definePages, Refusal } from '../endpoint'
+import { definePages, ApiError } from '../endpoint'
 import { joinModules } from '../modules'
 import type { PhoneTask } from '../phone/tasks'
 import { accountsOf } from '../sessions'
@@ -32,10 +32,10 @@ export default definePages({
     const task = (await tasks)[String(kind)]
     const account = accountsOf(request.collection).get(String(id))
     try {
-      if (!task || !account) throw new Refusal(0, '无法确认')
+      if (!task || !account) throw new ApiError(0, '无法确认')
       return json({ ok: true, text: task.confirm(request, String(key), account) })
     } catch (error) {
-      if (!(error instanceof Refusal)) throw error
+      if (!(error instanceof ApiError)) throw error
       return json({ ok: false, text: error.message })
     }
   },

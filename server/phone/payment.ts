@@ -1,4 +1,4 @@
-import { Refusal } from '../endpoint'
+import { ApiError } from '../endpoint'
 import { orders, pay } from '../endpoints/orders'
 import { definePhoneTasks } from './tasks'
 
@@ -17,7 +17,7 @@ export default definePhoneTasks({
         })),
 
     confirm(request, key) {
-      if (!pay(request, key)) throw new Refusal(0, '订单已支付或已取消')
+      if (!pay(request, key)) throw new ApiError(0, '订单已支付或已取消')
       return '支付成功'
     },
   },

@@ -1,4 +1,4 @@
-import { Refusal } from '../endpoint'
+import { ApiError } from '../endpoint'
 import { accountsOf } from '../sessions'
 import { definePhoneTasks } from './tasks'
 
@@ -17,7 +17,7 @@ export default definePhoneTasks({
         })),
 
     confirm({ collection }, key) {
-      if (accountsOf(collection).get(key)?.review !== 'failed') throw new Refusal(0, '资料已通过审核')
+      if (accountsOf(collection).get(key)?.review !== 'failed') throw new ApiError(0, '资料已通过审核')
       accountsOf(collection).update(key, { review: 'passed' })
       return '审核通过，请在平板上重新登录'
     },

@@ -3,14 +3,14 @@ import {
   type Colour,
   coloursOf,
   colourOf,
-  type Cover,
+  type PartMaterial,
   type Look,
   MATERIALS,
   materialOf,
   type Part,
   PARTS,
-  type PieceKey,
-  PIECES,
+  type SubPartKey,
+  SUB_PARTS,
   type SubPart,
 } from './parts'
 
@@ -47,8 +47,8 @@ export function partsOf(record: CarRecord): Part[] {
   if (hasThirdRow(record)) return PARTS
   return PARTS.map((part) => ({ ...part, children: part.children.filter((child) => !isThirdRow(child)) }))
 }
-export const piecesOf = (record: CarRecord) =>
-  PIECES.filter((p) => hasThirdRow(record) || !isThirdRow(p.subPart))
+export const subPartsOf = (record: CarRecord) =>
+  SUB_PARTS.filter((p) => hasThirdRow(record) || !isThirdRow(p.subPart))
 
 /** One dressed sub-part as zones, lists and shares name it: each attribute level with id, slug and title. */
 export interface HueGroupItem {
@@ -72,8 +72,8 @@ export interface HueGroupItem {
   cover_path5: string
 }
 
-export function itemOf(key: PieceKey, cover: Cover): HueGroupItem {
-  const piece = PIECES.find((p) => p.key === key)
+export function itemOf(key: SubPartKey, cover: PartMaterial): HueGroupItem {
+  const piece = SUB_PARTS.find((p) => p.key === key)
   const material = materialOf(cover.material)
   const colour = colourOf(cover.colour)
   if (!piece || !material || !colour)
@@ -106,7 +106,7 @@ export function itemOf(key: PieceKey, cover: Cover): HueGroupItem {
   }
 }
 export const itemsOf = (look: Look): HueGroupItem[] =>
-  PIECES.flatMap(({ key }) => {
+  SUB_PARTS.flatMap(({ key }) => {
     const cover = look[key]
     return cover ? [itemOf(key, cover)] : []
   })
@@ -118,7 +118,7 @@ interface AttrRequest {
   current_id?: unknown
   is_color_series?: unknown
 }
-export interface AttrAnswer {
+export interface AttrResponse {
   data: Record<string, unknown>[]
   group?: { attr_group_title: string; child: Record<string, unknown>[] }[]
   attr_type_id: number
@@ -126,7 +126,7 @@ export interface AttrAnswer {
 }
 
 export const LEVELS: Record<number, string> = { 3: '部位', 4: '材质', 5: '颜色', 6: '图案', 7: '纹理' }
-const level = (id: number, data: Record<string, unknown>[]): AttrAnswer => ({
+const level = (id: number, data: Record<string, unknown>[]): AttrResponse => ({
   data,
   attr_type_id: id,
   attr_type_title: LEVELS[id] ?? '',
@@ -136,7 +136,7 @@ const level = (id: number, data: Record<string, unknown>[]): AttrAnswer => ({
  * The attribute tree, one level for each request: sub-parts of a part, materials of a sub-part, colour systems of a
  * material. A sub-part with patterns answers these first; asked again with a pattern it answers the materials.
  */
-export function attributes(request: AttrRequest): AttrAnswer {
+export function attributes(request: AttrRequest): AttrResponse {
   const product = carOf(Number(request.product_id))
   const wanted = Number(request.need_attr_type)
   const current = Number(request.current_id)
@@ -199,7 +199,7 @@ const systemsIn = (materialId: number) => {
   }))
 }
 /** The colours in which a material is dyed. */
-export const colourSystems = (id: number): AttrAnswer => level(5, systemsIn(id))
+export const colourSystems = (id: number): AttrResponse => level(5, systemsIn(id))
 
 const colourRecord = (material: string, { id, named, title }: Colour, color_series_id: number) => ({
   id,

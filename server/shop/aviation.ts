@@ -2,10 +2,10 @@
  * Aviation seats for business vans: what they are made of and in which colours they come. A plan is
  * `car * 1000 + 900 + seat * 10 + n`, a scheme `plan * 100 + n`, an interior `car * 100 + 90 + n`.
  */
-import { CARS, type Car, STOCK_TITLES, STOCKS, type StockName } from './cars'
+import { CARS, type Car, COLOR_SET_TITLES, COLOR_SETS, type ColorSetName } from './cars'
 import { COVER_PARTS, type CoverPart } from './covers'
 import { schemeFinder } from './offers'
-import type { Cover } from './parts'
+import type { PartMaterial } from './parts'
 
 export const aviationCarOf = (id: unknown) =>
   CARS.find((car) => car.record.id === Number(id) && car.body === 'van')
@@ -26,9 +26,13 @@ export type SeatAngle = (typeof SEAT_ANGLES)[number]
 export const SEAT_PARTS: CoverPart[] = COVER_PARTS.zd
 export const SEAT_MATERIALS = ['mlnappa', 'nappa', 'chongkong', 'fanmaopi']
 
-const INTERIORS: StockName[] = ['sand', 'graphite', 'mist', 'cocoa']
+const INTERIORS: ColorSetName[] = ['sand', 'graphite', 'mist', 'cocoa']
 export const aviationInteriors = (carId: number) =>
-  INTERIORS.map((name, i) => ({ id: carId * 100 + 91 + i, title: STOCK_TITLES[name], stock: STOCKS[name] }))
+  INTERIORS.map((name, i) => ({
+    id: carId * 100 + 91 + i,
+    title: COLOR_SET_TITLES[name],
+    originalColors: COLOR_SETS[name],
+  }))
 
 interface Version {
   named: string
@@ -108,11 +112,11 @@ export interface AviationPlan extends Version {
   car: Car
   seat: Seat
 }
-export interface AviationLook {
+export interface AviationScheme {
   id: number
   title: string
   plan: AviationPlan
-  covers: Record<string, Cover>
+  partMaterials: Record<string, PartMaterial>
 }
 
 /** The versions in which a seat is built for a car. */
@@ -124,10 +128,10 @@ export const aviationPlans = (car: Car, seat: Seat) =>
     seat,
   }))
 /** What covers a part in this version. */
-export const coverIn = ({ pattern }: Version, part: string, cover: Cover): Cover =>
+export const partMaterialIn = ({ pattern }: Version, part: string, cover: PartMaterial): PartMaterial =>
   part === 'zk' && pattern ? { ...cover, pattern } : cover
 
-export function aviationSchemes(planId: unknown): AviationLook[] {
+export function aviationSchemes(planId: unknown): AviationScheme[] {
   const id = Number(planId)
   const car = aviationCarOf(Math.floor(id / 1000))
   const plan = car && AVIATION_SEATS.flatMap((seat) => aviationPlans(car, seat)).find((own) => own.id === id)
@@ -137,9 +141,9 @@ export function aviationSchemes(planId: unknown): AviationLook[] {
     id: id * 100 + i + 1,
     title,
     plan,
-    covers: {
+    partMaterials: {
       zt: { material: outside, colour: body },
-      zk: coverIn(plan, 'zk', { material: inside, colour: middle }),
+      zk: partMaterialIn(plan, 'zk', { material: inside, colour: middle }),
       ztiao: { material: outside, colour: accent },
       wb: { material: outside, colour: body },
       nb: { material: outside, colour: middle },

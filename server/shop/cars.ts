@@ -7,7 +7,7 @@ import { FACES } from '../model/faces'
 export type Body = 'sedan' | 'suv' | 'van'
 
 /** Factory colours of the bare interior. */
-export interface Stock {
+export interface OriginalColors {
   paint: string
   seat: string
   insert: string
@@ -44,7 +44,7 @@ export interface CarRecord {
 export interface Car {
   record: CarRecord
   body: Body
-  stock: Stock
+  originalColors: OriginalColors
 }
 export interface Brand {
   id: number
@@ -56,7 +56,7 @@ export interface Brand {
   cars: CarRecord[]
 }
 
-export const STOCKS = {
+export const COLOR_SETS = {
   graphite: {
     paint: '#3f4448',
     seat: '#2b2c2e',
@@ -97,9 +97,9 @@ export const STOCKS = {
     floor: '#211d1b',
     roof: '#9c958a',
   },
-} satisfies Record<string, Stock>
-export type StockName = keyof typeof STOCKS
-export const STOCK_TITLES: Record<StockName, string> = {
+} satisfies Record<string, OriginalColors>
+export type ColorSetName = keyof typeof COLOR_SETS
+export const COLOR_SET_TITLES: Record<ColorSetName, string> = {
   graphite: '石墨黑',
   sand: '沙丘米',
   mist: '晨雾灰',
@@ -107,10 +107,10 @@ export const STOCK_TITLES: Record<StockName, string> = {
 }
 export interface Interior {
   title: string
-  stock: StockName
+  colorSet: ColorSetName
 }
-export const interiorsIn = (...stocks: StockName[]): Interior[] =>
-  stocks.map((stock) => ({ title: `${STOCK_TITLES[stock]}内饰`, stock }))
+export const interiorsIn = (...colorSets: ColorSetName[]): Interior[] =>
+  colorSets.map((colorSet) => ({ title: `${COLOR_SET_TITLES[colorSet]}内饰`, colorSet }))
 
 /** Cars of one body differ by their makers' faces; the first maker's cars have the plain name. */
 export const modelOf = (body: Body, maker: string) =>
@@ -125,7 +125,7 @@ function car(
   [car_named, car_title]: [string, string],
   year: string,
   body: Body,
-  stock: StockName,
+  colorSet: ColorSetName,
   more: Partial<CarRecord> = {},
 ): CarRecord {
   const record: CarRecord = {
@@ -147,10 +147,10 @@ function car(
     lock: 0,
     hot: 0,
     model_path: `uploads/models/cars/${modelOf(body, brand_named)}.glb`,
-    json_file_path: `uploads/models/cars/${STOCKS[stock].paint.slice(1)}.json`,
+    json_file_path: `uploads/models/cars/${COLOR_SETS[colorSet].paint.slice(1)}.json`,
     ...more,
   }
-  cars.push({ record, body, stock: STOCKS[stock] })
+  cars.push({ record, body, originalColors: COLOR_SETS[colorSet] })
   return record
 }
 
@@ -222,9 +222,9 @@ const byId = new Map(cars.map((entry) => [entry.record.id, entry]))
 export const carOf = (id: number | string) => byId.get(Number(id))
 
 /** A car as the catalogues of its outside picture it. */
-export function fromOutside(car: CarRecord): CarRecord {
-  const { body, stock } = carOf(car.id)!
-  const cover = `uploads/models/covers/cars/${modelOf(body, car.brand_named)}/${stock.paint.slice(1)}.jpg`
+export function withExteriorPictures(car: CarRecord): CarRecord {
+  const { body, originalColors } = carOf(car.id)!
+  const cover = `uploads/models/covers/cars/${modelOf(body, car.brand_named)}/${originalColors.paint.slice(1)}.jpg`
   return { ...car, cover_path: cover, recommend_cover_path: cover, recommend_cover2_path: cover }
 }
 

@@ -3,7 +3,7 @@
  * schemes. Records and photographs both come from here.
  */
 import { VIEWS } from './attributes'
-import { type Body, type Interior, interiorsIn, type StockName } from './cars'
+import { type Body, type Interior, interiorsIn, type ColorSetName } from './cars'
 import {
   findOffer,
   offer,
@@ -14,7 +14,7 @@ import {
   schemeFinder,
   schemesFor,
 } from './offers'
-import { type Cover, PARTS } from './parts'
+import { type PartMaterial, PARTS } from './parts'
 
 export type CoverKind = 'zd' | 'bt'
 /** From where a cover is photographed: the front row, the back row, the driver's place. */
@@ -62,7 +62,7 @@ const shape = (
   named: string,
   title: string,
   body: Body,
-  stocks: StockName[],
+  stocks: ColorSetName[],
 ): CoverShape => ({ id, kind, named, title, body, interiors: interiorsIn(...stocks) })
 
 export const SHAPES: CoverShape[] = [
@@ -76,17 +76,17 @@ export const SHAPES: CoverShape[] = [
 export const shapeOf = (id: unknown) => SHAPES.find((entry) => entry.id === Number(id))
 
 /** What each part is made of; the colours come with the scheme. */
-type Making = Record<string, Omit<Cover, 'colour'>>
+type MaterialsByPart = Record<string, Omit<PartMaterial, 'colour'>>
 interface CoverOffer extends Offer<Record<string, string>> {
-  making: Making
+  materials: MaterialsByPart
 }
-const sewn = (making: Making, ...row: Row<Record<string, string>>): CoverOffer => ({
+const coverOffer = (materials: MaterialsByPart, ...row: Row<Record<string, string>>): CoverOffer => ({
   ...offer(...row),
-  making,
+  materials,
 })
 
 const quilted = { material: 'mlnappa', pattern: 'linggexian' }
-const seat = (body: string, middle: Omit<Cover, 'colour'>, piping = body): Making => ({
+const seat = (body: string, middle: Omit<PartMaterial, 'colour'>, piping = body): MaterialsByPart => ({
   zt: { material: body },
   zk: middle,
   ztiao: { material: body },
@@ -103,7 +103,7 @@ const seatIn = (zt: string, zk: string, accent: string) => ({
   nb: zk,
   yx: accent,
 })
-const wheel = (am: string, bm: string): Making => ({ am: { material: am }, bm: { material: bm } })
+const wheel = (am: string, bm: string): MaterialsByPart => ({ am: { material: am }, bm: { material: bm } })
 const wheelIn = (am: string, bm: string) => ({ am, bm })
 
 interface Category {
@@ -115,7 +115,7 @@ const CATEGORIES: Record<CoverKind, Category[]> = {
     {
       title: '沐岚NAPPA',
       offers: [
-        sewn(seat('mlnappa', quilted), 1, 'xingmu', '星幕菱格', 3680, [
+        coverOffer(seat('mlnappa', quilted), 1, 'xingmu', '星幕菱格', 3680, [
           ['焦糖棕 · 象牙白', seatIn('jiaotangzong', 'jiaotangzong', 'xiangyabai')],
           ['酒红 · 曜石黑', seatIn('yaoshihei', 'jiuhong', 'jiuhong')],
           ['象牙白 · 午夜蓝', seatIn('xiangyabai', 'xiangyabai', 'wuyelan')],
@@ -123,7 +123,7 @@ const CATEGORIES: Record<CoverKind, Category[]> = {
           ['松针绿 · 限量', seatIn('songzhenlv', 'songzhenlv', 'yanmaimi'), 'fixed'],
           ['云雾白 · 新品预告', seatIn('yunwubai', 'yunwubai', 'yueyinghui'), 'planned'],
         ]),
-        sewn(seat('mlnappa', { material: 'mlnappa' }), 2, 'yunduan', '云端素面', 3280, [
+        coverOffer(seat('mlnappa', { material: 'mlnappa' }), 2, 'yunduan', '云端素面', 3280, [
           ['奶茶褐', seatIn('naichahe', 'naichahe', 'mokazong')],
           ['雾霾蓝 · 云雾白', seatIn('wumailan', 'yunwubai', 'yunwubai')],
           ['岩板灰', seatIn('yanbanhui', 'yanbanhui', 'shimohui')],
@@ -133,11 +133,11 @@ const CATEGORIES: Record<CoverKind, Category[]> = {
     {
       title: '超纤皮',
       offers: [
-        sewn(seat('chaoxian', { material: 'fanmaopi' }), 3, 'jifeng', '疾风翻毛', 2680, [
+        coverOffer(seat('chaoxian', { material: 'fanmaopi' }), 3, 'jifeng', '疾风翻毛', 2680, [
           ['赤霞红赛道', seatIn('yaoshihei', 'shimohui', 'chixiahong')],
           ['石墨灰都市', seatIn('shimohui', 'yaoshihei', 'yueyinghui')],
         ]),
-        sewn(seat('chaoxian', { material: 'chongkong' }), 4, 'qinghe', '轻禾透气', 2280, [
+        coverOffer(seat('chaoxian', { material: 'chongkong' }), 4, 'qinghe', '轻禾透气', 2280, [
           ['燕麦米', seatIn('yanmaimi', 'yanmaimi', 'hupozong')],
           ['马鞍棕', seatIn('maanzong', 'maanzong', 'yanmaimi')],
         ]),
@@ -146,7 +146,7 @@ const CATEGORIES: Record<CoverKind, Category[]> = {
     {
       title: '高清绒',
       offers: [
-        sewn(seat('gqrong', { material: 'gqrong' }, 'chaoxian'), 5, 'nuanyang', '暖阳绒面', 1680, [
+        coverOffer(seat('gqrong', { material: 'gqrong' }, 'chaoxian'), 5, 'nuanyang', '暖阳绒面', 1680, [
           ['琥珀棕', seatIn('hupozong', 'hupozong', 'mokazong')],
           ['月影灰', seatIn('yueyinghui', 'yueyinghui', 'shimohui')],
         ]),
@@ -158,13 +158,13 @@ const CATEGORIES: Record<CoverKind, Category[]> = {
     {
       title: '真皮手缝',
       offers: [
-        sewn(wheel('nappa', 'mlnappa'), 1, 'shoufeng', '匠心手缝', 680, [
+        coverOffer(wheel('nappa', 'mlnappa'), 1, 'shoufeng', '匠心手缝', 680, [
           ['曜石黑 · 焦糖棕', wheelIn('yaoshihei', 'jiaotangzong')],
           ['酒红', wheelIn('jiuhong', 'jiuhong')],
           ['象牙白 · 石墨灰', wheelIn('shimohui', 'xiangyabai')],
           ['云雾白 · 新品预告', wheelIn('yunwubai', 'yunwubai'), 'planned'],
         ]),
-        sewn(wheel('fanmaopi', 'fanmaopi'), 2, 'fanmao', '翻毛运动', 780, [
+        coverOffer(wheel('fanmaopi', 'fanmaopi'), 2, 'fanmao', '翻毛运动', 780, [
           ['曜石黑翻毛', wheelIn('yaoshihei', 'yaoshihei')],
           ['雾霾蓝翻毛', wheelIn('yaoshihei', 'wumailan')],
         ]),
@@ -173,11 +173,11 @@ const CATEGORIES: Record<CoverKind, Category[]> = {
     {
       title: '碳纤桃木',
       offers: [
-        sewn(wheel('chongkong', 'tanxian'), 3, 'tanxian', '碳纤拼皮', 1280, [
+        coverOffer(wheel('chongkong', 'tanxian'), 3, 'tanxian', '碳纤拼皮', 1280, [
           ['亮黑碳纤', wheelIn('yaoshihei', 'lianghei')],
           ['暗红碳纤', wheelIn('yaoshihei', 'anhong')],
         ]),
-        sewn(wheel('nappa', 'muwen'), 4, 'taomu', '桃木拼皮', 1180, [
+        coverOffer(wheel('nappa', 'muwen'), 4, 'taomu', '桃木拼皮', 1180, [
           ['胡桃木 · 摩卡棕', wheelIn('mokazong', 'hutaomu')],
         ]),
       ],
@@ -194,7 +194,7 @@ export interface CoverScheme {
   title: string
   plan: CoverPlan
   /** Each part's covering, in both rows. */
-  covers: Record<string, Cover>
+  partMaterials: Record<string, PartMaterial>
   /** The shop has no list of its parts, so it can't be changed part by part. */
   isFixed: boolean
   isPlanned: boolean
@@ -211,12 +211,12 @@ export function coverSchemes(planId: unknown): CoverScheme[] {
   const found = findOffer(planId, shapeOf, ({ kind }) => CATEGORIES[kind].flatMap(({ offers }) => offers))
   if (!found) return []
   const plan = { ...found.plan, shape: found.car }
-  return schemesFor(plan, found.offer).map(({ id, title, made, state }) => ({
+  return schemesFor(plan, found.offer).map(({ id, title, spec, state }) => ({
     id,
     title,
     plan,
-    covers: Object.fromEntries(
-      Object.entries(found.offer.making).map(([part, cover]) => [part, { ...cover, colour: made[part]! }]),
+    partMaterials: Object.fromEntries(
+      Object.entries(found.offer.materials).map(([part, cover]) => [part, { ...cover, colour: spec[part]! }]),
     ),
     isFixed: state === 'fixed',
     isPlanned: state === 'planned',
@@ -234,8 +234,8 @@ export const coverPictures = {
   scheme: ({ id, plan }: CoverScheme, view: CoverView) =>
     `${product(plan.shape)}/${plan.id}/${id}/${view}.png`,
   /** One part of it. */
-  part: ({ plan, covers }: CoverScheme, view: CoverView, part: string) => {
-    const { material, colour } = covers[part]!
+  part: ({ plan, partMaterials }: CoverScheme, view: CoverView, part: string) => {
+    const { material, colour } = partMaterials[part]!
     const { shape: of, named } = plan
     return `${product(of)}/${[of.kind, of.named, named, view, part, material, colour].join('-')}.png`
   },

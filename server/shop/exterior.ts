@@ -69,7 +69,7 @@ const COLOURS: Swatch[] = [
   ['樱粉', '#d9a0a8'],
   ['香槟金', '#b79a6b'],
 ]
-const TURNING: Swatch[] = [
+const COLOR_SHIFTS: Swatch[] = [
   ['极光紫绿', '#2d2152'],
   ['落日金橙', '#7c3a0e'],
   ['星云蓝紫', '#102a5e'],
@@ -98,7 +98,7 @@ const CARBONS: Swatch[] = [
   ['碳红', '#7a1519'],
 ]
 
-const cards = (product: number, swatches: Swatch[], cover: (colour: string) => string): ColorCard[] =>
+const colorCards = (product: number, swatches: Swatch[], cover: (colour: string) => string): ColorCard[] =>
   swatches.map(([title, color_hex, more], i) => ({
     id: product * 100 + i + 1,
     title,
@@ -123,7 +123,7 @@ const films = (brand: number, list: Film[]): AppearanceProduct[] =>
       type_id: 9,
       cover_path: `${models}covers/films/${finish}/${swatches[0]![1].slice(1)}.png`,
       json_file: surface === 'product' ? path : '',
-      productColors: cards(id, swatches, (colour) => `films/${finish}/${colour}`).map((card) =>
+      productColors: colorCards(id, swatches, (colour) => `films/${finish}/${colour}`).map((card) =>
         surface === 'card' ? { ...card, json_file_path: path } : card,
       ),
     }
@@ -147,70 +147,72 @@ const TRIMS: Swatch[] = [
 ]
 
 /** The car that wears something. Its model also tells the maker's face. */
-interface Wearer {
+interface TargetCar {
   body: Body
   model: string
 }
 
-interface Fitted {
+interface Accessory {
   title: string
   price: number
   model: (body: Body) => string
-  surfaces: string
-  cover: (of: Wearer) => string
-  paints?: string
+  materialFile: string
+  cover: (of: TargetCar) => string
+  paintedMeshes?: string
   swatches: Swatch[]
 }
-const accessories = (type: number, brand: number, list: Fitted[]) => (of: Wearer) =>
-  list.map(({ title, price, model, surfaces, paints = '', swatches, ...more }, i): AppearanceProduct => {
-    const id = brand * 10 + i + 1
-    const cover = more.cover(of)
-    return {
-      id,
-      title,
-      price,
-      type_id: type,
-      cover_path: `${models}covers/${cover}.png`,
-      model_path: `${models}${model(of.body)}.glb`,
-      json_file: `${models}${surfaces}.json`,
-      change_mesh_name: paints,
-      productColors: cards(id, swatches, (colour) => (paints ? `${cover}/${colour}` : cover)),
-    }
-  })
+const accessories = (type: number, brand: number, list: Accessory[]) => (of: TargetCar) =>
+  list.map(
+    ({ title, price, model, materialFile, paintedMeshes = '', swatches, ...more }, i): AppearanceProduct => {
+      const id = brand * 10 + i + 1
+      const cover = more.cover(of)
+      return {
+        id,
+        title,
+        price,
+        type_id: type,
+        cover_path: `${models}covers/${cover}.png`,
+        model_path: `${models}${model(of.body)}.glb`,
+        json_file: `${models}${materialFile}.json`,
+        change_mesh_name: paintedMeshes,
+        productColors: colorCards(id, swatches, (colour) => (paintedMeshes ? `${cover}/${colour}` : cover)),
+      }
+    },
+  )
 
-const wheel = (design: string, title: string, price: number): Fitted => ({
+const wheel = (design: string, title: string, price: number): Accessory => ({
   title,
   price,
   model: () => `wheels/${design}`,
-  surfaces: 'wheels',
+  materialFile: 'wheels',
   cover: () => `wheels/${design}`,
-  paints: 'rim_01',
+  paintedMeshes: 'rim_01',
   swatches:
     design === 'web'
       ? // Rim and its inner side have a colour each.
         [...FINISHES, ['红黑双色', '#0d0e10', { product_part_count: 2 }]]
       : FINISHES,
 })
-const caliper = (pistons: number, title: string, price: number): Fitted => ({
+const caliper = (pistons: number, title: string, price: number): Accessory => ({
   title,
   price,
   model: () => `brakes/${pistons}`,
-  surfaces: 'brakes',
+  materialFile: 'brakes',
   cover: () => `brakes/${pistons}`,
-  paints: 'caliper_01',
+  paintedMeshes: 'caliper_01',
   swatches: CALIPERS,
 })
-const kit = (name: string, title: string, price: number, paints = ''): Fitted => ({
+const kit = (name: string, title: string, price: number, paintedMeshes = ''): Accessory => ({
   title,
   price,
   model: (body) => `kits/${body}/${name}`,
-  surfaces: 'kits',
+  materialFile: 'kits',
   cover: (of) => `kits/${of.model}/${name}`,
-  paints,
-  swatches: paints ? TRIMS : [['原厂质感', '#17191c']],
+  paintedMeshes,
+  swatches: paintedMeshes ? TRIMS : [['原厂质感', '#17191c']],
 })
 
-const pictured = <Name extends string>(
+const stickers = <Name extends string>(
   type: number,
   brand: number,
   list: Record<Name, { title: string }>,
@@ -224,29 +226,29 @@ const pictured = <Name extends string>(
     productColors: [],
     ...more(name),
   }))
-const liveries = (of: Wearer, brand: number, names: (keyof typeof LIVERIES)[], price: number) =>
-  pictured(19, brand, LIVERIES, names, (name) => ({
+const liveries = (of: TargetCar, brand: number, names: (keyof typeof LIVERIES)[], price: number) =>
+  stickers(19, brand, LIVERIES, names, (name) => ({
     price,
     cover_path: `${models}covers/liveries/${of.model}/${name}.png`,
     sticker_file: `${models}liveries/${name}.png`,
   }))
 const decals = (type: number, brand: number, names: (keyof typeof DECALS)[]) =>
-  pictured(type, brand, DECALS, names, (name) => {
+  stickers(type, brand, DECALS, names, (name) => {
     const path = `${models}decals/${name}.png`
     return { cover_path: path, sticker_file: path, model_path: path }
   })
 
-type Offer = (of: Wearer) => AppearanceProduct[]
+type Offer = (of: TargetCar) => AppearanceProduct[]
 interface Brand {
   title: string
   offer: Offer
-  series?: (of: Wearer) => LiverySeries[]
+  series?: (of: TargetCar) => LiverySeries[]
 }
 /** A brand's liveries in series. */
-const inSeries = (title: string, series: (of: Wearer) => LiverySeries[]) => ({
+const inSeries = (title: string, series: (of: TargetCar) => LiverySeries[]) => ({
   title,
   series,
-  offer: (of: Wearer) => series(of).flatMap(({ list }) => list),
+  offer: (of: TargetCar) => series(of).flatMap(({ list }) => list),
 })
 
 /** Brands by the type that they make; a brand's id belongs to one type. */
@@ -258,7 +260,7 @@ const BRANDS: Record<number, Record<number, Brand>> = {
         films(91, [
           ['金属漆感', 'metallic', 6800, COLOURS],
           ['水晶亮面', 'gloss', 5800, COLOURS],
-          ['幻彩珠光', 'pearl', 8800, TURNING],
+          ['幻彩珠光', 'pearl', 8800, COLOR_SHIFTS],
           ['缎面', 'satin', 7200, COLOURS.slice(0, 12)],
           ['超哑', 'matt', 6200, COLOURS.slice(0, 10)],
         ]),
@@ -345,7 +347,7 @@ export const brandsOf = (type: number): ProductBrand[] =>
 
 /** Cars for which nobody has cut the body into parts. */
 const WITHOUT_COLOR_MIX = new Set([131])
-function wearerOf(id: number): Wearer {
+function targetCar(id: number): TargetCar {
   const { body, record } = carOf(id) ?? CARS[0]!
   return { body, model: modelOf(body, record.brand_named) }
 }
@@ -357,7 +359,7 @@ export function productsOf(
 ): AppearanceProduct[] | LiverySeries[] {
   const found = Object.values(BRANDS).flatMap((brands) => brands[brand] ?? [])[0]
   if (!found) return []
-  const of = wearerOf(car)
+  const of = targetCar(car)
   return (asSeries && found.series?.(of)) || found.offer(of)
 }
 
@@ -374,7 +376,7 @@ export const colorMixModes = (car: number) =>
     : [
         {
           title: '分块拼色',
-          model_path: `${models}panels/${wearerOf(car).model}.glb`,
+          model_path: `${models}panels/${targetCar(car).model}.glb`,
         },
       ]
 
@@ -405,11 +407,11 @@ export const SCENES = [
 
 /** Photographs of cars in a colour: none, one or two, as shops send them in. */
 export function photosOf(car: number, card: number): string | string[] {
-  const all = Object.values(BRANDS[9]!).flatMap(({ offer }) => offer(wearerOf(car)))
+  const all = Object.values(BRANDS[9]!).flatMap(({ offer }) => offer(targetCar(car)))
   const hex = all.flatMap(({ productColors }) => productColors!).find(({ id }) => id === card)?.color_hex
   if (!hex) return []
   const photo = (place: 'hall' | 'evening') =>
-    `${models}photos/${place}/${wearerOf(car).body}/${hex.slice(1)}.jpg`
+    `${models}photos/${place}/${targetCar(car).body}/${hex.slice(1)}.jpg`
   return [[photo('evening'), photo('hall')], photo('evening'), []][card % 3]!
 }
 
@@ -426,10 +428,10 @@ export function formulaOf(card: number): string | null {
 }
 
 /** What stands on every number plate. */
-export const PLATE = 'uploads/images/badge/plate.png'
+export const PLATE_PATH = 'uploads/images/badge/plate.png'
 
 /** What a car's record says of its outside. */
-export const OUTSIDE = {
+export const EXTERIOR_FIELDS = {
   mesh_names: 'wheelHub,wheelBrake,shadow',
   suspension_upper: 2,
   suspension_lower: -2,

@@ -2,18 +2,18 @@ import { type ColourSystem, materialOf } from './parts'
 import { MAT_PARTS, type MatOption, type MatPart, matColours, matSurface, PLAIN } from './mats'
 
 /** What the mat designer offers for an area: its series, and in each what a mat is made of. */
-export interface MatRange {
+export interface DesignerSeries {
   id: number
   title: string
   /** Materials, or for the bottom its textures. */
   surfaces: string[]
 }
 
-const hides = (id: number): MatRange[] => [
+const hides = (id: number): DesignerSeries[] => [
   { id, title: '沐岚真皮', surfaces: ['mlnappa'] },
   { id: id + 1, title: '轻养超纤', surfaces: ['chaoxian'] },
 ]
-const RANGES: Record<string, MatRange[]> = {
+const SERIES: Record<string, DesignerSeries[]> = {
   dc: [
     { id: 31, title: '经典绗缝', surfaces: ['lingwen', 'lizhiwen'] },
     { id: 32, title: '运动碳纤', surfaces: ['tanxian'] },
@@ -28,9 +28,9 @@ const RANGES: Record<string, MatRange[]> = {
 }
 
 /** The last area is announced only: nobody has a series for it yet. */
-export const MAT_AREAS: (Pick<MatPart, 'id' | 'named' | 'title'> & { ranges: MatRange[] })[] = [
-  ...MAT_PARTS.map(({ id, named, title }) => ({ id, named, title, ranges: RANGES[named] ?? [] })),
-  { id: 236, named: 'xb', title: '绣标', ranges: [] },
+export const MAT_AREAS: (Pick<MatPart, 'id' | 'named' | 'title'> & { series: DesignerSeries[] })[] = [
+  ...MAT_PARTS.map(({ id, named, title }) => ({ id, named, title, series: SERIES[named] ?? [] })),
+  { id: 236, named: 'xb', title: '绣标', series: [] },
 ]
 
 const BROWN = 32
@@ -52,12 +52,13 @@ type Offer =
   | { level: 'color'; surface: string; systems: ColourSystem[] }
 
 /** What is to be chosen next in a series, by what has been chosen already. */
-export function nextOf({ mat_series_id, pattern, material, texture }: Chosen): Offer | undefined {
-  const area = MAT_AREAS.find(({ ranges }) => ranges.some(({ id }) => id === Number(mat_series_id)))
+export function nextChoice({ mat_series_id, pattern, material, texture }: Chosen): Offer | undefined {
+  const area = MAT_AREAS.find(({ series }) => series.some(({ id }) => id === Number(mat_series_id)))
   const part = MAT_PARTS.find(({ named }) => named === area?.named)
-  const range = area?.ranges.find(({ id }) => id === Number(mat_series_id))
-  if (!part || !range) return undefined
-  const offered = (options: MatOption[]) => options.filter(({ named }) => range.surfaces.includes(named))
+  const chosenSeries = area?.series.find(({ id }) => id === Number(mat_series_id))
+  if (!part || !chosenSeries) return undefined
+  const offered = (options: MatOption[]) =>
+    options.filter(({ named }) => chosenSeries.surfaces.includes(named))
   const byTexture = part.named === 'dc'
   const materials = byTexture ? part.materials : offered(part.materials)
   const textures = byTexture ? offered(part.textures) : part.textures

@@ -2,9 +2,9 @@
  * Floor mats and trunk mats: the cars they are cut for, what each plan is made of and its colour schemes. An
  * interior is `product * 100 + 90 + n`.
  */
-import { type Body, type Interior, interiorsIn, type StockName } from './cars'
+import { type Body, type Interior, interiorsIn, type ColorSetName } from './cars'
 import { findOffer, offer, type Offer, type Plan, planFor, schemeFinder, schemesFor } from './offers'
-import { colourOf, coloursOf, type Cover, materialOf } from './parts'
+import { colourOf, coloursOf, type PartMaterial, materialOf } from './parts'
 
 /** Shaped mats with raised sides, flat ones, trunk mats. */
 export type MatKind = '360' | 'pm' | 'wxd'
@@ -25,7 +25,7 @@ const product = (
   named: string,
   title: string,
   [carType, body]: [string, Body],
-  stocks: StockName[],
+  stocks: ColorSetName[],
   hasBuckle = true,
 ): MatProduct => ({
   id,
@@ -118,22 +118,22 @@ export const matSurface = (part: string, material: string, texture: string) =>
 export const matColours = (surface: string) => coloursOf(materialOf(surface)!)
 
 /** One part as a scheme has it. */
-export interface MatCover {
+export interface MatPartChoice {
   pattern: string
   material: string
   texture: string
   colour: string
 }
-type Parts = Record<string, MatCover>
+type Parts = Record<string, MatPartChoice>
 type MatOffer = Offer<Parts>
 
-const bottom = (texture: string, colour: string): MatCover => ({
+const bottom = (texture: string, colour: string): MatPartChoice => ({
   pattern: 'mrys',
   material: 'mlnappa',
   texture,
   colour,
 })
-const other = (material: string, colour: string, pattern = 'mrys'): MatCover => ({
+const other = (material: string, colour: string, pattern = 'mrys'): MatPartChoice => ({
   pattern,
   material,
   texture: 'ycw',
@@ -240,11 +240,11 @@ export function matSchemes(planId: unknown): MatScheme[] {
   const found = findOffer(planId, matProductOf, offersOf)
   if (!found) return []
   const plan = { ...found.plan, product: found.car }
-  return schemesFor(plan, found.offer).map(({ id, title, made, state }) => ({
+  return schemesFor(plan, found.offer).map(({ id, title, spec, state }) => ({
     id,
     title,
     plan,
-    parts: made,
+    parts: spec,
     isFlat: FLAT.includes(found.offer),
     isPlanned: state === 'planned',
     hasPanorama: state !== 'still',
@@ -268,7 +268,7 @@ export const matPictures = {
   unrolledTop: ({ id, plan, parts }: MatScheme) =>
     parts.mc ? `${folder(plan.product)}/${plan.id}/${id}/vr_top.png` : '',
   /** One part; the designer's plan is called "tyfa". */
-  part: (of: MatProduct, plan: string, part: string, { pattern, material, texture, colour }: MatCover) =>
+  part: (of: MatProduct, plan: string, part: string, { pattern, material, texture, colour }: MatPartChoice) =>
     `${folder(of)}/jd-${[of.carType, of.named, plan, MAT_VIEW.named, part, pattern, material, texture, colour].join('-')}.png`,
   /** Folders with the six faces of a panorama, "cube0" to "cube5": the interior (JPEG), what else lies in it (PNG). */
   interiorFaces: (of: MatProduct, interior: number) =>
@@ -280,7 +280,10 @@ export const matPictures = {
 }
 
 /** What a part's covering looks like. */
-export const coverOf = (part: string, { material, texture, colour }: MatCover): Cover | undefined => {
+export const partMaterialOf = (
+  part: string,
+  { material, texture, colour }: MatPartChoice,
+): PartMaterial | undefined => {
   const surface = matSurface(part, material, texture)
   return materialOf(surface) && colourOf(colour) && { material: surface, colour }
 }

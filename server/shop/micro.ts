@@ -3,7 +3,7 @@
  * `product * 100 + n`; what a colour scheme puts on a part is `scheme * 1000 + part`.
  */
 import { carOf } from './cars'
-import { colourOf, type Cover, type Look, MATERIALS, type Part, PARTS, pieceKey } from './parts'
+import { colourOf, type PartMaterial, type Look, MATERIALS, type Part, PARTS, subPartKey } from './parts'
 import { findScheme } from './plans'
 
 /** Parts with products of their own, the lowest layer first. */
@@ -35,7 +35,7 @@ interface Product {
   labels: number[]
   /** Material of the part, and of what has another one. */
   material: string
-  inserts?: Omit<Cover, 'colour'>
+  inserts?: Omit<PartMaterial, 'colour'>
   /** Colours of the part and of its inserts. */
   colours: [main: string, insert: string][]
 }
@@ -103,8 +103,8 @@ export function productLook({ part, material, inserts = { material }, colours }:
   const [main, insert] = colours[n] ?? []
   if (!main || !insert) return undefined
   return Object.fromEntries(
-    part.children.map(({ named }): [string, Cover] => [
-      pieceKey(part.named, named),
+    part.children.map(({ named }): [string, PartMaterial] => [
+      subPartKey(part.named, named),
       isInsert(named) ? { ...inserts, colour: insert } : { material, colour: main },
     ]),
   ) as Look
@@ -116,9 +116,9 @@ export function microLook(id: number): Look | undefined {
   if (product) return productLook(product, (id % 100) - 1)
   const part = PARTS.find((own) => own.id === id % 1000)
   const scheme = findScheme(Math.floor(id / 1000))
-  return part && scheme && schemePart(scheme.look, part)
+  return part && scheme && lookOfPart(scheme.look, part)
 }
-export const schemePart = (look: Look, { named }: Part) =>
+export const lookOfPart = (look: Look, { named }: Part) =>
   Object.fromEntries(Object.entries(look).filter(([key]) => key.startsWith(`${named}_`))) as Look
 
 export const MICRO_MATERIALS = MATERIALS.filter(({ named }) =>
@@ -135,5 +135,5 @@ export function accessoryLook(carId: unknown, productId: unknown, name: string):
   if (!carOf(Number(carId)) || !isKnown || !hasMaterial || !colourOf(colour) || more.length) return undefined
   // What is quilted stays so, whatever it is covered with.
   const pattern = isInsert(accessory!) ? product?.inserts?.pattern : undefined
-  return { [pieceKey(part!.named, accessory!)]: { material, colour, ...(pattern && { pattern }) } }
+  return { [subPartKey(part!.named, accessory!)]: { material, colour, ...(pattern && { pattern }) } }
 }

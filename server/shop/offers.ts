@@ -6,19 +6,19 @@
 /** "planned" is announced, but not photographed yet; "fixed" can't be changed part by part; "still" has no panorama. */
 type State = 'planned' | 'fixed' | 'still'
 /** `made` tells what a scheme is made in, as each table writes it. */
-type Scheme<Made> = [title: string, made: Made, state?: State]
+type Scheme<Spec> = [title: string, made: Spec, state?: State]
 
-export interface Offer<Made> {
+export interface Offer<Spec> {
   n: number
   named: string
   title: string
   price: number
-  schemes: Scheme<Made>[]
+  schemes: Scheme<Spec>[]
 }
 
 /** A row of a table. Kinds of plans with more to tell begin their rows with that. */
-export type Row<Made> = [n: number, named: string, title: string, price: number, schemes: Scheme<Made>[]]
-export const offer = <Made>(...[n, named, title, price, schemes]: Row<Made>): Offer<Made> => ({
+export type Row<Spec> = [n: number, named: string, title: string, price: number, schemes: Scheme<Spec>[]]
+export const offer = <Spec>(...[n, named, title, price, schemes]: Row<Spec>): Offer<Spec> => ({
   n,
   named,
   title,
@@ -53,8 +53,8 @@ export function findOffer<Of extends Car, Sold extends Offer<unknown>>(
   return offer && { car, offer, plan: planFor(car, offer) }
 }
 
-export const schemesFor = <Made>({ id }: Plan, { schemes }: Offer<Made>) =>
-  schemes.map(([title, made, state], i) => ({ id: id * 100 + i + 1, title, made, state }))
+export const schemesFor = <Spec>({ id }: Plan, { schemes }: Offer<Spec>) =>
+  schemes.map(([title, spec, state], i) => ({ id: id * 100 + i + 1, title, spec, state }))
 
 /** Finds a scheme among those of its plan. */
 export const schemeFinder =

@@ -13,22 +13,22 @@ import {
   packageZones,
   findPackageHue,
 } from './packages'
-import { colourOf, type Cover, materialOf } from './parts'
+import { colourOf, type PartMaterial, materialOf } from './parts'
 import { inventoryMarkup } from './plans'
 
 /** What the endpoints that other interiors ask too answer for whole interiors. */
 
 const { qp, hp } = COVER_VIEWS
 const PARTS = PACKAGE_LINES.flatMap((line) => line.parts.map((part) => ({ line, part })))
-const dressed = (look: PackageLook) =>
+const partsIn = (look: PackageLook) =>
   PARTS.flatMap(({ line, part }) => {
-    const cover: Cover | undefined = look[`${line.named}_${part.named}` as PackageKey]
+    const cover: PartMaterial | undefined = look[`${line.named}_${part.named}` as PackageKey]
     return cover ? { line, part, material: materialOf(cover.material)!, colour: colourOf(cover.colour)! } : []
   })
 
 /** Every part that a look covers, seats in both rows. */
 const choices = (look: PackageLook): HueGroupItem[] =>
-  dressed(look).flatMap(({ line, part, material, colour }) =>
+  partsIn(look).flatMap(({ line, part, material, colour }) =>
     (line.named === 'zd' ? [qp, hp] : [qp]).map((view) => ({
       type_id: line.id,
       type_named: line.named,
@@ -105,7 +105,7 @@ export function packageInventory(schemeId: number): { title: string; content: st
     title,
     content: inventoryMarkup(
       '材质',
-      dressed(scheme.look).map(({ line, part, material }) => [
+      partsIn(scheme.look).map(({ line, part, material }) => [
         `${line.title} ${part.title}`,
         material.title,
         '1 套',

@@ -13,7 +13,7 @@ import {
   schemeFinder,
   schemesFor,
 } from './offers'
-import { type Cover, PARTS } from './parts'
+import { type PartMaterial, PARTS } from './parts'
 
 export interface PackageCar {
   id: number
@@ -42,7 +42,7 @@ export interface PackageLine {
   title: string
   parts: PackagePart[]
 }
-const lineOf = (named: PackageLine['named'], title: string): PackageLine => {
+const productLine = (named: PackageLine['named'], title: string): PackageLine => {
   const part = PARTS.find((entry) => entry.named === named)!
   const parts = part.children.map(({ id, next_attr_type_id: level, ...child }) => ({
     id: part.id * 1000 + id,
@@ -65,22 +65,22 @@ export const PACKAGE_LINES: PackageLine[] = [
       { id: 201402, named: 'zk', title: '中块', level: 4, materials: ['lingwen', ...HIDES] },
     ],
   },
-  lineOf('jd', '脚垫'),
-  lineOf('bt', '方向盘'),
-  lineOf('ybt', '仪表台'),
-  lineOf('mb', '门板'),
-  lineOf('wxd', '尾箱垫'),
+  productLine('jd', '脚垫'),
+  productLine('bt', '方向盘'),
+  productLine('ybt', '仪表台'),
+  productLine('mb', '门板'),
+  productLine('wxd', '尾箱垫'),
 ]
 
 /** "line_part", as in "ybt_sb". */
 export type PackageKey = `${PackageLine['named']}_${string}`
-export type PackageLook = Partial<Record<PackageKey, Cover>>
+export type PackageLook = Partial<Record<PackageKey, PartMaterial>>
 
 export interface PackageZone {
   type: number
   title: string
   /** What it covers, and with which material. */
-  pieces: Partial<Record<PackageKey, string>>
+  materials: Partial<Record<PackageKey, string>>
   colours: string[]
 }
 /** As the server answers them: the page sorts them by type. */
@@ -88,25 +88,25 @@ const ZONES: PackageZone[] = [
   {
     type: 3,
     title: '饰板',
-    pieces: { ybt_sp: 'tanxian', mb_sp: 'tanxian' },
+    materials: { ybt_sp: 'tanxian', mb_sp: 'tanxian' },
     colours: ['lianghei', 'yinhui', 'anhong', 'hutaomu', 'heitanmu'],
   },
   {
     type: 1,
     title: '主色',
-    pieces: { zd_zt: 'mlnappa', ybt_xb: 'mlnappa', mb_xb: 'mlnappa', mb_fs: 'mlnappa', bt_bm: 'mlnappa' },
+    materials: { zd_zt: 'mlnappa', ybt_xb: 'mlnappa', mb_xb: 'mlnappa', mb_fs: 'mlnappa', bt_bm: 'mlnappa' },
     colours: ['jiaotangzong', 'jiuhong', 'xiangyabai', 'luoricheng', 'songzhenlv', 'wumailan', 'yaoshihei'],
   },
   {
     type: 9,
     title: '脚垫与尾箱',
-    pieces: { jd_dc: 'lingwen', jd_mc: 'siquan', jd_bb: 'mlnappa', wxd_wd: 'nappa' },
+    materials: { jd_dc: 'lingwen', jd_mc: 'siquan', jd_bb: 'mlnappa', wxd_wd: 'nappa' },
     colours: ['yaoshihei', 'jiaotangzong', 'jiuhong', 'yanmaimi', 'shimohui'],
   },
   {
     type: 2,
     title: '辅色',
-    pieces: { zd_zk: 'lingwen', ybt_sb: 'mlnappa', mb_sb: 'mlnappa', bt_am: 'mlnappa' },
+    materials: { zd_zk: 'lingwen', ybt_sb: 'mlnappa', mb_sb: 'mlnappa', bt_am: 'mlnappa' },
     colours: ['yaoshihei', 'jiaotangzong', 'jiuhong', 'xiangyabai', 'wuyelan', 'shimohui'],
   },
 ]
@@ -122,12 +122,12 @@ const CARPETS: Record<string, string> = {
 /** Colours of the zones 1, 2, 3 and 9. */
 type Colours = [main: string, second: string, trim: string, floor: string]
 /** Which ways of changing a plan has. */
-interface Ways {
+interface EditModes {
   is_hue: 0 | 1
   is_diy: 0 | 1
 }
-type PackageOffer = Offer<Colours> & Ways
-const sold = (is_hue: 0 | 1, is_diy: 0 | 1, ...row: Row<Colours>): PackageOffer => ({
+type PackageOffer = Offer<Colours> & EditModes
+const packageOffer = (is_hue: 0 | 1, is_diy: 0 | 1, ...row: Row<Colours>): PackageOffer => ({
   ...offer(...row),
   is_hue,
   is_diy,
@@ -144,13 +144,13 @@ const CATEGORIES: Category[] = [
     id: 91,
     title: '整车焕新',
     offers: [
-      sold(1, 1, 1, 'xingmu', '星幕整车', 26800, [
+      packageOffer(1, 1, 1, 'xingmu', '星幕整车', 26800, [
         ['焦糖棕 · 曜石黑', ['jiaotangzong', 'yaoshihei', 'hutaomu', 'yaoshihei']],
         ['酒红 · 曜石黑', ['jiuhong', 'yaoshihei', 'lianghei', 'jiuhong']],
         ['象牙白 · 午夜蓝', ['xiangyabai', 'wuyelan', 'yinhui', 'yanmaimi']],
         ['松针绿 · 新品预告', ['songzhenlv', 'yaoshihei', 'heitanmu', 'yaoshihei'], 'planned'],
       ]),
-      sold(0, 1, 2, 'jifeng', '疾风运动', 22800, [
+      packageOffer(0, 1, 2, 'jifeng', '疾风运动', 22800, [
         ['落日橙 · 石墨灰', ['luoricheng', 'shimohui', 'lianghei', 'shimohui']],
         ['雾霾蓝 · 曜石黑', ['wumailan', 'yaoshihei', 'yinhui', 'shimohui']],
       ]),
@@ -161,7 +161,7 @@ const CATEGORIES: Category[] = [
     title: '三件套',
     isThreePiece: true,
     offers: [
-      sold(1, 1, 3, 'sanjian', '座椅 · 把套 · 脚垫', 6980, [
+      packageOffer(1, 1, 3, 'sanjian', '座椅 · 把套 · 脚垫', 6980, [
         ['焦糖棕', ['jiaotangzong', 'jiaotangzong', 'lianghei', 'jiaotangzong']],
         ['曜石黑 · 酒红', ['yaoshihei', 'jiuhong', 'lianghei', 'yaoshihei']],
       ]),
@@ -173,7 +173,7 @@ const CATEGORIES: Category[] = [
     title: '舒享三件',
     isThreePiece: true,
     offers: [
-      sold(0, 0, 4, 'shuxiang', '舒享绒面', 4980, [
+      packageOffer(0, 0, 4, 'shuxiang', '舒享绒面', 4980, [
         ['象牙白 · 石墨灰', ['xiangyabai', 'shimohui', 'yinhui', 'shimohui']],
       ]),
     ],
@@ -181,7 +181,7 @@ const CATEGORIES: Category[] = [
   { id: 97, title: '商务定制', offers: [] },
 ]
 
-export interface PackagePlan extends Plan, Ways {
+export interface PackagePlan extends Plan, EditModes {
   car: PackageCar
   isThreePiece: boolean
 }
@@ -216,11 +216,11 @@ function offerOf(planId: unknown) {
   return { plan: planIn(found.car, category, found.offer), offer: found.offer }
 }
 
-const isOwn = (plan: PackagePlan, key: string) => !plan.isThreePiece || !/^(ybt|mb)_/.test(key)
+const isIncluded = (plan: PackagePlan, key: string) => !plan.isThreePiece || !/^(ybt|mb)_/.test(key)
 const lookIn = (plan: PackagePlan, zone: PackageZone, colour: string) =>
-  Object.fromEntries<Cover>(
-    (Object.entries(zone.pieces) as [PackageKey, string][])
-      .filter(([key]) => isOwn(plan, key))
+  Object.fromEntries<PartMaterial>(
+    (Object.entries(zone.materials) as [PackageKey, string][])
+      .filter(([key]) => isIncluded(plan, key))
       .map(([key, material]) => [
         key,
         {
@@ -261,7 +261,7 @@ export function packageSchemes(planId: unknown): PackageScheme[] {
   if (!found) return []
   const zones = packageZones(planId)
   return schemesFor(found.plan, found.offer).map(
-    ({ id, title, made: [main, second, trim, floor], state }) => {
+    ({ id, title, spec: [main, second, trim, floor], state }) => {
       const wanted: Record<number, string> = { 1: main, 2: second, 3: trim, 9: floor }
       const hues = zones.map(({ type, colours }) => ({
         type,

@@ -221,12 +221,12 @@ export const PARTS: Part[] = [
 ]
 
 /** Part and sub-part slug, joined as in the engine's layer keys: "zd_qz". */
-export type PieceKey = `${string}_${string}`
-export const pieceKey = (part: string, subPart: string): PieceKey => `${part}_${subPart}`
+export type SubPartKey = `${string}_${string}`
+export const subPartKey = (part: string, subPart: string): SubPartKey => `${part}_${subPart}`
 
 /** Every piece that can be dressed, in the order in which its layers are stacked. */
-export const PIECES: { key: PieceKey; part: Part; subPart: SubPart }[] = PARTS.flatMap((part) =>
-  part.children.map((subPart) => ({ key: pieceKey(part.named, subPart.named), part, subPart })),
+export const SUB_PARTS: { key: SubPartKey; part: Part; subPart: SubPart }[] = PARTS.flatMap((part) =>
+  part.children.map((subPart) => ({ key: subPartKey(part.named, subPart.named), part, subPart })),
 )
 
 const byNamed = new Map<string, Material>(MATERIALS.map((material) => [material.named, material]))
@@ -239,10 +239,10 @@ const colourByNamed = new Map(
 export const colourOf = (named: string) => colourByNamed.get(named)
 
 /** One dressed piece: a material in a colour, quilted where the piece has a pattern. */
-export interface Cover {
+export interface PartMaterial {
   material: string
   colour: string
   pattern?: string
 }
 /** What covers each dressed piece; pieces that are not named stay as the maker built them. */
-export type Look = Partial<Record<PieceKey, Cover>>
+export type Look = Partial<Record<SubPartKey, PartMaterial>>

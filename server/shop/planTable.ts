@@ -1,6 +1,6 @@
 /** Plans for the inside of a car: their colour zones, schemes and inventory lists. Written once, offered for every car. */
 import { offer, type Offer, type Row } from './offers'
-import { type Look, PIECES, type PieceKey } from './parts'
+import { type Look, SUB_PARTS, type SubPartKey } from './parts'
 
 /** Zone types: 1 main colour, 2 second colour, 8 front and last seats, 9 second-row seats; the rest are ours. */
 type ZoneType = 1 | 2 | 3 | 4 | 8 | 9
@@ -9,25 +9,25 @@ export interface Zone {
   title: string
   level: number
   /** Pieces with their materials. */
-  pieces: Partial<Record<PieceKey, string>>
+  materials: Partial<Record<SubPartKey, string>>
   /** Ids of the colour systems on offer; their titles are shown when `grouped`. */
   systems: number[]
-  grouped: boolean
+  isGrouped: boolean
 }
 
 const leather = (
   type: ZoneType,
   title: string,
   level: number,
-  pieces: PieceKey[],
+  subParts: SubPartKey[],
   material = 'mlnappa',
 ): Zone => ({
   type,
   title,
   level,
-  pieces: Object.fromEntries(pieces.map((key) => [key, material])),
+  materials: Object.fromEntries(subParts.map((key) => [key, material])),
   systems: [31, 32, 33, 34, 35],
-  grouped: true,
+  isGrouped: true,
 })
 const TWO_TONE: Zone[] = [
   leather(1, '主色', 3, ['ybt_sb', 'mb_sb', 'zk_fsx', 'bt_am']),
@@ -38,20 +38,20 @@ const TWO_TONE: Zone[] = [
     type: 3,
     title: '饰板',
     level: 5,
-    pieces: { ybt_sp: 'tanxian', mb_sp: 'tanxian' },
+    materials: { ybt_sp: 'tanxian', mb_sp: 'tanxian' },
     systems: [41, 42],
-    grouped: false,
+    isGrouped: false,
   },
   {
     type: 4,
     title: '脚垫',
     level: 6,
-    pieces: { jd_dc: 'lingwen', jd_mc: 'siquan', jd_bb: 'mlnappa' },
+    materials: { jd_dc: 'lingwen', jd_mc: 'siquan', jd_bb: 'mlnappa' },
     systems: [51, 52],
-    grouped: false,
+    isGrouped: false,
   },
 ]
-const covered = PIECES.filter(({ part }) => part.named !== 'jd' && part.named !== 'wxd')
+const covered = SUB_PARTS.filter(({ part }) => part.named !== 'jd' && part.named !== 'wxd')
 const ONE_TONE = [
   leather(
     1,
@@ -88,9 +88,9 @@ const floorIn = (top: string, edge: string): Look => ({
   wxd_wd: { material: 'nappa', colour: edge },
 })
 
-const zoned = (zones: Zone[], ...row: Row<string | Look>): PlanOffer => ({ ...offer(...row), zones })
+const zonedOffer = (zones: Zone[], ...row: Row<string | Look>): PlanOffer => ({ ...offer(...row), zones })
 
-const LUXURY = zoned(TWO_TONE, 1, 'xingmu', '星幕 NAPPA全包', 18800, [
+const LUXURY = zonedOffer(TWO_TONE, 1, 'xingmu', '星幕 NAPPA全包', 18800, [
   ['焦糖棕 · 曜石黑', 'yaoshihei jiaotangzong jiaotangzong jiaotangzong hutaomu shenkonghei'],
   ['酒红 · 曜石黑', 'yaoshihei jiuhong jiuhong jiuhong lianghei shenkonghei'],
   ['象牙白 · 午夜蓝', 'wuyelan xiangyabai xiangyabai xiangyabai yinhui tanhui'],
@@ -98,11 +98,11 @@ const LUXURY = zoned(TWO_TONE, 1, 'xingmu', '星幕 NAPPA全包', 18800, [
   ['松针绿 · 燕麦米', 'songzhenlv yanmaimi yanmaimi songzhenlv heitanmu kekezong'],
   ['云雾白 · 新品预告', 'yueyinghui yunwubai yunwubai yunwubai baifengmu tuose', 'planned'],
 ])
-const SPORT = zoned(TWO_TONE, 2, 'jifeng', '疾风 运动双拼', 15800, [
+const SPORT = zonedOffer(TWO_TONE, 2, 'jifeng', '疾风 运动双拼', 15800, [
   ['赤霞红 · 赛道', 'yaoshihei yaoshihei chixiahong chixiahong anhong shenkonghei'],
   ['雾霾蓝 · 都市', 'shimohui wumailan wumailan wumailan yinhui tanhui'],
 ])
-const SINGLE = zoned(ONE_TONE, 3, 'chunse', '纯色 NAPPA焕新', 12800, [
+const SINGLE = zonedOffer(ONE_TONE, 3, 'chunse', '纯色 NAPPA焕新', 12800, [
   ['奶茶褐', 'naichahe'],
   ['岩板灰', 'yanbanhui'],
   ['摩卡棕', 'mokazong'],
@@ -148,11 +148,11 @@ const FLOOR: PlanOffer = {
     },
   ],
 }
-const CABIN = zoned(TWO_TONE, 6, 'yunduan', '云端 商务座舱', 36800, [
+const CABIN = zonedOffer(TWO_TONE, 6, 'yunduan', '云端 商务座舱', 36800, [
   ['琥珀棕 · 头等舱', 'mokazong hupozong hupozong hupozong hutaomu kekezong'],
   ['象牙白 · 会客厅', 'yaoshihei xiangyabai xiangyabai xiangyabai heitanmu tuose'],
 ])
-const FAMILY = zoned(TWO_TONE, 7, 'hejia', '合家 六座焕新', 22800, [
+const FAMILY = zonedOffer(TWO_TONE, 7, 'hejia', '合家 六座焕新', 22800, [
   ['燕麦米 · 暖阳', 'shimohui yanmaimi yanmaimi yanmaimi baifengmu mise'],
   ['雾霾蓝 · 晴空', 'wuyelan wumailan wumailan wumailan yinhui tanhui'],
 ])

@@ -3,21 +3,21 @@
  * made of the car's id, so that an address alone tells which look it shows; a zone colour is
  * `plan * 10000 + zone * 100 + n`.
  */
-import { OUTSIDE, PLATE } from './exterior'
+import { EXTERIOR_FIELDS, PLATE_PATH } from './exterior'
 import {
   hasThirdRow,
   type HueGroupItem,
   interiorId,
   itemsOf,
   partsOf,
-  piecesOf,
+  subPartsOf,
   type View,
   VIEWS,
   viewsOf,
 } from './attributes'
 import { type CarRecord, carOf, VAN_CARS } from './cars'
 import { findOffer, planFor, schemesFor } from './offers'
-import { allSystems, type ColourSystem, type Cover, type Look, type PieceKey } from './parts'
+import { allSystems, type ColourSystem, type PartMaterial, type Look, type SubPartKey } from './parts'
 import { GROUPS, type PlanOffer, VAN_GROUP, type Zone } from './planTable'
 
 /** Seat inserts are quilted. */
@@ -99,10 +99,10 @@ export function planOf(id: number | string) {
 
 /** Zones of a plan without the pieces that this car lacks. */
 function zonesOf({ car, offer }: Found): Zone[] {
-  const has = new Set(piecesOf(car).map(({ key }) => key))
+  const has = new Set(subPartsOf(car).map(({ key }) => key))
   return (offer.zones ?? []).map((zone) => ({
     ...zone,
-    pieces: Object.fromEntries(Object.entries(zone.pieces).filter(([key]) => has.has(key as PieceKey))),
+    pieces: Object.fromEntries(Object.entries(zone.materials).filter(([key]) => has.has(key as SubPartKey))),
   }))
 }
 const systemsOf = (zone: Zone): ColourSystem[] =>
@@ -123,7 +123,7 @@ const LEATHER_FOR: Record<string, string> = {
 function zoneLook(zone: Zone, colour: string): Look {
   const isFloor = zone.systems.includes(51)
   return Object.fromEntries(
-    Object.entries(zone.pieces).map(([key, material]): [string, Cover] => [
+    Object.entries(zone.materials).map(([key, material]): [string, PartMaterial] => [
       key,
       {
         material: material === 'tanxian' && isWood(colour) ? 'muwen' : material!,
@@ -165,11 +165,11 @@ export function findScheme(id: number | string) {
   const found = findPlan(Math.floor(Number(id) / 100))
   const scheme = found && schemesIn(found).find((entry) => entry.id === Number(id))
   if (!found || !scheme) return undefined
-  const { title, made, state } = scheme
+  const { title, spec, state } = scheme
   const look: Look =
-    typeof made === 'string'
-      ? Object.assign({}, ...zonesOf(found).map((zone, i) => zoneLook(zone, made.split(' ')[i]!)))
-      : made
+    typeof spec === 'string'
+      ? Object.assign({}, ...zonesOf(found).map((zone, i) => zoneLook(zone, spec.split(' ')[i]!)))
+      : spec
   return {
     car: found.car,
     plan: found.plan.id,
@@ -184,8 +184,8 @@ export function schemesOf(plan: number, cut: number[] = []) {
   const found = findPlan(plan)
   if (!found) return []
   const zones = zonesOf(found)
-  return schemesIn(found).map(({ id, title, made, state }) => {
-    const colours = typeof made === 'string' ? made.split(' ') : []
+  return schemesIn(found).map(({ id, title, spec, state }) => {
+    const colours = typeof spec === 'string' ? spec.split(' ') : []
     const folder = `uploads/images/product/${found.car.id}/${plan}/${id}/`
     const hasTiles = state !== 'planned' || cut.includes(id)
     return {
@@ -252,7 +252,7 @@ export function planHues(plan: number, grouped = false) {
         hueGroup,
       }
     })
-    const inSystems = grouped || zone.grouped
+    const inSystems = grouped || zone.isGrouped
     return {
       hue_type_id: zone.type,
       title: zone.title,
@@ -310,16 +310,16 @@ export function partsAndOthers(productId: number, plan: number) {
     interior_id: interiorId(car.id, i),
   }))
   const attributes = new Map(
-    piecesOf(car).map(({ subPart: { id, named, title } }) => [id, { id, named, title }]),
+    subPartsOf(car).map(({ subPart: { id, named, title } }) => [id, { id, named, title }]),
   )
   return {
     types: parts.map(({ id, named, title }) => ({ id, named, title })),
     parts: [...attributes.values()],
     views,
-    appearance_logo_path: PLATE,
+    appearance_logo_path: PLATE_PATH,
     product: {
       ...car,
-      ...OUTSIDE,
+      ...EXTERIOR_FIELDS,
       origin_mask_path: isVan(car.id) ? `uploads/images/product/${car.id}/mask/` : '',
       productCoord: parts.flatMap(({ id, named }) =>
         POSES[named] ? { type_id: id, coord: POSES[named] } : [],

@@ -1,11 +1,11 @@
 import type { Settings, ShowcaseCar, ShowroomCar } from '../../src/settings'
-import { BRANDS, CARS, carOf, fromOutside } from './cars'
+import { BRANDS, CARS, carOf, withExteriorPictures } from './cars'
 
 const cards = (...ids: number[]): ShowcaseCar[] =>
   ids.flatMap((id) => {
     const car = carOf(id)?.record
     if (!car) return []
-    const { recommend_cover_path: cover_path, brand_title, car_title } = fromOutside(car)
+    const { recommend_cover_path: cover_path, brand_title, car_title } = withExteriorPictures(car)
     return { product_id: id, cover_path, brand_title, car_title }
   })
 

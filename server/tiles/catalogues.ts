@@ -1,8 +1,8 @@
-import { carOf, fromOutside } from '../shop/cars'
+import { carOf, withExteriorPictures } from '../shop/cars'
 import { defineTiles } from '../tile'
 
 const photo = (scene: string) => `uploads/images/cover/scene/${scene}_800x500.jpg`
-const outside = (car: number) => fromOutside(carOf(car)!.record).cover_path
+const outside = (car: number) => withExteriorPictures(carOf(car)!.record).cover_path
 
 /** Further ways to a car, each opened by a menu of its own. */
 export default defineTiles({

@@ -4,9 +4,9 @@ import type { Files } from './files'
 import { drawnColours } from './painter'
 import { accountsOf, openSession } from './sessions'
 import type { Look } from './shop/parts'
-import type { Act, Steering } from './steering'
+import type { Action, Steering } from './steering'
 
-export interface AskedColours {
+export interface SampleColoursParams {
   car: number
   look: Look
   view: number
@@ -14,14 +14,14 @@ export interface AskedColours {
 }
 
 /** What the test client may ask by `POST steer/VERB`; `tests/shop.ts` calls these. */
-export const steerVerbs = (
+export const steerCommands = (
   steering: Steering,
   files: Files,
   collection: ShopRequest['collection'],
   pictures: DrawOptions,
   wipe: () => void,
 ) => ({
-  add: ({ pattern, act, times }: { pattern: string; act: Act; times?: number }) =>
+  add: ({ pattern, act, times }: { pattern: string; act: Action; times?: number }) =>
     steering.add(pattern, act, times),
   release: ({ id }: { id: number }) => steering.release(id),
   met: ({ id, count }: { id: number; count?: number }) => steering.met(id, count),
@@ -31,7 +31,7 @@ export const steerVerbs = (
   insert: ({ name, record }: { name: string; record: object }) => collection(name).insert(record),
   store: ({ path, base64 }: { path: string; base64: string }) =>
     files.store(path, Buffer.from(base64, 'base64')),
-  colours: (asked: AskedColours) => drawnColours(asked, pictures),
+  colours: (asked: SampleColoursParams) => drawnColours(asked, pictures),
   signIn({ phone }: { phone: string }) {
     const account = accountsOf(collection)
       .all()

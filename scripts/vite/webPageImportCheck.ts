@@ -11,7 +11,7 @@ const isAppSide = (path: string) => /^src\/(kit|app)\//.test(path) && path !== '
  * Web pages run in a frame of their own, where the app's kit and services would exist a second time, and empty. The
  * build fails when one reaches them, and says on which way.
  */
-export function webPageWall(): Plugin {
+export function webPageImportCheck(): Plugin {
   return {
     name: 'web-page-wall',
     apply: 'build',

@@ -9,7 +9,7 @@ const randomKey = () => randomBytes(9).toString('base64url')
 const DAY_MS = 24 * 60 * 60_000
 
 /** Account, colour scheme, where the order stands and how old it is. */
-const past: [account: number, scheme: number, state: OrderState, days: number][] = [
+const SAMPLE_ORDERS: [account: number, scheme: number, state: OrderState, days: number][] = [
   [101, 1010102, 2, 0.2],
   [101, 1110601, 2, 1.1],
   [101, 1010301, 3, 2.3],
@@ -22,9 +22,9 @@ const past: [account: number, scheme: number, state: OrderState, days: number][]
 ]
 
 /** What a shop ordered before its first visitor came. */
-export function layInOrders({ collection }: Pick<ShopRequest, 'collection'>) {
+export function seedOrders({ collection }: Pick<ShopRequest, 'collection'>) {
   if (orders({ collection }).all().length) return
-  for (const [account, scheme, state, days] of past) {
+  for (const [account, scheme, state, days] of SAMPLE_ORDERS) {
     const found = findScheme(scheme)
     const owner = accountsOf(collection).get(account)
     if (!found || !owner) continue

@@ -2,7 +2,7 @@ import { FACES } from '../../src/engine/panorama/faces'
 import type { AppearanceProduct } from '../../src/features/exterior/types'
 import { MULAN } from '../account'
 import { menu } from '../tiles'
-import { BRANDS, CARS, fromOutside, HOT_SERIES } from './cars'
+import { BRANDS, CARS, withExteriorPictures, HOT_SERIES } from './cars'
 import { coverCategories, type CoverKind, coverPictures, coverSchemes, SHAPES, viewsOfKind } from './covers'
 import { brandsOf, MENUS, productsOf, SCENES } from './exterior'
 import { MAT_PRODUCTS, type MatKind, matPictures, matSchemes, matSeries } from './mats'
@@ -91,7 +91,7 @@ const interiors = (): string[] =>
  * What lies behind the home's tiles. Each editor's first pictures show a scene of its own, whose light takes longest;
  * cabins are lit already when the home is there.
  */
-export function firstLooks(): string[] {
+export function interiorPaths(): string[] {
   const openings = [mats('360'), covers('zd'), covers('bt'), packages(), mats('wxd')]
   return [
     ...menu().flatMap(({ child = [] }) => child.map((tile) => tile.image_path)),
@@ -103,12 +103,14 @@ export function firstLooks(): string[] {
 }
 
 /** The same for cars from outside: catalogue and editor, with the tiles of its menus. */
-export function firstOutsides(): string[] {
+export function exteriorPaths(): string[] {
   const brands = MENUS.flatMap(({ types }) => types.flatMap(({ id }) => brandsOf(id).slice(0, 1)))
   const products = brands.flatMap(
     ({ id }) => productsOf(id, CARS[0]!.record.id, false) as AppearanceProduct[],
   )
-  const [first, ...others] = BRANDS.map((brand) => brand.cars.map((car) => fromOutside(car).cover_path))
+  const [first, ...others] = BRANDS.map((brand) =>
+    brand.cars.map((car) => withExteriorPictures(car).cover_path),
+  )
   return [
     ...BRANDS[0]!.cars.map((car) => car.model_path),
     ...[SCENES[0]!.hdr_path, SCENES[0]!.bg_path, SCENES[0]!.model_path],
