@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import type { Release } from '../server/endpoints/launch'
 import { seedOrders } from '../server/seedOrders'
-import { preparePictures } from '../server/painter'
+import { pregenerateInChildProcess } from '../server/drawingProcess'
 import { settingsScript } from '../server/settings'
 import { type ShopOptions, startShop } from '../server/shop'
 import { makePackage } from './makePackage'
@@ -33,7 +33,7 @@ export async function offerUpdate(
 
 /** Begins with the pictures that everybody sees first; whoever asks for one meanwhile gets it as soon as it is done. */
 export function pregenerate() {
-  preparePictures({ cacheDir: '.data/pictures' }).catch((error) =>
+  pregenerateInChildProcess({ cacheDir: '.data/pictures' }).catch((error) =>
     console.error('The first pictures could not be drawn:', error),
   )
 }

@@ -25,7 +25,7 @@ try {
   const shop = await openShop({
     port: port && port + 1,
     stateFolder: options.state,
-    drawing: options.scale ? { scale: Number(options.scale), isCalm: true } : undefined,
+    drawing: options.scale ? { scale: Number(options.scale), isOnDemandOnly: true } : undefined,
     steering: options.steer ? new Steering() : undefined,
     log: options.quiet ? undefined : console.log,
   })

@@ -1,28 +1,31 @@
-import type { Picture } from './car/prints'
-import type { Studio } from './car/studio'
+import type { Picture } from './car/renderJobs'
+import type { CarRenderer } from './car/carRenderer'
 import { COLOR_SETS } from './shop/cars'
 import type { PartMaterial, Look, SubPartKey } from './shop/parts'
 
-/** Draws a picture; `pictureAt` draws what another address names, to be part of this one. */
+/** Draws a picture. `pictureAt` draws the picture at another path, to include it in this one. */
 export type Draw = (
-  studio: Studio,
+  renderer: CarRenderer,
   pictureAt: (path: string) => Promise<Picture | null>,
 ) => Promise<Picture | null>
 
 export interface DrawingRow {
-  /** Whole addresses below the CDN base. */
+  /** Matches the whole path below the CDN's base URL. */
   pattern: RegExp
-  /** How to draw what the matched address names; undefined when nothing has that name. */
+  /** Returns the function that draws the picture of a matched path, or undefined if there is none. */
   draw(match: (string | undefined)[]): Draw | undefined
 }
 
-/** Pictures of the CDN: every `server/drawings/*.ts` exports such a list as its default. */
+/** Pictures of the CDN. Every `server/drawings/*.ts` exports such a list as its default. */
 export const defineDrawings = (rows: DrawingRow[]) => rows
 
-/** Layers suit every interior, so their outlines are mixed for one that is neither light nor dark. */
-export const ANY = { originalColors: COLOR_SETS.mist }
+/**
+ * Original colours for layers that lie over any interior. The edges of a layer depend on the colours below it, so these
+ * are neither light nor dark.
+ */
+export const NEUTRAL_INTERIOR = { originalColors: COLOR_SETS.mist }
 
-/** The look of a car of which some parts are covered; each part is sewn to some of its pieces. */
+/** Creates a look from the covers of some parts. `piecesOf` returns the surfaces that a part covers. */
 export const lookOf = <Part extends string>(
   covers: Partial<Record<Part, PartMaterial>>,
   piecesOf: (part: Part) => SubPartKey[],

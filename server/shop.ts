@@ -12,7 +12,7 @@ import type { DrawOptions } from './car'
 import { Files } from './files'
 import { loadKeys } from './keys'
 import { joinModules } from './modules'
-import { drawnPicture } from './painter'
+import { pictureInChildProcess } from './drawingProcess'
 import { Records } from './records'
 import { removeAccount } from './removeAccount'
 import { sendFile, mimeTypeOf } from './send'
@@ -27,7 +27,7 @@ export interface ShopOptions {
   /** Keys and drawn pictures, which several shops may share. */
   dataFolder?: string
   /** How pictures are drawn where tests look at them: smaller, and only when asked for. */
-  drawing?: Pick<DrawOptions, 'scale' | 'isCalm'>
+  drawing?: Pick<DrawOptions, 'scale' | 'isOnDemandOnly'>
   /** Records and uploads of this shop. */
   stateFolder?: string
   /** Lets tests hold, change and read answers. */
@@ -76,16 +76,16 @@ export async function startShop({
   ])
   const collection: ShopRequest['collection'] = (name) => records.collection(name)
   /** A file that was given to the shop, or else drawn. */
-  async function contentOf(path: string, manner: Parameters<typeof drawnPicture>[2]) {
+  async function contentOf(path: string, manner: Parameters<typeof pictureInChildProcess>[2]) {
     const stored = await files.read(path)
-    return stored ? { body: stored, type: mimeTypeOf(path) } : drawnPicture(path, pictures, manner)
+    return stored ? { body: stored, type: mimeTypeOf(path) } : pictureInChildProcess(path, pictures, manner)
   }
   const common = {
     collection,
     storeFile: (path: string, content: Buffer) => files.store(path, content),
     fileSize: (path: string) =>
       Promise.race([
-        contentOf(path, { isAhead: true }).then(
+        contentOf(path, { isBackground: true }).then(
           (content) => content?.body.length ?? 0,
           () => 0,
         ),
@@ -208,7 +208,7 @@ export async function startShop({
     // Whoever left the page no longer waits for its pictures.
     const visit = new AbortController()
     response.once('close', () => visit.abort())
-    const content = await contentOf(path, { left: visit.signal })
+    const content = await contentOf(path, { requestClosed: visit.signal })
     if (!content) {
       response.writeHead(404, { 'Cache-Control': 'no-store' }).end()
       return `${path} not found`

@@ -1,7 +1,7 @@
 import type { DrawOptions } from './car'
 import type { ShopRequest } from './endpoint'
 import type { Files } from './files'
-import { drawnColours } from './painter'
+import { colorsInChildProcess } from './drawingProcess'
 import { accountsOf, openSession } from './sessions'
 import type { Look } from './shop/parts'
 import type { Action, Steering } from './steering'
@@ -31,7 +31,7 @@ export const steerCommands = (
   insert: ({ name, record }: { name: string; record: object }) => collection(name).insert(record),
   store: ({ path, base64 }: { path: string; base64: string }) =>
     files.store(path, Buffer.from(base64, 'base64')),
-  colours: (asked: SampleColoursParams) => drawnColours(asked, pictures),
+  colours: (asked: SampleColoursParams) => colorsInChildProcess(asked, pictures),
   signIn({ phone }: { phone: string }) {
     const account = accountsOf(collection)
       .all()

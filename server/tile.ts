@@ -1,19 +1,18 @@
-/** A tile of the home, with its drawn picture. */
+/** A tile of the home page. */
 export interface HomeTile {
   title: string
-  /** What it is about, below its title. */
-  line: string
-  /** The photograph behind both: an address below the CDN base. */
+  subtitle: string
+  /** Path of the background photo below the CDN's base URL. */
   photo: string
-  /** The page that it opens; a tile without one opens the tiles that stand under it. */
+  /** The page that the tile opens. A tile without a link opens its child tiles. */
   link?: string
-  /** Smaller numbers stand first. */
-  place: number
-  /** The tile that opens it. */
-  under?: string
-  /** It stands only on the homes of accounts that name it in `home`. */
+  /** Tiles are sorted by this number. */
+  position: number
+  /** Name of the tile that opens this one. */
+  parent?: string
+  /** Only accounts that list the tile in `home` have it. */
   isRare?: true
 }
 
-/** Tiles of the home by name: every `server/tiles/*.ts` exports such a table as its default. */
+/** Tiles of the home page by name. Every `server/tiles/*.ts` exports such a table as its default. */
 export const defineTiles = (tiles: Record<string, HomeTile>) => tiles

@@ -9,7 +9,7 @@ const root = mkdtempSync(join(tmpdir(), 'version-'))
 afterAll(() => rmSync(root, { recursive: true }))
 const write = (name: string, text: string) => writeFileSync(join(root, `${name}.ts`), text)
 
-test('what is drawn gets a new version with every module that it runs, and with no other', () => {
+test('the version changes with each imported module, but not with modules that only give types', () => {
   for (const folder of ['model', 'car']) mkdirSync(join(root, folder))
   write('model/scenes', "import type { Car } from './car'\nimport {\n  sea,\n} from './evening'")
   write('model/evening', "export { SUN } from '../car/light'\nexport const sea = 1")

@@ -3,18 +3,18 @@ import { readFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
-/** The shop's records are data, not drawing. */
-const DATA = fileURLToPath(new URL('./shop', import.meta.url))
+/** The shop's records are data. They don't change how pictures are drawn. */
+const RECORDS_FOLDER = fileURLToPath(new URL('./shop', import.meta.url))
 
-/** A name for what some modules do now, with all that they run: another one as soon as any of it is written otherwise. */
+/** A hash of the source code of some modules and of everything that they import, except types. */
 export function versionOf(folder: URL, ...names: string[]): string {
   const files = new Set(names.map((name) => join(fileURLToPath(folder), `${name}.ts`)))
   const hash = createHash('sha1')
   for (const file of files) {
     const text = readFileSync(file, 'utf8')
-    for (const [, from] of text.matchAll(/^(?:import|export)\b(?! type)[^'"]*? from '(\.[^']*)'/gm)) {
-      const found = join(dirname(file), `${from}.ts`)
-      if (!found.startsWith(DATA)) files.add(found)
+    for (const [, path] of text.matchAll(/^(?:import|export)\b(?! type)[^'"]*? from '(\.[^']*)'/gm)) {
+      const found = join(dirname(file), `${path}.ts`)
+      if (!found.startsWith(RECORDS_FOLDER)) files.add(found)
     }
     hash.update(text)
   }

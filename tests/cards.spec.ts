@@ -1,6 +1,6 @@
 import sharp from 'sharp'
-import { SWATCH } from '../server/model/covers'
-import { sheenOf } from '../server/model/sheens'
+import { FILM_CLOSE_UP } from '../server/model/coverPhotos'
+import { filmEffectOf } from '../server/model/colorShifts'
 import { expect, test } from './app'
 
 /** Five by eight places of a picture. */
@@ -22,7 +22,7 @@ for (const [finish, colour] of [
       materials: `${shop.origin}/uploads/models/cars/5b1f22.json`,
       scene: { hdr: `${scene}.hdr`, img: `${scene}.jpg`, plane: `${scene}.glb` },
     }
-    const paint = { finish, colour, sheen: sheenOf(colour), camera: SWATCH }
+    const paint = { finish, colour, sheen: filmEffectOf(colour), camera: FILM_CLOSE_UP }
     await page.evaluate(
       async ([start, { finish, colour, sheen, camera }]) => {
         const { car } = window
@@ -30,7 +30,7 @@ for (const [finish, colour] of [
         await car.wear('carBody', `uploads/models/films/${finish}.json`)
         car.paint('carBody', colour, sheen)
         const [x, y, z] = camera.from
-        const half = Math.tan((camera.wide * Math.PI) / 360) / (innerWidth / innerHeight)
+        const half = Math.tan((camera.fovDegrees * Math.PI) / 360) / (innerWidth / innerHeight)
         car.lookAt(...camera.to)
         car.pose({ fov: (360 / Math.PI) * Math.atan(half), position: { x, y, z } })
       },

@@ -1,6 +1,6 @@
 /** Draws what many tests look at once, before they start; the sample shops of the workers find it on disk. */
-import { studioOf } from '../server/car'
-import { drawInTurn, prepareFirstPages } from '../server/firstPictures'
+import { carRendererFor } from '../server/car'
+import { drawAll, pregenerateFirstPages } from '../server/pregenerate'
 import { AVIATION_SEATS, aviationPlans, aviationSchemes, SEAT_PARTS } from '../server/shop/aviation'
 import { carOf } from '../server/shop/cars'
 import { coverPictures, SHAPES } from '../server/shop/covers'
@@ -11,7 +11,7 @@ import { layerName } from '../src/features/stills/layerName'
 import { TEST_DRAWING } from './drawing'
 
 const options = { ...TEST_DRAWING, cacheDir: '.data/pictures' }
-const studio = studioOf(options)
+const renderer = carRendererFor(options)
 
 const covers = SHAPES.filter(({ id }) => id === 501 || id === 601).flatMap((shape) =>
   shape.interiors.flatMap((_, interior) => [
@@ -58,16 +58,16 @@ const models = [
 /** The car of the developers' page, and those that are opened from catalogues. */
 async function prepareCars() {
   const [sedan, suv, van] = [carOf(101)!, carOf(121)!, carOf(112)!]
-  await studio.prepareAround(sedan, 0)
-  await studio.prepare(suv, 0)
-  await studio.prepare(suv, 1)
-  await studio.prepare(van, 0)
+  await renderer.pregenerateAllTiles(sedan, 0)
+  await renderer.pregenerateView(suv, 0)
+  await renderer.pregenerateView(suv, 1)
+  await renderer.pregenerateView(van, 0)
   for (const car of [sedan, suv])
-    for (const size of ['screen', '6k'] as const) await studio.prepareFaces(car, size)
+    for (const size of ['screen', '6k'] as const) await renderer.pregenerateFaces(car, size)
 }
 
 await Promise.all([
-  prepareFirstPages(options).then(() => drawInTurn(pictures, options)),
-  drawInTurn(models, options),
+  pregenerateFirstPages(options).then(() => drawAll(pictures, options)),
+  drawAll(models, options),
   prepareCars(),
 ])

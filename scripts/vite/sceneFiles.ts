@@ -1,15 +1,15 @@
 import { resolve } from 'node:path'
 import { type Plugin, runnerImport } from 'vite'
 
-const program = resolve(import.meta.dirname, '../../server/model/make.ts')
+const program = resolve(import.meta.dirname, '../../server/model/createModelFile.ts')
 
 /** The light and the floor for cars whose page brings its own scene. */
 const FILES = { 'canary_wharf_512B.hdr': 'light', 'black.gltf': 'ground' } as const
 type FileName = keyof typeof FILES
 
 async function draw(name: FileName) {
-  const { module } = await runnerImport<typeof import('../../server/model/make.ts')>(program)
-  return module.make({ kind: FILES[name], scene: 'studio' }, true)
+  const { module } = await runnerImport<typeof import('../../server/model/createModelFile.ts')>(program)
+  return module.createModelFile({ kind: FILES[name], scene: 'studio' }, true)
 }
 
 /** `/static/model/*`: files of the app that are made by the program that makes the sample shop's scenes. */

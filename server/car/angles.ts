@@ -1,11 +1,11 @@
 import { type Car, carOf } from '../shop/cars'
 import { findScheme } from '../shop/plans'
 import type { Draw } from '../drawing'
-import { cabinFrom } from './cabins'
-import type { ShotOrder } from './shots'
-import type { Studio } from './studio'
+import { cabinViewpoint } from './cabinViewpoint'
+import type { TraceJob } from './gBuffers'
+import type { CarRenderer } from './carRenderer'
 
-/** Where a photographer would stand: steps aside from a viewpoint, and the lens. */
+/** Camera positions: an offset from a viewpoint in metres, the direction in degrees, and the vertical field of view. */
 const ANGLES = {
   seats: { view: 0, from: [-0.25, 0, -0.75], right: 155, down: 21, angle: 74 },
   cockpit: { view: 0, from: [0.3, 0.08, -0.1], right: -28, down: 25, angle: 78 },
@@ -22,19 +22,24 @@ export const isAngle = (text: string): text is Angle => Object.hasOwn(ANGLES, te
 /** Width and height in pixels. */
 export type PhotoSize = readonly [number, number]
 
-export function angleOrder(studio: Studio, car: Car, angle: Angle, [width, height]: PhotoSize): ShotOrder {
+export function angleJob(
+  renderer: CarRenderer,
+  car: Car,
+  angle: Angle,
+  [width, height]: PhotoSize,
+): TraceJob {
   const { view, from, right, down, angle: degrees } = ANGLES[angle]
   return {
-    ...cabinFrom(car, view, from),
+    ...cabinViewpoint(car, view, from),
     camera: { right, down, angle: degrees, aspect: width / height },
-    width: studio.scaled(width),
-    height: studio.scaled(height),
+    width: renderer.scaled(width),
+    height: renderer.scaled(height),
   }
 }
 
-/** A colour scheme, photographed. */
+/** Draws a colour scheme from one of these angles. Returns undefined if the scheme or its car doesn't exist. */
 export function schemePhoto(id: number | string, angle: Angle, size: PhotoSize): Draw | undefined {
   const scheme = findScheme(id)
   const car = scheme && carOf(scheme.car.id)
-  return car && ((studio) => studio.photograph(angleOrder(studio, car, angle, size), car, scheme.look))
+  return car && ((renderer) => renderer.render(angleJob(renderer, car, angle, size), car, scheme.look))
 }

@@ -1,10 +1,16 @@
 import { type Face, faceDirection } from '../../src/engine/panorama/faces'
 
-/** One side of the cube around a viewpoint, or a view as through a lens (degrees; `right` turns, `down` tilts). */
+/**
+ * One face of the cube around a viewpoint, or a perspective view: turned right and tilted down, with a vertical field
+ * of view of `angle`, all in degrees.
+ */
 export type Camera = { face: Face } | { right: number; down: number; angle: number; aspect: number }
 
-/** Direction for a point of the picture, from -1 to 1 rightwards and downwards. Not normalised. */
-export function lookThrough(camera: Camera): (a: number, b: number) => readonly [number, number, number] {
+/**
+ * Returns a function that gives the direction of the ray through a point of the picture. Points run from -1 to 1,
+ * rightwards and downwards. The directions aren't normalised.
+ */
+export function createRayCaster(camera: Camera): (a: number, b: number) => readonly [number, number, number] {
   if ('face' in camera) return (a, b) => faceDirection(camera.face, a, b)
   const [turn, tilt] = [(camera.right * Math.PI) / 180, (camera.down * Math.PI) / 180]
   const [st, ct, sd, cd] = [Math.sin(turn), Math.cos(turn), Math.sin(tilt), Math.cos(tilt)]
@@ -12,7 +18,7 @@ export function lookThrough(camera: Camera): (a: number, b: number) => readonly 
   const wide = high * camera.aspect
   return (a, b) => {
     const [x, y] = [a * wide, -b * high]
-    // Ahead, right and up of the tilted lens.
+    // The sum of the tilted camera's forward, right and up axes.
     return [st * cd + ct * x + st * sd * y, -sd + cd * y, -ct * cd + st * x - ct * sd * y]
   }
 }

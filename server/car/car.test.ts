@@ -10,12 +10,12 @@ import { BRANDS, carOf, CARS } from '../shop/cars'
 import { type Look, type SubPartKey, SUB_PARTS } from '../shop/parts'
 import { interiorPaths, exteriorPaths } from '../shop/pregeneratedPaths'
 import { findScheme, planHues, planTree, schemesOf } from '../shop/plans'
-import { colourAt, drawPicture, findPicture, studioOf } from '.'
-import { onFace } from './onFace'
+import { colourAt, drawPicture, findPicture, carRendererFor } from '.'
+import { directionToFace } from './directionToFace'
 
-/** Small pictures: faces of 128 pixels, tiles of a face of 256. */
+/** An eighth of the usual size: faces of 128 pixels, tiles of a face of 256 pixels. */
 const options = { cacheDir: '', scale: 1 / 8 }
-// A slow machine builds the car's scene first.
+// The first test also builds the car's scene, which takes long on a slow machine.
 vi.setConfig({ testTimeout: 300_000 })
 beforeAll(async () => {
   options.cacheDir = await mkdtemp(join(tmpdir(), 'car-'))
@@ -42,10 +42,10 @@ async function pixels(path: string): Promise<Pixels> {
   }
   return { data, width: info.width, height: info.height, at }
 }
-const isFar = (a: number[], b: number[]) => [0, 1, 2].some((c) => Math.abs(a[c]! - b[c]!) > 24)
-const share = (list: boolean[]) => list.filter(Boolean).length / list.length
+const isDifferent = (a: number[], b: number[]) => [0, 1, 2].some((c) => Math.abs(a[c]! - b[c]!) > 24)
+const trueFraction = (list: boolean[]) => list.filter(Boolean).length / list.length
 
-test('faces, tiles and the unrolled view show the same in every direction', async () => {
+test('faces, tiles and the panorama picture show the same in every direction', async () => {
   const faces = await Promise.all(FACES.map((face) => pixels(`${scheme}0/vague_${face}.jpg`)))
   const unrolled = await pixels(`${scheme}view_0.jpg`)
   const sides = faces.map(({ width }) => width)
@@ -61,10 +61,10 @@ test('faces, tiles and the unrolled view show the same in every direction', asyn
         const [x, y, z] = direction
         const turn = Math.atan2(x, -z) / (2 * Math.PI) + 0.5
         const fall = 0.5 - Math.atan2(y, Math.hypot(x, z)) / Math.PI
-        wrong.unrolled!.push(isFar(seen, unrolled.at(Math.floor(turn * 512), Math.floor(fall * 256))))
-        wrong.asked!.push(isFar(seen, (await colourAt(101, look, 0, direction, options)).rgb))
+        wrong.unrolled!.push(isDifferent(seen, unrolled.at(Math.floor(turn * 512), Math.floor(fall * 256))))
+        wrong.asked!.push(isDifferent(seen, (await colourAt(101, look, 0, direction, options)).rgb))
       }
-    // One pixel beyond each side lies the neighbour's first.
+    // One pixel beyond the edge of a face lies the first pixel of the next face.
     for (let i = 0; i < 64; i++) {
       const along = (2 * i + 1) / 64 - 1
       for (const [a, b] of [
@@ -73,14 +73,16 @@ test('faces, tiles and the unrolled view show the same in every direction', asyn
         [along, -1],
         [along, 1],
       ] as const) {
-        const [next, c, d] = onFace(...faceDirection(face, a * 1.016, b * 1.016))
+        const [next, c, d] = directionToFace(...faceDirection(face, a * 1.016, b * 1.016))
         expect(next).not.toBe(face)
-        wrong.seam!.push(isFar(faces[face]!.at(place(a), place(b)), faces[next]!.at(place(c), place(d))))
+        wrong.seam!.push(
+          isDifferent(faces[face]!.at(place(a), place(b)), faces[next]!.at(place(c), place(d))),
+        )
       }
     }
-    // Outlines fall a little differently at each size.
+    // Some pixels may differ, because edges fall on other pixels at each size.
     for (const [name, list] of Object.entries(wrong))
-      expect(share(list), `${name}, face ${face}`).toBeLessThan(0.15)
+      expect(trueFraction(list), `${name}, face ${face}`).toBeLessThan(0.15)
   }
 
   const tiles = await Promise.all(
@@ -93,13 +95,13 @@ test('faces, tiles and the unrolled view show the same in every direction', asyn
       const mean = [0, 0, 0]
       for (let i = 0; i < 16; i++)
         tile.at((x % 8) * 4 + (i & 3), (y % 8) * 4 + (i >> 2)).forEach((value, c) => (mean[c]! += value / 16))
-      wrong.push(isFar(faces[0]!.at(x, y), mean))
+      wrong.push(isDifferent(faces[0]!.at(x, y), mean))
     }
-  expect(share(wrong), 'tiles').toBeLessThan(0.15)
+  expect(trueFraction(wrong), 'tiles').toBeLessThan(0.15)
 })
 
-/** Address of one piece's layer, as the editor composes it. */
-function layerOf(car: number, key: SubPartKey, { material, colour, pattern }: Look[SubPartKey] & object) {
+/** Path of one part's layer, as the editor builds it. */
+function layerPath(car: number, key: SubPartKey, { material, colour, pattern }: Look[SubPartKey] & object) {
   const { brand_named, car_named, year_named, named } = carOf(car)!.record
   const { part, subPart } = SUB_PARTS.find((piece) => piece.key === key)!
   const names = [part.named, brand_named, car_named, year_named, named, 'xingmu', 'zj', subPart.named]
@@ -108,7 +110,7 @@ function layerOf(car: number, key: SubPartKey, { material, colour, pattern }: Lo
 }
 
 test("a part's layer covers exactly that part", async () => {
-  const layer = await pixels(`${layerOf(101, 'ybt_xb', look.ybt_xb!)}cube0.png`)
+  const layer = await pixels(`${layerPath(101, 'ybt_xb', look.ybt_xb!)}cube0.png`)
   let covered = 0
   for (let x = 1; x < 128; x += 3)
     for (let y = 1; y < 128; y += 3) {
@@ -122,37 +124,37 @@ test("a part's layer covers exactly that part", async () => {
   expect(covered).toBeGreaterThan(20)
 })
 
-test('layers over the bare interior look like the scheme drawn whole', async () => {
+test('layers over the original interior give the same picture as the whole scheme', async () => {
   const face = 5
   const base = await pixels(`${product}interior/${interiorId(101, 0)}/0/cube_${face}.jpg`)
   const sum = Float32Array.from(base.data)
   for (const [key, cover] of Object.entries(look) as [SubPartKey, Look[SubPartKey] & object][]) {
-    const { data } = await pixels(`${layerOf(101, key, cover)}cube${face}.png`)
+    const { data } = await pixels(`${layerPath(101, key, cover)}cube${face}.png`)
     for (let i = 0; i < sum.length / 3; i++)
       for (let c = 0; c < 3; c++)
         sum[i * 3 + c]! += ((data[i * 4 + c]! - sum[i * 3 + c]!) * data[i * 4 + 3]!) / 255
   }
-  const whole = await studioOf(options).wholeFace(carOf(101)!, look, 0, face)
+  const whole = await carRendererFor(options).renderFace(carOf(101)!, look, 0, face)
   const { data } = await sharp(whole.body).raw().toBuffer({ resolveWithObject: true })
   const far = Array.from(data, (value, i) => Math.abs(value - sum[i]!) > 24)
-  expect(share(far)).toBeLessThan(0.001)
+  expect(trueFraction(far)).toBeLessThan(0.001)
 })
 
-test('colour zones over the bare interior look like the scheme drawn whole, and nothing is left of a hidden second row', async () => {
+test('colour zones over the original interior give the same picture as the whole scheme, also when the second row is hidden', async () => {
   const [car, face] = [carOf(111)!, 2] as const
   const scheme = schemesOf(11101)[2]!
   const zones = planHues(11101).sort((a, b) => b.level - a.level)
   const base = await pixels(`uploads/images/product/111/interior/${interiorId(111, 0)}/0/cube_${face}.jpg`)
   const sum = Float32Array.from(base.data)
-  const studio = studioOf(options)
-  const order = studio.faceOrder(car, 0, face)
+  const renderer = carRendererFor(options)
+  const job = renderer.faceJob(car, 0, face)
   const differs = async (scenery: 'cabin' | 'openCabin') => {
-    const { body } = await studio.photograph({ ...order, scenery }, car, findScheme(scheme.id)!.look)
+    const { body } = await renderer.render({ ...job, scenery }, car, findScheme(scheme.id)!.look)
     const whole = await sharp(body).raw().toBuffer()
-    return share(Array.from(whole, (value, i) => Math.abs(value - sum[i]!) > 24))
+    return trueFraction(Array.from(whole, (value, i) => Math.abs(value - sum[i]!) > 24))
   }
   for (const { hue_type_id } of zones) {
-    // The second row lies on top of all others.
+    // The layer of the second row lies above all others.
     if (hue_type_id === 9) expect(await differs('openCabin')).toBeLessThan(0.01)
     const { hue_id } = scheme.hue.find((entry) => entry.hue_type_id === hue_type_id)!
     const { data } = await pixels(`uploads/images/product/111/11101/hue/${hue_id}/0/cube${face}.png`)
@@ -167,37 +169,39 @@ test.each([
   ['saloon', 101, 1],
   ['SUV', 121, 1],
   ['van', 111, 2],
-])('looking back, the last row of the %s is seen between its doors', async (_, id, view) => {
+])('a view to the back of the %s shows the last row between the doors', async (_, id, view) => {
   const partAt = async (turn: number) =>
     (await colourAt(id, {}, view, [Math.sin(turn), -0.25, Math.cos(turn)], options)).part
   expect(await partAt(0.5)).toMatch(/^zd_/)
   for (const turn of [-1, 1]) expect(await partAt(turn)).toMatch(/^mb_/)
 })
 
-test('makers that share a body furnish cabins of their own', async () => {
-  // Both saloons come in the same colours.
+test('cars with the same body have different cabins if their makers differ', async () => {
+  // Both saloons have the same colours, so only their shapes can differ.
   const [own, other] = await Promise.all(
     [192, 132].map((id) => pixels(`uploads/images/cover/car/${id}_wide.jpg`)),
   )
   const places = Array.from({ length: own!.width * own!.height }, (_, i) => i * 3)
-  const differ = share(
-    places.map((at) => isFar([...own!.data.subarray(at, at + 3)], [...other!.data.subarray(at, at + 3)])),
+  const differ = trueFraction(
+    places.map((at) =>
+      isDifferent([...own!.data.subarray(at, at + 3)], [...other!.data.subarray(at, at + 3)]),
+    ),
   )
   expect(differ).toBeGreaterThan(0.02)
   expect(differ).toBeLessThan(0.5)
 })
 
-test('two first requests for one view trace it once, and another colour traces nothing', async () => {
-  // Calm, or what somebody may want next would be traced, too.
-  const empty = { ...options, cacheDir: join(options.cacheDir, 'empty'), isCalm: true }
+test('two requests for one view in different colours trace it only once', async () => {
+  // Otherwise views that may be needed next would be traced as well.
+  const empty = { ...options, cacheDir: join(options.cacheDir, 'empty'), isOnDemandOnly: true }
   const [one, two] = await Promise.all(
     ['1010101', '1010102'].map((id) => drawPicture(`${product}10101/${id}/1/vague_3.jpg`, empty)),
   )
-  expect(studioOf(empty).shots.traced).toBe(1)
+  expect(carRendererFor(empty).gBuffers.traced).toBe(1)
   expect(one!.body.equals(two!.body)).toBe(false)
 })
 
-test('every picture that the records name, or that is drawn ahead, can be drawn', () => {
+test('every picture that is named in a record or pregenerated can be drawn', () => {
   const named = new Set([...albums.map((album) => album.cover_url), ...interiorPaths(), ...exteriorPaths()])
   const collect = (value: unknown) =>
     JSON.stringify(value).replace(/"((?:uploads|appimg)[^"]+\.\w{3})"/g, (_, path: string) => {
@@ -231,7 +235,7 @@ test('every picture that the records name, or that is drawn ahead, can be drawn'
 test.each([
   `${product}interior/../../../keys.json`,
   `${product}10101/404/0/vague_0.jpg`,
-  `${layerOf(101, 'ybt_xb', { material: 'mlnappa', colour: 'queshi' })}cube0.png`,
+  `${layerPath(101, 'ybt_xb', { material: 'mlnappa', colour: 'queshi' })}cube0.png`,
   `${product}10101/1010101/0/cube_6_0_0.jpg`,
   `${product}10101/1010101/0/cube_0_8_0.jpg`,
   `${product}10101/1010101/9/vague_0.jpg`,
@@ -240,7 +244,7 @@ test.each([
   'uploads/images/cover/scene/1010101_constructor_800x500.jpg',
   'appimg/__proto__.jpg',
   `uploads/${'a'.repeat(500)}.jpg`,
-])('nothing is drawn for %s', async (path) => {
+])('there is no picture for %s', async (path) => {
   expect(await drawPicture(path, options)).toBeNull()
 })
 
@@ -254,18 +258,18 @@ test.each([
   [`${product}10103/hue/101030101/0/cube0.jpg`, 'image/jpeg', 128, 128],
   ['uploads/images/cover/swatch/mlnappa_jiuhong.jpg', 'image/jpeg', 240, 240],
   ['uploads/images/cover/brand/beiyu.png', 'image/png', 200, 200],
-])('%s is drawn', async (path, type, width, height) => {
+])('%s is drawn with the right type and size', async (path, type, width, height) => {
   const picture = await drawPicture(path, options)
   expect(picture?.type).toBe(type)
   expect(await sharp(picture!.body).metadata()).toMatchObject({ width, height })
 })
 
-test("a van's mask hides nothing", async () => {
+test("a van's mask is fully transparent", async () => {
   const { data } = await pixels('uploads/images/product/111/mask/0/cube5.png')
   expect([...data]).toEqual([0, 0, 0, 0])
 })
 
-test('a tutorial is a film that browsers read', async () => {
+test('a tutorial is a WebM video', async () => {
   const film = await drawPicture('video_course/course_zd.mp4', options)
   expect(film?.type).toBe('video/webm')
   expect(film!.body.readUInt32BE()).toBe(0x1a45dfa3)

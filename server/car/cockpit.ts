@@ -1,37 +1,41 @@
-import type { Plan } from './bodies'
-import type { Solid, Surface } from './field'
-import { box, carve, disc, groove, join, norm, rect, rod, smooth } from './shapes'
-import { zone, type ZoneName } from './zones'
+import type { CabinLayout } from './cabinLayouts'
+import type { Solid, Surface } from './distanceField'
+import { box, subtract, cylinder, groove, smoothUnion, norm, rect, capsule, smoothstep } from './shapes'
+import { surfaceId, type SurfaceName } from './surfaceIds'
 
-const paint = (name: ZoneName) => {
-  const number = zone(name)
+const onlySurface = (name: SurfaceName) => {
+  const number = surfaceId(name)
   return (_x: number, _y: number, _z: number, to: Surface) => {
-    to.zone = number
+    to.id = number
   }
 }
 
-/** Air vents in the trim strip, by their distance from the car's middle: negative inside. */
-const VENTS: Record<Plan['vents'], (ax: number, y: number) => number> = {
+/**
+ * Signed distance to the edge of the air vents in the trim strip, negative inside. `ax` is the distance from the middle
+ * of the car.
+ */
+const VENTS: Record<CabinLayout['vents'], (ax: number, y: number) => number> = {
   slots: (ax, y) =>
     Math.min(rect(ax - 0.63, y, 0.085, 0.0135, 0.008), rect(ax - 0.12, y, 0.1, 0.0135, 0.008)),
   round: (ax, y) => Math.min(norm(ax - 0.64, y), norm(ax - 0.1, y)) - 0.0255,
   whole: (ax, y) => rect(ax, y + 0.014, 0.7, 0.0065, 0.006),
 }
 
-export function dashboard({ width, belt, cowl, dashboard: style, vents }: Plan): Solid[] {
+export function dashboard({ width, belt, cowl, dashboard: style, vents }: CabinLayout): Solid[] {
   const vent = VENTS[vents]
   const half = width - 0.005
   const top = belt - 0.02
   const face = cowl + 0.52
-  // The ends reach round towards the doors.
-  const wrap = (x: number, z: number) => z - 0.1 * (x / half) * (x / half) * smooth(0, 1, Math.abs(x) / half)
-  const zones = {
-    upper: zone('ybt_sb'),
-    lower: zone('ybt_xb'),
-    trim: zone('ybt_sp'),
-    plastic: zone('plastic'),
-    chrome: zone('chrome'),
-    gloss: zone('gloss'),
+  // Bends the dashboard, so that its ends reach back towards the doors.
+  const wrap = (x: number, z: number) =>
+    z - 0.1 * (x / half) * (x / half) * smoothstep(0, 1, Math.abs(x) / half)
+  const ids = {
+    upper: surfaceId('ybt_sb'),
+    lower: surfaceId('ybt_xb'),
+    trim: surfaceId('ybt_sp'),
+    plastic: surfaceId('plastic'),
+    chrome: surfaceId('chrome'),
+    gloss: surfaceId('gloss'),
   }
   const wheelX = -0.375
   const strip = top - 0.115
@@ -51,17 +55,17 @@ export function dashboard({ width, belt, cowl, dashboard: style, vents }: Plan):
         )
         if (style === 'panorama' || style === 'band') return pad * 0.93
         const hood = box(x - wheelX, y - top + 0.01, lz - face + 0.1, 0.19, 0.035, 0.11, 0.034)
-        return join(pad, hood, 0.07) * 0.93
+        return smoothUnion(pad, hood, 0.07) * 0.93
       },
       relief(x, y, z) {
         const lz = wrap(x, z)
-        // Defroster slot, and the seam where two hides meet.
+        // Defroster slot, and the seam between two pieces of leather.
         const slot = rect(x, lz - cowl - 0.13, half - 0.25, 0.012, 0.01)
-        return -0.008 * smooth(0.002, -0.003, slot) - 0.003 * groove(lz - face + 0.06, 0.005)
+        return -0.008 * smoothstep(0.002, -0.003, slot) - 0.003 * groove(lz - face + 0.06, 0.005)
       },
       surface(x, y, z, to) {
         const lz = wrap(x, z)
-        to.zone = rect(x, lz - cowl - 0.13, half - 0.25, 0.012, 0.01) < 0 ? zones.plastic : zones.upper
+        to.id = rect(x, lz - cowl - 0.13, half - 0.25, 0.012, 0.01) < 0 ? ids.plastic : ids.upper
         to.u = x
         to.v = z
         const seam = lz - face + 0.06
@@ -74,11 +78,11 @@ export function dashboard({ width, belt, cowl, dashboard: style, vents }: Plan):
       relief(x, y) {
         const slot = vent(Math.abs(x), y - strip)
         const blades = 0.002 * Math.cos((y - strip) * 900)
-        return slot < 0 ? -0.008 + blades : 0.0015 * smooth(0.006, 0.003, slot)
+        return slot < 0 ? -0.008 + blades : 0.0015 * smoothstep(0.006, 0.003, slot)
       },
       surface(x, y, z, to) {
         const slot = vent(Math.abs(x), y - strip)
-        to.zone = slot < 0 ? zones.plastic : slot < 0.0045 ? zones.chrome : zones.trim
+        to.id = slot < 0 ? ids.plastic : slot < 0.0045 ? ids.chrome : ids.trim
         to.u = x
         to.v = y
       },
@@ -103,25 +107,25 @@ export function dashboard({ width, belt, cowl, dashboard: style, vents }: Plan):
         return -0.004 * Math.max(groove(glovebox, 0.004), groove(drawer, 0.004))
       },
       surface(x, y, _z, to) {
-        to.zone = zones.lower
+        to.id = ids.lower
         to.u = x
         to.v = y
       },
     },
     {
       distance: (x, y, z) => box(x, y - 0.36, wrap(x, z) - cowl - 0.2, half, 0.12, 0.19, 0.05),
-      surface: paint('plastic'),
+      surface: onlySurface('plastic'),
     },
   ]
 
-  // Screens stand free in front of the pad. Their picture is placed by u and v from 0 to 1.
+  // Screens stand in front of the pad. u and v run from 0 to 1 over the displayed picture.
   const display = (
     name: 'screen' | 'cluster' | 'gloss',
     at: readonly [x: number, y: number, z: number],
     size: readonly [w: number, h: number],
     lean: number,
   ): Solid => {
-    const picture = zone(name)
+    const picture = surfaceId(name)
     const [c, s] = [Math.cos(lean), Math.sin(lean)]
     const local = (x: number, y: number, z: number) => {
       const [dy, dz] = [y - at[1], z - at[2]]
@@ -135,7 +139,7 @@ export function dashboard({ width, belt, cowl, dashboard: style, vents }: Plan):
       surface(x, y, z, to) {
         const [lx, ly, lz] = local(x, y, z)
         const inside = lz > 0.004 && rect(lx, ly, size[0] / 2 - 0.007, size[1] / 2 - 0.007, 0.006) < 0
-        to.zone = inside ? picture : zones.gloss
+        to.id = inside ? picture : ids.gloss
         to.u = lx / (size[0] - 0.014) + 0.5
         to.v = 0.5 - ly / (size[1] - 0.014)
       },
@@ -152,7 +156,7 @@ export function dashboard({ width, belt, cowl, dashboard: style, vents }: Plan):
       display('cluster', [wheelX + 0.02, top + 0.035, face - 0.02], [0.33, 0.145], 0.14),
     )
   else if (style === 'band')
-    // One low band from the wheel to the passenger, whose part is dark while driving.
+    // A low band of screens from the steering wheel to the passenger. The passenger's screen is off.
     solids.push(
       display('cluster', [wheelX, top + 0.028, face - 0.035], [0.35, 0.118], 0.1),
       display('screen', [0.02, top + 0.028, face - 0.035], [0.43, 0.118], 0.1),
@@ -166,10 +170,10 @@ export function dashboard({ width, belt, cowl, dashboard: style, vents }: Plan):
   return solids
 }
 
-/** The steering wheel: two hides share the rim. */
-export function steeringWheel({ belt, cowl, wheel }: Plan): Solid[] {
-  const [sideGrips, topAndBottom] = [zone('bt_am'), zone('bt_bm')]
-  const [plastic, chrome, gloss] = [zone('plastic'), zone('chrome'), zone('gloss')]
+/** The steering wheel. Its rim has one leather at the sides and another at top and bottom. */
+export function steeringWheel({ belt, cowl, wheel }: CabinLayout): Solid[] {
+  const [sideGrips, topAndBottom] = [surfaceId('bt_am'), surfaceId('bt_bm')]
+  const [plastic, chrome, gloss] = [surfaceId('plastic'), surfaceId('chrome'), surfaceId('gloss')]
   const at = [-0.375, belt - 0.1, cowl + 0.8] as const
   const lean = 0.42
   const [c, s] = [Math.cos(lean), Math.sin(lean)]
@@ -179,7 +183,7 @@ export function steeringWheel({ belt, cowl, wheel }: Plan): Solid[] {
   }
   const RIM = 0.178
   const isSporty = wheel === 'sport'
-  /** The lower spokes: two thin ones, one broad one, two that spread. */
+  /** The lower spokes: two thin ones, one broad one, or two that spread. */
   const feet = {
     sport: { at: 0.022, half: 0.009 },
     comfort: { at: 0, half: 0.024 },
@@ -189,10 +193,10 @@ export function steeringWheel({ belt, cowl, wheel }: Plan): Solid[] {
     {
       distance(x, y, z) {
         const [lx, ly, lz] = local(x, y, z)
-        // Flat at the bottom, thicker where the thumbs rest.
-        const low = isSporty ? smooth(-0.1, -0.17, ly) * 0.022 : 0
+        // Sport wheels are flat at the bottom. All rims are thicker at the sides, where the thumbs rest.
+        const low = isSporty ? smoothstep(-0.1, -0.17, ly) * 0.022 : 0
         const ring = norm(lx, ly) - RIM + low
-        const grip = 0.0165 + 0.0025 * smooth(0.5, 0.9, Math.abs(lx) / RIM)
+        const grip = 0.0165 + 0.0025 * smoothstep(0.5, 0.9, Math.abs(lx) / RIM)
         return norm(ring, lz) - grip
       },
       relief(x, y, z) {
@@ -201,7 +205,7 @@ export function steeringWheel({ belt, cowl, wheel }: Plan): Solid[] {
       },
       surface(x, y, z, to) {
         const [lx, ly, lz] = local(x, y, z)
-        to.zone = Math.abs(ly - 0.01) < 0.095 ? sideGrips : topAndBottom
+        to.id = Math.abs(ly - 0.01) < 0.095 ? sideGrips : topAndBottom
         to.u = Math.atan2(ly, lx) * RIM
         to.v = lz * 1.5
         // The seam on the inner side of the rim.
@@ -215,21 +219,21 @@ export function steeringWheel({ belt, cowl, wheel }: Plan): Solid[] {
         const sides = box(Math.abs(lx) - 0.115, ly - 0.012, lz + 0.012, 0.055, 0.017, 0.009, 0.008)
         const lower = Math.abs(lx) - feet.at - (wheel === 'lounge' ? -0.45 * (ly + 0.11) : 0)
         const foot = box(lower, ly + 0.11, lz + 0.012, feet.half, 0.056, 0.008, 0.007)
-        return join(hub, Math.min(sides, foot), 0.03)
+        return smoothUnion(hub, Math.min(sides, foot), 0.03)
       },
       relief(x, y, z) {
         const [lx, ly] = local(x, y, z)
         const pad = rect(lx, ly + 0.002, 0.055, 0.045, 0.025)
         return (
           -0.0025 * groove(pad, 0.003) +
-          0.002 * smooth(0.002, 0, rect(Math.abs(lx) - 0.105, ly - 0.012, 0.02, 0.011, 0.004))
+          0.002 * smoothstep(0.002, 0, rect(Math.abs(lx) - 0.105, ly - 0.012, 0.02, 0.011, 0.004))
         )
       },
       surface(x, y, z, to) {
         const [lx, ly] = local(x, y, z)
         const badge = Math.abs(norm(lx, ly + 0.002) - 0.0165)
         const isKey = rect(Math.abs(lx) - 0.105, ly - 0.012, 0.02, 0.011, 0.004) < 0
-        to.zone =
+        to.id =
           badge < 0.003 || (Math.abs(lx) < feet.at + feet.half + 0.03 && ly < -0.085)
             ? chrome
             : isKey
@@ -240,23 +244,32 @@ export function steeringWheel({ belt, cowl, wheel }: Plan): Solid[] {
     {
       distance: (x, y, z) => {
         const [lx, ly, lz] = local(x, y, z)
-        const column = disc(lx, ly, lz + 0.14, 0.05, 0.1, 0.02)
-        return join(column, rod(lx, ly, lz, [-0.17, 0.03, -0.075], [0.17, 0.03, -0.075], 0.0085), 0.015)
+        const column = cylinder(lx, ly, lz + 0.14, 0.05, 0.1, 0.02)
+        return smoothUnion(
+          column,
+          capsule(lx, ly, lz, [-0.17, 0.03, -0.075], [0.17, 0.03, -0.075], 0.0085),
+          0.015,
+        )
       },
-      surface: paint('plastic'),
+      surface: onlySurface('plastic'),
     },
   ]
 }
 
-export function centreConsole({ cowl, rows }: Plan): Solid[] {
+export function centreConsole({ cowl, rows }: CabinLayout): Solid[] {
   const start = cowl + 0.36
   const hip = rows[0]!.y
   const end = rows[0]!.z + 0.2
   const height = hip + 0.085
   const middle = (start + end) / 2
-  const armrest = zone('zk_fsx')
-  const [plastic, gloss, chrome, lower] = [zone('plastic'), zone('gloss'), zone('chrome'), zone('ybt_xb')]
-  /** The top climbs towards the dashboard. */
+  const armrest = surfaceId('zk_fsx')
+  const [plastic, gloss, chrome, lower] = [
+    surfaceId('plastic'),
+    surfaceId('gloss'),
+    surfaceId('chrome'),
+    surfaceId('ybt_xb'),
+  ]
+  /** How much the top of the console rises towards the dashboard. */
   const rise = (z: number) => Math.max(0, start + 0.36 - z) * 0.42
   const cup = (x: number, z: number) =>
     Math.min(norm(x + 0.002, z - end + 0.47), norm(x + 0.002, z - end + 0.56)) - 0.037
@@ -273,7 +286,7 @@ export function centreConsole({ cowl, rows }: Plan): Solid[] {
           0.022,
         )
         const hole = Math.max(cup(x, z), height - 0.07 - y)
-        return carve(body, hole, 0.006) * 0.9
+        return subtract(body, hole, 0.006) * 0.9
       },
       relief(x, y, z) {
         const panel = rect(x, z - end + 0.58, 0.094, 0.235, 0.02)
@@ -283,7 +296,7 @@ export function centreConsole({ cowl, rows }: Plan): Solid[] {
         const panel = rect(x, z - end + 0.58, 0.094, 0.235, 0.02)
         const isTop = y > height + rise(z) - 0.021
         const rim = Math.abs(cup(x, z))
-        to.zone = isTop
+        to.id = isTop
           ? rim < 0.004
             ? chrome
             : panel < 0
@@ -303,14 +316,14 @@ export function centreConsole({ cowl, rows }: Plan): Solid[] {
       relief: (x, _y, z) =>
         -0.003 * groove(x, 0.004) - 0.002 * groove(rect(x, z - end + 0.15, 0.088, 0.15, 0.02), 0.004),
       surface(x, _y, z, to) {
-        to.zone = armrest
+        to.id = armrest
         to.u = x
         to.v = z
         if (Math.abs(Math.abs(x) - 0.0075) < 0.001 && Math.abs(z / 0.0085) % 1 < 0.62) to.thread = 1
       },
     },
     {
-      // Selector and the keys before it.
+      // Gear selector, and the buttons in front of it.
       distance(x, y, z) {
         const at = end - 0.7
         const top = height + rise(at)
@@ -327,7 +340,7 @@ export function centreConsole({ cowl, rows }: Plan): Solid[] {
         return Math.min(knob, keys)
       },
       surface: (x, y, z, to) => {
-        to.zone = y > height + rise(end - 0.7) + 0.052 ? chrome : gloss
+        to.id = y > height + rise(end - 0.7) + 0.052 ? chrome : gloss
       },
     },
     {
@@ -339,7 +352,7 @@ export function centreConsole({ cowl, rows }: Plan): Solid[] {
           : 0,
       surface: (x, y, _z, to) => {
         const slot = rect(Math.abs(x) - 0.045, y - height + 0.055, 0.036, 0.02, 0.006)
-        to.zone = slot < 0 ? plastic : slot < 0.003 ? chrome : gloss
+        to.id = slot < 0 ? plastic : slot < 0.003 ? chrome : gloss
       },
     },
     {
@@ -350,7 +363,7 @@ export function centreConsole({ cowl, rows }: Plan): Solid[] {
         return Math.min(brake, gas) * 0.85
       },
       relief: (_x, y) => 0.0015 * Math.cos(y * 420),
-      surface: paint('chrome'),
+      surface: onlySurface('chrome'),
     },
   ]
 }

@@ -1,36 +1,39 @@
-/** The sample car: every picture of the sample CDN, drawn from its address on request. */
+/** Draws the pictures of the sample CDN on request, by their path. */
 import { join } from 'node:path'
 import type { Draw, DrawingRow } from '../drawing'
 import { moduleDefaults } from '../modules'
 import { type Car, CARS, carOf } from '../shop/cars'
 import type { Look } from '../shop/parts'
-import type { Picture } from './prints'
-import { Studio } from './studio'
+import type { Picture } from './renderJobs'
+import { CarRenderer } from './carRenderer'
 
 export interface DrawOptions {
-  /** Folder for traced views and finished pictures. */
+  /** Cache folder for traced views and finished pictures. */
   cacheDir: string
-  /** Share of the usual size, for quick tests. */
+  /** Factor on the usual picture size, for fast tests. */
   scale?: number
-  /** Traces nothing but what is asked for, so that nobody's processors are taken. */
-  isCalm?: boolean
+  /**
+   * Draws only what is requested. By default, views that may be needed next are traced in the background, which keeps
+   * many processors busy.
+   */
+  isOnDemandOnly?: boolean
 }
 
-const studios = new Map<string, Studio>()
-export function studioOf({ cacheDir, scale = 1, isCalm }: DrawOptions): Studio {
+const renderers = new Map<string, CarRenderer>()
+export function carRendererFor({ cacheDir, scale = 1, isOnDemandOnly }: DrawOptions): CarRenderer {
   const name = `${scale} ${cacheDir}`
-  let studio = studios.get(name)
-  if (!studio) {
-    studio = new Studio(cacheDir, scale, isCalm)
-    studios.set(name, studio)
+  let renderer = renderers.get(name)
+  if (!renderer) {
+    renderer = new CarRenderer(cacheDir, scale, isOnDemandOnly)
+    renderers.set(name, renderer)
   }
-  return studio
+  return renderer
 }
 
 const files = await moduleDefaults<DrawingRow[]>(join(import.meta.dirname, '../drawings'))
 const rows = files.flatMap(({ table }) => table)
 
-/** How to draw what an address names, if it names anything. */
+/** Returns the function that draws the picture at a path, or undefined if there is no such picture. */
 export function findPicture(path: string): Draw | undefined {
   for (const { pattern, draw } of rows) {
     const match = path.match(pattern)
@@ -41,24 +44,24 @@ export function findPicture(path: string): Draw | undefined {
 }
 
 /**
- * Draws what an address below the CDN base names (decoded, without "/" at its start); null: nothing is drawn there.
- * Never throws for a foreign path.
+ * Draws the picture at a path below the CDN's base URL (decoded, without a leading "/"). Returns null if there is no
+ * such picture. Doesn't throw for invalid paths.
  */
 export async function drawPicture(path: string, options: DrawOptions): Promise<Picture | null> {
   if (path.length > 400 || path.split(/[/\\]/).includes('..')) return null
   const draw = findPicture(path)
-  return draw ? draw(studioOf(options), (other) => drawPicture(other, options)) : null
+  return draw ? draw(carRendererFor(options), (other) => drawPicture(other, options)) : null
 }
 
-/** Traces each body's first view before somebody looks at it, then the faces on which it is dressed. */
-export async function prepare(options: DrawOptions): Promise<void> {
-  const studio = studioOf(options)
+/** Traces the first viewpoint of each body in advance, then the faces for customising it part by part. */
+export async function pregenerateViews(options: DrawOptions): Promise<void> {
+  const renderer = carRendererFor(options)
   const bodies = CARS.filter((car, i) => CARS.findIndex(({ body }) => body === car.body) === i)
-  for (const car of bodies) await studio.prepare(car, 0)
-  for (const car of bodies) await studio.prepareFaces(car, 'screen')
+  for (const car of bodies) await renderer.pregenerateView(car, 0)
+  for (const car of bodies) await renderer.pregenerateFaces(car, 'screen')
 }
 
-/** What a direction from a viewpoint shows in a look: the colour that the pictures have there. */
+/** The part and the colour that a look shows in a direction from a viewpoint. The colour is the one in the pictures. */
 export async function colourAt(
   carId: Car['record']['id'],
   look: Look,
@@ -67,6 +70,6 @@ export async function colourAt(
   options: DrawOptions,
 ) {
   const car = carOf(carId)
-  if (!car) throw new Error(`No car ${carId}`)
-  return studioOf(options).colourAt(car, look, viewpoint, direction)
+  if (!car) throw new Error(`Unknown car ${carId}`)
+  return carRendererFor(options).colourAt(car, look, viewpoint, direction)
 }

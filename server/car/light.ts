@@ -1,20 +1,27 @@
-import { EXACT, type Field } from './field'
-import { clamp, smooth } from './shapes'
-import { zone } from './zones'
+import { EXACT_DISTANCE, type DistanceField } from './distanceField'
+import { clamp, smoothstep } from './shapes'
+import { surfaceId } from './surfaceIds'
 
-/** Towards the evening sun: low, ahead and to the right. */
+/** Direction towards the evening sun: low, ahead and to the right. */
 export const SUN = [Math.sin(0.98) * Math.cos(0.5), Math.sin(0.5), -Math.cos(0.98) * Math.cos(0.5)] as const
 
-/** The lamps of the photographer: a large soft sky over the car, dim towards the ground. */
-export function outsideLight(dx: number, dy: number, dz: number): number {
+/** Soft light from a large sky over the car, dim towards the ground. */
+export function skyLight(dx: number, dy: number, dz: number): number {
   const front = 0.85 + 0.15 * (dz < 0 ? -dz : 0) + 0.08 * dx
-  return (0.22 + 0.62 * smooth(-0.25, 0.2, dy) + 0.95 * clamp(dy, 0, 1)) * front
+  return (0.22 + 0.62 * smoothstep(-0.25, 0.2, dy) + 0.95 * clamp(dy, 0, 1)) * front
 }
 
-/** How much of the room's own lamp a point sees, from 0 to 1; shadows blur with the distance of what throws them. */
-export function lampSeen(field: Field, [x, y, z]: Point, softness = field.room.key.softness): number {
-  const { room } = field
-  const [dx, dy, dz] = room.key.direction
+/**
+ * Returns which fraction of the key light reaches a point, from 0 to 1. Shadows get softer with the distance of the
+ * object that casts them.
+ */
+export function keyLightVisibility(
+  field: DistanceField,
+  [x, y, z]: Point,
+  softness = field.environment.keyLight.softness,
+): number {
+  const { environment } = field
+  const [dx, dy, dz] = environment.keyLight.direction
   let seen = 1
   let before = 9
   let stride = 0
@@ -22,17 +29,17 @@ export function lampSeen(field: Field, [x, y, z]: Point, softness = field.room.k
     const [px, py, pz] = [x + dx * t, y + dy * t, z + dz * t]
     if (!field.contains(px, py, pz)) break
     const free = field.distance(px, py, pz)
-    const gap = field.inside
+    const gap = field.solidDistance
     if (gap < 0.0006) return 0
-    if (room.window && free < 0.004 && !field.nearest && t > 0.04) {
+    if (environment.window && free < 0.004 && !field.nearestSolid && t > 0.04) {
       const blur = 0.004 + softness * t
-      return seen * smooth(blur, -blur, room.window(px, py, pz))
+      return seen * smoothstep(blur, -blur, environment.window(px, py, pz))
     }
-    // The ray came closest somewhere between the last two steps; without this, shadows show contour lines.
+    // Estimate the closest point between the last two steps. Without this, shadows would show steps.
     const back = Math.min(stride, (gap * gap) / (2 * before))
     const closest = Math.sqrt(Math.max(0, gap * gap - back * back))
-    const blur = Math.min(EXACT, softness * Math.max(0.004, t - back))
-    if (gap < EXACT) seen = Math.min(seen, smooth(0, 1, closest / blur))
+    const blur = Math.min(EXACT_DISTANCE, softness * Math.max(0.004, t - back))
+    if (gap < EXACT_DISTANCE) seen = Math.min(seen, smoothstep(0, 1, closest / blur))
     before = gap
     stride = clamp(free * 0.7, 0.004, 0.15)
     t += stride
@@ -41,65 +48,68 @@ export function lampSeen(field: Field, [x, y, z]: Point, softness = field.room.k
 }
 type Point = readonly [x: number, y: number, z: number]
 
-const STEP = 0.1
+const GRID_STEP = 0.1
 const RAYS = 96
 const BOUNCES = 3
-/** Mean share of light that the cabin's surfaces give back. */
-const GIVES_BACK = 0.52
+/** Mean fraction of light that the surfaces of the cabin reflect. */
+const ALBEDO = 0.52
 
-/** Directions all around, evenly spread. */
-const AROUND = Array.from({ length: RAYS }, (_, i) => {
+/** Evenly distributed directions on a sphere. */
+const DIRECTIONS = Array.from({ length: RAYS }, (_, i) => {
   const y = 1 - (2 * (i + 0.5)) / RAYS
   const r = Math.sqrt(1 - y * y)
   return [r * Math.cos(i * 2.399963), y, r * Math.sin(i * 2.399963)] as const
 })
 
-/** The points of the cabin at which light is known. */
-function gridOf({ bounds: { min, max } }: Field) {
-  const points = (axis: 0 | 1 | 2) => Math.ceil((max[axis] - min[axis]) / STEP) + 1
+/** The grid of points at which light is computed. */
+function gridOf({ bounds: { min, max } }: DistanceField) {
+  const points = (axis: 0 | 1 | 2) => Math.ceil((max[axis] - min[axis]) / GRID_STEP) + 1
   const [nx, ny, nz] = [points(0), points(1), points(2)]
   const place = (at: number) =>
     [
-      min[0] + (at % nx) * STEP,
-      min[1] + (Math.floor(at / nx) % ny) * STEP,
-      min[2] + Math.floor(at / nx / ny) * STEP,
+      min[0] + (at % nx) * GRID_STEP,
+      min[1] + (Math.floor(at / nx) % ny) * GRID_STEP,
+      min[2] + Math.floor(at / nx / ny) * GRID_STEP,
     ] as const
   return { nx, ny, nz, count: nx * ny * nz, place }
 }
 
 /**
- * What the points of one part of the cabin see along each ray: the light that comes in from outside or, negative, the
- * length to a surface. Zeros within a body.
+ * Traces rays in all directions from one part of the grid points. Each value is the light that arrives from outside, or
+ * the negative length of the ray if it hits a surface. Points inside a solid or far from all surfaces have only zeros.
  */
-export function survey(field: Field, part: number, parts: number): Float32Array<ArrayBuffer> {
+export function traceLightRays(field: DistanceField, part: number, parts: number): Float32Array<ArrayBuffer> {
   const { count, place } = gridOf(field)
   const [from, to] = [part, part + 1].map((p) => Math.floor((count * p) / parts)) as [number, number]
   const rays = new Float32Array((to - from) * RAYS)
-  const { room } = field
-  const glass = zone('outside')
-  const met = { zone: 0, u: 0, v: 0, thread: 0, seams: 0 }
+  const { environment } = field
+  const glass = surfaceId('outside')
+  const hit = { id: 0, u: 0, v: 0, thread: 0, seams: 0 }
   for (let at = from; at < to; at++) {
     const [x, y, z] = place(at)
-    // Light is only asked for on surfaces.
+    // Light is only read near surfaces.
     const free = field.distance(x, y, z)
     if (free < 0.006 || free > 0.27) continue
-    AROUND.forEach(([dx, dy, dz], r) => {
+    DIRECTIONS.forEach(([dx, dy, dz], r) => {
       const t = field.march(x, y, z, dx, dy, dz, 0.004)
       const [hx, hy, hz] = [x + dx * t, y + dy * t, z + dz * t]
       if (!field.contains(hx, hy, hz)) {
-        rays[(at - from) * RAYS + r] = room.lamp(dx, dy, dz)
+        rays[(at - from) * RAYS + r] = environment.lightFrom(dx, dy, dz)
         return
       }
       field.distance(hx, hy, hz)
-      field.solids[field.nearest]!.surface(hx, hy, hz, met)
-      rays[(at - from) * RAYS + r] = met.zone === glass ? room.lamp(dx, dy, dz) : -t
+      field.solids[field.nearestSolid]!.surface(hx, hy, hz, hit)
+      rays[(at - from) * RAYS + r] = hit.id === glass ? environment.lightFrom(dx, dy, dz) : -t
     })
   }
   return rays
 }
 
-/** The light at every point, after seats and roof passed it on a few times. `rays` is the whole survey. */
-export function gather(field: Field, rays: Float32Array): Float32Array<ArrayBuffer> {
+/**
+ * Computes the light at all grid points, including light that is reflected between surfaces. `rays` holds the results
+ * of `traceLightRays()` for all parts.
+ */
+export function bakeLight(field: DistanceField, rays: Float32Array): Float32Array<ArrayBuffer> {
   const { count, place } = gridOf(field)
   let values = new Float32Array(count * 7)
   for (let pass = 0; pass < BOUNCES; pass++) {
@@ -111,12 +121,12 @@ export function gather(field: Field, rays: Float32Array): Float32Array<ArrayBuff
       const sums = [0, 0, 0, 0, 0, 0]
       const weights = [0, 0, 0, 0, 0, 0]
       for (let r = 0; r < RAYS; r++) {
-        const direction = AROUND[r]!
-        const met = rays[at * RAYS + r]!
-        let light = met
-        if (met < 0) {
+        const direction = DIRECTIONS[r]!
+        const hit = rays[at * RAYS + r]!
+        let light = hit
+        if (hit < 0) {
           const [dx, dy, dz] = direction
-          light = pass ? GIVES_BACK * before.at(x - dx * met, y - dy * met, z - dz * met, -dx, -dy, -dz) : 0
+          light = pass ? ALBEDO * before.at(x - dx * hit, y - dy * hit, z - dz * hit, -dx, -dy, -dz) : 0
         }
         for (let axis = 0; axis < 3; axis++) {
           const part = direction[axis]!
@@ -135,8 +145,8 @@ export function gather(field: Field, rays: Float32Array): Float32Array<ArrayBuff
 }
 
 /**
- * Soft light everywhere in the cabin: on a grid of points, how much arrives from each of the six directions of the
- * axes, after it came through the windows and was passed on by seats and roof.
+ * Indirect light in the cabin. For each point of a grid, it stores how much light arrives from each of the six
+ * directions of the axes.
  */
 export class LightField {
   readonly nx: number
@@ -144,7 +154,7 @@ export class LightField {
   readonly nz: number
 
   constructor(
-    private readonly field: Field,
+    private readonly field: DistanceField,
     private readonly values: Float32Array<ArrayBufferLike>,
   ) {
     const { nx, ny, nz } = gridOf(field)
@@ -157,9 +167,9 @@ export class LightField {
   at(x: number, y: number, z: number, nx: number, ny: number, nz: number): number {
     const { min } = this.field.bounds
     const { values } = this
-    const gx = clamp((x + nx * 0.06 - min[0]) / STEP, 0, this.nx - 1.001)
-    const gy = clamp((y + ny * 0.06 - min[1]) / STEP, 0, this.ny - 1.001)
-    const gz = clamp((z + nz * 0.06 - min[2]) / STEP, 0, this.nz - 1.001)
+    const gx = clamp((x + nx * 0.06 - min[0]) / GRID_STEP, 0, this.nx - 1.001)
+    const gy = clamp((y + ny * 0.06 - min[1]) / GRID_STEP, 0, this.ny - 1.001)
+    const gz = clamp((z + nz * 0.06 - min[2]) / GRID_STEP, 0, this.nz - 1.001)
     const [i, j, k] = [gx | 0, gy | 0, gz | 0]
     const [fx, fy, fz] = [gx - i, gy - j, gz - k]
     const sx = nx < 0 ? 1 : 0

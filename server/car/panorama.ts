@@ -1,64 +1,77 @@
-import { setImmediate as breathe } from 'node:timers/promises'
+import { setImmediate as yieldToEventLoop } from 'node:timers/promises'
 import sharp from 'sharp'
 import { type Face, FACES } from '../../src/engine/panorama/faces'
 import type { Look, SubPartKey } from '../shop/parts'
-import { type Cabin, cabinFrom } from './cabins'
-import { develop, developLayer } from './develop'
-import { dressed, palette } from './paint'
-import { type Picture, png } from './prints'
+import { type CabinCar, cabinViewpoint } from './cabinViewpoint'
+import { renderOpaque, renderLayer } from './render'
+import { lookKey, palette } from './materials'
+import { type Picture, encodePng } from './renderJobs'
 import type { Scenery } from './scene'
-import type { Studio } from './studio'
-import { onFace } from './onFace'
-import { zonesOf } from './zones'
+import type { CarRenderer } from './carRenderer'
+import { directionToFace } from './directionToFace'
+import { surfaceIdsOf } from './surfaceIds'
 
-/** A part of an unrolled picture: the whole is `width` pixels wide and half as high. */
-export interface Unrolled {
+/** Options for a panorama picture, which is `width` pixels wide and half as high. `area` selects a part of it. */
+export interface PanoramaPart {
   width: number
   area?: { x: number; y: number; width: number; height: number }
-  /** Only these pieces, transparent elsewhere. */
+  /** Draws only these parts and leaves the rest transparent. */
   pieces?: SubPartKey[]
-  /** In place of the whole cabin. */
+  /** Replaces the default scene, the whole cabin. */
   scenery?: Scenery
 }
 
-/** The view all around as one picture: ahead in its middle, straight up at its top edge. */
-export const panorama = (studio: Studio, car: Cabin, look: Look, view: number, part: Unrolled) =>
-  studio.kept(
-    ['panorama', cabinFrom(car, view), car.originalColors, dressed(look), studio.side('screen'), part],
-    () => unroll(studio, car, look, view, part),
-  )
-
-async function unroll(
-  studio: Studio,
-  car: Cabin,
+/** Draws the view in all directions as one equirectangular picture. Its centre shows what is straight ahead. */
+export const renderPanorama = (
+  renderer: CarRenderer,
+  car: CabinCar,
   look: Look,
   view: number,
-  { width, area = { x: 0, y: 0, width, height: width / 2 }, pieces, scenery }: Unrolled,
+  part: PanoramaPart,
+) =>
+  renderer.cached(
+    [
+      'panorama',
+      cabinViewpoint(car, view),
+      car.originalColors,
+      lookKey(look),
+      renderer.facePx('screen'),
+      part,
+    ],
+    () => toEquirectangular(renderer, car, look, view, part),
+  )
+
+async function toEquirectangular(
+  renderer: CarRenderer,
+  car: CabinCar,
+  look: Look,
+  view: number,
+  { width, area = { x: 0, y: 0, width, height: width / 2 }, pieces, scenery }: PanoramaPart,
 ): Promise<Picture> {
-  const shots = await Promise.all(
+  const gBuffers = await Promise.all(
     FACES.map((face) =>
-      studio.shots.get({ ...studio.faceOrder(car, view, face), ...(scenery && { scenery }) }),
+      renderer.gBuffers.get({ ...renderer.faceJob(car, view, face), ...(scenery && { scenery }) }),
     ),
   )
-  const side = shots[0]!.width
+  const side = gBuffers[0]!.width
   const channels = pieces ? 4 : 3
-  const zones = zonesOf(pieces ?? [])
+  const surfaceIds = surfaceIdsOf(pieces ?? [])
   const colours = palette(car.originalColors, look)
   const faces: (Buffer | undefined)[] = []
   const faceAt = (face: Face) =>
     (faces[face] ??= pieces
-      ? developLayer(shots[face]!, colours, palette(car.originalColors, {}), zones)
-      : develop(shots[face]!, colours))
+      ? renderLayer(gBuffers[face]!, colours, palette(car.originalColors, {}), surfaceIds)
+      : renderOpaque(gBuffers[face]!, colours))
 
   const result = Buffer.alloc(area.width * area.height * channels)
   const colour = [0, 0, 0, 0]
   for (let row = 0, to = 0; row < area.height; row++) {
-    if (row % 64 === 0) await breathe()
+    if (row % 64 === 0) await yieldToEventLoop()
     const rise = Math.PI * (0.5 - (area.y + row + 0.5) / (width / 2))
     const [high, flat] = [Math.sin(rise), Math.cos(rise)]
     for (let column = 0; column < area.width; column++, to += channels) {
       const turn = 2 * Math.PI * ((area.x + column + 0.5) / width - 0.5)
-      const [face, a, b] = onFace(Math.sin(turn) * flat, high, -Math.cos(turn) * flat)
+      const [face, a, b] = directionToFace(Math.sin(turn) * flat, high, -Math.cos(turn) * flat)
       const pixels = faceAt(face)
       const px = Math.min(side - 1, Math.max(0, ((a + 1) / 2) * side - 0.5))
       const py = Math.min(side - 1, Math.max(0, ((b + 1) / 2) * side - 0.5))
@@ -79,7 +92,7 @@ async function unroll(
       if (pieces) result[to + 3] = Math.round(colour[3]! * 255)
     }
   }
-  if (pieces) return png(result, area)
+  if (pieces) return encodePng(result, area)
   const body = await sharp(result, { raw: { width: area.width, height: area.height, channels: 3 } })
     .jpeg({ quality: 90, chromaSubsampling: '4:4:4' })
     .toBuffer()

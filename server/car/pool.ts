@@ -1,47 +1,51 @@
 import { availableParallelism } from 'node:os'
 import type { Body } from '../shop/cars'
-import { Threads } from '../threads'
-import type { Maker } from './bodies'
-import type { Picture, PrintOrder } from './prints'
-import type { Scan, Shot } from './scan'
+import { WorkerPool } from '../workerPool'
+import type { Maker } from './cabinLayouts'
+import type { Picture, RenderJob } from './renderJobs'
+import type { TraceArea, GBuffer } from './traceArea'
 import type { Scenery } from './scene'
 
-/** Which scene is meant. */
-export interface Place {
+/** Identifies a scene. */
+export interface SceneKey {
   body: Body
-  /** Who furnished the cabin, if not the body's own maker. */
+  /** The maker of the cabin style, if that isn't the default style of the body. */
   maker?: Maker
   scenery: Scenery
 }
-export interface ScanOrder extends Scan, Place {
-  /** The body's light, gathered once by one worker. */
+export interface TraceAreaJob extends TraceArea, SceneKey {
+  /** The scene's indirect light, which is computed once. */
   light: SharedArrayBuffer
 }
-/** One part of the survey of a body's light. */
-export interface SurveyOrder extends Place {
+/** Traces the light rays of one part of a scene's grid points. */
+export interface TraceLightJob extends SceneKey {
   part: number
   parts: number
 }
-/** The light itself, once the whole survey is there. */
-export interface LightOrder extends Place {
+/** Computes a scene's indirect light from all its light rays. */
+export interface BakeLightJob extends SceneKey {
   rays: Float32Array
 }
-export type Order = ScanOrder | SurveyOrder | LightOrder | PrintOrder
+export type CarJob = TraceAreaJob | TraceLightJob | BakeLightJob | RenderJob
 
-/** One core is left to the server; while nobody waits, half of them are left to whoever works on this machine. */
+/** One core is left to the server. Background jobs leave about half of the cores to other programs on this machine. */
 const cores = availableParallelism()
 const size = Math.min(8, Math.max(1, cores - 1))
-const threads = new Threads(new URL('./worker.ts', import.meta.url), size, Math.max(1, (cores >> 1) - 1))
+const workerPool = new WorkerPool(
+  new URL('./worker.ts', import.meta.url),
+  size,
+  Math.max(1, (cores >> 1) - 1),
+)
 
-function run(order: ScanOrder): Promise<Shot>
-function run(order: SurveyOrder): Promise<Float32Array>
-function run(order: LightOrder): Promise<SharedArrayBuffer>
-function run(order: Exclude<Order, PrintOrder>): Promise<unknown> {
-  return threads.run(order)
+function run(job: TraceAreaJob): Promise<GBuffer>
+function run(job: TraceLightJob): Promise<Float32Array>
+function run(job: BakeLightJob): Promise<SharedArrayBuffer>
+function run(job: Exclude<CarJob, RenderJob>): Promise<unknown> {
+  return workerPool.run(job)
 }
-/** Whoever waits for a picture whose shots are there needs nothing but this. */
-async function print(order: PrintOrder): Promise<Picture> {
-  const { body, type } = (await threads.run(order, 'first')) as Picture
+/** Renders a picture from finished G-buffers. This is the last and short step of a request, so it goes first. */
+async function render(job: RenderJob): Promise<Picture> {
+  const { body, type } = (await workerPool.run(job, 'first')) as Picture
   return { body: Buffer.from(body), type }
 }
-export const pool = { size, run, print }
+export const pool = { size, run, render }

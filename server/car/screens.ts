@@ -1,6 +1,6 @@
-import { clamp, groove, norm, rect, smooth } from './shapes'
+import { clamp, groove, norm, rect, smoothstep } from './shapes'
 
-/** What the car's displays show: a dark road map and a quiet instrument, in linear light. */
+/** Pictures on the car's displays, in linear colours: a dark road map and the instrument cluster. */
 export interface Picture {
   data: Float32Array
   width: number
@@ -23,14 +23,14 @@ export function screenPicture(kind: 'screen' | 'cluster'): Picture {
   return picture
 }
 
-const line = (distance: number, half: number) => smooth(half + 0.003, half - 0.003, Math.abs(distance))
+const line = (distance: number, half: number) => smoothstep(half + 0.003, half - 0.003, Math.abs(distance))
 
 function map(x: number, y: number, w: number): [number, number, number] {
-  const dock = smooth(0.16, 0.165, x)
+  const dock = smoothstep(0.16, 0.165, x)
   const ground = 0.012 + 0.012 * (1 - y)
   let [r, g, b] = [ground, ground * 1.15, ground * 1.4]
   const bend = 0.12 * Math.sin(x * 3.1) + 0.05 * Math.sin(x * 7)
-  const river = smooth(0.075, 0.06, Math.abs(y - 0.82 - bend * 0.7))
+  const river = smoothstep(0.075, 0.06, Math.abs(y - 0.82 - bend * 0.7))
   b += 0.035 * river
   g += 0.016 * river
   for (let i = 0; i < 7; i++) {
@@ -44,20 +44,20 @@ function map(x: number, y: number, w: number): [number, number, number] {
   }
   const route =
     line(y - 0.62 + (x - 0.2) * 0.32 - 0.09 * Math.sin(x * 5), 0.011) *
-    smooth(0.35, 0.37, x) *
-    smooth(1.35, 1.33, x)
+    smoothstep(0.35, 0.37, x) *
+    smoothstep(1.35, 1.33, x)
   r += 0.16 * route
   g += 0.42 * route
   b += 0.06 * route
   const card = rect(x - w + 0.24, y - 0.2, 0.2, 0.14, 0.03)
-  const onCard = smooth(0.003, -0.003, card)
+  const onCard = smoothstep(0.003, -0.003, card)
   ;[r, g, b] = [
     r * (1 - onCard) + 0.035 * onCard,
     g * (1 - onCard) + 0.038 * onCard,
     b * (1 - onCard) + 0.045 * onCard,
   ]
   for (let i = 0; i < 3; i++) {
-    const bar = smooth(
+    const bar = smoothstep(
       0.003,
       -0.003,
       rect(x - w + 0.28 + i * 0.02, y - 0.13 - i * 0.06, 0.11 - i * 0.02, 0.011, 0.01),
@@ -67,7 +67,7 @@ function map(x: number, y: number, w: number): [number, number, number] {
     b += (i ? 0.15 : 0.5) * bar
   }
   const icon = norm(x - 0.08, (((y - 0.02) / 0.19) % 1) * 0.19 - 0.095)
-  const dots = smooth(0.036, 0.032, icon) * smooth(0.98, 0.97, y)
+  const dots = smoothstep(0.036, 0.032, icon) * smoothstep(0.98, 0.97, y)
   const shade = 0.01 + 0.09 * dots
   return [r * dock + shade * (1 - dock), g * dock + shade * (1 - dock), b * dock + shade * 1.1 * (1 - dock)]
 }
@@ -87,8 +87,8 @@ function instrument(x: number, y: number, w: number): [number, number, number] {
     g += 0.52 * arc * isOn + 0.26 * ticks
     b += 0.16 * arc * isOn + 0.28 * ticks
     const figure =
-      smooth(0.004, -0.004, rect(Math.abs(dx) - 0.05, dy, 0.032, 0.075, 0.02)) -
-      smooth(0.004, -0.004, rect(Math.abs(dx) - 0.05, dy, 0.016, 0.058, 0.01))
+      smoothstep(0.004, -0.004, rect(Math.abs(dx) - 0.05, dy, 0.032, 0.075, 0.02)) -
+      smoothstep(0.004, -0.004, rect(Math.abs(dx) - 0.05, dy, 0.016, 0.058, 0.01))
     r += 0.55 * figure
     g += 0.56 * figure
     b += 0.58 * figure
@@ -96,6 +96,6 @@ function instrument(x: number, y: number, w: number): [number, number, number] {
   // The road ahead between the dials.
   const depth = clamp((y - 0.3) / 0.6, 0, 1)
   const lane = Math.abs(Math.abs(x - w / 2) - 0.03 - 0.13 * depth)
-  const road = smooth(0.012, 0.004, lane) * smooth(0.3, 0.4, y) * smooth(0.92, 0.85, y)
+  const road = smoothstep(0.012, 0.004, lane) * smoothstep(0.3, 0.4, y) * smoothstep(0.92, 0.85, y)
   return [r + 0.16 * road, g + 0.2 * road, b + 0.24 * road]
 }

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { planOf } from './bodies'
+import { layoutOf } from './cabinLayouts'
 import { seats } from './seats'
 
 test('the parts of a seat with armrests are all connected', () => {
-  const van = planOf('van')
+  const van = layoutOf('van')
   const row = van.rows[1]!
   const parts = seats(row, true, van)
   /** For each point, the parts that overlap there. */
@@ -15,7 +15,7 @@ test('the parts of a seat with armrests are all connected', () => {
         if (there.length > 1) overlaps.push(there)
       }
   const connected = new Set([0])
-  // Each round connects at least one more part, if there is a way.
+  // Each pass connects at least one more part if possible.
   for (const _ of parts)
     for (const there of overlaps)
       if (there.some((i) => connected.has(i))) there.forEach((i) => connected.add(i))

@@ -1,34 +1,37 @@
-import type { Plan, Row } from './bodies'
-import { SEAMS, type Solid, type Surface } from './field'
-import { box, disc, groove, join, norm, rect, rod, smooth } from './shapes'
-import { zone } from './zones'
+import type { CabinLayout, Row } from './cabinLayouts'
+import { SEAM_PATTERNS, type Solid, type Surface } from './distanceField'
+import { box, cylinder, groove, smoothUnion, norm, rect, capsule, smoothstep } from './shapes'
+import { surfaceId } from './surfaceIds'
 
-/** Hand-sewn dashes, `offset` beside a seam. */
+/**
+ * Returns 1 on a stitch and 0 elsewhere. `offset` is the distance from the seam, `along` the position on it in
+ * stitches.
+ */
 const stitch = (offset: number, along: number) =>
   Math.abs(offset) < 0.0011 && along - Math.floor(along) < 0.62 ? 1 : 0
 
-/** The hides of one row, named as covers are cut. */
-const hidesOf = (letter: Row['letter']) => ({
-  body: zone(`zd${letter}_zt`),
-  middle: zone(`zd${letter}_zk`),
-  stripe: zone(`zd${letter}_ztiao`),
-  outer: zone(`zd${letter}_wb`),
-  inner: zone(`zd${letter}_nb`),
-  piping: zone(`zd${letter}_yx`),
+/** Surface ids of the pieces of leather on one row of seats. */
+const leatherIds = (letter: Row['letter']) => ({
+  body: surfaceId(`zd${letter}_zt`),
+  middle: surfaceId(`zd${letter}_zk`),
+  stripe: surfaceId(`zd${letter}_ztiao`),
+  outer: surfaceId(`zd${letter}_wb`),
+  inner: surfaceId(`zd${letter}_nb`),
+  piping: surfaceId(`zd${letter}_yx`),
 })
-type Hides = ReturnType<typeof hidesOf>
+type LeatherIds = ReturnType<typeof leatherIds>
 
-interface Place {
-  /** Distance to the insert's edge on the front side, negative inside it. */
+interface SeatPoint {
+  /** Signed distance to the edge of the insert, negative inside. */
   insert: number
   isFront: boolean
-  /** From the place's middle line, towards the door. */
+  /** Distance from the middle line of the seat, towards the door. */
   aside: number
-  /** Half width of the front hide: beyond it lie the sides. */
+  /** Half the width of the seat's front. Beyond that are its sides. */
   half: number
   u: number
   v: number
-  /** Above or behind the front: what a place around the edge is told by. */
+  /** Position across the thickness of the seat. Around the edges, it replaces a texture coordinate. */
   deep: number
 }
 
@@ -36,37 +39,37 @@ const PIPING = 0.0045
 /** Half width of the stripe down the middle. */
 const STRIPE = 0.021
 
-/** Piping stands up around the insert, the stripe lies between two seams. */
-const sewn = (insert: number, aside: number) =>
-  0.0035 * smooth(PIPING, 0, Math.abs(insert)) -
+/** Height of the seams: raised piping around the insert, and a groove on each side of the middle stripe. */
+const seamRelief = (insert: number, aside: number) =>
+  0.0035 * smoothstep(PIPING, 0, Math.abs(insert)) -
   0.004 * groove(Math.abs(insert) - PIPING - 0.001, 0.004) -
   (insert < -PIPING ? 0.003 * groove(Math.abs(aside) - STRIPE, 0.005) : 0)
 
-function upholster(to: Surface, place: Place, hides: Hides, seams: Plan['seams']) {
+function paintUpholstery(to: Surface, place: SeatPoint, ids: LeatherIds, seams: CabinLayout['seams']) {
   const { insert, isFront, aside, half, u, v, deep } = place
   const isFlank = Math.abs(aside) > half
   const isInsert = !isFlank && isFront && insert < PIPING
-  // Around its edges the hide goes on, or its grain would be drawn out into smears.
+  // Continue the texture around the edges. Otherwise it would be stretched there.
   to.u = isFlank ? deep : u
   to.v = isFlank || isInsert ? v : v + deep
-  if (isFlank) to.zone = aside > 0 ? hides.outer : hides.inner
-  else if (!isInsert) to.zone = hides.body
-  else if (insert > -PIPING) to.zone = hides.piping
-  else to.zone = Math.abs(aside) < STRIPE ? hides.stripe : hides.middle
-  if (to.zone === hides.middle) to.seams = SEAMS.indexOf(seams)
+  if (isFlank) to.id = aside > 0 ? ids.outer : ids.inner
+  else if (!isInsert) to.id = ids.body
+  else if (insert > -PIPING) to.id = ids.piping
+  else to.id = Math.abs(aside) < STRIPE ? ids.stripe : ids.middle
+  if (to.id === ids.middle) to.seams = SEAM_PATTERNS.indexOf(seams)
   if (isFront && insert > 0) to.thread = stitch(insert - 0.013, (u + v) / 0.0085)
-  if (isFront && to.zone === hides.body) to.thread ||= stitch(half - 0.007 - Math.abs(aside), to.v / 0.0085)
+  if (isFront && to.id === ids.body) to.thread ||= stitch(half - 0.007 - Math.abs(aside), to.v / 0.0085)
 }
 
 /** Single seats left and right of the tunnel. */
 export function seats(
   { z: hipZ, y: hipY, letter, tilt = 0.38 }: Row,
   isCaptain: boolean,
-  { seats: style, seams }: Pick<Plan, 'seats' | 'seams'>,
+  { seats: style, seams }: Pick<CabinLayout, 'seats' | 'seams'>,
 ): Solid[] {
-  const hides = hidesOf(letter)
-  const plastic = zone('frame')
-  const chrome = zone('stay')
+  const ids = leatherIds(letter)
+  const plastic = surfaceId('frame')
+  const chrome = surfaceId('stay')
   const offset = isCaptain ? 0.42 : 0.375
 
   const pitch = 0.13
@@ -86,8 +89,12 @@ export function seats(
     const dz = z - hipZ - 0.02
     const up = dy * ct + dz * st
     const out = dz * ct - dy * st
-    // A spine: hollow at the loins, the shoulders a little forward.
-    return [lx * (1 + 0.3 * smooth(0.3, 0.66, up)), up, out - 0.02 * Math.cos(up * 7 - 1.2) + 0.012] as const
+    // Curves the backrest like a spine: hollow at the loins, the shoulders a little forward.
+    return [
+      lx * (1 + 0.3 * smoothstep(0.3, 0.66, up)),
+      up,
+      out - 0.02 * Math.cos(up * 7 - 1.2) + 0.012,
+    ] as const
   }
   const backInsert = (lx: number, up: number) =>
     style === 'sport'
@@ -102,21 +109,21 @@ export function seats(
       const ax = Math.abs(lx) - 0.212
       const ay = ly - 0.05
       const wing = box(ax * bc + ay * bs, ay * bc - ax * bs, lz + 0.01, 0.036, 0.06, 0.26, 0.035)
-      return join(core, wing, 0.045) * 0.95
+      return smoothUnion(core, wing, 0.045) * 0.95
     },
     relief(x, y, z) {
       const [lx, ly, lz] = cushion(x, y, z)
       if (ly < 0.02) return -0.003 * groove(ly + 0.02, 0.005)
       const edge = cushionInsert(lx, lz)
-      return sewn(edge, lx) - 0.004 * groove(Math.abs(lx) - 0.205, 0.005)
+      return seamRelief(edge, lx) - 0.004 * groove(Math.abs(lx) - 0.205, 0.005)
     },
     surface(x, y, z, to) {
       const [lx, ly, lz] = cushion(x, y, z)
       const insert = cushionInsert(lx, lz)
-      upholster(
+      paintUpholstery(
         to,
         { insert, isFront: ly > 0.02, aside: lx, half: 0.205, u: lx, v: lz, deep: ly },
-        hides,
+        ids,
         seams,
       )
     },
@@ -126,27 +133,27 @@ export function seats(
     distance(x, y, z) {
       const [lx, up, out] = back(x, y, z)
       const core = box(lx, up - 0.33, out - 0.6 * lx * lx + 0.01, 0.222, 0.33, 0.058, 0.055)
-      // The wings sink into the back towards hip and shoulder.
+      // The side bolsters get lower towards hip and shoulder.
       const ax = Math.abs(lx) - 0.198
       const az = out + 0.046 - 0.3 * (up - 0.28) * (up - 0.28)
       const wing = box(ax * wc - az * ws, up - 0.3, az * wc + ax * ws, 0.03, 0.28, 0.058, 0.029)
-      return join(core, wing, 0.07) * 0.86
+      return smoothUnion(core, wing, 0.07) * 0.86
     },
     relief(x, y, z) {
       const [lx, up, out] = back(x, y, z)
       if (out > 0.01) {
         const pocket = rect(lx, up - 0.26, 0.16, 0.16, 0.03)
-        return 0.006 * smooth(0.004, -0.004, pocket) - 0.003 * groove(out - 0.02, 0.005)
+        return 0.006 * smoothstep(0.004, -0.004, pocket) - 0.003 * groove(out - 0.02, 0.005)
       }
-      return sewn(backInsert(lx, up), lx) - 0.004 * groove(Math.abs(lx) - 0.192, 0.005)
+      return seamRelief(backInsert(lx, up), lx) - 0.004 * groove(Math.abs(lx) - 0.192, 0.005)
     },
     surface(x, y, z, to) {
       const [lx, up, out] = back(x, y, z)
       const insert = backInsert(lx, up)
-      upholster(
+      paintUpholstery(
         to,
         { insert, isFront: out < 0.01, aside: lx, half: 0.192, u: lx, v: up, deep: out },
-        hides,
+        ids,
         seams,
       )
     },
@@ -170,7 +177,7 @@ export function seats(
       )
     },
     surface: (_x, _y, _z, to) => {
-      to.zone = hides.body
+      to.id = ids.body
     },
   }
   const stays: Solid = {
@@ -180,7 +187,7 @@ export function seats(
       return Math.max(norm(lx, out + 0.005) - 0.007, Math.abs(up - 0.665) - 0.06)
     },
     surface: (_x, _y, _z, to) => {
-      to.zone = chrome
+      to.id = chrome
     },
   }
   const base: Solid = {
@@ -197,10 +204,10 @@ export function seats(
         0.18,
         0.008,
       )
-      return join(join(valance, feet, 0.02), rails, 0.02)
+      return smoothUnion(smoothUnion(valance, feet, 0.02), rails, 0.02)
     },
     surface: (_x, _y, _z, to) => {
-      to.zone = plastic
+      to.id = plastic
     },
   }
   const armrests: Solid[] = [
@@ -210,7 +217,7 @@ export function seats(
         return box(lx, y - hipY - 0.24, z - hipZ + 0.085, 0.036, 0.03, 0.185, 0.028)
       },
       surface: (_x, _y, _z, to) => {
-        to.zone = hides.body
+        to.id = ids.body
       },
     },
     {
@@ -219,11 +226,11 @@ export function seats(
         const lx = Math.abs(Math.abs(x) - offset)
         const dy = y - hipY - 0.236
         const dz = z - hipZ - 0.055
-        const plate = disc(dz, dy, lx - 0.243, 0.04, 0.008, 0.005)
-        return Math.min(plate, disc(dz, dy, lx - 0.26, 0.02, 0.066, 0.004))
+        const plate = cylinder(dz, dy, lx - 0.243, 0.04, 0.008, 0.005)
+        return Math.min(plate, cylinder(dz, dy, lx - 0.26, 0.02, 0.066, 0.004))
       },
       surface: (_x, _y, _z, to) => {
-        to.zone = plastic
+        to.id = plastic
       },
     },
   ]
@@ -232,11 +239,11 @@ export function seats(
   return parts
 }
 
-/** A bench across the car with two shaped outer places and a flat one between. */
-export function bench({ z: hipZ, y: hipY, letter }: Row, half: number, seams: Plan['seams']): Solid[] {
-  const hides = hidesOf(letter)
-  const plastic = zone('frame')
-  const rearSide = zone('wxd_kb')
+/** A bench across the car, with two contoured outer seats and a flat one in the middle. */
+export function bench({ z: hipZ, y: hipY, letter }: Row, half: number, seams: CabinLayout['seams']): Solid[] {
+  const ids = leatherIds(letter)
+  const plastic = surfaceId('frame')
+  const rearSide = surfaceId('wxd_kb')
   const outer = half * 0.585
   const tilt = 0.42
   const [ct, st] = [Math.cos(tilt), Math.sin(tilt)]
@@ -245,7 +252,7 @@ export function bench({ z: hipZ, y: hipY, letter }: Row, half: number, seams: Pl
     const dz = z - hipZ - 0.02
     return [Math.abs(x) - outer, dy * ct + dz * st, dz * ct - dy * st] as const
   }
-  const hollow = (lx: number) => 0.02 * smooth(0.19, 0.08, Math.abs(lx))
+  const hollow = (lx: number) => 0.02 * smoothstep(0.19, 0.08, Math.abs(lx))
   const cushionInsert = (lx: number, lz: number) => rect(lx, lz - 0.01, 0.15, 0.215, 0.045)
   const backInsert = (lx: number, up: number) => rect(lx, up - 0.29, 0.145, 0.2, 0.05)
 
@@ -260,32 +267,42 @@ export function bench({ z: hipZ, y: hipY, letter }: Row, half: number, seams: Pl
         const lx = Math.abs(x) - outer
         const lz = z - hipZ + 0.2
         if (y - hipY - (hipZ - 0.2 - z) * 0.11 < 0.02) return 0
-        return sewn(cushionInsert(lx, lz), lx) - 0.005 * groove(Math.abs(x) - (outer - 0.205), 0.008)
+        return seamRelief(cushionInsert(lx, lz), lx) - 0.005 * groove(Math.abs(x) - (outer - 0.205), 0.008)
       },
       surface(x, y, z, to) {
         const lx = Math.abs(x) - outer
         const lz = z - hipZ + 0.2
         const deep = y - hipY - (hipZ - 0.2 - z) * 0.11
         const [insert, aside] = [cushionInsert(lx, lz), Math.max(lx, -0.205)]
-        upholster(to, { insert, isFront: deep > 0.02, aside, half: 0.205, u: lx, v: lz, deep }, hides, seams)
+        paintUpholstery(
+          to,
+          { insert, isFront: deep > 0.02, aside, half: 0.205, u: lx, v: lz, deep },
+          ids,
+          seams,
+        )
       },
     },
     {
       distance(x, y, z) {
         const [lx, up, out] = back(x, y, z)
-        const wing = 0.035 * smooth(half - 0.12, half - 0.02, Math.abs(x)) * smooth(0.62, 0.45, up)
+        const wing = 0.035 * smoothstep(half - 0.12, half - 0.02, Math.abs(x)) * smoothstep(0.62, 0.45, up)
         return box(x, up - 0.32, out + wing - hollow(lx) * 0.9, half, 0.33, 0.07, 0.06) * 0.9
       },
       relief(x, y, z) {
         const [lx, up, out] = back(x, y, z)
         if (out > 0) return 0
-        return sewn(backInsert(lx, up), lx) - 0.005 * groove(Math.abs(x) - (outer - 0.205), 0.008)
+        return seamRelief(backInsert(lx, up), lx) - 0.005 * groove(Math.abs(x) - (outer - 0.205), 0.008)
       },
       surface(x, y, z, to) {
         const [lx, up, out] = back(x, y, z)
         const [insert, aside] = [backInsert(lx, up), Math.max(lx, -0.205)]
-        upholster(to, { insert, isFront: out < 0, aside, half: 0.205, u: lx, v: up, deep: out }, hides, seams)
-        if (out > 0.045) to.zone = rearSide
+        paintUpholstery(
+          to,
+          { insert, isFront: out < 0, aside, half: 0.205, u: lx, v: up, deep: out },
+          ids,
+          seams,
+        )
+        if (out > 0.045) to.id = rearSide
       },
     },
     {
@@ -295,24 +312,24 @@ export function bench({ z: hipZ, y: hipY, letter }: Row, half: number, seams: Pl
         return Math.min(rests, box(x, up - 0.672, out + 0.01, 0.11, 0.036, 0.036, 0.034)) * 0.95
       },
       surface: (_x, _y, _z, to) => {
-        to.zone = hides.body
+        to.id = ids.body
       },
     },
     {
       distance: (x, y, z) =>
         box(x, y - (hipY - 0.07) / 2, z - hipZ + 0.12, half - 0.03, (hipY - 0.07) / 2, 0.2, 0.03),
       surface: (_x, _y, _z, to) => {
-        to.zone = plastic
+        to.id = plastic
       },
     },
     {
-      // Buckles stand between cushion and back.
+      // Belt buckles between cushion and backrest.
       distance(x, y, z) {
         const ax = Math.abs(Math.abs(x) - outer + 0.21)
-        return rod(ax, y, z, [0.01, hipY + 0.05, hipZ - 0.03], [0.016, hipY + 0.115, hipZ - 0.055], 0.013)
+        return capsule(ax, y, z, [0.01, hipY + 0.05, hipZ - 0.03], [0.016, hipY + 0.115, hipZ - 0.055], 0.013)
       },
       surface: (_x, _y, _z, to) => {
-        to.zone = plastic
+        to.id = plastic
       },
     },
   ]

@@ -1,4 +1,4 @@
-/** Distances to simple bodies, in metres. Everything in the sample car is carved and joined from these. */
+/** Signed distance functions of simple solids, in metres. All parts of the sample cars are combined from these. */
 
 /** Length of a vector, several times faster than `Math.hypot`. */
 export const norm = (x: number, y: number, z = 0) => Math.sqrt(x * x + y * y + z * z)
@@ -23,7 +23,7 @@ export function rect(x: number, y: number, hx: number, hy: number, r: number): n
   return Math.sqrt(px * px + py * py) + (inside < 0 ? inside : 0) - r
 }
 
-export function rod(
+export function capsule(
   x: number,
   y: number,
   z: number,
@@ -37,8 +37,8 @@ export function rod(
   return norm(px - dx * t, py - dy * t, pz - dz * t) - r
 }
 
-/** A sheet with round corners seen from above: `r` rounds these, `rim` its upper and lower edge. */
-export function sheet(
+/** A horizontal slab. `r` is the radius of its corners seen from above, `rim` that of its upper and lower edge. */
+export function slab(
   x: number,
   y: number,
   z: number,
@@ -56,8 +56,8 @@ export function sheet(
   return Math.sqrt(pa * pa + pb * pb) + (inside < 0 ? inside : 0) - rim
 }
 
-/** A disc or rod along z with rounded rims. */
-export function disc(x: number, y: number, z: number, radius: number, half: number, r: number): number {
+/** A cylinder along z with rounded edges. */
+export function cylinder(x: number, y: number, z: number, radius: number, half: number, r: number): number {
   const a = Math.sqrt(x * x + y * y) - radius + r
   const b = Math.abs(z) - half + r
   const pa = a > 0 ? a : 0
@@ -66,24 +66,24 @@ export function disc(x: number, y: number, z: number, radius: number, half: numb
   return Math.sqrt(pa * pa + pb * pb) + (inside < 0 ? inside : 0) - r
 }
 
-/** The nearer of two bodies, melted together where they are closer than `k`. */
-export function join(a: number, b: number, k: number): number {
+/** The union of two solids, blended where their distances differ by less than `k`. */
+export function smoothUnion(a: number, b: number, k: number): number {
   const gap = a > b ? a - b : b - a
   const nearer = a < b ? a : b
   if (gap >= k) return nearer
   const h = 1 - gap / k
   return nearer - h * h * k * 0.25
 }
-export const carve = (a: number, b: number, k: number): number => -join(-a, b, k)
+export const subtract = (a: number, b: number, k: number): number => -smoothUnion(-a, b, k)
 
 export const clamp = (value: number, low: number, high: number) =>
   value < low ? low : value > high ? high : value
 export const mix = (a: number, b: number, t: number) => a + (b - a) * t
-export function smooth(from: number, to: number, value: number): number {
+export function smoothstep(from: number, to: number, value: number): number {
   const t = clamp((value - from) / (to - from), 0, 1)
   return t * t * (3 - 2 * t)
 }
-/** A soft groove: 1 on the line, 0 from `width` on. */
+/** Profile of a soft groove: 1 on its line, 0 from `width` on. */
 export function groove(distance: number, width: number): number {
   const t = Math.abs(distance) / width
   return t >= 1 ? 0 : (1 - t * t) * (1 - t * t)

@@ -1,29 +1,31 @@
-import type { Plan } from './bodies'
-import type { Room, Solid } from './field'
-import { outsideLight, SUN } from './light'
-import { box, carve, groove, join, norm, rect, rod, smooth } from './shapes'
-import { zone } from './zones'
+import type { CabinLayout } from './cabinLayouts'
+import type { Environment, Solid } from './distanceField'
+import { skyLight, SUN } from './light'
+import { box, subtract, groove, smoothUnion, norm, rect, capsule, smoothstep } from './shapes'
+import { surfaceId } from './surfaceIds'
 
-/** How softly the planes meet, in metres. */
-const MELT = 0.07
+/** Width of the blend between two planes, in metres. */
+const BLEND_WIDTH = 0.07
 
 /**
- * The cabin seen from inside: floor, walls, raked screens and roof as planes that melt into each other, with the
- * windows as places on them.
+ * The inner surface of the cabin: floor, walls, windscreens and roof are planes with blended edges, and windows are
+ * areas on them.
  */
-export class Shell implements Room {
-  /** Planes as nx, ny, nz and distance from the middle, for the side x > 0. */
-  private readonly flat: Float64Array
-  private readonly zones = {
-    roof: zone('roof'),
-    carpet: zone('carpet'),
-    plastic: zone('plastic'),
-    seal: zone('seal'),
-    outside: zone('outside'),
+export class Shell implements Environment {
+  /**
+   * Planes as nx, ny, nz and distance from the origin. Both sides of the car are alike, so these describe only x > 0.
+   */
+  private readonly planes: Float64Array
+  private readonly ids = {
+    roof: surfaceId('roof'),
+    carpet: surfaceId('carpet'),
+    plastic: surfaceId('plastic'),
+    seal: surfaceId('seal'),
+    outside: surfaceId('outside'),
   }
 
-  constructor(private readonly plan: Plan) {
-    const { width, roofWidth, belt, roof, cowl, header, tail, rear } = plan
+  constructor(private readonly layout: CabinLayout) {
+    const { width, roofWidth, belt, roof, cowl, header, tail, rear } = layout
     const through = (ny: number, n1: number, y: number, at: number, axis: 0 | 2) => {
       const length = norm(ny, n1)
       const n: [number, number, number] = [0, ny / length, 0]
@@ -41,49 +43,49 @@ export class Shell implements Room {
       { n: [0, 0, -1], d: -cowl + 0.05 },
       { n: [0, 0, 1], d: rear + 0.02 },
     ]
-    this.flat = Float64Array.from(planes.flatMap(({ n, d }) => [...n, d]))
+    this.planes = Float64Array.from(planes.flatMap(({ n, d }) => [...n, d]))
   }
 
-  /** Sheet metal is never flat: the roof and the screens bulge a little. */
+  /** Roof and windscreens are slightly curved. */
   private bulge(x: number, z: number) {
-    const along = (z - (this.plan.header + this.plan.tail) / 2) / (this.plan.tail - this.plan.header)
+    const along = (z - (this.layout.header + this.layout.tail) / 2) / (this.layout.tail - this.layout.header)
     return 0.06 * x * x + 0.05 * along * along
   }
 
   distance(x: number, y: number, z: number): number {
     const ax = Math.abs(x)
-    const by = y > 0.5 ? y + this.bulge(ax, z) * smooth(0.5, 1.1, y) : y
-    const { flat } = this
+    const by = y > 0.5 ? y + this.bulge(ax, z) * smoothstep(0.5, 1.1, y) : y
+    const { planes } = this
     let far = -10
-    for (let i = 0; i < flat.length; i += 4) {
-      const d = flat[i]! * ax + flat[i + 1]! * by + flat[i + 2]! * z - flat[i + 3]!
+    for (let i = 0; i < planes.length; i += 4) {
+      const d = planes[i]! * ax + planes[i + 1]! * by + planes[i + 2]! * z - planes[i + 3]!
       const gap = d > far ? d - far : far - d
       if (d > far) far = d
-      if (gap < MELT) far += (1 - gap / MELT) * (1 - gap / MELT) * MELT * 0.25
+      if (gap < BLEND_WIDTH) far += (1 - gap / BLEND_WIDTH) * (1 - gap / BLEND_WIDTH) * BLEND_WIDTH * 0.25
     }
     return -far * 0.96
   }
 
   /**
-   * Signed distance to the nearest window's edge, on the glass negative. Each window ends softly where its wall ends:
-   * a jump would show as a black line in the frames.
+   * Signed distance to the edge of the nearest window, negative on the glass. A window ends softly where its wall ends,
+   * because a jump would show as a black line in the frames.
    */
   window(x: number, y: number, z: number): number {
-    const { belt, roof, cowl, header, tail, rear, width, roofWidth, pillars, glassRoof } = this.plan
+    const { belt, roof, cowl, header, tail, rear, width, roofWidth, pillars, glassRoof } = this.layout
     const ax = Math.abs(x)
     const up = (y - belt) / (roof - belt)
     const high = roof - belt
     const wall = width + (roofWidth - width) * up
-    // Distances to the raked screens.
+    // Distances to the windscreen and the rear window.
     const front = (z - cowl - (header - cowl) * up) / norm(1, (header - cowl) / high)
     const back = (rear + (tail - rear) * up - z) / norm(1, (rear - tail) / high)
     const windscreen = rect(ax, (up - 0.46) * high, wall - 0.085, 0.4 * high, 0.06)
     const rearWindow = rect(ax, (up - 0.5) * high, wall - 0.12, 0.32 * high, 0.05)
-    // Side windows follow the screens' rake and stop at the pillars.
+    // The ends of the side windows are parallel to the windscreens, and pillars divide them.
     let side = Math.abs(up - 0.48) * high - 0.395 * high
-    side = carve(side, front - 0.052, 0.05)
-    side = carve(side, back - 0.06, 0.05)
-    for (const pillar of pillars) side = carve(side, Math.abs(z - pillar) - 0.052, 0.03)
+    side = subtract(side, front - 0.052, 0.05)
+    side = subtract(side, back - 0.06, 0.05)
+    for (const pillar of pillars) side = subtract(side, Math.abs(z - pillar) - 0.052, 0.03)
     let edge = Math.min(
       Math.max(windscreen, front - 0.045),
       Math.max(rearWindow, back - 0.045),
@@ -102,8 +104,8 @@ export class Shell implements Room {
     return edge
   }
 
-  /** From a place on the wall to the nearest glass, along the wall: where that bends, `window` alone grows slowly. */
-  private besideGlass(x: number, y: number, z: number, edge: number): number {
+  /** Distance to the nearest glass along the wall. `window()` alone grows too slowly where the wall bends. */
+  private distanceToGlass(x: number, y: number, z: number, edge: number): number {
     const e = 0.002
     const free = this.distance(x, y, z)
     const [nx, ny, nz] = [
@@ -121,50 +123,50 @@ export class Shell implements Room {
     return edge / Math.max(slope, 0.2)
   }
 
-  lamp = outsideLight
-  readonly key = { direction: SUN, light: 0.46, softness: 0.05 }
+  lightFrom = skyLight
+  readonly keyLight = { direction: SUN, light: 0.46, softness: 0.05 }
 
-  glance(x: number, y: number, z: number, dx: number, dy: number, dz: number): number {
-    const { belt, roof, glassRoof, width, rear, cowl } = this.plan
+  glossAt(x: number, y: number, z: number, dx: number, dy: number, dz: number): number {
+    const { belt, roof, glassRoof, width, rear, cowl } = this.layout
     const aside = (dx > 0 ? width - x : width + x) / Math.max(1e-3, Math.abs(dx))
     const along = (dz > 0 ? rear - z : z - cowl) / Math.max(1e-3, Math.abs(dz))
     const above = dy > 0 ? (roof - y) / Math.max(1e-3, dy) : 99
-    // Walls that are about as far count together, or the gleam would break at the cabin's corners.
+    // Blend walls at similar distances. Otherwise reflections would break at the corners of the cabin.
     const first = Math.max(0, Math.min(aside, along, above))
     let [seen, total] = [0, 0]
     for (const t of [aside, along, above]) {
       const weight = Math.exp((first - t) * 3)
       const open =
-        t === above ? (glassRoof ? 0.6 : 0.1) : smooth(belt - 0.45, belt + 0.3, y + dy * Math.min(t, 4))
+        t === above ? (glassRoof ? 0.6 : 0.1) : smoothstep(belt - 0.45, belt + 0.3, y + dy * Math.min(t, 4))
       seen += weight * open
       total += weight
     }
     return seen / total
   }
 
-  surface(x: number, y: number, z: number, to: { zone: number }) {
-    const { belt, glassRoof, roof } = this.plan
+  surface(x: number, y: number, z: number, to: { id: number }) {
+    const { belt, glassRoof, roof } = this.layout
     const edge = y > belt - 0.1 ? this.window(x, y, z) : 1
-    if (edge < 0) to.zone = this.zones.outside
-    else if (edge < 0.009 && this.besideGlass(x, y, z, edge) < 0.009) to.zone = this.zones.seal
-    else if (y > belt - 0.02 || (glassRoof && y > roof - 0.1)) to.zone = this.zones.roof
-    else to.zone = y < 0.3 ? this.zones.carpet : this.zones.plastic
+    if (edge < 0) to.id = this.ids.outside
+    else if (edge < 0.009 && this.distanceToGlass(x, y, z, edge) < 0.009) to.id = this.ids.seal
+    else if (y > belt - 0.02 || (glassRoof && y > roof - 0.1)) to.id = this.ids.roof
+    else to.id = y < 0.3 ? this.ids.carpet : this.ids.plastic
   }
 
   relief(x: number, y: number, z: number): number {
-    if (y < this.plan.belt - 0.1) return 0
+    if (y < this.layout.belt - 0.1) return 0
     const edge = this.window(x, y, z)
-    return 0.006 * smooth(0.045, 0.012, edge) - 0.0012 * groove(edge - 0.055, 0.005)
+    return 0.006 * smoothstep(0.045, 0.012, edge) - 0.0012 * groove(edge - 0.055, 0.005)
   }
 }
 
-/** What hangs from roof and pillars: visors, mirror, lamp, grips, belts. */
-export function fittings(plan: Plan): Solid[] {
-  const { roof, header, roofWidth, belt } = plan
-  const only = (name: Parameters<typeof zone>[0]) => {
-    const number = zone(name)
-    return (_x: number, _y: number, _z: number, to: { zone: number }) => {
-      to.zone = number
+/** Fittings on roof and pillars: sun visors, mirror, lamp, grab handles, belts. */
+export function fittings(layout: CabinLayout): Solid[] {
+  const { roof, header, roofWidth, belt } = layout
+  const only = (name: Parameters<typeof surfaceId>[0]) => {
+    const number = surfaceId(name)
+    return (_x: number, _y: number, _z: number, to: { id: number }) => {
+      to.id = number
     }
   }
   const mirrorAt = { y: roof - 0.13, z: header - 0.06 }
@@ -181,33 +183,33 @@ export function fittings(plan: Plan): Solid[] {
         const dy = y - mirrorAt.y
         const dz = z - mirrorAt.z + 0.12 * x * x
         const glass = box(x, dy + dz * 0.12, dz, 0.115, 0.032, 0.016, 0.015)
-        return join(
+        return smoothUnion(
           glass,
-          rod(x, y, z, [0, mirrorAt.y, mirrorAt.z - 0.02], [0, roof, mirrorAt.z - 0.05], 0.011),
+          capsule(x, y, z, [0, mirrorAt.y, mirrorAt.z - 0.02], [0, roof, mirrorAt.z - 0.05], 0.011),
           0.02,
         )
       },
       surface: (x, y, z, to) => {
         const onGlass =
           z - mirrorAt.z + 0.12 * x * x > 0.008 && rect(x, y - mirrorAt.y, 0.108, 0.026, 0.012) < 0
-        to.zone = zone(onGlass ? 'mirror' : 'gloss')
+        to.id = surfaceId(onGlass ? 'mirror' : 'gloss')
       },
     },
     {
       distance: (x, y, z) => box(x, y - (roof - 0.03), z - header - 0.16, 0.075, 0.022, 0.1, 0.018),
       surface: (x, y, z, to) => {
         const lamp = rect(Math.abs(x) - 0.036, z - header - 0.17, 0.024, 0.03, 0.01)
-        to.zone = zone(lamp < 0 && y < roof - 0.045 ? 'lamp' : 'roof')
+        to.id = surfaceId(lamp < 0 && y < roof - 0.045 ? 'lamp' : 'roof')
       },
       relief: (x, _y, z) =>
         -0.002 * groove(rect(Math.abs(x) - 0.036, z - header - 0.17, 0.026, 0.032, 0.012), 0.004),
     },
   ]
-  for (const pillar of plan.pillars.slice(0, 1)) {
+  for (const pillar of layout.pillars.slice(0, 1)) {
     // The belt runs from its anchor on the pillar down to the sill.
-    const top = plan.width + (roofWidth - plan.width) * 0.72
+    const top = layout.width + (roofWidth - layout.width) * 0.72
     const from: [number, number, number] = [top - 0.035, belt + (roof - belt) * 0.72, pillar]
-    const to: [number, number, number] = [plan.width - 0.035, 0.2, pillar + 0.03]
+    const to: [number, number, number] = [layout.width - 0.035, 0.2, pillar + 0.03]
     solids.push({
       distance: (x, y, z) => {
         const t = (y - to[1]) / (from[1] - to[1])
@@ -227,7 +229,7 @@ export function fittings(plan: Plan): Solid[] {
       const grip = Math.abs(Math.abs(x) - roofWidth + 0.045)
       const place = z - (x < 0 && z < 0.3 ? 9 : z < 0.3 ? -0.08 : 0.8)
       const arch = y - (roof - 0.085) - 0.9 * place * place
-      return join(box(grip, arch, place, 0.009, 0.012, 0.09, 0.009), 1, 0.01) * 0.9
+      return smoothUnion(box(grip, arch, place, 0.009, 0.012, 0.09, 0.009), 1, 0.01) * 0.9
     },
     surface: only('roof'),
   })

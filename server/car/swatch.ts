@@ -1,31 +1,31 @@
 import sharp from 'sharp'
 import { CARS } from '../shop/cars'
 import { type PartMaterial, materialOf } from '../shop/parts'
-import { paintSample, palette, toScreen } from './paint'
-import { clamp, smooth } from './shapes'
-import type { Picture } from './prints'
-import { LIGHT_UNIT, SAMPLE } from './trace'
-import { zone } from './zones'
+import { shadeSample, palette, toScreen } from './materials'
+import { clamp, smoothstep } from './shapes'
+import type { Picture } from './renderJobs'
+import { LIGHT_UNIT, VALUES_PER_SAMPLE } from './trace'
+import { surfaceId } from './surfaceIds'
 
-/** A piece of the covering itself, softly padded, as it lies in a sample book. */
-export async function swatch(cover: PartMaterial, side = 240): Promise<Picture> {
+/** Draws a softly padded sample of a material. */
+export async function renderSwatch(cover: PartMaterial, side = 240): Promise<Picture> {
   const piece = materialOf(cover.material)?.finish === 'loop' ? 'jd_mc' : 'zd_qz'
-  const number = zone(piece)
+  const number = surfaceId(piece)
   const colours = palette(CARS[0]!.originalColors, { [piece]: cover })
-  const sample = new Uint16Array(SAMPLE)
+  const sample = new Uint16Array(VALUES_PER_SAMPLE)
   const light = new Float32Array(3)
   const rgb = Buffer.alloc(side * side * 3)
   for (let y = 0; y < side; y++)
     for (let x = 0; x < side; x++) {
       const [a, b] = [(2 * x) / side - 1, (2 * y) / side - 1]
-      const rim = 1 - smooth(0.82, 1.02, Math.max(Math.abs(a), Math.abs(b)))
+      const rim = 1 - smoothstep(0.82, 1.02, Math.max(Math.abs(a), Math.abs(b)))
       const fold = Math.exp(-Math.pow((a + b * 0.6 + 0.35) / 0.34, 2))
       sample[0] = number | (1 << 9)
       sample[1] = (0.3 - 0.07 * (a + b) + 0.1 * fold) * (0.55 + 0.45 * rim) * (1 / LIGHT_UNIT)
       sample[2] = clamp(0.035 * fold * rim, 0, 1) / LIGHT_UNIT
       sample[3] = (x * 300) / side
       sample[4] = (y * 300) / side
-      paintSample(sample, 0, colours, light)
+      shadeSample(sample, 0, colours, light)
       for (let c = 0; c < 3; c++) rgb[(y * side + x) * 3 + c] = toScreen(light[c]!)
     }
   const body = await sharp(rgb, { raw: { width: side, height: side, channels: 3 } })

@@ -1,13 +1,10 @@
 import type { Finish } from '../shop/parts'
-import { groove, norm, smooth } from './shapes'
+import { groove, norm, smoothstep } from './shapes'
 
-/**
- * The coverings' own light and shade as seamless tiles, 1 being the plain colour. Each is kept in ever softer copies,
- * of which a pixel takes the one that suits its size.
- */
+/** The brightness of a material as a seamless tile; 1 leaves its colour unchanged. `levels` are its mipmaps. */
 export interface Texture {
   levels: Float32Array[]
-  /** The tile's side in places, as a power of two. */
+  /** The side of the tile is 2^shift texture units. */
   shift: number
 }
 const SIDE = 256
@@ -21,7 +18,7 @@ function noise(seed: number) {
   }
 }
 
-/** Distances to the nearest and second nearest of scattered points: the pebbles of a hide. */
+/** Cellular noise, which looks like grained leather: distances to the nearest and second nearest of random points. */
 function pebbles(count: number, seed: number): (x: number, y: number) => [number, number] {
   const random = noise(seed)
   const cells = Array.from({ length: count * count }, () => [random(), random()] as const)
@@ -40,11 +37,11 @@ function pebbles(count: number, seed: number): (x: number, y: number) => [number
   }
 }
 
-function hide(count: number, depth: number, seed: number) {
+function leather(count: number, depth: number, seed: number) {
   const cells = pebbles(count, seed)
   const height = (x: number, y: number) => {
     const [first, second] = cells(x, y)
-    return smooth(0, 0.35, second - first)
+    return smoothstep(0, 0.35, second - first)
   }
   return (x: number, y: number) =>
     1 + depth * (height(x, y) - height(x, y - 1.6)) - depth * 0.9 * (1 - height(x, y))
@@ -56,32 +53,32 @@ function speckle(depth: number, seed: number) {
   return (x: number, y: number) => 1 + depth * grain[(y & 255) * SIDE + (x & 255)]!
 }
 
-/** Soft patches from -0.5 to 0.5, `across` and `down` of them on a tile. */
+/** Smooth noise from -0.5 to 0.5, with `across` by `down` patches on a tile. */
 function patches(across: number, down: number, seed: number) {
   const random = noise(seed)
   const knots = Float32Array.from({ length: across * down }, () => random() - 0.5)
   return (x: number, y: number) => {
     const [gx, gy] = [(x / SIDE) * across, (y / SIDE) * down]
     const [i, j] = [Math.floor(gx), Math.floor(gy)]
-    const [a, b] = [smooth(0, 1, gx - i), smooth(0, 1, gy - j)]
+    const [a, b] = [smoothstep(0, 1, gx - i), smoothstep(0, 1, gy - j)]
     const at = (di: number, dj: number) => knots[((j + dj) % down) * across + ((i + di) % across)]!
     return (at(0, 0) * (1 - a) + at(1, 0) * a) * (1 - b) + (at(0, 1) * (1 - a) + at(1, 1) * a) * b
   }
 }
 
-/** A short nap that every touch leaves lighter or darker. */
-function napped() {
+/** Short pile with lighter and darker areas, as if touched. */
+function suede() {
   const [touched, rubbed, grain] = [patches(5, 6, 8), patches(14, 17, 9), speckle(0.4, 3)]
   return (x: number, y: number) => grain(x, y) + 0.16 * touched(x, y) + 0.26 * rubbed(x, y)
 }
 
-/** Long pile that lies in strokes. */
+/** Long pile with visible brush strokes. */
 function piled() {
   const [strokes, fibres] = [patches(3, 9, 10), patches(128, 20, 11)]
   return (x: number, y: number) => 0.97 + 0.14 * strokes(x, (y + x) & 255) + 0.5 * fibres(x, y)
 }
 
-/** Diamonds that swell between sewn lines, lit from above. */
+/** Padded diamonds between seams, lit from above. */
 function quilt(x: number, y: number): number {
   const u = (3 * (x + y)) / SIDE
   const v = (3 * (x - y)) / SIDE
@@ -106,8 +103,8 @@ const tiles: Record<
   Finish | 'plastic' | 'cloth' | 'flutes',
   { shift: number; at: (x: number, y: number) => number }
 > = {
-  nappa: { shift: 8, at: hide(44, 0.1, 1) },
-  grain: { shift: 8, at: hide(26, 0.17, 2) },
+  nappa: { shift: 8, at: leather(44, 0.1, 1) },
+  grain: { shift: 8, at: leather(26, 0.17, 2) },
   quilted: {
     shift: 9,
     at: quilt,
@@ -117,10 +114,10 @@ const tiles: Record<
     shift: 7,
     at: (x, y) => {
       const [a, b] = [(x % 64) - 32, (y % 64) - 32]
-      return 1 - 0.6 * smooth(13, 8, norm(a, b))
+      return 1 - 0.6 * smoothstep(13, 8, norm(a, b))
     },
   },
-  suede: { shift: 8, at: napped() },
+  suede: { shift: 8, at: suede() },
   velvet: { shift: 8, at: piled() },
   rubber: {
     shift: 8,
@@ -132,7 +129,7 @@ const tiles: Record<
       const cells = pebbles(54, 5)
       return (x: number, y: number) => {
         const [first] = cells(x, y)
-        return 1.25 - 0.75 * smooth(0.1, 0.75, first)
+        return 1.25 - 0.75 * smoothstep(0.1, 0.75, first)
       }
     })(),
   },
@@ -158,9 +155,9 @@ const tiles: Record<
   cloth: { shift: 8, at: speckle(0.14, 7) },
 }
 
-const made = new Map<string, Texture>()
+const textures = new Map<string, Texture>()
 export function texture(name: keyof typeof tiles): Texture {
-  let result = made.get(name)
+  let result = textures.get(name)
   if (!result) {
     const { shift, at } = tiles[name]
     let side = SIDE
@@ -181,7 +178,7 @@ export function texture(name: keyof typeof tiles): Texture {
       side = half
     }
     result = { levels, shift }
-    made.set(name, result)
+    textures.set(name, result)
   }
   return result
 }

@@ -1,11 +1,11 @@
 import { createHash } from 'node:crypto'
 import { versionOf } from '../version'
-import { ZONES } from './zones'
+import { SURFACE_NAMES } from './surfaceIds'
 
 const here = new URL('.', import.meta.url)
-const zones = createHash('sha1').update(JSON.stringify(ZONES)).digest('hex').slice(0, 6)
+const nameHash = createHash('sha1').update(JSON.stringify(SURFACE_NAMES)).digest('hex').slice(0, 6)
 
-/** A traced view changes with the geometry, the light and the way a view is scanned. */
-export const TRACES = `traces-${zones}${versionOf(here, 'scene', 'scan')}`
-/** A picture changes with these too; which car, view and look it shows stands in its name. */
-export const PICTURES = `pictures-${zones}${versionOf(here, 'scene', 'scan', 'paint', 'develop', 'panorama')}`
+/** Cache folder of traced views. Its name changes with the code for geometry, light and tracing. */
+export const TRACES_FOLDER = `traces-${nameHash}${versionOf(here, 'scene', 'traceArea')}`
+/** Cache folder of pictures. Its name also changes with the code that renders them. */
+export const PICTURES_FOLDER = `pictures-${nameHash}${versionOf(here, 'scene', 'traceArea', 'materials', 'render', 'panorama')}`

@@ -1,28 +1,28 @@
-import { planOf } from './bodies'
-import { gather, LightField, survey } from './light'
-import type { Field } from './field'
-import type { Order, Place } from './pool'
-import { print } from './prints'
-import { scan } from './scan'
+import { layoutOf } from './cabinLayouts'
+import { bakeLight, LightField, traceLightRays } from './light'
+import type { DistanceField } from './distanceField'
+import type { CarJob, SceneKey } from './pool'
+import { renderPicture } from './renderJobs'
+import { traceArea } from './traceArea'
 import { buildScene } from './scene'
 import { Tracer } from './trace'
 
-const fields = new Map<string, Field>()
-function fieldOf(place: Place): Field {
-  const name = [place.body, place.maker, place.scenery].join()
+const fields = new Map<string, DistanceField>()
+function fieldOf(scene: SceneKey): DistanceField {
+  const name = [scene.body, scene.maker, scene.scenery].join()
   let field = fields.get(name)
-  if (!field) fields.set(name, (field = buildScene(place)))
+  if (!field) fields.set(name, (field = buildScene(scene)))
   return field
 }
-const tracers = new Map<Field, Tracer>()
-function tracerOf(place: Place, light: SharedArrayBuffer): Tracer {
-  const field = fieldOf(place)
+const tracers = new Map<DistanceField, Tracer>()
+function tracerOf(scene: SceneKey, light: SharedArrayBuffer): Tracer {
+  const field = fieldOf(scene)
   let tracer = tracers.get(field)
   if (!tracer) {
     tracer = new Tracer(
       field,
       new LightField(field, new Float32Array(light)),
-      planOf(place.body, place.maker),
+      layoutOf(scene.body, scene.maker),
     )
     tracers.set(field, tracer)
   }
@@ -35,14 +35,14 @@ function shared(values: Float32Array): SharedArrayBuffer {
   return buffer
 }
 
-export async function answer(order: Order): Promise<[result: unknown, transfer?: ArrayBuffer[]]> {
-  if ('print' in order) return [await print(order)]
-  if ('area' in order) {
-    const shot = scan(order, tracerOf(order, order.light))
-    return [shot, [shot.samples.buffer, shot.pixels.buffer, shot.fine.buffer]]
+export async function runJob(job: CarJob): Promise<[result: unknown, transfer?: ArrayBuffer[]]> {
+  if ('kind' in job) return [await renderPicture(job)]
+  if ('area' in job) {
+    const gBuffer = traceArea(job, tracerOf(job, job.light))
+    return [gBuffer, [gBuffer.samples.buffer, gBuffer.edgePixels.buffer, gBuffer.edgeSamples.buffer]]
   }
-  const field = fieldOf(order)
-  if ('rays' in order) return [shared(gather(field, order.rays))]
-  const rays = survey(field, order.part, order.parts)
+  const field = fieldOf(job)
+  if ('rays' in job) return [shared(bakeLight(field, job.rays))]
+  const rays = traceLightRays(field, job.part, job.parts)
   return [rays, [rays.buffer]]
 }

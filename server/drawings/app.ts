@@ -1,7 +1,7 @@
 import sharp from 'sharp'
 import { schemePhoto } from '../car/angles'
-import type { Picture } from '../car/prints'
-import { floorOrder } from '../car/stills'
+import type { Picture } from '../car/renderJobs'
+import { floorJob } from '../car/photoJobs'
 import { defineDrawings, type Draw } from '../drawing'
 import { carOf } from '../shop/cars'
 import { MAT_PRODUCTS, matPictures } from '../shop/mats'
@@ -11,7 +11,7 @@ async function drawn(svg: string): Promise<Picture> {
   return { body: await sharp(Buffer.from(svg)).png().toBuffer(), type: 'image/png' }
 }
 
-/** The headset of customer service. */
+/** The icon of customer service: a headset. */
 const serviceIcon = () =>
   drawn(`<svg xmlns="http://www.w3.org/2000/svg" width="200" height="200" viewBox="0 0 100 100">
     <circle cx="50" cy="50" r="48" fill="#a3c95a"/>
@@ -20,7 +20,7 @@ const serviceIcon = () =>
     <rect x="21" y="50" width="12" height="19" rx="5" fill="#14180c"/><rect x="67" y="50" width="12" height="19" rx="5" fill="#14180c"/>
     <circle cx="51" cy="76" r="4.500" fill="#14180c"/></svg>`)
 
-/** Hills over water, the mark of the shop's own sheets; they are white. */
+/** The logo on the shop's own lists, which are white: hills above water. */
 const sheetMark = () =>
   drawn(`<svg xmlns="http://www.w3.org/2000/svg" width="480" height="320" viewBox="0 0 120 80">
     <g fill="none" stroke-width="5" stroke-linecap="round" stroke-linejoin="round">
@@ -38,17 +38,17 @@ const blank = async (): Promise<Picture> => ({
 function floor(scheme: number): Draw {
   const { car, look } = findScheme(scheme)!
   const { body, originalColors } = carOf(car.id)!
-  return (studio) => studio.photograph(floorOrder(studio, body, 'mats'), { originalColors }, look)
+  return (renderer) => renderer.render(floorJob(renderer, body, 'mats'), { originalColors }, look)
 }
 
-/** Fixed pictures of the app, most of them a look at one of the cars. */
+/** Fixed pictures of the app. Most of them show one of the sample cars. */
 const pictures = new Map<string | undefined, Draw | undefined>([
   ['indexBanner.jpg', schemePhoto(1010101, 'cockpit', [1600, 1000])],
   ['testDeduza.jpg', schemePhoto(1210101, 'seats', [1600, 640])],
   ['v2pb_360jd.jpg', schemePhoto(1010501, 'floor', [800, 500])],
   ['v2pb_pmjd.jpg', schemePhoto(1020502, 'floor', [800, 500])],
   ['v2pb_wxd.jpg', schemePhoto(1210501, 'boot', [800, 500])],
-  // The viewer of stacked pictures begins with mats and the seats over them.
+  // The first pictures of the layered viewer: mats, and the seats above them.
   ['foot_bottom_img.jpg', floor(1010501)],
   ['foot_front_seat.png', (_, pictureAt) => pictureAt(matPictures.seats(MAT_PRODUCTS[0]!, 0))],
   ['artificial_icon.png', serviceIcon],

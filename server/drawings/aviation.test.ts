@@ -9,7 +9,7 @@ import { carOf } from '../shop/cars'
 
 vi.setConfig({ testTimeout: 300_000 })
 
-test('the shadow of aviation seats has no gap where the car’s own front seats would stand', async () => {
+test('the shadow of aviation seats has no gap at the position of the original front seats', async () => {
   const cacheDir = await mkdtemp(join(tmpdir(), 'aviation-'))
   const [scheme] = aviationSchemes(aviationPlans(carOf(111)!, AVIATION_SEATS[0]!)[0]!.id)
   const path = `uploads/images/product/111/${scheme!.plan.id}/${scheme!.id}/0/cube5.png`

@@ -1,9 +1,9 @@
 import sharp from 'sharp'
 import type { Face } from '../../src/engine/panorama/faces'
-import { aviationOrder, cardOrder, detailOrder, tileOrder } from '../car/stills'
-import type { Studio } from '../car/studio'
-import type { ZoneName } from '../car/zones'
-import { ANY, defineDrawings, type Draw, lookOf } from '../drawing'
+import { aviationJob, cardJob, detailJob, tileJob } from '../car/photoJobs'
+import type { CarRenderer } from '../car/carRenderer'
+import type { SurfaceName } from '../car/surfaceIds'
+import { NEUTRAL_INTERIOR, defineDrawings, type Draw, lookOf } from '../drawing'
 import {
   AVIATION_SEATS,
   aviationCarOf,
@@ -27,38 +27,38 @@ const rowLook = (row: SeatRow, covers: Record<string, PartMaterial>) =>
 const rowOf = (named: string | undefined) => SEAT_ROWS.find((row) => row.named === named)
 const angleOf = (named: string | undefined) => SEAT_ANGLES.find((angle) => angle.named === named)
 
-/** The cabin without its seats, and its seats alone with the shadow that they throw. */
-const emptyFace = (studio: Studio, face: string) => ({
-  ...studio.faceOrder({ body: 'van', ...ANY }, 0, Number(face) as Face),
+/** One face of the panorama, without seats. */
+const emptyFace = (renderer: CarRenderer, face: string) => ({
+  ...renderer.faceJob({ body: 'van', ...NEUTRAL_INTERIOR }, 0, Number(face) as Face),
   scenery: 'emptyCabin' as const,
 })
-/** Where door and dashboard meet: the colours of an interior side by side. */
-const doorDetail = (studio: Studio) => ({
-  ...emptyFace(studio, '0'),
+/** A close-up of door and dashboard, which shows the colours of an interior side by side. */
+const doorDetail = (renderer: CarRenderer) => ({
+  ...emptyFace(renderer, '0'),
   camera: { right: 38, down: 22, angle: 42, aspect: 1 },
-  width: studio.scaled(240),
-  height: studio.scaled(240),
+  width: renderer.scaled(240),
+  height: renderer.scaled(240),
 })
 
 function seatFace({ partMaterials }: AviationScheme, row: SeatRow, face: string): Draw {
   const look = rowLook(row, partMaterials)
-  // The seats' frames are one piece for all rows.
-  const pieces = [...(Object.keys(look) as ZoneName[]), 'frame', 'stay'] as SubPartKey[]
-  return (studio) => {
-    const empty = emptyFace(studio, face)
+  // All rows share the surfaces of the seats' frames.
+  const pieces = [...(Object.keys(look) as SurfaceName[]), 'frame', 'stay'] as SubPartKey[]
+  return (renderer) => {
+    const empty = emptyFace(renderer, face)
     return row.named === 'ep'
-      ? studio.standing({ ...empty, scenery: 'rearCabin' }, empty, ANY, look, pieces)
+      ? renderer.renderWithShadow({ ...empty, scenery: 'rearCabin' }, empty, NEUTRAL_INTERIOR, look, pieces)
       : // Whole, as it is seen once the row before it is hidden.
-        studio.layer({ ...empty, scenery: 'last' }, ANY, look, pieces)
+        renderer.renderLayer({ ...empty, scenery: 'last' }, NEUTRAL_INTERIOR, look, pieces)
   }
 }
 
 const tile =
-  (look: Look, originalColors = COLOR_SETS.mist, row: SeatRow = SEAT_ROWS[0], view = tileOrder): Draw =>
-  (studio) =>
-    studio.photograph(view(studio, aviationOrder(studio, row.named, 'zm')), { originalColors }, look)
+  (look: Look, originalColors = COLOR_SETS.mist, row: SeatRow = SEAT_ROWS[0], view = tileJob): Draw =>
+  (renderer) =>
+    renderer.render(view(renderer, aviationJob(renderer, row.named, 'zm')), { originalColors }, look)
 
-/** The studio in which rows stand. */
+/** Background for pictures of single rows. */
 const hall: Draw = async () => {
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="1600" height="1000"><defs><radialGradient id="g" cy=".4" r=".8">
     <stop offset="0" stop-color="#3a3c40"/><stop offset="1" stop-color="#0f1012"/></radialGradient></defs>
@@ -66,7 +66,7 @@ const hall: Draw = async () => {
   return { body: await sharp(Buffer.from(svg)).jpeg({ quality: 90 }).toBuffer(), type: 'image/jpeg' }
 }
 
-/** Aviation seats of business vans: in the panorama, and row by row in the studio. */
+/** Aviation seats of business vans: in the panorama, and row by row on a plain background. */
 export default defineDrawings([
   { pattern: /^appimg_test\/plane_bg_test\.jpg$/, draw: () => hall },
   {
@@ -74,7 +74,7 @@ export default defineDrawings([
     draw([, product, id, face]) {
       const car = aviationCarOf(product)
       const own = car && aviationInteriors(car.record.id).find((interior) => interior.id === Number(id))
-      return own && ((studio) => studio.photograph(emptyFace(studio, face!), own, {}))
+      return own && ((renderer) => renderer.render(emptyFace(renderer, face!), own, {}))
     },
   },
   {
@@ -92,11 +92,11 @@ export default defineDrawings([
       const car = aviationCarOf(product)
       const [row, angle] = [rowOf(rowName), angleOf(angleName)]
       if (!car || !row || !angle) return undefined
-      return (studio) => studio.photograph(aviationOrder(studio, row.named, angle.named), car, {})
+      return (renderer) => renderer.render(aviationJob(renderer, row.named, angle.named), car, {})
     },
   },
   {
-    // The folder is the angle's place.
+    // The folder is the index of the angle.
     pattern: /^uploads\/images\/product\/(\d+)\/([0-2])\/hy-([\w-]+)\.png$/,
     draw([, product, folder, name]) {
       const car = aviationCarOf(product)
@@ -113,8 +113,10 @@ export default defineDrawings([
         return undefined
       if (!materialOf(material) || !colourOf(colour)) return undefined
       const look = rowLook(row, { [part!]: partMaterialIn(version, part!, { material, colour }) })
-      return (studio) =>
-        studio.layer(aviationOrder(studio, row.named, angle.named), ANY, look, [pieceOf(row, part!)])
+      return (renderer) =>
+        renderer.renderLayer(aviationJob(renderer, row.named, angle.named), NEUTRAL_INTERIOR, look, [
+          pieceOf(row, part!),
+        ])
     },
   },
   {
@@ -124,10 +126,10 @@ export default defineDrawings([
       if (row) return tile({}, aviationCarOf(id)?.originalColors, row)
       const interior = aviationInteriors(Math.floor(Number(id) / 100)).find((own) => own.id === Number(id))
       if (interior && aviationCarOf(Math.floor(interior.id / 100)))
-        return (studio) => studio.photograph(doorDetail(studio), interior, {})
+        return (renderer) => renderer.render(doorDetail(renderer), interior, {})
       const scheme = findAviationScheme(id)
       const shown = scheme ?? aviationSchemes(id)[0]
-      const view = scheme ? detailOrder : rowName === 'card' ? cardOrder : tileOrder
+      const view = scheme ? detailJob : rowName === 'card' ? cardJob : tileJob
       const look = shown && SEAT_ROWS.map((own) => rowLook(own, shown.partMaterials))
       return look && tile(Object.assign({}, ...look) as Look, undefined, undefined, view)
     },

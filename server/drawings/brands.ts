@@ -2,7 +2,7 @@ import sharp from 'sharp'
 import { defineDrawings } from '../drawing'
 import { MARKS, RING } from '../model/badges'
 
-/** A maker's badge: its mark in a ring, brushed metal. */
+/** A maker's badge of brushed metal: the logo in a ring. */
 async function badge(named: string) {
   const strokes = MARKS[named]!.map((line) => `M${line.join('L')}`).join('')
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="200" height="200" viewBox="-60 -60 120 120">

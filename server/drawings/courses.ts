@@ -1,14 +1,14 @@
-import { type Angle, angleOrder, schemePhoto } from '../car/angles'
-import { develop } from '../car/develop'
-import { film } from '../car/film'
-import { dressed, palette } from '../car/paint'
-import type { Picture } from '../car/prints'
-import type { Studio } from '../car/studio'
+import { type Angle, angleJob, schemePhoto } from '../car/angles'
+import { renderOpaque } from '../car/render'
+import { encodeWebm } from '../car/webm'
+import { lookKey, palette } from '../car/materials'
+import type { Picture } from '../car/renderJobs'
+import type { CarRenderer } from '../car/carRenderer'
 import { defineDrawings } from '../drawing'
 import { CARS } from '../shop/cars'
 import { findScheme, schemesOf } from '../shop/plans'
 
-/** Tutorials: a part that changes its colours, and the angle that shows it. */
+/** Tutorials, each with the camera angle of its video. The video shows a part in changing colours. */
 const COURSES: Record<string, Angle> = {
   vr1: 'cockpit',
   vr2: 'seats',
@@ -20,20 +20,20 @@ const COURSES: Record<string, Angle> = {
 }
 const SIZE = [640, 400] as const
 
-function course(studio: Studio, angle: Angle): Promise<Picture> {
+function course(renderer: CarRenderer, angle: Angle): Promise<Picture> {
   const car = CARS[0]!
-  const order = angleOrder(studio, car, angle, SIZE)
+  const job = angleJob(renderer, car, angle, SIZE)
   const schemes = schemesOf(car.record.id * 100 + (angle === 'floor' ? 5 : 1)).slice(0, 4)
   const looks = schemes.map(({ id }) => findScheme(id)!.look)
-  return studio.kept(['course', order, car.originalColors, looks.map(dressed)], async () => {
-    const shot = await studio.shots.get(order)
+  return renderer.cached(['course', job, car.originalColors, looks.map(lookKey)], async () => {
+    const gBuffer = await renderer.gBuffers.get(job)
     return filmOf(
-      looks.map((look) => develop(shot, palette(car.originalColors, look))),
-      shot,
+      looks.map((look) => renderOpaque(gBuffer, palette(car.originalColors, look))),
+      gBuffer,
     )
   })
 }
-/** Stills that melt into each other. */
+/** A video of pictures that fade into each other. */
 async function filmOf(stills: Buffer[], { width, height }: { width: number; height: number }) {
   const [hold, fade] = [9, 5]
   const frames = stills.flatMap((still, i) => {
@@ -43,7 +43,7 @@ async function filmOf(stills: Buffer[], { width, height }: { width: number; heig
       return share ? Buffer.from(still.map((value, at) => value + (next[at]! - value) * share)) : still
     })
   })
-  return { body: await film(frames, { width, height, fps: 10 }), type: 'video/webm' }
+  return { body: await encodeWebm(frames, { width, height, fps: 10 }), type: 'video/webm' }
 }
 
 export default defineDrawings([
@@ -52,7 +52,7 @@ export default defineDrawings([
     draw([, name, kind]) {
       const angle = Object.hasOwn(COURSES, name!) ? COURSES[name!] : undefined
       if (!angle) return undefined
-      return kind === 'jpg' ? schemePhoto('1010101', angle, SIZE) : (studio) => course(studio, angle)
+      return kind === 'jpg' ? schemePhoto('1010101', angle, SIZE) : (renderer) => course(renderer, angle)
     },
   },
 ])

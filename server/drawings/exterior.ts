@@ -1,7 +1,7 @@
 import sharp from 'sharp'
 import { defineDrawings } from '../drawing'
 
-/** Signs of the exterior editor's menus, drawn in a square of 24. */
+/** Icons of the exterior editor's menus, drawn in a square of 24 by 24. */
 const SIGNS: Record<string, string> = {
   film: '<path d="M4 15c2-6 6-9 11-9 3 0 5 2 5 5 0 5-6 8-12 8-3 0-5-2-4-4Z"/><path d="M9 15c1-3 4-5 7-5"/>',
   wheel:

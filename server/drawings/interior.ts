@@ -11,9 +11,9 @@ import {
   SUB_PARTS,
 } from '../shop/parts'
 import { findHue, findScheme, planTree } from '../shop/plans'
-import { panorama } from '../car/panorama'
-import { clear } from '../car/prints'
-import type { Size } from '../car/studio'
+import { renderPanorama } from '../car/panorama'
+import { emptyPicture } from '../car/renderJobs'
+import type { Size } from '../car/carRenderer'
 import { defineDrawings, type Draw } from '../drawing'
 
 const SEATS = SUB_PARTS.filter((piece) => piece.part.named === 'zd').map((piece) => piece.key)
@@ -34,18 +34,18 @@ const hasView = (car: Car, view: string | undefined) => Number(view) < viewsOf(c
 
 type Scene = NonNullable<ReturnType<typeof sceneOf>>
 
-/** Tiles and blurred faces of one viewpoint of a scheme, unless it still waits to be cut into tiles. */
+/** Draws a tile or a blurred face of a scheme. Returns undefined if the scheme hasn't been cut into tiles yet. */
 function tile({ car, look, hasTiles }: Scene, view: string, file: string): Draw | undefined {
   if (!hasTiles) return undefined
   const blurred = file.match(/^vague_([0-5])\.jpg$/)
-  if (blurred) return (studio) => studio.blurredFace(car, look, Number(view), faceOf(blurred[1]))
+  if (blurred) return (renderer) => renderer.renderBlurredFace(car, look, Number(view), faceOf(blurred[1]))
   const sharp = file.match(/^cube_([0-5])_([0-7])_([0-7])\.jpg$/)
   if (!sharp) return undefined
-  return (studio) =>
-    studio.tile(car, look, Number(view), faceOf(sharp[1]), Number(sharp[2]), Number(sharp[3]))
+  return (renderer) =>
+    renderer.renderTile(car, look, Number(view), faceOf(sharp[1]), Number(sharp[2]), Number(sharp[3]))
 }
 
-/** The viewpoint whose bare interior has this id. */
+/** The viewpoint whose original interior has this id. */
 function interiorOf(product: string | undefined, interior: string | undefined) {
   const car = carOf(product ?? '')
   const view = car
@@ -62,8 +62,8 @@ const SIZES: Record<string, Size> = {
 }
 
 /**
- * Reads the name of a layer folder: part, car and plan, then the attributes view, sub-part, pattern, material,
- * texture and colour, of which those that the piece lacks are left out.
+ * Parses the name of a layer folder: part, car and plan, then view, sub-part, pattern, material, texture and colour.
+ * Properties that a part doesn't have are left out.
  */
 function readLayerName(product: string, name: string) {
   const car = carOf(product)
@@ -73,7 +73,7 @@ function readLayerName(product: string, name: string) {
   const plans = planTree(car.record.id).flatMap((group) => group.child.flatMap((series) => series.plans))
   const text = rest.join('-')
   for (const plan of plans)
-    // A business van's plan is opened under the plan's own slug in place of the series'.
+    // Paths of business vans have the name of the plan in place of the series.
     for (const series of [car_named, plan.named]) {
       const start = `${[brand_named, series, year_named, named, plan.named].join('-')}-`
       if (!text.startsWith(start)) continue
@@ -96,10 +96,10 @@ function readLayerName(product: string, name: string) {
 const PANORAMA = 4096
 const SLICES = { columns: 16, rows: 8 }
 
-/** The 360-degree view of a car: tiles, faces, layers and unrolled pictures. */
+/** The 360-degree view of a car: tiles, faces, layers and panorama pictures. */
 export default defineDrawings([
   {
-    // Unrolled views of a scheme: whole, its dressed pieces alone, and those that lie on top.
+    // Panorama pictures of a scheme: everything, only its covered parts, or only those that lie on top.
     pattern: /^uploads\/images\/product\/(\d+)\/(\d+)\/(\d+)\/(view|vr|vr_seat)_(\d)\.(jpg|png)$/,
     draw([, product, plan, scheme, kind, view, format]) {
       const scene = sceneOf(product, plan, scheme)
@@ -108,8 +108,8 @@ export default defineDrawings([
       const dressed = Object.keys(look) as SubPartKey[]
       const pieces =
         kind === 'view' ? undefined : kind === 'vr' ? dressed : dressed.filter((key) => TOPS.includes(key))
-      return (studio) =>
-        panorama(studio, car, look, Number(view), { width: studio.side('screen') * 4, pieces })
+      return (renderer) =>
+        renderPanorama(renderer, car, look, Number(view), { width: renderer.facePx('screen') * 4, pieces })
     },
   },
   {
@@ -127,7 +127,7 @@ export default defineDrawings([
         height: side,
       }
       const part = kind === 'vague' ? { width: PANORAMA / 4 } : { width: PANORAMA, area }
-      return (studio) => panorama(studio, scene.car, scene.look, Number(view), part)
+      return (renderer) => renderPanorama(renderer, scene.car, scene.look, Number(view), part)
     },
   },
   {
@@ -138,9 +138,9 @@ export default defineDrawings([
     },
   },
   {
-    // Lies over every view of a van. It is empty because nothing has to be hidden in drawn pictures.
+    // Lies over all views of a van. It is transparent, because the sample pictures have nothing to hide.
     pattern: /^uploads\/images\/product\/(\d+)\/mask\/0\/cube[0-5]\.png$/,
-    draw: ([, product]) => (carOf(product!) ? () => clear() : undefined),
+    draw: ([, product]) => (carOf(product!) ? () => emptyPicture() : undefined),
   },
   {
     pattern: /^uploads\/images\/product\/(\d+)\/(\d+)\/(\d+)\/(\d)\/((?:vague|cube)_[\d_]+\.jpg)$/,
@@ -155,22 +155,28 @@ export default defineDrawings([
     draw([, product, plan, scheme, folder, face]) {
       const scene = sceneOf(product, plan, scheme)
       const pieces = folder === '0' ? MATS : TOPS
-      return scene && ((studio) => studio.faceLayer(scene.car, scene.look, pieces, 0, faceOf(face), 'screen'))
+      return (
+        scene &&
+        ((renderer) => renderer.renderFaceLayer(scene.car, scene.look, pieces, 0, faceOf(face), 'screen'))
+      )
     },
   },
   {
     pattern: /^uploads\/images\/product\/(\d+)\/interior\/(\d+)\/0\/cube_?([0-5])\.jpg$/,
     draw([, product, interior, face]) {
       const found = interiorOf(product, interior)
-      return found && ((studio) => studio.wholeFace(found.car, {}, found.view, faceOf(face)))
+      return found && ((renderer) => renderer.renderFace(found.car, {}, found.view, faceOf(face)))
     },
   },
   {
-    // Seats that stand over the mats of the floor-mat preview.
+    // The seats above the mats in the floor-mat preview.
     pattern: /^uploads\/images\/product\/(\d+)\/interior\/(\d+)\/1\/cube([0-5])\.png$/,
     draw([, product, interior, face]) {
       const found = interiorOf(product, interior)
-      return found && ((studio) => studio.faceLayer(found.car, {}, SEATS, found.view, faceOf(face), 'screen'))
+      return (
+        found &&
+        ((renderer) => renderer.renderFaceLayer(found.car, {}, SEATS, found.view, faceOf(face), 'screen'))
+      )
     },
   },
   {
@@ -179,13 +185,13 @@ export default defineDrawings([
       const found = findHue(hue!)
       const car = found && carOf(found.car.id)
       if (!car || car.record.id !== Number(product) || found.plan !== Number(plan)) return undefined
-      // The only zone of a plan comes with the interior around it.
+      // If a plan has only one zone, its picture includes the interior around it.
       const { isOnly, look, shows } = found
       if (isOnly !== (format === 'jpg')) return undefined
-      return (studio) =>
+      return (renderer) =>
         isOnly
-          ? studio.wholeFace(car, look, 0, faceOf(face))
-          : studio.zoneLayer(car, look, shows, faceOf(face))
+          ? renderer.renderFace(car, look, 0, faceOf(face))
+          : renderer.renderZoneLayer(car, look, shows, faceOf(face))
     },
   },
   {
@@ -194,7 +200,8 @@ export default defineDrawings([
       const found = readLayerName(product!, name!)
       if (!found) return undefined
       const { car, key, cover, view } = found
-      return (studio) => studio.faceLayer(car, { [key]: cover }, [key], view, faceOf(face), SIZES[root!]!)
+      return (renderer) =>
+        renderer.renderFaceLayer(car, { [key]: cover }, [key], view, faceOf(face), SIZES[root!]!)
     },
   },
 ])

@@ -23,7 +23,7 @@ afterAll(() => rm(options.cacheDir, { recursive: true, force: true, maxRetries: 
 
 const faces = (folder: string, format: string) => `${folder}cube5.${format}`
 
-test('every picture of the mats can be drawn, in the still and all around, but for what is missing on purpose', () => {
+test('every picture of the mats can be drawn, for the 2D editor and the panorama, except those that are missing on purpose', () => {
   const wrong: string[] = []
   const expectDrawn = (path: string, isDrawn = true) => {
     if (!!findPicture(path) !== isDrawn) wrong.push(path)
@@ -56,7 +56,7 @@ test('every picture of the mats can be drawn, in the still and all around, but f
   expect(wrong).toEqual([])
 })
 
-test('the top layer lies within the mat, the mat on the floor, and the seats beside it', async () => {
+test('the top layer lies within the mat, and the seats hardly cover the mat', async () => {
   const scheme = findMatScheme(7010101)!
   const alpha = async (path: string) => {
     const { body } = (await drawPicture(path, options))!
@@ -74,9 +74,9 @@ test('the top layer lies within the mat, the mat on the floor, and the seats bes
 })
 
 test.each([
-  ['a flat mat shows', 200602, true],
-  ['a shaped mat leaves out', 7010101, false],
-])('all around, the picture below %s what lies on top', async (_, id, isWhole) => {
+  ['of a flat mat includes', 200602, true],
+  ['of a shaped mat leaves out', 7010101, false],
+])('in the panorama, the lower layer %s the parts on top', async (_, id, isWhole) => {
   const { plan } = findMatScheme(id)!
   const [below, top] = await Promise.all(
     [0, 1].map(async (folder) => {
@@ -91,7 +91,7 @@ test.each([
   expect(Buffer.compare(below!.filter(isOnTop), top!.filter(isOnTop)) === 0).toBe(isWhole)
 })
 
-test('the tiles of inlays show none, a small and a large one', async () => {
+test('the three tiles for inlays show no inlay, a small one and a large one', async () => {
   const { patterns } = MAT_PARTS.find(({ named }) => named === 'pk')!
   const orange = await Promise.all(
     patterns.map(async (pattern) => {
@@ -112,6 +112,6 @@ test.each([
   'uploads/images/product/702/jd-jiaoche-beiyus7-zunxiang-zj-dc-mrys-mlnappa-lingwen-jiuhong.png',
   'uploads/images/product/footVrDiyImgs/jd-%E0%A4%A-vr/cube0.png',
   'uploads/images/product/701/interior/70190/1/cube0.jpg',
-])('nothing is drawn for %s', (path) => {
+])('there is no picture for %s', (path) => {
   expect(findPicture(path)).toBeUndefined()
 })

@@ -1,8 +1,8 @@
 import type { Face } from '../../src/engine/panorama/faces'
-import { bootOrder, detailOrder, floorOrder, matOrder, tileOrder } from '../car/stills'
-import type { Studio } from '../car/studio'
-import { panorama } from '../car/panorama'
-import { ANY, defineDrawings, type Draw } from '../drawing'
+import { bootJob, detailJob, floorJob, matJob, tileJob } from '../car/photoJobs'
+import type { CarRenderer } from '../car/carRenderer'
+import { renderPanorama } from '../car/panorama'
+import { NEUTRAL_INTERIOR, defineDrawings, type Draw } from '../drawing'
 import { type OriginalColors, COLOR_SETS } from '../shop/cars'
 import {
   partMaterialOf,
@@ -27,12 +27,12 @@ interface Dress {
 }
 const TOP: SubPartKey[] = ['jd_mc', 'jd_kk', 'jd_bb']
 const INLAYS: Record<string, SubPartKey[]> = { jiaogen: ['jd_pk'], '大 面': ['jd_pk', 'jd_pkd'] }
-/** Layouts of trunk mats: the floor alone, or all around. */
+/** Surfaces of the layouts of trunk mats: only the floor, or also the walls and seat backs. */
 const TRUNKS: Record<string, SubPartKey[]> = {
   pingpu: ['wxd_wd'],
   quanbaowei: ['wxd_wd', 'wxd_cb', 'wxd_kb'],
 }
-/** What a part covers: the bottom goes through below everything else. */
+/** The surfaces that a part of a mat covers. The bottom also lies below all other parts. */
 function piecesOf(of: MatProduct, part: string, pattern: string): SubPartKey[] {
   if (part === 'wd') return TRUNKS[of.named] ?? []
   if (part === 'dc') return ['jd_dc', ...TOP]
@@ -43,7 +43,7 @@ function piecesOf(of: MatProduct, part: string, pattern: string): SubPartKey[] {
 const all = (pieces: SubPartKey[], cover: PartMaterial): Look =>
   Object.fromEntries(pieces.map((piece) => [piece, cover]))
 
-/** Several parts of a mat, each laid over those before it. */
+/** Combines parts of a mat; later parts cover earlier ones. Returns undefined if a part or its cover is unknown. */
 function dress(of: MatProduct, parts: [part: string, cover: MatPartChoice][]): Dress | undefined {
   const pieces = new Set<SubPartKey>()
   const look: Look = {}
@@ -57,13 +57,13 @@ function dress(of: MatProduct, parts: [part: string, cover: MatPartChoice][]): D
   return { look, pieces: [...pieces] }
 }
 
-const orderOf = (studio: Studio, of: MatProduct) =>
-  of.kind === 'wxd' ? bootOrder(studio, of.body) : floorOrder(studio, of.body, 'mats')
+const jobOf = (renderer: CarRenderer, of: MatProduct) =>
+  of.kind === 'wxd' ? bootJob(renderer, of.body) : floorJob(renderer, of.body, 'mats')
 
 const layer =
   (of: MatProduct, { look, pieces }: Dress): Draw =>
-  (studio) =>
-    studio.layer(orderOf(studio, of), ANY, look, pieces)
+  (renderer) =>
+    renderer.renderLayer(jobOf(renderer, of), NEUTRAL_INTERIOR, look, pieces)
 
 const isTop = (part: string) => part !== 'dc' && part !== 'gb' && part !== 'wd'
 function partsOf(parts: Record<string, MatPartChoice>, layers: 'all' | 'base' | 'top') {
@@ -73,13 +73,16 @@ function partsOf(parts: Record<string, MatPartChoice>, layers: 'all' | 'base' | 
     .sort(([a], [b]) => order.indexOf(a) - order.indexOf(b))
 }
 
-/** What a scheme's panorama shows: the whole of a flat mat, of others the bottom, and in a second one what lies on top. */
+/**
+ * What a layer of a scheme's panorama shows. The lower layer has all parts of a flat mat, and only the base of other
+ * mats. The upper layer has the parts that lie on top.
+ */
 function dressAround({ plan, parts, isFlat }: MatScheme, top: boolean) {
   const shown = partsOf(parts, top ? 'top' : isFlat ? 'all' : 'base')
   return shown.length ? dress(plan.product, shown) : undefined
 }
 
-/** Reads a layer's name: car type, car and plan, then view, part, pattern, material, texture and colour. */
+/** Parses the name of a layer: car type, car and plan, then view, part, pattern, material, texture and colour. */
 function readMatName(of: MatProduct, name: string): Dress | undefined {
   const plans = [...matSeries(of).flatMap(({ plans }) => plans), ...flatPlans(of)].map(({ named }) => named)
   for (const plan of [...plans, 'tyfa']) {
@@ -94,24 +97,24 @@ function readMatName(of: MatProduct, name: string): Dress | undefined {
   return undefined
 }
 
-/** One face of the panorama: mats are seen best while the seats are away. */
-const emptyFace = (studio: Studio, { body }: MatProduct, number: string) => ({
-  ...studio.faceOrder({ body, ...ANY }, 0, Number(number) as Face),
+/** One face of the panorama. It has no seats, which would hide the mats. */
+const emptyFace = (renderer: CarRenderer, { body }: MatProduct, number: string) => ({
+  ...renderer.faceJob({ body, ...NEUTRAL_INTERIOR }, 0, Number(number) as Face),
   scenery: 'emptyCabin' as const,
 })
 const face =
   (of: MatProduct, { look, pieces }: Dress, number: string): Draw =>
-  (studio) =>
-    studio.layer(emptyFace(studio, of, number), ANY, look, pieces)
+  (renderer) =>
+    renderer.renderLayer(emptyFace(renderer, of, number), NEUTRAL_INTERIOR, look, pieces)
 
 /** Cars with floor mats; trunk layouts have no panorama. */
 const MAT_CARS = MAT_PRODUCTS.filter(({ kind }) => kind !== 'wxd')
 
-/** The near mats, or the boot, as small as a tile. */
+/** A tile that shows the nearest mats or the boot. */
 const tile =
-  (of: MatProduct, originalColors: OriginalColors, look: Look, view = tileOrder): Draw =>
-  (studio) =>
-    studio.photograph(view(studio, orderOf(studio, of)), { originalColors }, look)
+  (of: MatProduct, originalColors: OriginalColors, look: Look, view = tileJob): Draw =>
+  (renderer) =>
+    renderer.render(view(renderer, jobOf(renderer, of)), { originalColors }, look)
 
 const SEATS: SubPartKey[] = ['zd_qz', 'zd_qx', 'zd_ez', 'zd_ex', 'zd_sz', 'zd_sx']
 
@@ -123,11 +126,11 @@ export default defineDrawings([
       const own = of?.interiors[Number(interior)]
       if (!of || !own) return undefined
       const car = { originalColors: COLOR_SETS[own.colorSet] }
-      // The car's own mats are in the photograph: others cover them to the pixel.
-      if (file === 'floor.jpg') return (studio) => studio.photograph(orderOf(studio, of), car, {})
+      // The picture includes the original mats. Other mats cover them exactly.
+      if (file === 'floor.jpg') return (renderer) => renderer.render(jobOf(renderer, of), car, {})
       if (of.kind === 'wxd') return undefined
-      return (studio) =>
-        studio.standing(floorOrder(studio, of.body, 'seatedFloor'), orderOf(studio, of), car, {}, [
+      return (renderer) =>
+        renderer.renderWithShadow(floorJob(renderer, of.body, 'seatedFloor'), jobOf(renderer, of), car, {}, [
           ...SEATS,
           'frame',
           'stay',
@@ -161,18 +164,22 @@ export default defineDrawings([
     },
   },
   {
-    // The car's interior all around, and the seats in it.
+    // The panorama of the interior, and the seats in it as a layer.
     pattern: /^uploads\/images\/product\/(\d+)\/interior\/(\d+)\/([01])\/cube([0-5])\.(jpg|png)$/,
     draw([, id, interior, folder, number, format]) {
       const of = matProductOf(id)
       const own = of?.interiors.find((entry) => entry.id === Number(interior))
       if (!of || !own || (folder === '0') !== (format === 'jpg')) return undefined
       const car = { originalColors: COLOR_SETS[own.colorSet] }
-      return (studio) => {
-        const empty = emptyFace(studio, of, number!)
+      return (renderer) => {
+        const empty = emptyFace(renderer, of, number!)
         return folder === '0'
-          ? studio.photograph(empty, car, {})
-          : studio.standing({ ...empty, scenery: 'cabin' }, empty, car, {}, [...SEATS, 'frame', 'stay'])
+          ? renderer.render(empty, car, {})
+          : renderer.renderWithShadow({ ...empty, scenery: 'cabin' }, empty, car, {}, [
+              ...SEATS,
+              'frame',
+              'stay',
+            ])
       }
     },
   },
@@ -196,9 +203,13 @@ export default defineDrawings([
       const found = of.kind !== 'wxd' && dressAround(scheme, !!top)
       if (!found) return undefined
       const { look, pieces } = found
-      return (studio) => {
-        const width = 4 * studio.side('screen')
-        return panorama(studio, { body: of.body, ...ANY }, look, 0, { width, pieces, scenery: 'emptyCabin' })
+      return (renderer) => {
+        const width = 4 * renderer.facePx('screen')
+        return renderPanorama(renderer, { body: of.body, ...NEUTRAL_INTERIOR }, look, 0, {
+          width,
+          pieces,
+          scenery: 'emptyCabin',
+        })
       }
     },
   },
@@ -225,14 +236,14 @@ export default defineDrawings([
     draw([, text, interior = '0']) {
       const id = Number(text)
       const scheme = findMatScheme(id) ?? matSchemes(id)[0]
-      // A plan without schemes shows the floor that it will lie on.
+      // A plan without schemes shows the floor with the original mats.
       const of = matProductOf(id) ?? matProductOf(Math.floor(id / 100)) ?? scheme?.plan.product
       const own = of?.interiors[Number(interior)]
       const found = scheme && of && dress(of, partsOf(scheme.parts, 'all'))
       return (
         of &&
         own &&
-        tile(of, COLOR_SETS[own.colorSet], found?.look ?? {}, text!.length > 5 ? detailOrder : tileOrder)
+        tile(of, COLOR_SETS[own.colorSet], found?.look ?? {}, text!.length > 5 ? detailJob : tileJob)
       )
     },
   },
@@ -258,11 +269,11 @@ export default defineDrawings([
       const look: Look = {
         ...all(['jd_dc', 'jd_bb'], hide),
         ...all(['jd_mc', 'jd_pk', 'jd_pkd'], carpet),
-        // Dark, it is lost in the floor.
+        // A dark side would be hard to see on the floor.
         jd_gb: option === PLAIN.noHighSide ? carpet : hide,
         ...all(INLAYS[option?.named ?? ''] ?? [], { material: 'mlnappa', colour: 'luoricheng' }),
       }
-      return option && tile(MAT_CARS[0]!, COLOR_SETS.graphite, look, matOrder)
+      return option && tile(MAT_CARS[0]!, COLOR_SETS.graphite, look, matJob)
     },
   },
 ])

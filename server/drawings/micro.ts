@@ -1,5 +1,5 @@
 import type { Face } from '../../src/engine/panorama/faces'
-import { detailOrder, floorOrder, insideOrder, seatsOrder, tileOrder, wheelOrder } from '../car/stills'
+import { detailJob, floorJob, insideJob, seatsJob, tileJob, wheelJob } from '../car/photoJobs'
 import { defineDrawings, type Draw } from '../drawing'
 import { carOf, COLOR_SETS } from '../shop/cars'
 import { accessoryLook, microLook, microProduct, productLook } from '../shop/micro'
@@ -10,18 +10,18 @@ const layer = (carId: unknown, look: Look | undefined, face: string | undefined)
   const car = carOf(Number(carId))
   if (!car || !look) return undefined
   const pieces = Object.keys(look) as SubPartKey[]
-  return (studio) => studio.faceLayer(car, look, pieces, 0, Number(face) as Face, 'screen')
+  return (renderer) => renderer.renderFaceLayer(car, look, pieces, 0, Number(face) as Face, 'screen')
 }
 
-const PHOTOS = { zd: seatsOrder, mb: insideOrder, jd: floorOrder, bt: wheelOrder }
+const PHOTOS = { zd: seatsJob, mb: insideJob, jd: floorJob, bt: wheelJob }
 
-/** The scene in which products are laid on a car's parts, and the products' tiles. */
+/** The interior on which products are shown, and the products' tiles. */
 export default defineDrawings([
   {
     pattern: /^uploads\/images\/busyCar\/(\d+)\/0\/cube_([0-5])\.jpg$/,
     draw([, id, face]) {
       const car = carOf(id!)
-      return car && ((studio) => studio.wholeFace(car, {}, 0, Number(face) as Face))
+      return car && ((renderer) => renderer.renderFace(car, {}, 0, Number(face) as Face))
     },
   },
   {
@@ -40,17 +40,17 @@ export default defineDrawings([
       const look = product && productLook(product, Number(colour ?? 1) - 1)
       if (!look) return undefined
       const originalColors = { originalColors: COLOR_SETS.graphite }
-      return (studio) => {
+      return (renderer) => {
         const { named } = product.part
         const photo =
           named === 'mb'
-            ? PHOTOS.mb(studio, 'suv', 'openRear')
+            ? PHOTOS.mb(renderer, 'suv', 'openRear')
             : named === 'jd'
-              ? PHOTOS.jd(studio, 'suv', 'mats')
+              ? PHOTOS.jd(renderer, 'suv', 'mats')
               : named === 'bt'
-                ? PHOTOS.bt(studio, 'suv')
-                : PHOTOS.zd(studio, 'suv', 'seats')
-        return studio.photograph((colour ? detailOrder : tileOrder)(studio, photo), originalColors, look)
+                ? PHOTOS.bt(renderer, 'suv')
+                : PHOTOS.zd(renderer, 'suv', 'seats')
+        return renderer.render((colour ? detailJob : tileJob)(renderer, photo), originalColors, look)
       }
     },
   },

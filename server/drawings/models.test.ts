@@ -4,7 +4,7 @@ import { findPicture } from '../car'
 import { CARS } from '../shop/cars'
 import { brandsOf, productsOf } from '../shop/exterior'
 
-/** Pictures of everything of some types that a car is offered. */
+/** Pictures of all products of some types that are offered for a car. */
 const picturesFor = (car: number, types: number[]) =>
   types
     .flatMap(brandsOf)
@@ -14,7 +14,7 @@ const picturesFor = (car: number, types: number[]) =>
       ...(productColors ?? []).map((card) => card.cover_path),
     ])
 
-test('kits and liveries are pictured on the customer’s own car', () => {
+test('pictures of kits and liveries show the customer’s own car', () => {
   const types = [12, 17, 19, 21, 22, 23]
   const [saloon, van] = [101, 111].map((car) => new Set(picturesFor(car, types)))
   expect([...van!].filter((path) => saloon!.has(path))).toEqual([])

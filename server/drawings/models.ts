@@ -1,7 +1,7 @@
 import { defineDrawings } from '../drawing'
 import { type KitName, KITS } from '../model/accessories'
-import type { CoverOrder } from '../model/covers'
-import { type FaceName, FACES } from '../model/faces'
+import type { CoverPhoto } from '../model/coverPhotos'
+import { type MakerDesignName, MAKER_DESIGNS } from '../model/makerDesigns'
 import {
   type DecalName,
   decalPicture,
@@ -10,7 +10,7 @@ import {
   type LiveryName,
   liveryPicture,
 } from '../model/liveries'
-import type { ModelOrder } from '../model/make'
+import type { ModelJob } from '../model/createModelFile'
 import {
   brakeSurfaces,
   carSurfaces,
@@ -21,24 +21,24 @@ import {
   wheelSurfaces,
 } from '../model/surfaces'
 import { WHEELS } from '../model/wheels'
-import { GLB, modelFile } from '../workshop'
+import { GLB, modelFile } from '../modelWorker'
 import type { Body } from '../shop/cars'
 
-const file = (order: ModelOrder, type: string) => (studio: Parameters<typeof modelFile>[0]) =>
-  modelFile(studio, order, type)
+const file = (job: ModelJob, type: string) => (renderer: Parameters<typeof modelFile>[0]) =>
+  modelFile(renderer, job, type)
 const surfaces = (make: () => Promise<object>) => async () => ({
   body: Buffer.from(JSON.stringify(await make())),
   type: 'application/json',
 })
 
-/** A body, alone or with its maker's face: "suv-anlan". */
-function carNamed(name: string): { body: Body; maker?: FaceName } | undefined {
+/** Parses a body with or without its maker, for example "suv-anlan". Returns undefined if it is unknown. */
+function carNamed(name: string): { body: Body; maker?: MakerDesignName } | undefined {
   const [, body, maker] = /^(sedan|suv|van)(?:-(\w+))?$/.exec(name) ?? []
-  if (!body || (maker && !(maker in FACES))) return undefined
-  return { body: body as Body, ...(maker && { maker: maker as FaceName }) }
+  if (!body || (maker && !(maker in MAKER_DESIGNS))) return undefined
+  return { body: body as Body, ...(maker && { maker: maker as MakerDesignName }) }
 }
 
-/** The scenes' folders and file names on the CDN. */
+/** Scenes by folder and file name on the CDN. */
 const SCENE_FILES: Record<string, string> = {
   'outside/bg': 'studio',
   'inside/bg': 'hall',
@@ -52,10 +52,13 @@ const SCENE_TYPES = {
   jpg: { kind: 'sky', type: 'image/jpeg' },
 } as const
 
-const cover = (of: CoverOrder, type = 'image/png') => file({ kind: 'cover', of }, type)
+const cover = (of: CoverPhoto, type = 'image/png') => file({ kind: 'cover', of }, type)
 const png = (draw: () => Promise<Buffer>) => async () => ({ body: await draw(), type: 'image/png' })
 
-/** Tiles: photographs of the same models. Some look as on the customer's car; what was stored long ago names none. */
+/**
+ * Pictures for product tiles, rendered from the same models. Some paths name the customer's car; paths in old records
+ * don't.
+ */
 const covers = defineDrawings([
   {
     pattern: /^uploads\/models\/covers\/cars\/([a-z-]+)\/([0-9a-f]{6})\.(png|jpg)$/,
@@ -73,7 +76,7 @@ const covers = defineDrawings([
       const on = carNamed(car)
       if (!on || !(name! in LIVERIES)) return undefined
       const livery = name as LiveryName
-      const dressed = { ...on, colour: LIVERIES[livery].on, livery }
+      const dressed = { ...on, colour: LIVERIES[livery].carColor, livery }
       return type === 'png'
         ? cover({ shows: 'car', ...dressed })
         : cover({ shows: 'portrait', ...dressed }, 'image/jpeg')

@@ -16,7 +16,7 @@ import {
   packageZones,
 } from '../shop/packages'
 
-test('every picture of a whole interior can be drawn: as built, by scheme, zone and part', () => {
+test('every picture of a whole interior can be drawn: original, scheme, zone and part', () => {
   const wrong: string[] = []
   const expectDrawn = (path: string, isDrawn = true) => {
     if (!!findPicture(path) !== isDrawn) wrong.push(path)
@@ -55,7 +55,7 @@ test('every picture of a whole interior can be drawn: as built, by scheme, zone 
   expect(wrong).toEqual([])
 })
 
-test('whoever hides the front row still sees the rear bench', async () => {
+test('the rear bench stays visible when the front row is hidden', async () => {
   const cacheDir = await mkdtemp(join(tmpdir(), 'packages-'))
   onTestFinished(() => rm(cacheDir, { recursive: true, force: true, maxRetries: 9 }))
   const solid = async (path: string) => {
@@ -71,7 +71,7 @@ test('whoever hides the front row still sees the rear bench', async () => {
   expect(count(bench.map((value, i) => value & front[i]!))).toBeLessThan(0.3 * count(bench))
 }, 300_000)
 
-test('all that a scheme dresses can be chosen part by part', () => {
+test('every part that a scheme covers can be chosen on its own', () => {
   const known = new Set(
     PACKAGE_LINES.flatMap(({ named, parts }) => parts.map((part) => `${named}_${part.named}`)),
   )

@@ -1,8 +1,8 @@
-import { bootOrder, detailOrder, insideOrder, tileOrder } from '../car/stills'
-import { clear } from '../car/prints'
-import type { Studio } from '../car/studio'
-import type { ZoneName } from '../car/zones'
-import { ANY, defineDrawings, type Draw, lookOf } from '../drawing'
+import { bootJob, detailJob, insideJob, tileJob } from '../car/photoJobs'
+import { emptyPicture } from '../car/renderJobs'
+import type { CarRenderer } from '../car/carRenderer'
+import type { SurfaceName } from '../car/surfaceIds'
+import { NEUTRAL_INTERIOR, defineDrawings, type Draw, lookOf } from '../drawing'
 import { type Body, COLOR_SETS } from '../shop/cars'
 import {
   findPackageHue,
@@ -22,15 +22,15 @@ import {
 import { colourOf, type PartMaterial, type Look, materialOf, type SubPartKey } from '../shop/parts'
 
 const ROWS = { qp: ['zdq'], hp: ['zde', 'zds'] }
-/** The main part goes through below the middle one. */
+/** Surfaces of a seat by part. The main part also lies below the middle one. */
 const SEAT_PARTS: Record<string, string[]> = {
   zt: ['zt', 'wb', 'nb', 'yx', 'zk', 'ztiao'],
   zk: ['zk', 'ztiao'],
 }
-/** What holds the seats comes with their main part. */
-const FRAMES: ZoneName[] = ['frame', 'stay']
+/** The frames of the seats, which belong to their main part. */
+const FRAMES: SurfaceName[] = ['frame', 'stay']
 
-/** What a part covers, in some rows if it belongs to a seat. */
+/** The surfaces that a part covers. `rows` only matters for seats. */
 function piecesOf(key: string, rows = [...ROWS.qp, ...ROWS.hp]): SubPartKey[] {
   const [line, part] = key.split('_')
   if (line !== 'zd') return key === 'jd_mc' ? ['jd_mc', 'jd_kk'] : [key as SubPartKey]
@@ -39,29 +39,34 @@ function piecesOf(key: string, rows = [...ROWS.qp, ...ROWS.hp]): SubPartKey[] {
 const entries = (look: PackageLook) => Object.entries(look) as [PackageKey, PartMaterial][]
 const wholeLook = (look: PackageLook) => lookOf(look, (key) => piecesOf(key))
 
-/** One layer of a look, on transparent ground. */
+/** Draws one layer of a look on a transparent background. */
 function layer({ body }: PackageCar, look: PackageLook, kind: PackageLayer): Draw | undefined {
   const keys = entries(look).flatMap(([key]) => (PACKAGE_LAYERS[kind].test(key) ? key : []))
   if (!keys.length) return undefined
   const pieces = keys.flatMap((key) => piecesOf(key, ROWS[kind === 'seats' ? 'qp' : 'hp']))
   const dressed = wholeLook(look)
-  if (kind === 'trunk') return (studio) => studio.layer(bootOrder(studio, 'suv'), ANY, dressed, pieces)
+  if (kind === 'trunk')
+    return (renderer) => renderer.renderLayer(bootJob(renderer, 'suv'), NEUTRAL_INTERIOR, dressed, pieces)
   if (kind !== 'seats')
-    return (studio) => studio.layer(insideOrder(studio, body, 'openRear'), ANY, dressed, pieces)
+    return (renderer) =>
+      renderer.renderLayer(insideJob(renderer, body, 'openRear'), NEUTRAL_INTERIOR, dressed, pieces)
   return frontSeats(body, dressed, pieces, keys.includes('zd_zt'))
 }
 
-/** The front row, or a part of it; whole it brings the shadow that it throws. */
+/** The front row or a part of it. The complete row includes its shadow. */
 const frontSeats =
-  (body: Body, look: Look, pieces: SubPartKey[], isWhole: boolean, car = ANY): Draw =>
-  (studio) => {
-    const all = insideOrder(studio, body, 'openSeats')
+  (body: Body, look: Look, pieces: SubPartKey[], isWhole: boolean, car = NEUTRAL_INTERIOR): Draw =>
+  (renderer) => {
+    const all = insideJob(renderer, body, 'openSeats')
     return isWhole
-      ? studio.standing(all, insideOrder(studio, body, 'openRear'), car, look, [...pieces, ...FRAMES])
-      : studio.layer(all, car, look, pieces)
+      ? renderer.renderWithShadow(all, insideJob(renderer, body, 'openRear'), car, look, [
+          ...pieces,
+          ...FRAMES,
+        ])
+      : renderer.renderLayer(all, car, look, pieces)
   }
 
-/** Reads a layer's name: line, car and plan, then view, part, material or texture, and colour. */
+/** Parses the name of a layer: line, car and plan, then view, part, material or texture, and colour. */
 function readPart(car: PackageCar, name: string): Draw | undefined {
   const [line, mark, named, planName, view, part, material, colour, ...more] = name.split('-')
   const isPlan = packageCategories(car).some(({ plans }) => plans.some((plan) => plan.named === planName))
@@ -72,22 +77,22 @@ function readPart(car: PackageCar, name: string): Draw | undefined {
     return undefined
   if (!materialOf(material!) || !colourOf(colour ?? '') || more.length) return undefined
   const look: PackageLook = { [`${line}_${part}`]: { material: material!, colour: colour! } }
-  // A seat's part is there for both rows: the rear one belongs to the interior.
+  // Parts of seats exist for both rows. The rear row belongs to the layer of the interior.
   if (view === 'qp') return layer(car, look, packageLayers(look).at(-1)!)
   return view === 'hp' && line === 'zd' ? layer(car, look, 'inside') : undefined
 }
 
-/** The whole interior as small as a tile. */
+/** A tile that shows the whole interior. */
 const tile = (
   { body, interiors }: PackageCar,
   interior: number,
   look: PackageLook,
-  view = tileOrder,
+  view = tileJob,
 ): Draw | undefined =>
   interiors[interior] &&
-  ((studio: Studio) => {
-    const photo = view(studio, insideOrder(studio, body, 'openSeats'))
-    return studio.photograph(
+  ((renderer: CarRenderer) => {
+    const photo = view(renderer, insideJob(renderer, body, 'openSeats'))
+    return renderer.render(
       photo,
       { originalColors: COLOR_SETS[interiors[interior]!.colorSet] },
       wholeLook(look),
@@ -108,11 +113,11 @@ export default defineDrawings([
       const originalColors = { originalColors: COLOR_SETS[own.colorSet] }
       if (file === 'seats.png')
         return frontSeats(car.body, {}, piecesOf('zd_zt', ROWS.qp), true, originalColors)
-      return (studio) => {
-        const free = insideOrder(studio, car.body, 'openRear')
+      return (renderer) => {
+        const free = insideJob(renderer, car.body, 'openRear')
         return file === 'inside.jpg'
-          ? studio.photograph(free, originalColors, {})
-          : studio.layer(free, originalColors, {}, [
+          ? renderer.render(free, originalColors, {})
+          : renderer.renderLayer(free, originalColors, {}, [
               'ybt_sb',
               'ybt_xb',
               'ybt_sp',
@@ -133,8 +138,8 @@ export default defineDrawings([
         return undefined
       if (kind !== 'inside') return layer(car, scheme.look, kind as PackageLayer)
       const originalColors = { originalColors: COLOR_SETS[car.interiors[0]!.colorSet] }
-      return (studio) =>
-        studio.photograph(insideOrder(studio, car.body, 'openRear'), originalColors, wholeLook(scheme.look))
+      return (renderer) =>
+        renderer.render(insideJob(renderer, car.body, 'openRear'), originalColors, wholeLook(scheme.look))
     },
   },
   {
@@ -158,7 +163,7 @@ export default defineDrawings([
       const id = Number(text)
       const scheme = findPackageScheme(id) ?? packageSchemes(id)[0]
       const car = packageCarOf(id) ?? scheme?.plan.car
-      return car && tile(car, Number(interior), scheme?.look ?? {}, id > 1e6 ? detailOrder : tileOrder)
+      return car && tile(car, Number(interior), scheme?.look ?? {}, id > 1e6 ? detailJob : tileJob)
     },
   },
   {
@@ -168,9 +173,9 @@ export default defineDrawings([
       if (!line) return undefined
       const look = Object.fromEntries(line.parts.map(({ named }) => [`${line.named}_${named}`, BRIGHT]))
       return line.named === 'wxd'
-        ? (studio) =>
-            studio.photograph(
-              bootOrder(studio, 'suv'),
+        ? (renderer) =>
+            renderer.render(
+              bootJob(renderer, 'suv'),
               { originalColors: COLOR_SETS.graphite },
               wholeLook(look),
             )
@@ -179,8 +184,8 @@ export default defineDrawings([
   },
   {
     pattern: /^appimg\/trunk_back_path\.jpg$/,
-    draw: () => (studio) =>
-      studio.photograph(bootOrder(studio, 'suv'), { originalColors: COLOR_SETS.graphite }, {}),
+    draw: () => (renderer) =>
+      renderer.render(bootJob(renderer, 'suv'), { originalColors: COLOR_SETS.graphite }, {}),
   },
-  { pattern: /^appimg\/null_onicon\.png$/, draw: () => clear },
+  { pattern: /^appimg\/null_onicon\.png$/, draw: () => emptyPicture },
 ])

@@ -1,22 +1,22 @@
 import sharp from 'sharp'
 import { defineDrawings } from '../drawing'
-import { letter } from '../pictures/lettering'
+import { letteringSvg } from '../pictures/lettering'
 
 /**
- * Poster templates of the shop. The app lays a look between ground and foreground and writes scan code, name and phone
- * on top, at places that all templates share (in pixels of a poster 1024 wide).
+ * Poster templates of the shop. The app draws the look between background and foreground, and scan code, name and phone
+ * number on top. Their positions are the same in all templates (in pixels of a poster that is 1024 wide).
  */
 const SIZE = { width: 1024, height: 624 }
 const LOOK = { x: 68, y: 85, width: 604, height: 340 }
 const CODE = { x: 787, y: 409, side: 115 }
-/** Stands for the look on a template's thumbnail, which is the same for cars from outside and from inside. */
+/** The sample look on a template's thumbnail. Exteriors and interiors share the thumbnails. */
 const SAMPLE = 'uploads/models/covers/cars/sedan/8f979e.png'
 const MIDDLE = CODE.x + CODE.side / 2
 
 interface Template {
-  /** Ground and everything that casts a shadow, below the look. */
+  /** Background and shadows, below the look. */
   ground: string
-  /** Words, marks and edges, above it. */
+  /** Texts, icons and borders, above the look. */
   front: string
   ink: string
 }
@@ -28,7 +28,7 @@ const look = (more: string, grow = 0) => `<rect ${place(LOOK, grow)} ${more}/>`
 const code = (more: string) =>
   `<rect x="${CODE.x - 11}" y="${CODE.y - 11}" width="${CODE.side + 22}" height="${CODE.side + 22}" ${more}/>`
 
-/** Marks before the shop's name and phone number. */
+/** Icons beside the shop's name and phone number. */
 const contact = (ink: string) => `
   <g fill="none" stroke="${ink}" stroke-width="1.6" stroke-linecap="round" stroke-linejoin="round">
     <circle cx="${LOOK.x + 17}" cy="489" r="16.5" stroke-opacity=".35"/>
@@ -37,7 +37,7 @@ const contact = (ink: string) => `
     <path d="M80.500 531.500h3l1.500 4l-2 1.500a9 9 0 0 0 4.500 4.500l1.500-2l4 1.500v3a1.700 1.700 0 0 1-1.800 1.700a13 13 0 0 1-12.300-12.300a1.700 1.700 0 0 1 1.600-1.900z"/>
   </g>`
 
-/** Rings of a turning view, the mark of a look that can be walked through. */
+/** Concentric ellipses, the symbol of a 360-degree view. */
 const rings = (x: number, y: number, stroke: string) =>
   [60, 112, 172, 240, 316, 400]
     .map((r) => `<ellipse cx="${x}" cy="${y}" rx="${r}" ry="${r * 0.42}" fill="none" stroke="${stroke}"/>`)
@@ -57,11 +57,11 @@ const templates: Record<string, Template> = {
       ${look('fill="#080a36" opacity=".45" filter="url(#soft)" transform="translate(0 14)"')}
       ${look('fill="#ffffff"', 6)}`,
     front: `
-      ${letter('专属定制', { x: MIDDLE, y: 172, sizePx: 58, fill: '#ffffff', anchor: 'middle', spacing: 0.06 })}
+      ${letteringSvg('专属定制', { x: MIDDLE, y: 172, sizePx: 58, fill: '#ffffff', anchor: 'middle', spacing: 0.06 })}
       <path d="M${MIDDLE - 22} 199h44" stroke="#8d93ff" stroke-width="2"/>
-      ${letter('为您的爱车量身打造', { x: MIDDLE, y: 236, sizePx: 20, fill: '#c9ccf6', anchor: 'middle', spacing: 0.16 })}
+      ${letteringSvg('为您的爱车量身打造', { x: MIDDLE, y: 236, sizePx: 20, fill: '#c9ccf6', anchor: 'middle', spacing: 0.16 })}
       ${code('rx="10" fill="#ffffff" stroke="#1b1f8b" stroke-opacity=".18"')}
-      ${letter('微信扫码查看方案', { x: MIDDLE, y: 562, sizePx: 16, fill: '#1b1f8b', anchor: 'middle', spacing: 0.08 })}`,
+      ${letteringSvg('微信扫码查看方案', { x: MIDDLE, y: 562, sizePx: 16, fill: '#1b1f8b', anchor: 'middle', spacing: 0.08 })}`,
   },
   2: {
     ink: '#221816',
@@ -75,11 +75,11 @@ const templates: Record<string, Template> = {
       ${look('fill="#3a2412" opacity=".38" filter="url(#soft)" transform="translate(0 12)"')}`,
     front: `
       ${look('fill="none" stroke="#b08d57" stroke-width="1.5"', 7)}
-      ${letter('量身定制', { x: MIDDLE + 22, y: 135, sizePx: 56, fill: '#221816', spacing: 0.1, column: true })}
+      ${letteringSvg('量身定制', { x: MIDDLE + 22, y: 135, sizePx: 56, fill: '#221816', spacing: 0.1, column: true })}
       <path d="M${MIDDLE - 24} 92v226" stroke="#b08d57"/>
-      ${letter('为您的爱车专属打造', { x: MIDDLE - 44, y: 108, sizePx: 17, fill: '#8a6a3c', spacing: 0.5, column: true })}
+      ${letteringSvg('为您的爱车专属打造', { x: MIDDLE - 44, y: 108, sizePx: 17, fill: '#8a6a3c', spacing: 0.5, column: true })}
       ${code('fill="#ffffff" stroke="#b08d57"')}
-      ${letter('微信扫码查看方案', { x: MIDDLE, y: 562, sizePx: 16, fill: '#5b4130', anchor: 'middle', spacing: 0.08 })}`,
+      ${letteringSvg('微信扫码查看方案', { x: MIDDLE, y: 562, sizePx: 16, fill: '#5b4130', anchor: 'middle', spacing: 0.08 })}`,
   },
 }
 
@@ -90,7 +90,7 @@ const picture = (content: string, widthPx: number) =>
     ),
   )
 
-/** What stands on a thumbnail in place of a look, name and scan code: the car is printed in the template's one ink. */
+/** Sample content of a thumbnail: look, name and scan code. The car has the single colour of the template. */
 const example = (ink: string, car: Buffer) => `
   <filter id="print" color-interpolation-filters="sRGB"><feColorMatrix type="saturate" values="0"/><feComponentTransfer>
     ${['R', 'G', 'B'].map((c, i) => `<feFunc${c} type="table" tableValues="${parseInt(ink.slice(1 + 2 * i, 3 + 2 * i), 16) / 255} 1"/>`).join('')}
@@ -101,7 +101,7 @@ const example = (ink: string, car: Buffer) => `
   <path d="M126 489h210M126 539h150" stroke="${ink}" stroke-width="13" stroke-linecap="round" opacity=".55"/>
   <path d="M797 419h38v38h-38zM854 419h38v38h-38zM797 476h38v38h-38zM854 476h14v14h-14zM878 500h14v14h-14zM878 476h14v10h-14z" fill="${ink}"/>`
 
-/** Ground and foreground of a template, and its thumbnail. */
+/** Background and foreground of a template, and its thumbnail. */
 export default defineDrawings([
   {
     pattern: /^appimg\/(posters_bg|posters_fg|muban)_(\d)\.(?:jpg|png)$/,
@@ -109,9 +109,9 @@ export default defineDrawings([
       const template = templates[number!]
       return (
         template &&
-        (async (studio, pictureAt) => {
+        (async (renderer, pictureAt) => {
           const car = kind === 'muban' ? (await pictureAt(SAMPLE))!.body : undefined
-          return studio.kept([kind, template, car?.toString('base64')], async () => ({
+          return renderer.cached([kind, template, car?.toString('base64')], async () => ({
             body: await draw(template, kind!, car),
             type: kind === 'posters_fg' ? 'image/png' : 'image/jpeg',
           }))

@@ -1,5 +1,5 @@
 import sharp from 'sharp'
-import type { Picture } from '../car/prints'
+import type { Picture } from '../car/renderJobs'
 import { defineDrawings, type Draw } from '../drawing'
 import type { HomeTile } from '../tile'
 import { tiles } from '../tiles'
@@ -7,7 +7,7 @@ import { tiles } from '../tiles'
 const WIDTH = 264
 const HEIGHT = 180
 
-/** Tiles of the home, lettering included. */
+/** Tiles of the home page, including their texts. */
 export default defineDrawings([
   {
     pattern: /^appimg\/menu_(\w+)\.svg$/,
@@ -16,7 +16,7 @@ export default defineDrawings([
 ])
 
 const drawTile =
-  ({ title, line, photo }: HomeTile): Draw =>
+  ({ title, subtitle, photo }: HomeTile): Draw =>
   async (_, pictureAt) => {
     const ground = await embed(await pictureAt(photo))
     const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="${WIDTH * 2}" height="${HEIGHT * 2}" viewBox="0 0 ${WIDTH} ${HEIGHT}">
@@ -25,13 +25,13 @@ const drawTile =
   <rect width="${WIDTH}" height="${HEIGHT}" fill="url(#shade)"/>
   <g fill="#fff" font-family="'PingFang SC','Noto Sans CJK SC','Noto Sans SC','Microsoft YaHei',sans-serif">
     <text x="16" y="137" font-size="22" font-weight="600">${title}</text>
-    <text x="16" y="160" font-size="14.5" fill-opacity=".72">${line}</text>
+    <text x="16" y="160" font-size="14.5" fill-opacity=".72">${subtitle}</text>
   </g>
 </svg>`
     return { body: Buffer.from(svg), type: 'image/svg+xml' }
   }
 
-/** A picture that is shown as an image can't fetch others, so it carries its photograph along. */
+/** Embeds the photo in the SVG, because an SVG that is shown as an image can't load other files. */
 async function embed(photo: Picture | null): Promise<string> {
   if (!photo) return ''
   const small = await sharp(photo.body)

@@ -1,10 +1,10 @@
 import { defineDrawings } from '../drawing'
-import { modelFile } from '../workshop'
+import { modelFile } from '../modelWorker'
 
-/** The sky of pages that bring the rest of their scene along. */
+/** The sky for pages that contain the rest of their scene. */
 export default defineDrawings([
   {
     pattern: /^modelMtls\/bg\.jpg$/,
-    draw: () => (studio) => modelFile(studio, { kind: 'sky', scene: 'studio' }, 'image/jpeg'),
+    draw: () => (renderer) => modelFile(renderer, { kind: 'sky', scene: 'studio' }, 'image/jpeg'),
   },
 ])

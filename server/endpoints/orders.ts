@@ -1,6 +1,6 @@
 import { randomBytes, randomInt } from 'node:crypto'
 import { defineEndpoints, ApiError, type ShopRequest } from '../endpoint'
-import { drawScanCode } from '../pictures/scanCode'
+import { scanCodeDataUrl } from '../pictures/scanCode'
 import { requireSignedIn } from '../sessions'
 import { ownShare } from './share'
 
@@ -64,7 +64,9 @@ export default defineEndpoints<'makeOrder' | 'unipay' | 'orderCheck'>({
     const way = ([1, 2, 3] as const).find((known) => known === Number(request.body.way))
     if (!way) throw new ApiError(0, '请选择支付方式')
     orders(request).update(id, { way })
-    return way === 3 ? {} : { info: await drawScanCode(`${request.origin}/share_web/pay.html?order=${key}`) }
+    return way === 3
+      ? {}
+      : { info: await scanCodeDataUrl(`${request.origin}/share_web/pay.html?order=${key}`) }
   },
 
   orderCheck: (request) => ({ status: openOrder(request, request.segments[0]).status }),

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { type Account, defineEndpoints, ApiError, type ShopRequest, withMessage } from '../endpoint'
-import { drawScanCode } from '../pictures/scanCode'
+import { scanCodeDataUrl } from '../pictures/scanCode'
 import { accountOf, accountsOf, closeSession, openSession, requireSignedIn } from '../sessions'
 
 /** The text message that a real shop would receive. */
@@ -103,7 +103,7 @@ export default defineEndpoints<
     const codes = signInCodes(collection)
     for (const old of codes.all()) if (!isFresh(old)) codes.remove(old.id)
     const { id, content } = codes.insert({ content: randomBytes(18).toString('base64url'), made: Date.now() })
-    return { id, content, qrcode: await drawScanCode(`${origin}/phone?code=${content}`) }
+    return { id, content, qrcode: await scanCodeDataUrl(`${origin}/phone?code=${content}`) }
   },
 
   checkQrcode({ body, collection }) {

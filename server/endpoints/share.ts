@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import type { EditorShareContent } from '../../src/features/share/content'
 import { sumOrOpen } from '../../src/features/share/editorLists'
 import { defineEndpoints, ApiError, type ShopRequest } from '../endpoint'
-import { drawScanCode } from '../pictures/scanCode'
+import { scanCodeDataUrl } from '../pictures/scanCode'
 
 interface ShareRecord {
   id: number
@@ -67,6 +67,6 @@ export default defineEndpoints<'createShare' | 'editShare' | 'shareQrcode'>({
 
   async shareQrcode(request) {
     const { key } = ownShare(request, request.body.id)
-    return { qrcode: await drawScanCode(`${request.origin}/share_web/index.html?s=${key}`) }
+    return { qrcode: await scanCodeDataUrl(`${request.origin}/share_web/index.html?s=${key}`) }
   },
 })

@@ -1,7 +1,7 @@
 import type { UserInfo } from '../../src/net/types'
 import type { ProductOrder } from '../../src/features/store/types'
 import { type Account, defineEndpoints, ApiError, type ShopRequest, withMessage } from '../endpoint'
-import { drawScanCode } from '../pictures/scanCode'
+import { scanCodeDataUrl } from '../pictures/scanCode'
 import { accountsOf, requireSignedIn } from '../sessions'
 import { type OrderRecord, orders, ownOrder } from './orders'
 import { checkCode, phoneOf } from './session'
@@ -122,7 +122,7 @@ export default defineEndpoints<
 
   async userInfoQrcode(request) {
     const { id } = requireSignedIn(request)
-    return { qrcode: await drawScanCode(`${request.origin}/phone?code=${id}`) }
+    return { qrcode: await scanCodeDataUrl(`${request.origin}/phone?code=${id}`) }
   },
 
   agentInfo(request) {

@@ -1,16 +1,16 @@
-type Place = readonly [x: number, y: number]
+type Position = readonly [x: number, y: number]
 
-const bow = ([ax, ay]: Place, [bx, by]: Place, [cx, cy]: Place): Place[] =>
+const quadraticCurve = ([ax, ay]: Position, [bx, by]: Position, [cx, cy]: Position): Position[] =>
   Array.from({ length: 13 }, (_, i) => {
     const t = i / 12
     const [a, b, c] = [(1 - t) ** 2, 2 * t * (1 - t), t * t]
     return [a * ax + b * bx + c * cx, a * ay + b * by + c * cy]
   })
 
-/** The rings around the makers' marks. */
+/** Size of the ring around a maker's logo. */
 export const RING = { wide: 54, high: 44 }
-/** Marks of the invented makers, drawn around their middle; y runs down. */
-export const MARKS: Record<string, readonly (readonly Place[])[]> = {
+/** Logos of the sample makers, as lines around the origin; y runs downwards. */
+export const MARKS: Record<string, readonly (readonly Position[])[]> = {
   beiyu: [
     [
       [-30, 14],
@@ -41,7 +41,7 @@ export const MARKS: Record<string, readonly (readonly Place[])[]> = {
       [0, 34],
     ],
   ],
-  anlan: [bow([-30, -16], [0, 34], [30, -16]), bow([-16, -18], [0, 10], [16, -18])],
+  anlan: [quadraticCurve([-30, -16], [0, 34], [30, -16]), quadraticCurve([-16, -18], [0, 10], [16, -18])],
   hechuan: [
     [
       [-26, -20],
@@ -109,5 +109,5 @@ export const MARKS: Record<string, readonly (readonly Place[])[]> = {
       [28, -14],
     ],
   ],
-  daizhengli: [bow([-28, 4], [0, -60], [28, 4]), bow([-16, 8], [0, -32], [16, 8])],
+  daizhengli: [quadraticCurve([-28, 4], [0, -60], [28, 4]), quadraticCurve([-16, 8], [0, -32], [16, 8])],
 }

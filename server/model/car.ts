@@ -1,17 +1,17 @@
 import type { Body } from '../shop/cars'
-import type { Point } from './blend'
+import type { Point } from './math'
 import { bodyParts } from './body'
-import type { FaceName } from './faces'
+import type { MakerDesignName } from './makerDesigns'
 import type { ModelNode } from './glb'
 import { GROUND, SCALE } from './measures'
-import { flatSheet, mirrored, Part, type Spot } from './part'
+import { planarUv, mirrored, Part, type Vertex } from './part'
 import type { Parts } from './parts'
 import { shapeOf, type Shape } from './shape'
 import { brake, wheel, type WheelName } from './wheels'
 
-/** The models look ahead along +z, with the car's left at +x. */
-const placed = ([x, y, z]: Point): Point => [-x * SCALE, y * SCALE + GROUND, -z * SCALE]
-const turned = ([x, y, z]: Point): Point => [-x, y, -z]
+/** Converts to the coordinates of model files, in which the car faces +z and its left side is at +x. */
+const toModelSpace = ([x, y, z]: Point): Point => [-x * SCALE, y * SCALE + GROUND, -z * SCALE]
+const toModelDirection = ([x, y, z]: Point): Point => [-x, y, -z]
 
 export const CORNERS = [
   { name: 'left_front', number: '01', side: 1, end: 1 },
@@ -20,21 +20,21 @@ export const CORNERS = [
   { name: 'right_back', number: '04', side: -1, end: -1 },
 ] as const
 
-/** Through the glass one sees the wheel wells and the trim from inside. */
-const SEEN_FROM_BEHIND = ['gap', 'liner', 'matt', 'cockpit', 'dark']
+/** Meshes that are also visible from behind, for example through the windows. */
+const TWO_SIDED = ['gap', 'liner', 'matt', 'cockpit', 'dark']
 
-/** Parts by "node/mesh" as a tree; a mesh alone has no slash. */
-export function treeOf(parts: Parts, shape: Shape): ModelNode[] {
+/** Builds a node tree from parts that are named "node/mesh" or "mesh". */
+export function nodesOf(parts: Parts, shape: Shape): ModelNode[] {
   const nodes = new Map<string, ModelNode>()
   for (const [path, part] of parts) {
-    // Not every face has everything.
+    // Not every maker's design has all parts.
     if (!part.triangles.length) continue
     const [name, mesh] = path.split('/') as [string, string?]
-    const moved = new Part().join(part, ([point, normal]) => {
+    const moved = new Part().append(part, ([point, normal]) => {
       const [at, towards] = shape.morph(point, normal)
-      return [placed(at), turned(towards)]
+      return [toModelSpace(at), toModelDirection(towards)]
     })
-    if (SEEN_FROM_BEHIND.includes(mesh ?? name)) moved.bothSides()
+    if (TWO_SIDED.includes(mesh ?? name)) moved.makeTwoSided()
     const isPainted = path.includes('carBody')
     if (!mesh) {
       nodes.set(name, { name, part: moved, isPainted })
@@ -47,17 +47,22 @@ export function treeOf(parts: Parts, shape: Shape): ModelNode[] {
   return [...nodes.values()]
 }
 
-/** Wheels or brakes at the four corners, each around its own middle. */
-function corners(shape: Shape, suffix: string, make: (end: 1 | -1) => Record<string, Part>, check?: Part) {
+/** Nodes for wheels or brakes at the four corners. The origin of each is its own centre. */
+function wheelCornerNodes(
+  shape: Shape,
+  suffix: string,
+  make: (end: 1 | -1) => Record<string, Part>,
+  check?: Part,
+) {
   const { wheel: radius } = shape.design
   const size = (radius / 0.355) * SCALE
-  const scaled = ([[px, py, pz], normal]: Spot): Spot => [[px * size, py * size, pz * size], normal]
-  // What stands on one side twice is one part: it is stored and read once.
+  const scaled = ([[px, py, pz], normal]: Vertex): Vertex => [[px * size, py * size, pz * size], normal]
+  // Both wheels of one side share their parts, so that files contain them only once.
   const known = { '1': new Map<Part, Part>(), '-1': new Map<Part, Part>() }
   function standing(part: Part, side: 1 | -1): Part {
     let found = known[side].get(part)
     if (!found) {
-      found = new Part().join(part, (spot) => scaled(side > 0 ? spot : mirrored(spot)))
+      found = new Part().append(part, (spot) => scaled(side > 0 ? spot : mirrored(spot)))
       known[side].set(part, found)
     }
     return found
@@ -69,7 +74,7 @@ function corners(shape: Shape, suffix: string, make: (end: 1 | -1) => Record<str
     const meshes = Object.entries({ ...make(end), ...(check && { check }) })
     return {
       name: `${name}${suffix}`,
-      at: placed([-x * side, y, z]),
+      at: toModelSpace([-x * side, y, z]),
       children: meshes.map(([mesh, part]) => ({
         name: `${mesh}_${number}`,
         part: standing(part, side),
@@ -78,43 +83,43 @@ function corners(shape: Shape, suffix: string, make: (end: 1 | -1) => Record<str
   })
 }
 
-/** Where a rim's spokes are, and a caliper can't be. */
-const rimBody = () => new Part().blob([0.09, 0, 0], [0.025, 0.2, 0.2], 8, undefined, 8, 6)
+/** The space that the spokes of a rim need, where no caliper may be. */
+const rimBody = () => new Part().roundedBlock([0.09, 0, 0], [0.025, 0.2, 0.2], 8, undefined, 8, 6)
 
 export const wheelNodes = (shape: Shape, design: WheelName, isSmall: boolean) => {
   const parts = wheel(design, isSmall)
-  return corners(shape, '', () => parts, rimBody())
+  return wheelCornerNodes(shape, '', () => parts, rimBody())
 }
 export const brakeNodes = (shape: Shape, pistons: 4 | 6, isSmall: boolean) => {
   const [front, back] = [brake(-1, pistons, isSmall), brake(1, pistons, isSmall)]
-  return corners(shape, '_B', (end) => (end > 0 ? front : back))
+  return wheelCornerNodes(shape, '_B', (end) => (end > 0 ? front : back))
 }
 
-/** A sheet on the ground, a little wider than the car. */
+/** A plane on the ground for the shadow, a little wider than the car. */
 function shadow({ morph }: Shape): Part {
-  const [front, back] = [-2.77, 2.77].map((z) => placed(morph([0, 0, z], [0, 1, 0])[0])[2]) as [
+  const [front, back] = [-2.77, 2.77].map((z) => toModelSpace(morph([0, 0, z], [0, 1, 0])[0])[2]) as [
     number,
     number,
   ]
-  return new Part().net(
+  return new Part().grid(
     1,
     1,
     (i, j) => [
       [(j ? 1.3 : -1.3) * SCALE, GROUND + 0.06, i ? back : front],
       [0, 1, 0],
     ],
-    flatSheet,
+    planarUv,
   )
 }
 
-/** A whole car. */
-export function carNodes(body: Body, isSmall = false, maker?: FaceName): ModelNode[] {
+/** Builds the node tree of a whole car. */
+export function carNodes(body: Body, isSmall = false, maker?: MakerDesignName): ModelNode[] {
   const shape = shapeOf(body, maker)
   return [
-    ...treeOf(bodyParts(shape, isSmall), shape),
-    { name: 'wheelHub', children: wheelNodes(shape, shape.face.wheels, isSmall) },
+    ...nodesOf(bodyParts(shape, isSmall), shape),
+    { name: 'wheelHub', children: wheelNodes(shape, shape.makerDesign.wheels, isSmall) },
     { name: 'wheelBrake', children: brakeNodes(shape, 4, isSmall) },
     { name: 'shadow', part: shadow(shape) },
-    { name: 'Interior', at: placed([0, 1, 0.1]) },
+    { name: 'Interior', at: toModelSpace([0, 1, 0.1]) },
   ]
 }

@@ -1,34 +1,34 @@
-import { along, between, crossing, minus, mix, type Point, unit } from './blend'
+import { addScaled, lerpPoints, findRoot, subtract, mix, type Point, normalize } from './math'
 import { MARKS, RING } from './badges'
-import type { CutOut } from './cutOut'
+import type { BodySplit } from './splitBody'
 import { Part } from './part'
-import { row, tapeFor } from './parts'
+import { samplePoints, bodyPositions } from './parts'
 import type { Shape } from './shape'
 
-/** Grille bars, lips and knives, which accessories replace; wipers and sensors. */
-export function addFittings(shape: Shape, { skin }: CutOut, part: (name: string) => Part) {
+/** Adds the bars, lips and blades that accessories can replace, and roof rails, wiper and parking sensors. */
+export function addFittings(shape: Shape, { mesh }: BodySplit, part: (name: string) => Part) {
   const { surface } = shape
-  const { around, sunk, edge } = tapeFor(shape)
-  // The front master: bars in the intake. The rear one: a lip on the boot.
+  const { pointAround, pointBelow, tailEdge } = bodyPositions(shape)
+  // "Front_master" has the bars in the intake, "Back_master" the lip on the boot.
   for (const y of [0.288, 0.322, 0.356, 0.39])
     part('Front_master/bars').bar(
-      row(16, (t) => {
+      samplePoints(16, (t) => {
         const x = mix(0, 0.675 - (y - 0.255) * 0.66, t)
-        return [x, y, crossing((z) => surface(x, y, z), 0, -3) + 0.035]
+        return [x, y, findRoot((z) => surface(x, y, z), 0, -3) + 0.035]
       }),
       0.0065,
     )
   part('Back_master/edge').bar(
-    row(24, (t) => along(edge(0.7 * t), [0, 1, 0], 0.004)),
+    samplePoints(24, (t) => addScaled(tailEdge(0.7 * t), [0, 1, 0], 0.004)),
     0.018,
     0.007,
     12,
   )
   part('frontLip/lip').bar(
-    row(40, (t) => {
-      const point = around(0.97 * t, 0.2, -1)
-      // It ends inside the bumper.
-      return along(point, unit([point[0] * 0.4, 0, -1]), -0.005 - 0.04 * t ** 14)
+    samplePoints(40, (t) => {
+      const point = pointAround(0.97 * t, 0.2, -1)
+      // The lip ends inside the bumper.
+      return addScaled(point, normalize([point[0] * 0.4, 0, -1]), -0.005 - 0.04 * t ** 14)
     }),
     0.03,
     0.007,
@@ -36,19 +36,19 @@ export function addFittings(shape: Shape, { skin }: CutOut, part: (name: string)
   )
   for (const place of [0.862, 0.905])
     part('airKnife/blades').bar(
-      row(8, (t) => sunk(around(place + t * 0.04, mix(0.3, 0.505, t), -1), 0.01)),
+      samplePoints(8, (t) => pointBelow(pointAround(place + t * 0.04, mix(0.3, 0.505, t), -1), 0.01)),
       0.004,
       0.004,
       6,
     )
 
-  if (shape.design.isClad)
+  if (shape.design.hasCladding)
     part('trim/bright').bar(
-      row(28, (t) => {
+      samplePoints(28, (t) => {
         const z = mix(-0.28, 1.85, t)
-        const height = (x: number) => crossing((y) => surface(x, y, z), 1.1, 1.9)
-        const x = crossing((at) => shape.pane(at, height(at), z) + 0.045, 0.3, 0.8)
-        // Both ends rest on the roof.
+        const height = (x: number) => findRoot((y) => surface(x, y, z), 1.1, 1.9)
+        const x = findRoot((at) => shape.pane(at, height(at), z) + 0.045, 0.3, 0.8)
+        // Both ends of a roof rail touch the roof.
         return [x, height(x) - 0.004 + 0.034 * (1 - (2 * t - 1) ** 10), z]
       }),
       0.011,
@@ -58,22 +58,22 @@ export function addFittings(shape: Shape, { skin }: CutOut, part: (name: string)
 
   // Wipers and sensors.
   const onScreen = (x: number, above: number): Point => {
-    const height = (z: number) => crossing((y) => shape.top(x, y, z), 0.7, 1.7)
-    const z = crossing((at) => shape.lid(x, height(at), at) - above, -2.3, -0.6)
+    const height = (z: number) => findRoot((y) => shape.top(x, y, z), 0.7, 1.7)
+    const z = findRoot((at) => shape.lid(x, height(at), at) - above, -2.3, -0.6)
     return [x, height(z), z]
   }
-  const blade = row(20, (t) => {
+  const blade = samplePoints(20, (t) => {
     const point = onScreen(mix(0.6, 0.05, t), 0.03 + 0.018 * Math.sin(Math.PI * t * 0.9))
-    return along(point, skin.normal(point), 0.011)
+    return addScaled(point, mesh.normal(point), 0.011)
   })
   part('trim/matt').bar(blade, 0.004, 0.004, 6)
   const foot = onScreen(0.56, 0.004)
   const arm = blade[10]!
   part('trim/matt').bar(
     [
-      along(foot, [0, 1, 0], 0.012),
-      along(between(foot, arm), [0, 1, 0], 0.014),
-      along(arm, [0, 1, 0], 0.008),
+      addScaled(foot, [0, 1, 0], 0.012),
+      addScaled(lerpPoints(foot, arm), [0, 1, 0], 0.014),
+      addScaled(arm, [0, 1, 0], 0.008),
     ],
     0.0055,
     0.0055,
@@ -85,67 +85,67 @@ export function addFittings(shape: Shape, { skin }: CutOut, part: (name: string)
     [0.32, 0.56, 1],
     [0.78, 0.545, 1],
   ] as const) {
-    const middle = around(place, y, end)
-    const normal = skin.normal(middle)
-    const aside = unit([normal[2], 0, -normal[0]])
-    const up = unit(minus([0, 1, 0], along([0, 0, 0], normal, normal[1])))
-    part('trim/gap').net(18, 1, (i, out) => {
+    const middle = pointAround(place, y, end)
+    const normal = mesh.normal(middle)
+    const aside = normalize([normal[2], 0, -normal[0]])
+    const up = normalize(subtract([0, 1, 0], addScaled([0, 0, 0], normal, normal[1])))
+    part('trim/gap').grid(18, 1, (i, out) => {
       const turn = (Math.PI * 2 * i) / 18
       const r = out ? 0.0118 : 0.01
-      const on = along(along(middle, aside, Math.cos(turn) * r), up, Math.sin(turn) * r)
-      return [along(skin.onto(on), normal, 0.0007), normal]
+      const on = addScaled(addScaled(middle, aside, Math.cos(turn) * r), up, Math.sin(turn) * r)
+      return [addScaled(mesh.projectToSurface(on), normal, 0.0007), normal]
     })
   }
 }
 
-/** The bar of a door handle, which stands in its recess. */
-export function addHandle(part: Part, { surface }: Shape, { skin, sheetAt }: CutOut, place: number) {
-  const bar = new Part().blob(
+/** Adds the bar of a door handle, which lies in its recess. */
+export function addHandle(part: Part, { surface }: Shape, { mesh, liveryUvAt }: BodySplit, place: number) {
+  const bar = new Part().roundedBlock(
     [0, 0.826, place],
     [0.009, 0.0105, 0.098],
     5,
     ([out, y, z]) => {
-      const on: Point = [crossing((x) => surface(x, y, z), 0.3, 1.2), y + 0.035 * (z - place), z]
-      return along(on, skin.normal(on), out + 0.001)
+      const on: Point = [findRoot((x) => surface(x, y, z), 0.3, 1.2), y + 0.035 * (z - place), z]
+      return addScaled(on, mesh.normal(on), out + 0.001)
     },
     16,
     8,
   )
-  bar.points.forEach((point, i) => (bar.sheet[i] = sheetAt(point)))
-  part.join(bar)
+  bar.points.forEach((point, i) => (bar.uvs[i] = liveryUvAt(point)))
+  part.append(bar)
 }
 
 const BADGE = 0.046
-/** The maker's mark in its ring, on the nose (-1) or the tail (1). */
+/** Adds the maker's logo in its ring, on the nose (-1) or the tail (1). */
 export function addBadge(
   part: Part,
   ground: Part,
-  { surface, maker, face }: Shape,
+  { surface, maker, makerDesign }: Shape,
   end: -1 | 1,
   height: number,
 ) {
   const size = BADGE / RING.wide
   const at = ([u, v]: readonly [number, number]): Point => {
     const [x, y] = [u * size * end, height - v * size]
-    return [x, y, crossing((z) => surface(x, y, z), 0, 3 * end) + end * 0.002]
+    return [x, y, findRoot((z) => surface(x, y, z), 0, 3 * end) + end * 0.002]
   }
-  const ring = row(40, (t) =>
+  const ring = samplePoints(40, (t) =>
     at([RING.wide * Math.cos(2 * Math.PI * t), RING.high * Math.sin(2 * Math.PI * t)]),
   )
   const rounded = (line: Point[], wide: number, high: number) =>
-    part.net(line.length - 1, 6, (i, j) => {
-      const ahead = minus(line[Math.min(i + 1, line.length - 1)]!, line[Math.max(i - 1, 0)]!)
-      const aside = unit([-ahead[1], ahead[0], 0])
+    part.grid(line.length - 1, 6, (i, j) => {
+      const ahead = subtract(line[Math.min(i + 1, line.length - 1)]!, line[Math.max(i - 1, 0)]!)
+      const aside = normalize([-ahead[1], ahead[0], 0])
       const [c, s] = [Math.cos((Math.PI * j) / 6), Math.sin((Math.PI * j) / 6)]
       return [
-        along(along(line[i]!, aside, c * wide), [0, 0, end], s * high),
-        unit([aside[0] * c, aside[1] * c, end * s]),
+        addScaled(addScaled(line[i]!, aside, c * wide), [0, 0, end], s * high),
+        normalize([aside[0] * c, aside[1] * c, end * s]),
       ]
     })
   rounded(ring, 0.0026, 0.004)
-  if (end < 0 && face.nose.grille)
-    // Before open bars it needs a ground.
-    ground.net(ring.length - 1, 1, (i, out) => [out ? ring[i]! : at([0, 0]), [0, 0, end]])
+  if (end < 0 && makerDesign.nose.grille)
+    // In front of an open grille, the badge needs a background.
+    ground.grid(ring.length - 1, 1, (i, out) => [out ? ring[i]! : at([0, 0]), [0, 0, end]])
   for (const stroke of MARKS[maker]!) rounded(stroke.map(at), 0.0034, 0.005)
 }
 
@@ -165,13 +165,13 @@ export function addMirror(part: (name: string) => Part) {
     const out = (x - mx) / 0.115
     return [x, my + (y - my) * (1 - 0.16 * out) + 0.01 * out, z + 0.035 * Math.max(out, -0.5)]
   }
-  part('Mirror_master/carBody_color').blob([mx, my, -0.8], [0.115, 0.066, 0.07], 4.2, wind, 44, 22)
-  part('Mirror_master/mirrors').blob([mx, my, -0.764], [0.103, 0.056, 0.006], 5, flat)
-  part('Mirror_master/feet').blob([mx, 1.012, -0.795], [0.095, 0.014, 0.05], 3.5, ([x, y, z]) => {
+  part('Mirror_master/carBody_color').roundedBlock([mx, my, -0.8], [0.115, 0.066, 0.07], 4.2, wind, 44, 22)
+  part('Mirror_master/mirrors').roundedBlock([mx, my, -0.764], [0.103, 0.056, 0.006], 5, flat)
+  part('Mirror_master/feet').roundedBlock([mx, 1.012, -0.795], [0.095, 0.014, 0.05], 3.5, ([x, y, z]) => {
     const out = (x - mx) / 0.115
     return [x, y + 0.018 * out, z + 0.035 * Math.max(out, -0.5)]
   })
-  part('Mirror_master/feet').blob([0.87, 1.005, -0.79], [0.06, 0.012, 0.028], 2.8, ([x, y, z]) => [
+  part('Mirror_master/feet').roundedBlock([0.87, 1.005, -0.79], [0.06, 0.012, 0.028], 2.8, ([x, y, z]) => [
     x,
     y + (x - 0.9) * 0.12,
     z,

@@ -1,25 +1,25 @@
 import { Document, type Mesh, NodeIO, type Node as GltfNode } from '@gltf-transform/core'
 import { KHRDracoMeshCompression, KHRMaterialsUnlit } from '@gltf-transform/extensions'
 import draco3d from 'draco3dgltf'
-import type { Point } from './blend'
+import type { Point } from './math'
 import { Part } from './part'
 
-/** A node of a model; `at` is its place in its parent. */
+/** A node of a model. `at` is its position in its parent. */
 export interface ModelNode {
   name: string
   at?: Point
   part?: Part
   children?: ModelNode[]
-  /** It can wear the body's paint, which reads each point's light. */
+  /** The node can have the body's paint, which needs the ambient occlusion of each point. */
   isPainted?: boolean
-  /** A picture that the model brings itself, shown as it is. */
+  /** A texture that the model file contains. It is shown without lighting. */
   picture?: { body: Buffer; type: string }
 }
 
 const encoder = draco3d.createEncoderModule()
 
-/** A binary glTF file with compressed meshes. */
-export async function glbOf(nodes: ModelNode[]): Promise<Buffer> {
+/** Writes a binary glTF file with compressed meshes. */
+export async function writeGlb(nodes: ModelNode[]): Promise<Buffer> {
   const document = new Document()
   const buffer = document.createBuffer()
   const scene = document.createScene()
@@ -30,7 +30,7 @@ export async function glbOf(nodes: ModelNode[]): Promise<Buffer> {
       method: KHRDracoMeshCompression.EncoderMethod.EDGEBREAKER,
       encodeSpeed: 3,
       decodeSpeed: 5,
-      // All parts are rounded to one grid: between neighbours with their own there would be cracks.
+      // Round the points of all parts to one grid. Otherwise there would be gaps between neighbouring parts.
       quantizationVolume: 'scene',
       quantizationBits: { POSITION: 14, NORMAL: 12, TEX_COORD: 12 },
     })
@@ -38,16 +38,16 @@ export async function glbOf(nodes: ModelNode[]): Promise<Buffer> {
     document.createAccessor().setType(type).setArray(array).setBuffer(buffer)
 
   function meshOf({ name, part, picture, isPainted }: ModelNode) {
-    const { points, normals, sheet, light, triangles } = part!
+    const { points, normals, uvs, light, triangles } = part!
     const primitive = document
       .createPrimitive()
       .setIndices(accessor('SCALAR', new Uint32Array(triangles)))
       .setAttribute('POSITION', accessor('VEC3', new Float32Array(points.flat())))
       .setAttribute('NORMAL', accessor('VEC3', new Float32Array(normals.flat())))
-    const isDrawn = sheet.some(([u, v]) => u || v)
-    // Without a place on the sheet there is none to tell: flakes would be drawn out to long lines.
-    if (isDrawn) primitive.setAttribute('TEXCOORD_0', accessor('VEC2', new Float32Array(sheet.flat())))
-    // The second set finds the light on a ramp from dark to bright.
+    const isDrawn = uvs.some(([u, v]) => u || v)
+    // Leave out empty texture coordinates. With them, metal flakes would be stretched to long lines.
+    if (isDrawn) primitive.setAttribute('TEXCOORD_0', accessor('VEC2', new Float32Array(uvs.flat())))
+    // The second texture coordinates hold the ambient occlusion, as a position on a gradient from dark to bright.
     if (isPainted)
       primitive.setAttribute(
         'TEXCOORD_1',
@@ -86,12 +86,12 @@ export async function glbOf(nodes: ModelNode[]): Promise<Buffer> {
 
 const decoder = draco3d.createDecoderModule()
 
-/** The nodes of such a file. */
-export async function nodesOf(file: Uint8Array): Promise<ModelNode[]> {
+/** Reads the nodes of a file that `writeGlb()` has written. */
+export async function readNodes(file: Uint8Array): Promise<ModelNode[]> {
   const io = new NodeIO()
     .registerExtensions([KHRDracoMeshCompression, KHRMaterialsUnlit])
     .registerDependencies({ 'draco3d.decoder': await decoder })
-  // A copy begins at a multiple of four bytes, which a file from another thread need not, and the reader wants.
+  // The reader needs data that begins at a multiple of four bytes. A copy does, a file from another thread may not.
   const document = await io.readBinary(new Uint8Array(file))
   function partOf(mesh: Mesh): Part {
     const part = new Part()

@@ -1,83 +1,87 @@
-import { smooth } from '../car/shapes'
-import { clamp, mix, type Point } from './blend'
+import { smoothstep } from '../car/shapes'
+import { clamp, mix, type Point } from './math'
 import type { ModelNode } from './glb'
 import { GROUND, SCALE } from './measures'
 import { Part } from './part'
-import { blend, type CarScene, cloudy, type Colour, paint, scaled, shown } from './scenery'
+import { blend, type CarScene, cloudNoise, type Colour, drawJpeg, scaled, toScreen } from './scenery'
 
-/** Half the size of the showroom in metres, and the eye from which its light is gathered. */
+/**
+ * Half the width, half the length and the height of the showroom in metres, and the height from which its light is
+ * computed.
+ */
 const SIZE = { x: 14, z: 18, height: 6.2 }
 const EYE = 1.1
-/** The share of the floor's picture that shows the ten metres around the car. */
-const CENTRE = 0.72
+/** The fraction of the floor's picture that shows the ten metres around the car. */
+const CAR_FRACTION = 0.72
 /** The turntable's radius in metres. */
 const RING = 3.5
 
-/** How much of the ceiling's light falls on a place. */
-const glow = (x: number, z: number) => 0.35 + 0.65 * smooth(15, 2, Math.hypot(x, z * 0.75))
+/** Brightness of the ceiling's light at a point of the floor. */
+const glow = (x: number, z: number) => 0.35 + 0.65 * smoothstep(15, 2, Math.hypot(x, z * 0.75))
 
 /**
- * Narrow lamps would break into dashes where a car's edges mirror them: the light that falls on it comes from softer
- * ones.
+ * Visible lamps are sharp. The light on the car comes from softer lamps, because reflections of narrow lamps would
+ * break into dashes at the car's edges.
  */
 type Lamps = 'sharp' | 'soft'
 
 function ceiling(x: number, z: number, lamps: Lamps): Colour {
   const strip = Math.abs(((((x + 2) % 4) + 4) % 4) - 2)
-  const lamp = lamps === 'soft' ? 0.4 * smooth(0.75, 0, strip) : Number(strip < 0.16)
+  const lamp = lamps === 'soft' ? 0.4 * smoothstep(0.75, 0, strip) : Number(strip < 0.16)
   if (lamp > 0.05 && Math.abs(z) < 14) return [9 * lamp, 8.8 * lamp, 8.4 * lamp]
-  // A wide soft sheet over the car draws its roof and bonnet.
-  const sheet = smooth(2.6, 2.2, Math.abs(x)) * smooth(4.6, 4, Math.abs(z))
-  const near = 0.03 + 0.14 * Math.exp(-strip * 2.2) * smooth(15, 12, Math.abs(z))
+  // A wide soft lamp above the car, which is reflected on roof and bonnet.
+  const sheet = smoothstep(2.6, 2.2, Math.abs(x)) * smoothstep(4.6, 4, Math.abs(z))
+  const near = 0.03 + 0.14 * Math.exp(-strip * 2.2) * smoothstep(15, 12, Math.abs(z))
   return blend([near, near, near * 0.98], [3.4, 3.4, 3.4], sheet * 0.8)
 }
-/** Dark polished stone, and a turntable in a ring of light. */
+/** The floor: dark polished stone, and a turntable with a ring of light. */
 function ground(x: number, z: number): Colour {
   const joint = Math.max(
-    ...[x, z].map((at) => smooth(0.49, 0.498, Math.abs(at / 2.4 - Math.floor(at / 2.4) - 0.5))),
+    ...[x, z].map((at) => smoothstep(0.49, 0.498, Math.abs(at / 2.4 - Math.floor(at / 2.4) - 0.5))),
   )
   const far = Math.hypot(x, z)
   const isTable = far < RING
-  const stone = (isTable ? 0.105 : (0.07 + 0.04 * cloudy(x * 0.6, z * 0.6)) * (1 - 0.35 * joint)) * glow(x, z)
+  const stone =
+    (isTable ? 0.105 : (0.07 + 0.04 * cloudNoise(x * 0.6, z * 0.6)) * (1 - 0.35 * joint)) * glow(x, z)
   const [r, g, b] = mirrored(x, z)
   const ring = Math.abs(far - RING)
-  const lit = 1.1 * smooth(0.03, 0.016, ring) + 0.07 * Math.exp(-ring * 4)
+  const lit = 1.1 * smoothstep(0.03, 0.016, ring) + 0.07 * Math.exp(-ring * 4)
   return [stone + r + lit, stone + g + 0.93 * lit, stone * 1.03 + b + 0.82 * lit]
 }
 
-/** What the floor shows of the walls to somebody who looks at them over the car. */
+/** Reflections of the walls on the floor, for cameras that look over the car. */
 function mirrored(x: number, z: number): Colour {
   const toLong = SIZE.x / (Math.abs(x) || 1e-9)
   const toShort = SIZE.z / (Math.abs(z) || 1e-9)
-  const share = smooth(7.5, 14, Math.hypot(x, z))
+  const fraction = smoothstep(7.5, 14, Math.hypot(x, z))
   const off = SIZE.x - Math.abs(x)
   const along = (z * toLong) / 3.6
   const line = Math.exp(-(((along - Math.round(along)) * 3.6) ** 2) / (0.004 + 0.0025 * off * off))
-  const plaster = (0.07 + 0.45 * line * Math.exp(-off / 5)) * share
-  const wood = 0.14 * share
-  const isWood = smooth(-0.06, 0.06, (toLong - toShort) / (toLong + toShort))
+  const plaster = (0.07 + 0.45 * line * Math.exp(-off / 5)) * fraction
+  const wood = 0.14 * fraction
+  const isWood = smoothstep(-0.06, 0.06, (toLong - toShort) / (toLong + toShort))
   return blend([plaster, 0.97 * plaster, 0.92 * plaster], [wood, wood * 0.6, wood * 0.36], isWood)
 }
-/** Upright slats of wood, lit from above; glass and light on the long side. */
+/** The walls, lit from above: upright wooden slats, and panels with light strips on the long sides. */
 function wall(along: number, up: number, isLong: boolean, lamps: Lamps): Colour {
-  const foot = 0.25 + 0.75 * smooth(0, 0.4, up)
+  const foot = 0.25 + 0.75 * smoothstep(0, 0.4, up)
   const wash = foot * (0.16 + 1.1 * Math.exp(-(SIZE.height - up) * 0.75) + 0.3 * Math.exp(-up * 1.6))
   if (isLong) {
-    // Panels of pale plaster between thin lines of light.
+    // Pale plaster panels between thin light strips.
     const panel = Math.abs(along / 3.6 - Math.floor(along / 3.6) - 0.5)
     if (lamps === 'sharp' && panel > 0.493) return [3.2, 2.9, 2.5]
-    const plaster = scaled([0.34, 0.33, 0.315], wash * (0.93 + 0.1 * cloudy(along, up)))
-    return lamps === 'soft' ? blend(plaster, [0.7, 0.64, 0.55], smooth(0.42, 0.5, panel)) : plaster
+    const plaster = scaled([0.34, 0.33, 0.315], wash * (0.93 + 0.1 * cloudNoise(along, up)))
+    return lamps === 'soft' ? blend(plaster, [0.7, 0.64, 0.55], smoothstep(0.42, 0.5, panel)) : plaster
   }
   const slat = along / 0.16 - Math.floor(along / 0.16)
-  const plank = 0.8 + 0.4 * cloudy(Math.floor(along / 0.16) * 3.1, up * 0.3)
+  const plank = 0.8 + 0.4 * cloudNoise(Math.floor(along / 0.16) * 3.1, up * 0.3)
   const round = slat < 0.3 ? 0.12 : 0.65 + 0.35 * Math.sin(((slat - 0.3) / 0.7) * Math.PI)
   return scaled([0.34, 0.2, 0.115], wash * plank * round)
 }
 
 const MIDDLE: Point = [0, EYE, 0]
-/** What a look in the room meets. */
-function look([dx, dy, dz]: Point, lamps: Lamps, [ex, ey, ez] = MIDDLE): Colour {
+/** The colour that is visible in a direction from a point in the room. */
+function colorAt([dx, dy, dz]: Point, lamps: Lamps, [ex, ey, ez] = MIDDLE): Colour {
   const far = Math.min(
     (SIZE.x - Math.sign(dx) * ex) / Math.abs(dx),
     (SIZE.z - Math.sign(dz) * ez) / Math.abs(dz),
@@ -89,7 +93,7 @@ function look([dx, dy, dz]: Point, lamps: Lamps, [ex, ey, ez] = MIDDLE): Colour 
   return Math.abs(x) > SIZE.x - 1e-3 ? wall(z, y, true, lamps) : wall(x, y, false, lamps)
 }
 
-/** One side of the room, seen from within only: whoever looks from outside sees the car. */
+/** One side of the room. It is visible only from inside, so that a camera outside the room still sees the car. */
 async function side(
   name: string,
   pixels: number,
@@ -98,8 +102,8 @@ async function side(
   colour: (point: Point) => Colour,
   steps = [0, 1],
 ): Promise<ModelNode> {
-  const stepAt = (share: number) => steps[Math.round(share * (steps.length - 1))]!
-  const part = new Part().net(
+  const stepAt = (fraction: number) => steps[Math.round(fraction * (steps.length - 1))]!
+  const part = new Part().grid(
     steps.length - 1,
     steps.length - 1,
     (i, j) => {
@@ -108,23 +112,25 @@ async function side(
     },
     (row, column) => [stepAt(column), stepAt(row)],
   )
-  const body = await paint(pixels, (u, v) => shown(colour(at(u + 0.5, v + 0.5))))
+  const body = await drawJpeg(pixels, (u, v) => toScreen(colour(at(u + 0.5, v + 0.5))))
   return { name, part, picture: { body, type: 'image/jpeg' } }
 }
 
 export const hall: CarScene = {
-  light: (direction) => scaled(look(direction, 'soft'), 1.15),
-  sky: (direction) => shown(look(direction, 'sharp')),
-  behind: ([x, y, z], ray) => shown(look(ray, 'sharp', [x / SCALE, (y - GROUND) / SCALE, z / SCALE])),
+  light: (direction) => scaled(colorAt(direction, 'soft'), 1.15),
+  sky: (direction) => toScreen(colorAt(direction, 'sharp')),
+  backgroundAt: ([x, y, z], ray) =>
+    toScreen(colorAt(ray, 'sharp', [x / SCALE, (y - GROUND) / SCALE, z / SCALE])),
   ground() {
     const { x, z, height } = SIZE
     const place = (t: number, half: number) => (clamp(t) * 2 - 1) * half
-    /** Most of the floor's picture lies around the car. */
+    /** Converts a position in the floor's picture to metres. Most of the picture shows the surroundings of the car. */
     const near = (t: number, half: number) => {
       const off = clamp(t) - 0.5
-      const far = Math.abs(off) - CENTRE / 2
+      const far = Math.abs(off) - CAR_FRACTION / 2
       return (
-        Math.sign(off) * (far < 0 ? (Math.abs(off) / CENTRE) * 10 : mix(5, half, far / (0.5 - CENTRE / 2)))
+        Math.sign(off) *
+        (far < 0 ? (Math.abs(off) / CAR_FRACTION) * 10 : mix(5, half, far / (0.5 - CAR_FRACTION / 2)))
       )
     }
     return Promise.all([
@@ -134,7 +140,7 @@ export const hall: CarScene = {
         (u, v) => [near(u, x), 0, near(v, z)],
         [0, 1, 0],
         (p) => ground(p[0], p[2]),
-        [0, (1 - CENTRE) / 2, (1 + CENTRE) / 2, 1],
+        [0, (1 - CAR_FRACTION) / 2, (1 + CAR_FRACTION) / 2, 1],
       ),
       side(
         'ceiling',

@@ -1,6 +1,6 @@
-import { clamp } from './blend'
+import { clamp } from './math'
 
-/** How the three colours of the eye answer to waves: strength, place and width. */
+/** Sensitivity of the eye to light waves, for X, Y and Z: strength, position and width of the curve. */
 const EYE = [
   [5.4856e-13, 1.681e6, 4.3278e9],
   [4.4201e-13, 1.7953e6, 9.3046e9],
@@ -11,12 +11,15 @@ const TO_SCREEN = [
   [-0.969266, 1.8760108, 0.041556],
   [0.0556434, -0.2040259, 1.0572252],
 ] as const
-const facing = (f0: number, cos: number) => f0 + (1 - f0) * (1 - cos) ** 5
-const between = (a: number, b: number) => ((a - b) / (a + b)) ** 2
+const fresnel = (f0: number, cos: number) => f0 + (1 - f0) * (1 - cos) ** 5
+const reflectance = (a: number, b: number) => ((a - b) / (a + b)) ** 2
 
-/** The colours that waves leave which went through a film twice, by their way and the shift at its back. */
-function waves(way: number, shifts: readonly number[]) {
-  const phase = 2 * Math.PI * way * 1e-9
+/**
+ * The colour of light that went through a film twice, by interference. It depends on the path length and the phase
+ * shift at the back of the film.
+ */
+function interferenceColor(pathLength: number, shifts: readonly number[]) {
+  const phase = 2 * Math.PI * pathLength * 1e-9
   const eye = EYE.map(
     ([value, place, width], i) =>
       value *
@@ -32,29 +35,40 @@ function waves(way: number, shifts: readonly number[]) {
   return TO_SCREEN.map((row) => (row[0] * eye[0]! + row[1] * eye[1]! + row[2] * eye[2]!) / 1.0685e-7)
 }
 
-/** What a thin film makes of a surface that mirrors `base` of the light: its colour where the surface faces the eye by `cos`. */
-export function iridescent(base: readonly number[], cos: number, index: number, thickness: number): number[] {
+/**
+ * The colour that a surface with a thin film reflects. `base` is its reflectance without the film, `cos` the cosine of
+ * the viewing angle.
+ */
+export function iridescentColor(
+  base: readonly number[],
+  cos: number,
+  index: number,
+  thickness: number,
+): number[] {
   const inside = Math.sqrt(1 - (1 - cos * cos) / index ** 2)
-  const front = facing(between(index, 1), cos)
+  const front = fresnel(reflectance(index, 1), cos)
   const through = 1 - front
   const behind = base.map((value) => {
     const root = Math.sqrt(clamp(value, 0, 0.9999))
     const own = (1 + root) / (1 - root)
-    return { share: facing(between(own, index), inside), shift: Math.PI + (own < index ? Math.PI : 0) }
+    return {
+      reflected: fresnel(reflectance(own, index), inside),
+      shift: Math.PI + (own < index ? Math.PI : 0),
+    }
   })
-  const way = 2 * index * thickness * inside
+  const pathLength = 2 * index * thickness * inside
   const [once, twice] = [1, 2].map((times) =>
-    waves(
-      times * way,
+    interferenceColor(
+      times * pathLength,
       behind.map(({ shift }) => times * shift),
     ),
   ) as [number[], number[]]
-  return behind.map(({ share }, c) => {
-    const both = clamp(front * share, 1e-5, 0.9999)
-    const back = (through ** 2 * share) / (1 - both)
+  return behind.map(({ reflected }, c) => {
+    const both = clamp(front * reflected, 1e-5, 0.9999)
+    const back = (through ** 2 * reflected) / (1 - both)
     const wave = (back - through) * Math.sqrt(both)
     const seen = front + back + 2 * wave * (once[c]! + Math.sqrt(both) * twice[c]!)
-    // As a surface would mirror that faces the eye.
+    // Convert to the reflectance of a surface that faces the viewer, which the shading expects.
     const edge = Math.min((1 - cos) ** 5, 0.9999)
     return (Math.max(0, seen) - edge) / (1 - edge)
   })

@@ -1,55 +1,57 @@
-import { outline, type Point, smax, smin, step } from './blend'
+import { outlineDistance, type Point, smax, smin, smootherstep } from './math'
 import type { Shape } from './shape'
 
-export type At = (point: Point) => number
-export type Where = (point: Point) => boolean
+export type LineDistance = (point: Point) => number
+export type PointFilter = (point: Point) => boolean
 
 /** Half the width of a gap between panels, and of its rounded edges. */
 export const GAP = 0.002
 export const EDGE = 0.0055
-/** How far the shadow of a gap reaches. */
-export const SHADE = 0.013
-/** How wide the bright frame of a grille is. */
-export const FRAME = 0.007
+/** Width of the shadow beside a gap. */
+export const GAP_SHADOW = 0.013
+/** Width of the bright frame around a grille. */
+export const GRILLE_FRAME = 0.007
 
-/** The lines on a body: each is a signed distance, negative inside. */
+/**
+ * The outlines of windows, lamps, doors and other areas on a body. Each is a signed distance function, negative inside.
+ */
 export function linesOf(shape: Shape) {
   const { axles, hub, design, deck, roof, pane, nose, joint } = shape
   const [roofEnd, rearFrom, rearTo] = design.glass
-  const arch: At = ([, y, z]) =>
+  const arch: LineDistance = ([, y, z]) =>
     Math.min(Math.hypot(z - axles.front, y - hub), Math.hypot(z - axles.rear, y - hub)) - design.arch
-  /** Nose and tail are drawn on a cylinder each: distance from the middle, height. */
+  /** Nose and tail are drawn on a cylinder each. This is the distance from the middle around the cylinder. */
   const aroundNose = ([x, , z]: Point) => Math.atan2(x, -(z + 1.2)) * 1.1
   const aroundTail = ([x, , z]: Point) => Math.atan2(x, z - 1.2) * 1.1
-  const fromScreen: At = ([x, , z]) => (z - joint(x)) * 0.45
+  const fromScreen: LineDistance = ([x, , z]) => (z - joint(x)) * 0.45
   const drawn =
-    (line: (a: number, b: number) => number, a: At, where: Where): At =>
+    (line: (a: number, b: number) => number, a: LineDistance, where: PointFilter): LineDistance =>
     (point) =>
       where(point) ? line(a(point), point[1]) : 0.05
-  const onSide: Where = ([x]) => x > 0.4
-  const along: At = ([, , z]) => z
-  const aside: At = ([x]) => x
+  const onSide: PointFilter = ([x]) => x > 0.4
+  const along: LineDistance = ([, , z]) => z
+  const aside: LineDistance = ([x]) => x
 
-  const sideGlass: At = ([, y, z]) =>
+  const sideGlass: LineDistance = ([, y, z]) =>
     smax(
       smax((y - (roof(z - 0.09) - 0.088)) * 0.9, deck(z) + design.sill - y, 0.03),
       (z - (rearFrom > 1.5 ? 2 : 1.8) + (y - 1.05) * 0.9) * 0.7,
       0.07,
     )
-  const screen: At = (p) =>
+  const screen: LineDistance = (p) =>
     smax(
       smax(pane(...p) + 0.062, 0.014 - fromScreen(p), 0.05),
       p[2] - (design.roof[1]![0] + 0.1 + 0.2 * p[0] * p[0]),
       0.05,
     )
-  const roofGlass: At = (p) =>
+  const roofGlass: LineDistance = (p) =>
     smax(
       smax(pane(...p) + 0.085, design.roof[1]![0] + 0.115 + 0.2 * p[0] * p[0] - p[2], 0.05),
       p[2] - (roofEnd - 0.02 - 0.12 * p[0] * p[0]),
       0.05,
     )
   const upTo = roof(2.1) - 0.14
-  const rearGlass: At = (p) => {
+  const rearGlass: LineDistance = (p) => {
     if (design.isUpright)
       return p[2] < 1.9
         ? 0.1
@@ -57,13 +59,13 @@ export function linesOf(shape: Shape) {
     const bent = 0.12 * p[0] * p[0]
     return smax(smax(pane(...p) + 0.085, rearFrom - bent - p[2], 0.05), p[2] - (rearTo - bent), 0.06)
   }
-  const cowl: At = (p) =>
+  const cowl: LineDistance = (p) =>
     smax(smax(-(fromScreen(p) + 0.01), fromScreen(p) - 0.045, 0.01), pane(...p) + 0.06, 0.03)
 
-  const { nose: front, tail: behind } = shape.face
-  const headlamp = drawn(outline(front.headlamp), aroundNose, ([, y, z]) => z < -1.6 && y < 0.95)
+  const { nose: front, tail: behind } = shape.makerDesign
+  const headlamp = drawn(outlineDistance(front.headlamp), aroundNose, ([, y, z]) => z < -1.6 && y < 0.95)
   const intake = drawn(
-    outline([
+    outlineDistance([
       [-0.7, 0.255, 0.03],
       [0.7, 0.255, 0.03],
       [0.585, 0.428, 0.04],
@@ -72,15 +74,15 @@ export function linesOf(shape: Shape) {
     aside,
     ([, , z]) => z < -2,
   )
-  /** Upright noses have a dark band between the lamps. */
-  const between = (line: Parameters<typeof outline>[0] | undefined): At =>
-    line ? drawn(outline(line), aroundNose, ([, , z]) => z < -1.9) : () => 1
-  const mask = between(design.isClad ? front.mask : undefined)
+  /** An area between the lamps, if the design has it. */
+  const between = (line: Parameters<typeof outlineDistance>[0] | undefined): LineDistance =>
+    line ? drawn(outlineDistance(line), aroundNose, ([, , z]) => z < -1.9) : () => 1
+  const mask = between(design.hasCladding ? front.darkBand : undefined)
   const grille = between(front.grille)
-  const slot = drawn(outline(front.slot), aroundNose, ([, , z]) => z < -1.7)
-  const tailLamp = drawn(outline(behind.lamp), aroundTail, ([, , z]) => z > 1.7)
+  const slot = drawn(outlineDistance(front.cornerIntake), aroundNose, ([, , z]) => z < -1.7)
+  const tailLamp = drawn(outlineDistance(behind.lamp), aroundTail, ([, , z]) => z > 1.7)
   const plate = drawn(
-    outline([
+    outlineDistance([
       [-0.245, 0.482, 0.015],
       [0.245, 0.482, 0.015],
       [0.245, 0.643, 0.015],
@@ -89,20 +91,20 @@ export function linesOf(shape: Shape) {
     aside,
     ([, , z]) => z > 2,
   )
-  /** What is unpainted below: on some bodies around the arches and over the sill too. */
-  const skirt: At = (p) => {
+  /** The unpainted area at the bottom. On some bodies, it also surrounds the wheel arches and covers the sill. */
+  const skirt: LineDistance = (p) => {
     const [x, y, z] = p
-    if (!design.isClad) {
-      const middle = design.isUpright ? 0.03 : 0.1 * step(0.75, 0.5, x)
-      return y - (0.232 + 0.05 * step(1.9, 2.25, z) + middle * step(2.2, 2.35, z))
+    if (!design.hasCladding) {
+      const middle = design.isUpright ? 0.03 : 0.1 * smootherstep(0.75, 0.5, x)
+      return y - (0.232 + 0.05 * smootherstep(1.9, 2.25, z) + middle * smootherstep(2.2, 2.35, z))
     }
-    const above = 0.31 - 0.078 * step(-1.75, -2.1, z) + 0.045 * step(1.5, 1.95, z)
+    const above = 0.31 - 0.078 * smootherstep(-1.75, -2.1, z) + 0.045 * smootherstep(1.5, 1.95, z)
     return smin(arch(p) - 0.07, y - above, 0.06)
   }
   /** A bright guard below the rear bumper. */
-  const guard = design.isClad
+  const guard = design.hasCladding
     ? drawn(
-        outline([
+        outlineDistance([
           [-0.5, 0.1],
           [0.5, 0.1],
           [0.43, 0.285, 0.04],
@@ -112,11 +114,11 @@ export function linesOf(shape: Shape) {
         ([, , z]) => z > 2,
       )
     : () => 1
-  /** Where the roof seems to float, only the lower edge of the side windows is bright. */
-  const belt: At = ([, y, z]) => y - deck(z) - design.sill - 0.0075
-  /** The dark corner between side and rear windows: the roof seems to float. */
-  const corner: At = (p) => {
-    if (!design.isClad) return 1
+  /** The lower edge of the side windows. Only this edge is bright if the roof seems to float. */
+  const belt: LineDistance = ([, y, z]) => y - deck(z) - design.sill - 0.0075
+  /** The dark corner between side and rear windows, which makes the roof seem to float. */
+  const corner: LineDistance = (p) => {
+    if (!design.hasCladding) return 1
     const [, y, z] = p
     return smax(
       smax((y - (roof(Math.min(z, 2.2) - 0.09) - 0.088)) * 0.9, 1.1 - y, 0.03),
@@ -126,9 +128,9 @@ export function linesOf(shape: Shape) {
   }
 
   const doors = drawn(
-    outline([
-      // It meets the front corner of the side window.
-      [design.isClad ? -0.85 : -0.9, 1.12],
+    outlineDistance([
+      // The outline meets the front corner of the side window.
+      [design.hasCladding ? -0.85 : -0.9, 1.12],
       [-1.065, 0.7, 0.6],
       [-1.03, 0.262, 0.07],
       [1, 0.275, 0.09],
@@ -141,7 +143,7 @@ export function linesOf(shape: Shape) {
   )
   const handle = (z: number) =>
     drawn(
-      outline([
+      outlineDistance([
         [z - 0.105, 0.801, 0.017],
         [z + 0.105, 0.808, 0.017],
         [z + 0.105, 0.843, 0.017],
@@ -150,15 +152,15 @@ export function linesOf(shape: Shape) {
       along,
       onSide,
     )
-  const { split } = design
-  // A sliding door is opened at its front end.
-  const handles = [split - 0.2, design.longer ? split + 0.2 : 1.03]
+  const { doorSplit } = design
+  // A sliding door has its handle at the front end.
+  const handles = [doorSplit - 0.2, design.addedLength ? doorSplit + 0.2 : 1.03]
   const openings = handles.map(handle)
-  const recess: At = (p) => Math.min(...openings.map((line) => line(p)))
+  const recess: LineDistance = (p) => Math.min(...openings.map((line) => line(p)))
   /** The rail of a sliding door. */
-  const rail = design.longer
+  const rail = design.addedLength
     ? drawn(
-        outline([
+        outlineDistance([
           [1.27, 0.79, 0.003],
           [1.8, 0.797, 0.003],
           [1.8, 0.81, 0.003],
@@ -168,18 +170,18 @@ export function linesOf(shape: Shape) {
         onSide,
       )
     : () => 1
-  /** Between the side windows. */
-  const pillar: At = ([, y, z]) => z - split - 0.06 * (y - 1.1)
-  const betweenDoors: At = ([, y, z]) => z - (split - 0.015) - 0.02 * (y - 0.6)
-  const bonnet: At = (p) => smax(p[0] - (0.735 + 0.05 * (p[2] + 1.2)), nose(...p) + 0.062, 0.1)
-  const frontBumper: At = ([, y, z]) => z + 1.8 - 0.3 * (y - 0.65)
-  const rearBumper: At = ([, y, z]) => z - 1.795 - 0.12 * (y - 0.6)
-  const boot: At = ([x, y, z]) => smax(x - (0.63 - 0.22 * Math.max(0, 2.26 - z)), 0.8 - y, 0.05)
+  /** The middle line of the pillar between the side windows. */
+  const pillar: LineDistance = ([, y, z]) => z - doorSplit - 0.06 * (y - 1.1)
+  const betweenDoors: LineDistance = ([, y, z]) => z - (doorSplit - 0.015) - 0.02 * (y - 0.6)
+  const bonnet: LineDistance = (p) => smax(p[0] - (0.735 + 0.05 * (p[2] + 1.2)), nose(...p) + 0.062, 0.1)
+  const frontBumper: LineDistance = ([, y, z]) => z + 1.8 - 0.3 * (y - 0.65)
+  const rearBumper: LineDistance = ([, y, z]) => z - 1.795 - 0.12 * (y - 0.6)
+  const boot: LineDistance = ([x, y, z]) => smax(x - (0.63 - 0.22 * Math.max(0, 2.26 - z)), 0.8 - y, 0.05)
 
-  const belowGlass: Where = (p) =>
+  const belowGlass: PointFilter = (p) =>
     p[0] > 0.5 && p[1] < deck(p[2]) + design.sill + 0.01 && sideGlass(p) > 0.0004
-  /** Gaps between panels: the line, where it shows, and where the mesh is cut for it. */
-  const gaps: { line: At; shows: Where; near: Where }[] = [
+  /** Gaps between panels: the line, where the gap is visible, and where the mesh is cut for it. */
+  const gaps: { line: LineDistance; shows: PointFilter; near: PointFilter }[] = [
     { line: doors, shows: belowGlass, near: ([x, y]) => x > 0.5 && y < 1.12 },
     {
       line: betweenDoors,
@@ -243,8 +245,11 @@ export function linesOf(shape: Shape) {
 }
 export type Lines = ReturnType<typeof linesOf>
 
-/** What a place on the body is made of; undefined where there is a hole. */
-export function surfaceAt(shape: Shape, lines: Lines) {
+/**
+ * Returns a function that names the region of a point on the body: its material, or the recess there. It returns
+ * undefined where the body has a hole.
+ */
+export function createRegionLookup(shape: Shape, lines: Lines) {
   const { gaps, sideGlass, screen, rearGlass } = lines
   const suv = shape.design.glass[1] > 1.5
   return (p: Point): string | undefined => {
@@ -254,7 +259,9 @@ export function surfaceAt(shape: Shape, lines: Lines) {
     if (x > 0.35 && y > 0.9) {
       const inside = -sideGlass(p)
       if (inside > 0 && inside < 0.007)
-        return shape.face.isBright && (!shape.design.isClad || lines.belt(p) < 0) ? 'bright' : 'gloss'
+        return shape.makerDesign.hasBrightFrames && (!shape.design.hasCladding || lines.belt(p) < 0)
+          ? 'bright'
+          : 'gloss'
       if (inside > 0) {
         const isPillar =
           Math.abs(lines.pillar(p)) < 0.036 ||
@@ -277,7 +284,7 @@ export function surfaceAt(shape: Shape, lines: Lines) {
       if (lines[hole](p) < 0) return hole
     if (lines.mask(p) < 0) return 'gloss'
     const opening = lines.grille(p)
-    if (opening < 0) return opening > -FRAME ? 'bright' : 'grille'
+    if (opening < 0) return opening > -GRILLE_FRAME ? 'bright' : 'grille'
     if (lines.guard(p) < 0) return 'bright'
     if (lines.skirt(p) < 0) return 'matt'
     return 'paint'

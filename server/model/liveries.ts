@@ -1,20 +1,26 @@
 import sharp from 'sharp'
-import type { Sheet } from './photo'
+import type { PixelImage } from './rasterizer'
 
-/** The body's sheet: 6.5 by 4.5 metres, the nose on the left. Each side stands on a long edge, the roof in the middle. */
+/**
+ * Size of the livery texture in pixels. It covers 6.5 by 4.5 metres, with the nose on the left. The sides of the car
+ * are at the two long edges, the roof is in the middle.
+ */
 const [WIDE, HIGH] = [2080, 1440]
 const METRE = 320
 
-/** Draws on both sides; `up` metres above the sill, `from` metres from the front end of the sheet. */
+/**
+ * Draws shapes on both sides of the car. In `path()`, `from` is the distance from the front end of the texture, and
+ * `up` the height above the sill, both in metres.
+ */
 const sides = (shapes: string) =>
   `<g>${shapes}</g><g transform="translate(0 ${HIGH}) scale(1 -1)">${shapes}</g>`
 const path = (points: [from: number, up: number][], fill: string, opacity = 1) =>
   `<path fill="${fill}" opacity="${opacity}" d="M${points.map(([x, y]) => `${x * METRE} ${y * METRE}`).join('L')}Z"/>`
-/** Lengthwise over bonnet, roof and boot. */
+/** A stripe along bonnet, roof and boot. */
 const band = (middle: number, wide: number, fill: string) =>
   `<rect y="${HIGH / 2 + (middle - wide / 2) * METRE}" width="${WIDE}" height="${wide * METRE}" fill="${fill}"/>`
 
-/** Numbers read from both sides: each stands upright and runs with the eye. */
+/** A number on both sides of the car, upright on each. */
 const number = (text: string, at: number, up: number, fill: string) => {
   const [x, y] = [at * METRE, up * METRE]
   const look = `font-family="sans-serif" font-weight="bold" font-style="italic" font-size="130" text-anchor="middle" fill="${fill}"`
@@ -39,16 +45,16 @@ const speckles = (fill: string) => {
   }).join('')
 }
 
-/** `on`: the paint that shows them best. */
+/** `carColor` is the colour of the car on the livery's tile. */
 export const LIVERIES = {
   stripes: {
     title: '双条赛道',
-    on: '2b3a4a',
+    carColor: '2b3a4a',
     draw: () => band(-0.16, 0.18, '#f2f2f0') + band(0.16, 0.18, '#f2f2f0'),
   },
   arrow: {
     title: '疾风',
-    on: '2b3a4a',
+    carColor: '2b3a4a',
     draw: () =>
       sides(
         path(
@@ -77,7 +83,7 @@ export const LIVERIES = {
   },
   two_tone: {
     title: '山脊双色',
-    on: 'a9b4bd',
+    carColor: 'a9b4bd',
     draw: () =>
       sides(
         path(
@@ -95,7 +101,7 @@ export const LIVERIES = {
   },
   splinter: {
     title: '碎影',
-    on: '2b3a4a',
+    carColor: '2b3a4a',
     draw: () => sides(speckles('#c9f23b')) + band(0.33, 0.05, '#c9f23b'),
   },
 } as const
@@ -108,12 +114,12 @@ const picture = (name: LiveryName) =>
     ),
   )
 export const liveryPicture = (name: LiveryName) => picture(name).png().toBuffer()
-export async function liverySheet(name: LiveryName): Promise<Sheet> {
+export async function liveryPixels(name: LiveryName): Promise<PixelImage> {
   const { data, info } = await picture(name).ensureAlpha().raw().toBuffer({ resolveWithObject: true })
   return { data, width: info.width, height: info.height }
 }
 
-/** Stickers, drawn in a square of 200. */
+/** Stickers, drawn in a square of 200 by 200. */
 export const DECALS = {
   peaks: {
     title: '群山',

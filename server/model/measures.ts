@@ -1,3 +1,3 @@
-/** Units of the models in a metre; the ground lies this far below their middle. */
+/** Model units per metre, and the height of the ground in model units. */
 export const SCALE = 42
 export const GROUND = -30

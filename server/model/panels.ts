@@ -1,11 +1,11 @@
-import type { Point } from './blend'
-import { cutOut } from './cutOut'
+import type { Point } from './math'
+import { splitBody } from './splitBody'
 import { addHandle, addMirror } from './fittings'
-import { completed, into, type Parts } from './parts'
+import { withMirroredHalf, partGetter, type Parts } from './parts'
 import type { Shape } from './shape'
-import type { Triangle } from './skin'
+import type { Triangle } from './surfaceMesh'
 
-/** The panels that colour-mix paints alone. */
+/** The panels that colour-mix can paint separately. */
 export const PANELS = {
   bonnet: '引擎盖',
   roof: '车顶',
@@ -20,8 +20,8 @@ export const PANELS = {
 }
 export function panelParts(shape: Shape, isSmall = false): Parts {
   const half: Parts = new Map()
-  const cut = cutOut(shape, isSmall, into(half))
-  const { lines, skin, zones, emit } = cut
+  const cut = splitBody(shape, isSmall, partGetter(half))
+  const { lines, mesh, regions, addRegion } = cut
   const panelAt = (p: Point): keyof typeof PANELS => {
     const [, y, z] = p
     if (z < -1 && lines.bonnet(p) < 0) return 'bonnet'
@@ -33,14 +33,18 @@ export function panelParts(shape: Shape, isSmall = false): Parts {
     return z < 0 ? 'front_wings' : 'back_wings'
   }
   const panels = new Map<string, Triangle[]>()
-  for (const triangle of zones.get('paint') ?? []) {
-    const name = panelAt(skin.middle(triangle))
+  for (const triangle of regions.get('paint') ?? []) {
+    const name = panelAt(mesh.centroid(triangle))
     panels.set(name, panels.get(name) ?? [])
     panels.get(name)!.push(triangle)
   }
-  for (const [name, triangles] of panels) emit(triangles, 'paint', `carBody_diy/${name}`)
+  for (const [name, triangles] of panels) addRegion(triangles, 'paint', `carBody_diy/${name}`)
   const doors = ['front_doors', 'back_doors']
-  lines.handles.forEach((place, i) => addHandle(into(half)(`carBody_diy/${doors[i]!}`), shape, cut, place))
-  addMirror((name) => into(name.endsWith('carBody_color') ? half : new Map())('carBody_diy/mirror_covers'))
-  return completed(half)
+  lines.handles.forEach((place, i) =>
+    addHandle(partGetter(half)(`carBody_diy/${doors[i]!}`), shape, cut, place),
+  )
+  addMirror((name) =>
+    partGetter(name.endsWith('carBody_color') ? half : new Map())('carBody_diy/mirror_covers'),
+  )
+  return withMirroredHalf(half)
 }

@@ -1,33 +1,33 @@
-import { along, cross, dot, minus, mix, type Point, unit } from './blend'
+import { addScaled, cross, dot, subtract, mix, type Point, normalize } from './math'
 
-/** A place on a surface with its direction. */
-export type Spot = readonly [point: Point, normal: Point]
+/** A point on a surface with its normal. */
+export type Vertex = readonly [point: Point, normal: Point]
 
-/** A mesh in the making. Triangles turn by themselves to the side to which their normals point. */
+/** A mesh that is being built. Each triangle is oriented automatically, so that it faces the side of its normals. */
 export class Part {
   readonly points: Point[] = []
   readonly normals: Point[] = []
-  /** Place on the sheet of a picture, and how much light reaches the point. */
-  readonly sheet: [number, number][] = []
+  /** Texture coordinates and ambient occlusion of the points. */
+  readonly uvs: [number, number][] = []
   readonly light: number[] = []
   readonly triangles: number[] = []
 
-  add([point, normal]: Spot, sheet: [number, number] = [0, 0], light = 1): number {
+  add([point, normal]: Vertex, sheet: [number, number] = [0, 0], light = 1): number {
     this.normals.push(normal)
-    this.sheet.push(sheet)
+    this.uvs.push(sheet)
     this.light.push(light)
     return this.points.push(point) - 1
   }
 
   triangle(a: number, b: number, c: number) {
     const [p, q, r] = [this.points[a]!, this.points[b]!, this.points[c]!]
-    const face = cross(minus(q, p), minus(r, p))
+    const face = cross(subtract(q, p), subtract(r, p))
     const isOut = dot(face, this.normals[a]!) + dot(face, this.normals[b]!) + dot(face, this.normals[c]!) >= 0
     this.triangles.push(a, isOut ? b : c, isOut ? c : b)
   }
 
-  /** Shows it from behind too. */
-  bothSides() {
+  /** Makes the mesh visible from both sides. */
+  makeTwoSided() {
     for (let i = this.triangles.length - 3; i >= 0; i -= 3) {
       const [a, b, c] = this.triangles.slice(i, i + 3) as [number, number, number]
       this.triangles.push(a, c, b)
@@ -35,8 +35,8 @@ export class Part {
     return this
   }
 
-  /** A net of quads. */
-  net(rows: number, columns: number, at: (row: number, column: number) => Spot, sheet?: typeof flatSheet) {
+  /** Adds a grid of quads. */
+  grid(rows: number, columns: number, at: (row: number, column: number) => Vertex, sheet?: typeof planarUv) {
     const first = this.points.length
     for (let i = 0; i <= rows; i++)
       for (let j = 0; j <= columns; j++) this.add(at(i, j), sheet?.(i / rows, j / columns))
@@ -50,7 +50,10 @@ export class Part {
     return this
   }
 
-  /** Turns profiles [x, radius] around the x axis. Profiles are smooth; edges lie between them. */
+  /**
+   * Adds surfaces of revolution: rotates profiles of [x, radius] around the x axis. A profile is shaded smoothly, with
+   * sharp edges between profiles.
+   */
   lathe(profiles: Profile[], sides = 72, from = 0, to = Math.PI * 2) {
     for (const profile of profiles) {
       const normals = profile.map((_, i) => {
@@ -59,7 +62,7 @@ export class Part {
         const length = Math.hypot(bx - ax, br - ar) || 1
         return [(ar - br) / length, (bx - ax) / length] as const
       })
-      this.net(sides, profile.length - 1, (i, j) => {
+      this.grid(sides, profile.length - 1, (i, j) => {
         const turn = mix(from, to, i / sides)
         const [c, s] = [Math.cos(turn), Math.sin(turn)]
         const [x, radius] = profile[j]!
@@ -73,8 +76,10 @@ export class Part {
     return this
   }
 
-  /** A rounded block: `squareness` 2 is an egg, 8 nearly a box. `bend` moves its points. */
-  blob(
+  /**
+   * Adds a rounded block. With a `squareness` of 2 it is an ellipsoid, with 8 almost a box. `bend` moves its points.
+   */
+  roundedBlock(
     middle: Point,
     half: Point,
     squareness: number,
@@ -94,32 +99,34 @@ export class Part {
       ])
     }
     const e = 0.02
-    return this.net(rows, columns, (i, j) => {
+    return this.grid(rows, columns, (i, j) => {
       const row = Math.min(Math.max(i, 0.15), rows - 0.15)
-      const normal = unit(cross(minus(at(row + e, j), at(row - e, j)), minus(at(row, j + e), at(row, j - e))))
+      const normal = normalize(
+        cross(subtract(at(row + e, j), at(row - e, j)), subtract(at(row, j + e), at(row, j - e))),
+      )
       const point = at(i, j)
       return [point, normal]
     })
   }
 
-  /** A bar along a line, `wide` and `high` (upwards) across. */
+  /** Adds a bar along a line. `wide` and `high` are half its width and height. */
   bar(line: Point[], wide: number, high = wide, sides = 8) {
-    return this.net(line.length - 1, sides, (i, j) => {
-      const ahead = unit(minus(line[Math.min(i + 1, line.length - 1)]!, line[Math.max(i - 1, 0)]!))
-      const aside = unit([ahead[2], 0, -ahead[0]])
+    return this.grid(line.length - 1, sides, (i, j) => {
+      const ahead = normalize(subtract(line[Math.min(i + 1, line.length - 1)]!, line[Math.max(i - 1, 0)]!))
+      const aside = normalize([ahead[2], 0, -ahead[0]])
       const up = cross(ahead, aside)
       const turn = (Math.PI * 2 * j) / sides
       const [c, s] = [Math.cos(turn), Math.sin(turn)]
-      const point = along(along(line[i]!, aside, c * wide), up, s * high)
-      return [point, unit(along(along([0, 0, 0], aside, c * high), up, s * wide))]
+      const point = addScaled(addScaled(line[i]!, aside, c * wide), up, s * high)
+      return [point, normalize(addScaled(addScaled([0, 0, 0], aside, c * high), up, s * wide))]
     })
   }
 
-  /** Takes another part over, moved. */
-  join(other: Part, move: (spot: Spot) => Spot = (spot) => spot) {
+  /** Adds a copy of another part, transformed by `move`. */
+  append(other: Part, move: (spot: Vertex) => Vertex = (spot) => spot) {
     const first = this.points.length
     other.points.forEach((point, i) =>
-      this.add(move([point, other.normals[i]!]), other.sheet[i], other.light[i]),
+      this.add(move([point, other.normals[i]!]), other.uvs[i], other.light[i]),
     )
     for (let i = 0; i < other.triangles.length; i += 3) {
       const [a, b, c] = other.triangles.slice(i, i + 3) as Point
@@ -130,10 +137,10 @@ export class Part {
 }
 
 export type Profile = (readonly [x: number, radius: number])[]
-export const flatSheet = (row: number, column: number): [number, number] => [column, row]
+export const planarUv = (row: number, column: number): [number, number] => [column, row]
 
-/** Cuts the corners of a profile, `times` over. */
-export function soften(profile: Profile, times = 2): Profile {
+/** Rounds the corners of a profile. Each pass cuts them off once more. */
+export function roundProfile(profile: Profile, times = 2): Profile {
   for (let pass = 0; pass < times; pass++) {
     const next: Profile = [profile[0]!]
     for (let i = 0; i + 1 < profile.length; i++) {
@@ -146,7 +153,7 @@ export function soften(profile: Profile, times = 2): Profile {
   return profile
 }
 
-export const mirrored = ([[x, y, z], [nx, ny, nz]]: Spot): Spot => [
+export const mirrored = ([[x, y, z], [nx, ny, nz]]: Vertex): Vertex => [
   [-x, y, z],
   [-nx, ny, nz],
 ]

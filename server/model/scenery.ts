@@ -1,29 +1,29 @@
 import sharp from 'sharp'
-import { smooth } from '../car/shapes'
-import { clamp, type Point } from './blend'
+import { smoothstep } from '../car/shapes'
+import { clamp, type Point } from './math'
 import type { ModelNode } from './glb'
 import { GROUND } from './measures'
 import { Part } from './part'
 
 export type Colour = readonly [r: number, g: number, b: number]
-/** What a direction shows: y up, the car's left at +x, ahead +z. */
-export type View = (direction: Point) => Colour
+/** The colour in a direction: y is up, the car's left is +x, and the car faces +z. */
+export type ColorByDirection = (direction: Point) => Colour
 
 export interface CarScene {
-  /** The light on the car, linear, 1 for a white card. */
-  light: View
-  /** What the eye sees around the car, as screen values from 0 to 1. */
-  sky: View
-  /** Pixels around the sky; a soft one needs few. */
+  /** The light on the car. It is linear; 1 is white paper. */
+  light: ColorByDirection
+  /** The visible surroundings of the car, as screen values from 0 to 1. */
+  sky: ColorByDirection
+  /** Width of the sky's picture in pixels. A sky without details needs few. */
   skyWidth?: number
-  /** The same for a photograph's camera that stands anywhere near the car, and sees the ground, too. */
-  behind(from: Point, ray: Point): Colour
+  /** The background for a camera at any position near the car. Unlike `sky`, it includes the ground. */
+  backgroundAt(from: Point, ray: Point): Colour
   ground(): Promise<ModelNode[]>
 }
 
-/** A disc of floor around the car, in rings that grow outwards. */
+/** A disc as floor around the car. Its rings get wider outwards. */
 export async function floor(picture: Buffer, radius: number, above = 0): Promise<ModelNode[]> {
-  const part = new Part().net(12, 64, (ring, i) => {
+  const part = new Part().grid(12, 64, (ring, i) => {
     const r = radius * (ring / 12) ** 1.6
     const turn = (2 * Math.PI * i) / 64
     return [
@@ -31,10 +31,10 @@ export async function floor(picture: Buffer, radius: number, above = 0): Promise
       [0, 1, 0],
     ]
   })
-  part.points.forEach(([x, , z], i) => (part.sheet[i] = [0.5 + x / radius / 2, 0.5 + z / radius / 2]))
+  part.points.forEach(([x, , z], i) => (part.uvs[i] = [0.5 + x / radius / 2, 0.5 + z / radius / 2]))
   return [{ name: 'floor', part, picture: { body: picture, type: 'image/jpeg' } }]
 }
-export const paint = (
+export const drawJpeg = (
   size: number | readonly [width: number, height: number],
   at: (x: number, z: number) => Colour,
 ) => {
@@ -42,7 +42,7 @@ export const paint = (
   const pixels = Buffer.alloc(width * height * 3)
   for (let i = 0; i < width * height; i++) {
     const colour = at(((i % width) + 0.5) / width - 0.5, (Math.floor(i / width) + 0.5) / height - 0.5)
-    // A little noise: wide dark gradients would show steps.
+    // Add a little noise. Otherwise wide dark gradients would show steps.
     const noise = (Math.imul(i ^ (i >>> 7), 0x9e3779b1) >>> 24) / 128 - 1
     for (let c = 0; c < 3; c++) pixels[i * 3 + c] = Math.round(clamp(colour[c]! + noise / 255) * 255)
   }
@@ -51,17 +51,17 @@ export const paint = (
     .toBuffer()
 }
 
-/** Wide soft gradients show every saving. */
+/** High quality, because wide soft gradients make every compression visible. */
 export const JPEG = { quality: 95, chromaSubsampling: '4:4:4' }
 
-/** Where a look meets the ground. */
+/** x and z of the point where a ray hits the ground. */
 export function onGround([x, y, z]: Point, [dx, dy, dz]: Point) {
   const far = dy < 0 ? (GROUND - y) / dy : Infinity
   return [x + dx * far, z + dz * far] as const
 }
 
-/** Linear light as a screen value. */
-export const shown = ([r, g, b]: Colour): Colour => [screen(r), screen(g), screen(b)]
+/** Converts linear light to screen values. */
+export const toScreen = ([r, g, b]: Colour): Colour => [screen(r), screen(g), screen(b)]
 const screen = (light: number) =>
   light < 0.0031 ? 12.92 * Math.max(0, light) : Math.min(1, 1.055 * light ** (1 / 2.4) - 0.055)
 
@@ -77,18 +77,18 @@ const random = (x: number, y: number) => {
   value = Math.imul(value ^ (value >>> 13), 1274126177)
   return ((value ^ (value >>> 16)) >>> 0) / 4294967296
 }
-/** A number from 0 to 1 for a whole place, and for all places between. */
-export const grain = (x: number, y: number) => random(Math.floor(x), Math.floor(y))
-const eased = (t: number) => smooth(0, 1, t)
-export function cloudy(x: number, y: number): number {
+/** A pseudo-random number from 0 to 1, which is constant between integer coordinates. */
+export const randomAt = (x: number, y: number) => random(Math.floor(x), Math.floor(y))
+const smoothUnit = (t: number) => smoothstep(0, 1, t)
+export function cloudNoise(x: number, y: number): number {
   let sum = 0
   for (let layer = 0, size = 1; layer < 4; layer++, size *= 2.1) {
     const px = x * size + layer * 7
     const py = y * size
     const i = Math.floor(px)
     const j = Math.floor(py)
-    const a = eased(px - i)
-    const b = eased(py - j)
+    const a = smoothUnit(px - i)
+    const b = smoothUnit(py - j)
     const low = random(i, j) * (1 - a) + random(i + 1, j) * a
     const high = random(i, j + 1) * (1 - a) + random(i + 1, j + 1) * a
     sum += (low * (1 - b) + high * b) / 2 ** (layer + 1)

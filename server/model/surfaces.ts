@@ -2,10 +2,10 @@ import sharp from 'sharp'
 import type { MaterialEntry, MaterialJson, NodeEntry } from '../../src/engine/model/types'
 import type { KitName } from './accessories'
 import { CORNERS } from './car'
-import type { Sheet } from './photo'
-import { grain } from './scenery'
+import type { PixelImage } from './rasterizer'
+import { randomAt } from './scenery'
 
-/** Numbers that the renderer gives its ways of mixing: reflections on glass keep their full strength. */
+/** Blending constants of three.js that keep reflections on glass at their full strength. */
 const GLASS = {
   transparent: true,
   depthWrite: false,
@@ -14,11 +14,11 @@ const GLASS = {
   blendDst: 205,
   metalness: 0,
 }
-/** Pictures that lie on something: drawn alike, they share what the graphics card learns. */
+/** Options for pictures on other surfaces. With the same options, these materials share one shader program. */
 const PRINT = { transparent: true, depthWrite: false }
 const BLACK = { color: '#000000', roughness: 1, specularIntensity: 0, metalness: 0 }
 
-/** What the meshes of cars and accessories are made of, by name. */
+/** Materials of the meshes of cars and accessories, by mesh name. */
 const SURFACES: Record<string, MaterialEntry> = {
   glass: { ...GLASS, color: '#07090b', roughness: 0.02, opacity: 0.74 },
   gap: { ...BLACK },
@@ -55,8 +55,8 @@ const SURFACES: Record<string, MaterialEntry> = {
   licence: { ...PRINT, color: '#ffffff', roughness: 0.4, metalness: 0, userData: { map_img_id: 'plate' } },
 }
 
-/** Meshes that wear the same as others; every mesh of a model has a name of its own. */
-const ALSO: Record<string, string> = {
+/** Meshes that have the same material as another one. Each mesh of a model needs its own name. */
+const SAME_AS: Record<string, string> = {
   bars: 'gloss',
   edge: 'gloss',
   lip: 'gloss',
@@ -72,27 +72,27 @@ const ALSO: Record<string, string> = {
   posts: 'chrome',
 }
 
-/** How often a picture of one metal flake lies on the body's sheet. */
+/** How often the texture with metal flakes repeats on the body. */
 const FLAKES = { normalRepeatX: 40, normalRepeatY: 28 }
-const FLAKED = { ...FLAKES, userData: { normalMap_img_id: 'flakes' } }
+const WITH_FLAKES = { ...FLAKES, userData: { normalMap_img_id: 'flakes' } }
 const LACQUER = { clearcoat: 1, clearcoatRoughness: 0.015 }
 
 /** Finishes of paint and film. */
 export const FINISHES = {
-  metallic: { ...LACQUER, ...FLAKED, metalness: 0.72, roughness: 0.3 },
+  metallic: { ...LACQUER, ...WITH_FLAKES, metalness: 0.72, roughness: 0.3 },
   gloss: { ...LACQUER, metalness: 0, roughness: 0.5, specularIntensity: 0 },
   pearl: {
     ...LACQUER,
-    ...FLAKED,
+    ...WITH_FLAKES,
     metalness: 0.45,
     roughness: 0.3,
     iridescence: 0.7,
     iridescenceIOR: 1.6,
   },
-  /** A pearl that keeps its colour. */
+  /** Like pearl, but its colour hardly changes. */
   shimmer: {
     ...LACQUER,
-    ...FLAKED,
+    ...WITH_FLAKES,
     metalness: 0.55,
     roughness: 0.24,
     iridescence: 0.15,
@@ -112,8 +112,8 @@ export const FINISHES = {
 } satisfies Record<string, MaterialEntry>
 export type Finish = keyof typeof FINISHES
 
-const address = (type: string, body: Buffer) => `data:image/${type};base64,${body.toString('base64')}`
-const raw = (
+const dataUrl = (type: string, body: Buffer) => `data:image/${type};base64,${body.toString('base64')}`
+const pngFrom = (
   width: number,
   height: number,
   at: (x: number, y: number) => [number, number, number],
@@ -125,28 +125,30 @@ const raw = (
     .png(colours ? { palette: true, colours, dither: 0 } : {})
     .toBuffer()
 }
-const svg = (text: string) => sharp(Buffer.from(text)).png().toBuffer()
+const pngFromSvg = (text: string) => sharp(Buffer.from(text)).png().toBuffer()
 
-/** The pictures that surfaces name. */
+/** Textures of the materials, by their id. */
 const PICTURES: Record<string, () => Promise<Buffer>> = {
-  /** From dark to bright, where the second sheet of the meshes tells how much light comes. */
+  /**
+   * A gradient from dark to bright. The second texture coordinates of a mesh select its ambient occlusion from this.
+   */
   shade: () =>
-    raw(256, 2, (x) => {
+    pngFrom(256, 2, (x) => {
       const light = x / 255
       const value = 255 * (light < 0.0031 ? 12.92 * light : 1.055 * light ** (1 / 2.4) - 0.055)
       return [value, value, value]
     }),
   /**
-   * Four neighbours lean to four sides: seen from afar they are even, where anything else would show how often the
-   * picture is laid.
+   * A normal map. Four neighbouring pixels lean in four directions, so that the surface looks even from a distance.
+   * Otherwise one would see how the texture repeats.
    */
   flakes: () => {
     const side = 256
     const leans = Array.from({ length: (side / 2) ** 2 }, (_, i) => ({
-      turn: Math.floor(grain(i, 1) * 8),
-      tilt: grain(i, 2) < 0.25 ? 14 : 5,
+      turn: Math.floor(randomAt(i, 1) * 8),
+      tilt: randomAt(i, 2) < 0.25 ? 14 : 5,
     }))
-    return raw(
+    return pngFrom(
       side,
       side,
       (x, y) => {
@@ -158,16 +160,16 @@ const PICTURES: Record<string, () => Promise<Buffer>> = {
       16,
     )
   },
-  /** Two by two threads, over and under each other. */
+  /** A fabric in which the threads cross over and under each other in pairs. */
   carbon: () =>
-    raw(64, 64, (x, y) => {
+    pngFrom(64, 64, (x, y) => {
       const isAcross = (Math.floor(x / 16) + Math.floor(y / 16)) % 4 < 2
       const round = Math.sin((((isAcross ? y : x) % 16) / 16) * Math.PI)
       const value = 70 + 150 * round * (isAcross ? 1 : 0.55)
       return [value, value, value * 1.05]
     }),
   plate: () =>
-    svg(`<svg xmlns="http://www.w3.org/2000/svg" width="880" height="280"><defs><linearGradient id="g" x2="0" y2="1">
+    pngFromSvg(`<svg xmlns="http://www.w3.org/2000/svg" width="880" height="280"><defs><linearGradient id="g" x2="0" y2="1">
       <stop stop-color="#f4f7f5"/><stop offset="1" stop-color="#8fd0a4"/></linearGradient></defs>
       <rect width="880" height="280" rx="18" fill="url(#g)"/>
       <rect x="14" y="14" width="852" height="252" rx="12" fill="none" stroke="#1b2a22" stroke-width="6"/>
@@ -177,15 +179,15 @@ const PICTURES: Record<string, () => Promise<Buffer>> = {
       <text transform="translate(294 207) scale(.64 1)">D08260</text></g>
       <circle cx="271" cy="138" r="11" fill="#14201a"/></svg>`),
   shadow: () =>
-    svg(`<svg xmlns="http://www.w3.org/2000/svg" width="256" height="512"><defs>
+    pngFromSvg(`<svg xmlns="http://www.w3.org/2000/svg" width="256" height="512"><defs>
       <filter id="a" x="-50%" y="-50%" width="200%" height="200%"><feGaussianBlur stdDeviation="14"/></filter>
       <filter id="b" x="-50%" y="-50%" width="200%" height="200%"><feGaussianBlur stdDeviation="7"/></filter></defs>
       <rect x="40" y="40" width="176" height="432" rx="40" opacity=".8" filter="url(#a)"/>
       <rect x="52" y="52" width="152" height="408" rx="30" opacity=".85" filter="url(#b)"/></svg>`),
 }
 
-/** A surface's picture as pixels. */
-export async function sheetOf({ userData }: MaterialEntry): Promise<Sheet | undefined> {
+/** The texture of a material as pixels. Returns undefined if it has none. */
+export async function textureOf({ userData }: MaterialEntry): Promise<PixelImage | undefined> {
   const name = userData?.map_img_id
   if (!name) return undefined
   const { data, info } = await sharp(await PICTURES[name]!())
@@ -203,16 +205,16 @@ async function fileOf(data: Record<string, NodeEntry>): Promise<MaterialJson> {
   }
   Object.values(data).forEach(visit)
   const imgs: Record<string, string> = {}
-  for (const id of ids) imgs[id] = address('png', await PICTURES[id]!())
+  for (const id of ids) imgs[id] = dataUrl('png', await PICTURES[id]!())
   return { data, imgs }
 }
 
-/** A paint on meshes that know their light. */
-const shaded = (material: MaterialEntry): MaterialEntry => ({
+/** Adds the ambient occlusion map to a paint. */
+const withAoMap = (material: MaterialEntry): MaterialEntry => ({
   ...material,
   userData: { ...material.userData, aoMap_img_id: 'shade' },
 })
-export const surfaceOf = (name: string) => SURFACES[ALSO[name] ?? name.replace(/_0\d$/, '')] ?? {}
+export const surfaceOf = (name: string) => SURFACES[SAME_AS[name] ?? name.replace(/_0\d$/, '')] ?? {}
 const entry = (name: string): NodeEntry => ({ name, material: surfaceOf(name), children: [] })
 const group = (...names: string[]): NodeEntry => ({ children: names.map(entry) })
 
@@ -225,9 +227,9 @@ const cornerEntries = (suffix: string, meshes: string[]): NodeEntry[] =>
   }))
 const byName = (entries: NodeEntry[]) => Object.fromEntries(entries.map(({ name, ...rest }) => [name!, rest]))
 
-/** A car's surfaces in a colour of its maker. */
+/** Materials of a car in one colour. */
 export const carSurfaces = (color: string, finish: Finish = 'metallic') => {
-  const paint = shaded({ ...FINISHES[finish], color })
+  const paint = withAoMap({ ...FINISHES[finish], color })
   const painted = (name: string): NodeEntry => ({ name, material: paint, children: [] })
   return fileOf({
     carBody: painted('carBody'),
@@ -258,7 +260,7 @@ export const carSurfaces = (color: string, finish: Finish = 'metallic') => {
 }
 export const wheelSurfaces = () => fileOf(byName(cornerEntries('', WHEEL)))
 export const brakeSurfaces = () => fileOf(byName(cornerEntries('_B', BRAKE)))
-/** All accessories in place of the car's own parts; painted ones take the body's paint. */
+/** Materials of all accessories. Painted meshes take the paint of the body. */
 export const kitSurfaces = () =>
   fileOf({
     front_sport: group('carBody_color', 'front_blade', 'front_bars', 'licence'),
@@ -270,6 +272,6 @@ export const kitSurfaces = () =>
     lip_wide: group('lip', 'lip_line'),
     knives: group('blades'),
   } satisfies Record<KitName, NodeEntry>)
-/** What a film makes of any part of the body. */
+/** Material of a film, for any part of the body. */
 export const filmSurfaces = (finish: Finish) =>
   fileOf({ carBody: { material: { ...FINISHES[finish] }, children: [] } })

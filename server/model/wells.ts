@@ -1,26 +1,26 @@
-import { crossing, mix, unit } from './blend'
-import type { CutOut } from './cutOut'
+import { findRoot, mix, normalize } from './math'
+import type { BodySplit } from './splitBody'
 import { Part } from './part'
 import type { Shape } from './shape'
-import { addWall } from './wheels'
+import { addWallAlongBorder } from './wheels'
 
-/** Lips of the arches, wells and underside. */
+/** Adds the edges of the wheel arches, the wheel wells and the underside. */
 export function addWells(
   { surface, axles, hub, design }: Shape,
-  { lines, skin }: CutOut,
+  { lines, mesh }: BodySplit,
   part: (name: string) => Part,
 ) {
-  const isBody = skin.triangles.filter((triangle) => {
-    const middle = skin.middle(triangle)
+  const isBody = mesh.triangles.filter((triangle) => {
+    const middle = mesh.centroid(triangle)
     return !(middle[0] > 0.5 && lines.arch(middle) < 0)
   })
-  addWall(
+  addWallAlongBorder(
     part('trim/matt'),
-    skin,
+    mesh,
     isBody,
     ([x, y, z], deep) => [
       [x - 0.003 - deep * 0.11, y, z],
-      unit([0, hub - y, (z < 0 ? axles.front : axles.rear) - z]),
+      normalize([0, hub - y, (z < 0 ? axles.front : axles.rear) - z]),
     ],
     (point) => point[0] >= 0.5 && Math.abs(lines.arch(point)) <= 2.4e-3,
   )
@@ -51,11 +51,11 @@ export function addWells(
         1.95,
       )
     well.normals.forEach((normal, i) => (normal[0] < -0.9 ? (well.normals[i] = [1, 0, 0]) : normal))
-    part('trim/liner').join(well, ([[x, y, z], normal]) => [[x, y + hub, z + axle], normal])
+    part('trim/liner').append(well, ([[x, y, z], normal]) => [[x, y + hub, z + axle], normal])
   }
-  part('trim/liner').net(60, 1, (i, out) => {
+  part('trim/liner').grid(60, 1, (i, out) => {
     const z = mix(-2.26, 2.3, i / 60)
-    let wide = surface(0, 0.1795, z) > 0 ? 0 : crossing((x) => surface(x, 0.1795, z), 0, 1.2)
+    let wide = surface(0, 0.1795, z) > 0 ? 0 : findRoot((x) => surface(x, 0.1795, z), 0, 1.2)
     if (Math.min(Math.abs(z - axles.front), Math.abs(z - axles.rear)) < 0.4) wide = Math.min(wide, 0.46)
     return [
       [out * Math.max(0, wide - (Math.abs(z) > 1.9 ? 0.1 : 0.03)), 0.179, z],

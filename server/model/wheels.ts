@@ -1,12 +1,12 @@
-import { along, clamp, mix, type Point, smax, smin, step, unit } from './blend'
-import { Part, soften } from './part'
-import { Skin, type Triangle } from './skin'
+import { addScaled, clamp, mix, type Point, smax, smin, smootherstep, normalize } from './math'
+import { Part, roundProfile } from './part'
+import { SurfaceMesh, type Triangle } from './surfaceMesh'
 
 const TURN = Math.PI * 2
 
-/** A field over the wheel's face that is negative on its spokes: `r` from the middle, `t` around it. */
+/** Distance function of a rim's spokes, negative on a spoke. `r` is the distance from the centre, `t` the angle. */
 type Spokes = (r: number, t: number) => number
-const beams = (count: number, width: (r: number) => number, { split = 0, twist = 0 } = {}): Spokes =>
+const straightSpokes = (count: number, width: (r: number) => number, { split = 0, twist = 0 } = {}): Spokes =>
   function spokes(r, t) {
     const sector = TURN / count
     const turned = t + twist * r
@@ -15,31 +15,32 @@ const beams = (count: number, width: (r: number) => number, { split = 0, twist =
     return Math.abs(Math.abs(r * Math.sin(off)) - split * mix(0.27, 1, outwards)) - width(outwards)
   }
 
-/** Five designs; the first is what the cars come with. */
+/** The designs of rims. */
 export const WHEELS: Record<string, Spokes> = {
-  twin: beams(5, (out) => mix(0.0145, 0.0115, out), { split: 0.06 }),
-  star: beams(5, (out) => mix(0.03, 0.037, out)),
-  fine: beams(15, (out) => mix(0.009, 0.0085, out)),
-  turbine: beams(9, (out) => mix(0.012, 0.021, out), { twist: 3.4 }),
+  twin: straightSpokes(5, (out) => mix(0.0145, 0.0115, out), { split: 0.06 }),
+  star: straightSpokes(5, (out) => mix(0.03, 0.037, out)),
+  fine: straightSpokes(15, (out) => mix(0.009, 0.0085, out)),
+  turbine: straightSpokes(9, (out) => mix(0.012, 0.021, out), { twist: 3.4 }),
   web: (r, t) =>
     smin(
-      beams(10, () => 0.0098, { twist: 3.6 })(r, t),
-      beams(10, () => 0.0098, { twist: -3.6 })(r, t),
+      straightSpokes(10, () => 0.0098, { twist: 3.6 })(r, t),
+      straightSpokes(10, () => 0.0098, { twist: -3.6 })(r, t),
       0.006,
     ),
 }
 export type WheelName = keyof typeof WHEELS
 
 const RADIUS = 0.355
-/** How far out the wheel's face lies. */
-const dish = (r: number) => 0.094 - 0.042 * step(0, 1, clamp((0.25 - r) / 0.2)) + 0.012 * step(0.07, 0, r)
+/** Height of the rim's outer surface, by the distance from the centre. */
+const dish = (r: number) =>
+  0.094 - 0.042 * smootherstep(0, 1, clamp((0.25 - r) / 0.2)) + 0.012 * smootherstep(0.07, 0, r)
 
-/** A wheel with its outer face towards +x, by surface. */
+/** Builds a wheel whose outer side faces +x. Returns its parts by mesh name. */
 export function wheel(design: WheelName, isSmall = false): Record<string, Part> {
   const sides = isSmall ? 32 : 80
   const tyre = new Part().lathe(
     [
-      soften(
+      roundProfile(
         [
           [-0.1, 0.262],
           [-0.122, 0.29],
@@ -67,7 +68,7 @@ export function wheel(design: WheelName, isSmall = false): Record<string, Part> 
   )
   const rim = new Part().lathe(
     [
-      soften(
+      roundProfile(
         [
           [0.104, 0.272],
           [0.11, 0.2725],
@@ -99,7 +100,7 @@ export function wheel(design: WheelName, isSmall = false): Record<string, Part> 
   addSpokes(rim, inside, WHEELS[design]!, isSmall)
   inside.lathe(
     [
-      soften([
+      roundProfile([
         [0.055, 0.029],
         [0.064, 0.0285],
         [0.0665, 0.022],
@@ -108,13 +109,13 @@ export function wheel(design: WheelName, isSmall = false): Record<string, Part> 
     ],
     isSmall ? 16 : 40,
   )
-  if (!isSmall) for (let i = 0; i < 5; i++) inside.join(bolt(((i + 0.5) * TURN) / 5))
+  if (!isSmall) for (let i = 0; i < 5; i++) inside.append(bolt(((i + 0.5) * TURN) / 5))
   return { tyre, tread: tread(isSmall), rim, inside }
 }
 
 /** A dark hole of a wheel bolt. */
 const bolt = (turn: number) =>
-  new Part().net(10, 1, (i, out) => {
+  new Part().grid(10, 1, (i, out) => {
     const around = (TURN * i) / 10
     const [y, z] = [
       0.048 * Math.cos(turn) + out * 0.0068 * Math.cos(around),
@@ -148,7 +149,7 @@ function tread(isSmall: boolean): Part {
   ] as const
   for (let i = 0; i < 64; i++)
     for (const side of [1, -1])
-      part.net(3, 1, (row, edge) => {
+      part.grid(3, 1, (row, edge) => {
         const [x, r] = shoulder[row]!
         const turn =
           (TURN * (i + (side > 0 ? 0 : 0.5))) / 64 + (edge ? 0.0055 : -0.0055) + (x - 0.07) * 1.2 * side
@@ -161,69 +162,69 @@ function tread(isSmall: boolean): Part {
   return part
 }
 
-/** Cuts the spokes out of a dish, rounds their edges and gives them depth. */
+/** Cuts the spokes out of a disc, bevels their edges and adds their sides. */
 function addSpokes(rim: Part, inside: Part, design: Spokes, isSmall: boolean) {
-  const skin = new Skin((x, y, z) => x - dish(Math.hypot(y, z)))
+  const mesh = new SurfaceMesh((x, y, z) => x - dish(Math.hypot(y, z)))
   const [rings, around] = isSmall ? [6, 40] : [12, 90]
   for (let i = 0; i <= rings; i++)
     for (let j = 0; j < around; j++) {
       const r = 0.2555 * (i / rings) ** 0.9
       const t = (TURN * j) / around
-      skin.points.push([dish(r), r * Math.cos(t), r * Math.sin(t)])
-      if (i === rings) skin.locked.add(skin.points.length - 1)
+      mesh.points.push([dish(r), r * Math.cos(t), r * Math.sin(t)])
+      if (i === rings) mesh.locked.add(mesh.points.length - 1)
     }
   for (let i = 0; i < rings; i++)
     for (let j = 0; j < around; j++) {
       const [a, b] = [i * around + j, i * around + ((j + 1) % around)]
       const [c, d] = [a + around, b + around]
-      if (i) skin.triangles.push([a, c, b])
-      skin.triangles.push([c, d, b])
+      if (i) mesh.triangles.push([a, c, b])
+      mesh.triangles.push([c, d, b])
     }
   const spokes = ([, y, z]: Point) => {
     const r = Math.hypot(y, z)
     const joined = smin(design(r, Math.atan2(z, y)), r - 0.066, 0.03)
     return smin(joined, 0.2455 - r, 0.022)
   }
-  if (!isSmall) skin.tighten(0.009, (point) => Math.abs(spokes(point)) < 0.008, 2)
+  if (!isSmall) mesh.subdivideNear(0.009, (point) => Math.abs(spokes(point)) < 0.008, 2)
   const bevel = 0.0042
-  skin.cut((point) => spokes(point) + bevel)
-  skin.cut(spokes)
-  const face = skin.triangles.filter((triangle) => spokes(skin.middle(triangle)) < 0)
-  addFace(rim, skin, face, (point) => {
-    const normal = skin.normal(point)
+  mesh.cutAlong((point) => spokes(point) + bevel)
+  mesh.cutAlong(spokes)
+  const face = mesh.triangles.filter((triangle) => spokes(mesh.centroid(triangle)) < 0)
+  addTriangles(rim, mesh, face, (point) => {
+    const normal = mesh.normal(point)
     const over = clamp(spokes(point) / bevel + 1)
     if (over < 1e-3) return [point, normal]
     return [
-      along(point, [1, 0, 0], -0.003 * over),
-      unit(along(normal, skin.across(spokes, point, normal), over)),
+      addScaled(point, [1, 0, 0], -0.003 * over),
+      normalize(addScaled(normal, mesh.gradientAlongSurface(spokes, point, normal), over)),
     ]
   })
-  addWall(inside, skin, face, (point, deep) => [
-    along(point, [-1, 0, 0], deep ? 0.05 : 0.003),
-    skin.across(spokes, point, [1, 0, 0]),
+  addWallAlongBorder(inside, mesh, face, (point, deep) => [
+    addScaled(point, [-1, 0, 0], deep ? 0.05 : 0.003),
+    mesh.gradientAlongSurface(spokes, point, [1, 0, 0]),
   ])
 }
 
-/** Takes triangles of a skin over into a part. */
-export function addFace(
+/** Copies triangles of a surface mesh to a part. */
+export function addTriangles(
   part: Part,
-  skin: Skin,
+  mesh: SurfaceMesh,
   triangles: Triangle[],
   place: (point: Point, index: number) => readonly [Point, Point],
 ) {
   const known = new Map<number, number>()
   const at = (index: number) => {
     let found = known.get(index)
-    if (found === undefined) known.set(index, (found = part.add(place(skin.points[index]!, index))))
+    if (found === undefined) known.set(index, (found = part.add(place(mesh.points[index]!, index))))
     return found
   }
   for (const [a, b, c] of triangles) part.triangle(at(a), at(b), at(c))
 }
 
-/** A wall along the border of some triangles; `deep` is 0 at its upper edge and 1 at its lower one. */
-export function addWall(
+/** Adds a wall along the border of some triangles. `deep` is 0 at the upper edge of the wall and 1 at the lower one. */
+export function addWallAlongBorder(
   part: Part,
-  skin: Skin,
+  mesh: SurfaceMesh,
   triangles: Triangle[],
   place: (point: Point, deep: number) => readonly [Point, Point],
   where: (point: Point) => boolean = () => true,
@@ -232,21 +233,24 @@ export function addWall(
   const at = (index: number) => {
     let found = known.get(index)
     if (found === undefined) {
-      const point = skin.points[index]!
+      const point = mesh.points[index]!
       known.set(index, (found = part.add(place(point, 0))))
       part.add(place(point, 1))
     }
     return found
   }
-  for (const [from, to] of skin.border(triangles)) {
-    if (!where(skin.points[from]!) || !where(skin.points[to]!)) continue
+  for (const [from, to] of mesh.boundaryEdges(triangles)) {
+    if (!where(mesh.points[from]!) || !where(mesh.points[to]!)) continue
     const [a, b] = [at(from), at(to)]
     part.triangle(a, a + 1, b)
     part.triangle(b, a + 1, b + 1)
   }
 }
 
-/** Disc and caliper, on the side of the axle where `towards` points: 1 ahead, -1 behind. */
+/**
+ * Builds a brake disc and its caliper. The caliper is in front of the axle if `towards` is 1, and behind it if it is
+ * -1.
+ */
 export function brake(towards: 1 | -1, pistons: 4 | 6, isSmall = false): Record<string, Part> {
   const sides = isSmall ? 24 : 72
   const disc = new Part().lathe(
@@ -280,7 +284,7 @@ export function brake(towards: 1 | -1, pistons: 4 | 6, isSmall = false): Record<
       const turn = (TURN * i) / 36
       const r = 0.135 + 0.02 * (i % 3)
       const middle = [0.0106, r * Math.cos(turn), r * Math.sin(turn)] as const
-      holes.net(6, 1, (k, out) => {
+      holes.grid(6, 1, (k, out) => {
         const t = (TURN * k) / 6
         const radius = out * 0.0035
         return [
@@ -291,7 +295,7 @@ export function brake(towards: 1 | -1, pistons: 4 | 6, isSmall = false): Record<
     }
   const caliper = new Part()
   const half = pistons === 6 ? 0.52 : 0.42
-  const profile = soften([
+  const profile = roundProfile([
     [-0.03, 0.207],
     [0.036, 0.205],
     [0.046, 0.185],
@@ -310,7 +314,7 @@ export function brake(towards: 1 | -1, pistons: 4 | 6, isSmall = false): Record<
     const [x, r] = profile[clamp(j, 0, profile.length - 1)]!
     return [x > 0 ? x * bulge(t) : x, r * Math.cos(t), r * Math.sin(t)]
   }
-  caliper.net(columns, profile.length - 1, (i, j) => {
+  caliper.grid(columns, profile.length - 1, (i, j) => {
     const [a, b] = [at(i, Math.max(0, j - 1)), at(i, Math.min(profile.length - 1, j + 1))]
     const t = middle + half * ((2 * i) / columns - 1)
     const [ar, br] = [Math.hypot(a[1], a[2]), Math.hypot(b[1], b[2])]
@@ -320,9 +324,9 @@ export function brake(towards: 1 | -1, pistons: 4 | 6, isSmall = false): Record<
   })
   for (const end of [-1, 1]) {
     const t = middle + half * end
-    // Turned a little towards the eye: flat ends would only mirror the lamps above.
-    const outwards = unit([0.8, -Math.sin(t) * end, Math.cos(t) * end])
-    caliper.net(profile.length - 1, 1, (i, j) => [
+    // Tilt the normals outwards. Otherwise the flat ends would reflect only the lamps above.
+    const outwards = normalize([0.8, -Math.sin(t) * end, Math.cos(t) * end])
+    caliper.grid(profile.length - 1, 1, (i, j) => [
       j ? at(end < 0 ? 0 : columns, i) : [0, 0.16 * Math.cos(t), 0.16 * Math.sin(t)],
       outwards,
     ])

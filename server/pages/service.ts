@@ -1,12 +1,12 @@
 import { definePages } from '../endpoint'
 import { html, phonePage } from '../html'
-import { scanCodePicture } from '../pictures/scanCode'
+import { scanCodePng } from '../pictures/scanCode'
 
 /** Customer service: the code on the tablet, and where it leads. */
 export default definePages({
   'GET appimg/wxkfQrcode.png': async ({ origin }) => ({
     type: 'image/png',
-    body: await scanCodePicture(`${origin}/share_web/service.html`),
+    body: await scanCodePng(`${origin}/share_web/service.html`),
   }),
 
   'GET share_web/service.html': () => ({

@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs'
 
 /**
- * The few words on drawn pictures, as outlines of Noto Serif SC (SIL Open Font License): they look the same on a machine
- * without Chinese fonts. A glyph is its width and its path, 1000 to an em.
+ * Glyph outlines for the texts on drawn pictures, from Noto Serif SC (SIL Open Font License). With these, texts look
+ * the same on machines without Chinese fonts. A glyph has a width and an SVG path, with 1000 units per em.
  */
 const glyphs = JSON.parse(readFileSync(new URL('./lettering.json', import.meta.url), 'utf8')) as Record<
   string,
@@ -15,17 +15,17 @@ interface Lettering {
   y: number
   sizePx: number
   fill: string
-  /** Between glyphs, in em. */
+  /** Space between glyphs, in em. */
   spacing?: number
   anchor?: 'start' | 'middle'
   column?: boolean
 }
 
-/** Writes a line or a column into an SVG picture. */
-export function letter(text: string, { spacing = 0, anchor = 'start', ...o }: Lettering): string {
+/** Returns SVG markup for a line or a column of text. */
+export function letteringSvg(text: string, { spacing = 0, anchor = 'start', ...o }: Lettering): string {
   const letters = [...text].map((char) => {
     const glyph = glyphs[char]
-    if (!glyph) throw new Error(`No outline for "${char}"`)
+    if (!glyph) throw new Error(`lettering.json has no glyph for "${char}"`)
     return glyph
   })
   const steps = letters.map(([width]) => (o.column ? 1000 : width) + spacing * 1000)

@@ -1,12 +1,12 @@
 import sharp from 'sharp'
 import { renderSVG } from 'uqr'
 
-/** A code that a phone's camera reads. */
-export const scanCodePicture = (text: string): Promise<Buffer> =>
+/** Draws a QR code as a PNG picture. */
+export const scanCodePng = (text: string): Promise<Buffer> =>
   sharp(Buffer.from(renderSVG(text, { ecc: 'M', border: 2, pixelSize: 10 })))
     .png({ palette: true })
     .toBuffer()
 
-/** The same as an image data URL. */
-export const drawScanCode = async (text: string) =>
-  `data:image/png;base64,${(await scanCodePicture(text)).toString('base64')}`
+/** Draws a QR code as a data URL. */
+export const scanCodeDataUrl = async (text: string) =>
+  `data:image/png;base64,${(await scanCodePng(text)).toString('base64')}`

@@ -1,4 +1,4 @@
-import { FACES } from '../model/faces'
+import { MAKER_DESIGNS } from '../model/makerDesigns'
 
 /**
  * The shop's catalogue: invented makers with their model-years. Several model-years share a body, which is what the
@@ -114,7 +114,7 @@ export const interiorsIn = (...colorSets: ColorSetName[]): Interior[] =>
 
 /** Cars of one body differ by their makers' faces; the first maker's cars have the plain name. */
 export const modelOf = (body: Body, maker: string) =>
-  maker in FACES && maker !== 'beiyu' ? `${body}-${maker}` : body
+  maker in MAKER_DESIGNS && maker !== 'beiyu' ? `${body}-${maker}` : body
 
 const cars: Car[] = []
 const covers = 'uploads/images/cover/car/'

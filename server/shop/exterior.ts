@@ -7,7 +7,7 @@ import type {
   ProductBrand,
 } from '../../src/features/exterior/types'
 import { DECALS, LIVERIES } from '../model/liveries'
-import { SHEENS } from '../model/sheens'
+import { COLOR_SHIFT_EFFECTS } from '../model/colorShifts'
 import type { Finish } from '../model/surfaces'
 import { type Body, carOf, CARS, modelOf } from './cars'
 
@@ -107,7 +107,7 @@ const colorCards = (product: number, swatches: Swatch[], cover: (colour: string)
     is_laser: 0,
     product_part_count: 0,
     cover_path: `${models}covers/${cover(color_hex.slice(1))}.png`,
-    ...SHEENS[color_hex],
+    ...COLOR_SHIFT_EFFECTS[color_hex],
     ...more,
   }))
 
