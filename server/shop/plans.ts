@@ -102,7 +102,9 @@ function zonesOf({ car, offer }: Found): Zone[] {
   const has = new Set(subPartsOf(car).map(({ key }) => key))
   return (offer.zones ?? []).map((zone) => ({
     ...zone,
-    pieces: Object.fromEntries(Object.entries(zone.materials).filter(([key]) => has.has(key as SubPartKey))),
+    materials: Object.fromEntries(
+      Object.entries(zone.materials).filter(([key]) => has.has(key as SubPartKey)),
+    ),
   }))
 }
 const systemsOf = (zone: Zone): ColourSystem[] =>
