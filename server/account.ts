@@ -1,32 +1,32 @@
 import type { UserInfo } from '../src/net/types'
 
-/** A sample account as it is written down; what is left out is that of an ordinary shop of the house. */
+/** A sample account. Fields left out have the values of an ordinary shop of the house firm. */
 export interface SampleAccount {
   phone: string
   company: string
-  /** What this account is for, as the shop's start and its phone page say it. */
+  /** What this account is for. The simulated phone shows it in its list of accounts. */
   note: string
-  /** The firm that the shop belongs to; an account with its own id here is the firm itself. */
+  /** Id of the firm that the shop belongs to. The firm's own account has its own id here. */
   factory?: number
   factoryTitle?: string
   userType?: 2 | 3
   registered?: 0 | 1
   review?: 'passed' | 'failed'
-  /** Configured tables that list this account's firm. */
+  /** Names of the account tables in the settings that list this account's firm. */
   tables?: string[]
-  /** Names of home tiles that it sees in place of the shop's own. Rare pages stand on such a home. */
+  /** Names of the tiles on its home page, in place of the usual ones. Some pages can only be opened from such tiles. */
   home?: string[]
-  /** What else the shop has told of itself. */
+  /** Further fields of the shop's profile. */
   profile?: Partial<UserInfo>
 }
 
-/** The house's own firm. */
+/** Id of the house firm, to which shops belong by default. */
 export const MULAN = 102
 export const DEMO_PHONE = '13800000006'
-/** Shops that name nobody were invited by the factory itself. */
+/** Phone number of the inviter of shops that name none: the factory itself. */
 export const DEFAULT_INVITER = '13800000002'
 
-/** A firm that signs in itself; its phone number ends like its id. */
+/** A firm's own account. Its phone number ends with its id. */
 export const firmAccount = (
   id: number,
   company: string,

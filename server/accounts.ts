@@ -42,10 +42,10 @@ const pictures: Picture[] = [
   path,
 }))
 
-/** What a new shop's records start with. */
+/** The records that a new sample shop starts with. */
 export const sampleRecords = { accounts, pictures }
 
-/** The account tables of the settings: which firms stand in which. Whoever adds a table adds an account that stands in it. */
+/** Account tables for the settings: ids of the firms in each table. A new table needs a sample account that names it. */
 export const accountTables: Record<string, number[]> = {}
 for (const { factory = MULAN, tables = [] } of Object.values(samples))
   for (const table of tables) (accountTables[table] ??= []).push(factory)

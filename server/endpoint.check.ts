@@ -1,18 +1,18 @@
-/** Mistakes that must not compile: the type check fails as soon as one of them does. Nothing here runs. */
+/** Type tests: each line under `@ts-expect-error` must fail to compile, otherwise the type check fails. Nothing here runs. */
 import type { ask as webAsk } from '@/web/api'
 import { defineEndpoints } from './endpoint'
 
 declare const ask: typeof webAsk
 
-export function mistakes(member: string) {
-  // @ts-expect-error -- no such endpoint
+export function mistakes(field: string) {
+  // @ts-expect-error -- there is no such endpoint
   defineEndpoints<'getVrPlans'>({ getVrPlans: () => [] })
-  // @ts-expect-error -- an answer of another kind
+  // @ts-expect-error -- the response has the wrong type
   defineEndpoints<'getVrPlan'>({ getVrPlan: () => 42 })
-  // @ts-expect-error -- a member that the request doesn't have
+  // @ts-expect-error -- the request has no such field
   defineEndpoints<'getVrPlan'>({ getVrPlan: ({ body }) => (body.produkt_id ? [] : []) })
-  // @ts-expect-error -- the same in a client's question
+  // @ts-expect-error -- a client's request has no such field
   void ask('getVrPlan', { produkt_id: 1 })
-  // A member whose name is worked out stays possible.
-  void ask('getVrPlan', { [member]: 1 })
+  // A computed field name compiles.
+  void ask('getVrPlan', { [field]: 1 })
 }

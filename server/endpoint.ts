@@ -2,18 +2,18 @@ import type { Answer, Answers, Body } from '../src/net/answers'
 import type { EndpointName } from '../src/net/endpoints'
 import type { ApiResponse, UserInfo } from '../src/net/types'
 
-/** An account of the sample shop; `userInfo` answers `info`. */
+/** An account of the sample shop. `info` is the response of the endpoint `userInfo`. */
 export interface Account {
   id: number
-  /** 2 a shop, 3 a car owner. */
+  /** 2: shop, 3: car owner. */
   userType: 2 | 3
   /** What this sample account is for. */
   note: string
   info: UserInfo
-  /** 0 until the shop has completed its profile. */
+  /** 1 once the shop has completed its profile. */
   registered: 0 | 1
   review: 'passed' | 'failed'
-  /** Names of the tiles on its home, in place of the shop's own. */
+  /** Names of the tiles on its home page, in place of the usual ones. */
   home?: string[]
 }
 
@@ -27,31 +27,31 @@ export interface Collection<T extends { id: number }> {
 }
 
 export interface ShopRequest {
-  /** Members of the JSON or form body, or of the query for a GET; form values are texts. */
+  /** Fields of the JSON or form body, or of the query for a GET. Values of forms and queries are strings. */
   body: Record<string, unknown>
-  /** Address segments after the endpoint's own path, decoded. */
+  /** Decoded path segments behind the endpoint's own path. */
   segments: string[]
   query: URLSearchParams
-  /** The body as it came, for archives and uploads. */
+  /** Bytes of the body, for archives and uploads. */
   raw: Buffer
   contentType: string
-  /** Signed in by `SessionKey`, whatever the state of its profile. */
+  /** The account that is signed in by `SessionKey`, even if its profile is incomplete or was rejected. */
   account: Account | undefined
-  /** The account, or a refusal: not signed in, profile unfinished, review failed. */
+  /** Returns the account. Throws an ApiError if nobody is signed in, the profile is incomplete or its review failed. */
   requireAccount(): Account
   sessionKey: string
   collection<T extends { id: number }>(name: string): Collection<T>
-  /** Stores a file below the CDN base and returns its path. Refuses paths that leave it. */
+  /** Stores a file below the CDN base and returns its path. Throws if the path leads out of this folder. */
   storeFile(path: string, content: Buffer): Promise<string>
-  /** Bytes of a file below the CDN base; 0 while it is still being made, so that no answer waits for that. */
+  /** Size in bytes of a file below the CDN base. Returns 0 if there is none, or if drawing it takes too long. */
   fileSize(path: string): Promise<number>
-  /** Deletes an account with every record and file that only it needs. */
+  /** Deletes an account with its records, and with the files that no other record uses. */
   removeAccount(id: number): Promise<void>
-  /** Base address of the sample shop as this caller sees it, without "/" at its end. */
+  /** Base address of the sample shop as the client sees it, without "/" at the end. */
   origin: string
 }
 
-/** Thrown by a handler to answer a failure code with a message. */
+/** Thrown by a handler. The response gets this code and message. */
 export class ApiError extends Error {
   constructor(
     readonly code: number,
@@ -61,21 +61,21 @@ export class ApiError extends Error {
   }
 }
 
-/** A list that a request holds as JSON text. */
+/** Parses a list that a request sends as JSON text. Throws an ApiError if it is no list; a missing one counts as empty. */
 export function parseList<Entry>(text: unknown): Entry[] {
   try {
     const list: unknown = JSON.parse(String(text ?? '[]'))
     if (Array.isArray(list)) return list as Entry[]
   } catch {
-    // Refused like anything else that is no list.
+    // Invalid JSON: the error is thrown below.
   }
   throw new ApiError(0, '请求数据有误')
 }
 
-/** Endpoints that can be answered: listed, and with a declared answer. */
+/** Endpoints that are listed and have a response type. */
 type AnsweredEndpoint = EndpointName & keyof Answers
 
-/** The request of one endpoint: only the members that it is asked with can be read. */
+/** Request of one endpoint. Handlers can only read the body fields that clients send to it. */
 type EndpointRequest<Name extends string> = Omit<ShopRequest, 'body'> & {
   body: { [K in keyof Body<Name>]?: unknown }
 }
@@ -87,8 +87,8 @@ export type Handler<Name extends string> = (
 export const withMessage = <T>(data: T, msg: string): ApiResponse<T> => ({ code: 1, msg, data })
 
 /**
- * Endpoints of the sample shop: every `server/endpoints/*.ts` exports one such table as its default. Naming them as the
- * type argument makes a missing or a misspelt one fail to compile:
+ * Defines endpoints of the sample shop. Every `server/endpoints/*.ts` exports such a table as its default. The names in
+ * the type argument make a missing or misspelt handler fail to compile:
  *
  *     export default defineEndpoints<'getVrPlan' | 'getVrColors'>({ ... })
  */
@@ -96,22 +96,22 @@ export const defineEndpoints = <Name extends AnsweredEndpoint>(handlers: { [N in
   handlers
 
 interface PageResponse {
-  /** Media type; without one the page is HTML. */
+  /** Media type. HTML by default. */
   type?: string
   status?: number
   body: string | Buffer
 }
 
-/** Who asks for a plain page: nobody is signed in, and nothing is signed. */
+/** Request for a page that a browser opens: without session and signature. */
 export type PageRequest = Omit<
   ShopRequest,
   'account' | 'requireAccount' | 'sessionKey' | 'raw' | 'contentType'
 >
 
 /**
- * Pages that the shop shows by itself, such as the one that a scan code opens. Every `server/pages/*.ts` with a default
- * export holds a table of them by method and path: `{ 'GET share_web/index.html': (request) => ({ body }) }`.
- * A POST is taken from the shop's own pages only.
+ * Defines pages that the sample shop serves itself, such as the one that a share's QR code opens. Every `server/pages/*.ts`
+ * with a default export holds a table of them by method and path: `{ 'GET share_web/index.html': (request) => ({ body }) }`.
+ * A POST is only accepted from the shop's own pages.
  */
 export const definePages = (
   pages: Record<

@@ -3,36 +3,36 @@ import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { dirname, join, resolve, sep } from 'node:path'
 import { ApiError } from './endpoint'
 
-/** Files that the shop was given, by their path under the CDN base. */
+/** Files that were uploaded to the shop, by their path below the CDN base. */
 export class Files {
   constructor(private readonly folder: string) {}
 
-  /** Names are kept to what the CDN's own layout uses, so no path can lead out of the folder. */
-  private place(path: string): string | undefined {
+  /** Returns the file's path on disk, or undefined if a name has characters that the CDN doesn't use: ".." would leave the folder. */
+  private diskPath(path: string): string | undefined {
     const names = path.replace(/^\/+/, '').split(/\/+/)
     if (!names.every((name) => /^[\w][\w.\- ]*$/.test(name)) || path.length > 500) return undefined
-    const place = resolve(join(this.folder, ...names))
-    return place.startsWith(resolve(this.folder) + sep) ? place : undefined
+    const diskPath = resolve(join(this.folder, ...names))
+    return diskPath.startsWith(resolve(this.folder) + sep) ? diskPath : undefined
   }
 
   async read(path: string): Promise<Buffer | undefined> {
-    const place = this.place(path)
-    return place ? readFile(place).catch(() => undefined) : undefined
+    const diskPath = this.diskPath(path)
+    return diskPath ? readFile(diskPath).catch(() => undefined) : undefined
   }
 
   async store(path: string, content: Buffer): Promise<string> {
-    const place = this.place(path)
-    if (!place) throw new ApiError(0, '文件路径无效')
-    await mkdir(dirname(place), { recursive: true })
-    const draft = `${place}.${randomUUID()}`
-    await writeFile(draft, content)
-    await rename(draft, place)
+    const diskPath = this.diskPath(path)
+    if (!diskPath) throw new ApiError(0, '文件路径无效')
+    await mkdir(dirname(diskPath), { recursive: true })
+    const tempPath = `${diskPath}.${randomUUID()}`
+    await writeFile(tempPath, content)
+    await rename(tempPath, diskPath)
     return path
   }
 
-  /** A file, or a folder with all that is in it. */
+  /** Removes a file, or a folder with its content. */
   async remove(path: string): Promise<void> {
-    const place = this.place(path)
-    if (place) await rm(place, { recursive: true, force: true })
+    const diskPath = this.diskPath(path)
+    if (diskPath) await rm(diskPath, { recursive: true, force: true })
   }
 }

@@ -1,4 +1,4 @@
-/** Markup that may stand in a page as it is. */
+/** Markup that is inserted into a page without escaping. */
 class Markup {
   constructor(readonly text: string) {}
   toString() {
@@ -7,19 +7,27 @@ class Markup {
 }
 type Content = Markup | string | number | false | null | undefined | Content[]
 
-const signs: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' }
-
-function written(content: Content): string {
-  if (Array.isArray(content)) return content.map(written).join('')
-  if (content instanceof Markup) return content.text
-  return content || content === 0 ? String(content).replace(/[&<>"']/g, (sign) => signs[sign]!) : ''
+const ENTITIES: Record<string, string> = {
+  '&': '&amp;',
+  '<': '&lt;',
+  '>': '&gt;',
+  '"': '&quot;',
+  "'": '&#39;',
 }
 
-/** Writes markup; every value in it is shown as text unless it was written by `html` itself. */
-export const html = (parts: TemplateStringsArray, ...values: Content[]) =>
-  new Markup(parts.reduce((text, part, i) => text + written(values[i - 1]) + part))
+function toMarkup(content: Content): string {
+  if (Array.isArray(content)) return content.map(toMarkup).join('')
+  if (content instanceof Markup) return content.text
+  return content || content === 0
+    ? String(content).replace(/[&<>"']/g, (character) => ENTITIES[character]!)
+    : ''
+}
 
-/** A page for a customer's phone, in the look of the app. */
+/** Template tag for markup. Values are escaped unless they were made by `html`. */
+export const html = (parts: TemplateStringsArray, ...values: Content[]) =>
+  new Markup(parts.reduce((text, part, i) => text + toMarkup(values[i - 1]) + part))
+
+/** A page for a customer's phone, styled like the app. */
 export const phonePage = (title: string, content: Markup) =>
   html`<!doctype html>
     <html lang="zh-Hans">

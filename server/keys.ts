@@ -8,17 +8,17 @@ import {
 import { linkSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
-/** Made at the first start. The app gets the public halves and the constant through its settings. */
+/** Keys of the sample shop, generated at the first start. The app's settings contain the public keys and the constant. */
 export interface Keys {
-  /** The three digits that every signature encloses. */
+  /** Three digits that every request signature contains. */
   constant: string
-  /** Opens request signatures. */
+  /** Private key that decrypts request signatures. */
   request: KeyObject
-  /** Signs update packages. */
+  /** Private key that signs update packages. */
   package: KeyObject
 }
 
-function makeKeys(): string {
+function generateKeys(): string {
   const pem = { type: 'pkcs8', format: 'pem' } as const
   return JSON.stringify({
     constant: String(randomInt(100, 1000)),
@@ -34,20 +34,20 @@ export function loadKeys(folder: string): Keys {
     text = readFileSync(file, 'utf8')
   } catch {
     mkdirSync(folder, { recursive: true })
-    const draft = `${file}.${process.pid}`
-    writeFileSync(draft, makeKeys(), { mode: 0o600 })
+    const tempFile = `${file}.${process.pid}`
+    writeFileSync(tempFile, generateKeys(), { mode: 0o600 })
     try {
-      linkSync(draft, file) // Fails when another process was first: its keys count.
+      linkSync(tempFile, file) // Fails if another process has created the file meanwhile.
     } catch {
-      /* read below */
+      // The keys of the other process are read below.
     }
-    rmSync(draft)
+    rmSync(tempFile)
     text = readFileSync(file, 'utf8')
   }
   const { constant, request, package: packages } = JSON.parse(text)
   return { constant, request: createPrivateKey(request), package: createPrivateKey(packages) }
 }
 
-/** The public half as the base64 text of its DER encoding. */
-export const publicText = (key: KeyObject) =>
+/** The public key in DER encoding, as base64. */
+export const publicKeyText = (key: KeyObject) =>
   createPublicKey(key).export({ type: 'spki', format: 'der' }).toString('base64')

@@ -2,7 +2,7 @@ import { existsSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 
-/** Default exports of the modules in a folder, by file name. A broken module costs only its own entries. */
+/** Imports all modules of a folder and returns their default exports. A module that fails to load is logged and left out. */
 export async function moduleDefaults<T>(folder: string): Promise<{ file: string; table: T }[]> {
   const files = existsSync(folder) ? readdirSync(folder).filter((file) => /(?<!\.test)\.ts$/.test(file)) : []
   const found = await Promise.all(
@@ -19,14 +19,14 @@ export async function moduleDefaults<T>(folder: string): Promise<{ file: string;
   return found.flat()
 }
 
-/** The same as one table. Two files that name the same entry are a mistake. */
+/** Merges the default exports of a folder's modules into one table. Throws if two files have an entry of the same name. */
 export async function joinModules<T extends object>(folder: string): Promise<T> {
   const joined: Record<string, unknown> = {}
-  const owners = new Map<string, string>()
+  const fileByName = new Map<string, string>()
   for (const { file, table } of await moduleDefaults<T>(folder))
     for (const [name, entry] of Object.entries(table)) {
-      if (owners.has(name)) throw new Error(`Both ${owners.get(name)} and ${file} hold ${name}`)
-      owners.set(name, file)
+      if (fileByName.has(name)) throw new Error(`Both ${fileByName.get(name)} and ${file} define ${name}`)
+      fileByName.set(name, file)
       joined[name] = entry
     }
   return joined as T

@@ -3,18 +3,15 @@ import type { Records } from './records'
 
 interface Owned {
   id: number
-  /** Whose record it is; sessions name their account as such. */
+  /** Id of the account that the record belongs to. Sessions have it in `account`. */
   user_id?: number
   account?: number
 }
 
-/** Stored under a name made from its content, so that several records may show the same picture. */
-const PICTURE = /uploads\/images\/(?:upload|snapshot)\/\w+\.\w+/g
+/** Paths of uploaded pictures. Their names are made from their content, so several records may use the same file. */
+const PICTURE_PATHS = /uploads\/images\/(?:upload|snapshot)\/\w+\.\w+/g
 
-/**
- * Whatever a record names `user_id` belongs to that account and goes with it; so do its files, unless a record that
- * stays shows them too.
- */
+/** Removes an account with its records, and with the files that no remaining record uses. */
 export async function removeAccount(records: Records, files: Files, id: number) {
   const removed: unknown[] = []
   const kept: unknown[] = []
@@ -26,8 +23,8 @@ export async function removeAccount(records: Records, files: Files, id: number) 
       if (isOwn) collection.remove(record.id)
     }
   }
-  const stillShown = new Set(JSON.stringify(kept).match(PICTURE))
-  const own = new Set(JSON.stringify(removed).match(PICTURE))
-  for (const path of own) if (!stillShown.has(path)) await files.remove(path)
+  const usedElsewhere = new Set(JSON.stringify(kept).match(PICTURE_PATHS))
+  const ofAccount = new Set(JSON.stringify(removed).match(PICTURE_PATHS))
+  for (const path of ofAccount) if (!usedElsewhere.has(path)) await files.remove(path)
   for (const kind of ['images', 'zip']) await files.remove(`uploads/${kind}/share/${id}`)
 }

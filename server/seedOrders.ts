@@ -8,8 +8,8 @@ import { findPlan, findScheme } from './shop/plans'
 const randomKey = () => randomBytes(9).toString('base64url')
 const DAY_MS = 24 * 60 * 60_000
 
-/** Account, colour scheme, where the order stands and how old it is. */
-const SAMPLE_ORDERS: [account: number, scheme: number, state: OrderState, days: number][] = [
+/** Account, colour scheme, state and age in days of each sample order. */
+const SAMPLE_ORDERS: [account: number, scheme: number, state: OrderState, ageDays: number][] = [
   [101, 1010102, 2, 0.2],
   [101, 1110601, 2, 1.1],
   [101, 1010301, 3, 2.3],
@@ -21,14 +21,14 @@ const SAMPLE_ORDERS: [account: number, scheme: number, state: OrderState, days: 
   [113, 1110102, 2, 0.4],
 ]
 
-/** What a shop ordered before its first visitor came. */
+/** Inserts sample orders with their shares, if there are no orders yet. */
 export function seedOrders({ collection }: Pick<ShopRequest, 'collection'>) {
   if (orders({ collection }).all().length) return
-  for (const [account, scheme, state, days] of SAMPLE_ORDERS) {
+  for (const [account, scheme, state, ageDays] of SAMPLE_ORDERS) {
     const found = findScheme(scheme)
     const owner = accountsOf(collection).get(account)
     if (!found || !owner) continue
-    const created = Date.now() - Math.round(days * DAY_MS)
+    const created = Date.now() - Math.round(ageDays * DAY_MS)
     const content = {
       merge_img: `/uploads/images/cover/scene/${scheme}_seats_800x500.jpg`,
       columnAuth: 'vr',

@@ -20,21 +20,21 @@ const encoders = {
   gzip: (body: Buffer) => promisify(gzip)(body) as Promise<Buffer>,
 }
 
-/** Compressed bodies by encoding and tag: an app file is compressed once. */
-const compressed = new Map<string, Promise<Buffer>>()
+/** Cache of compressed bodies by encoding and ETag. */
+const compressedBodies = new Map<string, Promise<Buffer>>()
 
-function encoded(encoding: keyof typeof encoders, tag: string, body: Buffer): Promise<Buffer> {
+function compress(encoding: keyof typeof encoders, tag: string, body: Buffer): Promise<Buffer> {
   const key = `${encoding} ${tag}`
-  let result = compressed.get(key)
+  let result = compressedBodies.get(key)
   if (!result) {
-    compressed.set(key, (result = encoders[encoding](body)))
-    if (compressed.size > 500) compressed.delete(compressed.keys().next().value!)
+    compressedBodies.set(key, (result = encoders[encoding](body)))
+    if (compressedBodies.size > 500) compressedBodies.delete(compressedBodies.keys().next().value!)
   }
   return result
 }
 
-/** "bytes=0-99", "bytes=100-" and "bytes=-100"; several ranges at once get the whole file. */
-function rangeOf(header: string | undefined, length: number): [number, number] | 'none' | 'outside' {
+/** Parses a Range header: "bytes=0-99", "bytes=100-" or "bytes=-100". Returns 'none' for anything else: the whole file is sent then. */
+function parseRange(header: string | undefined, length: number): [number, number] | 'none' | 'outside' {
   const [, from = '', to = ''] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? []
   if (!from && !to) return 'none'
   const start = from ? Number(from) : Math.max(0, length - Number(to))
@@ -42,7 +42,7 @@ function rangeOf(header: string | undefined, length: number): [number, number] |
   return start > end ? 'outside' : [start, end]
 }
 
-/** Answers a GET or HEAD for a whole file: compressed where it helps, in parts where asked, once per version. */
+/** Sends a file as the response to a GET or HEAD request, with support for ETags, byte ranges and compression. */
 export async function sendFile(
   request: IncomingMessage,
   response: ServerResponse,
@@ -61,8 +61,8 @@ export async function sendFile(
 
   if (request.headers['if-none-match']?.includes(tag)) return void response.writeHead(304).end()
 
-  const asked = request.headers['if-range'] ?? tag
-  const range = asked === tag ? rangeOf(request.headers.range, body.length) : 'none'
+  const rangeTag = request.headers['if-range'] ?? tag
+  const range = rangeTag === tag ? parseRange(request.headers.range, body.length) : 'none'
   if (range === 'outside')
     return void response.writeHead(416, { 'Content-Range': `bytes */${body.length}` }).end()
 
@@ -77,7 +77,7 @@ export async function sendFile(
     const accepted = String(request.headers['accept-encoding'] ?? '')
     const encoding = (['br', 'gzip'] as const).find((name) => accepted.includes(name))
     if (encoding) {
-      part = await encoded(encoding, tag, body)
+      part = await compress(encoding, tag, body)
       response.setHeader('Content-Encoding', encoding)
     }
   }

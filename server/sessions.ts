@@ -4,24 +4,24 @@ import { type Account, type Collection, ApiError, type ShopRequest } from './end
 interface Session {
   id: number
   account: number
-  /** The key itself is never stored. */
+  /** SHA-256 of the session key. The key itself isn't stored. */
   digest: string
 }
 
-type Collections = ShopRequest['collection']
+type GetCollection = ShopRequest['collection']
 
 const digestOf = (key: string) => createHash('sha256').update(key).digest('hex')
-const sessions = (collection: Collections): Collection<Session> => collection('sessions')
-export const accountsOf = (collection: Collections): Collection<Account> => collection('accounts')
+const sessions = (collection: GetCollection): Collection<Session> => collection('sessions')
+export const accountsOf = (collection: GetCollection): Collection<Account> => collection('accounts')
 
-/** Opens a session and returns its key. */
-export function openSession(collection: Collections, account: Account): string {
+/** Creates a session and returns its key. */
+export function openSession(collection: GetCollection, account: Account): string {
   const key = randomBytes(24).toString('base64url')
   sessions(collection).insert({ account: account.id, digest: digestOf(key) })
   return key
 }
 
-const findSession = (collection: Collections, key: unknown) => {
+const findSession = (collection: GetCollection, key: unknown) => {
   if (typeof key !== 'string' || !key) return undefined
   const digest = digestOf(key)
   return sessions(collection)
@@ -29,22 +29,23 @@ const findSession = (collection: Collections, key: unknown) => {
     .find((session) => session.digest === digest)
 }
 
-export function accountOf(collection: Collections, key: unknown): Account | undefined {
+export function accountOf(collection: GetCollection, key: unknown): Account | undefined {
   const session = findSession(collection, key)
   return session && accountsOf(collection).get(session.account)
 }
 
-export function closeSession(collection: Collections, key: unknown) {
+export function closeSession(collection: GetCollection, key: unknown) {
   const session = findSession(collection, key)
   if (session) sessions(collection).remove(session.id)
 }
 
-/** For what an account may do before its profile is complete or approved. */
+/** Returns the account that is signed in, even if its profile is incomplete or not approved. Throws if nobody is. */
 export function requireSignedIn({ account }: Pick<ShopRequest, 'account'>): Account {
   if (!account) throw new ApiError(-1, '请先登录')
   return account
 }
 
+/** Returns the account that is signed in. Throws if nobody is, or if its profile is incomplete or was rejected. */
 export function requireApproved(request: Pick<ShopRequest, 'account'>): Account {
   const account = requireSignedIn(request)
   if (account.review === 'failed') throw new ApiError(-4, '审核不通过')

@@ -1,11 +1,11 @@
 import type { Settings } from '../src/settings'
 import { DEFAULT_INVITER, DEMO_PHONE, MULAN } from './account'
 import { accountTables } from './accounts'
-import { type Keys, publicText } from './keys'
+import { type Keys, publicKeyText } from './keys'
 import { HOT_SERIES } from './shop/cars'
 import { showcaseSettings } from './shop/showcases'
 
-/** What an app needs to know to work with this shop. */
+/** Settings with which the app works with this sample shop. */
 export const developmentSettings = (origin: string, keys: Keys): Partial<Settings> => ({
   host: `${origin}/`,
   url: origin,
@@ -19,19 +19,16 @@ export const developmentSettings = (origin: string, keys: Keys): Partial<Setting
   defaultInviter: DEFAULT_INVITER,
   placePicker: `${origin}/mapIframe/mapIframe`,
   key: keys.constant,
-  publicKey: publicText(keys.request),
-  packageKey: publicText(keys.package),
+  publicKey: publicKeyText(keys.request),
+  packageKey: publicKeyText(keys.package),
 })
 
-/**
- * The settings file as an installation has it, then the values of the running shop on top. Account tables of both are
- * joined.
- */
+/** The script `settings.js`: the given settings file, then the values of the running shop. Account tables are merged. */
 export const settingsScript = (file: string, origin: string, keys: Keys) => `${file}
 {
   const tables = ${JSON.stringify(accountTables)}
-  const own = window.settings.tables ?? {}
-  for (const name of Object.keys(tables)) tables[name].push(...(own[name] ?? []))
-  Object.assign(window.settings, ${JSON.stringify(developmentSettings(origin, keys))}, { tables: { ...own, ...tables } })
+  const installed = window.settings.tables ?? {}
+  for (const name of Object.keys(tables)) tables[name].push(...(installed[name] ?? []))
+  Object.assign(window.settings, ${JSON.stringify(developmentSettings(origin, keys))}, { tables: { ...installed, ...tables } })
 }
 `

@@ -22,15 +22,15 @@ import { steerCommands } from './steerCommands'
 import type { RecordedRequest, Steering } from './steering'
 
 export interface ShopOptions {
-  /** 0 takes a free one. */
+  /** 0 chooses a free port. */
   port?: number
-  /** Keys and drawn pictures, which several shops may share. */
+  /** Folder for keys and drawn pictures. Several shops may share it. */
   dataFolder?: string
-  /** How pictures are drawn where tests look at them: smaller, and only when asked for. */
+  /** Options for tests: pictures are drawn smaller, and only on request. */
   drawing?: Pick<DrawOptions, 'scale' | 'isOnDemandOnly'>
-  /** Records and uploads of this shop. */
+  /** Folder for the records and uploads of this shop. */
   stateFolder?: string
-  /** Lets tests hold, change and read answers. */
+  /** Lets tests hold, change and read responses. */
   steering?: Steering
   log?: (line: string) => void
 }
@@ -42,7 +42,7 @@ const here = import.meta.dirname
 const isWrapped = (value: unknown): value is ApiResponse =>
   typeof value === 'object' && value !== null && 'code' in value && 'msg' in value && 'data' in value
 
-/** Answered to whoever asks; everything else wants an account. */
+/** Endpoints that need no sign-in. */
 const PUBLIC_ENDPOINTS = new Set<EndpointName>([
   'getTimestamp',
   'checkUpdate2',
@@ -55,7 +55,7 @@ const PUBLIC_ENDPOINTS = new Set<EndpointName>([
   'logout',
 ])
 
-/** How long an answer waits for the size of a file. */
+/** How long a response waits for the size of a file. */
 const FILE_SIZE_TIMEOUT_MS = 300
 
 export async function startShop({
@@ -75,17 +75,17 @@ export async function startShop({
     joinModules<PageTable>(join(here, 'pages')),
   ])
   const collection: ShopRequest['collection'] = (name) => records.collection(name)
-  /** A file that was given to the shop, or else drawn. */
-  async function contentOf(path: string, manner: Parameters<typeof pictureInChildProcess>[2]) {
+  /** Returns an uploaded file, or else the picture that is drawn for this path. */
+  async function loadFile(path: string, jobOptions: Parameters<typeof pictureInChildProcess>[2]) {
     const stored = await files.read(path)
-    return stored ? { body: stored, type: mimeTypeOf(path) } : pictureInChildProcess(path, pictures, manner)
+    return stored ? { body: stored, type: mimeTypeOf(path) } : pictureInChildProcess(path, pictures, jobOptions)
   }
-  const common = {
+  const services = {
     collection,
     storeFile: (path: string, content: Buffer) => files.store(path, content),
     fileSize: (path: string) =>
       Promise.race([
-        contentOf(path, { isBackground: true }).then(
+        loadFile(path, { isBackground: true }).then(
           (content) => content?.body.length ?? 0,
           () => 0,
         ),
@@ -94,25 +94,25 @@ export async function startShop({
     removeAccount: (id: number) => removeAccount(records, files, id),
   }
 
-  const verbs =
+  const commands =
     steering &&
     steerCommands(steering, files, collection, pictures, () => {
       rmSync(stateFolder, { recursive: true, force: true })
-      records.forget()
+      records.clearCache()
     })
 
-  async function answerEndpoint(request: IncomingMessage, path: string, query: URLSearchParams) {
+  async function handleEndpoint(request: IncomingMessage, path: string, query: URLSearchParams) {
     const found = findEndpoint(path, request.method)
     if (!found) return { status: 404, answer: { code: 0, msg: '接口不存在', data: null } }
     try {
       const { raw, body } = await readBody(request, query)
-      const steered = await steering?.meet(seen(request, found.name, path, query, body))
-      if (steered?.do === 'silence') return {}
-      if (steered?.do === 'status')
-        return { status: steered.status, answer: { code: 0, msg: `状态 ${steered.status}`, data: null } }
-      if (steered?.do === 'answer') return { answer: { code: 1, msg: '', data: null, ...steered.answer } }
+      const action = await steering?.intercept(recordedRequest(request, found.name, path, query, body))
+      if (action?.do === 'silence') return {}
+      if (action?.do === 'status')
+        return { status: action.status, answer: { code: 0, msg: `状态 ${action.status}`, data: null } }
+      if (action?.do === 'answer') return { answer: { code: 1, msg: '', data: null, ...action.answer } }
 
-      // The clock check asks for the time with a clock that may be wrong.
+      // Old signatures are valid here: the app asks for the server's time because the device's clock may be wrong.
       checkSignature(request.headers, keys, { anyTime: found.name === 'getTimestamp' })
       const handler = handlers[found.name]
       if (!handler) throw new ApiError(0, '示例门店暂未提供该功能')
@@ -120,7 +120,7 @@ export async function startShop({
       const account = accountOf(collection, sessionKey)
       if (!PUBLIC_ENDPOINTS.has(found.name)) requireSignedIn({ account })
       const result = await handler({
-        ...common,
+        ...services,
         body,
         raw,
         query,
@@ -139,16 +139,17 @@ export async function startShop({
     }
   }
 
-  async function answer(request: IncomingMessage, response: ServerResponse): Promise<string | void> {
+  /** Handles a request and returns a line for the log, if any. */
+  async function handleRequest(request: IncomingMessage, response: ServerResponse): Promise<string | void> {
     const [rawPath = '', search = ''] = request.url!.split(/\?(.*)/s)
     const path = rawPath.replace(/\/{2,}/g, '/')
     const query = new URLSearchParams(search)
     const method = request.method === 'HEAD' ? 'GET' : request.method!
 
-    const verb = verbs && /^\/steer\/(\w+)$/.exec(path)?.[1]
-    if (verb && Object.hasOwn(verbs, verb)) {
+    const command = commands && /^\/steer\/(\w+)$/.exec(path)?.[1]
+    if (command && Object.hasOwn(commands, command)) {
       const { body } = await readBody(request, query)
-      const result = await (verbs as Record<string, (body: unknown) => unknown>)[verb]!(body)
+      const result = await (commands as Record<string, (body: unknown) => unknown>)[command]!(body)
       response.setHeader('Content-Type', 'application/json')
       return void response.end(JSON.stringify(result ?? null))
     }
@@ -158,20 +159,20 @@ export async function startShop({
       if (method === 'POST' && request.headers.origin !== `http://${request.headers.host}`)
         return void response.writeHead(403).end()
       const { body } = await readBody(request, query)
-      const asked: PageRequest = {
-        ...common,
+      const pageRequest: PageRequest = {
+        ...services,
         body,
         query,
         segments: [],
         origin: `http://${request.headers.host}`,
       }
-      const { status = 200, type = 'text/html', body: text } = await page(asked)
+      const { status = 200, type = 'text/html', body: text } = await page(pageRequest)
       response.statusCode = status
       response.setHeader('Cache-Control', 'no-store')
       return void response.setHeader('Content-Type', `${type}; charset=utf-8`).end(text)
     }
 
-    // Whatever the app asks for comes from another origin, and nothing here relies on cookies.
+    // The app runs on another origin. Allowing every origin is safe, because sessions don't use cookies.
     response.setHeader('Access-Control-Allow-Origin', '*')
     if (method === 'OPTIONS') {
       response.setHeader('Access-Control-Allow-Methods', 'GET, POST, PUT, DELETE')
@@ -184,44 +185,44 @@ export async function startShop({
     }
 
     if (path.startsWith('/app/') || findEndpoint(path, method)) {
-      const { status = 200, answer } = await answerEndpoint(request, path, query)
+      const { status = 200, answer } = await handleEndpoint(request, path, query)
       if (!answer) return void response.destroy()
       response.writeHead(status, { 'Content-Type': 'application/json', 'Cache-Control': 'no-store' })
       response.end(JSON.stringify(answer))
       return `${path} ${status === 200 ? `code ${answer.code}` : `status ${status}`} ${answer.msg}`.trimEnd()
     }
     if (method !== 'GET') return void response.writeHead(405).end()
-    return answerFile(request, response, path, query)
+    return handleFile(request, response, path, query)
   }
 
-  async function answerFile(
+  async function handleFile(
     request: IncomingMessage,
     response: ServerResponse,
     rawPath: string,
     query: URLSearchParams,
   ) {
     const path = decodeURIComponent(rawPath).slice(1)
-    const steered = await steering?.meet(seen(request, path, rawPath, query))
-    if (steered?.do === 'silence') return void response.destroy()
-    if (steered) return void response.writeHead(steered.do === 'status' ? steered.status : 404).end()
+    const action = await steering?.intercept(recordedRequest(request, path, rawPath, query))
+    if (action?.do === 'silence') return void response.destroy()
+    if (action) return void response.writeHead(action.do === 'status' ? action.status : 404).end()
 
-    // Whoever left the page no longer waits for its pictures.
-    const visit = new AbortController()
-    response.once('close', () => visit.abort())
-    const content = await contentOf(path, { requestClosed: visit.signal })
+    // A closed connection lowers the priority of the drawing job.
+    const connection = new AbortController()
+    response.once('close', () => connection.abort())
+    const content = await loadFile(path, { requestClosed: connection.signal })
     if (!content) {
       response.writeHead(404, { 'Cache-Control': 'no-store' }).end()
       return `${path} not found`
     }
-    // A file may be uploaded over a drawn one at any time, so a copy is asked about before it is shown again.
+    // "no-cache" makes browsers revalidate their copy, because an upload may replace a drawn picture at any time.
     await sendFile(request, response, content, { 'Cache-Control': 'no-cache' })
   }
 
   let lastLine = ''
   const server = createServer(async (request, response) => {
     try {
-      const line = await answer(request, response)
-      if (line && line !== lastLine) log((lastLine = line)) // Polls would fill the screen.
+      const line = await handleRequest(request, response)
+      if (line && line !== lastLine) log((lastLine = line)) // Polling would fill the log with equal lines.
     } catch (error) {
       const isMalformed = error instanceof URIError
       if (!isMalformed) console.error(`${request.url?.split('?')[0]}:`, error)
@@ -238,7 +239,7 @@ export async function startShop({
   return {
     origin,
     keys,
-    ...common,
+    ...services,
     close() {
       server.closeAllConnections()
       return new Promise<void>((resolve) => server.close(() => resolve()))
@@ -246,7 +247,7 @@ export async function startShop({
   }
 }
 
-const seen = (
+const recordedRequest = (
   request: IncomingMessage,
   target: string,
   path: string,

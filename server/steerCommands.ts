@@ -6,6 +6,7 @@ import { accountsOf, openSession } from './sessions'
 import type { Look } from './shop/parts'
 import type { Action, Steering } from './steering'
 
+/** Asks which colours a car's panorama shows in some directions. */
 export interface SampleColoursParams {
   car: number
   look: Look
@@ -13,25 +14,25 @@ export interface SampleColoursParams {
   directions: [x: number, y: number, z: number][]
 }
 
-/** What the test client may ask by `POST steer/VERB`; `tests/shop.ts` calls these. */
+/** Commands of the tests, each at `POST steer/NAME`. The client is `tests/shop.ts`. */
 export const steerCommands = (
   steering: Steering,
   files: Files,
   collection: ShopRequest['collection'],
   pictures: DrawOptions,
-  wipe: () => void,
+  clearState: () => void,
 ) => ({
   add: ({ pattern, act, times }: { pattern: string; act: Action; times?: number }) =>
     steering.add(pattern, act, times),
   release: ({ id }: { id: number }) => steering.release(id),
-  met: ({ id, count }: { id: number; count?: number }) => steering.met(id, count),
+  met: ({ id, count }: { id: number; count?: number }) => steering.matched(id, count),
   requests: ({ pattern, atLeast }: { pattern: string; atLeast?: number }) =>
     steering.requests(pattern, atLeast),
   records: ({ name }: { name: string }) => collection(name).all(),
   insert: ({ name, record }: { name: string; record: object }) => collection(name).insert(record),
   store: ({ path, base64 }: { path: string; base64: string }) =>
     files.store(path, Buffer.from(base64, 'base64')),
-  colours: (asked: SampleColoursParams) => colorsInChildProcess(asked, pictures),
+  colours: (params: SampleColoursParams) => colorsInChildProcess(params, pictures),
   signIn({ phone }: { phone: string }) {
     const account = accountsOf(collection)
       .all()
@@ -39,14 +40,14 @@ export const steerCommands = (
     if (!account) throw new Error(`No sample account has the phone number ${phone}`)
     return openSession(collection, account)
   },
-  /** Whoever is signed in has to do so again. */
+  /** Signs out all accounts. */
   endSessions() {
     const sessions = collection('sessions')
     for (const { id } of sessions.all()) sessions.remove(id)
   },
-  /** Everything as on the first day. */
+  /** Restores the initial state: no rules, only the sample records, no uploads. */
   reset() {
     steering.reset()
-    wipe()
+    clearState()
   },
 })

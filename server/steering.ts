@@ -1,6 +1,6 @@
 import type { ApiResponse } from '../src/net/types'
 
-/** What a test asks of the next answers of an endpoint or of files. */
+/** What a test does with the next responses of an endpoint or of files. */
 export type Action =
   | { do: 'hold' }
   | { do: 'delay'; ms: number }
@@ -9,7 +9,7 @@ export type Action =
   | { do: 'silence' }
 
 export interface RecordedRequest {
-  /** Endpoint name, or the path of a file. */
+  /** Endpoint name, or path of a file. */
   target: string
   method: string
   path: string
@@ -18,62 +18,74 @@ export interface RecordedRequest {
   headers: Record<string, string>
 }
 
+/** An action for the next requests that match a pattern. */
 interface Rule {
   id: number
   matches(target: string): boolean
   act: Action
-  left: number
-  met: number
+  /** Number of further requests that the rule applies to. */
+  remaining: number
+  matchCount: number
   release(): void
   released: Promise<void>
 }
 
-// An endpoint's name, or a file's path in which "*" stands for any text: "getVrColors", "uploads/*_0_0.jpg".
-function matcher(pattern: string) {
+/** Compiles a pattern: an endpoint name, or a file path with "*" for any text, such as "uploads/*_0_0.jpg". */
+function compilePattern(pattern: string) {
   const text = pattern.replace(/^\/+/, '').replace(/[.+?^${}()|[\]\\]/g, '\\$&')
   const expression = new RegExp(`^${text.replace(/\*+/g, '.*')}$`)
   return (target: string) => expression.test(target)
 }
 
+/** Lets tests hold, delay, replace and read the responses of the sample shop. */
 export class Steering {
   private rules: Rule[] = []
   private lastId = 0
-  private seen: RecordedRequest[] = []
+  private recorded: RecordedRequest[] = []
   private waiting = new Set<() => void>()
 
   add(pattern: string, act: Action, times = 1): number {
     let release = () => {}
     const released = new Promise<void>((resolve) => (release = resolve))
     const id = ++this.lastId
-    this.rules.push({ id, matches: matcher(pattern), act, left: times, met: 0, release, released })
+    this.rules.push({
+      id,
+      matches: compilePattern(pattern),
+      act,
+      remaining: times,
+      matchCount: 0,
+      release,
+      released,
+    })
     return id
   }
 
   release(id: number) {
     const rule = this.rules.find((rule) => rule.id === id)
-    if (rule) rule.left = 0
+    if (rule) rule.remaining = 0
     rule?.release()
   }
 
-  /** Settles when the rule has met so many requests. */
-  async met(id: number, count = 1) {
-    await this.until(() => (this.rules.find((rule) => rule.id === id)?.met ?? Infinity) >= count)
+  /** Resolves when the rule has matched `count` requests. */
+  async matched(id: number, count = 1) {
+    await this.until(() => (this.rules.find((rule) => rule.id === id)?.matchCount ?? Infinity) >= count)
   }
 
+  /** Returns the recorded requests. Waits until there are at least `atLeast`. */
   async requests(pattern: string, atLeast = 0) {
-    const matches = matcher(pattern)
-    const found = () => this.seen.filter(({ target }) => matches(target))
+    const matches = compilePattern(pattern)
+    const found = () => this.recorded.filter(({ target }) => matches(target))
     await this.until(() => found().length >= atLeast)
     return found()
   }
 
-  /** Called for every request; what it returns takes the place of the real answer. */
-  async meet(request: RecordedRequest): Promise<Exclude<Action, { do: 'hold' | 'delay' }> | undefined> {
-    this.seen.push(request)
-    const rule = this.rules.find((rule) => rule.left > 0 && rule.matches(request.target))
+  /** Called for every request. A returned action replaces the normal response. */
+  async intercept(request: RecordedRequest): Promise<Exclude<Action, { do: 'hold' | 'delay' }> | undefined> {
+    this.recorded.push(request)
+    const rule = this.rules.find((rule) => rule.remaining > 0 && rule.matches(request.target))
     if (rule) {
-      rule.left--
-      rule.met++
+      rule.remaining--
+      rule.matchCount++
     }
     for (const check of this.waiting) check()
     if (!rule) return undefined
@@ -86,7 +98,7 @@ export class Steering {
   reset() {
     for (const rule of this.rules) rule.release()
     this.rules = []
-    this.seen = []
+    this.recorded = []
   }
 
   private until(done: () => boolean): Promise<void> {

@@ -5,13 +5,15 @@ import type { HomeTile } from './tile'
 
 export const tiles = await joinModules<Record<string, HomeTile>>(join(import.meta.dirname, 'tiles'))
 
-const inOrder = Object.entries(tiles).sort(([, a], [, b]) => a.position - b.position)
+const sortedTiles = Object.entries(tiles).sort(([, a], [, b]) => a.position - b.position)
 
-const itemOf = ([name, { title, link = '' }]: [string, HomeTile]): AppMenuItem => {
-  const child = inOrder.filter(([, tile]) => tile.parent === name).map(itemOf)
+const menuItem = ([name, { title, link = '' }]: [string, HomeTile]): AppMenuItem => {
+  const child = sortedTiles.filter(([, tile]) => tile.parent === name).map(menuItem)
   return { title, image_path: `appimg/menu_${name}.svg`, link, ...(child.length && { child }) }
 }
 
-/** The home's menu: the shop's own tiles, or those that an account names. */
-export const menu = (named?: string[]): AppMenuItem[] =>
-  inOrder.filter(([name, tile]) => (named ? named.includes(name) : !tile.parent && !tile.isRare)).map(itemOf)
+/** Menu of the home page: the usual tiles, or those with the given names. */
+export const menu = (names?: string[]): AppMenuItem[] =>
+  sortedTiles
+    .filter(([name, tile]) => (names ? names.includes(name) : !tile.parent && !tile.isRare))
+    .map(menuItem)

@@ -1,4 +1,4 @@
-// Plain JavaScript, so that the thread starts at once.
+// Worker thread that unpacks a zip archive. Plain JavaScript, because compiling TypeScript would delay its start.
 import { parentPort, workerData } from 'node:worker_threads'
 import { unzipSync } from 'fflate'
 

@@ -3,7 +3,7 @@ import { defineAccounts, firmAccount } from '../account'
 const vans = { home: ['vanStrip', 'showStrip'] }
 const combined = { home: ['combinedStrip', 'combinedSeries'] }
 
-/** Shops that come to their cars by other catalogues than the house's own. */
+/** Shops whose home page opens other car catalogues than the usual one. */
 export default defineAccounts({
   151: firmAccount(151, '百车汇改装城', '全部车型目录', {
     home: [

@@ -2,7 +2,7 @@ import { defineAccounts, firmAccount } from '../account'
 
 const home = ['exterior', 'seriesStrip', 'paintStrip']
 
-/** Shops whose exterior editor has more, or less, than the house's own. */
+/** Shops whose exterior editor has more or fewer functions than the usual one. */
 export default defineAccounts({
   161: firmAccount(161, '轻奢贴膜中心', '外观无涂装', { home, tables: ['exteriorQuvrin', 'exteriorTest'] }),
   163: firmAccount(163, '商务车内饰中心', '圣澜版精简外观', { tables: ['editionShlg', 'exteriorShlg'] }),

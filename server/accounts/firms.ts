@@ -1,6 +1,6 @@
 import { defineAccounts, firmAccount } from '../account'
 
-/** Firms with an edition of their own, or with rules of their own in the interior editor. */
+/** Firms with their own edition of the app, or with special rules in the interior editor. */
 export default defineAccounts({
   111: firmAccount(111, '岭川汽车内饰', '岭川版', { tables: ['editionLchn'] }),
   112: firmAccount(112, '圣澜高端改装', '圣澜版', { tables: ['editionShlg'] }),

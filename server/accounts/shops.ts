@@ -39,7 +39,7 @@ export default defineAccounts({
     },
   },
   105: { phone: '13800000005', company: '', note: '车主', userType: 3 },
-  // Every tile of the demonstration leads to the same showcase.
+  // With the demo account, every tile opens the same showcase.
   106: { phone: DEMO_PHONE, company: '沐岚展厅', note: '演示账号', home: ['vr'] },
   109: { phone: agent.phone, company: agent.company, note: '代理商', profile: { realname: agent.realname } },
 })

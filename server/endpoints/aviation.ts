@@ -17,20 +17,20 @@ import {
 import { CARS } from '../shop/cars'
 import { colourOf, coloursOf, MATERIALS, materialOf } from '../shop/parts'
 
-const carNamed = (id: unknown) => {
+const requireCar = (id: unknown) => {
   const car = aviationCarOf(id)
   if (!car) throw new ApiError(0, '未找到该车型')
   return car
 }
 
-/** A scheme covers each part alike in every row and from every angle. */
+/** Lists the material and colour of each part. They are the same in every row and from every angle. */
 const choices = ({ partMaterials }: AviationScheme): SeatChoice[] =>
   SEAT_ROWS.flatMap((row) =>
     SEAT_ANGLES.flatMap((angle) =>
       SEAT_PARTS.map((part) => {
-        const cover = partMaterials[part.named]!
-        const material = materialOf(cover.material)!
-        const colour = colourOf(cover.colour)!
+        const partMaterial = partMaterials[part.named]!
+        const material = materialOf(partMaterial.material)!
+        const colour = colourOf(partMaterial.colour)!
         return {
           attr_name2: row.named,
           attr_title2: row.title,
@@ -48,10 +48,12 @@ const choices = ({ partMaterials }: AviationScheme): SeatChoice[] =>
     ),
   )
 
-/** Attribute types, as each level names the next. */
+/** Ids of the attribute types. Each level of attributes names the type of the next one. */
 const [PART, MATERIAL, COLOUR, ANGLE] = [3, 4, 5, 8]
-const then = <T extends AviationAttr>(entries: readonly T[], next_attr_type_id: number): AviationAttr[] =>
-  entries.map(({ id, named, title }) => ({ id, named, title, next_attr_type_id }))
+const withNextType = <T extends AviationAttr>(
+  entries: readonly T[],
+  next_attr_type_id: number,
+): AviationAttr[] => entries.map(({ id, named, title }) => ({ id, named, title, next_attr_type_id }))
 
 export default defineEndpoints<
   | 'getAviationInteriors'
@@ -61,7 +63,7 @@ export default defineEndpoints<
   | 'getAviationAttrs'
 >({
   getAviationInteriors: ({ body }) => ({
-    views: aviationInteriors(carNamed(body.product_id).record.id).map(({ id, title }) => ({
+    views: aviationInteriors(requireCar(body.product_id).record.id).map(({ id, title }) => ({
       id,
       title,
       cover_path: aviationPictures.cover(id),
@@ -81,7 +83,7 @@ export default defineEndpoints<
     }
   },
   getAviationPlans({ body }) {
-    const car = carNamed(body.product_id)
+    const car = requireCar(body.product_id)
     return AVIATION_SEATS.filter(({ id }) => id === Number(body.commodity_id)).map((seat) => ({
       title: seat.series,
       plans: aviationPlans(car, seat).map(({ id, named, title }) => ({
@@ -102,12 +104,12 @@ export default defineEndpoints<
     })),
 
   getAviationAttrs({ body }) {
-    const car = carNamed(body.product_id)
+    const car = requireCar(body.product_id)
     switch (Number(body.need_attr_type)) {
       case ANGLE:
-        return then(SEAT_ANGLES, PART!)
+        return withNextType(SEAT_ANGLES, PART!)
       case PART:
-        return then(SEAT_PARTS, MATERIAL!)
+        return withNextType(SEAT_PARTS, MATERIAL!)
       case MATERIAL:
         return MATERIALS.filter(({ named }) => SEAT_MATERIALS.includes(named)).map(
           ({ id, named, title }) => ({

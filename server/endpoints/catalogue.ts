@@ -12,7 +12,7 @@ export default defineEndpoints<'getVrBrand' | 'getMpvProductCars' | 'getMpvPlans
 
   getMpvProductCars(request) {
     request.requireAccount()
-    // No maker's name stands beside these.
+    // The van list has no column for the maker, so the title contains its name.
     return { list: VAN_CARS.map((van) => ({ ...van, title: `${van.brand_title} ${van.title}` })) }
   },
 

@@ -75,15 +75,15 @@ const schemes = ({ body }: ShopRequest) =>
     }
   })
 
-/** Every part in every view, with each attribute level as id, slug and title. */
+/** Lists every part in every view. Each attribute level has an id, a name and a title. */
 const choices = (scheme: CoverScheme): SchemeChoice[] => {
   const { kind } = scheme.plan.shape
   return viewsOfKind[kind].flatMap((viewName) => {
     const view = COVER_VIEWS[viewName]
     return COVER_PARTS[kind].map((part) => {
-      const cover = scheme.partMaterials[part.named]!
-      const material = materialOf(cover.material)!
-      const colour = colourOf(cover.colour)!
+      const partMaterial = scheme.partMaterials[part.named]!
+      const material = materialOf(partMaterial.material)!
+      const colour = colourOf(partMaterial.colour)!
       return {
         type_named: kind,
         attr_id2: view.id,
@@ -104,29 +104,29 @@ const choices = (scheme: CoverScheme): SchemeChoice[] => {
   })
 }
 
-/** Announced in the main part of every second plan; its pictures aren't taken yet. */
-const unpictured: CoverColour = {
+/** A colour without pictures. Every second plan offers it for the main part, so that the app's handling can be tried. */
+const colourWithoutPictures: CoverColour = {
   id: 999,
   named: 'queshi',
   title: '极光紫',
   cover_path: swatchPath('mlnappa', 'wuyelan'),
 }
 
-/** The colours in which a part's material is dyed. */
+/** Colours of a part's material. */
 function colours({ body }: ShopRequest): { data: CoverColour[] } {
   const material = MATERIALS.find(({ id }) => id === Number(body.material))
   if (!material) return { data: [] }
-  const dyed = coloursOf(material).flatMap((system) => system.colours)
-  const main = [COVER_PARTS.zd[0], COVER_PARTS.bt[0]].some((part) => part?.id === Number(body.body))
+  const available = coloursOf(material).flatMap((system) => system.colours)
+  const isMainPart = [COVER_PARTS.zd[0], COVER_PARTS.bt[0]].some((part) => part?.id === Number(body.body))
   return {
     data: [
-      ...dyed.map(({ id, named, title }) => ({
+      ...available.map(({ id, named, title }) => ({
         id,
         named,
         title,
         cover_path: swatchPath(material.named, named),
       })),
-      ...(main && Number(body.plan_id) % 2 === 0 ? [unpictured] : []),
+      ...(isMainPart && Number(body.plan_id) % 2 === 0 ? [colourWithoutPictures] : []),
     ],
   }
 }

@@ -6,7 +6,7 @@ export default defineEndpoints<'getTypePlans' | 'downloadPlans'>({
     request.requireAccount()
     const plans = DOWNLOADS[Number(request.body.type_id)] ?? []
     return plans.map(({ plan_id, title, cover_path }) => ({
-      // An entry of this list has an id of its own.
+      // List entries have ids that differ from the plans' ids.
       id: 700_000 + plan_id,
       plan_id,
       plan_title: title,
@@ -16,10 +16,10 @@ export default defineEndpoints<'getTypePlans' | 'downloadPlans'>({
 
   downloadPlans(request) {
     request.requireAccount()
-    const wanted = String(request.body.plan_ids ?? '').split(',')
+    const planIds = String(request.body.plan_ids ?? '').split(',')
     return Object.values(DOWNLOADS)
       .flatMap((plans) => plans ?? [])
-      .filter(({ plan_id }) => wanted.includes(String(plan_id)))
+      .filter(({ plan_id }) => planIds.includes(String(plan_id)))
       .map(({ plan_id, productColor }) => ({ id: plan_id, productColor: productColor() }))
   },
 })

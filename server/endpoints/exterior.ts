@@ -13,7 +13,7 @@ import {
 } from '../shop/exterior'
 import { CARS, carOf } from '../shop/cars'
 
-/** Opens the sample formulas, as the code that signs in sample accounts. */
+/** Password for the paint formulas. It equals the SMS code of the sample accounts. */
 const FORMULA_PASSWORD = '123456'
 
 export default defineEndpoints<
@@ -67,12 +67,14 @@ export default defineEndpoints<
     return { formula: formulaOf(Number(body.color_id)) }
   },
   priceAppearance({ body }) {
-    const asked = parseList<Pick<PriceListEntry, 'product_id'>>(body.products)
-    const ids = new Set(asked.map(({ product_id }) => Number(product_id)))
+    const priced = parseList<Pick<PriceListEntry, 'product_id'>>(body.products)
+    const ids = new Set(priced.map(({ product_id }) => Number(product_id)))
     const all = [9, 11, 18, 12, 17, 21, 22, 23, 19].flatMap((type) =>
       brandsOf(type).flatMap(({ id }) => productsOf(id, 0, false) as AppearanceProduct[]),
     )
-    const price = all.filter(({ id }) => ids.has(id)).reduce((sum, one) => sum + Number(one.price ?? 0), 0)
+    const price = all
+      .filter(({ id }) => ids.has(id))
+      .reduce((sum, product) => sum + Number(product.price ?? 0), 0)
     return { price: { price } }
   },
 })

@@ -2,9 +2,9 @@ import { defineEndpoints, ApiError } from '../endpoint'
 import { AVIATION_SEATS, aviationCarOf, aviationPictures, aviationPlans } from '../shop/aviation'
 import { BRANDS, carOf } from '../shop/cars'
 
-/** Makers whose interiors the firm sells. */
+/** Makers for whose cars the firm sells interiors. */
 const LCHN_BRANDS = ['beiyu', 'hechuan', 'qingyan']
-/** Aviation seats are made for this van. */
+/** The van for which aviation seats are sold. */
 const SEAT_VAN = 162
 
 export default defineEndpoints<'getLchnCars' | 'getAviationCars' | 'getAviationCommodities'>({

@@ -19,7 +19,7 @@ interface UserPlan {
   title: string
   image_path: string
   plan_series_id: number
-  /** Position among pinned plans; 0 when not pinned. */
+  /** Position among pinned plans. 0: not pinned. */
   sort: number
 }
 export interface UserColor {
@@ -28,7 +28,7 @@ export interface UserColor {
   plan_id: number
   title: string
   imgs: string
-  /** The share that holds the look. */
+  /** Id of the share that contains the look. */
   share_id: number | null
 }
 
@@ -53,14 +53,15 @@ function title(request: ShopRequest): string {
   if (!text || text.length > 10) throw new ApiError(0, '名称为1到10个字')
   return text
 }
-/** The group of plans that a series belongs to. */
+/** Returns a series of plans with its group, or null if the car has no such series. */
 function seriesOf(productId: number, id: number) {
   for (const { child, ...parent } of planTree(productId))
     if (child.some((series) => series.id === id))
       return { id, parent: { id: parent.id, title: parent.title } }
   return null
 }
-const known = <T>(data: T | undefined): T => {
+/** Throws if the data is missing because the car is unknown. */
+const requireFound = <T>(data: T | undefined): T => {
   if (data === undefined) throw new ApiError(0, '未找到该车型')
   return data
 }
@@ -85,10 +86,10 @@ export default defineEndpoints<
   getVrPlan: ({ body }) => planTree(Number(body.product_id)),
   async getVrPartsAndOthers({ body, fileSize }) {
     const id = Number(body.product_id)
-    const answer: VrParts = known(packageParts(id) ?? partsAndOthers(id, Number(body.plan_id)))
-    const { model_path } = answer.product ?? {}
-    if (!model_path) return answer
-    return { ...answer, product: { ...answer.product, model_size: await fileSize(model_path) } }
+    const data: VrParts = requireFound(packageParts(id) ?? partsAndOthers(id, Number(body.plan_id)))
+    const { model_path } = data.product ?? {}
+    if (!model_path) return data
+    return { ...data, product: { ...data.product, model_size: await fileSize(model_path) } }
   },
   getVrColors: (request) => schemesOf(Number(request.body.plan_id), cutSchemes(request)),
   getPlanHue({ body }) {
@@ -156,8 +157,8 @@ export default defineEndpoints<
     return null
   },
   deleteUserPlan(request) {
-    const own = ids(request.body.ids).map((id) => ownPlan(request, id))
-    for (const plan of own) {
+    const plansToDelete = ids(request.body.ids).map((id) => ownPlan(request, id))
+    for (const plan of plansToDelete) {
       for (const color of colors(request).all())
         if (color.plan_id === plan.id) colors(request).remove(color.id)
       plans(request).remove(plan.id)
@@ -165,19 +166,19 @@ export default defineEndpoints<
     return withMessage(null, '删除成功')
   },
   deleteUserPlanColor(request) {
-    const own = ids(request.body.ids).map((id) => ownColor(request, id))
-    for (const color of own) colors(request).remove(color.id)
+    const colorsToDelete = ids(request.body.ids).map((id) => ownColor(request, id))
+    for (const color of colorsToDelete) colors(request).remove(color.id)
     return withMessage(null, '删除成功')
   },
   setTopUserPlan(request) {
     const plan = ownPlan(request, request.body.user_plan_id)
-    const last = Math.max(
+    const highest = Math.max(
       0,
       ...plans(request)
         .all()
         .map(({ sort }) => sort),
     )
-    plans(request).update(plan.id, { sort: Number(request.body.top) === 1 ? last + 1 : 0 })
+    plans(request).update(plan.id, { sort: Number(request.body.top) === 1 ? highest + 1 : 0 })
     return null
   },
 })

@@ -1,15 +1,15 @@
 import type { UpdateInfo } from '../../src/features/update/types'
 import { defineEndpoints, ApiError } from '../endpoint'
-import { scene } from './home'
+import { schemePhoto } from './home'
 
-/** An update on offer, stored by whoever publishes one. */
+/** An app update that is available. `offerUpdate` in scripts/openShop.ts stores it. */
 export interface Release extends UpdateInfo {
   id: number
   version: string
 }
 
 export default defineEndpoints<'getAppTpl' | 'checkUpdate2'>({
-  getAppTpl: () => ({ start_image_path: scene(1010101, 'cockpit', '1600x1000') }),
+  getAppTpl: () => ({ start_image_path: schemePhoto(1010101, 'cockpit', '1600x1000') }),
 
   checkUpdate2({ body, collection }) {
     const installed = String(body.wgt_version || body.version)

@@ -19,7 +19,7 @@ export default defineEndpoints<
     request.requireAccount()
     return MAT_PRODUCTS.filter(({ kind }) => kind === '360')
       .map(carRecord)
-      .map((car) => ({ ...car, interior: car.interior.map((own) => ({ ...own, cube_zip: 1 })) }))
+      .map((car) => ({ ...car, interior: car.interior.map((interior) => ({ ...interior, cube_zip: 1 })) }))
   },
   getMatParts: () => ({
     list: MAT_AREAS.map(({ id, named, title, series }) => ({
@@ -30,15 +30,15 @@ export default defineEndpoints<
     })),
   }),
   getMatAttrs({ body }) {
-    const offer = nextChoice(body)
-    if (!offer) throw new ApiError(0, '该系列暂无数据')
-    if (offer.level !== 'color') return { attr_type_alias: offer.level, data: offer.options.map(optionOf) }
-    const families = offer.systems.map(({ id, title, colours }) => {
+    const choice = nextChoice(body)
+    if (!choice) throw new ApiError(0, '该系列暂无数据')
+    if (choice.level !== 'color') return { attr_type_alias: choice.level, data: choice.options.map(optionOf) }
+    const families = choice.systems.map(({ id, title, colours }) => {
       const data = colours.map(({ id, named, title }) => ({
         id,
         named,
         title,
-        cover_path: swatchPath(offer.surface, named),
+        cover_path: swatchPath(choice.surface, named),
       }))
       return { id, named: String(id), title, cover_path: data[0]!.cover_path, data }
     })
@@ -52,7 +52,7 @@ export default defineEndpoints<
     if (!car) throw new ApiError(0, '未找到该车型')
     return { foot_position_id: MAT_VIEW.id, interiors: carRecord(car).interior }
   },
-  /** Parts below the view; below a part what it is made of. */
+  /** Attribute type 3 lists the parts, 7 the textures of a part, any other its materials. */
   getCustomAttrs({ body }) {
     const plain = ({ id, named, title }: MatOption | (typeof MAT_PARTS)[number]) => ({ id, named, title })
     if (Number(body.need_attr_type) === 3)

@@ -10,11 +10,11 @@ import {
   flatPlans,
   MAT_PARTS,
   MAT_PRODUCTS,
-  MAT_REFUSES,
+  EXCLUDING_OPTIONS,
   MAT_VIEW,
   matColours,
   type MatPartChoice,
-  type MatOption as Offered,
+  type MatOption as MatOptionData,
   type MatPlan,
   type MatProduct,
   matPictures,
@@ -27,7 +27,7 @@ import {
 import { colourOf } from '../shop/parts'
 import { cutSchemes } from './uploads'
 
-/** Sells nothing but flat mats. */
+/** Id of the firm that only sells flat mats. */
 const FLAT_FIRM = 132
 
 export const carRecord = (of: MatProduct): MatCar => ({
@@ -63,26 +63,26 @@ const planRecord = ({ id, named, title, price }: MatPlan) => ({
   cover_path: matPictures.cover(id),
 })
 
-/** An attribute level of a choice, as id, slug and title. */
-const level = (number: number, { id, named, title }: Pick<Offered, 'id' | 'named' | 'title'>) => ({
+/** Fields of one attribute level of a choice: id, name and title. */
+const level = (number: number, { id, named, title }: Pick<MatOptionData, 'id' | 'named' | 'title'>) => ({
   [`attr_id${number}`]: id,
   [`attr_name${number}`]: named,
   [`attr_title${number}`]: title,
 })
 function choices({ plan, parts }: MatScheme) {
   return MAT_PARTS.flatMap((part) => {
-    const cover = parts[part.named]
-    if (!cover) return []
-    const among = (offered: Offered[], named: string) => offered.find((entry) => entry.named === named)!
+    const choice = parts[part.named]
+    if (!choice) return []
+    const find = (options: MatOptionData[], named: string) => options.find((entry) => entry.named === named)!
     return {
       type_named: 'jd',
       ...level(2, MAT_VIEW),
       ...level(3, part),
-      ...level(6, among(part.patterns, cover.pattern)),
-      ...level(4, among(part.materials, cover.material)),
-      ...level(7, among(part.textures, cover.texture)),
-      ...level(5, colourOf(cover.colour)!),
-      image_path: matPictures.part(plan.product, plan.named, part.named, cover),
+      ...level(6, find(part.patterns, choice.pattern)),
+      ...level(4, find(part.materials, choice.material)),
+      ...level(7, find(part.textures, choice.texture)),
+      ...level(5, colourOf(choice.colour)!),
+      image_path: matPictures.part(plan.product, plan.named, part.named, choice),
     } as MatChoice & Required<Pick<MatChoice, 'attr_id2' | 'attr_id4' | 'attr_id5' | 'image_path'>>
   })
 }
@@ -112,7 +112,7 @@ function schemes(request: Pick<ShopRequest, 'body' | 'collection'>): MatSchemeRe
   }))
 }
 
-const optionRecord = (cover_path: string, { id, named, title, price }: Offered): MatOption => ({
+const optionRecord = (cover_path: string, { id, named, title, price }: MatOptionData): MatOption => ({
   id,
   named,
   title,
@@ -120,12 +120,13 @@ const optionRecord = (cover_path: string, { id, named, title, price }: Offered):
   ...(price > 0 && { price }),
 })
 
-/** The colours of what a part is covered with; flat mats name no material, and keep their scheme's. */
+/** Colours of a part's material or texture. Requests for flat mats name neither: the values of the plan's first scheme count then. */
 function colours(part: (typeof MAT_PARTS)[number], body: ShopRequest['body']): MatOption[] {
-  const own: MatPartChoice | undefined = matSchemes(body.plan_id)[0]?.parts[part.named]
-  const slug = (offered: Offered[], id: unknown) => offered.find((entry) => entry.id === Number(id))?.named
-  const material = slug(part.materials, body.material) ?? own?.material ?? part.materials.at(-1)!.named
-  const texture = slug(part.textures, body.texture ?? body.current_id) ?? own?.texture ?? ''
+  const original: MatPartChoice | undefined = matSchemes(body.plan_id)[0]?.parts[part.named]
+  const nameOf = (options: MatOptionData[], id: unknown) =>
+    options.find((entry) => entry.id === Number(id))?.named
+  const material = nameOf(part.materials, body.material) ?? original?.material ?? part.materials.at(-1)!.named
+  const texture = nameOf(part.textures, body.texture ?? body.current_id) ?? original?.texture ?? ''
   const surface = matSurface(part.named, material, texture)
   return matColours(surface).flatMap((system) =>
     system.colours.map(({ id, named, title }) => ({
@@ -138,10 +139,10 @@ function colours(part: (typeof MAT_PARTS)[number], body: ShopRequest['body']): M
 }
 const LEVELS = { 4: '材质', 5: '颜色', 6: '样式', 7: '纹理' } as const
 
-/** Whether an option stands in the request and isn't the one that refuses the other part. */
-const goesWith = (part: string, kind: 'materials' | 'textures', id: unknown, refused: string) => {
+/** Returns 1 if a part's option exists and isn't the one that excludes another part, else 0. */
+const isCompatible = (part: string, kind: 'materials' | 'textures', id: unknown, excluding: string) => {
   const option = MAT_PARTS.find(({ named }) => named === part)![kind].find((entry) => entry.id === Number(id))
-  return option && option.named !== refused ? 1 : 0
+  return option && option.named !== excluding ? 1 : 0
 }
 
 export default defineEndpoints<
@@ -184,27 +185,31 @@ export default defineEndpoints<
   getFootAttrs({ body }) {
     const part = MAT_PARTS.find(({ id }) => id === Number(body.body))
     const attr_type_id = Number(body.need_attr_type) as keyof typeof LEVELS
-    const offer = (data: MatOption[]) => ({ data, attr_type_id, attr_type_title: LEVELS[attr_type_id] ?? '' })
-    if (!part) return offer([])
+    const response = (data: MatOption[]) => ({
+      data,
+      attr_type_id,
+      attr_type_title: LEVELS[attr_type_id] ?? '',
+    })
+    if (!part) return response([])
     const { materials, patterns, textures } = part
-    const sketched = (entry: Offered) => optionRecord(matPictures.sketch(entry), entry)
-    const covered = (entry: Offered) =>
-      entry.named === 'mrcaizhi' ? sketched(entry) : optionRecord(materialPath(entry.named), entry)
+    const withSketch = (entry: MatOptionData) => optionRecord(matPictures.sketch(entry), entry)
+    const withPhoto = (entry: MatOptionData) =>
+      entry.named === 'mrcaizhi' ? withSketch(entry) : optionRecord(materialPath(entry.named), entry)
     switch (attr_type_id) {
       case 4:
-        return offer(materials.map(covered))
+        return response(materials.map(withPhoto))
       case 6:
-        return offer(patterns.map(sketched))
+        return response(patterns.map(withSketch))
       case 7:
-        return offer(textures.map(covered))
+        return response(textures.map(withPhoto))
       case 5:
-        return offer(colours(part, body))
+        return response(colours(part, body))
       default:
-        return offer([])
+        return response([])
     }
   },
-  showBlock: ({ body }) => goesWith('mc', 'materials', body.material, MAT_REFUSES.inlay),
-  showHighSide: ({ body }) => goesWith('dc', 'textures', body.texture, MAT_REFUSES.highSide),
+  showBlock: ({ body }) => isCompatible('mc', 'materials', body.material, EXCLUDING_OPTIONS.inlay),
+  showHighSide: ({ body }) => isCompatible('dc', 'textures', body.texture, EXCLUDING_OPTIONS.highSide),
 
   getTrunk(request) {
     request.requireAccount()
@@ -217,14 +222,14 @@ export default defineEndpoints<
   },
   getTrunkColors: schemes,
 
-  /** Reference price of a mat that is put together part by part. */
+  /** Reference price of a mat whose parts were chosen one by one. */
   priceType({ body }) {
     const chosen = parseList<Partial<Record<`attr_id${number}`, number>>>(body.attrs)
     const price = chosen.reduce((sum, { attr_id3, attr_id4, attr_id7 }) => {
       const part = MAT_PARTS.find(({ id }) => id === Number(attr_id3))
-      const priceOf = (offered: Offered[] = [], id?: number) =>
-        offered.find((entry) => entry.id === Number(id))?.price ?? 0
-      // The bottom is paid by its texture, which comes in every material.
+      const priceOf = (options: MatOptionData[] = [], id?: number) =>
+        options.find((entry) => entry.id === Number(id))?.price ?? 0
+      // The price of the bottom layer depends on its texture, not on its material.
       return sum + (priceOf(part?.textures, attr_id7) || priceOf(part?.materials, attr_id4))
     }, 0)
     return { price: { price, wholesale_price: Math.round(price * 0.6) } }

@@ -17,19 +17,20 @@ import { colourOf, coloursOf, materialOf, subPartKey } from '../shop/parts'
 import { findPlan, findScheme, planTree, schemesOf } from '../shop/plans'
 import { planPriceOf } from './prices'
 
-const known = <T>(found: T | undefined, what: string): T => {
+/** Throws an ApiError if there is no such record. */
+const requireFound = <T>(found: T | undefined, what: string): T => {
   if (!found) throw new ApiError(0, `未找到该${what}`)
   return found
 }
-const tile = (id: number) => `uploads/images/cover/micro/${id}.jpg`
+const listPicture = (id: number) => `uploads/images/cover/micro/${id}.jpg`
 
-/** A product's accessories, without those that the plan's car has no place for. */
+/** Accessories of a product that fit into the plan's car. */
 const accessoriesOf = (plan: unknown, { part }: MicroProduct) =>
-  partsOf(known(findPlan(String(plan)), '方案').car)
+  partsOf(requireFound(findPlan(String(plan)), '方案').car)
     .find(({ id }) => id === part.id)!
     .children.map(({ id, title, named }) => ({ id, title, named }))
 
-/** Groups of a product colour's attributes. */
+/** Ids of the attribute groups of a product's colour. */
 const [MATERIAL, COLOUR] = [1, 2]
 
 export default defineEndpoints<
@@ -62,7 +63,7 @@ export default defineEndpoints<
     }
   },
   getPlanDetail({ body }) {
-    const { car } = known(findPlan(String(body.plan_id)), '方案')
+    const { car } = requireFound(findPlan(String(body.plan_id)), '方案')
     return {
       detail: {
         id: Number(body.plan_id),
@@ -77,7 +78,7 @@ export default defineEndpoints<
   },
   getPlanColorDetail({ body }) {
     const id = Number(body.color_id)
-    const { look, hasTiles } = known(findScheme(id), '配色')
+    const { look, hasTiles } = requireFound(findScheme(id), '配色')
     return {
       detail: {
         cube_zip: hasTiles ? 1 : 0,
@@ -90,7 +91,7 @@ export default defineEndpoints<
       },
     }
   },
-  /** Parts that a plan leaves as they are have no layer to lay a product on. */
+  /** Only parts that the plan's schemes change: the others have no picture layer for a product. */
   getPartsByPlanId({ body }) {
     const first = schemesOf(Number(body.plan_id))[0]
     const look = (first && findScheme(first.id)?.look) ?? {}
@@ -98,35 +99,35 @@ export default defineEndpoints<
     return { list: parts.map(({ id, title }) => ({ id, title })) }
   },
   getProductsByPlanIdAndPartId: ({ body }) => ({
-    list: microProducts(known(microPart(body.part_id), '部位')).map(({ id, title, labels }) => ({
+    list: microProducts(requireFound(microPart(body.part_id), '部位')).map(({ id, title, labels }) => ({
       id,
       title,
-      cover_path: tile(id),
+      cover_path: listPicture(id),
       labels: labels.map((label) => ({ id: label })),
     })),
   }),
   getLabelsByPlanIdAndPartId({ body }) {
-    const groups = LABEL_GROUPS[known(microPart(body.part_id), '部位').named] ?? []
-    const above = groups.findIndex(({ id }) => id === Number(body.parent_group_id))
-    const group = groups[above + 1]
+    const groups = LABEL_GROUPS[requireFound(microPart(body.part_id), '部位').named] ?? []
+    const parentIndex = groups.findIndex(({ id }) => id === Number(body.parent_group_id))
+    const group = groups[parentIndex + 1]
     return group ? { labels: group.labels, group: { title: group.title } } : { labels: [] }
   },
   getProductDetail({ body }) {
-    const product = known(microProduct(body.product_id), '产品')
+    const product = requireFound(microProduct(body.product_id), '产品')
     return { product: { accessorys: accessoriesOf(body.plan_id, product) } }
   },
   getProductColors({ body }) {
-    const product = known(microProduct(body.product_id), '产品')
+    const product = requireFound(microProduct(body.product_id), '产品')
     return {
       colors: product.colours.map(([main, insert], n) => ({
         id: product.id * 100 + n + 1,
         title: [...new Set([main, insert])].map((colour) => colourOf(colour)?.title).join(' · '),
-        cover_path: tile(product.id * 100 + n + 1),
+        cover_path: listPicture(product.id * 100 + n + 1),
         attrs: accessoriesOf(body.plan_id, product).flatMap((accessory): BusyColorAttr[] => {
-          const cover = productLook(product, n)![subPartKey(product.part.named, accessory.named)]!
+          const partMaterial = productLook(product, n)![subPartKey(product.part.named, accessory.named)]!
           return [
-            { accessory, attr: { group_id: MATERIAL!, named: cover.material } },
-            { accessory, attr: { group_id: COLOUR!, named: cover.colour } },
+            { accessory, attr: { group_id: MATERIAL!, named: partMaterial.material } },
+            { accessory, attr: { group_id: COLOUR!, named: partMaterial.colour } },
           ]
         }),
       })),
@@ -143,15 +144,15 @@ export default defineEndpoints<
           cover_path: materialPath(named),
         })),
       }
-    const hide = materialOf('mlnappa')!
+    const leather = materialOf('mlnappa')!
     return {
       attrGroup: { title: '颜色' },
-      attrs: coloursOf(hide).flatMap(({ colours }) =>
+      attrs: coloursOf(leather).flatMap(({ colours }) =>
         colours.map(({ named, title }) => ({
           named,
           title,
           group_id: COLOUR!,
-          cover_path: swatchPath(hide.named, named),
+          cover_path: swatchPath(leather.named, named),
         })),
       ),
     }

@@ -4,7 +4,7 @@ import { scanCodeDataUrl } from '../pictures/scanCode'
 import { requireSignedIn } from '../sessions'
 import { ownShare } from './share'
 
-/** Waits for the shop, is checked, made, received; refused (for three reasons) or cancelled. */
+/** 2: waits for the shop, 3: being checked, 6: in production, 8: received, -4 to -6: rejected, -1: cancelled. */
 export type OrderState = 2 | 3 | 6 | 8 | -4 | -5 | -6 | -1
 
 export interface OrderRecord {
@@ -13,14 +13,14 @@ export interface OrderRecord {
   user_id: number
   share_id: number
   remark: string
-  /** 1 paid. An offline payment is taken by the shop itself. */
+  /** 1: paid. Offline payments are collected by the shop and not recorded here. */
   status: 0 | 1
-  /** 1 Alipay, 2 WeChat Pay, 3 offline; 0 until one was chosen. */
+  /** Payment method. 1: Alipay, 2: WeChat Pay, 3: offline, 0: not chosen yet. */
   way: 0 | 1 | 2 | 3
-  /** Stands in the payment code, so that only its holder can pay. */
+  /** Random key in the payment QR code, so that only customers with the code can pay. */
   key: string
   state: OrderState
-  /** In ms. */
+  /** Timestamp in ms. */
   created: number
 }
 
@@ -61,7 +61,7 @@ export default defineEndpoints<'makeOrder' | 'unipay' | 'orderCheck'>({
   async unipay(request) {
     const { id, key, status } = openOrder(request, request.body.order_no)
     if (status === 1) throw new ApiError(0, '订单已支付')
-    const way = ([1, 2, 3] as const).find((known) => known === Number(request.body.way))
+    const way = ([1, 2, 3] as const).find((method) => method === Number(request.body.way))
     if (!way) throw new ApiError(0, '请选择支付方式')
     orders(request).update(id, { way })
     return way === 3
@@ -72,7 +72,7 @@ export default defineEndpoints<'makeOrder' | 'unipay' | 'orderCheck'>({
   orderCheck: (request) => ({ status: openOrder(request, request.segments[0]).status }),
 })
 
-/** The customer pays. False when there was nothing to pay. */
+/** Marks an order as paid. Returns false if it doesn't exist, is paid already or was cancelled. */
 export function pay(request: Pick<ShopRequest, 'collection'>, key: string): boolean {
   const order = orders(request)
     .all()

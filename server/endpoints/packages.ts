@@ -13,9 +13,9 @@ import {
 } from '../shop/packages'
 import { materialOf } from '../shop/parts'
 
-/** What a covering adds for one part of the car. */
+/** Price of each material for one part of the car. */
 const PRICES: Record<string, number> = { mlnappa: 680, nappa: 580, gqrong: 460, fanmaopi: 520, lingwen: 760 }
-/** Doors have so many parts that they come in groups. */
+/** Titled groups of parts, by product line. Only the doors have them. */
 const GROUPS: Record<string, Record<string, string[]>> = {
   mb: { 包覆: ['sb', 'xb'], 装饰与扶手: ['sp', 'fs'] },
 }
@@ -72,11 +72,11 @@ export default defineEndpoints<'getShopData' | 'getShopPlans' | 'getShopColors' 
   getShopColors: ({ body }) => packageSchemes(body.plan_id).map(schemeRecord),
 
   getShopAttrs({ body }): PackageAttrs {
-    const wanted = Number(body.need_attr_type)
-    if (wanted === 5) return colourSystems(Number(body.current_id)) as unknown as PackageAttrs
-    const attr_type_title = LEVELS[wanted] ?? ''
+    const attrType = Number(body.need_attr_type)
+    if (attrType === 5) return colourSystems(Number(body.current_id)) as unknown as PackageAttrs
+    const attr_type_title = LEVELS[attrType] ?? ''
     const line = PACKAGE_LINES.find(({ id }) => id === Number(body.type_id))
-    if (wanted === 3 && line) {
+    if (attrType === 3 && line) {
       const data = line.parts.map(({ id, named, title, level: next_attr_type_id }) => ({
         id,
         named,

@@ -1,71 +1,73 @@
 import { BELOW_ZERO, isBelowZero } from '../../src/net/price'
 import { defineEndpoints, ApiError, type ShopRequest, withMessage } from '../endpoint'
 
-/** What an account's firm asks for a plan, or for a material of a plan's part. */
+/** Price that a firm has set for a plan, or for a material of one of its parts. */
 interface ShopPrice {
   id: number
   factory: number
-  /** What it belongs to: "plan" or "material", then the ids that a request names. */
+  /** Key of what is priced: "plan" or "material", then the ids from the request, joined with "/". */
   thing: string
-  /** As it was typed: a number, or the JSON text of a plan's single prices. */
+  /** Text as entered: a number, or JSON with one price for each part of a plan. */
   price: string
 }
 
 const prices = (request: Pick<ShopRequest, 'collection'>) => request.collection<ShopPrice>('prices')
 
-/** The shops of a firm see its prices; only the firm itself changes them. */
+/** Id of the account's firm. All shops of a firm see its prices, but only the firm's own account may change them. */
 const firmOf = (request: Pick<ShopRequest, 'requireAccount'>) => request.requireAccount().info.factory?.id
 
-const PLACE = ['category', 'type_id', 'product_id'] as const
-const MATERIAL_PLACE = [...PLACE, 'plan_id', 'part_id'] as const
-/** A request that leaves a member out means another thing than one that names it. */
-const place = (kind: string, body: Record<string, unknown>, names: readonly string[]) =>
-  [kind, ...names.map((name) => String(body[name] ?? ''))].join('/')
+const PLAN_KEYS = ['category', 'type_id', 'product_id'] as const
+const MATERIAL_KEYS = [...PLAN_KEYS, 'plan_id', 'part_id'] as const
+/** Builds the beginning of a price's key. A missing field counts as empty, so it gives another key than a set one. */
+const keyPrefix = (kind: string, body: Record<string, unknown>, fields: readonly string[]) =>
+  [kind, ...fields.map((field) => String(body[field] ?? ''))].join('/')
 
-type Asked = Pick<ShopRequest, 'collection' | 'requireAccount'>
+type PriceRequest = Pick<ShopRequest, 'collection' | 'requireAccount'>
 
-function listed(request: Asked, at: string, ids: unknown) {
+/** Returns the firm's prices for a comma-separated list of ids. Entries without a price are left out. */
+function findPrices(request: PriceRequest, prefix: string, ids: unknown) {
   const factory = firmOf(request)
-  const own = prices(request)
+  const firmPrices = prices(request)
     .all()
     .filter((entry) => entry.factory === factory)
   return String(ids ?? '')
     .split(',')
-    .flatMap((of) => {
-      const entry = own.find(({ thing }) => thing === `${at}/${of}`)
-      return entry ? [{ id: entry.id, of: Number(of), price: entry.price }] : []
+    .flatMap((id) => {
+      const entry = firmPrices.find(({ thing }) => thing === `${prefix}/${id}`)
+      return entry ? [{ id: entry.id, itemId: Number(id), price: entry.price }] : []
     })
 }
 
-/** A plan's prices as the firm has set them part by part. */
-export function planPriceOf(request: Asked, product_id: number, planId: number) {
-  const [entry] = listed(request, place('plan', { category: 0, product_id }, PLACE), planId)
+/** Returns the prices that the firm has set for the parts of a plan, or undefined if there are none. */
+export function planPriceOf(request: PriceRequest, product_id: number, planId: number) {
+  const [entry] = findPrices(request, keyPrefix('plan', { category: 0, product_id }, PLAN_KEYS), planId)
   return entry && (JSON.parse(entry.price) as Record<string, number>)
 }
 
-function set(request: Asked, at: string, of: unknown, typed: unknown): null {
+/** Stores, changes or removes a price. Throws if the account isn't the firm's own or the price is invalid. */
+function setPrice(request: PriceRequest, prefix: string, itemId: unknown, input: unknown): null {
   const { id, info } = request.requireAccount()
   if (info.factory?.id !== id) throw new ApiError(0, '仅工厂账号可以修改价格')
-  if (!/^\d+$/.test(String(of))) throw new ApiError(0, '价格所属项目无效')
-  const thing = `${at}/${of}`
-  const price = String(typed ?? '')
+  if (!/^\d+$/.test(String(itemId))) throw new ApiError(0, '价格所属项目无效')
+  const thing = `${prefix}/${itemId}`
+  const price = String(input ?? '')
   if (isBelowZero(price)) throw new ApiError(0, BELOW_ZERO)
-  const known = prices(request)
+  const existing = prices(request)
     .all()
     .find((entry) => entry.factory === id && entry.thing === thing)
-  // An emptied price is none: the catalogue's own counts again.
-  if (known && price) prices(request).update(known.id, { price })
-  else if (known) prices(request).remove(known.id)
+  // An empty price removes the record, so that the price of the catalogue applies again.
+  if (existing && price) prices(request).update(existing.id, { price })
+  else if (existing) prices(request).remove(existing.id)
   else if (price) prices(request).insert({ factory: id, thing, price })
   return null
 }
 
-/** What a shop asks its customers for a plan, whatever its firm thinks. */
-const sales = (request: Pick<ShopRequest, 'collection'>) =>
+/** Prices that a shop asks its customers for plans. They are independent of the firm's prices. */
+const salePrices = (request: Pick<ShopRequest, 'collection'>) =>
   request.collection<{ id: number; user_id: number; plan_id: number; price: string }>('salePrices')
-const ownSale = (request: Asked, plan: unknown) => {
+const ownSalePrice = (request: PriceRequest, plan: unknown) => {
   const { id } = request.requireAccount()
-  return sales(request)
+  return salePrices(request)
     .all()
     .find(({ user_id, plan_id }) => user_id === id && plan_id === Number(plan))
 }
@@ -75,31 +77,31 @@ export default defineEndpoints<
 >({
   pricePlan(request) {
     const plan_id = Number(request.body.plan_id)
-    return { price: { plan_id, price: ownSale(request, plan_id)?.price ?? null } }
+    return { price: { plan_id, price: ownSalePrice(request, plan_id)?.price ?? null } }
   },
   setPricePlan(request) {
     const { id: user_id } = request.requireAccount()
     const [plan_id, price] = [Number(request.body.plan_id), String(request.body.price ?? '')]
     if (!plan_id || !(Number(price) >= 0)) throw new ApiError(0, '价格无效')
-    const known = ownSale(request, plan_id)
-    if (known) sales(request).update(known.id, { price })
-    else sales(request).insert({ user_id, plan_id, price })
+    const existing = ownSalePrice(request, plan_id)
+    if (existing) salePrices(request).update(existing.id, { price })
+    else salePrices(request).insert({ user_id, plan_id, price })
     return withMessage(null, '修改成功')
   },
   getPlansPrice: (request) =>
-    listed(request, place('plan', request.body, PLACE), request.body.plan_ids).map(
-      ({ of: plan_id, ...entry }) => ({ ...entry, plan_id }),
+    findPrices(request, keyPrefix('plan', request.body, PLAN_KEYS), request.body.plan_ids).map(
+      ({ itemId: plan_id, ...entry }) => ({ ...entry, plan_id }),
     ),
   setPlanPrice: (request) =>
-    set(request, place('plan', request.body, PLACE), request.body.plan_id, request.body.price),
+    setPrice(request, keyPrefix('plan', request.body, PLAN_KEYS), request.body.plan_id, request.body.price),
   getMtlsPrice: (request) =>
-    listed(request, place('material', request.body, MATERIAL_PLACE), request.body.third_ids).map(
-      ({ of: material_id, ...entry }) => ({ ...entry, material_id }),
+    findPrices(request, keyPrefix('material', request.body, MATERIAL_KEYS), request.body.third_ids).map(
+      ({ itemId: material_id, ...entry }) => ({ ...entry, material_id }),
     ),
   setMtlPrice: (request) =>
-    set(
+    setPrice(
       request,
-      place('material', request.body, MATERIAL_PLACE),
+      keyPrefix('material', request.body, MATERIAL_KEYS),
       request.body.material_id,
       request.body.price,
     ),

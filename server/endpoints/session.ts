@@ -3,44 +3,47 @@ import { type Account, defineEndpoints, ApiError, type ShopRequest, withMessage 
 import { scanCodeDataUrl } from '../pictures/scanCode'
 import { accountOf, accountsOf, closeSession, openSession, requireSignedIn } from '../sessions'
 
-/** The text message that a real shop would receive. */
+/** The code that every sign-in accepts in place of a real SMS code. */
 const smsCode = process.env.SMS_CODE || '123456'
+/** Throws unless the SMS code is right. */
 export function checkCode(verify: unknown) {
   if (String(verify ?? '') !== smsCode) throw new ApiError(0, '验证码错误')
 }
 
-/** The number in a request. */
+/** Returns the phone number of a request. Throws if it is invalid. */
 export function phoneOf({ body }: ShopRequest): string {
   const phone = String(body.phone ?? '')
   if (!/^1\d{10}$/.test(phone)) throw new ApiError(0, '请输入正确的手机号')
   return phone
 }
 
-/** A code on a sign-in page, waiting for the phone app. */
+/** A QR code on the app's sign-in page, which the phone app confirms. */
 interface SignInCode {
   id: number
   content: string
+  /** Timestamp in ms. */
   made: number
-  /** Who confirmed it on the phone. */
+  /** Id of the account that confirmed the code on the phone. */
   account?: number
   used?: boolean
 }
 
-const codeLifeMs = 5 * 60_000
+const CODE_LIFETIME_MS = 5 * 60_000
 const signInCodes = (collection: ShopRequest['collection']) => collection<SignInCode>('signInCodes')
-const isFresh = (code: SignInCode) => !code.used && Date.now() - code.made < codeLifeMs
-export const waitingCodes = (collection: ShopRequest['collection']) =>
+const isValid = (code: SignInCode) => !code.used && Date.now() - code.made < CODE_LIFETIME_MS
+export const pendingCodes = (collection: ShopRequest['collection']) =>
   signInCodes(collection)
     .all()
-    .filter((code) => isFresh(code) && !code.account)
+    .filter((code) => isValid(code) && !code.account)
 
-/** Lets the device that shows the code in, under the account that confirms it. */
+/** Confirms a QR code: the device that shows it is signed in with this account. Throws if the code has expired. */
 export function confirmCode(collection: ShopRequest['collection'], content: unknown, account: Account) {
-  const code = waitingCodes(collection).find((code) => code.content === content)
+  const code = pendingCodes(collection).find((code) => code.content === content)
   if (!code) throw new ApiError(0, '二维码已失效，请在平板上刷新')
   signInCodes(collection).update(code.id, { account: account.id })
 }
 
+/** Returns the account with the request's phone number. Throws if there is none, or if it is of another type. */
 function accountFor(request: ShopRequest): Account {
   const { body, collection } = request
   const phone = phoneOf(request)
@@ -74,14 +77,14 @@ export default defineEndpoints<
   },
 
   sendSms(request) {
-    // A shop that changes its number gets the code on the new one, which has no account yet.
+    // To change its phone number, a shop needs a code on the new number, which has no account yet.
     if (request.body.type === 'operate' && request.account) phoneOf(request)
     else accountFor(request)
     return withMessage(null, '验证码已发送')
   },
 
   login(request) {
-    // A tablet that is signed in confirms the code of another one, as the phone app does.
+    // "eft": a signed-in tablet has scanned the QR code of another one and confirms it, as the phone app does.
     if (request.body.device === 'eft') {
       confirmCode(request.collection, request.body.content, requireSignedIn(request))
       return withMessage({ sessionKey: request.sessionKey }, '已确认')
@@ -101,7 +104,7 @@ export default defineEndpoints<
 
   async requestQrcode({ collection, origin }) {
     const codes = signInCodes(collection)
-    for (const old of codes.all()) if (!isFresh(old)) codes.remove(old.id)
+    for (const old of codes.all()) if (!isValid(old)) codes.remove(old.id)
     const { id, content } = codes.insert({ content: randomBytes(18).toString('base64url'), made: Date.now() })
     return { id, content, qrcode: await scanCodeDataUrl(`${origin}/phone?code=${content}`) }
   },
@@ -109,7 +112,7 @@ export default defineEndpoints<
   checkQrcode({ body, collection }) {
     const codes = signInCodes(collection)
     const code = codes.get(String(body.id))
-    if (!code || code.content !== body.content || !isFresh(code)) throw new ApiError(0, '二维码已失效')
+    if (!code || code.content !== body.content || !isValid(code)) throw new ApiError(0, '二维码已失效')
     const account = code.account && accountsOf(collection).get(code.account)
     if (!account) return { code: 2, msg: '等待扫码确认', data: null }
     codes.update(code.id, { used: true })

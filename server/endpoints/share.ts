@@ -10,15 +10,15 @@ interface ShareRecord {
   product_id: unknown
   plan_id: unknown
   is_diy: unknown
-  /** The look as its maker sent it. */
+  /** JSON text of the look, as the app has sent it. */
   content: string
-  /** Stands in the scan code: whoever holds the code may look, nobody can count through the ids. */
+  /** Random key in the share's QR code. Only people with the code can open the share, because ids could be guessed. */
   key: string
 }
 
 export const shares = (request: Pick<ShopRequest, 'collection'>) => request.collection<ShareRecord>('shares')
 
-/** A share is changed, shown as a code and ordered by the shop that made it. */
+/** Returns a share of the signed-in account. Throws if it belongs to another one. */
 export function ownShare(request: ShopRequest, id: unknown): ShareRecord {
   const account = request.requireAccount()
   const share = shares(request).get(String(id))
@@ -27,21 +27,23 @@ export function ownShare(request: ShopRequest, id: unknown): ShareRecord {
 }
 
 /**
- * What the look cost when it was shared: a car's outside keeps its total apart. Mats that were put together at the
- * shop's own prices cost what their parts add up to, which may still be open; their record names the plan's price.
+ * Price of a look at the time of sharing, or undefined if it has none. Exterior looks store it in `totalPrice`. Mats whose
+ * parts were chosen one by one store the plan's price, so the prices of their parts are added up. This returns a text if
+ * one of these is missing.
  */
 export function totalOf(look: Partial<Record<keyof EditorShareContent | 'totalPrice', unknown>>) {
-  const price = [look.price, look.totalPrice].map(Number).find((known) => known > 0)
-  const isCounted = look.columnAuth === 'jd' && look.type === 'diy' && !('price_arr' in look)
-  return price && isCounted ? sumOrOpen(look as EditorShareContent) : price
+  const price = [look.price, look.totalPrice].map(Number).find((value) => value > 0)
+  const isSumOfParts = look.columnAuth === 'jd' && look.type === 'diy' && !('price_arr' in look)
+  return price && isSumOfParts ? sumOrOpen(look as EditorShareContent) : price
 }
 
+/** Returns the JSON text of the look in a request. Throws if it is damaged or empty. */
 function contentOf({ body }: ShopRequest): string {
   const content = String(body.content ?? '')
   try {
     if (Object.keys(JSON.parse(content)).length) return content
   } catch {
-    // Damaged on its way here: refused like an empty one.
+    // Invalid JSON: the error is thrown below.
   }
   throw new ApiError(0, '分享内容有误，请重新分享')
 }

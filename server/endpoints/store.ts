@@ -10,8 +10,8 @@ import { pictures } from './uploads'
 
 const ORDERS_PER_PAGE = 10
 
-/** What the list says of a look that its maker gave no title. */
-const LINES: Record<string, string> = {
+/** Titles of the product lines in the order list. */
+const LINE_TITLES: Record<string, string> = {
   vr: '内饰 VR 定制',
   '3d': '外观改色',
   '3dVR': '内外一体',
@@ -22,12 +22,12 @@ const LINES: Record<string, string> = {
   yx: '整装方案',
 }
 
-const text = (value: unknown, longest = 200) =>
+const text = (value: unknown, maxLength = 200) =>
   String(value ?? '')
     .trim()
-    .slice(0, longest)
+    .slice(0, maxLength)
 
-/** The profile with its pictures, which are stored by id. */
+/** The profile with the paths of its photos. Accounts store only their ids. */
 function profileOf(request: ShopRequest, { info }: Account): UserInfo {
   const paths = text(info.photos)
     .split(',')
@@ -35,9 +35,9 @@ function profileOf(request: ShopRequest, { info }: Account): UserInfo {
   return { ...info, photos_url: paths.length > 1 ? paths : (paths[0] ?? '') }
 }
 
-/** An agent is named by phone number or by account number. */
-function findAgent(request: ShopRequest, named: unknown): Account {
-  const code = text(named)
+/** Finds an agent by phone number or account id. Throws if there is none, or if it is the shop itself. */
+function findAgent(request: ShopRequest, phoneOrId: unknown): Account {
+  const code = text(phoneOrId)
   if (!code) throw new ApiError(0, '请填写代理商号码')
   const agent = accountsOf(request.collection)
     .all()
@@ -47,11 +47,11 @@ function findAgent(request: ShopRequest, named: unknown): Account {
   return agent
 }
 
-/** Ids of pictures that the account may show: those it uploaded, and those it has already. */
+/** Returns the photo ids of a request. Throws unless the account has uploaded them or has them in its profile already. */
 function ownPhotos(request: ShopRequest, { id, info }: Account): string {
   const ids = text(request.body.photos, 2000).split(',').filter(Boolean)
-  const has = text(info.photos).split(',')
-  if (!ids.every((photo) => has.includes(photo) || pictures(request).get(photo)?.user_id === id))
+  const current = text(info.photos).split(',')
+  if (!ids.every((photo) => current.includes(photo) || pictures(request).get(photo)?.user_id === id))
     throw new ApiError(0, '照片不存在，请重新上传')
   return ids.join(',')
 }
@@ -59,7 +59,7 @@ function ownPhotos(request: ShopRequest, { id, info }: Account): string {
 const timeText = (ms: number) =>
   new Date(ms).toLocaleString('sv-SE', { timeZone: 'Asia/Shanghai', dateStyle: 'short', timeStyle: 'short' })
 
-function listed(request: ShopRequest, order: OrderRecord): ProductOrder {
+function orderRecord(request: ShopRequest, order: OrderRecord): ProductOrder {
   const share = shares(request).get(order.share_id)
   const look = JSON.parse(share?.content ?? '{}') as Record<string, string | number | undefined>
   return {
@@ -71,12 +71,12 @@ function listed(request: ShopRequest, order: OrderRecord): ProductOrder {
     remark: order.remark,
     share: share && {
       type_title: text(look.plan_title || look.planTitle),
-      category_text: LINES[String(look.columnAuth)] ?? '定制方案',
+      category_text: LINE_TITLES[String(look.columnAuth)] ?? '定制方案',
     },
   }
 }
 
-/** The store centre. It also serves shops whose profile is unfinished or was turned down: here they mend it. */
+/** Endpoints of the store centre. Shops with an incomplete or rejected profile may use them too, to correct it. */
 export default defineEndpoints<
   | 'userInfo'
   | 'userInfoUpdate'
@@ -96,8 +96,8 @@ export default defineEndpoints<
     const accounts = accountsOf(request.collection)
     const agent = findAgent(request, body.agent_phone)
     const { info } = account
-    const isProven = phone === info.phone && agent.info.phone === info.parent?.phone
-    if (!isProven || account.review === 'failed' || body.verify) checkCode(body.verify)
+    const isUnchanged = phone === info.phone && agent.info.phone === info.parent?.phone
+    if (!isUnchanged || account.review === 'failed' || body.verify) checkCode(body.verify)
     if (accounts.all().some((other) => other.id !== account.id && other.info.phone === phone))
       throw new ApiError(0, '该手机号已被其他账号使用')
     const names = { company: text(body.company, 40), realname: text(body.realname, 20) }
@@ -148,7 +148,7 @@ export default defineEndpoints<
       list: {
         data: found
           .slice((page - 1) * ORDERS_PER_PAGE, page * ORDERS_PER_PAGE)
-          .map((order) => listed(request, order)),
+          .map((order) => orderRecord(request, order)),
         last_page: Math.max(1, Math.ceil(found.length / ORDERS_PER_PAGE)),
       },
     }

@@ -6,7 +6,7 @@ import { requireSignedIn } from '../sessions'
 import { findMatScheme } from '../shop/mats'
 import { findScheme } from '../shop/plans'
 
-/** A colour scheme whose panorama staff have cut. */
+/** A colour scheme whose panorama tiles were uploaded by staff. */
 interface CutScheme {
   id: number
   scheme: number
@@ -18,7 +18,7 @@ export const cutSchemes = (request: Pick<ShopRequest, 'collection'>): number[] =
     .all()
     .map(({ scheme }) => scheme)
 
-/** A picture that records refer to by its id. */
+/** An uploaded picture. Other records refer to it by id. */
 export interface Picture {
   id: number
   user_id: number
@@ -27,21 +27,23 @@ export interface Picture {
 
 export const pictures = (request: Pick<ShopRequest, 'collection'>) => request.collection<Picture>('pictures')
 
-const kinds: [string, (head: Buffer) => boolean][] = [
+/** Picture formats with a check of the file's first bytes. */
+const formats: [extension: string, isFormat: (head: Buffer) => boolean][] = [
   ['jpg', (head) => head.readUInt16BE(0) === 0xffd8],
   ['png', (head) => head.toString('latin1', 1, 4) === 'PNG'],
   ['webp', (head) => head.toString('latin1', 8, 12) === 'WEBP'],
   ['gif', (head) => head.toString('latin1', 0, 3) === 'GIF'],
 ]
 
-/** Named by its content, so that the same picture is stored once. */
+/** Stores a picture and returns its path. The file name is a hash of the content, so equal pictures are stored once. */
 function storePicture({ storeFile }: ShopRequest, folder: string, picture: Buffer): Promise<string> {
-  const kind = picture.length > 16 && kinds.find(([, isKind]) => isKind(picture))
-  if (!kind) throw new ApiError(0, '请上传图片文件')
+  const format = picture.length > 16 && formats.find(([, isFormat]) => isFormat(picture))
+  if (!format) throw new ApiError(0, '请上传图片文件')
   const name = createHash('sha256').update(picture).digest('hex').slice(0, 32)
-  return storeFile(`uploads/images/${folder}/${name}.${kind[0]}`, picture)
+  return storeFile(`uploads/images/${folder}/${name}.${format[0]}`, picture)
 }
 
+/** Returns the value as text. Throws unless it consists of digits, so that it is safe in a path. */
 function digits(value: unknown, name: string): string {
   if (!/^\d{1,18}$/.test(String(value))) throw new ApiError(0, `${name}无效`)
   return String(value)
@@ -53,12 +55,13 @@ async function storeAll({ storeFile }: ShopRequest, folder: string, files: Recor
   )
 }
 
-const tile = /^(\d+\/){0,3}(vague_[0-5]|cube_[0-5]_[0-7]_[0-7])\.jpg$/
-const tileOrFace = /^\d+\/((vague_[0-5]|cube_[0-5]_[0-7]_[0-7])\.jpg|cube[0-5]\.png)$/
+const TILE = /^(\d+\/){0,3}(vague_[0-5]|cube_[0-5]_[0-7]_[0-7])\.jpg$/
+const TILE_OR_FACE = /^\d+\/((vague_[0-5]|cube_[0-5]_[0-7]_[0-7])\.jpg|cube[0-5]\.png)$/
 
 export default defineEndpoints<'upload' | 'base64ToImage' | 'receiveShareZip' | 'receiveColorZip'>({
   async upload(request) {
-    const { id: user_id } = requireSignedIn(request) // A shop sends its papers before it is approved.
+    // Shops upload documents before their profile is approved, so signing in is enough.
+    const { id: user_id } = requireSignedIn(request)
     const form = await new Response(new Uint8Array(request.raw), {
       headers: { 'content-type': request.contentType },
     })
@@ -77,34 +80,38 @@ export default defineEndpoints<'upload' | 'base64ToImage' | 'receiveShareZip' | 
     return Number(request.body.database) === 1 ? pictures(request).insert({ user_id, path }) : path
   },
 
-  /** A saved look: folders account / share / view with the view's tiles. */
+  /** Stores the panorama tiles of a saved look. The archive's folders are account / share / view. */
   async receiveShareZip(request) {
     const account = request.requireAccount()
     const share = digits(request.query.get('share_id'), '分享编号')
     const title = digits(request.query.get('title')?.replace(/\.zip$/, ''), '文件名')
-    const { files } = await unpack(request.raw, tile)
-    const own = `${account.id}/${share}/`
-    if (!Object.keys(files).every((name) => name.startsWith(own))) throw new ApiError(0, '压缩包不属于该分享')
+    const { files } = await unpack(request.raw, TILE)
+    const shareFolder = `${account.id}/${share}/`
+    if (!Object.keys(files).every((name) => name.startsWith(shareFolder)))
+      throw new ApiError(0, '压缩包不属于该分享')
     await storeAll(request, 'uploads/images/share', files)
     return {
-      file_path: await request.storeFile(`uploads/zip/share/${own}${title}.zip`, request.raw),
+      file_path: await request.storeFile(`uploads/zip/share/${shareFolder}${title}.zip`, request.raw),
       unzip_path: `uploads/images/share/${account.id}/${share}`,
     }
   },
 
-  /** Cut panoramas of a colour scheme: a folder for each view; the scheme's own folders come along empty. */
+  /**
+   * Stores the panorama tiles of a colour scheme. The archive has a folder for each view, and empty folders
+   * product / plan / scheme.
+   */
   async receiveColorZip(request) {
-    // Every shop sees these schemes.
+    // Only the factory may upload these, because every shop sees them.
     if (request.requireAccount().id !== MULAN) throw new ApiError(0, '仅工厂账号可以上传配色全景图')
     const product = digits(request.query.get('product_id'), '产品编号')
     const color = digits(request.query.get('color_id'), '配色编号')
-    const { files, folders } = await unpack(request.raw, tileOrFace)
-    const chain = folders.map((folder) => folder.split('/')).find((names) => names.length === 4)
+    const { files, folders } = await unpack(request.raw, TILE_OR_FACE)
+    const schemeFolders = folders.map((folder) => folder.split('/')).find((names) => names.length === 4)
     const mat = findMatScheme(color)
     const plan =
       findScheme(color)?.plan ??
       mat?.plan.id ??
-      (chain?.[0] === product && chain[2] === color ? chain[1] : undefined)
+      (schemeFolders?.[0] === product && schemeFolders[2] === color ? schemeFolders[1] : undefined)
     if (!plan) throw new ApiError(0, '未找到该配色所属的方案')
     const folder = `uploads/images/product/${product}/${plan}/${color}`
     await storeAll(request, folder, files)

@@ -1,25 +1,28 @@
 import { definePages } from '../endpoint'
-import { albums, scene } from '../endpoints/home'
+import { albums, schemePhoto } from '../endpoints/home'
 import { html } from '../html'
 import { accountOf } from '../sessions'
 import { findScheme } from '../shop/plans'
 
-const sheets = ['seats', 'cockpit', 'wheel', 'rear', 'seat', 'floor']
-/** Colour schemes that an album shows in turn. */
+const angles = ['seats', 'cockpit', 'wheel', 'rear', 'seat', 'floor']
+/** Ids of the colour schemes that each album shows by turns. */
 const schemes: Record<number, number[]> = {
   1: [1010101, 1010102, 1010103],
   2: [1110101, 1110102, 1110103],
 }
 
-/** The e-album that the home shows: a book of double pages, turned by a swipe. The next one looks in at the edge. */
+/** The e-album that the home page opens. Customers swipe through its pages; the edge of the next one is visible. */
 export default definePages({
   'GET album/samples/double-page/index.html'({ query, collection }) {
     const album = albums.find(({ id }) => String(id) === query.get('id'))
     if (!album || !accountOf(collection, query.get('sessionKey')))
       return { status: 403, body: '<!doctype html><meta charset="utf-8"><p>画册不存在或登录已失效</p>' }
-    const pages = sheets.map((angle, i) => {
+    const pages = angles.map((angle, i) => {
       const scheme = schemes[album.id]![i % 3]!
-      return { picture: `/${scene(scheme, angle, '1600x1000')}`, title: findScheme(scheme)?.title ?? '' }
+      return {
+        picture: `/${schemePhoto(scheme, angle, '1600x1000')}`,
+        title: findScheme(scheme)?.title ?? '',
+      }
     })
     return {
       body: html`<!doctype html>

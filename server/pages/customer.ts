@@ -15,7 +15,7 @@ import { shares, totalOf } from '../endpoints/share'
 import { html, phonePage } from '../html'
 import { accountsOf } from '../sessions'
 
-/** The fields that a customer sees. Every kind of look has some of them; none can be relied on. */
+/** Fields of a shared look that customers see. Each kind of look has other ones, so all are optional. */
 interface SharedLook {
   columnAuth?: string
   type?: string
@@ -24,29 +24,29 @@ interface SharedLook {
   planTitle?: string
   brand_car_title?: string
   car_title?: string
-  /** The shape of a trunk mat. */
+  /** Title of a trunk mat's shape. */
   bx_title?: string
   color_title?: string
   planColor?: string
   price?: number | string
-  /** Of a car's outside. */
+  /** Price of an exterior look. */
   totalPrice?: number | string
   list_arr?: PartGroup[]
-  /** Inventory markup, URI-encoded until the list page has stored it again. */
+  /** HTML of the plan list. URI-encoded, unless the app's list page has stored it again. */
   planList?: string
   userInfo?: { company?: string; phone?: string }
 }
 
-const gone = (text: string) => ({
+const notFoundPage = (text: string) => ({
   status: 404,
   body: phonePage(text, html`<p class="middle quiet">${text}</p>`),
 })
 
 /**
- * The server's markup stands in a frame of its own, without scripts, as tall as its content. Only a text without tags
- * is still encoded: to decode markup once more would spoil its "%".
+ * Shows the plan list in a frame without scripts that is as high as its content. Only text without tags is decoded:
+ * decoding markup a second time would damage its "%" characters.
  */
-const inventory = (planList: string) => html`
+const planListFrame = (planList: string) => html`
   <iframe
     sandbox="allow-same-origin"
     srcdoc="${`<link rel="stylesheet" href="/share_web/look.css">${planList.includes('<') ? planList : decodedPlanList(planList)}`}"
@@ -55,14 +55,14 @@ const inventory = (planList: string) => html`
   ></iframe>
 `
 
-/** An interior look may still carry the inventory of another package: only its own kind of share shows one. */
-const inventoryIn = (look: SharedLook): SharedLook =>
+/** Removes the plan list from interior looks, unless the share is a plan list: it may belong to another plan. */
+const withoutForeignPlanList = (look: SharedLook): SharedLook =>
   look.columnAuth === 'vr' && look.type !== 'planList'
     ? { ...look, planList: undefined, planColor: undefined }
     : look
 
-/** Looks of the still-picture editors, by the product line that they name. */
-const LINES: Record<string, KitType | undefined> = {
+/** List types of the 2D editors' looks, by product line. */
+const KIT_TYPES: Record<string, KitType | undefined> = {
   zd: KitType.seat,
   jd: KitType.floor,
   bt: KitType.wheel,
@@ -72,7 +72,7 @@ const LINES: Record<string, KitType | undefined> = {
 function groupsOf(look: SharedLook): { title?: string; rows: ListCell[][] }[] {
   const list_arr = Array.isArray(look.list_arr) ? look.list_arr : []
   if (isExterior(look)) return exteriorGroups(look)
-  const type = LINES[look.columnAuth ?? '']
+  const type = KIT_TYPES[look.columnAuth ?? '']
   if (type === undefined) {
     const rowsOf = ({ child = [] }: PartGroup) =>
       child.filter((choice) => choice.attr_title3).map((choice) => listRow(choice, INTERIOR_LIST))
@@ -85,17 +85,17 @@ function groupsOf(look: SharedLook): { title?: string; rows: ListCell[][] }[] {
 const isExterior = (look: object): look is Partial<ExteriorShareContent> =>
   'columnAuth' in look && ['3d', '3dVR'].includes(look.columnAuth as string)
 
-/** Priced parts name their brand too; a look without prices is told by its products. */
+/** Rows of the exterior list: the priced parts with their brands, or the products if there are no prices. */
 function exteriorGroups(look: Partial<ExteriorShareContent>) {
   const priced = priceRows(look).groups.flatMap(({ rows }) => rows)
-  // Nobody pays for what lies below a livery, but it shows.
-  const below = look.painting ? bodyRow(look) : []
-  const rows = priced.length ? [...below, ...priced] : exteriorRows(look)
-  return [...(rows.length ? [{ title: '外观', rows }] : []), ...insideOf(look)]
+  // The body colour below a livery is visible, but has no price row.
+  const bodyRows = look.painting ? bodyRow(look) : []
+  const rows = priced.length ? [...bodyRows, ...priced] : exteriorRows(look)
+  return [...(rows.length ? [{ title: '外观', rows }] : []), ...interiorRowGroups(look)]
 }
 
-/** Where no parts are told, the scheme is. One that was dressed further goes without. */
-function insideOf(look: Partial<ExteriorShareContent>) {
+/** Rows of the interior parts, or the plan and scheme if no parts are listed. A changed scheme isn't named. */
+function interiorRowGroups(look: Partial<ExteriorShareContent>) {
   const groups = interiorGroups(look)
   const scheme = [look.interior_plan_title, look.interior_color_title].map((value) => ({
     value: value || '',
@@ -107,23 +107,25 @@ function insideOf(look: Partial<ExteriorShareContent>) {
 
 const isPrice = ({ value }: ListCell) => value.startsWith('￥')
 
-const sum = (price: ReturnType<typeof totalOf>) => (typeof price === 'number' ? `￥${price}` : price)
+const priceText = (price: ReturnType<typeof totalOf>) => (typeof price === 'number' ? `￥${price}` : price)
 
-/** What was dressed. A trunk mat is known by its shape: nothing else tells that it is one. */
+/** The car that the look is for, or the shape of a trunk mat. */
 const subject = (look: SharedLook) =>
   look.columnAuth === 'wxd'
     ? ['尾箱垫', look.bx_title].filter(Boolean).join(' · ')
     : look.brand_car_title || look.car_title
 
-/** What is dressed by hand names its colours part by part; the record still has those of the scheme that it began with. */
-const colourOf = (look: SharedLook) =>
+/** Title of the look's colour. None for looks made part by part, because their record still names the original scheme. */
+const colourTitle = (look: SharedLook) =>
   (look.type !== 'diy' || 'planList' in look) && (look.color_title || look.planColor)
 
-/** The price stands by itself: it would break off a long line. */
+/** A row of the list. The price has its own element, so that it doesn't wrap with a long text. */
 const row = ([name, ...cells]: ListCell[]) => {
-  const words = cells.filter((cell) => cell.value && !isPrice(cell))
+  const details = cells.filter((cell) => cell.value && !isPrice(cell))
   return html`<dt>${name!.value.replace(/^· /, '')}</dt>
-    <dd><span>${words.map(({ value }) => value).join(' · ')}</span><b>${cells.find(isPrice)?.value}</b></dd>`
+    <dd>
+      <span>${details.map(({ value }) => value).join(' · ')}</span><b>${cells.find(isPrice)?.value}</b>
+    </dd>`
 }
 
 const group = ({ title, rows }: ReturnType<typeof groupsOf>[number]) => html`
@@ -133,22 +135,22 @@ const group = ({ title, rows }: ReturnType<typeof groupsOf>[number]) => html`
   </section>
 `
 
-/** The path of a picture that was uploaded here; no other address is offered to customers. */
+/** Returns the path of a picture in the shop's upload folder, or undefined for any other address. */
 function uploadedPath(address: string): string | undefined {
   const path = URL.canParse(address) ? new URL(address).pathname.replace(/^\/+/, '/') : ''
   return /^\/uploads\/images\//.test(path) ? path : undefined
 }
 
-/** A page with a picture that the customer can keep, and what belongs to it. */
-export function picturePage(title: string, address: string, about?: Parameters<typeof phonePage>[1]) {
+/** A page with a picture that customers can save, and optional content below it. */
+export function picturePage(title: string, address: string, content?: Parameters<typeof phonePage>[1]) {
   const path = uploadedPath(address)
-  if (!path) return gone('图片不存在')
+  if (!path) return notFoundPage('图片不存在')
   return {
     body: phonePage(
       title,
       html`
         <img class="look" src="${path}" alt="" />
-        ${about}
+        ${content}
         <div class="keep">
           <a class="button" href="${path}" download>保存图片</a>
           <p class="quiet">也可以长按图片保存到手机</p>
@@ -158,11 +160,11 @@ export function picturePage(title: string, address: string, about?: Parameters<t
   }
 }
 
-/** Whom customers may call: some looks don't say who has shared them. */
+/** The shop that customers can call: the one named in the look, or else the account that has shared it. */
 const shopOf = (request: PageRequest, share: { user_id: number }, look: SharedLook) =>
   look.userInfo || accountsOf(request.collection).get(share.user_id)?.info
 
-/** What customers open on their own phones. */
+/** Pages that customers open on their phones. */
 export default definePages({
   'GET share_web/look.css': async () => ({
     type: 'text/css',
@@ -173,8 +175,8 @@ export default definePages({
     const share = shares(request)
       .all()
       .find(({ key }) => key === request.query.get('s'))
-    if (!share) return gone('分享不存在')
-    const look = inventoryIn(JSON.parse(share.content) as SharedLook)
+    if (!share) return notFoundPage('分享不存在')
+    const look = withoutForeignPlanList(JSON.parse(share.content) as SharedLook)
     const { planList } = look
     const title = look.plan_title || look.planTitle || '专属定制方案'
     const price = totalOf(look)
@@ -187,10 +189,10 @@ export default definePages({
           <header>
             <p class="quiet">${subject(look)}</p>
             <h1>${title}</h1>
-            <p class="quiet">${colourOf(look)}</p>
+            <p class="quiet">${colourTitle(look)}</p>
           </header>
-          ${price && html`<p class="price"><small>参考价</small>${sum(price)}</p>`}
-          ${planList ? inventory(planList) : groupsOf(look).map(group)}
+          ${price && html`<p class="price"><small>参考价</small>${priceText(price)}</p>`}
+          ${planList ? planListFrame(planList) : groupsOf(look).map(group)}
           ${
             phone &&
             html`<footer><span>${company}</span><a class="button" href="tel:${phone}">联系门店</a></footer>`
@@ -200,23 +202,23 @@ export default definePages({
     }
   },
 
-  /** The address of the picture stands in the query as it is. */
+  /** The query contains the address of the picture. */
   'GET share_web/downloadImg.html': ({ query }) => picturePage('保存图片', query.get('img_path') ?? ''),
 
-  'GET share_web/pay.html': (request) => payment(request, request.query.get('order')),
+  'GET share_web/pay.html': (request) => paymentPage(request, request.query.get('order')),
 
   'POST share_web/pay.html'(request) {
     pay(request, String(request.body.order))
-    return payment(request, String(request.body.order))
+    return paymentPage(request, String(request.body.order))
   },
 })
 
-function payment(request: PageRequest, key: string | null) {
+function paymentPage(request: PageRequest, key: string | null) {
   const order = orders(request)
     .all()
     .find((record) => record.key === key)
   const share = order && shares(request).get(order.share_id)
-  if (!share) return gone('订单不存在')
+  if (!share) return notFoundPage('订单不存在')
   const look = JSON.parse(share.content) as SharedLook
   const price = totalOf(look)
   const isPaid = order.status === 1
@@ -229,7 +231,7 @@ function payment(request: PageRequest, key: string | null) {
         <section class="middle">
           ${isPaid && html`<p class="done">✓</p>`}
           <p>${shopOf(request, share, look)?.company || '汽车改装门店'}</p>
-          <p class="price">${typeof price === 'number' ? sum(price) : '到店结算'}</p>
+          <p class="price">${typeof price === 'number' ? priceText(price) : '到店结算'}</p>
           <p class="quiet">${look.plan_title || look.planTitle || '专属定制方案'}</p>
         </section>
         <dl>

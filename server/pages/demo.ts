@@ -9,9 +9,12 @@ interface SharedCase {
   demoInfo: { img: string; title: string }
 }
 
-const gone = { status: 404, body: phonePage('案例不存在', html`<p class="middle quiet">案例不存在</p>`) }
+const notFoundPage = {
+  status: 404,
+  body: phonePage('案例不存在', html`<p class="middle quiet">案例不存在</p>`),
+}
 
-/** The web app on which customers see cases. Its addresses name the page behind "#", which never reaches a server. */
+/** Web pages on which customers see modified cars. Their links name the page behind "#", which browsers don't send, so a script redirects. */
 export default definePages({
   'GET demoShare/': () => ({
     body: `<!doctype html><meta charset="utf-8"><script>
@@ -21,7 +24,7 @@ export default definePages({
 
   'GET demoShare/caseDetail'({ query }) {
     const found = cases[Number(query.get('case_id'))]
-    if (!found) return gone
+    if (!found) return notFoundPage
     const { title, cover_url, images_url } = found
     return {
       body: phonePage(
@@ -38,7 +41,7 @@ export default definePages({
   'GET demoShare/index'(request: PageRequest) {
     const share = shares(request).get(String(request.query.get('share_id')))
     const { demoInfo, shopInfo } = JSON.parse(share?.content ?? '{}') as Partial<SharedCase>
-    if (!demoInfo || !shopInfo) return gone
+    if (!demoInfo || !shopInfo) return notFoundPage
     return picturePage(
       demoInfo.title,
       demoInfo.img,

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { definePages } from '../endpoint'
 
-/** On it a shop picks its place: a town plan that is the same wherever the device stands. */
+/** Map on which a shop chooses its location. It always shows the same invented town. */
 export default definePages({
   'GET mapIframe/mapIframe': async () => ({
     body: await readFile(new URL('./map.html', import.meta.url)),

@@ -10,7 +10,7 @@ const tasks = joinModules<Record<string, PhoneTask>>(folder)
 
 const json = (value: unknown) => ({ type: 'application/json', body: JSON.stringify(value) })
 
-/** Plays the phone app that staff carry: it confirms what a tablet asks for. */
+/** Simulates the phone app of the staff, which confirms sign-ins and payments of a tablet. */
 export default definePages({
   'GET phone': async () => ({ body: await readFile(join(folder, 'phone.html')) }),
 

@@ -2,7 +2,7 @@ import { definePages } from '../endpoint'
 import { html, phonePage } from '../html'
 import { scanCodePng } from '../pictures/scanCode'
 
-/** Customer service: the code on the tablet, and where it leads. */
+/** Customer service: the QR code that the app shows, and the page that it opens. */
 export default definePages({
   'GET appimg/wxkfQrcode.png': async ({ origin }) => ({
     type: 'image/png',

@@ -1,6 +1,6 @@
 import { definePages } from '../endpoint'
 
-/** The showroom tour that one car of the catalogue opens. */
+/** Showroom tour. One car of the catalogue opens it. */
 export default definePages({
   'GET Box/index.html': () => ({
     body: `<!doctype html>

@@ -2,7 +2,7 @@ import { ApiError } from '../endpoint'
 import { orders, pay } from '../endpoints/orders'
 import { definePhoneTasks } from './tasks'
 
-/** For whoever tries the app without a phone at hand: payment codes on the tablet can be paid here too. */
+/** Confirms payments without a real phone: lists the orders whose payment QR code the tablet shows. */
 export default definePhoneTasks({
   payment: {
     waiting: (request) =>

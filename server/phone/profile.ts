@@ -2,7 +2,7 @@ import { ApiError } from '../endpoint'
 import { accountsOf } from '../sessions'
 import { definePhoneTasks } from './tasks'
 
-/** Plays the mini-program in which a shop whose review failed sends its profile again. */
+/** Simulates the mini-program in which a rejected shop submits its profile again. */
 export default definePhoneTasks({
   profile: {
     waiting: ({ collection }) =>

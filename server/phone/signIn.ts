@@ -1,10 +1,10 @@
-import { confirmCode, waitingCodes } from '../endpoints/session'
+import { confirmCode, pendingCodes } from '../endpoints/session'
 import { definePhoneTasks } from './tasks'
 
 export default definePhoneTasks({
   signIn: {
     waiting: ({ collection }) =>
-      waitingCodes(collection).map(({ content, made }) => ({
+      pendingCodes(collection).map(({ content, made }) => ({
         key: content,
         title: '平板登录确认',
         detail: `沐岚车改HD · ${new Date(made).toLocaleTimeString('zh-CN')}`,

@@ -1,20 +1,20 @@
 import type { Account, PageRequest } from '../endpoint'
 
-/** Something on the phone's screen that waits for a tap. */
-interface Waiting {
-  /** Names it within its kind; a scanned code carries it as `?code=`. */
+/** An entry on the phone's screen that waits for confirmation. */
+interface PendingItem {
+  /** Identifies the entry among those of its task. A scanned QR code contains it as `?code=`. */
   key: string
   title: string
   detail: string
   button: string
 }
 
-/** One kind of thing that the phone app confirms. */
+/** One kind of request that the phone app confirms. */
 export interface PhoneTask {
-  waiting(request: PageRequest): Waiting[]
-  /** Returns what the phone shows afterwards. */
+  waiting(request: PageRequest): PendingItem[]
+  /** Confirms an entry. Returns the message that the phone shows. */
   confirm(request: PageRequest, key: string, account: Account): string
 }
 
-/** Every `server/phone/*.ts` with a default export adds such kinds by name. */
+/** Defines tasks of the phone app by name. Every `server/phone/*.ts` with a default export adds some. */
 export const definePhoneTasks = (tasks: Record<string, PhoneTask>) => tasks

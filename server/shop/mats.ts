@@ -108,8 +108,8 @@ export const MAT_PARTS: MatPart[] = [
   part(235, 'bb', '包边', INCLUDED),
   part(232, 'gb', '高边', [PLAIN.noHighSide, ...HIDES]),
 ]
-/** What doesn't go together: a top material that takes no inlay, a bottom texture that takes no high side. */
-export const MAT_REFUSES = { inlay: 'yuanchewen', highSide: 'tanxian' } as const
+/** Options that exclude another part: a top material without inlay, a bottom texture without high side. */
+export const EXCLUDING_OPTIONS = { inlay: 'yuanchewen', highSide: 'tanxian' } as const
 
 /** The covering that shows for a part: the bottom is known by its texture, the other parts by their material. */
 export const matSurface = (part: string, material: string, texture: string) =>

@@ -2,16 +2,16 @@ import { carOf, withExteriorPictures } from '../shop/cars'
 import { defineTiles } from '../tile'
 
 const photo = (scene: string) => `uploads/images/cover/scene/${scene}_800x500.jpg`
-const outside = (car: number) => withExteriorPictures(carOf(car)!.record).cover_path
+const exteriorPicture = (car: number) => withExteriorPictures(carOf(car)!.record).cover_path
 
-/** Further ways to a car, each opened by a menu of its own. */
+/** Tiles that open further car catalogues. */
 export default defineTiles({
   seriesStrip: {
     isRare: true,
     position: 60,
     title: '外观精选',
     subtitle: '热门系列',
-    photo: outside(141),
+    photo: exteriorPicture(141),
     link: '/pages/v2/accordion',
   },
   paintStrip: {
@@ -35,7 +35,7 @@ export default defineTiles({
     position: 63,
     title: '外观系列',
     subtitle: '按系列选车',
-    photo: outside(171),
+    photo: exteriorPicture(171),
     link: '/pages/v2/inOutRefit2',
   },
   brandStrip: {
@@ -43,7 +43,7 @@ export default defineTiles({
     position: 64,
     title: '品牌专区',
     subtitle: '鹤川',
-    photo: outside(131),
+    photo: exteriorPicture(131),
     link: '/pages/v2/accordion_tank',
   },
   interiorStrip: {
@@ -59,7 +59,7 @@ export default defineTiles({
     position: 66,
     title: '商务车',
     subtitle: '车型与方案库',
-    photo: outside(172),
+    photo: exteriorPicture(172),
     link: '/pages/v2/swcBrand',
   },
   showStrip: {
@@ -75,7 +75,7 @@ export default defineTiles({
     position: 68,
     title: '北屿展厅',
     subtitle: '一个品牌',
-    photo: outside(102),
+    photo: exteriorPicture(102),
     link: '/pages/v2/swcBrandBenz',
   },
   highVans: {
@@ -83,7 +83,7 @@ export default defineTiles({
     position: 69,
     title: '高顶商务车',
     subtitle: '云栈',
-    photo: outside(111),
+    photo: exteriorPicture(111),
     link: '/pages/v2/swcShuoling',
   },
   busyStrip: {
@@ -91,7 +91,7 @@ export default defineTiles({
     position: 70,
     title: '微改车型',
     subtitle: '在线车型',
-    photo: outside(121),
+    photo: exteriorPicture(121),
     link: '/pages/sg/deep',
   },
   olderInterior: {

@@ -1,6 +1,6 @@
 import { defineTiles } from '../tile'
 
-/** Pages that no menu of an ordinary shop opens. */
+/** Tiles for pages that an ordinary shop's menu doesn't have. */
 export default defineTiles({
   case: {
     isRare: true,
