@@ -39,7 +39,7 @@ test('every picture of the mats can be drawn, for the 2D editor and the panorama
     const series = product.kind === '360' ? matSeries(product).flatMap(({ plans }) => plans) : []
     for (const plan of [...series, ...flatPlans(product)])
       for (const scheme of matSchemes(plan.id)) {
-        expectDrawn(matPictures.cover(scheme.id))
+        expectDrawn(matPictures.listPicture(scheme.id))
         expectDrawn(matPictures.base(scheme), !scheme.isPlanned)
         if (scheme.parts.mc) expectDrawn(matPictures.top(scheme), !scheme.isPlanned)
         if (isTrunk) continue

@@ -28,9 +28,9 @@ test('every picture of a whole interior can be drawn: original, scheme, zone and
         expectDrawn(packagePictures[picture](car, i))
     })
     for (const plan of packageCategories(car).flatMap(({ plans }) => plans)) {
-      expectDrawn(packagePictures.tile(plan.id))
+      expectDrawn(packagePictures.listPicture(plan.id))
       for (const scheme of packageSchemes(plan.id)) {
-        expectDrawn(packagePictures.tile(scheme.id))
+        expectDrawn(packagePictures.listPicture(scheme.id))
         for (const layer of packageLayers(scheme.look))
           expectDrawn(packagePictures.scheme(scheme, layer), !scheme.isPlanned)
         for (const [key, { material, colour }] of Object.entries(

@@ -57,7 +57,7 @@ test('every picture of the shapes, plans and schemes can be drawn, except for an
   const missing: string[] = []
   const find = (path: string) => findPicture(path) ?? missing.push(path)
   for (const shape of SHAPES) {
-    find(coverPictures.cover(shape.id))
+    find(coverPictures.listPicture(shape.id))
     shape.interiors.forEach((_, i) => {
       find(coverPictures.car(shape, i))
       find(coverPictures.interior(shape, i))
@@ -65,7 +65,7 @@ test('every picture of the shapes, plans and schemes can be drawn, except for an
     for (const { named } of COVER_PARTS[shape.kind]) find(coverPictures.sketch(shape.kind, named))
     for (const plan of coverCategories(shape).flatMap(({ plans }) => plans))
       for (const each of coverSchemes(plan.id)) {
-        find(coverPictures.cover(each.id))
+        find(coverPictures.listPicture(each.id))
         for (const view of viewsOfKind[shape.kind]) {
           expect(!!findPicture(coverPictures.scheme(each, view))).toBe(!each.isPlanned)
           for (const part of Object.keys(each.partMaterials)) find(coverPictures.part(each, view, part))

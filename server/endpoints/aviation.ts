@@ -66,7 +66,7 @@ export default defineEndpoints<
     views: aviationInteriors(requireCar(body.product_id).record.id).map(({ id, title }) => ({
       id,
       title,
-      cover_path: aviationPictures.cover(id),
+      cover_path: aviationPictures.listPicture(id),
     })),
   }),
   getAviationInterior({ body }) {
@@ -90,7 +90,7 @@ export default defineEndpoints<
         id,
         named,
         title,
-        cover_path: aviationPictures.cover(id),
+        cover_path: aviationPictures.listPicture(id),
         ...(seat.price && { factory_price: seat.price }),
       })),
     }))
@@ -99,7 +99,7 @@ export default defineEndpoints<
     aviationSchemes(body.plan_id).map((scheme) => ({
       id: scheme.id,
       title: scheme.title,
-      cover_path: aviationPictures.cover(scheme.id),
+      cover_path: aviationPictures.listPicture(scheme.id),
       colorGroup: scheme.plan.seat.isFixed ? [] : choices(scheme),
     })),
 
@@ -138,7 +138,7 @@ export default defineEndpoints<
           id,
           named,
           title,
-          cover_path: aviationPictures.cover(`${car.record.id}_${named}`),
+          cover_path: aviationPictures.listPicture(`${car.record.id}_${named}`),
         }))
     }
   },

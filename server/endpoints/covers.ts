@@ -23,7 +23,7 @@ function shapes(request: ShopRequest, kind: CoverKind): Shape[] {
     id: shape.id,
     named: shape.named,
     title: shape.title,
-    cover_path: coverPictures.cover(shape.id),
+    cover_path: coverPictures.listPicture(shape.id),
     interior: shape.interiors.map(({ title }, i): StockColour => {
       const seats = kind === 'zd' && { image_seat_path: coverPictures.frontSeats(shape, i) }
       return {
@@ -46,7 +46,7 @@ const planRecord = ({ id, named, title, price, shape: { kind } }: CoverPlan) => 
   named,
   title,
   price,
-  cover_path: coverPictures.cover(id),
+  cover_path: coverPictures.listPicture(id),
   ...(kind === 'bt' && {
     SketchMap: { icons_path: COVER_PARTS.bt.map((part) => coverPictures.sketch('bt', part.named)) },
   }),
@@ -58,7 +58,7 @@ const schemes = ({ body }: ShopRequest) =>
     return {
       id: scheme.id,
       title: scheme.title,
-      cover_path: coverPictures.cover(scheme.id),
+      cover_path: coverPictures.listPicture(scheme.id),
       colorGroup: scheme.isFixed ? [] : choices(scheme),
       productColor: scheme.isPlanned
         ? []

@@ -27,7 +27,7 @@ export default defineEndpoints<'getLchnCars' | 'getAviationCars' | 'getAviationC
       list: AVIATION_SEATS.map((seat) => ({
         id: seat.id,
         title: seat.title,
-        cover_path: aviationPictures.cover(`${aviationPlans(car, seat)[0]!.id}_card`),
+        cover_path: aviationPictures.listPicture(`${aviationPlans(car, seat)[0]!.id}_card`),
       })),
     }
   },

@@ -7,8 +7,8 @@ import type {
 } from '../../src/features/interior/types'
 import { defineEndpoints, ApiError, type ShopRequest, withMessage } from '../endpoint'
 import { attributes } from '../shop/attributes'
-import { packageHues, packageInventory, packageParts } from '../shop/packageRecords'
-import { inventoryOf, partsAndOthers, planHues, planTree, schemesOf, separateHues } from '../shop/plans'
+import { packageHues, packagePlanLists, packageParts } from '../shop/packageRecords'
+import { planListsOf, partsAndOthers, planHues, planTree, schemesOf, separateHues } from '../shop/plans'
 import { ownShare, shares } from './share'
 import { cutSchemes, pictures } from './uploads'
 
@@ -103,7 +103,7 @@ export default defineEndpoints<
   getVrAttrs: ({ body }) => attributes(body) as unknown as VrAttrs<DiyPartChild | DiyMaterial | ColorSystem>,
   getPlanList({ body }) {
     const [plan, scheme] = [Number(body.plan_id), Number(body.color_id)]
-    return { list: [...packageInventory(scheme), ...inventoryOf(plan, scheme)] }
+    return { list: [...packagePlanLists(scheme), ...planListsOf(plan, scheme)] }
   },
 
   getUserPlans(request) {

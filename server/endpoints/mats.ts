@@ -34,12 +34,12 @@ export const carRecord = (of: MatProduct): MatCar => ({
   id: of.id,
   named: of.named,
   title: of.title,
-  cover_path: matPictures.cover(of.id),
+  cover_path: matPictures.listPicture(of.id),
   carType: { named: of.carType },
   interior: of.interiors.map(({ id, title }, i) => ({
     id,
     title,
-    cover_path: matPictures.cover(`${of.id}_${i}`),
+    cover_path: matPictures.listPicture(`${of.id}_${i}`),
     view: [
       {
         image_path: matPictures.floor(of, i),
@@ -60,7 +60,7 @@ const planRecord = ({ id, named, title, price }: MatPlan) => ({
   title,
   price,
   wholesale_price: Math.round(price * 0.6),
-  cover_path: matPictures.cover(id),
+  cover_path: matPictures.listPicture(id),
 })
 
 /** Fields of one attribute level of a choice: id, name and title. */
@@ -91,7 +91,7 @@ function schemes(request: Pick<ShopRequest, 'body' | 'collection'>): MatSchemeRe
   return matSchemes(request.body.plan_id).map((scheme) => ({
     id: scheme.id,
     title: scheme.title,
-    cover_path: matPictures.cover(scheme.id),
+    cover_path: matPictures.listPicture(scheme.id),
     colorGroup: choices(scheme),
     productColor: scheme.isPlanned
       ? []

@@ -23,7 +23,7 @@ const GROUPS: Record<string, Record<string, string[]>> = {
 const schemeRecord = (scheme: PackageScheme): SchemeRecord => ({
   id: scheme.id,
   title: scheme.title,
-  cover_path: packagePictures.tile(scheme.id),
+  cover_path: packagePictures.listPicture(scheme.id),
   hue: scheme.hue,
   part: PACKAGE_LINES.map(({ id, named, title }) => ({ id, named, title })),
   productColor: scheme.isPlanned
@@ -38,7 +38,7 @@ export default defineEndpoints<'getShopData' | 'getShopPlans' | 'getShopColors' 
       id: car.id,
       named: car.named,
       title: car.title,
-      cover_path: packagePictures.tile(car.id),
+      cover_path: packagePictures.listPicture(car.id),
       interior: car.interiors.map(({ title }, i) => ({
         title,
         cover_path: packagePictures.interior(car, i),
@@ -65,7 +65,7 @@ export default defineEndpoints<'getShopData' | 'getShopPlans' | 'getShopColors' 
         price,
         is_hue,
         is_diy,
-        cover_path: packagePictures.tile(id),
+        cover_path: packagePictures.listPicture(id),
       })),
     }))
   },

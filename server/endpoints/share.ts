@@ -28,7 +28,7 @@ export function ownShare(request: ShopRequest, id: unknown): ShareRecord {
 
 /**
  * Price of a look at the time of sharing, or undefined if it has none. Exterior looks store it in `totalPrice`. Mats whose
- * parts were chosen one by one store the plan's price, so the prices of their parts are added up. This returns a text if
+ * parts were chosen one by one store the plan's price, so the prices of their parts are added up. The result is a text if
  * one of these is missing.
  */
 export function totalOf(look: Partial<Record<keyof EditorShareContent | 'totalPrice', unknown>>) {

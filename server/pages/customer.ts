@@ -121,11 +121,9 @@ const colourTitle = (look: SharedLook) =>
 
 /** A row of the list. The price has its own element, so that it doesn't wrap with a long text. */
 const row = ([name, ...cells]: ListCell[]) => {
-  const details = cells.filter((cell) => cell.value && !isPrice(cell))
+  const texts = cells.filter((cell) => cell.value && !isPrice(cell))
   return html`<dt>${name!.value.replace(/^· /, '')}</dt>
-    <dd>
-      <span>${details.map(({ value }) => value).join(' · ')}</span><b>${cells.find(isPrice)?.value}</b>
-    </dd>`
+    <dd><span>${texts.map(({ value }) => value).join(' · ')}</span><b>${cells.find(isPrice)?.value}</b></dd>`
 }
 
 const group = ({ title, rows }: ReturnType<typeof groupsOf>[number]) => html`

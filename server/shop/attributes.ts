@@ -14,7 +14,7 @@ import {
   type SubPart,
 } from './parts'
 
-/** Paths of the small pictures that the sample CDN draws for materials and colours. */
+/** Path of the small picture of a material in a colour. */
 export const swatchPath = (material: string, colour: string) =>
   `uploads/images/cover/swatch/${material}_${colour}.jpg`
 export const materialPath = (material: string) => `uploads/images/cover/material/${material}.jpg`
@@ -36,13 +36,13 @@ export type ViewName = keyof typeof VIEWS
 export const viewsOf = (productId: number): ViewName[] =>
   carOf(productId)?.body === 'van' ? ['zj', 'hp', 'sp'] : ['zj', 'hp', 'wx']
 
-/** Ids of bare interiors: one for each viewpoint. */
+/** Id of a car's original interior. Each viewpoint has its own. */
 export const interiorId = (productId: number, view: number) => productId * 10 + view + 1
 
 export const hasThirdRow = (record: CarRecord) => carOf(record.id)?.body === 'van'
 const isThirdRow = (subPart: SubPart) => subPart.named === 'sz' || subPart.named === 'sx'
 
-/** Parts with those sub-parts that this car has. */
+/** The parts with the sub-parts that this car has. */
 export function partsOf(record: CarRecord): Part[] {
   if (hasThirdRow(record)) return PARTS
   return PARTS.map((part) => ({ ...part, children: part.children.filter((child) => !isThirdRow(child)) }))
@@ -50,7 +50,7 @@ export function partsOf(record: CarRecord): Part[] {
 export const subPartsOf = (record: CarRecord) =>
   SUB_PARTS.filter((p) => hasThirdRow(record) || !isThirdRow(p.subPart))
 
-/** One dressed sub-part as zones, lists and shares name it: each attribute level with id, slug and title. */
+/** Attributes of one changed sub-part, in the format of zones, lists and shares. Each level has an id, a name and a title. */
 export interface HueGroupItem {
   type_named: string
   attr_name2: string
@@ -72,43 +72,45 @@ export interface HueGroupItem {
   cover_path5: string
 }
 
-export function itemOf(key: SubPartKey, cover: PartMaterial): HueGroupItem {
-  const piece = SUB_PARTS.find((p) => p.key === key)
-  const material = materialOf(cover.material)
-  const colour = colourOf(cover.colour)
-  if (!piece || !material || !colour)
-    throw new Error(`No such cover: ${key} ${cover.material} ${cover.colour}`)
-  const pattern = piece.subPart.patterns?.find((p) => p.named === cover.pattern)
-  const isTexture = piece.subPart.next_attr_type_id === 7
+export function itemOf(key: SubPartKey, partMaterial: PartMaterial): HueGroupItem {
+  const entry = SUB_PARTS.find((candidate) => candidate.key === key)
+  const material = materialOf(partMaterial.material)
+  const colour = colourOf(partMaterial.colour)
+  if (!entry || !material || !colour)
+    throw new Error(
+      `Unknown sub-part, material or colour: ${key} ${partMaterial.material} ${partMaterial.colour}`,
+    )
+  const pattern = entry.subPart.patterns?.find((p) => p.named === partMaterial.pattern)
+  const isTexture = entry.subPart.next_attr_type_id === 7
   const none = { id: '' as const, named: '', title: '' }
-  const four = isTexture ? none : material
-  const seven = isTexture ? material : none
-  const six = pattern ?? none
+  const level4 = isTexture ? none : material
+  const level7 = isTexture ? material : none
+  const level6 = pattern ?? none
   return {
-    type_named: piece.part.named,
+    type_named: entry.part.named,
     attr_name2: 'zj',
-    attr_id3: piece.subPart.id,
-    attr_name3: piece.subPart.named,
-    attr_title3: piece.subPart.title,
-    attr_id4: four.id,
-    attr_name4: four.named,
-    attr_title4: four.title,
+    attr_id3: entry.subPart.id,
+    attr_name3: entry.subPart.named,
+    attr_title3: entry.subPart.title,
+    attr_id4: level4.id,
+    attr_name4: level4.named,
+    attr_title4: level4.title,
     attr_id5: colour.id,
     attr_name5: colour.named,
     attr_title5: colour.title,
-    attr_id6: six.id,
-    attr_name6: six.named,
-    attr_title6: six.title,
-    attr_id7: seven.id,
-    attr_name7: seven.named,
-    attr_title7: seven.title,
+    attr_id6: level6.id,
+    attr_name6: level6.named,
+    attr_title6: level6.title,
+    attr_id7: level7.id,
+    attr_name7: level7.named,
+    attr_title7: level7.title,
     cover_path5: swatchPath(material.named, colour.named),
   }
 }
 export const itemsOf = (look: Look): HueGroupItem[] =>
   SUB_PARTS.flatMap(({ key }) => {
-    const cover = look[key]
-    return cover ? [itemOf(key, cover)] : []
+    const partMaterial = look[key]
+    return partMaterial ? [itemOf(key, partMaterial)] : []
   })
 
 interface AttrRequest {
@@ -133,17 +135,17 @@ const level = (id: number, data: Record<string, unknown>[]): AttrResponse => ({
 })
 
 /**
- * The attribute tree, one level for each request: sub-parts of a part, materials of a sub-part, colour systems of a
- * material. A sub-part with patterns answers these first; asked again with a pattern it answers the materials.
+ * Returns one level of the attribute tree: the sub-parts of a part, the materials of a sub-part or the colour systems of a
+ * material. A sub-part with patterns has one more level: its id returns the patterns, and a pattern's id the materials.
  */
 export function attributes(request: AttrRequest): AttrResponse {
   const product = carOf(Number(request.product_id))
-  const wanted = Number(request.need_attr_type)
+  const attrType = Number(request.need_attr_type)
   const current = Number(request.current_id)
   const part = product && partsOf(product.record).find((p) => p.id === Number(request.type_id))
-  if (!part) return level(wanted, [])
+  if (!part) return level(attrType, [])
 
-  if (wanted === 3) {
+  if (attrType === 3) {
     const children = part.children.map(({ id, named, title, next_attr_type_id }) => ({
       id,
       named,
@@ -159,16 +161,16 @@ export function attributes(request: AttrRequest): AttrResponse {
     return { ...level(3, children), group }
   }
 
-  if (wanted === 5) {
+  if (attrType === 5) {
     const systems = systemsIn(current)
     return level(5, Number(request.is_color_series) === 1 ? systems : systems.flatMap(({ data }) => data))
   }
 
-  const asked = part.children.find((child) => child.id === current)
-  if (asked?.patterns)
+  const requested = part.children.find((child) => child.id === current)
+  if (requested?.patterns)
     return level(
       6,
-      asked.patterns.map(({ id, named, title }) => ({
+      requested.patterns.map(({ id, named, title }) => ({
         id,
         named,
         title,
@@ -177,9 +179,9 @@ export function attributes(request: AttrRequest): AttrResponse {
       })),
     )
   const subPart =
-    asked ?? part.children.find((child) => child.patterns?.some((pattern) => pattern.id === current))
+    requested ?? part.children.find((child) => child.patterns?.some((pattern) => pattern.id === current))
   return level(
-    subPart?.next_attr_type_id ?? wanted,
+    subPart?.next_attr_type_id ?? attrType,
     (subPart?.materials ?? []).flatMap((named) => {
       const material = materialOf(named)
       if (!material) return []
@@ -198,7 +200,7 @@ const systemsIn = (materialId: number) => {
     data: s.colours.map((colour) => colourRecord(material!.named, colour, s.id)),
   }))
 }
-/** The colours in which a material is dyed. */
+/** Response with the colour systems of a material. */
 export const colourSystems = (id: number): AttrResponse => level(5, systemsIn(id))
 
 const colourRecord = (material: string, { id, named, title }: Colour, color_series_id: number) => ({

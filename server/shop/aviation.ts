@@ -1,6 +1,6 @@
 /**
- * Aviation seats for business vans: what they are made of and in which colours they come. A plan is
- * `car * 1000 + 900 + seat * 10 + n`, a scheme `plan * 100 + n`, an interior `car * 100 + 90 + n`.
+ * Aviation seats for business vans: models, materials and colour schemes. The id of a plan is
+ * `car * 1000 + 900 + seat * 10 + n`, of a scheme `plan * 100 + n`, of an interior `car * 100 + 90 + n`.
  */
 import { CARS, type Car, COLOR_SET_TITLES, COLOR_SETS, type ColorSetName } from './cars'
 import { COVER_PARTS, type CoverPart } from './covers'
@@ -10,13 +10,13 @@ import type { PartMaterial } from './parts'
 export const aviationCarOf = (id: unknown) =>
   CARS.find((car) => car.record.id === Number(id) && car.body === 'van')
 
-/** Seat rows, the one in front first: the panorama can show the last one alone. */
+/** Seat rows from front to back. The panorama can also show the last one alone. */
 export const SEAT_ROWS = [
   { id: 421, named: 'ep', title: '二排座椅', letter: 'e' },
   { id: 422, named: 'sp', title: '三排座椅', letter: 's' },
 ] as const
 export type SeatRow = (typeof SEAT_ROWS)[number]
-/** From where a row is photographed. */
+/** Camera angles of the pictures of a row. */
 export const SEAT_ANGLES = [
   { id: 431, named: 'zm', title: '正面' },
   { id: 432, named: 'cm', title: '侧面' },
@@ -37,7 +37,7 @@ export const aviationInteriors = (carId: number) =>
 interface Version {
   named: string
   title: string
-  /** Of the middle, whatever covers it. */
+  /** Stitching pattern of the seat's middle section. */
   pattern?: string
 }
 const smooth = (named: string, title: string): Version => ({ named, title })
@@ -48,12 +48,12 @@ interface Seat {
   title: string
   series: string
   price?: { zd?: number; jd?: number; bt?: number }
-  /** What body and middle are made of. */
+  /** Materials of body and middle section. */
   materials: [body: string, middle: string]
   versions: Version[]
-  /** Colours of body, middle and accent. */
+  /** Colour schemes: colours of body, middle section and accents. */
   schemes: [title: string, body: string, middle: string, accent: string][]
-  /** Sold as it is. */
+  /** True if customers can't change single parts. */
   isFixed?: true
 }
 export const AVIATION_SEATS: Seat[] = [
@@ -119,7 +119,7 @@ export interface AviationScheme {
   partMaterials: Record<string, PartMaterial>
 }
 
-/** The versions in which a seat is built for a car. */
+/** Plans of a seat for a car, one for each version. */
 export const aviationPlans = (car: Car, seat: Seat) =>
   seat.versions.map((version, i): AviationPlan => ({
     ...version,
@@ -127,35 +127,40 @@ export const aviationPlans = (car: Car, seat: Seat) =>
     car,
     seat,
   }))
-/** What covers a part in this version. */
-export const partMaterialIn = ({ pattern }: Version, part: string, cover: PartMaterial): PartMaterial =>
-  part === 'zk' && pattern ? { ...cover, pattern } : cover
+/** Adds the version's pattern if the part is the middle section. */
+export const partMaterialIn = (
+  { pattern }: Version,
+  part: string,
+  partMaterial: PartMaterial,
+): PartMaterial => (part === 'zk' && pattern ? { ...partMaterial, pattern } : partMaterial)
 
 export function aviationSchemes(planId: unknown): AviationScheme[] {
   const id = Number(planId)
   const car = aviationCarOf(Math.floor(id / 1000))
-  const plan = car && AVIATION_SEATS.flatMap((seat) => aviationPlans(car, seat)).find((own) => own.id === id)
+  const plan =
+    car && AVIATION_SEATS.flatMap((seat) => aviationPlans(car, seat)).find((entry) => entry.id === id)
   if (!plan) return []
-  const [outside, inside] = plan.seat.materials
+  const [bodyMaterial, middleMaterial] = plan.seat.materials
   return plan.seat.schemes.map(([title, body, middle, accent], i) => ({
     id: id * 100 + i + 1,
     title,
     plan,
     partMaterials: {
-      zt: { material: outside, colour: body },
-      zk: partMaterialIn(plan, 'zk', { material: inside, colour: middle }),
-      ztiao: { material: outside, colour: accent },
-      wb: { material: outside, colour: body },
-      nb: { material: outside, colour: middle },
-      yx: { material: outside, colour: accent },
+      zt: { material: bodyMaterial, colour: body },
+      zk: partMaterialIn(plan, 'zk', { material: middleMaterial, colour: middle }),
+      ztiao: { material: bodyMaterial, colour: accent },
+      wb: { material: bodyMaterial, colour: body },
+      nb: { material: bodyMaterial, colour: middle },
+      yx: { material: bodyMaterial, colour: accent },
     },
   }))
 }
 export const findAviationScheme = schemeFinder(aviationSchemes)
 
 export const aviationPictures = {
-  cover: (name: number | string) => `uploads/images/cover/aviation/${name}.jpg`,
-  /** A row in the car's own colours, which a look's layers cover to the pixel. */
+  /** List picture of a plan, scheme, interior or seat. */
+  listPicture: (name: number | string) => `uploads/images/cover/aviation/${name}.jpg`,
+  /** Picture of a row in its original colours. The layers of a look have the same size and position. */
   seats: (car: Car, row: SeatRow, angle: SeatAngle) =>
     `uploads/images/product/${car.record.id}/aviation/${row.named}_${angle.named}.jpg`,
 }

@@ -1,12 +1,9 @@
 import { MAKER_DESIGNS } from '../model/makerDesigns'
 
-/**
- * The shop's catalogue: invented makers with their model-years. Several model-years share a body, which is what the
- * pictures are drawn from; each has its own factory interior.
- */
+/** The 3D body from which the pictures of a car are drawn. Several model years share one. */
 export type Body = 'sedan' | 'suv' | 'van'
 
-/** Factory colours of the bare interior. */
+/** Colours of a car as built: its paint and the surfaces of its interior. */
 export interface OriginalColors {
   paint: string
   seat: string
@@ -27,7 +24,7 @@ export interface CarRecord {
   car_named: string
   car_title: string
   year_named: string
-  /** 2: cube tiles. */
+  /** 2: the panorama consists of cube tiles. */
   image_type: 1 | 2
   is8k: 0 | 1
   cover_path: string
@@ -37,7 +34,7 @@ export interface CarRecord {
   is_diy: 0 | 1
   lock: 0 | 1
   hot: 0 | 1
-  /** The car from outside, and what it is made of. */
+  /** 3D model of the exterior, and the file with its materials. */
   model_path: string
   json_file_path: string
 }
@@ -51,7 +48,7 @@ export interface Brand {
   letter: string
   named: string
   title: string
-  /** Brand mark, drawn by the sample CDN. */
+  /** Logo. */
   cover_path: string
   cars: CarRecord[]
 }
@@ -112,7 +109,7 @@ export interface Interior {
 export const interiorsIn = (...colorSets: ColorSetName[]): Interior[] =>
   colorSets.map((colorSet) => ({ title: `${COLOR_SET_TITLES[colorSet]}内饰`, colorSet }))
 
-/** Cars of one body differ by their makers' faces; the first maker's cars have the plain name. */
+/** Name of a car's 3D model. Each maker has its own front and rear design; models of the first maker have no suffix. */
 export const modelOf = (body: Body, maker: string) =>
   maker in MAKER_DESIGNS && maker !== 'beiyu' ? `${body}-${maker}` : body
 
@@ -167,7 +164,7 @@ function brand([letter, named, title]: Maker, make: (as: [string, string]) => Ca
   }
 }
 
-/** In the catalogue's own order: the busiest letters first, then two folders that only the back office uses. */
+/** Brands in the order of the catalogue: popular ones first, then two groups for internal use only. */
 export const BRANDS: Brand[] = [
   brand(['B', 'beiyu', '北屿'], (as) => [
     car(101, as, ['beiyus7', 'S7'], '2026', 'sedan', 'graphite', { hot: 1 }),
@@ -210,10 +207,11 @@ export const BRANDS: Brand[] = [
     car(192, as, ['neibub', '试装车 B'], '2026', 'sedan', 'sand'),
   ]),
 ]
-/** As the catalogues list them. */
-export function brandsByLetter(offered = (car: CarRecord) => car): Record<string, Brand[]> {
+/** Groups the brands by letter, as the catalogues list them. `toRecord` can change the cars' records. */
+export function brandsByLetter(toRecord = (car: CarRecord) => car): Record<string, Brand[]> {
   const letters: Record<string, Brand[]> = {}
-  for (const brand of BRANDS) (letters[brand.letter] ??= []).push({ ...brand, cars: brand.cars.map(offered) })
+  for (const brand of BRANDS)
+    (letters[brand.letter] ??= []).push({ ...brand, cars: brand.cars.map(toRecord) })
   return letters
 }
 
@@ -221,7 +219,7 @@ export const CARS: readonly Car[] = cars
 const byId = new Map(cars.map((entry) => [entry.record.id, entry]))
 export const carOf = (id: number | string) => byId.get(Number(id))
 
-/** A car as the catalogues of its outside picture it. */
+/** The car's record with pictures of its exterior instead of its interior. */
 export function withExteriorPictures(car: CarRecord): CarRecord {
   const { body, originalColors } = carOf(car.id)!
   const cover = `uploads/models/covers/cars/${modelOf(body, car.brand_named)}/${originalColors.paint.slice(1)}.jpg`
@@ -230,12 +228,12 @@ export function withExteriorPictures(car: CarRecord): CarRecord {
 
 const records = (...ids: number[]) => ids.flatMap((id) => carOf(id)?.record ?? [])
 
-/** Series that the catalogue shows before the brands. The first is the curated one, shown in pages of nine. */
+/** Series that the catalogue shows before the brands. The first is the curated one; pages show nine of its cars at a time. */
 export const HOT_SERIES: { id: number; title: string; list: CarRecord[] }[] = [
   { id: 1, title: '精选推荐', list: records(101, 111, 121, 131, 141, 151, 162, 171, 102, 122) },
   { id: 2, title: '热门轿车', list: records(101, 141, 171, 132) },
   { id: 3, title: '热门 SUV', list: records(121, 151, 131, 102) },
 ]
 
-/** Business vans with plans of their own. */
+/** Business vans, which have additional plans. */
 export const VAN_CARS = records(111, 162, 172)

@@ -1,6 +1,6 @@
 /**
- * Seat covers and steering-wheel covers: the shapes that the shop cuts, what each plan is made of and its colour
- * schemes. Records and photographs both come from here.
+ * Seat covers and steering-wheel covers: shapes for each car, plans with their materials, and colour schemes. Both the
+ * records and the drawn pictures are based on these tables.
  */
 import { VIEWS } from './attributes'
 import { type Body, type Interior, interiorsIn, type ColorSetName } from './cars'
@@ -17,7 +17,7 @@ import {
 import { type PartMaterial, PARTS } from './parts'
 
 export type CoverKind = 'zd' | 'bt'
-/** From where a cover is photographed: the front row, the back row, the driver's place. */
+/** Views of the pictures: front row, back row, driver's seat. */
 export const COVER_VIEWS = {
   qp: { id: 115, title: '前排', named: 'qp' },
   hp: VIEWS.hp,
@@ -52,7 +52,7 @@ export interface CoverShape {
   named: string
   title: string
   body: Body
-  /** The car's own interiors, in the order of their pictures. */
+  /** Original interiors of the car, in the order of their pictures. */
   interiors: Interior[]
 }
 
@@ -75,7 +75,7 @@ export const SHAPES: CoverShape[] = [
 ]
 export const shapeOf = (id: unknown) => SHAPES.find((entry) => entry.id === Number(id))
 
-/** What each part is made of; the colours come with the scheme. */
+/** Material of each part. The colour schemes add the colours. */
 type MaterialsByPart = Record<string, Omit<PartMaterial, 'colour'>>
 interface CoverOffer extends Offer<Record<string, string>> {
   materials: MaterialsByPart
@@ -94,7 +94,7 @@ const seat = (body: string, middle: Omit<PartMaterial, 'colour'>, piping = body)
   nb: { material: body },
   yx: { material: piping },
 })
-/** Body, middle and accent; the inner sides are cut from the middle's hide. */
+/** Colours of body, middle section and accents. The inner sides have the colour of the middle section. */
 const seatIn = (zt: string, zk: string, accent: string) => ({
   zt,
   zk,
@@ -193,18 +193,19 @@ export interface CoverScheme {
   id: number
   title: string
   plan: CoverPlan
-  /** Each part's covering, in both rows. */
+  /** Material and colour of each part, the same in both rows. */
   partMaterials: Record<string, PartMaterial>
-  /** The shop has no list of its parts, so it can't be changed part by part. */
+  /** True if single parts can't be changed. */
   isFixed: boolean
+  /** True if it is only announced and has no pictures yet. */
   isPlanned: boolean
 }
 
-/** The plans of a shape by their categories, of which some are still empty. */
+/** Plans of a shape by category. Some categories are still empty. */
 export const coverCategories = (shape: CoverShape) =>
   CATEGORIES[shape.kind].map(({ title, offers }) => ({
     title,
-    plans: offers.map((sold): CoverPlan => ({ ...planFor(shape, sold), shape })),
+    plans: offers.map((offer): CoverPlan => ({ ...planFor(shape, offer), shape })),
   }))
 
 export function coverSchemes(planId: unknown): CoverScheme[] {
@@ -216,7 +217,10 @@ export function coverSchemes(planId: unknown): CoverScheme[] {
     title,
     plan,
     partMaterials: Object.fromEntries(
-      Object.entries(found.offer.materials).map(([part, cover]) => [part, { ...cover, colour: spec[part]! }]),
+      Object.entries(found.offer.materials).map(([part, material]) => [
+        part,
+        { ...material, colour: spec[part]! },
+      ]),
     ),
     isFixed: state === 'fixed',
     isPlanned: state === 'planned',
@@ -225,23 +229,23 @@ export function coverSchemes(planId: unknown): CoverScheme[] {
 export const findCoverScheme = schemeFinder(coverSchemes)
 
 const product = (of: CoverShape) => `uploads/images/product/${of.id}`
-/** Where the sample CDN keeps the photographs. All of one shape lie on each other to the pixel. */
+/** Paths of the pictures. All pictures of one shape and view have the same size and position, so that they can be stacked. */
 export const coverPictures = {
-  /** The car in one of its interiors: for seats without the front row, which lies on top of the back row's covers. */
+  /** The car with one of its original interiors. For seat covers it lacks the front row, which is a layer above the back row. */
   car: (of: CoverShape, interior: number) => `${product(of)}/interior/${interior}/car.jpg`,
   frontSeats: (of: CoverShape, interior: number) => `${product(of)}/interior/${interior}/seats.png`,
-  /** Everything that a scheme covers in one view. */
+  /** All parts of a scheme in one view. */
   scheme: ({ id, plan }: CoverScheme, view: CoverView) =>
     `${product(plan.shape)}/${plan.id}/${id}/${view}.png`,
-  /** One part of it. */
+  /** One part of a scheme. */
   part: ({ plan, partMaterials }: CoverScheme, view: CoverView, part: string) => {
     const { material, colour } = partMaterials[part]!
     const { shape: of, named } = plan
     return `${product(of)}/${[of.kind, of.named, named, view, part, material, colour].join('-')}.png`
   },
-  /** Tiles of shapes, plans and schemes, by their ids, and of a shape's interiors. */
-  cover: (id: number) => `uploads/images/cover/still/${id}.jpg`,
+  /** List picture of a shape, plan or scheme, by its id. */
+  listPicture: (id: number) => `uploads/images/cover/still/${id}.jpg`,
   interior: (of: CoverShape, interior: number) => `uploads/images/cover/still/${of.id}_${interior}.jpg`,
-  /** Which part is which; seat parts have the same sketches in every shape. */
+  /** Sketch that shows where a part is. It is the same for every shape. */
   sketch: (kind: CoverKind, part: string) => `appimg/${kind}_${part}.png`,
 }

@@ -4,22 +4,22 @@ import { pictureSets } from './packageRecords'
 import { PACKAGE_CARS, packageCategories, packagePictures, packageSchemes } from './packages'
 import { coverCategories, type CoverKind, coverPictures, coverSchemes, SHAPES, viewsOfKind } from './covers'
 
-/** Plans whose pictures a tablet can keep. */
-interface Offered {
+/** A plan whose pictures can be downloaded to a tablet. */
+interface DownloadPlan {
   plan_id: number
   title: string
   cover_path: string
   productColor: () => PlanImageSet['productColor']
 }
 
-const covers = (kind: CoverKind): Offered[] =>
+const covers = (kind: CoverKind): DownloadPlan[] =>
   SHAPES.filter((shape) => shape.kind === kind).flatMap((shape) =>
     coverCategories(shape)
       .flatMap(({ plans }) => plans)
       .map(({ id, title }) => ({
         plan_id: id,
         title: `${shape.title} ${title}`,
-        cover_path: coverPictures.cover(id),
+        cover_path: coverPictures.listPicture(id),
         productColor: () =>
           coverSchemes(id)
             .filter(({ isPlanned }) => !isPlanned)
@@ -34,14 +34,14 @@ const covers = (kind: CoverKind): Offered[] =>
       })),
   )
 
-const mats = (isTrunk: boolean): Offered[] =>
+const mats = (isTrunk: boolean): DownloadPlan[] =>
   MAT_PRODUCTS.filter(({ kind }) => (kind === 'wxd') === isTrunk).flatMap((product) =>
     [...(isTrunk ? [] : matSeries(product).flatMap(({ plans }) => plans)), ...flatPlans(product)]
       .filter(({ id }) => matSchemes(id).length)
       .map(({ id, title }) => ({
         plan_id: id,
         title: `${product.title} ${title}`,
-        cover_path: matPictures.cover(id),
+        cover_path: matPictures.listPicture(id),
         productColor: () =>
           matSchemes(id)
             .filter(({ isPlanned }) => !isPlanned)
@@ -53,13 +53,13 @@ const mats = (isTrunk: boolean): Offered[] =>
       })),
   )
 
-const packages: Offered[] = PACKAGE_CARS.flatMap((car) =>
+const packages: DownloadPlan[] = PACKAGE_CARS.flatMap((car) =>
   packageCategories(car)
     .flatMap(({ plans }) => plans)
     .map(({ id, title }) => ({
       plan_id: id,
       title: `${car.title} ${title}`,
-      cover_path: packagePictures.tile(id),
+      cover_path: packagePictures.listPicture(id),
       productColor: () =>
         packageSchemes(id)
           .filter(({ isPlanned }) => !isPlanned)
@@ -69,8 +69,8 @@ const packages: Offered[] = PACKAGE_CARS.flatMap((car) =>
     })),
 )
 
-/** By the number that a product line has in requests. */
-export const DOWNLOADS: Record<number, Offered[] | undefined> = {
+/** Plans by product line: the keys are the values of `type_id` in requests. */
+export const DOWNLOADS: Record<number, DownloadPlan[] | undefined> = {
   0: packages,
   1: covers('zd'),
   2: mats(false),

@@ -11,7 +11,7 @@ import { COLOR_SHIFT_EFFECTS } from '../model/colorShifts'
 import type { Finish } from '../model/surfaces'
 import { type Body, carOf, CARS, modelOf } from './cars'
 
-/** What the sample cars can be dressed with from outside. Brands, films and accessories are invented. */
+/** Products for the exterior of the sample cars. Brands, films and accessories are invented. */
 const models = 'uploads/models/'
 const icon = (name: string) => `uploads/images/menu/${name}.png`
 
@@ -51,6 +51,7 @@ export const MENUS: CustomMenu[] = [
   },
 ]
 
+/** A colour card before it gets an id. */
 type Swatch = readonly [title: string, hex: string, more?: Partial<ColorCard>]
 const COLOURS: Swatch[] = [
   ['雾屿灰', '#666d75'],
@@ -76,11 +77,11 @@ const COLOR_SHIFTS: Swatch[] = [
   ['孔雀蓝绿', '#0b3f4a'],
   ['镭射银', '#b9bec4'],
   ['镭射黑', '#1a1b1f'],
-  // Screens of one make show this one too dark.
+  // iOS devices show this colour too dark, so they get a lighter one.
   ['流沙金', '#8d7443', { ios_color_hex: '#a1874f', ios_color_hex2: '' }],
 ]
 
-/** A mirror shows its colour in what it reflects, so it takes a light one. */
+/** Colours of mirror films. They are light, because they tint the reflections. */
 const MIRRORS: Swatch[] = [
   ['镜银', '#d3d8dc'],
   ['冰川蓝', '#7fb6e0'],
@@ -146,7 +147,7 @@ const TRIMS: Swatch[] = [
   ['竞技红', '#b8141c'],
 ]
 
-/** The car that wears something. Its model also tells the maker's face. */
+/** The car that a product is for. `model` is the name of its 3D model, which depends on the maker. */
 interface TargetCar {
   body: Body
   model: string
@@ -189,7 +190,7 @@ const wheel = (design: string, title: string, price: number): Accessory => ({
   paintedMeshes: 'rim_01',
   swatches:
     design === 'web'
-      ? // Rim and its inner side have a colour each.
+      ? // The rim and its inner side have different colours.
         [...FINISHES, ['红黑双色', '#0d0e10', { product_part_count: 2 }]]
       : FINISHES,
 })
@@ -244,14 +245,14 @@ interface Brand {
   offer: Offer
   series?: (of: TargetCar) => LiverySeries[]
 }
-/** A brand's liveries in series. */
+/** A brand whose liveries are grouped in series. */
 const inSeries = (title: string, series: (of: TargetCar) => LiverySeries[]) => ({
   title,
   series,
   offer: (of: TargetCar) => series(of).flatMap(({ list }) => list),
 })
 
-/** Brands by the type that they make; a brand's id belongs to one type. */
+/** Brands by id, for each product type. A maker of several types has one entry and id for each. */
 const BRANDS: Record<number, Record<number, Brand>> = {
   9: {
     91: {
@@ -276,8 +277,9 @@ const BRANDS: Record<number, Record<number, Brand>> = {
     },
     93: {
       title: '青屿车膜',
-      // This film keeps the surface that the car has.
-      offer: () => films(93, [['轻纱透彩', 'gloss', 4200, COLOURS.slice(4, 14), 'card']]).map(withoutSurface),
+      // This film only changes the colour and keeps the car's materials.
+      offer: () =>
+        films(93, [['轻纱透彩', 'gloss', 4200, COLOURS.slice(4, 14), 'card']]).map(withoutMaterials),
     },
   },
   11: {
@@ -314,7 +316,7 @@ const BRANDS: Record<number, Record<number, Brand>> = {
       title: '风眠套件',
       offer: accessories(21, 211, [kit('mirror_slim', '刀锋后视镜', 2600, 'caps,feet')]),
     },
-    // On sale soon.
+    // A brand without products yet.
     212: { title: '棱镜空力', offer: () => [] },
   },
   22: {
@@ -337,7 +339,7 @@ const BRANDS: Record<number, Record<number, Brand>> = {
   10: { 101: { title: '碎光工作室', offer: () => decals(10, 101, ['target', 'flower', 'bolt']) } },
 }
 
-const withoutSurface = (product: AppearanceProduct): AppearanceProduct => ({
+const withoutMaterials = (product: AppearanceProduct): AppearanceProduct => ({
   ...product,
   productColors: product.productColors!.map((card) => ({ ...card, json_file_path: '' })),
 })
@@ -345,7 +347,7 @@ const withoutSurface = (product: AppearanceProduct): AppearanceProduct => ({
 export const brandsOf = (type: number): ProductBrand[] =>
   Object.entries(BRANDS[type] ?? {}).map(([id, { title }]) => ({ id: Number(id), title }))
 
-/** Cars for which nobody has cut the body into parts. */
+/** Ids of cars that have no model with a divided body. */
 const WITHOUT_COLOR_MIX = new Set([131])
 function targetCar(id: number): TargetCar {
   const { body, record } = carOf(id) ?? CARS[0]!
@@ -363,7 +365,7 @@ export function productsOf(
   return (asSeries && found.series?.(of)) || found.offer(of)
 }
 
-/** As older pages know them. */
+/** The record in the format that older pages expect. */
 export const asOldProduct = ({ productColors, sticker_file, ...product }: AppearanceProduct) => ({
   ...product,
   productColor: productColors,
@@ -405,32 +407,32 @@ export const SCENES = [
   scene('傍晚海岸', 'evening', 'bg', { max_distance: 720 }),
 ]
 
-/** Photographs of cars in a colour: none, one or two, as shops send them in. */
+/** Photos of cars in a colour. Some colours have two, some one and some none. */
 export function photosOf(car: number, card: number): string | string[] {
   const all = Object.values(BRANDS[9]!).flatMap(({ offer }) => offer(targetCar(car)))
   const hex = all.flatMap(({ productColors }) => productColors!).find(({ id }) => id === card)?.color_hex
   if (!hex) return []
-  const photo = (place: 'hall' | 'evening') =>
-    `${models}photos/${place}/${targetCar(car).body}/${hex.slice(1)}.jpg`
+  const photo = (scene: 'hall' | 'evening') =>
+    `${models}photos/${scene}/${targetCar(car).body}/${hex.slice(1)}.jpg`
   return [[photo('evening'), photo('hall')], photo('evening'), []][card % 3]!
 }
 
-/** Nobody has mixed the last colour of a film yet. */
+/** Table with the paint formula of a colour. Returns null for the last colours of a film, which have none. */
 export function formulaOf(card: number): string | null {
   if (card % 100 > 12) return null
   const parts = ['树脂基料', '铝银浆', '色浆 A', '色浆 B', '哑光粉'].map((name, i) => {
-    const share = i ? ((card * (i + 3)) % 17) + 2 : 0
-    return { name, share }
+    const percent = i ? ((card * (i + 3)) % 17) + 2 : 0
+    return { name, percent }
   })
-  parts[0]!.share = 100 - parts.reduce((sum, { share }) => sum + share, 0)
-  const rows = parts.map(({ name, share }) => `<tr><td>${name}</td><td>${share} g</td></tr>`).join('')
+  parts[0]!.percent = 100 - parts.reduce((sum, { percent }) => sum + percent, 0)
+  const rows = parts.map(({ name, percent }) => `<tr><td>${name}</td><td>${percent} g</td></tr>`).join('')
   return `<table><tr><th>成分</th><th>每 100 g</th></tr>${rows}</table><p>搅拌 8 分钟，静置 15 分钟后喷涂。</p>`
 }
 
-/** What stands on every number plate. */
+/** Picture on the cars' number plates. */
 export const PLATE_PATH = 'uploads/images/badge/plate.png'
 
-/** What a car's record says of its outside. */
+/** Fields of a car's record that describe its exterior model. */
 export const EXTERIOR_FIELDS = {
   mesh_names: 'wheelHub,wheelBrake,shadow',
   suspension_upper: 2,

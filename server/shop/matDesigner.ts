@@ -1,15 +1,15 @@
 import { type ColourSystem, materialOf } from './parts'
 import { MAT_PARTS, type MatOption, type MatPart, matColours, matSurface, PLAIN } from './mats'
 
-/** What the mat designer offers for an area: its series, and in each what a mat is made of. */
+/** A series of materials that the mat designer offers for one part of a mat. */
 export interface DesignerSeries {
   id: number
   title: string
-  /** Materials, or for the bottom its textures. */
+  /** Names of materials. For the bottom layer: names of textures. */
   surfaces: string[]
 }
 
-const hides = (id: number): DesignerSeries[] => [
+const leatherSeries = (id: number): DesignerSeries[] => [
   { id, title: '沐岚真皮', surfaces: ['mlnappa'] },
   { id: id + 1, title: '轻养超纤', surfaces: ['chaoxian'] },
 ]
@@ -22,23 +22,24 @@ const SERIES: Record<string, DesignerSeries[]> = {
     { id: 33, title: '四季地毯', surfaces: ['siquan', 'rongmian'] },
     { id: 34, title: '耐磨橡胶', surfaces: ['yuanchewen'] },
   ],
-  pk: hides(35),
-  bb: hides(37),
-  gb: hides(39),
+  pk: leatherSeries(35),
+  bb: leatherSeries(37),
+  gb: leatherSeries(39),
 }
 
-/** The last area is announced only: nobody has a series for it yet. */
+/** Parts that can be designed. The last one has no series yet. */
 export const MAT_AREAS: (Pick<MatPart, 'id' | 'named' | 'title'> & { series: DesignerSeries[] })[] = [
   ...MAT_PARTS.map(({ id, named, title }) => ({ id, named, title, series: SERIES[named] ?? [] })),
   { id: 236, named: 'xb', title: '绣标', series: [] },
 ]
 
+/** Id of the brown colour system. */
 const BROWN = 32
 
-/** Whoever designs an inlay wants one, so "none" is no pattern here. */
+/** Patterns without the option "none", unless it is the only one. */
 const realPatterns = ({ patterns }: MatPart) => {
-  const own = patterns.filter(({ id }) => id !== PLAIN.pattern.id)
-  return own.length ? own : patterns
+  const withoutPlain = patterns.filter(({ id }) => id !== PLAIN.pattern.id)
+  return withoutPlain.length ? withoutPlain : patterns
 }
 
 interface Chosen {
@@ -47,29 +48,30 @@ interface Chosen {
   material?: unknown
   texture?: unknown
 }
-type Offer =
+type NextChoice =
   | { level: 'pattern' | 'material' | 'texture'; options: MatOption[] }
   | { level: 'color'; surface: string; systems: ColourSystem[] }
 
-/** What is to be chosen next in a series, by what has been chosen already. */
-export function nextChoice({ mat_series_id, pattern, material, texture }: Chosen): Offer | undefined {
+/** Returns the options of the next choice in a series: pattern, material, texture, then colour. Returns undefined for unknown ids. */
+export function nextChoice({ mat_series_id, pattern, material, texture }: Chosen): NextChoice | undefined {
   const area = MAT_AREAS.find(({ series }) => series.some(({ id }) => id === Number(mat_series_id)))
   const part = MAT_PARTS.find(({ named }) => named === area?.named)
   const chosenSeries = area?.series.find(({ id }) => id === Number(mat_series_id))
   if (!part || !chosenSeries) return undefined
-  const offered = (options: MatOption[]) =>
+  const inSeries = (options: MatOption[]) =>
     options.filter(({ named }) => chosenSeries.surfaces.includes(named))
   const byTexture = part.named === 'dc'
-  const materials = byTexture ? part.materials : offered(part.materials)
-  const textures = byTexture ? offered(part.textures) : part.textures
+  const materials = byTexture ? part.materials : inSeries(part.materials)
+  const textures = byTexture ? inSeries(part.textures) : part.textures
   if (!pattern) return { level: 'pattern', options: realPatterns(part) }
   if (!material) return { level: 'material', options: materials }
   if (!texture) return { level: 'texture', options: textures }
-  const made = materials.find(({ id }) => id === Number(material))
-  const grain = textures.find(({ id }) => id === Number(texture))
-  const surface = made && grain && matSurface(part.named, made.named, grain.named)
+  const chosenMaterial = materials.find(({ id }) => id === Number(material))
+  const chosenTexture = textures.find(({ id }) => id === Number(texture))
+  const surface =
+    chosenMaterial && chosenTexture && matSurface(part.named, chosenMaterial.named, chosenTexture.named)
   if (!surface || !materialOf(surface)) return undefined
-  // What sells best stands first.
+  // Brown comes first, because it sells best.
   const systems = [...matColours(surface)].sort((a, b) => Number(b.id === BROWN) - Number(a.id === BROWN))
   return { level: 'color', surface, systems }
 }

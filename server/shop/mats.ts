@@ -1,12 +1,12 @@
 /**
- * Floor mats and trunk mats: the cars they are cut for, what each plan is made of and its colour schemes. An
- * interior is `product * 100 + 90 + n`.
+ * Floor mats and trunk mats: the cars that they fit, plans with their materials, and colour schemes. The id of an interior
+ * is `product * 100 + 90 + n`.
  */
 import { type Body, type Interior, interiorsIn, type ColorSetName } from './cars'
 import { findOffer, offer, type Offer, type Plan, planFor, schemeFinder, schemesFor } from './offers'
 import { colourOf, coloursOf, type PartMaterial, materialOf } from './parts'
 
-/** Shaped mats with raised sides, flat ones, trunk mats. */
+/** 360: shaped mats with raised sides, pm: flat mats, wxd: trunk mats. */
 export type MatKind = '360' | 'pm' | 'wxd'
 export interface MatProduct {
   id: number
@@ -62,18 +62,18 @@ const option = (id: number, named: string, title: string, price = 0): MatOption 
   price,
 })
 
-/** Slugs of the one pattern and the one texture that parts without a choice have. */
+/** Default options, for parts without a choice of patterns or textures. */
 export const PLAIN = {
   pattern: option(210, 'mrys', '默认样式'),
   texture: option(231, 'ycw', '原车纹'),
-  /** Chosen to have no high side. */
+  /** The option to have no high side. */
   noHighSide: option(239, 'mrcaizhi', '不加高边'),
 } as const
 export const MAT_VIEW = { id: 116, named: 'zj', title: '主驾' } as const
 
-const HIDES = [option(15, 'mlnappa', '沐岚NAPPA', 980), option(2371, 'chaoxian', '超纤皮', 680)]
-/** Inlay and binding come with the top layer: they cost nothing of their own. */
-const INCLUDED = HIDES.map((hide) => ({ ...hide, price: 0 }))
+const LEATHERS = [option(15, 'mlnappa', '沐岚NAPPA', 980), option(2371, 'chaoxian', '超纤皮', 680)]
+/** Materials of inlay and binding. Their price is included in that of the top layer. */
+const INCLUDED = LEATHERS.map((leather) => ({ ...leather, price: 0 }))
 export interface MatPart {
   id: number
   named: string
@@ -90,7 +90,7 @@ const part = (
   { patterns = [], textures = [PLAIN.texture] }: Partial<Pick<MatPart, 'patterns' | 'textures'>> = {},
 ): MatPart => ({ id, named, title, materials, patterns: [PLAIN.pattern, ...patterns], textures })
 export const MAT_PARTS: MatPart[] = [
-  part(234, 'dc', '底层', HIDES, {
+  part(234, 'dc', '底层', LEATHERS, {
     textures: [
       option(241, 'lingwen', '菱格纹', 880),
       option(242, 'lizhiwen', '荔枝纹', 780),
@@ -106,18 +106,18 @@ export const MAT_PARTS: MatPart[] = [
     patterns: [option(261, 'jiaogen', '脚跟拼块'), option(262, '大 面', '大面拼块')],
   }),
   part(235, 'bb', '包边', INCLUDED),
-  part(232, 'gb', '高边', [PLAIN.noHighSide, ...HIDES]),
+  part(232, 'gb', '高边', [PLAIN.noHighSide, ...LEATHERS]),
 ]
 /** Options that exclude another part: a top material without inlay, a bottom texture without high side. */
 export const EXCLUDING_OPTIONS = { inlay: 'yuanchewen', highSide: 'tanxian' } as const
 
-/** The covering that shows for a part: the bottom is known by its texture, the other parts by their material. */
+/** The option that determines how a part looks: the texture of the bottom layer, the material of other parts. */
 export const matSurface = (part: string, material: string, texture: string) =>
   part === 'dc' ? texture : material
-/** A part's colours; the same colour cards for all leathers and for all carpets. */
+/** Colour systems for a material or texture. */
 export const matColours = (surface: string) => coloursOf(materialOf(surface)!)
 
-/** One part as a scheme has it. */
+/** Names of the options that are chosen for one part. */
 export interface MatPartChoice {
   pattern: string
   material: string
@@ -155,7 +155,7 @@ const bound = (texture: string, hide: string, carpet: string, pile: string, edge
 const single = (texture: string, hide: string) => ({ dc: bottom(texture, hide), gb: other('mlnappa', hide) })
 const trunk = (surface: string, colour: string) => ({ wd: other(surface, colour) })
 
-/** Series of shaped mats; the last one has no plans yet. */
+/** Series of shaped mats. The last one has no plans yet. */
 const SERIES: { title: string; offers: MatOffer[] }[] = [
   {
     title: '双层丝圈',
@@ -164,7 +164,7 @@ const SERIES: { title: string; offers: MatOffer[] }[] = [
         ['焦糖棕 · 深空黑', double('lingwen', 'jiaotangzong', 'shenkonghei', 'jiaotangzong')],
         ['曜石黑 · 酒红', double('lingwen', 'yaoshihei', 'shenkonghei', 'jiuhong')],
         ['燕麦米 · 驼色', double('lingwen', 'yanmaimi', 'tuose', 'maanzong')],
-        ['石墨灰 · 炭灰（无全景）', double('lizhiwen', 'shimohui', 'tanhui', 'yueyinghui'), 'still'],
+        ['石墨灰 · 炭灰（无全景）', double('lizhiwen', 'shimohui', 'tanhui', 'yueyinghui'), 'noPanorama'],
         ['松针绿 · 新品预告', double('lingwen', 'songzhenlv', 'tanhui', 'yanmaimi'), 'planned'],
       ]),
       offer(2, 'yundong', '运动碳纤', 1980, [
@@ -219,21 +219,21 @@ export interface MatScheme {
   title: string
   plan: MatPlan
   parts: Parts
-  /** Whether it lies on the floor as one piece: what is photographed all around isn't taken apart then. */
+  /** True for flat mats. Their panorama shows the mat as one layer, without separate parts. */
   isFlat: boolean
-  /** Announced, not photographed yet. */
+  /** True if it is only announced and has no pictures yet. */
   isPlanned: boolean
   hasPanorama: boolean
 }
 const plansIn = (product: MatProduct, offers: MatOffer[]) =>
-  offers.map((sold): MatPlan => ({ ...planFor(product, sold), product }))
+  offers.map((offer): MatPlan => ({ ...planFor(product, offer), product }))
 
-/** Shaped mats come in series, some of them still empty. */
+/** Plans of shaped mats by series. Some series are still empty. */
 export const matSeries = (of: MatProduct) =>
   SERIES.map(({ title, offers }) => ({ title, plans: plansIn(of, offers) }))
 const offersOf = ({ kind }: MatProduct) =>
   kind === 'wxd' ? TRUNK : [...SERIES.flatMap(({ offers }) => offers), ...FLAT]
-/** Flat mats and trunk mats are offered in one list. Shaped mats' cars take flat ones too. */
+/** Plans of trunk mats or flat mats, which have no series. Cars with shaped mats have flat ones too. */
 export const flatPlans = (of: MatProduct) => plansIn(of, of.kind === 'wxd' ? TRUNK : FLAT)
 
 export function matSchemes(planId: unknown): MatScheme[] {
@@ -247,39 +247,39 @@ export function matSchemes(planId: unknown): MatScheme[] {
     parts: spec,
     isFlat: FLAT.includes(found.offer),
     isPlanned: state === 'planned',
-    hasPanorama: state !== 'still',
+    hasPanorama: state !== 'noPanorama',
   }))
 }
 export const findMatScheme = schemeFinder(matSchemes)
 
 const folder = (of: MatProduct) => `uploads/images/product/${of.id}`
-/** Where the sample CDN keeps the photographs. All of one product lie on each other to the pixel. */
+/** Paths of the pictures. All pictures of one product have the same size and position, so that they can be stacked. */
 export const matPictures = {
-  /** The floor with the car's own mats, or the boot, in one of its interiors, and the seats that stand over them. */
+  /** The floor with the original mats, or the empty trunk, in one of the interiors. `seats` is the layer above the mats. */
   floor: (of: MatProduct, interior: number) => `${folder(of)}/interior/${interior}/floor.jpg`,
   seats: (of: MatProduct, interior: number) => `${folder(of)}/interior/${interior}/seats.png`,
   buckle: (of: MatProduct) => `${folder(of)}/buckle.png`,
-  /** The whole mat, and what lies on top; a scheme without a top layer has no second picture. */
+  /** The whole mat of a scheme. `top` is its top layer, or empty if it has none. */
   base: ({ id, plan }: MatScheme) => `${folder(plan.product)}/${plan.id}/${id}/base.png`,
   top: ({ id, plan, parts }: MatScheme) =>
     parts.mc ? `${folder(plan.product)}/${plan.id}/${id}/top.png` : '',
-  /** The same all around as one picture, to be cut into a panorama's faces. */
+  /** The same as one wide picture, from which the factory cuts the faces of a panorama. */
   unrolled: ({ id, plan }: MatScheme) => `${folder(plan.product)}/${plan.id}/${id}/vr.png`,
   unrolledTop: ({ id, plan, parts }: MatScheme) =>
     parts.mc ? `${folder(plan.product)}/${plan.id}/${id}/vr_top.png` : '',
-  /** One part; the designer's plan is called "tyfa". */
+  /** One part in the given options. In the mat designer, `plan` is "tyfa". */
   part: (of: MatProduct, plan: string, part: string, { pattern, material, texture, colour }: MatPartChoice) =>
     `${folder(of)}/jd-${[of.carType, of.named, plan, MAT_VIEW.named, part, pattern, material, texture, colour].join('-')}.png`,
-  /** Folders with the six faces of a panorama, "cube0" to "cube5": the interior (JPEG), what else lies in it (PNG). */
+  /** Folder with the six panorama faces of an interior, "cube0" to "cube5". */
   interiorFaces: (of: MatProduct, interior: number) =>
     `${folder(of)}/interior/${of.interiors[interior]!.id}/0/`,
-  /** Tiles of products, plans and schemes, by their ids, and of interiors. */
-  cover: (id: number | string) => `uploads/images/cover/mat/${id}.jpg`,
-  /** What an option does to a mat that no swatch can show. */
+  /** List picture of a product, plan, scheme or interior, by its id. */
+  listPicture: (id: number | string) => `uploads/images/cover/mat/${id}.jpg`,
+  /** Sketch of an option whose effect a colour sample can't show. */
   sketch: ({ id }: MatOption) => `appimg/mat_${id}.png`,
 }
 
-/** What a part's covering looks like. */
+/** Material and colour of a part. Returns undefined if its material or colour is unknown. */
 export const partMaterialOf = (
   part: string,
   { material, texture, colour }: MatPartChoice,

@@ -1,15 +1,15 @@
 /**
- * Products with which a car's interior is changed part by part. A product is `part * 100 + n`, its colour
- * `product * 100 + n`; what a colour scheme puts on a part is `scheme * 1000 + part`.
+ * Products with which single parts of a car's interior are changed. The id of a product is `part * 100 + n`, of its colour
+ * `product * 100 + n`, and of a part in a colour scheme `scheme * 1000 + part`.
  */
 import { carOf } from './cars'
 import { colourOf, type PartMaterial, type Look, MATERIALS, type Part, PARTS, subPartKey } from './parts'
 import { findScheme } from './plans'
 
-/** Parts with products of their own, the lowest layer first. */
+/** Parts that have products, in the order of their picture layers from bottom to top. */
 const PART_ORDER = ['mb', 'jd', 'zd', 'bt']
 export const MICRO_PARTS: Part[] = PART_ORDER.map((named) => PARTS.find((part) => part.named === named)!)
-/** What else a scheme covers keeps lying there, below the products. */
+/** All parts in the order of their layers. Parts without products are below the others. */
 export const MICRO_LAYERS: Part[] = [...PARTS.filter((part) => !MICRO_PARTS.includes(part)), ...MICRO_PARTS]
 export const microPart = (id: unknown) => MICRO_PARTS.find((part) => part.id === Number(id))
 
@@ -26,14 +26,14 @@ const group = (id: number, title: string, titles: string[]) => ({
 const STYLE = group(71, '款式', ['绗缝', '素面'])
 const HIDE = group(72, '面料', ['NAPPA', '麂皮'])
 const FLOOR = group(73, '面层', ['丝圈', '长绒'])
-/** Levels of labels by which a part's products are told apart; a steering wheel has none. */
+/** Groups of labels that filter a part's products. Steering wheels have none. */
 export const LABEL_GROUPS: Record<string, (typeof STYLE)[]> = { zd: [STYLE, HIDE], mb: [HIDE], jd: [FLOOR] }
 
 interface Product {
   n: number
   title: string
   labels: number[]
-  /** Material of the part, and of what has another one. */
+  /** Material of the part. `inserts` is set if its inserts have another one. */
   material: string
   inserts?: Omit<PartMaterial, 'colour'>
   /** Colours of the part and of its inserts. */
@@ -98,7 +98,7 @@ export const microProduct = (id: unknown) => {
 }
 
 const isInsert = (subPart: string) => /^(?:.x|mc|bm|xb)$/.test(subPart)
-/** A van's last row is dressed like the one before it. */
+/** Look of a product in its colour number `n`. Returns undefined if there is no such colour. */
 export function productLook({ part, material, inserts = { material }, colours }: MicroProduct, n: number) {
   const [main, insert] = colours[n] ?? []
   if (!main || !insert) return undefined
@@ -110,14 +110,15 @@ export function productLook({ part, material, inserts = { material }, colours }:
   ) as Look
 }
 
-/** What a layer of the matching scene shows: a product's colour, or what a scheme puts on the part. */
+/** Look of one picture layer. The id is that of a product's colour, or of a part in a colour scheme. */
 export function microLook(id: number): Look | undefined {
   const product = microProduct(Math.floor(id / 100))
   if (product) return productLook(product, (id % 100) - 1)
-  const part = PARTS.find((own) => own.id === id % 1000)
+  const part = PARTS.find((entry) => entry.id === id % 1000)
   const scheme = findScheme(Math.floor(id / 1000))
   return part && scheme && lookOfPart(scheme.look, part)
 }
+/** Reduces a look to one part. */
 export const lookOfPart = (look: Look, { named }: Part) =>
   Object.fromEntries(Object.entries(look).filter(([key]) => key.startsWith(`${named}_`))) as Look
 
@@ -125,15 +126,18 @@ export const MICRO_MATERIALS = MATERIALS.filter(({ named }) =>
   ['mlnappa', 'nappa', 'fanmaopi', 'chongkong'].includes(named),
 )
 
-/** One accessory of a product, as its sub-layer's folder names it. */
+/**
+ * Look of one accessory, from the name of its picture folder: accessory, material and colour, joined with "-". Returns
+ * undefined if one of these is unknown.
+ */
 export function accessoryLook(carId: unknown, productId: unknown, name: string): Look | undefined {
-  const [accessory, material = '', colour = '', ...more] = name.split('-')
+  const [accessory, material = '', colour = '', ...rest] = name.split('-')
   const product = microProduct(productId)
   const part = product?.part
   const isKnown = part?.children.some(({ named }) => named === accessory)
   const hasMaterial = MATERIALS.some(({ named }) => named === material)
-  if (!carOf(Number(carId)) || !isKnown || !hasMaterial || !colourOf(colour) || more.length) return undefined
-  // What is quilted stays so, whatever it is covered with.
+  if (!carOf(Number(carId)) || !isKnown || !hasMaterial || !colourOf(colour) || rest.length) return undefined
+  // Quilted inserts stay quilted in every material.
   const pattern = isInsert(accessory!) ? product?.inserts?.pattern : undefined
   return { [subPartKey(part!.named, accessory!)]: { material, colour, ...(pattern && { pattern }) } }
 }

@@ -1,11 +1,11 @@
 /**
- * What the shop's tables of plans share. A plan fits several cars and comes in colour schemes; ids tell what belongs
- * together: a plan is `car * 100 + n`, a scheme `plan * 100 + n`.
+ * Common functions of the tables of plans. Each plan is offered for several cars and has colour schemes. The id of a plan is
+ * `car * 100 + n`, of a scheme `plan * 100 + n`.
  */
 
-/** "planned" is announced, but not photographed yet; "fixed" can't be changed part by part; "still" has no panorama. */
-type State = 'planned' | 'fixed' | 'still'
-/** `made` tells what a scheme is made in, as each table writes it. */
+/** 'planned': announced, without pictures yet. 'fixed': single parts can't be changed. 'noPanorama': only 2D pictures. */
+type State = 'planned' | 'fixed' | 'noPanorama'
+/** `spec` describes materials and colours of a scheme. Each table has its own format for it. */
 type Scheme<Spec> = [title: string, made: Spec, state?: State]
 
 export interface Offer<Spec> {
@@ -16,7 +16,7 @@ export interface Offer<Spec> {
   schemes: Scheme<Spec>[]
 }
 
-/** A row of a table. Kinds of plans with more to tell begin their rows with that. */
+/** A row of a table. Some tables have further columns before these. */
 export type Row<Spec> = [n: number, named: string, title: string, price: number, schemes: Scheme<Spec>[]]
 export const offer = <Spec>(...[n, named, title, price, schemes]: Row<Spec>): Offer<Spec> => ({
   n,
@@ -42,11 +42,11 @@ export const planFor = (car: Car, { n, named, title, price }: Offer<unknown>): P
   price,
 })
 
-/** What a plan's id tells. */
-export function findOffer<Of extends Car, Sold extends Offer<unknown>>(
+/** Finds a plan by its id, with its car and its row in the table. Returns undefined for unknown ids. */
+export function findOffer<CarType extends Car, OfferType extends Offer<unknown>>(
   planId: unknown,
-  carOf: (id: number) => Of | undefined,
-  offersFor: (car: Of) => Sold[],
+  carOf: (id: number) => CarType | undefined,
+  offersFor: (car: CarType) => OfferType[],
 ) {
   const car = carOf(Math.floor(Number(planId) / 100))
   const offer = car && offersFor(car).find(({ n }) => n === Number(planId) % 100)
@@ -56,7 +56,7 @@ export function findOffer<Of extends Car, Sold extends Offer<unknown>>(
 export const schemesFor = <Spec>({ id }: Plan, { schemes }: Offer<Spec>) =>
   schemes.map(([title, spec, state], i) => ({ id: id * 100 + i + 1, title, spec, state }))
 
-/** Finds a scheme among those of its plan. */
+/** Creates a function that finds a scheme by its id. */
 export const schemeFinder =
   <Found extends { id: number }>(schemesOf: (planId: number) => Found[]) =>
   (id: unknown) =>

@@ -14,19 +14,21 @@ import {
   findPackageHue,
 } from './packages'
 import { colourOf, type PartMaterial, materialOf } from './parts'
-import { inventoryMarkup } from './plans'
+import { planListMarkup } from './plans'
 
-/** What the endpoints that other interiors ask too answer for whole interiors. */
+/** Records of whole interiors, for the endpoints that they share with other interiors. */
 
 const { qp, hp } = COVER_VIEWS
 const PARTS = PACKAGE_LINES.flatMap((line) => line.parts.map((part) => ({ line, part })))
 const partsIn = (look: PackageLook) =>
   PARTS.flatMap(({ line, part }) => {
-    const cover: PartMaterial | undefined = look[`${line.named}_${part.named}` as PackageKey]
-    return cover ? { line, part, material: materialOf(cover.material)!, colour: colourOf(cover.colour)! } : []
+    const partMaterial: PartMaterial | undefined = look[`${line.named}_${part.named}` as PackageKey]
+    return partMaterial
+      ? { line, part, material: materialOf(partMaterial.material)!, colour: colourOf(partMaterial.colour)! }
+      : []
   })
 
-/** Every part that a look covers, seats in both rows. */
+/** Attributes of all parts of a look. Seats are listed for both rows. */
 const choices = (look: PackageLook): HueGroupItem[] =>
   partsIn(look).flatMap(({ line, part, material, colour }) =>
     (line.named === 'zd' ? [qp, hp] : [qp]).map((view) => ({
@@ -39,7 +41,7 @@ const choices = (look: PackageLook): HueGroupItem[] =>
       attr_title3: part.title,
       [`attr_id${part.level}`]: material.id,
       [`attr_name${part.level}`]: material.named,
-      // A bottom is known by its texture; all are made of the same.
+      // The bottom layer has a texture in place of a material, so this title is the same for all.
       attr_title4: '环保革',
       [`attr_title${part.level}`]: material.title,
       attr_id5: colour.id,
@@ -49,7 +51,7 @@ const choices = (look: PackageLook): HueGroupItem[] =>
     })),
   )
 
-/** The sets of pictures that show a look: the interior, and the trunk mat where it has one. */
+/** Picture sets of a look: one for the interior, and one for the trunk mat if there is one. */
 export function pictureSets(look: PackageLook, pathOf: (layer: PackageLayer) => string) {
   const has = new Set(packageLayers(look))
   return [
@@ -62,7 +64,7 @@ export function pictureSets(look: PackageLook, pathOf: (layer: PackageLayer) => 
   ]
 }
 
-/** Colour zones of a whole interior, but for those that it leaves as built; nothing for other plans. */
+/** Colour zones of a whole interior that contain changed parts. Empty for plans that aren't whole interiors. */
 export const packageHues = (planId: number): PlanHue[] =>
   packageZones(planId)
     .filter(({ colours }) => Object.keys(colours[0]!.look).length > 0)
@@ -97,13 +99,13 @@ export function packageParts(productId: number) {
   )
 }
 
-/** Of the sample plans, the sporty one has no lists. */
-export function packageInventory(schemeId: number): { title: string; content: string }[] {
+/** Plan lists of a whole interior. Empty for unknown schemes, and for one sample plan without lists. */
+export function packagePlanLists(schemeId: number): { title: string; content: string }[] {
   const scheme = findPackageScheme(schemeId)
   if (!scheme || scheme.plan.named === 'jifeng') return []
   const list = (title: string, warranty: number) => ({
     title,
-    content: inventoryMarkup(
+    content: planListMarkup(
       '材质',
       partsIn(scheme.look).map(({ line, part, material }) => [
         `${line.title} ${part.title}`,

@@ -1,6 +1,6 @@
 /**
- * Whole interiors: seats, mats, wheel, dashboard, doors and trunk mat dressed together, in colour zones or part by part.
- * A zone's colour is `plan * 10000 + zone type * 100 + n`.
+ * Whole interiors: seats, mats, steering wheel, dashboard, doors and trunk mat in one plan. Customers change colour zones or
+ * single parts. The id of a zone's colour is `plan * 10000 + zone type * 100 + n`.
  */
 import { type Body, type Interior, interiorsIn } from './cars'
 import {
@@ -32,7 +32,7 @@ export interface PackagePart {
   id: number
   named: string
   title: string
-  /** Level of the attribute that holds its coverings: 4 material, 7 texture. */
+  /** Attribute level with its options. 4: material, 7: texture. */
   level: 4 | 7
   materials: string[]
 }
@@ -53,16 +53,16 @@ const productLine = (named: PackageLine['named'], title: string): PackageLine =>
   }))
   return { id: part.id, named, title, parts }
 }
-const HIDES = ['mlnappa', 'gqrong', 'nappa', 'chaoxian', 'fanmaopi', 'chongkong']
-/** The six lines. Seat parts are there for both rows, under the same names. */
+const LEATHERS = ['mlnappa', 'gqrong', 'nappa', 'chaoxian', 'fanmaopi', 'chongkong']
+/** The six product lines. Seat parts apply to both rows. */
 export const PACKAGE_LINES: PackageLine[] = [
   {
     id: 201,
     named: 'zd',
     title: '座椅',
     parts: [
-      { id: 201401, named: 'zt', title: '主体', level: 4, materials: HIDES },
-      { id: 201402, named: 'zk', title: '中块', level: 4, materials: ['lingwen', ...HIDES] },
+      { id: 201401, named: 'zt', title: '主体', level: 4, materials: LEATHERS },
+      { id: 201402, named: 'zk', title: '中块', level: 4, materials: ['lingwen', ...LEATHERS] },
     ],
   },
   productLine('jd', '脚垫'),
@@ -72,18 +72,18 @@ export const PACKAGE_LINES: PackageLine[] = [
   productLine('wxd', '尾箱垫'),
 ]
 
-/** "line_part", as in "ybt_sb". */
+/** Names of product line and part, such as "ybt_sb". */
 export type PackageKey = `${PackageLine['named']}_${string}`
 export type PackageLook = Partial<Record<PackageKey, PartMaterial>>
 
 export interface PackageZone {
   type: number
   title: string
-  /** What it covers, and with which material. */
+  /** Material of each part in the zone. */
   materials: Partial<Record<PackageKey, string>>
   colours: string[]
 }
-/** As the server answers them: the page sorts them by type. */
+/** Not sorted by type, like the responses of the real server: the page has to sort them. */
 const ZONES: PackageZone[] = [
   {
     type: 3,
@@ -110,8 +110,8 @@ const ZONES: PackageZone[] = [
     colours: ['yaoshihei', 'jiaotangzong', 'jiuhong', 'xiangyabai', 'wuyelan', 'shimohui'],
   },
 ]
-/** A top layer is made of carpet, whose colours are its own. */
-const CARPETS: Record<string, string> = {
+/** Carpet colours for the top layer of mats, by the colour of the zone. */
+const CARPET_COLOURS: Record<string, string> = {
   yaoshihei: 'shenkonghei',
   jiaotangzong: 'tuose',
   jiuhong: 'meiguihong',
@@ -119,9 +119,9 @@ const CARPETS: Record<string, string> = {
   shimohui: 'tanhui',
 }
 
-/** Colours of the zones 1, 2, 3 and 9. */
+/** Colours of the zones with the types 1, 2, 3 and 9. */
 type Colours = [main: string, second: string, trim: string, floor: string]
-/** Which ways of changing a plan has. */
+/** Whether a plan can be changed by colour zones, and whether part by part. */
 interface EditModes {
   is_hue: 0 | 1
   is_diy: 0 | 1
@@ -168,7 +168,7 @@ const CATEGORIES: Category[] = [
     ],
   },
   {
-    // Known to the page by its id.
+    // The page handles the category with this id in a special way.
     id: 96,
     title: '舒享三件',
     isThreePiece: true,
@@ -189,10 +189,10 @@ export interface PackageScheme {
   id: number
   title: string
   plan: PackagePlan
-  /** The colour of each zone. */
+  /** Id of the colour in each zone. */
   hue: { hue_type_id: number; hue_id: number }[]
   look: PackageLook
-  /** Announced, not photographed yet. */
+  /** True if it is only announced and has no pictures yet. */
   isPlanned: boolean
 }
 const planIn = (car: PackageCar, { isThreePiece = false }: Category, row: PackageOffer): PackagePlan => ({
@@ -216,6 +216,7 @@ function offerOf(planId: unknown) {
   return { plan: planIn(found.car, category, found.offer), offer: found.offer }
 }
 
+/** Three-piece plans leave dashboard and doors as they are. */
 const isIncluded = (plan: PackagePlan, key: string) => !plan.isThreePiece || !/^(ybt|mb)_/.test(key)
 const lookIn = (plan: PackagePlan, zone: PackageZone, colour: string) =>
   Object.fromEntries<PartMaterial>(
@@ -225,7 +226,7 @@ const lookIn = (plan: PackagePlan, zone: PackageZone, colour: string) =>
         key,
         {
           material: /mu$/.test(colour) ? 'muwen' : material,
-          colour: key === 'jd_mc' ? CARPETS[colour]! : colour,
+          colour: key === 'jd_mc' ? CARPET_COLOURS[colour]! : colour,
         },
       ]),
   )
@@ -235,7 +236,7 @@ export interface PackageHue {
   colour: string
   look: PackageLook
 }
-/** A plan's zones with the colours they can take. */
+/** Colour zones of a plan, each with its colours. */
 export function packageZones(planId: unknown): (Omit<PackageZone, 'colours'> & { colours: PackageHue[] })[] {
   const found = offerOf(planId)
   if (!found) return []
@@ -262,10 +263,10 @@ export function packageSchemes(planId: unknown): PackageScheme[] {
   const zones = packageZones(planId)
   return schemesFor(found.plan, found.offer).map(
     ({ id, title, spec: [main, second, trim, floor], state }) => {
-      const wanted: Record<number, string> = { 1: main, 2: second, 3: trim, 9: floor }
+      const colourByType: Record<number, string> = { 1: main, 2: second, 3: trim, 9: floor }
       const hues = zones.map(({ type, colours }) => ({
         type,
-        hue: colours.find(({ colour }) => colour === wanted[type])!,
+        hue: colours.find(({ colour }) => colour === colourByType[type])!,
       }))
       return {
         id,
@@ -280,35 +281,35 @@ export function packageSchemes(planId: unknown): PackageScheme[] {
 }
 export const findPackageScheme = schemeFinder(packageSchemes)
 
-/** What one look is stacked from: the interior, the mats' top layer, the front seats, the trunk mat. */
+/** Picture layers of a look: interior, top layer of the mats, front seats, trunk mat. */
 export type PackageLayer = 'inside' | 'surface' | 'seats' | 'trunk'
 const folder = (car: PackageCar) => `uploads/images/product/${car.id}`
-/** Where the sample CDN keeps the photographs. All of one car lie on each other to the pixel. */
+/** Paths of the pictures. All pictures of one car have the same size and position, so that they can be stacked. */
 export const packagePictures = {
-  /** The car as built, without its front seats; these; what a three-piece plan leaves as built. */
+  /** The original interior: without front seats, the front seats, and the parts that a three-piece plan doesn't change. */
   car: (car: PackageCar, interior: number) => `${folder(car)}/interior/${interior}/inside.jpg`,
   seats: (car: PackageCar, interior: number) => `${folder(car)}/interior/${interior}/seats.png`,
   cover: (car: PackageCar, interior: number) => `${folder(car)}/interior/${interior}/cover.png`,
-  /** A scheme's "inside" is the whole car without the front seats. */
+  /** A layer of a scheme. "inside" shows the whole interior without the front seats. */
   scheme: ({ id, plan }: PackageScheme, layer: PackageLayer) =>
     `${folder(plan.car)}/${plan.id}/${id}/${layer}.${layer === 'inside' ? 'jpg' : 'png'}`,
-  /** A zone's colour: only what it covers. Zones without seats, mats or trunk have no such layer. */
+  /** A layer with the parts of one zone in one colour. See `packageLayers` for the layers that exist. */
   hue: (plan: PackagePlan, { id }: PackageHue, layer: PackageLayer) =>
     `${folder(plan.car)}/${plan.id}/hue/${id}/${layer}.png`,
-  /** The same background for every car. */
+  /** Background of the trunk mats, the same for every car. */
   trunk: 'appimg/trunk_back_path.jpg',
-  /** Tiles of cars, plans and schemes, by their ids, and of a car's interiors. */
-  tile: (id: number) => `uploads/images/cover/package/${id}.jpg`,
+  /** List picture of a car, plan or scheme, by its id. */
+  listPicture: (id: number) => `uploads/images/cover/package/${id}.jpg`,
   interior: (car: PackageCar, interior: number) => `uploads/images/cover/package/${car.id}_${interior}.jpg`,
 }
-/** The parts that each layer shows. Seats stand in two: the front row can be hidden, the others belong to the interior. */
+/** Parts in each layer. Seats are in two: the front row has its own layer, the others are part of the interior. */
 export const PACKAGE_LAYERS: Record<PackageLayer, RegExp> = {
   inside: /^(?!wxd_|jd_mc|jd_bb)/,
   surface: /^jd_(mc|bb)/,
   seats: /^zd_/,
   trunk: /^wxd_/,
 }
-/** The layers that a look has. */
+/** Layers that contain parts of a look. */
 export const packageLayers = (look: PackageLook) =>
   (Object.keys(PACKAGE_LAYERS) as PackageLayer[]).filter((layer) =>
     Object.keys(look).some((key) => PACKAGE_LAYERS[layer].test(key)),

@@ -1,10 +1,9 @@
 /**
- * What can be dressed, and in what: parts with their sub-parts, materials and colours. The shop's records and the
- * drawn pictures both come from these tables, so a slug, an id or a colour is written once. Slugs hold no "-",
- * because layer folders join them with it.
+ * Parts that can be changed, with their sub-parts, materials and colours. Both the records and the drawn pictures are based
+ * on these tables. Values of `named` must not contain "-", because it separates them in the names of layer folders.
  */
 
-/** How a surface is drawn: its grain, its stitching and how it shines. */
+/** How a surface is drawn: grain, stitching and gloss. */
 export type Finish =
   'nappa' | 'grain' | 'perforated' | 'suede' | 'velvet' | 'carbon' | 'wood' | 'loop' | 'rubber' | 'quilted'
 
@@ -119,7 +118,7 @@ const LEATHERS = ['mlnappa', 'gqrong', 'nappa', 'chaoxian', 'fanmaopi', 'chongko
 const TRIMS = [...LEATHERS, 'tanxian', 'muwen']
 const CARPETS = ['siquan', 'rongmian', 'yuanchewen']
 
-/** A pattern stands between a sub-part and its materials: seat inserts are quilted first, then covered. */
+/** A stitching pattern. Customers choose it before the material. */
 export interface Pattern {
   id: number
   named: string
@@ -129,11 +128,11 @@ export interface Pattern {
 export const PATTERNS: Pattern[] = [{ id: 61, named: 'linggexian', title: '菱格绗缝', finish: 'quilted' }]
 
 export interface SubPart {
-  /** The attribute's id. Parts share attributes: "上部" of the dashboard and of the door panels is one. */
+  /** Id of the attribute. It isn't unique: dashboard and door panels share the attribute "上部". */
   id: number
   named: string
   title: string
-  /** Level of the attribute that holds its materials: 4 material, 7 texture. */
+  /** Attribute level with its options. 4: material, 7: texture. */
   next_attr_type_id: 4 | 7
   materials: string[]
   patterns?: Pattern[]
@@ -220,17 +219,17 @@ export const PARTS: Part[] = [
   },
 ]
 
-/** Part and sub-part slug, joined as in the engine's layer keys: "zd_qz". */
+/** Names of part and sub-part, such as "zd_qz". The engine uses the same keys for its layers. */
 export type SubPartKey = `${string}_${string}`
 export const subPartKey = (part: string, subPart: string): SubPartKey => `${part}_${subPart}`
 
-/** Every piece that can be dressed, in the order in which its layers are stacked. */
+/** All sub-parts, in the order of their picture layers. */
 export const SUB_PARTS: { key: SubPartKey; part: Part; subPart: SubPart }[] = PARTS.flatMap((part) =>
   part.children.map((subPart) => ({ key: subPartKey(part.named, subPart.named), part, subPart })),
 )
 
-const byNamed = new Map<string, Material>(MATERIALS.map((material) => [material.named, material]))
-export const materialOf = (named: string) => byNamed.get(named)
+const materialByName = new Map<string, Material>(MATERIALS.map((material) => [material.named, material]))
+export const materialOf = (named: string) => materialByName.get(named)
 export const coloursOf = (material: Material): ColourSystem[] => PALETTES[material.palette]
 export const allSystems: ColourSystem[] = Object.values(PALETTES).flat()
 const colourByNamed = new Map(
@@ -238,11 +237,11 @@ const colourByNamed = new Map(
 )
 export const colourOf = (named: string) => colourByNamed.get(named)
 
-/** One dressed piece: a material in a colour, quilted where the piece has a pattern. */
+/** Material, colour and stitching pattern of one part. */
 export interface PartMaterial {
   material: string
   colour: string
   pattern?: string
 }
-/** What covers each dressed piece; pieces that are not named stay as the maker built them. */
+/** Material and colour of each changed sub-part. The others stay as built. */
 export type Look = Partial<Record<SubPartKey, PartMaterial>>

@@ -1,16 +1,16 @@
-/** Plans for the inside of a car: their colour zones, schemes and inventory lists. Written once, offered for every car. */
+/** Interior plans with their colour zones, schemes and plan lists. Every car has the same plans. */
 import { offer, type Offer, type Row } from './offers'
 import { type Look, SUB_PARTS, type SubPartKey } from './parts'
 
-/** Zone types: 1 main colour, 2 second colour, 8 front and last seats, 9 second-row seats; the rest are ours. */
+/** 1: main colour, 2: second colour, 8: seats of the first and last row, 9: seats of the second row, 3: trims, 4: mats. */
 type ZoneType = 1 | 2 | 3 | 4 | 8 | 9
 export interface Zone {
   type: ZoneType
   title: string
   level: number
-  /** Pieces with their materials. */
+  /** Material of each sub-part in the zone. */
   materials: Partial<Record<SubPartKey, string>>
-  /** Ids of the colour systems on offer; their titles are shown when `grouped`. */
+  /** Ids of the available colour systems. The app shows their titles if `isGrouped` is set. */
   systems: number[]
   isGrouped: boolean
 }
@@ -51,25 +51,25 @@ const TWO_TONE: Zone[] = [
     isGrouped: false,
   },
 ]
-const covered = SUB_PARTS.filter(({ part }) => part.named !== 'jd' && part.named !== 'wxd')
+const withoutMats = SUB_PARTS.filter(({ part }) => part.named !== 'jd' && part.named !== 'wxd')
 const ONE_TONE = [
   leather(
     1,
     '整车颜色',
     1,
-    covered.map(({ key }) => key),
+    withoutMats.map(({ key }) => key),
     'nappa',
   ),
 ]
 
-interface Inventory {
+interface PlanList {
   title: string
   rows: [part: string, what: string, count: string][]
 }
-/** A scheme names the colour of each zone, in the order of `zones`; without zones it is a look of its own. */
+/** A scheme's `spec` lists the colours of the zones, in the order of `zones`. Without zones it is a look. */
 export interface PlanOffer extends Offer<string | Look> {
   zones?: Zone[]
-  inventory?: Inventory[]
+  planLists?: PlanList[]
 }
 const dashboardIn = (colour: string, trim: string): Look => ({
   ybt_sb: { material: 'fanmaopi', colour: 'yaoshihei' },
@@ -112,7 +112,7 @@ const TOUCH: PlanOffer = {
     ['石墨灰翻毛', dashboardIn('shimohui', 'lianghei')],
     ['酒红翻毛', dashboardIn('jiuhong', 'anhong')],
   ]),
-  inventory: [
+  planLists: [
     {
       title: '翻毛皮',
       rows: [
@@ -137,7 +137,7 @@ const FLOOR: PlanOffer = {
     ['深空黑 + 焦糖边', floorIn('shenkonghei', 'jiaotangzong')],
     ['可可棕', floorIn('kekezong', 'mokazong')],
   ]),
-  inventory: [
+  planLists: [
     {
       title: '丝圈双层',
       rows: [

@@ -1,7 +1,6 @@
 /**
- * What the shop sells for each car: plans in groups and series, colour schemes, colour zones, inventory lists. Ids are
- * made of the car's id, so that an address alone tells which look it shows; a zone colour is
- * `plan * 10000 + zone * 100 + n`.
+ * Interior plans of each car: groups, series, colour schemes, colour zones and plan lists. All ids contain the car's id, so
+ * that a picture's path is enough to draw it. The id of a zone's colour is `plan * 10000 + zone * 100 + n`.
  */
 import { EXTERIOR_FIELDS, PLATE_PATH } from './exterior'
 import {
@@ -20,13 +19,13 @@ import { findOffer, planFor, schemesFor } from './offers'
 import { allSystems, type ColourSystem, type PartMaterial, type Look, type SubPartKey } from './parts'
 import { GROUPS, type PlanOffer, VAN_GROUP, type Zone } from './planTable'
 
-/** Seat inserts are quilted. */
-const SEATS = 'linggexian'
+/** Stitching pattern of the seat inserts. */
+const SEAT_PATTERN = 'linggexian'
 
 const isVan = (productId: number) => VAN_CARS.some((car) => car.id === productId)
 const groupsOf = (productId: number) => (isVan(productId) ? [...GROUPS, VAN_GROUP] : GROUPS)
 
-/** The maker's own trial car: schemes whose pictures are still to come stand in no car that visitors open. */
+/** Car for internal use. Only this one has schemes without pictures. */
 const TRIAL_CAR = 191
 const schemesIn = ({ car, offer, plan }: Found) =>
   schemesFor(plan, offer).filter(({ state }) => state !== 'planned' || car.id === TRIAL_CAR)
@@ -68,12 +67,12 @@ export function planTree(productId: number): PlanGroup[] {
 }
 function planRecord(car: CarRecord, offer: PlanOffer, plan_series_id: number): PlanRecord {
   const plan = planFor(car, offer)
-  const isDyed = offer.zones ? 1 : 0
+  const hasZones = offer.zones ? 1 : 0
   return {
     ...plan,
     cover_path: `uploads/images/cover/plan/${plan.id}.jpg`,
-    is_hue: isDyed,
-    is_diy: isDyed,
+    is_hue: hasZones,
+    is_diy: hasZones,
     plan_series_id,
   }
 }
@@ -85,7 +84,7 @@ export const findPlan = (id: number | string) =>
     (car) => groupsOf(car.id).flatMap(({ series }) => series.flatMap(({ offers }) => offers)),
   )
 type Found = NonNullable<ReturnType<typeof findPlan>>
-/** The plan record with its group and series, for lists and saved plans. */
+/** Returns a plan's record with its group and series, or undefined for an unknown id. */
 export function planOf(id: number | string) {
   const found = findPlan(id)
   if (!found) return undefined
@@ -97,7 +96,7 @@ export function planOf(id: number | string) {
   return undefined
 }
 
-/** Zones of a plan without the pieces that this car lacks. */
+/** Zones of a plan, without the sub-parts that this car doesn't have. */
 function zonesOf({ car, offer }: Found): Zone[] {
   const has = new Set(subPartsOf(car).map(({ key }) => key))
   return (offer.zones ?? []).map((zone) => ({
@@ -112,7 +111,7 @@ const systemsOf = (zone: Zone): ColourSystem[] =>
 const zoneColours = (zone: Zone) =>
   systemsOf(zone).flatMap((s) => s.colours.map((colour) => ({ system: s.id, colour })))
 
-/** Leather pieces of a zone whose colours are those of carpets or trims take the nearest leather colour. */
+/** Leather colour that is nearest to each carpet colour, for the leather parts of the mats. */
 const LEATHER_FOR: Record<string, string> = {
   shenkonghei: 'yaoshihei',
   tanhui: 'shimohui',
@@ -130,7 +129,7 @@ function zoneLook(zone: Zone, colour: string): Look {
       {
         material: material === 'tanxian' && isWood(colour) ? 'muwen' : material!,
         colour: isFloor && material !== 'siquan' ? (LEATHER_FOR[colour] ?? colour) : colour,
-        ...(/^zd_.x$/.test(key) && { pattern: SEATS }),
+        ...(/^zd_.x$/.test(key) && { pattern: SEAT_PATTERN }),
       },
     ]),
   )
@@ -140,10 +139,10 @@ const isWood = (colour: string) =>
 
 const hueId = (plan: number, zone: Zone, index: number) => plan * 10000 + zone.type * 100 + index + 1
 
-/** The second row can be hidden, to look behind it. */
+/** Type of the zone with the second seat row. The app can hide this row. */
 const SECOND_ROW = 9
 
-/** What a zone colour covers. */
+/** Finds a zone's colour by its id. Returns its look, or undefined for an unknown id. */
 export function findHue(id: number | string) {
   const plan = Math.floor(Number(id) / 10000)
   const found = findPlan(plan)
@@ -162,7 +161,7 @@ export function findHue(id: number | string) {
   } as const
 }
 
-/** The whole look of a colour scheme: what its panorama shows. */
+/** Finds a colour scheme by its id. Returns its whole look, or undefined for an unknown id. */
 export function findScheme(id: number | string) {
   const found = findPlan(Math.floor(Number(id) / 100))
   const scheme = found && schemesIn(found).find((entry) => entry.id === Number(id))
@@ -181,15 +180,15 @@ export function findScheme(id: number | string) {
   }
 }
 
-/** Colour schemes of a plan, as `getVrColors` answers them. `cut` were drawn without tiles and have some since. */
-export function schemesOf(plan: number, cut: number[] = []) {
+/** Colour schemes of a plan, for `getVrColors`. `withUploadedTiles` are ids of schemes whose panorama was uploaded later. */
+export function schemesOf(plan: number, withUploadedTiles: number[] = []) {
   const found = findPlan(plan)
   if (!found) return []
   const zones = zonesOf(found)
   return schemesIn(found).map(({ id, title, spec, state }) => {
     const colours = typeof spec === 'string' ? spec.split(' ') : []
     const folder = `uploads/images/product/${found.car.id}/${plan}/${id}/`
-    const hasTiles = state !== 'planned' || cut.includes(id)
+    const hasTiles = state !== 'planned' || withUploadedTiles.includes(id)
     return {
       id,
       title,
@@ -235,8 +234,8 @@ export interface HueColor {
   hueGroup: HueGroupItem[]
 }
 
-/** Colour zones of a plan, as `getPlanHue2` answers them. `grouped` forces colour systems. */
-export function planHues(plan: number, grouped = false) {
+/** Colour zones of a plan, for `getPlanHue2`. `forceGroups` groups the colours of every zone by colour system. */
+export function planHues(plan: number, forceGroups = false) {
   const found = findPlan(plan)
   if (!found) return []
   return zonesOf(found).map((zone) => {
@@ -254,14 +253,14 @@ export function planHues(plan: number, grouped = false) {
         hueGroup,
       }
     })
-    const inSystems = grouped || zone.isGrouped
+    const isGrouped = forceGroups || zone.isGrouped
     return {
       hue_type_id: zone.type,
       title: zone.title,
       image_path: colours[0]!.image_path,
       level: zone.level,
-      is_color_series: inSystems ? 1 : 0,
-      data: inSystems
+      is_color_series: isGrouped ? 1 : 0,
+      data: isGrouped
         ? systemsOf(zone).map(({ id, title }) => ({
             id,
             title,
@@ -272,19 +271,22 @@ export function planHues(plan: number, grouped = false) {
   })
 }
 
-/** Titles of the seats' zones where each is colored on its own, in cars with two and three rows. */
+/** Titles of the seat zones on pages where they are coloured separately, for cars with two and three rows. */
 const SEAT_ZONES: Record<'two' | 'three', Record<number, string>> = {
   two: { 8: '前排座椅', 9: '后排座椅' },
   three: { 8: '前后排座椅', 9: '二排座椅' },
 }
-/** The zones as `getPlanHue` answers them: on its pages the second row doesn't lead the other seats. */
-export function separateHues(plan: number, grouped: boolean) {
+/** Colour zones of a plan, for `getPlanHue`. On its pages the second row doesn't change the colour of the other seats. */
+export function separateHues(plan: number, forceGroups: boolean) {
   const car = findPlan(plan)?.car
   const titles = SEAT_ZONES[car && hasThirdRow(car) ? 'three' : 'two']
-  return planHues(plan, grouped).map((zone) => ({ ...zone, title: titles[zone.hue_type_id] ?? zone.title }))
+  return planHues(plan, forceGroups).map((zone) => ({
+    ...zone,
+    title: titles[zone.hue_type_id] ?? zone.title,
+  }))
 }
 
-/** A camera pose: at distance 1 from the target (1, -1, 0), looking at it. Angles in degrees, right and down. */
+/** Camera position as JSON: at distance 1 from the target (1, -1, 0). Angles in degrees, to the right and down. */
 function pose(right: number, down: number, fov: number): string {
   const [a, b] = [(right * Math.PI) / 180, (down * Math.PI) / 180]
   const look = [Math.sin(a) * Math.cos(b), -Math.sin(b), -Math.cos(a) * Math.cos(b)] as const
@@ -300,11 +302,11 @@ const POSES: Record<string, string> = {
   zk: pose(0, 60, 70),
 }
 
-/** Parts, attributes, viewpoints and the product record, as `getVrPartsAndOthers` answers them. */
+/** Parts, attributes, viewpoints and car record, for `getVrPartsAndOthers`. */
 export function partsAndOthers(productId: number, plan: number) {
   const car = carOf(productId)?.record
   if (!car) return undefined
-  // Dressing part by part is done from the driver's seat, where the trunk mat can't be seen.
+  // Parts are changed from the viewpoint of the driver, who can't see the trunk mat.
   const isDiy = !!findPlan(plan)?.offer.zones
   const parts = partsOf(car).filter(({ named }) => !isDiy || named !== 'wxd')
   const views: { view: View; interior_id: number }[] = viewsOf(car.id).map((name, i) => ({
@@ -330,23 +332,23 @@ export function partsAndOthers(productId: number, plan: number) {
   }
 }
 
-/** What a package contains: each row names a part, what it is made of, and how many there are. */
-export const inventoryMarkup = (second: string, rows: readonly (readonly string[])[], below: string) =>
-  `<table><thead><tr><th>部位</th><th>${second}</th><th>数量</th></tr></thead><tbody>${rows
+/** HTML table of a plan list. Each row has a part, its material or equipment, and the quantity. */
+export const planListMarkup = (secondColumn: string, rows: readonly (readonly string[])[], note: string) =>
+  `<table><thead><tr><th>部位</th><th>${secondColumn}</th><th>数量</th></tr></thead><tbody>${rows
     .map((row) => `<tr>${row.map((cell) => `<td>${cell}</td>`).join('')}</tr>`)
-    .join('')}</tbody></table><p>${below}</p>`
+    .join('')}</tbody></table><p>${note}</p>`
 
-/** Inventory lists of a plan without DIY, as `inventory/get` answers them. */
-export function inventoryOf(plan: number, scheme: number): { title: string; content: string }[] {
+/** Plan lists of a plan without colour zones, for `getPlanList`. */
+export function planListsOf(plan: number, scheme: number): { title: string; content: string }[] {
   const found = findPlan(plan)
   const colour = findScheme(scheme)?.title ?? ''
-  return (found?.offer.inventory ?? []).map(({ title, rows }) => ({
+  return (found?.offer.planLists ?? []).map(({ title, rows }) => ({
     title,
-    content: inventoryMarkup('配置', rows, `配色：${colour}。施工约 1 个工作日，质保 3 年。`),
+    content: planListMarkup('配置', rows, `配色：${colour}。施工约 1 个工作日，质保 3 年。`),
   }))
 }
 
-/** Plans of a business van, as `getMpvPlans` answers them. */
+/** Additional plans of a business van, for `getMpvPlans`. */
 export const vanPlans = (productId: number) =>
   isVan(productId)
     ? planTree(productId)

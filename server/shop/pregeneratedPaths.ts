@@ -9,73 +9,73 @@ import { MAT_PRODUCTS, type MatKind, matPictures, matSchemes, matSeries } from '
 import { PACKAGE_CARS, packageCategories, packagePictures, packageSchemes } from './packages'
 import { schemesOf } from './plans'
 
-/** How many cars the catalogue opens with. */
+/** Number of cars on the first page of the catalogue. */
 export const CARS_PER_PAGE = 9
 
-/** What an editor opens with: the pictures without which it shows nothing, and those that may follow. */
-interface Opening {
+/** Pictures that an editor shows when it opens: the background pictures are needed first. */
+interface EditorPictures {
   first: string[]
-  then: string[]
+  later: string[]
 }
 
-function covers(kind: CoverKind): Opening {
+function covers(kind: CoverKind): EditorPictures {
   const shapes = SHAPES.filter((shape) => shape.kind === kind)
   const first = shapes[0]!
   const plans = coverCategories(first)[0]!.plans
   const schemes = coverSchemes(plans[0]!.id)
   return {
     first: [coverPictures.car(first, 0), ...(kind === 'zd' ? [coverPictures.frontSeats(first, 0)] : [])],
-    then: [
-      ...shapes.map(({ id }) => coverPictures.cover(id)),
+    later: [
+      ...shapes.map(({ id }) => coverPictures.listPicture(id)),
       ...first.interiors.map((_, i) => coverPictures.interior(first, i)),
       ...viewsOfKind[kind].map((view) => coverPictures.scheme(schemes[0]!, view)),
-      ...[...plans, ...schemes].map(({ id }) => coverPictures.cover(id)),
+      ...[...plans, ...schemes].map(({ id }) => coverPictures.listPicture(id)),
     ],
   }
 }
-function mats(kind: MatKind): Opening {
+function mats(kind: MatKind): EditorPictures {
   const products = MAT_PRODUCTS.filter((product) => product.kind === kind)
   const first = products[0]!
   const floor = matPictures.floor(first, 0)
-  const tiles = products.map(({ id }) => matPictures.cover(id))
-  if (kind === 'wxd') return { first: [floor], then: tiles }
+  const listPictures = products.map(({ id }) => matPictures.listPicture(id))
+  if (kind === 'wxd') return { first: [floor], later: listPictures }
   const plans = matSeries(first)[0]!.plans
   const scheme = matSchemes(plans[0]!.id)[0]!
   return {
     first: [floor, matPictures.seats(first, 0)],
-    then: [
-      ...tiles,
+    later: [
+      ...listPictures,
       matPictures.base(scheme),
       matPictures.top(scheme),
-      ...plans.map(({ id }) => matPictures.cover(id)),
+      ...plans.map(({ id }) => matPictures.listPicture(id)),
     ],
   }
 }
-/** The same mats all around, with clips and seats. */
+/** Panorama faces of the first mat: interior, mat layers, clips and seats. */
 function matPanorama(): string[] {
   const first = MAT_PRODUCTS[0]!
-  const bare = matPictures.interiorFaces(first, 0)
+  const interior = matPictures.interiorFaces(first, 0)
   const scheme = matPictures.base(matSchemes(matSeries(first)[0]!.plans[0]!.id)[0]!).replace('base.png', '')
   const buckle = `uploads/images/footVrBuckle/${MULAN}/${first.id}/`
-  const layers = [`${scheme}0/`, `${scheme}1/`, buckle, bare.replace(/0\/$/, '1/')]
+  const layers = [`${scheme}0/`, `${scheme}1/`, buckle, interior.replace(/0\/$/, '1/')]
   const faces = (folder: string, type: string) => FACES.map((face) => `${folder}cube${face}.${type}`)
-  return [...faces(bare, 'jpg'), ...layers.flatMap((folder) => faces(folder, 'png'))]
+  return [...faces(interior, 'jpg'), ...layers.flatMap((folder) => faces(folder, 'png'))]
 }
-function packages(): Opening {
+function packages(): EditorPictures {
   const first = PACKAGE_CARS[0]!
   const plans = packageCategories(first)[0]!.plans
   const scheme = packageSchemes(plans[0]!.id)[0]!
   return {
     first: [packagePictures.car(first, 0), packagePictures.seats(first, 0)],
-    then: [
-      ...[...PACKAGE_CARS, ...plans].map(({ id }) => packagePictures.tile(id)),
+    later: [
+      ...[...PACKAGE_CARS, ...plans].map(({ id }) => packagePictures.listPicture(id)),
       packagePictures.scheme(scheme, 'inside'),
       packagePictures.scheme(scheme, 'seats'),
     ],
   }
 }
 
-/** The first cars of the interior catalogue, blurred as they open, with their tiles. */
+/** Pictures for the first cars of the interior catalogue: list pictures, and the low-resolution faces that open first. */
 const interiors = (): string[] =>
   HOT_SERIES[0]!.list.slice(0, CARS_PER_PAGE).flatMap(({ id }) => {
     const plan = id * 100 + 1
@@ -83,26 +83,26 @@ const interiors = (): string[] =>
     return [
       ...schemes.map((scheme) => `uploads/images/cover/scheme/${scheme.id}.jpg`),
       ...FACES.map((face) => `uploads/images/product/${id}/${plan}/${schemes[0]!.id}/0/vague_${face}.jpg`),
-      ...[plan, plan + 1].map((own) => `uploads/images/cover/plan/${own}.jpg`),
+      ...[plan, plan + 1].map((id) => `uploads/images/cover/plan/${id}.jpg`),
     ]
   })
 
 /**
- * What lies behind the home's tiles. Each editor's first pictures show a scene of its own, whose light takes longest;
- * cabins are lit already when the home is there.
+ * Paths of the pictures that the interior editors show first, in the order in which they should be drawn. Each editor's
+ * background comes early, because its scene needs light of its own, which takes longest to compute.
  */
 export function interiorPaths(): string[] {
-  const openings = [mats('360'), covers('zd'), covers('bt'), packages(), mats('wxd')]
+  const editors = [mats('360'), covers('zd'), covers('bt'), packages(), mats('wxd')]
   return [
     ...menu().flatMap(({ child = [] }) => child.map((tile) => tile.image_path)),
-    ...openings.flatMap(({ first }) => first),
+    ...editors.flatMap(({ first }) => first),
     ...interiors(),
-    ...openings.flatMap(({ then }) => then),
+    ...editors.flatMap(({ later }) => later),
     ...matPanorama(),
   ]
 }
 
-/** The same for cars from outside: catalogue and editor, with the tiles of its menus. */
+/** Paths of the files that the exterior catalogue and editor show first. */
 export function exteriorPaths(): string[] {
   const brands = MENUS.flatMap(({ types }) => types.flatMap(({ id }) => brandsOf(id).slice(0, 1)))
   const products = brands.flatMap(

@@ -14,10 +14,10 @@ const showroom = (id: number): ShowroomCar => {
   return { product_id: id, brand_named, brand_title, product_named: named, car_named, car_title, year_named }
 }
 
-/** Their interiors are opened by themselves, and have no way to an outside. */
+/** Ids of the showroom cars. Only their interior can be opened. */
 const SHOWROOM = [122, 132, 151, 162]
 
-/** What shops present beside the catalogue, as their settings name it. */
+/** Settings with the cars that shops present outside the catalogue. */
 export const showcaseSettings = {
   showroomCars: SHOWROOM.map(showroom),
   showroomVan: 162,

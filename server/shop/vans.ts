@@ -2,7 +2,7 @@ import { type MpvClassNode, type MpvColorCard, Side, type SidePlan } from '../..
 import type { Finish } from '../model/surfaces'
 import { schemesOf, vanPlans } from './plans'
 
-/** Coats of paint and film for vans, each in its own colours. */
+/** Paints and films for vans, with their colours. */
 const COATS: { title: string; finish: Finish; colours: Record<string, string> }[] = [
   {
     title: '行政金属漆',
@@ -22,7 +22,7 @@ const COATS: { title: string; finish: Finish; colours: Record<string, string> }[
 ]
 const entriesOf = (coat: number) => Object.entries(COATS[coat]?.colours ?? {})
 
-/** Plans of one side of a van. Outside they are numbered from 1, far below those of the inside. */
+/** Plans for the exterior or interior of a van. Exterior plans have the ids 1 to 3, which no interior plan has. */
 export const sidePlans = (product: number, view_type: number): SidePlan[] =>
   view_type === Side.inside
     ? vanPlans(product)
