@@ -4,14 +4,14 @@ import vue from 'eslint-plugin-vue'
 import globals from 'globals'
 import ts from 'typescript-eslint'
 
-/** Keeps a room free of others. Types may come from everywhere. */
-const closed = (room, others) => ({
-  files: [room],
+/** Forbids the files of a folder to import from other folders of `src`. Type imports are allowed. */
+const forbidImports = (files, folders) => ({
+  files: [files],
   rules: {
     'no-restricted-imports': 'off',
     '@typescript-eslint/no-restricted-imports': [
       'error',
-      { patterns: [{ group: others.map((name) => `@/${name}`), allowTypeImports: true }] },
+      { patterns: [{ group: folders.map((name) => `@/${name}`), allowTypeImports: true }] },
     ],
   },
 })
@@ -31,7 +31,7 @@ export default ts.config(
       '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_' }],
     },
   },
-  closed('src/{base,engine,kit,settings}/**', [
+  forbidImports('src/{base,engine,kit,settings}/**', [
     'editor',
     'features',
     'pages',
@@ -40,11 +40,11 @@ export default ts.config(
     'web',
     'net',
   ]),
-  closed('src/net/**', ['editor', 'features', 'pages', 'components', 'app', 'web', 'kit']),
-  // Web pages run in a frame of their own: what belongs to the app would exist there a second time, and empty.
-  closed('src/{web,static}/**', ['pages', 'components', 'app', 'kit']),
-  closed('src/editor/**', ['features', 'pages', 'app', 'web', 'kit']),
-  // Features that web pages read too.
-  closed('src/features/{interior/**,share/*.ts}', ['pages', 'app', 'kit']),
+  forbidImports('src/net/**', ['editor', 'features', 'pages', 'components', 'app', 'web', 'kit']),
+  // Web pages run in their own frame. Modules of the app would be loaded there a second time, without the app's state.
+  forbidImports('src/{web,static}/**', ['pages', 'components', 'app', 'kit']),
+  forbidImports('src/editor/**', ['features', 'pages', 'app', 'web', 'kit']),
+  // Web pages use these features too.
+  forbidImports('src/features/{interior/**,share/*.ts}', ['pages', 'app', 'kit']),
   prettier,
 )

@@ -10,10 +10,10 @@ export default defineConfig({
   expect: { timeout: 30_000 },
   workers: Math.max(1, availableParallelism() >> 1),
   fullyParallel: true,
-  // When everything fails, the first ones tell why.
+  // If everything fails, the first failures are enough to find the cause.
   maxFailures: 12,
   forbidOnly: !!process.env.CI,
-  // Everything is drawn by the processor there: what passes at the second try is reported as flaky.
+  // CI machines render without a GPU, so timeouts can occur. Tests that pass at the second attempt are reported as flaky.
   retries: process.env.CI ? 1 : 0,
   reporter: 'list',
   use: {

@@ -10,7 +10,7 @@ import { webPageImportCheck } from './scripts/vite/webPageImportCheck.ts'
 import { webPageNames, webPages } from './scripts/vite/webPages.ts'
 
 const root = import.meta.dirname
-// "2517.0.0" reads "2517" on the screen.
+// The app shows version "2517.0.0" as "2517".
 const { version } = JSON.parse(readFileSync(resolve(root, 'package.json'), 'utf8')) as { version: string }
 
 export default defineConfig({
@@ -20,11 +20,12 @@ export default defineConfig({
   },
   resolve: { alias: { '@': resolve(root, 'src') } },
   plugins: [vue(), webPages(), webPageImportCheck(), sceneFiles(), serviceWorker(), sizeReport()],
-  // Libraries that only web pages use are prepared at the start too, or the first of them reloads the whole app.
+  // Pre-bundles the libraries of the web pages at the start, too. Otherwise Vite finds them when the first web page opens, and
+  // reloads the whole app.
   optimizeDeps: { entries: ['index.html', 'src/static/*.vue'] },
   css: { postcss: { plugins: [upxUnit()] } },
   build: {
-    // Old iPads end at iPadOS 15, whose browser can't read all of this year's language, nor can that of an early 16.
+    // Old iPads can't be updated beyond iPadOS 15. Its Safari lacks newer JavaScript syntax, as does that of early iPadOS 16.
     target: ['es2022', 'safari15.6'],
     sourcemap: true,
     reportCompressedSize: false,
@@ -36,7 +37,7 @@ export default defineConfig({
       },
       output: {
         codeSplitting: {
-          // Small files that many pages need travel together: each costs a round trip of its own.
+          // Joins small modules that many pages use, because each file costs a request.
           groups: [
             {
               name: 'vue',
@@ -49,7 +50,7 @@ export default defineConfig({
               name: 'editor',
               test: /src\/(?:web\/editor|editor\/|components\/(?:Retry|Service|service|Tabs|ServerMarkup)|features\/share\/(?:content|routes|service|listRows)\.)|dompurify/,
             },
-            // What the engines need before they can draw, and what draws.
+            // Modules that load and cut pictures. The engines need them before three.js.
             {
               name: 'pictures',
               priority: 1,
@@ -65,6 +66,6 @@ export default defineConfig({
     },
   },
   worker: { format: 'es' },
-  // A busy machine takes its time to load what a test imports.
+  // Importing the modules of a test can take long on a busy machine.
   test: { include: ['{src,server,scripts}/**/*.test.ts'], environment: 'node', testTimeout: 30_000 },
 })

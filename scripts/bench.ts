@@ -1,7 +1,7 @@
 /**
- * Opens the same view of the sample car in the panorama engine and in a general-purpose viewer, over a
- * network like a shop's, and prints how they compare; then what a thousand colour schemes cost in memory. The same
- * for a car from outside.
+ * Benchmark: compares the panorama engine with a general-purpose viewer. Both show the same view of the sample car over a
+ * simulated shop network. Then it prints the memory use after a thousand colour schemes. `benchCar` does the same for the
+ * car engine.
  */
 import { copyFileSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
@@ -26,8 +26,9 @@ declare global {
   }
 }
 
-function driveEngine() {
-  window.bench.sharp = async () => {
+/** Runs in the page of the panorama engine: defines how to load a scheme and how to wait for its tiles. */
+function setUpEngine() {
+  window.bench.tilesLoaded = async () => {
     await window.engine.panorama.sharpen()
     return performance.now()
   }
@@ -36,41 +37,41 @@ function driveEngine() {
   }
 }
 
-/** The same pictures, first view and field of view; the reduced faces are the viewer's coarse level. */
-function driveViewer(folder: string) {
-  /* eslint-disable @typescript-eslint/no-explicit-any -- It comes without types. */
+/** Runs in the viewer's page. Pictures, start view and field of view are the same; the low-resolution faces are its first level. */
+function setUpViewer(folder: string) {
+  /* eslint-disable @typescript-eslint/no-explicit-any -- The library has no types. */
   const { Marzipano } = window as any
   const viewer = new Marzipano.Viewer(document.querySelector('div'))
   const levels = [
     { tileSize: 512, size: 512, fallbackOnly: true },
     { tileSize: 256, size: 2048 },
   ]
-  let isSharp = false
-  viewer.stage().addEventListener('renderComplete', (stable: boolean) => (isSharp = stable))
+  let isStable = false
+  viewer.stage().addEventListener('renderComplete', (stable: boolean) => (isStable = stable))
 
   const show = (folder: string) => {
     const source = new Marzipano.ImageUrlSource((tile: { face: string; x: number; y: number; z: number }) => {
       const face = 'frblud'.indexOf(tile.face)
-      // Ceiling and floor lie the other way round in our files.
+      // Our files of ceiling and floor are rotated by 180 degrees.
       const [x, y] = face < 4 ? [tile.x, tile.y] : [7 - tile.x, 7 - tile.y]
       return { url: `${folder}${tile.z ? `cube_${face}_${y}_${x}` : `vague_${face}`}.jpg` }
     })
     const view = new Marzipano.RectilinearView({ yaw: 0, pitch: 0.466, fov: Math.PI / 2 })
     const geometry = new Marzipano.CubeGeometry(levels)
-    const before = viewer.scene()
-    if (before) view.setParameters(before.view().parameters())
+    const previous = viewer.scene()
+    if (previous) view.setParameters(previous.view().parameters())
     viewer.createScene({ source, geometry, view, pinFirstLevel: true }).switchTo({ transitionDuration: 0 })
-    if (before) viewer.destroyScene(before)
-    isSharp = false
+    if (previous) viewer.destroyScene(previous)
+    isStable = false
   }
-  window.bench.sharp = async () => {
-    let sinceMs = 0
-    // Let go in motion, it turns on for a while and asks for more tiles.
-    while (!sinceMs || performance.now() - sinceMs < 500) {
+  window.bench.tilesLoaded = async () => {
+    let stableSinceMs = 0
+    // After a drag the view keeps turning for a while and loads further tiles, so wait until it is stable for 500 ms.
+    while (!stableSinceMs || performance.now() - stableSinceMs < 500) {
       await new Promise((resolve) => requestAnimationFrame(resolve))
-      sinceMs = isSharp ? sinceMs || performance.now() : 0
+      stableSinceMs = isStable ? stableSinceMs || performance.now() : 0
     }
-    return sinceMs
+    return stableSinceMs
   }
   window.bench.change = async (folder) => show(folder)
   show(folder)
@@ -78,15 +79,15 @@ function driveViewer(folder: string) {
 
 const measures = {
   firstPicture: 'first picture, from the page’s start (ms)',
-  afterDrag: 'sharp after a drag (ms)',
-  afterChange: 'sharp after another scheme (ms)',
+  afterDrag: 'all tiles loaded after a drag (ms)',
+  afterChange: 'all tiles loaded after another scheme (ms)',
   frame: 'main thread per frame while turning (ms)',
   requests: 'pictures fetched',
   kilobytes: 'kilobytes fetched',
 }
 type Result = Record<keyof typeof measures, number>
 
-async function measure(browser: Browser, address: string, folders: string[], drive?: () => void) {
+async function measure(browser: Browser, address: string, folders: string[], setUp?: () => void) {
   const { page, session } = await openBench(browser)
   const pictures = new Set<string>()
   let bytes = 0
@@ -99,16 +100,18 @@ async function measure(browser: Browser, address: string, folders: string[], dri
 
   await page.goto(address)
   await page.waitForFunction(() => window.bench.firstPictureMs)
-  if (drive) await page.evaluate(drive)
+  if (setUp) await page.evaluate(setUp)
   const firstPicture = await page.evaluate(() => window.bench.firstPictureMs)
-  await page.evaluate(() => window.bench.sharp())
+  await page.evaluate(() => window.bench.tilesLoaded())
 
   await drag(page, 400, 20)
-  const afterDrag = await page.evaluate(async () => (await window.bench.sharp()) - window.bench.releasedMs)
+  const afterDrag = await page.evaluate(
+    async () => (await window.bench.tilesLoaded()) - window.bench.releasedMs,
+  )
   const afterChange = await page.evaluate(async (folder) => {
     const startMs = performance.now()
     await window.bench.change(folder)
-    return (await window.bench.sharp()) - startMs
+    return (await window.bench.tilesLoaded()) - startMs
   }, folders[1]!)
 
   const frame = await frameMs(page, session)
@@ -148,7 +151,7 @@ const folder = mkdtempSync(join(tmpdir(), 'bench-'))
 await buildIfStale()
 const shop = await openShop({ stateFolder: join(folder, 'shop') })
 copyFileSync(viewer, join(folder, 'viewer.js'))
-const [app, other] = await Promise.all(
+const [app, viewerApp] = await Promise.all(
   ['dist', folder].map((folder) => serveApp({ port: 0, settings: shop.settings, folder })),
 )
 const browser = await chromium.launch({
@@ -157,26 +160,26 @@ const browser = await chromium.launch({
     '--use-angle=swiftshader',
     '--enable-unsafe-swiftshader',
     '--ignore-gpu-blocklist',
-    // The blank page before would be taken down a second later, and hold up the one that is measured.
+    // Otherwise Chromium would remove the previous, blank page one second later and disturb the measurement.
     '--disable-features=DelayLayerTreeViewDeletionOnLocalSwap',
   ],
 })
 try {
   const folders = SCHEMES.map((id) => `${shop.origin}/uploads/images/product/101/10101/${id}/0/`)
-  // Both pages open their first view by themselves.
+  // Both pages open the first view when they load.
   writeFileSync(
     join(folder, 'index.html'),
     `<!doctype html><div style="position:fixed;inset:0"></div><script src="viewer.js"></script>
-    <script>(${String(driveViewer)})("${folders[0]!}")</script>`,
+    <script>(${String(setUpViewer)})("${folders[0]!}")</script>`,
   )
   const enginePage = `${app!.origin}/static/oViewer.html`
   const ours: Result[] = []
   const theirs: Result[] = []
-  // In the first round the shop still draws the pictures.
+  // The first round isn't counted, because the shop still draws the pictures.
   for (let round = 0; round <= ROUNDS; round++) {
     const results = [
-      await measure(browser, enginePage, folders, driveEngine),
-      await measure(browser, `${other!.origin}/`, folders),
+      await measure(browser, enginePage, folders, setUpEngine),
+      await measure(browser, `${viewerApp!.origin}/`, folders),
     ] as const
     if (!round) continue
     ours.push(results[0])
@@ -184,7 +187,7 @@ try {
   }
   printComparison(measures, ours, theirs)
   await printMemory(browser, enginePage, folders)
-  await benchCar(browser, shop.origin, app!.origin, folder, other!.origin)
+  await benchCar(browser, shop.origin, app!.origin, folder, viewerApp!.origin)
 } finally {
   await browser.close()
   rmSync(folder, { recursive: true, force: true })

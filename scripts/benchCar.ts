@@ -1,4 +1,4 @@
-/** Opens the same car in the car engine and in a general-purpose 3D viewer, then counts what an hour of changes leaves. */
+/** Benchmark: compares the car engine with a general-purpose 3D viewer, then prints the GPU memory after many changes. */
 import { cpSync, writeFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import { dirname, join } from 'node:path'
@@ -14,7 +14,7 @@ declare global {
 }
 
 const ROUNDS = 3
-/** A whole car takes a processor without a graphics card long to draw. */
+/** Number of mouse moves while the car turns. Few, because rendering a car without a GPU is slow. */
 const STEPS = 12
 const require = createRequire(import.meta.url)
 const measures = {
@@ -38,14 +38,14 @@ type Files = ReturnType<typeof filesAt>
 async function startEngine(page: Page, files: Files) {
   return page.evaluate(async (files) => {
     while (!window.car) await new Promise((resolve) => setTimeout(resolve, 5))
-    const end = await window.car.start(files)
-    if (end !== 'shown') throw new Error(`The car ${end}`)
+    const result = await window.car.start(files)
+    if (result !== 'shown') throw new Error(`The car wasn't shown: ${result}`)
     window.car.view.loop.drawNow()
     return performance.now()
   }, files)
 }
 
-/** The viewer wears the model's own plain surfaces: it needs neither material file nor ground. */
+/** Shows the car in the viewer, with the plain materials of the model. It loads neither our material file nor the ground. */
 function startViewer(page: Page, files: Files) {
   return page.evaluate(async ({ model, scene }) => {
     await customElements.whenDefined('model-viewer')
@@ -73,7 +73,7 @@ async function measure(browser: Browser, address: string, files: Files, start: t
   return { firstPicture, frame, kilobytes: bytes / 1000 }
 }
 
-/** Thirty paints, ten wheels and ten visits to the interior, as a customer makes them who can't decide. */
+/** Changes the paint thirty times, the wheels ten times, and opens the interior ten times. Prints the GPU objects that remain. */
 async function printMemory(browser: Browser, address: string, shop: string) {
   const page = await browser.newPage({ viewport: { width: 320, height: 200 } })
   await page.goto(`${address}?profile=combined`)
@@ -93,7 +93,7 @@ async function printMemory(browser: Browser, address: string, shop: string) {
           car.takeOff(11)
           if (!combined.interior.panorama?.state.look) {
             await combined.interior.start({ img_path: `${folder}cube_`, img_vague: `${folder}vague_` })
-            // Its tiles stay for the next visit.
+            // Loads all tiles. They stay in memory while the interior is closed.
             await combined.interior.panorama.sharpen()
           }
           await combined.goIn()
@@ -109,8 +109,14 @@ async function printMemory(browser: Browser, address: string, shop: string) {
   await page.close()
 }
 
-/** `folder` is served at `other`: the viewer's page goes there. */
-export async function benchCar(browser: Browser, shop: string, app: string, folder: string, other: string) {
+/** Writes the viewer's page into `folder`, which is served at `viewerOrigin`, and runs the benchmark. */
+export async function benchCar(
+  browser: Browser,
+  shop: string,
+  app: string,
+  folder: string,
+  viewerOrigin: string,
+) {
   cpSync(require.resolve('@google/model-viewer/dist/model-viewer.min.js'), join(folder, 'car-viewer.js'))
   const decoder = join(dirname(require.resolve('three')), '../examples/jsm/libs/draco/gltf')
   cpSync(decoder, join(folder, 'draco'), { recursive: true })
@@ -124,12 +130,12 @@ export async function benchCar(browser: Browser, shop: string, app: string, fold
   const enginePage = `${app}/static/oModel.html`
   const ours: Result[] = []
   const theirs: Result[] = []
-  // The shop makes files when they are first asked for.
+  // The shop generates these files at the first request, so request them before measuring.
   const { model, scene } = files
   for (const address of [model, scene.hdr, scene.img, scene.plane]) await (await fetch(address)).arrayBuffer()
   for (let round = 0; round < ROUNDS; round++) {
     ours.push(await measure(browser, enginePage, files, startEngine))
-    theirs.push(await measure(browser, `${other}/car.html`, files, startViewer))
+    theirs.push(await measure(browser, `${viewerOrigin}/car.html`, files, startViewer))
   }
   console.log('')
   printComparison(measures, ours, theirs)

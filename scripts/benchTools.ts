@@ -1,15 +1,16 @@
-/** What the measurements of panorama and car have in common. */
+/** Shared functions of the benchmarks. */
 import type { Browser, CDPSession, Page } from '@playwright/test'
 
-/** A shop's network. */
+/** Simulated network of a shop: 20 Mbit/s. */
 const NETWORK = { latency: 30, downloadThroughput: 20e6 / 8, uploadThroughput: 20e6 / 8, offline: false }
 
 export interface Bench {
   frames: number
   firstPictureMs: number
   releasedMs: number
-  /** The moment at which the last tile in view had come. */
-  sharp(): Promise<number>
+  /** Resolves when all visible tiles are loaded. Returns the time of the last one in ms. */
+  tilesLoaded(): Promise<number>
+  /** Shows another colour scheme. */
   change(folder: string): Promise<void>
 }
 declare global {
@@ -18,7 +19,7 @@ declare global {
   }
 }
 
-/** Counts frames and notes when one first covers the whole view. */
+/** Runs in the page: counts frames, and measures when a frame first fills the whole view. */
 function watchFrames() {
   const bench = { frames: 0, firstPictureMs: 0, releasedMs: 0 } as Bench
   window.bench = bench
@@ -27,44 +28,44 @@ function watchFrames() {
   const isCovered = (gl: WebGLRenderingContext) => {
     const pixel = new Uint8Array(4)
     return [0.1, 0.3, 0.5, 0.7, 0.9].every((x) => {
-      const place = [x * gl.drawingBufferWidth, gl.drawingBufferHeight / 2] as const
-      gl.readPixels(...place, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, pixel)
+      const position = [x * gl.drawingBufferWidth, gl.drawingBufferHeight / 2] as const
+      gl.readPixels(...position, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, pixel)
       return pixel[3] === 255 && pixel[0]! + pixel[1]! + pixel[2]! < 765
     })
   }
-  let isFrameOpen = false
-  let cutWidth = 0
-  const drawn = (gl: WebGLRenderingContext) => {
-    // A single pixel only has the graphics card ready.
-    const isTrial = cutWidth === 1 && gl.isEnabled(gl.SCISSOR_TEST)
+  let isCounted = false
+  let scissorWidth = 0
+  const countFrame = (gl: WebGLRenderingContext) => {
+    // The engine renders a single pixel to compile its shaders. That is no frame.
+    const isWarmup = scissorWidth === 1 && gl.isEnabled(gl.SCISSOR_TEST)
     const isOnScreen = !gl.getParameter(gl.FRAMEBUFFER_BINDING)
-    if (isFrameOpen || isTrial || !isOnScreen) return
-    isFrameOpen = true
+    if (isCounted || isWarmup || !isOnScreen) return
+    isCounted = true
     queueMicrotask(() => {
-      isFrameOpen = false
+      isCounted = false
       bench.frames++
       if (!bench.firstPictureMs && isCovered(gl)) bench.firstPictureMs = performance.now()
     })
   }
   for (const { prototype } of [WebGLRenderingContext, WebGL2RenderingContext]) {
     const { drawElements, drawArrays, scissor } = prototype
-    // Asking the graphics card for it would wait for all that was drawn before.
+    // Records the scissor width, because reading it from WebGL would wait for the GPU.
     prototype.scissor = function (...box) {
       scissor.apply(this, box)
-      cutWidth = box[2]
+      scissorWidth = box[2]
     }
     prototype.drawElements = function (...call) {
       drawElements.apply(this, call)
-      drawn(this)
+      countFrame(this)
     }
     prototype.drawArrays = function (...call) {
       drawArrays.apply(this, call)
-      drawn(this)
+      countFrame(this)
     }
   }
 }
 
-/** Buttons and busy mark of the page would be drawn along; the other viewer has none. */
+/** Runs in the page: hides buttons and loading indicator, because the viewer has none to render. */
 function hideControls() {
   const style = Object.assign(document.createElement('style'), {
     textContent: 'nav, [role=status] { display: none !important }',
@@ -72,15 +73,15 @@ function hideControls() {
   document.addEventListener('readystatechange', () => document.head.append(style), { once: true })
 }
 
-/** A page of a tablet's size on the shop's network, whose frames are counted. */
+/** Opens a page of a tablet's size on the simulated network and counts its frames. */
 export async function openBench(browser: Browser) {
   const page = await browser.newPage({ viewport: { width: 1280, height: 800 } })
   const session = await page.context().newCDPSession(page)
   await session.send('Network.enable')
   await session.send('Performance.enable')
   await session.send('Network.emulateNetworkConditions', NETWORK)
-  // The compiler wraps functions in a helper that the page doesn't have.
-  await page.addInitScript('globalThis.__name = (it) => it')
+  // tsx wraps functions in calls of `__name`, which the page doesn't have.
+  await page.addInitScript('globalThis.__name = (value) => value')
   await page.addInitScript(watchFrames)
   await page.addInitScript(hideControls)
   return { page, session }
@@ -96,12 +97,13 @@ export async function drag(page: Page, byPx: number, steps: number) {
   await page.mouse.up()
 }
 
+/** Total time that the main thread has spent on tasks. */
 async function busyMs(session: CDPSession) {
   const { metrics } = await session.send('Performance.getMetrics')
   return 1000 * metrics.find(({ name }) => name === 'TaskDuration')!.value
 }
 
-/** Work of the main thread for each frame while the view turns. */
+/** Main thread time per frame while the view turns. */
 export async function frameMs(page: Page, session: CDPSession, steps = 100) {
   const frames = () => page.evaluate(() => window.bench.frames)
   const before = { ms: await busyMs(session), frames: await frames() }
@@ -111,7 +113,7 @@ export async function frameMs(page: Page, session: CDPSession, steps = 100) {
 
 const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]!
 
-/** One line for each measure: the middle results of both sides, and how they compare. */
+/** Prints one line for each measure: the medians of both sides and their ratio. */
 export function printComparison<Key extends string>(
   measures: Record<Key, string>,
   ours: Record<Key, number>[],

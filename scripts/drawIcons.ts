@@ -1,4 +1,4 @@
-/** Draws the sizes of the app's icon that tablets ask for: `npx tsx scripts/drawIcons.ts`. */
+/** Renders the app icon in the sizes that tablets need: `npx tsx scripts/drawIcons.ts`. */
 import sharp from 'sharp'
 
 for (const size of [192, 512])

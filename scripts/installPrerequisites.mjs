@@ -1,4 +1,5 @@
-// Makes a fresh checkout ready: packages, and for browser tests a Chromium. Plain Node, nothing installed yet.
+// Installs what is missing: npm packages and, with --browser, Chromium for the browser tests. Only uses modules of Node.js,
+// because the packages may not be installed yet.
 import { spawnSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
@@ -11,14 +12,14 @@ if (major < 20 || (major === 20 && minor < 19)) {
   process.exit(1)
 }
 
-/** npm keeps a list of what it installed beside the packages. */
+/** Compares package-lock.json with the list that npm stores of the installed packages. */
 function hasPackages() {
   const installed = 'node_modules/.package-lock.json'
   if (!existsSync(installed)) return false
-  const [wanted, present] = ['package-lock.json', installed].map(
+  const [required, present] = ['package-lock.json', installed].map(
     (file) => JSON.parse(readFileSync(file, 'utf8')).packages,
   )
-  return Object.entries(wanted).every(
+  return Object.entries(required).every(
     ([path, { version, optional }]) => !path || optional || present[path]?.version === version,
   )
 }
@@ -38,8 +39,8 @@ if (process.argv.includes('--browser')) {
   if (!findChromium() && mayInstall) {
     console.log('Installing Chromium ...')
     const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
-    for (const order of ['update -qq', 'install -y -qq chromium fonts-noto-cjk'])
-      spawnSync('apt-get', order.split(' '), { stdio: ['ignore', 'ignore', 'inherit'], env })
+    for (const command of ['update -qq', 'install -y -qq chromium fonts-noto-cjk'])
+      spawnSync('apt-get', command.split(' '), { stdio: ['ignore', 'ignore', 'inherit'], env })
   }
   if (!findChromium()) {
     console.error(

@@ -1,5 +1,5 @@
 /**
- * Makes an update package from the built app and signs it with the key whose public half the settings hold:
+ * Creates an update package from the built app and signs it. The settings contain the public key for it:
  *
  *     npx tsx scripts/makePackage.ts 2518 key.pem update.zip
  */
@@ -10,14 +10,14 @@ import { fileURLToPath } from 'node:url'
 import { strToU8, zipSync } from 'fflate'
 import type { PackageList } from '../src/kit/packages'
 
-/** Belong to the installation and not to a version of the app. */
-const left = /^(settings|sw)\.js$|\.map$/
+/** Files that belong to the installation and not to a version of the app, and source maps. */
+const EXCLUDED = /^(settings|sw)\.js$|\.map$/
 
 export function makePackage(o: { folder: string; version: string; key: KeyObject }): Uint8Array {
   const names = readdirSync(o.folder, { recursive: true, withFileTypes: true })
     .filter((entry) => entry.isFile())
     .map((entry) => relative(o.folder, join(entry.parentPath, entry.name)).replaceAll(sep, '/'))
-    .filter((name) => !left.test(name))
+    .filter((name) => !EXCLUDED.test(name))
   const files = Object.fromEntries(names.map((name) => [name, readFileSync(join(o.folder, name))]))
   // The app reads the version of its files from its start page.
   files['index.html'] = Buffer.from(

@@ -8,17 +8,17 @@ import { makePackage } from './makePackage'
 
 const samplePhone = '13800000001'
 
-/** The sample shop with the settings that an app needs for it. */
+/** Starts the sample shop. `settings` returns the script with the settings that the app needs for it. */
 export async function openShop(options: ShopOptions) {
   const shop = await startShop(options)
-  // Tests start with an empty book.
+  // Tests start without orders.
   if (!options.steering) seedOrders(shop)
   const settings = async () =>
     settingsScript(await readFile('public/settings.js', 'utf8'), shop.origin, shop.keys)
   return { ...shop, settings }
 }
 
-/** Offers the build once more as an update of this version; without one, no update is on offer. */
+/** Offers the current build as an update with this version. Without a version, no update is offered. */
 export async function offerUpdate(
   { collection, storeFile, keys }: Awaited<ReturnType<typeof startShop>>,
   version?: string,
@@ -31,10 +31,10 @@ export async function offerUpdate(
   releases.insert({ version, update_code: 1, wgt_path })
 }
 
-/** Begins with the pictures that everybody sees first; whoever asks for one meanwhile gets it as soon as it is done. */
+/** Draws the pictures that the first visitor will see, in the background. */
 export function pregenerate() {
   pregenerateInChildProcess({ cacheDir: '.data/pictures' }).catch((error) =>
-    console.error('The first pictures could not be drawn:', error),
+    console.error('Drawing the first pictures failed:', error),
   )
 }
 
@@ -46,6 +46,7 @@ export function printAddresses(app: string, shop: string) {
 `)
 }
 
+/** Prints a hint and exits if the port is taken. Throws any other error again. */
 export function exitWithPortError(error: unknown): never {
   const { code, port } = error as { code?: string; port?: number }
   if (code !== 'EADDRINUSE') throw error

@@ -5,24 +5,24 @@ import { resolve, sep } from 'node:path'
 import { sendFile, mimeTypeOf } from '../server/send'
 
 interface AppOptions {
-  /** 0 takes a free one. */
+  /** 0 chooses a free port. */
   port: number
-  /** Text of `/settings.js`, asked for at every request. */
+  /** Returns the text of `/settings.js`. Called for every request. */
   settings: () => Promise<string>
   folder?: string
 }
 
-/** Serves the built app. File names with a hash never change; everything else is asked about each time. */
+/** Serves the built app. Browsers cache files with a hash in their name for good, and revalidate all others. */
 export async function serveApp({ port, settings, folder = 'dist' }: AppOptions) {
   const root = resolve(folder)
   const server = createServer(async (request, response) => {
     try {
       const path = decodeURIComponent(request.url!.split('?')[0]!).replace(/\/$/, '/index.html')
-      const place = resolve(`${root}/${path}`)
+      const file = resolve(`${root}/${path}`)
       const body =
         path === '/settings.js'
           ? Buffer.from(await settings())
-          : place.startsWith(root + sep) && (await readFile(place).catch(() => undefined))
+          : file.startsWith(root + sep) && (await readFile(file).catch(() => undefined))
       if (!body) return void response.writeHead(404, { 'Cache-Control': 'no-store' }).end()
       await sendFile(
         request,

@@ -6,14 +6,14 @@ import { serveApp } from './serveApp'
 
 const { values: options } = parseArgs({
   options: {
-    /** Lets tests hold, change and read the shop's answers. */
+    /** Lets tests hold, change and read the shop's responses. */
     steer: { type: 'boolean' },
     /** Folder for the shop's records and uploads. */
     state: { type: 'string' },
-    /** Serves dist as it is. */
+    /** Serves `dist` without building it first. */
     'as-built': { type: 'boolean' },
     quiet: { type: 'boolean' },
-    /** Share of the usual size at which cars are drawn; nothing is drawn ahead then. */
+    /** Factor on the size of drawn pictures, from 0 to 1. If set, pictures are only drawn on request. */
     scale: { type: 'string' },
     /** Offers the app an update of this version. */
     update: { type: 'string' },
@@ -34,7 +34,7 @@ try {
   await offerUpdate(shop, options.update)
   const app = await serveApp({ port, settings: shop.settings })
   if (!options.quiet) printAddresses(app.origin, shop.origin)
-  // A test run starts this as its child, is told the addresses and takes it along when it ends.
+  // Tests start this script as a child process. It sends them the addresses, and exits when they end.
   process.send?.({ app: app.origin, shop: shop.origin })
   process.on('disconnect', () => process.exit())
 } catch (error) {

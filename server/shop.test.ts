@@ -32,16 +32,16 @@ afterAll(async () => {
   rmSync(dataFolder, { recursive: true })
 })
 
-interface Sending {
+interface SendOptions {
   sessionKey?: string
   timestamp?: number
   headers?: Record<string, string>
 }
-/** Posts as the app does: a record as JSON, a form or an archive as it is. */
+/** Sends a signed POST request like the app. Objects are sent as JSON, forms and archives unchanged. */
 async function post(
   path: string,
   body?: object | null,
-  { sessionKey = '', timestamp, headers }: Sending = {},
+  { sessionKey = '', timestamp, headers }: SendOptions = {},
 ) {
   const isRaw = body instanceof Uint8Array || body instanceof URLSearchParams || body instanceof FormData
   const answer = await fetch(`${running.origin}/app/${path}`, {
@@ -53,10 +53,10 @@ async function post(
     },
     body: isRaw ? (body as BodyInit) : JSON.stringify(body ?? {}),
   })
-  // eslint-disable-next-line @typescript-eslint/no-explicit-any -- tests look into answers of every kind
+  // eslint-disable-next-line @typescript-eslint/no-explicit-any -- tests read responses of every type
   return (await answer.json()) as { code: number; msg: string; data: any }
 }
-/** Confirms on the phone what waits there. */
+/** Confirms a sign-in or payment like the phone app. */
 const confirmOnPhone = (kind: string, key: string, Origin = running.origin) =>
   fetch(`${running.origin}/phone/confirm`, {
     method: 'POST',
@@ -65,8 +65,8 @@ const confirmOnPhone = (kind: string, key: string, Origin = running.origin) =>
   })
 const nowS = () => Math.floor(Date.now() / 1000)
 
-test('a request counts only when it was signed for this shop, and lately', async () => {
-  const code = async (sending?: Sending) => (await post('qrcodeIsOn', null, sending)).code
+test('requests with an old, wrong or foreign signature are refused', async () => {
+  const code = async (sending?: SendOptions) => (await post('qrcodeIsOn', null, sending)).code
   expect(await code()).toBe(1)
   expect(await code({ timestamp: nowS() - 290 })).toBe(1)
   expect(await code({ timestamp: nowS() - 301 })).toBe(0)
@@ -78,11 +78,11 @@ test('a request counts only when it was signed for this shop, and lately', async
   settings.key = '000'
   expect(await code()).toBe(0)
   settings.key = key
-  // A device whose clock is wrong learns it from this answer.
+  // A device with a wrong clock can still request the time.
   expect((await post('getTimestamp', null, { timestamp: 1 })).data.timestamp).toBeCloseTo(nowS(), -1)
 })
 
-test('a shop signs in by SMS code and out again', async () => {
+test('a shop signs in with an SMS code and signs out', async () => {
   const shopPhone = { phone: '13800000001', user_type: 2 }
   expect(await post('login', { ...shopPhone, verify: '111111' })).toMatchObject({
     code: 0,
@@ -102,12 +102,12 @@ test('a shop signs in by SMS code and out again', async () => {
 test.each([
   ['price/type', 'attrs'],
   ['price/appearance', 'products'],
-])('%s refuses a list that can’t be read', async (name, list) => {
+])('%s refuses invalid JSON', async (name, list) => {
   const sessionKey = await shop.signIn('13800000001')
   expect(await post(name, { [list]: '[{' }, { sessionKey })).toMatchObject({ code: 0, msg: '请求数据有误' })
 })
 
-test('an unfinished profile and a failed review stop the work, not the way to mend them', async () => {
+test('shops with an incomplete or rejected profile can read their profile, but not upload pictures', async () => {
   for (const [phone, code] of [
     ['13800000003', -5],
     ['13800000004', -4],
@@ -118,32 +118,34 @@ test('an unfinished profile and a failed review stop the work, not the way to me
   }
 })
 
-test('an account goes with all that only it needs; what others show stays', async () => {
-  const [gone, stays] = [await shop.signIn('13800000001'), await shop.signIn('13800000002')]
+test('removing an account removes its records and files, but not files that other accounts use', async () => {
+  const [removed, remaining] = [await shop.signIn('13800000001'), await shop.signIn('13800000002')]
   const upload = async (sessionKey: string, text: string) => {
     const form = new FormData()
     form.set('file', new Blob([Buffer.from(pixel, 'base64'), text]), 'photo.png')
     return (await post('upload', form, { sessionKey })).data.src as string
   }
-  const own = await upload(gone, 'own')
-  const shared = await upload(gone, 'shared')
-  await upload(stays, 'shared')
+  const own = await upload(removed, 'own')
+  const shared = await upload(removed, 'shared')
+  await upload(remaining, 'shared')
   const share = { product_id: 1, plan_id: 1, content: '{"plan_title":"a"}' }
-  await post('createShare', share, { sessionKey: gone })
-  await post('createShare', share, { sessionKey: stays })
+  await post('createShare', share, { sessionKey: removed })
+  await post('createShare', share, { sessionKey: remaining })
 
   const phone = '13800000001'
-  expect(await post('removeAccount', { phone, verify: '1' }, { sessionKey: gone })).toMatchObject({ code: 0 })
-  expect(await post('removeAccount', { phone, verify: '123456' }, { sessionKey: gone })).toMatchObject({
+  expect(await post('removeAccount', { phone, verify: '1' }, { sessionKey: removed })).toMatchObject({
+    code: 0,
+  })
+  expect(await post('removeAccount', { phone, verify: '123456' }, { sessionKey: removed })).toMatchObject({
     code: 1,
   })
-  expect(await post('userInfo', null, { sessionKey: gone })).toMatchObject({ code: -1 })
+  expect(await post('userInfo', null, { sessionKey: removed })).toMatchObject({ code: -1 })
   expect(await shop.records('shares')).toHaveLength(1)
   expect(await shop.file(own)).toBeUndefined()
   expect(await shop.file(shared)).toBeDefined()
 })
 
-test('the phone confirms a QR sign-in, once', async () => {
+test('a QR code confirmed on the phone signs in once', async () => {
   const { data: code } = await post('requestQrcode', { type: 1 })
   expect(await post('checkQrcode', code)).toMatchObject({ code: 2 })
   const confirm = (origin?: string) => confirmOnPhone('signIn', code.content, origin)
@@ -158,7 +160,7 @@ test('the phone confirms a QR sign-in, once', async () => {
 const pixel =
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg=='
 
-test('pictures are stored whole, survive a restart and are found behind a doubled slash', async () => {
+test('uploaded pictures are stored unchanged, survive a restart and are served for paths with a double slash', async () => {
   const sessionKey = await shop.signIn('13800000001')
   const image = new URLSearchParams({ image: `data:image/png;base64,${pixel}` })
   const { data: path } = await post('base64ToImage', image, { sessionKey })
@@ -175,7 +177,7 @@ test('pictures are stored whole, survive a restart and are found behind a double
   expect(await post('base64ToImage', { image: page }, { sessionKey })).toMatchObject({ code: 0 })
 })
 
-test('an uploaded picture takes the place of the drawn one', async () => {
+test('an uploaded picture replaces the drawn one', async () => {
   const path = 'uploads/images/cover/brand/beiyu.png'
   const drawn = await shop.file(path)
   expect(drawn?.subarray(1, 4).toString()).toBe('PNG')
@@ -188,7 +190,7 @@ const zip = (...names: string[]) =>
     Object.fromEntries(names.map((name) => [name, name.endsWith('/') ? new Uint8Array() : strToU8(name)])),
   )
 
-test("a saved look is unpacked below its own account's share, and nowhere else", async () => {
+test('the archive of a saved look is only unpacked into the folder of its own share', async () => {
   const sessionKey = await shop.signIn('13800000001')
   const send = (...names: string[]) =>
     post('receiveShareZip?share_id=96&title=1766400000000.zip', zip(...names), { sessionKey })
@@ -214,7 +216,7 @@ test("a saved look is unpacked below its own account's share, and nowhere else",
   expect(await shop.file('uploads/images/share/101/96/0/vague_1.jpg')).toBeUndefined()
 })
 
-test("a cut panorama lands in its scheme's folder, and only its maker may send one", async () => {
+test("panorama tiles are stored in their scheme's folder, and only the factory may upload them", async () => {
   const send = async (phone: string, archive: Uint8Array) =>
     post('receiveColorZip?product_id=7&color_id=999999&title=1.zip', archive, {
       sessionKey: await shop.signIn(phone),
@@ -223,13 +225,13 @@ test("a cut panorama lands in its scheme's folder, and only its maker may send o
   expect(await send('13800000001', archive)).toMatchObject({ code: 0 })
   expect(await send('13800000002', archive)).toMatchObject({ code: 1 })
   expect(await shop.file('uploads/images/product/7/8/999999/1/vague_0.jpg')).toBeDefined()
-  // A small archive that says it unpacks to 130 MB.
+  // A small archive that declares an unpacked size of 130 MB.
   const bomb = Buffer.from(zipSync({ '1/vague_0.jpg': new Uint8Array(2e5) }, { level: 0 }))
   bomb.writeUInt32LE(130e6, bomb.indexOf('PK\x01\x02') + 24)
   expect(await send('13800000002', bomb)).toMatchObject({ code: 0, msg: '压缩包过大' })
 })
 
-test('a firm sets its prices, and only its shops see them', async () => {
+test('only a firm sets its prices, and only its shops see them', async () => {
   const [shopKey, firmKey, otherKey] = await Promise.all(
     ['13800000001', '13800000002', '13800000111'].map((phone) => shop.signIn(phone)),
   )
@@ -243,7 +245,7 @@ test('a firm sets its prices, and only its shops see them', async () => {
     (await post('getPlansPrice', { ...seat, ...more, plan_ids: '50101,50102' }, { sessionKey })).data
   expect(await read()).toEqual([{ id: expect.any(Number), plan_id: 50102, price: '1680' }])
   expect([await read(otherKey), await read(shopKey, { type_id: 3 })]).toEqual([[], []])
-  // Another firm's price for the same plan is a record of its own.
+  // Another firm's price for the same plan doesn't change this one.
   expect(await post('setPlanPrice', { ...price, price: '9' }, { sessionKey: otherKey })).toMatchObject({
     code: 1,
   })
@@ -252,7 +254,7 @@ test('a firm sets its prices, and only its shops see them', async () => {
   expect(await read()).toEqual([])
 })
 
-test('a shop changes, orders, lists and prices only what is its own', async () => {
+test('a shop can only change, order, list and price its own records', async () => {
   const own = { sessionKey: await shop.signIn('13800000001') }
   const other = { sessionKey: await shop.signIn('13800000111') }
   const look = { product_id: 1, plan_id: 1, content: '{"plan_title":"a"}' }
@@ -269,7 +271,7 @@ test('a shop changes, orders, lists and prices only what is its own', async () =
     expect(await post(path, body, other), path).toMatchObject({ code: 0 })
     expect(await post(path, body, own), path).toMatchObject({ code: 1 })
   }
-  const listed = async (signedIn: Sending) =>
+  const listed = async (signedIn: SendOptions) =>
     (await post('order/plist', { page: 1, status: '2,-1' }, signedIn)).data.list.data.length
   expect([await listed(own), await listed(other)]).toEqual([2, 0])
 
@@ -281,10 +283,10 @@ test('a shop changes, orders, lists and prices only what is its own', async () =
 
 test.each([
   ['a new order can be paid and cancelled', { state: 2, status: 0 }, [1, true, 1]],
-  ['a paid order is not paid again', { state: 2, status: 1 }, [0, false, 1]],
-  ['a cancelled order is neither paid nor cancelled again', { state: -1, status: 0 }, [0, false, 0]],
+  ['a paid order can be cancelled, but not paid again', { state: 2, status: 1 }, [0, false, 1]],
+  ['a cancelled order can neither be paid nor cancelled', { state: -1, status: 0 }, [0, false, 0]],
   ['an order in production can be paid, but not cancelled', { state: 6, status: 0 }, [1, true, 0]],
-  ['a received order is closed', { state: 8, status: 1 }, [0, false, 0]],
+  ['a received order can neither be paid nor cancelled', { state: 8, status: 1 }, [0, false, 0]],
 ])('%s', async (_, states, expected) => {
   const order_no = 'one'
   await shop.insert('orders', {
@@ -303,7 +305,7 @@ test.each([
   expect([asked.code, paid.ok, cancelled.code]).toEqual(expected)
 })
 
-test('a new phone number or agent is saved only with a code', async () => {
+test('a new phone number or agent is only saved with an SMS code', async () => {
   const signedIn = { sessionKey: await shop.signIn('13800000001') }
   const profile = { company: '星途汽车改装', phone: '13800000001', agent_phone: '13800000009' }
   const save = async (change: object) =>
@@ -320,11 +322,11 @@ test('a new phone number or agent is saved only with a code', async () => {
   expect((await post('userInfo', null, signedIn)).data.phone).toBe(phone)
 })
 
-test('customers see the stored total, or none, and whether their order still stands', async () => {
+test('the customer pages show the stored price, if any, and whether the order was paid or cancelled', async () => {
   const look = { columnAuth: '3d', plan_title: '电光蓝', list_title: [{ type_id: 1, price: 300 }] }
   const inside = { interior_plan_title: '运动双拼', interior_color_title: '赤霞红' }
   for (const [key, more] of [
-    // Dressed further, and its own colours were never stored.
+    // A changed scheme whose parts weren't stored.
     ['priced', { price: 0, totalPrice: 6800, ...inside, content_interior: { image_path: 'uploads/' } }],
     ['open', { price: 0, totalPrice: 0, ...inside, content_interior: { type: 'bestColor', list_arr: [] } }],
   ] as const) {
@@ -353,8 +355,8 @@ test('customers see the stored total, or none, and whether their order still sta
   expect(data.list.data.map(({ price }: { price: number }) => price).sort()).toEqual([0, 6800])
 })
 
-/** Each part of a mat as a firm sells it; the record names the plan's price. */
-const dressedMat = (...prices: (string | number)[]) => ({
+/** Look of a mat whose parts were chosen one by one. `price` is that of the plan. */
+const customMat = (...prices: (string | number)[]) => ({
   columnAuth: 'jd',
   type: 'diy',
   plan_title: '双层丝圈 尊享双层',
@@ -362,12 +364,16 @@ const dressedMat = (...prices: (string | number)[]) => ({
   list_arr: prices.map((price, i) => ({ attr_name3: 'dc', attr_title3: `部件${i}`, price })),
 })
 test.each([
-  ['what its parts add up to', dressedMat('1080.5', 899.5), 1980],
-  ['nothing certain while a part has no price', dressedMat('1080.5', 0), '价格未定'],
-  ['its price, where the firm has priced no plan', { ...dressedMat('1080.5'), price: false }, 0],
-  ['the reference price of the catalogue', { ...dressedMat(900), price_arr: false }, '1500'],
-  ['its plan', { ...dressedMat(900), type: 'plan' }, '1500'],
-])('a mat costs %s, on the phone and in the store centre', async (_, look, price) => {
+  ['the sum of its parts', customMat('1080.5', 899.5), 1980],
+  ['"价格未定" if a part has no price', customMat('1080.5', 0), '价格未定'],
+  ['nothing if the firm has set no price for the plan', { ...customMat('1080.5'), price: false }, 0],
+  [
+    'the reference price if it was made with the catalogue’s prices',
+    { ...customMat(900), price_arr: false },
+    '1500',
+  ],
+  ['the price of its plan if the parts weren’t changed', { ...customMat(900), type: 'plan' }, '1500'],
+])('phone and store centre show as price of a mat: %s', async (_, look, price) => {
   const { id: share_id } = await shop.insert('shares', {
     user_id: 101,
     content: JSON.stringify(look),
@@ -386,13 +392,13 @@ test.each([
 
 test.each([
   [['', '焦糖棕'], { type: 'plan', columnAuth: 'zd' }],
-  // Its colours are named part by part.
+  // Looks made part by part list their colours with the parts.
   [['', ''], { type: 'diy', columnAuth: 'zd' }],
   [['北屿 S7', ''], { type: 'diy', columnAuth: 'yx', car_title: '北屿 S7' }],
-  // The shop's own words of what a package holds name none.
+  // A plan list contains no colours, so the title is shown.
   [['北屿 S7', '焦糖棕'], { type: 'diy', columnAuth: 'yx', car_title: '北屿 S7', planList: '' }],
   [['尾箱垫 · 平铺款', '焦糖棕'], { type: 'plan', columnAuth: 'wxd', bx_title: '平铺款' }],
-])('the phone says "%s" around the name of %o', async ([above, below], look) => {
+])('above and below the plan’s title, the phone shows %j for %o', async ([above, below], look) => {
   const content = JSON.stringify({ plan_title: '典藏版', color_title: '焦糖棕', ...look })
   await shop.insert('shares', { user_id: 101, content, key: 'heading' })
   const page = await (await fetch(`${running.origin}/share_web/index.html?s=heading`)).text()
@@ -401,9 +407,9 @@ test.each([
 })
 
 test.each([
-  ['a free colour apart from its film', { plan_title: '缎面' }, ['车身: 缎面 · #91c432']],
+  ['the film and the freely chosen colour', { plan_title: '缎面' }, ['车身: 缎面 · #91c432']],
   [
-    'the body below a livery, for which nobody pays',
+    'the body colour below a livery, although it has no price',
     {
       plan_title: '双条赛道',
       painting: { title: '双条赛道' },
@@ -415,26 +421,26 @@ test.each([
     },
     ['车身: #91c432', '涂装: 双条赛道'],
   ],
-])('the phone tells %s', async (_, look, rows) => {
+])('the phone lists %s', async (_, look, rows) => {
   const content = JSON.stringify({ columnAuth: '3d', diy_color: '#91c432', ...look })
   await shop.insert('shares', { user_id: 101, content, key: 'outside' })
   const page = await (await fetch(`${running.origin}/share_web/index.html?s=outside`)).text()
-  const told = [...page.matchAll(/<dt>(.*?)<\/dt>\s*<dd><span>(.*?)</g)]
-  expect(told.map(([, name, words]) => `${name}: ${words}`)).toEqual(rows)
+  const listed = [...page.matchAll(/<dt>(.*?)<\/dt>\s*<dd><span>(.*?)</g)]
+  expect(listed.map(([, name, text]) => `${name}: ${text}`)).toEqual(rows)
 })
 
-test('a saved plan shows a picture of its own shop, no matter whose id is sent', async () => {
-  const [theirs, own] = await Promise.all(
+test('a saved plan can’t use a picture that another shop has uploaded', async () => {
+  const [foreign, own] = await Promise.all(
     [102, 101].map((user_id) => shop.insert('pictures', { user_id, path: `uploads/${user_id}.jpg` })),
   )
   const sessionKey = await shop.signIn('13800000001')
   const save = (image: number) =>
     post('createUserPlan', { product_id: 1, title: '新方案', plan_series_id: 1, image }, { sessionKey })
-  expect((await save(theirs!.id)).code).toBe(0)
+  expect((await save(foreign!.id)).code).toBe(0)
   expect((await save(own!.id)).code).toBe(1)
 })
 
-test('what a mat’s parts are offered at adds up to its reference price', async () => {
+test('the reference price of a mat is the sum of the listed prices of its parts', async () => {
   const signedIn = { sessionKey: await shop.signIn('13800000001') }
   const rows = await Promise.all(
     MAT_PARTS.map(async ({ id, named, patterns }) => {
@@ -442,7 +448,7 @@ test('what a mat’s parts are offered at adds up to its reference price', async
         (await post('getFootAttrs', { body: id, need_attr_type }, signedIn)).data.data.at(-1)
       const [material, texture] = [await ask(4), await ask(7)]
       const choice = { attr_id3: id, attr_name3: named, attr_id4: material.id, attr_id7: texture.id }
-      // As the editor lists them: a bottom by its texture, an inlay by its shape.
+      // The editor lists the texture of the bottom layer, the pattern of the inlay and the material of other parts.
       const shown = { dc: texture, pk: await ask(6) }[named as 'dc'] ?? material
       return { ...choice, attr_id6: patterns.at(-1)!.id, price: shown.price ?? 0 }
     }),
@@ -455,13 +461,13 @@ test('what a mat’s parts are offered at adds up to its reference price', async
 test.each([
   ['a car with two rows', 10101, ['后排座椅', '前排座椅']],
   ['a van', 11101, ['二排座椅', '前后排座椅']],
-])('where each zone is colored on its own, the seats of %s are named by row', async (_, plan_id, titles) => {
+])('getPlanHue names the seat zones of %s by row', async (_, plan_id, titles) => {
   const { data } = await post('getPlanHue', { plan_id }, { sessionKey: await shop.signIn('13800000111') })
   const seats = [9, 8].map((type) => data.find((zone: PlanHue) => zone.hue_type_id === type).title)
   expect(seats).toEqual(titles)
 })
 
-test('a scheme loses nothing when products are laid on it', async () => {
+test('the layers of a scheme together show its whole look', async () => {
   const sessionKey = await shop.signIn('13800000001')
   const scheme = { plan_id: 10101, view_id: 116, color_id: 1010101 }
   const { data } = await post('busy/getPlanColorDetail', scheme, { sessionKey })
@@ -469,7 +475,7 @@ test('a scheme loses nothing when products are laid on it', async () => {
   expect(Object.assign({}, ...layers)).toEqual(findScheme(1010101)!.look)
 })
 
-test('files are sent in parts, and not again while they are the same', async () => {
+test('files support range requests and ETags', async () => {
   await post('receiveShareZip?share_id=1&title=1.zip', zip('101/1/0/vague_0.jpg'), {
     sessionKey: await shop.signIn('13800000001'),
   })
@@ -488,13 +494,13 @@ test('files are sent in parts, and not again while they are the same', async () 
   expect((await get({ 'If-None-Match': tag, 'Cache-Control': 'max-age=0' })).status).toBe(304)
 })
 
-test('a test holds, changes and reads the next answers', async () => {
+test('tests can hold, change and read responses', async () => {
   const held = await shop.hold('qrcodeIsOn')
-  let came = false
-  const late = post('qrcodeIsOn').then((answer) => ((came = true), answer))
+  let hasArrived = false
+  const late = post('qrcodeIsOn').then((answer) => ((hasArrived = true), answer))
   await held.arrived()
   expect(await post('qrcodeIsOn')).toMatchObject({ code: 1 })
-  expect(came).toBe(false)
+  expect(hasArrived).toBe(false)
   await held.release()
   expect(await late).toMatchObject({ code: 1 })
 

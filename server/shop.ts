@@ -78,7 +78,9 @@ export async function startShop({
   /** Returns an uploaded file, or else the picture that is drawn for this path. */
   async function loadFile(path: string, jobOptions: Parameters<typeof pictureInChildProcess>[2]) {
     const stored = await files.read(path)
-    return stored ? { body: stored, type: mimeTypeOf(path) } : pictureInChildProcess(path, pictures, jobOptions)
+    return stored
+      ? { body: stored, type: mimeTypeOf(path) }
+      : pictureInChildProcess(path, pictures, jobOptions)
   }
   const services = {
     collection,

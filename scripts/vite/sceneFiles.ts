@@ -1,18 +1,18 @@
 import { resolve } from 'node:path'
 import { type Plugin, runnerImport } from 'vite'
 
-const program = resolve(import.meta.dirname, '../../server/model/createModelFile.ts')
+const generator = resolve(import.meta.dirname, '../../server/model/createModelFile.ts')
 
-/** The light and the floor for cars whose page brings its own scene. */
+/** Light and floor for pages that load their scene from the app and not from the shop. */
 const FILES = { 'canary_wharf_512B.hdr': 'light', 'black.gltf': 'ground' } as const
 type FileName = keyof typeof FILES
 
-async function draw(name: FileName) {
-  const { module } = await runnerImport<typeof import('../../server/model/createModelFile.ts')>(program)
+async function generate(name: FileName) {
+  const { module } = await runnerImport<typeof import('../../server/model/createModelFile.ts')>(generator)
   return module.createModelFile({ kind: FILES[name], scene: 'studio' }, true)
 }
 
-/** `/static/model/*`: files of the app that are made by the program that makes the sample shop's scenes. */
+/** Generates the app's files in `/static/model/`, with the code that also makes the scenes of the sample shop. */
 export function sceneFiles(): Plugin {
   return {
     name: 'scene-files',
@@ -20,12 +20,12 @@ export function sceneFiles(): Plugin {
       server.middlewares.use('/static/model/', (request, response, next) => {
         const name = request.url?.slice(1) as FileName
         if (!(name in FILES)) return next()
-        draw(name).then((file) => response.end(file), next)
+        generate(name).then((file) => response.end(file), next)
       })
     },
     async generateBundle() {
       for (const name of Object.keys(FILES) as FileName[])
-        this.emitFile({ type: 'asset', fileName: `static/model/${name}`, source: await draw(name) })
+        this.emitFile({ type: 'asset', fileName: `static/model/${name}`, source: await generate(name) })
     },
   }
 }

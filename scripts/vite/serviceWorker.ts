@@ -5,7 +5,7 @@ import { build, type Plugin, type ResolvedConfig } from 'vite'
 
 const source = resolve(import.meta.dirname, '../../src/kit/worker/serviceWorker.ts')
 
-/** One plain script that knows every file of the build. */
+/** Bundles the service worker into one script that contains the list of the app's files. */
 async function bundle(
   release: { id: string; files: string[] },
   { build: { target } }: ResolvedConfig,
@@ -22,7 +22,7 @@ async function bundle(
     },
   })
   const output = [result].flat()[0]!
-  if (!('output' in output)) throw new Error('the service worker was not built')
+  if (!('output' in output)) throw new Error('The service worker was not built')
   return output.output[0].code
 }
 
@@ -34,7 +34,7 @@ function filesOf(folder: string): string[] {
     .sort()
 }
 
-/** Serves `/sw.js` while developing, and writes it beside the built app with the list of the app's files. */
+/** Serves `/sw.js` during development and writes it into the build folder. */
 export function serviceWorker(): Plugin {
   let app: ResolvedConfig
   return {

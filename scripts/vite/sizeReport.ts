@@ -1,7 +1,7 @@
 import { gzipSync } from 'node:zlib'
 import type { Logger, Plugin } from 'vite'
 
-/** Prints the compressed size of the scripts that each page loads before it can show anything. */
+/** Prints, for each page, the compressed size of the scripts that it loads before it can show anything. */
 export function sizeReport(): Plugin {
   let logger: Logger
   let report = ''
@@ -21,7 +21,7 @@ export function sizeReport(): Plugin {
         return seen
       }
       const start = chunks.find(({ isEntry, name }) => isEntry && name === 'index')!
-      // The app's start holds the launch page and comes before each other one.
+      // The app's entry contains the launch page, and is loaded before every other page.
       const pages = new Map([['pages/index/init', withImports(start.fileName)]])
       for (const { fileName, facadeModuleId } of chunks) {
         const [, page, webPage] =

@@ -1,6 +1,6 @@
 import type { Plugin } from 'postcss'
 
-/** Styles are written in `upx`, 1/750 of the screen's width; browsers get `vw`. */
+/** Converts the CSS unit `upx`, 1/750 of the screen's width, to `vw`. */
 export function upxUnit(): Plugin {
   const toVw = (text: string) =>
     text.replace(

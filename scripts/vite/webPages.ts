@@ -16,7 +16,7 @@ const page = (name: string) => `<!doctype html>
     <title>沐岚本地html模板</title>
     <link rel="icon" href="/icon.svg" type="image/svg+xml" />
     <script>
-      // The app that shows this page in a frame hands over its bridge; a foreign parent throws.
+      // The app shows this page in a frame and provides the bridge. Reading it throws if the parent has another origin.
       try {
         if (parent !== window) window.kitBridge = parent.kitBridgeOf?.(window)
       } catch {}
@@ -33,9 +33,9 @@ const page = (name: string) => `<!doctype html>
   </body>
 </html>`
 
-/** Every `src/static/NAME.vue` becomes a page of its own at `/static/NAME.html`. */
+/** Serves and builds every `src/static/NAME.vue` as a page at `/static/NAME.html`. */
 export function webPages(): Plugin {
-  // An id with a query is a script inside the page and not the page itself.
+  // Returns undefined for ids with a query: these are inline scripts of the page.
   const nameOf = (id: string) => {
     const name = /(?:^|\/)static\/([\w-]+)\.html$/.exec(id)?.[1]
     return name && existsSync(resolve(root, `src/static/${name}.vue`)) ? name : undefined
@@ -54,8 +54,8 @@ export function webPages(): Plugin {
     transformIndexHtml: {
       order: 'post',
       /**
-       * What a page imports as it starts, such as an engine, is asked for together with the page's own scripts. Its
-       * styles are small and stand in the page itself: as files they would hold the scripts up.
+       * Preloads the modules that a page imports dynamically at its start, such as an engine. Also inlines the page's
+       * styles: they are small, and as files they would delay the scripts.
        */
       handler(html, { filename, bundle, chunk }) {
         if (!bundle || !chunk || !nameOf(filename)) return
@@ -66,25 +66,25 @@ export function webPages(): Plugin {
           for (const next of output.imports) withImports(next, found)
           return found
         }
-        const own = withImports(chunk.fileName, new Set())
-        const later = new Set<string>()
-        for (const file of own) {
+        const initial = withImports(chunk.fileName, new Set())
+        const preloaded = new Set<string>()
+        for (const file of initial) {
           const output = bundle[file]
-          if (output?.type === 'chunk') for (const next of output.dynamicImports) withImports(next, later)
+          if (output?.type === 'chunk') for (const next of output.dynamicImports) withImports(next, preloaded)
         }
-        const tags = [...later]
-          .filter((file) => !own.has(file))
+        const tags = [...preloaded]
+          .filter((file) => !initial.has(file))
           .map((file) => ({
             tag: 'link',
             attrs: { rel: 'modulepreload', crossorigin: true, href: `/${file}` },
             injectTo: 'head' as const,
           }))
-        return { html: html.replace(/<link rel="stylesheet"[^>]* href="\/([^"]+)">/g, inPage), tags }
+        return { html: html.replace(/<link rel="stylesheet"[^>]* href="\/([^"]+)">/g, inlineStyle), tags }
 
-        function inPage(link: string, file: string) {
+        function inlineStyle(link: string, file: string) {
           const style = bundle![file]
           if (style?.type !== 'asset') return link
-          // A script that is imported later looks for the link, and would load the file again without it.
+          // Keeps the link, disabled: Vite's loader for dynamic imports searches for it, and would load the file otherwise.
           return `<link rel="stylesheet" href="/${file}" disabled><style>${String(style.source)}</style>`
         }
       },
@@ -92,7 +92,7 @@ export function webPages(): Plugin {
     configureServer(server) {
       server.middlewares.use(async (request, response, next) => {
         const url = request.url ?? ''
-        // The page's own inline script has an address that holds the page's.
+        // Addresses of inline scripts contain the page's address too, but start with `/@id/`.
         const name = url.startsWith('/static/') && nameOf(url.split('?')[0]!)
         if (!name) return next()
         response.setHeader('content-type', 'text/html; charset=utf-8')
