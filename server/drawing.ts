@@ -25,13 +25,13 @@ export const defineDrawings = (rows: DrawingRow[]) => rows
  */
 export const NEUTRAL_INTERIOR = { originalColors: COLOR_SETS.mist }
 
-/** Creates a look from the covers of some parts. `piecesOf` returns the surfaces that a part covers. */
+/** Creates a look from the covers of some parts. `subPartsOf` returns the surfaces that a part covers. */
 export const lookOf = <Part extends string>(
   covers: Partial<Record<Part, PartMaterial>>,
-  piecesOf: (part: Part) => SubPartKey[],
+  subPartsOf: (part: Part) => SubPartKey[],
 ): Look =>
   Object.fromEntries(
     (Object.entries(covers) as [Part, PartMaterial][]).flatMap(([part, cover]) =>
-      piecesOf(part).map((piece) => [piece, cover]),
+      subPartsOf(part).map((subPart) => [subPart, cover]),
     ),
   )

@@ -75,8 +75,8 @@ function run<Name extends keyof DrawingFunctions>(
   child.ref()
   child.channel?.ref()
   const id = ++lastId
-  const call: JobMessage = { id, isUrgent: !isBackground && !requestClosed?.aborted, job: { name, args } }
-  child.send(call)
+  const message: JobMessage = { id, isUrgent: !isBackground && !requestClosed?.aborted, job: { name, args } }
+  child.send(message)
   const lowerPriority = () => child.connected && child.send({ id, isUrgent: false } satisfies JobMessage)
   requestClosed?.addEventListener('abort', lowerPriority)
   return new Promise((resolve, reject) => pending.set(id, { resolve, reject })).finally(() =>
@@ -85,11 +85,12 @@ function run<Name extends keyof DrawingFunctions>(
 }
 
 /** Draws the picture at a path below the CDN's base URL, or reads it from the cache. */
-export const pictureInChildProcess = (path: string, options: DrawOptions, jobOptions?: JobOptions) =>
+export const drawInChildProcess = (path: string, options: DrawOptions, jobOptions?: JobOptions) =>
   run('picture', [path, options], jobOptions)
 
 /** Draws the first pages' pictures before they are requested. */
 export const pregenerateInChildProcess = (options: DrawOptions) =>
   run('pregenerate', [options], { isBackground: true })
 
-export const colorsInChildProcess = (...args: Parameters<DrawingFunctions['colours']>) => run('colours', args)
+export const readColorsInChildProcess = (...args: Parameters<DrawingFunctions['colours']>) =>
+  run('colours', args)

@@ -28,12 +28,12 @@ export const priorityChanges = new EventEmitter<{ change: [] }>()
  * urgent while one of its callers is.
  */
 export class InFlight<T> {
-  private readonly entries = new Map<string, { promise: Promise<T>; wishes: Set<Priority> }>()
+  private readonly entries = new Map<string, { promise: Promise<T>; priorities: Set<Priority> }>()
 
   do(name: string, start: () => Promise<T>): Promise<T> {
     const existing = this.entries.get(name)
     if (existing) {
-      existing.wishes.add(currentPriority())
+      existing.priorities.add(currentPriority())
       priorityChanges.emit('change')
       return existing.promise
     }
@@ -45,7 +45,7 @@ export class InFlight<T> {
       },
     }
     const promise = current.run(sharedPriority, start).finally(() => this.entries.delete(name))
-    this.entries.set(name, { promise, wishes: priorities })
+    this.entries.set(name, { promise, priorities: priorities })
     return promise
   }
 }

@@ -12,7 +12,7 @@ import type { DrawOptions } from './car'
 import { Files } from './files'
 import { loadKeys } from './keys'
 import { joinModules } from './modules'
-import { pictureInChildProcess } from './drawingProcess'
+import { drawInChildProcess } from './drawingProcess'
 import { Records } from './records'
 import { removeAccount } from './removeAccount'
 import { sendFile, mimeTypeOf } from './send'
@@ -76,11 +76,9 @@ export async function startShop({
   ])
   const collection: ShopRequest['collection'] = (name) => records.collection(name)
   /** Returns an uploaded file, or else the picture that is drawn for this path. */
-  async function loadFile(path: string, jobOptions: Parameters<typeof pictureInChildProcess>[2]) {
+  async function loadFile(path: string, jobOptions: Parameters<typeof drawInChildProcess>[2]) {
     const stored = await files.read(path)
-    return stored
-      ? { body: stored, type: mimeTypeOf(path) }
-      : pictureInChildProcess(path, pictures, jobOptions)
+    return stored ? { body: stored, type: mimeTypeOf(path) } : drawInChildProcess(path, pictures, jobOptions)
   }
   const services = {
     collection,

@@ -1,7 +1,7 @@
 import type { DrawOptions } from './car'
 import type { ShopRequest } from './endpoint'
 import type { Files } from './files'
-import { colorsInChildProcess } from './drawingProcess'
+import { readColorsInChildProcess } from './drawingProcess'
 import { accountsOf, openSession } from './sessions'
 import type { Look } from './shop/parts'
 import type { Action, Steering } from './steering'
@@ -32,7 +32,7 @@ export const steerCommands = (
   insert: ({ name, record }: { name: string; record: object }) => collection(name).insert(record),
   store: ({ path, base64 }: { path: string; base64: string }) =>
     files.store(path, Buffer.from(base64, 'base64')),
-  colours: (params: SampleColoursParams) => colorsInChildProcess(params, pictures),
+  colours: (params: SampleColoursParams) => readColorsInChildProcess(params, pictures),
   signIn({ phone }: { phone: string }) {
     const account = accountsOf(collection)
       .all()

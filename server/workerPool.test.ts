@@ -9,17 +9,19 @@ test('urgent jobs go first, also if they began as background jobs, until nobody 
   const pictures = new InFlight<void>()
   const drawn: string[] = []
   const draw = (name: string) => pictures.do(name, async () => void drawn.push(String(await pool.run(name))))
-  const visitor = { isUrgent: true }
+  const request = { isUrgent: true }
 
-  const all = ['running', 'ahead', 'begun ahead', 'left'].map((name) => inBackground(() => draw(name)))
-  all.push(
-    withPriority(visitor, () => draw('left')),
-    draw('begun ahead'),
-    draw('asked for'),
+  const all = ['running', 'background', 'requested later', 'request closed'].map((name) =>
+    inBackground(() => draw(name)),
   )
-  visitor.isUrgent = false
+  all.push(
+    withPriority(request, () => draw('request closed')),
+    draw('requested later'),
+    draw('requested'),
+  )
+  request.isUrgent = false
   await Promise.all(all)
-  expect(drawn).toEqual(['running', 'begun ahead', 'asked for', 'ahead', 'left'])
+  expect(drawn).toEqual(['running', 'requested later', 'requested', 'background', 'request closed'])
 })
 
 const slowEcho = new URL(

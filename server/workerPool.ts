@@ -71,14 +71,14 @@ export class WorkerPool {
       workerData: this.module.href,
       resourceLimits: LIMITS,
     })
-    const finishJob = (answer: { result?: unknown; error?: string }) => {
+    const finishJob = (outcome: { result?: unknown; error?: string }) => {
       const job = this.busy.get(worker)
       this.busy.delete(worker)
-      if (answer.error) job?.reject(new Error(answer.error))
-      else job?.resolve(answer.result)
+      if (outcome.error) job?.reject(new Error(outcome.error))
+      else job?.resolve(outcome.result)
     }
-    worker.on('message', (answer) => {
-      finishJob(answer)
+    worker.on('message', (outcome) => {
+      finishJob(outcome)
       // Idle threads must not keep the server or a test from exiting.
       worker.unref()
       const end = () => {

@@ -103,7 +103,7 @@ test('faces, tiles and the panorama picture show the same in every direction', a
 /** Path of one part's layer, as the editor builds it. */
 function layerPath(car: number, key: SubPartKey, { material, colour, pattern }: Look[SubPartKey] & object) {
   const { brand_named, car_named, year_named, named } = carOf(car)!.record
-  const { part, subPart } = SUB_PARTS.find((piece) => piece.key === key)!
+  const { part, subPart } = SUB_PARTS.find((subPart) => subPart.key === key)!
   const names = [part.named, brand_named, car_named, year_named, named, 'xingmu', 'zj', subPart.named]
   const covering = [pattern, material, colour].filter(Boolean)
   return `uploads/images/product/${car}/vr/pngImgs/vr-${[...names, ...covering].join('-')}/`

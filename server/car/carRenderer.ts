@@ -16,7 +16,7 @@ import type { Area, GBuffer } from './traceArea'
 import { type TraceJob, GBufferCache } from './gBuffers'
 import { VALUES_PER_SAMPLE } from './trace'
 import { PICTURES_FOLDER, TRACES_FOLDER } from './versions'
-import { pieceOf, type SurfaceName, SURFACE_NAMES } from './surfaceIds'
+import { subPartOf, type SurfaceName, SURFACE_NAMES } from './surfaceIds'
 
 /** Sides of cube faces in pixels: for tiles, for whole faces, and for the two high-definition composites. */
 export const SIDES = { tiles: 2048, screen: 1024, '6k': 1536, '8k': 2048 }
@@ -38,15 +38,15 @@ type Tile = [face: Face, row: number, column: number]
 /** Tiles that are visible when the view is straight ahead, the middle ones first. */
 const TILES_AHEAD = FACES.flatMap((face) =>
   Array.from({ length: TILES_PER_SIDE ** 2 }, (_, i) => {
-    const renderTile: Tile = [face, Math.floor(i / TILES_PER_SIDE), i % TILES_PER_SIDE]
+    const tile: Tile = [face, Math.floor(i / TILES_PER_SIDE), i % TILES_PER_SIDE]
     const middle = (place: number) => (2 * place + 1) / TILES_PER_SIDE - 1
-    const [x, y, z] = faceDirection(face, middle(renderTile[2]), middle(renderTile[1]))
-    return { renderTile, angle: Math.acos(-z / Math.hypot(x, y, z)) }
+    const [x, y, z] = faceDirection(face, middle(tile[2]), middle(tile[1]))
+    return { tile, angle: Math.acos(-z / Math.hypot(x, y, z)) }
   }),
 )
   .filter(({ angle }) => angle < 1.15)
   .sort((a, b) => a.angle - b.angle)
-  .map(({ renderTile }) => renderTile)
+  .map(({ tile }) => tile)
 
 /** The original colours of a car. A look replaces some of them. */
 type OriginalColors = Pick<Car, 'originalColors'>
@@ -133,7 +133,7 @@ export class CarRenderer {
 
   /** Draws a car in a look. */
   render(job: TraceJob, car: OriginalColors, look: Look): Promise<Picture> {
-    return this.cached(['photograph', job, car.originalColors, lookKey(look)], async () =>
+    return this.cached(['opaque', job, car.originalColors, lookKey(look)], async () =>
       pool.render({
         kind: 'opaque',
         gBuffer: await this.gBuffers.get(job),
@@ -148,12 +148,19 @@ export class CarRenderer {
     job: TraceJob,
     car: OriginalColors,
     look: Look,
-    pieces: SubPartKey[],
+    subParts: SubPartKey[],
     frame?: Area,
   ): Promise<Picture> {
-    return this.cached(['layer', job, car.originalColors, lookKey(look), pieces, frame], async () => {
+    return this.cached(['layer', job, car.originalColors, lookKey(look), subParts, frame], async () => {
       const gBuffer = await this.gBuffers.get(job)
-      return pool.render({ kind: 'layer', gBuffer, originalColors: car.originalColors, look, pieces, frame })
+      return pool.render({
+        kind: 'layer',
+        gBuffer,
+        originalColors: car.originalColors,
+        look,
+        subParts,
+        frame,
+      })
     })
   }
 
@@ -166,19 +173,25 @@ export class CarRenderer {
     without: TraceJob,
     car: OriginalColors,
     look: Look,
-    pieces?: SurfaceName[],
+    subParts?: SurfaceName[],
   ): Promise<Picture> {
-    return this.cached(['withShadow', job, without, car.originalColors, lookKey(look), pieces], async () => {
-      const [gBuffer, emptyGBuffer] = await Promise.all([this.gBuffers.get(job), this.gBuffers.get(without)])
-      return pool.render({
-        kind: 'withShadow',
-        gBuffer,
-        without: emptyGBuffer,
-        originalColors: car.originalColors,
-        look,
-        pieces,
-      })
-    })
+    return this.cached(
+      ['withShadow', job, without, car.originalColors, lookKey(look), subParts],
+      async () => {
+        const [gBuffer, emptyGBuffer] = await Promise.all([
+          this.gBuffers.get(job),
+          this.gBuffers.get(without),
+        ])
+        return pool.render({
+          kind: 'withShadow',
+          gBuffer,
+          without: emptyGBuffer,
+          originalColors: car.originalColors,
+          look,
+          subParts,
+        })
+      },
+    )
   }
 
   /**
@@ -189,14 +202,14 @@ export class CarRenderer {
   renderZoneLayer(
     car: CabinCar,
     look: Look,
-    key: 'secondRow' | 'lowest' | 'other',
+    layer: 'secondRow' | 'lowest' | 'other',
     face: Face,
   ): Promise<Picture> {
     const cabinJob = this.faceJob(car, 0, face)
     const openJob = { ...cabinJob, scenery: 'openCabin' as const }
-    if (key === 'secondRow') return this.renderWithShadow(cabinJob, openJob, car, look)
-    const pieces = Object.keys(look) as SubPartKey[]
-    if (key === 'other') return this.renderLayer(openJob, car, look, pieces)
+    if (layer === 'secondRow') return this.renderWithShadow(cabinJob, openJob, car, look)
+    const subParts = Object.keys(look) as SubPartKey[]
+    if (layer === 'other') return this.renderLayer(openJob, car, look, subParts)
     return this.cached(['uncovered', openJob, car.originalColors, lookKey(look)], async () => {
       const [gBuffer, covered] = await Promise.all([this.gBuffers.get(openJob), this.gBuffers.get(cabinJob)])
       return pool.render({
@@ -205,7 +218,7 @@ export class CarRenderer {
         covered,
         originalColors: car.originalColors,
         look,
-        pieces,
+        subParts,
       })
     })
   }
@@ -222,8 +235,14 @@ export class CarRenderer {
     this.render(this.tileJob(car, view, face, row, column), car, look)
 
   /** Draws only some parts of a face, on a transparent background. */
-  renderFaceLayer = (car: CabinCar, look: Look, pieces: SubPartKey[], view: number, face: Face, size: Size) =>
-    this.renderLayer(this.faceJob(car, view, face, this.facePx(size)), car, look, pieces)
+  renderFaceLayer = (
+    car: CabinCar,
+    look: Look,
+    subParts: SubPartKey[],
+    view: number,
+    face: Face,
+    size: Size,
+  ) => this.renderLayer(this.faceJob(car, view, face, this.facePx(size)), car, look, subParts)
 
   /** The part and colour in a direction from a viewpoint, read from the same G-buffer as the pictures. */
   async colourAt(car: Car, look: Look, view: number, [x, y, z]: readonly [number, number, number]) {
@@ -238,7 +257,7 @@ export class CarRenderer {
       width: 1,
       height: 1,
     })
-    const part = pieceOf(
+    const part = subPartOf(
       SURFACE_NAMES[gBuffer.samples[(row * gBuffer.width + column) * VALUES_PER_SAMPLE]! & 255]!,
     )
     return { part, rgb: [r!, g!, blue!] as [number, number, number], face, row, column }

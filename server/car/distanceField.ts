@@ -71,10 +71,10 @@ export class DistanceField {
 
   constructor(
     readonly environment: Environment,
-    things: readonly Solid[],
+    otherSolids: readonly Solid[],
     readonly bounds: Bounds,
   ) {
-    const solids = [environment, ...things]
+    const solids = [environment, ...otherSolids]
     this.solids = solids
     const { min, max } = bounds
     ;[this.x0, this.y0, this.z0] = min

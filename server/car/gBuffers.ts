@@ -44,7 +44,7 @@ export class GBufferCache {
     ].join('_')
     const cached = this.entries.get(name)
     const gBuffer =
-      cached ?? (await this.inFlight.do(name, () => this.load(join(this.folder, `${name}.shot`), job)))
+      cached ?? (await this.inFlight.do(name, () => this.load(join(this.folder, `${name}.gbuffer`), job)))
     this.remember(name, gBuffer)
     return gBuffer
   }

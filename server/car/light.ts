@@ -65,13 +65,13 @@ const DIRECTIONS = Array.from({ length: RAYS }, (_, i) => {
 function gridOf({ bounds: { min, max } }: DistanceField) {
   const points = (axis: 0 | 1 | 2) => Math.ceil((max[axis] - min[axis]) / GRID_STEP) + 1
   const [nx, ny, nz] = [points(0), points(1), points(2)]
-  const place = (at: number) =>
+  const pointAt = (at: number) =>
     [
       min[0] + (at % nx) * GRID_STEP,
       min[1] + (Math.floor(at / nx) % ny) * GRID_STEP,
       min[2] + Math.floor(at / nx / ny) * GRID_STEP,
     ] as const
-  return { nx, ny, nz, count: nx * ny * nz, place }
+  return { nx, ny, nz, count: nx * ny * nz, pointAt }
 }
 
 /**
@@ -79,14 +79,14 @@ function gridOf({ bounds: { min, max } }: DistanceField) {
  * the negative length of the ray if it hits a surface. Points inside a solid or far from all surfaces have only zeros.
  */
 export function traceLightRays(field: DistanceField, part: number, parts: number): Float32Array<ArrayBuffer> {
-  const { count, place } = gridOf(field)
+  const { count, pointAt } = gridOf(field)
   const [from, to] = [part, part + 1].map((p) => Math.floor((count * p) / parts)) as [number, number]
   const rays = new Float32Array((to - from) * RAYS)
   const { environment } = field
   const glass = surfaceId('outside')
   const hit = { id: 0, u: 0, v: 0, thread: 0, seams: 0 }
   for (let at = from; at < to; at++) {
-    const [x, y, z] = place(at)
+    const [x, y, z] = pointAt(at)
     // Light is only read near surfaces.
     const free = field.distance(x, y, z)
     if (free < 0.006 || free > 0.27) continue
@@ -110,14 +110,14 @@ export function traceLightRays(field: DistanceField, part: number, parts: number
  * of `traceLightRays()` for all parts.
  */
 export function bakeLight(field: DistanceField, rays: Float32Array): Float32Array<ArrayBuffer> {
-  const { count, place } = gridOf(field)
+  const { count, pointAt } = gridOf(field)
   let values = new Float32Array(count * 7)
   for (let pass = 0; pass < BOUNCES; pass++) {
     const next = new Float32Array(count * 7)
     const before = new LightField(field, values)
     for (let at = 0; at < count; at++) {
       if (!rays[at * RAYS]) continue
-      const [x, y, z] = place(at)
+      const [x, y, z] = pointAt(at)
       const sums = [0, 0, 0, 0, 0, 0]
       const weights = [0, 0, 0, 0, 0, 0]
       for (let r = 0; r < RAYS; r++) {

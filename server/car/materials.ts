@@ -12,8 +12,8 @@ import { SEAM_PATTERNS } from './distanceField'
 import { readOutdoors } from './outdoors'
 import { screenPicture } from './screens'
 import { type Texture, texture } from './textures'
-import { LIGHT_UNIT, VALUES_PER_SAMPLE } from './trace'
-import { pieceOf, SURFACE_NAMES, surfaceId, type SurfaceName } from './surfaceIds'
+import { LIGHT_UNIT } from './trace'
+import { subPartOf, SURFACE_NAMES, surfaceId, type SurfaceName } from './surfaceIds'
 
 /** How a surface looks: linear colours, textures, and the strength of its reflections. */
 interface SurfaceMaterial {
@@ -38,7 +38,7 @@ const GLOSS: Record<Finish, number> = {
   wood: 2,
 }
 
-const toLinear = (part: number) => Math.pow(part / 255, 2.2)
+const toLinear = (channel: number) => Math.pow(channel / 255, 2.2)
 export function linear(hex: string): [number, number, number] {
   const value = parseInt(hex.slice(1), 16)
   return [toLinear(value >> 16), toLinear((value >> 8) & 255), toLinear(value & 255)]
@@ -51,10 +51,14 @@ function createMaterial(
   quilted = false,
 ): SurfaceMaterial {
   // Real materials are never as black as their colour value.
-  const colour = linear(hex).map((part) => 0.012 + part * 0.985) as [number, number, number]
+  const colour = linear(hex).map((channel) => 0.012 + channel * 0.985) as [number, number, number]
   const isDark = colour[1] < 0.12
   // The thread is lighter than dark covers and darker than light ones.
-  const thread = colour.map((part) => (isDark ? part * 1.6 + 0.14 : part * 0.55)) as [number, number, number]
+  const thread = colour.map((channel) => (isDark ? channel * 1.6 + 0.14 : channel * 0.55)) as [
+    number,
+    number,
+    number,
+  ]
   return {
     colour,
     grain: grain && texture(grain),
@@ -90,10 +94,10 @@ export function palette(originalColors: OriginalColors, look: Look): Palette {
     wheel: createMaterial('#1d1d1f', 'grain', 0.8),
   }
   const originalMaterialOf = (key: SubPartKey): SurfaceMaterial => {
-    const [part, child] = key.split('_') as [string, string]
-    if (part === 'zd') return child.endsWith('x') ? originalMaterials.insert! : originalMaterials.zd!
-    if (part === 'bt') return originalMaterials.wheel!
-    if (part === 'jd' || part === 'wxd') return originalMaterials.floor!
+    const [channel, child] = key.split('_') as [string, string]
+    if (channel === 'zd') return child.endsWith('x') ? originalMaterials.insert! : originalMaterials.zd!
+    if (channel === 'bt') return originalMaterials.wheel!
+    if (channel === 'jd' || channel === 'wxd') return originalMaterials.floor!
     if (child === 'sp') return originalMaterials.trim!
     return child === 'sb' ? originalMaterials.upper! : originalMaterials.lower!
   }
@@ -116,9 +120,9 @@ export function palette(originalColors: OriginalColors, look: Look): Palette {
     ground: createMaterial('#c3c7cd', undefined, 0),
   }
   return SURFACE_NAMES.map((name) => {
-    const piece = pieceOf(name)
-    const cover = look[name as SubPartKey] ?? look[piece as SubPartKey]
-    return cover ? coverMaterial(cover) : (fixed[piece] ?? originalMaterialOf(piece as SubPartKey))
+    const subPart = subPartOf(name)
+    const cover = look[name as SubPartKey] ?? look[subPart as SubPartKey]
+    return cover ? coverMaterial(cover) : (fixed[subPart] ?? originalMaterialOf(subPart as SubPartKey))
   })
 }
 
@@ -149,19 +153,19 @@ export function shadeSample(
   to: Float32Array,
 ): void {
   const head = samples[at]!
-  const number = head & 255
+  const id = head & 255
   const light = samples[at + 1]! * LIGHT_UNIT
   const reflected = samples[at + 2]! * LIGHT_UNIT
   const u = samples[at + 3]!
   const v = samples[at + 4]!
-  if (number === OUTSIDE) {
+  if (id === OUTSIDE) {
     readOutdoors(u, v, to)
     for (let c = 0; c < 3; c++) to[c]! *= DAYLIGHT
     return
   }
-  const material = colours[number]!
-  if (number === SCREEN || number === CLUSTER) {
-    const { data, width, height } = screenPicture(number === SCREEN ? 'screen' : 'cluster')
+  const material = colours[id]!
+  if (id === SCREEN || id === CLUSTER) {
+    const { data, width, height } = screenPicture(id === SCREEN ? 'screen' : 'cluster')
     const x = Math.min(width - 1, Math.floor((u / 65535) * width))
     const y = Math.min(height - 1, Math.floor((v / 65535) * height))
     const from = (y * width + x) * 3
@@ -175,7 +179,7 @@ export function shadeSample(
   if (quilt) tone *= readTexture(quilt, u, v, fineness)
   const highlight = reflected * material.gloss * EXPOSURE * 0.5
   const colour = head & 256 ? material.thread : material.colour
-  if (number === LAMP) tone += 0.9
+  if (id === LAMP) tone += 0.9
   to[0] = colour[0] * tone + highlight
   to[1] = colour[1] * tone + highlight
   to[2] = colour[2] * tone + highlight
@@ -191,4 +195,3 @@ function readTexture({ levels, shift }: Texture, u: number, v: number, fineness:
   const y = down >= 0 ? (v >> down) & mask : (v << -down) & mask
   return levels[level]![(y << bits) | x]!
 }
-export { VALUES_PER_SAMPLE }

@@ -54,8 +54,8 @@ export function sky(dx: number, dy: number, dz: number, to: Colour) {
   const far = 1 / (Math.max(0, dy) + 0.09)
   const cloud = fractalNoise(dx * far * 0.85 + 4, dz * far * 0.85)
   const cover = smoothstep(0.5, 0.68, cloud) * smoothstep(0.02, 0.12, dy)
-  const lit = smoothstep(0.8, 0.52, cloud)
-  blend(to, [0.5 + (0.8 + 0.5 * side) * lit, 0.5 + 0.72 * lit, 0.6 + 0.42 * lit], 0.85 * cover)
+  const sunlit = smoothstep(0.8, 0.52, cloud)
+  blend(to, [0.5 + (0.8 + 0.5 * side) * sunlit, 0.5 + 0.72 * sunlit, 0.6 + 0.42 * sunlit], 0.85 * cover)
   const glow = 0.55 * Math.pow(near, 9) + 9 * Math.pow(near, 900)
   to[0] += glow * 1.3
   to[1] += glow
@@ -121,7 +121,7 @@ export function headlands(
     const hill = [0.07 + haze * (0.24 + 0.5 * side), 0.12 + haze * (0.36 + 0.18 * side), 0.17 + haze * 0.5]
     blend(
       to,
-      hill.map((part) => part * slope),
+      hill.map((channel) => channel * slope),
       smoothstep(0.003, -0.003, dy - ridge),
     )
   }

@@ -16,7 +16,7 @@ export interface PanoramaPart {
   width: number
   area?: { x: number; y: number; width: number; height: number }
   /** Draws only these parts and leaves the rest transparent. */
-  pieces?: SubPartKey[]
+  subParts?: SubPartKey[]
   /** Replaces the default scene, the whole cabin. */
   scenery?: Scenery
 }
@@ -46,7 +46,7 @@ async function toEquirectangular(
   car: CabinCar,
   look: Look,
   view: number,
-  { width, area = { x: 0, y: 0, width, height: width / 2 }, pieces, scenery }: PanoramaPart,
+  { width, area = { x: 0, y: 0, width, height: width / 2 }, subParts, scenery }: PanoramaPart,
 ): Promise<Picture> {
   const gBuffers = await Promise.all(
     FACES.map((face) =>
@@ -54,12 +54,12 @@ async function toEquirectangular(
     ),
   )
   const side = gBuffers[0]!.width
-  const channels = pieces ? 4 : 3
-  const surfaceIds = surfaceIdsOf(pieces ?? [])
+  const channels = subParts ? 4 : 3
+  const surfaceIds = surfaceIdsOf(subParts ?? [])
   const colours = palette(car.originalColors, look)
   const faces: (Buffer | undefined)[] = []
   const faceAt = (face: Face) =>
-    (faces[face] ??= pieces
+    (faces[face] ??= subParts
       ? renderLayer(gBuffers[face]!, colours, palette(car.originalColors, {}), surfaceIds)
       : renderOpaque(gBuffers[face]!, colours))
 
@@ -83,16 +83,16 @@ async function toEquirectangular(
         const weight = (dx ? fx : 1 - fx) * (dy ? fy : 1 - fy)
         if (!weight) continue
         const from = ((j + dy) * side + i + dx) * channels
-        const cover = pieces ? (weight * pixels[from + 3]!) / 255 : weight
+        const cover = subParts ? (weight * pixels[from + 3]!) / 255 : weight
         for (let c = 0; c < 3; c++) colour[c]! += cover * pixels[from + c]!
         colour[3]! += cover
       }
       if (!colour[3]) continue
       for (let c = 0; c < 3; c++) result[to + c] = Math.round(colour[c]! / colour[3]!)
-      if (pieces) result[to + 3] = Math.round(colour[3]! * 255)
+      if (subParts) result[to + 3] = Math.round(colour[3]! * 255)
     }
   }
-  if (pieces) return encodePng(result, area)
+  if (subParts) return encodePng(result, area)
   const body = await sharp(result, { raw: { width: area.width, height: area.height, channels: 3 } })
     .jpeg({ quality: 90, chromaSubsampling: '4:4:4' })
     .toBuffer()

@@ -60,8 +60,8 @@ const AVIATION = {
 } satisfies Record<string, Record<string, CameraPosition>>
 
 /** Pictures of seats are wider than the layers with covers, which lie over their middle. */
-const WIDE = { width: 2382, height: 1080 }
-const LAYER = { width: 1920, height: 1080 }
+const SEATS_SIZE = { width: 2382, height: 1080 }
+const PICTURE_SIZE = { width: 1920, height: 1080 }
 
 /** Direction and field of view of a camera that looks from one point to another. */
 function lookingAt(eye: Point, at: Point, angle: number) {
@@ -69,7 +69,7 @@ function lookingAt(eye: Point, at: Point, angle: number) {
   const degrees = (radians: number) => Math.round((radians * 18000) / Math.PI) / 100
   return { right: degrees(Math.atan2(x, -z)), down: degrees(Math.atan2(-y, Math.hypot(x, z))), angle }
 }
-const cameraFrom = ({ eye, at, angle }: CameraPosition, { width, height }: typeof LAYER) => ({
+const cameraFrom = ({ eye, at, angle }: CameraPosition, { width, height }: typeof PICTURE_SIZE) => ({
   eye,
   camera: { ...lookingAt(eye, at, angle), aspect: width / height },
 })
@@ -80,7 +80,7 @@ type Photo = TraceJob & { camera: Exclude<Camera, { face: unknown }> }
 interface Scaled {
   scaled(pixels: number): number
 }
-const scaledSize = ({ scaled }: Scaled, { width, height }: typeof LAYER) => ({
+const scaledSize = ({ scaled }: Scaled, { width, height }: typeof PICTURE_SIZE) => ({
   width: scaled(width),
   height: scaled(height),
 })
@@ -88,21 +88,21 @@ const scaledSize = ({ scaled }: Scaled, { width, height }: typeof LAYER) => ({
 export const seatsJob = (renderer: Scaled, body: Body, scenery: Scenery): Photo => ({
   body,
   scenery,
-  ...cameraFrom(SEATS[body], WIDE),
-  ...scaledSize(renderer, WIDE),
+  ...cameraFrom(SEATS[body], SEATS_SIZE),
+  ...scaledSize(renderer, SEATS_SIZE),
 })
 /** The part of a seat picture that layers with covers show. */
 export const coverFrame = (renderer: Scaled) => ({
-  x: renderer.scaled((WIDE.width - LAYER.width) / 2),
+  x: renderer.scaled((SEATS_SIZE.width - PICTURE_SIZE.width) / 2),
   y: 0,
-  ...scaledSize(renderer, LAYER),
+  ...scaledSize(renderer, PICTURE_SIZE),
 })
 
-const photoJob = (renderer: Scaled, body: Body, scenery: Scenery, stand: CameraPosition): Photo => ({
+const photoJob = (renderer: Scaled, body: Body, scenery: Scenery, position: CameraPosition): Photo => ({
   body,
   scenery,
-  ...cameraFrom(stand, LAYER),
-  ...scaledSize(renderer, LAYER),
+  ...cameraFrom(position, PICTURE_SIZE),
+  ...scaledSize(renderer, PICTURE_SIZE),
 })
 export const wheelJob = (renderer: Scaled, body: Body) => photoJob(renderer, body, 'cabin', WHEELS[body])
 export const floorJob = (renderer: Scaled, body: Body, scenery: 'mats' | 'seatedFloor') =>
@@ -146,11 +146,11 @@ const MAT_MIDDLE = [-0.4, 0.05, -0.75] as const
 export function detailJob({ scaled }: Scaled, photo: Photo): Photo {
   const { camera, eye, scenery, body } = photo
   const [right, down] = DETAILS[scenery] ?? BACKRESTS[body]
-  const near =
+  const direction =
     scenery === 'mats'
       ? lookingAt(eye, MAT_CORNER, 7.5)
       : { right: camera.right + right, down: camera.down + down, angle: 13 }
-  return { ...photo, camera: { ...near, aspect: 1 }, width: scaled(240), height: scaled(240) }
+  return { ...photo, camera: { ...direction, aspect: 1 }, width: scaled(240), height: scaled(240) }
 }
 
 /** A tile that shows only the driver's mat. */

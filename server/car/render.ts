@@ -26,10 +26,10 @@ export function visibleRows(gBuffer: GBuffer, surfaceIds: ReadonlySet<number>): 
       extendSpan(edgeSamples[at]!, Math.floor(edgePixels[Math.floor(at / VALUES_PER_SAMPLE / 4)]! / width))
     rowSpans.set(gBuffer, found)
   }
-  const seen = [...surfaceIds].flatMap((number) => found.get(number) ?? [])
-  if (!seen.length) return undefined
-  const top = Math.min(...seen)
-  return { x: 0, y: top, width: gBuffer.width, height: Math.max(...seen) - top + 1 }
+  const visible = [...surfaceIds].flatMap((number) => found.get(number) ?? [])
+  if (!visible.length) return undefined
+  const top = Math.min(...visible)
+  return { x: 0, y: top, width: gBuffer.width, height: Math.max(...visible) - top + 1 }
 }
 
 const light = new Float32Array(3)
@@ -168,11 +168,11 @@ export function renderWithShadow(
   surfaceIds?: ReadonlySet<number>,
 ): Buffer {
   const rgba = Buffer.alloc(gBuffer.width * gBuffer.height * 4)
-  const newSum = new Float32Array(3)
+  const sum = new Float32Array(3)
   const behind = surfaceIdReader(emptyGBuffer)
   forEachPixel(gBuffer, fullArea(gBuffer), (pixel, to, edge) => {
     let count = 0
-    newSum.fill(0)
+    sum.fill(0)
     const [from, places] = edge < 0 ? [gBuffer.samples, 1] : [gBuffer.edgeSamples, 4]
     for (let s = 0; s < places; s++) {
       const at = (edge < 0 ? pixel : edge * 4 + s) * VALUES_PER_SAMPLE
@@ -180,7 +180,7 @@ export function renderWithShadow(
       if (!(surfaceIds ? surfaceIds.has(id) : id !== behind(pixel, s))) continue
       count++
       shadeSample(from, at, colours, light)
-      for (let c = 0; c < 3; c++) newSum[c]! += toScreen(light[c]!)
+      for (let c = 0; c < 3; c++) sum[c]! += toScreen(light[c]!)
     }
     const fraction = count / places
     const [lit, free] = [
@@ -195,7 +195,7 @@ export function renderWithShadow(
     const cover = fraction + (1 - fraction) * shade
     if (!cover) return
     for (let c = 0; c < 3; c++)
-      rgba[to * 4 + c] = count ? Math.round((newSum[c]! / count) * (fraction / cover)) : 0
+      rgba[to * 4 + c] = count ? Math.round((sum[c]! / count) * (fraction / cover)) : 0
     rgba[to * 4 + 3] = Math.round(cover * 255)
   })
   return rgba
@@ -211,12 +211,14 @@ export function renderUncovered(
 ): Buffer {
   const rgba = renderLayer(gBuffer, colours, originalPalette, surfaceIds)
   const rgb = renderOpaque(gBuffer, colours)
-  const [newSum, before] = [surfaceIdReader(gBuffer), surfaceIdReader(coveredGBuffer)]
+  const [surfaceIn, surfaceInCovered] = [surfaceIdReader(gBuffer), surfaceIdReader(coveredGBuffer)]
   const { width, height } = gBuffer
   const hidden = Uint8Array.from({ length: width * height }, (_, pixel) => {
     const light = pixel * VALUES_PER_SAMPLE + 1
     const isShaded = coveredGBuffer.samples[light]! < gBuffer.samples[light]! * 0.9
-    return Number(isShaded || [0, 1, 2, 3].some((place) => newSum(pixel, place) !== before(pixel, place)))
+    return Number(
+      isShaded || [0, 1, 2, 3].some((place) => surfaceIn(pixel, place) !== surfaceInCovered(pixel, place)),
+    )
   })
   // Include the neighbouring pixels, because compressed pictures keep traces around an edge.
   const around = [0, 1, 2].flatMap((step) => [step, -step, step * width, -step * width])

@@ -15,11 +15,11 @@ export interface Picture {
 export type RenderJob = { gBuffer: GBuffer; originalColors: OriginalColors; look: Look } & (
   | { kind: 'opaque' }
   /** Only some parts, on a transparent background. */
-  | { kind: 'layer'; pieces: SubPartKey[]; frame?: Area }
+  | { kind: 'layer'; subParts: SubPartKey[]; frame?: Area }
   /** Some parts, or everything that is missing in another G-buffer, with the shadow that it casts there. */
-  | { kind: 'withShadow'; pieces?: SurfaceName[]; without: GBuffer }
+  | { kind: 'withShadow'; subParts?: SurfaceName[]; without: GBuffer }
   /** Some parts, and everything that is hidden in another G-buffer. */
-  | { kind: 'uncovered'; pieces: SubPartKey[]; covered: GBuffer }
+  | { kind: 'uncovered'; subParts: SubPartKey[]; covered: GBuffer }
 )
 
 export async function renderPicture(job: RenderJob): Promise<Picture> {
@@ -27,10 +27,10 @@ export async function renderPicture(job: RenderJob): Promise<Picture> {
   const colours = palette(originalColors, look)
   if (job.kind === 'opaque') return encodeJpeg(renderOpaque(gBuffer, colours), gBuffer)
   if (job.kind === 'withShadow') {
-    const surfaceIds = job.pieces && surfaceIdsOf(job.pieces)
+    const surfaceIds = job.subParts && surfaceIdsOf(job.subParts)
     return encodePng(renderWithShadow(gBuffer, job.without, colours, surfaceIds), gBuffer)
   }
-  const surfaceIds = surfaceIdsOf(job.pieces)
+  const surfaceIds = surfaceIdsOf(job.subParts)
   if (job.kind === 'uncovered')
     return encodePng(
       renderUncovered(gBuffer, job.covered, colours, palette(originalColors, {}), surfaceIds),

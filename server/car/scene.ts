@@ -12,25 +12,25 @@ import { fittings, Shell } from './shell'
  * What a picture shows: the cabin with all or some of its seats, or parts of the car in the photo studio. `seats` shows
  * all rows, `rear` all but the front row, `last` only the last row.
  */
-export type Scenery = Cabin | 'seats' | 'rear' | 'last' | 'boot' | Floor | Open
+export type Scenery = CabinScenery | 'seats' | 'rear' | 'last' | 'boot' | FloorScenery | OpenScenery
 
 /** Tells which rows of seats a cabin scene contains. */
-const CABINS = {
+const HAS_ROW = {
   cabin: () => true,
   rearCabin: (row: number) => row > 0,
   openCabin: (row: number) => row !== 1,
   emptyCabin: () => false,
 }
-type Cabin = keyof typeof CABINS
+type CabinScenery = keyof typeof HAS_ROW
 
 /** The floor pan with its mats and the bench at its end. `seatedFloor` also has the single seats. */
-type Floor = 'mats' | 'seatedFloor'
+type FloorScenery = 'mats' | 'seatedFloor'
 
 /** The cabin without its roof and near doors. `openRear` has no front row, `openSeats` has all seats. */
-type Open = 'openRear' | 'openSeats'
+type OpenScenery = 'openRear' | 'openSeats'
 
 /** Height of the studio's ground in pictures of the floor pan, in metres. */
-const LIFTED = -0.13
+const STUDIO_GROUND = -0.13
 
 /** Keeps only the half of a solid beyond the middle of the car. */
 const farSide = (solid: Solid): Solid => ({
@@ -44,24 +44,24 @@ const seatRows = ({ rows, width, ...layout }: CabinLayout) =>
   )
 
 /** The floor pan in the photo studio, with some solids on it. */
-function liftedOff(layout: CabinLayout, things: Solid[]): DistanceField {
+function floorPanScene(layout: CabinLayout, solids: Solid[]): DistanceField {
   const { width, cowl, rows } = layout
   const last = rows.at(-1)!.z
   return new DistanceField(
-    new StudioEnvironment([0, (cowl + last) / 2], LIFTED),
-    [...floorPan(layout), ...centreConsole(layout), ...things],
-    { min: [-width - 0.5, LIFTED - 0.02, cowl - 0.4], max: [width + 0.5, 1.35, last + 0.85] },
+    new StudioEnvironment([0, (cowl + last) / 2], STUDIO_GROUND),
+    [...floorPan(layout), ...centreConsole(layout), ...solids],
+    { min: [-width - 0.5, STUDIO_GROUND - 0.02, cowl - 0.4], max: [width + 0.5, 1.35, last + 0.85] },
   )
 }
-function floorOf(layout: CabinLayout, scenery: Floor) {
+function floorScene(layout: CabinLayout, scenery: FloorScenery) {
   const rows = seatRows(layout).filter(
     (_, i) => scenery === 'seatedFloor' || layout.rows[i]!.kind === 'bench',
   )
-  return liftedOff(layout, [...mats(layout, 0), ...rows.flat()])
+  return floorPanScene(layout, [...mats(layout, 0), ...rows.flat()])
 }
-function opened(layout: CabinLayout, scenery: Open) {
+function openCabinScene(layout: CabinLayout, scenery: OpenScenery) {
   const rows = seatRows(layout)
-  return liftedOff(layout, [
+  return floorPanScene(layout, [
     ...mats(layout),
     ...dashboard(layout),
     ...steeringWheel(layout),
@@ -73,8 +73,8 @@ function opened(layout: CabinLayout, scenery: Open) {
 /** Builds a scene as a distance field. */
 export function buildScene({ body, maker, scenery }: SceneKey): DistanceField {
   const layout = layoutOf(body, maker)
-  if (scenery === 'mats' || scenery === 'seatedFloor') return floorOf(withSeatsApart(layout), scenery)
-  if (scenery === 'openRear' || scenery === 'openSeats') return opened(layout, scenery)
+  if (scenery === 'mats' || scenery === 'seatedFloor') return floorScene(withSeatsApart(layout), scenery)
+  if (scenery === 'openRear' || scenery === 'openSeats') return openCabinScene(layout, scenery)
   const { width, roof, cowl, rear } = layout
   const rows = seatRows(layout)
   const last = layout.rows.at(-1)!.z
@@ -97,7 +97,7 @@ export function buildScene({ body, maker, scenery }: SceneKey): DistanceField {
   return new DistanceField(
     new Shell(layout),
     [
-      ...rows.filter((_, i) => CABINS[scenery](i)).flat(),
+      ...rows.filter((_, i) => HAS_ROW[scenery](i)).flat(),
       ...dashboard(layout),
       ...steeringWheel(layout),
       ...centreConsole(layout),

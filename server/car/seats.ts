@@ -45,8 +45,8 @@ const seamRelief = (insert: number, aside: number) =>
   0.004 * groove(Math.abs(insert) - PIPING - 0.001, 0.004) -
   (insert < -PIPING ? 0.003 * groove(Math.abs(aside) - STRIPE, 0.005) : 0)
 
-function paintUpholstery(to: Surface, place: SeatPoint, ids: LeatherIds, seams: CabinLayout['seams']) {
-  const { insert, isFront, aside, half, u, v, deep } = place
+function paintUpholstery(to: Surface, point: SeatPoint, ids: LeatherIds, seams: CabinLayout['seams']) {
+  const { insert, isFront, aside, half, u, v, deep } = point
   const isFlank = Math.abs(aside) > half
   const isInsert = !isFlank && isFront && insert < PIPING
   // Continue the texture around the edges. Otherwise it would be stretched there.
@@ -158,22 +158,36 @@ export function seats(
       )
     },
   }
-  const [restAt, restWidth] = { sport: [0.722, 0.112], comfort: [0.755, 0.126], lounge: [0.76, 0.138] }[
-    style
-  ] as [number, number]
+  const [headrestHeight, headrestWidth] = {
+    sport: [0.722, 0.112],
+    comfort: [0.755, 0.126],
+    lounge: [0.76, 0.138],
+  }[style] as [number, number]
   const headrest: Solid = {
     distance(x, y, z) {
       const lx = Math.abs(x) - offset
       const [, up, out] = back(x, y, z)
       const ears = style === 'lounge' ? 2.9 : 1.1
-      const rest = box(lx, up - restAt, out + 0.035 + ears * lx * lx, restWidth, 0.08, 0.048, 0.044)
+      const rest = box(
+        lx,
+        up - headrestHeight,
+        out + 0.035 + ears * lx * lx,
+        headrestWidth,
+        0.08,
+        0.048,
+        0.044,
+      )
       return rest * 0.92
     },
     relief(x, y, z) {
       const lx = Math.abs(x) - offset
       const [, up, out] = back(x, y, z)
       return (
-        -0.003 * groove(rect(lx, up - restAt, restWidth - 0.031, 0.055, 0.03) + (out > -0.04 ? 1 : 0), 0.005)
+        -0.003 *
+        groove(
+          rect(lx, up - headrestHeight, headrestWidth - 0.031, 0.055, 0.03) + (out > -0.04 ? 1 : 0),
+          0.005,
+        )
       )
     },
     surface: (_x, _y, _z, to) => {

@@ -4,7 +4,7 @@ import { SUB_PARTS, type SubPartKey } from '../shop/parts'
  * The pieces from which the covers of a row of seats are sewn, each with the part of the interior that it belongs to. A
  * cover for a whole part covers all its pieces.
  */
-const cuts = (row: 'q' | 'e' | 's') =>
+const seatPieces = (row: 'q' | 'e' | 's') =>
   [
     [`zd${row}_zt`, `zd_${row}z`],
     [`zd${row}_zk`, `zd_${row}x`],
@@ -13,10 +13,10 @@ const cuts = (row: 'q' | 'e' | 's') =>
     [`zd${row}_nb`, `zd_${row}z`],
     [`zd${row}_yx`, `zd_${row}z`],
   ] as const
-const CUTS: ReadonlyMap<SubPartKey, SubPartKey | 'plastic' | 'chrome'> = new Map([
-  ...cuts('q'),
-  ...cuts('e'),
-  ...cuts('s'),
+const SUB_PART_OF_PIECE: ReadonlyMap<SubPartKey, SubPartKey | 'plastic' | 'chrome'> = new Map([
+  ...seatPieces('q'),
+  ...seatPieces('e'),
+  ...seatPieces('s'),
   // The raised side of a mat, the small inlay of its top layer, and the additional area of a large inlay.
   ['jd_gb', 'jd_dc'],
   ['jd_pk', 'jd_mc'],
@@ -28,7 +28,7 @@ const CUTS: ReadonlyMap<SubPartKey, SubPartKey | 'plastic' | 'chrome'> = new Map
   ['wxd_kb', 'plastic'],
 ])
 /** The part that a surface belongs to, or the surface itself. */
-export const pieceOf = (name: SurfaceName) => CUTS.get(name as SubPartKey) ?? name
+export const subPartOf = (name: SurfaceName) => SUB_PART_OF_PIECE.get(name as SubPartKey) ?? name
 
 /** Surfaces that customers can't change. */
 const FIXED = [
@@ -55,8 +55,8 @@ export type SurfaceName = SubPartKey | (typeof FIXED)[number]
 
 /** All surfaces. The id of a surface is its index in this list, and is stored for each pixel of a G-buffer. */
 export const SURFACE_NAMES: readonly SurfaceName[] = [
-  ...SUB_PARTS.map((piece) => piece.key),
-  ...CUTS.keys(),
+  ...SUB_PARTS.map((subPart) => subPart.key),
+  ...SUB_PART_OF_PIECE.keys(),
   ...FIXED,
 ]
 const numbers = new Map(SURFACE_NAMES.map((name, i) => [name, i]))
@@ -68,7 +68,9 @@ export function surfaceId(name: SurfaceName): number {
 }
 
 /** The ids of all surfaces that belong to some parts. */
-export const surfaceIdsOf = (pieces: readonly SurfaceName[]): ReadonlySet<number> => {
-  const wanted = new Set(pieces)
-  return new Set(SURFACE_NAMES.flatMap((name, i) => (wanted.has(name) || wanted.has(pieceOf(name)) ? i : [])))
+export const surfaceIdsOf = (subParts: readonly SurfaceName[]): ReadonlySet<number> => {
+  const wanted = new Set(subParts)
+  return new Set(
+    SURFACE_NAMES.flatMap((name, i) => (wanted.has(name) || wanted.has(subPartOf(name)) ? i : [])),
+  )
 }

@@ -56,12 +56,12 @@ function speckle(depth: number, seed: number) {
 /** Smooth noise from -0.5 to 0.5, with `across` by `down` patches on a tile. */
 function patches(across: number, down: number, seed: number) {
   const random = noise(seed)
-  const knots = Float32Array.from({ length: across * down }, () => random() - 0.5)
+  const values = Float32Array.from({ length: across * down }, () => random() - 0.5)
   return (x: number, y: number) => {
     const [gx, gy] = [(x / SIDE) * across, (y / SIDE) * down]
     const [i, j] = [Math.floor(gx), Math.floor(gy)]
     const [a, b] = [smoothstep(0, 1, gx - i), smoothstep(0, 1, gy - j)]
-    const at = (di: number, dj: number) => knots[((j + dj) % down) * across + ((i + di) % across)]!
+    const at = (di: number, dj: number) => values[((j + dj) % down) * across + ((i + di) % across)]!
     return (at(0, 0) * (1 - a) + at(1, 0) * a) * (1 - b) + (at(0, 1) * (1 - a) + at(1, 1) * a) * b
   }
 }
@@ -73,7 +73,7 @@ function suede() {
 }
 
 /** Long pile with visible brush strokes. */
-function piled() {
+function velvet() {
   const [strokes, fibres] = [patches(3, 9, 10), patches(128, 20, 11)]
   return (x: number, y: number) => 0.97 + 0.14 * strokes(x, (y + x) & 255) + 0.5 * fibres(x, y)
 }
@@ -118,7 +118,7 @@ const tiles: Record<
     },
   },
   suede: { shift: 8, at: suede() },
-  velvet: { shift: 8, at: piled() },
+  velvet: { shift: 8, at: velvet() },
   rubber: {
     shift: 8,
     at: (x, y) => 1 + 0.14 * Math.sin((x / SIDE) * Math.PI * 32) * Math.sin((y / SIDE) * Math.PI * 32),

@@ -7,13 +7,13 @@ import { carOf } from '../shop/cars'
 import { MAT_PRODUCTS, matPictures } from '../shop/mats'
 import { findScheme } from '../shop/plans'
 
-async function drawn(svg: string): Promise<Picture> {
+async function pngFromSvg(svg: string): Promise<Picture> {
   return { body: await sharp(Buffer.from(svg)).png().toBuffer(), type: 'image/png' }
 }
 
 /** The icon of customer service: a headset. */
 const serviceIcon = () =>
-  drawn(`<svg xmlns="http://www.w3.org/2000/svg" width="200" height="200" viewBox="0 0 100 100">
+  pngFromSvg(`<svg xmlns="http://www.w3.org/2000/svg" width="200" height="200" viewBox="0 0 100 100">
     <circle cx="50" cy="50" r="48" fill="#a3c95a"/>
     <g fill="none" stroke="#14180c" stroke-width="5" stroke-linecap="round" stroke-linejoin="round">
     <path d="M27 56V48a23 23 0 0 1 46 0v8"/><path d="M72 66c-2 8-9 10-17 10"/></g>
@@ -22,7 +22,7 @@ const serviceIcon = () =>
 
 /** The logo on the shop's own lists, which are white: hills above water. */
 const sheetMark = () =>
-  drawn(`<svg xmlns="http://www.w3.org/2000/svg" width="480" height="320" viewBox="0 0 120 80">
+  pngFromSvg(`<svg xmlns="http://www.w3.org/2000/svg" width="480" height="320" viewBox="0 0 120 80">
     <g fill="none" stroke-width="5" stroke-linecap="round" stroke-linejoin="round">
     <path d="M14 48 44 16 62 36 76 24 106 48" stroke="#1d1e20"/>
     <path d="M26 60q8.500-6 17 0t17 0 17 0 17 0" stroke="#7fa33c"/><path d="M42 71q9-5 18 0t18 0" stroke="#a3c95a"/></g></svg>`)
@@ -34,7 +34,7 @@ const blank = async (): Promise<Picture> => ({
   type: 'image/jpeg',
 })
 
-/** The floor with a scheme's mats, as the editors show it. */
+/** Draws the floor with the mats of a scheme, as in the editors. */
 function floor(scheme: number): Draw {
   const { car, look } = findScheme(scheme)!
   const { body, originalColors } = carOf(car.id)!

@@ -21,9 +21,9 @@ import {
 import { COLOR_SETS } from '../shop/cars'
 import { colourOf, type PartMaterial, type Look, materialOf, type SubPartKey } from '../shop/parts'
 
-const pieceOf = ({ letter }: SeatRow, part: string): SubPartKey => `zd${letter}_${part}`
+const subPartOf = ({ letter }: SeatRow, part: string): SubPartKey => `zd${letter}_${part}`
 const rowLook = (row: SeatRow, covers: Record<string, PartMaterial>) =>
-  lookOf(covers, (part) => [pieceOf(row, part)])
+  lookOf(covers, (part) => [subPartOf(row, part)])
 const rowOf = (named: string | undefined) => SEAT_ROWS.find((row) => row.named === named)
 const angleOf = (named: string | undefined) => SEAT_ANGLES.find((angle) => angle.named === named)
 
@@ -43,13 +43,13 @@ const doorDetail = (renderer: CarRenderer) => ({
 function seatFace({ partMaterials }: AviationScheme, row: SeatRow, face: string): Draw {
   const look = rowLook(row, partMaterials)
   // All rows share the surfaces of the seats' frames.
-  const pieces = [...(Object.keys(look) as SurfaceName[]), 'frame', 'stay'] as SubPartKey[]
+  const subParts = [...(Object.keys(look) as SurfaceName[]), 'frame', 'stay'] as SubPartKey[]
   return (renderer) => {
     const empty = emptyFace(renderer, face)
     return row.named === 'ep'
-      ? renderer.renderWithShadow({ ...empty, scenery: 'rearCabin' }, empty, NEUTRAL_INTERIOR, look, pieces)
+      ? renderer.renderWithShadow({ ...empty, scenery: 'rearCabin' }, empty, NEUTRAL_INTERIOR, look, subParts)
       : // Whole, as it is seen once the row before it is hidden.
-        renderer.renderLayer({ ...empty, scenery: 'last' }, NEUTRAL_INTERIOR, look, pieces)
+        renderer.renderLayer({ ...empty, scenery: 'last' }, NEUTRAL_INTERIOR, look, subParts)
   }
 }
 
@@ -59,7 +59,7 @@ const tile =
     renderer.render(view(renderer, aviationJob(renderer, row.named, 'zm')), { originalColors }, look)
 
 /** Background for pictures of single rows. */
-const hall: Draw = async () => {
+const background: Draw = async () => {
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="1600" height="1000"><defs><radialGradient id="g" cy=".4" r=".8">
     <stop offset="0" stop-color="#3a3c40"/><stop offset="1" stop-color="#0f1012"/></radialGradient></defs>
     <rect width="1600" height="1000" fill="url(#g)"/></svg>`
@@ -68,13 +68,13 @@ const hall: Draw = async () => {
 
 /** Aviation seats of business vans: in the panorama, and row by row on a plain background. */
 export default defineDrawings([
-  { pattern: /^appimg_test\/plane_bg_test\.jpg$/, draw: () => hall },
+  { pattern: /^appimg_test\/plane_bg_test\.jpg$/, draw: () => background },
   {
     pattern: /^uploads\/images\/product\/(\d+)\/interior\/(\d+)\/0\/cube_([0-5])\.jpg$/,
     draw([, product, id, face]) {
       const car = aviationCarOf(product)
-      const own = car && aviationInteriors(car.record.id).find((interior) => interior.id === Number(id))
-      return own && ((renderer) => renderer.render(emptyFace(renderer, face!), own, {}))
+      const entry = car && aviationInteriors(car.record.id).find((interior) => interior.id === Number(id))
+      return entry && ((renderer) => renderer.render(emptyFace(renderer, face!), entry, {}))
     },
   },
   {
@@ -107,7 +107,7 @@ export default defineDrawings([
       const [plan, ...levels] = name!.slice(start.length).split('-')
       const [rowName, angleName, part, material = '', colour = '', ...more] = levels
       const [row, angle] = [rowOf(rowName), angleOf(angleName)]
-      const version = AVIATION_SEATS.flatMap(({ versions }) => versions).find((own) => own.named === plan)
+      const version = AVIATION_SEATS.flatMap(({ versions }) => versions).find((entry) => entry.named === plan)
       const isKnown = SEAT_PARTS.some((entry) => entry.named === part) && SEAT_MATERIALS.includes(material)
       if (!version || !row || !angle || angle !== SEAT_ANGLES[Number(folder)] || !isKnown || more.length)
         return undefined
@@ -115,7 +115,7 @@ export default defineDrawings([
       const look = rowLook(row, { [part!]: partMaterialIn(version, part!, { material, colour }) })
       return (renderer) =>
         renderer.renderLayer(aviationJob(renderer, row.named, angle.named), NEUTRAL_INTERIOR, look, [
-          pieceOf(row, part!),
+          subPartOf(row, part!),
         ])
     },
   },
@@ -124,13 +124,15 @@ export default defineDrawings([
     draw([, id, rowName]) {
       const row = rowOf(rowName)
       if (row) return tile({}, aviationCarOf(id)?.originalColors, row)
-      const interior = aviationInteriors(Math.floor(Number(id) / 100)).find((own) => own.id === Number(id))
+      const interior = aviationInteriors(Math.floor(Number(id) / 100)).find(
+        (entry) => entry.id === Number(id),
+      )
       if (interior && aviationCarOf(Math.floor(interior.id / 100)))
         return (renderer) => renderer.render(doorDetail(renderer), interior, {})
       const scheme = findAviationScheme(id)
       const shown = scheme ?? aviationSchemes(id)[0]
       const view = scheme ? detailJob : rowName === 'card' ? cardJob : tileJob
-      const look = shown && SEAT_ROWS.map((own) => rowLook(own, shown.partMaterials))
+      const look = shown && SEAT_ROWS.map((entry) => rowLook(entry, shown.partMaterials))
       return look && tile(Object.assign({}, ...look) as Look, undefined, undefined, view)
     },
   },

@@ -27,20 +27,22 @@ function course(renderer: CarRenderer, angle: Angle): Promise<Picture> {
   const looks = schemes.map(({ id }) => findScheme(id)!.look)
   return renderer.cached(['course', job, car.originalColors, looks.map(lookKey)], async () => {
     const gBuffer = await renderer.gBuffers.get(job)
-    return filmOf(
+    return videoOf(
       looks.map((look) => renderOpaque(gBuffer, palette(car.originalColors, look))),
       gBuffer,
     )
   })
 }
 /** A video of pictures that fade into each other. */
-async function filmOf(stills: Buffer[], { width, height }: { width: number; height: number }) {
+async function videoOf(pictures: Buffer[], { width, height }: { width: number; height: number }) {
   const [hold, fade] = [9, 5]
-  const frames = stills.flatMap((still, i) => {
-    const next = stills[(i + 1) % stills.length]!
+  const frames = pictures.flatMap((picture, i) => {
+    const next = pictures[(i + 1) % pictures.length]!
     return Array.from({ length: hold + fade }, (_, step) => {
-      const share = Math.max(0, step - hold + 1) / (fade + 1)
-      return share ? Buffer.from(still.map((value, at) => value + (next[at]! - value) * share)) : still
+      const fraction = Math.max(0, step - hold + 1) / (fade + 1)
+      return fraction
+        ? Buffer.from(picture.map((value, at) => value + (next[at]! - value) * fraction))
+        : picture
     })
   })
   return { body: await encodeWebm(frames, { width, height, fps: 10 }), type: 'video/webm' }

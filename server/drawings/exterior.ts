@@ -2,7 +2,7 @@ import sharp from 'sharp'
 import { defineDrawings } from '../drawing'
 
 /** Icons of the exterior editor's menus, drawn in a square of 24 by 24. */
-const SIGNS: Record<string, string> = {
+const ICONS: Record<string, string> = {
   film: '<path d="M4 15c2-6 6-9 11-9 3 0 5 2 5 5 0 5-6 8-12 8-3 0-5-2-4-4Z"/><path d="M9 15c1-3 4-5 7-5"/>',
   wheel:
     '<circle cx="12" cy="12" r="9"/><circle cx="12" cy="12" r="2"/><path d="M12 10V3M14 11.500 20.600 9.300M13.200 13.600 17.300 19.300M10.800 13.600 6.700 19.300M10 11.500 3.400 9.300"/>',
@@ -22,10 +22,10 @@ export default defineDrawings([
   {
     pattern: /^uploads\/images\/menu\/(\w+)\.png$/,
     draw: ([, name]) =>
-      name! in SIGNS
+      name! in ICONS
         ? () =>
             png(
-              `width="96" height="96" viewBox="0 0 24 24" fill="none" stroke="#e4e4e4" stroke-width="1.700" stroke-linecap="round" stroke-linejoin="round">${SIGNS[name!]}`,
+              `width="96" height="96" viewBox="0 0 24 24" fill="none" stroke="#e4e4e4" stroke-width="1.700" stroke-linecap="round" stroke-linejoin="round">${ICONS[name!]}`,
             )
         : undefined,
   },

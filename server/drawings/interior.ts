@@ -16,8 +16,8 @@ import { emptyPicture } from '../car/renderJobs'
 import type { Size } from '../car/carRenderer'
 import { defineDrawings, type Draw } from '../drawing'
 
-const SEATS = SUB_PARTS.filter((piece) => piece.part.named === 'zd').map((piece) => piece.key)
-const MATS = SUB_PARTS.filter((piece) => piece.part.named === 'jd').map((piece) => piece.key)
+const SEATS = SUB_PARTS.filter((subPart) => subPart.part.named === 'zd').map((subPart) => subPart.key)
+const MATS = SUB_PARTS.filter((subPart) => subPart.part.named === 'jd').map((subPart) => subPart.key)
 const TOPS: SubPartKey[] = ['jd_mc', 'jd_bb']
 
 const faceOf = (text: string | undefined) => Number(text) as Face
@@ -39,10 +39,17 @@ function tile({ car, look, hasTiles }: Scene, view: string, file: string): Draw 
   if (!hasTiles) return undefined
   const blurred = file.match(/^vague_([0-5])\.jpg$/)
   if (blurred) return (renderer) => renderer.renderBlurredFace(car, look, Number(view), faceOf(blurred[1]))
-  const sharp = file.match(/^cube_([0-5])_([0-7])_([0-7])\.jpg$/)
-  if (!sharp) return undefined
+  const tileMatch = file.match(/^cube_([0-5])_([0-7])_([0-7])\.jpg$/)
+  if (!tileMatch) return undefined
   return (renderer) =>
-    renderer.renderTile(car, look, Number(view), faceOf(sharp[1]), Number(sharp[2]), Number(sharp[3]))
+    renderer.renderTile(
+      car,
+      look,
+      Number(view),
+      faceOf(tileMatch[1]),
+      Number(tileMatch[2]),
+      Number(tileMatch[3]),
+    )
 }
 
 /** The viewpoint whose original interior has this id. */
@@ -105,11 +112,15 @@ export default defineDrawings([
       const scene = sceneOf(product, plan, scheme)
       if (!scene || !hasView(scene.car, view) || (kind === 'view') !== (format === 'jpg')) return undefined
       const { car, look } = scene
-      const dressed = Object.keys(look) as SubPartKey[]
-      const pieces =
-        kind === 'view' ? undefined : kind === 'vr' ? dressed : dressed.filter((key) => TOPS.includes(key))
+      const coveredSubParts = Object.keys(look) as SubPartKey[]
+      const subParts =
+        kind === 'view'
+          ? undefined
+          : kind === 'vr'
+            ? coveredSubParts
+            : coveredSubParts.filter((key) => TOPS.includes(key))
       return (renderer) =>
-        renderPanorama(renderer, car, look, Number(view), { width: renderer.facePx('screen') * 4, pieces })
+        renderPanorama(renderer, car, look, Number(view), { width: renderer.facePx('screen') * 4, subParts })
     },
   },
   {
@@ -154,10 +165,10 @@ export default defineDrawings([
     pattern: /^uploads\/images\/product\/(\d+)\/(\d+)\/(\d+)\/([01])\/cube([0-5])\.png$/,
     draw([, product, plan, scheme, folder, face]) {
       const scene = sceneOf(product, plan, scheme)
-      const pieces = folder === '0' ? MATS : TOPS
+      const subParts = folder === '0' ? MATS : TOPS
       return (
         scene &&
-        ((renderer) => renderer.renderFaceLayer(scene.car, scene.look, pieces, 0, faceOf(face), 'screen'))
+        ((renderer) => renderer.renderFaceLayer(scene.car, scene.look, subParts, 0, faceOf(face), 'screen'))
       )
     },
   },
@@ -196,12 +207,12 @@ export default defineDrawings([
   },
   {
     pattern: /^uploads\/images\/product\/(\d+)\/vr\/(pngImgs(?:_[268]k)?)\/vr-([\w-]+)\/cube([0-5])\.png$/,
-    draw([, product, root, name, face]) {
+    draw([, product, rootFolder, name, face]) {
       const found = readLayerName(product!, name!)
       if (!found) return undefined
       const { car, key, cover, view } = found
       return (renderer) =>
-        renderer.renderFaceLayer(car, { [key]: cover }, [key], view, faceOf(face), SIZES[root!]!)
+        renderer.renderFaceLayer(car, { [key]: cover }, [key], view, faceOf(face), SIZES[rootFolder!]!)
     },
   },
 ])

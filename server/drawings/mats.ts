@@ -21,9 +21,9 @@ import {
 } from '../shop/mats'
 import { type PartMaterial, type Look, type SubPartKey } from '../shop/parts'
 
-interface Dress {
+interface MatLayer {
   look: Look
-  pieces: SubPartKey[]
+  subParts: SubPartKey[]
 }
 const TOP: SubPartKey[] = ['jd_mc', 'jd_kk', 'jd_bb']
 const INLAYS: Record<string, SubPartKey[]> = { jiaogen: ['jd_pk'], '大 面': ['jd_pk', 'jd_pkd'] }
@@ -33,37 +33,40 @@ const TRUNKS: Record<string, SubPartKey[]> = {
   quanbaowei: ['wxd_wd', 'wxd_cb', 'wxd_kb'],
 }
 /** The surfaces that a part of a mat covers. The bottom also lies below all other parts. */
-function piecesOf(of: MatProduct, part: string, pattern: string): SubPartKey[] {
-  if (part === 'wd') return TRUNKS[of.named] ?? []
+function subPartsOf(product: MatProduct, part: string, pattern: string): SubPartKey[] {
+  if (part === 'wd') return TRUNKS[product.named] ?? []
   if (part === 'dc') return ['jd_dc', ...TOP]
   if (part === 'mc') return ['jd_mc', 'jd_kk']
   if (part === 'pk') return INLAYS[pattern] ?? []
   return part === 'bb' || part === 'gb' ? [`jd_${part}`] : []
 }
-const all = (pieces: SubPartKey[], cover: PartMaterial): Look =>
-  Object.fromEntries(pieces.map((piece) => [piece, cover]))
+const all = (subParts: SubPartKey[], cover: PartMaterial): Look =>
+  Object.fromEntries(subParts.map((subPart) => [subPart, cover]))
 
 /** Combines parts of a mat; later parts cover earlier ones. Returns undefined if a part or its cover is unknown. */
-function dress(of: MatProduct, parts: [part: string, cover: MatPartChoice][]): Dress | undefined {
-  const pieces = new Set<SubPartKey>()
+function combineParts(
+  product: MatProduct,
+  parts: [part: string, cover: MatPartChoice][],
+): MatLayer | undefined {
+  const subParts = new Set<SubPartKey>()
   const look: Look = {}
   for (const [part, made] of parts) {
     const cover = partMaterialOf(part, made)
-    const own = piecesOf(of, part, made.pattern)
-    if (!cover || !own.length) return undefined
-    own.forEach((piece) => pieces.add(piece))
-    Object.assign(look, all(own, cover))
+    const coveredSubParts = subPartsOf(product, part, made.pattern)
+    if (!cover || !coveredSubParts.length) return undefined
+    coveredSubParts.forEach((subPart) => subParts.add(subPart))
+    Object.assign(look, all(coveredSubParts, cover))
   }
-  return { look, pieces: [...pieces] }
+  return { look, subParts: [...subParts] }
 }
 
-const jobOf = (renderer: CarRenderer, of: MatProduct) =>
-  of.kind === 'wxd' ? bootJob(renderer, of.body) : floorJob(renderer, of.body, 'mats')
+const jobOf = (renderer: CarRenderer, product: MatProduct) =>
+  product.kind === 'wxd' ? bootJob(renderer, product.body) : floorJob(renderer, product.body, 'mats')
 
 const layer =
-  (of: MatProduct, { look, pieces }: Dress): Draw =>
+  (product: MatProduct, { look, subParts }: MatLayer): Draw =>
   (renderer) =>
-    renderer.renderLayer(jobOf(renderer, of), NEUTRAL_INTERIOR, look, pieces)
+    renderer.renderLayer(jobOf(renderer, product), NEUTRAL_INTERIOR, look, subParts)
 
 const isTop = (part: string) => part !== 'dc' && part !== 'gb' && part !== 'wd'
 function partsOf(parts: Record<string, MatPartChoice>, layers: 'all' | 'base' | 'top') {
@@ -77,22 +80,24 @@ function partsOf(parts: Record<string, MatPartChoice>, layers: 'all' | 'base' | 
  * What a layer of a scheme's panorama shows. The lower layer has all parts of a flat mat, and only the base of other
  * mats. The upper layer has the parts that lie on top.
  */
-function dressAround({ plan, parts, isFlat }: MatScheme, top: boolean) {
+function panoramaLayer({ plan, parts, isFlat }: MatScheme, top: boolean) {
   const shown = partsOf(parts, top ? 'top' : isFlat ? 'all' : 'base')
-  return shown.length ? dress(plan.product, shown) : undefined
+  return shown.length ? combineParts(plan.product, shown) : undefined
 }
 
 /** Parses the name of a layer: car type, car and plan, then view, part, pattern, material, texture and colour. */
-function readMatName(of: MatProduct, name: string): Dress | undefined {
-  const plans = [...matSeries(of).flatMap(({ plans }) => plans), ...flatPlans(of)].map(({ named }) => named)
+function readMatName(product: MatProduct, name: string): MatLayer | undefined {
+  const plans = [...matSeries(product).flatMap(({ plans }) => plans), ...flatPlans(product)].map(
+    ({ named }) => named,
+  )
   for (const plan of [...plans, 'tyfa']) {
-    const start = `${of.carType}-${of.named}-${plan}-${MAT_VIEW.named}-`
+    const start = `${product.carType}-${product.named}-${plan}-${MAT_VIEW.named}-`
     if (!name.startsWith(start)) continue
     const [part, pattern, material, texture, colour, ...more] = name.slice(start.length).split('-')
     const known = MAT_PARTS.find(({ named }) => named === part)
     if (!known || !pattern || !material || !texture || !colour || more.length) return undefined
     if (!known.textures.some(({ named }) => named === texture)) return undefined
-    return dress(of, [[part!, { pattern, material, texture, colour }]])
+    return combineParts(product, [[part!, { pattern, material, texture, colour }]])
   }
   return undefined
 }
@@ -103,18 +108,18 @@ const emptyFace = (renderer: CarRenderer, { body }: MatProduct, number: string) 
   scenery: 'emptyCabin' as const,
 })
 const face =
-  (of: MatProduct, { look, pieces }: Dress, number: string): Draw =>
+  (product: MatProduct, { look, subParts }: MatLayer, number: string): Draw =>
   (renderer) =>
-    renderer.renderLayer(emptyFace(renderer, of, number), NEUTRAL_INTERIOR, look, pieces)
+    renderer.renderLayer(emptyFace(renderer, product, number), NEUTRAL_INTERIOR, look, subParts)
 
 /** Cars with floor mats; trunk layouts have no panorama. */
 const MAT_CARS = MAT_PRODUCTS.filter(({ kind }) => kind !== 'wxd')
 
 /** A tile that shows the nearest mats or the boot. */
 const tile =
-  (of: MatProduct, originalColors: OriginalColors, look: Look, view = tileJob): Draw =>
+  (product: MatProduct, originalColors: OriginalColors, look: Look, view = tileJob): Draw =>
   (renderer) =>
-    renderer.render(view(renderer, jobOf(renderer, of)), { originalColors }, look)
+    renderer.render(view(renderer, jobOf(renderer, product)), { originalColors }, look)
 
 const SEATS: SubPartKey[] = ['zd_qz', 'zd_qx', 'zd_ez', 'zd_ex', 'zd_sz', 'zd_sx']
 
@@ -122,57 +127,62 @@ export default defineDrawings([
   {
     pattern: /^uploads\/images\/product\/(\d+)\/interior\/(\d)\/(floor\.jpg|seats\.png)$/,
     draw([, id, interior, file]) {
-      const of = matProductOf(id)
-      const own = of?.interiors[Number(interior)]
-      if (!of || !own) return undefined
-      const car = { originalColors: COLOR_SETS[own.colorSet] }
+      const product = matProductOf(id)
+      const interiorRecord = product?.interiors[Number(interior)]
+      if (!product || !interiorRecord) return undefined
+      const car = { originalColors: COLOR_SETS[interiorRecord.colorSet] }
       // The picture includes the original mats. Other mats cover them exactly.
-      if (file === 'floor.jpg') return (renderer) => renderer.render(jobOf(renderer, of), car, {})
-      if (of.kind === 'wxd') return undefined
+      if (file === 'floor.jpg') return (renderer) => renderer.render(jobOf(renderer, product), car, {})
+      if (product.kind === 'wxd') return undefined
       return (renderer) =>
-        renderer.renderWithShadow(floorJob(renderer, of.body, 'seatedFloor'), jobOf(renderer, of), car, {}, [
-          ...SEATS,
-          'frame',
-          'stay',
-        ])
+        renderer.renderWithShadow(
+          floorJob(renderer, product.body, 'seatedFloor'),
+          jobOf(renderer, product),
+          car,
+          {},
+          [...SEATS, 'frame', 'stay'],
+        )
     },
   },
   {
     pattern: /^uploads\/images\/product\/(\d+)\/buckle\.png$/,
     draw([, id]) {
-      const of = matProductOf(id)
-      return of?.hasBuckle && of.kind !== 'wxd' ? layer(of, { look: {}, pieces: ['jd_kk'] }) : undefined
+      const product = matProductOf(id)
+      return product?.hasBuckle && product.kind !== 'wxd'
+        ? layer(product, { look: {}, subParts: ['jd_kk'] })
+        : undefined
     },
   },
   {
     pattern: /^uploads\/images\/product\/(\d+)\/(\d+)\/(\d+)\/(base|top)\.png$/,
     draw([, id, plan, number, layers]) {
       const scheme = findMatScheme(number)
-      const of = scheme?.plan.product
-      if (!of || scheme.isPlanned || of.id !== Number(id) || scheme.plan.id !== Number(plan)) return undefined
+      const product = scheme?.plan.product
+      if (!product || scheme.isPlanned || product.id !== Number(id) || scheme.plan.id !== Number(plan))
+        return undefined
       const parts = partsOf(scheme.parts, layers as 'base' | 'top')
-      const found = parts.length ? dress(of, parts) : undefined
-      return found && layer(of, found)
+      const found = parts.length ? combineParts(product, parts) : undefined
+      return found && layer(product, found)
     },
   },
   {
     pattern: /^uploads\/images\/product\/(\d+)\/jd-([^/]+)\.png$/,
     draw([, id, name]) {
-      const of = matProductOf(id)
-      const found = of && readMatName(of, name!)
-      return found && layer(of, found)
+      const product = matProductOf(id)
+      const found = product && readMatName(product, name!)
+      return found && layer(product, found)
     },
   },
   {
     // The panorama of the interior, and the seats in it as a layer.
     pattern: /^uploads\/images\/product\/(\d+)\/interior\/(\d+)\/([01])\/cube([0-5])\.(jpg|png)$/,
     draw([, id, interior, folder, number, format]) {
-      const of = matProductOf(id)
-      const own = of?.interiors.find((entry) => entry.id === Number(interior))
-      if (!of || !own || (folder === '0') !== (format === 'jpg')) return undefined
-      const car = { originalColors: COLOR_SETS[own.colorSet] }
+      const product = matProductOf(id)
+      const interiorRecord = product?.interiors.find((entry) => entry.id === Number(interior))
+      if (!product || !interiorRecord || (folder === '0') !== (format === 'jpg')) return undefined
+      const car = { originalColors: COLOR_SETS[interiorRecord.colorSet] }
       return (renderer) => {
-        const empty = emptyFace(renderer, of, number!)
+        const empty = emptyFace(renderer, product, number!)
         return folder === '0'
           ? renderer.render(empty, car, {})
           : renderer.renderWithShadow({ ...empty, scenery: 'cabin' }, empty, car, {}, [
@@ -187,27 +197,28 @@ export default defineDrawings([
     pattern: /^uploads\/images\/product\/(\d+)\/(\d+)\/(\d+)\/([01])\/cube([0-5])\.png$/,
     draw([, id, plan, number, folder, side]) {
       const scheme = findMatScheme(number)
-      const of = scheme?.plan.product
-      if (!of || !scheme.hasPanorama || of.id !== Number(id) || scheme.plan.id !== Number(plan))
+      const product = scheme?.plan.product
+      if (!product || !scheme.hasPanorama || product.id !== Number(id) || scheme.plan.id !== Number(plan))
         return undefined
-      const found = dressAround(scheme, folder === '1')
-      return found && face(of, found, side!)
+      const found = panoramaLayer(scheme, folder === '1')
+      return found && face(product, found, side!)
     },
   },
   {
     pattern: /^uploads\/images\/product\/(\d+)\/(\d+)\/(\d+)\/vr(_top)?\.png$/,
     draw([, id, plan, number, top]) {
       const scheme = findMatScheme(number)
-      const of = scheme?.plan.product
-      if (!of || scheme.isPlanned || of.id !== Number(id) || scheme.plan.id !== Number(plan)) return undefined
-      const found = of.kind !== 'wxd' && dressAround(scheme, !!top)
+      const product = scheme?.plan.product
+      if (!product || scheme.isPlanned || product.id !== Number(id) || scheme.plan.id !== Number(plan))
+        return undefined
+      const found = product.kind !== 'wxd' && panoramaLayer(scheme, !!top)
       if (!found) return undefined
-      const { look, pieces } = found
+      const { look, subParts } = found
       return (renderer) => {
         const width = 4 * renderer.facePx('screen')
-        return renderPanorama(renderer, { body: of.body, ...NEUTRAL_INTERIOR }, look, 0, {
+        return renderPanorama(renderer, { body: product.body, ...NEUTRAL_INTERIOR }, look, 0, {
           width,
-          pieces,
+          subParts,
           scenery: 'emptyCabin',
         })
       }
@@ -217,9 +228,9 @@ export default defineDrawings([
     // The folder is named after the layer's file: "jd-...-vr".
     pattern: /^uploads\/images\/product\/footVrDiyImgs\/jd-([^/]+)-vr\/cube([0-5])\.png$/,
     draw([, name, side]) {
-      for (const of of MAT_CARS) {
-        const found = readMatName(of, name!)
-        if (found) return face(of, found, side!)
+      for (const product of MAT_CARS) {
+        const found = readMatName(product, name!)
+        if (found) return face(product, found, side!)
       }
       return undefined
     },
@@ -227,8 +238,8 @@ export default defineDrawings([
   {
     pattern: /^uploads\/images\/footVrBuckle\/\d+\/(\d+)\/cube([0-5])\.png$/,
     draw([, id, side]) {
-      const of = matProductOf(id)
-      return of?.hasBuckle ? face(of, { look: {}, pieces: ['jd_kk'] }, side!) : undefined
+      const product = matProductOf(id)
+      return product?.hasBuckle ? face(product, { look: {}, subParts: ['jd_kk'] }, side!) : undefined
     },
   },
   {
@@ -237,31 +248,36 @@ export default defineDrawings([
       const id = Number(text)
       const scheme = findMatScheme(id) ?? matSchemes(id)[0]
       // A plan without schemes shows the floor with the original mats.
-      const of = matProductOf(id) ?? matProductOf(Math.floor(id / 100)) ?? scheme?.plan.product
-      const own = of?.interiors[Number(interior)]
-      const found = scheme && of && dress(of, partsOf(scheme.parts, 'all'))
+      const product = matProductOf(id) ?? matProductOf(Math.floor(id / 100)) ?? scheme?.plan.product
+      const interiorRecord = product?.interiors[Number(interior)]
+      const found = scheme && product && combineParts(product, partsOf(scheme.parts, 'all'))
       return (
-        of &&
-        own &&
-        tile(of, COLOR_SETS[own.colorSet], found?.look ?? {}, text!.length > 5 ? detailJob : tileJob)
+        product &&
+        interiorRecord &&
+        tile(
+          product,
+          COLOR_SETS[interiorRecord.colorSet],
+          found?.look ?? {},
+          text!.length > 5 ? detailJob : tileJob,
+        )
       )
     },
   },
   {
     pattern: /^appimg\/jd_(\w+)\.png$/,
     draw([, part]) {
-      const [of] = MAT_CARS
-      const found = dress(of!, [
+      const [product] = MAT_CARS
+      const found = combineParts(product!, [
         [part!, { pattern: 'jiaogen', material: 'mlnappa', texture: 'lizhiwen', colour: 'luoricheng' }],
       ])
-      return found && tile(of!, COLOR_SETS.graphite, found.look)
+      return found && tile(product!, COLOR_SETS.graphite, found.look)
     },
   },
   {
     pattern: /^appimg\/mat_(\d+)\.png$/,
     draw([, id]) {
       const inlays = MAT_PARTS.find(({ named }) => named === 'pk')!.patterns
-      const option = [...inlays, PLAIN.noHighSide].find((own) => own.id === Number(id))
+      const option = [...inlays, PLAIN.noHighSide].find((entry) => entry.id === Number(id))
       const [hide, carpet] = [
         { material: 'lizhiwen', colour: 'yueyinghui' },
         { material: 'siquan', colour: 'shenkonghei' },

@@ -9,8 +9,8 @@ import { findPlan } from '../shop/plans'
 const layer = (carId: unknown, look: Look | undefined, face: string | undefined): Draw | undefined => {
   const car = carOf(Number(carId))
   if (!car || !look) return undefined
-  const pieces = Object.keys(look) as SubPartKey[]
-  return (renderer) => renderer.renderFaceLayer(car, look, pieces, 0, Number(face) as Face, 'screen')
+  const subParts = Object.keys(look) as SubPartKey[]
+  return (renderer) => renderer.renderFaceLayer(car, look, subParts, 0, Number(face) as Face, 'screen')
 }
 
 const PHOTOS = { zd: seatsJob, mb: insideJob, jd: floorJob, bt: wheelJob }
@@ -33,7 +33,7 @@ export default defineDrawings([
     draw: ([, year, product, name, face]) => layer(year, accessoryLook(year, product, name!), face),
   },
   {
-    // A product, or with two more digits one of its colours.
+    // The number is a product's id, optionally followed by the two digits of one of its colours.
     pattern: /^uploads\/images\/cover\/micro\/(\d{5})(\d\d)?\.jpg$/,
     draw([, id, colour]) {
       const product = microProduct(id)

@@ -52,7 +52,7 @@ const SCENE_TYPES = {
   jpg: { kind: 'sky', type: 'image/jpeg' },
 } as const
 
-const cover = (of: CoverPhoto, type = 'image/png') => file({ kind: 'cover', of }, type)
+const cover = (photo: CoverPhoto, type = 'image/png') => file({ kind: 'cover', photo }, type)
 const png = (draw: () => Promise<Buffer>) => async () => ({ body: await draw(), type: 'image/png' })
 
 /**

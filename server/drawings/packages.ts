@@ -31,39 +31,39 @@ const SEAT_PARTS: Record<string, string[]> = {
 const FRAMES: SurfaceName[] = ['frame', 'stay']
 
 /** The surfaces that a part covers. `rows` only matters for seats. */
-function piecesOf(key: string, rows = [...ROWS.qp, ...ROWS.hp]): SubPartKey[] {
+function subPartsOf(key: string, rows = [...ROWS.qp, ...ROWS.hp]): SubPartKey[] {
   const [line, part] = key.split('_')
   if (line !== 'zd') return key === 'jd_mc' ? ['jd_mc', 'jd_kk'] : [key as SubPartKey]
   return rows.flatMap((row) => SEAT_PARTS[part!]!.map((cut): SubPartKey => `${row}_${cut}`))
 }
 const entries = (look: PackageLook) => Object.entries(look) as [PackageKey, PartMaterial][]
-const wholeLook = (look: PackageLook) => lookOf(look, (key) => piecesOf(key))
+const wholeLook = (look: PackageLook) => lookOf(look, (key) => subPartsOf(key))
 
 /** Draws one layer of a look on a transparent background. */
 function layer({ body }: PackageCar, look: PackageLook, kind: PackageLayer): Draw | undefined {
   const keys = entries(look).flatMap(([key]) => (PACKAGE_LAYERS[kind].test(key) ? key : []))
   if (!keys.length) return undefined
-  const pieces = keys.flatMap((key) => piecesOf(key, ROWS[kind === 'seats' ? 'qp' : 'hp']))
-  const dressed = wholeLook(look)
+  const subParts = keys.flatMap((key) => subPartsOf(key, ROWS[kind === 'seats' ? 'qp' : 'hp']))
+  const fullLook = wholeLook(look)
   if (kind === 'trunk')
-    return (renderer) => renderer.renderLayer(bootJob(renderer, 'suv'), NEUTRAL_INTERIOR, dressed, pieces)
+    return (renderer) => renderer.renderLayer(bootJob(renderer, 'suv'), NEUTRAL_INTERIOR, fullLook, subParts)
   if (kind !== 'seats')
     return (renderer) =>
-      renderer.renderLayer(insideJob(renderer, body, 'openRear'), NEUTRAL_INTERIOR, dressed, pieces)
-  return frontSeats(body, dressed, pieces, keys.includes('zd_zt'))
+      renderer.renderLayer(insideJob(renderer, body, 'openRear'), NEUTRAL_INTERIOR, fullLook, subParts)
+  return frontSeats(body, fullLook, subParts, keys.includes('zd_zt'))
 }
 
 /** The front row or a part of it. The complete row includes its shadow. */
 const frontSeats =
-  (body: Body, look: Look, pieces: SubPartKey[], isWhole: boolean, car = NEUTRAL_INTERIOR): Draw =>
+  (body: Body, look: Look, subParts: SubPartKey[], isWhole: boolean, car = NEUTRAL_INTERIOR): Draw =>
   (renderer) => {
     const all = insideJob(renderer, body, 'openSeats')
     return isWhole
       ? renderer.renderWithShadow(all, insideJob(renderer, body, 'openRear'), car, look, [
-          ...pieces,
+          ...subParts,
           ...FRAMES,
         ])
-      : renderer.renderLayer(all, car, look, pieces)
+      : renderer.renderLayer(all, car, look, subParts)
   }
 
 /** Parses the name of a layer: line, car and plan, then view, part, material or texture, and colour. */
@@ -108,11 +108,11 @@ export default defineDrawings([
     pattern: /^uploads\/images\/product\/(\d+)\/interior\/(\d)\/(inside\.jpg|seats\.png|cover\.png)$/,
     draw([, id, interior, file]) {
       const car = packageCarOf(id)
-      const own = car?.interiors[Number(interior)]
-      if (!car || !own) return undefined
-      const originalColors = { originalColors: COLOR_SETS[own.colorSet] }
+      const interiorRecord = car?.interiors[Number(interior)]
+      if (!car || !interiorRecord) return undefined
+      const originalColors = { originalColors: COLOR_SETS[interiorRecord.colorSet] }
       if (file === 'seats.png')
-        return frontSeats(car.body, {}, piecesOf('zd_zt', ROWS.qp), true, originalColors)
+        return frontSeats(car.body, {}, subPartsOf('zd_zt', ROWS.qp), true, originalColors)
       return (renderer) => {
         const free = insideJob(renderer, car.body, 'openRear')
         return file === 'inside.jpg'

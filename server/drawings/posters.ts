@@ -22,9 +22,9 @@ interface Template {
 }
 
 const shadow = `<filter id="soft" x="-20%" y="-20%" width="140%" height="150%"><feGaussianBlur stdDeviation="13"/></filter>`
-const place = ({ x, y, width, height }: typeof LOOK, grow = 0) =>
+const boxAttributes = ({ x, y, width, height }: typeof LOOK, grow = 0) =>
   `x="${x - grow}" y="${y - grow}" width="${width + 2 * grow}" height="${height + 2 * grow}"`
-const look = (more: string, grow = 0) => `<rect ${place(LOOK, grow)} ${more}/>`
+const look = (more: string, grow = 0) => `<rect ${boxAttributes(LOOK, grow)} ${more}/>`
 const code = (more: string) =>
   `<rect x="${CODE.x - 11}" y="${CODE.y - 11}" width="${CODE.side + 22}" height="${CODE.side + 22}" ${more}/>`
 
@@ -91,13 +91,13 @@ const picture = (content: string, widthPx: number) =>
   )
 
 /** Sample content of a thumbnail: look, name and scan code. The car has the single colour of the template. */
-const example = (ink: string, car: Buffer) => `
+const sampleContent = (ink: string, car: Buffer) => `
   <filter id="print" color-interpolation-filters="sRGB"><feColorMatrix type="saturate" values="0"/><feComponentTransfer>
     ${['R', 'G', 'B'].map((c, i) => `<feFunc${c} type="table" tableValues="${parseInt(ink.slice(1 + 2 * i, 3 + 2 * i), 16) / 255} 1"/>`).join('')}
   </feComponentTransfer></filter>
-  <rect ${place(LOOK)} fill="#fbfbfa"/>
-  <rect ${place(LOOK)} fill="${ink}" opacity=".08"/>
-  <image ${place(LOOK, -12)} filter="url(#print)" href="data:image/png;base64,${car.toString('base64')}"/>
+  <rect ${boxAttributes(LOOK)} fill="#fbfbfa"/>
+  <rect ${boxAttributes(LOOK)} fill="${ink}" opacity=".08"/>
+  <image ${boxAttributes(LOOK, -12)} filter="url(#print)" href="data:image/png;base64,${car.toString('base64')}"/>
   <path d="M126 489h210M126 539h150" stroke="${ink}" stroke-width="13" stroke-linecap="round" opacity=".55"/>
   <path d="M797 419h38v38h-38zM854 419h38v38h-38zM797 476h38v38h-38zM854 476h14v14h-14zM878 500h14v14h-14zM878 476h14v10h-14z" fill="${ink}"/>`
 
@@ -124,6 +124,6 @@ export default defineDrawings([
 async function draw({ ground, front, ink }: Template, kind: string, car?: Buffer) {
   const above = contact(ink) + front
   if (kind === 'posters_fg') return picture(above, 2048).png().toBuffer()
-  const below = car ? picture(ground + above + example(ink, car), 512) : picture(ground, 2048)
+  const below = car ? picture(ground + above + sampleContent(ink, car), 512) : picture(ground, 2048)
   return below.jpeg({ quality: 92, chromaSubsampling: '4:4:4' }).toBuffer()
 }

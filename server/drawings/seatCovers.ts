@@ -18,54 +18,55 @@ import { colourOf, type PartMaterial, materialOf, type SubPartKey } from '../sho
 
 /** Prefixes of the surfaces in each view: the front row, the rows behind it, or the steering wheel. */
 const ROWS: Record<CoverView, string[]> = { qp: ['zdq'], hp: ['zde', 'zds'], zj: ['bt'] }
-const piecesOf = (view: CoverView, parts: string[]) =>
+const subPartsOf = (view: CoverView, parts: string[]) =>
   ROWS[view].flatMap((row) => parts.map((part): SubPartKey => `${row}_${part}`))
 const viewLook = (view: CoverView, covers: Record<string, PartMaterial>) =>
-  lookOf(covers, (part) => piecesOf(view, [part]))
+  lookOf(covers, (part) => subPartsOf(view, [part]))
 
 const jobOf = (renderer: CarRenderer, { kind, body }: CoverShape, view: CoverView) =>
   kind === 'bt' ? wheelJob(renderer, body) : seatsJob(renderer, body, view === 'hp' ? 'rear' : 'seats')
 
-function layer(of: CoverShape, view: CoverView, covers: Record<string, PartMaterial>): Draw {
+function layer(shape: CoverShape, view: CoverView, covers: Record<string, PartMaterial>): Draw {
   return (renderer) =>
     renderer.renderLayer(
-      jobOf(renderer, of, view),
+      jobOf(renderer, shape, view),
       NEUTRAL_INTERIOR,
       viewLook(view, covers),
-      piecesOf(view, Object.keys(covers)),
-      of.kind === 'zd' ? coverFrame(renderer) : undefined,
+      subPartsOf(view, Object.keys(covers)),
+      shape.kind === 'zd' ? coverFrame(renderer) : undefined,
     )
 }
 
 const isViewOf = ({ kind }: CoverShape, view: string | undefined): view is CoverView =>
-  viewsOfKind[kind].some((own) => own === view)
+  viewsOfKind[kind].some((known) => known === view)
 
 /** Parses the name of a layer: shape and plan, then view, part, material and colour. */
-function readCoverName(of: CoverShape, name: string) {
-  const [kind, shape, planName, view, part, material, colour, ...more] = name.split('-')
-  const plan = coverCategories(of)
+function readCoverName(shape: CoverShape, name: string) {
+  const [kind, shapeName, planName, view, part, material, colour, ...more] = name.split('-')
+  const plan = coverCategories(shape)
     .flatMap(({ plans }) => plans)
     .find(({ named }) => named === planName)
   const known = plan && coverSchemes(plan.id)[0]?.partMaterials[part ?? '']
-  if (kind !== of.kind || shape !== of.named || !known || !isViewOf(of, view) || more.length) return undefined
+  if (kind !== shape.kind || shapeName !== shape.named || !known || !isViewOf(shape, view) || more.length)
+    return undefined
   if (known.material !== material || !materialOf(material) || !colourOf(colour ?? '')) return undefined
   return { view, covers: { [part!]: { ...known, colour: colour! } } }
 }
 
-/** A whole look in one picture, for tiles. */
-function photo(of: CoverShape, interior: number, scheme?: CoverScheme, view = tileJob): Draw {
-  const originalColors = COLOR_SETS[of.interiors[interior]!.colorSet]
-  const looks = viewsOfKind[of.kind].map((view) => (scheme ? viewLook(view, scheme.partMaterials) : {}))
+/** Draws a whole look in one picture, for tiles. */
+function photo(shape: CoverShape, interior: number, scheme?: CoverScheme, view = tileJob): Draw {
+  const originalColors = COLOR_SETS[shape.interiors[interior]!.colorSet]
+  const looks = viewsOfKind[shape.kind].map((view) => (scheme ? viewLook(view, scheme.partMaterials) : {}))
   return (renderer) => {
-    const job = view(renderer, jobOf(renderer, of, of.kind === 'bt' ? 'zj' : 'qp'))
+    const job = view(renderer, jobOf(renderer, shape, shape.kind === 'bt' ? 'zj' : 'qp'))
     return renderer.render(job, { originalColors }, Object.assign({}, ...looks))
   }
 }
 
-/** The part in a bright colour on a plain seat or wheel. */
-function sketch(of: CoverShape, part: string): Draw {
-  return photo(of, 0, {
-    ...coverSchemes(coverCategories(of)[0]!.plans[0]!.id)[0]!,
+/** Draws a part in a bright colour on a plain seat or wheel. */
+function sketch(shape: CoverShape, part: string): Draw {
+  return photo(shape, 0, {
+    ...coverSchemes(coverCategories(shape)[0]!.plans[0]!.id)[0]!,
     partMaterials: { [part]: { material: 'chaoxian', colour: 'luoricheng' } },
   })
 }
@@ -74,14 +75,15 @@ export default defineDrawings([
   {
     pattern: /^uploads\/images\/product\/(\d+)\/interior\/(\d)\/(car\.jpg|seats\.png)$/,
     draw([, id, interior, file]) {
-      const of = shapeOf(id)
-      const own = of?.interiors[Number(interior)]
-      if (!of || !own || (of.kind === 'bt' && file !== 'car.jpg')) return undefined
-      const car = { originalColors: COLOR_SETS[own.colorSet] }
+      const shape = shapeOf(id)
+      const interiorRecord = shape?.interiors[Number(interior)]
+      if (!shape || !interiorRecord || (shape.kind === 'bt' && file !== 'car.jpg')) return undefined
+      const car = { originalColors: COLOR_SETS[interiorRecord.colorSet] }
       if (file === 'car.jpg')
-        return (renderer) => renderer.render(jobOf(renderer, of, of.kind === 'bt' ? 'zj' : 'hp'), car, {})
+        return (renderer) =>
+          renderer.render(jobOf(renderer, shape, shape.kind === 'bt' ? 'zj' : 'hp'), car, {})
       return (renderer) =>
-        renderer.renderWithShadow(jobOf(renderer, of, 'qp'), jobOf(renderer, of, 'hp'), car, {}, [
+        renderer.renderWithShadow(jobOf(renderer, shape, 'qp'), jobOf(renderer, shape, 'hp'), car, {}, [
           'zd_qz',
           'zd_qx',
           'frame',
@@ -93,25 +95,26 @@ export default defineDrawings([
     pattern: /^uploads\/images\/product\/(\d+)\/(\d+)\/(\d+)\/(qp|hp|zj)\.png$/,
     draw([, id, plan, scheme, view]) {
       const found = findCoverScheme(scheme)
-      const of = found?.plan.shape
-      if (!of || found.isPlanned || of.id !== Number(id) || found.plan.id !== Number(plan)) return undefined
-      return isViewOf(of, view) ? layer(of, view, found.partMaterials) : undefined
+      const shape = found?.plan.shape
+      if (!shape || found.isPlanned || shape.id !== Number(id) || found.plan.id !== Number(plan))
+        return undefined
+      return isViewOf(shape, view) ? layer(shape, view, found.partMaterials) : undefined
     },
   },
   {
     pattern: /^uploads\/images\/product\/(\d+)\/((?:zd|bt)-[\w-]+)\.png$/,
     draw([, id, name]) {
-      const of = shapeOf(id)
-      const found = of && readCoverName(of, name!)
-      return found && layer(of, found.view, found.covers)
+      const shape = shapeOf(id)
+      const found = shape && readCoverName(shape, name!)
+      return found && layer(shape, found.view, found.covers)
     },
   },
   {
     pattern: /^uploads\/images\/cover\/still\/(\d{3})(?:_(\d))?\.jpg$/,
     draw([, id, interior]) {
-      const of = shapeOf(id)
+      const shape = shapeOf(id)
       const n = Number(interior ?? 0)
-      return of?.interiors[n] && photo(of, n, undefined, interior ? detailJob : tileJob)
+      return shape?.interiors[n] && photo(shape, n, undefined, interior ? detailJob : tileJob)
     },
   },
   {
@@ -124,8 +127,8 @@ export default defineDrawings([
   {
     pattern: /^appimg\/(zd|bt)_(\w+)\.png$/,
     draw([, kind, part]) {
-      const of = SHAPES.find((shape) => shape.kind === kind)!
-      return COVER_PARTS[of.kind].some(({ named }) => named === part) ? sketch(of, part!) : undefined
+      const shape = SHAPES.find((shape) => shape.kind === kind)!
+      return COVER_PARTS[shape.kind].some(({ named }) => named === part) ? sketch(shape, part!) : undefined
     },
   },
 ])

@@ -3,7 +3,7 @@ import { defineDrawings } from '../drawing'
 const car =
   'M0 58c4-16 22-20 46-23C66 14 92 4 128 4c36 0 58 12 78 29 22 3 40 8 44 25v14H0z M44 72a20 20 0 1 1 0 .1z M206 72a20 20 0 1 1 0 .1z'
 
-/** The sample shop at dusk, a car in its window. */
+/** The front of the sample shop at dusk, with a car in the window. */
 const front = `<svg xmlns="http://www.w3.org/2000/svg" width="960" height="640" viewBox="0 0 960 640">
   <linearGradient id="sky" x2="0" y2="1"><stop stop-color="#131c2c"/><stop offset="1" stop-color="#3c3a4c"/></linearGradient>
   <linearGradient id="room" x2="0" y2="1"><stop stop-color="#ffe7bd"/><stop offset="1" stop-color="#b98a52"/></linearGradient>

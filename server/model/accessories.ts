@@ -20,7 +20,7 @@ export const KITS = {
   front_sport: (part, shape) => {
     part('front_sport/carBody_color').bar(noseLine(shape, 0.235, -0.004), 0.034, 0.02, 16)
     part('front_sport/front_blade').bar(noseLine(shape, 0.195, 0.012), 0.05, 0.006, 12)
-    addBars(part('front_sport/front_bars'), shape, [0.3, 0.345, 0.39], 0.004)
+    addGrilleBars(part('front_sport/front_bars'), shape, [0.3, 0.345, 0.39], 0.004)
     for (const place of [0.35, 0.62, 0.9]) {
       const { pointAround } = bodyPositions(shape)
       part('front_sport/front_blade').bar(
@@ -139,7 +139,7 @@ export const KITS = {
 } satisfies Record<string, BuildKit>
 export type KitName = keyof typeof KITS
 
-function addBars(part: Part, { surface }: Shape, heights: number[], thick: number) {
+function addGrilleBars(part: Part, { surface }: Shape, heights: number[], thick: number) {
   for (const y of heights)
     part.bar(
       samplePoints(16, (t): Point => {

@@ -12,11 +12,11 @@ export function createBodyMesh(shape: Shape, isSmall = false): SurfaceMesh {
   const cell = isSmall ? 0.11 : 0.055
   const highest = Math.max(1.46, shape.roof(0.3) + 0.02)
   const [wide, low, front, back] = [0.95, -0.25, -2.42, 2.42]
-  const known = new Map<string, number>()
+  const indexes = new Map<string, number>()
   const isFixed: boolean[] = []
   const edges: [number, number][] = []
 
-  function shoot([x, y, z]: Point): Point {
+  function projectFromSpine([x, y, z]: Point): Point {
     const from = clamp(z, SPINE.from, SPINE.to)
     const length = Math.hypot(x, y - SPINE.y, z - from)
     const [dx, dy, dz] = [x / length, (y - SPINE.y) / length, (z - from) / length]
@@ -27,16 +27,16 @@ export function createBodyMesh(shape: Shape, isSmall = false): SurfaceMesh {
   }
   function vertex(box: Point): number {
     const name = box.map((value) => Math.round(value * 1e5)).join()
-    let index = known.get(name)
+    let index = indexes.get(name)
     if (index === undefined) {
-      const point = shoot(box)
+      const point = projectFromSpine(box)
       if (box[0] < 1e-9) point[0] = 0
-      known.set(name, (index = mesh.points.push(point) - 1))
+      indexes.set(name, (index = mesh.points.push(point) - 1))
       isFixed[index] = box[1] <= low + 1e-9
     }
     return index
   }
-  function sheet(across: number, up: number, at: (u: number, v: number) => Point, isTurned: boolean) {
+  function addGrid(across: number, up: number, at: (u: number, v: number) => Point, flipsDiagonal: boolean) {
     const net = Array.from({ length: across + 1 }, (_, i) =>
       Array.from({ length: up + 1 }, (_, j) => vertex(at(i / across, j / up))),
     )
@@ -49,59 +49,59 @@ export function createBodyMesh(shape: Shape, isSmall = false): SurfaceMesh {
         if (above !== undefined) edges.push([a, above])
         if (right === undefined || above === undefined) continue
         const far = net[i + 1]![j + 1]!
-        const [b, d] = isTurned ? [above, right] : [right, above]
+        const [b, d] = flipsDiagonal ? [above, right] : [right, above]
         mesh.triangles.push([a, b, far], [a, far, d])
       }
   }
   const [along, up, across] = [(back - front) / cell, (highest - low) / 1.28 / cell, wide / cell].map(
     Math.round,
   ) as Point
-  sheet(along, up, (u, v) => [wide, mix(low, highest, v), mix(front, back, u)], true)
-  sheet(along, across, (u, v) => [mix(0, wide, v), highest, mix(front, back, u)], false)
-  sheet(across, up, (u, v) => [mix(0, wide, u), mix(low, highest, v), front], true)
-  sheet(across, up, (u, v) => [mix(0, wide, u), mix(low, highest, v), back], false)
+  addGrid(along, up, (u, v) => [wide, mix(low, highest, v), mix(front, back, u)], true)
+  addGrid(along, across, (u, v) => [mix(0, wide, v), highest, mix(front, back, u)], false)
+  addGrid(across, up, (u, v) => [mix(0, wide, u), mix(low, highest, v), front], true)
+  addGrid(across, up, (u, v) => [mix(0, wide, u), mix(low, highest, v), back], false)
 
-  for (let pass = 0; pass < 12; pass++) even(mesh, edges, isFixed)
+  for (let pass = 0; pass < 12; pass++) smoothPoints(mesh, edges, isFixed)
 
-  const follow = (line: (point: Point) => number, offsets: number[], where: (point: Point) => boolean) => {
+  const cutNear = (line: (point: Point) => number, offsets: number[], where: (point: Point) => boolean) => {
     for (const offset of isSmall ? [0] : offsets)
       mesh.cutAlong(
         (point) => line(point) - offset,
         (point) => where(point) && Math.abs(line(point)) < 0.15,
       )
   }
-  follow(
+  cutNear(
     ([, y, z]) => y - shoulder(z),
     [0, -0.015, 0.015, -0.03, 0.03, 0.048],
     ([x, , z]) => x > 0.55 && z > -2.1 && z < 2.25,
   )
-  follow(
+  cutNear(
     ([, y, z]) => y - accent(z),
     [0, -0.02, 0.02, -0.045, 0.045],
     ([x, , z]) => x > 0.6 && Math.abs(z) < 2,
   )
-  follow(
+  cutNear(
     (p) => top(...p) - pane(...p),
     [0, -0.025, 0.025, -0.055, 0.055],
     ([, y, z]) => y > 1 && z < 2,
   )
   // The hollow line between the cabin and the lower body.
-  follow(
+  cutNear(
     (p) => lower(...p) - upper(...p),
     [0, -0.014, 0.014, -0.03, 0.03],
     ([, y, z]) => y > 0.88 && y < 1.2 && z < 2.1,
   )
-  follow(
+  cutNear(
     ([x, , z]) => x - ridge(z),
     [0, -0.018, 0.018, -0.035, 0.035],
     (p) => p[1] > 0.6 && p[2] < -0.75 && p[2] > -2.3 && Math.abs(lid(...p)) < 0.03,
   )
-  follow(
+  cutNear(
     (p) => lid(...p) - side(...p),
     [0, -0.022, 0.022, -0.05, 0.05],
     ([x, y, z]) => x > 0.5 && y > 0.6 && y < 1.05 && z > -2.1 && z < 2.2,
   )
-  follow(
+  cutNear(
     ([x, y]) => x - 0.6 - 0.25 * (y - 0.43),
     [0, -0.02, 0.02, -0.04, 0.04],
     ([, y, z]) => z < -1.95 && y < 0.75 && y > 0.1,
@@ -117,7 +117,7 @@ export function createBodyMesh(shape: Shape, isSmall = false): SurfaceMesh {
 }
 
 /** Moves points towards the centre of their neighbours, along the surface. */
-function even(mesh: SurfaceMesh, edges: [number, number][], isFixed: boolean[]) {
+function smoothPoints(mesh: SurfaceMesh, edges: [number, number][], isFixed: boolean[]) {
   const { points } = mesh
   const sums = points.map((): Point => [0, 0, 0])
   const counts = new Uint16Array(points.length)

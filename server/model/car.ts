@@ -58,12 +58,12 @@ function wheelCornerNodes(
   const size = (radius / 0.355) * SCALE
   const scaled = ([[px, py, pz], normal]: Vertex): Vertex => [[px * size, py * size, pz * size], normal]
   // Both wheels of one side share their parts, so that files contain them only once.
-  const known = { '1': new Map<Part, Part>(), '-1': new Map<Part, Part>() }
-  function standing(part: Part, side: 1 | -1): Part {
-    let found = known[side].get(part)
+  const partsBySide = { '1': new Map<Part, Part>(), '-1': new Map<Part, Part>() }
+  function partForSide(part: Part, side: 1 | -1): Part {
+    let found = partsBySide[side].get(part)
     if (!found) {
       found = new Part().append(part, (spot) => scaled(side > 0 ? spot : mirrored(spot)))
-      known[side].set(part, found)
+      partsBySide[side].set(part, found)
     }
     return found
   }
@@ -77,7 +77,7 @@ function wheelCornerNodes(
       at: toModelSpace([-x * side, y, z]),
       children: meshes.map(([mesh, part]) => ({
         name: `${mesh}_${number}`,
-        part: standing(part, side),
+        part: partForSide(part, side),
       })),
     }
   })

@@ -97,7 +97,7 @@ const kitNodes = (name: KitName, body: Body) => {
 }
 function centerOf(nodes: ModelNode[]): Point {
   const points = nodes.flatMap(({ part, children = [] }) =>
-    [part, ...children.map((child) => child.part)].flatMap((own) => own?.points ?? []),
+    [part, ...children.map((child) => child.part)].flatMap((mesh) => mesh?.points ?? []),
   )
   return [0, 1, 2].map((axis) => {
     const places = points.map((point) => point[axis]!)
@@ -117,8 +117,8 @@ function cameraOf(name: KitName, body: Body): Camera {
         : name === 'wing' || name === 'ducktail'
           ? CLOSE_UPS.wing!
           : CLOSE_UPS.front!
-  const off = subtract(centerOf(kitNodes(name, body)), centerOf(kitNodes(name, 'sedan')))
-  return { from: addScaled(from, off, 1), to: addScaled(to, off, 1), fovDegrees }
+  const offset = subtract(centerOf(kitNodes(name, body)), centerOf(kitNodes(name, 'sedan')))
+  return { from: addScaled(from, offset, 1), to: addScaled(to, offset, 1), fovDegrees }
 }
 
 /** Replaces an original part of a car by an accessory. */

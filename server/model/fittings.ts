@@ -56,7 +56,7 @@ export function addFittings(shape: Shape, { mesh }: BodySplit, part: (name: stri
       8,
     )
 
-  // Wipers and sensors.
+  // The wiper.
   const onScreen = (x: number, above: number): Point => {
     const height = (z: number) => findRoot((y) => shape.top(x, y, z), 0.7, 1.7)
     const z = findRoot((at) => shape.lid(x, height(at), at) - above, -2.3, -0.6)

@@ -44,9 +44,9 @@ export async function writeGlb(nodes: ModelNode[]): Promise<Buffer> {
       .setIndices(accessor('SCALAR', new Uint32Array(triangles)))
       .setAttribute('POSITION', accessor('VEC3', new Float32Array(points.flat())))
       .setAttribute('NORMAL', accessor('VEC3', new Float32Array(normals.flat())))
-    const isDrawn = uvs.some(([u, v]) => u || v)
+    const hasUvs = uvs.some(([u, v]) => u || v)
     // Leave out empty texture coordinates. With them, metal flakes would be stretched to long lines.
-    if (isDrawn) primitive.setAttribute('TEXCOORD_0', accessor('VEC2', new Float32Array(uvs.flat())))
+    if (hasUvs) primitive.setAttribute('TEXCOORD_0', accessor('VEC2', new Float32Array(uvs.flat())))
     // The second texture coordinates hold the ambient occlusion, as a position on a gradient from dark to bright.
     if (isPainted)
       primitive.setAttribute(
@@ -67,15 +67,15 @@ export async function writeGlb(nodes: ModelNode[]): Promise<Buffer> {
   }
   const meshes = new Map<Part, Mesh>()
   function nodeOf(node: ModelNode): GltfNode {
-    const made = document.createNode(node.name)
-    if (node.at) made.setTranslation(node.at)
+    const gltfNode = document.createNode(node.name)
+    if (node.at) gltfNode.setTranslation(node.at)
     if (node.part?.triangles.length) {
       const mesh = meshes.get(node.part) ?? meshOf(node)
       meshes.set(node.part, mesh)
-      made.setMesh(mesh)
+      gltfNode.setMesh(mesh)
     }
-    for (const child of node.children ?? []) made.addChild(nodeOf(child))
-    return made
+    for (const child of node.children ?? []) gltfNode.addChild(nodeOf(child))
+    return gltfNode
   }
   for (const node of nodes) scene.addChild(nodeOf(node))
   const io = new NodeIO()

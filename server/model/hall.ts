@@ -65,18 +65,18 @@ function mirrored(x: number, z: number): Colour {
 /** The walls, lit from above: upright wooden slats, and panels with light strips on the long sides. */
 function wall(along: number, up: number, isLong: boolean, lamps: Lamps): Colour {
   const foot = 0.25 + 0.75 * smoothstep(0, 0.4, up)
-  const wash = foot * (0.16 + 1.1 * Math.exp(-(SIZE.height - up) * 0.75) + 0.3 * Math.exp(-up * 1.6))
+  const brightness = foot * (0.16 + 1.1 * Math.exp(-(SIZE.height - up) * 0.75) + 0.3 * Math.exp(-up * 1.6))
   if (isLong) {
     // Pale plaster panels between thin light strips.
     const panel = Math.abs(along / 3.6 - Math.floor(along / 3.6) - 0.5)
     if (lamps === 'sharp' && panel > 0.493) return [3.2, 2.9, 2.5]
-    const plaster = scaled([0.34, 0.33, 0.315], wash * (0.93 + 0.1 * cloudNoise(along, up)))
+    const plaster = scaled([0.34, 0.33, 0.315], brightness * (0.93 + 0.1 * cloudNoise(along, up)))
     return lamps === 'soft' ? blend(plaster, [0.7, 0.64, 0.55], smoothstep(0.42, 0.5, panel)) : plaster
   }
   const slat = along / 0.16 - Math.floor(along / 0.16)
   const plank = 0.8 + 0.4 * cloudNoise(Math.floor(along / 0.16) * 3.1, up * 0.3)
   const round = slat < 0.3 ? 0.12 : 0.65 + 0.35 * Math.sin(((slat - 0.3) / 0.7) * Math.PI)
-  return scaled([0.34, 0.2, 0.115], wash * plank * round)
+  return scaled([0.34, 0.2, 0.115], brightness * plank * round)
 }
 
 const MIDDLE: Point = [0, EYE, 0]

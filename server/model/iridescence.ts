@@ -1,7 +1,7 @@
 import { clamp } from './math'
 
 /** Sensitivity of the eye to light waves, for X, Y and Z: strength, position and width of the curve. */
-const EYE = [
+const EYE_SENSITIVITY = [
   [5.4856e-13, 1.681e6, 4.3278e9],
   [4.4201e-13, 1.7953e6, 9.3046e9],
   [5.2481e-13, 2.2084e6, 6.6121e9],
@@ -20,19 +20,19 @@ const reflectance = (a: number, b: number) => ((a - b) / (a + b)) ** 2
  */
 function interferenceColor(pathLength: number, shifts: readonly number[]) {
   const phase = 2 * Math.PI * pathLength * 1e-9
-  const eye = EYE.map(
+  const xyz = EYE_SENSITIVITY.map(
     ([value, place, width], i) =>
       value *
       Math.sqrt(2 * Math.PI * width) *
       Math.cos(place * phase + shifts[i]!) *
       Math.exp(-(phase ** 2) * width),
   )
-  eye[0]! +=
+  xyz[0]! +=
     9.747e-14 *
     Math.sqrt(2 * Math.PI * 4.5282e9) *
     Math.cos(2.2399e6 * phase + shifts[0]!) *
     Math.exp(-4.5282e9 * phase ** 2)
-  return TO_SCREEN.map((row) => (row[0] * eye[0]! + row[1] * eye[1]! + row[2] * eye[2]!) / 1.0685e-7)
+  return TO_SCREEN.map((row) => (row[0] * xyz[0]! + row[1] * xyz[1]! + row[2] * xyz[2]!) / 1.0685e-7)
 }
 
 /**
@@ -50,10 +50,10 @@ export function iridescentColor(
   const through = 1 - front
   const behind = base.map((value) => {
     const root = Math.sqrt(clamp(value, 0, 0.9999))
-    const own = (1 + root) / (1 - root)
+    const baseIndex = (1 + root) / (1 - root)
     return {
-      reflected: fresnel(reflectance(own, index), inside),
-      shift: Math.PI + (own < index ? Math.PI : 0),
+      reflected: fresnel(reflectance(baseIndex, index), inside),
+      shift: Math.PI + (baseIndex < index ? Math.PI : 0),
     }
   })
   const pathLength = 2 * index * thickness * inside

@@ -24,7 +24,7 @@ export function linesOf(shape: Shape) {
   const aroundNose = ([x, , z]: Point) => Math.atan2(x, -(z + 1.2)) * 1.1
   const aroundTail = ([x, , z]: Point) => Math.atan2(x, z - 1.2) * 1.1
   const fromScreen: LineDistance = ([x, , z]) => (z - joint(x)) * 0.45
-  const drawn =
+  const projectOutline =
     (line: (a: number, b: number) => number, a: LineDistance, where: PointFilter): LineDistance =>
     (point) =>
       where(point) ? line(a(point), point[1]) : 0.05
@@ -50,12 +50,12 @@ export function linesOf(shape: Shape) {
       p[2] - (roofEnd - 0.02 - 0.12 * p[0] * p[0]),
       0.05,
     )
-  const upTo = roof(2.1) - 0.14
+  const topEdge = roof(2.1) - 0.14
   const rearGlass: LineDistance = (p) => {
     if (design.isUpright)
       return p[2] < 1.9
         ? 0.1
-        : smax(pane(...p) + 0.075, Math.abs(p[1] - (upTo + 1.1) / 2) - (upTo - 1.1) / 2, 0.09)
+        : smax(pane(...p) + 0.075, Math.abs(p[1] - (topEdge + 1.1) / 2) - (topEdge - 1.1) / 2, 0.09)
     const bent = 0.12 * p[0] * p[0]
     return smax(smax(pane(...p) + 0.085, rearFrom - bent - p[2], 0.05), p[2] - (rearTo - bent), 0.06)
   }
@@ -63,8 +63,12 @@ export function linesOf(shape: Shape) {
     smax(smax(-(fromScreen(p) + 0.01), fromScreen(p) - 0.045, 0.01), pane(...p) + 0.06, 0.03)
 
   const { nose: front, tail: behind } = shape.makerDesign
-  const headlamp = drawn(outlineDistance(front.headlamp), aroundNose, ([, y, z]) => z < -1.6 && y < 0.95)
-  const intake = drawn(
+  const headlamp = projectOutline(
+    outlineDistance(front.headlamp),
+    aroundNose,
+    ([, y, z]) => z < -1.6 && y < 0.95,
+  )
+  const intake = projectOutline(
     outlineDistance([
       [-0.7, 0.255, 0.03],
       [0.7, 0.255, 0.03],
@@ -75,13 +79,13 @@ export function linesOf(shape: Shape) {
     ([, , z]) => z < -2,
   )
   /** An area between the lamps, if the design has it. */
-  const between = (line: Parameters<typeof outlineDistance>[0] | undefined): LineDistance =>
-    line ? drawn(outlineDistance(line), aroundNose, ([, , z]) => z < -1.9) : () => 1
-  const mask = between(design.hasCladding ? front.darkBand : undefined)
-  const grille = between(front.grille)
-  const slot = drawn(outlineDistance(front.cornerIntake), aroundNose, ([, , z]) => z < -1.7)
-  const tailLamp = drawn(outlineDistance(behind.lamp), aroundTail, ([, , z]) => z > 1.7)
-  const plate = drawn(
+  const outlineBetweenLamps = (line: Parameters<typeof outlineDistance>[0] | undefined): LineDistance =>
+    line ? projectOutline(outlineDistance(line), aroundNose, ([, , z]) => z < -1.9) : () => 1
+  const mask = outlineBetweenLamps(design.hasCladding ? front.darkBand : undefined)
+  const grille = outlineBetweenLamps(front.grille)
+  const slot = projectOutline(outlineDistance(front.cornerIntake), aroundNose, ([, , z]) => z < -1.7)
+  const tailLamp = projectOutline(outlineDistance(behind.lamp), aroundTail, ([, , z]) => z > 1.7)
+  const plate = projectOutline(
     outlineDistance([
       [-0.245, 0.482, 0.015],
       [0.245, 0.482, 0.015],
@@ -103,7 +107,7 @@ export function linesOf(shape: Shape) {
   }
   /** A bright guard below the rear bumper. */
   const guard = design.hasCladding
-    ? drawn(
+    ? projectOutline(
         outlineDistance([
           [-0.5, 0.1],
           [0.5, 0.1],
@@ -127,7 +131,7 @@ export function linesOf(shape: Shape) {
     )
   }
 
-  const doors = drawn(
+  const doors = projectOutline(
     outlineDistance([
       // The outline meets the front corner of the side window.
       [design.hasCladding ? -0.85 : -0.9, 1.12],
@@ -142,7 +146,7 @@ export function linesOf(shape: Shape) {
     onSide,
   )
   const handle = (z: number) =>
-    drawn(
+    projectOutline(
       outlineDistance([
         [z - 0.105, 0.801, 0.017],
         [z + 0.105, 0.808, 0.017],
@@ -159,7 +163,7 @@ export function linesOf(shape: Shape) {
   const recess: LineDistance = (p) => Math.min(...openings.map((line) => line(p)))
   /** The rail of a sliding door. */
   const rail = design.addedLength
-    ? drawn(
+    ? projectOutline(
         outlineDistance([
           [1.27, 0.79, 0.003],
           [1.8, 0.797, 0.003],
@@ -181,34 +185,34 @@ export function linesOf(shape: Shape) {
   const belowGlass: PointFilter = (p) =>
     p[0] > 0.5 && p[1] < deck(p[2]) + design.sill + 0.01 && sideGlass(p) > 0.0004
   /** Gaps between panels: the line, where the gap is visible, and where the mesh is cut for it. */
-  const gaps: { line: LineDistance; shows: PointFilter; near: PointFilter }[] = [
-    { line: doors, shows: belowGlass, near: ([x, y]) => x > 0.5 && y < 1.12 },
+  const gaps: { line: LineDistance; isVisible: PointFilter; isNear: PointFilter }[] = [
+    { line: doors, isVisible: belowGlass, isNear: ([x, y]) => x > 0.5 && y < 1.12 },
     {
       line: betweenDoors,
-      shows: (p) => belowGlass(p) && doors(p) < 0,
-      near: ([x, y]) => x > 0.5 && y < 1.12,
+      isVisible: (p) => belowGlass(p) && doors(p) < 0,
+      isNear: ([x, y]) => x > 0.5 && y < 1.12,
     },
     {
       line: bonnet,
-      shows: (p) => p[2] < -1 && fromScreen(p) < -0.0102,
-      near: (p) => p[2] < -0.9 && fromScreen(p) < 0.03,
+      isVisible: (p) => p[2] < -1 && fromScreen(p) < -0.0102,
+      isNear: (p) => p[2] < -0.9 && fromScreen(p) < 0.03,
     },
     {
       line: boot,
-      shows: (p) => p[2] > 1.93 && rearGlass(p) > 0.012 && tailLamp(p) > 0.0004 && p[1] < 1.2,
-      near: (p) => p[2] > 1.8 && rearGlass(p) > -0.02,
+      isVisible: (p) => p[2] > 1.93 && rearGlass(p) > 0.012 && tailLamp(p) > 0.0004 && p[1] < 1.2,
+      isNear: (p) => p[2] > 1.8 && rearGlass(p) > -0.02,
     },
     {
       line: frontBumper,
-      shows: (p) =>
+      isVisible: (p) =>
         p[2] < -1.6 && p[0] > 0.6 && p[1] < 0.69 && p[1] > 0.48 && headlamp(p) > 0.0004 && arch(p) > 0,
-      near: ([x, y, z]) => z < -1.55 && x > 0.6 && y < 0.8 && y > 0.4,
+      isNear: ([x, y, z]) => z < -1.55 && x > 0.6 && y < 0.8 && y > 0.4,
     },
     {
       line: rearBumper,
-      shows: (p) =>
+      isVisible: (p) =>
         p[2] > 1.6 && p[0] > 0.5 && p[1] < 0.86 && p[1] > 0.45 && tailLamp(p) > 0.0004 && arch(p) > 0,
-      near: ([x, y, z]) => z > 1.55 && x > 0.5 && y < 0.95 && y > 0.4,
+      isNear: ([x, y, z]) => z > 1.55 && x > 0.5 && y < 0.95 && y > 0.4,
     },
   ]
   return {
@@ -255,7 +259,7 @@ export function createRegionLookup(shape: Shape, lines: Lines) {
   return (p: Point): string | undefined => {
     const [x, y, z] = p
     if ((x > 0.5 && lines.arch(p) < 0) || y < 0.176) return undefined
-    if (gaps.some(({ line, shows }) => Math.abs(line(p)) < GAP && shows(p))) return 'gap'
+    if (gaps.some(({ line, isVisible }) => Math.abs(line(p)) < GAP && isVisible(p))) return 'gap'
     if (x > 0.35 && y > 0.9) {
       const inside = -sideGlass(p)
       if (inside > 0 && inside < 0.007)

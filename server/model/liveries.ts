@@ -23,9 +23,9 @@ const band = (middle: number, wide: number, fill: string) =>
 /** A number on both sides of the car, upright on each. */
 const number = (text: string, at: number, up: number, fill: string) => {
   const [x, y] = [at * METRE, up * METRE]
-  const look = `font-family="sans-serif" font-weight="bold" font-style="italic" font-size="130" text-anchor="middle" fill="${fill}"`
-  return `<text ${look} transform="translate(${x} ${y}) rotate(180)">${text}</text>
-    <text ${look} transform="translate(${x} ${HIGH - y})">${text}</text>`
+  const style = `font-family="sans-serif" font-weight="bold" font-style="italic" font-size="130" text-anchor="middle" fill="${fill}"`
+  return `<text ${style} transform="translate(${x} ${y}) rotate(180)">${text}</text>
+    <text ${style} transform="translate(${x} ${HIGH - y})">${text}</text>`
 }
 
 const speckles = (fill: string) => {

@@ -80,9 +80,9 @@ test.each(['sedan', 'suv', 'van'] as const)(
 
 test.each(['studio', 'evening'])('the scene "%s" shows no line between ground and sky', (name) => {
   const scene = SCENES[name]!
-  const look = (turn: number, far: number) =>
+  const colorAt = (turn: number, far: number) =>
     scene.backgroundAt([0, 0, 0], normalize([far * Math.cos(turn), GROUND, far * Math.sin(turn)]))
   // The picture of the ground ends at a radius of 2300, where the sky's picture begins.
   for (let turn = 0; turn < 6.3; turn += 0.1)
-    look(turn, 2299).forEach((value, c) => expect(value).toBeCloseTo(look(turn, 2301)[c]!, 1))
+    colorAt(turn, 2299).forEach((value, c) => expect(value).toBeCloseTo(colorAt(turn, 2301)[c]!, 1))
 })

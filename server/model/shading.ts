@@ -77,9 +77,9 @@ const GOLDEN_ANGLE = 2.399963
 function blurred(mipmaps: LightMap[], roughness: number) {
   const wide = roughness ** 4
   const rays = Array.from({ length: RAYS }, (_, i) => {
-    const share = (i + 0.5) / RAYS
-    const near = 1 / (1 - share + wide * share)
-    const weight = (1 - share - wide * share) * near
+    const fraction = (i + 0.5) / RAYS
+    const near = 1 / (1 - fraction + wide * fraction)
+    const weight = (1 - fraction - wide * fraction) * near
     const off = Math.sqrt(Math.max(0, 1 - weight * weight))
     // A ray that represents much light reads it from a smaller map.
     const size = Math.log2(wide * near * (mipmaps[0]!.width / 4) * Math.sqrt(6 / (RAYS * wide))) + 0.5
@@ -116,7 +116,7 @@ export interface ShadingInput {
   edge: number
   coat: number
   coatRough: number
-  film?: { share: number; index: number }
+  film?: { fraction: number; index: number }
 }
 
 const MIN_ROUGHNESS = 0.045
@@ -157,7 +157,7 @@ export class MaterialShading {
     const power = number('emissiveIntensity', 1)
     const metal = number('metalness', 0)
     const specular = number('specularIntensity', 1)
-    const share = number('iridescence', 0)
+    const fraction = number('iridescence', 0)
     return {
       colour: colourOf(surface.color),
       glow: colourOf(surface.emissive ?? '#000000').map((value) => value * power) as Point,
@@ -167,14 +167,14 @@ export class MaterialShading {
       edge: specular + (1 - specular) * metal,
       coat: number('clearcoat', 0),
       coatRough,
-      ...(share && { film: { share, index: number('iridescenceIOR', 1.3) } }),
+      ...(fraction && { film: { fraction, index: number('iridescenceIOR', 1.3) } }),
     }
   }
 
   /**
-   * Writes the light that a surface reflects to the viewer to `to`. `n` is the surface's normal, `v` the viewing
-   * direction. `curvature` tells how much the normal changes within a pixel. It blurs reflections, which would break
-   * into dots otherwise.
+   * Writes the light that a surface reflects to the viewer to `to`. The second array is the normal, the third the
+   * viewing direction. `curvature` tells how much the normal changes within a pixel. It blurs reflections, which would
+   * break into dots otherwise.
    */
   shade(
     input: ShadingInput,
@@ -218,8 +218,8 @@ export class MaterialShading {
       under = 1 - coat * (0.04 + 0.96 * (1 - facing) ** 5)
     }
     for (let c = 0; c < 3; c++) {
-      const plain = film ? specular + (base![c]! - specular) * film.share : specular
-      const shining = film ? baseColor[c]! + (metallic![c]! - baseColor[c]!) * film.share : baseColor[c]!
+      const plain = film ? specular + (base![c]! - specular) * film.fraction : specular
+      const shining = film ? baseColor[c]! + (metallic![c]! - baseColor[c]!) * film.fraction : baseColor[c]!
       const [once, later] = sent(plain)
       const [metalOnce, metalLater] = sent(shining)
       const diffuse = baseColor[c]! * (1 - metal) * (1 - once - later) * found[c]! * ambientOcclusion

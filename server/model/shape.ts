@@ -207,7 +207,7 @@ const AXLES = { front: -1.5, rear: 1.43 }
  * Half width, shoulder, crease and crown of the lower body, along the car. They are the same for all bodies, so that
  * lamps, bonnet and boot are, too.
  */
-const plan = smoothPolyline([
+const shoulderWidth = smoothPolyline([
   [-2.6, 0.83],
   [-1.5, 0.925, 0.8],
   [0, 0.925, 0.9],
@@ -262,7 +262,7 @@ export function shapeOf(body: Body, maker: MakerDesignName = 'beiyu') {
   /** Half width of the lower body. */
   function flank(y: number, z: number): number {
     const above = y - shoulder(z)
-    let x = plan(z) + 0.12 * above - 0.78 * smoothRamp(above, 0.03)
+    let x = shoulderWidth(z) + 0.12 * above - 0.78 * smoothRamp(above, 0.03)
     x += 0.235 * smoothRamp(0.62 - y, 0.2) - 0.8 * smoothRamp(accent(z) - y, 0.04)
     // Haunches, and wheel arches that widen the whole side. Lines continue over them without a break.
     x += 0.022 * bump(z - 1.45, 1) * bump(y - 0.84, 0.4) + 0.012 * bump(z + 1.5, 0.8) * bump(y - 0.78, 0.4)
@@ -304,11 +304,11 @@ export function shapeOf(body: Body, maker: MakerDesignName = 'beiyu') {
   function upper(x: number, y: number, z: number): number {
     const end = tail(x, y, z)
     // The cabin begins behind the nose (z > -2.1). Otherwise it would pierce the nose from inside.
-    const house = smax(top(x, y, z), pane(x, y, z), 0.11)
+    const cabinBody = smax(top(x, y, z), pane(x, y, z), 0.11)
     const foot = deck(z) - 0.13 - y
     return design.isUpright
-      ? Math.max(smax(smax(house, end + 0.01, 0.1), foot - 0.04, 0.2), -2.1 - z)
-      : Math.max(house, foot, end + 0.05, -2.1 - z)
+      ? Math.max(smax(smax(cabinBody, end + 0.01, 0.1), foot - 0.04, 0.2), -2.1 - z)
+      : Math.max(cabinBody, foot, end + 0.05, -2.1 - z)
   }
   const surface = (x: number, y: number, z: number) => smin(lower(x, y, z), upper(x, y, z), 0.032)
 

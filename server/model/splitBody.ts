@@ -94,7 +94,7 @@ function createCutMesh(shape: Shape, lines: Lines, isSmall: boolean) {
     cut(lines.belt, (p) => p[0] > 0.35 && Math.abs(sideGlass(p)) < 0.02)
     cut(lines.guard, (p) => p[1] < 0.35 && p[2] > 2)
   }
-  for (const { line, near: where } of lines.gaps)
+  for (const { line, isNear: where } of lines.gaps)
     cut(
       line,
       (p) => where(p) && Math.abs(line(p)) < 0.12,
@@ -168,7 +168,9 @@ export function splitBody(shape: Shape, isSmall: boolean, part: (name: string) =
   function beveled(name: string, point: Point, normal: Point): Vertex {
     let sink = 0
     let turned = normal
-    const gap = lines.gaps.find(({ line, shows }) => Math.abs(line(point)) < GAP * 1.125 && shows(point))
+    const gap = lines.gaps.find(
+      ({ line, isVisible }) => Math.abs(line(point)) < GAP * 1.125 && isVisible(point),
+    )
     if (gap) {
       const off = gap.line(point)
       sink = 0.0016
@@ -189,11 +191,11 @@ export function splitBody(shape: Shape, isSmall: boolean, part: (name: string) =
     return [addScaled(point, normal, -sink), normalize(turned)]
   }
   /** Darkens the paint beside gaps, because a gap alone is thinner than a pixel. */
-  function gapShade(point: Point) {
+  function gapShadow(point: Point) {
     let shade = 1
-    for (const { line, shows } of lines.gaps) {
+    for (const { line, isVisible } of lines.gaps) {
       const off = Math.abs(line(point))
-      if (off < GAP_SHADOW && shows(point))
+      if (off < GAP_SHADOW && isVisible(point))
         shade = Math.min(shade, 0.3 + 0.7 * clamp((off - GAP) / (GAP_SHADOW - GAP)))
     }
     return shade
@@ -213,7 +215,7 @@ export function splitBody(shape: Shape, isSmall: boolean, part: (name: string) =
           // Only paint needs texture coordinates and ambient occlusion.
           found =
             name === 'paint'
-              ? target.add(spot, livery.uvAt(point, chart), light(point, normal) * gapShade(point))
+              ? target.add(spot, livery.uvAt(point, chart), light(point, normal) * gapShadow(point))
               : target.add(spot)
           known.set(key, found)
         }

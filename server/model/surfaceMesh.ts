@@ -184,8 +184,8 @@ export class SurfaceMesh {
         [c, a],
       ] as const) {
         if (!isCrossed(from, to)) continue
-        const share = values[from]! / (values[from]! - values[to]!)
-        const near = share < 0.22 ? from : share > 0.78 ? to : -1
+        const fraction = values[from]! / (values[from]! - values[to]!)
+        const near = fraction < 0.22 ? from : fraction > 0.78 ? to : -1
         if (near < 0 || this.locked.has(near) || points[near]![0] === 0) continue
         points[near] = crossingPoint(from, to)
         values[near] = 0

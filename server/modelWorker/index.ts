@@ -37,7 +37,7 @@ export function modelFile(renderer: CarRenderer, job: ModelJob, type: string): P
   const isSmall = renderer.scaled(100) < 100
   const version = VERSIONS[job.kind === 'cover' ? 'cover' : 'scene' in job ? 'scene' : 'car']
   return renderer.cached(['model', version, job, isSmall], async () => {
-    const shown = job.kind === 'cover' ? carModelFor(job.of) : undefined
+    const shown = job.kind === 'cover' ? carModelFor(job.photo) : undefined
     const car = shown && (await modelFile(renderer, { kind: 'car', ...shown }, GLB)).body
     const work: WorkerJob = { job, isSmall, car }
     return { body: Buffer.from((await pool.run(work)) as Uint8Array), type }
