@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import type { Settings } from '../src/settings'
 import { MULAN, type SampleAccount } from './account'
 import type { Account } from './endpoint'
 import type { Picture } from './endpoints/uploads'
@@ -46,6 +47,6 @@ const pictures: Picture[] = [
 export const sampleRecords = { accounts, pictures }
 
 /** Account tables for the settings: ids of the firms in each table. A new table needs a sample account that names it. */
-export const accountTables: Record<string, number[]> = {}
+export const accountTables: Settings['tables'] = {}
 for (const { factory = MULAN, tables = [] } of Object.values(samples))
   for (const table of tables) (accountTables[table] ??= []).push(factory)

@@ -63,10 +63,31 @@ export interface Settings {
    * the one of the plan's tab counts, else the last.
    */
   zoneCovers: { hue_type_id: number; plan_type: number; image_path: string }[]
-  /** Account ids (`factory.id`) that switch a feature or select an edition; see `inTable`. */
-  tables: Record<string, number[]>
+  tables: Partial<Record<AccountTable, number[]>>
   [more: string]: unknown
 }
+
+/** Tables of account ids (`factory.id`). Each one switches a feature or selects an edition; see `inTable`. */
+export type AccountTable =
+  | 'editionLchn'
+  | 'editionShlg'
+  | 'editionGeneric'
+  | 'editionLsui'
+  | 'editionChyu'
+  | 'editionSanh'
+  | 'exteriorShlg'
+  | 'exteriorTest'
+  | 'exteriorQuvrin'
+  | 'exteriorNoPicker'
+  | 'showcase'
+  | 'singleVan'
+  | 'colorTitlesHidden'
+  | 'matBinding'
+  | 'matPanorama'
+  | 'houseFloorHidden'
+  | 'brandMaterials'
+  | 'lightModMaterials'
+  | 'generalMaterials'
 
 export interface ShowroomCar {
   product_id: number
@@ -139,7 +160,6 @@ export const settings: Settings = {
   ...(typeof window === 'undefined' ? undefined : window.settings),
 }
 
-/** Whether an account stands in a configured table, such as "editionLchn". */
-export function inTable(feature: string, accountId: number | string | undefined | null): boolean {
-  return accountId != null && (settings.tables[feature] ?? []).includes(Number(accountId))
+export function inTable(table: AccountTable, accountId: number | string | undefined | null): boolean {
+  return accountId != null && (settings.tables[table] ?? []).includes(Number(accountId))
 }

@@ -1,5 +1,6 @@
 import type { CarProfileName } from '@/engine/model/profiles'
 import type { CameraPose } from '@/engine/core/view'
+import type { AccountTable } from '@/settings'
 import { type CustomMenu, type ExteriorScene, MenuId } from './types'
 
 export interface ColorMixNames {
@@ -80,7 +81,7 @@ export interface ExteriorEdition {
   /** Where the car is seen from at first, how far aside it stands, and where each type of part shows best. */
   camera?: { start: CameraPose; aside: number; types: Readonly<Record<number, CameraPose>> } | undefined
   /** Accounts of this table dress the car with less: without liveries, films, rear wings and calipers. */
-  reducedFor?: string
+  reducedFor?: AccountTable
   /** What the share record of a page holds. */
   record: {
     columnAuth?: '3dVR'

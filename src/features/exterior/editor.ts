@@ -3,7 +3,7 @@ import { useSearch } from '@/editor/search'
 import { taskLine } from '@/editor/taskLine'
 import { LEAVING } from '@/editor/ui'
 import { NO_ANSWER } from '@/net/reply'
-import { inTable } from '@/settings'
+import { type AccountTable, inTable } from '@/settings'
 import { useColorMix } from './colorMix'
 import { useDecals } from './decals'
 import type { ExteriorDesk } from './desk'
@@ -115,7 +115,7 @@ export function useExteriorEditor({ cdn, ...desk }: Options) {
     const account = host.account()
     return account ? account.factory : undefined
   })
-  const isIn = (table: string) => inTable(table, firm.value?.id)
+  const isIn = (table: AccountTable) => inTable(table, firm.value?.id)
   const isReduced = computed(() => !!edition.reducedFor && isIn(edition.reducedFor))
   /** What the account may see. */
   const may = computed(() => ({

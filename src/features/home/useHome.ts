@@ -7,13 +7,13 @@ import { launchAddress } from '@/net/launches'
 import { BAD_DATA, failureReason, type FailureReason, wordOf } from '@/net/reply'
 import { ask } from '@/app'
 import { openHost, readDevice } from '@/app/webPages'
-import { inTable, settings } from '@/settings'
+import { type AccountTable, inTable, settings } from '@/settings'
 import { openMenuLink } from './menuLink'
 import type { AlbumRecord, AppBanner, AppMenuItem, AppTpl } from './types'
 
 export interface HomeOptions {
   /** Accounts that have a home of their own, by settings table; the first match wins. */
-  routes: readonly { table: string; home: string }[]
+  routes: readonly { table: AccountTable; home: string }[]
   /** Listed albums have a tab that can't be chosen. */
   albums?: 'open' | 'listed'
   scan?: boolean
