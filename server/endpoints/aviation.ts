@@ -1,4 +1,5 @@
 import type { AviationAttr, SeatChoice } from '../../src/features/aviation/types'
+import { ATTR } from '../../src/net/attributeTypes'
 import { defineEndpoints, ApiError } from '../endpoint'
 import { materialPath, swatchPath } from '../shop/attributes'
 import {
@@ -48,8 +49,6 @@ const choices = ({ partMaterials }: AviationScheme): SeatChoice[] =>
     ),
   )
 
-/** Ids of the attribute types. Each level of attributes names the type of the next one. */
-const [PART, MATERIAL, COLOUR, ANGLE] = [3, 4, 5, 8]
 const withNextType = <T extends AviationAttr>(
   entries: readonly T[],
   next_attr_type_id: number,
@@ -106,21 +105,21 @@ export default defineEndpoints<
   getAviationAttrs({ body }) {
     const car = requireCar(body.product_id)
     switch (Number(body.need_attr_type)) {
-      case ANGLE:
-        return withNextType(SEAT_ANGLES, PART!)
-      case PART:
-        return withNextType(SEAT_PARTS, MATERIAL!)
-      case MATERIAL:
+      case ATTR.angle:
+        return withNextType(SEAT_ANGLES, ATTR.part)
+      case ATTR.part:
+        return withNextType(SEAT_PARTS, ATTR.material)
+      case ATTR.material:
         return MATERIALS.filter(({ named }) => SEAT_MATERIALS.includes(named)).map(
           ({ id, named, title }) => ({
             id,
             named,
             title,
             cover_path: materialPath(named),
-            next_attr_type_id: COLOUR!,
+            next_attr_type_id: ATTR.color,
           }),
         )
-      case COLOUR: {
+      case ATTR.color: {
         const material = MATERIALS.find(({ id }) => id === Number(body.material))
         return material
           ? coloursOf(material).flatMap(({ colours }) =>

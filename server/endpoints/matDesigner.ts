@@ -1,3 +1,4 @@
+import { ATTR } from '../../src/net/attributeTypes'
 import { defineEndpoints, ApiError } from '../endpoint'
 import { materialPath, swatchPath } from '../shop/attributes'
 import { MAT_AREAS, nextChoice } from '../shop/matDesigner'
@@ -55,10 +56,12 @@ export default defineEndpoints<
   /** Attribute type 3 lists the parts, 7 the textures of a part, any other its materials. */
   getCustomAttrs({ body }) {
     const plain = ({ id, named, title }: MatOption | (typeof MAT_PARTS)[number]) => ({ id, named, title })
-    if (Number(body.need_attr_type) === 3)
+    if (Number(body.need_attr_type) === ATTR.part)
       return { data: MAT_PARTS.map((part) => ({ ...plain(part), cover_path: '' })) }
     const part = MAT_PARTS.find(({ id }) => id === Number(body.current_id))
     if (!part) throw new ApiError(0, '未找到该部位')
-    return { data: (Number(body.need_attr_type) === 7 ? part.textures : part.materials).map(optionOf) }
+    return {
+      data: (Number(body.need_attr_type) === ATTR.texture ? part.textures : part.materials).map(optionOf),
+    }
   },
 })

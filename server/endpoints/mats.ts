@@ -4,6 +4,7 @@ import type {
   MatOption,
   MatScheme as MatSchemeRecord,
 } from '../../src/features/mats/types'
+import { ATTR, type AttrLevel } from '../../src/net/attributeTypes'
 import { defineEndpoints, parseList, ApiError, type ShopRequest } from '../endpoint'
 import { materialPath, swatchPath } from '../shop/attributes'
 import {
@@ -64,7 +65,7 @@ const planRecord = ({ id, named, title, price }: MatPlan) => ({
 })
 
 /** Fields of one attribute level of a choice: id, name and title. */
-const level = (number: number, { id, named, title }: Pick<MatOptionData, 'id' | 'named' | 'title'>) => ({
+const level = (number: AttrLevel, { id, named, title }: Pick<MatOptionData, 'id' | 'named' | 'title'>) => ({
   [`attr_id${number}`]: id,
   [`attr_name${number}`]: named,
   [`attr_title${number}`]: title,
@@ -76,12 +77,12 @@ function choices({ plan, parts }: MatScheme) {
     const find = (options: MatOptionData[], named: string) => options.find((entry) => entry.named === named)!
     return {
       type_named: 'jd',
-      ...level(2, MAT_VIEW),
-      ...level(3, part),
-      ...level(6, find(part.patterns, choice.pattern)),
-      ...level(4, find(part.materials, choice.material)),
-      ...level(7, find(part.textures, choice.texture)),
-      ...level(5, colourOf(choice.colour)!),
+      ...level(ATTR.view, MAT_VIEW),
+      ...level(ATTR.part, part),
+      ...level(ATTR.pattern, find(part.patterns, choice.pattern)),
+      ...level(ATTR.material, find(part.materials, choice.material)),
+      ...level(ATTR.texture, find(part.textures, choice.texture)),
+      ...level(ATTR.color, colourOf(choice.colour)!),
       image_path: matPictures.part(plan.product, plan.named, part.named, choice),
     } as MatChoice & Required<Pick<MatChoice, 'attr_id2' | 'attr_id4' | 'attr_id5' | 'image_path'>>
   })
@@ -137,7 +138,12 @@ function colours(part: (typeof MAT_PARTS)[number], body: ShopRequest['body']): M
     })),
   )
 }
-const LEVELS = { 4: '材质', 5: '颜色', 6: '样式', 7: '纹理' } as const
+const LEVELS = {
+  [ATTR.material]: '材质',
+  [ATTR.color]: '颜色',
+  [ATTR.pattern]: '样式',
+  [ATTR.texture]: '纹理',
+} as const
 
 /** Returns 1 if a part's option exists and isn't the one that excludes another part, else 0. */
 const isCompatible = (part: string, kind: 'materials' | 'textures', id: unknown, excluding: string) => {
@@ -196,13 +202,13 @@ export default defineEndpoints<
     const withPhoto = (entry: MatOptionData) =>
       entry.named === 'mrcaizhi' ? withSketch(entry) : optionRecord(materialPath(entry.named), entry)
     switch (attr_type_id) {
-      case 4:
+      case ATTR.material:
         return response(materials.map(withPhoto))
-      case 6:
+      case ATTR.pattern:
         return response(patterns.map(withSketch))
-      case 7:
+      case ATTR.texture:
         return response(textures.map(withPhoto))
-      case 5:
+      case ATTR.color:
         return response(colours(part, body))
       default:
         return response([])

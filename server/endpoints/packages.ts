@@ -1,4 +1,5 @@
 import type { PackageAttrs, PackageScheme as SchemeRecord } from '../../src/features/wholeInterior/types'
+import { ATTR } from '../../src/net/attributeTypes'
 import { defineEndpoints, ApiError } from '../endpoint'
 import { colourSystems, LEVELS, materialPath } from '../shop/attributes'
 import { pictureSets } from '../shop/packageRecords'
@@ -73,10 +74,10 @@ export default defineEndpoints<'getShopData' | 'getShopPlans' | 'getShopColors' 
 
   getShopAttrs({ body }): PackageAttrs {
     const attrType = Number(body.need_attr_type)
-    if (attrType === 5) return colourSystems(Number(body.current_id)) as unknown as PackageAttrs
+    if (attrType === ATTR.color) return colourSystems(Number(body.current_id)) as unknown as PackageAttrs
     const attr_type_title = LEVELS[attrType] ?? ''
     const line = PACKAGE_LINES.find(({ id }) => id === Number(body.type_id))
-    if (attrType === 3 && line) {
+    if (attrType === ATTR.part && line) {
       const data = line.parts.map(({ id, named, title, level: next_attr_type_id }) => ({
         id,
         named,

@@ -1,3 +1,4 @@
+import { ATTR } from '../../src/net/attributeTypes'
 import { type CarRecord, carOf } from './cars'
 import {
   type Colour,
@@ -81,7 +82,7 @@ export function itemOf(key: SubPartKey, partMaterial: PartMaterial): HueGroupIte
       `Unknown sub-part, material or colour: ${key} ${partMaterial.material} ${partMaterial.colour}`,
     )
   const pattern = entry.subPart.patterns?.find((p) => p.named === partMaterial.pattern)
-  const isTexture = entry.subPart.next_attr_type_id === 7
+  const isTexture = entry.subPart.next_attr_type_id === ATTR.texture
   const none = { id: '' as const, named: '', title: '' }
   const level4 = isTexture ? none : material
   const level7 = isTexture ? material : none
@@ -127,7 +128,13 @@ export interface AttrResponse {
   attr_type_title: string
 }
 
-export const LEVELS: Record<number, string> = { 3: '部位', 4: '材质', 5: '颜色', 6: '图案', 7: '纹理' }
+export const LEVELS: Record<number, string> = {
+  [ATTR.part]: '部位',
+  [ATTR.material]: '材质',
+  [ATTR.color]: '颜色',
+  [ATTR.pattern]: '图案',
+  [ATTR.texture]: '纹理',
+}
 const level = (id: number, data: Record<string, unknown>[]): AttrResponse => ({
   data,
   attr_type_id: id,
@@ -145,13 +152,13 @@ export function attributes(request: AttrRequest): AttrResponse {
   const part = product && partsOf(product.record).find((p) => p.id === Number(request.type_id))
   if (!part) return level(attrType, [])
 
-  if (attrType === 3) {
+  if (attrType === ATTR.part) {
     const children = part.children.map(({ id, named, title, next_attr_type_id }) => ({
       id,
       named,
       title,
       next_attr_type_id,
-      attr_type_id: 3,
+      attr_type_id: ATTR.part,
     }))
     const titles = [...new Set(part.children.flatMap((child) => child.group ?? []))]
     const group = titles.map((title) => ({
@@ -161,20 +168,23 @@ export function attributes(request: AttrRequest): AttrResponse {
     return { ...level(3, children), group }
   }
 
-  if (attrType === 5) {
+  if (attrType === ATTR.color) {
     const systems = systemsIn(current)
-    return level(5, Number(request.is_color_series) === 1 ? systems : systems.flatMap(({ data }) => data))
+    return level(
+      ATTR.color,
+      Number(request.is_color_series) === 1 ? systems : systems.flatMap(({ data }) => data),
+    )
   }
 
   const requested = part.children.find((child) => child.id === current)
   if (requested?.patterns)
     return level(
-      6,
+      ATTR.pattern,
       requested.patterns.map(({ id, named, title }) => ({
         id,
         named,
         title,
-        attr_type_id: 6,
+        attr_type_id: ATTR.pattern,
         cover_path: materialPath(named),
       })),
     )
@@ -201,13 +211,13 @@ const systemsIn = (materialId: number) => {
   }))
 }
 /** Response with the colour systems of a material. */
-export const colourSystems = (id: number): AttrResponse => level(5, systemsIn(id))
+export const colourSystems = (id: number): AttrResponse => level(ATTR.color, systemsIn(id))
 
 const colourRecord = (material: string, { id, named, title }: Colour, color_series_id: number) => ({
   id,
   named,
   title,
   cover_path: swatchPath(material, named),
-  attr_type_id: 5,
+  attr_type_id: ATTR.color,
   color_series_id,
 })

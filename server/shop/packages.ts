@@ -2,6 +2,7 @@
  * Whole interiors: seats, mats, steering wheel, dashboard, doors and trunk mat in one plan. Customers change colour zones or
  * single parts. The id of a zone's colour is `plan * 10000 + zone type * 100 + n`.
  */
+import { ATTR, type MaterialLevel } from '../../src/net/attributeTypes'
 import { type Body, type Interior, interiorsIn } from './cars'
 import {
   findOffer,
@@ -32,8 +33,7 @@ export interface PackagePart {
   id: number
   named: string
   title: string
-  /** Attribute level with its options. 4: material, 7: texture. */
-  level: 4 | 7
+  level: MaterialLevel
   materials: string[]
 }
 export interface PackageLine {
@@ -61,8 +61,8 @@ export const PACKAGE_LINES: PackageLine[] = [
     named: 'zd',
     title: '座椅',
     parts: [
-      { id: 201401, named: 'zt', title: '主体', level: 4, materials: LEATHERS },
-      { id: 201402, named: 'zk', title: '中块', level: 4, materials: ['lingwen', ...LEATHERS] },
+      { id: 201401, named: 'zt', title: '主体', level: ATTR.material, materials: LEATHERS },
+      { id: 201402, named: 'zk', title: '中块', level: ATTR.material, materials: ['lingwen', ...LEATHERS] },
     ],
   },
   productLine('jd', '脚垫'),

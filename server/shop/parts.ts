@@ -1,3 +1,5 @@
+import type { MaterialLevel } from '../../src/net/attributeTypes'
+
 /**
  * Parts that can be changed, with their sub-parts, materials and colours. Both the records and the drawn pictures are based
  * on these tables. Values of `named` must not contain "-", because it separates them in the names of layer folders.
@@ -132,8 +134,7 @@ export interface SubPart {
   id: number
   named: string
   title: string
-  /** Attribute level with its options. 4: material, 7: texture. */
-  next_attr_type_id: 4 | 7
+  next_attr_type_id: MaterialLevel
   materials: string[]
   patterns?: Pattern[]
   group?: string

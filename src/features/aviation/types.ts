@@ -27,7 +27,7 @@ export interface AviationPlanSeries {
   plans: AviationPlan[]
 }
 
-/** What covers one part (3) of a seat row (2), as seen from one angle (8): a material (4) in a colour (5). */
+/** What covers one part of a seat row, as seen from one angle. The numbers are the levels of `ATTR`. */
 export interface SeatChoice {
   attr_name2: string
   attr_title2?: string

@@ -1,5 +1,6 @@
 import { layerChoice, layerName } from '@/features/stills/layerName'
 import { cdnAddress } from '@/net/address'
+import { ATTR } from '@/net/attributeTypes'
 import { folders } from '@/net/folders'
 import type { CoverProduct } from './products'
 import type { SchemeChoice, Plan, Shape } from '@/features/stills/types'
@@ -60,10 +61,15 @@ export function layersIn(
   { choice, back }: DressedPart,
   colour: CoverColour,
 ): string[] {
-  const { 3: part, 4: material } = layerChoice(choice)
+  const { [ATTR.part]: part, [ATTR.material]: material } = layerChoice(choice)
   const slugs = [product.line, shape.named, plan.named]
   return [choice, ...(back ? [back.choice] : [])].map(({ attr_name2: view }) => {
-    const chosen = { 2: view, 3: part, 4: material, 5: colour.named }
+    const chosen = {
+      [ATTR.view]: view,
+      [ATTR.part]: part,
+      [ATTR.material]: material,
+      [ATTR.color]: colour.named,
+    }
     return cdnAddress(folders.product(shape.id) + layerName(slugs, chosen, { encode: true, suffix: '.png' }))
   })
 }

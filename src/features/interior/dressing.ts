@@ -2,6 +2,7 @@ import { computed, reactive, shallowRef } from 'vue'
 import type { Task } from '@/editor/taskLine'
 import type { LayeredLook } from '@/engine/panorama/types'
 import { layerChoice } from '@/features/stills/layerName'
+import { ATTR } from '@/net/attributeTypes'
 import { type Desk, refuseMismatch } from './desk'
 import type { Look } from './look'
 import type { Panorama } from './panorama'
@@ -116,7 +117,7 @@ export function useDressing({ engine, ui, edition, paths }: Desk, { look, panora
       if (entry.type_named !== part.named || !pieces.includes(entry.attr_name3)) return entry
       const dressed = dress(entry, material, color, materialLevel(entry, edition.diy))
       // Lists read the texture of a mat's bottom at its own level, also where the page records it at another one.
-      return entry.attr_name3 === 'dc' ? dress(dressed, material, color, 7) : dressed
+      return entry.attr_name3 === 'dc' ? dress(dressed, material, color, ATTR.texture) : dressed
     })
     return true
   }

@@ -1,3 +1,5 @@
+import { ATTR, type MaterialLevel } from '@/net/attributeTypes'
+
 /**
  * The interior editor has one implementation and many pages. What differs between them is one row here; the editor
  * never asks which page it runs on.
@@ -72,7 +74,7 @@ export interface InteriorEdition {
     firstRoot: 'pngImgs' | 'pngImgs_2k'
     repaintRoot: 'pngImgs' | 'pngImgs_2k'
     /** Level that records the material of a floor mat's bottom. */
-    bottomLevel: 4 | 7
+    bottomLevel: MaterialLevel
     busyText: string
     mergedOnIos: boolean
   }
@@ -130,7 +132,7 @@ const main = {
     lastColor: true,
     firstRoot: 'pngImgs_2k',
     repaintRoot: 'pngImgs_2k',
-    bottomLevel: 7,
+    bottomLevel: ATTR.texture,
     busyText: '切换部位中',
     mergedOnIos: false,
   },
@@ -218,7 +220,7 @@ export const editions = {
       filter: 'none',
       lastColor: false,
       repaintRoot: 'pngImgs',
-      bottomLevel: 4,
+      bottomLevel: ATTR.material,
       busyText: '获取中',
       mergedOnIos: true,
     },

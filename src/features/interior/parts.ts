@@ -1,7 +1,7 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { chooseIn, chosenOf, goDown, type Path, tappedIn, type Way } from '@/editor/choices'
 import type { PutOn, Task, TaskLine } from '@/editor/taskLine'
-import { typeIdToType } from '@/net/attributeTypes'
+import { ATTR, typeIdToType } from '@/net/attributeTypes'
 import { wordOf } from '@/net/reply'
 import type { Desk } from './desk'
 import { type Dressing, PROGRESS } from './dressing'
@@ -42,7 +42,6 @@ interface OpenPart {
   passed: Record<string, number>
 }
 
-const ATTR = { subPart: 3, color: 5 } as const
 const NO_DATA = '该部位暂无数据'
 const NUDGE_MS = 1000
 
@@ -120,7 +119,7 @@ export function useParts(desk: Desk, around: Around) {
   async function openPart(task: Task, part: DiyPart): Promise<PutOn | undefined> {
     task.busy('加载中')
     const view = tree.current!.views[0]!.view.id
-    const question = { need_attr_type: ATTR.subPart, current_id: view }
+    const question = { need_attr_type: ATTR.part, current_id: view }
     const offer = await offerOf<DiyPartChild>(task, part, question, '该分类暂无部位数据')
     if (!offer) return
     const groups = (offer.group?.length ?? 0) > 1 ? offer.group! : []

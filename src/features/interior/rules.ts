@@ -2,6 +2,7 @@ import type { Faces } from '@/engine/panorama/faces'
 import type { CameraPose } from '@/engine/core/view'
 import type { LayeredLook } from '@/engine/panorama/types'
 import type { PartGroup } from '@/features/share/content'
+import { ATTR, type MaterialLevel } from '@/net/attributeTypes'
 import type { InteriorEdition } from './editions'
 import { type CarPaths, zoneKey } from './paths'
 import type {
@@ -209,13 +210,13 @@ export const isMaterialOf = (item: HueGroupItem, { id, named }: Pick<DiyMaterial
 export const materialLevel = (
   { attr_name3 }: Pick<HueGroupItem, 'attr_name3'>,
   { bottomLevel }: Pick<InteriorEdition['diy'], 'bottomLevel'>,
-) => (attr_name3 === 'dc' ? bottomLevel : 4)
+) => (attr_name3 === 'dc' ? bottomLevel : ATTR.material)
 
 export function dress(
   item: HueGroupItem,
   material: Pick<DiyMaterial, 'id' | 'named' | 'title'>,
   color: DiyColor,
-  level: 4 | 7 = 4,
+  level: MaterialLevel = ATTR.material,
 ): HueGroupItem {
   return {
     ...item,

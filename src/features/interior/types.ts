@@ -123,10 +123,7 @@ export interface HueColor {
   productHueImage?: Partial<Record<'image_path' | 'image_surface_path' | 'image_seat_path', string | null>>[]
 }
 
-/**
- * One dressed sub-part. The numbers are the levels of the choice: 2 view, 3 sub-part, 4 material, 5 colour,
- * 6 pattern, 7 texture.
- */
+/** One dressed sub-part. The numbers are the levels of `ATTR`. */
 export interface HueGroupItem {
   type_named: string
   /** Id of the part that `type_named` names. */

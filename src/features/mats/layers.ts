@@ -1,6 +1,7 @@
 import { chosenOf } from '@/editor/choices'
 import { type LayerChoice, layerName } from '@/features/stills/layerName'
 import { cdnAddress } from '@/net/address'
+import { ATTR } from '@/net/attributeTypes'
 import { folders } from '@/net/folders'
 import type { MatEdition } from './editions'
 import type { MatLook, MatPart } from './look'
@@ -29,46 +30,48 @@ export function layerLevels(
   const isFlat = mode === 'pm'
   const chosen = chosenOf(part.path.option)?.named
   const material = isFlat ? own?.attr_name4 : chosen
-  const ends = { 3: named, 5: colour.named }
+  const ends = { [ATTR.part]: named, [ATTR.color]: colour.named }
   switch (named) {
     case 'dc': {
       const isByTexture = edition.bottom === 'texture'
       const texture = isByTexture ? chosen : chosenOf(part.path.texture)?.named
       return {
         ...ends,
-        2: own?.attr_name2,
-        6: own?.attr_name6,
-        4: isByTexture ? own?.attr_name4 : material,
-        7: isFlat ? own?.attr_name7 : texture,
+        [ATTR.view]: own?.attr_name2,
+        [ATTR.pattern]: own?.attr_name6,
+        [ATTR.material]: isByTexture ? own?.attr_name4 : material,
+        [ATTR.texture]: isFlat ? own?.attr_name7 : texture,
       }
     }
     case 'mc':
     case 'bb':
       return {
         ...ends,
-        2: own ? own.attr_name2 : last.dc?.[2],
-        6: own ? own.attr_name6 : NO_PATTERN,
-        4: material,
-        7: PLAIN_TEXTURE,
+        [ATTR.view]: own ? own.attr_name2 : last.dc?.[ATTR.view],
+        [ATTR.pattern]: own ? own.attr_name6 : NO_PATTERN,
+        [ATTR.material]: material,
+        [ATTR.texture]: PLAIN_TEXTURE,
       }
     case 'pk':
       return {
         ...ends,
-        2: own ? own.attr_name2 : last.mc?.[2],
-        6: isFlat ? own?.attr_name6 : chosen,
-        4: parts[0]?.own?.attr_name4,
-        7: PLAIN_TEXTURE,
+        [ATTR.view]: own ? own.attr_name2 : last.mc?.[ATTR.view],
+        [ATTR.pattern]: isFlat ? own?.attr_name6 : chosen,
+        [ATTR.material]: parts[0]?.own?.attr_name4,
+        [ATTR.texture]: PLAIN_TEXTURE,
       }
     case 'gb':
       return {
         ...ends,
-        2: own ? own.attr_name2 : last.dc?.[2],
-        6: own ? own.attr_name6 : last.dc?.[6],
-        4: material,
-        7: PLAIN_TEXTURE,
+        [ATTR.view]: own ? own.attr_name2 : last.dc?.[ATTR.view],
+        [ATTR.pattern]: own ? own.attr_name6 : last.dc?.[ATTR.pattern],
+        [ATTR.material]: material,
+        [ATTR.texture]: PLAIN_TEXTURE,
       }
     default:
-      return edition.bottom === 'texture' ? { ...ends, 7: isFlat ? own?.attr_name7 : chosen } : ends
+      return edition.bottom === 'texture'
+        ? { ...ends, [ATTR.texture]: isFlat ? own?.attr_name7 : chosen }
+        : ends
   }
 }
 

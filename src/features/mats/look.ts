@@ -1,5 +1,6 @@
 import type { Path } from '@/editor/choices'
 import { NO_LAYER } from '@/features/stills/record'
+import type { AttrLevel } from '@/net/attributeTypes'
 import type {
   MatCar,
   MatChoice,
@@ -39,8 +40,8 @@ export interface MatPart extends MatPartRecord {
   isLost?: boolean
   /** Its entry in the list of what the look is made of. */
   listed?: MatChoice
-  /** Level of its options: 4 material, 6 pattern, 7 texture. */
-  level?: number
+  /** Level of its options: material, pattern or texture. */
+  level?: AttrLevel
   /** The lists that lie open, and what the part wears of them. */
   path: Path<MatLevels>
   worn: Path<MatLevels>

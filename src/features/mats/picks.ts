@@ -1,4 +1,5 @@
 import { chosenOf } from '@/editor/choices'
+import { ATTR, type AttrLevel } from '@/net/attributeTypes'
 import type { MatEdition } from './editions'
 import type { MatLook, MatPart } from './look'
 import type { MatChoice, MatOption } from './types'
@@ -14,7 +15,7 @@ export function ownFirst(list: MatOption[], own: number | undefined) {
   return { list: first ? [first, ...list.filter((entry) => entry !== first)] : list, hasOwn: !!first }
 }
 
-const level = (number: number, { id, named, title }: MatOption) => ({
+const level = (number: AttrLevel, { id, named, title }: MatOption) => ({
   [`attr_id${number}`]: id,
   [`attr_name${number}`]: named,
   [`attr_title${number}`]: title,
@@ -32,9 +33,9 @@ export function listedPick(
   return {
     ...(part.listed ??
       part.own ?? { attr_id3: Number(part.attr_id), attr_name3: part.named, attr_title3: part.title }),
-    ...(option && level(texture ? 4 : (part.level ?? 4), option)),
-    ...(texture && level(7, texture)),
-    ...level(5, colour),
+    ...(option && level(texture ? ATTR.material : (part.level ?? ATTR.material), option)),
+    ...(texture && level(ATTR.texture, texture)),
+    ...level(ATTR.color, colour),
     ...(edition.generation === 1 && { price: (texture ?? option)?.price ?? '' }),
   }
 }

@@ -1,5 +1,6 @@
 import { chosenOf } from '@/editor/choices'
 import type { Body } from '@/net/answers'
+import { ATTR } from '@/net/attributeTypes'
 import type { MatEdition } from './editions'
 import type { MatPart } from './look'
 import type { MatCar, MatPlan } from './types'
@@ -36,17 +37,17 @@ export function optionQuestion(around: Around, part: MatPart): Question {
     return {
       ...question,
       current_id: own?.attr_id6,
-      need_attr_type: 7,
+      need_attr_type: ATTR.texture,
       [edition.pattern.key]: own?.attr_id6,
       material: own?.attr_id4,
     }
   if (named === 'pk' && edition.inlayFromBottom) {
     const material = bottomOf(parts)?.attr_id4
-    return { ...question, current_id: material, need_attr_type: 6, material }
+    return { ...question, current_id: material, need_attr_type: ATTR.pattern, material }
   }
   return {
     ...question,
-    need_attr_type: named === 'pk' ? 6 : 4,
+    need_attr_type: named === 'pk' ? ATTR.pattern : ATTR.material,
     ...patternOf(around, part),
     ...(named === 'dc' && { texture: own?.attr_id7 }),
   }
@@ -58,7 +59,7 @@ export function textureQuestion(around: Around, part: MatPart): Question {
   return {
     ...common(around, part),
     current_id: material,
-    need_attr_type: 7,
+    need_attr_type: ATTR.texture,
     [around.edition.pattern.key]: part.own?.attr_id6,
     material,
   }
@@ -71,7 +72,7 @@ export function colourQuestion(around: Around, part: MatPart): Question {
   const question = {
     ...common(around, part),
     current_id: own?.attr_id7 ?? chosen,
-    need_attr_type: 5,
+    need_attr_type: ATTR.color,
     ...patternOf(around, part),
   }
   const { key } = edition.pattern
@@ -108,5 +109,5 @@ export const flatColourQuestion = ({ car, plan }: Around, { own }: MatPart): Que
   view: own?.attr_id2,
   body: own?.attr_id3,
   current_id: own?.attr_id7,
-  need_attr_type: 5,
+  need_attr_type: ATTR.color,
 })

@@ -1,5 +1,6 @@
 import type { SchemeChoice, Plan, Scheme, Shape, SchemeLayers, StockColour } from '@/features/stills/types'
 import type { PartChoice } from '@/features/share/content'
+import type { AttrLevel } from '@/net/attributeTypes'
 
 /**
  * Floor mats and trunk mats as the server sends them: cars, plans and schemes as for covers, and what mats have of
@@ -52,10 +53,13 @@ export interface MatLayers extends SchemeLayers {
   vr_image_seat_path?: string | null
 }
 
-type Level = 2 | 3 | 4 | 5 | 6 | 7
 /** What is chosen for one part, level by level. */
 export type MatChoice = PartChoice &
-  Partial<Record<`attr_id${Level}`, number>> & { attr_id3: number; image_path?: string; price_id?: number }
+  Partial<Record<`attr_id${AttrLevel}`, number>> & {
+    attr_id3: number
+    image_path?: string
+    price_id?: number
+  }
 
 /** Something on offer for a part: a material, pattern, texture or colour. */
 export interface MatOption {
@@ -67,7 +71,7 @@ export interface MatOption {
 }
 export interface MatOptions {
   data: MatOption[]
-  attr_type_id: number
+  attr_type_id: AttrLevel
   attr_type_title: string
 }
 /** A part of a plan's mat. */

@@ -2,6 +2,7 @@ import { chosenOf, type Level, type Path, type Way } from '@/editor/choices'
 import type { PutOn, Task } from '@/editor/taskLine'
 import { loadAll, probe } from '@/features/stills/pictures'
 import { NO_LAYER } from '@/features/stills/record'
+import { ATTR } from '@/net/attributeTypes'
 import { wordOf } from '@/net/reply'
 import type { MatDesk } from './desk'
 import { type LastNamed, layerAddress, layerLevels } from './layers'
@@ -89,7 +90,7 @@ export function wayDown(
       const offer = await offered(task, optionQuestion(around, part), noOptions)
       if (!offer) return
       part.level = offer.attr_type_id
-      const own = part.named === 'pk' ? 'attr_id6' : part.level === 7 ? 'attr_id7' : 'attr_id4'
+      const own = part.named === 'pk' ? 'attr_id6' : part.level === ATTR.texture ? 'attr_id7' : 'attr_id4'
       const level = ownLevel(offer, part.own?.[own], edition.firstOption === 'put on' ? 0 : -1)
       showPrices = await desk.beforeOptions(look, part, level.items, task)
       return level

@@ -15,8 +15,8 @@ type Text = string | false
 type Price = number | string | false
 
 /**
- * One chosen combination of a part. The attribute levels: 2 view, 3 part, 4 material, 5 colour, 6 pattern, 7 texture.
- * `attr_id` is the level's id, `attr_name` its slug, `attr_title` what people read.
+ * One chosen combination of a part. The numbers are the levels of `ATTR`: `attr_id` is the level's id, `attr_name` its
+ * slug, `attr_title` what people read.
  */
 export interface PartChoice {
   type_named?: string

@@ -1,13 +1,22 @@
-/** Levels of a layer's name, in this order: view, angle, part, pattern, material, texture, colour. */
-const LAYER_LEVELS = [2, 8, 3, 6, 4, 7, 5] as const
-type LayerLevel = (typeof LAYER_LEVELS)[number]
-export type LayerChoice = Partial<Record<LayerLevel, string | null>>
+import { ATTR, type AttrLevel } from '@/net/attributeTypes'
 
-type Dressed = { [Level in LayerLevel as `attr_name${Level}`]?: string | null }
+/** The order of the levels in a layer's name. */
+const LAYER_LEVELS = [
+  ATTR.view,
+  ATTR.angle,
+  ATTR.part,
+  ATTR.pattern,
+  ATTR.material,
+  ATTR.texture,
+  ATTR.color,
+] as const
+export type LayerChoice = Partial<Record<AttrLevel, string | null>>
+
+type Dressed = { [Level in AttrLevel as `attr_name${Level}`]?: string | null }
 export const layerChoice = (item: Dressed): LayerChoice =>
   Object.fromEntries(
     // Most pictures know no angle, not even an empty one.
-    LAYER_LEVELS.filter((level) => level !== 8 || item.attr_name8).map((level) => [
+    LAYER_LEVELS.filter((level) => level !== ATTR.angle || item.attr_name8).map((level) => [
       level,
       item[`attr_name${level}`],
     ]),

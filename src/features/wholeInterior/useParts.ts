@@ -8,6 +8,7 @@ import type { PartGroup } from '@/features/share/content'
 import { loadAll, probe } from '@/features/stills/pictures'
 import type { Plans } from '@/features/stills/usePlans'
 import type { Dressed } from '@/features/stills/useStills'
+import { ATTR } from '@/net/attributeTypes'
 import type { PackageDesk } from './desk'
 import { partFiles, partLayers } from './layers'
 import type { LineName, PackageAttr, PackageCar, PackageLine, PackagePlan, PackageScheme } from './types'
@@ -115,7 +116,7 @@ export function useParts(
     task.busy('加载中')
     const question = {
       ...place(),
-      need_attr_type: 3,
+      need_attr_type: ATTR.part,
       type_id: wanted.id,
       view: known?.view,
       current_id: wanted.parts[0]?.item.attr_id2,
@@ -165,7 +166,7 @@ export function useParts(
   }
 
   const isOwn = ({ item, level }: DressedPart, { id }: PackageAttr) =>
-    id === (level === 7 ? item.attr_id7 : item.attr_id4)
+    id === (level === ATTR.texture ? item.attr_id7 : item.attr_id4)
 
   /** A covering that staff have tapped is put on at once, in the part's own colour or else in its first. */
   function wayDown(part: DressedPart, isTapped: boolean): Way<Levels> {
@@ -184,7 +185,7 @@ export function useParts(
           const question = {
             ...asked,
             current_id: item.attr_id3,
-            need_attr_type: part.level || 4,
+            need_attr_type: part.level || ATTR.material,
             pattern: item.attr_id6,
             material: item.attr_id4,
             texture: item.attr_id7,
@@ -201,7 +202,7 @@ export function useParts(
           const question = {
             ...asked,
             current_id: chosenOf(option)?.id,
-            need_attr_type: 5,
+            need_attr_type: ATTR.color,
             is_color_series: 1,
           }
           const answer = task.take(await ask('getShopAttrs', question, task))
@@ -227,7 +228,7 @@ export function useParts(
         if (!option || !colour) return
         // Merely opened.
         if (!isTapped) return () => open(path)
-        const next = dress(item, option, colour, part.level === 7 ? 7 : 4)
+        const next = dress(item, option, colour, part.level === ATTR.texture ? ATTR.texture : ATTR.material)
         const files = filesOf(next)
         task.busy('加载中')
         const answers = await Promise.all(files.map((file) => probe(file, task.signal)))

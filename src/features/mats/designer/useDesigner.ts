@@ -18,6 +18,7 @@ import { NO_LAYER } from '@/features/stills/record'
 import { cdnAddress } from '@/net/address'
 import { folders } from '@/net/folders'
 import type { Ask } from '@/net/ask'
+import { ATTR } from '@/net/attributeTypes'
 import { isSignedOut, whole, wordOf } from '@/net/reply'
 import type { MatOption } from '../types'
 import { useClips } from '../useClips'
@@ -247,12 +248,12 @@ export function useDesigner({ ask, ui, hasFamilies, saved, refused }: Around) {
   function pictureOf({ area }: DesignerPart, at: Path<DesignerLevels>): string {
     const { id, carType, named } = car.value!
     const levels = {
-      2: 'zj',
-      3: area.named,
-      6: chosenOf(at.pattern)!.named,
-      4: chosenOf(at.material)!.named,
-      7: chosenOf(at.texture)!.named,
-      5: chosenOf(at.colour)!.named,
+      [ATTR.view]: 'zj',
+      [ATTR.part]: area.named,
+      [ATTR.pattern]: chosenOf(at.pattern)!.named,
+      [ATTR.material]: chosenOf(at.material)!.named,
+      [ATTR.texture]: chosenOf(at.texture)!.named,
+      [ATTR.color]: chosenOf(at.colour)!.named,
     }
     const name = layerName(['jd', carType?.named ?? '', named, 'tyfa'], levels, {
       dropEmpty: false,
