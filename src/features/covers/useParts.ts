@@ -1,7 +1,8 @@
-import { computed, reactive, ref, shallowReactive, shallowRef } from 'vue'
+import { computed, reactive, ref, shallowReactive } from 'vue'
 import type { PutOn, Task, TaskLine } from '@/editor/taskLine'
 import { loadAll, probe } from '@/features/stills/pictures'
 import { NO_LAYER } from '@/features/stills/record'
+import { useAppliedValue } from '@/features/stills/useAppliedValue'
 import type { Car } from '@/features/stills/useCar'
 import type { Plans } from '@/features/stills/usePlans'
 import type { CoverDesk } from './desk'
@@ -12,11 +13,7 @@ export function useParts(
   { product, server, ui, taps, onLook }: CoverDesk,
   { car, plans, line }: { car: Car; plans: Plans; line: TaskLine },
 ) {
-  /** Parts belong to the look that they were taken from: any other scheme on screen drops them. */
-  const taken = shallowRef<{ from: Plans['worn']; parts: DressedPart[] }>()
-  const list = computed(() =>
-    taken.value && taken.value.from === plans.worn ? taken.value.parts : undefined,
-  )
+  const list = useAppliedValue<DressedPart[]>(plans)
   const index = ref(0)
   const current = computed(() => list.value?.[index.value])
   /** The latest pick is on screen, under its name. */
@@ -37,7 +34,7 @@ export function useParts(
     if (!task.isCurrent()) return
     const open = await openPart(task, parts[0]!)
     return () => {
-      taken.value = { from: plans.worn, parts }
+      list.value = parts
       isColourNamed.value = false
       index.value = 0
       open?.()

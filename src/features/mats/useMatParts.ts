@@ -1,8 +1,8 @@
-import { computed, reactive, ref, shallowReactive, shallowRef } from 'vue'
+import { computed, reactive, ref, shallowReactive } from 'vue'
 import { busyIn, chosenOf, goDown, placeIn, tappedIn } from '@/editor/choices'
 import type { PutOn, Task } from '@/editor/taskLine'
 import { loadAll } from '@/features/stills/pictures'
-import type { Plans } from '@/features/stills/usePlans'
+import { useAppliedValue } from '@/features/stills/useAppliedValue'
 import type { Dressed } from '@/features/stills/useStills'
 import type { MatDesk } from './desk'
 import { type LastNamed, ownLayer } from './layers'
@@ -23,10 +23,8 @@ interface Around extends Pick<Dressed, 'plans' | 'line'> {
 /** Dressing a mat part by part. Some parts go with some others only. */
 export function useMatParts(desk: MatDesk, { plans, line, wornLook }: Around) {
   const { edition, ask, taps, ui, onLook } = desk
-  /** Parts belong to the look that they were taken from: any other scheme on screen drops them. */
-  const taken = shallowRef<DividedMat & { from: Plans['worn'] }>()
-  const isTaken = computed(() => !!taken.value && taken.value.from === plans.worn)
-  const list = computed(() => (isTaken.value ? taken.value!.parts : undefined))
+  const divided = useAppliedValue<DividedMat>(plans)
+  const list = computed(() => divided.value?.parts)
   const index = ref(0)
   const current = computed(() => list.value?.[index.value])
   /** The picture shows the parts in place of the scheme. */
@@ -57,7 +55,7 @@ export function useMatParts(desk: MatDesk, { plans, line, wornLook }: Around) {
     if (!task.isCurrent()) return
     const open = await openPart(task, mat, mat.parts[0]!)
     return () => {
-      taken.value = { ...mat, from: plans.worn }
+      divided.value = mat
       isSeen.value = edition.cuts
       isTopShown.value = true
       isColourNamed.value = false
@@ -115,20 +113,20 @@ export function useMatParts(desk: MatDesk, { plans, line, wornLook }: Around) {
     list.value?.map((part) => {
       const option = chosenOf(part.worn.option)
       if (edition.generation === 1 || !part.listed || !option) return { ...part }
-      const own = desk.shopPriceOf(taken.value!.look, part, option.id)
+      const own = desk.shopPriceOf(divided.value!.look, part, option.id)
       const price = { price: own?.price || 0, price_id: own?.price ? own.id : undefined }
       return { ...part, listed: { ...part.listed, ...price } }
     })
 
   function choose(part: MatPart, at: keyof MatLevels, to: number) {
-    const mat = taken.value!
+    const mat = divided.value!
     const tapped = tappedIn(() => part.path, at, to)
     return () => line.run((task) => goDown(task, wayOf(mat, part), tapped()))
   }
-  const takeOut = (part: MatPart) =>
+  const takeOut = (mat: DividedMat, part: MatPart) =>
     line.run(async (task) => {
       const changes = new Map([[part, gone(part)]])
-      const price = await countPrice(desk, taken.value!, changes, task)
+      const price = await countPrice(desk, mat, changes, task)
       return () => put({ changes, price })
     })
 
@@ -142,7 +140,7 @@ export function useMatParts(desk: MatDesk, { plans, line, wornLook }: Around) {
     list,
     index,
     current,
-    isSeen: computed(() => isTaken.value && isSeen.value),
+    isSeen: computed(() => !!divided.value && isSeen.value),
     isChanged: computed(() => isSeen.value && !!list.value && !list.value.every(isAsPlanned)),
     isTopShown,
     isColourNamed,
@@ -164,11 +162,11 @@ export function useMatParts(desk: MatDesk, { plans, line, wornLook }: Around) {
       taps.run('part', to, () => {
         const part = list.value?.[to]
         if (!part) return
-        const mat = taken.value!
+        const mat = divided.value!
         const isMissing = part.isLost && !part.path.colour
         const isAgain = to === index.value && mat.look.mode === '360' && !isMissing
         index.value = to
-        if (isAgain && part.named === 'gb' && part.layer) return takeOut(part)
+        if (isAgain && part.named === 'gb' && part.layer) return takeOut(mat, part)
         if (isAgain && part.named === 'pk' && part.layer) part.isLifted = true
         else return line.run((task) => openPart(task, mat, part))
       }),

@@ -6,7 +6,7 @@ import { dress, itemsOfColors, sortItems } from '@/features/interior/rules'
 import type { AttrPart, ColorSystem, HueGroupItem } from '@/features/interior/types'
 import type { PartGroup } from '@/features/share/content'
 import { loadAll, probe } from '@/features/stills/pictures'
-import type { Plans } from '@/features/stills/usePlans'
+import { useAppliedValue } from '@/features/stills/useAppliedValue'
 import type { Dressed } from '@/features/stills/useStills'
 import { ATTR } from '@/net/attributeTypes'
 import type { PackageDesk } from './desk'
@@ -45,9 +45,7 @@ export function useParts(
   around: Dressed & { zones: Zones; isThreePiece(): boolean; lookInto(place: 'trunk' | 'cabin'): void },
 ) {
   const { car, plans, line: tasks, zones, isThreePiece, lookInto } = around
-  /** Parts belong to the look that they were taken from: any other scheme on screen drops them. */
-  const taken = shallowRef<{ from: Plans['worn']; lines: (DressedLine | string)[] }>()
-  const slots = computed(() => (taken.value?.from === plans.worn ? taken.value?.lines : undefined))
+  const slots = useAppliedValue<(DressedLine | string)[]>(plans)
   const lines = computed(() =>
     slots.value?.filter((line): line is DressedLine => typeof line !== 'string' && line.parts.length > 0),
   )
@@ -90,7 +88,7 @@ export function useParts(
     )
     return () => {
       zones.keep(from, zones.isRecoloured)
-      taken.value = { from: plans.worn, lines }
+      slots.value = lines
       line.value = current.value = undefined
       hasChanged.value = false
     }
@@ -289,7 +287,7 @@ export function useParts(
 
     enter,
     /** The zones are recoloured from the scheme on: what was dressed part by part is gone. */
-    drop: () => (taken.value = undefined),
+    drop: () => (slots.value = undefined),
     setLine: (wanted: DressedLine) =>
       taps.run('line', lines.value!.indexOf(wanted), () => tasks.run((task) => openLine(task, wanted))),
     /** Back to all lines. */

@@ -1,9 +1,9 @@
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, reactive, ref } from 'vue'
 import type { PutOn, Task } from '@/editor/taskLine'
-import type { Plans } from '@/features/stills/usePlans'
 import { byType } from '@/features/interior/rules'
 import type { HueColor } from '@/features/interior/types'
 import { loadAll } from '@/features/stills/pictures'
+import { useAppliedValue } from '@/features/stills/useAppliedValue'
 import type { Dressed } from '@/features/stills/useStills'
 import type { PackageDesk } from './desk'
 import { zoneLayers } from './layers'
@@ -31,18 +31,14 @@ const PROGRESS = '正在切换色区搭配数据'
 
 /** The plan's colour zones: set from its scheme, then recoloured one by one. */
 export function useZones({ ask, taps, onLook }: PackageDesk, { car, plans, line }: Dressed) {
-  /** Zones belong to the look that they were taken from: any other scheme on screen drops them. */
-  const taken = shallowRef<{ from: Plans['worn']; zones: DressedZone[]; isRecoloured: boolean }>()
-  const list = computed(() =>
-    taken.value && taken.value.from === plans.worn ? taken.value.zones : undefined,
-  )
+  const applied = useAppliedValue<{ zones: DressedZone[]; isRecoloured: boolean }>(plans)
+  const list = computed(() => applied.value?.zones)
   const index = ref(0)
   const current = computed(() => list.value?.[index.value])
 
   const colours = computed(() => list.value?.map(colourOf) ?? [])
-  const isRecoloured = computed(() => !!list.value && taken.value!.isRecoloured)
-  const keep = (zones: DressedZone[], isRecoloured: boolean) =>
-    (taken.value = { from: plans.worn, zones, isRecoloured })
+  const isRecoloured = computed(() => !!applied.value?.isRecoloured)
+  const keep = (zones: DressedZone[], isRecoloured: boolean) => (applied.value = { zones, isRecoloured })
 
   /** The zones in the scheme's colours; nothing when they can't be had, which staff have been told. */
   async function load(task: Task): Promise<DressedZone[] | undefined> {
