@@ -29,7 +29,7 @@ declare global {
 /** Runs in the page of the panorama engine: defines how to load a scheme and how to wait for its tiles. */
 function setUpEngine() {
   window.bench.tilesLoaded = async () => {
-    await window.engine.panorama.sharpen()
+    await window.engine.panorama.loadVisibleTiles()
     return performance.now()
   }
   window.bench.change = async (folder) => {
@@ -132,7 +132,7 @@ async function printMemory(browser: Browser, address: string, folders: string[])
         for (let i = from; i < until; i++) {
           const folder = folders[i % folders.length]!
           await window.engine.swap({ img_path: `${folder}cube_`, img_vague: `${folder}vague_` })
-          if (i % 10 === 9 || i + 1 === until) await window.engine.panorama.sharpen()
+          if (i % 10 === 9 || i + 1 === until) await window.engine.panorama.loadVisibleTiles()
         }
         return window.engine.panorama.state.memory
       },

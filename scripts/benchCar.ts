@@ -85,16 +85,16 @@ async function printMemory(browser: Browser, address: string, shop: string) {
       async ([folder, count]) => {
         const { car, combined } = window
         for (let i = 0; i < count; i++) {
-          for (const colour of ['#7a0d14', '#c0c2c4', '#1c4a2a']) car.paint('carBody', colour)
+          for (const color of ['#7a0d14', '#c0c2c4', '#1c4a2a']) car.paint('carBody', color)
           const design = ['star', 'fine'][i % 2]!
           const wheels = { id: 1, type_id: 11, model_path: `uploads/models/wheels/${design}.glb` }
-          await car.fit(wheels, 'uploads/models/wheels.json')
+          await car.applyAccessory(wheels, 'uploads/models/wheels.json')
           car.view.loop.drawNow()
           car.takeOff(11)
           if (!combined.interior.panorama?.state.look) {
             await combined.interior.start({ img_path: `${folder}cube_`, img_vague: `${folder}vague_` })
             // Loads all tiles. They stay in memory while the interior is closed.
-            await combined.interior.panorama.sharpen()
+            await combined.interior.panorama.loadVisibleTiles()
           }
           await combined.goIn()
           combined.goOut()

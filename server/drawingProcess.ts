@@ -92,5 +92,5 @@ export const drawInChildProcess = (path: string, options: DrawOptions, jobOption
 export const pregenerateInChildProcess = (options: DrawOptions) =>
   run('pregenerate', [options], { isBackground: true })
 
-export const readColorsInChildProcess = (...args: Parameters<DrawingFunctions['colours']>) =>
-  run('colours', args)
+export const readColorsInChildProcess = (...args: Parameters<DrawingFunctions['colors']>) =>
+  run('colors', args)

@@ -1,16 +1,16 @@
 /** The main module of the child process that draws. `drawingProcess.ts` starts and ends it. */
-import { colourAt, type DrawOptions, drawPicture } from './car'
+import { colorAt, type DrawOptions, drawPicture } from './car'
 import { pregeneratePictures } from './pregenerate'
-import type { SampleColoursParams } from './steerCommands'
+import type { SampleColorsParams } from './steerCommands'
 import { withPriority, priorityChanges } from './priority'
 
 const functions = {
   picture: drawPicture,
   pregenerate: pregeneratePictures,
   /** The colours that a car's pictures show in some directions. */
-  colours: ({ car, look, view, directions }: SampleColoursParams, options: DrawOptions) =>
+  colors: ({ car, look, view, directions }: SampleColorsParams, options: DrawOptions) =>
     Promise.all(
-      directions.map(async (direction) => (await colourAt(car, look, view, direction, options)).rgb),
+      directions.map(async (direction) => (await colorAt(car, look, view, direction, options)).rgb),
     ),
 }
 export type DrawingFunctions = typeof functions

@@ -1,4 +1,4 @@
-import type { Answer, Answers, Body } from '../src/net/answers'
+import type { Answer, ApiData, Body } from '../src/net/apiTypes'
 import type { EndpointName } from '../src/net/endpoints'
 import type { ApiResponse, UserInfo } from '../src/net/types'
 
@@ -73,7 +73,7 @@ export function parseList<Entry>(text: unknown): Entry[] {
 }
 
 /** Endpoints that are listed and have a response type. */
-type AnsweredEndpoint = EndpointName & keyof Answers
+type AnsweredEndpoint = EndpointName & keyof ApiData
 
 /** Request of one endpoint. Handlers can only read the body fields that clients send to it. */
 type EndpointRequest<Name extends string> = Omit<ShopRequest, 'body'> & {

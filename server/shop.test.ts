@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { strToU8, zipSync } from 'fflate'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { PlanHue } from '@/features/interior/types'
-import { priceQuestion } from '@/features/mats/picks'
+import { priceParams } from '@/features/mats/picks'
 import { signature } from '@/net/signature'
 import { settings } from '@/settings'
 import { Shop } from '../tests/shop'
@@ -453,7 +453,7 @@ test('the reference price of a mat is the sum of the listed prices of its parts'
       return { ...choice, attr_id6: patterns.at(-1)!.id, price: shown.price ?? 0 }
     }),
   )
-  const { data } = await post('price/type', priceQuestion(rows), signedIn)
+  const { data } = await post('price/type', priceParams(rows), signedIn)
   expect(data.price.price).toBe(1080 + 280 + 680)
   expect(rows.reduce((sum, { price }) => sum + price, 0)).toBe(data.price.price)
 })

@@ -7,7 +7,7 @@ import type { Look } from './shop/parts'
 import type { Action, Steering } from './steering'
 
 /** Asks which colours a car's panorama shows in some directions. */
-export interface SampleColoursParams {
+export interface SampleColorsParams {
   car: number
   look: Look
   view: number
@@ -32,7 +32,7 @@ export const steerCommands = (
   insert: ({ name, record }: { name: string; record: object }) => collection(name).insert(record),
   store: ({ path, base64 }: { path: string; base64: string }) =>
     files.store(path, Buffer.from(base64, 'base64')),
-  colours: (params: SampleColoursParams) => readColorsInChildProcess(params, pictures),
+  colors: (params: SampleColorsParams) => readColorsInChildProcess(params, pictures),
   signIn({ phone }: { phone: string }) {
     const account = accountsOf(collection)
       .all()

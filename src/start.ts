@@ -25,12 +25,12 @@ export function safeAreaTexts(info: SystemInfo): { left?: string; bottom?: strin
 /** What every page finds: the device records, the screen lying in landscape, a word when the network goes. */
 export function startDevice(): void {
   // A network that comes and goes would leave a pile of the same words to tap away.
-  let isTold = false
+  let isReported = false
   onNetworkStatusChange(async (connected) => {
-    if (connected || isTold) return
-    isTold = true
+    if (connected || isReported) return
+    isReported = true
     await appOverlays.showModal({ title: '沐岚定制', content: '网络异常,请确保您的网络顺畅！' })
-    isTold = false
+    isReported = false
   })
   try {
     const info = getSystemInfoSync()

@@ -80,7 +80,7 @@ const call = (page: Page, ...order: Call) =>
   )
 
 const fit = (page: Page, type_id: number, name: string) =>
-  call(page, 'fit', { id: 1, type_id, model_path: `${BASE}${name}.glb` }, `${BASE}${name}.json`)
+  call(page, 'applyAccessory', { id: 1, type_id, model_path: `${BASE}${name}.glb` }, `${BASE}${name}.json`)
 
 test('the body, what follows it and a fitted kit wear one paint, wherever they are added', async ({
   page,
@@ -153,7 +153,7 @@ test('a colour that is chosen while a film loads stays', async ({ page, shop }) 
   const { open } = await openCar(page, shop)
   await open()
   const late = await shop.hold(`${BASE}wrap.json`)
-  const film = call(page, 'wear', 'carBody', `${BASE}wrap.json`)
+  const film = call(page, 'applyMaterial', 'carBody', `${BASE}wrap.json`)
   await late.arrived()
   await call(page, 'paint', 'carBody', '#336699')
   await late.release()
@@ -191,12 +191,12 @@ test('a livery shows on the body, also after the tablet took the graphics contex
   const { open } = await openCar(page, shop)
   await open()
   const plain = await middle(page)
-  expect(await call(page, 'drape', `${BASE}livery.png`)).toBe('shown')
+  expect(await call(page, 'applyLivery', `${BASE}livery.png`)).toBe('shown')
   const [red, green] = await middle(page)
   expect(green! - red!).toBeGreaterThan(plain[1]! - plain[0]! + 30)
   await loseContext(page)
   await expect.poll(() => middle(page)).toEqual([red, green, expect.any(Number)])
-  await call(page, 'undrape')
+  await call(page, 'removeLivery')
   expect(await middle(page)).toEqual(plain)
 })
 
@@ -210,7 +210,7 @@ test('a livery lies below a number plate that is a transparent picture', async (
   await shop.store(`${BASE}car.json`, Buffer.from(JSON.stringify(surfaces)))
   await open()
   const plate = await middle(page)
-  expect(await call(page, 'drape', `${BASE}livery.png`)).toBe('shown')
+  expect(await call(page, 'applyLivery', `${BASE}livery.png`)).toBe('shown')
   expect(await middle(page)).toEqual(plate)
 })
 
@@ -262,7 +262,7 @@ for (const profile of ['exterior', 'combined'])
     const { open } = await openCar(page, shop, profile)
     await open()
     await shop.store(`${BASE}decal.png`, await picture('#ff0000'))
-    await call(page, 'drape', `${BASE}livery.png`)
+    await call(page, 'applyLivery', `${BASE}livery.png`)
     // At the back, seen from the front: further away than the middle of the body.
     await call(page, 'pose', { fov: 40, position: { x: 256, y: 0, z: 360 } })
     await page.evaluate(async (decal) => {
@@ -307,7 +307,7 @@ test('a photograph is as sharp after "流畅" as after "高清"', async ({ page,
   await open()
   const photographs = await page.evaluate(async () => {
     const sharp = await window.car.snapshot()
-    window.car.setQuality(0.3)
+    window.car.setAccuracy(0.3)
     return [sharp, await window.car.snapshot()]
   })
   expect(photographs[1] === photographs[0]).toBe(true)
@@ -322,8 +322,8 @@ test('what is missing leaves the car as it was', async ({ page, shop }) => {
   expect(await call(page, 'lacksScene')).toBe(true)
   expect(await call(page, 'setScene', scene)).toBe('shown')
   expect(await call(page, 'lacksScene')).toBe(false)
-  expect(await call(page, 'drape', `${BASE}none.png`)).toBe('failed')
-  expect(await call(page, 'wear', 'carBody', `${BASE}none.json`)).toBe('failed')
+  expect(await call(page, 'applyLivery', `${BASE}none.png`)).toBe('failed')
+  expect(await call(page, 'applyMaterial', 'carBody', `${BASE}none.json`)).toBe('failed')
   expect(await fit(page, 11, 'none')).toBe('failed')
   expect(await part(page, 'wheelHub')).toMatchObject({ isVisible: true })
   expect(await call(page, 'snapshot')).toContain('data:image/jpeg')
@@ -342,9 +342,9 @@ test('paints, wheels and liveries leave nothing behind on the graphics card', as
   const round = async () => {
     for (const color of ['#111111', '#eeeeee', '#336699']) await call(page, 'paint', 'carBody', color, film)
     await fit(page, 11, 'wheels')
-    await call(page, 'drape', `${BASE}livery.png`)
+    await call(page, 'applyLivery', `${BASE}livery.png`)
     await memory()
-    await call(page, 'undrape')
+    await call(page, 'removeLivery')
     await call(page, 'takeOff', 11)
     await call(page, 'setScene', scene)
   }
@@ -365,7 +365,7 @@ test('one canvas goes from the car into its interior and back, the second time w
       const { camera } = window.car.view
       return [...camera.position.toArray(), camera.fov].map((value) => Math.round(value * 100) / 100)
     })
-  const outside = { pose: await pose(), colour: await middle(page) }
+  const outside = { pose: await pose(), color: await middle(page) }
   const interior = 'uploads/images/product/101/10101/1010101/0/'
   const view = {
     img_path: `${shop.origin}/${interior}cube_`,
@@ -374,12 +374,12 @@ test('one canvas goes from the car into its interior and back, the second time w
   expect(await page.evaluate((view) => window.combined.interior.start(view), view)).toBe('shown')
   await page.evaluate(() => window.combined.goIn({ flies: true }))
   const inside = await middle(page)
-  expect(inside).not.toEqual(outside.colour)
+  expect(inside).not.toEqual(outside.color)
   expect(await page.locator('canvas').count()).toBe(1)
 
   await page.evaluate(() => window.combined.goOut())
-  expect({ pose: await pose(), colour: await middle(page) }).toEqual(outside)
-  await page.evaluate(() => window.combined.interior.panorama.sharpen())
+  expect({ pose: await pose(), color: await middle(page) }).toEqual(outside)
+  await page.evaluate(() => window.combined.interior.panorama.loadVisibleTiles())
   const asked = (await shop.requests(`${interior}*`)).length
   await page.evaluate(() => window.combined.goIn())
   expect(await page.evaluate(() => window.combined.isInside)).toBe(true)

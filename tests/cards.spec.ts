@@ -8,7 +8,7 @@ const places = async (picture: Buffer) => [
   ...(await sharp(picture).removeAlpha().resize(8, 5, { fit: 'fill' }).raw().toBuffer()),
 ]
 
-for (const [finish, colour] of [
+for (const [finish, color] of [
   ['gloss', '#0c2747'],
   ['pearl', '#2d2152'],
 ] as const)
@@ -22,13 +22,13 @@ for (const [finish, colour] of [
       materials: `${shop.origin}/uploads/models/cars/5b1f22.json`,
       scene: { hdr: `${scene}.hdr`, img: `${scene}.jpg`, plane: `${scene}.glb` },
     }
-    const paint = { finish, colour, sheen: filmEffectOf(colour), camera: FILM_CLOSE_UP }
+    const paint = { finish, color, sheen: filmEffectOf(color), camera: FILM_CLOSE_UP }
     await page.evaluate(
-      async ([start, { finish, colour, sheen, camera }]) => {
+      async ([start, { finish, color, sheen, camera }]) => {
         const { car } = window
         await car.start(start)
-        await car.wear('carBody', `uploads/models/films/${finish}.json`)
-        car.paint('carBody', colour, sheen)
+        await car.applyMaterial('carBody', `uploads/models/films/${finish}.json`)
+        car.paint('carBody', color, sheen)
         const [x, y, z] = camera.from
         const half = Math.tan((camera.fovDegrees * Math.PI) / 360) / (innerWidth / innerHeight)
         car.lookAt(...camera.to)
@@ -36,7 +36,7 @@ for (const [finish, colour] of [
       },
       [start, paint] as const,
     )
-    const card = await fetch(`${shop.origin}/uploads/models/covers/films/${finish}/${colour.slice(1)}.png`)
+    const card = await fetch(`${shop.origin}/uploads/models/covers/films/${finish}/${color.slice(1)}.png`)
     const [onCard, onCar] = [
       await places(Buffer.from(await card.arrayBuffer())),
       await places(await page.screenshot()),

@@ -5,20 +5,20 @@ import { expect } from './app'
 type IsOne = (red: number, green: number, blue: number) => boolean
 
 /** How things in a colour look in the light of the sample shop's pictures. */
-const colours = {
+const colors = {
   terracotta: (red, green, blue) => red > green * 1.5 && red > blue * 1.5,
   wine: (red, green, blue) => red > green * 1.9 && red > blue * 1.5,
   brown: (red, green, blue) => red > green * 1.25 && red > blue * 1.8,
   tan: (red, green, blue) => green > 100 && red > blue * 1.3 && red < green * 1.3,
   midnightBlue: (red, _, blue) => blue > red * 1.4,
 } satisfies Record<string, IsOne>
-export type ColourName = keyof typeof colours
+export type ColorName = keyof typeof colors
 
 /** The sample shop draws a car's pictures when they are first asked for. */
 export const DRAWING_MS = 120_000
 
 /** A good part of what lies between an editor's panels has the colour. */
-export const sees = (page: Page, colour: ColourName) =>
+export const sees = (page: Page, color: ColorName) =>
   expect
     .poll(
       async () => {
@@ -27,9 +27,9 @@ export const sees = (page: Page, colour: ColourName) =>
         const dots = await sharp(shot).resize(78, 63, { kernel: 'nearest' }).removeAlpha().raw().toBuffer()
         let count = 0
         for (let at = 0; at < dots.length; at += 3)
-          if (colours[colour](dots[at]!, dots[at + 1]!, dots[at + 2]!)) count++
+          if (colors[color](dots[at]!, dots[at + 1]!, dots[at + 2]!)) count++
         return count / (dots.length / 3)
       },
-      { timeout: DRAWING_MS, message: `the share of ${colour}` },
+      { timeout: DRAWING_MS, message: `the share of ${color}` },
     )
     .toBeGreaterThan(0.04)

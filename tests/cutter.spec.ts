@@ -13,7 +13,7 @@ test('a panorama that was cut and uploaded opens again as the same view', async 
   // The second scheme now shows the first one's colours.
   for (const direction of Object.values(DIRECTIONS)) {
     await lookTowards(page, direction)
-    await page.evaluate(() => window.engine.panorama.sharpen())
+    await page.evaluate(() => window.engine.panorama.loadVisibleTiles())
     await expect.poll(async () => (await state(page)).loading.length).toBe(0)
     expect(await difference(page, schemeLook(1010101))).toBeLessThan(0.1)
   }

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expect, test } from './app'
-import { type ColourName, DRAWING_MS, sees } from './colours'
+import { type ColorName, DRAWING_MS, sees } from './colours'
 
 function walker(page: Page) {
   const taps =
@@ -22,7 +22,7 @@ function walker(page: Page) {
       await expect(card).toHaveAttribute('aria-expanded', 'true')
       await card.tap()
     },
-    sees: (colour: ColourName) => sees(page, colour),
+    sees: (color: ColorName) => sees(page, color),
   }
 }
 
@@ -32,10 +32,10 @@ interface Door {
   walk(at: ReturnType<typeof walker>): Promise<void>
 }
 
-const ofStills = (colour: ColourName, ...names: string[]): Door => ({
+const ofStills = (color: ColorName, ...names: string[]): Door => ({
   async walk({ tap, sees }) {
     await tap(...names)
-    await sees(colour)
+    await sees(color)
   },
 })
 

@@ -7,7 +7,7 @@ import { coverPictures, SHAPES } from '../server/shop/covers'
 import { MAT_PRODUCTS, matPictures } from '../server/shop/mats'
 import { PACKAGE_CARS, packagePictures } from '../server/shop/packages'
 import { FACES } from '../src/engine/panorama/faces'
-import { layerName } from '../src/features/stills/layerName'
+import { layerName } from '../src/features/editor2d/layerName'
 import { TEST_DRAWING } from './drawing'
 
 const options = { ...TEST_DRAWING, cacheDir: '.data/pictures' }
@@ -26,10 +26,10 @@ const van = 'uploads/images/product/111/'
 const { record } = carOf(111)!
 /** Its seats from the front, part by part, as they are recoloured. */
 const parts = SEAT_PARTS.map(({ named }) => {
-  const { material, colour } = seat!.partMaterials[named]!
+  const { material, color } = seat!.partMaterials[named]!
   const { brand_named, car_named, year_named } = record
   const slugs = ['hy', brand_named, car_named, year_named, record.named, seat!.plan.named]
-  return `${van}0/${layerName(slugs, { 2: 'ep', 8: 'zm', 3: named, 4: material, 5: colour }, { suffix: '.png' })}`
+  return `${van}0/${layerName(slugs, { 2: 'ep', 8: 'zm', 3: named, 4: material, 5: color }, { suffix: '.png' })}`
 })
 
 const pictures = [

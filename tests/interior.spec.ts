@@ -111,8 +111,8 @@ test('a look dressed part by part reaches the share page with its list, picture 
   const { type, list_arr, merge_img, image_path } = await lastShare(shop)
   expect(type).toBe('diyColor')
   const seats = list_arr.find(({ named }) => named === 'zd')!
-  const colours = seats.child!.map((item) => [item.attr_title3, item.attr_title5])
-  expect(colours.slice(0, 2)).toEqual([
+  const colors = seats.child!.map((item) => [item.attr_title3, item.attr_title5])
+  expect(colors.slice(0, 2)).toEqual([
     ['前排主体', '酒红'],
     ['前排内芯', '酒红'],
   ])

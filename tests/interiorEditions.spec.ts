@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import sharp from 'sharp'
 import { carOf } from '../server/shop/cars'
-import { editions, type InteriorEdition } from '../src/features/interior/editions'
+import { interiorEditions, type InteriorEdition } from '../src/features/interior/editions'
 import { launchAddress } from '../src/net/launches'
 import { expect, isOpen, test } from './app'
 
@@ -22,7 +22,7 @@ const launch = launchAddress('interior', {
   is_factory: 0,
 })
 
-for (const [name, edition] of Object.entries<InteriorEdition>(editions)) {
+for (const [name, edition] of Object.entries<InteriorEdition>(interiorEditions)) {
   test(`the page "${name}" shows the car, has its menus and shares what it may`, async ({
     page,
     openPage,

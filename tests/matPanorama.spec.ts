@@ -20,7 +20,7 @@ const SIDES = [
 ]
 const GROUND = [120, 60, 180]
 
-function sixColours() {
+function sixColors() {
   const [width, height] = [512, 256]
   const pixels = Buffer.alloc(width * height * 4)
   for (let y = height / 4; y < height; y++)
@@ -43,7 +43,7 @@ test('staff cut a scheme’s panorama; what goes wrong is told, and the next try
   signIn,
   openApp,
 }) => {
-  await shop.store(`${FOLDER}vr.png`, await sixColours())
+  await shop.store(`${FOLDER}vr.png`, await sixColors())
   await signIn(page, '13800000002')
   await openApp(page)
   await page.getByRole('button', { name: '全景切图' }).click()
@@ -63,10 +63,10 @@ test('staff cut a scheme’s panorama; what goes wrong is told, and the next try
   await tap(page, '切割')
   await says(page, '全景图已上传', CUT_MS)
 
-  for (const [face, colour] of [...SIDES, undefined, GROUND].entries()) {
+  for (const [face, color] of [...SIDES, undefined, GROUND].entries()) {
     const seen = await middleOf((await shop.file(`${FOLDER}0/cube${face}.png`))!)
     // Resampling may miss a value by a little.
-    if (colour) [...colour, 255].forEach((value, i) => expect(Math.abs(seen[i]! - value)).toBeLessThan(4))
+    if (color) [...color, 255].forEach((value, i) => expect(Math.abs(seen[i]! - value)).toBeLessThan(4))
     else expect(seen[3]).toBe(0)
   }
   expect(await shop.file(`${FOLDER}1/cube5.png`)).toBeDefined()
@@ -98,8 +98,8 @@ test('a mat is designed from nothing, priced, listed and seen all around', async
 
   // The panorama waits for the colour that was tapped just before.
   const lookAround = await page.getByRole('button', { name: '360视角' }).elementHandle()
-  await page.getByRole('button', { name: '可可棕' }).evaluate((colour: HTMLElement, next) => {
-    colour.click()
+  await page.getByRole('button', { name: '可可棕' }).evaluate((color: HTMLElement, next) => {
+    color.click()
     ;(next as HTMLElement).click()
   }, lookAround)
   await expect(page.locator('iframe')).toHaveAttribute('src', /-kekezong-vr/)

@@ -38,7 +38,7 @@ test('the interior is there in every direction, first soft, then sharp', async (
   for (const [name, direction] of Object.entries(DIRECTIONS)) {
     await lookTowards(page, direction)
     expect(await difference(page, look), `${name}, soft`).toBeLessThan(SOFT)
-    await page.evaluate(() => window.engine.panorama.sharpen())
+    await page.evaluate(() => window.engine.panorama.loadVisibleTiles())
     expect(await difference(page, look), `${name}, sharp`).toBeLessThan(SHARP)
   }
 })
@@ -73,11 +73,11 @@ test('only what is in view is fetched, at the start and when a drag ends, and ne
 }) => {
   await openPanorama(page)
   const fetched = async () => {
-    await page.evaluate(() => window.engine.panorama.sharpen())
+    await page.evaluate(() => window.engine.panorama.loadVisibleTiles())
     return (await shop.requests(tiles(CARAMEL), 1)).map(({ path }) => path.split('cube_')[1]!)
   }
   const first = await fetched()
-  expect([...first].sort()).toEqual((await state(page)).sharp)
+  expect([...first].sort()).toEqual((await state(page)).isLoaded)
   // Behind the viewer lies face 2.
   expect(first.filter((name) => name.startsWith('2_'))).toEqual([])
   await swipe(page, 300)
@@ -99,7 +99,7 @@ test('another scheme chosen while tiles still come replaces the view whole', asy
   await page.getByRole('button', { name: '酒红' }).click()
   await shop.requests(tiles(WINE), 1)
   await held.release()
-  await page.evaluate(() => window.engine.panorama.sharpen())
+  await page.evaluate(() => window.engine.panorama.loadVisibleTiles())
   expect(await difference(page, schemeLook(WINE))).toBeLessThan(SHARP)
   expect(await pose()).toEqual(before)
 })
@@ -118,7 +118,7 @@ test('of two schemes chosen quickly the last one shows, however late the first a
   }, `${shop.origin}/${folder}10101/`)
   await held.release()
   expect(await ends).toEqual(['overtaken', 'shown'])
-  await page.evaluate(() => window.engine.panorama.sharpen())
+  await page.evaluate(() => window.engine.panorama.loadVisibleTiles())
   expect(await difference(page, schemeLook(1010103))).toBeLessThan(SHARP)
 })
 
@@ -130,7 +130,7 @@ test('a scheme without pictures says so and leaves the view usable', async ({ pa
   await expect(page.getByText('加载中')).toBeHidden()
   expect(await difference(page, schemeLook(CARAMEL))).toBeLessThan(SOFT)
   await page.getByRole('button', { name: '象牙白' }).click()
-  await expect.poll(async () => (await state(page)).sharp.length).toBeGreaterThan(0)
+  await expect.poll(async () => (await state(page)).isLoaded.length).toBeGreaterThan(0)
 })
 
 test('drawing rests half a minute after the last drag, and wakes for a drag or the rotation', async ({
@@ -325,7 +325,7 @@ test('a packed look opens again as tiles and is whole, as its pictures are, what
   expect((await state(page)).look).toBe('o_psv')
   for (const direction of [DIRECTIONS.ahead!, DIRECTIONS.behind!]) {
     await lookTowards(page, direction)
-    await page.evaluate(() => window.engine.panorama.sharpen())
+    await page.evaluate(() => window.engine.panorama.loadVisibleTiles())
     expect(await difference(page, hueLook(...ZONES))).toBeLessThan(SHARP)
   }
 })
@@ -410,12 +410,12 @@ test('the picture gives way to the side, where it gets sharp without a drag; sna
     return sharp(picture).removeAlpha().raw().toBuffer()
   }
   const poster = await snapshot()
-  const { sharp: before } = await state(page)
+  const { isLoaded: before } = await state(page)
   await resting(page)
   const middle = await pixelsAt(240)
 
-  await page.evaluate(() => window.engine.setMiddle(400))
-  await expect.poll(async () => (await state(page)).sharp.length).toBeGreaterThan(before.length)
+  await page.evaluate(() => window.engine.setPictureShift(400))
+  await expect.poll(async () => (await state(page)).isLoaded.length).toBeGreaterThan(before.length)
   await expect
     .poll(async () => {
       const moved = await pixelsAt(640)
@@ -427,8 +427,8 @@ test('the picture gives way to the side, where it gets sharp without a drag; sna
 
 test('a snapshot has its exact size and is sharp up to its edges', async ({ page }) => {
   await openPanorama(page)
-  await page.evaluate(() => window.engine.panorama.sharpen())
-  const { length } = (await state(page)).sharp
+  await page.evaluate(() => window.engine.panorama.loadVisibleTiles())
+  const { length } = (await state(page)).isLoaded
   for (const [size, width, height] of [
     ['share', 1600, 900],
     ['cover', 600, 323],
@@ -444,7 +444,7 @@ test('a snapshot has its exact size and is sharp up to its edges', async ({ page
     expect(picture).toEqual([width, height])
   }
   // A drag leaves out what it only touches.
-  expect((await state(page)).sharp.length).toBeGreaterThan(length)
+  expect((await state(page)).isLoaded.length).toBeGreaterThan(length)
 })
 
 test('many looks need no more memory than the first', async ({ page, shop }) => {
@@ -462,7 +462,7 @@ test('many looks need no more memory than the first', async ({ page, shop }) => 
         for (let i = 0; i < changes; i++) {
           const scheme = `${cdn}10101/${1010101 + (i % 3)}/0/`
           await engine.swap({ img_path: `${scheme}cube_`, img_vague: `${scheme}vague_` })
-          await engine.panorama.sharpen()
+          await engine.panorama.loadVisibleTiles()
           await engine.showLayers(look)
           await engine.composeHd(look, '6k')
         }
@@ -478,7 +478,7 @@ test('whatever is shown comes back after the tablet took the graphics context aw
   const half = { left: 640, width: 640 }
 
   await openPanorama(page)
-  await page.evaluate(() => window.engine.panorama.sharpen())
+  await page.evaluate(() => window.engine.panorama.loadVisibleTiles())
   await loseContext(page)
   await expect.poll(() => difference(page, schemeLook(CARAMEL))).toBeLessThan(SHARP)
 

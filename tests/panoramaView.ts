@@ -88,7 +88,7 @@ export async function difference(
     for (let y = 0.05; y < 0.9; y += 0.1) points.push([x, y])
 
   const shop = new Shop(await page.evaluate(() => window.settings!.url!))
-  const wanted = await shop.colours({
+  const wanted = await shop.colors({
     car: CAR,
     look,
     view: viewpoint,

@@ -79,13 +79,13 @@ test.describe('the picture of a look', () => {
       const { data, info } = await sharp(await picture(shop, look.merge_img))
         .raw()
         .toBuffer({ resolveWithObject: true })
-      const colourAt = (x: number, y: number) => {
+      const colorAt = (x: number, y: number) => {
         const at = (Math.floor(y * (info.height - 1)) * info.width + Math.floor(x * (info.width - 1))) * 3
         return [...data.subarray(at, at + 3)].map((value) => (value > 128 ? 1 : 0)).join('')
       }
       expect(info.width).toBe(width)
-      expect([0.1, 0.4, 0.6, 0.9].map((y) => colourAt(0.3, y))).toEqual(['100', '111', '110', '110'])
-      expect([0, 1].map((x) => colourAt(x === 0 ? 0.003 : 0.997, x === 0 ? 0.98 : 0.5))).toEqual([
+      expect([0.1, 0.4, 0.6, 0.9].map((y) => colorAt(0.3, y))).toEqual(['100', '111', '110', '110'])
+      expect([0, 1].map((x) => colorAt(x === 0 ? 0.003 : 0.997, x === 0 ? 0.98 : 0.5))).toEqual([
         '110',
         '001',
       ])

@@ -1,4 +1,4 @@
-import type { SampleColoursParams } from '../server/steerCommands'
+import type { SampleColorsParams } from '../server/steerCommands'
 import type { Action, RecordedRequest } from '../server/steering'
 
 /**
@@ -54,7 +54,7 @@ export class Shop {
     this.ask<string>('store', { path, base64: content.toString('base64') })
 
   /** What a car shows in some directions, as red, green and blue. */
-  colours = (asked: SampleColoursParams) => this.ask<[number, number, number][]>('colours', asked)
+  colors = (asked: SampleColorsParams) => this.ask<[number, number, number][]>('colors', asked)
 
   /** A valid session key of a sample account. */
   signIn = (phone: string) => this.ask<string>('signIn', { phone })

@@ -1,9 +1,9 @@
-import { noReply, type Reply } from '@/net/reply'
+import { noResponse, type ApiResult } from '@/net/apiResult'
 
 /**
  * The CDN's pictures, in place of those that editors on still pictures load:
  *
- *     vi.mock('@/features/stills/pictures', () => import('../../../tests/stillPictures'))
+ *     vi.mock('@/features/editor2d/pictures', () => import('../../../tests/stillPictures'))
  */
 export const cdn = {
   /** What it lacks, by parts of addresses. */
@@ -41,11 +41,11 @@ async function find(address: string): Promise<boolean | undefined> {
   return isThere ?? (failures++ % 2 ? false : undefined)
 }
 
-export const load = async (address: string) => ((await find(address)) ? {} : undefined)
-export const loadAll = (addresses: string[]) =>
-  Promise.all(addresses.map(async (address) => !!(await load(address))))
-export async function probe(address: string): Promise<Reply<boolean>> {
+export const loadImage = async (address: string) => ((await find(address)) ? {} : undefined)
+export const loadImages = (addresses: string[]) =>
+  Promise.all(addresses.map(async (address) => !!(await loadImage(address))))
+export async function fileExists(address: string): Promise<ApiResult<boolean>> {
   cdn.probed.push(decodeURIComponent(address).split('/').at(-1)!)
   const isThere = await find(address)
-  return isThere === undefined ? noReply() : { ok: true, data: isThere, msg: '' }
+  return isThere === undefined ? noResponse() : { ok: true, data: isThere, msg: '' }
 }

@@ -1,8 +1,8 @@
 import { setMaxListeners } from 'node:events'
-import { pageUi, type Question } from '@/editor/ui'
+import { createPageUi, type ConfirmOptions } from '@/editor/ui'
 
 /** A page's overlays and words, written down. */
-export function testUi(answer: (question: Question) => Promise<boolean> = () => Promise.resolve(true)) {
+export function testUi(answer: (question: ConfirmOptions) => Promise<boolean> = () => Promise.resolve(true)) {
   /** Those that are open now, questions among them; a page that can be used has none. */
   const covers: { title: string; end?: () => void }[] = []
   const toasts: string[] = []
@@ -14,11 +14,11 @@ export function testUi(answer: (question: Question) => Promise<boolean> = () => 
   }
   /** Answers an open question with "取消"; false when there is none. */
   let cancel = () => false
-  const ui = pageUi({
-    busy: (title, _look, end) => cover(title, end),
+  const ui = createPageUi({
+    showLoading: (title, _look, end) => cover(title, end),
     progress: cover,
     toast: (text) => void toasts.push(text),
-    ask(question) {
+    confirm(question) {
       questions.push(question.content)
       cancel()
       return new Promise((resolve) => {
@@ -35,6 +35,6 @@ export function testUi(answer: (question: Question) => Promise<boolean> = () => 
     },
   })
   // Every task line ends with its page, and some pages have many.
-  setMaxListeners(0, ui.left)
+  setMaxListeners(0, ui.pageClosed)
   return { ui, covers, cover, toasts, questions, cancel: () => cancel() }
 }

@@ -29,10 +29,10 @@ test('a van’s plans and colours are looked through outside and inside, and its
   const page = await openVan()
   await expect(plan(page, '行政金属漆')).toHaveAttribute('aria-pressed', 'true')
   await expect(page.getByRole('group', { name: '颜色' }).getByRole('button')).toHaveCount(5)
-  const colours = page.getByRole('group', { name: '颜色' })
+  const colors = page.getByRole('group', { name: '颜色' })
   // Nothing on the page depends on this request, so its refusal doesn't interrupt staff.
   await shop.refuse('getMpvAttrColorGroup', -1, '请先登录')
-  await colours.getByRole('button', { name: '酒红' }).click()
+  await colors.getByRole('button', { name: '酒红' }).click()
 
   // A plan whose colours don't come isn't marked, and the next tap asks again.
   await shop.refuse('getMpvColors', 0, '配色整理中')
@@ -40,13 +40,13 @@ test('a van’s plans and colours are looked through outside and inside, and its
   await says(page, '配色整理中')
   await expect(plan(page, '商旅哑光')).toHaveAttribute('aria-pressed', 'false')
   await plan(page, '商旅哑光').click()
-  await expect(colours.getByRole('button', { name: '军绿' })).toBeVisible()
+  await expect(colors.getByRole('button', { name: '军绿' })).toBeVisible()
   // None of these is the colour that the van wears.
-  await expect(colours.getByRole('button', { pressed: true })).toHaveCount(0)
+  await expect(colors.getByRole('button', { pressed: true })).toHaveCount(0)
   await plan(page, '行政金属漆').click()
-  await expect(colours.getByRole('button', { pressed: true })).toHaveAccessibleName('酒红')
+  await expect(colors.getByRole('button', { pressed: true })).toHaveAccessibleName('酒红')
   await plan(page, '商旅哑光').click()
-  await expect(colours.getByRole('button', { name: '军绿' })).toBeVisible()
+  await expect(colors.getByRole('button', { name: '军绿' })).toBeVisible()
 
   await page.getByRole('button', { name: '切换内饰' }).click()
   await says(page, '内饰方案')

@@ -10,7 +10,7 @@ import { BRANDS, carOf, CARS } from '../shop/cars'
 import { type Look, type SubPartKey, SUB_PARTS } from '../shop/parts'
 import { interiorPaths, exteriorPaths } from '../shop/pregeneratedPaths'
 import { findScheme, planHues, planTree, schemesOf } from '../shop/plans'
-import { colourAt, drawPicture, findPicture, carRendererFor } from '.'
+import { colorAt, drawPicture, findPicture, carRendererFor } from '.'
 import { directionToFace } from './directionToFace'
 
 /** An eighth of the usual size: faces of 128 pixels, tiles of a face of 256 pixels. */
@@ -62,7 +62,7 @@ test('faces, tiles and the panorama picture show the same in every direction', a
         const turn = Math.atan2(x, -z) / (2 * Math.PI) + 0.5
         const fall = 0.5 - Math.atan2(y, Math.hypot(x, z)) / Math.PI
         wrong.unrolled!.push(isDifferent(seen, unrolled.at(Math.floor(turn * 512), Math.floor(fall * 256))))
-        wrong.asked!.push(isDifferent(seen, (await colourAt(101, look, 0, direction, options)).rgb))
+        wrong.asked!.push(isDifferent(seen, (await colorAt(101, look, 0, direction, options)).rgb))
       }
     // One pixel beyond the edge of a face lies the first pixel of the next face.
     for (let i = 0; i < 64; i++) {
@@ -101,11 +101,11 @@ test('faces, tiles and the panorama picture show the same in every direction', a
 })
 
 /** Path of one part's layer, as the editor builds it. */
-function layerPath(car: number, key: SubPartKey, { material, colour, pattern }: Look[SubPartKey] & object) {
+function layerPath(car: number, key: SubPartKey, { material, color, pattern }: Look[SubPartKey] & object) {
   const { brand_named, car_named, year_named, named } = carOf(car)!.record
   const { part, subPart } = SUB_PARTS.find((subPart) => subPart.key === key)!
   const names = [part.named, brand_named, car_named, year_named, named, 'xingmu', 'zj', subPart.named]
-  const covering = [pattern, material, colour].filter(Boolean)
+  const covering = [pattern, material, color].filter(Boolean)
   return `uploads/images/product/${car}/vr/pngImgs/vr-${[...names, ...covering].join('-')}/`
 }
 
@@ -115,7 +115,7 @@ test("a part's layer covers exactly that part", async () => {
   for (let x = 1; x < 128; x += 3)
     for (let y = 1; y < 128; y += 3) {
       const [, , , alpha] = layer.at(x, y)
-      const { part } = await colourAt(101, {}, 0, [(2 * x + 1) / 128 - 1, 1 - (2 * y + 1) / 128, -1], options)
+      const { part } = await colorAt(101, {}, 0, [(2 * x + 1) / 128 - 1, 1 - (2 * y + 1) / 128, -1], options)
       const isEdge = [-1, 1].some((d) => layer.at(x + d, y)[3] !== alpha || layer.at(x, y + d)[3] !== alpha)
       if (isEdge) continue
       expect(alpha, `${x} ${y}`).toBe(part === 'ybt_xb' ? 255 : 0)
@@ -171,7 +171,7 @@ test.each([
   ['van', 111, 2],
 ])('a view to the back of the %s shows the last row between the doors', async (_, id, view) => {
   const partAt = async (turn: number) =>
-    (await colourAt(id, {}, view, [Math.sin(turn), -0.25, Math.cos(turn)], options)).part
+    (await colorAt(id, {}, view, [Math.sin(turn), -0.25, Math.cos(turn)], options)).part
   expect(await partAt(0.5)).toMatch(/^zd_/)
   for (const turn of [-1, 1]) expect(await partAt(turn)).toMatch(/^mb_/)
 })
@@ -235,7 +235,7 @@ test('every picture that is named in a record or pregenerated can be drawn', () 
 test.each([
   `${product}interior/../../../keys.json`,
   `${product}10101/404/0/vague_0.jpg`,
-  `${layerPath(101, 'ybt_xb', { material: 'mlnappa', colour: 'queshi' })}cube0.png`,
+  `${layerPath(101, 'ybt_xb', { material: 'mlnappa', color: 'queshi' })}cube0.png`,
   `${product}10101/1010101/0/cube_6_0_0.jpg`,
   `${product}10101/1010101/0/cube_0_8_0.jpg`,
   `${product}10101/1010101/9/vague_0.jpg`,

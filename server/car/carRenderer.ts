@@ -245,7 +245,7 @@ export class CarRenderer {
   ) => this.renderLayer(this.faceJob(car, view, face, this.facePx(size)), car, look, subParts)
 
   /** The part and colour in a direction from a viewpoint, read from the same G-buffer as the pictures. */
-  async colourAt(car: Car, look: Look, view: number, [x, y, z]: readonly [number, number, number]) {
+  async colorAt(car: Car, look: Look, view: number, [x, y, z]: readonly [number, number, number]) {
     const [face, a, b] = directionToFace(x, y, z)
     const gBuffer = await this.traceFace(car, view, face)
     const pixel = (value: number) =>

@@ -256,7 +256,7 @@ export function steeringWheel({ belt, cowl, wheel }: CabinLayout): Solid[] {
   ]
 }
 
-export function centreConsole({ cowl, rows }: CabinLayout): Solid[] {
+export function centerConsole({ cowl, rows }: CabinLayout): Solid[] {
   const start = cowl + 0.36
   const hip = rows[0]!.y
   const end = rows[0]!.z + 0.2

@@ -62,7 +62,7 @@ export async function pregenerateViews(options: DrawOptions): Promise<void> {
 }
 
 /** The part and the colour that a look shows in a direction from a viewpoint. The colour is the one in the pictures. */
-export async function colourAt(
+export async function colorAt(
   carId: Car['record']['id'],
   look: Look,
   viewpoint: number,
@@ -71,5 +71,5 @@ export async function colourAt(
 ) {
   const car = carOf(carId)
   if (!car) throw new Error(`Unknown car ${carId}`)
-  return carRendererFor(options).colourAt(car, look, viewpoint, direction)
+  return carRendererFor(options).colorAt(car, look, viewpoint, direction)
 }

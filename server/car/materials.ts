@@ -1,6 +1,6 @@
 import type { OriginalColors } from '../shop/cars'
 import {
-  colourOf,
+  colorOf,
   type PartMaterial,
   type Finish,
   type Look,
@@ -17,7 +17,7 @@ import { subPartOf, SURFACE_NAMES, surfaceId, type SurfaceName } from './surface
 
 /** How a surface looks: linear colours, textures, and the strength of its reflections. */
 interface SurfaceMaterial {
-  colour: readonly [number, number, number]
+  color: readonly [number, number, number]
   grain: Texture | undefined
   quilt: Texture | undefined
   gloss: number
@@ -51,16 +51,16 @@ function createMaterial(
   quilted = false,
 ): SurfaceMaterial {
   // Real materials are never as black as their colour value.
-  const colour = linear(hex).map((channel) => 0.012 + channel * 0.985) as [number, number, number]
-  const isDark = colour[1] < 0.12
+  const color = linear(hex).map((channel) => 0.012 + channel * 0.985) as [number, number, number]
+  const isDark = color[1] < 0.12
   // The thread is lighter than dark covers and darker than light ones.
-  const thread = colour.map((channel) => (isDark ? channel * 1.6 + 0.14 : channel * 0.55)) as [
+  const thread = color.map((channel) => (isDark ? channel * 1.6 + 0.14 : channel * 0.55)) as [
     number,
     number,
     number,
   ]
   return {
-    colour,
+    color,
     grain: grain && texture(grain),
     quilt: quilted ? texture('quilted') : undefined,
     gloss,
@@ -69,10 +69,10 @@ function createMaterial(
 }
 
 /** The visible properties of a cover. Changes to other properties, such as titles, need no new picture. */
-function appearanceOf({ material, colour, pattern }: PartMaterial) {
+function appearanceOf({ material, color, pattern }: PartMaterial) {
   const finish = materialOf(material)?.finish ?? 'nappa'
   const isQuilted = finish === 'quilted' || PATTERNS.some((p) => p.named === pattern)
-  return { hex: colourOf(colour)?.hex ?? '#808080', finish, isQuilted }
+  return { hex: colorOf(color)?.hex ?? '#808080', finish, isQuilted }
 }
 export const lookKey = (look: Look) =>
   Object.entries(look).map(([key, cover]) => [key, cover && appearanceOf(cover)])
@@ -149,7 +149,7 @@ const DAYLIGHT = 1.2
 export function shadeSample(
   samples: Uint16Array<ArrayBufferLike>,
   at: number,
-  colours: Palette,
+  colors: Palette,
   to: Float32Array,
 ): void {
   const head = samples[at]!
@@ -163,7 +163,7 @@ export function shadeSample(
     for (let c = 0; c < 3; c++) to[c]! *= DAYLIGHT
     return
   }
-  const material = colours[id]!
+  const material = colors[id]!
   if (id === SCREEN || id === CLUSTER) {
     const { data, width, height } = screenPicture(id === SCREEN ? 'screen' : 'cluster')
     const x = Math.min(width - 1, Math.floor((u / 65535) * width))
@@ -178,11 +178,11 @@ export function shadeSample(
   const quilt = material.quilt ?? SEAM_TEXTURES[SEAM_PATTERNS[head >> 13]!]
   if (quilt) tone *= readTexture(quilt, u, v, fineness)
   const highlight = reflected * material.gloss * EXPOSURE * 0.5
-  const colour = head & 256 ? material.thread : material.colour
+  const color = head & 256 ? material.thread : material.color
   if (id === LAMP) tone += 0.9
-  to[0] = colour[0] * tone + highlight
-  to[1] = colour[1] * tone + highlight
-  to[2] = colour[2] * tone + highlight
+  to[0] = color[0] * tone + highlight
+  to[1] = color[1] * tone + highlight
+  to[2] = color[2] * tone + highlight
 }
 
 function readTexture({ levels, shift }: Texture, u: number, v: number, fineness: number): number {

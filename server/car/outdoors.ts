@@ -36,14 +36,14 @@ function fractalNoise(x: number, y: number): number {
   return sum
 }
 
-type Colour = [r: number, g: number, b: number]
-const blend = (to: Colour, [r, g, b]: readonly number[], fraction: number) => {
+type Color = [r: number, g: number, b: number]
+const blend = (to: Color, [r, g, b]: readonly number[], fraction: number) => {
   to[0] = mix(to[0], r!, fraction)
   to[1] = mix(to[1], g!, fraction)
   to[2] = mix(to[2], b!, fraction)
 }
 
-export function sky(dx: number, dy: number, dz: number, to: Colour) {
+export function sky(dx: number, dy: number, dz: number, to: Color) {
   const near = clamp(dx * SUN[0] + dy * SUN[1] + dz * SUN[2], 0, 1)
   const side = 0.5 + 0.5 * sunSide(dx, dz)
   const high = Math.pow(clamp(dy, 0, 1), 0.55)
@@ -87,7 +87,7 @@ function hitUprightPlane(
 }
 
 /** The sea reflects the sky. Its waves look smaller with the distance. */
-export function sea(dx: number, dy: number, dz: number, to: Colour) {
+export function sea(dx: number, dy: number, dz: number, to: Color) {
   const far = 1 / (0.012 - dy)
   const wave = noise(dx * far * 0.5, dz * far * 0.5) - 0.5
   sky(dx, 0.03 - dy * 0.9 + 0.1 * Math.abs(wave), dz, to)
@@ -106,7 +106,7 @@ export function headlands(
   turn: number,
   dy: number,
   side: number,
-  to: Colour,
+  to: Color,
   riseAt = (from: number) => smoothstep(from, from + 0.7, turn),
 ) {
   if (dy < -0.002) return
@@ -127,7 +127,7 @@ export function headlands(
   }
 }
 
-function colorAt(dx: number, dy: number, dz: number, to: Colour): void {
+function colorAt(dx: number, dy: number, dz: number, to: Color): void {
   const side = 0.5 + 0.5 * sunSide(dx, dz)
   if (dy >= 0) sky(dx, dy, dz, to)
   else {
@@ -191,7 +191,7 @@ function colorAt(dx: number, dy: number, dz: number, to: Colour): void {
 }
 
 /** Draws the ground: grass, and pale stone slabs that reflect the sky towards the horizon. */
-function ground(dx: number, dy: number, dz: number, side: number, to: Colour) {
+function ground(dx: number, dy: number, dz: number, side: number, to: Color) {
   const t = EYE_HEIGHT / -dy
   const [x, z] = [dx * t, dz * t]
   if (WALL[0] * x + WALL[1] * z > WALL[2]) return
@@ -255,7 +255,7 @@ function drawBand(band: number): Float32Array {
   const top = band * BAND_ROWS - BLUR_PIXELS
   const rows = BAND_ROWS + 1 + 2 * BLUR_PIXELS
   const sharp = new Float32Array(ROW_LENGTH * rows)
-  const colour: Colour = [0, 0, 0]
+  const color: Color = [0, 0, 0]
   for (let y = 0; y < rows; y++) {
     const start = y * ROW_LENGTH
     for (let x = 0; x < MAP_WIDTH; x++) {
@@ -263,11 +263,11 @@ function drawBand(band: number): Float32Array {
       const turn = (x + hash(x, top + y) - 0.5) * STEP - Math.PI
       const rise = MIN_ELEVATION + (top + y + hash(top + y, x) - 0.5) * STEP
       const flat = Math.cos(rise)
-      colorAt(Math.sin(turn) * flat, Math.sin(rise), -Math.cos(turn) * flat, colour)
+      colorAt(Math.sin(turn) * flat, Math.sin(rise), -Math.cos(turn) * flat, color)
       const to = start + (x + BLUR_PIXELS) * 3
-      sharp[to] = colour[0]
-      sharp[to + 1] = colour[1]
-      sharp[to + 2] = colour[2]
+      sharp[to] = color[0]
+      sharp[to + 1] = color[1]
+      sharp[to + 2] = color[2]
     }
     sharp.copyWithin(start, start + MAP_WIDTH * 3, start + (MAP_WIDTH + BLUR_PIXELS) * 3)
     sharp.copyWithin(

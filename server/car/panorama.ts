@@ -56,15 +56,15 @@ async function toEquirectangular(
   const side = gBuffers[0]!.width
   const channels = subParts ? 4 : 3
   const surfaceIds = surfaceIdsOf(subParts ?? [])
-  const colours = palette(car.originalColors, look)
+  const colors = palette(car.originalColors, look)
   const faces: (Buffer | undefined)[] = []
   const faceAt = (face: Face) =>
     (faces[face] ??= subParts
-      ? renderLayer(gBuffers[face]!, colours, palette(car.originalColors, {}), surfaceIds)
-      : renderOpaque(gBuffers[face]!, colours))
+      ? renderLayer(gBuffers[face]!, colors, palette(car.originalColors, {}), surfaceIds)
+      : renderOpaque(gBuffers[face]!, colors))
 
   const result = Buffer.alloc(area.width * area.height * channels)
-  const colour = [0, 0, 0, 0]
+  const color = [0, 0, 0, 0]
   for (let row = 0, to = 0; row < area.height; row++) {
     if (row % 64 === 0) await yieldToEventLoop()
     const rise = Math.PI * (0.5 - (area.y + row + 0.5) / (width / 2))
@@ -77,19 +77,19 @@ async function toEquirectangular(
       const py = Math.min(side - 1, Math.max(0, ((b + 1) / 2) * side - 0.5))
       const [i, j] = [px | 0, py | 0]
       const [fx, fy] = [px - i, py - j]
-      colour.fill(0)
+      color.fill(0)
       for (let corner = 0; corner < 4; corner++) {
         const [dx, dy] = [corner & 1, corner >> 1]
         const weight = (dx ? fx : 1 - fx) * (dy ? fy : 1 - fy)
         if (!weight) continue
         const from = ((j + dy) * side + i + dx) * channels
         const cover = subParts ? (weight * pixels[from + 3]!) / 255 : weight
-        for (let c = 0; c < 3; c++) colour[c]! += cover * pixels[from + c]!
-        colour[3]! += cover
+        for (let c = 0; c < 3; c++) color[c]! += cover * pixels[from + c]!
+        color[3]! += cover
       }
-      if (!colour[3]) continue
-      for (let c = 0; c < 3; c++) result[to + c] = Math.round(colour[c]! / colour[3]!)
-      if (subParts) result[to + 3] = Math.round(colour[3]! * 255)
+      if (!color[3]) continue
+      for (let c = 0; c < 3; c++) result[to + c] = Math.round(color[c]! / color[3]!)
+      if (subParts) result[to + 3] = Math.round(color[3]! * 255)
     }
   }
   if (subParts) return encodePng(result, area)

@@ -63,17 +63,17 @@ function forEachPixel(
 }
 
 /** Renders an area with a palette, as opaque RGB pixels. */
-export function renderOpaque(gBuffer: GBuffer, colours: Palette, area: Area = fullArea(gBuffer)): Buffer {
+export function renderOpaque(gBuffer: GBuffer, colors: Palette, area: Area = fullArea(gBuffer)): Buffer {
   const rgb = Buffer.alloc(area.width * area.height * 3)
   forEachPixel(gBuffer, area, (pixel, to, edge) => {
     if (edge < 0) {
-      shadeSample(gBuffer.samples, pixel * VALUES_PER_SAMPLE, colours, light)
+      shadeSample(gBuffer.samples, pixel * VALUES_PER_SAMPLE, colors, light)
       for (let c = 0; c < 3; c++) rgb[to * 3 + c] = toScreen(light[c]!)
       return
     }
     let [r, g, b] = [0, 0, 0]
     for (let s = 0; s < 4; s++) {
-      shadeSample(gBuffer.edgeSamples, (edge * 4 + s) * VALUES_PER_SAMPLE, colours, light)
+      shadeSample(gBuffer.edgeSamples, (edge * 4 + s) * VALUES_PER_SAMPLE, colors, light)
       r += toScreen(light[0]!)
       g += toScreen(light[1]!)
       b += toScreen(light[2]!)
@@ -92,7 +92,7 @@ export function renderOpaque(gBuffer: GBuffer, colours: Palette, area: Area = fu
  */
 export function renderLayer(
   gBuffer: GBuffer,
-  colours: Palette,
+  colors: Palette,
   originalPalette: Palette,
   surfaceIds: ReadonlySet<number>,
   frame: Area = fullArea(gBuffer),
@@ -113,7 +113,7 @@ export function renderLayer(
     const to = (start + place) * 4
     if (edge < 0) {
       if (!surfaceIds.has(gBuffer.samples[pixel * VALUES_PER_SAMPLE]! & 255)) return
-      shadeSample(gBuffer.samples, pixel * VALUES_PER_SAMPLE, colours, light)
+      shadeSample(gBuffer.samples, pixel * VALUES_PER_SAMPLE, colors, light)
       for (let c = 0; c < 3; c++) rgba[to + c] = toScreen(light[c]!)
       rgba[to + 3] = 255
       return
@@ -126,7 +126,7 @@ export function renderLayer(
       const at = (edge * 4 + s) * VALUES_PER_SAMPLE
       if (surfaceIds.has(gBuffer.edgeSamples[at]! & 255)) {
         count++
-        add(newSum, gBuffer.edgeSamples, at, colours)
+        add(newSum, gBuffer.edgeSamples, at, colors)
         add(originalSum, gBuffer.edgeSamples, at, originalPalette)
       } else add(otherSum, gBuffer.edgeSamples, at, originalPalette)
     }
@@ -164,7 +164,7 @@ function surfaceIdReader({ samples, edgeSamples, edgePixels }: GBuffer) {
 export function renderWithShadow(
   gBuffer: GBuffer,
   emptyGBuffer: GBuffer,
-  colours: Palette,
+  colors: Palette,
   surfaceIds?: ReadonlySet<number>,
 ): Buffer {
   const rgba = Buffer.alloc(gBuffer.width * gBuffer.height * 4)
@@ -179,7 +179,7 @@ export function renderWithShadow(
       const id = from[at]! & 255
       if (!(surfaceIds ? surfaceIds.has(id) : id !== behind(pixel, s))) continue
       count++
-      shadeSample(from, at, colours, light)
+      shadeSample(from, at, colors, light)
       for (let c = 0; c < 3; c++) sum[c]! += toScreen(light[c]!)
     }
     const fraction = count / places
@@ -205,12 +205,12 @@ export function renderWithShadow(
 export function renderUncovered(
   gBuffer: GBuffer,
   coveredGBuffer: GBuffer,
-  colours: Palette,
+  colors: Palette,
   originalPalette: Palette,
   surfaceIds: ReadonlySet<number>,
 ): Buffer {
-  const rgba = renderLayer(gBuffer, colours, originalPalette, surfaceIds)
-  const rgb = renderOpaque(gBuffer, colours)
+  const rgba = renderLayer(gBuffer, colors, originalPalette, surfaceIds)
+  const rgb = renderOpaque(gBuffer, colors)
   const [surfaceIn, surfaceInCovered] = [surfaceIdReader(gBuffer), surfaceIdReader(coveredGBuffer)]
   const { width, height } = gBuffer
   const hidden = Uint8Array.from({ length: width * height }, (_, pixel) => {

@@ -24,21 +24,21 @@ export type RenderJob = { gBuffer: GBuffer; originalColors: OriginalColors; look
 
 export async function renderPicture(job: RenderJob): Promise<Picture> {
   const { gBuffer, originalColors, look } = job
-  const colours = palette(originalColors, look)
-  if (job.kind === 'opaque') return encodeJpeg(renderOpaque(gBuffer, colours), gBuffer)
+  const colors = palette(originalColors, look)
+  if (job.kind === 'opaque') return encodeJpeg(renderOpaque(gBuffer, colors), gBuffer)
   if (job.kind === 'withShadow') {
     const surfaceIds = job.subParts && surfaceIdsOf(job.subParts)
-    return encodePng(renderWithShadow(gBuffer, job.without, colours, surfaceIds), gBuffer)
+    return encodePng(renderWithShadow(gBuffer, job.without, colors, surfaceIds), gBuffer)
   }
   const surfaceIds = surfaceIdsOf(job.subParts)
   if (job.kind === 'uncovered')
     return encodePng(
-      renderUncovered(gBuffer, job.covered, colours, palette(originalColors, {}), surfaceIds),
+      renderUncovered(gBuffer, job.covered, colors, palette(originalColors, {}), surfaceIds),
       gBuffer,
     )
   if (!visibleRows(gBuffer, surfaceIds)) return emptyPicture()
   return encodePng(
-    renderLayer(gBuffer, colours, palette(originalColors, {}), surfaceIds, job.frame),
+    renderLayer(gBuffer, colors, palette(originalColors, {}), surfaceIds, job.frame),
     job.frame ?? gBuffer,
   )
 }

@@ -1,6 +1,6 @@
 import { StudioEnvironment } from './studioEnvironment'
 import { type CabinLayout, layoutOf, withSeatsApart } from './cabinLayouts'
-import { centreConsole, dashboard, steeringWheel } from './cockpit'
+import { centerConsole, dashboard, steeringWheel } from './cockpit'
 import { doors } from './doors'
 import { DistanceField, type Solid } from './distanceField'
 import { boot, floor, floorPan, mats, tail } from './floor'
@@ -49,7 +49,7 @@ function floorPanScene(layout: CabinLayout, solids: Solid[]): DistanceField {
   const last = rows.at(-1)!.z
   return new DistanceField(
     new StudioEnvironment([0, (cowl + last) / 2], STUDIO_GROUND),
-    [...floorPan(layout), ...centreConsole(layout), ...solids],
+    [...floorPan(layout), ...centerConsole(layout), ...solids],
     { min: [-width - 0.5, STUDIO_GROUND - 0.02, cowl - 0.4], max: [width + 0.5, 1.35, last + 0.85] },
   )
 }
@@ -100,7 +100,7 @@ export function buildScene({ body, maker, scenery }: SceneKey): DistanceField {
       ...rows.filter((_, i) => HAS_ROW[scenery](i)).flat(),
       ...dashboard(layout),
       ...steeringWheel(layout),
-      ...centreConsole(layout),
+      ...centerConsole(layout),
       ...doors(layout),
       ...floor(layout),
       ...fittings(layout),

@@ -11,7 +11,7 @@ import { surfaceId } from './surfaceIds'
 export async function renderSwatch(cover: PartMaterial, side = 240): Promise<Picture> {
   const subPart = materialOf(cover.material)?.finish === 'loop' ? 'jd_mc' : 'zd_qz'
   const number = surfaceId(subPart)
-  const colours = palette(CARS[0]!.originalColors, { [subPart]: cover })
+  const colors = palette(CARS[0]!.originalColors, { [subPart]: cover })
   const sample = new Uint16Array(VALUES_PER_SAMPLE)
   const light = new Float32Array(3)
   const rgb = Buffer.alloc(side * side * 3)
@@ -25,7 +25,7 @@ export async function renderSwatch(cover: PartMaterial, side = 240): Promise<Pic
       sample[2] = clamp(0.035 * highlight * rim, 0, 1) / LIGHT_UNIT
       sample[3] = (x * 300) / side
       sample[4] = (y * 300) / side
-      shadeSample(sample, 0, colours, light)
+      shadeSample(sample, 0, colors, light)
       for (let c = 0; c < 3; c++) rgb[(y * side + x) * 3 + c] = toScreen(light[c]!)
     }
   const body = await sharp(rgb, { raw: { width: side, height: side, channels: 3 } })

@@ -19,7 +19,7 @@ import {
   type SeatRow,
 } from '../shop/aviation'
 import { COLOR_SETS } from '../shop/cars'
-import { colourOf, type PartMaterial, type Look, materialOf, type SubPartKey } from '../shop/parts'
+import { colorOf, type PartMaterial, type Look, materialOf, type SubPartKey } from '../shop/parts'
 
 const subPartOf = ({ letter }: SeatRow, part: string): SubPartKey => `zd${letter}_${part}`
 const rowLook = (row: SeatRow, covers: Record<string, PartMaterial>) =>
@@ -105,14 +105,14 @@ export default defineDrawings([
       const start = `${[brand_named, car_named, year_named, named].join('-')}-`
       if (!name!.startsWith(start)) return undefined
       const [plan, ...levels] = name!.slice(start.length).split('-')
-      const [rowName, angleName, part, material = '', colour = '', ...more] = levels
+      const [rowName, angleName, part, material = '', color = '', ...more] = levels
       const [row, angle] = [rowOf(rowName), angleOf(angleName)]
       const version = AVIATION_SEATS.flatMap(({ versions }) => versions).find((entry) => entry.named === plan)
       const isKnown = SEAT_PARTS.some((entry) => entry.named === part) && SEAT_MATERIALS.includes(material)
       if (!version || !row || !angle || angle !== SEAT_ANGLES[Number(folder)] || !isKnown || more.length)
         return undefined
-      if (!materialOf(material) || !colourOf(colour)) return undefined
-      const look = rowLook(row, { [part!]: partMaterialIn(version, part!, { material, colour }) })
+      if (!materialOf(material) || !colorOf(color)) return undefined
+      const look = rowLook(row, { [part!]: partMaterialIn(version, part!, { material, color }) })
       return (renderer) =>
         renderer.renderLayer(aviationJob(renderer, row.named, angle.named), NEUTRAL_INTERIOR, look, [
           subPartOf(row, part!),

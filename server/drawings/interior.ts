@@ -2,7 +2,7 @@ import type { Face } from '../../src/engine/panorama/faces'
 import { interiorId, VIEWS, viewsOf } from '../shop/attributes'
 import { type Car, carOf } from '../shop/cars'
 import {
-  colourOf,
+  colorOf,
   type PartMaterial,
   materialOf,
   PARTS,
@@ -87,14 +87,13 @@ function readLayerName(product: string, name: string) {
       const [viewName, child, ...levels] = text.slice(start.length).split('-')
       const view = viewsOf(car.record.id).findIndex((v) => VIEWS[v].named === viewName)
       const subPart = PARTS.find((p) => p.named === part)?.children.find((c) => c.named === child)
-      const colour = levels.pop() ?? ''
+      const color = levels.pop() ?? ''
       const material = levels.pop() ?? ''
       const pattern = levels.pop()
-      if (view < 0 || !subPart || levels.length || !colourOf(colour) || !materialOf(material))
-        return undefined
+      if (view < 0 || !subPart || levels.length || !colorOf(color) || !materialOf(material)) return undefined
       if (!subPart.materials.includes(material)) return undefined
       if (pattern !== undefined && !subPart.patterns?.some((p) => p.named === pattern)) return undefined
-      const cover: PartMaterial = { material, colour, ...(pattern !== undefined && { pattern }) }
+      const cover: PartMaterial = { material, color, ...(pattern !== undefined && { pattern }) }
       return { car, view, key: subPartKey(part!, subPart.named), cover }
     }
   return undefined

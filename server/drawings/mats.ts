@@ -93,11 +93,11 @@ function readMatName(product: MatProduct, name: string): MatLayer | undefined {
   for (const plan of [...plans, 'tyfa']) {
     const start = `${product.carType}-${product.named}-${plan}-${MAT_VIEW.named}-`
     if (!name.startsWith(start)) continue
-    const [part, pattern, material, texture, colour, ...more] = name.slice(start.length).split('-')
+    const [part, pattern, material, texture, color, ...more] = name.slice(start.length).split('-')
     const known = MAT_PARTS.find(({ named }) => named === part)
-    if (!known || !pattern || !material || !texture || !colour || more.length) return undefined
+    if (!known || !pattern || !material || !texture || !color || more.length) return undefined
     if (!known.textures.some(({ named }) => named === texture)) return undefined
-    return combineParts(product, [[part!, { pattern, material, texture, colour }]])
+    return combineParts(product, [[part!, { pattern, material, texture, color }]])
   }
   return undefined
 }
@@ -268,7 +268,7 @@ export default defineDrawings([
     draw([, part]) {
       const [product] = MAT_CARS
       const found = combineParts(product!, [
-        [part!, { pattern: 'jiaogen', material: 'mlnappa', texture: 'lizhiwen', colour: 'luoricheng' }],
+        [part!, { pattern: 'jiaogen', material: 'mlnappa', texture: 'lizhiwen', color: 'luoricheng' }],
       ])
       return found && tile(product!, COLOR_SETS.graphite, found.look)
     },
@@ -279,15 +279,15 @@ export default defineDrawings([
       const inlays = MAT_PARTS.find(({ named }) => named === 'pk')!.patterns
       const option = [...inlays, PLAIN.noHighSide].find((entry) => entry.id === Number(id))
       const [hide, carpet] = [
-        { material: 'lizhiwen', colour: 'yueyinghui' },
-        { material: 'siquan', colour: 'shenkonghei' },
+        { material: 'lizhiwen', color: 'yueyinghui' },
+        { material: 'siquan', color: 'shenkonghei' },
       ]
       const look: Look = {
         ...all(['jd_dc', 'jd_bb'], hide),
         ...all(['jd_mc', 'jd_pk', 'jd_pkd'], carpet),
         // A dark side would be hard to see on the floor.
         jd_gb: option === PLAIN.noHighSide ? carpet : hide,
-        ...all(INLAYS[option?.named ?? ''] ?? [], { material: 'mlnappa', colour: 'luoricheng' }),
+        ...all(INLAYS[option?.named ?? ''] ?? [], { material: 'mlnappa', color: 'luoricheng' }),
       }
       return option && tile(MAT_CARS[0]!, COLOR_SETS.graphite, look, matJob)
     },

@@ -26,7 +26,7 @@ export default defineDrawings([
   },
   {
     pattern: /^uploads\/images\/busyPlanProduct\/(\d+)_(\d+)\/0\/cube([0-5])\.png$/,
-    draw: ([, plan, colour, face]) => layer(findPlan(plan!)?.car.id, microLook(Number(colour)), face),
+    draw: ([, plan, color, face]) => layer(findPlan(plan!)?.car.id, microLook(Number(color)), face),
   },
   {
     pattern: /^uploads\/images\/busyDiy\/(\d+)\/0\/(\d+)\/([\w-]+)\/cube([0-5])\.png$/,
@@ -35,9 +35,9 @@ export default defineDrawings([
   {
     // The number is a product's id, optionally followed by the two digits of one of its colours.
     pattern: /^uploads\/images\/cover\/micro\/(\d{5})(\d\d)?\.jpg$/,
-    draw([, id, colour]) {
+    draw([, id, color]) {
       const product = microProduct(id)
-      const look = product && productLook(product, Number(colour ?? 1) - 1)
+      const look = product && productLook(product, Number(color ?? 1) - 1)
       if (!look) return undefined
       const originalColors = { originalColors: COLOR_SETS.graphite }
       return (renderer) => {
@@ -50,7 +50,7 @@ export default defineDrawings([
               : named === 'bt'
                 ? PHOTOS.bt(renderer, 'suv')
                 : PHOTOS.zd(renderer, 'suv', 'seats')
-        return renderer.render((colour ? detailJob : tileJob)(renderer, photo), originalColors, look)
+        return renderer.render((color ? detailJob : tileJob)(renderer, photo), originalColors, look)
       }
     },
   },

@@ -62,12 +62,12 @@ const png = (draw: () => Promise<Buffer>) => async () => ({ body: await draw(), 
 const covers = defineDrawings([
   {
     pattern: /^uploads\/models\/covers\/cars\/([a-z-]+)\/([0-9a-f]{6})\.(png|jpg)$/,
-    draw([, name, colour, type]) {
+    draw([, name, color, type]) {
       const car = carNamed(name!)
       if (!car) return undefined
       return type === 'png'
-        ? cover({ shows: 'car', ...car, colour: colour! })
-        : cover({ shows: 'portrait', ...car, colour: colour! }, 'image/jpeg')
+        ? cover({ shows: 'car', ...car, color: color! })
+        : cover({ shows: 'portrait', ...car, color: color! }, 'image/jpeg')
     },
   },
   {
@@ -76,7 +76,7 @@ const covers = defineDrawings([
       const on = carNamed(car)
       if (!on || !(name! in LIVERIES)) return undefined
       const livery = name as LiveryName
-      const dressed = { ...on, colour: LIVERIES[livery].carColor, livery }
+      const dressed = { ...on, color: LIVERIES[livery].carColor, livery }
       return type === 'png'
         ? cover({ shows: 'car', ...dressed })
         : cover({ shows: 'portrait', ...dressed }, 'image/jpeg')
@@ -84,30 +84,30 @@ const covers = defineDrawings([
   },
   {
     pattern: /^uploads\/models\/covers\/wheels\/(\w+)(?:\/([0-9a-f]{6}))?\.png$/,
-    draw: ([, design, colour]) =>
-      design! in WHEELS ? cover({ shows: 'wheel', design: design!, colour }) : undefined,
+    draw: ([, design, color]) =>
+      design! in WHEELS ? cover({ shows: 'wheel', design: design!, color }) : undefined,
   },
   {
     pattern: /^uploads\/models\/covers\/brakes\/([46])(?:\/([0-9a-f]{6}))?\.png$/,
-    draw: ([, pistons, colour]) => cover({ shows: 'brake', pistons: Number(pistons) as 4 | 6, colour }),
+    draw: ([, pistons, color]) => cover({ shows: 'brake', pistons: Number(pistons) as 4 | 6, color }),
   },
   {
     pattern:
       /^uploads\/models\/covers\/kits\/(?:((?:sedan|suv|van)[a-z-]*)\/)?(\w+)(?:\/([0-9a-f]{6}))?\.png$/,
-    draw([, car = 'sedan', name, colour]) {
+    draw([, car = 'sedan', name, color]) {
       const on = carNamed(car)
-      return on && name! in KITS ? cover({ shows: 'kit', ...on, name: name as KitName, colour }) : undefined
+      return on && name! in KITS ? cover({ shows: 'kit', ...on, name: name as KitName, color }) : undefined
     },
   },
   {
     pattern: /^uploads\/models\/covers\/films\/(\w+)\/([0-9a-f]{6})\.png$/,
-    draw: ([, finish, colour]) =>
-      finish! in FINISHES ? cover({ shows: 'film', finish: finish as Finish, colour: colour! }) : undefined,
+    draw: ([, finish, color]) =>
+      finish! in FINISHES ? cover({ shows: 'film', finish: finish as Finish, color: color! }) : undefined,
   },
   {
     pattern: /^uploads\/models\/photos\/(hall|evening)\/(sedan|suv|van)\/([0-9a-f]{6})\.jpg$/,
-    draw: ([, scene, body, colour]) =>
-      cover({ shows: 'photo', scene: scene!, body: body as Body, colour: colour! }, 'image/jpeg'),
+    draw: ([, scene, body, color]) =>
+      cover({ shows: 'photo', scene: scene!, body: body as Body, color: color! }, 'image/jpeg'),
   },
   {
     pattern: /^modelMtls\/scenes\/(outside|inside|evening)\/cover\.jpg$/,
@@ -134,7 +134,7 @@ export default defineDrawings([
   },
   {
     pattern: /^uploads\/models\/cars\/([0-9a-f]{6})\.json$/,
-    draw: ([, colour]) => surfaces(() => carSurfaces(`#${colour}`)),
+    draw: ([, color]) => surfaces(() => carSurfaces(`#${color}`)),
   },
   {
     pattern: /^uploads\/models\/wheels\/(\w+)\.glb$/,

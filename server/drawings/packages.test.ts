@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { expect, onTestFinished, test } from 'vitest'
-import { layerName } from '../../src/features/stills/layerName'
+import { layerName } from '../../src/features/editor2d/layerName'
 import { drawPicture, findPicture } from '../car'
 import type { PartMaterial } from '../shop/parts'
 import {
@@ -33,7 +33,7 @@ test('every picture of a whole interior can be drawn: original, scheme, zone and
         expectDrawn(packagePictures.listPicture(scheme.id))
         for (const layer of packageLayers(scheme.look))
           expectDrawn(packagePictures.scheme(scheme, layer), !scheme.isPlanned)
-        for (const [key, { material, colour }] of Object.entries(
+        for (const [key, { material, color }] of Object.entries(
           scheme.look as Record<string, PartMaterial>,
         )) {
           const [line, part] = key.split('_') as [string, string]
@@ -42,13 +42,13 @@ test('every picture of a whole interior can be drawn: original, scheme, zone and
               2: view,
               3: part,
               4: material,
-              5: colour,
+              5: color,
             })
           expectDrawn(`uploads/images/product/${car.id}/${name('qp')}.png`)
           expectDrawn(`uploads/images/product/${car.id}/${name('hp')}.png`, line === 'zd')
         }
       }
-      for (const hue of packageZones(plan.id).flatMap(({ colours }) => colours))
+      for (const hue of packageZones(plan.id).flatMap(({ colors }) => colors))
         for (const layer of packageLayers(hue.look)) expectDrawn(packagePictures.hue(plan, hue, layer))
     }
   }

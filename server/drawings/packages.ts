@@ -19,7 +19,7 @@ import {
   type PackageLook,
   packageSchemes,
 } from '../shop/packages'
-import { colourOf, type PartMaterial, type Look, materialOf, type SubPartKey } from '../shop/parts'
+import { colorOf, type PartMaterial, type Look, materialOf, type SubPartKey } from '../shop/parts'
 
 const ROWS = { qp: ['zdq'], hp: ['zde', 'zds'] }
 /** Surfaces of a seat by part. The main part also lies below the middle one. */
@@ -68,15 +68,15 @@ const frontSeats =
 
 /** Parses the name of a layer: line, car and plan, then view, part, material or texture, and colour. */
 function readPart(car: PackageCar, name: string): Draw | undefined {
-  const [line, mark, named, planName, view, part, material, colour, ...more] = name.split('-')
+  const [line, mark, named, planName, view, part, material, color, ...more] = name.split('-')
   const isPlan = packageCategories(car).some(({ plans }) => plans.some((plan) => plan.named === planName))
   const known = PACKAGE_LINES.find((entry) => entry.named === line)?.parts.find(
     (entry) => entry.named === part,
   )
   if (mark !== 'mvp' || named !== car.named || !isPlan || !known?.materials.includes(material ?? ''))
     return undefined
-  if (!materialOf(material!) || !colourOf(colour ?? '') || more.length) return undefined
-  const look: PackageLook = { [`${line}_${part}`]: { material: material!, colour: colour! } }
+  if (!materialOf(material!) || !colorOf(color ?? '') || more.length) return undefined
+  const look: PackageLook = { [`${line}_${part}`]: { material: material!, color: color! } }
   // Parts of seats exist for both rows. The rear row belongs to the layer of the interior.
   if (view === 'qp') return layer(car, look, packageLayers(look).at(-1)!)
   return view === 'hp' && line === 'zd' ? layer(car, look, 'inside') : undefined
@@ -101,7 +101,7 @@ const tile = (
 
 /** Tiles of the product lines, each in a bright colour. */
 const LINES: Record<string, string> = { zd: 'zd', jd: 'jd', fxp: 'bt', ybt: 'ybt', mb: 'mb', wxd: 'wxd' }
-const BRIGHT = { material: 'chaoxian', colour: 'luoricheng' }
+const BRIGHT = { material: 'chaoxian', color: 'luoricheng' }
 
 export default defineDrawings([
   {

@@ -14,7 +14,7 @@ import {
   SHAPES,
   viewsOfKind,
 } from '../shop/covers'
-import { colourOf, type PartMaterial, materialOf, type SubPartKey } from '../shop/parts'
+import { colorOf, type PartMaterial, materialOf, type SubPartKey } from '../shop/parts'
 
 /** Prefixes of the surfaces in each view: the front row, the rows behind it, or the steering wheel. */
 const ROWS: Record<CoverView, string[]> = { qp: ['zdq'], hp: ['zde', 'zds'], zj: ['bt'] }
@@ -42,15 +42,15 @@ const isViewOf = ({ kind }: CoverShape, view: string | undefined): view is Cover
 
 /** Parses the name of a layer: shape and plan, then view, part, material and colour. */
 function readCoverName(shape: CoverShape, name: string) {
-  const [kind, shapeName, planName, view, part, material, colour, ...more] = name.split('-')
+  const [kind, shapeName, planName, view, part, material, color, ...more] = name.split('-')
   const plan = coverCategories(shape)
     .flatMap(({ plans }) => plans)
     .find(({ named }) => named === planName)
   const known = plan && coverSchemes(plan.id)[0]?.partMaterials[part ?? '']
   if (kind !== shape.kind || shapeName !== shape.named || !known || !isViewOf(shape, view) || more.length)
     return undefined
-  if (known.material !== material || !materialOf(material) || !colourOf(colour ?? '')) return undefined
-  return { view, covers: { [part!]: { ...known, colour: colour! } } }
+  if (known.material !== material || !materialOf(material) || !colorOf(color ?? '')) return undefined
+  return { view, covers: { [part!]: { ...known, color: color! } } }
 }
 
 /** Draws a whole look in one picture, for tiles. */
@@ -67,7 +67,7 @@ function photo(shape: CoverShape, interior: number, scheme?: CoverScheme, view =
 function sketch(shape: CoverShape, part: string): Draw {
   return photo(shape, 0, {
     ...coverSchemes(coverCategories(shape)[0]!.plans[0]!.id)[0]!,
-    partMaterials: { [part]: { material: 'chaoxian', colour: 'luoricheng' } },
+    partMaterials: { [part]: { material: 'chaoxian', color: 'luoricheng' } },
   })
 }
 

@@ -2,12 +2,12 @@ import { type Angle, angleJob, isAngle, schemePhoto } from '../car/angles'
 import { renderSwatch } from '../car/swatch'
 import { defineDrawings } from '../drawing'
 import { carOf } from '../shop/cars'
-import { colourOf, coloursOf, materialOf, PATTERNS } from '../shop/parts'
+import { colorOf, colorsOf, materialOf, PATTERNS } from '../shop/parts'
 import { planOf, schemesOf } from '../shop/plans'
 
-const firstColour = (material: string) => {
+const firstColor = (material: string) => {
   const found = materialOf(material)
-  return found && coloursOf(found)[0]!.colours[1]!.named
+  return found && colorsOf(found)[0]!.colors[1]!.named
 }
 
 const SIZES = new Set(['320x320', '800x500', '1280x720', '1600x640', '1600x900', '1600x1000', '600x800'])
@@ -49,9 +49,9 @@ export default defineDrawings([
   },
   {
     pattern: /^uploads\/images\/cover\/swatch\/(\w+?)_(\w+)\.jpg$/,
-    draw: ([, material, colour]) =>
-      materialOf(material!) && colourOf(colour!)
-        ? () => renderSwatch({ material: material!, colour: colour! })
+    draw: ([, material, color]) =>
+      materialOf(material!) && colorOf(color!)
+        ? () => renderSwatch({ material: material!, color: color! })
         : undefined,
   },
   {
@@ -59,8 +59,8 @@ export default defineDrawings([
     draw([, named]) {
       const pattern = PATTERNS.find((p) => p.named === named)
       const cover = pattern ? { material: 'mlnappa', pattern: named! } : { material: named! }
-      const colour = firstColour(cover.material)
-      return colour ? () => renderSwatch({ ...cover, colour }) : undefined
+      const color = firstColor(cover.material)
+      return color ? () => renderSwatch({ ...cover, color }) : undefined
     },
   },
 ])

@@ -16,7 +16,7 @@ import {
   SEAT_ROWS,
 } from '../shop/aviation'
 import { CARS } from '../shop/cars'
-import { colourOf, coloursOf, MATERIALS, materialOf } from '../shop/parts'
+import { colorOf, colorsOf, MATERIALS, materialOf } from '../shop/parts'
 
 const requireCar = (id: unknown) => {
   const car = aviationCarOf(id)
@@ -31,7 +31,7 @@ const choices = ({ partMaterials }: AviationScheme): SeatChoice[] =>
       SEAT_PARTS.map((part) => {
         const partMaterial = partMaterials[part.named]!
         const material = materialOf(partMaterial.material)!
-        const colour = colourOf(partMaterial.colour)!
+        const color = colorOf(partMaterial.color)!
         return {
           attr_name2: row.named,
           attr_title2: row.title,
@@ -41,9 +41,9 @@ const choices = ({ partMaterials }: AviationScheme): SeatChoice[] =>
           attr_id4: material.id,
           attr_name4: material.named,
           attr_title4: material.title,
-          attr_id5: colour.id,
-          attr_name5: colour.named,
-          attr_title5: colour.title,
+          attr_id5: color.id,
+          attr_name5: color.named,
+          attr_title5: color.title,
         }
       }),
     ),
@@ -122,8 +122,8 @@ export default defineEndpoints<
       case ATTR.color: {
         const material = MATERIALS.find(({ id }) => id === Number(body.material))
         return material
-          ? coloursOf(material).flatMap(({ colours }) =>
-              colours.map(({ id, named, title }) => ({
+          ? colorsOf(material).flatMap(({ colors }) =>
+              colors.map(({ id, named, title }) => ({
                 id,
                 named,
                 title,

@@ -1,5 +1,5 @@
-import type { SchemeChoice, Shape, StockColour } from '../../src/features/stills/types'
-import type { CoverColour } from '../../src/features/covers/types'
+import type { SchemeChoice, Shape, OriginalColor } from '../../src/features/editor2d/types'
+import type { CoverColor } from '../../src/features/covers/types'
 import { defineEndpoints, ApiError, type ShopRequest } from '../endpoint'
 import { swatchPath } from '../shop/attributes'
 import {
@@ -15,7 +15,7 @@ import {
   shapeOf,
   viewsOfKind,
 } from '../shop/covers'
-import { colourOf, coloursOf, materialOf, MATERIALS } from '../shop/parts'
+import { colorOf, colorsOf, materialOf, MATERIALS } from '../shop/parts'
 
 function shapes(request: ShopRequest, kind: CoverKind): Shape[] {
   request.requireAccount()
@@ -24,7 +24,7 @@ function shapes(request: ShopRequest, kind: CoverKind): Shape[] {
     named: shape.named,
     title: shape.title,
     cover_path: coverPictures.listPicture(shape.id),
-    interior: shape.interiors.map(({ title }, i): StockColour => {
+    interior: shape.interiors.map(({ title }, i): OriginalColor => {
       const seats = kind === 'zd' && { image_seat_path: coverPictures.frontSeats(shape, i) }
       return {
         title,
@@ -83,7 +83,7 @@ const choices = (scheme: CoverScheme): SchemeChoice[] => {
     return COVER_PARTS[kind].map((part) => {
       const partMaterial = scheme.partMaterials[part.named]!
       const material = materialOf(partMaterial.material)!
-      const colour = colourOf(partMaterial.colour)!
+      const color = colorOf(partMaterial.color)!
       return {
         type_named: kind,
         attr_id2: view.id,
@@ -95,9 +95,9 @@ const choices = (scheme: CoverScheme): SchemeChoice[] => {
         attr_id4: material.id,
         attr_name4: material.named,
         attr_title4: material.title,
-        attr_id5: colour.id,
-        attr_name5: colour.named,
-        attr_title5: colour.title,
+        attr_id5: color.id,
+        attr_name5: color.named,
+        attr_title5: color.title,
         image_path: coverPictures.part(scheme, viewName, part.named),
       }
     })
@@ -105,7 +105,7 @@ const choices = (scheme: CoverScheme): SchemeChoice[] => {
 }
 
 /** A colour without pictures. Every second plan offers it for the main part, so that the app's handling can be tried. */
-const colourWithoutPictures: CoverColour = {
+const colorWithoutPictures: CoverColor = {
   id: 999,
   named: 'queshi',
   title: '极光紫',
@@ -113,10 +113,10 @@ const colourWithoutPictures: CoverColour = {
 }
 
 /** Colours of a part's material. */
-function colours({ body }: ShopRequest): { data: CoverColour[] } {
+function colors({ body }: ShopRequest): { data: CoverColor[] } {
   const material = MATERIALS.find(({ id }) => id === Number(body.material))
   if (!material) return { data: [] }
-  const available = coloursOf(material).flatMap((system) => system.colours)
+  const available = colorsOf(material).flatMap((system) => system.colors)
   const isMainPart = [COVER_PARTS.zd[0], COVER_PARTS.bt[0]].some((part) => part?.id === Number(body.body))
   return {
     data: [
@@ -126,7 +126,7 @@ function colours({ body }: ShopRequest): { data: CoverColour[] } {
         title,
         cover_path: swatchPath(material.named, named),
       })),
-      ...(isMainPart && Number(body.plan_id) % 2 === 0 ? [colourWithoutPictures] : []),
+      ...(isMainPart && Number(body.plan_id) % 2 === 0 ? [colorWithoutPictures] : []),
     ],
   }
 }
@@ -144,10 +144,10 @@ export default defineEndpoints<
   getSeatData: (request) => shapes(request, 'zd'),
   getSeatPlans: categories,
   getSeatColors: schemes,
-  getSeatAttrs: colours,
+  getSeatAttrs: colors,
   getSteeringWheel: (request) => shapes(request, 'bt'),
   getSteeringWheelPlans2: (request) =>
     categories(request).map(({ title, plans }) => ({ title, plan: plans })),
   getSteeringWheelColors: schemes,
-  getSteeringWheelAttrs: colours,
+  getSteeringWheelAttrs: colors,
 })

@@ -34,8 +34,8 @@ export default defineEndpoints<
     const choice = nextChoice(body)
     if (!choice) throw new ApiError(0, '该系列暂无数据')
     if (choice.level !== 'color') return { attr_type_alias: choice.level, data: choice.options.map(optionOf) }
-    const families = choice.systems.map(({ id, title, colours }) => {
-      const data = colours.map(({ id, named, title }) => ({
+    const families = choice.systems.map(({ id, title, colors }) => {
+      const data = colors.map(({ id, named, title }) => ({
         id,
         named,
         title,

@@ -13,7 +13,7 @@ import {
   MAT_PRODUCTS,
   EXCLUDING_OPTIONS,
   MAT_VIEW,
-  matColours,
+  matColors,
   type MatPartChoice,
   type MatOption as MatOptionData,
   type MatPlan,
@@ -25,7 +25,7 @@ import {
   matSeries,
   matSurface,
 } from '../shop/mats'
-import { colourOf } from '../shop/parts'
+import { colorOf } from '../shop/parts'
 import { cutSchemes } from './uploads'
 
 /** Id of the firm that only sells flat mats. */
@@ -82,7 +82,7 @@ function choices({ plan, parts }: MatScheme) {
       ...level(ATTR.pattern, find(part.patterns, choice.pattern)),
       ...level(ATTR.material, find(part.materials, choice.material)),
       ...level(ATTR.texture, find(part.textures, choice.texture)),
-      ...level(ATTR.color, colourOf(choice.colour)!),
+      ...level(ATTR.color, colorOf(choice.color)!),
       image_path: matPictures.part(plan.product, plan.named, part.named, choice),
     } as MatChoice & Required<Pick<MatChoice, 'attr_id2' | 'attr_id4' | 'attr_id5' | 'image_path'>>
   })
@@ -122,15 +122,15 @@ const optionRecord = (cover_path: string, { id, named, title, price }: MatOption
 })
 
 /** Colours of a part's material or texture. Requests for flat mats name neither: the values of the plan's first scheme count then. */
-function colours(part: (typeof MAT_PARTS)[number], body: ShopRequest['body']): MatOption[] {
+function colors(part: (typeof MAT_PARTS)[number], body: ShopRequest['body']): MatOption[] {
   const original: MatPartChoice | undefined = matSchemes(body.plan_id)[0]?.parts[part.named]
   const nameOf = (options: MatOptionData[], id: unknown) =>
     options.find((entry) => entry.id === Number(id))?.named
   const material = nameOf(part.materials, body.material) ?? original?.material ?? part.materials.at(-1)!.named
   const texture = nameOf(part.textures, body.texture ?? body.current_id) ?? original?.texture ?? ''
   const surface = matSurface(part.named, material, texture)
-  return matColours(surface).flatMap((system) =>
-    system.colours.map(({ id, named, title }) => ({
+  return matColors(surface).flatMap((system) =>
+    system.colors.map(({ id, named, title }) => ({
       id,
       named,
       title,
@@ -209,7 +209,7 @@ export default defineEndpoints<
       case ATTR.texture:
         return response(textures.map(withPhoto))
       case ATTR.color:
-        return response(colours(part, body))
+        return response(colors(part, body))
       default:
         return response([])
     }

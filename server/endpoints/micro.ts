@@ -13,7 +13,7 @@ import {
   productLook,
   lookOfPart,
 } from '../shop/micro'
-import { colourOf, coloursOf, materialOf, subPartKey } from '../shop/parts'
+import { colorOf, colorsOf, materialOf, subPartKey } from '../shop/parts'
 import { findPlan, findScheme, planTree, schemesOf } from '../shop/plans'
 import { planPriceOf } from './prices'
 
@@ -119,15 +119,15 @@ export default defineEndpoints<
   getProductColors({ body }) {
     const product = requireFound(microProduct(body.product_id), '产品')
     return {
-      colors: product.colours.map(([main, insert], n) => ({
+      colors: product.colors.map(([main, insert], n) => ({
         id: product.id * 100 + n + 1,
-        title: [...new Set([main, insert])].map((colour) => colourOf(colour)?.title).join(' · '),
+        title: [...new Set([main, insert])].map((color) => colorOf(color)?.title).join(' · '),
         cover_path: listPicture(product.id * 100 + n + 1),
         attrs: accessoriesOf(body.plan_id, product).flatMap((accessory): BusyColorAttr[] => {
           const partMaterial = productLook(product, n)![subPartKey(product.part.named, accessory.named)]!
           return [
             { accessory, attr: { group_id: MATERIAL!, named: partMaterial.material } },
-            { accessory, attr: { group_id: COLOUR!, named: partMaterial.colour } },
+            { accessory, attr: { group_id: COLOUR!, named: partMaterial.color } },
           ]
         }),
       })),
@@ -147,8 +147,8 @@ export default defineEndpoints<
     const leather = materialOf('mlnappa')!
     return {
       attrGroup: { title: '颜色' },
-      attrs: coloursOf(leather).flatMap(({ colours }) =>
-        colours.map(({ named, title }) => ({
+      attrs: colorsOf(leather).flatMap(({ colors }) =>
+        colors.map(({ named, title }) => ({
           named,
           title,
           group_id: COLOUR!,

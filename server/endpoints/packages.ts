@@ -1,7 +1,7 @@
 import type { PackageAttrs, PackageScheme as SchemeRecord } from '../../src/features/wholeInterior/types'
 import { ATTR } from '../../src/net/attributeTypes'
 import { defineEndpoints, ApiError } from '../endpoint'
-import { colourSystems, LEVELS, materialPath } from '../shop/attributes'
+import { colorSystems, LEVELS, materialPath } from '../shop/attributes'
 import { pictureSets } from '../shop/packageRecords'
 import {
   PACKAGE_CARS,
@@ -74,7 +74,7 @@ export default defineEndpoints<'getShopData' | 'getShopPlans' | 'getShopColors' 
 
   getShopAttrs({ body }): PackageAttrs {
     const attrType = Number(body.need_attr_type)
-    if (attrType === ATTR.color) return colourSystems(Number(body.current_id)) as unknown as PackageAttrs
+    if (attrType === ATTR.color) return colorSystems(Number(body.current_id)) as unknown as PackageAttrs
     const attr_type_title = LEVELS[attrType] ?? ''
     const line = PACKAGE_LINES.find(({ id }) => id === Number(body.type_id))
     if (attrType === ATTR.part && line) {

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import type { EditorShareContent } from '../../src/features/share/content'
-import { sumOrOpen } from '../../src/features/share/editorLists'
+import { totalOrUnpriced } from '../../src/features/share/editorLists'
 import { defineEndpoints, ApiError, type ShopRequest } from '../endpoint'
 import { scanCodeDataUrl } from '../pictures/scanCode'
 
@@ -34,7 +34,7 @@ export function ownShare(request: ShopRequest, id: unknown): ShareRecord {
 export function totalOf(look: Partial<Record<keyof EditorShareContent | 'totalPrice', unknown>>) {
   const price = [look.price, look.totalPrice].map(Number).find((value) => value > 0)
   const isSumOfParts = look.columnAuth === 'jd' && look.type === 'diy' && !('price_arr' in look)
-  return price && isSumOfParts ? sumOrOpen(look as EditorShareContent) : price
+  return price && isSumOfParts ? totalOrUnpriced(look as EditorShareContent) : price
 }
 
 /** Returns the JSON text of the look in a request. Throws if it is damaged or empty. */

@@ -1,10 +1,10 @@
 import { defineEndpoints } from '../endpoint'
-import { classTree, planColours } from '../shop/vans'
+import { classTree, planColors } from '../shop/vans'
 
 export default defineEndpoints<'getMpvColors' | 'getMpvClassTree' | 'getMpvAttrColorGroup'>({
   getMpvColors(request) {
     request.requireAccount()
-    return planColours(Number(request.body.plan_id))
+    return planColors(Number(request.body.plan_id))
   },
 
   getMpvClassTree(request) {

@@ -17,13 +17,13 @@ import type { WheelName } from './wheels'
 
 /** Describes the picture on a product tile. */
 export type CoverPhoto =
-  | { shows: 'car' | 'portrait'; body: Body; maker?: MakerDesignName; colour: string; livery?: LiveryName }
-  | { shows: 'wheel'; design: WheelName; colour?: string | undefined }
-  | { shows: 'brake'; pistons: 4 | 6; colour?: string | undefined }
-  | { shows: 'kit'; body: Body; maker?: MakerDesignName; name: KitName; colour?: string | undefined }
-  | { shows: 'film'; finish: Finish; colour: string }
+  | { shows: 'car' | 'portrait'; body: Body; maker?: MakerDesignName; color: string; livery?: LiveryName }
+  | { shows: 'wheel'; design: WheelName; color?: string | undefined }
+  | { shows: 'brake'; pistons: 4 | 6; color?: string | undefined }
+  | { shows: 'kit'; body: Body; maker?: MakerDesignName; name: KitName; color?: string | undefined }
+  | { shows: 'film'; finish: Finish; color: string }
   | { shows: 'scene'; scene: string }
-  | { shows: 'photo'; scene: string; body: Body; colour: string }
+  | { shows: 'photo'; scene: string; body: Body; color: string }
 
 const THREE_QUARTERS: Camera = { from: [280, 48, 400], to: [-4, -3, 4.5], fovDegrees: 22.5 }
 const SIZE = [480, 300] as const
@@ -48,21 +48,21 @@ function loadCar(name: string, file: Uint8Array): Promise<ModelNode[]> {
 
 /** Meshes of accessories that take the colour of the colour card. */
 const COLORED_MESHES = /^(rim|caliper|caps|feet|blades)(_|$)/
-const accessoryMaterial = (name: string, colour?: string): MeshMaterial => {
+const accessoryMaterial = (name: string, color?: string): MeshMaterial => {
   const surface = surfaceOf(name)
-  return { surface: colour && COLORED_MESHES.test(name) ? { ...surface, color: `#${colour}` } : surface }
+  return { surface: color && COLORED_MESHES.test(name) ? { ...surface, color: `#${color}` } : surface }
 }
 
 interface CarAppearance {
-  colour: string
+  color: string
   /** Colour of an accessory on the car. */
   accessory?: string | undefined
   finish?: Finish
   livery?: LiveryName
 }
 /** Returns a function that gives the material of a car's mesh by its name. */
-async function carMaterials({ colour, accessory, finish = 'metallic', livery }: CarAppearance) {
-  const surface = { ...FINISHES[finish], color: `#${colour}` }
+async function carMaterials({ color, accessory, finish = 'metallic', livery }: CarAppearance) {
+  const surface = { ...FINISHES[finish], color: `#${color}` }
   const picture = livery && (await liveryPixels(livery))
   // Only the body shows the colour shift of a film.
   const paint: MeshMaterial = { surface, picture, tiledTexture: await textureOf(surface) }
@@ -224,7 +224,7 @@ export async function renderCover(
       return rasterize(
         meshesOf(
           replaceByKit(car, job.name, job.body),
-          await carMaterials({ colour: '7a0d14', accessory: job.colour }),
+          await carMaterials({ color: '7a0d14', accessory: job.color }),
         ),
         cameraOf(job.name, job.body),
         studio!,
@@ -236,15 +236,15 @@ export async function renderCover(
       const [wheel] =
         job.shows === 'wheel' ? wheelNodes(shape, job.design, false) : brakeNodes(shape, job.pistons, false)
       return rasterize(
-        meshesOf([{ ...wheel!, at: [0, 0, 0] }], (name) => accessoryMaterial(name, job.colour)),
-        job.shows === 'wheel' ? WHOLE_WHEEL : job.colour ? CALIPER : { ...WHOLE_WHEEL, fovDegrees: 12 },
+        meshesOf([{ ...wheel!, at: [0, 0, 0] }], (name) => accessoryMaterial(name, job.color)),
+        job.shows === 'wheel' ? WHOLE_WHEEL : job.color ? CALIPER : { ...WHOLE_WHEEL, fovDegrees: 12 },
         studio!,
         SIZE,
       )
     }
     case 'film':
       return rasterize(
-        meshesOf(car, await carMaterials({ colour: job.colour, finish: job.finish })),
+        meshesOf(car, await carMaterials({ color: job.color, finish: job.finish })),
         FILM_CLOSE_UP,
         studio!,
         [256, 160],

@@ -9,7 +9,7 @@ import {
   blend,
   type CarScene,
   cloudNoise,
-  type Colour,
+  type Color,
   floor,
   randomAt,
   onGround,
@@ -42,7 +42,7 @@ const turned = (x: number, z: number) => [-x * AHEAD + z * ASIDE, -z * AHEAD - x
 /** Returns a function that reads the colour of the sky at one height. The colours are computed once. */
 function skyRing(height: number) {
   const flat = Math.sqrt(1 - height * height)
-  const colours = Array.from({ length: 256 }, (_, i): Colour => {
+  const colors = Array.from({ length: 256 }, (_, i): Color => {
     const turn = (2 * Math.PI * i) / 256
     const [dx, dz] = turned(flat * Math.cos(turn), flat * Math.sin(turn))
     sky(dx, height, dz, color)
@@ -50,7 +50,7 @@ function skyRing(height: number) {
   })
   return (x: number, z: number) => {
     const at = (Math.atan2(z, x) / (2 * Math.PI) + 1) * 256
-    return blend(colours[(at | 0) % 256]!, colours[((at | 0) + 1) % 256]!, at % 1)
+    return blend(colors[(at | 0) % 256]!, colors[((at | 0) + 1) % 256]!, at % 1)
   }
 }
 const haze = skyRing(0.02)
@@ -58,7 +58,7 @@ const haze = skyRing(0.02)
 const mirrored = skyRing(0.17)
 
 /** Sea, sky and the coast behind the car, in the haze of the evening. */
-function bay([x, y, z]: Point): Colour {
+function bay([x, y, z]: Point): Color {
   const rise = y - RISE
   const [dx, dz] = turned(x, z)
   const turn = Math.atan2(-x, -z)
@@ -83,13 +83,13 @@ function distanceToPier(x: number, z: number) {
   return Math.hypot(Math.max(a, 0), Math.max(b, 0)) + Math.min(Math.max(a, b), 0) - corner
 }
 
-function water(x: number, z: number): Colour {
+function water(x: number, z: number): Color {
   const far = Math.hypot(x, EYE_HEIGHT, z)
   return bay([x / far, RISE - EYE_HEIGHT / far, z / far])
 }
 
 /** The pier of stone slabs with a kerb, which fades into the haze towards the land, and the water around it. */
-function ground(x: number, z: number): Colour {
+function ground(x: number, z: number): Color {
   const far = Math.hypot(x, z)
   const off = distanceToPier(x, z)
   if (off > 0) return scaled(water(x, z), 0.45 + 0.55 * smoothstep(0, 1.6, off))
@@ -110,14 +110,14 @@ function ground(x: number, z: number): Colour {
   // Small lamps in the kerb, where they hide nothing.
   const lamp = Math.hypot(off + 0.27, z - Math.round(z / 2.4) * 2.4)
   const lit = 5 * smoothstep(0.07, 0.04, lamp) + 0.55 * Math.exp(-lamp * 1.9) * (1 - 0.4 * joint)
-  const stone: Colour = [tone * 0.9 + lit, tone + 0.62 * lit, tone * 1.02 + 0.3 * lit]
+  const stone: Color = [tone * 0.9 + lit, tone + 0.62 * lit, tone * 1.02 + 0.3 * lit]
   // The floor reflects more of the sky with the distance.
   const shine = blend(stone, mirrored(x, z), 0.34 * smoothstep(1, 22, far) * (1 - 0.5 * joint))
   return far < 14 ? shine : blend(shine, water(x, z), smoothstep(14, 48, far))
 }
 
 /** The colour that is visible from the car in a direction. */
-function colorAt(direction: Point): Colour {
+function colorAt(direction: Point): Color {
   const [x, y, z] = direction
   if (y >= -0.012) return bay(direction)
   const far = GROUND / SCALE / y
@@ -133,7 +133,7 @@ const toSun: Point = [-SUN[0], SUN[1], -SUN[2]]
  * The light on the car. The colours of the scenery alone aren't enough: their sun is hardly brighter than the sky, and
  * their stones have no shadow of the car. With them, soft surfaces would look flat, and brown from below.
  */
-function light(direction: Point): Colour {
+function light(direction: Point): Color {
   const [r, g, b] = colorAt(direction)
   const up = direction[1]
   const sun = 13 * smoothstep(0.965, 0.985, dot(direction, toSun))
@@ -151,7 +151,7 @@ function light(direction: Point): Colour {
  * Converts light of the scenery to screen colours. They are darker and redder than the light, as for eyes that also see
  * the car's lamps. They are also more saturated, because screens show bright colours paler.
  */
-function toneMap([r, g, b]: Colour): Colour {
+function toneMap([r, g, b]: Color): Color {
   const grey = 0.3 * r + 0.6 * g + 0.1 * b
   const strong = (part: number) => Math.max(0, grey + 1.35 * (part - grey))
   return toScreen([0.41 * strong(r), 0.33 * strong(g), 0.35 * strong(b)])

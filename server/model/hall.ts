@@ -3,7 +3,7 @@ import { clamp, mix, type Point } from './math'
 import type { ModelNode } from './glb'
 import { GROUND, SCALE } from './measures'
 import { Part } from './part'
-import { blend, type CarScene, cloudNoise, type Colour, drawJpeg, scaled, toScreen } from './scenery'
+import { blend, type CarScene, cloudNoise, type Color, drawJpeg, scaled, toScreen } from './scenery'
 
 /**
  * Half the width, half the length and the height of the showroom in metres, and the height from which its light is
@@ -25,7 +25,7 @@ const glow = (x: number, z: number) => 0.35 + 0.65 * smoothstep(15, 2, Math.hypo
  */
 type Lamps = 'sharp' | 'soft'
 
-function ceiling(x: number, z: number, lamps: Lamps): Colour {
+function ceiling(x: number, z: number, lamps: Lamps): Color {
   const strip = Math.abs(((((x + 2) % 4) + 4) % 4) - 2)
   const lamp = lamps === 'soft' ? 0.4 * smoothstep(0.75, 0, strip) : Number(strip < 0.16)
   if (lamp > 0.05 && Math.abs(z) < 14) return [9 * lamp, 8.8 * lamp, 8.4 * lamp]
@@ -35,7 +35,7 @@ function ceiling(x: number, z: number, lamps: Lamps): Colour {
   return blend([near, near, near * 0.98], [3.4, 3.4, 3.4], sheet * 0.8)
 }
 /** The floor: dark polished stone, and a turntable with a ring of light. */
-function ground(x: number, z: number): Colour {
+function ground(x: number, z: number): Color {
   const joint = Math.max(
     ...[x, z].map((at) => smoothstep(0.49, 0.498, Math.abs(at / 2.4 - Math.floor(at / 2.4) - 0.5))),
   )
@@ -50,7 +50,7 @@ function ground(x: number, z: number): Colour {
 }
 
 /** Reflections of the walls on the floor, for cameras that look over the car. */
-function mirrored(x: number, z: number): Colour {
+function mirrored(x: number, z: number): Color {
   const toLong = SIZE.x / (Math.abs(x) || 1e-9)
   const toShort = SIZE.z / (Math.abs(z) || 1e-9)
   const fraction = smoothstep(7.5, 14, Math.hypot(x, z))
@@ -63,7 +63,7 @@ function mirrored(x: number, z: number): Colour {
   return blend([plaster, 0.97 * plaster, 0.92 * plaster], [wood, wood * 0.6, wood * 0.36], isWood)
 }
 /** The walls, lit from above: upright wooden slats, and panels with light strips on the long sides. */
-function wall(along: number, up: number, isLong: boolean, lamps: Lamps): Colour {
+function wall(along: number, up: number, isLong: boolean, lamps: Lamps): Color {
   const foot = 0.25 + 0.75 * smoothstep(0, 0.4, up)
   const brightness = foot * (0.16 + 1.1 * Math.exp(-(SIZE.height - up) * 0.75) + 0.3 * Math.exp(-up * 1.6))
   if (isLong) {
@@ -81,7 +81,7 @@ function wall(along: number, up: number, isLong: boolean, lamps: Lamps): Colour 
 
 const MIDDLE: Point = [0, EYE, 0]
 /** The colour that is visible in a direction from a point in the room. */
-function colorAt([dx, dy, dz]: Point, lamps: Lamps, [ex, ey, ez] = MIDDLE): Colour {
+function colorAt([dx, dy, dz]: Point, lamps: Lamps, [ex, ey, ez] = MIDDLE): Color {
   const far = Math.min(
     (SIZE.x - Math.sign(dx) * ex) / Math.abs(dx),
     (SIZE.z - Math.sign(dz) * ez) / Math.abs(dz),
@@ -99,7 +99,7 @@ async function side(
   pixels: number,
   at: (u: number, v: number) => Point,
   normal: Point,
-  colour: (point: Point) => Colour,
+  color: (point: Point) => Color,
   steps = [0, 1],
 ): Promise<ModelNode> {
   const stepAt = (fraction: number) => steps[Math.round(fraction * (steps.length - 1))]!
@@ -112,7 +112,7 @@ async function side(
     },
     (row, column) => [stepAt(column), stepAt(row)],
   )
-  const body = await drawJpeg(pixels, (u, v) => toScreen(colour(at(u + 0.5, v + 0.5))))
+  const body = await drawJpeg(pixels, (u, v) => toScreen(color(at(u + 0.5, v + 0.5))))
   return { name, part, picture: { body, type: 'image/jpeg' } }
 }
 

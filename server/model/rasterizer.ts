@@ -191,7 +191,7 @@ export function rasterize(
     const shade = part.light[a]! * u + part.light[b]! * v + part.light[c]! * w
     for (let k = 0; k < 2; k++)
       color[3 + k] = part.uvs[a]![k]! * u + part.uvs[b]![k]! * v + part.uvs[c]![k]! * w
-    for (let k = 0; k < 3; k++) baseColor[k] = shadingInput.colour[k]!
+    for (let k = 0; k < 3; k++) baseColor[k] = shadingInput.color[k]!
     if (mesh.tiledTexture) {
       const { data, width: across, height: down } = mesh.tiledTexture
       const [x, y] = [color[3]! * Number(surface.mapRepeatX), color[4]! * Number(surface.mapRepeatY)]

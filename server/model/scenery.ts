@@ -5,9 +5,9 @@ import type { ModelNode } from './glb'
 import { GROUND } from './measures'
 import { Part } from './part'
 
-export type Colour = readonly [r: number, g: number, b: number]
+export type Color = readonly [r: number, g: number, b: number]
 /** The colour in a direction: y is up, the car's left is +x, and the car faces +z. */
-export type ColorByDirection = (direction: Point) => Colour
+export type ColorByDirection = (direction: Point) => Color
 
 export interface CarScene {
   /** The light on the car. It is linear; 1 is white paper. */
@@ -17,7 +17,7 @@ export interface CarScene {
   /** Width of the sky's picture in pixels. A sky without details needs few. */
   skyWidth?: number
   /** The background for a camera at any position near the car. Unlike `sky`, it includes the ground. */
-  backgroundAt(from: Point, ray: Point): Colour
+  backgroundAt(from: Point, ray: Point): Color
   ground(): Promise<ModelNode[]>
 }
 
@@ -36,15 +36,15 @@ export async function floor(picture: Buffer, radius: number, above = 0): Promise
 }
 export const drawJpeg = (
   size: number | readonly [width: number, height: number],
-  at: (x: number, z: number) => Colour,
+  at: (x: number, z: number) => Color,
 ) => {
   const [width, height] = typeof size === 'number' ? [size, size] : size
   const pixels = Buffer.alloc(width * height * 3)
   for (let i = 0; i < width * height; i++) {
-    const colour = at(((i % width) + 0.5) / width - 0.5, (Math.floor(i / width) + 0.5) / height - 0.5)
+    const color = at(((i % width) + 0.5) / width - 0.5, (Math.floor(i / width) + 0.5) / height - 0.5)
     // Add a little noise. Otherwise wide dark gradients would show steps.
     const noise = (Math.imul(i ^ (i >>> 7), 0x9e3779b1) >>> 24) / 128 - 1
-    for (let c = 0; c < 3; c++) pixels[i * 3 + c] = Math.round(clamp(colour[c]! + noise / 255) * 255)
+    for (let c = 0; c < 3; c++) pixels[i * 3 + c] = Math.round(clamp(color[c]! + noise / 255) * 255)
   }
   return sharp(pixels, { raw: { width, height, channels: 3 } })
     .jpeg(JPEG)
@@ -61,16 +61,16 @@ export function onGround([x, y, z]: Point, [dx, dy, dz]: Point) {
 }
 
 /** Converts linear light to screen values. */
-export const toScreen = ([r, g, b]: Colour): Colour => [screen(r), screen(g), screen(b)]
+export const toScreen = ([r, g, b]: Color): Color => [screen(r), screen(g), screen(b)]
 const screen = (light: number) =>
   light < 0.0031 ? 12.92 * Math.max(0, light) : Math.min(1, 1.055 * light ** (1 / 2.4) - 0.055)
 
-export const blend = (from: Colour, to: Colour, t: number): Colour => [
+export const blend = (from: Color, to: Color, t: number): Color => [
   from[0] + (to[0] - from[0]) * t,
   from[1] + (to[1] - from[1]) * t,
   from[2] + (to[2] - from[2]) * t,
 ]
-export const scaled = ([r, g, b]: Colour, by: number): Colour => [r * by, g * by, b * by]
+export const scaled = ([r, g, b]: Color, by: number): Color => [r * by, g * by, b * by]
 
 const random = (x: number, y: number) => {
   let value = (Math.imul(x, 374761393) + Math.imul(y, 668265263)) | 0

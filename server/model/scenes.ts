@@ -5,7 +5,7 @@ import { hall } from './hall'
 import { evening } from './evening'
 import { writeGlb } from './glb'
 import { GROUND, SCALE } from './measures'
-import { blend, type CarScene, type Colour, floor, JPEG, onGround, drawJpeg } from './scenery'
+import { blend, type CarScene, type Color, floor, JPEG, onGround, drawJpeg } from './scenery'
 
 /** A light panel in the studio that faces a point. */
 interface LightPanel {
@@ -66,8 +66,8 @@ function lightOfPanels(sheets: LightPanel[]) {
 }
 
 /** The floor is bright around the car and fades to the colour of the background, without a visible edge. */
-const BACKGROUND: Colour = [0.165, 0.175, 0.19]
-const studioFloor = (x: number, z: number): Colour =>
+const BACKGROUND: Color = [0.165, 0.175, 0.19]
+const studioFloor = (x: number, z: number): Color =>
   blend([0.36, 0.375, 0.395], BACKGROUND, smoothstep(50, 640, Math.hypot(x, z * 0.85)))
 
 const studioLight = lightOfPanels(LIGHT_PANELS)
@@ -115,10 +115,9 @@ function lightPicture({ light }: CarScene, isSmall: boolean): Buffer {
   for (let y = 0; y < height; y++) {
     const planes = Array.from({ length: 4 }, () => new Uint8Array(width))
     for (let x = 0; x < width; x++) {
-      const colour = light(directionAt((x + 0.5) / width, (y + 0.5) / height))
-      const exponent = Math.ceil(Math.log2(Math.max(...colour, 1e-9)) + 1e-9)
-      for (let c = 0; c < 3; c++)
-        planes[c]![x] = Math.min(255, Math.floor((colour[c]! / 2 ** exponent) * 256))
+      const color = light(directionAt((x + 0.5) / width, (y + 0.5) / height))
+      const exponent = Math.ceil(Math.log2(Math.max(...color, 1e-9)) + 1e-9)
+      for (let c = 0; c < 3; c++) planes[c]![x] = Math.min(255, Math.floor((color[c]! / 2 ** exponent) * 256))
       planes[3]![x] = exponent + 128
     }
     rows.push(Buffer.from([2, 2, width >> 8, width & 255]), ...planes.map(runLengthEncode))
@@ -157,9 +156,9 @@ function skyPicture({ sky, skyWidth = 2048 }: CarScene, isSmall: boolean): Promi
   for (let i = 0; i < width * height; i++) {
     const [u, v] = [((i % width) + 0.5) / width, 1 - (Math.floor(i / width) + 0.5) / height]
     const [x, y, z] = directionAt(u, v)
-    const colour = sky([x, y, -z])
+    const color = sky([x, y, -z])
     const noise = (Math.imul(i ^ (i >>> 7), 0x9e3779b1) >>> 24) / 128 - 1
-    for (let c = 0; c < 3; c++) pixels[i * 3 + c] = Math.round(clamp(colour[c]! + noise / 255) * 255)
+    for (let c = 0; c < 3; c++) pixels[i * 3 + c] = Math.round(clamp(color[c]! + noise / 255) * 255)
   }
   return sharp(pixels, { raw: { width, height, channels: 3 } })
     .jpeg(JPEG)

@@ -9,7 +9,7 @@ import type { CarScene, ColorByDirection } from './scenery'
 const linear = (value: number) => (value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4)
 /** Converts screen values from 0 to 255 to linear light. */
 export const SRGB_TO_LINEAR = Float32Array.from({ length: 256 }, (_, value) => linear(value / 255))
-export function colourOf(value: unknown): Point {
+export function colorOf(value: unknown): Point {
   const bits = parseInt(String(value ?? '#ffffff').replace('#', ''), 16)
   return [
     SRGB_TO_LINEAR[(bits >> 16) & 255]!,
@@ -107,7 +107,7 @@ function blurred(mipmaps: LightMap[], roughness: number) {
 
 /** The properties of a material as numbers, prepared once per mesh. */
 export interface ShadingInput {
-  colour: Point
+  color: Point
   glow: Point
   metal: number
   rough: number
@@ -159,8 +159,8 @@ export class MaterialShading {
     const specular = number('specularIntensity', 1)
     const fraction = number('iridescence', 0)
     return {
-      colour: colourOf(surface.color),
-      glow: colourOf(surface.emissive ?? '#000000').map((value) => value * power) as Point,
+      color: colorOf(surface.color),
+      glow: colorOf(surface.emissive ?? '#000000').map((value) => value * power) as Point,
       metal,
       rough,
       specular: 0.04 * specular,

@@ -116,7 +116,7 @@ const subject = (look: SharedLook) =>
     : look.brand_car_title || look.car_title
 
 /** Title of the look's colour. None for looks made part by part, because their record still names the original scheme. */
-const colourTitle = (look: SharedLook) =>
+const colorTitle = (look: SharedLook) =>
   (look.type !== 'diy' || 'planList' in look) && (look.color_title || look.planColor)
 
 /** A row of the list. The price has its own element, so that it doesn't wrap with a long text. */
@@ -187,7 +187,7 @@ export default definePages({
           <header>
             <p class="quiet">${subject(look)}</p>
             <h1>${title}</h1>
-            <p class="quiet">${colourTitle(look)}</p>
+            <p class="quiet">${colorTitle(look)}</p>
           </header>
           ${price && html`<p class="price"><small>参考价</small>${priceText(price)}</p>`}
           ${planList ? planListFrame(planList) : groupsOf(look).map(group)}

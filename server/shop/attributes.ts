@@ -1,9 +1,9 @@
 import { ATTR } from '../../src/net/attributeTypes'
 import { type CarRecord, carOf } from './cars'
 import {
-  type Colour,
-  coloursOf,
-  colourOf,
+  type Color,
+  colorsOf,
+  colorOf,
   type PartMaterial,
   type Look,
   MATERIALS,
@@ -16,8 +16,8 @@ import {
 } from './parts'
 
 /** Path of the small picture of a material in a colour. */
-export const swatchPath = (material: string, colour: string) =>
-  `uploads/images/cover/swatch/${material}_${colour}.jpg`
+export const swatchPath = (material: string, color: string) =>
+  `uploads/images/cover/swatch/${material}_${color}.jpg`
 export const materialPath = (material: string) => `uploads/images/cover/material/${material}.jpg`
 
 export interface View {
@@ -76,10 +76,10 @@ export interface HueGroupItem {
 export function itemOf(key: SubPartKey, partMaterial: PartMaterial): HueGroupItem {
   const entry = SUB_PARTS.find((candidate) => candidate.key === key)
   const material = materialOf(partMaterial.material)
-  const colour = colourOf(partMaterial.colour)
-  if (!entry || !material || !colour)
+  const color = colorOf(partMaterial.color)
+  if (!entry || !material || !color)
     throw new Error(
-      `Unknown sub-part, material or colour: ${key} ${partMaterial.material} ${partMaterial.colour}`,
+      `Unknown sub-part, material or colour: ${key} ${partMaterial.material} ${partMaterial.color}`,
     )
   const pattern = entry.subPart.patterns?.find((p) => p.named === partMaterial.pattern)
   const isTexture = entry.subPart.next_attr_type_id === ATTR.texture
@@ -96,16 +96,16 @@ export function itemOf(key: SubPartKey, partMaterial: PartMaterial): HueGroupIte
     attr_id4: level4.id,
     attr_name4: level4.named,
     attr_title4: level4.title,
-    attr_id5: colour.id,
-    attr_name5: colour.named,
-    attr_title5: colour.title,
+    attr_id5: color.id,
+    attr_name5: color.named,
+    attr_title5: color.title,
     attr_id6: level6.id,
     attr_name6: level6.named,
     attr_title6: level6.title,
     attr_id7: level7.id,
     attr_name7: level7.named,
     attr_title7: level7.title,
-    cover_path5: swatchPath(material.named, colour.named),
+    cover_path5: swatchPath(material.named, color.named),
   }
 }
 export const itemsOf = (look: Look): HueGroupItem[] =>
@@ -203,17 +203,17 @@ export function attributes(request: AttrRequest): AttrResponse {
 
 const systemsIn = (materialId: number) => {
   const material = MATERIALS.find((entry) => entry.id === materialId)
-  return (material ? coloursOf(material) : []).map((s) => ({
+  return (material ? colorsOf(material) : []).map((s) => ({
     id: s.id,
     title: s.title,
-    cover_path: swatchPath(material!.named, s.colours[0]!.named),
-    data: s.colours.map((colour) => colourRecord(material!.named, colour, s.id)),
+    cover_path: swatchPath(material!.named, s.colors[0]!.named),
+    data: s.colors.map((color) => colorRecord(material!.named, color, s.id)),
   }))
 }
 /** Response with the colour systems of a material. */
-export const colourSystems = (id: number): AttrResponse => level(ATTR.color, systemsIn(id))
+export const colorSystems = (id: number): AttrResponse => level(ATTR.color, systemsIn(id))
 
-const colourRecord = (material: string, { id, named, title }: Colour, color_series_id: number) => ({
+const colorRecord = (material: string, { id, named, title }: Color, color_series_id: number) => ({
   id,
   named,
   title,

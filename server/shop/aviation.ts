@@ -146,12 +146,12 @@ export function aviationSchemes(planId: unknown): AviationScheme[] {
     title,
     plan,
     partMaterials: {
-      zt: { material: bodyMaterial, colour: body },
-      zk: partMaterialIn(plan, 'zk', { material: middleMaterial, colour: middle }),
-      ztiao: { material: bodyMaterial, colour: accent },
-      wb: { material: bodyMaterial, colour: body },
-      nb: { material: bodyMaterial, colour: middle },
-      yx: { material: bodyMaterial, colour: accent },
+      zt: { material: bodyMaterial, color: body },
+      zk: partMaterialIn(plan, 'zk', { material: middleMaterial, color: middle }),
+      ztiao: { material: bodyMaterial, color: accent },
+      wb: { material: bodyMaterial, color: body },
+      nb: { material: bodyMaterial, color: middle },
+      yx: { material: bodyMaterial, color: accent },
     },
   }))
 }

@@ -76,7 +76,7 @@ export const SHAPES: CoverShape[] = [
 export const shapeOf = (id: unknown) => SHAPES.find((entry) => entry.id === Number(id))
 
 /** Material of each part. The colour schemes add the colours. */
-type MaterialsByPart = Record<string, Omit<PartMaterial, 'colour'>>
+type MaterialsByPart = Record<string, Omit<PartMaterial, 'color'>>
 interface CoverOffer extends Offer<Record<string, string>> {
   materials: MaterialsByPart
 }
@@ -86,7 +86,7 @@ const coverOffer = (materials: MaterialsByPart, ...row: Row<Record<string, strin
 })
 
 const quilted = { material: 'mlnappa', pattern: 'linggexian' }
-const seat = (body: string, middle: Omit<PartMaterial, 'colour'>, piping = body): MaterialsByPart => ({
+const seat = (body: string, middle: Omit<PartMaterial, 'color'>, piping = body): MaterialsByPart => ({
   zt: { material: body },
   zk: middle,
   ztiao: { material: body },
@@ -219,7 +219,7 @@ export function coverSchemes(planId: unknown): CoverScheme[] {
     partMaterials: Object.fromEntries(
       Object.entries(found.offer.materials).map(([part, material]) => [
         part,
-        { ...material, colour: spec[part]! },
+        { ...material, color: spec[part]! },
       ]),
     ),
     isFixed: state === 'fixed',
@@ -239,9 +239,9 @@ export const coverPictures = {
     `${product(plan.shape)}/${plan.id}/${id}/${view}.png`,
   /** One part of a scheme. */
   part: ({ plan, partMaterials }: CoverScheme, view: CoverView, part: string) => {
-    const { material, colour } = partMaterials[part]!
+    const { material, color } = partMaterials[part]!
     const { shape: of, named } = plan
-    return `${product(of)}/${[of.kind, of.named, named, view, part, material, colour].join('-')}.png`
+    return `${product(of)}/${[of.kind, of.named, named, view, part, material, color].join('-')}.png`
   },
   /** List picture of a shape, plan or scheme, by its id. */
   listPicture: (id: number) => `uploads/images/cover/still/${id}.jpg`,

@@ -99,7 +99,7 @@ const CARBONS: Swatch[] = [
   ['碳红', '#7a1519'],
 ]
 
-const colorCards = (product: number, swatches: Swatch[], cover: (colour: string) => string): ColorCard[] =>
+const colorCards = (product: number, swatches: Swatch[], cover: (color: string) => string): ColorCard[] =>
   swatches.map(([title, color_hex, more], i) => ({
     id: product * 100 + i + 1,
     title,
@@ -124,7 +124,7 @@ const films = (brand: number, list: Film[]): AppearanceProduct[] =>
       type_id: 9,
       cover_path: `${models}covers/films/${finish}/${swatches[0]![1].slice(1)}.png`,
       json_file: surface === 'product' ? path : '',
-      productColors: colorCards(id, swatches, (colour) => `films/${finish}/${colour}`).map((card) =>
+      productColors: colorCards(id, swatches, (color) => `films/${finish}/${color}`).map((card) =>
         surface === 'card' ? { ...card, json_file_path: path } : card,
       ),
     }
@@ -176,7 +176,7 @@ const accessories = (type: number, brand: number, list: Accessory[]) => (of: Tar
         model_path: `${models}${model(of.body)}.glb`,
         json_file: `${models}${materialFile}.json`,
         change_mesh_name: paintedMeshes,
-        productColors: colorCards(id, swatches, (colour) => (paintedMeshes ? `${cover}/${colour}` : cover)),
+        productColors: colorCards(id, swatches, (color) => (paintedMeshes ? `${cover}/${color}` : cover)),
       }
     },
   )

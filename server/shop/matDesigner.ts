@@ -1,5 +1,5 @@
-import { type ColourSystem, materialOf } from './parts'
-import { MAT_PARTS, type MatOption, type MatPart, matColours, matSurface, PLAIN } from './mats'
+import { type ColorSystem, materialOf } from './parts'
+import { MAT_PARTS, type MatOption, type MatPart, matColors, matSurface, PLAIN } from './mats'
 
 /** A series of materials that the mat designer offers for one part of a mat. */
 export interface DesignerSeries {
@@ -50,7 +50,7 @@ interface Chosen {
 }
 type NextChoice =
   | { level: 'pattern' | 'material' | 'texture'; options: MatOption[] }
-  | { level: 'color'; surface: string; systems: ColourSystem[] }
+  | { level: 'color'; surface: string; systems: ColorSystem[] }
 
 /** Returns the options of the next choice in a series: pattern, material, texture, then colour. Returns undefined for unknown ids. */
 export function nextChoice({ mat_series_id, pattern, material, texture }: Chosen): NextChoice | undefined {
@@ -72,6 +72,6 @@ export function nextChoice({ mat_series_id, pattern, material, texture }: Chosen
     chosenMaterial && chosenTexture && matSurface(part.named, chosenMaterial.named, chosenTexture.named)
   if (!surface || !materialOf(surface)) return undefined
   // Brown comes first, because it sells best.
-  const systems = [...matColours(surface)].sort((a, b) => Number(b.id === BROWN) - Number(a.id === BROWN))
+  const systems = [...matColors(surface)].sort((a, b) => Number(b.id === BROWN) - Number(a.id === BROWN))
   return { level: 'color', surface, systems }
 }

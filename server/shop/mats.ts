@@ -4,7 +4,7 @@
  */
 import { type Body, type Interior, interiorsIn, type ColorSetName } from './cars'
 import { findOffer, offer, type Offer, type Plan, planFor, schemeFinder, schemesFor } from './offers'
-import { colourOf, coloursOf, type PartMaterial, materialOf } from './parts'
+import { colorOf, colorsOf, type PartMaterial, materialOf } from './parts'
 
 /** 360: shaped mats with raised sides, pm: flat mats, wxd: trunk mats. */
 export type MatKind = '360' | 'pm' | 'wxd'
@@ -115,29 +115,29 @@ export const EXCLUDING_OPTIONS = { inlay: 'yuanchewen', highSide: 'tanxian' } as
 export const matSurface = (part: string, material: string, texture: string) =>
   part === 'dc' ? texture : material
 /** Colour systems for a material or texture. */
-export const matColours = (surface: string) => coloursOf(materialOf(surface)!)
+export const matColors = (surface: string) => colorsOf(materialOf(surface)!)
 
 /** Names of the options that are chosen for one part. */
 export interface MatPartChoice {
   pattern: string
   material: string
   texture: string
-  colour: string
+  color: string
 }
 type Parts = Record<string, MatPartChoice>
 type MatOffer = Offer<Parts>
 
-const bottom = (texture: string, colour: string): MatPartChoice => ({
+const bottom = (texture: string, color: string): MatPartChoice => ({
   pattern: 'mrys',
   material: 'mlnappa',
   texture,
-  colour,
+  color,
 })
-const other = (material: string, colour: string, pattern = 'mrys'): MatPartChoice => ({
+const other = (material: string, color: string, pattern = 'mrys'): MatPartChoice => ({
   pattern,
   material,
   texture: 'ycw',
-  colour,
+  color,
 })
 const double = (texture: string, hide: string, carpet: string, accent: string) => ({
   dc: bottom(texture, hide),
@@ -153,7 +153,7 @@ const bound = (texture: string, hide: string, carpet: string, pile: string, edge
   bb: other('mlnappa', edge),
 })
 const single = (texture: string, hide: string) => ({ dc: bottom(texture, hide), gb: other('mlnappa', hide) })
-const trunk = (surface: string, colour: string) => ({ wd: other(surface, colour) })
+const trunk = (surface: string, color: string) => ({ wd: other(surface, color) })
 
 /** Series of shaped mats. The last one has no plans yet. */
 const SERIES: { title: string; offers: MatOffer[] }[] = [
@@ -268,8 +268,8 @@ export const matPictures = {
   unrolledTop: ({ id, plan, parts }: MatScheme) =>
     parts.mc ? `${folder(plan.product)}/${plan.id}/${id}/vr_top.png` : '',
   /** One part in the given options. In the mat designer, `plan` is "tyfa". */
-  part: (of: MatProduct, plan: string, part: string, { pattern, material, texture, colour }: MatPartChoice) =>
-    `${folder(of)}/jd-${[of.carType, of.named, plan, MAT_VIEW.named, part, pattern, material, texture, colour].join('-')}.png`,
+  part: (of: MatProduct, plan: string, part: string, { pattern, material, texture, color }: MatPartChoice) =>
+    `${folder(of)}/jd-${[of.carType, of.named, plan, MAT_VIEW.named, part, pattern, material, texture, color].join('-')}.png`,
   /** Folder with the six panorama faces of an interior, "cube0" to "cube5". */
   interiorFaces: (of: MatProduct, interior: number) =>
     `${folder(of)}/interior/${of.interiors[interior]!.id}/0/`,
@@ -282,8 +282,8 @@ export const matPictures = {
 /** Material and colour of a part. Returns undefined if its material or colour is unknown. */
 export const partMaterialOf = (
   part: string,
-  { material, texture, colour }: MatPartChoice,
+  { material, texture, color }: MatPartChoice,
 ): PartMaterial | undefined => {
   const surface = matSurface(part, material, texture)
-  return materialOf(surface) && colourOf(colour) && { material: surface, colour }
+  return materialOf(surface) && colorOf(color) && { material: surface, color }
 }

@@ -3,7 +3,7 @@
  * `product * 100 + n`, and of a part in a colour scheme `scheme * 1000 + part`.
  */
 import { carOf } from './cars'
-import { colourOf, type PartMaterial, type Look, MATERIALS, type Part, PARTS, subPartKey } from './parts'
+import { colorOf, type PartMaterial, type Look, MATERIALS, type Part, PARTS, subPartKey } from './parts'
 import { findScheme } from './plans'
 
 /** Parts that have products, in the order of their picture layers from bottom to top. */
@@ -35,12 +35,12 @@ interface Product {
   labels: number[]
   /** Material of the part. `inserts` is set if its inserts have another one. */
   material: string
-  inserts?: Omit<PartMaterial, 'colour'>
+  inserts?: Omit<PartMaterial, 'color'>
   /** Colours of the part and of its inserts. */
-  colours: [main: string, insert: string][]
+  colors: [main: string, insert: string][]
 }
 const QUILTED = { material: 'mlnappa', pattern: 'linggexian' }
-const PAIRS: Product['colours'] = [
+const PAIRS: Product['colors'] = [
   ['jiaotangzong', 'xiangyabai'],
   ['yaoshihei', 'jiuhong'],
   ['xiangyabai', 'wuyelan'],
@@ -54,14 +54,14 @@ const PRODUCTS: Record<string, Product[]> = {
       labels: [711, 721],
       material: 'mlnappa',
       inserts: QUILTED,
-      colours: PAIRS,
+      colors: PAIRS,
     },
-    { n: 2, title: '云端素面座椅', labels: [712, 721], material: 'nappa', colours: PAIRS.slice(1) },
-    { n: 3, title: '麂皮运动座椅', labels: [712, 722], material: 'fanmaopi', colours: PAIRS.slice(0, 2) },
+    { n: 2, title: '云端素面座椅', labels: [712, 721], material: 'nappa', colors: PAIRS.slice(1) },
+    { n: 3, title: '麂皮运动座椅', labels: [712, 722], material: 'fanmaopi', colors: PAIRS.slice(0, 2) },
   ],
   mb: [
-    { n: 1, title: 'NAPPA 门板包覆', labels: [721], material: 'mlnappa', colours: PAIRS },
-    { n: 2, title: '麂皮门板包覆', labels: [722], material: 'fanmaopi', colours: PAIRS.slice(0, 3) },
+    { n: 1, title: 'NAPPA 门板包覆', labels: [721], material: 'mlnappa', colors: PAIRS },
+    { n: 2, title: '麂皮门板包覆', labels: [722], material: 'fanmaopi', colors: PAIRS.slice(0, 3) },
   ],
   jd: [
     {
@@ -70,7 +70,7 @@ const PRODUCTS: Record<string, Product[]> = {
       labels: [731],
       material: 'nappa',
       inserts: { material: 'siquan' },
-      colours: [
+      colors: [
         ['yaoshihei', 'tanhui'],
         ['mokazong', 'tuose'],
       ],
@@ -81,13 +81,13 @@ const PRODUCTS: Record<string, Product[]> = {
       labels: [732],
       material: 'nappa',
       inserts: { material: 'rongmian' },
-      colours: [
+      colors: [
         ['jiuhong', 'meiguihong'],
         ['yanmaimi', 'mise'],
       ],
     },
   ],
-  bt: [{ n: 1, title: '手缝方向盘套', labels: [], material: 'mlnappa', colours: PAIRS }],
+  bt: [{ n: 1, title: '手缝方向盘套', labels: [], material: 'mlnappa', colors: PAIRS }],
 }
 export const microProducts = (part: Part) =>
   (PRODUCTS[part.named] ?? []).map((product) => ({ ...product, part, id: part.id * 100 + product.n }))
@@ -99,13 +99,13 @@ export const microProduct = (id: unknown) => {
 
 const isInsert = (subPart: string) => /^(?:.x|mc|bm|xb)$/.test(subPart)
 /** Look of a product in its colour number `n`. Returns undefined if there is no such colour. */
-export function productLook({ part, material, inserts = { material }, colours }: MicroProduct, n: number) {
-  const [main, insert] = colours[n] ?? []
+export function productLook({ part, material, inserts = { material }, colors }: MicroProduct, n: number) {
+  const [main, insert] = colors[n] ?? []
   if (!main || !insert) return undefined
   return Object.fromEntries(
     part.children.map(({ named }): [string, PartMaterial] => [
       subPartKey(part.named, named),
-      isInsert(named) ? { ...inserts, colour: insert } : { material, colour: main },
+      isInsert(named) ? { ...inserts, color: insert } : { material, color: main },
     ]),
   ) as Look
 }
@@ -131,13 +131,13 @@ export const MICRO_MATERIALS = MATERIALS.filter(({ named }) =>
  * undefined if one of these is unknown.
  */
 export function accessoryLook(carId: unknown, productId: unknown, name: string): Look | undefined {
-  const [accessory, material = '', colour = '', ...rest] = name.split('-')
+  const [accessory, material = '', color = '', ...rest] = name.split('-')
   const product = microProduct(productId)
   const part = product?.part
   const isKnown = part?.children.some(({ named }) => named === accessory)
   const hasMaterial = MATERIALS.some(({ named }) => named === material)
-  if (!carOf(Number(carId)) || !isKnown || !hasMaterial || !colourOf(colour) || rest.length) return undefined
+  if (!carOf(Number(carId)) || !isKnown || !hasMaterial || !colorOf(color) || rest.length) return undefined
   // Quilted inserts stay quilted in every material.
   const pattern = isInsert(accessory!) ? product?.inserts?.pattern : undefined
-  return { [subPartKey(part!.named, accessory!)]: { material, colour, ...(pattern && { pattern }) } }
+  return { [subPartKey(part!.named, accessory!)]: { material, color, ...(pattern && { pattern }) } }
 }

@@ -13,7 +13,7 @@ import {
   packageZones,
   findPackageHue,
 } from './packages'
-import { colourOf, type PartMaterial, materialOf } from './parts'
+import { colorOf, type PartMaterial, materialOf } from './parts'
 import { planListMarkup } from './plans'
 
 /** Records of whole interiors, for the endpoints that they share with other interiors. */
@@ -24,13 +24,13 @@ const partsIn = (look: PackageLook) =>
   PARTS.flatMap(({ line, part }) => {
     const partMaterial: PartMaterial | undefined = look[`${line.named}_${part.named}` as PackageKey]
     return partMaterial
-      ? { line, part, material: materialOf(partMaterial.material)!, colour: colourOf(partMaterial.colour)! }
+      ? { line, part, material: materialOf(partMaterial.material)!, color: colorOf(partMaterial.color)! }
       : []
   })
 
 /** Attributes of all parts of a look. Seats are listed for both rows. */
 const choices = (look: PackageLook): HueGroupItem[] =>
-  partsIn(look).flatMap(({ line, part, material, colour }) =>
+  partsIn(look).flatMap(({ line, part, material, color }) =>
     (line.named === 'zd' ? [qp, hp] : [qp]).map((view) => ({
       type_id: line.id,
       type_named: line.named,
@@ -44,10 +44,10 @@ const choices = (look: PackageLook): HueGroupItem[] =>
       // The bottom layer has a texture in place of a material, so this title is the same for all.
       attr_title4: '环保革',
       [`attr_title${part.level}`]: material.title,
-      attr_id5: colour.id,
-      attr_name5: colour.named,
-      attr_title5: colour.title,
-      cover_path5: swatchPath(material.named, colour.named),
+      attr_id5: color.id,
+      attr_name5: color.named,
+      attr_title5: color.title,
+      cover_path5: swatchPath(material.named, color.named),
     })),
   )
 
@@ -67,16 +67,16 @@ export function pictureSets(look: PackageLook, pathOf: (layer: PackageLayer) => 
 /** Colour zones of a whole interior that contain changed parts. Empty for plans that aren't whole interiors. */
 export const packageHues = (planId: number): PlanHue[] =>
   packageZones(planId)
-    .filter(({ colours }) => Object.keys(colours[0]!.look).length > 0)
-    .map(({ type, title, colours }) => {
-      const data = colours.map((hue): HueColor => {
+    .filter(({ colors }) => Object.keys(colors[0]!.look).length > 0)
+    .map(({ type, title, colors }) => {
+      const data = colors.map((hue): HueColor => {
         const { plan } = findPackageHue(hue.id)!
         const hueGroup = choices(hue.look)
         return {
           hue_id: hue.id,
           plan_id: planId,
           hue_type_id: type,
-          title: colourOf(hue.colour)!.title,
+          title: colorOf(hue.color)!.title,
           image_path: hueGroup[0]!.cover_path5!,
           cube_zip: 0,
           is_cube: 0,

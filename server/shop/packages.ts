@@ -81,7 +81,7 @@ export interface PackageZone {
   title: string
   /** Material of each part in the zone. */
   materials: Partial<Record<PackageKey, string>>
-  colours: string[]
+  colors: string[]
 }
 /** Not sorted by type, like the responses of the real server: the page has to sort them. */
 const ZONES: PackageZone[] = [
@@ -89,25 +89,25 @@ const ZONES: PackageZone[] = [
     type: 3,
     title: '饰板',
     materials: { ybt_sp: 'tanxian', mb_sp: 'tanxian' },
-    colours: ['lianghei', 'yinhui', 'anhong', 'hutaomu', 'heitanmu'],
+    colors: ['lianghei', 'yinhui', 'anhong', 'hutaomu', 'heitanmu'],
   },
   {
     type: 1,
     title: '主色',
     materials: { zd_zt: 'mlnappa', ybt_xb: 'mlnappa', mb_xb: 'mlnappa', mb_fs: 'mlnappa', bt_bm: 'mlnappa' },
-    colours: ['jiaotangzong', 'jiuhong', 'xiangyabai', 'luoricheng', 'songzhenlv', 'wumailan', 'yaoshihei'],
+    colors: ['jiaotangzong', 'jiuhong', 'xiangyabai', 'luoricheng', 'songzhenlv', 'wumailan', 'yaoshihei'],
   },
   {
     type: 9,
     title: '脚垫与尾箱',
     materials: { jd_dc: 'lingwen', jd_mc: 'siquan', jd_bb: 'mlnappa', wxd_wd: 'nappa' },
-    colours: ['yaoshihei', 'jiaotangzong', 'jiuhong', 'yanmaimi', 'shimohui'],
+    colors: ['yaoshihei', 'jiaotangzong', 'jiuhong', 'yanmaimi', 'shimohui'],
   },
   {
     type: 2,
     title: '辅色',
     materials: { zd_zk: 'lingwen', ybt_sb: 'mlnappa', mb_sb: 'mlnappa', bt_am: 'mlnappa' },
-    colours: ['yaoshihei', 'jiaotangzong', 'jiuhong', 'xiangyabai', 'wuyelan', 'shimohui'],
+    colors: ['yaoshihei', 'jiaotangzong', 'jiuhong', 'xiangyabai', 'wuyelan', 'shimohui'],
   },
 ]
 /** Carpet colours for the top layer of mats, by the colour of the zone. */
@@ -120,14 +120,14 @@ const CARPET_COLOURS: Record<string, string> = {
 }
 
 /** Colours of the zones with the types 1, 2, 3 and 9. */
-type Colours = [main: string, second: string, trim: string, floor: string]
+type Colors = [main: string, second: string, trim: string, floor: string]
 /** Whether a plan can be changed by colour zones, and whether part by part. */
 interface EditModes {
   is_hue: 0 | 1
   is_diy: 0 | 1
 }
-type PackageOffer = Offer<Colours> & EditModes
-const packageOffer = (is_hue: 0 | 1, is_diy: 0 | 1, ...row: Row<Colours>): PackageOffer => ({
+type PackageOffer = Offer<Colors> & EditModes
+const packageOffer = (is_hue: 0 | 1, is_diy: 0 | 1, ...row: Row<Colors>): PackageOffer => ({
   ...offer(...row),
   is_hue,
   is_diy,
@@ -218,41 +218,41 @@ function offerOf(planId: unknown) {
 
 /** Three-piece plans leave dashboard and doors as they are. */
 const isIncluded = (plan: PackagePlan, key: string) => !plan.isThreePiece || !/^(ybt|mb)_/.test(key)
-const lookIn = (plan: PackagePlan, zone: PackageZone, colour: string) =>
+const lookIn = (plan: PackagePlan, zone: PackageZone, color: string) =>
   Object.fromEntries<PartMaterial>(
     (Object.entries(zone.materials) as [PackageKey, string][])
       .filter(([key]) => isIncluded(plan, key))
       .map(([key, material]) => [
         key,
         {
-          material: /mu$/.test(colour) ? 'muwen' : material,
-          colour: key === 'jd_mc' ? CARPET_COLOURS[colour]! : colour,
+          material: /mu$/.test(color) ? 'muwen' : material,
+          color: key === 'jd_mc' ? CARPET_COLOURS[color]! : color,
         },
       ]),
   )
 
 export interface PackageHue {
   id: number
-  colour: string
+  color: string
   look: PackageLook
 }
 /** Colour zones of a plan, each with its colours. */
-export function packageZones(planId: unknown): (Omit<PackageZone, 'colours'> & { colours: PackageHue[] })[] {
+export function packageZones(planId: unknown): (Omit<PackageZone, 'colors'> & { colors: PackageHue[] })[] {
   const found = offerOf(planId)
   if (!found) return []
   return ZONES.map((zone) => ({
     ...zone,
-    colours: zone.colours.map((colour, i) => ({
+    colors: zone.colors.map((color, i) => ({
       id: found.plan.id * 10000 + zone.type * 100 + i + 1,
-      colour,
-      look: lookIn(found.plan, zone, colour),
+      color,
+      look: lookIn(found.plan, zone, color),
     })),
   }))
 }
 export const findPackageHue = (id: unknown) => {
   const planId = Math.floor(Number(id) / 10000)
   const hue = packageZones(planId)
-    .flatMap(({ colours }) => colours)
+    .flatMap(({ colors }) => colors)
     .find((entry) => entry.id === Number(id))
   return hue && { plan: offerOf(planId)!.plan, hue }
 }
@@ -263,10 +263,10 @@ export function packageSchemes(planId: unknown): PackageScheme[] {
   const zones = packageZones(planId)
   return schemesFor(found.plan, found.offer).map(
     ({ id, title, spec: [main, second, trim, floor], state }) => {
-      const colourByType: Record<number, string> = { 1: main, 2: second, 3: trim, 9: floor }
-      const hues = zones.map(({ type, colours }) => ({
+      const colorByType: Record<number, string> = { 1: main, 2: second, 3: trim, 9: floor }
+      const hues = zones.map(({ type, colors }) => ({
         type,
-        hue: colours.find(({ colour }) => colour === colourByType[type])!,
+        hue: colors.find(({ color }) => color === colorByType[type])!,
       }))
       return {
         id,

@@ -9,26 +9,26 @@ import type { MaterialLevel } from '../../src/net/attributeTypes'
 export type Finish =
   'nappa' | 'grain' | 'perforated' | 'suede' | 'velvet' | 'carbon' | 'wood' | 'loop' | 'rubber' | 'quilted'
 
-export interface Colour {
+export interface Color {
   id: number
   named: string
   title: string
   hex: string
 }
-export interface ColourSystem {
+export interface ColorSystem {
   id: number
   title: string
-  colours: Colour[]
+  colors: Color[]
 }
 
 const system = (
   id: number,
   title: string,
   rows: [named: string, title: string, hex: string][],
-): ColourSystem => ({
+): ColorSystem => ({
   id,
   title,
-  colours: rows.map(([named, name, hex], i) => ({ id: id * 100 + i + 1, named, title: name, hex })),
+  colors: rows.map(([named, name, hex], i) => ({ id: id * 100 + i + 1, named, title: name, hex })),
 })
 
 const PALETTES = {
@@ -88,7 +88,7 @@ const PALETTES = {
       ['meiguihong', '玫瑰红', '#571d25'],
     ]),
   ],
-} satisfies Record<string, ColourSystem[]>
+} satisfies Record<string, ColorSystem[]>
 
 type Palette = keyof typeof PALETTES
 
@@ -231,17 +231,17 @@ export const SUB_PARTS: { key: SubPartKey; part: Part; subPart: SubPart }[] = PA
 
 const materialByName = new Map<string, Material>(MATERIALS.map((material) => [material.named, material]))
 export const materialOf = (named: string) => materialByName.get(named)
-export const coloursOf = (material: Material): ColourSystem[] => PALETTES[material.palette]
-export const allSystems: ColourSystem[] = Object.values(PALETTES).flat()
-const colourByNamed = new Map(
-  allSystems.flatMap((s) => s.colours.map((colour) => [colour.named, colour] as const)),
+export const colorsOf = (material: Material): ColorSystem[] => PALETTES[material.palette]
+export const allSystems: ColorSystem[] = Object.values(PALETTES).flat()
+const colorByNamed = new Map(
+  allSystems.flatMap((s) => s.colors.map((color) => [color.named, color] as const)),
 )
-export const colourOf = (named: string) => colourByNamed.get(named)
+export const colorOf = (named: string) => colorByNamed.get(named)
 
 /** Material, colour and stitching pattern of one part. */
 export interface PartMaterial {
   material: string
-  colour: string
+  color: string
   pattern?: string
 }
 /** Material and colour of each changed sub-part. The others stay as built. */

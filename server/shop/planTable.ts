@@ -71,21 +71,21 @@ export interface PlanOffer extends Offer<string | Look> {
   zones?: Zone[]
   planLists?: PlanList[]
 }
-const dashboardIn = (colour: string, trim: string): Look => ({
-  ybt_sb: { material: 'fanmaopi', colour: 'yaoshihei' },
-  ybt_xb: { material: 'fanmaopi', colour },
-  ybt_sp: { material: 'tanxian', colour: trim },
-  mb_xb: { material: 'fanmaopi', colour },
-  mb_sp: { material: 'tanxian', colour: trim },
-  zk_fsx: { material: 'fanmaopi', colour },
-  bt_am: { material: 'fanmaopi', colour: 'yaoshihei' },
-  bt_bm: { material: 'tanxian', colour: trim },
+const dashboardIn = (color: string, trim: string): Look => ({
+  ybt_sb: { material: 'fanmaopi', color: 'yaoshihei' },
+  ybt_xb: { material: 'fanmaopi', color },
+  ybt_sp: { material: 'tanxian', color: trim },
+  mb_xb: { material: 'fanmaopi', color },
+  mb_sp: { material: 'tanxian', color: trim },
+  zk_fsx: { material: 'fanmaopi', color },
+  bt_am: { material: 'fanmaopi', color: 'yaoshihei' },
+  bt_bm: { material: 'tanxian', color: trim },
 })
 const floorIn = (top: string, edge: string): Look => ({
-  jd_dc: { material: 'lingwen', colour: edge },
-  jd_mc: { material: 'siquan', colour: top },
-  jd_bb: { material: 'mlnappa', colour: edge },
-  wxd_wd: { material: 'nappa', colour: edge },
+  jd_dc: { material: 'lingwen', color: edge },
+  jd_mc: { material: 'siquan', color: top },
+  jd_bb: { material: 'mlnappa', color: edge },
+  wxd_wd: { material: 'nappa', color: edge },
 })
 
 const zonedOffer = (zones: Zone[], ...row: Row<string | Look>): PlanOffer => ({ ...offer(...row), zones })

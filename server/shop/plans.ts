@@ -16,7 +16,7 @@ import {
 } from './attributes'
 import { type CarRecord, carOf, VAN_CARS } from './cars'
 import { findOffer, planFor, schemesFor } from './offers'
-import { allSystems, type ColourSystem, type PartMaterial, type Look, type SubPartKey } from './parts'
+import { allSystems, type ColorSystem, type PartMaterial, type Look, type SubPartKey } from './parts'
 import { GROUPS, type PlanOffer, VAN_GROUP, type Zone } from './planTable'
 
 /** Stitching pattern of the seat inserts. */
@@ -106,10 +106,10 @@ function zonesOf({ car, offer }: Found): Zone[] {
     ),
   }))
 }
-const systemsOf = (zone: Zone): ColourSystem[] =>
+const systemsOf = (zone: Zone): ColorSystem[] =>
   zone.systems.flatMap((id) => allSystems.find((system) => system.id === id) ?? [])
-const zoneColours = (zone: Zone) =>
-  systemsOf(zone).flatMap((s) => s.colours.map((colour) => ({ system: s.id, colour })))
+const zoneColors = (zone: Zone) =>
+  systemsOf(zone).flatMap((s) => s.colors.map((color) => ({ system: s.id, color })))
 
 /** Leather colour that is nearest to each carpet colour, for the leather parts of the mats. */
 const LEATHER_FOR: Record<string, string> = {
@@ -121,21 +121,20 @@ const LEATHER_FOR: Record<string, string> = {
   meiguihong: 'jiuhong',
 }
 
-function zoneLook(zone: Zone, colour: string): Look {
+function zoneLook(zone: Zone, color: string): Look {
   const isFloor = zone.systems.includes(51)
   return Object.fromEntries(
     Object.entries(zone.materials).map(([key, material]): [string, PartMaterial] => [
       key,
       {
-        material: material === 'tanxian' && isWood(colour) ? 'muwen' : material!,
-        colour: isFloor && material !== 'siquan' ? (LEATHER_FOR[colour] ?? colour) : colour,
+        material: material === 'tanxian' && isWood(color) ? 'muwen' : material!,
+        color: isFloor && material !== 'siquan' ? (LEATHER_FOR[color] ?? color) : color,
         ...(/^zd_.x$/.test(key) && { pattern: SEAT_PATTERN }),
       },
     ]),
   )
 }
-const isWood = (colour: string) =>
-  allSystems.find((s) => s.id === 42)!.colours.some((c) => c.named === colour)
+const isWood = (color: string) => allSystems.find((s) => s.id === 42)!.colors.some((c) => c.named === color)
 
 const hueId = (plan: number, zone: Zone, index: number) => plan * 10000 + zone.type * 100 + index + 1
 
@@ -149,13 +148,13 @@ export function findHue(id: number | string) {
   if (!found) return undefined
   const zones = zonesOf(found)
   const zone = zones.find((z) => z.type === Math.floor((Number(id) % 10000) / 100))
-  const entry = zone && zoneColours(zone)[(Number(id) % 100) - 1]
+  const entry = zone && zoneColors(zone)[(Number(id) % 100) - 1]
   if (!entry) return undefined
   const isLowest = zones.every(({ level }) => level <= zone.level)
   return {
     car: found.car,
     plan,
-    look: zoneLook(zone, entry.colour.named),
+    look: zoneLook(zone, entry.color.named),
     isOnly: zones.length === 1,
     shows: zone.type === SECOND_ROW ? 'secondRow' : isLowest ? 'lowest' : 'other',
   } as const
@@ -186,7 +185,7 @@ export function schemesOf(plan: number, withUploadedTiles: number[] = []) {
   if (!found) return []
   const zones = zonesOf(found)
   return schemesIn(found).map(({ id, title, spec, state }) => {
-    const colours = typeof spec === 'string' ? spec.split(' ') : []
+    const colors = typeof spec === 'string' ? spec.split(' ') : []
     const folder = `uploads/images/product/${found.car.id}/${plan}/${id}/`
     const hasTiles = state !== 'planned' || withUploadedTiles.includes(id)
     return {
@@ -199,7 +198,7 @@ export function schemesOf(plan: number, withUploadedTiles: number[] = []) {
         hue_id: hueId(
           plan,
           zone,
-          zoneColours(zone).findIndex(({ colour }) => colour.named === colours[z]),
+          zoneColors(zone).findIndex(({ color }) => color.named === colors[z]),
         ),
       })),
       colorGroup: itemsOf(findScheme(id)!.look),
@@ -239,13 +238,13 @@ export function planHues(plan: number, forceGroups = false) {
   const found = findPlan(plan)
   if (!found) return []
   return zonesOf(found).map((zone) => {
-    const colours: HueColor[] = zoneColours(zone).map(({ system, colour }, i) => {
-      const hueGroup = itemsOf(zoneLook(zone, colour.named))
+    const colors: HueColor[] = zoneColors(zone).map(({ system, color }, i) => {
+      const hueGroup = itemsOf(zoneLook(zone, color.named))
       return {
         hue_id: hueId(plan, zone, i),
         plan_id: plan,
         hue_type_id: zone.type,
-        title: colour.title,
+        title: color.title,
         image_path: hueGroup[0]!.cover_path5,
         cube_zip: 0,
         is_cube: 1,
@@ -257,16 +256,16 @@ export function planHues(plan: number, forceGroups = false) {
     return {
       hue_type_id: zone.type,
       title: zone.title,
-      image_path: colours[0]!.image_path,
+      image_path: colors[0]!.image_path,
       level: zone.level,
       is_color_series: isGrouped ? 1 : 0,
       data: isGrouped
         ? systemsOf(zone).map(({ id, title }) => ({
             id,
             title,
-            data: colours.filter((colour) => colour.color_series_id === id),
+            data: colors.filter((color) => color.color_series_id === id),
           }))
-        : colours,
+        : colors,
     }
   })
 }
@@ -341,10 +340,10 @@ export const planListMarkup = (secondColumn: string, rows: readonly (readonly st
 /** Plan lists of a plan without colour zones, for `getPlanList`. */
 export function planListsOf(plan: number, scheme: number): { title: string; content: string }[] {
   const found = findPlan(plan)
-  const colour = findScheme(scheme)?.title ?? ''
+  const color = findScheme(scheme)?.title ?? ''
   return (found?.offer.planLists ?? []).map(({ title, rows }) => ({
     title,
-    content: planListMarkup('配置', rows, `配色：${colour}。施工约 1 个工作日，质保 3 年。`),
+    content: planListMarkup('配置', rows, `配色：${color}。施工约 1 个工作日，质保 3 年。`),
   }))
 }
 

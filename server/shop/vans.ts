@@ -3,24 +3,24 @@ import type { Finish } from '../model/surfaces'
 import { schemesOf, vanPlans } from './plans'
 
 /** Paints and films for vans, with their colours. */
-const COATS: { title: string; finish: Finish; colours: Record<string, string> }[] = [
+const COATS: { title: string; finish: Finish; colors: Record<string, string> }[] = [
   {
     title: '行政金属漆',
     finish: 'metallic',
-    colours: { 墨玉黑: '17191c', 香槟金: 'b7a37c', 云母银: 'b9bdc1', 酒红: '5a1420', 夜航蓝: '16243d' },
+    colors: { 墨玉黑: '17191c', 香槟金: 'b7a37c', 云母银: 'b9bdc1', 酒红: '5a1420', 夜航蓝: '16243d' },
   },
   {
     title: '商旅哑光',
     finish: 'matt',
-    colours: { 岩灰: '5d6064', 军绿: '3e4634', 沙漠: 'a08c6c', 哑黑: '1b1c1e' },
+    colors: { 岩灰: '5d6064', 军绿: '3e4634', 沙漠: 'a08c6c', 哑黑: '1b1c1e' },
   },
   {
     title: '珍珠流光',
     finish: 'pearl',
-    colours: { 珍珠白: 'e9e7e1', 湖光蓝: '4f7f96', 晚霞粉: 'b98a8c', 苔绿: '4d6a55', 雾紫: '6f6a8a' },
+    colors: { 珍珠白: 'e9e7e1', 湖光蓝: '4f7f96', 晚霞粉: 'b98a8c', 苔绿: '4d6a55', 雾紫: '6f6a8a' },
   },
 ]
-const entriesOf = (coat: number) => Object.entries(COATS[coat]?.colours ?? {})
+const entriesOf = (coat: number) => Object.entries(COATS[coat]?.colors ?? {})
 
 /** Plans for the exterior or interior of a van. Exterior plans have the ids 1 to 3, which no interior plan has. */
 export const sidePlans = (product: number, view_type: number): SidePlan[] =>
@@ -32,7 +32,7 @@ export const sidePlans = (product: number, view_type: number): SidePlan[] =>
         cover_path: `uploads/models/covers/cars/van/${entriesOf(i)[0]![1]}.png`,
       }))
 
-export function planColours(plan: number): MpvColorCard[] {
+export function planColors(plan: number): MpvColorCard[] {
   const coat = COATS[plan - 1]
   if (!coat)
     return schemesOf(plan).map(({ id, title, cover_path }) => ({ id, title, cover_path, color_hex1: '' }))

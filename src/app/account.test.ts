@@ -11,7 +11,7 @@ const from = { sessionKey: 'old' }
 const replacePage = vi.hoisted(() => vi.fn())
 vi.mock('@/kit', () => ({ ...kit, pageOverlays: () => kit, appOverlays: kit }))
 vi.mock('./api', () => ({ ask }))
-vi.mock('./routing', () => ({ replacePage, SIGN_IN: 'sign-in', origin: () => from }))
+vi.mock('./routing', () => ({ replacePage, SIGN_IN: 'sign-in', requestContext: () => from }))
 
 import { getUserInfo } from './account'
 
@@ -31,7 +31,7 @@ test('a full storage does not keep the account from its page', async () => {
 })
 
 test('without an account the page is uncovered, told why, and makes way for the sign-in page', async () => {
-  ask.mockResolvedValue({ ok: false, why: 'refused', msg: '' })
+  ask.mockResolvedValue({ ok: false, reason: 'refused', msg: '' })
   const went = vi.fn()
   void getUserInfo().then(went)
   await vi.advanceTimersByTimeAsync(1999)
@@ -44,7 +44,7 @@ test('without an account the page is uncovered, told why, and makes way for the 
 })
 
 test('a page that is closed before the refusal, or just after it, leads nowhere', async () => {
-  ask.mockResolvedValue({ ok: false, why: 'refused', msg: '' })
+  ask.mockResolvedValue({ ok: false, reason: 'refused', msg: '' })
   void getUserInfo()
   kit.isOpen.mockReturnValue(false)
   await vi.advanceTimersByTimeAsync(5000)

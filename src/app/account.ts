@@ -1,16 +1,16 @@
 import { appOverlays, getStorage, pageOverlays, setStorage } from '@/kit'
 import type { AskOptions } from '@/net/ask'
-import { whole, wordOf } from '@/net/reply'
+import { requireData, errorMessage } from '@/net/apiResult'
 import type { UserInfo } from '@/net/types'
 import { ask } from './api'
-import { origin, replacePage, SIGN_IN } from './routing'
+import { requestContext, replacePage, SIGN_IN } from './routing'
 
 /** Whose pages are open. */
 let owner: number | undefined
 
 /** The signed-in account, asked anew every time. Says nothing and leads nowhere: what follows is the page's to decide. */
 export async function loadAccount(options?: AskOptions) {
-  const account = whole(await ask('userInfo', undefined, options))
+  const account = requireData(await ask('userInfo', undefined, options))
   if (account.ok) {
     owner = account.data.id
     rememberPhone(account.data.phone)
@@ -30,15 +30,15 @@ export async function isSameAccount(): Promise<boolean> {
  * sign-in page, or may offer to ask again when no answer came. Once the page is closed, nothing of this happens.
  */
 export function getUserInfo(onUnanswered?: () => void): Promise<UserInfo> {
-  const from = { ...origin(), isNeeded: true }
+  const from = { ...requestContext(), isNeeded: true }
   const page = pageOverlays()
   return new Promise((resolve) => {
     void loadAccount().then((account) => {
       if (account.ok) return resolve(account.data)
       if (!page.isOpen()) return
       page.hideLoading()
-      if (account.why !== 'refused') {
-        const word = wordOf(account)
+      if (account.reason !== 'refused') {
+        const word = errorMessage(account)
         if (word) page.showToast({ title: word })
         return onUnanswered?.()
       }

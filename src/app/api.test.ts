@@ -1,9 +1,9 @@
 import { effectScope } from 'vue'
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { KitAnswer } from '@/kit/types'
+import type { HttpResponse } from '@/kit/types'
 import type { AskOptions } from '@/net/ask'
 import type { EndpointName } from '@/net/endpoints'
-import { wordOf } from '@/net/reply'
+import { errorMessage } from '@/net/apiResult'
 import { settings } from '@/settings'
 
 /** A kit of paper: what the client shows and opens is written down, requests wait for the test. */
@@ -54,7 +54,7 @@ const kit = vi.hoisted(() => {
     },
     uploadFile: async () => ({ statusCode: 401, data: JSON.stringify({ code: 0, msg: 'expired' }) }),
     request: (o: { url: string; method: string; data: unknown; timeoutMs: number }) =>
-      new Promise<KitAnswer>((resolve, reject) => {
+      new Promise<HttpResponse>((resolve, reject) => {
         state.sent.push({
           ...o,
           answer: (code, msg = '', statusCode = 200) => {
@@ -122,7 +122,7 @@ test('an answer that is null is none', async () => {
   const reply = app.ask('getTags')
   await state.sent[0]!.answer(null)
   const lost = await reply
-  expect(!lost.ok && wordOf(lost)).toBe('网络异常，请稍后再试')
+  expect(!lost.ok && errorMessage(lost)).toBe('网络异常，请稍后再试')
 })
 
 test('a question always settles, with what is left to tell', async () => {
@@ -133,8 +133,8 @@ test('a question always settles, with what is left to tell', async () => {
   }
   expect(await asked((sent) => sent.answer(1))).toMatchObject({ ok: true, data: null })
   const refused = await asked((sent) => sent.answer(0, '库存不足'))
-  expect(refused).toMatchObject({ ok: false, why: 'refused', code: 0 })
-  expect(!refused.ok && wordOf(refused)).toBe('库存不足')
+  expect(refused).toMatchObject({ ok: false, reason: 'refused', code: 0 })
+  expect(!refused.ok && errorMessage(refused)).toBe('库存不足')
   expect(state.events).toEqual([])
 
   for (const lost of [
@@ -142,7 +142,7 @@ test('a question always settles, with what is left to tell', async () => {
     await asked((sent) => sent.fail()),
     await asked((sent) => sent.fail('cancelled')),
   ])
-    expect(!lost.ok && wordOf(lost)).toBe('')
+    expect(!lost.ok && errorMessage(lost)).toBe('')
   expect(state.events.filter((event) => event.startsWith('toast'))).toHaveLength(2)
 })
 
@@ -151,8 +151,8 @@ test('a refusal has nothing left to tell once its page was left', async () => {
   state.isPageSeen = false
   void state.sent.at(-1)!.answer(0, '库存不足')
   const refused = await reply
-  expect(refused).toMatchObject({ ok: false, why: 'refused', code: 0 })
-  expect(!refused.ok && wordOf(refused)).toBe('')
+  expect(refused).toMatchObject({ ok: false, reason: 'refused', code: 0 })
+  expect(!refused.ok && errorMessage(refused)).toBe('')
 })
 
 test("the caller's own message comes after the client's", async () => {
@@ -194,9 +194,9 @@ test('a refused sign-in starts the sign-in page afresh', async () => {
 })
 
 test('over a look the sign-in page opens once, and takes the place only of a page that can’t go on', async () => {
-  const { keepLook } = await import('./routing')
+  const { registerLook } = await import('./routing')
   let hasLook = false
-  effectScope().run(() => keepLook(() => hasLook))
+  effectScope().run(() => registerLook(() => hasLook))
   const refused = async (name: EndpointName, route: string, ...answer: [code: number, status?: number]) => {
     state.route = route
     const asked = [name, name].map((asked) => (void app.ask(asked), state.sent.at(-1)!))
@@ -233,7 +233,7 @@ test.each([
   ['archive', () => app.postArchive('receiveColorZip', new Blob(), {})],
 ])('a 401 to a sent %s leads to the sign-in page', async (_, sendFile) => {
   vi.stubGlobal('fetch', async () => Response.json({ code: 0, msg: 'expired' }, { status: 401 }))
-  expect(await sendFile()).toMatchObject({ ok: false, status: 401, isTold: true })
+  expect(await sendFile()).toMatchObject({ ok: false, status: 401, isReported: true })
   vi.advanceTimersByTime(4000)
   expect(state.route).toBe('pages/session/login')
   expect(state.events).toContain('toast expired 4000')
@@ -283,8 +283,8 @@ test.each([
   ['getHotCar', { id: 3, type: 1, hot: 1 }, 'POST', '/app/getCar/3', { type: 1, hot: 1 }],
   ['getCars', undefined, 'POST', '/appearance/getCars', {}],
   ['getStyle', { id: 'a/b' }, 'GET', '/app/getStyle/a%2Fb', undefined],
-] as const)('%s with %j is sent as %s %s', (name, question, method, address, data) => {
-  void app.ask(name, question)
+] as const)('%s with %j is sent as %s %s', (name, params, method, address, data) => {
+  void app.ask(name, params)
   const { url, ...sent } = state.sent[0]!
   expect(url).toBe(settings.url + address)
   expect(sent).toMatchObject({ method, data })

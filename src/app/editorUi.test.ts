@@ -24,14 +24,14 @@ test('the back key ends what is loading, the latest first, where that may be end
   const { ui, pressBackKey } = open()
   const ended: string[] = []
   const load = (name: string) => {
-    const close = ui.busy('加载中', 'plain', () => {
+    const close = ui.showLoading('加载中', 'plain', () => {
       ended.push(name)
       close()
     })
   }
   load('first')
   load('second')
-  ui.busy('保存中')
+  ui.showLoading('保存中')
   expect([pressBackKey(), pressBackKey(), pressBackKey()]).toEqual([true, true, false])
   expect(ended).toEqual(['second', 'first'])
 })

@@ -1,6 +1,6 @@
 import { onUnmounted, shallowRef } from 'vue'
 import { useBackKey } from '@/base/backKey'
-import { type EditorUi, pageUi } from '@/editor/ui'
+import { type EditorUi, createPageUi } from '@/editor/ui'
 import { pageOverlays } from '@/kit'
 
 /** The app's overlays and dialog, as the editor on a page asks for them until the page is left. */
@@ -24,12 +24,12 @@ export function useEditorUi(): EditorUi {
     }
   }
 
-  const ui = pageUi({
-    busy: (title, _look, end) => load(title, end),
+  const ui = createPageUi({
+    showLoading: (title, _look, end) => load(title, end),
     progress: load,
     toast: (title, durationMs) => showToast({ title, durationMs }),
-    ask: ({ enter: confirmText, ...question }) =>
-      showModal({ ...question, ...(confirmText && { confirmText }) }),
+    confirm: ({ enter: confirmText, ...params }) =>
+      showModal({ ...params, ...(confirmText && { confirmText }) }),
   })
   onUnmounted(ui.end)
   return ui

@@ -16,11 +16,11 @@ const device = vi.hoisted(() => {
   return {
     state,
     getStorage: (key: string) => (storage.has(key) ? JSON.parse(storage.get(key)!) : undefined),
-    async setMany(values: Record<string, unknown>) {
+    async setBulk(values: Record<string, unknown>) {
       if (state.isFull) throw new Error('full')
       for (const [key, value] of Object.entries(values)) storage.set(key, JSON.stringify(value))
     },
-    namesOfMany: async (prefix: string) => [...storage.keys()].filter((key) => key.startsWith(prefix)),
+    bulkKeys: async (prefix: string) => [...storage.keys()].filter((key) => key.startsWith(prefix)),
     removeStorage: (key: string) => void storage.delete(key),
     async downloadFile() {
       const number = ++state.downloads
@@ -35,7 +35,7 @@ const device = vi.hoisted(() => {
     },
     getSavedFileInfo: async (path: string) => files.has(path) && { size: 1, createTime: 1 },
     removeSavedFile: async (path: string) => files.delete(path),
-    get manyRead() {
+    get bulkReady() {
       return state.listRead
     },
     pageOverlays: () => ({
@@ -103,7 +103,7 @@ test('a file that the device has no room to remember is told and does not stay, 
   expect(await getLocalUrl(url, 1)).toBe(false)
   expect([...state.files]).toEqual([])
   expect(state.told).toEqual(['缓存文件失败'])
-  expect(await fetchLocal(url, 1, { takesUnkept: true })).toMatchObject({ ok: false, unkept: 'saved 2' })
+  expect(await fetchLocal(url, 1, { acceptsUnsaved: true })).toMatchObject({ ok: false, unsaved: 'saved 2' })
   expect([...state.files]).toEqual(['saved 2'])
 })
 

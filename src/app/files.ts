@@ -2,14 +2,14 @@ import {
   downloadFile,
   getSavedFileInfo,
   getStorage,
-  manyRead,
-  namesOfMany,
+  bulkReady,
+  bulkKeys,
   type Overlays,
   pageOverlays,
   removeSavedFile,
   removeStorage,
   saveFile,
-  setMany,
+  setBulk,
 } from '@/kit'
 
 /**
@@ -42,24 +42,24 @@ const isSaved = async (path?: string) => !!path && (await getSavedFileInfo(path)
  */
 export type LocalFile =
   | { ok: true; path: string }
-  | { ok: false; why: 'lost' | 'missing' | 'full' | 'unlisted'; unkept?: string; error?: unknown }
+  | { ok: false; reason: 'lost' | 'missing' | 'full' | 'unlisted'; unsaved?: string; error?: unknown }
 
 const found = (path: string): LocalFile => ({ ok: true, path })
 
 /** A tablet with very many files needs a moment to list them. Pages wait for it, or all would be fetched anew. */
 const LIST_WITHIN_MS = 3000
-const listRead = Promise.race([manyRead, new Promise((resolve) => setTimeout(resolve, LIST_WITHIN_MS))])
+const listRead = Promise.race([bulkReady, new Promise((resolve) => setTimeout(resolve, LIST_WITHIN_MS))])
 
 /** Lookups of one address that overlap share one answer, and so one download. */
-const underWay = new Map<string, Promise<LocalFile>>()
+const inFlight = new Map<string, Promise<LocalFile>>()
 
 function shared(key: string, lookup: () => Promise<LocalFile>): Promise<LocalFile> {
-  let answer = underWay.get(key)
+  let answer = inFlight.get(key)
   if (!answer) {
     answer = lookup()
-      .catch((error): LocalFile => ({ ok: false, why: 'lost', error }))
-      .finally(() => underWay.delete(key))
-    underWay.set(key, answer)
+      .catch((error): LocalFile => ({ ok: false, reason: 'lost', error }))
+      .finally(() => inFlight.delete(key))
+    inFlight.set(key, answer)
   }
   return answer
 }
@@ -81,12 +81,16 @@ async function keptFile(url: string, willDo: (entry: CacheEntry) => unknown = Bo
  * For whoever fetches many files and speaks for all of them at once. Who takes a file that the device has no room for
  * removes it in the end.
  */
-export const fetchLocal = (url: string, type: CacheType, { takesUnkept = false } = {}): Promise<LocalFile> =>
-  shared(takesUnkept ? `${url} to take` : url, async () => {
+export const fetchLocal = (
+  url: string,
+  type: CacheType,
+  { acceptsUnsaved = false } = {},
+): Promise<LocalFile> =>
+  shared(acceptsUnsaved ? `${url} to take` : url, async () => {
     await listRead
     const kept = () => keptFile(url, (entry) => typeof entry === 'string')
     const file = await keptOrFetched(url, type, kept, (path) => path)
-    return takesUnkept ? file : withoutUnkept(file)
+    return acceptsUnsaved ? file : discardUnsaved(file)
   })
 
 /** The local path of a remote file; false, told to the user, when it can't be had. */
@@ -108,16 +112,16 @@ export async function getLocalUrlWithTime(url: string, type: CacheType, time?: V
     const entry = getStorage<CacheEntry>(url)
     if (entry && !isFresh(entry)) await removeLocalUrl(url)
     const kept = () => keptFile(url, isFresh)
-    return withoutUnkept(await keptOrFetched(url, type, kept, (path) => ({ data: path, time })))
+    return discardUnsaved(await keptOrFetched(url, type, kept, (path) => ({ data: path, time })))
   })
   return pathOrWord(file, page)
 }
 
 /** Without its entry a file would never be found again, and the next lookup would save another. */
-function withoutUnkept(file: LocalFile): LocalFile {
-  if (file.ok || !file.unkept) return file
-  void removeSavedFile(file.unkept)
-  return { ...file, unkept: undefined }
+function discardUnsaved(file: LocalFile): LocalFile {
+  if (file.ok || !file.unsaved) return file
+  void removeSavedFile(file.unsaved)
+  return { ...file, unsaved: undefined }
 }
 
 async function keptOrFetched(
@@ -129,17 +133,17 @@ async function keptOrFetched(
   const known = await kept()
   if (known) return found(known)
   const download = await downloadFile({ url, timeoutMs: 15_000 }).catch(() => undefined)
-  if (!download) return { ok: false, why: 'lost' }
+  if (!download) return { ok: false, reason: 'lost' }
   const { statusCode, tempFilePath } = download
   if (statusCode !== 200) {
     // A page that says "not found" must not be kept as the picture that wasn't.
     void removeSavedFile(tempFilePath)
-    return { ok: false, why: statusCode === 404 ? 'missing' : 'lost' }
+    return { ok: false, reason: statusCode === 404 ? 'missing' : 'lost' }
   }
   const path = await saveFile(tempFilePath).catch(() => undefined)
-  if (!path) return { ok: false, why: 'full', unkept: tempFilePath }
+  if (!path) return { ok: false, reason: 'full', unsaved: tempFilePath }
   try {
-    await manyRead
+    await bulkReady
     // The list may have come only now, or another lookup was quicker.
     const other = await kept()
     if (other) {
@@ -147,26 +151,26 @@ async function keptOrFetched(
       return found(other)
     }
     const replaced = pathOf(getStorage<CacheEntry>(url))
-    await setMany({ [url]: toEntry(path), [listed(type, url)]: 1 })
+    await setBulk({ [url]: toEntry(path), [listed(type, url)]: 1 })
     if (replaced) void removeSavedFile(replaced)
     return found(path)
   } catch (error) {
-    return { ok: false, why: 'unlisted', unkept: path, error }
+    return { ok: false, reason: 'unlisted', unsaved: path, error }
   }
 }
 
 function pathOrWord(file: LocalFile, page: Overlays): string | false {
   if (file.ok) return file.path
-  tellWhy(file, page)
+  showFileError(file, page)
   return false
 }
 
-export function tellWhy({ why, error }: Extract<LocalFile, { ok: false }>, page: Overlays) {
-  if (why === 'unlisted') {
+export function showFileError({ reason, error }: Extract<LocalFile, { ok: false }>, page: Overlays) {
+  if (reason === 'unlisted') {
     const content = JSON.stringify(error instanceof Error ? { errMsg: error.message } : error)
     void page.showModal({ title: '缓存文件失败', content, showCancel: false })
   } else {
-    page.showToast({ title: why === 'full' ? '请检查系统内存是否充足' : '请检查网络环境' })
+    page.showToast({ title: reason === 'full' ? '请检查系统内存是否充足' : '请检查网络环境' })
   }
 }
 
@@ -187,6 +191,6 @@ export async function getTypeCacheList(
   type: CacheType,
 ): Promise<{ success: true; data: CacheIndexItem[] } | { success: false }> {
   const prefix = listed(type, '')
-  const data = (await namesOfMany(prefix)).map((name) => ({ cache_key: name.slice(prefix.length) }))
+  const data = (await bulkKeys(prefix)).map((name) => ({ cache_key: name.slice(prefix.length) }))
   return data.length ? { success: true, data } : { success: false }
 }

@@ -16,22 +16,25 @@ export const RESUBMISSION = 'pages/user/userUpdate'
 export const storedSessionKey = () => getStorage<string>('sessionKey') || ''
 
 /** From where, and with which session, a request was sent. */
-export interface Origin {
+export interface RequestContext {
   sessionKey: string
   route: string
   /** Its page is nothing without the answer. */
   isNeeded?: boolean
 }
-export const origin = (): Origin => ({ sessionKey: storedSessionKey(), route: currentRoute() })
+export const requestContext = (): RequestContext => ({
+  sessionKey: storedSessionKey(),
+  route: currentRoute(),
+})
 
-function isOutdated({ sessionKey }: Origin) {
+function isOutdated({ sessionKey }: RequestContext) {
   const stored = storedSessionKey()
   return stored !== '' && stored !== sessionKey
 }
 
 const looks = new Set<() => boolean>()
 /** Whatever is dressed on the page here outlasts its session: staff sign in over it and go on. */
-export function keepLook(hasLook: () => boolean) {
+export function registerLook(hasLook: () => boolean) {
   looks.add(hasLook)
   onScopeDispose(() => looks.delete(hasLook))
 }
@@ -45,19 +48,19 @@ export function onReplaceFailed(hook: () => void) {
 }
 
 /** Nothing but a page that can't go on, or a refused sign-in, makes way for the sign-in page while a look is open. */
-async function takeTop(route: string, { route: asker, isNeeded }: Origin, animation?: PageAnimation) {
+async function takeTop(route: string, { route: asker, isNeeded }: RequestContext, animation?: PageAnimation) {
   const makesWay = asker === currentRoute() && (isNeeded || asker === route)
   if (route === SIGN_IN && isLookOpen() && !makesWay) void navigateTo(`/${route}`)
   else if (!(await redirectTo(`/${route}`, {}, { animation }))) for (const hook of replaceFailedHooks) hook()
 }
 
 /** Replaces the page on top at once. A page that asks for itself, as a refused sign-in does, starts afresh. */
-export function replacePage(route: string, from: Origin) {
+export function replacePage(route: string, from: RequestContext) {
   if (isOutdated(from) || (currentRoute() === route && from.route !== route)) return
   void takeTop(route, from)
 }
 
-export function openOver(route: string, query: PageQuery, from: Origin) {
+export function openOver(route: string, query: PageQuery, from: RequestContext) {
   if (isOutdated(from) || currentRoute() === route) return
   void navigateTo(`/${route}`, query)
 }
@@ -65,7 +68,12 @@ export function openOver(route: string, query: PageQuery, from: Origin) {
 const pending = new Map<string, { sessionKey: string; timer: ReturnType<typeof setTimeout> }>()
 
 /** Replaces the page on top after a while: once, however many answers ask for it. */
-export function replacePageLater(route: string, waitMs: number, from: Origin, animation?: PageAnimation) {
+export function replacePageLater(
+  route: string,
+  waitMs: number,
+  from: RequestContext,
+  animation?: PageAnimation,
+) {
   const earlier = pending.get(route)
   if (earlier?.sessionKey === from.sessionKey) return
   clearTimeout(earlier?.timer)

@@ -1,7 +1,7 @@
 import { signature } from '@/net/signature'
-import { isSignedOut } from '@/net/reply'
+import { isSignedOut } from '@/net/apiResult'
 import { ask } from './api'
-import { HOME, origin, replacePageLater, SIGN_IN, storedSessionKey } from './routing'
+import { HOME, requestContext, replacePageLater, SIGN_IN, storedSessionKey } from './routing'
 
 /** The signed header set. */
 export const getSignatureParam = () => signature(storedSessionKey())
@@ -11,11 +11,11 @@ export const getSignatureParam = () => signature(storedSessionKey())
  * the sign-in page 3000 ms later. Undefined when no answer came: then it stays, and the client has told the user.
  */
 export async function checkSession(redirect = false): Promise<boolean | undefined> {
-  const from = origin()
+  const from = requestContext()
   let isValid = false
   if (from.sessionKey) {
     const answer = await ask('checkSession', { sessionKey: from.sessionKey })
-    if (!answer.ok && answer.why !== 'refused') return isSignedOut(answer) ? false : undefined
+    if (!answer.ok && answer.reason !== 'refused') return isSignedOut(answer) ? false : undefined
     // The client opens the re-submission page, which sign-in must not replace.
     if (!answer.ok && answer.code === -4) return false
     isValid = answer.ok

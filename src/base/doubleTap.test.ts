@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest'
-import { takeDoubleTapsAsOne } from './doubleTap'
+import { ignoreDoubleTaps } from './doubleTap'
 
-takeDoubleTapsAsOne()
+ignoreDoubleTaps()
 document.body.innerHTML = `<button id="add"></button>
   <button id="tile" aria-pressed="false"><i></i></button><button id="tab" aria-selected="false"></button>`
 let nowMs = 0

@@ -11,7 +11,7 @@ const wordsOf = (met: Element) => met.getAttribute('aria-label') ?? met.textCont
  * Staff who tap twice mean one tap. The second one neither turns back what the first has turned on, nor hits what has
  * come to its place since: what lay below a list or dialog, or another page.
  */
-export function takeDoubleTapsAsOne() {
+export function ignoreDoubleTaps() {
   let first = { met: undefined as Element | undefined, words: '', atMs: -Infinity, x: 0, y: 0 }
   /** The browser taps it, too, where staff tap its label. */
   let labelled: Element | null = null

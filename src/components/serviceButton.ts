@@ -1,5 +1,5 @@
 /** Where the floating button stands, in per cent of the window's width and height. */
-export interface Place {
+export interface ScreenPosition {
   left: number
   top: number
 }
@@ -11,7 +11,12 @@ interface Window {
 export const SERVICE_SIZE_VW = 4
 
 /** Keeps the button under the finger that holds it at `grip`, and whole on the screen. */
-export function dragTo(xPx: number, yPx: number, grip: Place, { widthPx, heightPx }: Window): Place {
+export function dragTo(
+  xPx: number,
+  yPx: number,
+  grip: ScreenPosition,
+  { widthPx, heightPx }: Window,
+): ScreenPosition {
   const heightVh = (SERVICE_SIZE_VW * widthPx) / heightPx
   const within = (value: number, most: number) => Math.min(Math.max(value, 0), most)
   return {
@@ -21,7 +26,12 @@ export function dragTo(xPx: number, yPx: number, grip: Place, { widthPx, heightP
 }
 
 /** The finger's offset from the button's corner. */
-export const gripAt = (xPx: number, yPx: number, place: Place, { widthPx, heightPx }: Window): Place => ({
+export const gripAt = (
+  xPx: number,
+  yPx: number,
+  place: ScreenPosition,
+  { widthPx, heightPx }: Window,
+): ScreenPosition => ({
   left: (xPx / widthPx) * 100 - place.left,
   top: (yPx / heightPx) * 100 - place.top,
 })

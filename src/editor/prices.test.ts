@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import type { Ask } from '@/net/ask'
-import { noReply, replyOf } from '@/net/reply'
+import { noResponse, toApiResult } from '@/net/apiResult'
 import { testUi } from '../../tests/testUi'
 import { useShopPrices } from './prices'
 
-const answered = (data: unknown) => replyOf({ code: 1, msg: '', data })
-const refused = replyOf({ code: 0, msg: '没有权限', data: null })
-const lost = noReply()
+const answered = (data: unknown) => toApiResult({ code: 1, msg: '', data })
+const refused = toApiResult({ code: 0, msg: '没有权限', data: null })
+const lost = noResponse()
 
 /** Prices on an `ask` that gives the next of the answers. */
 function opened(...answers: unknown[]) {
@@ -27,7 +27,7 @@ test('a plan has the price that the shop gave it, and a saved one replaces it', 
     answered(null),
   )
   await prices.load(seats, [7, 8])
-  expect([prices.of(7), prices.of(8), prices.of(9)]).toEqual([
+  expect([prices.get(7), prices.get(8), prices.get(9)]).toEqual([
     { id: 3, price: '1200' },
     { price: '' },
     undefined,
@@ -35,7 +35,7 @@ test('a plan has the price that the shop gave it, and a saved one replaces it', 
   prices.edit(7)
   // Tapped twice.
   expect(await Promise.all([prices.save(7, '1500'), prices.save(7, '1500')])).toEqual([true, false])
-  expect([prices.of(7), prices.editing, toasts]).toEqual([{ id: 3, price: '1500' }, undefined, ['设置成功']])
+  expect([prices.get(7), prices.editing, toasts]).toEqual([{ id: 3, price: '1500' }, undefined, ['设置成功']])
   expect(sent).toEqual([
     ['getPlansPrice', { ...seats, plan_ids: '7,8' }],
     ['setPlanPrice', { ...seats, plan_id: 7, price: '1500' }],
@@ -50,7 +50,7 @@ test.each([
   await prices.load(seats, [7])
   prices.edit(7)
   expect(await prices.save(7, '1500')).toBe(false)
-  expect([prices.of(7)?.price, prices.editing, toasts]).toEqual(['1200', 7, [word]])
+  expect([prices.get(7)?.price, prices.editing, toasts]).toEqual(['1200', 7, [word]])
 })
 
 test.each([
@@ -70,12 +70,12 @@ test('another list adds its prices; one that never came stays unknown, and what 
   const { prices } = opened(answered([{ plan_id: 7, price: '1200', id: 3 }]), lost, slow, answered(null))
   await prices.load(seats, [7])
   await prices.load({ ...seats }, [8])
-  expect([prices.of(7)?.price, prices.of(8)]).toEqual(['1200', undefined])
+  expect([prices.get(7)?.price, prices.get(8)]).toEqual(['1200', undefined])
   const again = prices.load({ ...seats }, [7, 8])
   await prices.save(7, '1500')
   release(answered([{ plan_id: 7, price: '1200', id: 3 }]))
   await again
-  expect([prices.of(7)?.price, prices.of(8)?.price]).toEqual(['1500', ''])
+  expect([prices.get(7)?.price, prices.get(8)?.price]).toEqual(['1500', ''])
 })
 
 test('the prices of a list that was left never reach the next one', async () => {
@@ -86,7 +86,7 @@ test('the prices of a list that was left never reach the next one', async () => 
   await prices.load({ ...seats, type_id: 3 }, [7])
   release(answered([{ plan_id: 7, price: '1200', id: 3 }]))
   await first
-  expect(prices.of(7)).toBeUndefined()
+  expect(prices.get(7)).toBeUndefined()
 })
 
 test('a price that never came is asked for before staff set another', async () => {
@@ -95,5 +95,5 @@ test('a price that never came is asked for before staff set another', async () =
   await prices.edit(7)
   expect([prices.editing, toasts]).toEqual([undefined, ['网络异常，请稍后再试']])
   await prices.edit(7)
-  expect([prices.editing, prices.of(7)?.price, covers]).toEqual([7, '1200', []])
+  expect([prices.editing, prices.get(7)?.price, covers]).toEqual([7, '1200', []])
 })

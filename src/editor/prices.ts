@@ -2,8 +2,8 @@ import { reactive, ref, shallowRef } from 'vue'
 import type { Form } from '@/net/address'
 import type { Ask, AskOptions } from '@/net/ask'
 import { BELOW_ZERO, isBelowZero } from '@/net/price'
-import { type Failed, wordOf } from '@/net/reply'
-import type { PutOn } from './taskLine'
+import { type ApiFailure, errorMessage } from '@/net/apiResult'
+import type { Commit } from './taskRunner'
 import type { EditorUi } from './ui'
 
 /** A price as the shop stored it: a number as text, or the JSON text of a plan's single prices. */
@@ -23,8 +23,8 @@ export interface MaterialPriceEntry extends StoredPrice {
   rename?: string | null
 }
 
-declare module '@/net/answers' {
-  interface Answers {
+declare module '@/net/apiTypes' {
+  interface ApiData {
     /** Null stands for a plan without a price. */
     getPlansPrice: (PlanPriceEntry | null)[]
     getMtlsPrice: (MaterialPriceEntry | null)[]
@@ -34,7 +34,7 @@ declare module '@/net/answers' {
     pricePlan: { price: SalePrice }
     setPricePlan: null
   }
-  interface Requests {
+  interface ApiParams {
     getPlansPrice: Fields<'product_id' | 'category' | 'type_id' | 'plan_ids'>
     pricePlan: Fields<'plan_id'>
     setPricePlan: Fields<'plan_id' | 'price'>
@@ -52,15 +52,15 @@ const kinds = {
 } as const
 type Endpoint = (typeof kinds)[keyof typeof kinds]['load' | 'save']
 
-interface Around {
+interface PricesDeps {
   ask: Ask<Endpoint>
-  ui: Pick<EditorUi, 'toast' | 'busy'>
+  ui: Pick<EditorUi, 'toast' | 'showLoading'>
   /** Something has another price than what was made of the look says. */
   onSaved?(id: number): void
 }
 
 /** So long a list waits for its prices. */
-const PATIENCE_MS = 2000
+const TIMEOUT_MS = 2000
 
 export interface ShopPrice {
   /** Known once the server has told it. */
@@ -79,7 +79,7 @@ export interface ShopPrice {
  * another list is on offer. A thing without a price has an empty one; where no answer came, or a refusal, it has none at
  * all.
  */
-export function useShopPrices(kind: keyof typeof kinds, { ask, ui, onSaved }: Around) {
+export function useShopPrices(kind: keyof typeof kinds, { ask, ui, onSaved }: PricesDeps) {
   const { load, save, list, entry } = kinds[kind]
   /** What the list on offer belongs to, as every request tells it. */
   const place = shallowRef<Form>({})
@@ -102,7 +102,7 @@ export function useShopPrices(kind: keyof typeof kinds, { ask, ui, onSaved }: Ar
       return [[Number(id), { id: price.id, price: String(price.price ?? '') }]]
     })
   /** Asks for the prices of some things, whatever is on offer. */
-  async function learn(at: Form, ids: number[], limits?: AskOptions) {
+  async function fetchPrices(at: Form, ids: number[], limits?: AskOptions) {
     const before = prices.value
     const answer = await ask(load, { ...at, [list]: ids.join(',') }, limits)
     if (!answer.ok) return answer
@@ -116,29 +116,29 @@ export function useShopPrices(kind: keyof typeof kinds, { ask, ui, onSaved }: Ar
     return answer
   }
 
-  function tell(failed: Failed) {
-    const word = wordOf(failed)
+  function tell(failed: ApiFailure) {
+    const word = errorMessage(failed)
     if (word) ui.toast(word)
   }
 
   return reactive({
-    of: (id: number, at: Form = place.value) => prices.value.get(keyOf(at, id)),
+    get: (id: number, at: Form = place.value) => prices.value.get(keyOf(at, id)),
     editing,
     isSaving,
     /** Opens the prompt for a thing's price, which shows what a new one would replace; without an id it closes. */
     async edit(id?: number) {
       if (id !== undefined && !prices.value.has(keyOf(place.value, id))) {
         const asking = new AbortController()
-        const uncover = ui.busy('加载中', 'plain', () => asking.abort())
-        const answer = await learn(place.value, [id], asking)
-        uncover()
+        const closeLoading = ui.showLoading('加载中', 'plain', () => asking.abort())
+        const answer = await fetchPrices(place.value, [id], asking)
+        closeLoading()
         if (!answer.ok) return tell(answer)
       }
       editing.value = id
     },
 
     /** Takes over prices that came with the things themselves. */
-    know(at: Form, entries: [id: number, price: string][]) {
+    add(at: Form, entries: [id: number, price: string][]) {
       place.value = at
       put(
         at,
@@ -147,10 +147,10 @@ export function useShopPrices(kind: keyof typeof kinds, { ask, ui, onSaved }: Ar
     },
 
     /** Asks once more for a price that never came: unknown isn't none. False, with a word to staff, when it still doesn't. */
-    async isKnown(id: number, at: Form, limits: AskOptions): Promise<boolean> {
+    async ensureLoaded(id: number, at: Form, limits: AskOptions): Promise<boolean> {
       if (prices.value.has(keyOf(at, id))) return true
-      const answer = await learn(at, [id], limits)
-      if (answer.ok || answer.why === 'refused') return true
+      const answer = await fetchPrices(at, [id], limits)
+      if (answer.ok || answer.reason === 'refused') return true
       tell(answer)
       return false
     },
@@ -158,12 +158,12 @@ export function useShopPrices(kind: keyof typeof kinds, { ask, ui, onSaved }: Ar
      * Asks for the prices of a list that isn't on screen yet; what comes back shows them with it. Late ones show up in
      * it by themselves.
      */
-    async prepare(at: Form, ids: number[], { signal }: Pick<AskOptions, 'signal'> = {}): Promise<PutOn> {
+    async prepare(at: Form, ids: number[], { signal }: Pick<AskOptions, 'signal'> = {}): Promise<Commit> {
       const waited = new Promise((resolve) => {
-        setTimeout(resolve, PATIENCE_MS)
+        setTimeout(resolve, TIMEOUT_MS)
         signal?.addEventListener('abort', resolve)
       })
-      if (ids.length) await Promise.race([learn(at, ids, { isQuiet: true }), waited])
+      if (ids.length) await Promise.race([fetchPrices(at, ids, { isQuiet: true }), waited])
       return () => {
         place.value = at
         editing.value = undefined
@@ -172,7 +172,7 @@ export function useShopPrices(kind: keyof typeof kinds, { ask, ui, onSaved }: Ar
     /** The same for a list that is on screen. */
     load(at: Form, ids: number[]) {
       place.value = at
-      return learn(at, ids, { isQuiet: true })
+      return fetchPrices(at, ids, { isQuiet: true })
     },
 
     /**

@@ -1,24 +1,24 @@
-import type { FailureReason } from '@/net/reply'
+import type { FailureReason } from '@/net/apiResult'
 
 /** Overlays and words, as the editors ask for them. Every overlay takes all taps and is closed by whoever opened it. */
-interface Words {
+interface UiFunctions {
   /** The back key carries out `end`, where there is one, in place of asking whether to leave. */
-  busy(title: string, look?: 'plain' | 'dark', end?: () => void): () => void
+  showLoading(title: string, look?: 'plain' | 'dark', end?: () => void): () => void
   progress(action: string, end?: () => void): () => void
   toast(text: string, ms?: number): void
   /** True when staff confirm. */
-  ask(question: Question): Promise<boolean>
+  confirm(question: ConfirmOptions): Promise<boolean>
 }
-export interface Question {
+export interface ConfirmOptions {
   title: string
   content: string
   enter?: string
 }
 
 /** The words of one page, which end with it. */
-export interface EditorUi extends Words {
+export interface EditorUi extends UiFunctions {
   /** Aborted once the page was left: nothing begins, covers or tells anything any more. */
-  left: AbortSignal
+  pageClosed: AbortSignal
 }
 
 /**
@@ -27,35 +27,36 @@ export interface EditorUi extends Words {
  *     const ui = pageUi(words)
  *     onUnmounted(ui.end)
  */
-export function pageUi(words: Words): EditorUi & { end(): void } {
+export function createPageUi(words: UiFunctions): EditorUi & { end(): void } {
   const page = new AbortController()
-  const left = page.signal
-  const cover = (open: () => () => void) => {
-    if (left.aborted) return () => {}
-    const uncover = open()
+  const pageClosed = page.signal
+  const openLoading = (open: () => () => void) => {
+    if (pageClosed.aborted) return () => {}
+    const closeLoading = open()
     const close = () => {
-      left.removeEventListener('abort', close)
-      uncover()
+      pageClosed.removeEventListener('abort', close)
+      closeLoading()
     }
-    left.addEventListener('abort', close)
+    pageClosed.addEventListener('abort', close)
     return close
   }
   return {
-    left,
+    pageClosed,
     end: () => page.abort(),
-    busy: (...texts) => cover(() => words.busy(...texts)),
-    progress: (...texts) => cover(() => words.progress(...texts)),
-    toast: (...texts) => void (left.aborted || words.toast(...texts)),
-    ask: async (question) => !left.aborted && (await words.ask(question)) && !left.aborted,
+    showLoading: (...texts) => openLoading(() => words.showLoading(...texts)),
+    progress: (...texts) => openLoading(() => words.progress(...texts)),
+    toast: (...texts) => void (pageClosed.aborted || words.toast(...texts)),
+    confirm: async (question) =>
+      !pageClosed.aborted && (await words.confirm(question)) && !pageClosed.aborted,
   }
 }
 
 /** Before a dressed look is given up. */
-export const LEAVING: Question = {
+export const LEAVING: ConfirmOptions = {
   title: '退出',
   content: '退出后当前定制效果将消失，是否退出',
   enter: '退出',
 }
 
 /** Why a view is empty: there is nothing to show, or it didn't come and can be asked for again. */
-export type Trouble = { nothing: string } | { why: FailureReason }
+export type Failure = { nothing: string } | { reason: FailureReason }

@@ -12,12 +12,12 @@ let mark = 0
 
 const markOf = (state: unknown) => Number((state as Record<string, unknown> | null)?.[MARK] ?? 0)
 
-export function keepMarks(openPages: number): void {
+export function pushHistoryEntries(openPages: number): void {
   while (mark <= openPages) history.pushState({ [MARK]: ++mark }, '')
 }
 
 /** To whatever the browser showed before the app. */
-export function stepOut(): void {
+export function leaveHistory(): void {
   history.go(-mark - 1)
 }
 

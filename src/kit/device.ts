@@ -1,5 +1,5 @@
 import { parseUrl } from '@/base/parseUrl'
-import { stepOut } from './backKey'
+import { leaveHistory } from './backKey'
 import type { SystemInfo } from './types'
 
 /**
@@ -151,6 +151,6 @@ export function restart(): void {
 /** An app that the browser won't close is left for whatever was shown before it. */
 export function quit(): boolean {
   window.close()
-  if (!window.closed) stepOut()
+  if (!window.closed) leaveHistory()
   return window.closed
 }

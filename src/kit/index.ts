@@ -17,15 +17,7 @@ export {
   usePageQuery,
 } from './pages'
 export { startKit } from './start'
-export {
-  clearStorage,
-  getStorage,
-  manyRead,
-  namesOfMany,
-  removeStorage,
-  setMany,
-  setStorage,
-} from './storage'
+export { clearStorage, getStorage, bulkReady, bulkKeys, removeStorage, setBulk, setStorage } from './storage'
 export { downloadFile, request, uploadFile } from './request'
 export { getSavedFileInfo, removeSavedFile, saveFile } from './files'
 export {

@@ -19,7 +19,7 @@ export function setPackageKey(key: string): void {
   packageKey = key
 }
 
-class Refusal extends Error {}
+class InvalidPackageError extends Error {}
 
 /** In bytes. The list of a build takes a hundredth of it. */
 const LARGEST_HEAD = 2e6
@@ -27,12 +27,12 @@ const LARGEST_HEAD = 2e6
 export const installPackage: Kit['installPackage'] = async (path) => {
   try {
     const file = await readFile(path)
-    if (!file) throw new Refusal('no such file')
-    if (!(await workerReady())) throw new Refusal('this browser keeps no packages')
+    if (!file) throw new InvalidPackageError('no such file')
+    if (!(await workerReady())) throw new InvalidPackageError('this browser keeps no packages')
     return { ok: true, version: await install(new Uint8Array(await file.arrayBuffer())) }
   } catch (error) {
-    const reason = error instanceof Refusal ? error.message : 'the package could not be read'
-    console.warn(`Update package refused: ${reason}`, error instanceof Refusal ? '' : error)
+    const reason = error instanceof InvalidPackageError ? error.message : 'the package could not be read'
+    console.warn(`Update package refused: ${reason}`, error instanceof InvalidPackageError ? '' : error)
     return { ok: false, reason }
   }
 }
@@ -42,21 +42,22 @@ async function install(zip: Uint8Array): Promise<string> {
   const unpack = (wanted: string, largest = Infinity): Uint8Array | undefined =>
     unzipSync(zip, {
       filter({ name, originalSize }) {
-        if (name === wanted && originalSize > largest) throw new Refusal(`oversized file ${name}`)
+        if (name === wanted && originalSize > largest) throw new InvalidPackageError(`oversized file ${name}`)
         return name === wanted
       },
     })[wanted]
   // Nobody has signed for these yet: a few bytes could unpack to more than the tablet has.
   const listText = unpack('package.json', LARGEST_HEAD)
   const signature = unpack('package.sig', LARGEST_HEAD)
-  if (!listText || !signature) throw new Refusal('not an update package')
-  if (!(await isSigned(listText, signature))) throw new Refusal('wrong signature')
+  if (!listText || !signature) throw new InvalidPackageError('not an update package')
+  if (!(await isSigned(listText, signature))) throw new InvalidPackageError('wrong signature')
 
   const { version, files } = JSON.parse(new TextDecoder().decode(listText)) as PackageList
   if (compareVersions(version, resourceVersion()) <= 0)
-    throw new Refusal('not newer than the installed version')
-  if (version === (await failedVersion())) throw new Refusal('this version did not start on this device')
-  if (!files['index.html']) throw new Refusal('incomplete package')
+    throw new InvalidPackageError('not newer than the installed version')
+  if (version === (await failedVersion()))
+    throw new InvalidPackageError('this version did not start on this device')
+  if (!files['index.html']) throw new InvalidPackageError('incomplete package')
 
   const place = packageFiles(version)
   await caches.delete(place)
@@ -66,7 +67,8 @@ async function install(zip: Uint8Array): Promise<string> {
     const { 'index.html': startPage, ...others } = files
     for (const [name, digest] of Object.entries({ ...others, 'index.html': startPage })) {
       const content = unpack(name)
-      if (!content || (await sha256(content)) !== digest) throw new Refusal(`damaged file ${name}`)
+      if (!content || (await sha256(content)) !== digest)
+        throw new InvalidPackageError(`damaged file ${name}`)
       const headers = { 'content-type': typeOf(name) }
       await cache.put(`/${name}`, new Response(content as BodyInit, { headers }))
     }

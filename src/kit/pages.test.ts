@@ -151,13 +151,13 @@ test('a page that was left tells nothing, and its late failure uncovers no other
   await navigateTo('/second')
   const left = pageOverlays()
   await navigateBack()
-  const uncover = showLoading({ title: 'loading' })
+  const closeLoading = showLoading({ title: 'loading' })
   left.showToast({ title: 'failed' })
   left.showLoading({ title: 'still deleting' })
   left.hideLoading()
   expect(await left.showModal({ title: 'again?' })).toBe(false)
   expect(await seen()).toEqual(['loading'])
-  uncover()
+  closeLoading()
 })
 
 test('what the app says stays when the page goes', async () => {

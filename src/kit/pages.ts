@@ -1,13 +1,13 @@
 import { type Component, inject, markRaw, nextTick, onMounted, onUnmounted, shallowRef } from 'vue'
 import type { BackHook } from '@/base/backKey'
-import { keepMarks, watchBackKey } from './backKey'
+import { pushHistoryEntries, watchBackKey } from './backKey'
 import { quit } from './device'
 import { endOverlaysOfLeft, showLoading, showToast } from './overlays'
 import { type OpenPage, openPageKey, type RegisteredPage, stack } from './stack'
 import type { PageAnimation, PageQuery } from './types'
 
 /** A page that is left fades out over the one below it, but stays solid under the one that replaces it. */
-export const leaving = shallowRef<'back' | 'replaced'>('replaced')
+export const leaveMode = shallowRef<'back' | 'replaced'>('replaced')
 
 const registered = new Map<string, RegisteredPage>()
 let lastId = 0
@@ -39,10 +39,10 @@ function decode(text: string): string {
 }
 
 /** Page scripts load side by side, yet pages open in the order in which they were asked for. */
-let turn: Promise<unknown> = Promise.resolve()
+let queueTail: Promise<unknown> = Promise.resolve()
 type Asked = Pick<OpenPage, 'settings' | 'query' | 'animation'>
 /** Pages whose scripts still load, by route. A second tap doesn't open a second page; the back key gives them up. */
-const opening = new Map<string, { asked: Asked; opened: Promise<boolean>; giveUp: () => void }>()
+const opening = new Map<string, { asked: Asked; opened: Promise<boolean>; cancel: () => void }>()
 
 async function open(
   path: string,
@@ -59,17 +59,17 @@ async function open(
     showToast({ title: '页面不存在' })
     return false
   }
-  const underWay = opening.get(route)
-  if (underWay) {
-    underWay.asked.query = query
-    return underWay.opened
+  const inFlight = opening.get(route)
+  if (inFlight) {
+    inFlight.asked.query = query
+    return inFlight.opened
   }
 
   const asked: Asked = { settings, query, animation }
-  let giveUp = () => {}
-  const component = Promise.race([settings.load(), new Promise<void>((resolve) => (giveUp = resolve))])
+  let cancel = () => {}
+  const component = Promise.race([settings.load(), new Promise<void>((resolve) => (cancel = resolve))])
   const opened = show(component, asked, place)
-  opening.set(route, { asked, opened, giveUp })
+  opening.set(route, { asked, opened, cancel })
   return opened.finally(() => opening.delete(route))
 }
 
@@ -78,16 +78,16 @@ async function show(
   asked: Asked,
   place: (page: OpenPage) => OpenPage[],
 ): Promise<boolean> {
-  const earlier = turn
+  const earlier = queueTail
   let done = () => {}
-  turn = new Promise<void>((resolve) => (done = resolve))
+  queueTail = new Promise<void>((resolve) => (done = resolve))
   let closeLoading = () => {}
   const slow = setTimeout(() => (closeLoading = showLoading({ mask: true })), 400)
   try {
     const component = await loading
     if (!component) return false
     await earlier
-    leaving.value = 'replaced'
+    leaveMode.value = 'replaced'
     setStack(
       place({
         ...asked,
@@ -117,7 +117,7 @@ function setStack(next: OpenPage[]): void {
   const top = next.at(-1)
   stack.splice(0, stack.length, ...next)
   endOverlaysOfLeft()
-  keepMarks(next.length)
+  pushHistoryEntries(next.length)
   if (before === top) return
   if (before?.shown) {
     before.shown = false
@@ -155,15 +155,15 @@ export function reLaunch(path: string, query?: PageQuery) {
 
 /** The lowest page stays, however far back is asked. */
 export async function navigateBack(delta = 1): Promise<boolean> {
-  const earlier = turn
+  const earlier = queueTail
   const work = earlier.then(() => {
     const left = Math.max(1, stack.length - Math.max(1, delta))
     if (left >= stack.length) return false
-    leaving.value = 'back'
+    leaveMode.value = 'back'
     setStack(stack.slice(0, left))
     return true
   })
-  turn = work
+  queueTail = work
   return work
 }
 
@@ -187,16 +187,16 @@ export function quitOnSecondPress(withinMs = QUIT_WITHIN_MS): void {
   if (performance.now() - quitAskedAt < withinMs) return void quit()
   quitAskedAt = performance.now()
   showToast({ title: '再按一次退出应用', durationMs: withinMs })
-  setTimeout(() => keepMarks(stack.length), withinMs)
+  setTimeout(() => pushHistoryEntries(stack.length), withinMs)
 }
 
 function pressBack(): void {
   const top = stack.at(-1)
   const consumed =
     [...overlayHooks].reverse().some((hook) => hook() === true) ||
-    [...opening.values()].some(({ giveUp }) => (giveUp(), true)) ||
+    [...opening.values()].some(({ cancel }) => (cancel(), true)) ||
     [...(top?.backHooks ?? [])].reverse().some((hook) => hook() === true)
-  if (consumed) keepMarks(stack.length)
+  if (consumed) pushHistoryEntries(stack.length)
   else if (stack.length > 1) void navigateBack()
   else if (top?.settings.isQuit) quit()
   else quitOnSecondPress()

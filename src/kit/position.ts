@@ -1,11 +1,11 @@
-import type { Kit, NoPosition } from './types'
+import type { Kit, LocationFailure } from './types'
 
 /** Indoors a device may take a while; after that its last known place will do. */
 const TIMEOUT_MS = 10_000
 
 export const getPosition: Kit['getPosition'] = () =>
   new Promise((resolve, reject) => {
-    const fail = (code: NoPosition['code']) => reject({ code } satisfies NoPosition)
+    const fail = (code: LocationFailure['code']) => reject({ code } satisfies LocationFailure)
     if (!navigator.geolocation) return fail(2)
     navigator.geolocation.getCurrentPosition(
       ({ coords: { latitude, longitude } }) => resolve({ latitude, longitude }),

@@ -1,6 +1,6 @@
-import { limited, type NoAnswer } from '@/base/limited'
+import { withTimeout, type RequestFailure } from '@/base/withTimeout'
 import { fileName, keepTemporary, readFile } from './files'
-import type { Kit, KitAnswer } from './types'
+import type { Kit, HttpResponse } from './types'
 
 type Headers = Record<string, string | number>
 
@@ -9,7 +9,9 @@ const call = <T>(
   init: RequestInit,
   read: (response: Response, heard: () => void) => Promise<T>,
 ): Promise<T> =>
-  limited({ timeoutMs, signal }, async (signal, heard) => read(await fetch(url, { ...init, signal }), heard))
+  withTimeout({ timeoutMs, signal }, async (signal, heard) =>
+    read(await fetch(url, { ...init, signal }), heard),
+  )
 
 const texts = (header: Headers = {}) =>
   Object.fromEntries(Object.entries(header).map(([name, value]) => [name, String(value)]))
@@ -22,7 +24,8 @@ export const request: Kit['request'] = ({ method = 'GET', header, data, ...o }) 
       headers: { 'content-type': 'application/json', ...texts(header) },
       body: JSON.stringify(data),
     },
-    async (response) => ({ ...answerOf(response), data: parsed(await response.text()) }) as KitAnswer<never>,
+    async (response) =>
+      ({ ...answerOf(response), data: parsed(await response.text()) }) as HttpResponse<never>,
   )
 
 function parsed(text: string): unknown {
@@ -40,7 +43,7 @@ const answerOf = (response: Response) => ({
 
 export const uploadFile: Kit['uploadFile'] = async (o) => {
   const file = typeof o.file === 'string' ? await readFile(o.file) : o.file
-  if (!file) throw { reason: 'cancelled', errMsg: 'no such file' } satisfies NoAnswer
+  if (!file) throw { reason: 'cancelled', errMsg: 'no such file' } satisfies RequestFailure
   const body = new FormData()
   for (const [name, value] of Object.entries(o.formData ?? {})) body.append(name, value)
   body.append(o.name, file, fileName(o.file, file.type))

@@ -23,16 +23,16 @@ export function setStorage(key: string, value: unknown): void {
  * For values of which there are very many: read like all others, but without their narrow limit. Written all or none;
  * rejects when the device has no room left.
  */
-export async function setMany(values: Record<string, unknown>): Promise<void> {
+export async function setBulk(values: Record<string, unknown>): Promise<void> {
   await recordsReady
   await writeRecords(Object.entries(values).map(([key, value]) => [key, JSON.stringify(value)]))
 }
 
 /** Settles when the values of `setMany` can be read: of very many that takes a moment after the start. */
-export const manyRead: Promise<void> = recordsReady
+export const bulkReady: Promise<void> = recordsReady
 
 /** Names of values that were stored by `setMany`. */
-export async function namesOfMany(prefix: string): Promise<string[]> {
+export async function bulkKeys(prefix: string): Promise<string[]> {
   await recordsReady
   return recordKeys(prefix)
 }

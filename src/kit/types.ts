@@ -24,7 +24,7 @@ export interface SystemInfo {
   appWgtVersion: string
 }
 
-export interface KitAnswer<T = unknown> {
+export interface HttpResponse<T = unknown> {
   statusCode: number
   header: Record<string, string>
   /** Parsed when the body is JSON, else its text. */
@@ -42,7 +42,7 @@ export interface ModalOptions {
 }
 
 /** Why the device can't say where it is: 2 location is off or nothing is known, 22 the user doesn't allow it. */
-export interface NoPosition {
+export interface LocationFailure {
   code: 2 | 22
 }
 
@@ -67,10 +67,10 @@ export interface Kit {
   removeStorage(key: string): void
   clearStorage(): void
   /** For values of which there are very many; they are read like all others. Rejects when there is no room. */
-  setMany(values: Record<string, unknown>): Promise<void>
+  setBulk(values: Record<string, unknown>): Promise<void>
   /** Settles when they can be read, a moment after the start. */
-  manyRead: Promise<void>
-  namesOfMany(prefix: string): Promise<string[]>
+  bulkReady: Promise<void>
+  bulkKeys(prefix: string): Promise<string[]>
 
   // Network. Any HTTP answer resolves; no answer rejects with `NoAnswer`.
   request<T = unknown>(o: {
@@ -81,7 +81,7 @@ export interface Kit {
     data?: object
     timeoutMs?: number
     signal?: AbortSignal
-  }): Promise<KitAnswer<T>>
+  }): Promise<HttpResponse<T>>
   uploadFile(o: {
     url: string
     /** A temporary or saved file, or the picture itself. */
@@ -90,7 +90,7 @@ export interface Kit {
     formData?: Record<string, string>
     header?: Record<string, string | number>
     timeoutMs?: number
-  }): Promise<KitAnswer<string>>
+  }): Promise<HttpResponse<string>>
   downloadFile(o: {
     url: string
     /** So long nothing may arrive; a large file takes its time on a slow network. */

@@ -1,6 +1,6 @@
-import type { Answer, Body } from './answers'
+import type { Answer, Body } from './apiTypes'
 import type { EndpointName } from './endpoints'
-import type { Reply } from './reply'
+import type { ApiResult } from './apiResult'
 
 export interface AskOptions {
   signal?: AbortSignal
@@ -21,6 +21,6 @@ export interface SessionEnd {
 /** One question to the server, which always settles. App pages and web pages have one `ask` of this type each. */
 export type Ask<Asked extends EndpointName = EndpointName> = <Name extends Asked>(
   name: Name,
-  question?: Body<Name>,
+  params?: Body<Name>,
   options?: AskOptions,
-) => Promise<Reply<Answer<Name>>>
+) => Promise<ApiResult<Answer<Name>>>

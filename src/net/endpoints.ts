@@ -275,10 +275,10 @@ export type EndpointName = keyof typeof endpoints
 /**
  * What a question sends, and where: the path below `apiAddress`, and the record without the id that stands in the path.
  */
-export function addressed(name: EndpointName, question: Record<string, unknown> = {}) {
+export function buildRequest(name: EndpointName, params: Record<string, unknown> = {}) {
   const { path = name, method = 'POST' }: Endpoint = endpoints[name]
-  if (!path.includes(':id')) return { path, method, record: question }
-  const { id, ...record } = question
+  if (!path.includes(':id')) return { path, method, record: params }
+  const { id, ...record } = params
   // Safe as one segment of an address.
   return { path: path.replace(':id', encodeURIComponent(String(id ?? ''))), method, record }
 }

@@ -18,8 +18,8 @@ export const folders = {
   matClips: (firmId: Id, carId: Id) => `${images}footVrBuckle/${firmId}/${carId}/`,
   /** Micro modification: the bare car, a plan's colour, a product on a part, an accessory of it in one covering. */
   microCar: (id: Id) => `${images}busyCar/${id}/0/`,
-  microColour: (id: Id) => `${images}busyPlanColor/${id}/`,
-  microProduct: (planId: Id, colourId: Id) => `${images}busyPlanProduct/${planId}_${colourId}/0/`,
+  microColor: (id: Id) => `${images}busyPlanColor/${id}/`,
+  microProduct: (planId: Id, colorId: Id) => `${images}busyPlanProduct/${planId}_${colorId}/0/`,
   microAccessory: (yearId: Id, productId: Id, covering: string) =>
     `${images}busyDiy/${yearId}/0/${productId}/${covering}/`,
 }

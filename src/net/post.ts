@@ -1,13 +1,13 @@
-import { limited, type NoAnswer } from '@/base/limited'
-import type { Answer } from './answers'
+import { withTimeout, type RequestFailure } from '@/base/withTimeout'
+import type { Answer } from './apiTypes'
 import { apiAddress, withQuery } from './address'
 import { signedHeader } from './signature'
 import type { ApiResponse } from './types'
 
 /** "refused" is a status of 301 and above or a body that is no answer. */
-export type Outcome<T = unknown> =
+export type PostResult<T = unknown> =
   | { ok: true; answer: ApiResponse<T> }
-  | { ok: false; reason: NoAnswer['reason'] | 'refused' }
+  | { ok: false; reason: RequestFailure['reason'] | 'refused' }
   | { ok: false; reason: 'signedOut'; msg: string }
 
 interface Post {
@@ -19,15 +19,15 @@ interface Post {
 }
 
 /** One signed POST, told as a value in every case. */
-export const post = <T>(address: string, { sessionKey, body, ...limits }: Post): Promise<Outcome<T>> =>
-  limited(limits, async (signal): Promise<Outcome<T>> => {
+export const post = <T>(address: string, { sessionKey, body, ...limits }: Post): Promise<PostResult<T>> =>
+  withTimeout(limits, async (signal): Promise<PostResult<T>> => {
     const headers = { ...signedHeader(sessionKey), 'Content-Type': 'application/x-www-form-urlencoded' }
     const response = await fetch(address, { method: 'POST', headers, body, signal })
     const text = await response.text()
     const answer = parseAnswer<T>(text)
     if (response.status === 401) return { ok: false, reason: 'signedOut', msg: answer?.msg ?? '' }
     return answer && response.status <= 300 ? { ok: true, answer } : { ok: false, reason: 'refused' }
-  }).catch(({ reason }: NoAnswer) => ({ ok: false, reason }))
+  }).catch(({ reason }: RequestFailure) => ({ ok: false, reason }))
 
 function parseAnswer<T>(text: string): ApiResponse<T> | undefined {
   try {

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { AskOptions } from '@/net/ask'
-import { wordOf } from '@/net/reply'
+import { errorMessage } from '@/net/apiResult'
 import { settings } from '@/settings'
 import { ask, postArchive } from './api'
 import { overlays } from './overlays/state'
@@ -10,7 +10,7 @@ import { hideLoading, showLoading } from './overlays'
 vi.mock('@/net/signature', () => ({ signature: () => ({}), signedHeader: () => ({}) }))
 
 const fetched = vi.fn<typeof fetch>()
-const shown = () => ({ busy: overlays.covers.plain.length, toast: overlays.toast.text })
+const shown = () => ({ busy: overlays.loadings.plain.length, toast: overlays.toast.text })
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
@@ -45,7 +45,7 @@ test.each([
   ['an answer that is none', () => Promise.resolve(new Response('<html>'))],
 ])('%s is no answer, and covers are left to the page', async (_, answer) => {
   fetched.mockImplementation(answer)
-  expect(await ask('userInfo')).toMatchObject({ ok: false, why: 'lost' })
+  expect(await ask('userInfo')).toMatchObject({ ok: false, reason: 'lost' })
   expect(shown()).toEqual({ busy: 1, toast: '' })
 })
 
@@ -59,7 +59,7 @@ test('a slow request is given up after 30 s, an archive after 90 s', async () =>
   expect(fetched.mock.calls[1]![0]).toBe(`${settings.url}/app/receiveShareZip?share_id=5&title=1.zip`)
 
   vi.advanceTimersByTime(30_000)
-  expect(await request).toMatchObject({ why: 'lost', isTold: true })
+  expect(await request).toMatchObject({ reason: 'lost', isReported: true })
   expect(shown().toast).toBe('请求超时')
   vi.advanceTimersByTime(59_999)
   expect(settled).not.toHaveBeenCalled()
@@ -73,7 +73,7 @@ test('a request that its page let go of leaves the overlays alone', async () => 
   const lifetime = new AbortController()
   const request = ask('getVrPlan', { product_id: 1 }, { signal: lifetime.signal })
   lifetime.abort()
-  expect(await request).toMatchObject({ why: 'cancelled' })
+  expect(await request).toMatchObject({ reason: 'cancelled' })
   expect(shown()).toEqual({ busy: 1, toast: '' })
 })
 
@@ -83,7 +83,7 @@ test.each([
 ])('%s leaves the word to the page', async (_, answer, word) => {
   fetched.mockImplementation(answer)
   const reply = await ask('getVrPlan', { product_id: 1 })
-  expect(!reply.ok && wordOf(reply)).toBe(word)
+  expect(!reply.ok && errorMessage(reply)).toBe(word)
   expect(shown().toast).toBe('')
 })
 
@@ -97,7 +97,7 @@ test('the app hears once that its session has ended, and says so in place of the
     const answer = { code: status === 200 ? -1 : 0, msg: '请先登录', data: null }
     fetched.mockResolvedValue(new Response(JSON.stringify(answer), { status }))
     const reply = await ask('createShare', {}, options)
-    return !reply.ok && wordOf(reply)
+    return !reply.ok && errorMessage(reply)
   }
   const ended = { sessionKey: 'old', msg: '请先登录' }
   for (const status of [200, 401]) {

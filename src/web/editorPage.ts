@@ -1,7 +1,7 @@
 import { reactive, shallowRef } from 'vue'
 import { closeByBackKey } from '@/base/backKey'
 import { LEAVING } from '@/editor/ui'
-import { wordOf } from '@/net/reply'
+import { errorMessage } from '@/net/apiResult'
 import type { UserInfo } from '@/net/types'
 import { editorUi } from './editorUi'
 import { cancelModal } from './overlays'
@@ -31,7 +31,7 @@ export function useEditorPage() {
       const answer = await loadAccount()
       account.value = answer.ok && answer.data
       if (answer.ok || !isNeeded) return true
-      const word = wordOf(answer, '获取用户信息失败')
+      const word = errorMessage(answer, '获取用户信息失败')
       if (word) editorUi.toast(word)
       return false
     },
@@ -41,21 +41,21 @@ export function useEditorPage() {
         return await open()
       } catch (error) {
         console.error(error)
-        await editorUi.ask({ title: '提示', content: failure, enter: '返回' })
+        await editorUi.confirm({ title: '提示', content: failure, enter: '返回' })
         leave()
       }
     },
     /** Opens a page of the app over this one. */
-    handOver(route: string, pairs: [string, string][]) {
+    openAppPage(route: string, query: [string, string][]) {
       cancelModal()
-      bridge?.navigateTo(route, Object.fromEntries(pairs))
+      bridge?.navigateTo(route, Object.fromEntries(query))
     },
     leave,
     /** What the back key does once there is a look to lose; until then it leaves. Over a cover it asks first. */
     guard(hasLook: () => boolean, back: () => unknown) {
       closeByBackKey(() => (hasLook() ? back() : leave()))
       overlays.leave = async () => {
-        if (!hasLook() || (await editorUi.ask(LEAVING))) leave()
+        if (!hasLook() || (await editorUi.confirm(LEAVING))) leave()
       }
     },
     ui: editorUi,

@@ -19,7 +19,7 @@ interface ModelBar {
 export function engineUi(bar?: ModelBar): EngineUi {
   let endProgress: (() => void) | undefined
   return {
-    busy: showLoading,
+    showLoading: showLoading,
     progress(action, percent) {
       endProgress = initShowLoading(action, percent)
     },

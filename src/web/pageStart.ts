@@ -1,14 +1,14 @@
-import '@/base/look.css'
+import '@/base/theme.css'
 import { type Component, createApp, ref } from 'vue'
-import { takeDoubleTapsAsOne } from '@/base/doubleTap'
+import { ignoreDoubleTaps } from '@/base/doubleTap'
 import { upx } from '@/base/upx'
-import { whole } from '@/net/reply'
+import { requireData } from '@/net/apiResult'
 import { ask } from './api'
 import { bridge, decodeOption, getAppStorage, getPageOptions, isPhone, setAppStorage } from './common'
 
 /** Every web page starts here. */
 export function startPage(page: Component) {
-  takeDoubleTapsAsOne()
+  ignoreDoubleTaps()
   createApp(page).mount('#page')
   bridge?.reportStarted()
 }
@@ -32,7 +32,7 @@ export function usePageStart() {
 
 /** The signed-in account. Says nothing and leads nowhere: what follows is the page's to decide. */
 export const loadAccount = async (limits?: { signal?: AbortSignal }) =>
-  whole(await ask('userInfo', undefined, limits))
+  requireData(await ask('userInfo', undefined, limits))
 
 /** A tip that is shown on every start until it has been dismissed five times. */
 function useTip(key: string) {

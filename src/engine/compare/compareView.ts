@@ -1,10 +1,10 @@
-import { Owner } from '../core/owner'
+import { Disposables } from '../core/disposables'
 import type { View } from '../core/view'
 import { UnchangedHalf, type HalfPose } from './unchangedHalf'
 import type { CompareStart } from './worker'
 
 /** Off-screen canvases are older than their graphics in some web views: those of iPadOS 16 only know flat drawing. */
-function canDrawAside(): boolean {
+function canDrawInWorker(): boolean {
   if (!('transferControlToOffscreen' in HTMLCanvasElement.prototype)) return false
   const context = new OffscreenCanvas(1, 1).getContext('webgl2')
   context?.getExtension('WEBGL_lose_context')?.loseContext()
@@ -16,21 +16,21 @@ const ROTATE_SPEED = 0.2
 
 /** Splits the screen: the unchanged interior on the left, the look on the right, one camera for both. */
 export class CompareView {
-  private open: Owner | null = null
+  private open: Disposables | null = null
 
   constructor(private readonly view: View) {}
 
   /** Settles when both halves are drawn, or when the signal ended that. The faces are used up. */
   async show(faces: ImageBitmap[], signal: AbortSignal) {
     this.close()
-    const open = (this.open = new Owner())
+    const open = (this.open = new Disposables())
     signal.addEventListener('abort', () => open.dispose())
     const { stage, loop } = this.view
     const { container, renderer } = stage
 
     if (getComputedStyle(container).position === 'static') {
       container.style.position = 'relative'
-      open.own(() => (container.style.position = ''))
+      open.add(() => (container.style.position = ''))
     }
     const canvas = document.createElement('canvas')
     canvas.dataset.half = 'unchanged'
@@ -38,19 +38,19 @@ export class CompareView {
     canvas.style.cssText =
       'position:absolute;left:0;top:0;width:50%;height:100%;pointer-events:none;opacity:0;box-shadow:1px 0 rgb(255 255 255/65%)'
     container.append(canvas)
-    open.own(() => canvas.remove())
+    open.add(() => canvas.remove())
 
     try {
-      const draw = canDrawAside()
+      const draw = canDrawInWorker()
         ? await this.drawInWorker(canvas, faces, open)
         : this.drawHere(canvas, new UnchangedHalf(renderer, faces), open)
       if (open.disposed) return
-      open.own(loop.beforeDraw(() => draw(this.pose())))
+      open.add(loop.beforeDraw(() => draw(this.pose())))
       this.view.setRotateSpeed(ROTATE_SPEED)
-      open.own(() => this.view.setRotateSpeed())
-      open.own(this.view.middle.centre('at once'))
+      open.add(() => this.view.setRotateSpeed())
+      open.add(this.view.pictureShift.center('at once'))
       stage.split(true)
-      open.own(() => stage.split(false))
+      open.add(() => stage.split(false))
       canvas.style.opacity = ''
     } catch (error) {
       open.dispose()
@@ -74,24 +74,24 @@ export class CompareView {
     return { fov: camera.fov, turn: [x, y, z, turn], width: w / 2, height: h }
   }
 
-  private async drawInWorker(canvas: HTMLCanvasElement, faces: ImageBitmap[], open: Owner) {
+  private async drawInWorker(canvas: HTMLCanvasElement, faces: ImageBitmap[], open: Disposables) {
     const worker = new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' })
-    open.own(() => worker.terminate())
+    open.add(() => worker.terminate())
     const offscreen = canvas.transferControlToOffscreen()
     const start: CompareStart = { canvas: offscreen, faces, pixelRatio: devicePixelRatio, pose: this.pose() }
     await new Promise<unknown>((resolve, reject) => {
       worker.onmessage = resolve
       worker.onerror = reject
       // Closed meanwhile: nobody will answer any more.
-      open.own(() => resolve(null))
+      open.add(() => resolve(null))
       worker.postMessage(start, [offscreen, ...faces])
     })
     return (pose: HalfPose) => worker.postMessage(pose)
   }
 
   /** The look's renderer draws both, one after the other. */
-  private drawHere(canvas: HTMLCanvasElement, half: UnchangedHalf, open: Owner) {
-    open.own(half)
+  private drawHere(canvas: HTMLCanvasElement, half: UnchangedHalf, open: Disposables) {
+    open.add(half)
     const context = canvas.getContext('2d')!
     const drawn = this.view.stage.renderer.domElement
     return (pose: HalfPose) => {

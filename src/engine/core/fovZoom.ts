@@ -1,5 +1,5 @@
 import { MathUtils, type PerspectiveCamera } from 'three'
-import { Owner } from './owner'
+import { Disposables } from './disposables'
 
 const NARROWEST = 30
 const WIDEST = 90
@@ -12,8 +12,8 @@ export function fovZoom(
   surface: HTMLElement,
   camera: PerspectiveCamera,
   { wheel, zoomed }: { wheel: boolean; zoomed: () => void },
-): Owner {
-  const owner = new Owner()
+): Disposables {
+  const owner = new Disposables()
   let lastSpan: number | undefined
 
   const widen = (degrees: 1 | -1) => {

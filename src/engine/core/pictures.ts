@@ -3,28 +3,28 @@ import { plainCanvas } from './canvas'
 interface LoadOptions {
   signal?: AbortSignal
   /** Ask the server and not the browser's cache. */
-  fresh?: boolean
+  noCache?: boolean
   /** A file of which nothing has come for so long counts as missing: the page waits for it behind a cover. */
-  silenceMs?: number
+  idleTimeoutMs?: number
   /** Hears how many bytes have come. */
   received?(bytes: number): void
 }
 
 /** Rejects when the picture is missing or no longer wanted, like all that follow. */
 export async function fetchFile(address: string, options: LoadOptions = {}): Promise<Blob> {
-  const { signal, fresh, silenceMs = 30_000, received } = options
+  const { signal, noCache, idleTimeoutMs = 30_000, received } = options
   const request = new AbortController()
   const end = () => request.abort(signal?.reason)
   signal?.throwIfAborted()
   signal?.addEventListener('abort', end)
   let silence: ReturnType<typeof setTimeout> | undefined
-  const listen = () => {
+  const restartTimeout = () => {
     clearTimeout(silence)
-    silence = setTimeout(() => request.abort(late(address)), silenceMs)
+    silence = setTimeout(() => request.abort(late(address)), idleTimeoutMs)
   }
-  listen()
+  restartTimeout()
   try {
-    const answer = await fetch(address, { signal: request.signal, cache: fresh ? 'no-store' : 'default' })
+    const answer = await fetch(address, { signal: request.signal, cache: noCache ? 'no-store' : 'default' })
     if (!answer.ok) throw new Error(`${answer.status} for ${address}`)
     const parts: Uint8Array<ArrayBuffer>[] = []
     let bytes = 0
@@ -32,7 +32,7 @@ export async function fetchFile(address: string, options: LoadOptions = {}): Pro
     for (let part = await body.read(); !part.done; part = await body.read()) {
       parts.push(part.value)
       received?.((bytes += part.value.length))
-      listen()
+      restartTimeout()
     }
     return new Blob(parts, { type: answer.headers.get('Content-Type') ?? '' })
   } finally {
@@ -54,21 +54,21 @@ export async function decodePicture(file: Blob, signal?: AbortSignal): Promise<I
 }
 
 /** Pictures that were asked for while the script that shows them was still being read. */
-const ahead = new Map<string, Promise<ImageBitmap>>()
+const prefetched = new Map<string, Promise<ImageBitmap>>()
 
-export function loadAhead(address: string): Promise<ImageBitmap> {
-  const picture = loadPicture(address, { fresh: true })
+export function prefetchPicture(address: string): Promise<ImageBitmap> {
+  const picture = loadPicture(address, { noCache: true })
   // Whoever shows it hears of a failure.
   picture.catch(() => {})
-  ahead.set(address, picture)
+  prefetched.set(address, picture)
   return picture
 }
 
 /** Ready to be shown. */
 export async function loadPicture(address: string, options: LoadOptions = {}): Promise<ImageBitmap> {
-  const asked = ahead.get(address)
+  const asked = prefetched.get(address)
   if (asked) {
-    ahead.delete(address)
+    prefetched.delete(address)
     return asked
   }
   const file = await fetchFile(address, options)

@@ -1,5 +1,5 @@
 import { WebGLRenderer } from 'three'
-import { Owner } from './owner'
+import { Disposables } from './disposables'
 import type { EngineUi } from './ui'
 import type { View } from './view'
 
@@ -7,7 +7,7 @@ export interface StageOptions {
   /** Gets the canvas. */
   container: HTMLElement
   /** Feels the fingers; covers the container. */
-  touch: HTMLElement
+  inputElement: HTMLElement
   ui: EngineUi
   antialias: boolean
   /** A canvas that was opened before, with its own antialiasing. */
@@ -18,22 +18,22 @@ export interface StageOptions {
 export class Stage {
   readonly renderer: WebGLRenderer
   readonly container: HTMLElement
-  readonly touch: HTMLElement
+  readonly inputElement: HTMLElement
   readonly ui: EngineUi
-  private readonly owner = new Owner()
+  private readonly owner = new Disposables()
   private view: View | null = null
-  private visit = new Owner()
+  private visit = new Disposables()
   private isHalf = false
   private accuracy = 1
   private drawnSize = ''
 
-  constructor({ container, touch, ui, antialias, context }: StageOptions) {
+  constructor({ container, inputElement, ui, antialias, context }: StageOptions) {
     const { owner } = this
     this.container = container
-    this.touch = touch
+    this.inputElement = inputElement
     this.ui = ui
     const renderer = (this.renderer = new WebGLRenderer({ antialias, context, canvas: context?.canvas }))
-    owner.own(() => {
+    owner.add(() => {
       renderer.dispose()
       // Browsers keep only a few graphics contexts and take the oldest one away: give this one back now.
       renderer.forceContextLoss()
@@ -43,13 +43,13 @@ export class Stage {
     const canvas = renderer.domElement
     canvas.style.display = 'block'
     container.append(canvas)
-    owner.own(() => canvas.remove())
+    owner.add(() => canvas.remove())
 
     const resizes = new ResizeObserver(() => this.fit())
     resizes.observe(container)
-    owner.own(() => resizes.disconnect())
+    owner.add(() => resizes.disconnect())
     this.fit()
-    owner.own(() => this.visit.dispose())
+    owner.add(() => this.visit.dispose())
   }
 
   /** The container's size in page pixels. */
@@ -70,7 +70,7 @@ export class Stage {
     if (this.isShowing(view)) return
     this.visit.dispose()
     this.view = view
-    this.visit = new Owner()
+    this.visit = new Disposables()
     view.enter(this.visit)
   }
 

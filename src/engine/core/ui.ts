@@ -1,7 +1,7 @@
 /** What an engine tells the user, through whatever overlays and toasts its page has. */
 export interface EngineUi {
   /** Covers the page while something loads. The result takes exactly this cover away. */
-  busy(title: string): () => void
+  showLoading(title: string): () => void
   progress(action: string, percent: string): void
   endProgress(): void
   /** How far a car model is. The result takes the cover away, unless a later model has it. */

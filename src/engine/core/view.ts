@@ -11,9 +11,9 @@ import {
 } from 'three'
 import { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import { FrameLoop } from './frameLoop'
-import { Grip } from './grip'
-import { Middle } from './middle'
-import type { Owner } from './owner'
+import { DragInertia } from './dragInertia'
+import { PictureShift } from './pictureShift'
+import type { Disposables } from './disposables'
 import { snapshotOf } from './snapshot'
 import type { Stage } from './stage'
 
@@ -27,7 +27,7 @@ export interface ViewOptions {
   fov: number
   near: number
   /** Which element turns the view. */
-  listenOn: 'touch' | 'canvas'
+  inputOn: 'touch' | 'canvas'
   /** Which part of its speed a view that was let go in motion loses with each frame. */
   damping: number
   /** How far a drag turns the view; 1 is a whole turn for the height of the screen. */
@@ -35,16 +35,16 @@ export interface ViewOptions {
   pan: boolean
   /** Whether the viewer stands inside what turns, or walks around it. It follows the finger either way. */
   isInside: boolean
-  ground: string
+  clearColor: string
   /** Lit scenes are developed like a film; finished pictures keep their colours. */
   isLit: boolean
   /** Draw the nearest opaque things first, and not in the order in which they were added. */
-  sorts: boolean
+  sortObjects: boolean
 }
 
 interface ViewHooks {
   /** Begins what lasts as long as the view is on show; whatever the visit owns ends with it. */
-  entered?(visit: Owner): void
+  entered?(visit: Disposables): void
   /** Runs in every tick, also in those that draw nothing. */
   tick?(): void
 }
@@ -58,10 +58,10 @@ export class View {
   readonly camera: PerspectiveCamera
   readonly controls: OrbitControls
   readonly loop: FrameLoop
-  readonly middle: Middle
+  readonly pictureShift: PictureShift
   /** Nothing to show yet, or any more: the page below the canvas shows through. */
   isBlank = true
-  private readonly grip: Grip
+  private readonly grip: DragInertia
   private endRest: () => void
 
   constructor(
@@ -75,7 +75,7 @@ export class View {
     this.controls = new OrbitControls(this.camera)
     this.controls.enablePan = options.pan
     this.controls.zoomSpeed = 1.1
-    this.grip = new Grip(this.controls, this.camera, options)
+    this.grip = new DragInertia(this.controls, this.camera, options)
     const moved = poseWatch(this.camera)
     this.loop = new FrameLoop({
       update: () => {
@@ -90,7 +90,7 @@ export class View {
         else renderer.render(this.scene, this.camera)
       },
     })
-    this.middle = new Middle({
+    this.pictureShift = new PictureShift({
       camera: this.camera,
       loop: this.loop,
       size: () => stage.size,
@@ -100,19 +100,19 @@ export class View {
   }
 
   /** Called by the stage, which undoes what the visit owns when another view takes its place. */
-  enter(visit: Owner) {
+  enter(visit: Disposables) {
     const { stage, options, controls, loop } = this
-    const { renderer, touch } = stage
-    renderer.setClearColor(options.ground)
+    const { renderer, inputElement } = stage
+    renderer.setClearColor(options.clearColor)
     renderer.outputColorSpace = options.isLit ? SRGBColorSpace : LinearSRGBColorSpace
     renderer.toneMapping = options.isLit ? ACESFilmicToneMapping : NoToneMapping
-    renderer.sortObjects = options.sorts
+    renderer.sortObjects = options.sortObjects
 
-    controls.connect(options.listenOn === 'touch' ? touch : renderer.domElement)
-    visit.own(() => controls.disconnect())
-    visit.own(() => this.grip.drop())
+    controls.connect(options.inputOn === 'touch' ? inputElement : renderer.domElement)
+    visit.add(() => controls.disconnect())
+    visit.add(() => this.grip.reset())
     this.endRest()
-    visit.own(() => (this.endRest = loop.hold()))
+    visit.add(() => (this.endRest = loop.hold()))
     this.hooks.entered?.(visit)
     this.resized()
   }
@@ -120,7 +120,7 @@ export class View {
   resized() {
     this.camera.aspect = this.stage.aspect
     this.camera.updateProjectionMatrix()
-    this.middle.resized()
+    this.pictureShift.resized()
     this.loop.drawNow()
   }
 
@@ -137,15 +137,15 @@ export class View {
   /** The camera as it will stand when it has come to rest, on the page or for a picture of its own. */
   cameraAtRest(of: 'page' | 'snapshot'): PerspectiveCamera {
     const camera = this.grip.cameraAtRest()
-    this.middle.aim(camera, of === 'snapshot' ? 0 : undefined)
+    this.pictureShift.aim(camera, of === 'snapshot' ? 0 : undefined)
     return camera
   }
 
   /** What is on screen, as a JPEG data address of exactly this size. */
   snapshot(widthPx: number, heightPx: number): string {
-    const { stage, middle, loop } = this
+    const { stage, pictureShift, loop } = this
     return stage.atFullAccuracy(() =>
-      middle.centred(() => {
+      pictureShift.centered(() => {
         loop.drawNow()
         return snapshotOf(stage.renderer.domElement, widthPx, heightPx)
       }),
@@ -153,7 +153,7 @@ export class View {
   }
 
   dispose() {
-    this.middle.dispose()
+    this.pictureShift.dispose()
     this.loop.stop()
     this.controls.dispose()
   }

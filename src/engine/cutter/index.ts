@@ -11,7 +11,7 @@ type CutEnd = { ok: true; archive: Blob } | { ok: false; reason: 'busy' | 'faile
  * Turns equirectangular panoramas into the archives that the server unpacks. One cut at a time: six threads and
  * their pictures are all that a tablet holds, so a start while one runs is refused.
  */
-export function createCutter(ui: Pick<EngineUi, 'busy' | 'toast'>) {
+export function createCutter(ui: Pick<EngineUi, 'showLoading' | 'toast'>) {
   let running = false
 
   async function run(
@@ -20,11 +20,11 @@ export function createCutter(ui: Pick<EngineUi, 'busy' | 'toast'>) {
   ): Promise<CutEnd> {
     if (running) return { ok: false, reason: 'busy' }
     running = true
-    let close = ui.busy('切割中')
+    let close = ui.showLoading('切割中')
     const packed = (count: number) => {
       if (count === total) return
       const closeEarlier = close
-      close = ui.busy(`打包文件${count + 1}/${total}`)
+      close = ui.showLoading(`打包文件${count + 1}/${total}`)
       closeEarlier()
     }
     try {

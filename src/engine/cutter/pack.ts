@@ -1,7 +1,7 @@
 import { Archive } from '../core/archive'
 import { encode, freeCanvas, plainCanvas, type PlainCanvas } from '../core/canvas'
 import { FACES } from '../panorama/faces'
-import { cutAside } from '../panorama/cutAside'
+import { cutInWorker } from '../panorama/cutInWorker'
 import type { PixelImage } from './sampleFace'
 
 export interface CutTarget {
@@ -35,7 +35,7 @@ export async function packColorCube(
   archive.folder(view)
   for (const face of FACES) {
     await withCanvas(faces[face]!, (canvas) =>
-      cutAside(face, canvas, (name, file) => archive.file(view + name, file)),
+      cutInWorker(face, canvas, (name, file) => archive.file(view + name, file)),
     )
     packed(face + 1)
   }

@@ -2,10 +2,10 @@ import { expect, test } from 'vitest'
 import { FACES, faceDirection, type Face } from '../panorama/faces'
 import { partOf, sampleFace, type Interpolation, type PixelImage } from './sampleFace'
 
-function panorama(width: number, colour: (x: number, y: number) => number[]): PixelImage {
+function panorama(width: number, color: (x: number, y: number) => number[]): PixelImage {
   const height = width / 2
   const data = new Uint8ClampedArray(4 * width * height)
-  for (let y = 0; y < height; y++) for (let x = 0; x < width; x++) data.set(colour(x, y), 4 * (y * width + x))
+  for (let y = 0; y < height; y++) for (let x = 0; x < width; x++) data.set(color(x, y), 4 * (y * width + x))
   return { width, height, data }
 }
 

@@ -159,8 +159,8 @@ const MARGIN_PX = 6
  * whole width: the seam runs through it.
  */
 export function partOf(face: Face, { width, height }: Pick<PixelImage, 'width' | 'height'>): Part {
-  const centre = { 0: 1 / 2, 1: 3 / 4, 3: 1 / 4 }[face as number]
-  const [left, right] = centre ? [centre - 1 / 8, centre + 1 / 8] : [0, 1]
+  const center = { 0: 1 / 2, 1: 3 / 4, 3: 1 / 4 }[face as number]
+  const [left, right] = center ? [center - 1 / 8, center + 1 / 8] : [0, 1]
   // The corners of the faces above and below reach down to 54.8 degrees from the pole.
   const [top, bottom] = face === 4 ? [0, 0.305] : face === 5 ? [0.695, 1] : [1 / 4, 3 / 4]
   const from = (share: number, size: number) => Math.max(0, Math.floor(share * size) - MARGIN_PX)

@@ -1,6 +1,6 @@
 import { Group, LinearSRGBColorSpace, PerspectiveCamera, Scene, Vector3, WebGLRenderer } from 'three'
 import { FrameLoop } from '../core/frameLoop'
-import { Owner } from '../core/owner'
+import { Disposables } from '../core/disposables'
 import { pictureGeometry, picturePlane, setPicture, type PicturePlane } from '../core/picturePlane'
 import { loadPicture } from '../core/pictures'
 import { release } from '../core/release'
@@ -20,7 +20,7 @@ interface FlatPart {
  * purpose.
  */
 export class FlatViewer {
-  private readonly owner = new Owner()
+  private readonly owner = new Disposables()
   private readonly renderer = new WebGLRenderer({ antialias: true })
   private readonly scene = new Scene()
   private readonly camera: PerspectiveCamera
@@ -38,7 +38,7 @@ export class FlatViewer {
     const size = { w: container.clientWidth, h: container.clientHeight }
     this.plane = planeSize(size)
     const { renderer, scene, owner } = this
-    owner.own(() => {
+    owner.add(() => {
       renderer.dispose()
       renderer.forceContextLoss()
       renderer.domElement.remove()
@@ -55,17 +55,17 @@ export class FlatViewer {
     this.camera.up.set(0, 0, -1)
     this.layers.name = 'o_psv'
     scene.add(this.camera, this.layers)
-    owner.own(() => release(this.layers))
+    owner.add(() => release(this.layers))
     this.loop = new FrameLoop({ update: () => false, draw: () => renderer.render(scene, this.camera) })
-    owner.own(() => this.loop.stop())
-    owner.own(() => clearInterval(this.blinking))
+    owner.add(() => this.loop.stop())
+    owner.add(() => clearInterval(this.blinking))
     this.lookAt(0, 0, 0)
   }
 
   /** Settles when every picture has arrived or failed; fingers move the stack from then on. */
   async show(parts: readonly FlatPart[]): Promise<boolean> {
     const abort = new AbortController()
-    this.owner.own(() => abort.abort())
+    this.owner.add(() => abort.abort())
     const geometry = pictureGeometry(this.plane.w, this.plane.h)
     const loads = parts.map(async ({ id, url }) => {
       const layer = picturePlane(geometry)

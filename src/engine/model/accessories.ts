@@ -2,7 +2,7 @@ import { Box3, Vector3, type Mesh, type Object3D } from 'three'
 import { isPainted, type Car } from './car'
 
 /** The car's own part that an accessory replaces, by the accessory's type. */
-export const STOCK_PARTS: Record<number, string> = {
+export const ORIGINAL_PARTS: Record<number, string> = {
   11: 'wheelHub',
   12: 'Front_master',
   17: 'Back_master',
@@ -32,14 +32,14 @@ export class Accessories {
     if (stock) stock.visible = false
     if (isOnWheels(type)) {
       shareSurfaces(part)
-      car.stance.atRest(() => stock && standIn(part, stock))
+      car.stance.withoutAdjustments(() => stock && standIn(part, stock))
       car.stance.joinWheels(part)
       this.clearRims()
     } else {
       car.stance.joinBody(part)
       const painted = part.getObjectByName('carBody_color')
       if (isPainted(painted)) {
-        const keepsShade = car.profile.followersKeepShade
+        const keepsShade = car.profile.followersKeepAoMap
         painted.material = car.bodyPaint(
           painted,
           keepsShade ? { shade: painted.material.aoMap } : { hasFilm: true },
@@ -58,7 +58,7 @@ export class Accessories {
   }
 
   private stockPart(type: number) {
-    const name = STOCK_PARTS[type]
+    const name = ORIGINAL_PARTS[type]
     return name ? this.car.root.getObjectByName(name) : undefined
   }
 
@@ -78,7 +78,7 @@ export class Accessories {
     const calipers = shown(CALIPERS)
     if (!wheels || !calipers || (wheels.parent === root && calipers.parent === root)) return
     // Leaning wheels would seem to need more room.
-    stance.atRest(() => {
+    stance.withoutAdjustments(() => {
       for (const [corner, digits] of Object.entries(CORNERS)) {
         const caliper = calipers.children.find(({ name }) => name === `${corner}_B`)
         const rim = wheels.getObjectByName(`check_${digits}`)

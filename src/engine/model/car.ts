@@ -1,9 +1,9 @@
 import { Group, Mesh, MeshPhysicalMaterial, Texture, type Object3D } from 'three'
 import { filmOf, layFilm } from './film'
-import { Holdings } from './holdings'
-import { shadeFor } from './materialFile'
+import { GpuResources } from './gpuResources'
+import { aoMapFor } from './materialFile'
 import type { CarProfile } from './profiles'
-import { Stance } from './stance'
+import { Suspension } from './suspension'
 import type { FilmEffect } from './types'
 
 export type Painted = Mesh<Mesh['geometry'], MeshPhysicalMaterial>
@@ -30,12 +30,12 @@ export class Car {
   readonly products = new Group()
   /** What is off the car for a while and comes back. */
   readonly aside = new Group()
-  readonly stance = new Stance()
-  readonly holdings: Holdings
+  readonly stance = new Suspension()
+  readonly holdings: GpuResources
   readonly body: Painted
   logo: Texture | null = null
   /** Names of meshes that may be coloured for a while only. */
-  lent: readonly string[] = []
+  temporaryMeshes: readonly string[] = []
   /** What those wore before. */
   private readonly own = new Map<Painted, MeshPhysicalMaterial>()
   private endFlash: (() => void) | undefined
@@ -49,7 +49,7 @@ export class Car {
     if (!isPainted(body)) throw new Error('the car has no body to paint')
     this.body = body
     this.products.name = 'products'
-    this.holdings = new Holdings(() => [place.scene, this.aside, this.logo, ...this.own.values()])
+    this.holdings = new GpuResources(() => [place.scene, this.aside, this.logo, ...this.own.values()])
     place.scene.add(root, this.products)
     for (const part of root.children) {
       if (part.name === 'wheelHub' || part.name === 'wheelBrake') this.stance.joinWheels(part)
@@ -65,7 +65,7 @@ export class Car {
 
   /** Draws what was changed, and frees what it replaced. */
   changed() {
-    this.holdings.tidy()
+    this.holdings.disposeUnused()
     this.redraw()
   }
 
@@ -74,7 +74,7 @@ export class Car {
   }
 
   /** Gives every mesh that was coloured for a while what it wore before. */
-  takeBack() {
+  restoreOriginals() {
     for (const [mesh, surface] of this.own) mesh.material = surface
     this.own.clear()
   }
@@ -111,15 +111,15 @@ export class Car {
   /** Puts a new surface on a mesh; whatever wears the body's paint changes with the body. */
   dress(mesh: Painted, surface: MeshPhysicalMaterial) {
     this.endFlash?.()
-    this.keepOwn(mesh)
+    this.saveOriginal(mesh)
     const shade = this.body.material.aoMap
-    const { splitShade } = this.profile
+    const { splitAoMap } = this.profile
     const takesShade =
       mesh === this.body
         ? shade
         : this.isSplitPart(mesh) &&
-          (splitShade === 'body' || (splitShade === 'own or body' && !surface.aoMap))
-    if (takesShade && shade) surface.aoMap = shadeFor(mesh, shade)
+          (splitAoMap === 'body' || (splitAoMap === 'own or body' && !surface.aoMap))
+    if (takesShade && shade) surface.aoMap = aoMapFor(mesh, shade)
     mesh.material = surface
     this.changed()
   }
@@ -127,7 +127,7 @@ export class Car {
   /** The body's paint for a mesh beside it; `shade` is kept in place of the body's. */
   bodyPaint(mesh: Mesh, { shade, hasFilm }: { shade?: Texture | null; hasFilm?: boolean } = {}) {
     const paint = this.body.material.clone()
-    paint.aoMap = shade === undefined ? shadeFor(mesh, paint.aoMap) : shade
+    paint.aoMap = shade === undefined ? aoMapFor(mesh, paint.aoMap) : shade
     const film = hasFilm && filmOf(this.body.material)
     if (film) layFilm(paint, film)
     return paint
@@ -184,7 +184,7 @@ export class Car {
 
   private paintFollowers() {
     for (const mesh of this.followers()) {
-      const own = this.profile.followersKeepShade ? mesh.material.aoMap : null
+      const own = this.profile.followersKeepAoMap ? mesh.material.aoMap : null
       mesh.material = this.bodyPaint(mesh, own ? { shade: own } : {})
     }
   }
@@ -192,12 +192,12 @@ export class Car {
   private tint(mesh: Object3D | undefined, color: string | false) {
     // It wears the body's paint, and nothing else.
     if (!color || !isPainted(mesh) || mesh.name === 'carBody_color') return
-    this.keepOwn(mesh)
+    this.saveOriginal(mesh)
     mesh.material.color.set(color)
   }
 
-  private keepOwn(mesh: Painted) {
-    if (!this.lent.includes(mesh.name) || this.own.has(mesh)) return
+  private saveOriginal(mesh: Painted) {
+    if (!this.temporaryMeshes.includes(mesh.name) || this.own.has(mesh)) return
     this.own.set(mesh, mesh.material)
     mesh.material = mesh.material.clone()
   }

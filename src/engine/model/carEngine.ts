@@ -1,16 +1,16 @@
 import { Box3, MathUtils, Raycaster, Vector2, Vector3 } from 'three'
 import { openCanvas } from '../core/canvas'
-import { Owner } from '../core/owner'
+import { Disposables } from '../core/disposables'
 import { Stage } from '../core/stage'
-import { Tasks, type Task } from '../core/tasks'
+import { LoadTasks, type LoadTask } from '../core/loadTasks'
 import type { EngineUi } from '../core/ui'
 import { View } from '../core/view'
 import { isShown } from './car'
-import { carDressing, type Loaded, readyToDress, undress } from './carDressing'
+import { createCarActions, type LoadedCar, createLoadedCar, resetMaterials } from './carActions'
 import { CarFiles } from './files'
 import type { MaterialFile } from './materialFile'
 import { carProfiles, type CarProfile, type CarProfileName } from './profiles'
-import { Rehearsal } from './rehearsal'
+import { ShaderWarmup } from './shaderWarmup'
 import { Scenery } from './scenery'
 import type { CarEngine, CarHit, CarStart, SceneConfig, ViewerPoint } from './types'
 
@@ -35,33 +35,38 @@ const carLens = (aspect: number) => 2 * MathUtils.RAD2DEG * Math.atan(35 / (90 *
 
 export function createCarEngine(profileName: CarProfileName, { container, ui, cdn }: CarPlace) {
   const profile: CarProfile = carProfiles[profileName]
-  const owner = new Owner()
+  const owner = new Disposables()
   const context = openCanvas(container, true)
-  const stage = new Stage({ container, touch: container, ui, antialias: true, context })
-  owner.own(stage)
+  const stage = new Stage({ container, inputElement: container, ui, antialias: true, context })
+  owner.add(stage)
   const view = new View(
     stage,
     {
       fov: carLens(stage.aspect),
       near: 1,
-      listenOn: 'canvas',
+      inputOn: 'canvas',
       damping: 0.07,
       rotateSpeed: 0.2,
       pan: true,
       isInside: false,
-      ground: profile.ground,
+      clearColor: profile.clearColor,
       isLit: true,
-      sorts: profile.sorts,
+      sortObjects: profile.sortObjects,
     },
     { tick: () => profile.collides && keepOut() },
   )
-  owner.own(view)
-  const files = owner.own(new CarFiles(ui, cdn))
-  const tasks = new Tasks(ui, view.loop)
-  const scenery = owner.own(new Scenery(view, files, profile.scenesLimitTilt))
+  owner.add(view)
+  const files = owner.add(new CarFiles(ui, cdn))
+  const tasks = new LoadTasks(ui, view.loop)
+  const scenery = owner.add(new Scenery(view, files, profile.scenesLimitTilt))
   const { camera, controls, scene, loop } = view
-  let loaded: Loaded | undefined
-  const { load, materials, tellMissing, verbs } = carDressing({ loaded: () => loaded, tasks, files, ui })
+  let loaded: LoadedCar | undefined
+  const { load, materials, tellMissing, actions } = createCarActions({
+    loaded: () => loaded,
+    tasks,
+    files,
+    ui,
+  })
   controls.minDistance = NEAREST
   controls.maxDistance = scenery.maxDistance
   controls.maxPolarAngle = Math.PI / 2
@@ -71,8 +76,8 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
     scenery.recover()
     loop.invalidate()
   })
-  owner.own(() => tasks.end('look'))
-  owner.own(() => loaded?.car.dispose())
+  owner.add(() => tasks.end('look'))
+  owner.add(() => loaded?.car.dispose())
 
   let isFlying = false
   /** Takes the camera into the car. The result puts it back where it was, for the next time outside. */
@@ -81,7 +86,7 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
     const seat = root?.getObjectByName('Interior') ?? root?.getObjectByName('interior')
     const { minDistance, autoRotate } = controls
     const from = camera.position.clone()
-    const uncentre = view.middle.centre('smoothly')
+    const uncenter = view.pictureShift.center('smoothly')
     isFlying = true
     controls.autoRotate = false
     controls.minDistance = 0
@@ -94,7 +99,7 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
       camera.position.copy(from)
       Object.assign(controls, { minDistance, autoRotate })
       isFlying = false
-      uncentre()
+      uncenter()
       controls.update()
       view.stopGliding()
     }
@@ -110,7 +115,7 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
 
   let turns = false
   let resume: ReturnType<typeof setTimeout> | undefined
-  owner.own(() => clearTimeout(resume))
+  owner.add(() => clearTimeout(resume))
   const resumeLater = () => {
     clearTimeout(resume)
     resume = setTimeout(() => (controls.autoRotate = turns), RESUME_MS)
@@ -133,10 +138,10 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
   async function loadCar(
     { model, modelSize, logo }: CarStart,
     surfaces: Promise<MaterialFile>,
-    { signal }: Task,
+    { signal }: LoadTask,
   ) {
-    let uncover: (() => void) | undefined
-    const tell = (share: number) => (uncover = ui.modelProgress(`${Math.min(100, Math.round(share))}%`))
+    let closeLoading: (() => void) | undefined
+    const tell = (share: number) => (closeLoading = ui.modelProgress(`${Math.min(100, Math.round(share))}%`))
     try {
       const received = (bytes: number) => modelSize > 0 && tell(Math.min(1, bytes / modelSize) * MODEL_SHARE)
       tell(0)
@@ -146,37 +151,37 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
         logo ? files.picture(files.address(logo), { signal }).catch(() => null) : null,
       ])
       tell(100)
-      undress(root)
-      await file.dress(root)
+      resetMaterials(root)
+      await file.applyMaterials(root)
       // Drawing would wait for one program after the other; now they are built while the scene is on its way.
       await stage.renderer.compileAsync(root, camera, scene)
       signal.throwIfAborted()
-      return { root, badge, file, uncover: () => uncover?.() }
+      return { root, badge, file, closeLoading: () => closeLoading?.() }
     } catch (error) {
-      uncover?.()
+      closeLoading?.()
       throw error
     }
   }
 
-  async function open(start: CarStart, rehearsal: Rehearsal, task: Task) {
+  async function open(start: CarStart, rehearsal: ShaderWarmup, task: LoadTask) {
     const surfaces = materials(start.materials, task)
     const setting = scenery.load(start.scene, task.signal).then((show) => {
       if (view.isBlank) show()
       else return show
     })
     // Sky and ground are large pictures. When the scene is missing, nobody draws it ahead.
-    setting.then(() => rehearsal.play()).catch(() => {})
+    setting.then(() => rehearsal.compile()).catch(() => {})
     const loading = loadCar(start, surfaces, task)
     scenery.warmUp()
-    rehearsal.play().catch(() => {})
-    const { root, badge, file, uncover } = await loading
+    rehearsal.compile().catch(() => {})
+    const { root, badge, file, closeLoading } = await loading
     try {
       const showScene = await setting
       task.signal.throwIfAborted()
       loaded?.car.root.removeFromParent()
       loaded?.car.products.removeFromParent()
       loaded?.car.dispose()
-      loaded = readyToDress(view, profile, root)
+      loaded = createLoadedCar(view, profile, root)
       const { car } = loaded
       car.logo = badge
       car.badge(root)
@@ -188,19 +193,19 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
       resumeLater()
       tellMissing(file)
     } finally {
-      uncover()
+      closeLoading()
     }
   }
 
   /** A scene that stands aside has made its own room. */
-  let uncentre: (() => void) | undefined
+  let uncenter: (() => void) | undefined
 
   const engine: CarEngine = {
     start: (start) =>
       tasks.run({ scope: 'start', drawing: true }, async (task) => {
-        const rehearsal = new Rehearsal(view)
+        const rehearsal = new ShaderWarmup(view)
         // It stays until the car is drawn.
-        await open(start, rehearsal, task).finally(() => rehearsal.end())
+        await open(start, rehearsal, task).finally(() => rehearsal.dispose())
         return true
       }),
     dispose: () => owner.dispose(),
@@ -209,7 +214,7 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
       load('scene', undefined, (_, { signal }) => scenery.load(config, signal)),
     lacksScene: () => !scenery.isWhole,
 
-    ...verbs,
+    ...actions,
 
     pick: (point, among) => (loaded ? pick(loaded, point, among) : []),
 
@@ -219,17 +224,17 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
       clearTimeout(resume)
       controls.autoRotate = on
     },
-    setQuality: (share) => stage.setAccuracy(share),
+    setAccuracy: (share) => stage.setAccuracy(share),
     lookAt: (x, y, z) => place(camera.position, { x, y, z }),
     pose({ fov, position }) {
       camera.fov = fov
       camera.updateProjectionMatrix()
       place(position, controls.target)
     },
-    setMiddle: (px) => view.middle.moveTo(px),
+    setPictureShift: (px) => view.pictureShift.moveTo(px),
     offset(x, y, z) {
-      uncentre?.()
-      uncentre = x || y || z ? view.middle.centre('smoothly') : undefined
+      uncenter?.()
+      uncenter = x || y || z ? view.pictureShift.center('smoothly') : undefined
       scene.position.set(x, y, z)
       controls.update()
       loop.drawNow()
@@ -237,7 +242,7 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
     snapshot: async () => !!loaded && view.snapshot(1600, 900),
   }
 
-  function pick({ car }: Loaded, point: ViewerPoint, among: 'car' | 'all'): CarHit[] {
+  function pick({ car }: LoadedCar, point: ViewerPoint, among: 'car' | 'all'): CarHit[] {
     const ray = new Raycaster()
     ray.setFromCamera(new Vector2(point.x, point.y), camera)
     return ray

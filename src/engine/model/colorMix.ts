@@ -1,9 +1,9 @@
 import { Box3, type Object3D } from 'three'
-import { groupName, STOCK_PARTS } from './accessories'
+import { groupName, ORIGINAL_PARTS } from './accessories'
 import { isPainted, type Car } from './car'
 
 /** Kits and wings reach over the body, which is not there in colour-mix: the car's own ends stand in for them. */
-const ENDS = [12, 17].map((type) => ({ kit: groupName(type), stock: STOCK_PARTS[type]! }))
+const ENDS = [12, 17].map((type) => ({ kit: groupName(type), stock: ORIGINAL_PARTS[type]! }))
 
 /** The body in parts that are coloured alone. */
 export class ColorMix {
@@ -19,7 +19,7 @@ export class ColorMix {
     // Another way of parting the body begins anew.
     if (this.split) this.drop()
     else this.makeWay()
-    car.lent = extraParts
+    car.temporaryMeshes = extraParts
     this.split = split
     const { splitEntry } = car.profile
     for (const part of split.children)
@@ -40,7 +40,7 @@ export class ColorMix {
     this.drop()
     this.split = undefined
     for (const step of this.undo.splice(0).reverse()) step()
-    car.lent = []
+    car.temporaryMeshes = []
     car.changed()
   }
 
@@ -56,7 +56,7 @@ export class ColorMix {
   private drop() {
     this.car.stance.leave(this.split)
     this.split?.removeFromParent()
-    this.car.takeBack()
+    this.car.restoreOriginals()
   }
 
   private makeWay() {
@@ -64,12 +64,12 @@ export class ColorMix {
     for (const mesh of car.followers()) this.setVisible(mesh, false)
     for (const { kit, stock } of ENDS) {
       this.setVisible(car.root.getObjectByName(stock), true)
-      this.putAside(car.products.children.find(({ name }) => name === kit))
+      this.detach(car.products.children.find(({ name }) => name === kit))
     }
-    this.putAside(car.body)
+    this.detach(car.body)
   }
 
-  private putAside(part: Object3D | undefined) {
+  private detach(part: Object3D | undefined) {
     if (!part) return
     const parent = part.parent!
     const { children } = parent

@@ -18,9 +18,9 @@ const SMALLEST = 2
 const TURN = 0.15
 const WAYS = { up: [0, 1, 0], down: [0, -1, 0], left: [0, 0, 1], right: [0, 0, -1] } as const
 
-interface Place {
+interface DecalTransform {
   /** In the group's own coordinates: the body moves up and down with it. */
-  centre: Vector3
+  center: Vector3
   turn: Euler
   size: number
 }
@@ -28,7 +28,7 @@ interface Place {
 /** Pictures that staff stick on the body, one by one. */
 export class Decals {
   readonly group = new Group()
-  private readonly places = new Map<Mesh, Place>()
+  private readonly places = new Map<Mesh, DecalTransform>()
 
   constructor(
     private readonly body: Mesh,
@@ -38,20 +38,20 @@ export class Decals {
   }
 
   /** Where a tap would put a decal, from now on: the body may move while the picture loads. */
-  aim({ point, face }: Intersection): Place {
+  aim({ point, face }: Intersection): DecalTransform {
     const { body, group, kind } = this
     group.updateWorldMatrix(true, false)
-    const centre = group.worldToLocal(point.clone())
+    const center = group.worldToLocal(point.clone())
     const normal = (face?.normal ?? new Vector3(0, 1, 0)).clone().transformDirection(body.matrixWorld)
     const nose = new Object3D()
-    nose.position.copy(centre)
-    nose.lookAt(centre.clone().addScaledVector(normal, 10))
+    nose.position.copy(center)
+    nose.lookAt(center.clone().addScaledVector(normal, 10))
     const turn = nose.rotation.clone()
     if (kind === 'unlit') turn.z = Math.random() * 2 * Math.PI
-    return { centre, turn, size: kind === 'lit' ? 100 : 20 }
+    return { center, turn, size: kind === 'lit' ? 100 : 20 }
   }
 
-  stick(picture: Texture, place: Place): string {
+  stick(picture: Texture, place: DecalTransform): string {
     // Where it is transparent it must not hide a decal below it.
     const look = {
       map: picture,
@@ -77,7 +77,7 @@ export class Decals {
   }
 
   move(name: string, to: keyof typeof WAYS) {
-    this.change(name, ({ centre }) => centre.add(new Vector3(...WAYS[to])))
+    this.change(name, ({ center }) => center.add(new Vector3(...WAYS[to])))
   }
 
   scale(name: string, by: 'more' | 'less') {
@@ -102,7 +102,7 @@ export class Decals {
 
   private find = (name: string) => [...this.places.keys()].find((decal) => decal.name === name)
 
-  private change(name: string, step: (place: Place) => void) {
+  private change(name: string, step: (place: DecalTransform) => void) {
     const decal = this.find(name)
     if (!decal) return
     step(this.places.get(decal)!)
@@ -111,10 +111,10 @@ export class Decals {
 
   private wrap(decal: Mesh) {
     const { body, group } = this
-    const { centre, turn, size } = this.places.get(decal)!
+    const { center, turn, size } = this.places.get(decal)!
     group.updateWorldMatrix(true, false)
     body.updateWorldMatrix(true, false)
-    const at = group.localToWorld(centre.clone())
+    const at = group.localToWorld(center.clone())
     const near = facing(body, new Matrix4().makeRotationFromEuler(turn).setPosition(at), size / 2)
     const geometry = new DecalGeometry(near, at, turn, new Vector3(size, size, size))
     decal.geometry = geometry.applyMatrix4(group.matrixWorld.clone().invert())

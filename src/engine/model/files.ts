@@ -36,7 +36,7 @@ export class CarFiles {
 
   async materials(address: string, { signal }: Wanted): Promise<MaterialJson> {
     try {
-      const file = await fetchFile(address, { signal, silenceMs: 60_000 })
+      const file = await fetchFile(address, { signal, idleTimeoutMs: 60_000 })
       return JSON.parse(await file.text()) as MaterialJson
     } catch (error) {
       if ((error as Error).name === 'TimeoutError') this.ui.toast('请求超时')

@@ -25,10 +25,10 @@ export class Livery {
     this.overlay.raycast = () => {}
   }
 
-  lay(picture: Texture) {
+  apply(picture: Texture) {
     const { car, overlay } = this
     overlay.material.map = picture
-    if (car.profile.liveryHasShade) overlay.material.aoMap = car.body.material.aoMap
+    if (car.profile.liveryHasAoMap) overlay.material.aoMap = car.body.material.aoMap
     overlay.material.needsUpdate = true
     car.body.add(overlay)
   }

@@ -34,7 +34,7 @@ const COLOURED: readonly Slot[] = ['map', 'envMap', 'emissiveMap', 'aoMap']
 const OWN = ['id', 'uuid', 'type', 'name', 'version', 'needsUpdate']
 
 /** Colours come as text or as the number that the text stands for. */
-export const colourOf = (value: number | string) =>
+export const colorOf = (value: number | string) =>
   typeof value === 'number'
     ? `#${value.toString(16).padStart(6, '0')}`
     : value.includes('#')
@@ -42,7 +42,7 @@ export const colourOf = (value: number | string) =>
       : `#${value}`
 
 /** Shadows are painted on a map of their own where a mesh has one. */
-export function shadeFor(mesh: Mesh, shade: Texture | null): Texture | null {
+export function aoMapFor(mesh: Mesh, shade: Texture | null): Texture | null {
   const channel = mesh.geometry.hasAttribute('uv1') ? 1 : 0
   if (!shade || shade.channel === channel) return shade
   const own = shade.clone()
@@ -61,7 +61,7 @@ export class MaterialFile {
   ) {}
 
   /** Dresses a model. Settles when every entry has: those without a node, and nodes without an entry, change nothing. */
-  async dress(root: Object3D, { keep }: { keep?: string } = {}) {
+  async applyMaterials(root: Object3D, { keep }: { keep?: string } = {}) {
     const child = (parent: Object3D, name = '') => parent.children.find((one) => one.name === name)
     const jobs: Promise<void>[] = []
     const visit = (node: Object3D | undefined, entry: NodeEntry, depth: number) => {
@@ -100,7 +100,7 @@ export class MaterialFile {
     for (const [name, value] of Object.entries(entry)) {
       if (!(name in surface) || isSlot(name) || OWN.includes(name)) continue
       const own = properties[name]
-      if (own instanceof Color) own.set(colourOf(value as number | string))
+      if (own instanceof Color) own.set(colorOf(value as number | string))
       else if (typeof own === typeof value && typeof value !== 'object') properties[name] = value
     }
     const slots = Object.entries(entry.userData ?? {}).map(async ([key, id]) => {
@@ -120,7 +120,7 @@ export class MaterialFile {
         else texture.repeat.set(normalRepeatX || 1, normalRepeatY || 1)
       }
       texture.needsUpdate = true
-      surface[slot] = slot === 'aoMap' ? shadeFor(mesh, texture) : texture
+      surface[slot] = slot === 'aoMap' ? aoMapFor(mesh, texture) : texture
     })
     await Promise.all(slots)
     return surface

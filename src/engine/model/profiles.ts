@@ -2,9 +2,9 @@ import type { PanoramaOptions } from '../panorama/types'
 
 /** How the cars of one family of pages behave. */
 export interface CarProfile {
-  ground: string
+  clearColor: string
   /** Draw the nearest opaque things first. */
-  sorts: boolean
+  sortObjects: boolean
   /** The camera stays out of the car. */
   collides: boolean
   /** Turning by itself goes on some time after a touch. */
@@ -12,12 +12,12 @@ export interface CarProfile {
   /** A part of the split body is painted like the whole body: with films. */
   paintsSplitParts: boolean
   /** What follows the body's paint keeps the shadows of its own shape. */
-  followersKeepShade: boolean
+  followersKeepAoMap: boolean
   /** Whose shadows a part of the split body wears when a material file dresses it. */
-  splitShade: 'body' | 'own or body' | 'own'
+  splitAoMap: 'body' | 'own or body' | 'own'
   /** What the parts of the split body take over from the body besides its paint. */
   splitEntry: 'shade and film' | 'shade' | 'paint'
-  liveryHasShade: boolean
+  liveryHasAoMap: boolean
   /** Lit decals are large and stand upright; unlit ones are small and land at a random turn. */
   decals: 'lit' | 'unlit'
   /** Scenes say how high and how low one may look. */
@@ -27,15 +27,15 @@ export interface CarProfile {
 }
 
 const exterior: CarProfile = {
-  ground: '#000000',
-  sorts: true,
+  clearColor: '#000000',
+  sortObjects: true,
   collides: false,
   resumesRotation: true,
   paintsSplitParts: true,
-  followersKeepShade: true,
-  splitShade: 'body',
+  followersKeepAoMap: true,
+  splitAoMap: 'body',
   splitEntry: 'shade and film',
-  liveryHasShade: true,
+  liveryHasAoMap: true,
   decals: 'lit',
   scenesLimitTilt: true,
   seat: 'front',
@@ -43,7 +43,7 @@ const exterior: CarProfile = {
 
 const combined: CarProfile = {
   ...exterior,
-  sorts: false,
+  sortObjects: false,
   collides: true,
   paintsSplitParts: false,
   splitEntry: 'shade',
@@ -51,19 +51,19 @@ const combined: CarProfile = {
 
 const lsui: CarProfile = {
   ...combined,
-  ground: '#ffffff',
+  clearColor: '#ffffff',
   resumesRotation: false,
-  splitShade: 'own or body',
+  splitAoMap: 'own or body',
   decals: 'unlit',
   scenesLimitTilt: false,
 }
 
 const shlg: CarProfile = {
   ...lsui,
-  followersKeepShade: false,
-  splitShade: 'own',
+  followersKeepAoMap: false,
+  splitAoMap: 'own',
   splitEntry: 'paint',
-  liveryHasShade: false,
+  liveryHasAoMap: false,
   seat: {
     fov: 90,
     position: { x: 1.0045297059623657, y: -0.5819065699206598, z: -0.9083927374700804 },
@@ -75,7 +75,7 @@ export const carProfiles = {
   combined,
   lsui,
   shlg,
-  swc: { ...shlg, ground: '#000000', resumesRotation: true, splitEntry: 'shade' },
+  swc: { ...shlg, clearColor: '#000000', resumesRotation: true, splitEntry: 'shade' },
 } as const satisfies Record<string, CarProfile>
 
 export type CarProfileName = keyof typeof carProfiles

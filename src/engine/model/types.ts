@@ -1,4 +1,4 @@
-import type { LoadEnd } from '../core/tasks'
+import type { LoadResult } from '../core/loadTasks'
 import type { CameraPose } from '../core/view'
 
 export interface SceneConfig {
@@ -62,10 +62,10 @@ export interface ViewerPoint {
  * overtakes the one before.
  */
 export interface CarEngine {
-  start(car: CarStart): Promise<LoadEnd>
+  start(car: CarStart): Promise<LoadResult>
   dispose(): void
 
-  setScene(scene: SceneConfig): Promise<LoadEnd>
+  setScene(scene: SceneConfig): Promise<LoadResult>
   /** Light, sky or ground of the first scene didn't come; the car stands there all the same. */
   lacksScene(): boolean
 
@@ -73,11 +73,11 @@ export interface CarEngine {
   paint(meshes: string, color: string | false, film?: FilmEffect | false, title?: string): void
   paintParts(parts: readonly { mesh_name: string; color_hex: string }[]): void
   /** Gives a mesh the surface of a material file. */
-  wear(mesh: string, materials: string): Promise<LoadEnd>
+  applyMaterial(mesh: string, materials: string): Promise<LoadResult>
   flash(mesh: string): Promise<void>
 
   /** Fits an accessory in place of the one of its type. But for wheels and calipers, it ends the colour-mix. */
-  fit(accessory: Accessory, materials: string): Promise<LoadEnd>
+  applyAccessory(accessory: Accessory, materials: string): Promise<LoadResult>
   /** Takes an accessory off; the car's own part shows again. */
   takeOff(type_id: number): void
   setTrack(step: number): void
@@ -85,10 +85,10 @@ export interface CarEngine {
   setHeight(offset: number, unmoved?: string): void
 
   /** Ends the colour-mix, too. */
-  drape(livery: string): Promise<LoadEnd>
-  undrape(): void
+  applyLivery(livery: string): Promise<LoadResult>
+  removeLivery(): void
   /** Drops a livery that is on its way; the one that the car wears stays. */
-  stopDraping(): void
+  cancelLivery(): void
 
   /** The name of the new decal. */
   placeDecal(hit: CarHit, picture: string): Promise<string | false>
@@ -99,7 +99,7 @@ export interface CarEngine {
   removeDecals(): void
 
   /** Swaps the body for one whose parts are coloured alone; `extraParts` are meshes of the car that join them. */
-  enterColorMix(body: string, extraParts: readonly string[]): Promise<LoadEnd>
+  enterColorMix(body: string, extraParts: readonly string[]): Promise<LoadResult>
   exitColorMix(): void
 
   /** Meshes of the car, decals with them, or of everything in sight. */
@@ -108,11 +108,11 @@ export interface CarEngine {
 
   rotate(on: boolean): void
   /** Share of the device's pixels that are drawn. */
-  setQuality(share: number): void
+  setAccuracy(share: number): void
   lookAt(x: number, y: number, z: number): void
   pose(pose: CameraPose): void
   /** Draws the picture's middle so far right of the canvas's, where the page leaves room for it. */
-  setMiddle(px: number): void
+  setPictureShift(px: number): void
   /** Moves the whole scene aside. */
   offset(x: number, y: number, z: number): void
   /** 1600 x 900, as an image data address; false when it can't be made. */

@@ -1,7 +1,7 @@
 import { BackSide, BoxGeometry, type CubeTexture, Mesh, ShaderMaterial } from 'three'
-import { drawAhead } from '../core/drawAhead'
+import { renderWarmupPixel } from '../core/renderWarmupPixel'
 import type { View } from '../core/view'
-import { softFaces } from './softFaces'
+import { lowResFaces } from './lowResFaces'
 
 /** Six whole faces around the viewer, behind everything else. Where sharp tiles cover them, the depth test spares the work. */
 export class Backdrop extends Mesh<BoxGeometry, ShaderMaterial> {
@@ -17,7 +17,7 @@ export class Backdrop extends Mesh<BoxGeometry, ShaderMaterial> {
           vDirection = position * vec3(-1.0, 1.0, 1.0);
           gl_Position = projectionMatrix * modelViewMatrix * vec4(position, 1.0);
         }`,
-      fragmentShader: softFaces,
+      fragmentShader: lowResFaces,
     })
     super(new BoxGeometry(1100, 1100, 1100), material)
     this.name = 'backdrop'
@@ -29,7 +29,7 @@ export class Backdrop extends Mesh<BoxGeometry, ShaderMaterial> {
   prepare(view: View) {
     const { visible } = this
     this.visible = true
-    drawAhead(view, this)
+    renderWarmupPixel(view, this)
     this.visible = visible
   }
 

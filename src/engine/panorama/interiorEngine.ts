@@ -1,8 +1,8 @@
 import { openCanvas } from '../core/canvas'
-import { loadAhead } from '../core/pictures'
-import type { LoadEnd } from '../core/tasks'
+import { prefetchPicture } from '../core/pictures'
+import type { LoadResult } from '../core/loadTasks'
 import type { EngineUi } from '../core/ui'
-import { FirstPicture, FRONT_FACES } from './firstPicture'
+import { FirstFrame, FRONT_FACES } from './firstFrame'
 import { type Face, facePicture, FACES, type HdSize } from './faces'
 import type { Panorama } from './panorama'
 import type { OwnPanorama } from './starts'
@@ -16,11 +16,11 @@ interface View {
   mask?: string
 }
 
-interface Place {
+interface EngineOptions {
   /** Gets the canvas. */
   container: HTMLElement
   /** Feels the fingers; lies around or over the container. */
-  touch: HTMLElement
+  inputElement: HTMLElement
   ui: EngineUi
 }
 
@@ -32,7 +32,7 @@ const SHARPEN_MS = 4000
 const FIRST_MS = 1000
 
 /** The panorama with the page to itself. What draws is a large script of its own: a first picture goes ahead of it. */
-export function createInteriorEngine(place: Place) {
+export function createInteriorEngine(place: EngineOptions) {
   // It holds the page up for a moment: what the page asks for at its start goes first.
   const canvas = Promise.resolve().then(() => openCanvas(place.container, false))
   let first: Promise<unknown> | undefined
@@ -47,16 +47,16 @@ export function createInteriorEngine(place: Place) {
   }
 
   return driveInterior(open(), (...picture) => {
-    const shown = canvas.then((context) => !!context && showFirst(context, ...picture))
+    const shown = canvas.then((context) => !!context && showFirstFrame(context, ...picture))
     first = Promise.race([shown, new Promise((resolve) => setTimeout(resolve, FIRST_MS))])
     return shown
   })
 
-  async function showFirst(
+  async function showFirstFrame(
     context: WebGL2RenderingContext,
     ...[faces, isWanted, middlePx]: Parameters<ShowFirst>
   ) {
-    const picture = new FirstPicture(context)
+    const picture = new FirstFrame(context)
     const put = async (face: Face) => {
       const bitmap = await faces[face]!
       if (isWanted()) picture.put(face, bitmap)
@@ -88,7 +88,7 @@ type ShowFirst = (
  * The panorama as the interior editor drives it. Steps may be called at any time: each waits for a start, and for the
  * panorama to open; meanwhile the first pictures are on their way.
  */
-export function driveInterior(whenOpen: Promise<OwnPanorama>, showFirst?: ShowFirst) {
+export function driveInterior(whenOpen: Promise<OwnPanorama>, showFirstFrame?: ShowFirst) {
   const opening = whenOpen.then((opened) => (own = opened))
   let own: OwnPanorama | undefined
   let starting: Promise<unknown> | null = null
@@ -99,12 +99,12 @@ export function driveInterior(whenOpen: Promise<OwnPanorama>, showFirst?: ShowFi
   const step = <Result>(run: (panorama: Panorama) => Result | Promise<Result>): Promise<Result> =>
     opening.then(({ panorama }) => run(panorama))
   /** Runs a step after the start under way, unless a later one has come meanwhile. */
-  async function afterStart(run: (panorama: Panorama) => Promise<LoadEnd>): Promise<LoadEnd> {
+  async function afterStart(run: (panorama: Panorama) => Promise<LoadResult>): Promise<LoadResult> {
     const own = ++lastStep
     await starting
     return own === lastStep ? step(run) : 'overtaken'
   }
-  const shown = async (outcome: Promise<LoadEnd>) => (await outcome) === 'shown'
+  const shown = async (outcome: Promise<LoadResult>) => (await outcome) === 'shown'
   const toView = ({ img_path, img_vague, mask }: View): PanoramaView => ({
     img_path,
     img_vague,
@@ -114,27 +114,27 @@ export function driveInterior(whenOpen: Promise<OwnPanorama>, showFirst?: ShowFi
   return {
     /** Settles when the engine can draw; rejects where the tablet can't. */
     opened: opening.then(() => true),
-    start(view: View): Promise<LoadEnd> {
+    start(view: View): Promise<LoadResult> {
       const ownStep = ++lastStep
-      const soft = { prefix: view.img_vague, type: 'jpg' } as const
-      const faces = own ? [] : FACES.map((face) => loadAhead(facePicture(soft, face)))
+      const lowRes = { prefix: view.img_vague, type: 'jpg' } as const
+      const faces = own ? [] : FACES.map((face) => prefetchPicture(facePicture(lowRes, face)))
       const start = step((panorama) => panorama.start(toView(view)))
       starting = start
       // Customers look at the first picture before anybody turns it.
       void start.then((outcome) => {
         // Asking for so many tiles at once would hold that picture up.
-        const sharpen = () => void (ownStep === lastStep && own?.panorama.sharpen())
-        if (outcome === 'shown') requestAnimationFrame(() => setTimeout(sharpen))
+        const loadVisibleTiles = () => void (ownStep === lastStep && own?.panorama.loadVisibleTiles())
+        if (outcome === 'shown') requestAnimationFrame(() => setTimeout(loadVisibleTiles))
       })
-      if (own || !showFirst) return start
-      const first = showFirst(
+      if (own || !showFirstFrame) return start
+      const first = showFirstFrame(
         faces,
         () => !own && ownStep === lastStep,
         () => middlePx,
       )
       return first.then((isShown) => (isShown && !view.mask ? 'shown' : start))
     },
-    swap: (view: View): Promise<LoadEnd> => afterStart((panorama) => panorama.switchTiles(toView(view))),
+    swap: (view: View): Promise<LoadResult> => afterStart((panorama) => panorama.switchTiles(toView(view))),
     /** Ends a start under way and empties the view. */
     release() {
       lastStep++
@@ -146,9 +146,9 @@ export function driveInterior(whenOpen: Promise<OwnPanorama>, showFirst?: ShowFi
     swapLayers: (layers: Layer[]) => shown(step((panorama) => panorama.swapLayers(layers))),
     showLayer: (key: string, on: boolean) => step((panorama) => panorama.showLayer(key, on)),
     pose: (pose: CameraPose) => step((panorama) => panorama.setPose(pose)),
-    setMiddle(px: number) {
+    setPictureShift(px: number) {
       middlePx = px
-      return step((panorama) => panorama.setMiddle(px))
+      return step((panorama) => panorama.setPictureShift(px))
     },
     readPose: () => step((panorama) => panorama.pose),
     rotate: (on: boolean, stopped: () => void) => step((panorama) => panorama.autoRotate(on, stopped)),
@@ -160,7 +160,7 @@ export function driveInterior(whenOpen: Promise<OwnPanorama>, showFirst?: ShowFi
       step(async (panorama) => {
         // The picture is often taken from a pose where nobody has looked yet.
         const waited = new Promise((resolve) => setTimeout(resolve, SHARPEN_MS))
-        await Promise.race([panorama.sharpen('edges'), waited])
+        await Promise.race([panorama.loadVisibleTiles('edges'), waited])
         const [width, height] = SNAPSHOTS[size]
         return panorama.snapshot(width, height)
       }),

@@ -2,17 +2,17 @@ import { expect, test } from 'vitest'
 import type { FaceCube } from './faceCube'
 import { FACES, type Faces } from './faces'
 import { LayerLook } from './layerLook'
-import type { Painter } from './painter'
+import type { FaceLoader } from './faceLoader'
 
 test('a look is packed with the accessories on its layers, each right over its own', async () => {
   const painter = {
-    async paintCube({ sources, planes }: FaceCube, faces: Faces) {
+    async loadCube({ sources, planes }: FaceCube, faces: Faces) {
       for (const face of FACES) {
         sources[face] = faces
         planes[face]!.visible = true
       }
     },
-  } as unknown as Painter
+  } as unknown as FaceLoader
   const { signal } = new AbortController()
   const look = new LayerLook(painter)
   const layer = (key: string) => ({ key, prefix: `${key}/cube`, type: 'png' as const })

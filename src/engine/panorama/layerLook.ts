@@ -2,12 +2,12 @@ import { Group } from 'three'
 import { release } from '../core/release'
 import { FaceCube } from './faceCube'
 import { type Face, facePicture, type HdSize } from './faces'
-import { forEachCube, type Painter } from './painter'
+import { forEachCube, type FaceLoader } from './faceLoader'
 import type { Layer } from './types'
 
 /** A look as a stack of transparent cubes, the lowest first. */
 export class LayerLook extends Group {
-  constructor(private readonly painter: Painter) {
+  constructor(private readonly painter: FaceLoader) {
     super()
     this.name = 'o_psv_diy'
   }
@@ -42,7 +42,7 @@ export class LayerLook extends Group {
   }
 
   fillGaps(signal: AbortSignal) {
-    return this.painter.repaint(this, signal, 'missing')
+    return this.painter.reload(this, signal, 'missing')
   }
 
   /** Addresses of the look's pictures, the lowest first; hidden layers belong to it. */
@@ -68,14 +68,14 @@ export class LayerLook extends Group {
   }
 
   restore(signal: AbortSignal) {
-    return this.painter.repaint(this, signal)
+    return this.painter.reload(this, signal)
   }
 
   private async addCubes(to: Group, layers: Layer[], signal: AbortSignal, settled?: () => void) {
     const loads = layers.map((layer) => {
       const cube = new FaceCube(layer.key)
       to.add(cube)
-      return this.painter.paintCube(cube, layer, signal, settled)
+      return this.painter.loadCube(cube, layer, signal, settled)
     })
     await Promise.all(loads)
   }

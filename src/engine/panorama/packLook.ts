@@ -1,6 +1,6 @@
 import { Archive } from '../core/archive'
 import type { FaceRecipe } from './composeFaces'
-import { composeAside } from './cutAside'
+import { composeAside } from './cutInWorker'
 import { type Face, HD_SIDES, type HdSize } from './faces'
 
 /** Flattens a look and packs it as the tiles of one view, in a folder that ends with "/"; `cut` follows each tile. */

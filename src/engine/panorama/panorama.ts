@@ -8,22 +8,22 @@ import {
 } from 'three'
 import { CompareView } from '../compare/compareView'
 import { fovZoom } from '../core/fovZoom'
-import { Owner } from '../core/owner'
+import { Disposables } from '../core/disposables'
 import { loadPictures } from '../core/pictures'
 import { release } from '../core/release'
 import type { Stage } from '../core/stage'
-import { type LoadEnd, type Task, Tasks } from '../core/tasks'
+import { type LoadResult, type LoadTask, LoadTasks } from '../core/loadTasks'
 import { prefixOf } from '../core/textures'
 import { type CameraPose, View } from '../core/view'
 import { Backdrop } from './backdrop'
 import { type FaceRecipe, MissingPicture, recipe } from './composeFaces'
 import { FaceCube } from './faceCube'
 import { facePicture, type Faces, FACES, type HdSize } from './faces'
-import { FRONT } from './firstPicture'
+import { FRONT } from './firstFrame'
 import { FlatLook } from './flatLook'
 import { LayerLook } from './layerLook'
 import { packFaces } from './packLook'
-import { Painter } from './painter'
+import { FaceLoader } from './faceLoader'
 import { Tiles } from './tiles'
 import { TILES_PER_VIEW } from './tileSet'
 import type { Layer, LayeredLook, PanoramaOptions, PanoramaView } from './types'
@@ -47,11 +47,11 @@ interface LayersOptions {
  * outside as well.
  */
 export class Panorama {
-  private readonly owner = new Owner()
-  private readonly tasks: Tasks
+  private readonly owner = new Disposables()
+  private readonly tasks: LoadTasks
   private readonly root: Group
   private readonly backdrop = new Backdrop()
-  private readonly painter: Painter
+  private readonly painter: FaceLoader
   private readonly compareView: CompareView
   private readonly view: View
   private shown: PanoramaView | null = null
@@ -68,31 +68,31 @@ export class Panorama {
     private readonly stage: Stage,
     private readonly options: PanoramaOptions,
   ) {
-    const { renderer, ui, touch } = stage
+    const { renderer, ui, inputElement } = stage
     const view = (this.view = new View(
       stage,
-      { ...options, isInside: true, ground: '#ffffff', isLit: false, sorts: false },
+      { ...options, isInside: true, clearColor: '#ffffff', isLit: false, sortObjects: false },
       {
         entered: (visit) => {
           const zoomed = () => view.loop.invalidate()
-          visit.own(fovZoom(touch, view.camera, { wheel: options.wheelZoom, zoomed }))
-          visit.own(() => this.endCompare())
+          visit.add(fovZoom(inputElement, view.camera, { wheel: options.wheelZoom, zoomed }))
+          visit.add(() => this.endCompare())
           // It is about this picture only.
           if (this.layers) this.offerToFill(this.layers)
-          visit.own(() => this.withdrawRetry?.())
+          visit.add(() => this.withdrawRetry?.())
         },
       },
     ))
-    this.owner.own(view)
+    this.owner.add(view)
     const { scene, camera, controls, loop } = view
     controls.minDistance = controls.maxDistance = 1
     controls.addEventListener('start', this.dragStarted)
     controls.addEventListener('end', this.dragEnded)
-    this.painter = new Painter(renderer, options.noCache)
-    this.tasks = new Tasks(ui, loop)
-    this.root = new CentredGroup(camera)
+    this.painter = new FaceLoader(renderer, options.noCache)
+    this.tasks = new LoadTasks(ui, loop)
+    this.root = new CenteredGroup(camera)
     scene.add(this.root.add(this.backdrop))
-    this.compareView = this.owner.own(new CompareView(view))
+    this.compareView = this.owner.add(new CompareView(view))
     this.owner.listen(renderer.domElement, 'webglcontextrestored', () => void this.recover())
   }
 
@@ -106,7 +106,7 @@ export class Panorama {
     const tiles = this.tiles
     return {
       look: this.look?.name ?? null,
-      sharp: tiles?.names('sharp') ?? [],
+      isLoaded: tiles?.names('isLoaded') ?? [],
       loading: tiles?.names('loading') ?? [],
       drawing: this.view.loop.running,
       resting: this.view.loop.resting,
@@ -115,7 +115,7 @@ export class Panorama {
   }
 
   /** Shows a view as a soft picture; it sharpens where one looks when a drag ends. */
-  start(view: PanoramaView): Promise<LoadEnd> {
+  start(view: PanoramaView): Promise<LoadResult> {
     return this.showTiles(view, true)
   }
 
@@ -123,13 +123,13 @@ export class Panorama {
    * Another view in the place of what is on show, seen from the same pose. Meanwhile the view before can be turned:
    * covering the page, or not, is up to the caller.
    */
-  async switchTiles(change: Partial<PanoramaView>): Promise<LoadEnd> {
+  async switchTiles(change: Partial<PanoramaView>): Promise<LoadResult> {
     const view = { img_path: '', img_vague: '', ...this.shown, ...change }
     if (!this.posed) return this.showTiles(view, true)
     this.tiles?.cancel()
     const outcome = await this.showTiles(view, false)
     // After a failure the view before is still there, without the tiles that were under way.
-    if (outcome !== 'overtaken') void this.sharpen()
+    if (outcome !== 'overtaken') void this.loadVisibleTiles()
     return outcome
   }
 
@@ -160,19 +160,19 @@ export class Panorama {
    * Loads the tiles in view and settles when all of them have come or failed. A drag asks for those that lie mostly
    * in view, a picture for all that it touches.
    */
-  async sharpen(reach: 'centres' | 'edges' = 'centres'): Promise<void> {
+  async loadVisibleTiles(reach: 'centers' | 'edges' = 'centers'): Promise<void> {
     const camera = this.view.cameraAtRest(reach === 'edges' ? 'snapshot' : 'page')
-    if (this.shown) await this.tiles?.sharpen(this.shown.img_path, camera, reach)
+    if (this.shown) await this.tiles?.loadVisibleTiles(this.shown.img_path, camera, reach)
   }
 
   /** Draws the picture's middle so far right of the canvas's, where the page leaves room for it. */
-  setMiddle(px: number) {
-    this.view.middle.moveTo(px)
-    void this.sharpen()
+  setPictureShift(px: number) {
+    this.view.pictureShift.moveTo(px)
+    void this.loadVisibleTiles()
   }
 
   /** Shows a look as layers over its base. */
-  async startLayers(look: LayeredLook, options: LayersOptions = {}): Promise<LoadEnd> {
+  async startLayers(look: LayeredLook, options: LayersOptions = {}): Promise<LoadResult> {
     const { progress: title, isMerged, isStart, mask } = options
     if (isMerged) return this.startMerged(look)
     return this.run({ scope: 'look' }, async ({ signal, progress }) => {
@@ -226,7 +226,7 @@ export class Panorama {
   }
 
   /** All of a flattened look and its base, or nothing. */
-  private async showFlat(flat: FlatLook, look: LayeredLook, action: string, { signal, progress }: Task) {
+  private async showFlat(flat: FlatLook, look: LayeredLook, action: string, { signal, progress }: LoadTask) {
     // The base counts as a layer.
     const total = (look.layers.length + 1) * FACES.length
     let steps = 0
@@ -241,19 +241,19 @@ export class Panorama {
   }
 
   /** Other materials or colours for some layers: all their pictures or, if one is missing, nothing. */
-  async swapLayers(swaps: Layer[]): Promise<LoadEnd> {
+  async swapLayers(swaps: Layer[]): Promise<LoadResult> {
     if (this.look instanceof FlatLook) return this.swapMerged(swaps)
-    return this.repaint(
+    return this.reload(
       swaps.map(({ key, ...faces }) => ({ scope: `layer ${key}`, cube: this.layers?.layer(key), faces })),
     )
   }
 
-  private repaint(changes: { scope: string; cube: FaceCube | undefined; faces: Faces }[]) {
+  private reload(changes: { scope: string; cube: FaceCube | undefined; faces: Faces }[]) {
     const known = changes.flatMap(({ cube, faces }) => (cube ? [{ cube, faces }] : []))
     if (known.length < changes.length) return this.noSuchLayer()
     const scope = changes.map((change) => change.scope)
     return this.run({ scope, busy: '加载中' }, async ({ signal }) => {
-      const isPainted = await this.painter.paintWhole(known, signal)
+      const isPainted = await this.painter.replaceFaces(known, signal)
       if (!isPainted) this.stage.ui.toast(MISSING)
       // What was missing may have been replaced.
       else if (this.layers) this.offerToFill(this.layers)
@@ -262,8 +262,8 @@ export class Panorama {
     })
   }
 
-  private swapMerged(swaps: Layer[]): Promise<LoadEnd> {
-    const swap = async (): Promise<LoadEnd> => {
+  private swapMerged(swaps: Layer[]): Promise<LoadResult> {
+    const swap = async (): Promise<LoadResult> => {
       const flat = this.look
       if (!(flat instanceof FlatLook)) return this.noSuchLayer()
       const { base, layers } = flat.look
@@ -289,7 +289,7 @@ export class Panorama {
   }
 
   /** Lays accessories over a layer. */
-  async addSubLayers(key: string, subLayers: Layer[]): Promise<LoadEnd> {
+  async addSubLayers(key: string, subLayers: Layer[]): Promise<LoadResult> {
     const { layers } = this
     const layer = layers?.layer(key)
     if (!layers || !layer) return this.noSuchLayer()
@@ -301,8 +301,8 @@ export class Panorama {
     })
   }
 
-  async swapSubLayer(key: string, name: string, faces: Faces): Promise<LoadEnd> {
-    return this.repaint([{ scope: `layer ${key}/${name}`, cube: this.layers?.subLayer(key, name), faces }])
+  async swapSubLayer(key: string, name: string, faces: Faces): Promise<LoadResult> {
+    return this.reload([{ scope: `layer ${key}/${name}`, cube: this.layers?.subLayer(key, name), faces }])
   }
 
   removeSubLayers(key: string) {
@@ -312,7 +312,7 @@ export class Panorama {
   }
 
   /** Flattens a look at high definition and shows it in place of its layers. */
-  composeHd(look: LayeredLook, size: HdSize): Promise<LoadEnd> {
+  composeHd(look: LayeredLook, size: HdSize): Promise<LoadResult> {
     return this.run({ scope: 'look' }, async (task) => {
       // A tablet has no room for the layers beside the composite.
       this.layers?.park()
@@ -364,12 +364,12 @@ export class Panorama {
    * Shows the unchanged interior beside the look, both turning together; null ends it. `ended` is called however it
    * ends: it goes with the picture, too, and when another view takes the stage.
    */
-  async compare(prefix: string | null, ended = () => {}): Promise<LoadEnd> {
+  async compare(prefix: string | null, ended = () => {}): Promise<LoadResult> {
     if (prefix === null) {
       this.endCompare()
       this.resume()
       // Half a screen shows less than a whole one.
-      void this.sharpen()
+      void this.loadVisibleTiles()
       return 'shown'
     }
     return this.run({ scope: 'compare', busy: '加载中' }, async ({ signal }) => {
@@ -476,7 +476,7 @@ export class Panorama {
     const { controls, loop } = this.view
     controls.autoRotate = false
     this.rotationStopped?.()
-    void this.sharpen()
+    void this.loadVisibleTiles()
     const { idleStopMs } = this.options
     clearTimeout(this.idleStop)
     if (idleStopMs !== null) this.idleStop = setTimeout(() => loop.stop(), idleStopMs)
@@ -536,7 +536,7 @@ export class Panorama {
     if (!prefix) return null
     const mask = new FaceCube('mask')
     try {
-      await this.painter.paintCube(mask, { prefix, type: 'png' }, signal)
+      await this.painter.loadCube(mask, { prefix, type: 'png' }, signal)
     } catch {
       release(mask)
     }
@@ -560,7 +560,7 @@ export class Panorama {
     return cube
   }
 
-  private noSuchLayer(): Promise<LoadEnd> {
+  private noSuchLayer(): Promise<LoadResult> {
     this.stage.ui.toast('找不到该部位')
     return Promise.resolve('failed')
   }
@@ -570,7 +570,7 @@ export class Panorama {
     this.view.loop.start()
   }
 
-  private run(options: Parameters<Tasks['run']>[0], work: (task: Task) => Promise<boolean>) {
+  private run(options: Parameters<LoadTasks['run']>[0], work: (task: LoadTask) => Promise<boolean>) {
     return this.tasks.run(options, async (task) => {
       const { signal } = task
       try {
@@ -603,17 +603,17 @@ export class Panorama {
       if (this.backdrop.texture) background?.dispose()
       else this.backdrop.texture = background
       if (this.look && !this.tiles) await (this.look as LayerLook | FlatLook).restore(signal)
-      if (this.mask) await this.painter.repaint(this.mask, signal)
+      if (this.mask) await this.painter.reload(this.mask, signal)
       this.resume()
       return true
     })
-    void this.sharpen()
+    void this.loadVisibleTiles()
     if (this.compared) void this.compare(this.compared.prefix, this.compared.ended)
   }
 }
 
 /** Stays around the camera, which turns about a point one unit away: near and far pictures keep together. */
-class CentredGroup extends Group {
+class CenteredGroup extends Group {
   constructor(private readonly camera: View['camera']) {
     super()
     this.name = 'panorama'

@@ -1,16 +1,16 @@
 import { Stage, type StageOptions } from '../core/stage'
-import { FRONT } from './firstPicture'
+import { FRONT } from './firstFrame'
 import { Panorama } from './panorama'
 import type { PanoramaOptions } from './types'
 
-type Place = Omit<StageOptions, 'antialias'> & { fov?: number }
+type EngineOptions = Omit<StageOptions, 'antialias'> & { fov?: number }
 type Start = PanoramaOptions & Pick<StageOptions, 'antialias'>
 
 export const interior: Start = {
   antialias: false,
   fov: FRONT.fov,
   near: 30,
-  listenOn: 'touch',
+  inputOn: 'touch',
   damping: 0.05,
   rotateSpeed: 0.5,
   pan: false,
@@ -24,13 +24,13 @@ export const interior: Start = {
 const STARTS = {
   interior,
   seat: { ...interior, antialias: true, fov: 85, idleStopMs: null, startPose: 'seat' },
-  floor: { ...interior, antialias: true, listenOn: 'canvas', noCache: false, idleStopMs: null },
+  floor: { ...interior, antialias: true, inputOn: 'canvas', noCache: false, idleStopMs: null },
   van: {
     ...interior,
     antialias: true,
     fov: 45,
     near: 1,
-    listenOn: 'canvas',
+    inputOn: 'canvas',
     damping: 0.07,
     rotateSpeed: 0.2,
     pan: true,
@@ -46,7 +46,7 @@ export interface OwnPanorama {
 }
 
 /** A panorama with a stage of its own. `dispose` gives everything back, the graphics context included. */
-export function createPanorama(start: keyof typeof STARTS, { fov, ...place }: Place): OwnPanorama {
+export function createPanorama(start: keyof typeof STARTS, { fov, ...place }: EngineOptions): OwnPanorama {
   const settings: Start = STARTS[start]
   const stage = new Stage({ antialias: settings.antialias, ...place })
   const panorama = new Panorama(stage, { ...settings, fov: fov ?? settings.fov })

@@ -22,9 +22,9 @@ import { FACE_UNITS, faceDirection, FACES, TILES_PER_SIDE, tileName } from './fa
 
 interface Tile {
   name: string
-  centre: Vector3
+  center: Vector3
   corners: Vector3[]
-  sharp: boolean
+  isLoaded: boolean
   /** The load under way, if there is one. */
   loading: Promise<void> | null
 }
@@ -43,14 +43,14 @@ function allTiles(): Tile[] {
       const b = (2 * row + 1) * half - 1
       return {
         name: tileName(face, row, column),
-        centre: point(face, a, b),
+        center: point(face, a, b),
         corners: [
           point(face, a - half, b - half),
           point(face, a + half, b - half),
           point(face, a - half, b + half),
           point(face, a + half, b + half),
         ],
-        sharp: false,
+        isLoaded: false,
         loading: null,
       }
     }),
@@ -81,26 +81,26 @@ export class Tiles extends Group {
    * Loads the tiles whose centres are in view, or all that the view touches; settles when each of them has come or
    * failed.
    */
-  async sharpen(prefix: string, camera: Camera, reach: 'centres' | 'edges'): Promise<void> {
+  async loadVisibleTiles(prefix: string, camera: Camera, reach: 'centers' | 'edges'): Promise<void> {
     const { signal } = this.loads
     // The cube stays around the camera, whose turn alone counts.
     const toScreen = new Matrix4()
       .extractRotation(camera.matrixWorldInverse)
       .premultiply(camera.projectionMatrix)
     const { planes } = new Frustum().setFromProjectionMatrix(toScreen)
-    const isInView = ({ centre, corners }: Tile) =>
+    const isInView = ({ center, corners }: Tile) =>
       planes.every((plane) =>
-        (reach === 'edges' ? corners : [centre]).some((point) => plane.distanceToPoint(point) >= 0),
+        (reach === 'edges' ? corners : [center]).some((point) => plane.distanceToPoint(point) >= 0),
       )
     const onScreen = new Vector3()
     const wanted = this.tiles
-      .filter((tile) => !tile.sharp && isInView(tile))
+      .filter((tile) => !tile.isLoaded && isInView(tile))
       .map((tile) => {
-        const { x, y } = onScreen.copy(tile.centre).applyMatrix4(toScreen)
-        return { tile, offCentre: x * x + y * y }
+        const { x, y } = onScreen.copy(tile.center).applyMatrix4(toScreen)
+        return { tile, offCenter: x * x + y * y }
       })
       // Where one looks first.
-      .sort((a, b) => a.offCentre - b.offCentre)
+      .sort((a, b) => a.offCenter - b.offCenter)
     await Promise.all(wanted.map(({ tile }) => (tile.loading ??= this.load(tile, prefix, signal))))
   }
 
@@ -119,21 +119,21 @@ export class Tiles extends Group {
   /** Only the blurred background shows again. */
   clearTiles() {
     this.cancel()
-    for (const tile of this.tiles) tile.sharp = false
+    for (const tile of this.tiles) tile.isLoaded = false
     for (const sheet of this.sheets) sheet.empty()
   }
 
   /** Names of tiles by what they show, for tests and measurements. */
-  names(state: 'sharp' | 'loading') {
+  names(state: 'isLoaded' | 'loading') {
     return this.tiles.filter((tile) => tile[state]).map((tile) => tile.name)
   }
 
   private async load(tile: Tile, prefix: string, signal: AbortSignal) {
     try {
-      const picture = await loadPicture(prefix + tile.name, { signal, fresh: this.fresh })
+      const picture = await loadPicture(prefix + tile.name, { signal, noCache: this.fresh })
       if (!signal.aborted) {
         this.sheetFor(picture).put(this.renderer, tile.corners, picture)
-        tile.sharp = true
+        tile.isLoaded = true
         this.changed()
       }
       picture.close()

@@ -25,7 +25,7 @@ export interface PanoramaView {
 
 export interface PanoramaOptions extends Pick<
   ViewOptions,
-  'fov' | 'near' | 'listenOn' | 'damping' | 'rotateSpeed' | 'pan'
+  'fov' | 'near' | 'inputOn' | 'damping' | 'rotateSpeed' | 'pan'
 > {
   /** Stops drawing so long after the last drag over tiles; null goes on. */
   idleStopMs: number | null

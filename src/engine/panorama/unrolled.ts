@@ -6,7 +6,7 @@ import type { EngineUi } from '../core/ui'
 import { View } from '../core/view'
 
 /** A panorama in one unrolled picture, or in numbered slices with a soft picture of the whole. */
-export type UnrolledPicture = { whole: string } | { soft: string; slice: (number: number) => string }
+export type UnrolledPicture = { whole: string } | { lowRes: string; slice: (number: number) => string }
 
 const WIDTH = 4096
 const COLUMNS = 16
@@ -18,18 +18,18 @@ const UPLOAD_MS = 200
 
 /** Shows panoramas that nobody has cut yet. They turn slowly until they are touched. */
 export function createUnrolledView(container: HTMLElement, ui: EngineUi) {
-  const stage = new Stage({ container, touch: container, ui, antialias: false })
+  const stage = new Stage({ container, inputElement: container, ui, antialias: false })
   const view = new View(stage, {
     fov: FOV,
     near: 1,
-    listenOn: 'canvas',
+    inputOn: 'canvas',
     damping: 0.05,
     rotateSpeed: 0.5,
     pan: false,
     isInside: true,
-    ground: '#0d0d0d',
+    clearColor: '#0d0d0d',
     isLit: false,
-    sorts: false,
+    sortObjects: false,
   })
   const canvas = Object.assign(document.createElement('canvas'), { width: WIDTH, height: WIDTH / 2 })
   const drawing = canvas.getContext('2d')!
@@ -68,7 +68,7 @@ export function createUnrolledView(container: HTMLElement, ui: EngineUi) {
     async show(picture: UnrolledPicture): Promise<'shown' | 'missing' | 'overtaken'> {
       const { signal, isCurrent } = choice.next()
       try {
-        await draw('whole' in picture ? picture.whole : picture.soft, signal)
+        await draw('whole' in picture ? picture.whole : picture.lowRes, signal)
       } catch {
         return isCurrent() ? 'missing' : 'overtaken'
       }

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { Layer } from '@/engine/panorama/types'
-import type { Reply } from '@/net/reply'
-import type { AskSeats } from './steps'
+import type { ApiResult } from '@/net/apiResult'
+import type { AskSeats } from './seatRequests'
 import type { AviationAttr, AviationColorScheme, SeatChoice } from './types'
 import { useFlatSeats } from './useFlatSeats'
 import { useSeatPanorama } from './useSeatPanorama'
@@ -13,7 +13,7 @@ const attr = (named: string, id: number, next_attr_type_id?: number): AviationAt
   title: named,
   next_attr_type_id,
 })
-const choice = (angle: string, part: string, colour: string): SeatChoice => ({
+const choice = (angle: string, part: string, color: string): SeatChoice => ({
   attr_name2: 'front',
   attr_name8: angle,
   attr_name3: part,
@@ -21,17 +21,17 @@ const choice = (angle: string, part: string, colour: string): SeatChoice => ({
   attr_name4: 'hide',
   attr_title4: 'hide',
   attr_id5: 51,
-  attr_name5: colour,
-  attr_title5: colour,
+  attr_name5: color,
+  attr_title5: color,
 })
 /** The second scheme of a plan is red. */
-const scheme = (id: number, colour = id % 10 ? 'red' : 'black'): AviationColorScheme => ({
+const scheme = (id: number, color = id % 10 ? 'red' : 'black'): AviationColorScheme => ({
   id,
   title: `scheme ${id}`,
   cover_path: '',
   colorGroup: ['face', 'side'].flatMap((angle) => [
-    choice(angle, 'body', colour),
-    choice(angle, 'piping', colour),
+    choice(angle, 'body', color),
+    choice(angle, 'piping', color),
   ]),
 })
 const plan = (id: number) => ({ id, named: `p${id}`, title: '', cover_path: '' })
@@ -56,7 +56,7 @@ const DATA: Record<string, (question: Record<string, unknown>) => unknown> = {
 
 function open() {
   /** Answers that the next questions get in place of the shop's; a promise keeps one back. */
-  const next: (Promise<unknown> | Partial<Reply<unknown>>)[] = []
+  const next: (Promise<unknown> | Partial<ApiResult<unknown>>)[] = []
   const { ui, toasts } = testUi()
   const ask = vi.fn(async (name: string, question: Record<string, unknown>) => {
     const special = next.shift()
@@ -74,9 +74,9 @@ function open() {
     year_named: '1',
     seat_id: '5',
   }
-  const desk = { launch, ask: ask as unknown as AskSeats, ui }
+  const harness = { launch, ask: ask as unknown as AskSeats, ui }
   const seats = useSeatPanorama({
-    ...desk,
+    ...harness,
     loadAccount: () => Promise.resolve(true),
     panorama: {
       build: (layers) => Promise.resolve(layers.forEach(show)).then(() => true),
@@ -89,10 +89,10 @@ function open() {
   const cdn = { lacks: 'nothing' }
   const load = (addresses: string[]) =>
     Promise.resolve(addresses.map((address) => !address.includes(cdn.lacks)))
-  const flat = useFlatSeats({ ...desk, bases: () => [], load })
+  const flat = useFlatSeats({ ...harness, bases: () => [], load })
   return { seats, flat, shown, toasts, next, ask, cdn }
 }
-const refused = { ok: false, why: 'refused', code: 0, msg: '暂停', isTold: false } as const
+const refused = { ok: false, reason: 'refused', code: 0, msg: '暂停', isReported: false } as const
 
 /** The marks of series, plan and scheme. */
 const marks = ({ markOf }: ReturnType<typeof useSeatPanorama>) =>
@@ -106,13 +106,13 @@ test('of two plans tapped quickly the later one is shown, whoever answers last',
   let answer = () => {}
   next.push(new Promise<void>((resolve) => (answer = resolve)))
   const first = seats.set('plan', 0)
-  expect([marks(seats), seats.busyAt('plan')]).toEqual([[0, 1, 0], 0])
+  expect([marks(seats), seats.loadingAt('plan')]).toEqual([[0, 1, 0], 0])
   await seats.set('scheme', 1)
   answer()
   await first
   // The scheme belongs to the plan in the picture, not to the one that never came.
   expect(shown.get('plan_imgs1')).toBe('2/21/1/cube')
-  expect([marks(seats), seats.busyAt('plan')]).toEqual([[0, 1, 1], -1])
+  expect([marks(seats), seats.loadingAt('plan')]).toEqual([[0, 1, 1], -1])
 })
 
 test('what was refused can be tapped again, and the marks show what is in the picture', async () => {
@@ -136,9 +136,9 @@ test('a start that failed goes on where it stopped', async () => {
   next.push({ ok: true, data: DATA.getAviationInteriors!({}), msg: '' }, { ...refused, msg: '' })
   await seats.start()
   expect(toasts).toEqual(['获取内饰颜色数据失败'])
-  expect(seats).toMatchObject({ trouble: { why: 'refused' }, interior: -1, look: undefined })
+  expect(seats).toMatchObject({ failure: { reason: 'refused' }, interior: -1, look: undefined })
   await seats.setInterior(1)
-  expect(seats).toMatchObject({ trouble: undefined, interior: 1, look: { scheme: { id: 10 } } })
+  expect(seats).toMatchObject({ failure: undefined, interior: 1, look: { scheme: { id: 10 } } })
   expect(ask.mock.calls.filter(([name]) => name === 'getAviationInteriors')).toHaveLength(1)
 })
 
@@ -152,11 +152,11 @@ test('a colour chosen at one angle is there at the others, until another scheme 
     '0/hy-b-c-1-seat-p1-front-face-piping-hide-black.png',
   ])
   await flat.set('angle', 1)
-  flat.setColour(1)
+  flat.setColor(1)
   // What was tapped before comes first.
   await flat.set('angle', 0)
   expect(names()[0]).toBe('0/hy-b-c-1-seat-p1-front-face-body-hide-red.png')
-  expect(flat.markOf('colour')).toBe(1)
+  expect(flat.markOf('color')).toBe(1)
 
   const asked = ask.mock.calls.length
   await flat.open(seats.look!)
@@ -175,21 +175,21 @@ test('a colour without its own picture leaves the old one; angles open with what
   await flat.open(seats.look!)
   cdn.lacks = 'body-hide-red'
   const before = [...flat.pictures]
-  flat.setColour(1)
+  flat.setColor(1)
   await flat.set('part', 0)
-  expect([flat.pictures, flat.markOf('colour'), toasts]).toEqual([before, 0, ['无座椅底图', '图片缺失']])
-  expect(seats.schemes.some(flat.isRecoloured)).toBe(false)
+  expect([flat.pictures, flat.markOf('color'), toasts]).toEqual([before, 0, ['无座椅底图', '图片缺失']])
+  expect(seats.schemes.some(flat.isRecolored)).toBe(false)
   cdn.lacks = 'side-body'
   await flat.set('angle', 1)
   expect([flat.markOf('angle'), flat.pictures.length]).toEqual([1, 2])
 
   // What can be lost is a colour of the plan on screen.
   cdn.lacks = 'nothing'
-  flat.setColour(1)
+  flat.setColor(1)
   await flat.set('part', 1)
-  expect(seats.schemes.some(flat.isRecoloured)).toBe(true)
+  expect(seats.schemes.some(flat.isRecolored)).toBe(true)
   await seats.set('plan', 1)
-  expect(seats.schemes.some(flat.isRecoloured)).toBe(false)
+  expect(seats.schemes.some(flat.isRecolored)).toBe(false)
 })
 
 test('a part whose material is no longer offered keeps it, without a mark', async () => {
@@ -199,8 +199,8 @@ test('a part whose material is no longer offered keeps it, without a mark', asyn
   const before = [...flat.pictures]
   next.push({ ok: true, data: [attr('cloth', 42, 5)], msg: '' })
   await flat.set('part', 1)
-  expect([flat.markOf('part'), flat.markOf('material'), flat.busyAt('material')]).toEqual([1, -1, -1])
-  expect([flat.path.colour, flat.pictures]).toEqual([undefined, before])
+  expect([flat.markOf('part'), flat.markOf('material'), flat.loadingAt('material')]).toEqual([1, -1, -1])
+  expect([flat.path.color, flat.pictures]).toEqual([undefined, before])
 })
 
 test('until all that a choice needs has come, the seat before stands there with its marks', async () => {
@@ -224,10 +224,10 @@ test('a row without a combination says so; asking again is offered only where th
   await seats.start()
   next.push({ ok: true, data: [attr('rear', 22)], msg: '' })
   await flat.open(seats.look!)
-  expect(flat.trouble).toEqual({ nothing: '该最佳配色的face无搭配数据' })
+  expect(flat.failure).toEqual({ nothing: '该最佳配色的face无搭配数据' })
   next.push(refused)
   await flat.again()
-  expect(flat.trouble).toEqual({ why: 'refused' })
+  expect(flat.failure).toEqual({ reason: 'refused' })
   await flat.again()
-  expect([flat.trouble, flat.pictures.length]).toEqual([undefined, 2])
+  expect([flat.failure, flat.pictures.length]).toEqual([undefined, 2])
 })

@@ -57,15 +57,15 @@ export interface AviationAttr {
   next_attr_type_id?: number
 }
 
-declare module '@/net/answers' {
-  interface Answers {
+declare module '@/net/apiTypes' {
+  interface ApiData {
     getAviationInteriors: { views: AviationInterior[] }
     getAviationInterior: AviationInteriorDetail
     getAviationPlans: AviationPlanSeries[]
     getAviationColors: AviationColorScheme[]
     getAviationAttrs: AviationAttr[]
   }
-  interface Requests {
+  interface ApiParams {
     getAviationInteriors: Fields<'product_id'>
     getAviationInterior: Fields<'id'>
     getAviationPlans: Fields<'product_id' | 'commodity_id'>

@@ -1,13 +1,21 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { busyIn, chooseIn, chosenOf, goDown, type Path, placeIn, type Way } from '@/editor/choices'
+import {
+  loadingIn,
+  chooseIn,
+  chosenOf,
+  resolveCascade,
+  type Path,
+  indexIn,
+  type Cascade,
+} from '@/editor/cascade'
 import { useTaps } from '@/editor/taps'
-import { type Task, taskLine } from '@/editor/taskLine'
+import { type Task, createTaskRunner } from '@/editor/taskRunner'
 import type { EditorUi } from '@/editor/ui'
 import type { Layer } from '@/engine/panorama/types'
-import { bareFaces } from '@/features/interior/paths'
+import { originalInteriorPrefix } from '@/features/interior/paths'
 import { cdnAddress } from '@/net/address'
 import { folders } from '@/net/folders'
-import { type AskSeats, useSteps } from './steps'
+import { type AskSeats, useSeatRequests } from './seatRequests'
 import type {
   AviationColorScheme,
   AviationInterior,
@@ -24,7 +32,7 @@ export interface SeatLaunch {
   year_named: string
   seat_id: string
 }
-export interface SeatDesk {
+export interface SeatContext {
   launch: SeatLaunch
   ask: AskSeats
   ui: EditorUi
@@ -57,20 +65,20 @@ interface SeatLevels {
 }
 
 /** A car's interior with an aviation seat in it: interior colours, the seat's plans and their colour schemes. */
-export function useSeatPanorama({ launch, ask, ui, loadAccount, panorama }: SeatDesk) {
+export function useSeatPanorama({ launch, ask, ui, loadAccount, panorama }: SeatContext) {
   const taps = useTaps<keyof SeatLevels | 'interior'>()
-  const line = taskLine(ui)
-  const interiorLine = taskLine(ui)
-  const steps = useSteps(ask)
+  const taskRunner = createTaskRunner(ui)
+  const interiorLine = createTaskRunner(ui)
+  const steps = useSeatRequests(ask)
   const { product_id, product_named, seat_id } = launch
 
   const interiors = shallowRef<AviationInterior[]>([])
   /** On screen, with the car's own seats, on which flat pictures lie. */
   const interior = shallowRef<{ index: number; layer: Layer; bases: AviationSeatBase[] }>()
   const path = shallowRef<Path<SeatLevels>>({})
-  const worn = shallowRef<Path<SeatLevels>>({})
+  const applied = shallowRef<Path<SeatLevels>>({})
   const look = computed((): SeatLook | undefined => {
-    const [plan, scheme] = [chosenOf(worn.value.plan), chosenOf(worn.value.scheme)]
+    const [plan, scheme] = [chosenOf(applied.value.plan), chosenOf(applied.value.scheme)]
     return plan && scheme && { plan, scheme }
   })
   const isFrontHidden = ref(false)
@@ -78,17 +86,17 @@ export function useSeatPanorama({ launch, ask, ui, loadAccount, panorama }: Seat
   let mayStart = false
 
   async function findInterior(task: Task, index: number) {
-    const found = await steps.take(task, 'interior', { id: interiors.value[index]!.id })
+    const found = await steps.load(task, 'interior', { id: interiors.value[index]!.id })
     if (!found) return undefined
-    const prefix = bareFaces(product_id, found.view[0]!.interior_id)
+    const prefix = originalInteriorPrefix(product_id, found.view[0]!.interior_id)
     const layer: Layer = { key: 'seat_interior', prefix, type: 'jpg' }
     return { index, layer, bases: found.seats?.length ? found.seats : (interior.value?.bases ?? []) }
   }
 
-  const way: Way<SeatLevels> = {
-    offers: {
+  const way: Cascade<SeatLevels> = {
+    loadOptions: {
       async series(task) {
-        const items = await steps.take(task, 'series', { product_id, commodity_id: seat_id })
+        const items = await steps.load(task, 'series', { product_id, commodity_id: seat_id })
         return items && { items, index: 0 }
       },
       plan(task, { series }) {
@@ -96,9 +104,9 @@ export function useSeatPanorama({ launch, ask, ui, loadAccount, panorama }: Seat
         return items?.length ? { items, index: 0 } : steps.nothing(task, '暂无授权方案数据')
       },
       async scheme(task, above) {
-        if (look.value) task.busy('加载中')
+        if (look.value) task.showLoading('加载中')
         const { id, named } = chosenOf(above.plan)!
-        const items = await steps.take(task, 'scheme', {
+        const items = await steps.load(task, 'scheme', {
           plan_id: id,
           plan_named: named,
           product_id,
@@ -107,7 +115,7 @@ export function useSeatPanorama({ launch, ask, ui, loadAccount, panorama }: Seat
         return items && { items: structuredClone(items), index: 0 }
       },
     },
-    async wear(_, at) {
+    async prepare(_, at) {
       const layerOf = (row: 0 | 1): Layer => {
         const folder = folders.scheme(product_id, chosenOf(at.plan)!.id, chosenOf(at.scheme)!.id)
         return { key: `plan_imgs${row}`, prefix: cdnAddress(`${folder}${row}/cube`), type: 'png' }
@@ -119,53 +127,57 @@ export function useSeatPanorama({ launch, ask, ui, loadAccount, panorama }: Seat
         : await panorama.build([BACKDROP, interior.value!.layer, ...layers])
       if (!isShown) return undefined
       // It is on screen now, whatever was tapped meanwhile.
-      path.value = worn.value = at
+      path.value = applied.value = at
       return () => {}
     },
-    open: (at) => void (path.value = at),
+    openLists: (at) => void (path.value = at),
   }
 
   /** From the account to the first picture; goes on where it failed before, with what was chosen since. */
   const start = (to?: Path<SeatLevels>, toInterior = 0) =>
-    line.run(async (task) => {
+    taskRunner.run(async (task) => {
       isStarting.value = true
-      steps.trouble.value = undefined
+      steps.failure.value = undefined
       task.progress('正在加载座椅')
       try {
         mayStart ||= await loadAccount()
-        if (!mayStart) steps.trouble.value = { why: 'refused' }
+        if (!mayStart) steps.failure.value = { reason: 'refused' }
         if (!mayStart || !task.isCurrent()) return
         if (!interiors.value.length)
-          interiors.value = (await steps.take(task, 'interiors', { product_id }))?.views ?? []
+          interiors.value = (await steps.load(task, 'interiors', { product_id }))?.views ?? []
         if (!interiors.value.length) return
         if (interior.value?.index !== toInterior) {
           const found = await findInterior(task, toInterior)
           if (!found) return
           interior.value = found
         }
-        return await goDown(task, way, to ?? (path.value.series ? chooseIn(path.value, 'series', 0) : {}))
+        return await resolveCascade(
+          task,
+          way,
+          to ?? (path.value.series ? chooseIn(path.value, 'series', 0) : {}),
+        )
       } finally {
         if (task.isCurrent()) isStarting.value = false
       }
     })
 
-  const markOf = (level: keyof SeatLevels) => placeIn<unknown>(path.value[level], worn.value[level])
+  const markOf = (level: keyof SeatLevels) => indexIn<unknown>(path.value[level], applied.value[level])
 
   return reactive({
     interiors,
     interior: computed(() => (look.value ? interior.value!.index : -1)),
-    busyInterior: computed(() => taps.underWay('interior')),
+    busyInterior: computed(() => taps.pendingIndex('interior')),
     bases: computed(() => interior.value?.bases ?? []),
     path,
     markOf,
-    busyAt: (level: keyof SeatLevels) =>
-      busyIn<unknown>(path.value[level], worn.value[level], taps.underWay(level)),
+    loadingAt: (level: keyof SeatLevels) =>
+      loadingIn<unknown>(path.value[level], applied.value[level], taps.pendingIndex(level)),
     look,
     /** Of the plan on screen. Staff change colours in them, which go with the plan. */
-    schemes: computed(() => worn.value.scheme?.items ?? []),
+    schemes: computed(() => applied.value.scheme?.items ?? []),
     isFrontHidden,
     /** Why there is no seat to see, and none on its way. */
-    trouble: computed(() => (look.value || isStarting.value ? undefined : steps.trouble.value)),
+    failure: computed(() => (look.value || isStarting.value ? undefined : steps.failure.value)),
     start: () => start(undefined, interior.value?.index),
 
     /** A tap on what is there already asks for the pictures that it lacks. */
@@ -174,7 +186,7 @@ export function useSeatPanorama({ launch, ask, ui, loadAccount, panorama }: Seat
         if (!look.value) return start(undefined, to)
         if (to === interior.value!.index) return panorama.fillGaps()
         return interiorLine.run(async (task) => {
-          task.busy('加载中')
+          task.showLoading('加载中')
           const found = await findInterior(task, to)
           if (found && (await panorama.swap([found.layer]))) interior.value = found
         })
@@ -184,10 +196,10 @@ export function useSeatPanorama({ launch, ask, ui, loadAccount, panorama }: Seat
         const at = chooseIn(path.value, level, to)
         if (!look.value) return start(at, interior.value?.index)
         if (to === markOf(level)) {
-          path.value = worn.value
+          path.value = applied.value
           return panorama.fillGaps()
         }
-        return line.run((task) => goDown(task, way, at))
+        return taskRunner.run((task) => resolveCascade(task, way, at))
       }),
     toggleFrontRow() {
       panorama.show(FRONT_ROW, isFrontHidden.value)

@@ -18,11 +18,11 @@ export function codePicture(text: string): string {
   const dot = Math.ceil(CODE_PX / size)
   const canvas = document.createElement('canvas')
   canvas.width = canvas.height = size * dot
-  const pen = canvas.getContext('2d')!
+  const context = canvas.getContext('2d')!
   data.forEach((row, y) =>
     row.forEach((isDark, x) => {
-      pen.fillStyle = isDark ? '#000' : '#fff'
-      pen.fillRect(x * dot, y * dot, dot, dot)
+      context.fillStyle = isDark ? '#000' : '#fff'
+      context.fillRect(x * dot, y * dot, dot, dot)
     }),
   )
   return canvas.toDataURL()

@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import { lockOrientation, showLoading, showToast, usePageQuery } from '@/kit'
 import { cdnAddress } from '@/net/address'
-import { failureReason, type FailureReason, whole, wordOf } from '@/net/reply'
+import { failureReason, type FailureReason, requireData, errorMessage } from '@/net/apiResult'
 import { ask } from '@/app'
 
 /** A car that a shop has modified, told in words and pictures. */
@@ -13,8 +13,8 @@ export interface CaseRecord {
   images_url: string[]
 }
 
-declare module '@/net/answers' {
-  interface Answers {
+declare module '@/net/apiTypes' {
+  interface ApiData {
     getCase: CaseRecord
   }
 }
@@ -30,11 +30,11 @@ export function useCase() {
     if (!id) return
     failure.value = undefined
     const close = showLoading()
-    const answer = whole(await ask('getCase', { id }))
+    const answer = requireData(await ask('getCase', { id }))
     close()
     if (answer.ok) details.value = answer.data
     else failure.value = failureReason(answer)
-    const word = answer.ok ? '' : wordOf(answer)
+    const word = answer.ok ? '' : errorMessage(answer)
     if (word) showToast({ title: word, durationMs: 2000 })
   }
 

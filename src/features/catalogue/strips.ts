@@ -1,5 +1,5 @@
 import type { LaunchKind } from '@/net/launches'
-import { type Failed, whole } from '@/net/reply'
+import { type ApiFailure, requireData } from '@/net/apiResult'
 import { ask } from '@/app'
 import { inTable, settings, type ShowcaseCar } from '@/settings'
 import type { CatalogueEnv } from './env'
@@ -22,7 +22,7 @@ export interface StripTab {
   route?: string
 }
 /** What the server has for a strip, which may be nothing, or why it doesn't tell. */
-export type StripContent = { tabs: StripTab[]; word?: string } | { word: string } | { isLost: true }
+export type StripContent = { tabs: StripTab[]; word?: string } | { word: string } | { hasFailed: true }
 
 export interface Strip {
   load(env: CatalogueEnv): Promise<StripContent>
@@ -50,14 +50,14 @@ const withLock = (product: CatalogueProduct): StripCard => ({
   isLocked: product.lock === 1,
 })
 
-const failed = ({ why, msg }: Failed, otherwise = '获取失败，请联系客服'): StripContent =>
-  why === 'refused' ? { word: msg || otherwise } : { isLost: true }
+const failed = ({ reason, msg }: ApiFailure, otherwise = '获取失败，请联系客服'): StripContent =>
+  reason === 'refused' ? { word: msg || otherwise } : { hasFailed: true }
 
 /** One tab for each hot series, then the brands. */
 const series =
   (brands: string, { mode, isDiy }: { mode?: number; isDiy?: true } = {}) =>
   async (): Promise<StripContent> => {
-    const answer = whole(await ask('getAppearanceBrand'))
+    const answer = requireData(await ask('getAppearanceBrand'))
     if (!answer.ok) return failed(answer)
     const all = answer.data.push_hot_series ?? []
     if (!all.length) return { tabs: [], word: '未授权车型' }
@@ -111,7 +111,7 @@ export const strips = {
   },
   accordion_tank: {
     async load() {
-      const answer = whole(await ask('getAppearanceBrand'))
+      const answer = requireData(await ask('getAppearanceBrand'))
       if (!answer.ok) return failed(answer)
       const brands = answer.data.letters[settings.stripBrand.letter]
       if (!brands?.length) return { tabs: [], word: '未授权车型' }
@@ -124,7 +124,7 @@ export const strips = {
   },
   inOutRefit: {
     async load() {
-      const answer = whole(await ask('getCars'))
+      const answer = requireData(await ask('getCars'))
       if (!answer.ok) return failed(answer, '获取车型失败')
       const cards = answer.data.list.filter(({ mode }) => mode === 4).map((car) => cardOf(car))
       return { tabs: [{ title: '车型', cards }], word: cards.length ? undefined : '暂未授权车型' }
@@ -139,7 +139,7 @@ export const strips = {
   },
   accordionVR: {
     async load() {
-      const answer = whole(await ask('getVrBrand'))
+      const answer = requireData(await ask('getVrBrand'))
       if (!answer.ok) return failed(answer)
       const all = answer.data.push_hot_series ?? []
       if (!all.length) return { tabs: [], word: '未授权车型热门分类' }
@@ -189,7 +189,7 @@ export const strips = {
   },
   deep: {
     async load() {
-      const answer = whole(await ask('getCarList'))
+      const answer = requireData(await ask('getCarList'))
       if (!answer.ok) return failed(answer)
       const cards = (answer.data.data ?? []).map(({ cover_url, ...car }) => ({
         ...showcaseCard({ ...car, cover_path: cover_url }),
@@ -213,8 +213,8 @@ interface BusyCar {
   product_id: number
 }
 
-declare module '@/net/answers' {
-  interface Answers {
+declare module '@/net/apiTypes' {
+  interface ApiData {
     getAppearanceBrand: ExteriorCatalogue
     getCars: { list: CatalogueProduct[] }
     getCarList: { data: BusyCar[] }

@@ -93,8 +93,8 @@ export interface AviationSeat {
   cover_path: string
 }
 
-declare module '@/net/answers' {
-  interface Answers {
+declare module '@/net/apiTypes' {
+  interface ApiData {
     getLchnCars: { list?: LchnBrand[] }
     getAviationCars: { list?: AviationCar[] }
     getAviationCommodities: { list?: AviationSeat[] }
@@ -103,7 +103,7 @@ declare module '@/net/answers' {
     /** Of one side of a van a bare list. */
     getMpvPlans: { list?: MpvPlan[] } | Pick<MpvPlan, 'id' | 'title' | 'cover_path'>[]
   }
-  interface Requests {
+  interface ApiParams {
     getAviationCommodities: Fields<'product_id'>
     getMpvPlans: Fields<'id' | 'product_id' | 'view_type'>
   }

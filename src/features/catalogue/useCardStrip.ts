@@ -3,24 +3,24 @@ import { usePageLoading } from '@/components/usePageLoading'
 import { navigateTo, onShow, pageOverlays } from '@/kit'
 import { cdnAddress } from '@/net/address'
 import { carValues } from '@/net/launches'
-import { BAD_DATA, type FailureReason } from '@/net/reply'
+import { BAD_DATA, type FailureReason } from '@/net/apiResult'
 import { settings } from '@/settings'
 import { type CatalogueEnv, loadCatalogueEnv } from './env'
-import { useLaunch } from './launch'
+import { useOpenEditor } from './openEditor'
 import { openHost } from '@/app/webPages'
 import type { Strip, StripCard, StripTab } from './strips'
 
 /** A strip of picture cards: a tap opens a card out, a second one opens its car. */
 export function useCardStrip(strip: Strip) {
   const { showToast } = pageOverlays()
-  const say = (title: string) => showToast({ title, durationMs: 2000 })
+  const showMessage = (title: string) => showToast({ title, durationMs: 2000 })
   const tabs = shallowRef<StripTab[]>([])
   const tab = ref(0)
   const opened = ref(0)
   const failure = ref<FailureReason>()
   const isLoaded = ref(false)
   const showPageLoading = usePageLoading()
-  const launch = useLaunch()
+  const launch = useOpenEditor()
   let env: CatalogueEnv | undefined
   let isOpen = true
   onUnmounted(() => (isOpen = false))
@@ -37,12 +37,12 @@ export function useCardStrip(strip: Strip) {
         if (content.tabs.length) setTab(0)
         isLoaded.value = true
       } else failure.value = 'word' in content ? 'refused' : 'lost'
-      if ('word' in content && content.word) say(content.word)
+      if ('word' in content && content.word) showMessage(content.word)
     } catch (error) {
       // An answer without its lists.
       console.warn(error)
       failure.value = 'refused'
-      say(BAD_DATA)
+      showMessage(BAD_DATA)
     } finally {
       close()
     }
@@ -66,7 +66,7 @@ export function useCardStrip(strip: Strip) {
   function openCard({ product, isLocked, picture }: StripCard, known: CatalogueEnv) {
     const hasTour = isLocked !== undefined && product.id === settings.showcaseTour
     if (hasTour) return void openHost(cdnAddress('Box/index.html'))
-    if (isLocked) return say('该车型未上线')
+    if (isLocked) return showMessage('该车型未上线')
     const direct = settings.showroomCars.find(({ product_id }) => product_id === product.id)
     if (direct && (strip.showroom === 'all' || (strip.showroom && product.id === settings.showroomVan)))
       return void launch('showroom', product, { ...direct, ...known.launch })

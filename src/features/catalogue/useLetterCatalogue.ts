@@ -1,24 +1,24 @@
 import { computed, onUnmounted, ref, shallowRef } from 'vue'
 import { latest } from '@/base/latest'
-import { tapTimer } from '@/base/tapTimer'
+import { createTapDebounce } from '@/base/tapDebounce'
 import { usePageLoading } from '@/components/usePageLoading'
 import { onHide, onShow, pageOverlays } from '@/kit'
 import { cdnAddress } from '@/net/address'
 import { carValues, launchAddress } from '@/net/launches'
 import {
   BAD_DATA,
-  type Failed,
+  type ApiFailure,
   failureReason,
   type FailureReason,
-  type Reply,
-  whole,
-  wordOf,
-} from '@/net/reply'
+  type ApiResult,
+  requireData,
+  errorMessage,
+} from '@/net/apiResult'
 import { ask } from '@/app'
 import { inTable, settings } from '@/settings'
-import { useCovers } from '@/app/covers'
+import { useListPictures } from '@/app/listPictures'
 import { loadCatalogueEnv, type CatalogueEnv } from './env'
-import { useLaunch } from './launch'
+import { useOpenEditor } from './openEditor'
 import { firstSelection, letterColumn, type ColumnEntry, type LetterPlace } from './letterColumn'
 import type { LetterEdition } from './letterEditions'
 import { openHost } from '@/app/webPages'
@@ -31,12 +31,12 @@ const CAR_COVERS = 3
 /** Brands under their letters, and what stands before them, on the left; cars or plans on the right. */
 export function useLetterCatalogue(edition: LetterEdition) {
   const { showToast } = pageOverlays()
-  const say = (title: string, durationMs = 2000) => showToast({ title, durationMs })
-  const saySorry = (answer: Failed) => {
-    const word = wordOf(answer)
-    if (word) say(word, 3000)
+  const showMessage = (title: string, durationMs = 2000) => showToast({ title, durationMs })
+  const saySorry = (answer: ApiFailure) => {
+    const word = errorMessage(answer)
+    if (word) showMessage(word, 3000)
   }
-  const launch = useLaunch()
+  const launch = useOpenEditor()
   const entries = shallowRef<ColumnEntry[]>([])
   const places = shallowRef<LetterPlace[]>([])
   /** Marked at once by a tap; `shown` follows when its content does. */
@@ -46,9 +46,9 @@ export function useLetterCatalogue(edition: LetterEdition) {
   const failure = ref<FailureReason>()
   const isEmpty = ref(false)
   const curatedPage = ref(0)
-  const covers = useCovers(CAR_COVERS)
+  const covers = useListPictures(CAR_COVERS)
   const showPageLoading = usePageLoading()
-  const taps = tapTimer(SELECT_MS)
+  const taps = createTapDebounce(SELECT_MS)
   let env: CatalogueEnv | undefined
 
   const vans = shallowRef<MpvProduct[]>([])
@@ -77,7 +77,7 @@ export function useLetterCatalogue(edition: LetterEdition) {
         selected.value = 0
         return show(entries.value[0]!)
       }
-      const answer = whole(await ask(edition.source))
+      const answer = requireData(await ask(edition.source))
       if (!answer.ok) {
         failure.value = failureReason(answer)
         return saySorry(answer)
@@ -95,7 +95,7 @@ export function useLetterCatalogue(edition: LetterEdition) {
       // An answer without its lists.
       console.warn(error)
       failure.value = 'refused'
-      say(BAD_DATA)
+      showMessage(BAD_DATA)
     } finally {
       close()
     }
@@ -114,7 +114,7 @@ export function useLetterCatalogue(edition: LetterEdition) {
     shown.value = entry
     if (entry.kind === 'vans') return void loadVans()
     const cars = entry.kind === 'series' ? entry.series.list : entry.brand.cars
-    if (entry.kind === 'series' && !cars.length) say('该类型下暂无车型')
+    if (entry.kind === 'series' && !cars.length) showMessage('该类型下暂无车型')
     if (entry.kind === 'brand' || !entry.pages) covers.cacheAll(cars.map((product) => product.cover_path))
   }
 
@@ -130,10 +130,10 @@ export function useLetterCatalogue(edition: LetterEdition) {
   })
 
   /** What the newest question about vans brings; nothing when it was overtaken, refused or not answered. */
-  async function askForVans<T>(question: (choice: { signal: AbortSignal }) => Promise<Reply<T>>) {
+  async function askForVans<T>(question: (choice: { signal: AbortSignal }) => Promise<ApiResult<T>>) {
     const { isCurrent, signal } = vanChoice.next()
     vanState.value = 'waiting'
-    const answer = whole(await question({ signal }))
+    const answer = requireData(await question({ signal }))
     if (!isCurrent()) return
     vanState.value = answer.ok ? 'settled' : failureReason(answer)
     if (answer.ok) return answer.data
@@ -145,7 +145,7 @@ export function useLetterCatalogue(edition: LetterEdition) {
     if (!answer) return
     vans.value = answer.list ?? []
     plans.value = []
-    if (!vans.value.length) return say('暂无授权方案', 3000)
+    if (!vans.value.length) return showMessage('暂无授权方案', 3000)
     await selectVan(Math.min(vanIndex.value, vans.value.length - 1))
   }
 
@@ -157,7 +157,7 @@ export function useLetterCatalogue(edition: LetterEdition) {
     const answer = await askForVans((choice) => ask('getMpvPlans', { id: van.id }, choice))
     if (!answer) return
     plans.value = ('list' in answer && answer.list) || []
-    if (!plans.value.length) say('暂无授权方案', 3000)
+    if (!plans.value.length) showMessage('暂无授权方案', 3000)
   }
 
   /** What the account is by now. Another tap takes the place of this one, and leaving the page ends both. */
@@ -172,7 +172,7 @@ export function useLetterCatalogue(edition: LetterEdition) {
   async function openCar(product: CatalogueProduct) {
     if (edition.hasShowcase && product.id === settings.showcaseTour)
       return void openHost(cdnAddress('Box/index.html'))
-    if (product.lock === 1) return edition.namesLocked ? undefined : say('该车型未上线')
+    if (product.lock === 1) return edition.namesLocked ? undefined : showMessage('该车型未上线')
     const entry = shown.value
     const known = edition.asksAtLaunch ? await loadEnvAtLaunch() : env
     if (!known || !entry) return
@@ -210,7 +210,7 @@ export function useLetterCatalogue(edition: LetterEdition) {
     shown,
     select,
     cars,
-    coverOf: (product: CatalogueProduct) => covers.coverOf(product.cover_path),
+    coverOf: (product: CatalogueProduct) => covers.pictureOf(product.cover_path),
     curatedPage,
     vans,
     vanIndex,

@@ -2,28 +2,34 @@ import { ref, shallowRef } from 'vue'
 import { usePageLoading } from '@/components/usePageLoading'
 import { onShow, pageOverlays } from '@/kit'
 import { carValues } from '@/net/launches'
-import { type Failed, failureReason, type FailureReason, whole, wordOf } from '@/net/reply'
+import {
+  type ApiFailure,
+  failureReason,
+  type FailureReason,
+  requireData,
+  errorMessage,
+} from '@/net/apiResult'
 import { ask } from '@/app'
 import { type CatalogueEnv, loadCatalogueEnv } from './env'
-import { useLaunch } from './launch'
+import { useOpenEditor } from './openEditor'
 import type { AviationCar, AviationSeat } from './types'
 
 /** Aviation seats, all of them made for one product. */
 export function useSeats() {
   const { showToast } = pageOverlays()
-  const say = (title: string) => showToast({ title, durationMs: 2000 })
+  const showMessage = (title: string) => showToast({ title, durationMs: 2000 })
   const seats = shallowRef<AviationSeat[]>([])
-  const centred = ref(1)
+  const centered = ref(1)
   const failure = ref<FailureReason>()
   const showPageLoading = usePageLoading()
-  const launch = useLaunch()
+  const launch = useOpenEditor()
   let env: CatalogueEnv | undefined
   let car: AviationCar | undefined
 
-  function fail(answer: Failed) {
+  function fail(answer: ApiFailure) {
     failure.value = failureReason(answer)
-    const word = wordOf(answer)
-    if (word) say(word)
+    const word = errorMessage(answer)
+    if (word) showMessage(word)
   }
 
   async function load() {
@@ -31,15 +37,15 @@ export function useSeats() {
     const close = showPageLoading()
     try {
       env = await loadCatalogueEnv(() => (failure.value = 'lost'))
-      const cars = whole(await ask('getAviationCars'))
+      const cars = requireData(await ask('getAviationCars'))
       if (!cars.ok) return fail(cars)
       car = cars.data.list?.[0]
-      if (!car) return say('未授权车型')
-      const offer = whole(await ask('getAviationCommodities', { product_id: car.id }))
+      if (!car) return showMessage('未授权车型')
+      const offer = requireData(await ask('getAviationCommodities', { product_id: car.id }))
       if (!offer.ok) return fail(offer)
       const list = offer.data.list ?? []
-      if (!list.length) return say('未授权产品')
-      centred.value = Math.min(1, list.length - 1)
+      if (!list.length) return showMessage('未授权产品')
+      centered.value = Math.min(1, list.length - 1)
       seats.value = list
     } finally {
       close()
@@ -59,5 +65,5 @@ export function useSeats() {
     })
   }
 
-  return { load, failure, seats, centred, open }
+  return { load, failure, seats, centered, open }
 }

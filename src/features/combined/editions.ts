@@ -1,7 +1,7 @@
 import type { CameraPose } from '@/engine/core/view'
-import { type ExteriorEdition, editions as exteriors } from '@/features/exterior/editions'
+import { type ExteriorEdition, exteriorEditions as exteriors } from '@/features/exterior/editions'
 import { PartTypeId } from '@/features/exterior/types'
-import { type InteriorEdition, editions as interiors } from '@/features/interior/editions'
+import { type InteriorEdition, interiorEditions as interiors } from '@/features/interior/editions'
 
 /** The pages that dress a car outside and inside: the two editors, each with a row of its own. */
 export interface CombinedEdition {
@@ -226,7 +226,7 @@ const lsuiOld: CombinedEdition = {
 }
 
 /** One row for each page. */
-export const editions = {
+export const combinedEditions = {
   main,
   sanh,
   chyu,

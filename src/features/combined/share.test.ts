@@ -2,26 +2,26 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { ExteriorEditor } from '@/features/exterior/editor'
 import type { BestColor } from '@/features/interior/types'
 import type { ExteriorShareContent } from '@/features/share/content'
-import { held, settle, testDesk } from '../../../tests/editorDesk'
-import { editions } from './editions'
+import { held, settle, testDesk } from '../../../tests/editorHarness'
+import { combinedEditions } from './editions'
 import { useCombinedShare } from './share'
 
 beforeEach(() => void vi.useFakeTimers())
 
 /** A car whose inside staff have seen, and whose outside is photographed at once. */
 async function opened(
-  name: keyof typeof editions,
-  prepare: (desk: ReturnType<typeof testDesk>) => void = () => {},
+  name: keyof typeof combinedEditions,
+  prepare: (harness: ReturnType<typeof testDesk>) => void = () => {},
 ) {
-  const { interior, lists } = editions[name]
+  const { interior, lists } = combinedEditions[name]
   const shown = { side: 'inside' as 'inside' | 'outside' }
   const host = {
     toExterior: () => (shown.side = 'outside'),
     ...(lists.ofPlan && { planList: { productId: '1', view: lists.view, pose: lists.pose } }),
   }
-  const desk = testDesk({ edition: interior, host })
-  prepare(desk)
-  await desk.editor.start()
+  const harness = testDesk({ edition: interior, host })
+  prepare(harness)
+  await harness.editor.start()
   const exterior = {
     photograph: async () => ({ merge_img: 'outside.jpg' }),
     logo: false,
@@ -30,10 +30,10 @@ async function opened(
   } as unknown as ExteriorEditor
   const { goShare } = useCombinedShare({
     lists,
-    ask: desk.ask,
-    ui: desk.ui,
+    ask: harness.ask,
+    ui: harness.ui,
     exterior,
-    interior: () => desk.editor,
+    interior: () => harness.editor,
     side: () => shown.side,
     async show(side) {
       shown.side = side
@@ -41,21 +41,21 @@ async function opened(
     firstView: interior.views.first ?? 0,
     productId: '1',
     interiorId: () => '101',
-    account: () => desk.shop.account.info,
-    handOver: (route, pairs) => void desk.handedOver.push({ route, query: Object.fromEntries(pairs) }),
+    account: () => harness.shop.account.info,
+    openAppPage: (route, query) => void harness.handedOver.push({ route, query: Object.fromEntries(query) }),
   })
-  const content = () => JSON.parse(desk.handedOver.at(-1)!.query.content!) as ExteriorShareContent
-  return { ...desk, goShare, shown, content }
+  const content = () => JSON.parse(harness.handedOver.at(-1)!.query.content!) as ExteriorShareContent
+  return { ...harness, goShare, shown, content }
 }
 
 const own = { position: { x: 1, y: -1, z: 1 }, fov: 70 }
 /** Staff look at the last row, in a direction of their own. */
-async function lookAround(name: keyof typeof editions) {
-  const desk = await opened(name)
-  desk.editor.tree.chooseViewpoint(2)
+async function lookAround(name: keyof typeof combinedEditions) {
+  const harness = await opened(name)
+  harness.editor.tree.chooseViewpoint(2)
   await settle()
-  await desk.engine.pose(own)
-  return desk
+  await harness.engine.pose(own)
+  return harness
 }
 
 test.each([
@@ -70,7 +70,7 @@ test.each([
     const { list_cover, content_interior } = content()
     const picture = pictured(String(list_cover!.interior_path))!
     expect(picture.look!.img_path).toMatch(new RegExp(`/${view}/cube_$`))
-    expect(picture.pose).toEqual(editions[name].lists.pose)
+    expect(picture.pose).toEqual(combinedEditions[name].lists.pose)
     expect(content_interior!.image_path).toMatch(new RegExp(`/${view}/$`))
     expect([editor.tree.viewpoint, seen.look!.img_path, await engine.readPose()]).toEqual([
       2,
@@ -83,7 +83,7 @@ test.each([
 
 test('the list of a plan leaves the inside as staff see it, too', async () => {
   const { editor, engine, handedOver, pictured, seen } = await lookAround('chyu')
-  await editor.handInventory(1)
+  await editor.sharePlanList(1)
   const { merge_img } = JSON.parse(handedOver[0]!.query.planContent!) as { merge_img: string }
   expect(pictured(merge_img)!.look!.img_path).toMatch(/\/0\/cube_$/)
   expect([editor.tree.viewpoint, seen.look!.img_path]).toEqual([2, expect.stringMatching(/\/2\/cube_$/)])
@@ -103,7 +103,7 @@ test('colour zones are photographed as they are', async () => {
 test.each(['main', 'shlg'] as const)(
   'on %s the back key ends a list, staff have their view back at once, and nothing changes what they do next',
   async (name) => {
-    for (const step of ['swap', 'sharpen', 'base64ToImage']) {
+    for (const step of ['swap', 'loadVisibleTiles', 'base64ToImage']) {
       const { editor, goShare, engine, seen, next, pressBack, covers, handedOver } = await lookAround(name)
       const slow = held()
       next[step] = slow.step
@@ -130,26 +130,26 @@ test.each(['main', 'shlg'] as const)(
 
 /** The back key has ended a list, and the view before it still loads. */
 async function endedList() {
-  const desk = await lookAround('main')
+  const harness = await lookAround('main')
   const [picture, back] = [held(), held()]
-  desk.next.sharpen = picture.step
-  void desk.goShare(1)
+  harness.next.loadVisibleTiles = picture.step
+  void harness.goShare(1)
   await settle()
-  desk.next.swap = back.step
-  desk.pressBack()
+  harness.next.swap = back.step
+  harness.pressBack()
   await settle()
-  return { ...desk, back }
+  return { ...harness, back }
 }
 
-test.each<[string, (desk: Awaited<ReturnType<typeof opened>>) => unknown, string, number]>([
+test.each<[string, (harness: Awaited<ReturnType<typeof opened>>) => unknown, string, number]>([
   ['another scheme', ({ editor }) => editor.tree.chooseScheme(1), '1010102', 2],
   ['the viewpoint of the list', ({ editor }) => editor.tree.chooseViewpoint(0), '1010101', 0],
 ])(
   'a tap on %s counts although the view before the list has not come back yet',
   async (_, tap, scheme, viewpoint) => {
-    const desk = await endedList()
-    const { editor, seen, back } = desk
-    void tap(desk)
+    const harness = await endedList()
+    const { editor, seen, back } = harness
+    void tap(harness)
     await settle()
     back.release()
     await settle()
@@ -161,7 +161,7 @@ test.each<[string, (desk: Awaited<ReturnType<typeof opened>>) => unknown, string
 test('a second list, made before the view has come back, shows the same as the first', async () => {
   const { editor, next, seen, goShare, content, pictured, back } = await endedList()
   const second = held()
-  next.sharpen = second.step
+  next.loadVisibleTiles = second.step
   void goShare(1)
   await settle()
   back.release()

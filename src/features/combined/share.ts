@@ -1,4 +1,4 @@
-import { type Task, taskLine } from '@/editor/taskLine'
+import { type Task, createTaskRunner } from '@/editor/taskRunner'
 import type { EditorUi } from '@/editor/ui'
 import type { ExteriorEditor } from '@/features/exterior/editor'
 import type { InteriorEditor } from '@/features/interior/editor'
@@ -7,18 +7,18 @@ import { viewFolder } from '@/features/interior/paths'
 import { viewOrFirst } from '@/features/interior/rules'
 import type { SharedLook } from '@/features/interior/share'
 import { type ExteriorShareContent, vrShareContent } from '@/features/share/content'
-import { handBack } from '@/features/share/routes'
+import { sharePageLink } from '@/features/share/routes'
 import { shareService } from '@/features/share/service'
 import type { Ask } from '@/net/ask'
-import { wordOf } from '@/net/reply'
+import { errorMessage } from '@/net/apiResult'
 import type { UserInfo } from '@/net/types'
 import type { CombinedEdition } from './editions'
 
-const READ_MS = 2000
+const MESSAGE_MS = 2000
 
 type Side = 'outside' | 'inside'
 
-interface Around {
+interface CombinedShareDeps {
   lists: CombinedEdition['lists']
   ask: Ask
   ui: EditorUi
@@ -33,20 +33,20 @@ interface Around {
   productId: string
   interiorId(): string
   account(): UserInfo | false
-  handOver(route: string, pairs: [string, string][]): void
+  openAppPage(route: string, query: [string, string][]): void
 }
 
 /** One share for both halves of the car: one record, whose id goes to the page that takes it over. */
-export function useCombinedShare(around: Around) {
-  const { lists, ask, ui, exterior, interior, show, productId, account } = around
+export function useCombinedShare(deps: CombinedShareDeps) {
+  const { lists, ask, ui, exterior, interior, show, productId, account } = deps
   const service = shareService(ask)
-  const line = taskLine(ui, { isEndedByBack: true })
+  const taskRunner = createTaskRunner(ui, { isEndedByBack: true })
 
   /** The interior as its scheme tells it; a look that was dressed further is packed when the share has an id. */
-  async function readInside(task: Task, { frame, sharing, tree }: InteriorEditor) {
+  async function readInterior(task: Task, { frame, sharing, tree }: InteriorEditor) {
     const isScheme = frame.menu === 'plans'
     const { scheme, current, viewpoints } = tree
-    const image_path = viewFolder(sharing.schemeFolder()!, viewOrFirst(around.firstView, viewpoints.length))
+    const image_path = viewFolder(sharing.schemeFolder()!, viewOrFirst(deps.firstView, viewpoints.length))
     const read = isScheme && lists.isPlain ? undefined : await sharing.readLook(task)
     if (!read && !(isScheme && lists.isPlain)) return
     return {
@@ -67,11 +67,11 @@ export function useCombinedShare(around: Around) {
   }
 
   /** The inside as lists show it. Staff find it again as they left it. */
-  async function photographInside(task: Task, { sharing }: InteriorEditor) {
+  async function takeInteriorSnapshot(task: Task, { sharing }: InteriorEditor) {
     await show('inside')
     const picture = task.isCurrent() ? await sharing.takePicture(task, lists) : undefined
     if (!picture || !task.isCurrent()) return
-    return picture.ok ? picture.data : task.stop(wordOf(picture))
+    return picture.ok ? picture.data : task.stop(errorMessage(picture))
   }
 
   /**
@@ -105,38 +105,38 @@ export function useCombinedShare(around: Around) {
         })
     if (noted.ok) return true
     // The next page would cover the word at once.
-    const word = wordOf(noted, NOT_SAVED)
+    const word = errorMessage(noted, NOT_SAVED)
     if (word) ui.toast(word)
-    task.busy('保存配置中', 'dark')
-    await new Promise((resolve) => setTimeout(resolve, READ_MS))
+    task.showLoading('保存配置中', 'dark')
+    await new Promise((resolve) => setTimeout(resolve, MESSAGE_MS))
     return true
   }
 
   return {
     /** 0 makes a poster, 1 a list. */
     async goShare(shareType: 0 | 1) {
-      const side = around.side()
+      const side = deps.side()
       let isOver = false
       /** Staff go on where they were when it comes to nothing, or when they don't wait for it. */
       function giveUp() {
-        if (!isOver && !ui.left.aborted) void show(side)
+        if (!isOver && !ui.pageClosed.aborted) void show(side)
         isOver = true
       }
-      await line.run(async (task) => {
+      await taskRunner.run(async (task) => {
         task.signal.addEventListener('abort', giveUp)
-        const leaveFor = ({ page, pairs }: ReturnType<typeof handBack>) => {
+        const leaveFor = ({ page, query }: ReturnType<typeof sharePageLink>) => {
           isOver = true
-          task.uncover()
-          around.handOver(page, pairs)
+          task.closeLoading()
+          deps.openAppPage(page, query)
         }
-        task.busy('保存配置中', 'dark')
+        task.showLoading('保存配置中', 'dark')
         await interior()?.settled()
         const inside = interior()
         if (shareType === 1 && lists.isPlain && inside && inside.frame.menu !== 'plans')
           return task.stop('清单更多功能升级中')
-        const half = inside && (await readInside(task, inside))
+        const half = inside && (await readInterior(task, inside))
         if (!task.isCurrent() || (inside && !half)) return
-        const interior_path = !!inside && shareType === 1 && (await photographInside(task, inside))
+        const interior_path = !!inside && shareType === 1 && (await takeInteriorSnapshot(task, inside))
         if (!task.isCurrent() || interior_path === undefined) return
         await show('outside')
         const photographed = await exterior.photograph(task)
@@ -148,7 +148,7 @@ export function useCombinedShare(around: Around) {
           list_cover: { interior_path, appearance_path: photographed.merge_img },
           ...half?.record,
         }
-        if (shareType === 1 && lists.isPlain) return leaveFor(handBack(lists.route, { content }))
+        if (shareType === 1 && lists.isPlain) return leaveFor(sharePageLink(lists.route, { content }))
         const firstMark = half?.own && {
           content_interior: { image_path: half.record.content_interior.image_path },
         }
@@ -158,16 +158,16 @@ export function useCombinedShare(around: Around) {
           plan_id: exterior.planId(),
         })
         if (!task.isCurrent()) return
-        if (!stored.ok) return task.stop(wordOf(stored))
+        if (!stored.ok) return task.stop(errorMessage(stored))
         if (inside && half?.own) {
           const isAdded = await addLook(task, stored.data, content, inside, half.own)
           if (!isAdded || !task.isCurrent()) return
         }
 
-        if (shareType === 1) return leaveFor(handBack(lists.route, { content }))
+        if (shareType === 1) return leaveFor(sharePageLink(lists.route, { content }))
         const user = account()
         leaveFor(
-          handBack('combined', {
+          sharePageLink('combined', {
             company: user && user.company,
             phone: user && user.phone,
             shareType,
@@ -175,7 +175,7 @@ export function useCombinedShare(around: Around) {
             scenes_type: exterior.scenes.index,
             product_id: productId,
             merge_img: content.merge_img,
-            product_id_interior: half && around.interiorId(),
+            product_id_interior: half && deps.interiorId(),
           }),
         )
       })

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { layersIn, partsOf } from './parts'
 import { products } from './products'
-import type { SchemeChoice, Plan, Shape } from '@/features/stills/types'
-import type { CoverColour } from './types'
+import type { SchemeChoice, Plan, Shape } from '@/features/editor2d/types'
+import type { CoverColor } from './types'
 
 const shape = { id: 7, named: 'a b' } as Shape
 const plan = { named: 'xing' } as Plan
@@ -36,7 +36,7 @@ test('what the scheme wears and what staff pick are found under encoded names', 
   const path = 'uploads/images/product/7/zd-a b-xing-qp-zt-真皮-hei.png'
   const [part] = partsOf(products.seat, shape, [choice('zt', 'qp', { image_path: path }), choice('zt', 'hp')])
   expect(part!.layer).toMatch(/product\/7\/zd-a%20b-xing-qp-zt-%E7%9C%9F%E7%9A%AE-hei\.png$/)
-  const picked = layersIn(products.seat, shape, plan, part!, { named: '红 1' } as CoverColour)
+  const picked = layersIn(products.seat, shape, plan, part!, { named: '红 1' } as CoverColor)
   expect(picked.map((address) => address.split('/zd-')[1])).toEqual([
     'a b-xing-qp-zt-%E7%9C%9F%E7%9A%AE-%E7%BA%A2%201.png',
     'a b-xing-hp-zt-%E7%9C%9F%E7%9A%AE-%E7%BA%A2%201.png',

@@ -1,27 +1,27 @@
-import { layerChoice, layerName } from '@/features/stills/layerName'
+import { layerChoice, layerName } from '@/features/editor2d/layerName'
 import { cdnAddress } from '@/net/address'
 import { ATTR } from '@/net/attributeTypes'
 import { folders } from '@/net/folders'
 import type { CoverProduct } from './products'
-import type { SchemeChoice, Plan, Shape } from '@/features/stills/types'
-import type { CoverColour } from './types'
+import type { SchemeChoice, Plan, Shape } from '@/features/editor2d/types'
+import type { CoverColor } from './types'
 
 /** A part while it is being dressed. Seats have it in both rows, which wear the same. */
-export interface DressedPart {
+export interface EditedCoverPart {
   choice: SchemeChoice
   /** Address of its picture, or `NO_LAYER`. */
   layer: string
   back?: { choice: SchemeChoice; layer: string }
   /** What is on offer, once the part was opened. */
-  colours: CoverColour[]
+  colors: CoverColor[]
   /** The colour that staff see marked. */
-  colour: number
+  color: number
   /** The colour that staff have picked, in place of the scheme's. */
-  picked?: CoverColour
+  picked?: CoverColor
 }
 
 /** The scheme's parts in the order in which they are stacked and listed. */
-export function partsOf(product: CoverProduct, shape: Shape, group: SchemeChoice[]): DressedPart[] {
+export function partsOf(product: CoverProduct, shape: Shape, group: SchemeChoice[]): EditedCoverPart[] {
   const ordered = (row: SchemeChoice[]) => {
     const { first, last = [], others } = product.partOrder
     const named = (part: string) => row.filter(({ attr_name3 }) => attr_name3 === part)
@@ -47,8 +47,8 @@ export function partsOf(product: CoverProduct, shape: Shape, group: SchemeChoice
       choice,
       layer: layerOf(choice),
       ...(behind && { back: { choice: behind, layer: layerOf(behind) } }),
-      colours: [],
-      colour: -1,
+      colors: [],
+      color: -1,
     }
   })
 }
@@ -58,8 +58,8 @@ export function layersIn(
   product: CoverProduct,
   shape: Shape,
   plan: Plan,
-  { choice, back }: DressedPart,
-  colour: CoverColour,
+  { choice, back }: EditedCoverPart,
+  color: CoverColor,
 ): string[] {
   const { [ATTR.part]: part, [ATTR.material]: material } = layerChoice(choice)
   const slugs = [product.line, shape.named, plan.named]
@@ -68,14 +68,14 @@ export function layersIn(
       [ATTR.view]: view,
       [ATTR.part]: part,
       [ATTR.material]: material,
-      [ATTR.color]: colour.named,
+      [ATTR.color]: color.named,
     }
     return cdnAddress(folders.product(shape.id) + layerName(slugs, chosen, { encode: true, suffix: '.png' }))
   })
 }
 
 /** The part as a list names it: with the colour that it wears now. */
-export const listed = ({ choice, picked }: DressedPart): SchemeChoice =>
+export const listed = ({ choice, picked }: EditedCoverPart): SchemeChoice =>
   picked
     ? { ...choice, attr_title5: picked.title, attr_name5: picked.named, attr_id5: picked.id }
     : { ...choice }

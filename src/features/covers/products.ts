@@ -1,6 +1,6 @@
 import { KitType } from '@/features/share/content'
-import type { PlanProduct } from '@/features/stills/desk'
-import type { Plan, Shape, StockColour } from '@/features/stills/types'
+import type { PlanProduct } from '@/features/editor2d/editorContext'
+import type { Plan, Shape, OriginalColor } from '@/features/editor2d/types'
 
 /** Everything in which seat covers and steering-wheel covers differ. */
 export interface CoverProduct extends PlanProduct {
@@ -30,7 +30,7 @@ export interface CoverProduct extends PlanProduct {
     schemeTitle: boolean
     /** Stands for a price that the shop hasn't set. */
     noPrice: 0 | false
-    productOf: (shape: Shape, stock: StockColour) => number
+    productOf: (shape: Shape, originalColor: OriginalColor) => number
     /** Why a scheme without a list can't be shared; where nothing is said, it can. */
     noList: Partial<Record<1 | 2, string>>
   }
@@ -70,7 +70,7 @@ export const products = {
     share: {
       schemeTitle: true,
       noPrice: 0,
-      productOf: (shape, stock) => stock.product_id ?? shape.id,
+      productOf: (shape, originalColor) => originalColor.product_id ?? shape.id,
       noList: { 1: '该方案暂无搭配数据', 2: '该方案暂无搭配数据' },
     },
     texts: {

@@ -1,27 +1,27 @@
-import type { Category, Plan, Scheme, Shape } from '@/features/stills/types'
+import type { Category, Plan, Scheme, Shape } from '@/features/editor2d/types'
 
 /** Seat covers and steering-wheel covers as the server sends them. */
 
 /** A colour on offer for one part. */
-export interface CoverColour {
+export interface CoverColor {
   id: number
   named: string
   title: string
   cover_path: string
 }
 
-declare module '@/net/answers' {
-  interface Answers {
+declare module '@/net/apiTypes' {
+  interface ApiData {
     getSeatData: Shape[]
     getSeatPlans: Category[]
     getSeatColors: Scheme[]
-    getSeatAttrs: { data: CoverColour[] }
+    getSeatAttrs: { data: CoverColor[] }
     getSteeringWheel: Shape[]
     getSteeringWheelPlans2: (Pick<Category, 'title'> & { plan: Plan[] })[]
     getSteeringWheelColors: Scheme[]
-    getSteeringWheelAttrs: { data: CoverColour[] }
+    getSteeringWheelAttrs: { data: CoverColor[] }
   }
-  interface Requests {
+  interface ApiParams {
     getSeatPlans: Fields<'product_id'>
     getSeatColors: Fields<'product_id' | 'product_named' | 'plan_id' | 'plan_named'>
     getSeatAttrs: Fields<'product_id' | 'plan_id' | 'view' | 'body' | 'current_id' | 'material'>

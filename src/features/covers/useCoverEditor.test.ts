@@ -1,10 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 
-vi.mock('@/features/stills/pictures', () => import('../../../tests/stillPictures'))
+vi.mock('@/features/editor2d/pictures', () => import('../../../tests/stillPictures'))
 
-import type { Scheme } from '@/features/stills/types'
-import { NO_ANSWER, refusal } from '@/net/reply'
-import { coverDesk as open, plan, scheme } from '../../../tests/coverDesk'
+import type { Scheme } from '@/features/editor2d/types'
+import { NO_ANSWER, refusedResult } from '@/net/apiResult'
+import { coverDesk as open, plan, scheme } from '../../../tests/coverHarness'
 import { cdn } from '../../../tests/stillPictures'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -14,8 +14,8 @@ test('a look dressed part by part keeps its list when the car takes another colo
   await tap(editor.car.start)
   await tap(editor.plans.open)
   await tap(editor.parts.enter)
-  await tap(() => editor.parts.setColour(1))
-  await tap(() => editor.car.setStock(1))
+  await tap(() => editor.parts.setColor(1))
+  await tap(() => editor.car.setOriginalColor(1))
   expect(share()).toMatchObject({
     type: 'diy',
     detail_img: { back: expect.stringContaining('car11.jpg'), front: expect.stringContaining('seats11.png') },
@@ -30,8 +30,8 @@ test('a look dressed part by part keeps its list when the car takes another colo
 
 test.each<[string, string, (editor: ReturnType<typeof open>['editor'], index: number) => unknown]>([
   ['scheme', '乙-back', ({ plans }, index) => plans.setScheme(index)],
-  ['car colour', 'car11', ({ car }, index) => car.setStock(index)],
-  ['part’s colour', '-c2', ({ parts }, index) => parts.setColour(index)],
+  ['car colour', 'car11', ({ car }, index) => car.setOriginalColor(index)],
+  ['part’s colour', '-c2', ({ parts }, index) => parts.setColor(index)],
 ])('a %s that was overtaken never shows, however late its pictures come', async (_, of, choose) => {
   const { editor, share, tap } = open('seat')
   await tap(editor.car.start)
@@ -52,10 +52,10 @@ test('a colour tapped a moment ago is on before another part opens or the look i
   await tap(editor.car.start)
   await tap(editor.plans.open)
   await tap(editor.parts.enter)
-  editor.parts.setColour(1)
+  editor.parts.setColor(1)
   await tap(() => editor.parts.setPart(1))
   expect(editor.parts.index).toBe(1)
-  editor.parts.setColour(1)
+  editor.parts.setColor(1)
   expect(await editor.settled()).toBe(true)
   expect(share()).toMatchObject({ list_arr: [{ attr_id5: 2 }, { attr_id5: 2 }, { attr_id5: 1 }, {}] })
 })
@@ -65,7 +65,7 @@ test('another shape wears nothing, whatever still arrives for the one before', a
   await tap(editor.car.start)
   await tap(editor.plans.open)
   expect(share()).toMatchObject({ type: 'plan', plan_title: '皮 方案1', color_title: '甲', price: 101 })
-  await tap(() => editor.car.setStock(1))
+  await tap(() => editor.car.setOriginalColor(1))
   let answer = (_: Scheme[]) => {}
   answers.getSeatColors = () => new Promise<Scheme[]>((resolve) => (answer = resolve))
   await tap(() => editor.plans.setPlan(1))
@@ -83,7 +83,7 @@ test('parts are taken from the plan that is on its way, once it has come', async
   answers.getSeatColors = () => new Promise<Scheme[]>((resolve) => (answer = resolve))
   await tap(() => editor.plans.setPlan(1))
   await tap(editor.parts.enter)
-  expect([toasts, editor.plans.markedPlan, editor.taps.underWay('plan')]).toEqual([[], 0, 1])
+  expect([toasts, editor.plans.markedPlan, editor.taps.pendingIndex('plan')]).toEqual([[], 0, 1])
   expect(share()).toMatchObject({ type: 'plan', plan_title: '皮 方案1', color_title: '甲' })
   await tap(() => answer([scheme('乙')]))
   expect(share()).toMatchObject({ type: 'diy', plan_title: '皮 方案2', color_title: '乙' })
@@ -96,7 +96,7 @@ test('the same scheme tapped again takes the parts off, in the picture and in wh
   await tap(editor.parts.enter)
   expect(share()).toMatchObject({ type: 'diy', front_img: [] })
   expect(editor.plans.markedScheme).toBe(0)
-  await tap(() => editor.parts.setColour(1))
+  await tap(() => editor.parts.setColor(1))
   expect([editor.plans.markedScheme, editor.plans.schemeTitle]).toEqual([-1, undefined])
   await tap(() => editor.plans.setScheme(0))
   expect([editor.plans.markedScheme, editor.plans.schemeTitle]).toEqual([0, '甲'])
@@ -115,13 +115,13 @@ test('after an empty category, a refusal or a scheme without pictures the next t
   ]
   const { editor, answers, failures, toasts, share, tap } = open('seat', { categories })
   await tap(editor.car.start)
-  failures.getSeatPlans = refusal('维护中')
+  failures.getSeatPlans = refusedResult('维护中')
   await tap(editor.plans.open)
   delete failures.getSeatPlans
   await tap(editor.plans.open)
   await tap(() => editor.plans.setCategory(1))
   expect(editor.plans.categoryIndex).toBe(0)
-  failures.getSeatColors = refusal('无权查看')
+  failures.getSeatColors = refusedResult('无权查看')
   answers.getSeatColors = () => []
   for (let taps = 0; taps < 2; taps++) {
     await tap(() => editor.plans.setPlan(1))
@@ -141,7 +141,7 @@ test('a list of shapes that is refused or has changed leads to the tapped shape,
   const { editor, answers, failures, refused, toasts, tap } = open('wheel')
   await tap(editor.car.start)
   const [first, second] = editor.car.shapes
-  failures.getSteeringWheel = refusal('维护中')
+  failures.getSteeringWheel = refusedResult('维护中')
   await tap(() => editor.car.setShape(1))
   expect([editor.car.shape, toasts, refused.mock.calls]).toEqual([second, ['维护中'], []])
   delete failures.getSteeringWheel
@@ -156,8 +156,8 @@ test('a colour without its picture is told, and the next one is named again', as
   await tap(editor.plans.open)
   await tap(editor.parts.enter)
   cdn.missing.add('-hp-zt-pi-c2')
-  await tap(() => editor.parts.setColour(1))
-  expect([toasts, editor.parts.isColourNamed]).toEqual([['该颜色暂无效果图'], false])
+  await tap(() => editor.parts.setColor(1))
+  expect([toasts, editor.parts.isColorNamed]).toEqual([['该颜色暂无效果图'], false])
   expect(share()).toMatchObject({
     back_img: ['/static/images/nullBg.png', expect.anything(), expect.anything(), expect.anything()],
     front_img: [
@@ -167,8 +167,8 @@ test('a colour without its picture is told, and the next one is named again', as
       expect.anything(),
     ],
   })
-  await tap(() => editor.parts.setColour(0))
-  expect(editor.parts.isColourNamed).toBe(true)
+  await tap(() => editor.parts.setColor(0))
+  expect(editor.parts.isColorNamed).toBe(true)
 })
 
 test('while one row of the seats gets no answer, both keep their colour; the next tap asks again', async () => {
@@ -178,9 +178,9 @@ test('while one row of the seats gets no answer, both keep their colour; the nex
   await tap(editor.parts.enter)
   const before = JSON.stringify([share(), editor.layers])
   cdn.lost.add('-hp-zt-pi-c2')
-  await tap(() => editor.parts.setColour(1))
+  await tap(() => editor.parts.setColor(1))
   expect([toasts, JSON.stringify([share(), editor.layers])]).toEqual([[NO_ANSWER], before])
   cdn.lost.clear()
-  await tap(() => editor.parts.setColour(1))
+  await tap(() => editor.parts.setColor(1))
   expect(share()).toMatchObject({ list_arr: [{ attr_id5: 2 }, {}, {}, {}] })
 })

@@ -1,28 +1,29 @@
 import { computed, reactive, ref } from 'vue'
-import { NO_LAYER } from '@/features/stills/record'
-import type { StillLayer } from '@/features/stills/pictures'
-import { type AroundStills, useStills } from '@/features/stills/useStills'
-import type { CoverDesk } from './desk'
-import type { CoverLook } from './record'
-import { useParts } from './useParts'
+import { NO_LAYER } from '@/features/editor2d/record'
+import type { ImageLayer } from '@/features/editor2d/pictures'
+import { type Editor2dOptions, useEditor2dBase } from '@/features/editor2d/useEditor2dBase'
+import type { CoverContext } from './editorContext'
+import type { CoverLook } from './shareContent'
+import { useCoverParts } from './useCoverParts'
 
 /** Dressing the seats or the steering wheel of a car: shape, stock colour, plan, scheme, then part by part. */
-export function useCoverEditor(around: AroundStills<CoverDesk>) {
-  const { desk, taps, car, plans, line, trouble, settled } = useStills<CoverDesk>({
-    ...around,
-    isAltered: (): boolean => parts.isChanged,
-  })
-  const parts = useParts(desk, { car, plans, line })
+export function useCoverEditor(deps: Editor2dOptions<CoverContext>) {
+  const { editorContext, taps, car, plans, taskRunner, missingLookMessage, settled } =
+    useEditor2dBase<CoverContext>({
+      ...deps,
+      isAltered: (): boolean => parts.isChanged,
+    })
+  const parts = useCoverParts(editorContext, { car, plans, taskRunner })
   /** Seats are seen from the front or, nearer, from the back row. */
   const isBackView = ref(false)
 
-  const layers = computed((): StillLayer[] => {
+  const layers = computed((): ImageLayer[] => {
     if (!car.photo?.car) return []
     /** In the back row's view the front row would stand before the lens. */
     const hidden = isBackView.value
-    const cover = (src: string): StillLayer[] => (src === NO_LAYER ? [] : [{ src, fit: 'height' }])
-    const back = parts.list?.flatMap((part) => part.back?.layer ?? []) ?? plans.worn?.back ?? []
-    const front = parts.list?.map(({ layer }) => layer) ?? plans.worn?.front ?? []
+    const cover = (src: string): ImageLayer[] => (src === NO_LAYER ? [] : [{ src, fit: 'height' }])
+    const back = parts.list?.flatMap((part) => part.back?.layer ?? []) ?? plans.applied?.back ?? []
+    const front = parts.list?.map(({ layer }) => layer) ?? plans.applied?.front ?? []
     return [
       { src: car.photo.car },
       ...back.flatMap(cover),
@@ -33,15 +34,15 @@ export function useCoverEditor(around: AroundStills<CoverDesk>) {
 
   /** The look on screen, or why there is none to go on with. */
   function look(): { ok: true; look: CoverLook } | { ok: false; text: string; durationMs: number } {
-    const why = trouble()
-    if (why) return { ok: false, ...why }
-    const { shape, stock } = car
+    const message = missingLookMessage()
+    if (message) return { ok: false, ...message }
+    const { shape, originalColor } = car
     const { categories, category, plan, scheme } = plans
     return {
       ok: true,
       look: {
         shape: shape!,
-        stock: stock!,
+        originalColor: originalColor!,
         categories,
         category: category!,
         plan: plan!,

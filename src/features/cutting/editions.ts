@@ -1,4 +1,4 @@
-import { editions as interior, type InteriorEdition } from '@/features/interior/editions'
+import { interiorEditions as interior, type InteriorEdition } from '@/features/interior/editions'
 
 const main = interior.zoneByZone
 /** Staff who cut panoramas look at plans, and change colours to see the layers. */
@@ -42,7 +42,7 @@ export interface CuttingEdition {
   showsUncut: boolean
 }
 
-export const editions = {
+export const cuttingEditions = {
   interior: {
     editor: cutting,
     words: { one: '单张切割', all: '选中连切' },

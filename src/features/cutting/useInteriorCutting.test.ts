@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { settle, testDesk } from '../../../tests/editorDesk'
+import { settle, testDesk } from '../../../tests/editorHarness'
 import type { BestColor, VrPlanTop } from '@/features/interior/types'
-import { noReply, refusal, replyOf } from '@/net/reply'
-import { editions } from './editions'
+import { noResponse, refusedResult, toApiResult } from '@/net/apiResult'
+import { cuttingEditions } from './editions'
 import { useInteriorCutting } from './useInteriorCutting'
 
 const { cutColor, postArchive, toasts } = vi.hoisted(() => ({
@@ -13,7 +13,7 @@ const { cutColor, postArchive, toasts } = vi.hoisted(() => ({
 vi.mock('@/engine/cutter', () => ({ createCutter: () => ({ cutColor }) }))
 vi.mock('@/web/api', () => ({ postArchive }))
 vi.mock('@/web/editorUi', () => ({
-  editorUi: { busy: () => () => {}, toast: (text: string) => void toasts.push(text) },
+  editorUi: { showLoading: () => () => {}, toast: (text: string) => void toasts.push(text) },
 }))
 
 /** A car with an empty series, an empty tab and a plan without schemes between those that hold something. */
@@ -50,16 +50,19 @@ const schemesOf = (id: number): BestColor[] =>
 
 const answer = (data: unknown) => ({ code: 1, msg: '', data })
 async function open() {
-  const cutting: ReturnType<typeof useInteriorCutting> = useInteriorCutting('101', () => desk.editor)
-  const desk = testDesk({ edition: editions.interior.editor, takesView: () => cutting.isCutting.value })
+  const cutting: ReturnType<typeof useInteriorCutting> = useInteriorCutting('101', () => harness.editor)
+  const harness = testDesk({
+    edition: cuttingEditions.interior.editor,
+    interceptView: () => cutting.isCutting.value,
+  })
   const answerSchemes = (real: unknown, { plan_id }: Record<string, unknown>) => {
-    desk.next.getVrColors = answerSchemes
+    harness.next.getVrColors = answerSchemes
     return answer(schemesOf(Number(plan_id)))
   }
-  desk.next.getVrPlan = () => answer(tree)
-  desk.next.getVrColors = answerSchemes
-  await desk.editor.start()
-  return { cutting, desk }
+  harness.next.getVrPlan = () => answer(tree)
+  harness.next.getVrColors = answerSchemes
+  await harness.editor.start()
+  return { cutting, harness }
 }
 const uploaded = () => cutColor.mock.calls.map(([url]) => String(url).split('/').slice(-2).join('/'))
 
@@ -67,15 +70,15 @@ beforeEach(() => {
   vi.useFakeTimers()
   toasts.length = 0
   cutColor.mockReset().mockResolvedValue({ ok: true, archive: new Blob() })
-  postArchive.mockReset().mockResolvedValue(replyOf(answer(null)))
+  postArchive.mockReset().mockResolvedValue(toApiResult(answer(null)))
 })
 
 test('a walk from the middle cuts everything that follows, past what is empty, and nothing before', async () => {
-  const { cutting, desk } = await open()
-  await desk.editor.tree.choosePlan(1)
-  desk.editor.tree.chooseScheme(1)
+  const { cutting, harness } = await open()
+  await harness.editor.tree.choosePlan(1)
+  harness.editor.tree.chooseScheme(1)
   await settle()
-  desk.editor.tree.chooseViewpoint(1)
+  harness.editor.tree.chooseViewpoint(1)
   await settle()
   await cutting.cutAll()
   expect(uploaded()).toEqual(['22/1', '31/0', '31/1', '32/0', '32/1', '51/0', '51/1', '52/0', '52/1'])
@@ -89,11 +92,15 @@ test('a walk from the middle cuts everything that follows, past what is empty, a
 })
 
 test.each([
-  ['an archive is refused', () => postArchive.mockResolvedValueOnce(refusal('仅工厂账号')), ['仅工厂账号']],
-  ['an upload gets no answer', () => postArchive.mockResolvedValueOnce(noReply()), ['上传失败，请重试']],
+  [
+    'an archive is refused',
+    () => postArchive.mockResolvedValueOnce(refusedResult('仅工厂账号')),
+    ['仅工厂账号'],
+  ],
+  ['an upload gets no answer', () => postArchive.mockResolvedValueOnce(noResponse()), ['上传失败，请重试']],
   ['a panorama can’t be cut', () => cutColor.mockResolvedValueOnce({ ok: false }), []],
 ])('a walk ends where %s, and the page goes on', async (_, fail, words) => {
-  const { cutting, desk } = await open()
+  const { cutting, harness } = await open()
   fail()
   await cutting.cutAll()
   expect([uploaded(), toasts, cutting.status.value, cutting.isDone.value]).toEqual([
@@ -103,35 +110,39 @@ test.each([
     false,
   ])
   // What is chosen now is shown again, also the viewpoint that the walk had marked.
-  desk.drawn.length = 0
-  desk.editor.tree.chooseViewpoint(desk.editor.tree.viewpoint)
+  harness.drawn.length = 0
+  harness.editor.tree.chooseViewpoint(harness.editor.tree.viewpoint)
   await settle()
-  expect(desk.drawn.map(({ step }) => step)).toEqual(['swap'])
-  desk.editor.tree.chooseScheme(1)
+  expect(harness.drawn.map(({ step }) => step)).toEqual(['swap'])
+  harness.editor.tree.chooseScheme(1)
   await settle()
-  expect(desk.drawn.at(-1)?.step).toBe('swap')
+  expect(harness.drawn.at(-1)?.step).toBe('swap')
 })
 
 test('a walk ends where the next plan’s colours are refused', async () => {
-  const { cutting, desk } = await open()
-  desk.next.getVrColors = () => ({ code: 0, msg: '暂不可用', data: null })
+  const { cutting, harness } = await open()
+  harness.next.getVrColors = () => ({ code: 0, msg: '暂不可用', data: null })
   await cutting.cutAll()
   expect(uploaded()).toEqual(['11/0', '11/1', '12/0', '12/1'])
-  expect([desk.toasts, cutting.isDone.value, desk.editor.tree.place.plan]).toEqual([['暂不可用'], false, 0])
+  expect([harness.toasts, cutting.isDone.value, harness.editor.tree.place.plan]).toEqual([
+    ['暂不可用'],
+    false,
+    0,
+  ])
 })
 
 test('parts open with a material and its colours, and wear what they wore', async () => {
-  const desk = testDesk({ edition: editions.interior.editor })
-  await desk.editor.start()
-  await desk.editor.openMenu('parts')
-  const { parts, panorama } = desk.editor
+  const harness = testDesk({ edition: cuttingEditions.interior.editor })
+  await harness.editor.start()
+  await harness.editor.openMenu('parts')
+  const { parts, panorama } = harness.editor
   expect([panorama.shown, parts.materials.index, parts.systems.length]).toEqual(['parts', 0, 0])
   expect(parts.colors.length).toBeGreaterThan(3)
-  expect(desk.drawn.some(({ step }) => step === 'swapLayers')).toBe(false)
-  expect(JSON.stringify(desk.drawn.at(-1)?.with)).not.toContain('pngImgs_2k')
+  expect(harness.drawn.some(({ step }) => step === 'swapLayers')).toBe(false)
+  expect(JSON.stringify(harness.drawn.at(-1)?.with)).not.toContain('pngImgs_2k')
   parts.chooseColor(1)
   await settle()
-  expect([desk.toasts, desk.drawn.at(-1)?.step]).toEqual([[], 'swapLayers'])
-  await desk.editor.back()
-  expect([desk.questions, panorama.shown]).toEqual([['返回DIY定制效果将消失，是否返回'], 'tiles'])
+  expect([harness.toasts, harness.drawn.at(-1)?.step]).toEqual([[], 'swapLayers'])
+  await harness.editor.back()
+  expect([harness.questions, panorama.shown]).toEqual([['返回DIY定制效果将消失，是否返回'], 'tiles'])
 })

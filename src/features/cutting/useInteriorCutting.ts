@@ -2,13 +2,13 @@ import { computed, ref } from 'vue'
 import { createCutter } from '@/engine/cutter'
 import type { InteriorEditor } from '@/features/interior/editor'
 import { cdnAddress } from '@/net/address'
-import { BAD_DATA } from '@/net/reply'
+import { BAD_DATA } from '@/net/apiResult'
 import { postArchive } from '@/web/api'
 import { editorUi as ui } from '@/web/editorUi'
-import { type Uncut, useCutWalk } from './walk'
+import { type UncutPanorama, useBatchCutting } from './batchCutting'
 
 /** A viewpoint of a colour scheme, and the unrolled panorama that its tiles are cut from. */
-interface MarkedView extends Uncut {
+interface MarkedView extends UncutPanorama {
   plan_id: number
   view: number
   panorama: string | undefined
@@ -30,7 +30,7 @@ export function useInteriorCutting(productId: string, editor: () => InteriorEdit
     return current && plans[place.plan] === current.plan ? current.plan : undefined
   }
 
-  const walk = useCutWalk<MarkedView>({
+  const batch = useBatchCutting<MarkedView>({
     ui,
     cut: ({ panorama, plan_id, color_id, view }) =>
       panorama
@@ -44,7 +44,7 @@ export function useInteriorCutting(productId: string, editor: () => InteriorEdit
     async upload(archive, query) {
       const end = await postArchive('receiveColorZip', archive, query)
       if (end.ok) return end.msg
-      if (!end.isTold) ui.toast(end.why === 'refused' ? end.msg || BAD_DATA : '上传失败，请重试')
+      if (!end.isReported) ui.toast(end.reason === 'refused' ? end.msg || BAD_DATA : '上传失败，请重试')
     },
     marked() {
       const { scheme, viewpoint } = editor().tree
@@ -78,22 +78,22 @@ export function useInteriorCutting(productId: string, editor: () => InteriorEdit
 
   /** A walk that came to a stop is over: what staff choose next is shown again. */
   async function run(cut: () => Promise<void>) {
-    if (walk.isCutting.value) return
+    if (batch.isCutting.value) return
     isPaused.value = false
     await cut()
-    walk.pause()
+    batch.pause()
   }
 
   return {
-    isCutting: walk.isCutting,
-    isDone: walk.isDone,
-    status: computed(() => (walk.isCutting.value && !isPaused.value ? '切割中' : '未开始')),
-    cutPhoto: () => run(walk.start),
-    cutAll: () => run(walk.startAll),
+    isCutting: batch.isCutting,
+    isDone: batch.isDone,
+    status: computed(() => (batch.isCutting.value && !isPaused.value ? '切割中' : '未开始')),
+    cutPhoto: () => run(batch.start),
+    cutAll: () => run(batch.startAll),
     pause() {
       isPaused.value = true
-      walk.pause()
+      batch.pause()
     },
-    end: walk.end,
+    end: batch.end,
   }
 }

@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { appOverlays, getStorage, type Overlays, pageOverlays, removeStorage, setStorage } from '@/kit'
 import { cdnAddress } from '@/net/address'
-import { wordOf } from '@/net/reply'
+import { errorMessage } from '@/net/apiResult'
 import { type CacheType, fetchLocal, removeLocalUrl } from '@/app/files'
 import { ask } from '@/app'
 import { type DownloadLine, imagesOf, type PlanImageSet, type TypePlanEntry } from './types'
@@ -11,9 +11,9 @@ export const PlanState = { none: 0, chosen: 1, started: 2, done: 3 } as const
 export type PlanState = (typeof PlanState)[keyof typeof PlanState]
 
 /** More would wait in the browser instead, and run into the time-out of a download there. */
-const AT_ONCE = 6
+const PARALLEL_DOWNLOADS = 6
 /** So many files lost in a row mean that the network is gone. */
-const PATIENCE = 3
+const MAX_FAILURES_IN_A_ROW = 3
 
 /** The one download of the app. It goes on while its dialog is closed; every dialog shows it. */
 const job = reactive({
@@ -40,7 +40,7 @@ export function setState({ id }: TypePlanEntry, state?: PlanState) {
   job.states[id] = state ?? PlanState.none
 }
 
-export const tell = (content: string, { showModal }: Overlays = pageOverlays()) =>
+export const showMessage = (content: string, { showModal }: Overlays = pageOverlays()) =>
   showModal({ content, showCancel: false })
 
 async function imageSets(entries: TypePlanEntry[]): Promise<PlanImageSet[] | undefined> {
@@ -49,7 +49,7 @@ async function imageSets(entries: TypePlanEntry[]): Promise<PlanImageSet[] | und
   const answer = await ask('downloadPlans', { plan_ids: entries.map(({ plan_id }) => plan_id).join(',') })
   close()
   if (answer.ok) return answer.data ?? []
-  const title = wordOf(answer)
+  const title = errorMessage(answer)
   if (title) showToast({ title, durationMs: 2000 })
   return undefined
 }
@@ -69,14 +69,14 @@ function lacking(plans: unknown[], entries: TypePlanEntry[]) {
 
 /** Fetches the plans that were chosen or begun, one after the other. */
 export async function startDownload({ type, type_id }: DownloadLine, entries: TypePlanEntry[]) {
-  if (job.type_id !== undefined) return tell('已有下载任务在进行，请等待下载完成')
+  if (job.type_id !== undefined) return showMessage('已有下载任务在进行，请等待下载完成')
   const wanted = entries.filter((entry) =>
     ([PlanState.chosen, PlanState.started] as PlanState[]).includes(stateOf(entry)),
   )
-  if (!wanted.length) return tell('请选择需要下载的方案')
+  if (!wanted.length) return showMessage('请选择需要下载的方案')
 
   job.type_id = type_id
-  let trouble: Trouble | undefined
+  let failure: Failure | undefined
   let missing: string | undefined
   try {
     const sets = await imageSets(wanted)
@@ -86,17 +86,17 @@ export async function startDownload({ type, type_id }: DownloadLine, entries: Ty
     // Begun at an earlier visit, it would be asked for at each one.
     for (const entry of wanted) if (!plans.some((plan) => plan.entry === entry)) setState(entry)
     for (const { entry, images } of plans) {
-      trouble = await fetchPlan(entry, images, type)
-      if (trouble) break
+      failure = await fetchPlan(entry, images, type)
+      if (failure) break
     }
   } finally {
     job.type_id = undefined
   }
   // Staff may be anywhere by now.
-  void tell(trouble ? WORDS[trouble] : (missing ?? '所选方案已下载完成'), appOverlays)
+  void showMessage(failure ? WORDS[failure] : (missing ?? '所选方案已下载完成'), appOverlays)
 }
 
-type Trouble = keyof typeof WORDS
+type Failure = keyof typeof WORDS
 const WORDS = {
   lost: '部分图片下载失败，请检查网络环境后继续下载',
   full: '请检查系统内存是否充足',
@@ -107,7 +107,7 @@ async function fetchPlan(
   entry: TypePlanEntry,
   images: string[],
   type: CacheType,
-): Promise<Trouble | undefined> {
+): Promise<Failure | undefined> {
   const waiting = [...images]
   let finished = 0
   let lost = 0
@@ -115,12 +115,12 @@ async function fetchPlan(
   let isFull = false
 
   async function fetchNext() {
-    while (waiting.length && !isFull && lostInARow < PATIENCE) {
+    while (waiting.length && !isFull && lostInARow < MAX_FAILURES_IN_A_ROW) {
       const file = await fetchLocal(cdnAddress(waiting.shift()!), type)
-      isFull ||= !file.ok && (file.why === 'full' || file.why === 'unlisted')
-      const isLost = !file.ok && file.why === 'lost'
-      lostInARow = isLost ? lostInARow + 1 : 0
-      if (isLost) lost++
+      isFull ||= !file.ok && (file.reason === 'full' || file.reason === 'unlisted')
+      const hasFailed = !file.ok && file.reason === 'lost'
+      lostInARow = hasFailed ? lostInARow + 1 : 0
+      if (hasFailed) lost++
       else if (!isFull) showProgress(++finished)
     }
   }
@@ -130,7 +130,7 @@ async function fetchPlan(
     job.titles[entry.id] = ` ${((count / images.length) * 100).toFixed(2)}%`
   }
 
-  await Promise.all(Array.from({ length: AT_ONCE }, fetchNext))
+  await Promise.all(Array.from({ length: PARALLEL_DOWNLOADS }, fetchNext))
   if (isFull) return 'full'
   if (lost) return 'lost'
   setState(entry, PlanState.done)
@@ -141,12 +141,12 @@ async function fetchPlan(
 /** Takes plans off the device again, also when staff don't wait for it. */
 export async function removePlans(entries: TypePlanEntry[]) {
   const page = pageOverlays()
-  if (!entries.length) return tell('请选择需要删除的方案')
+  if (!entries.length) return showMessage('请选择需要删除的方案')
   const sets = await imageSets(entries)
   if (!sets) return
   const plans = paired(sets, entries)
   const missing = lacking(plans, entries)
-  if (missing && !plans.length) return tell(missing, page)
+  if (missing && !plans.length) return showMessage(missing, page)
   for (const { entry } of plans) setState(entry)
   const images = plans.flatMap((plan) => plan.images)
   let close = page.showLoading({ mask: true })
@@ -157,6 +157,6 @@ export async function removePlans(entries: TypePlanEntry[]) {
     before()
   }
   close()
-  if (missing) void tell(missing, page)
+  if (missing) void showMessage(missing, page)
   else page.showToast({ title: '删除成功' })
 }

@@ -1,4 +1,4 @@
-import type { Fields } from '@/net/answers'
+import type { Fields } from '@/net/apiTypes'
 import type { CacheType } from '@/app/files'
 
 /** Whose plans an editor offers, and what their pictures are filed under on the device. */
@@ -24,12 +24,12 @@ export interface PlanImageSet {
   }[]
 }
 
-declare module '@/net/answers' {
-  interface Answers {
+declare module '@/net/apiTypes' {
+  interface ApiData {
     getTypePlans: TypePlanEntry[]
     downloadPlans: PlanImageSet[]
   }
-  interface Requests {
+  interface ApiParams {
     getTypePlans: Fields<'category' | 'type_id'>
     /** Ids, joined by ",". */
     downloadPlans: Fields<'plan_ids'>

@@ -1,15 +1,15 @@
 import { reactive } from 'vue'
-import { type Task, taskLine, type TaskLine } from '@/editor/taskLine'
+import { type Task, createTaskRunner, type TaskRunner } from '@/editor/taskRunner'
 import type { FilmEffect } from '@/engine/model/types'
-import { NO_ANSWER, wordOf } from '@/net/reply'
+import { NO_ANSWER, errorMessage } from '@/net/apiResult'
 import { isOnDecal } from './decals'
-import type { ExteriorDesk } from './desk'
+import type { ExteriorContext } from './editorContext'
 import type { Look, NamedColor } from './look'
-import { pickerRests } from './picker'
+import { debounceColorPicker } from './debounceColorPicker'
 import { cardsOf, paintOf, surfaceOf } from './products'
-import type { Marks, Shelf } from './shelf'
+import type { Marks, MenuState } from './menuState'
 import { type AppearanceProduct, type ColorMixMode, MenuId, PartTypeId } from './types'
-import type { ViewerTap, ViewerTaps } from './viewerTaps'
+import type { ViewerTap, CanvasTaps } from './canvasTaps'
 
 /** The node that holds the body in parts. */
 const SPLIT_BODY = 'carBody_diy'
@@ -33,10 +33,10 @@ interface Painting {
   named: NamedColor
 }
 
-interface Around {
+interface ColorMixDeps {
   look: Look
-  shelf: Shelf
-  taps: ViewerTaps
+  menuState: MenuState
+  canvasTaps: CanvasTaps
   /** The car's own meshes that can be coloured too. */
   extraParts(): string[]
   cdn(path: string): string
@@ -50,13 +50,13 @@ interface Around {
 }
 
 /** Colours the body part by part: staff tap a part, choose a film, then its colour. */
-export function useColorMix({ engine, host, ask, ui, edition }: ExteriorDesk, around: Around) {
-  const { look, shelf, taps, extraParts, cdn, openFirstMenu } = around
-  const line = taskLine(ui)
-  const picker = taskLine(ui)
+export function useColorMix({ engine, host, ask, ui, edition }: ExteriorContext, deps: ColorMixDeps) {
+  const { look, menuState, canvasTaps, extraParts, cdn, openFirstMenu } = deps
+  const taskRunner = createTaskRunner(ui)
+  const picker = createTaskRunner(ui)
   /** Each part wears the surface that was loaded for it last. */
   const surfaces = new Map<string, string>()
-  const lines = new Map<string, TaskLine>()
+  const lines = new Map<string, TaskRunner>()
   /** The part that was tapped shows itself. */
   let flashing: Promise<void> | undefined
 
@@ -71,35 +71,35 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorDesk, ar
     part: undefined as string | undefined,
     painted: new Map<string, PartPaint>(),
     /** Colours on their way to parts. */
-    coming: new Map<string, NamedColor>(),
+    pending: new Map<string, NamedColor>(),
     /** What a part got last. */
     color: {} as NamedColor,
     bodyPath: false as string | false,
 
     get marks(): Marks {
       const placeOf = (color?: NamedColor) =>
-        color?.card ? shelf.cards.findIndex(({ id }) => id === color.card!.id) : -1
+        color?.card ? menuState.cards.findIndex(({ id }) => id === color.card!.id) : -1
       const card = placeOf(mix.color)
-      const busyCard = placeOf(mix.part === undefined ? undefined : mix.coming.get(mix.part))
-      return { productId: shelf.productId, card, busyCard: busyCard === card ? -1 : busyCard }
+      const loadingCard = placeOf(mix.part === undefined ? undefined : mix.pending.get(mix.part))
+      return { productId: menuState.productId, card, loadingCard: loadingCard === card ? -1 : loadingCard }
     },
 
     /** Opens the panel, and at first puts the body in parts. */
     async open() {
       Object.assign(mix, { isOn: true, isShown: true, modes: [], mode: -1 })
-      await line.run(async (task) => {
-        task.busy('加载中')
+      await taskRunner.run(async (task) => {
+        task.showLoading('加载中')
         const question = { product_car_id: host.productId() }
-        const [answer] = await Promise.all([ask('colorMix', question, task), around.bodyIsReady()])
+        const [answer] = await Promise.all([ask('colorMix', question, task), deps.bodyIsReady()])
         if (!task.isCurrent()) return
-        const film = look.worn.get(PartTypeId.WrapFilm)?.product.id
+        const film = look.applied.get(PartTypeId.WrapFilm)?.product.id
         mix.material = Math.max(
           0,
           mix.materials.findIndex(({ id }) => id === film),
         )
         showColors()
         const modes = answer.ok ? (answer.data?.list ?? []) : []
-        if (!modes.length) return giveUp(task, answer.ok ? '该车型暂不支持拼色模式' : wordOf(answer))
+        if (!modes.length) return giveUp(task, answer.ok ? '该车型暂不支持拼色模式' : errorMessage(answer))
         mix.modes = modes
         await loadOwnFilms(task)
         if (!task.isCurrent()) return
@@ -111,9 +111,9 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorDesk, ar
     async setMode(index: number) {
       if (index === mix.mode) return
       if (!(await mix.mayLeave())) return
-      around.stayInParts()
-      await line.run((task) => {
-        task.busy('加载中')
+      deps.stayInParts()
+      await taskRunner.run((task) => {
+        task.showLoading('加载中')
         return split(task, index)
       })
     },
@@ -135,23 +135,23 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorDesk, ar
       const how = paintBy(color)
       if (!how) return
       return picker.run(async () => {
-        await pickerRests()
+        await debounceColorPicker()
         return () => void paint(how)
       })
     },
     /** False when staff would rather keep the colours of the parts; true at once where there are none. */
     mayLeave(): Promise<boolean> | boolean {
-      if (!edition.colorMix || !(mix.painted.size || mix.coming.size)) return true
+      if (!edition.colorMix || !(mix.painted.size || mix.pending.size)) return true
       const content = '继续后当前拼色效果将消失，是否继续'
-      return ui.ask({ title: edition.colorMix.title, content, enter: '继续' })
+      return ui.confirm({ title: edition.colorMix.title, content, enter: '继续' })
     },
     exit() {
       if (!mix.isOn) return
       look.isInParts = false
-      line.end()
+      taskRunner.end()
       engine.exitColorMix()
       forget()
-      taps.listen('part')
+      canvasTaps.listen('part')
       Object.assign(mix, { isOn: false, isShown: false, mode: -1, bodyPath: false })
     },
     /** Waits for the colours that are on their way, and until no part flashes. */
@@ -163,8 +163,8 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorDesk, ar
 
   /** Without any the films of the whole body serve. */
   async function loadOwnFilms(task: Task) {
-    if (!edition.colorMix || !edition.colorMix.hasOwnFilms || !shelf.brand) return
-    const question = { brand_id: shelf.brand.id, product_car_id: '', is_diy: 1, is_series: 0 }
+    if (!edition.colorMix || !edition.colorMix.hasOwnFilms || !menuState.brand) return
+    const question = { brand_id: menuState.brand.id, product_car_id: '', is_diy: 1, is_series: 0 }
     const answer = await ask(edition.products.of, question, task)
     const films = answer.ok ? (answer.data?.list ?? []) : []
     if (!films.length || !task.isCurrent()) return
@@ -175,13 +175,13 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorDesk, ar
 
   const liesOnParts = (film: AppearanceProduct) =>
     cardsOf(film).some((card) => surfaceOf(edition, film, card))
-  const showColors = () => shelf.mark(mix.materials[mix.material])
+  const showColors = () => menuState.mark(mix.materials[mix.material])
 
   function forget() {
     for (const own of [picker, ...lines.values()]) own.end()
     surfaces.clear()
     mix.painted.clear()
-    mix.coming.clear()
+    mix.pending.clear()
     Object.assign(mix, { part: undefined, color: {} })
   }
 
@@ -196,15 +196,15 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorDesk, ar
     const end = await engine.enterColorMix(model_path, extraParts())
     if (!task.isCurrent() || end === 'overtaken') return
     if (end === 'failed') return mix.mode < 0 ? giveUp(task, NO_ANSWER) : task.stop(NO_ANSWER)
-    around.dropLivery()
+    deps.dropLivery()
     forget()
     look.isInParts = true
     Object.assign(mix, { mode: index, bodyPath: cdn(model_path) })
-    taps.listen('part', pick)
+    canvasTaps.listen('part', pick)
   }
 
   async function pick(tap: ViewerTap) {
-    if (shelf.menu?.id !== MenuId.ColorChangeMenu) return
+    if (menuState.menu?.id !== MenuId.ColorChangeMenu) return
     // A decal lies exactly on the part below it.
     const hit = engine.pick(tap, 'all').find((one) => !isOnDecal(one))
     if (!hit || !(hit.parent === SPLIT_BODY || extraParts().includes(hit.mesh))) return
@@ -239,16 +239,16 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorDesk, ar
 
   function paint({ part, surface, color, film, title, named }: Painting) {
     picker.end()
-    around.stayInParts()
-    mix.coming.set(part, named)
-    if (!lines.has(part)) lines.set(part, taskLine(ui))
+    deps.stayInParts()
+    mix.pending.set(part, named)
+    if (!lines.has(part)) lines.set(part, createTaskRunner(ui))
     return lines.get(part)!.run(async (task) => {
       const isWorn = surfaces.get(part) === surface
       // Should another colour be tapped meanwhile, nobody knows which surface the part has.
       if (!isWorn) surfaces.delete(part)
-      const end = isWorn ? 'shown' : await engine.wear(part, surface)
+      const end = isWorn ? 'shown' : await engine.applyMaterial(part, surface)
       if (!task.isCurrent()) return
-      mix.coming.delete(part)
+      mix.pending.delete(part)
       if (end === 'failed') task.stop(NO_ANSWER)
       if (end !== 'shown') return
       return () => {

@@ -1,21 +1,21 @@
 import { reactive } from 'vue'
 import { DOUBLE_TAP_MS } from '@/base/doubleTap'
 import type { CarHit } from '@/engine/model/types'
-import { NO_ANSWER } from '@/net/reply'
-import type { ExteriorDesk } from './desk'
+import { NO_ANSWER } from '@/net/apiResult'
+import type { ExteriorContext } from './editorContext'
 import { stickerOf } from './products'
-import type { Shelf } from './shelf'
+import type { MenuState } from './menuState'
 import { isDecal, type PartType } from './types'
-import type { ViewerTap, ViewerTaps } from './viewerTaps'
+import type { ViewerTap, CanvasTaps } from './canvasTaps'
 
 const DECAL = 'o_velnor_map_'
 export const isOnDecal = ({ mesh }: CarHit) => mesh.includes(DECAL)
 
 /** Sticks the chosen picture on the body where staff tap twice, and changes the decal that is there. */
 export function useDecals(
-  { engine, ui }: Pick<ExteriorDesk, 'engine' | 'ui'>,
-  shelf: Shelf,
-  taps: ViewerTaps,
+  { engine, ui }: Pick<ExteriorContext, 'engine' | 'ui'>,
+  menuState: MenuState,
+  canvasTaps: CanvasTaps,
 ) {
   let lastTapMs = 0
 
@@ -27,7 +27,7 @@ export function useDecals(
     /** Taps count while decals are on offer. */
     arm(type?: PartType) {
       lastTapMs = performance.now()
-      taps.listen('decal', isDecal(type) ? tap : undefined)
+      canvasTaps.listen('decal', isDecal(type) ? tap : undefined)
     },
     close() {
       decals.selected = undefined
@@ -67,11 +67,11 @@ export function useDecals(
       decals.selected = { name: decal.mesh, leftPx, topPx }
       return
     }
-    const { product, type } = shelf
+    const { product, type } = menuState
     // Earlier shops file the picture as the decal's model.
     const path = isDecal(type) && product && (stickerOf(product) || product.model_path)
     if (nearest.mesh !== 'carBody' || !path) return
-    const close = ui.busy('加载中')
+    const close = ui.showLoading('加载中')
     const name = await engine.placeDecal(nearest, path)
     close()
     if (!name) return ui.toast(NO_ANSWER)

@@ -215,7 +215,7 @@ const test: ExteriorEdition = {
 }
 
 /** One row for each page. */
-export const editions = {
+export const exteriorEditions = {
   main,
   paint,
   van,

@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ExteriorShareContent } from '@/features/share/content'
-import { noReply } from '@/net/reply'
-import { held, settle } from '../../../tests/editorDesk'
-import { exteriorDesk } from '../../../tests/exteriorDesk'
-import { type ExteriorEdition, editions } from './editions'
+import { noResponse } from '@/net/apiResult'
+import { held, settle } from '../../../tests/editorHarness'
+import { exteriorDesk } from '../../../tests/exteriorHarness'
+import { type ExteriorEdition, exteriorEditions } from './editions'
 import { cardsOf } from './products'
-import { stepAt } from './stance'
+import { stepAt } from './suspension'
 import type { AppearanceProduct } from './types'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -17,7 +17,7 @@ const titles = ({ list_title }: ExteriorShareContent) =>
 
 test('a car opens in the first colour of its first film, and shares it with names that hold signs', async () => {
   const { editor, share, shop, drawn, handedOver } = await open()
-  expect(editor.shelf.product?.title).toBe('金属漆感')
+  expect(editor.menuState.product?.title).toBe('金属漆感')
   await editor.scenes.choose(1)
   const { query, content } = await share()
   expect(query).toMatchObject({
@@ -46,17 +46,17 @@ test('a car opens in the first colour of its first film, and shares it with name
 test('another series or brand only shows its liveries: the car keeps the one that is marked and listed', async () => {
   const { editor, menu, brand, product, share } = await open()
   await menu('涂装')
-  expect(editor.shelf.product?.title).toBe('双条赛道')
+  expect(editor.menuState.product?.title).toBe('双条赛道')
   void editor.menus.setSeries(1)
   await settle()
-  expect(editor.shelf.product).toBeUndefined()
+  expect(editor.menuState.product).toBeUndefined()
   await brand('碎光工作室')
-  expect(editor.shelf.product).toBeUndefined()
+  expect(editor.menuState.product).toBeUndefined()
   expect((await share()).content.painting).toMatchObject({ title: '双条赛道' })
   // The first tap after the menu was opened is forgiven; it is for a livery that is worn already.
   await brand('山野涂装')
   await product('双条赛道')
-  expect(editor.look.worn.has(19)).toBe(true)
+  expect(editor.look.applied.has(19)).toBe(true)
   await product('双条赛道')
   expect((await share()).content.painting).toBe(false)
 })
@@ -68,12 +68,12 @@ test('a film with a surface covers the livery, one without leaves it on', async 
   await card('赤陶红')
   await menu('涂装')
   await menu('改色')
-  expect(editor.shelf.product?.title).toBe('轻纱透彩')
-  expect(editor.look.worn.has(19)).toBe(true)
+  expect(editor.menuState.product?.title).toBe('轻纱透彩')
+  expect(editor.look.applied.has(19)).toBe(true)
   await brand('霓岚膜业')
   await product('金属漆感')
   await card('赤陶红')
-  expect(editor.look.worn.has(19)).toBe(false)
+  expect(editor.look.applied.has(19)).toBe(false)
 })
 
 test('a second tap takes wheels off with their price, and straightens what stands there', async () => {
@@ -94,7 +94,7 @@ test('a second tap takes wheels off with their price, and straightens what stand
 
 test('looking around takes nothing off the car, and marks what it wears', async () => {
   const { editor, menu, product, card, drawn, share } = await open()
-  const { shelf, look } = editor
+  const { menuState, look } = editor
   await card('深海蓝')
   await menu('轮毂')
   await product('密骨十五辐')
@@ -104,27 +104,27 @@ test('looking around takes nothing off the car, and marks what it wears', async 
   drawn.length = 0
 
   await menu('改色')
-  expect([shelf.product?.title, shelf.cardIndex]).toEqual(['金属漆感', 3])
+  expect([menuState.product?.title, menuState.cardIndex]).toEqual(['金属漆感', 3])
   await menu('轮毂')
-  expect([shelf.product?.title, shelf.cardIndex]).toEqual(['密骨十五辐', 3])
+  expect([menuState.product?.title, menuState.cardIndex]).toEqual(['密骨十五辐', 3])
   expect(drawn).toEqual([])
-  expect(look.worn.has(19)).toBe(true)
+  expect(look.applied.has(19)).toBe(true)
 
   // The marked film comes out from under the livery when it is tapped.
   await menu('改色')
   await product('金属漆感')
-  expect(look.worn.has(19)).toBe(false)
+  expect(look.applied.has(19)).toBe(false)
   expect((await share()).content).toMatchObject({ painting: false, share_planColor_index: 3 })
   await menu('涂装')
-  expect(look.worn.get(19)?.product.title).toBe('双条赛道')
+  expect(look.applied.get(19)?.product.title).toBe('双条赛道')
 })
 
 test('what is tapped waits for its mark until it is on the car, and a tap on what is there keeps that', async () => {
   const { editor, menu, product, next, drawn } = await open()
-  const { shelf, look } = editor
-  const marked = () => [shelf.marks.productId, shelf.marks.busyId]
-  const idOf = (title: string) => shelf.products.find((one) => one.title === title)!.id
-  for (const [where, type, file, worn, other] of [
+  const { menuState, look } = editor
+  const marked = () => [menuState.marks.productId, menuState.marks.loadingId]
+  const idOf = (title: string) => menuState.products.find((one) => one.title === title)!.id
+  for (const [where, type, file, applied, other] of [
     ['涂装', 19, 'picture', '双条赛道', '疾风'],
     ['改色', 9, 'materials', '金属漆感', '水晶亮面'],
   ] as const) {
@@ -132,19 +132,19 @@ test('what is tapped waits for its mark until it is on the car, and a tap on wha
     const late = held()
     next[file] = late.step
     await product(other)
-    expect(marked()).toEqual([idOf(worn), idOf(other)])
-    await product(worn)
+    expect(marked()).toEqual([idOf(applied), idOf(other)])
+    await product(applied)
     late.release()
     await settle()
-    expect(marked()).toEqual([idOf(worn), undefined])
-    expect(look.worn.get(type)?.product.title).toBe(worn)
+    expect(marked()).toEqual([idOf(applied), undefined])
+    expect(look.applied.get(type)?.product.title).toBe(applied)
   }
-  expect(drawn.filter((step) => step.startsWith('undrape'))).toEqual([])
+  expect(drawn.filter((step) => step.startsWith('removeLivery'))).toEqual([])
 })
 
 test('mixed colours last until something is tapped that ends them', async () => {
   const { editor, menu, tab, product, card, tapCar, share, next } = await open()
-  const { shelf, colorMix } = editor
+  const { menuState, colorMix } = editor
   await menu('套件')
   await product('运动前包围')
   await tab('后视镜')
@@ -163,12 +163,12 @@ test('mixed colours last until something is tapped that ends them', async () => 
   await menu('涂装')
   await menu('套件')
   // The kit reaches over the body, and lies aside.
-  expect(shelf.product).toBeUndefined()
+  expect(menuState.product).toBeUndefined()
   const { content } = await share()
   expect(content).toMatchObject({ is_diyMode: true, anterior: false, diy_color: '#84b825' })
   expect(titles(content)).toEqual(['金属漆感 雾屿灰', '刀锋后视镜 亮黑'])
   await tab('后视镜')
-  expect(shelf.product?.title).toBe('刀锋后视镜')
+  expect(menuState.product?.title).toBe('刀锋后视镜')
 
   await tab('包围')
   next.model = () => false
@@ -189,7 +189,7 @@ test('mixed colours last until something is tapped that ends them', async () => 
   await menu('改色')
   late.release()
   await settle()
-  expect([colorMix.isOn, shelf.products[0]?.title]).toEqual([false, '金属漆感'])
+  expect([colorMix.isOn, menuState.products[0]?.title]).toEqual([false, '金属漆感'])
 })
 
 test('colours of parts go only when staff agree, whatever would end them', async () => {
@@ -227,7 +227,7 @@ test('colours of parts go only when staff agree, whatever would end them', async
     await tab(what)
     next.question = () => false
     await product(title)
-    expect(editor.shelf.marks).toMatchObject({ productId: undefined })
+    expect(editor.menuState.marks).toMatchObject({ productId: undefined })
   }
   await menu('改色')
   next.question = () => false
@@ -240,12 +240,12 @@ test('colours of parts go only when staff agree, whatever would end them', async
 
   await menu('涂装')
   await product('疾风')
-  expect([colorMix.isOn, editor.look.worn.get(19)?.product.title]).toEqual([false, '疾风'])
+  expect([colorMix.isOn, editor.look.applied.get(19)?.product.title]).toEqual([false, '疾风'])
 })
 
 test.each([
-  ['with laser films paints a laser color with its rainbow', editions.main, '{"color2":"","num":1,'],
-  ['without laser films paints a laser color plain', editions.old, 'false'],
+  ['with laser films paints a laser color with its rainbow', exteriorEditions.main, '{"color2":"","num":1,'],
+  ['without laser films paints a laser color plain', exteriorEditions.old, 'false'],
 ])('a page %s', async (_, edition, film) => {
   const { product, card, drawn } = await open(edition)
   await product('幻彩珠光')
@@ -254,13 +254,13 @@ test.each([
 })
 
 test('products of another brand are only looked at until one of their colours is chosen', async () => {
-  const { editor, menu, brand, product, card, drawn, car } = await open(editions.old)
+  const { editor, menu, brand, product, card, drawn, car } = await open(exteriorEditions.old)
   await menu('轮毂')
   await product('星刃五辐')
   await brand('环山锻造')
   drawn.length = 0
   await product('蛛网')
-  expect(editor.shelf.cards.length).toBeGreaterThan(0)
+  expect(editor.menuState.cards.length).toBeGreaterThan(0)
   expect(drawn).toEqual([])
   await card('曜黑')
   expect(drawn[0]).toContain('wheels/web.glb')
@@ -275,7 +275,7 @@ test('products of another brand are only looked at until one of their colours is
 })
 
 test('wheels that come late don’t replace those that were tapped after them', async () => {
-  const { menu, product, next, car } = await open(editions.old)
+  const { menu, product, next, car } = await open(exteriorEditions.old)
   await menu('轮毂')
   await product('星刃五辐')
   const late = held()
@@ -288,7 +288,7 @@ test('wheels that come late don’t replace those that were tapped after them', 
 })
 
 test('a colour with a material file of its own is shown in that, and leaves wheels as they lean', async () => {
-  const { editor, shop, menu, tab, product, card, share, drawn, car } = await open(editions.old)
+  const { editor, shop, menu, tab, product, card, share, drawn, car } = await open(exteriorEditions.old)
   const { answer } = shop
   shop.answer = async (name, body) => {
     const found = await answer(name, body)
@@ -316,7 +316,7 @@ test('a colour with a material file of its own is shown in that, and leaves whee
   editor.stance.slide(2, 3)
   drawn.length = 0
   await card('电光蓝')
-  expect(drawn[0]).toMatch(/^fit .* blue$/)
+  expect(drawn[0]).toMatch(/^applyAccessory .* blue$/)
   expect(editor.stance.list[2]!.step).toBe(2)
 })
 
@@ -334,7 +334,7 @@ test('a kit brings its own air knife', async () => {
 })
 
 test('each car gets the kits of its own body', async () => {
-  const { menu, product, drawn } = await open(editions.main, '102')
+  const { menu, product, drawn } = await open(exteriorEditions.main, '102')
   await menu('套件')
   await product('运动前包围')
   expect(drawn.join()).toContain('kits/suv/front_sport.glb')
@@ -350,7 +350,7 @@ test('a dressed car is left when staff say so', async () => {
 })
 
 test('a car that wears only a decal is left when staff say so, and at once when the decal is gone', async () => {
-  const { editor, menu, product, tapCar, next, questions, leave } = await open(editions.paint)
+  const { editor, menu, product, tapCar, next, questions, leave } = await open(exteriorEditions.paint)
   await menu('拉花')
   await product('群山')
   const placeDecal = async () => {
@@ -373,7 +373,7 @@ test('a car that wears only a decal is left when staff say so, and at once when 
 })
 
 test('photographs and formula are asked for with the colour that is worn', async () => {
-  const { editor, card, sent } = await open(editions.old)
+  const { editor, card, sent } = await open(exteriorEditions.old)
   await card('深海蓝')
   await editor.photos.open()
   expect(sent.at(-1)).toEqual({
@@ -386,7 +386,7 @@ test('photographs and formula are asked for with the colour that is worn', async
 })
 
 test('a photo that is closed while "长按对比" is held leaves the panel visible', async () => {
-  const { photos } = (await open(editions.old)).editor
+  const { photos } = (await open(exteriorEditions.old)).editor
   await photos.open()
   photos.enlarge(0)
   photos.fade(true)
@@ -412,11 +412,11 @@ test('what fails to load leaves car, record and marks as they were', async () =>
   const { editor, menu, product, card, share, next, toasts, covers } = await open()
   next.materials = () => false
   await card('赤陶红')
-  expect(editor.shelf.cardIndex).toBe(0)
+  expect(editor.menuState.cardIndex).toBe(0)
   await menu('轮毂')
   next.model = () => false
   await product('涡流')
-  expect(editor.shelf.product).toBeUndefined()
+  expect(editor.menuState.product).toBeUndefined()
   expect(titles((await share()).content)).toEqual(['金属漆感 雾屿灰'])
   expect(toasts).toHaveLength(2)
   expect(covers).toEqual([])
@@ -430,7 +430,7 @@ test('a brand that answers late is not listed under the type that was opened mea
   await menu('套件')
   late.release()
   await settle()
-  expect(editor.shelf.products.map(({ title }) => title)).toEqual(['运动前包围'])
+  expect(editor.menuState.products.map(({ title }) => title)).toEqual(['运动前包围'])
 })
 
 test('a livery series without a list is empty, and the others are still found', async () => {
@@ -441,27 +441,31 @@ test('a livery series without a list is empty, and the others are still found', 
     return answer
   }
   await menu('涂装')
-  const { shelf, liverySearch, menus } = editor
-  expect([shelf.isLoading, shelf.isLost, shelf.product?.title]).toEqual([false, false, '双条赛道'])
+  const { menuState, liverySearch, menus } = editor
+  expect([menuState.isLoading, menuState.hasFailed, menuState.product?.title]).toEqual([
+    false,
+    false,
+    '双条赛道',
+  ])
   liverySearch.text = '双条'
   liverySearch.run()
   expect(liverySearch.found).toHaveLength(1)
   void menus.setSeries(1)
   await settle()
-  expect(shelf.products).toEqual([])
+  expect(menuState.products).toEqual([])
 })
 
 test('a list that can’t be read can be asked for again, unless a later one is still loading', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const { editor, menu, next } = await open()
-  const { shelf } = editor
+  const { menuState } = editor
   const unreadable = { code: 1, msg: '', data: { list: [null] } }
   next.getBrands = () => unreadable
   await menu('轮毂')
-  expect([shelf.isLoading, shelf.isLost, shelf.products]).toEqual([false, true, []])
+  expect([menuState.isLoading, menuState.hasFailed, menuState.products]).toEqual([false, true, []])
   void editor.menus.again()
   await settle()
-  expect([shelf.isLost, shelf.products.length > 0]).toEqual([false, true])
+  expect([menuState.hasFailed, menuState.products.length > 0]).toEqual([false, true])
 
   const [first, second] = [held(), held()]
   next.getBrands = () => first.step(() => Promise.reject(new Error('unreadable')), {})
@@ -470,10 +474,10 @@ test('a list that can’t be read can be asked for again, unless a later one is 
   await menu('轮毂')
   first.release()
   await settle()
-  expect([shelf.isLoading, shelf.isLost]).toEqual([true, false])
+  expect([menuState.isLoading, menuState.hasFailed]).toEqual([true, false])
   second.release()
   await settle()
-  expect([shelf.isLoading, shelf.products.length > 0]).toEqual([false, true])
+  expect([menuState.isLoading, menuState.products.length > 0]).toEqual([false, true])
 })
 
 test('a tap on the chosen scene asks for it again only while something of it is missing', async () => {
@@ -598,7 +602,7 @@ test('staff are told when a film can’t lie on a part, and before the body come
   await settle()
   expect(toasts.slice(1)).toEqual(['该材质暂不支持拼色'])
   expect(editor.colorMix.isOn).toBe(false)
-  expect(editor.look.worn.get(19)?.product.title).toBe('双条赛道')
+  expect(editor.look.applied.get(19)?.product.title).toBe('双条赛道')
 })
 
 test.each([
@@ -612,7 +616,7 @@ test.each([
   await settle()
   expect(toasts).toEqual([word])
   expect(editor.colorMix.isOn).toBe(false)
-  expect(editor.shelf.product?.title).toBe('金属漆感')
+  expect(editor.menuState.product?.title).toBe('金属漆感')
   expect(covers).toEqual([])
 })
 
@@ -670,7 +674,7 @@ test('a refused picture or share opens nothing', async () => {
 test('a share that timed out shows no second message', async () => {
   const { editor, next, toasts, handedOver } = await open()
   for (const name of ['base64ToImage', 'createShare']) {
-    next[name] = () => noReply({ isTold: true })
+    next[name] = () => noResponse({ isReported: true })
     void editor.goShare(0)
     await settle()
   }
@@ -710,7 +714,7 @@ test('a livery that another one overtook stays away, also while that waits for t
     expect.stringContaining('gloss'),
     expect.stringContaining('stripes'),
   ])
-  expect(editor.look.worn.get(19)?.product.title).toBe('双条赛道')
+  expect(editor.look.applied.get(19)?.product.title).toBe('双条赛道')
 })
 
 test('the price list leaves out the film below a livery', async () => {
@@ -723,7 +727,7 @@ test('the price list leaves out the film below a livery', async () => {
 })
 
 test('nothing is listed or ordered while the car wears nothing of the shop’s', async () => {
-  const { editor, toasts } = await open(editions.paint)
+  const { editor, toasts } = await open(exteriorEditions.paint)
   await editor.prices.open()
   expect(editor.prices.isOpen).toBe(false)
   expect(toasts).toEqual(['请先选择定制项目'])
@@ -766,11 +770,11 @@ test.each([
   expect(stepAt(knob, step, slack)).toBe(result)
 })
 
-test.each(Object.entries<ExteriorEdition>(editions))(
+test.each(Object.entries<ExteriorEdition>(exteriorEditions))(
   'the page "%s" starts and records its look',
   async (_, edition) => {
     const { editor, share, menu, tab, product, car } = await open(edition)
-    expect(editor.shelf.menus.map(({ id }) => id)).not.toContain(4)
+    expect(editor.menuState.menus.map(({ id }) => id)).not.toContain(4)
     await menu('轮毂')
     await product('星刃五辐')
     const { content } = await share()

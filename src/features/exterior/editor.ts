@@ -1,26 +1,26 @@
 import { computed, reactive, shallowRef } from 'vue'
 import { useSearch } from '@/editor/search'
-import { taskLine } from '@/editor/taskLine'
+import { createTaskRunner } from '@/editor/taskRunner'
 import { LEAVING } from '@/editor/ui'
-import { NO_ANSWER } from '@/net/reply'
+import { NO_ANSWER } from '@/net/apiResult'
 import { type AccountTable, inTable } from '@/settings'
 import { useColorMix } from './colorMix'
 import { useDecals } from './decals'
-import type { ExteriorDesk } from './desk'
-import { useDressing } from './dressing'
+import type { ExteriorContext } from './editorContext'
+import { useProductActions } from './productActions'
 import { useFormula } from './formula'
-import { type NamedColor, useLook } from './look'
+import { type NamedColor, useExteriorLook } from './look'
 import { useMenus } from './menus'
 import { usePhotos } from './photos'
 import { usePriceList } from './prices'
 import { useScenes } from './scenes'
 import { useExteriorShare } from './share'
-import { useShelf } from './shelf'
-import { useStance } from './stance'
+import { useMenuState } from './menuState'
+import { useSuspension } from './suspension'
 import { type ExteriorCarProduct, PartTypeId } from './types'
-import { viewerTaps } from './viewerTaps'
+import { useCanvasTaps } from './canvasTaps'
 
-interface Options extends ExteriorDesk {
+interface Options extends ExteriorContext {
   /** The full address of a file on the CDN. */
   cdn(path: string): string
 }
@@ -28,20 +28,20 @@ interface Options extends ExteriorDesk {
 const namesOf = (text?: string | null) => text?.split(',').filter(Boolean) ?? []
 
 /** The exterior editor without its looks: everything that staff can do, and what there is to show. */
-export function useExteriorEditor({ cdn, ...desk }: Options) {
-  const { engine, host, ask, ui, edition } = desk
+export function useExteriorEditor({ cdn, ...editorContext }: Options) {
+  const { engine, host, ask, ui, edition } = editorContext
   const car = shallowRef<ExteriorCarProduct>()
   const logo = shallowRef<string | false>(false)
-  const taps = viewerTaps()
-  const line = taskLine(ui)
-  const look = useLook()
-  const shelf = useShelf(look, () => (colorMix.isShown ? colorMix.marks : undefined))
-  const stance = useStance(desk, () => car.value)
-  const scenes = useScenes(desk, cdn)
-  const colorMix = useColorMix(desk, {
+  const canvasTaps = useCanvasTaps()
+  const taskRunner = createTaskRunner(ui)
+  const look = useExteriorLook()
+  const menuState = useMenuState(look, () => (colorMix.isShown ? colorMix.marks : undefined))
+  const stance = useSuspension(editorContext, () => car.value)
+  const scenes = useScenes(editorContext, cdn)
+  const colorMix = useColorMix(editorContext, {
     look,
-    shelf,
-    taps,
+    menuState,
+    canvasTaps,
     cdn,
     extraParts: () => namesOf(car.value?.diy_part),
     openFirstMenu: () => void menus.openMenu(0),
@@ -57,18 +57,18 @@ export function useExteriorEditor({ cdn, ...desk }: Options) {
     colorMix.exit()
     if (isShown) void menus.openMenu(0)
   }
-  const dressing = useDressing(desk, {
+  const dressing = useProductActions(editorContext, {
     look,
-    shelf,
+    menuState,
     stance,
     mayLeaveColorMix: colorMix.mayLeave,
     /** A colour-mix that was opened since and has no parts yet goes on. */
     makeWhole: () => look.isInParts && leaveColorMix(),
   })
-  const decals = useDecals(desk, shelf, taps)
-  const menus = useMenus(desk, {
+  const decals = useDecals(editorContext, menuState, canvasTaps)
+  const menus = useMenus(editorContext, {
     look,
-    shelf,
+    menuState,
     dressing,
     colorMix,
     onType(type) {
@@ -85,28 +85,28 @@ export function useExteriorEditor({ cdn, ...desk }: Options) {
   async function settled() {
     for (const part of [menus, dressing, colorMix]) await part.settled()
   }
-  const prices = usePriceList(desk, { look, isMixing: () => colorMix.isOn, settled })
+  const prices = usePriceList(editorContext, { look, isMixing: () => colorMix.isOn, settled })
   const shown = { look, colorMix, scenes, prices, car: () => car.value, logo: () => logo.value, settled }
-  const share = useExteriorShare(desk, shown)
+  const share = useExteriorShare(editorContext, shown)
   /** The colour on offer that the car wears, or in the colour-mix a part of it. */
   const color = computed<NamedColor>(() => {
     if (colorMix.isShown) return colorMix.color
     const free = look.pickedColor
-    return free ? { free } : { card: shelf.card }
+    return free ? { free } : { card: menuState.card }
   })
-  const photos = usePhotos(desk, () => color.value.card)
-  const formula = useFormula(desk, () => color.value.card)
+  const photos = usePhotos(editorContext, () => color.value.card)
+  const formula = useFormula(editorContext, () => color.value.card)
 
   const liverySearch = useSearch(
     (text) =>
-      shelf.series.flatMap(({ title, list }, index) => {
+      menuState.series.flatMap(({ title, list }, index) => {
         const found = list.filter((livery) => livery.title.includes(text))
         return found.length ? [{ index, title, list: found }] : []
       }),
     ui.toast,
   )
   const colorSearch = useSearch(
-    (text) => shelf.cards.flatMap((card, index) => (card.title.includes(text) ? [{ index, card }] : [])),
+    (text) => menuState.cards.flatMap((card, index) => (card.title.includes(text) ? [{ index, card }] : [])),
     ui.toast,
   )
 
@@ -137,7 +137,7 @@ export function useExteriorEditor({ cdn, ...desk }: Options) {
 
   let isCarShown = false
   /** Whether the colours on offer are for the body, or for parts of it. */
-  const isPainting = computed(() => colorMix.isShown || shelf.type?.id === PartTypeId.WrapFilm)
+  const isPainting = computed(() => colorMix.isShown || menuState.type?.id === PartTypeId.WrapFilm)
 
   return reactive({
     edition,
@@ -145,7 +145,7 @@ export function useExteriorEditor({ cdn, ...desk }: Options) {
     car,
     logo,
     look,
-    shelf,
+    menuState,
     stance,
     scenes,
     colorMix,
@@ -156,7 +156,7 @@ export function useExteriorEditor({ cdn, ...desk }: Options) {
     formula,
     liverySearch,
     colorSearch,
-    taps,
+    canvasTaps,
     view,
     may,
     isPainting,
@@ -165,9 +165,9 @@ export function useExteriorEditor({ cdn, ...desk }: Options) {
     async start(): Promise<boolean> {
       // What failed after the car had come is tried again below it.
       if (isCarShown) return menus.start()
-      await line.run(async (task) => {
+      await taskRunner.run(async (task) => {
         const question = { product_id: host.productId() }
-        const data = task.take(await ask('getVrPartsAndOthers', question, task))
+        const data = task.dataOrStop(await ask('getVrPartsAndOthers', question, task))
         if (!data) return
         const { product, appearance_logo_path: badge } = data
         car.value = product
@@ -197,21 +197,21 @@ export function useExteriorEditor({ cdn, ...desk }: Options) {
       if (await colorMix.mayLeave()) leaveColorMix()
     },
     goShare: (type: 0 | 1) => (host.share ? host.share(type) : share.goShare(type)),
-    photograph: share.photograph,
+    photograph: share.takeSnapshot,
     planId: share.planId,
     toListPage: share.toListPage,
     async back() {
       // A car that staff have put nothing on has nothing to lose.
-      if (!look.worn.size && !look.pickedColor && !decals.placed.size) return host.leave()
-      if (await ui.ask(LEAVING)) host.leave()
+      if (!look.applied.size && !look.pickedColor && !decals.placed.size) return host.leave()
+      if (await ui.confirm(LEAVING)) host.leave()
     },
     setRotate() {
       view.isRotating = !view.isRotating
       engine.rotate(view.isRotating)
     },
-    setQuality(share: number) {
+    setAccuracy(share: number) {
       view.quality = share
-      engine.setQuality(share)
+      engine.setAccuracy(share)
     },
   })
 }

@@ -1,11 +1,11 @@
 import { reactive } from 'vue'
-import { taskLine } from '@/editor/taskLine'
-import type { ExteriorDesk } from './desk'
+import { createTaskRunner } from '@/editor/taskRunner'
+import type { ExteriorContext } from './editorContext'
 import type { ColorCard } from './types'
 
 /** How the paint of a colour is mixed. The server checks the password, which is kept for this visit only. */
-export function useFormula({ ask, ui }: ExteriorDesk, colorCard: () => ColorCard | undefined) {
-  const line = taskLine(ui)
+export function useFormula({ ask, ui }: ExteriorContext, colorCard: () => ColorCard | undefined) {
+  const taskRunner = createTaskRunner(ui)
   let password = ''
   const formula = reactive({
     isLocked: true,
@@ -18,16 +18,16 @@ export function useFormula({ ask, ui }: ExteriorDesk, colorCard: () => ColorCard
       return load()
     },
     close() {
-      line.end()
+      taskRunner.end()
       formula.isAsking = false
       formula.text = undefined
     },
   })
   const load = () =>
-    line.run(async (task) => {
+    taskRunner.run(async (task) => {
       const card = colorCard()
       if (!card) return
-      task.busy('加载中')
+      task.showLoading('加载中')
       const answer = await ask('getFormula', { password, color_id: card.id }, task)
       if (!task.isCurrent()) return
       if (answer.ok) {
@@ -35,7 +35,7 @@ export function useFormula({ ask, ui }: ExteriorDesk, colorCard: () => ColorCard
         Object.assign(formula, { text: answer.data?.formula ?? '', isAsking: false, isLocked: false })
         return
       }
-      task.take(answer)
+      task.dataOrStop(answer)
       if (answer.msg === '操作密码错误') formula.isLocked = formula.isAsking = true
       if (answer.msg === '配色不存在') formula.isLocked = formula.isAsking = false
     })

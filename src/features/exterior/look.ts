@@ -10,7 +10,7 @@ import {
 } from './types'
 
 /** A product on the car, with where it was chosen from. */
-export interface Worn {
+export interface AppliedProduct {
   type: PartType
   product: AppearanceProduct
   brand: ProductBrand | undefined
@@ -34,32 +34,32 @@ const ASIDE_IN_PARTS: readonly number[] = [PartTypeId.BodyKit, PartTypeId.RearWi
  * What the car wears, one product of each type, in the order in which the types were dressed first. Share record and
  * price list are read from here, so they can't tell of anything else than the car shows.
  */
-export function useLook() {
+export function useExteriorLook() {
   const look = reactive({
-    worn: new Map<number, Worn>(),
+    applied: new Map<number, AppliedProduct>(),
     /** Colours are mixed: the body's parts have one each. */
     isInParts: false,
     /** The body's colour when it comes from the picker. */
     pickedColor: false as string | false,
     /** What shows on the car of a type. */
-    shown(type: number): Worn | undefined {
-      return look.isInParts && ASIDE_IN_PARTS.includes(type) ? undefined : look.worn.get(type)
+    shown(type: number): AppliedProduct | undefined {
+      return look.isInParts && ASIDE_IN_PARTS.includes(type) ? undefined : look.applied.get(type)
     },
-    wear(what: Worn) {
-      look.worn.set(what.type.id, what)
+    apply(what: AppliedProduct) {
+      look.applied.set(what.type.id, what)
     },
     takeOff(type: number) {
-      look.worn.delete(type)
+      look.applied.delete(type)
     },
   })
   return look
 }
-export type Look = ReturnType<typeof useLook>
+export type Look = ReturnType<typeof useExteriorLook>
 
-export const wornFilm = (look: Look) => look.worn.get(PartTypeId.WrapFilm)
+export const appliedFilm = (look: Look) => look.applied.get(PartTypeId.WrapFilm)
 
 export const priceEntries = (look: Look): PriceListEntry[] =>
-  [...look.worn.keys()].flatMap((id) => {
+  [...look.applied.keys()].flatMap((id) => {
     const shown = look.shown(id)
     if (!shown) return []
     const { type, product, brand, series, cards, card } = shown

@@ -1,12 +1,12 @@
-import { type Task, taskLine } from '@/editor/taskLine'
-import { type Reply, wordOf } from '@/net/reply'
+import { type Task, createTaskRunner } from '@/editor/taskRunner'
+import { type ApiResult, errorMessage } from '@/net/apiResult'
 import { inTable } from '@/settings'
 import type { ColorMix } from './colorMix'
-import type { ExteriorDesk } from './desk'
-import type { Dressing } from './dressing'
+import type { ExteriorContext } from './editorContext'
+import type { ProductActions } from './productActions'
 import type { Look } from './look'
 import { cardsOf } from './products'
-import type { Shelf } from './shelf'
+import type { MenuState } from './menuState'
 import {
   type AppearanceProduct,
   type CustomMenu,
@@ -18,10 +18,10 @@ import {
   type ProductBrand,
 } from './types'
 
-interface Around {
+interface MenusDeps {
   look: Look
-  shelf: Shelf
-  dressing: Dressing
+  menuState: MenuState
+  dressing: ProductActions
   colorMix: ColorMix
   /** The type now on offer: taps on the car place decals of it, or don't. */
   onType(type: PartType): void
@@ -34,23 +34,23 @@ const FITS_ALL: readonly number[] = [PartTypeId.WrapFilm, PartTypeId.Sticker]
 const REDUCED_BY: readonly number[] = [PartTypeId.RearWing, PartTypeId.BrakeCaliper]
 
 /** From menu to type, brand and product. What a type wears is known by its product, never by a place in a list. */
-export function useMenus(desk: ExteriorDesk, around: Around) {
-  const { ask, ui, host, edition } = desk
-  const { look, shelf, dressing, colorMix, onType, onMenu } = around
-  const line = taskLine(ui)
+export function useMenus(editorContext: ExteriorContext, deps: MenusDeps) {
+  const { ask, ui, host, edition } = editorContext
+  const { look, menuState, dressing, colorMix, onType, onMenu } = deps
+  const taskRunner = createTaskRunner(ui)
   /** Lists are read one after the other: a later choice drops the answers of an earlier one. */
   function load(work: (task: Task) => Promise<void>) {
-    Object.assign(shelf, { isLoading: true, isLost: false })
+    Object.assign(menuState, { isLoading: true, hasFailed: false })
     // The colours that lie open belong to another type or brand.
-    shelf.mark()
-    return line.run(async (task) => {
+    menuState.mark()
+    return taskRunner.run(async (task) => {
       try {
         await work(task)
       } catch (error) {
-        if (task.isCurrent()) clear({ isLost: true })
+        if (task.isCurrent()) clear({ hasFailed: true })
         throw error
       } finally {
-        if (task.isCurrent()) shelf.isLoading = false
+        if (task.isCurrent()) menuState.isLoading = false
       }
     })
   }
@@ -58,16 +58,16 @@ export function useMenus(desk: ExteriorDesk, around: Around) {
   let isLiveryGuarded = false
 
   const isLivery = (type?: PartType) => type?.id === PartTypeId.Livery
-  const showsSeries = () => edition.livery.inSeries && shelf.menu?.id === MenuId.LiveryMenu
+  const showsSeries = () => edition.livery.inSeries && menuState.menu?.id === MenuId.LiveryMenu
 
-  function clear({ isLost = false } = {}) {
-    Object.assign(shelf, { isLost, products: [], series: [] })
-    shelf.mark()
+  function clear({ hasFailed = false } = {}) {
+    Object.assign(menuState, { hasFailed, products: [], series: [] })
+    menuState.mark()
   }
   /** Nothing to offer: `word` says it, unless the server does. */
-  function empty(task: Task, answer: Reply<unknown>, word: string) {
-    clear({ isLost: !answer.ok })
-    return task.stop(answer.ok ? word : wordOf(answer))
+  function empty(task: Task, answer: ApiResult<unknown>, word: string) {
+    clear({ hasFailed: !answer.ok })
+    return task.stop(answer.ok ? word : errorMessage(answer))
   }
 
   async function loadBrands(task: Task, type: PartType) {
@@ -75,17 +75,17 @@ export function useMenus(desk: ExteriorDesk, around: Around) {
     if (!task.isCurrent()) return
     const brands = answer.ok ? (answer.data?.list ?? []) : []
     if (!brands.length) return empty(task, answer, '暂无搭配数据')
-    const { brand } = shelf.coming.get(type.id) ?? look.worn.get(type.id) ?? {}
-    shelf.brands = edition.brands.choice === 'never' ? brands.slice(0, 1) : brands
-    shelf.brandIndex = Math.max(
+    const { brand } = menuState.pending.get(type.id) ?? look.applied.get(type.id) ?? {}
+    menuState.brands = edition.brands.choice === 'never' ? brands.slice(0, 1) : brands
+    menuState.brandIndex = Math.max(
       0,
-      shelf.brands.findIndex(({ id }) => id === brand?.id),
+      menuState.brands.findIndex(({ id }) => id === brand?.id),
     )
     const { opensFirst } = edition.brands
     const opens = opensFirst === 'always' || (opensFirst === 'ifSeveral' && brands.length > 1)
-    if (opens && !opened.brands) shelf.open = 'brands'
+    if (opens && !opened.brands) menuState.open = 'brands'
     opened.brands = true
-    await loadProducts(task, type, shelf.brand!)
+    await loadProducts(task, type, menuState.brand!)
   }
 
   async function loadProducts(task: Task, type: PartType, brand: ProductBrand) {
@@ -100,70 +100,73 @@ export function useMenus(desk: ExteriorDesk, around: Around) {
     if (!task.isCurrent()) return
     const list = answer.ok ? (answer.data?.list ?? []) : []
     if (!list.length) return empty(task, answer, '该定制项目暂无授权')
-    shelf.series = []
+    menuState.series = []
     if (showsSeries()) {
-      shelf.series = (list as LiverySeries[]).map((one) => ({ ...one, list: one.list ?? [] }))
-      const wanted = shelf.wanted(type.id)?.product.id
-      const index = shelf.series.findIndex((series) => series.list.some(({ id }) => id === wanted))
-      if (edition.livery.opensSeriesFirst && !opened.series) shelf.open = 'series'
+      menuState.series = (list as LiverySeries[]).map((one) => ({ ...one, list: one.list ?? [] }))
+      const wanted = menuState.pendingOrApplied(type.id)?.product.id
+      const index = menuState.series.findIndex((series) => series.list.some(({ id }) => id === wanted))
+      if (edition.livery.opensSeriesFirst && !opened.series) menuState.open = 'series'
       opened.series = true
       return void showSeries(Math.max(0, index))
     }
-    shelf.products = list as AppearanceProduct[]
-    if (type.id === PartTypeId.WrapFilm) colorMix.materials = shelf.products
+    menuState.products = list as AppearanceProduct[]
+    if (type.id === PartTypeId.WrapFilm) colorMix.materials = menuState.products
     void markFirst(type)
   }
 
   /** What a list shows before anybody has tapped it. Looking at it takes nothing off the car. */
   function markFirst(type: PartType) {
-    const [first] = shelf.products
-    shelf.markWanted(type)
-    if (type.id !== PartTypeId.WrapFilm || !first || shelf.product) return
-    const isBare = !look.pickedColor && !shelf.wanted(type.id) && !shelf.wanted(PartTypeId.Livery)
+    const [first] = menuState.products
+    menuState.selectCurrent(type)
+    if (type.id !== PartTypeId.WrapFilm || !first || menuState.product) return
+    const isBare =
+      !look.pickedColor &&
+      !menuState.pendingOrApplied(type.id) &&
+      !menuState.pendingOrApplied(PartTypeId.Livery)
     if (isBare && cardsOf(first).length) void choose(first, 0)
-    else shelf.mark(first)
+    else menuState.mark(first)
   }
 
   function showSeries(index: number) {
-    shelf.seriesIndex = index
-    shelf.products = shelf.series[index]?.list ?? []
-    const { type } = shelf
-    const [first] = shelf.products
+    menuState.seriesIndex = index
+    menuState.products = menuState.series[index]?.list ?? []
+    const { type } = menuState
+    const [first] = menuState.products
     if (!type) return
-    shelf.markWanted(type)
-    const isDressed = shelf.wanted(type.id) && edition.livery.chosen === 'worn'
+    menuState.selectCurrent(type)
+    const isDressed = menuState.pendingOrApplied(type.id) && edition.livery.chosen === 'worn'
     if (first && !isDressed && !colorMix.isOn) void choose(first)
   }
 
   function openType(index: number) {
-    Object.assign(shelf, { typeIndex: index, open: false, brands: [] })
-    const { type } = shelf
+    Object.assign(menuState, { typeIndex: index, open: false, brands: [] })
+    const { type } = menuState
     if (!type) return
     onType(type)
     return load((task) => loadBrands(task, type))
   }
 
   function openMenu(index: number) {
-    const menu = shelf.menus[index]
+    const menu = menuState.menus[index]
     if (!menu) return
     isLiveryGuarded = true
     // Lists of the menu before don't come any more.
-    line.end()
-    const closed = { isFolded: false, open: false, isLoading: false, isLost: false }
-    Object.assign(shelf, { menuIndex: index, panel: 'products', ...closed })
+    taskRunner.end()
+    const closed = { isFolded: false, open: false, isLoading: false, hasFailed: false }
+    Object.assign(menuState, { menuIndex: index, panel: 'products', ...closed })
     onMenu(menu)
     if (index === 0 && colorMix.isOn) return colorMix.show()
     colorMix.isShown = false
-    Object.assign(shelf, { brands: [], products: [], series: [] })
-    shelf.mark()
+    Object.assign(menuState, { brands: [], products: [], series: [] })
+    menuState.mark()
     if (menu.types.length) return openType(0)
   }
 
   /** True when the menus have come, even if there are none: the car can still be lowered and stand elsewhere. */
   async function start() {
     let isKnown = false
-    await line.run(async (task) => {
-      const data = task.take(await ask('getMenuTypes', { product_car_id: host.productId() }, task), '')
+    await taskRunner.run(async (task) => {
+      const data = task.dataOrStop(await ask('getMenuTypes', { product_car_id: host.productId() }, task), '')
       if (!data) return
       const { isHidden = () => false, liveryByAccount } = edition.menus
       const account = host.account()
@@ -175,31 +178,31 @@ export function useMenus(desk: ExteriorDesk, around: Around) {
             types: menu.types.filter(({ id }) => !REDUCED_BY.includes(id)),
           }))
         : (data.list ?? [])
-      shelf.menus = menus.filter(
+      menuState.menus = menus.filter(
         (menu) =>
           menu.id !== MenuId.SuspensionMenu &&
           !((hidesLivery || isReduced) && menu.id === MenuId.LiveryMenu) &&
           !isHidden(menu),
       )
       isKnown = true
-      if (!shelf.menus.length) task.stop('暂未授权定制菜单')
+      if (!menuState.menus.length) task.stop('暂未授权定制菜单')
     })
     void openMenu(0)
     return isKnown
   }
 
   function setBrand(index: number) {
-    const { type } = shelf
-    const brand = shelf.brands[index]
+    const { type } = menuState
+    const brand = menuState.brands[index]
     if (!type || !brand) return
-    shelf.brandIndex = index
-    shelf.open = false
+    menuState.brandIndex = index
+    menuState.open = false
     return load((task) => loadProducts(task, type, brand))
   }
 
   /** Puts something on that is on offer, in one of its colours if it has any. */
   function choose(product: AppearanceProduct, card = -1) {
-    const { type, brand, series, seriesIndex } = shelf
+    const { type, brand, series, seriesIndex } = menuState
     if (type)
       return dressing.put({
         type,
@@ -212,11 +215,11 @@ export function useMenus(desk: ExteriorDesk, around: Around) {
   }
 
   async function tapProduct(product: AppearanceProduct) {
-    const { type, brand } = shelf
+    const { type, brand } = menuState
     if (!type) return
-    const worn = look.shown(type.id)
-    const isWorn = worn?.product.id === product.id
-    const coming = shelf.coming.get(type.id)
+    const applied = look.shown(type.id)
+    const isWorn = applied?.product.id === product.id
+    const coming = menuState.pending.get(type.id)
     const isBack = isWorn && coming && coming.product.id !== product.id
     if (isWorn && !isBack && dressing.comesOff(type)) {
       const isForgiven = isLivery(type) && edition.livery.isGuarded && isLiveryGuarded
@@ -229,18 +232,18 @@ export function useMenus(desk: ExteriorDesk, around: Around) {
       // They stick on the whole body only.
       if (!(await colorMix.mayLeave())) return
       colorMix.exit()
-      return shelf.mark(product, [])
+      return menuState.mark(product, [])
     }
     // Another brand's products are looked at until a colour is chosen; so are films under a colour from the picker.
     const isPicked = type.id === PartTypeId.WrapFilm && look.pickedColor
-    const isBrowsing = isPicked || (worn && worn.brand?.id !== brand?.id)
+    const isBrowsing = isPicked || (applied && applied.brand?.id !== brand?.id)
     const cards = cardsOf(product)
     if (cards.length && !isWorn && !isBrowsing) return choose(product, 0)
     // Back from another one that hasn't come yet, or out from under the livery that lies on it.
-    const isHidden = !coming && look.worn.has(PartTypeId.Livery)
-    if (isWorn && !isPicked && (isBack || isHidden)) return choose(product, worn.card)
-    if (shelf.wanted(type.id)?.product.id === product.id) shelf.markWanted(type)
-    else shelf.mark(product)
+    const isHidden = !coming && look.applied.has(PartTypeId.Livery)
+    if (isWorn && !isPicked && (isBack || isHidden)) return choose(product, applied.card)
+    if (menuState.pendingOrApplied(type.id)?.product.id === product.id) menuState.selectCurrent(type)
+    else menuState.mark(product)
     if (!cards.length) ui.toast('暂无颜色数据')
   }
 
@@ -249,25 +252,25 @@ export function useMenus(desk: ExteriorDesk, around: Around) {
     openMenu,
     openType,
     openPanel(panel: 'suspension' | 'scenes') {
-      Object.assign(shelf, { panel, isFolded: false, open: false })
+      Object.assign(menuState, { panel, isFolded: false, open: false })
     },
     setBrand,
     /** Asks once more for the list that didn't come. */
-    again: () => (shelf.brand ? setBrand(shelf.brandIndex) : openType(shelf.typeIndex)),
+    again: () => (menuState.brand ? setBrand(menuState.brandIndex) : openType(menuState.typeIndex)),
     setSeries(index: number) {
-      shelf.open = false
+      menuState.open = false
       return showSeries(index)
     },
     /** A livery that was searched for, with its series. */
     useFound(index: number, livery: AppearanceProduct) {
-      shelf.seriesIndex = index
-      shelf.products = shelf.series[index]?.list ?? []
+      menuState.seriesIndex = index
+      menuState.products = menuState.series[index]?.list ?? []
       return choose(livery)
     },
     tapProduct,
     /** Gives the product that lies open a colour of its cards. */
-    applyCard: (index: number) => shelf.product && choose(shelf.product, index),
-    settled: line.settled,
+    applyCard: (index: number) => menuState.product && choose(menuState.product, index),
+    settled: taskRunner.settled,
   }
 }
 export type Menus = ReturnType<typeof useMenus>

@@ -1,8 +1,8 @@
 import { reactive } from 'vue'
-import { taskLine } from '@/editor/taskLine'
+import { createTaskRunner } from '@/editor/taskRunner'
 import type { CameraPose } from '@/engine/core/view'
-import { wordOf } from '@/net/reply'
-import type { ExteriorDesk } from './desk'
+import { errorMessage } from '@/net/apiResult'
+import type { ExteriorContext } from './editorContext'
 import type { ColorCard } from './types'
 
 /** The car stands beside the panel, whatever that shows. */
@@ -14,8 +14,11 @@ const ASIDE = 50
 const NONE = '暂无实拍图'
 
 /** Photos of real cars in the chosen colour. */
-export function usePhotos({ engine, host, ask, ui }: ExteriorDesk, colorCard: () => ColorCard | undefined) {
-  const line = taskLine(ui)
+export function usePhotos(
+  { engine, host, ask, ui }: ExteriorContext,
+  colorCard: () => ColorCard | undefined,
+) {
+  const taskRunner = createTaskRunner(ui)
   const photos = reactive({
     isOpen: false,
     list: [] as string[],
@@ -31,8 +34,8 @@ export function usePhotos({ engine, host, ask, ui }: ExteriorDesk, colorCard: ()
       Object.assign(photos, { isOpen: true, isListed: false, large: undefined, list: [], word: NONE })
       if (!card) return showList()
       const question = { product_car_id: host.productId(), product_color_id: card.id }
-      return line.run(async (task) => {
-        task.busy('加载中')
+      return taskRunner.run(async (task) => {
+        task.showLoading('加载中')
         const answer = await ask('realPhotos', question, task)
         if (!task.isCurrent()) return
         const found = answer.ok ? answer.data?.photos : undefined
@@ -41,7 +44,7 @@ export function usePhotos({ engine, host, ask, ui }: ExteriorDesk, colorCard: ()
           photos.large = 0
           return
         }
-        if (!answer.ok) photos.word = wordOf({ ...answer, isTold: false })
+        if (!answer.ok) photos.word = errorMessage({ ...answer, isReported: false })
         showList()
       })
     },
@@ -58,7 +61,7 @@ export function usePhotos({ engine, host, ask, ui }: ExteriorDesk, colorCard: ()
       if (!photos.isListed) photos.close()
     },
     close() {
-      line.end()
+      taskRunner.end()
       engine.offset(0, 0, 0)
       photos.isOpen = false
     },

@@ -1,17 +1,17 @@
 import { reactive } from 'vue'
-import { taskLine } from '@/editor/taskLine'
+import { createTaskRunner } from '@/editor/taskRunner'
 import type { ExteriorShareContent, PriceListEntry } from '@/features/share/content'
-import type { ExteriorDesk } from './desk'
+import type { ExteriorContext } from './editorContext'
 import { type Look, priceEntries } from './look'
 import { PartTypeId } from './types'
 
 /** What the look costs, as a list that can be shared or ordered. */
 export function usePriceList(
-  { ask, ui, edition }: ExteriorDesk,
+  { ask, ui, edition }: ExteriorContext,
   { look, isMixing, settled }: { look: Look; isMixing(): boolean; settled(): Promise<void> },
 ) {
-  const line = taskLine(ui)
-  const lookNow = () => JSON.stringify([priceEntries(look), look.pickedColor, look.isInParts])
+  const taskRunner = createTaskRunner(ui)
+  const lookKey = () => JSON.stringify([priceEntries(look), look.pickedColor, look.isInParts])
   let priced = { look: '', listed: [] as NonNullable<ExteriorShareContent['list_arr']> }
   const prices = reactive({
     isOpen: false,
@@ -19,16 +19,16 @@ export function usePriceList(
     total: 0,
     /** For shares: nothing once the look is another than on the last list. */
     get record(): Pick<ExteriorShareContent, 'list_arr' | 'totalPrice'> {
-      return lookNow() === priced.look ? { list_arr: priced.listed, totalPrice: prices.total } : {}
+      return lookKey() === priced.look ? { list_arr: priced.listed, totalPrice: prices.total } : {}
     },
     open() {
       if (isMixing()) return ui.toast('diy清单正在开发中')
-      return line.run(async (task) => {
-        task.busy('加载中')
+      return taskRunner.run(async (task) => {
+        task.showLoading('加载中')
         await settled()
         if (!task.isCurrent()) return
-        const now = lookNow()
-        const hasLivery = look.worn.has(PartTypeId.Livery)
+        const now = lookKey()
+        const hasLivery = look.applied.has(PartTypeId.Livery)
         // Nobody pays for a film that a livery covers.
         const entries = priceEntries(look).filter(
           ({ type_id }) => !(hasLivery && type_id === PartTypeId.WrapFilm),
@@ -38,7 +38,7 @@ export function usePriceList(
           edition.prices === 'ids'
             ? entries.map(({ product_id, color_id }) => ({ product_id, color_id }))
             : entries
-        const data = task.take(await ask('priceAppearance', { products: JSON.stringify(listed) }, task))
+        const data = task.dataOrStop(await ask('priceAppearance', { products: JSON.stringify(listed) }, task))
         if (!data) return
         priced = { look: now, listed }
         Object.assign(prices, { entries, total: Number(data.price?.price) || 0, isOpen: true })

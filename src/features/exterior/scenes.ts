@@ -1,14 +1,14 @@
 import { reactive } from 'vue'
-import { type Task, taskLine } from '@/editor/taskLine'
+import { type Task, createTaskRunner } from '@/editor/taskRunner'
 import type { SceneConfig } from '@/engine/model/types'
-import { NO_ANSWER, wordOf } from '@/net/reply'
-import type { ExteriorDesk } from './desk'
+import { NO_ANSWER, errorMessage } from '@/net/apiResult'
+import type { ExteriorContext } from './editorContext'
 import { ownScenes } from './editions'
 import type { ExteriorScene } from './types'
 
 /** The places in which the car can stand. */
-export function useScenes({ engine, ask, ui, edition }: ExteriorDesk, cdn: (path: string) => string) {
-  const line = taskLine(ui)
+export function useScenes({ engine, ask, ui, edition }: ExteriorContext, cdn: (path: string) => string) {
+  const taskRunner = createTaskRunner(ui)
   const { fixed, limits } = edition.scenes
 
   const scenes = reactive({
@@ -23,7 +23,7 @@ export function useScenes({ engine, ask, ui, edition }: ExteriorDesk, cdn: (path
       const answer = await ask('getScenes', {}, task)
       if (!task.isCurrent()) return false
       if (!answer.ok) {
-        task.stop(wordOf(answer))
+        task.stop(errorMessage(answer))
         return false
       }
       scenes.list = answer.data?.list?.length ? answer.data.list : ownScenes
@@ -32,8 +32,8 @@ export function useScenes({ engine, ask, ui, edition }: ExteriorDesk, cdn: (path
     choose(index: number) {
       const scene = scenes.list[index]
       if (!scene || (index === scenes.index && !engine.lacksScene())) return
-      return line.run(async (task) => {
-        task.busy('加载场景中')
+      return taskRunner.run(async (task) => {
+        task.showLoading('加载场景中')
         const end = await engine.setScene(configOf(scene))
         if (end === 'failed') task.stop(NO_ANSWER)
         if (end === 'shown') return () => void (scenes.index = index)

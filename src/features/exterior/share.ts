@@ -1,33 +1,33 @@
-import { type Task, taskLine } from '@/editor/taskLine'
+import { type Task, createTaskRunner } from '@/editor/taskRunner'
 import type { ExteriorShareContent } from '@/features/share/content'
-import { handBack } from '@/features/share/routes'
+import { sharePageLink } from '@/features/share/routes'
 import { shareService } from '@/features/share/service'
-import type { Failed } from '@/net/reply'
-import type { ExteriorDesk } from './desk'
-import { wornFilm } from './look'
-import { exteriorRecord, type Shown } from './record'
+import type { ApiFailure } from '@/net/apiResult'
+import type { ExteriorContext } from './editorContext'
+import { appliedFilm } from './look'
+import { buildExteriorShare, type ShareSource } from './shareContent'
 
 const NO_PICTURE = '跳转失败，图片生成错误'
 /** Empty if staff have already read why the request failed. */
-const failureMessage = ({ isTold, msg }: Failed) => (isTold ? '' : msg || NO_PICTURE)
+const failureMessage = ({ isReported, msg }: ApiFailure) => (isReported ? '' : msg || NO_PICTURE)
 
 /** Photographs the look, stores it, and hands it over to the app's pages. */
 export function useExteriorShare(
-  desk: ExteriorDesk,
-  shown: Shown & { logo(): string | false; settled(): Promise<void> },
+  editorContext: ExteriorContext,
+  shown: ShareSource & { logo(): string | false; settled(): Promise<void> },
 ) {
-  const { engine, host, ask, ui, edition } = desk
+  const { engine, host, ask, ui, edition } = editorContext
   const service = shareService(ask)
-  const line = taskLine(ui, { isEndedByBack: true })
+  const taskRunner = createTaskRunner(ui, { isEndedByBack: true })
 
   /** The look with its stored picture, once all has come that was tapped; the car stays turned to the camera. */
-  async function photograph(task: Task): Promise<ExteriorShareContent | undefined> {
+  async function takeSnapshot(task: Task): Promise<ExteriorShareContent | undefined> {
     await shown.settled()
     if (!task.isCurrent()) return
     engine.lookAt(1.2, -0.9, 0)
     if (edition.record.pose) engine.pose(edition.record.pose)
     // Of the same moment as the picture, whatever comes while that is sent.
-    const content = exteriorRecord(desk, shown)
+    const content = buildExteriorShare(editorContext, shown)
     const picture = await engine.snapshot()
     if (!task.isCurrent()) return
     if (!picture) return task.stop(NO_PICTURE)
@@ -36,15 +36,15 @@ export function useExteriorShare(
     if (!stored.ok) return task.stop(failureMessage(stored))
     return { ...content, merge_img: stored.data }
   }
-  const planId = () => wornFilm(shown.look)?.product.id ?? false
+  const planId = () => appliedFilm(shown.look)?.product.id ?? false
 
   return {
-    photograph,
+    takeSnapshot,
     planId,
     goShare: (shareType = 0) =>
-      line.run(async (task) => {
-        task.busy('保存配置中')
-        const photographed = await photograph(task)
+      taskRunner.run(async (task) => {
+        task.showLoading('保存配置中')
+        const photographed = await takeSnapshot(task)
         if (!photographed) return
         const content = { ...photographed, ...(edition.record.logo && { logo: shown.logo() }) }
         const product_id = host.productId()
@@ -52,7 +52,7 @@ export function useExteriorShare(
         if (!task.isCurrent()) return
         if (!stored.ok) return task.stop(failureMessage(stored))
         const account = host.account()
-        const { page, pairs } = handBack('exterior', {
+        const { page, query } = sharePageLink('exterior', {
           company: account && account.company,
           phone: account && account.phone,
           content,
@@ -61,23 +61,23 @@ export function useExteriorShare(
           scenes_type: shown.scenes.index,
           product_id,
         })
-        task.uncover()
-        host.handOver(page, pairs)
+        task.closeLoading()
+        host.openAppPage(page, query)
       }),
 
     /** The price list goes to a page of its own, which stores the look itself. */
     toListPage: () =>
-      line.run(async (task) => {
-        task.busy('生成跳转中')
-        const content = await photograph(task)
+      taskRunner.run(async (task) => {
+        task.showLoading('生成跳转中')
+        const content = await takeSnapshot(task)
         if (!content) return
-        const { page, pairs } = handBack('exteriorPriceList', {
+        const { page, query } = sharePageLink('exteriorPriceList', {
           content,
           product_id: host.productId(),
           plan_id: planId(),
         })
-        task.uncover()
-        host.handOver(page, pairs)
+        task.closeLoading()
+        host.openAppPage(page, query)
       }),
   }
 }

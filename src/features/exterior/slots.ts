@@ -6,17 +6,17 @@ export interface PartSlot {
   /** Its place in a share. */
   field: ExteriorPart
   /** Keeps the colours of its material file, whatever card is chosen. */
-  isUncoloured?: boolean
+  isUncolored?: boolean
 }
 
-const ownColours = { isUncoloured: true }
+const ownColors = { isUncolored: true }
 
 export const PART_SLOTS: Record<number, PartSlot> = {
   [PartTypeId.WheelHub]: { field: 'hub' },
   [PartTypeId.BrakeCaliper]: { field: 'callipers' },
-  [PartTypeId.BodyKit]: { field: 'anterior', ...ownColours },
-  [PartTypeId.RearWing]: { field: 'tail', ...ownColours },
+  [PartTypeId.BodyKit]: { field: 'anterior', ...ownColors },
+  [PartTypeId.RearWing]: { field: 'tail', ...ownColors },
   [PartTypeId.Mirror]: { field: 'mirror' },
-  [PartTypeId.FrontLip]: { field: 'frontLip', ...ownColours },
+  [PartTypeId.FrontLip]: { field: 'frontLip', ...ownColors },
   [PartTypeId.AirKnife]: { field: 'airKnife' },
 }

@@ -118,8 +118,8 @@ export interface ExteriorScene {
   min_polar_angle?: number | string | null
 }
 
-declare module '@/net/answers' {
-  interface Answers {
+declare module '@/net/apiTypes' {
+  interface ApiData {
     getMenuTypes: { list: CustomMenu[] }
     getBrands: { list: ProductBrand[] }
     /** Of the older generation; without a brand every car that is on sale. */
@@ -132,7 +132,7 @@ declare module '@/net/answers' {
     getFormula: { formula: string | null }
     priceAppearance: { price: { price: number | string } }
   }
-  interface Requests {
+  interface ApiParams {
     getMenuTypes: Fields<'product_car_id'>
     getBrands: Fields<'type_id'>
     getProducts: Fields<'brand_id' | 'product_car_id' | 'is_diy' | 'is_series'>

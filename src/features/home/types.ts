@@ -27,12 +27,12 @@ export interface AlbumRecord {
   cover_url: string
 }
 
-declare module '@/net/answers' {
-  interface Answers {
+declare module '@/net/apiTypes' {
+  interface ApiData {
     getAppTpl2: AppTpl
     getAlbumList: { data: AlbumRecord[] } | AlbumRecord[]
   }
-  interface Requests {
+  interface ApiParams {
     getAppTpl2: Fields<'type'>
   }
 }

@@ -1,12 +1,12 @@
 import { computed, ref, shallowRef } from 'vue'
 import { usePageLoading } from '@/components/usePageLoading'
-import { useCovers } from '@/app/covers'
-import { useLaunch } from '@/features/catalogue/launch'
+import { useListPictures } from '@/app/listPictures'
+import { useOpenEditor } from '@/features/catalogue/openEditor'
 import type { CatalogueProduct } from '@/features/catalogue/types'
 import { lockOrientation, onShow, pageOverlays } from '@/kit'
 import { cdnAddress } from '@/net/address'
 import { carValues } from '@/net/launches'
-import { failureReason, type FailureReason, whole, wordOf } from '@/net/reply'
+import { failureReason, type FailureReason, requireData, errorMessage } from '@/net/apiResult'
 import { ask } from '@/app'
 import { readDevice } from '@/app/webPages'
 import { type BannerHome, picturesOf } from './bannerHomes'
@@ -23,9 +23,9 @@ export function useBannerHome(home: BannerHome) {
   const { showToast } = pageOverlays()
   const cars = shallowRef<CatalogueProduct[]>([])
   const failure = ref<FailureReason>()
-  const covers = useCovers(HOME_PICTURES)
+  const covers = useListPictures(HOME_PICTURES)
   const showPageLoading = usePageLoading()
-  const launch = useLaunch()
+  const launch = useOpenEditor()
 
   const banners = computed<Banner[]>(() => {
     const [first] = cars.value
@@ -37,10 +37,10 @@ export function useBannerHome(home: BannerHome) {
     failure.value = undefined
     void lockOrientation('landscape-primary')
     const close = showPageLoading()
-    const answer = whole(await ask('getCars').finally(close))
+    const answer = requireData(await ask('getCars').finally(close))
     if (!answer.ok) {
       failure.value = failureReason(answer)
-      const title = wordOf(answer, '获取车型失败')
+      const title = errorMessage(answer, '获取车型失败')
       return title ? showToast({ title, durationMs: 2000 }) : undefined
     }
     cars.value = answer.data.list ?? []
@@ -71,7 +71,7 @@ export function useBannerHome(home: BannerHome) {
     cars,
     banners,
     /** Pictures of many cars come from the file cache; those of one car straight from the CDN. */
-    coverOf: ({ picture }: Banner) => (home.pictures === 'cars' ? covers.coverOf(picture) : picture),
+    coverOf: ({ picture }: Banner) => (home.pictures === 'cars' ? covers.pictureOf(picture) : picture),
     open,
   }
 }

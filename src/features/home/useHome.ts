@@ -1,10 +1,10 @@
 import { computed, ref, shallowRef } from 'vue'
 import { usePageLoading } from '@/components/usePageLoading'
 import { getStorage, getSystemInfoSync, navigateTo, pageOverlays, reLaunch, scanCode } from '@/kit'
-import { useCovers } from '@/app/covers'
+import { useListPictures } from '@/app/listPictures'
 import { getUserInfo } from '@/app/account'
 import { launchAddress } from '@/net/launches'
-import { BAD_DATA, failureReason, type FailureReason, wordOf } from '@/net/reply'
+import { BAD_DATA, failureReason, type FailureReason, errorMessage } from '@/net/apiResult'
 import { ask } from '@/app'
 import { openHost, readDevice } from '@/app/webPages'
 import { type AccountTable, inTable, settings } from '@/settings'
@@ -44,7 +44,7 @@ export function useHome(options: HomeOptions) {
   /** 1: wide banners over a strip of tiles; 2: tall banners with one button for each tile. */
   const mode = ref<1 | 2>(1)
   const submenu = shallowRef<AppMenuItem[]>()
-  const covers = useCovers(HOME_PICTURES)
+  const covers = useListPictures(HOME_PICTURES)
   const showPageLoading = usePageLoading()
 
   const system = getSystemInfoSync()
@@ -75,8 +75,8 @@ export function useHome(options: HomeOptions) {
     const answer = await ask('getAppTpl2', { type: 1 })
     if (!answer.ok) {
       failure.value = failureReason(answer)
-      const isNamed = !options.demo || answer.why !== 'refused'
-      const title = isNamed ? wordOf(answer, '暂无授权') : '暂无授权'
+      const isNamed = !options.demo || answer.reason !== 'refused'
+      const title = isNamed ? errorMessage(answer, '暂无授权') : '暂无授权'
       return title ? showToast({ title, durationMs: 4000 }) : undefined
     }
     if (options.demo) {
@@ -106,7 +106,7 @@ export function useHome(options: HomeOptions) {
     const answer = await ask('getAlbumList', { type: 0, page: 1 })
     if (!answer.ok) {
       albumFailure.value = failureReason(answer)
-      const title = wordOf(answer)
+      const title = errorMessage(answer)
       return title ? showToast({ title, durationMs: 4000 }) : undefined
     }
     albums.value = (Array.isArray(answer.data) ? answer.data : answer.data?.data) ?? []
@@ -150,8 +150,8 @@ export function useHome(options: HomeOptions) {
     loadAlbums,
     tabs: computed(() => (albumsOffered.value ? ['定制', '画册'] : ['定制'])),
     submenu,
-    bannerCover: (banner: AppBanner) => covers.coverOf(bannerPath(banner)),
-    tileCover: (tile: AppMenuItem) => covers.coverOf(tile.image_path),
+    bannerCover: (banner: AppBanner) => covers.pictureOf(bannerPath(banner)),
+    tileCover: (tile: AppMenuItem) => covers.pictureOf(tile.image_path),
     openTile,
     openAlbum: ({ id, title }: AlbumRecord) => void navigateTo('/pages/v2/booksIframe', { id, title }),
     openStore: () => void (options.store && navigateTo(options.store)),

@@ -1,11 +1,11 @@
 import { computed, ref, shallowRef } from 'vue'
 import { usePageLoading } from '@/components/usePageLoading'
 import { type CatalogueEnv, loadCatalogueEnv } from '@/features/catalogue/env'
-import { useLaunch } from '@/features/catalogue/launch'
+import { useOpenEditor } from '@/features/catalogue/openEditor'
 import type { LchnBrand } from '@/features/catalogue/types'
 import { onShow, pageOverlays } from '@/kit'
 import { carValues } from '@/net/launches'
-import { failureReason, type FailureReason, whole, wordOf } from '@/net/reply'
+import { failureReason, type FailureReason, requireData, errorMessage } from '@/net/apiResult'
 import { ask } from '@/app'
 
 /** A firm's cars by maker, one product at a time. */
@@ -17,7 +17,7 @@ export function useLchnHome() {
   const env = shallowRef<CatalogueEnv>()
   const failure = ref<FailureReason>()
   const showPageLoading = usePageLoading()
-  const launch = useLaunch()
+  const launch = useOpenEditor()
 
   const brand = computed(() => brands.value[brandIndex.value])
   const products = computed(() => brand.value?.product ?? [])
@@ -28,14 +28,14 @@ export function useLchnHome() {
     const close = showPageLoading()
     try {
       env.value = await loadCatalogueEnv(() => (failure.value = 'lost'))
-      const answer = whole(await ask('getLchnCars'))
+      const answer = requireData(await ask('getLchnCars'))
       if (answer.ok) {
         brands.value = answer.data.list ?? []
         if (!brands.value.length) showToast({ title: '未授权车型', durationMs: 2000 })
         return
       }
       failure.value = failureReason(answer)
-      const title = wordOf(answer)
+      const title = errorMessage(answer)
       if (title) showToast({ title, durationMs: 2000 })
     } finally {
       close()

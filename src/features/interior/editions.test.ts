@@ -1,24 +1,24 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import type { VrShareContent } from '@/features/share/content'
-import { editions } from './editions'
+import { interiorEditions } from './editions'
 import type { InteriorEditor as Editor } from './editor'
-import { held, settle, testDesk } from '../../../tests/editorDesk'
+import { held, settle, testDesk } from '../../../tests/editorHarness'
 
 beforeEach(() => void vi.useFakeTimers())
 
-type Desk = ReturnType<typeof testDesk>
-async function opened(edition: keyof typeof editions, accountId = 131) {
-  const desk = testDesk({ edition: editions[edition], accountId })
-  await desk.editor.start()
+type Harness = ReturnType<typeof testDesk>
+async function opened(edition: keyof typeof interiorEditions, accountId = 131) {
+  const harness = testDesk({ edition: interiorEditions[edition], accountId })
+  await harness.editor.start()
   await settle()
-  return desk
+  return harness
 }
 const tap = async (act: () => unknown) => {
   void act()
   await settle()
 }
-const handedOver = (desk: Desk) => {
-  const { query } = desk.handedOver.at(-1)!
+const handedOver = (harness: Harness) => {
+  const { query } = harness.handedOver.at(-1)!
   return { query, content: JSON.parse(query.content!) as VrShareContent }
 }
 
@@ -26,33 +26,36 @@ describe("a shop's own prices", () => {
   const price = { zd: 12800, jd: 0, bt: 980 }
 
   test('a plan costs what its parts cost, in the panel and in what is shared', async () => {
-    const desk = await opened('ownPrices')
-    const { prices } = desk.editor
+    const harness = await opened('ownPrices')
+    const { prices } = harness.editor
     expect(prices.totalOf(10101)).toBe(0)
     prices.plans.edit(10101)
     expect(await prices.savePlan(10101, price)).toBe(true)
     expect([prices.plans.editing, prices.totalOf(10101)]).toEqual([undefined, 13780])
 
-    await desk.editor.share(0)
-    const plan = handedOver(desk)
+    await harness.editor.share(0)
+    const plan = handedOver(harness)
     expect([plan.content.price, plan.query.factory_price]).toEqual([13780, '13780'])
     expect(plan.query).not.toHaveProperty('price')
 
     // What is dressed by hand has no price of the plan's.
-    await desk.editor.openMenu('parts')
-    await desk.editor.share(0)
-    expect([handedOver(desk).content.price, handedOver(desk).query.factory_price]).toEqual([false, 'false'])
-    await desk.editor.back()
+    await harness.editor.openMenu('parts')
+    await harness.editor.share(0)
+    expect([handedOver(harness).content.price, handedOver(harness).query.factory_price]).toEqual([
+      false,
+      'false',
+    ])
+    await harness.editor.back()
 
     // Another series and back: the price comes from the server now.
-    await tap(() => desk.editor.tree.chooseSeries(1))
-    await tap(() => desk.editor.tree.chooseSeries(0))
+    await tap(() => harness.editor.tree.chooseSeries(1))
+    await tap(() => harness.editor.tree.chooseSeries(0))
     expect(prices.partsOf(10101)).toEqual(price)
   })
 
   test('a plan keeps its price while others are looked at; one that never came is asked for before it is shared or set', async () => {
-    const desk = await opened('ownPrices')
-    const { editor, next, toasts } = desk
+    const harness = await opened('ownPrices')
+    const { editor, next, toasts } = harness
     const { prices, tree } = editor
     await prices.savePlan(10101, price)
     next.getVrColors = next.getPlansPrice = () => false
@@ -60,7 +63,7 @@ describe("a shop's own prices", () => {
     expect([tree.current!.plan.id, prices.totalOf(10101)]).toEqual([10101, 13780])
 
     const [other] = tree.plans
-    await desk.shop.answer('setPlanPrice', {
+    await harness.shop.answer('setPlanPrice', {
       product_id: '101',
       category: 0,
       plan_id: other!.id,
@@ -74,41 +77,41 @@ describe("a shop's own prices", () => {
   })
 
   test('a look whose price never came is not shared as if it had none', async () => {
-    const desk = testDesk({ edition: editions.ownPrices, accountId: 131 })
-    desk.next.getPlansPrice = () => false
-    await desk.editor.start()
-    await desk.shop.answer('setPlanPrice', {
+    const harness = testDesk({ edition: interiorEditions.ownPrices, accountId: 131 })
+    harness.next.getPlansPrice = () => false
+    await harness.editor.start()
+    await harness.shop.answer('setPlanPrice', {
       product_id: '101',
       category: 0,
       plan_id: 10101,
       price: '{"zd":900}',
     })
-    desk.next.getPlansPrice = () => false
-    await desk.editor.share(0)
-    expect([desk.handedOver, desk.toasts, desk.covers]).toEqual([[], ['网络异常，请稍后再试'], []])
-    await desk.editor.share(0)
-    expect(handedOver(desk).content.price).toBe(900)
+    harness.next.getPlansPrice = () => false
+    await harness.editor.share(0)
+    expect([harness.handedOver, harness.toasts, harness.covers]).toEqual([[], ['网络异常，请稍后再试'], []])
+    await harness.editor.share(0)
+    expect(handedOver(harness).content.price).toBe(900)
   })
 
   test('a shop that is told no prices shares all the same', async () => {
-    const desk = testDesk({ edition: editions.ownPrices })
+    const harness = testDesk({ edition: interiorEditions.ownPrices })
     const refused = () => ({ code: 0, msg: '没有权限', data: null })
-    desk.next.getPlansPrice = refused
-    await desk.editor.start()
-    desk.next.getPlansPrice = refused
-    await desk.editor.share(0)
-    expect([desk.toasts, handedOver(desk).content.price]).toEqual([[], 0])
+    harness.next.getPlansPrice = refused
+    await harness.editor.start()
+    harness.next.getPlansPrice = refused
+    await harness.editor.share(0)
+    expect([harness.toasts, handedOver(harness).content.price]).toEqual([[], 0])
   })
 
   test('prices that never came are asked for with the next plan', async () => {
-    const desk = testDesk({ edition: editions.ownPrices, accountId: 131 })
-    desk.next.getPlansPrice = () => false
-    await desk.editor.start()
-    await desk.editor.tree.choosePlan(1)
-    await desk.editor.tree.choosePlan(0)
-    const asked = desk.sent.filter(({ name }) => name === 'getPlansPrice')
+    const harness = testDesk({ edition: interiorEditions.ownPrices, accountId: 131 })
+    harness.next.getPlansPrice = () => false
+    await harness.editor.start()
+    await harness.editor.tree.choosePlan(1)
+    await harness.editor.tree.choosePlan(0)
+    const asked = harness.sent.filter(({ name }) => name === 'getPlansPrice')
     expect(asked.map(({ body }) => body.plan_ids)).toEqual(['10101,10102', '10101,10102'])
-    expect(desk.editor.prices.plans.of(10102)).toEqual({ price: '' })
+    expect(harness.editor.prices.plans.get(10102)).toEqual({ price: '' })
   })
 
   test.each([
@@ -116,18 +119,18 @@ describe("a shop's own prices", () => {
     ['a list', 'getPlanHue', ({ openList }: Editor) => openList()],
     ['an inventory', 'getPlanList', ({ openInventory }: Editor) => openInventory()],
   ])('whoever doesn’t wait for %s is asked nothing, and nothing opens later', async (_, name, open) => {
-    const desk = testDesk({ edition: editions.bottomBar })
-    const { editor, next } = desk
+    const harness = testDesk({ edition: interiorEditions.bottomBar })
+    const { editor, next } = harness
     next.getPlansPrice = () => false
     await editor.start()
     const slow = held()
     next[name] = slow.step
     const opening = open(editor)
     await settle()
-    expect([desk.covers.length, desk.pressBack()]).toEqual([1, true])
+    expect([harness.covers.length, harness.pressBack()]).toEqual([1, true])
     slow.release()
     await opening
-    expect([desk.covers, desk.questions, desk.toasts.slice(1)]).toEqual([[], [], []])
+    expect([harness.covers, harness.questions, harness.toasts.slice(1)]).toEqual([[], [], []])
     expect([editor.prices.plans.editing, editor.listPreview.parts, editor.inventory.isOpen]).toEqual([
       undefined,
       [],
@@ -136,22 +139,22 @@ describe("a shop's own prices", () => {
   })
 
   test('a refused price changes nothing and stays open', async () => {
-    const desk = await opened('ownPrices', 101)
-    desk.next.setPlanPrice = () => ({ code: 0, msg: '仅工厂账号可以修改价格', data: null })
-    const { prices } = desk.editor
+    const harness = await opened('ownPrices', 101)
+    harness.next.setPlanPrice = () => ({ code: 0, msg: '仅工厂账号可以修改价格', data: null })
+    const { prices } = harness.editor
     prices.plans.edit(10101)
     expect(await prices.savePlan(10101, price)).toBe(false)
-    expect(desk.toasts).toEqual(['仅工厂账号可以修改价格'])
+    expect(harness.toasts).toEqual(['仅工厂账号可以修改价格'])
     expect([prices.plans.editing, prices.totalOf(10101)]).toEqual([10101, 0])
   })
 
   test('what a material costs goes with its colour, and is gone with the next one', async () => {
-    const desk = await opened('ownPrices')
-    await desk.editor.openMenu('parts')
-    const { parts, prices } = desk.editor
+    const harness = await opened('ownPrices')
+    await harness.editor.openMenu('parts')
+    const { parts, prices } = harness.editor
     const listed = async () => {
-      await desk.editor.share(0)
-      const seats = handedOver(desk).content.list_arr.find(({ named }) => named === 'zd')
+      await harness.editor.share(0)
+      const seats = handedOver(harness).content.list_arr.find(({ named }) => named === 'zd')
       return seats!.child!.find(({ attr_name3 }) => attr_name3 === 'qz')
     }
     const paint = async (material: number) => {
@@ -160,7 +163,7 @@ describe("a shop's own prices", () => {
       return listed()
     }
     await tap(() => parts.chooseSubPart(parts.subParts.items.findIndex(({ named }) => named === 'qz')))
-    expect(desk.sent.findLast(({ name }) => name === 'getMtlsPrice')!.body).toMatchObject({
+    expect(harness.sent.findLast(({ name }) => name === 'getMtlsPrice')!.body).toMatchObject({
       category: 2,
       type_id: parts.open!.part.id,
       part_id: parts.subParts.items[parts.subParts.index]!.id,
@@ -174,24 +177,24 @@ describe("a shop's own prices", () => {
   })
 
   test('prices that never come hold nothing back', async () => {
-    const desk = testDesk({ edition: editions.ownPrices })
-    desk.next.getPlansPrice = desk.next.getMtlsPrice = () => new Promise(() => {})
-    await desk.editor.start()
-    expect(desk.editor.panorama.shown).toBe('tiles')
-    await desk.editor.openMenu('parts')
-    const { parts } = desk.editor
+    const harness = testDesk({ edition: interiorEditions.ownPrices })
+    harness.next.getPlansPrice = harness.next.getMtlsPrice = () => new Promise(() => {})
+    await harness.editor.start()
+    expect(harness.editor.panorama.shown).toBe('tiles')
+    await harness.editor.openMenu('parts')
+    const { parts } = harness.editor
     void parts.chooseSubPart(0)
     await settle(3000)
-    expect([parts.materials.items.length > 0, desk.covers]).toEqual([true, []])
+    expect([parts.materials.items.length > 0, harness.covers]).toEqual([true, []])
   })
 })
 
 describe('the page with colours zone by zone', () => {
   test('zones lead with the first two types, each with the colours of all its systems', async () => {
-    const desk = await opened('zoneByZone')
-    expect(desk.editor.tree.viewpoints).toEqual(['主驾', '二排', '后排'])
-    await desk.editor.openMenu('zones')
-    const { zones } = desk.editor
+    const harness = await opened('zoneByZone')
+    expect(harness.editor.tree.viewpoints).toEqual(['主驾', '二排', '后排'])
+    await harness.editor.openMenu('zones')
+    const { zones } = harness.editor
     expect(zones.list.map(({ hue_type_id }) => hue_type_id).slice(0, 2)).toEqual([1, 2])
     expect(zones.tiles).toHaveLength(zones.list.length)
     expect([zones.systems, zones.hasRows]).toEqual([[], false])
@@ -199,34 +202,34 @@ describe('the page with colours zone by zone', () => {
   })
 
   test('a scheme may name a zone that the plan lacks', async () => {
-    const desk = await opened('zoneByZone')
-    Object.assign(desk.editor.tree.scheme!, {
-      hue: [{ hue_type_id: 77, hue_id: 1 }, ...desk.editor.tree.scheme!.hue],
+    const harness = await opened('zoneByZone')
+    Object.assign(harness.editor.tree.scheme!, {
+      hue: [{ hue_type_id: 77, hue_id: 1 }, ...harness.editor.tree.scheme!.hue],
     })
-    await desk.editor.openMenu('zones')
-    expect([desk.editor.panorama.shown, desk.toasts]).toEqual(['zones', []])
+    await harness.editor.openMenu('zones')
+    expect([harness.editor.panorama.shown, harness.toasts]).toEqual(['zones', []])
   })
 
   test('parts open with their first sub-part, its material and colours', async () => {
-    const desk = await opened('zoneByZone')
-    await desk.editor.openMenu('parts')
-    const { parts } = desk.editor
-    expect(desk.editor.panorama.shown).toBe('parts')
+    const harness = await opened('zoneByZone')
+    await harness.editor.openMenu('parts')
+    const { parts } = harness.editor
+    expect(harness.editor.panorama.shown).toBe('parts')
     expect(parts.subParts.index).toBe(0)
     expect([parts.materials.index, parts.color].every((index) => index >= 0)).toBe(true)
     // Another material is on the seat at once, in its first colour.
     const other = parts.materials.index === 0 ? 1 : 0
     await tap(() => parts.chooseMaterial(other))
     expect(parts.color).toBe(0)
-    expect(desk.drawn.at(-1)?.step).toBe('swapLayers')
-    expect(desk.covers).toEqual([])
+    expect(harness.drawn.at(-1)?.step).toBe('swapLayers')
+    expect(harness.covers).toEqual([])
   })
 })
 
 test('a floor mat takes its first texture back, and its list tells the one that is on', async () => {
-  const desk = await opened('zoneByZone')
-  await desk.editor.openMenu('parts')
-  const { parts, look } = desk.editor
+  const harness = await opened('zoneByZone')
+  await harness.editor.openMenu('parts')
+  const { parts, look } = harness.editor
   await tap(() => parts.choosePart(parts.list.findIndex(({ named }) => named === 'jd')))
   await tap(() => parts.chooseSubPart(parts.subParts.items.findIndex(({ named }) => named === 'dc')))
   const first = parts.materials.index
@@ -237,41 +240,41 @@ test('a floor mat takes its first texture back, and its list tells the one that 
       attr_title4: title,
       attr_title7: title,
     })
-    expect(desk.seen.look!.layers.jd_dc).toContain(`-${named}-`)
+    expect(harness.seen.look!.layers.jd_dc).toContain(`-${named}-`)
   }
 })
 
 test('the showroom has neither parts nor saved looks, and goes back without a question', async () => {
-  const desk = await opened('showroom')
-  expect(desk.editor.menus.filter(({ show }) => show)).toHaveLength(2)
-  expect(desk.editor.menus.find(({ menu }) => menu === 'saved')?.show).toBe(false)
-  expect(desk.editor.hasExterior).toBe(true)
-  await desk.editor.back()
-  expect([desk.questions, desk.ui.left.aborted]).toEqual([[], true])
+  const harness = await opened('showroom')
+  expect(harness.editor.menus.filter(({ show }) => show)).toHaveLength(2)
+  expect(harness.editor.menus.find(({ menu }) => menu === 'saved')?.show).toBe(false)
+  expect(harness.editor.hasExterior).toBe(true)
+  await harness.editor.back()
+  expect([harness.questions, harness.ui.pageClosed.aborted]).toEqual([[], true])
 })
 
 describe('the page with its menus below the picture', () => {
   const price = { zd: 12.5, jd: 0, bt: 7, mb: 0, zk: 0, ybt: 0, yx: 0 }
 
   test('a list can be read before it is shared, with what each part costs', async () => {
-    const desk = await opened('bottomBar')
-    const { prices, listPreview } = desk.editor
+    const harness = await opened('bottomBar')
+    const { prices, listPreview } = harness.editor
     await prices.savePlan(10101, price)
-    expect(desk.sent.at(-1)!.body.price).toBe('{"zd":12.5,"jd":0,"bt":7,"mb":0,"zk":0,"ybt":0,"yx":0}')
-    await desk.editor.openList()
+    expect(harness.sent.at(-1)!.body.price).toBe('{"zd":12.5,"jd":0,"bt":7,"mb":0,"zk":0,"ybt":0,"yx":0}')
+    await harness.editor.openList()
     const costs = () => listPreview.parts.map(({ named, price }) => [named, price])
     expect(costs()).toContainEqual(['zd', 12.5])
     expect(costs()).toContainEqual(['mb', false])
 
-    await desk.editor.share(1)
-    const { query, content } = handedOver(desk)
+    await harness.editor.share(1)
+    const { query, content } = handedOver(harness)
     expect([query.shareType, query.factory_price, content.price]).toEqual(['1', '19.5', 19.5])
     expect(content.list_arr.filter(({ show }) => show)).toEqual(listPreview.parts)
   })
 
   test('a price that comes while a share is made belongs to the next one', async () => {
-    const desk = testDesk({ edition: editions.bottomBar, accountId: 131 })
-    const { editor, next, shop } = desk
+    const harness = testDesk({ edition: interiorEditions.bottomBar, accountId: 131 })
+    const { editor, next, shop } = harness
     const own = { product_id: '101', category: 0, plan_id: 10101, price: JSON.stringify(price) }
     await shop.answer('setPlanPrice', own)
     const [late, picture] = [held(), held()]
@@ -286,7 +289,7 @@ describe('the page with its menus below the picture', () => {
     picture.release()
     await settle()
     const told = () => {
-      const { content } = handedOver(desk)
+      const { content } = handedOver(harness)
       return [content.price, content.list_arr.find(({ named }) => named === 'zd')?.price]
     }
     expect(told()).toEqual([false, undefined])
@@ -295,16 +298,16 @@ describe('the page with its menus below the picture', () => {
   })
 
   test('a saved colour holds the list of its own look, not of one that was listed before', async () => {
-    const desk = await opened('bottomBar')
-    await desk.editor.openList()
-    desk.editor.listPreview.close()
-    await desk.editor.openMenu('zones')
-    const { zones, savePanel, look } = desk.editor
+    const harness = await opened('bottomBar')
+    await harness.editor.openList()
+    harness.editor.listPreview.close()
+    await harness.editor.openMenu('zones')
+    const { zones, savePanel, look } = harness.editor
     const other = zones.colors.findIndex(
       ({ cube_zip, is_cube }, index) => index !== zones.color && (cube_zip || is_cube),
     )
     await tap(() => zones.chooseColor(other))
-    const worn = look.worn.map(({ attr_name5 }) => attr_name5).sort()
+    const applied = look.applied.map(({ attr_name5 }) => attr_name5).sort()
 
     savePanel.open()
     savePanel.names.plan = '自驾'
@@ -312,39 +315,43 @@ describe('the page with its menus below the picture', () => {
     savePanel.names.color = '夜色'
     savePanel.chooseCard(0)
     await savePanel.save()
-    expect(desk.toasts.at(-1)).toBe('已保存到我的方案')
-    const stored = desk.sent.findLast(({ name }) => name === 'editShare')!.body.content
+    expect(harness.toasts.at(-1)).toBe('已保存到我的方案')
+    const stored = harness.sent.findLast(({ name }) => name === 'editShare')!.body.content
     const content = JSON.parse(decodeURIComponent(String(stored))) as VrShareContent
     const kept = content.list_arr.flatMap(({ child }) => (child ?? []).map(({ attr_name5 }) => attr_name5))
-    expect(kept.sort()).toEqual(worn)
+    expect(kept.sort()).toEqual(applied)
   })
 
   test('a scheme may lack a zone, but not a colour of a zone that is there', async () => {
-    const desk = await opened('bottomBar')
-    const scheme = desk.editor.tree.scheme!
+    const harness = await opened('bottomBar')
+    const scheme = harness.editor.tree.scheme!
     const [first, ...others] = scheme.hue
     Object.assign(scheme, { hue: [{ hue_type_id: 77, hue_id: 1 }, first, ...others] })
-    await desk.editor.openMenu('zones')
-    expect(desk.editor.panorama.shown).toBe('zones')
-    await desk.editor.openMenu('plans')
+    await harness.editor.openMenu('zones')
+    expect(harness.editor.panorama.shown).toBe('zones')
+    await harness.editor.openMenu('plans')
     Object.assign(scheme, { hue: [{ ...first, hue_id: -1 }, ...others] })
-    await desk.editor.openMenu('zones')
-    expect(desk.toasts.at(-1)).toMatch(/中没有对应的颜色$/)
-    expect(desk.editor.frame.menu).toBe('plans')
+    await harness.editor.openMenu('zones')
+    expect(harness.toasts.at(-1)).toMatch(/中没有对应的颜色$/)
+    expect(harness.editor.frame.menu).toBe('plans')
   })
 
   test('an interior that nobody has drawn bare can be neither dressed nor compared', async () => {
-    const desk = testDesk({ edition: editions.bottomBar })
-    desk.next.getVrPartsAndOthers = async (real) => {
+    const harness = testDesk({ edition: interiorEditions.bottomBar })
+    harness.next.getVrPartsAndOthers = async (real) => {
       const answer = (await real()) as { data: { views: unknown } }
       return { ...answer, data: { ...answer.data, views: [] } }
     }
-    await desk.editor.start()
-    await desk.editor.tools.toggleCompare()
-    await desk.editor.openMenu('zones')
-    await desk.editor.openMenu('parts')
-    expect(desk.toasts.slice(-3)).toEqual(['该方案暂无对比数据', '该方案未上底图', '该方案未上底图'])
-    expect(desk.drawn.map(({ step }) => step)).toEqual(['start'])
-    expect([desk.editor.panorama.shown, desk.editor.frame.menu, desk.covers]).toEqual(['tiles', 'plans', []])
+    await harness.editor.start()
+    await harness.editor.tools.toggleCompare()
+    await harness.editor.openMenu('zones')
+    await harness.editor.openMenu('parts')
+    expect(harness.toasts.slice(-3)).toEqual(['该方案暂无对比数据', '该方案未上底图', '该方案未上底图'])
+    expect(harness.drawn.map(({ step }) => step)).toEqual(['start'])
+    expect([harness.editor.panorama.shown, harness.editor.frame.menu, harness.covers]).toEqual([
+      'tiles',
+      'plans',
+      [],
+    ])
   })
 })

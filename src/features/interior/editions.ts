@@ -153,7 +153,7 @@ const ownPrices = {
   bars: { menus: 'left', tools: 'tray', diy: 'tray', hideInFullScreen: false },
 } as const satisfies InteriorEdition
 
-export const editions = {
+export const interiorEditions = {
   main,
   /** To look at plans with a customer: nothing is dressed, saved or shared. */
   showroom: {

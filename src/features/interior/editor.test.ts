@@ -1,69 +1,72 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import type { Layer, LayeredLook } from '@/engine/panorama/types'
 import { type VrShareContent, vrShareContent } from '@/features/share/content'
-import { noReply, replyOf } from '@/net/reply'
+import { noResponse, toApiResult } from '@/net/apiResult'
 import type { UserColor } from '../../../server/endpoints/interior'
-import { editions, type InteriorEdition } from './editions'
+import { interiorEditions, type InteriorEdition } from './editions'
 import { SHARE_POSE } from './share'
-import { held, settle, testDesk } from '../../../tests/editorDesk'
+import { held, settle, testDesk } from '../../../tests/editorHarness'
 import type { HueGroupItem, VrPlanTop } from './types'
 
 beforeEach(() => void vi.useFakeTimers())
 
-type Desk = ReturnType<typeof testDesk>
-const withZones: InteriorEdition = { ...editions.main, menus: { ...editions.main.menus, zones: 'is_hue' } }
+type Harness = ReturnType<typeof testDesk>
+const withZones: InteriorEdition = {
+  ...interiorEditions.main,
+  menus: { ...interiorEditions.main.menus, zones: 'is_hue' },
+}
 
 async function opened(options?: Parameters<typeof testDesk>[0]) {
-  const desk = testDesk(options)
-  await desk.editor.start()
-  return desk
+  const harness = testDesk(options)
+  await harness.editor.start()
+  return harness
 }
 /** Folder of the tiles that were asked for last: plan, scheme, viewpoint. */
-const tiles = ({ drawn }: Desk) =>
+const tiles = ({ drawn }: Harness) =>
   drawn
     .filter(({ step }) => step === 'start' || step === 'swap')
     .map((call) => /(\d+\/\d+\/\d+)\/cube_$/.exec((call.with as { img_path: string }).img_path)?.[1])
     .at(-1)
 /** Keys of the layers that were given other pictures. */
-const painted = ({ drawn }: Desk) =>
+const painted = ({ drawn }: Harness) =>
   drawn.flatMap((call) => (call.step === 'swapLayers' ? (call.with as Layer[]).map(({ key }) => key) : []))
 const tap = async (act: () => unknown) => {
   void act()
   await settle()
 }
-const lastBody = ({ sent }: Desk, name: string) => sent.filter((call) => call.name === name).at(-1)?.body
-const content = (desk: Desk, name = 'createShare') =>
-  JSON.parse(String(lastBody(desk, name)?.content)) as VrShareContent
+const lastBody = ({ sent }: Harness, name: string) => sent.filter((call) => call.name === name).at(-1)?.body
+const content = (harness: Harness, name = 'createShare') =>
+  JSON.parse(String(lastBody(harness, name)?.content)) as VrShareContent
 
 describe('plans, schemes and viewpoints', () => {
   test('the car appears in the first scheme of its first plan', async () => {
-    const desk = await opened()
-    expect(tiles(desk)).toBe('10101/1010101/0')
-    expect(desk.covers).toEqual([])
-    expect(desk.toasts).toEqual([])
+    const harness = await opened()
+    expect(tiles(harness)).toBe('10101/1010101/0')
+    expect(harness.covers).toEqual([])
+    expect(harness.toasts).toEqual([])
   })
 
   test('another plan starts on its first scheme and keeps the viewpoint', async () => {
-    const desk = await opened()
-    const { tree } = desk.editor
+    const harness = await opened()
+    const { tree } = harness.editor
     await tap(() => tree.chooseScheme(3))
     await tap(() => tree.chooseViewpoint(1))
-    expect(tiles(desk)).toBe('10101/1010104/1')
-    desk.editor.frame.isTrayOpen = true
+    expect(tiles(harness)).toBe('10101/1010104/1')
+    harness.editor.frame.isTrayOpen = true
     await tap(() => tree.choosePlan(1))
-    expect(tiles(desk)).toBe('10102/1010201/1')
+    expect(tiles(harness)).toBe('10102/1010201/1')
     // Viewpoints and the colour's name stand where the tools were.
-    expect(desk.editor.frame.isTrayOpen).toBe(false)
+    expect(harness.editor.frame.isTrayOpen).toBe(false)
     expect(tree).toMatchObject({ schemeIndex: 0, viewpoint: 1 })
   })
 
   test('of two plans tapped in a row the second one opens, whichever answer comes first', async () => {
-    const desk = await opened()
-    const { tree } = desk.editor
+    const harness = await opened()
+    const { tree } = harness.editor
     const [first, second] = [held(), held()]
-    desk.next.getVrPartsAndOthers = first.step
+    harness.next.getVrPartsAndOthers = first.step
     void tree.choosePlan(1)
-    desk.next.getVrPartsAndOthers = second.step
+    harness.next.getVrPartsAndOthers = second.step
     void tree.chooseSeries(1)
     first.release()
     await settle()
@@ -72,17 +75,17 @@ describe('plans, schemes and viewpoints', () => {
     await settle()
     expect(tree.current?.plan.id).toBe(10103)
     expect(tree.schemes.map(({ id }) => id)).toEqual([1010301, 1010302, 1010303])
-    expect(tiles(desk)).toBe('10103/1010301/0')
+    expect(tiles(harness)).toBe('10103/1010301/0')
     expect(tree.isPlanLoading).toBe(false)
   })
 
   test('plan, price and scheme stay as they were until the new plan has its picture, and for good without one', async () => {
-    const desk = await opened()
-    const { tree } = desk.editor
+    const harness = await opened()
+    const { tree } = harness.editor
     await tap(() => tree.chooseScheme(3))
-    const marks = () => [tree.markedPlan, tree.busyPlan, tree.current!.plan.price, tree.schemeIndex]
+    const marks = () => [tree.markedPlan, tree.loadingPlan, tree.current!.plan.price, tree.schemeIndex]
     const slow = held()
-    desk.next.swap = slow.step
+    harness.next.swap = slow.step
     void tree.choosePlan(1)
     await settle()
     // What lies beside the plans can't be tapped meanwhile.
@@ -91,164 +94,164 @@ describe('plans, schemes and viewpoints', () => {
     slow.release()
     await settle()
     expect(marks()).toEqual([1, -1, 15800, 0])
-    expect(tiles(desk)).toBe('10102/1010201/0')
+    expect(tiles(harness)).toBe('10102/1010201/0')
 
-    desk.next.swap = () => 'failed'
+    harness.next.swap = () => 'failed'
     await tap(() => tree.choosePlan(0))
     expect(marks()).toEqual([1, -1, 15800, 0])
-    expect([desk.toasts, tree.trouble, desk.covers]).toEqual([['图片加载失败'], undefined, []])
+    expect([harness.toasts, tree.failure, harness.covers]).toEqual([['图片加载失败'], undefined, []])
   })
 
   test('a tab whose first plan can not be had offers the others, and leads back to the plan on screen', async () => {
-    const desk = await opened()
-    const { tree } = desk.editor
+    const harness = await opened()
+    const { tree } = harness.editor
     await tap(() => tree.choosePlan(1))
     await tap(() => tree.chooseScheme(1))
-    desk.next.swap = () => 'failed'
+    harness.next.swap = () => 'failed'
     await tap(() => tree.chooseTab(1))
     expect([tree.place.top, tree.markedPlan, tree.plans.length > 0]).toEqual([1, -1, true])
     expect([tree.current!.plan.id, tree.schemeIndex]).toEqual([10102, 1])
-    desk.drawn.length = 0
+    harness.drawn.length = 0
     await tap(() => tree.chooseTab(0))
-    expect([tree.markedPlan, tree.schemeIndex, desk.drawn]).toEqual([1, 1, []])
+    expect([tree.markedPlan, tree.schemeIndex, harness.drawn]).toEqual([1, 1, []])
   })
 
   test('another try asks for the plan that was tapped last', async () => {
-    const desk = testDesk()
-    const { editor, next } = desk
+    const harness = testDesk()
+    const { editor, next } = harness
     for (const act of [editor.start, () => editor.tree.choosePlan(1)]) {
       next.getVrPartsAndOthers = () => false
       await tap(act)
     }
-    expect([editor.tree.current, editor.tree.trouble]).toEqual([undefined, { why: 'refused' }])
+    expect([editor.tree.current, editor.tree.failure]).toEqual([undefined, { reason: 'refused' }])
     await editor.start()
-    expect(tiles(desk)).toBe('10102/1010201/0')
+    expect(tiles(harness)).toBe('10102/1010201/0')
   })
 
   test('a tap that still waits is dropped when another plan is chosen', async () => {
-    const desk = await opened()
-    desk.editor.tree.chooseScheme(3)
-    await tap(() => desk.editor.tree.choosePlan(1))
-    expect(tiles(desk)).toBe('10102/1010201/0')
+    const harness = await opened()
+    harness.editor.tree.chooseScheme(3)
+    await tap(() => harness.editor.tree.choosePlan(1))
+    expect(tiles(harness)).toBe('10102/1010201/0')
   })
 
   test('a scheme without pictures empties the view; the next one starts it again', async () => {
-    const desk = await opened({ productId: 191 })
-    const { tree } = desk.editor
+    const harness = await opened({ productId: 191 })
+    const { tree } = harness.editor
     await tap(() => tree.chooseViewpoint(1))
     await tap(() => tree.chooseScheme(5))
-    expect(desk.toasts).toEqual(['暂无效果图'])
-    expect(desk.drawn.at(-1)?.step).toBe('release')
-    expect(tree.trouble).toEqual({ nothing: '暂无效果图' })
+    expect(harness.toasts).toEqual(['暂无效果图'])
+    expect(harness.drawn.at(-1)?.step).toBe('release')
+    expect(tree.failure).toEqual({ nothing: '暂无效果图' })
     await tap(() => tree.chooseScheme(1))
-    expect(desk.drawn.at(-1)?.step).toBe('start')
-    expect(tree.trouble).toBeUndefined()
-    expect(tiles(desk)).toBe('19101/1910102/0')
+    expect(harness.drawn.at(-1)?.step).toBe('start')
+    expect(tree.failure).toBeUndefined()
+    expect(tiles(harness)).toBe('19101/1910102/0')
     expect(tree.viewpoint).toBe(0)
   })
 
-  test.each<[string, (editor: Desk['editor']) => unknown]>([
+  test.each<[string, (editor: Harness['editor']) => unknown]>([
     ['another try', (editor) => editor.start()],
     ['a tap on the marked viewpoint', ({ tree }) => tree.chooseViewpoint(0)],
   ])('a first plan whose pictures were lost is shown by %s', async (_, again) => {
-    const desk = testDesk()
-    desk.next.start = () => 'failed'
-    await desk.editor.start()
-    const { tree } = desk.editor
-    expect([tree.trouble, desk.editor.colorTitle]).toEqual([{ why: 'refused' }, undefined])
-    await tap(() => again(desk.editor))
-    expect(tiles(desk)).toBe('10101/1010101/0')
-    expect([tree.trouble, desk.editor.colorTitle]).toEqual([undefined, tree.scheme!.title])
+    const harness = testDesk()
+    harness.next.start = () => 'failed'
+    await harness.editor.start()
+    const { tree } = harness.editor
+    expect([tree.failure, harness.editor.colorTitle]).toEqual([{ reason: 'refused' }, undefined])
+    await tap(() => again(harness.editor))
+    expect(tiles(harness)).toBe('10101/1010101/0')
+    expect([tree.failure, harness.editor.colorTitle]).toEqual([undefined, tree.scheme!.title])
   })
 
   test('a comparison ends with the picture that it stood beside', async () => {
-    const desk = await opened()
-    const { tree, tools, panorama } = desk.editor
+    const harness = await opened()
+    const { tree, tools, panorama } = harness.editor
     await tools.toggleCompare()
     expect(panorama.isComparing).toBe(true)
     await tap(() => tree.chooseScheme(5))
     expect(panorama.isComparing).toBe(false)
     await tools.toggleCompare()
     expect(panorama.isComparing).toBe(false)
-    expect(desk.toasts).toEqual(['暂无效果图', '暂无效果图'])
+    expect(harness.toasts).toEqual(['暂无效果图', '暂无效果图'])
   })
 
   /** Viewpoints whose bare interior was asked for, as the car numbers them; null where a comparison ended. */
-  const compared = ({ drawn }: Desk) =>
+  const compared = ({ drawn }: Harness) =>
     drawn.flatMap(({ step, with: bare }) =>
       step === 'compare' ? [bare && Number(/interior\/101(\d)\/0/.exec(bare as string)?.[1]) - 1] : [],
     )
   test('a viewpoint tapped just before is the one that is compared', async () => {
-    const desk = await opened()
-    desk.editor.tree.chooseViewpoint(1)
-    await desk.editor.tools.toggleCompare()
+    const harness = await opened()
+    harness.editor.tree.chooseViewpoint(1)
+    await harness.editor.tools.toggleCompare()
     await settle()
-    expect(desk.drawn.slice(1).map(({ step }) => step)).toEqual(['swap', 'compare'])
-    expect(desk.editor).toMatchObject({ tree: { viewpoint: 1 }, panorama: { isComparing: true } })
+    expect(harness.drawn.slice(1).map(({ step }) => step)).toEqual(['swap', 'compare'])
+    expect(harness.editor).toMatchObject({ tree: { viewpoint: 1 }, panorama: { isComparing: true } })
   })
 
   test('the bare interior is seen from where the look is, scheme by scheme', async () => {
-    const desk = await opened({ edition: withZones })
-    const { tree, tools, panorama } = desk.editor
+    const harness = await opened({ edition: withZones })
+    const { tree, tools, panorama } = harness.editor
     await tap(() => tree.chooseViewpoint(2))
     await tools.toggleCompare()
     // Posters show the whole look.
-    await desk.editor.share(1)
-    expect(compared(desk)).toEqual([2, null, 2])
+    await harness.editor.share(1)
+    expect(compared(harness)).toEqual([2, null, 2])
     Object.assign(tree.schemes[2]!.productColor![0]!, {
       productColorImage: [{ view_title: '主驾' }, { view_title: '尾箱' }],
     })
     await tap(() => tree.chooseScheme(2))
-    expect(compared(desk)).toEqual([2, null, 2])
+    expect(compared(harness)).toEqual([2, null, 2])
     await tap(() => tree.chooseScheme(1))
-    desk.drawn.length = 0
+    harness.drawn.length = 0
     // Zones, parts and saved looks lie over the first view.
-    await desk.editor.openMenu('zones')
-    expect([compared(desk), panorama.isComparing]).toEqual([[null], false])
+    await harness.editor.openMenu('zones')
+    expect([compared(harness), panorama.isComparing]).toEqual([[null], false])
     await tools.toggleCompare()
-    expect(compared(desk)).toEqual([null, 0])
+    expect(compared(harness)).toEqual([null, 0])
   })
 
   test('a scheme and its name are marked when its picture is there', async () => {
-    const desk = await opened()
+    const harness = await opened()
     const slow = held()
-    desk.next.swap = slow.step
-    await tap(() => desk.editor.tree.chooseScheme(2))
-    const marks = () => [desk.editor.tree.schemeIndex, desk.editor.taps.underWay('scheme')]
-    const name = desk.editor.colorTitle
+    harness.next.swap = slow.step
+    await tap(() => harness.editor.tree.chooseScheme(2))
+    const marks = () => [harness.editor.tree.schemeIndex, harness.editor.taps.pendingIndex('scheme')]
+    const name = harness.editor.colorTitle
     expect(marks()).toEqual([0, 2])
     slow.release()
     await settle()
     expect(marks()).toEqual([2, -1])
-    expect(desk.editor.colorTitle).not.toBe(name)
+    expect(harness.editor.colorTitle).not.toBe(name)
   })
 
   test('when the pictures of a scheme are missing, the one on screen stays chosen', async () => {
-    const desk = await opened()
-    desk.next.swap = () => 'failed'
-    await tap(() => desk.editor.tree.chooseScheme(2))
-    expect(desk.toasts).toEqual(['图片加载失败'])
-    expect(desk.editor.tree.schemeIndex).toBe(0)
-    expect(desk.editor.panorama.shown).toBe('tiles')
+    const harness = await opened()
+    harness.next.swap = () => 'failed'
+    await tap(() => harness.editor.tree.chooseScheme(2))
+    expect(harness.toasts).toEqual(['图片加载失败'])
+    expect(harness.editor.tree.schemeIndex).toBe(0)
+    expect(harness.editor.panorama.shown).toBe('tiles')
   })
 
   test.each([
     ['parts', 'getVrPartsAndOthers'],
     ['schemes', 'getVrColors'],
   ])('a plan whose %s the server refuses leaves the plan on screen chosen', async (_, endpoint) => {
-    const desk = await opened()
-    desk.next[endpoint] = () => ({ code: 0, msg: '方案已下架', data: null })
-    await tap(() => desk.editor.tree.choosePlan(1))
-    expect(desk.toasts).toEqual(['方案已下架'])
-    expect(desk.editor.tree).toMatchObject({ markedPlan: 0, isPlanLoading: false })
-    await tap(() => desk.editor.tree.chooseScheme(1))
-    expect(tiles(desk)).toBe('10101/1010102/0')
+    const harness = await opened()
+    harness.next[endpoint] = () => ({ code: 0, msg: '方案已下架', data: null })
+    await tap(() => harness.editor.tree.choosePlan(1))
+    expect(harness.toasts).toEqual(['方案已下架'])
+    expect(harness.editor.tree).toMatchObject({ markedPlan: 0, isPlanLoading: false })
+    await tap(() => harness.editor.tree.chooseScheme(1))
+    expect(tiles(harness)).toBe('10101/1010102/0')
   })
 
   test('a business van opens on the plan that it was launched with', async () => {
-    const desk = await opened({ productId: 111, vanPlanId: '11107' })
-    expect(desk.editor.tree.current?.plan.id).toBe(11107)
-    expect(desk.editor.menus[0]?.title).toBe('最佳配色')
+    const harness = await opened({ productId: 111, vanPlanId: '11107' })
+    expect(harness.editor.tree.current?.plan.id).toBe(11107)
+    expect(harness.editor.menus[0]?.title).toBe('最佳配色')
   })
 
   test.each([
@@ -258,89 +261,89 @@ describe('plans, schemes and viewpoints', () => {
       '该车型暂无方案数据',
       { nothing: '该车型暂无方案数据' },
     ],
-    ['a refusal', { code: 0, msg: '账号已停用', data: null }, '账号已停用', { why: 'refused' }],
+    ['a refusal', { code: 0, msg: '账号已停用', data: null }, '账号已停用', { reason: 'refused' }],
     // That stands on the page itself.
-    ['no answer', false, undefined, { why: 'lost' }],
-  ])('%s ends the start with a word', async (_, answer, text, trouble) => {
-    const desk = testDesk()
-    desk.next.getVrPlan = () => answer
-    await desk.editor.start()
-    expect(desk.toasts).toEqual(text ? [text] : [])
-    expect(desk.editor.tree.trouble).toEqual(trouble)
-    expect(desk.covers).toEqual([])
+    ['no answer', false, undefined, { reason: 'lost' }],
+  ])('%s ends the start with a word', async (_, answer, text, failure) => {
+    const harness = testDesk()
+    harness.next.getVrPlan = () => answer
+    await harness.editor.start()
+    expect(harness.toasts).toEqual(text ? [text] : [])
+    expect(harness.editor.tree.failure).toEqual(failure)
+    expect(harness.covers).toEqual([])
   })
 
   test('a tab without series says so and keeps the picture with its plan', async () => {
-    const desk = testDesk()
-    desk.next.getVrPlan = async (real) => {
+    const harness = testDesk()
+    harness.next.getVrPlan = async (real) => {
       const answer = (await real()) as { data: VrPlanTop[] }
       return {
         ...answer,
         data: [answer.data[0], { id: 9, title: '新品', show: true, child: [] }, { id: 8, child: [] }],
       }
     }
-    await desk.editor.start()
-    expect(desk.editor.tree.tabs).toHaveLength(2)
-    await tap(() => desk.editor.tree.chooseTab(1))
-    expect(desk.toasts).toEqual(['该分类暂无数据'])
-    expect(desk.editor.tree.plans).toEqual([])
-    await tap(() => desk.editor.tree.chooseScheme(1))
-    expect(tiles(desk)).toBe('10101/1010102/0')
+    await harness.editor.start()
+    expect(harness.editor.tree.tabs).toHaveLength(2)
+    await tap(() => harness.editor.tree.chooseTab(1))
+    expect(harness.toasts).toEqual(['该分类暂无数据'])
+    expect(harness.editor.tree.plans).toEqual([])
+    await tap(() => harness.editor.tree.chooseScheme(1))
+    expect(tiles(harness)).toBe('10101/1010102/0')
   })
 })
 
 describe('colour zones', () => {
   async function inZones(options = {}) {
-    const desk = await opened({ edition: withZones, ...options })
-    await desk.editor.openMenu('zones')
-    return desk
+    const harness = await opened({ edition: withZones, ...options })
+    await harness.editor.openMenu('zones')
+    return harness
   }
-  const itemsOf = (desk: Desk, zone: number) =>
-    desk.editor.look.zoneItems.find((entry) => entry.zone === zone)?.items.map((item) => item.attr_name5)
+  const itemsOf = (harness: Harness, zone: number) =>
+    harness.editor.look.zoneItems.find((entry) => entry.zone === zone)?.items.map((item) => item.attr_name5)
 
   test('the second row leads the other seats, in the picture and in what is ordered', async () => {
-    const desk = await inZones()
-    const { zones } = desk.editor
+    const harness = await inZones()
+    const { zones } = harness.editor
     const seats = zones.list.findIndex((zone) => zone.hue_type_id === 9)
     zones.choose(seats)
     zones.chooseSystem(2)
     await tap(() => zones.chooseColor(1))
-    expect(painted(desk)).toEqual(['hue_imgs9', 'hue_imgs8'])
-    expect(new Set(itemsOf(desk, 9))).toEqual(new Set(['chixiahong']))
-    expect(new Set(itemsOf(desk, 8))).toEqual(new Set(['chixiahong']))
+    expect(painted(harness)).toEqual(['hue_imgs9', 'hue_imgs8'])
+    expect(new Set(itemsOf(harness, 9))).toEqual(new Set(['chixiahong']))
+    expect(new Set(itemsOf(harness, 8))).toEqual(new Set(['chixiahong']))
     expect(zones.tiles.map(({ title }) => title)).not.toContain('前后排座椅')
   })
 
   test('a colour whose pictures are missing changes nothing', async () => {
-    const desk = await inZones()
-    const before = desk.editor.look.zoneItems
-    desk.next.swapLayers = () => false
-    await tap(() => desk.editor.zones.chooseColor(2))
-    expect(desk.editor.look.zoneItems).toEqual(before)
-    expect(desk.covers).toEqual([])
+    const harness = await inZones()
+    const before = harness.editor.look.zoneItems
+    harness.next.swapLayers = () => false
+    await tap(() => harness.editor.zones.chooseColor(2))
+    expect(harness.editor.look.zoneItems).toEqual(before)
+    expect(harness.covers).toEqual([])
   })
 
   test('each share lists the colours of its own time', async () => {
-    const desk = await inZones()
+    const harness = await inZones()
     const colors = () =>
-      content(desk, 'editShare').list_arr.flatMap((part) => part.child!.map((item) => item.attr_name5))
-    await desk.editor.share(0)
+      content(harness, 'editShare').list_arr.flatMap((part) => part.child!.map((item) => item.attr_name5))
+    await harness.editor.share(0)
     expect(colors()).not.toContain('yueyinghui')
-    await tap(() => desk.editor.zones.chooseColor(3))
-    await desk.editor.share(0)
+    await tap(() => harness.editor.zones.chooseColor(3))
+    await harness.editor.share(0)
     expect(colors()).toContain('yueyinghui')
-    expect(content(desk, 'editShare')).toMatchObject({ type: 'hueColor' })
+    expect(content(harness, 'editShare')).toMatchObject({ type: 'hueColor' })
   })
 
   test('recoloured zones are not left for another look without a question', async () => {
-    const desk = await inZones()
-    const { editor, next, questions } = desk
+    const harness = await inZones()
+    const { editor, next, questions } = harness
     await tap(() => editor.zones.chooseColor(3))
     next.question = () => false
     await editor.openMenu('plans')
     expect(questions).toEqual(['离开后当前定制效果将消失，是否离开'])
     expect(editor).toMatchObject({ frame: { menu: 'zones' }, panorama: { shown: 'zones' } })
-    expect(itemsOf(desk, 1)).toContain('yueyinghui')
+    expect(itemsOf(harness, 1)).toContain('yueyinghui')
 
     await editor.openMenu('plans')
     await editor.openMenu('zones')
@@ -350,127 +353,127 @@ describe('colour zones', () => {
   })
 
   test('a scheme without zone colours keeps the panorama', async () => {
-    const desk = await opened({ edition: withZones })
-    desk.next.getPlanHue2 = () => ({ code: 1, msg: '', data: [] })
-    await desk.editor.openMenu('zones')
-    expect(desk.toasts).toEqual(['暂无区域搭配数据'])
-    expect(desk.editor.panorama.shown).toBe('tiles')
-    expect(desk.covers).toEqual([])
+    const harness = await opened({ edition: withZones })
+    harness.next.getPlanHue2 = () => ({ code: 1, msg: '', data: [] })
+    await harness.editor.openMenu('zones')
+    expect(harness.toasts).toEqual(['暂无区域搭配数据'])
+    expect(harness.editor.panorama.shown).toBe('tiles')
+    expect(harness.covers).toEqual([])
   })
 })
 
 describe('dressing part by part', () => {
   async function inParts(options = {}) {
-    const desk = await opened(options)
-    await desk.editor.openMenu('parts')
-    return desk
+    const harness = await opened(options)
+    await harness.editor.openMenu('parts')
+    return harness
   }
-  const partAt = (desk: Desk, named: string) =>
-    desk.editor.parts.list.findIndex((part) => part.named === named)
+  const partAt = (harness: Harness, named: string) =>
+    harness.editor.parts.list.findIndex((part) => part.named === named)
   /** Opens a part and one of its sub-parts. */
-  async function open(desk: Desk, part: string, subPart: string) {
-    const { parts } = desk.editor
-    await tap(() => parts.choosePart(partAt(desk, part)))
+  async function open(harness: Harness, part: string, subPart: string) {
+    const { parts } = harness.editor
+    await tap(() => parts.choosePart(partAt(harness, part)))
     const child = () => parts.subParts.items.findIndex(({ named }) => named === subPart)
     await tap(() => parts.chooseSubPart(child()))
   }
-  const choose = async (desk: Desk, material: string, system = 0, color = 0) => {
-    const { parts } = desk.editor
+  const choose = async (harness: Harness, material: string, system = 0, color = 0) => {
+    const { parts } = harness.editor
     await tap(() => parts.chooseMaterial(parts.materials.items.findIndex(({ named }) => named === material)))
     if (parts.system !== system) parts.chooseSystem(system)
     await tap(() => parts.chooseColor(color))
   }
-  const item = (desk: Desk, part: string, subPart: string) =>
-    desk.editor.look.items.find((i) => i.type_named === part && i.attr_name3 === subPart) as HueGroupItem
+  const item = (harness: Harness, part: string, subPart: string) =>
+    harness.editor.look.items.find((i) => i.type_named === part && i.attr_name3 === subPart) as HueGroupItem
 
   test('the whole look is laid over the bare interior, and nothing is chosen yet', async () => {
-    const desk = await inParts()
-    const { base, layers } = desk.drawn.at(-1)?.with as LayeredLook
+    const harness = await inParts()
+    const { base, layers } = harness.drawn.at(-1)?.with as LayeredLook
     expect(base).toContain('/101/interior/1011/0/cube_')
     expect(layers.map(({ key }) => key)).toContain('zd_qz')
-    expect(desk.editor.parts).toMatchObject({ part: 0, subParts: { index: -1 }, materials: { index: -1 } })
-    expect(desk.editor.parts.list.length).toBeGreaterThan(4)
-    expect(desk.covers).toEqual([])
+    expect(harness.editor.parts).toMatchObject({ part: 0, subParts: { index: -1 }, materials: { index: -1 } })
+    expect(harness.editor.parts.list.length).toBeGreaterThan(4)
+    expect(harness.covers).toEqual([])
   })
 
   test('a colour repaints its layer, the list and what is composed later', async () => {
-    const desk = await inParts()
-    await open(desk, 'zd', 'qz')
-    await choose(desk, 'fanmaopi', 2, 1)
-    expect(item(desk, 'zd', 'qz')).toMatchObject({ attr_name4: 'fanmaopi', attr_name5: 'chixiahong' })
-    expect(desk.editor.parts.colorTitle).toBe('赤霞红')
-    await desk.editor.tools.preview('6k')
-    const { layers } = desk.drawn.at(-1)?.with as LayeredLook
+    const harness = await inParts()
+    await open(harness, 'zd', 'qz')
+    await choose(harness, 'fanmaopi', 2, 1)
+    expect(item(harness, 'zd', 'qz')).toMatchObject({ attr_name4: 'fanmaopi', attr_name5: 'chixiahong' })
+    expect(harness.editor.parts.colorTitle).toBe('赤霞红')
+    await harness.editor.tools.preview('6k')
+    const { layers } = harness.drawn.at(-1)?.with as LayeredLook
     expect(layers.find(({ key }) => key === 'zd_qz')?.prefix).toMatch(/-zj-qz-fanmaopi-chixiahong\/cube$/)
   })
 
   test('a colour whose pictures are missing changes neither mark nor list', async () => {
-    const desk = await inParts()
-    await open(desk, 'zd', 'qz')
-    await choose(desk, 'fanmaopi', 2, 1)
-    const before = [item(desk, 'zd', 'qz'), desk.editor.parts.color]
-    desk.next.swapLayers = () => false
-    await tap(() => desk.editor.parts.chooseColor(0))
-    expect([item(desk, 'zd', 'qz'), desk.editor.parts.color]).toEqual(before)
-    expect(desk.covers).toEqual([])
+    const harness = await inParts()
+    await open(harness, 'zd', 'qz')
+    await choose(harness, 'fanmaopi', 2, 1)
+    const before = [item(harness, 'zd', 'qz'), harness.editor.parts.color]
+    harness.next.swapLayers = () => false
+    await tap(() => harness.editor.parts.chooseColor(0))
+    expect([item(harness, 'zd', 'qz'), harness.editor.parts.color]).toEqual(before)
+    expect(harness.covers).toEqual([])
   })
 
   test('parts that share a sub-part keep their own colours', async () => {
-    const desk = await inParts()
-    const before = item(desk, 'ybt', 'sb')
-    await open(desk, 'mb', 'sb')
-    await choose(desk, 'nappa', 1, 0)
-    expect(item(desk, 'mb', 'sb')).toMatchObject({ attr_name4: 'nappa', attr_name5: 'jiaotangzong' })
-    expect(item(desk, 'ybt', 'sb')).toEqual(before)
+    const harness = await inParts()
+    const before = item(harness, 'ybt', 'sb')
+    await open(harness, 'mb', 'sb')
+    await choose(harness, 'nappa', 1, 0)
+    expect(item(harness, 'mb', 'sb')).toMatchObject({ attr_name4: 'nappa', attr_name5: 'jiaotangzong' })
+    expect(item(harness, 'ybt', 'sb')).toEqual(before)
   })
 
   test('the B face of the wheel follows its A face until it is painted by hand', async () => {
-    const desk = await inParts()
-    const faces = () => ['am', 'bm'].map((face) => item(desk, 'bt', face).attr_name5)
-    await open(desk, 'bt', 'am')
-    await choose(desk, 'mlnappa', 1, 0)
-    expect(painted(desk)).toEqual(['bt_am', 'bt_bm'])
+    const harness = await inParts()
+    const faces = () => ['am', 'bm'].map((face) => item(harness, 'bt', face).attr_name5)
+    await open(harness, 'bt', 'am')
+    await choose(harness, 'mlnappa', 1, 0)
+    expect(painted(harness)).toEqual(['bt_am', 'bt_bm'])
     expect(faces()).toEqual(['jiaotangzong', 'jiaotangzong'])
 
-    await tap(() => desk.editor.parts.chooseSubPart(1))
-    expect(desk.editor.parts.materials.items.map(({ named }) => named)).toEqual(['mlnappa'])
-    await tap(() => desk.editor.parts.chooseColor(2))
-    await tap(() => desk.editor.parts.chooseSubPart(0))
-    await tap(() => desk.editor.parts.chooseColor(3))
+    await tap(() => harness.editor.parts.chooseSubPart(1))
+    expect(harness.editor.parts.materials.items.map(({ named }) => named)).toEqual(['mlnappa'])
+    await tap(() => harness.editor.parts.chooseColor(2))
+    await tap(() => harness.editor.parts.chooseSubPart(0))
+    await tap(() => harness.editor.parts.chooseColor(3))
     expect(faces()).toEqual(['hupozong', 'mokazong'])
 
-    await choose(desk, 'nappa', 0, 1)
+    await choose(harness, 'nappa', 0, 1)
     expect(faces()).toEqual(['shimohui', 'shimohui'])
   })
 
   test('the B face of the wheel follows its A face again in another plan', async () => {
-    const desk = await inParts()
-    await open(desk, 'bt', 'bm')
-    await choose(desk, 'mlnappa', 1, 2)
-    await desk.editor.back()
-    await tap(() => desk.editor.tree.choosePlan(1))
-    await desk.editor.openMenu('parts')
-    await open(desk, 'bt', 'am')
-    const { parts } = desk.editor
+    const harness = await inParts()
+    await open(harness, 'bt', 'bm')
+    await choose(harness, 'mlnappa', 1, 2)
+    await harness.editor.back()
+    await tap(() => harness.editor.tree.choosePlan(1))
+    await harness.editor.openMenu('parts')
+    await open(harness, 'bt', 'am')
+    const { parts } = harness.editor
     // In the material that it has, so that only the colour is new.
-    const own = parts.materials.items.findIndex(({ id }) => id === item(desk, 'bt', 'am').attr_id4)
+    const own = parts.materials.items.findIndex(({ id }) => id === item(harness, 'bt', 'am').attr_id4)
     await tap(() => parts.chooseMaterial(own))
     await tap(() => parts.chooseColor(parts.color === 0 ? 1 : 0))
-    expect(painted(desk).slice(-2)).toEqual(['bt_am', 'bt_bm'])
-    expect(item(desk, 'bt', 'bm').attr_name5).toBe(item(desk, 'bt', 'am').attr_name5)
+    expect(painted(harness).slice(-2)).toEqual(['bt_am', 'bt_bm'])
+    expect(item(harness, 'bt', 'bm').attr_name5).toBe(item(harness, 'bt', 'am').attr_name5)
   })
 
   test('the bottom of a floor mat is covered in a texture', async () => {
-    const desk = await inParts()
-    await open(desk, 'jd', 'dc')
-    await choose(desk, 'lizhiwen')
-    expect(item(desk, 'jd', 'dc')).toMatchObject({ attr_name7: 'lizhiwen', attr_name4: '' })
+    const harness = await inParts()
+    await open(harness, 'jd', 'dc')
+    await choose(harness, 'lizhiwen')
+    expect(item(harness, 'jd', 'dc')).toMatchObject({ attr_name7: 'lizhiwen', attr_name4: '' })
   })
 
   test('a sub-part with a level between is reached through its first entry, for every account', async () => {
-    const desk = await inParts({ accountId: 122 })
-    await open(desk, 'zd', 'qx')
-    expect(desk.editor.parts.materials.items.map(({ named }) => named)).toEqual([
+    const harness = await inParts({ accountId: 122 })
+    await open(harness, 'zd', 'qx')
+    expect(harness.editor.parts.materials.items.map(({ named }) => named)).toEqual([
       'nappa',
       'chaoxian',
       'fanmaopi',
@@ -479,139 +482,139 @@ describe('dressing part by part', () => {
   })
 
   test('a sub-part belongs to its part, and a colour to its system, however quickly others are tapped', async () => {
-    const desk = await inParts()
-    const { parts } = desk.editor
-    parts.choosePart(partAt(desk, 'mb'))
+    const harness = await inParts()
+    const { parts } = harness.editor
+    parts.choosePart(partAt(harness, 'mb'))
     // The dashboard has an upper part, too.
     await tap(() => parts.chooseSubPart(0))
     expect([parts.open?.part.named, parts.subParts.index]).toEqual(['mb', -1])
 
-    await open(desk, 'zd', 'qz')
-    await choose(desk, 'fanmaopi', 2)
+    await open(harness, 'zd', 'qz')
+    await choose(harness, 'fanmaopi', 2)
     parts.chooseColor(1)
     await tap(() => parts.chooseSystem(0))
-    expect(item(desk, 'zd', 'qz').attr_name5).toBe('chixiahong')
+    expect(item(harness, 'zd', 'qz').attr_name5).toBe('chixiahong')
     expect(parts.system).toBe(0)
   })
 
   test('the last colour is offered for the next sub-part and applied with one tap', async () => {
-    const desk = await inParts()
-    await open(desk, 'zd', 'qz')
-    await choose(desk, 'fanmaopi', 2, 1)
-    await open(desk, 'ybt', 'sb')
-    const { lastColor, useLastColor } = desk.editor.parts
+    const harness = await inParts()
+    await open(harness, 'zd', 'qz')
+    await choose(harness, 'fanmaopi', 2, 1)
+    await open(harness, 'ybt', 'sb')
+    const { lastColor, useLastColor } = harness.editor.parts
     expect(lastColor).toMatchObject({
       isShown: true,
       offer: { part: { title: '座椅' }, color: { title: '赤霞红' } },
     })
     await tap(useLastColor)
-    expect(item(desk, 'ybt', 'sb')).toMatchObject({ attr_name4: 'fanmaopi', attr_name5: 'chixiahong' })
+    expect(item(harness, 'ybt', 'sb')).toMatchObject({ attr_name4: 'fanmaopi', attr_name5: 'chixiahong' })
 
-    await open(desk, 'jd', 'mc')
+    await open(harness, 'jd', 'mc')
     expect(lastColor.isShown).toBe(false)
   })
 
   test('an offer that the sub-part can not take ends in a word, and the panels go on', async () => {
-    const desk = await inParts()
-    await open(desk, 'ybt', 'sp')
-    await choose(desk, 'tanxian', 0, 0)
-    await open(desk, 'zd', 'qz')
-    await tap(desk.editor.parts.useLastColor)
-    expect(desk.toasts).toEqual(['当前部位没有对应款式和颜色'])
-    await choose(desk, 'nappa', 0, 1)
-    expect(item(desk, 'zd', 'qz').attr_name5).toBe('shimohui')
+    const harness = await inParts()
+    await open(harness, 'ybt', 'sp')
+    await choose(harness, 'tanxian', 0, 0)
+    await open(harness, 'zd', 'qz')
+    await tap(harness.editor.parts.useLastColor)
+    expect(harness.toasts).toEqual(['当前部位没有对应款式和颜色'])
+    await choose(harness, 'nappa', 0, 1)
+    expect(item(harness, 'zd', 'qz').attr_name5).toBe('shimohui')
   })
 
   test('a first part without sub-parts still shows the look', async () => {
-    const desk = await opened()
-    desk.next.getVrAttrs = () => ({ code: 1, msg: '', data: { data: [] } })
-    await desk.editor.openMenu('parts')
-    expect(desk.toasts).toEqual(['该分类暂无部位数据'])
-    expect(desk.editor.panorama.shown).toBe('parts')
+    const harness = await opened()
+    harness.next.getVrAttrs = () => ({ code: 1, msg: '', data: { data: [] } })
+    await harness.editor.openMenu('parts')
+    expect(harness.toasts).toEqual(['该分类暂无部位数据'])
+    expect(harness.editor.panorama.shown).toBe('parts')
   })
 
   test('a scheme tapped right before is the one that is dressed', async () => {
-    const desk = await opened()
-    desk.editor.tree.chooseScheme(1)
-    await desk.editor.openMenu('parts')
-    expect(desk.editor.tree.schemeIndex).toBe(1)
-    const { hue } = desk.editor.tree.scheme!
-    const colours = desk.editor.zones.chosenColors.map(({ hue_id }) => hue_id)
-    expect(colours.sort()).toEqual(hue.map(({ hue_id }) => hue_id).sort())
+    const harness = await opened()
+    harness.editor.tree.chooseScheme(1)
+    await harness.editor.openMenu('parts')
+    expect(harness.editor.tree.schemeIndex).toBe(1)
+    const { hue } = harness.editor.tree.scheme!
+    const colors = harness.editor.zones.chosenColors.map(({ hue_id }) => hue_id)
+    expect(colors.sort()).toEqual(hue.map(({ hue_id }) => hue_id).sort())
   })
 
   test('a look that can not be taken apart leaves staff where they were', async () => {
-    const desk = await opened()
-    desk.next.getPlanHue2 = () => ({ code: 0, msg: '色区维护中', data: null })
-    await desk.editor.openMenu('parts')
-    expect(desk.toasts).toEqual(['色区维护中'])
-    expect(desk.editor.frame.menu).toBe('plans')
-    await desk.editor.openMenu('parts')
-    expect(desk.editor.frame.menu).toBe('parts')
+    const harness = await opened()
+    harness.next.getPlanHue2 = () => ({ code: 0, msg: '色区维护中', data: null })
+    await harness.editor.openMenu('parts')
+    expect(harness.toasts).toEqual(['色区维护中'])
+    expect(harness.editor.frame.menu).toBe('plans')
+    await harness.editor.openMenu('parts')
+    expect(harness.editor.frame.menu).toBe('parts')
   })
 
   test('a sub-part whose materials get no answer can be tapped again', async () => {
-    const desk = await inParts()
-    desk.next.getVrAttrs = () => false
-    await tap(() => desk.editor.parts.chooseSubPart(0))
-    expect([desk.editor.parts.subParts.index, desk.covers]).toEqual([-1, []])
-    await tap(() => desk.editor.parts.chooseSubPart(0))
-    expect(desk.editor.parts.materials.items).not.toEqual([])
+    const harness = await inParts()
+    harness.next.getVrAttrs = () => false
+    await tap(() => harness.editor.parts.chooseSubPart(0))
+    expect([harness.editor.parts.subParts.index, harness.covers]).toEqual([-1, []])
+    await tap(() => harness.editor.parts.chooseSubPart(0))
+    expect(harness.editor.parts.materials.items).not.toEqual([])
   })
 
   test('going back to the plans asks, then shows the scheme as it was sold', async () => {
-    const desk = await inParts()
-    await open(desk, 'zd', 'qz')
-    await choose(desk, 'fanmaopi', 2, 1)
-    await desk.editor.tools.toggleCompare()
-    await desk.editor.back()
-    expect(desk.editor.panorama.isComparing).toBe(false)
-    expect(desk.questions).toEqual(['返回DIY定制效果将消失，是否返回'])
-    expect(tiles(desk)).toBe('10101/1010101/0')
-    expect(desk.editor.frame.menu).toBe('plans')
-    expect(desk.editor.look.worn).toEqual([])
-    expect(desk.ui.left.aborted).toBe(false)
-    await desk.editor.openMenu('parts')
-    expect(item(desk, 'zd', 'qz').attr_name5).toBe('jiaotangzong')
+    const harness = await inParts()
+    await open(harness, 'zd', 'qz')
+    await choose(harness, 'fanmaopi', 2, 1)
+    await harness.editor.tools.toggleCompare()
+    await harness.editor.back()
+    expect(harness.editor.panorama.isComparing).toBe(false)
+    expect(harness.questions).toEqual(['返回DIY定制效果将消失，是否返回'])
+    expect(tiles(harness)).toBe('10101/1010101/0')
+    expect(harness.editor.frame.menu).toBe('plans')
+    expect(harness.editor.look.applied).toEqual([])
+    expect(harness.ui.pageClosed.aborted).toBe(false)
+    await harness.editor.openMenu('parts')
+    expect(item(harness, 'zd', 'qz').attr_name5).toBe('jiaotangzong')
   })
 
   test('the composite shows the colours on screen and is shared at its size', async () => {
-    const desk = await inParts()
-    await open(desk, 'bt', 'am')
-    await choose(desk, 'mlnappa', 1, 0)
-    await desk.editor.tools.preview('8k')
-    expect(desk.editor.frame.menu).toBe('preview')
-    expect(JSON.stringify(desk.drawn.at(-1))).toMatch(/-bm-mlnappa-jiaotangzong/)
-    await desk.editor.share(0)
-    const packed = desk.drawn.find(({ step }) => step === 'packLook')
+    const harness = await inParts()
+    await open(harness, 'bt', 'am')
+    await choose(harness, 'mlnappa', 1, 0)
+    await harness.editor.tools.preview('8k')
+    expect(harness.editor.frame.menu).toBe('preview')
+    expect(JSON.stringify(harness.drawn.at(-1))).toMatch(/-bm-mlnappa-jiaotangzong/)
+    await harness.editor.share(0)
+    const packed = harness.drawn.find(({ step }) => step === 'packLook')
     expect(packed!.with).toEqual({ folder: expect.stringMatching(/^\d+\/\d+\/0\/$/), size: '8k' })
-    void desk.editor.back()
-    expect(desk.editor.frame.menu).toBe('parts')
+    void harness.editor.back()
+    expect(harness.editor.frame.menu).toBe('parts')
   })
 
   test('a composite whose pictures are missing leaves staff with the parts', async () => {
-    const desk = await inParts()
-    desk.next.composeHd = () => false
-    await desk.editor.tools.preview('6k')
-    expect(desk.editor.frame.menu).toBe('parts')
+    const harness = await inParts()
+    harness.next.composeHd = () => false
+    await harness.editor.tools.preview('6k')
+    expect(harness.editor.frame.menu).toBe('parts')
   })
 })
 
 describe('sharing', () => {
   test('a scheme becomes a share and arrives at the share page unchanged', async () => {
-    const desk = await opened()
+    const harness = await opened()
     const company = '一&二=三+100%#"坊"'
-    desk.shop.account.info = { ...desk.shop.account.info, company, phone: '13900000102' }
+    harness.shop.account.info = { ...harness.shop.account.info, company, phone: '13900000102' }
     // Zones belong to their plan: the next plan has its own.
-    await desk.editor.share(0)
-    await tap(() => desk.editor.tree.choosePlan(1))
-    await tap(() => desk.editor.tree.chooseScheme(1))
-    await desk.editor.share(0)
-    expect(desk.seen.pose).toEqual(SHARE_POSE)
-    const { route, query } = desk.handedOver[1]!
+    await harness.editor.share(0)
+    await tap(() => harness.editor.tree.choosePlan(1))
+    await tap(() => harness.editor.tree.chooseScheme(1))
+    await harness.editor.share(0)
+    expect(harness.seen.pose).toEqual(SHARE_POSE)
+    const { route, query } = harness.handedOver[1]!
     expect(route).toBe('/pages/v2/share')
     expect(query).toMatchObject({
-      share_id: String(desk.shop.collection('shares').all()[1]!.id),
+      share_id: String(harness.shop.collection('shares').all()[1]!.id),
       shareType: '0',
       company,
       phone: '13900000102',
@@ -622,29 +625,29 @@ describe('sharing', () => {
     expect(shared).toMatchObject({ type: 'bestColor', cube_zip: 0, price: 15800 })
     expect(shared.image_path).toMatch(/\/101\/10102\/1010202\/$/)
     expect(shared.list_arr.find(({ named }) => named === 'zd')?.child).toHaveLength(4)
-    expect(desk.covers).toEqual([])
+    expect(harness.covers).toEqual([])
   })
 
   test('a scheme tapped just before is the one that is shared; where it can not be had, nothing is', async () => {
-    const desk = await opened()
-    const { tree } = desk.editor
+    const harness = await opened()
+    const { tree } = harness.editor
     tree.chooseScheme(2)
-    await desk.editor.share(0)
-    expect(content(desk).image_path).toContain('/1010103/')
-    desk.next.swap = () => 'failed'
+    await harness.editor.share(0)
+    expect(content(harness).image_path).toContain('/1010103/')
+    harness.next.swap = () => 'failed'
     tree.chooseScheme(1)
-    await desk.editor.share(0)
-    expect(desk.handedOver).toHaveLength(1)
-    expect(desk.toasts).toEqual(['图片加载失败'])
+    await harness.editor.share(0)
+    expect(harness.handedOver).toHaveLength(1)
+    expect(harness.toasts).toEqual(['图片加载失败'])
   })
 
   test('a plan without schemes takes the place of none: the one on screen is shared', async () => {
-    const desk = await opened()
-    desk.next.getVrColors = () => ({ code: 1, msg: '', data: [] })
-    await tap(() => desk.editor.tree.choosePlan(1))
-    expect([desk.toasts, desk.editor.tree.markedPlan]).toEqual([['该方案暂无配色'], 0])
-    await desk.editor.share(0)
-    expect(content(desk)).toMatchObject({
+    const harness = await opened()
+    harness.next.getVrColors = () => ({ code: 1, msg: '', data: [] })
+    await tap(() => harness.editor.tree.choosePlan(1))
+    expect([harness.toasts, harness.editor.tree.markedPlan]).toEqual([['该方案暂无配色'], 0])
+    await harness.editor.share(0)
+    expect(content(harness)).toMatchObject({
       image_path: expect.stringContaining('/10101/1010101/'),
       plan_title: expect.stringContaining('星幕'),
       price: 18800,
@@ -652,72 +655,72 @@ describe('sharing', () => {
   })
 
   test('a scheme without pictures is listed without one', async () => {
-    const desk = await opened({ productId: 191 })
-    await tap(() => desk.editor.tree.chooseScheme(5))
-    await desk.editor.share(1)
-    const { merge_img, list_arr } = content(desk)
+    const harness = await opened({ productId: 191 })
+    await tap(() => harness.editor.tree.chooseScheme(5))
+    await harness.editor.share(1)
+    const { merge_img, list_arr } = content(harness)
     expect([merge_img, list_arr.length > 0]).toEqual([false, true])
-    expect(desk.drawn.map(({ step }) => step)).not.toContain('snapshot')
+    expect(harness.drawn.map(({ step }) => step)).not.toContain('snapshot')
   })
 
   test('a list shared beside the bare interior shows the whole look, and the comparison stays', async () => {
-    const desk = await opened()
-    await desk.editor.tools.toggleCompare()
-    desk.drawn.length = 0
-    await desk.editor.share(1)
-    expect(desk.drawn.map(({ step, with: what }) => what && step)).toEqual([null, 'snapshot', 'compare'])
-    expect(desk.editor.panorama.isComparing).toBe(true)
-    expect(desk.handedOver).toHaveLength(1)
+    const harness = await opened()
+    await harness.editor.tools.toggleCompare()
+    harness.drawn.length = 0
+    await harness.editor.share(1)
+    expect(harness.drawn.map(({ step, with: what }) => what && step)).toEqual([null, 'snapshot', 'compare'])
+    expect(harness.editor.panorama.isComparing).toBe(true)
+    expect(harness.handedOver).toHaveLength(1)
   })
 
-  test.each<[string, (desk: Desk) => unknown]>([
+  test.each<[string, (harness: Harness) => unknown]>([
     ['share', ({ editor }) => editor.share(0)],
     [
       'list of a plan',
       async ({ editor }) => {
         await editor.openInventory()
-        return editor.handInventory(1)
+        return editor.sharePlanList(1)
       },
     ],
   ])('the back key ends a %s that is slow, and staff go on where they were', async (_, share) => {
-    for (const step of ['sharpen', 'base64ToImage', 'createShare']) {
-      const desk = await opened()
-      await tap(() => desk.editor.tree.chooseTab(1))
-      await desk.editor.tools.toggleCompare()
+    for (const step of ['loadVisibleTiles', 'base64ToImage', 'createShare']) {
+      const harness = await opened()
+      await tap(() => harness.editor.tree.chooseTab(1))
+      await harness.editor.tools.toggleCompare()
       const slow = held()
-      desk.next[step] = slow.step
-      void share(desk)
+      harness.next[step] = slow.step
+      void share(harness)
       await settle()
-      desk.pressBack()
-      expect([desk.covers, desk.questions]).toEqual([[], []])
+      harness.pressBack()
+      expect([harness.covers, harness.questions]).toEqual([[], []])
       await settle()
       slow.release()
       await settle()
-      expect([desk.handedOver, desk.covers, desk.toasts]).toEqual([[], [], []])
-      expect(desk.editor.panorama.isComparing).toBe(true)
-      await share(desk)
-      expect(desk.handedOver).toHaveLength(1)
+      expect([harness.handedOver, harness.covers, harness.toasts]).toEqual([[], [], []])
+      expect(harness.editor.panorama.isComparing).toBe(true)
+      await share(harness)
+      expect(harness.handedOver).toHaveLength(1)
     }
   })
 
   test('a scheme tapped just before has its own inventory', async () => {
-    const desk = await opened()
-    await tap(() => desk.editor.tree.chooseTab(1))
-    desk.editor.tree.chooseScheme(1)
-    await desk.editor.openInventory()
-    expect(desk.editor.inventory.content).toContain('酒红翻毛')
+    const harness = await opened()
+    await tap(() => harness.editor.tree.chooseTab(1))
+    harness.editor.tree.chooseScheme(1)
+    await harness.editor.openInventory()
+    expect(harness.editor.inventory.content).toContain('酒红翻毛')
   })
 
   test('a list of a plan without parts opens its inventory, which can be ordered', async () => {
-    const desk = await opened()
-    await tap(() => desk.editor.tree.chooseTab(1))
-    await desk.editor.share(1)
-    expect(desk.editor.inventory.isOpen).toBe(true)
-    expect(lastBody(desk, 'createShare')).toBeUndefined()
-    desk.editor.inventory.choose(1)
-    const chosen = desk.editor.inventory.lists[1]!
-    await desk.editor.handInventory(2)
-    const [{ route, query }] = desk.handedOver as [(typeof desk.handedOver)[0]]
+    const harness = await opened()
+    await tap(() => harness.editor.tree.chooseTab(1))
+    await harness.editor.share(1)
+    expect(harness.editor.inventory.isOpen).toBe(true)
+    expect(lastBody(harness, 'createShare')).toBeUndefined()
+    harness.editor.inventory.choose(1)
+    const chosen = harness.editor.inventory.lists[1]!
+    await harness.editor.sharePlanList(2)
+    const [{ route, query }] = harness.handedOver as [(typeof harness.handedOver)[0]]
     expect(route).toBe('/pages/v2/planShare')
     expect(query).toMatchObject({ shareType: '2' })
     expect(query).not.toHaveProperty('price')
@@ -726,50 +729,50 @@ describe('sharing', () => {
     expect(decodeURIComponent(shared.planList!)).toBe(chosen.content)
 
     // The next plan has one list, and so nothing stands in the place of the chosen one.
-    const [only] = desk.editor.inventory.lists
-    desk.next.getPlanList = () => ({ code: 1, msg: '', data: { list: [only] } })
-    await desk.editor.openInventory()
-    expect(desk.editor.inventory).toMatchObject({ index: 0, content: only!.content })
+    const [only] = harness.editor.inventory.lists
+    harness.next.getPlanList = () => ({ code: 1, msg: '', data: { list: [only] } })
+    await harness.editor.openInventory()
+    expect(harness.editor.inventory).toMatchObject({ index: 0, content: only!.content })
 
     // The next share has nothing of it, however its content was kept.
-    await tap(() => desk.editor.tree.chooseTab(0))
-    await desk.editor.share(0)
-    const next = JSON.parse(desk.handedOver[1]!.query.content!) as VrShareContent
+    await tap(() => harness.editor.tree.chooseTab(0))
+    await harness.editor.share(0)
+    const next = JSON.parse(harness.handedOver[1]!.query.content!) as VrShareContent
     expect(Object.keys(next)).toEqual([...Object.keys(vrShareContent()), 'brand_car_title'])
   })
 
   const inDiy = async () => {
-    const desk = await opened()
-    await desk.editor.openMenu('parts')
-    return desk
+    const harness = await opened()
+    await harness.editor.openMenu('parts')
+    return harness
   }
   const refusal = { code: 0, msg: '服务器繁忙', data: null }
   test.each([
     ['picture refused', 'base64ToImage', () => refusal, ['服务器繁忙'], 0],
     ['share refused', 'createShare', () => refusal, ['服务器繁忙'], 0],
     ['look not packed', 'packLook', () => false, [], 1],
-    ['archive refused', 'sendLook', () => replyOf(refusal), ['服务器繁忙'], 1],
-    ['archive not taken', 'sendLook', () => noReply(), ['网络异常，请稍后再试'], 1],
-    ['archive too slow', 'sendLook', () => noReply({ isTold: true }), [], 1],
+    ['archive refused', 'sendLook', () => toApiResult(refusal), ['服务器繁忙'], 1],
+    ['archive not taken', 'sendLook', () => noResponse(), ['网络异常，请稍后再试'], 1],
+    ['archive too slow', 'sendLook', () => noResponse({ isReported: true }), [], 1],
     ['share not completed', 'editShare', () => refusal, ['服务器繁忙'], 1],
   ])('%s: the page says why and can be used', async (_, name, answer, toasts, shares) => {
-    const desk = await inDiy()
-    desk.next[name] = answer
-    await desk.editor.share(1)
-    expect(desk.toasts).toEqual(toasts)
-    expect(desk.covers).toEqual([])
-    expect(desk.handedOver).toEqual([])
-    expect(desk.shop.collection('shares').all()).toHaveLength(shares)
-    await desk.editor.share(1)
-    expect(desk.handedOver).toHaveLength(1)
+    const harness = await inDiy()
+    harness.next[name] = answer
+    await harness.editor.share(1)
+    expect(harness.toasts).toEqual(toasts)
+    expect(harness.covers).toEqual([])
+    expect(harness.handedOver).toEqual([])
+    expect(harness.shop.collection('shares').all()).toHaveLength(shares)
+    await harness.editor.share(1)
+    expect(harness.handedOver).toHaveLength(1)
   })
 })
 
 describe('saved looks', () => {
   /** A look made part by part, saved as the first colour of a new plan. */
-  async function saved(intervene: (desk: Desk) => void = () => {}) {
-    const desk = await opened()
-    const { editor } = desk
+  async function saved(intervene: (harness: Harness) => void = () => {}) {
+    const harness = await opened()
+    const { editor } = harness
     await editor.openMenu('parts')
     await editor.tools.preview('6k')
     const { savePanel } = editor
@@ -778,43 +781,43 @@ describe('saved looks', () => {
     await savePanel.save()
     savePanel.names.color = '焦糖'
     savePanel.chooseCard(0)
-    intervene(desk)
+    intervene(harness)
     await savePanel.save()
-    return desk
+    return harness
   }
-  const colors = (desk: Desk) => desk.shop.collection<UserColor>('userColors').all()
+  const colors = (harness: Harness) => harness.shop.collection<UserColor>('userColors').all()
   /** A second, newer one. */
-  async function makePlan({ editor: { savePanel } }: Desk) {
+  async function makePlan({ editor: { savePanel } }: Harness) {
     savePanel.open()
     savePanel.names.plan = '李先生'
     await savePanel.save()
   }
 
   test('a look is saved under the plan that was chosen, shown again from its own pictures, and deleted', async () => {
-    const desk = await saved()
-    expect(desk.toasts).toEqual(['方案新增成功', '已保存到我的方案'])
-    const { myPlans, savePanel, tools } = desk.editor
-    await makePlan(desk)
+    const harness = await saved()
+    expect(harness.toasts).toEqual(['方案新增成功', '已保存到我的方案'])
+    const { myPlans, savePanel, tools } = harness.editor
+    await makePlan(harness)
     savePanel.open()
     await savePanel.chooseTab('plans')
     savePanel.choosePlan(savePanel.plans.findIndex(({ title }) => title === '张先生'))
     savePanel.names.color = '酒红'
     savePanel.chooseCard(1)
     await savePanel.save()
-    const shares = desk.shop.collection('shares').all()
-    const [first, second] = colors(desk)
-    expect(colors(desk)).toMatchObject([
+    const shares = harness.shop.collection('shares').all()
+    const [first, second] = colors(harness)
+    expect(colors(harness)).toMatchObject([
       { title: '焦糖', share_id: shares[0]!.id },
       { title: '酒红', share_id: shares[1]!.id, plan_id: first!.plan_id },
     ])
 
     await tools.leavePreview()
-    await desk.editor.back()
-    await desk.editor.openMenu('saved')
+    await harness.editor.back()
+    await harness.editor.openMenu('saved')
     await myPlans.choosePlan(1)
     await myPlans.chooseColor(1)
     const folder = `/share/101/${shares[1]!.id}/`
-    expect(desk.drawn.at(-1)?.with).toMatchObject({
+    expect(harness.drawn.at(-1)?.with).toMatchObject({
       img_path: expect.stringContaining(`${folder}0/cube_`),
     })
 
@@ -825,9 +828,9 @@ describe('saved looks', () => {
       planColor: '别的方案',
     }
     Object.assign(color, { shareInfo: { content: JSON.stringify(mistaken) } })
-    await desk.editor.share(0)
-    expect(desk.shop.collection('shares').all()).toHaveLength(2)
-    const { query } = desk.handedOver[0]!
+    await harness.editor.share(0)
+    expect(harness.shop.collection('shares').all()).toHaveLength(2)
+    const { query } = harness.handedOver[0]!
     expect(query.share_id).toBe(String(shares[1]!.id))
     const shared = JSON.parse(query.content!)
     expect(shared).toMatchObject({ type: 'mycolor', price: 18800 })
@@ -838,30 +841,30 @@ describe('saved looks', () => {
     myPlans.toggleEditing()
     myPlans.mark('color', second!.id)
     await myPlans.deleteMarked()
-    expect(colors(desk)).toEqual([first])
+    expect(colors(harness)).toEqual([first])
     myPlans.mark('plan', first!.plan_id)
     await myPlans.deleteMarked()
-    expect(desk.shop.collection('userPlans').all()).toMatchObject([{ title: '李先生' }])
+    expect(harness.shop.collection('userPlans').all()).toMatchObject([{ title: '李先生' }])
     expect(myPlans.plans.map(({ title }) => title)).toEqual(['李先生'])
   })
 
   test('zones whose colours were saved are left at once', async () => {
-    const desk = await opened({ edition: withZones })
-    const { openMenu, zones, savePanel } = desk.editor
+    const harness = await opened({ edition: withZones })
+    const { openMenu, zones, savePanel } = harness.editor
     await openMenu('zones')
     await tap(() => zones.chooseColor(3))
-    await makePlan(desk)
+    await makePlan(harness)
     savePanel.names.color = '月影灰'
     savePanel.chooseCard(0)
     await savePanel.save()
     await openMenu('saved')
-    expect(desk.editor.myPlans.color?.title).toBe('月影灰')
-    expect(desk.questions).toEqual([])
+    expect(harness.editor.myPlans.color?.title).toBe('月影灰')
+    expect(harness.questions).toEqual([])
   })
 
   test('what is stored of a saved look shows it to the customer, too', async () => {
-    const desk = await saved()
-    expect(content(desk, 'editShare')).toMatchObject({ merge_img: expect.stringMatching(/^http.*jpg$/) })
+    const harness = await saved()
+    expect(content(harness, 'editShare')).toMatchObject({ merge_img: expect.stringMatching(/^http.*jpg$/) })
   })
 
   const refused = (msg: string) => () => ({ code: 0, msg, data: null })
@@ -869,94 +872,94 @@ describe('saved looks', () => {
     ['picture', 'base64ToImage', refused('图片过大'), '图片过大'],
     ['share', 'createShare', refused('分享次数已用完'), '分享次数已用完'],
     ['pack', 'packLook', () => false, '保存失败，数据缺失'],
-    ['upload', 'sendLook', () => replyOf({ code: 0, msg: '空间不足', data: null }), '空间不足'],
+    ['upload', 'sendLook', () => toApiResult({ code: 0, msg: '空间不足', data: null }), '空间不足'],
     ['record', 'editShare', () => false, '保存失败，请检查网络'],
     ['link', 'editUserPlanColor', refused('配色已锁定'), '配色已锁定'],
   ])('a colour whose %s fails is taken out again, and the next tap saves it', async (_, name, fail, word) => {
-    const desk = await saved((d) => (d.next[name] = fail))
-    expect(desk.toasts.at(-1)).toBe(`${word}，请点击“保存”重试`)
-    expect([colors(desk), desk.covers]).toEqual([[], []])
-    expect(desk.editor.savePanel).toMatchObject({ isOpen: true, names: { color: '焦糖' } })
-    await desk.editor.savePanel.save()
-    expect(colors(desk)).toMatchObject([{ title: '焦糖', share_id: expect.any(Number) }])
-    expect(desk.editor.savePanel.isOpen).toBe(false)
+    const harness = await saved((d) => (d.next[name] = fail))
+    expect(harness.toasts.at(-1)).toBe(`${word}，请点击“保存”重试`)
+    expect([colors(harness), harness.covers]).toEqual([[], []])
+    expect(harness.editor.savePanel).toMatchObject({ isOpen: true, names: { color: '焦糖' } })
+    await harness.editor.savePanel.save()
+    expect(colors(harness)).toMatchObject([{ title: '焦糖', share_id: expect.any(Number) }])
+    expect(harness.editor.savePanel.isOpen).toBe(false)
   })
 
   test.each([
     ['the network was away', false],
     ['the session had ended', { code: -1, msg: '请先登录', data: null }],
   ])('a colour that could not be taken out while %s goes before the next try', async (_, answer) => {
-    const desk = await saved((d) => {
+    const harness = await saved((d) => {
       d.next.createShare = d.next.deleteUserPlanColor = () => answer
     })
-    expect(colors(desk)).toHaveLength(1)
-    await desk.editor.savePanel.save()
-    expect(colors(desk)).toMatchObject([{ title: '焦糖', share_id: expect.any(Number) }])
+    expect(colors(harness)).toHaveLength(1)
+    await harness.editor.savePanel.save()
+    expect(colors(harness)).toMatchObject([{ title: '焦糖', share_id: expect.any(Number) }])
   })
 
-  test.each<[string, (desk: Desk) => unknown]>([
+  test.each<[string, (harness: Harness) => unknown]>([
     ['turn back', ({ pressBack }) => pressBack()],
     ['leave the page', ({ ui }) => ui.end()],
   ])('what is half saved when staff %s is taken back', async (_, end) => {
     for (const step of ['createUserPlanColor', 'createShare', 'packLook', 'editUserPlanColor']) {
       const slow = held()
-      const desk = await opened()
-      await desk.editor.openMenu('parts')
-      await desk.editor.tools.preview('6k')
-      await makePlan(desk)
-      const { savePanel } = desk.editor
+      const harness = await opened()
+      await harness.editor.openMenu('parts')
+      await harness.editor.tools.preview('6k')
+      await makePlan(harness)
+      const { savePanel } = harness.editor
       savePanel.names.color = '焦糖'
       savePanel.chooseCard(0)
-      desk.next[step] = slow.step
+      harness.next[step] = slow.step
       void savePanel.save()
       await settle()
-      end(desk)
+      end(harness)
       await settle()
       slow.release()
       await settle()
       // Of a page that is gone nobody hears which colour was made.
-      const isLost = desk.ui.left.aborted && step === 'createUserPlanColor'
-      expect([colors(desk).length, desk.covers]).toEqual([isLost ? 1 : 0, []])
-      expect(desk.toasts).toEqual(['方案新增成功'])
+      const hasFailed = harness.ui.pageClosed.aborted && step === 'createUserPlanColor'
+      expect([colors(harness).length, harness.covers]).toEqual([hasFailed ? 1 : 0, []])
+      expect(harness.toasts).toEqual(['方案新增成功'])
     }
   })
 
   test('a saved colour is marked with its picture, and has its own list beside a plan without parts', async () => {
-    const desk = await saved()
-    const { editor } = desk
+    const harness = await saved()
+    const { editor } = harness
     await editor.tools.leavePreview()
     await editor.back()
     await tap(() => editor.tree.chooseTab(1))
     const slow = held()
-    desk.next.swap = slow.step
+    harness.next.swap = slow.step
     void editor.openMenu('saved')
     await settle()
     expect([editor.myPlans.colorIndex, editor.colorTitle]).toEqual([-1, undefined])
     await editor.share(0)
-    expect([desk.handedOver, desk.toasts.at(-1)]).toEqual([[], '方案解压中，请点击右侧颜色重试'])
+    expect([harness.handedOver, harness.toasts.at(-1)]).toEqual([[], '方案解压中，请点击右侧颜色重试'])
     slow.release()
     await settle()
     expect([editor.myPlans.colorIndex, editor.colorTitle]).toEqual([0, '焦糖'])
     await editor.share(1)
     expect(editor.inventory.isOpen).toBe(false)
-    expect(JSON.parse(desk.handedOver[0]!.query.content!)).toMatchObject({ type: 'mycolor', price: 18800 })
+    expect(JSON.parse(harness.handedOver[0]!.query.content!)).toMatchObject({ type: 'mycolor', price: 18800 })
   })
 
   test('a colour that was saved without its look says so', async () => {
-    const desk = await saved()
-    const [{ id }] = colors(desk) as [UserColor]
-    desk.shop.collection<UserColor>('userColors').update(id, { share_id: null })
-    await desk.editor.tools.leavePreview()
-    await desk.editor.back()
-    await desk.editor.openMenu('saved')
-    expect(desk.toasts.at(-1)).toBe('数据保存失败，share_id为空')
-    await desk.editor.share(0)
-    expect([desk.handedOver, desk.covers]).toEqual([[], []])
+    const harness = await saved()
+    const [{ id }] = colors(harness) as [UserColor]
+    harness.shop.collection<UserColor>('userColors').update(id, { share_id: null })
+    await harness.editor.tools.leavePreview()
+    await harness.editor.back()
+    await harness.editor.openMenu('saved')
+    expect(harness.toasts.at(-1)).toBe('数据保存失败，share_id为空')
+    await harness.editor.share(0)
+    expect([harness.handedOver, harness.covers]).toEqual([[], []])
   })
 
   test('plans that did not come are asked for by the next tap, which folds the panel once they are there', async () => {
-    const desk = await saved()
-    const { editor, next } = desk
+    const harness = await saved()
+    const { editor, next } = harness
     await editor.tools.leavePreview()
     await editor.back()
     next.getUserPlans = () => false
@@ -969,10 +972,10 @@ describe('saved looks', () => {
   })
 
   test('of a double tap on the pin only the first one counts', async () => {
-    const desk = await saved()
-    const { myPlans } = desk.editor
-    await makePlan(desk)
-    await desk.editor.openMenu('saved')
+    const harness = await saved()
+    const { myPlans } = harness.editor
+    await makePlan(harness)
+    await harness.editor.openMenu('saved')
     await myPlans.togglePin(myPlans.plans[1]!)
     expect(myPlans.plans.map(({ title, sort }) => [title, !!sort])).toEqual([
       ['张先生', true],
@@ -983,16 +986,16 @@ describe('saved looks', () => {
   })
 
   test('a plan that the server refuses is not announced', async () => {
-    const desk = await opened()
-    await desk.editor.openMenu('parts')
-    const { savePanel } = desk.editor
+    const harness = await opened()
+    await harness.editor.openMenu('parts')
+    const { savePanel } = harness.editor
     savePanel.open()
     savePanel.names.plan = '张'
     await savePanel.save()
     savePanel.names.plan = '张先生'
-    desk.next.createUserPlan = () => ({ code: 0, msg: '名称已存在', data: null })
+    harness.next.createUserPlan = () => ({ code: 0, msg: '名称已存在', data: null })
     await savePanel.save()
-    expect(desk.toasts).toEqual(['最少输入两个字', '名称已存在'])
+    expect(harness.toasts).toEqual(['最少输入两个字', '名称已存在'])
     expect(savePanel).toMatchObject({ isOpen: true, step: 'newPlan', names: { plan: '张先生' } })
   })
 
@@ -1009,10 +1012,10 @@ describe('saved looks', () => {
   })
 
   test('colours marked for deletion are forgotten when another plan is opened', async () => {
-    const desk = await saved()
-    const { myPlans } = desk.editor
-    await makePlan(desk)
-    await desk.editor.openMenu('saved')
+    const harness = await saved()
+    const { myPlans } = harness.editor
+    await makePlan(harness)
+    await harness.editor.openMenu('saved')
     await myPlans.choosePlan(1)
     myPlans.toggleEditing()
     myPlans.mark('color', myPlans.colors[0]!.id)
@@ -1022,26 +1025,26 @@ describe('saved looks', () => {
   })
 
   test('a look that is still being unpacked asks for patience; a later colour hears nothing of it', async () => {
-    const desk = await saved()
-    await desk.editor.tools.leavePreview()
-    await desk.editor.back()
+    const harness = await saved()
+    await harness.editor.tools.leavePreview()
+    await harness.editor.back()
     const slow = held()
-    desk.next.swap = slow.step
-    void desk.editor.openMenu('saved')
+    harness.next.swap = slow.step
+    void harness.editor.openMenu('saved')
     await settle(3000)
-    desk.toasts.length = 0
-    await tap(() => desk.editor.myPlans.chooseColor(0))
+    harness.toasts.length = 0
+    await tap(() => harness.editor.myPlans.chooseColor(0))
     await settle(5000)
-    expect(desk.toasts).toEqual([])
+    expect(harness.toasts).toEqual([])
     slow.release()
 
-    desk.next.swap = held().step
-    void desk.editor.myPlans.chooseColor(0)
+    harness.next.swap = held().step
+    void harness.editor.myPlans.chooseColor(0)
     await settle(5000)
-    expect(desk.toasts).toEqual(['方案解压中，请点击右侧颜色重试'])
-    expect(desk.covers).toEqual([])
+    expect(harness.toasts).toEqual(['方案解压中，请点击右侧颜色重试'])
+    expect(harness.covers).toEqual([])
     // What is on screen is another look.
-    await desk.editor.share(0)
-    expect([desk.toasts.length, desk.handedOver]).toEqual([2, []])
+    await harness.editor.share(0)
+    expect([harness.toasts.length, harness.handedOver]).toEqual([2, []])
   })
 })

@@ -1,19 +1,19 @@
 import { computed, reactive } from 'vue'
 import { useTaps } from '@/editor/taps'
-import { taskLine } from '@/editor/taskLine'
+import { createTaskRunner } from '@/editor/taskRunner'
 import { LEAVING } from '@/editor/ui'
 import { inTable, settings } from '@/settings'
-import type { Desk } from './desk'
-import { useDressing } from './dressing'
-import { type Menu, useFrame } from './frame'
-import { useInventory } from './inventory'
-import { useInventoryShare } from './inventoryShare'
+import type { InteriorContext } from './editorContext'
+import { useDiyLook } from './diyLook'
+import { type Menu, usePageState } from './pageState'
+import { usePlanLists } from './planLists'
+import { useInventoryShare } from './planListShare'
 import { useListPreview } from './listPreview'
-import { useLook } from './look'
+import { useInteriorLook } from './look'
 import { useLookArchive } from './lookArchive'
 import { useMyPlans } from './myPlans'
 import { NO_PICTURE, usePanorama } from './panorama'
-import { useParts } from './parts'
+import { useInteriorParts } from './parts'
 import { carPaths } from './paths'
 import { NO_SCHEMES, usePlanTree } from './planTree'
 import { useInteriorPrices } from './prices'
@@ -23,28 +23,51 @@ import { useTools } from './tools'
 import { useZones } from './zones'
 
 /** The interior editor without its looks: everything that staff can do, and what there is to show. */
-export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
-  const desk: Desk = { ...options, paths: carPaths(options.host) }
-  const { host, ui, edition } = desk
-  const frame = useFrame()
+export function useInteriorEditor(options: Omit<InteriorContext, 'paths'>) {
+  const editorContext: InteriorContext = { ...options, paths: carPaths(options.host) }
+  const { host, ui, edition } = editorContext
+  const frame = usePageState()
   const taps = useTaps()
-  const look = useLook()
-  const panorama = usePanorama(desk)
+  const look = useInteriorLook()
+  const panorama = usePanorama(editorContext)
   /** Whatever changes the picture: one thing at a time, the last choice wins. */
-  const line = taskLine(ui)
-  const prices = useInteriorPrices({ ...desk, productId: host.productId, priced: desk.edition.prices })
-  const tree = usePlanTree(desk, { frame, taps, look, panorama, prices, line })
-  const zones = useZones(desk, { frame, taps, look, panorama, tree, line })
-  const dressing = useDressing(desk, { look, panorama, tree })
-  const parts = useParts(desk, { frame, taps, look, prices, tree, zones, dressing, line })
-  const tools = useTools(desk, { frame, taps, panorama, dressing, line })
-  const myPlans = useMyPlans(desk, { frame, look, panorama, tree, line })
-  const archive = useLookArchive({ ...desk, account: host.account })
-  const sharing = useShare(desk, { frame, look, panorama, prices, tree, zones, myPlans, tools, archive })
-  const savePanel = useSavePanel(desk, { frame, panorama, tree, zones, dressing, share: sharing })
-  const listPreview = useListPreview(desk, sharing)
-  const inventory = useInventory(desk.ask, taskLine(ui, { isEndedByBack: true }))
-  const handInventory = useInventoryShare(desk, { frame, inventory, tree, zones, share: sharing })
+  const taskRunner = createTaskRunner(ui)
+  const prices = useInteriorPrices({
+    ...editorContext,
+    productId: host.productId,
+    priced: editorContext.edition.prices,
+  })
+  const tree = usePlanTree(editorContext, { frame, taps, look, panorama, prices, taskRunner })
+  const zones = useZones(editorContext, { frame, taps, look, panorama, tree, taskRunner })
+  const dressing = useDiyLook(editorContext, { look, panorama, tree })
+  const parts = useInteriorParts(editorContext, {
+    frame,
+    taps,
+    look,
+    prices,
+    tree,
+    zones,
+    dressing,
+    taskRunner,
+  })
+  const tools = useTools(editorContext, { frame, taps, panorama, dressing, taskRunner })
+  const myPlans = useMyPlans(editorContext, { frame, look, panorama, tree, taskRunner })
+  const archive = useLookArchive({ ...editorContext, account: host.account })
+  const sharing = useShare(editorContext, {
+    frame,
+    look,
+    panorama,
+    prices,
+    tree,
+    zones,
+    myPlans,
+    tools,
+    archive,
+  })
+  const savePanel = useSavePanel(editorContext, { frame, panorama, tree, zones, dressing, share: sharing })
+  const listPreview = useListPreview(editorContext, sharing)
+  const inventory = usePlanLists(editorContext.ask, createTaskRunner(ui, { isEndedByBack: true }))
+  const sharePlanList = useInventoryShare(editorContext, { frame, inventory, tree, zones, share: sharing })
 
   const isOffered = (when: 'never' | 'is_hue' | 'is_diy' | 'hue') => {
     if (when === 'hue') return !!tree.schemes[0]?.hue?.length
@@ -70,20 +93,20 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
   async function mayOpen(menu: Menu) {
     if (menu === 'parts' || !isAtStake()) return true
     const content = '离开后当前定制效果将消失，是否离开'
-    return ui.ask({ title: `离开${zonesTitle}`, content, enter: '离开' })
+    return ui.confirm({ title: `离开${zonesTitle}`, content, enter: '离开' })
   }
 
   async function openMenu(menu: Menu) {
     // What is on screen still belongs to the plan before.
     if (tree.isPlanLoading) return
     // A scheme tapped just before is the one to go on with.
-    await taps.finish()
+    await taps.flush()
     if (!(await mayOpen(menu))) return
     const before = frame.menu
     frame.menu = menu
     frame.isPanelOpen = true
-    await line.run(async (task) => {
-      task.busy('加载中')
+    await taskRunner.run(async (task) => {
+      task.showLoading('加载中')
       await panorama.endCompare()
       if (menu === 'plans') {
         look.clear()
@@ -103,18 +126,18 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
     if (frame.menu === 'preview') return tools.leavePreview()
     if (frame.menu === 'parts' || (frame.menu === 'zones' && edition.leave.ask === 'zones')) {
       const content = '返回DIY定制效果将消失，是否返回'
-      if (await ui.ask({ title: '返回选择方案', content, enter: '返回' })) await backToPlans()
+      if (await ui.confirm({ title: '返回选择方案', content, enter: '返回' })) await backToPlans()
       return
     }
     const isAsked = edition.leave.ask === true || isAtStake()
-    if (!isAsked || (await ui.ask(LEAVING))) host.leave()
+    if (!isAsked || (await ui.confirm(LEAVING))) host.leave()
   }
 
   /** From the parts back to the scheme as it is sold. */
   function backToPlans() {
     taps.cancel()
-    return line.run(async (task) => {
-      task.busy('加载中')
+    return taskRunner.run(async (task) => {
+      task.showLoading('加载中')
       await panorama.endCompare()
       frame.menu = 'plans'
       parts.leave()
@@ -125,13 +148,13 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
 
   /** Lets all come that was tapped just before. */
   async function settled() {
-    await taps.finish()
-    await line.settled()
+    await taps.flush()
+    await taskRunner.settled()
   }
 
   /** Whether there is a look to share, with all that was tapped just before. */
   async function isReady() {
-    if (tree.isPlanLoading || !(await taps.finish())) return false
+    if (tree.isPlanLoading || !(await taps.flush())) return false
     if (frame.menu !== 'plans' || !tree.current || tree.schemes.length > 0) return true
     ui.toast(NO_SCHEMES)
     return false
@@ -139,7 +162,7 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
 
   async function openInventory() {
     // A scheme tapped just before has an inventory of its own.
-    if (tree.isPlanLoading || !(await taps.finish())) return
+    if (tree.isPlanLoading || !(await taps.flush())) return
     await inventory.open({
       plan_id: tree.current?.plan.id,
       color_id: tree.scheme?.id,
@@ -171,8 +194,8 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
 
   /** From the car's plans to a picture. */
   const start = () =>
-    line.run((task) => {
-      task.busy('加载中')
+    taskRunner.run((task) => {
+      task.showLoading('加载中')
       return tree.open(task)
     })
 
@@ -198,7 +221,7 @@ export function useInteriorEditor(options: Omit<Desk, 'paths'>) {
     sharing,
     savePanel,
     inventory,
-    handInventory,
+    sharePlanList,
     /** The inventory has an entry of its own in the menu, and only a picture is made of it. */
     hasInventoryEntry: !!host.planList,
     listPreview,

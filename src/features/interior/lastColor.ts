@@ -1,9 +1,9 @@
 import { reactive, ref, shallowRef } from 'vue'
-import type { Covering } from './dressing'
+import type { PartColor } from './diyLook'
 import type { ColorSystem, DiyPart } from './types'
 
 /** A colour that was put on a sub-part, with the way that led to it. */
-export interface PaintedColor extends Covering {
+export interface AppliedColor extends PartColor {
   system: ColorSystem
 }
 
@@ -13,15 +13,15 @@ export interface PaintedColor extends Covering {
  */
 export function useLastColor(isOffered: boolean) {
   /** Put on, and not offered yet. */
-  const fresh = shallowRef<PaintedColor>()
-  const offer = shallowRef<PaintedColor>()
+  const fresh = shallowRef<AppliedColor>()
+  const offer = shallowRef<AppliedColor>()
   const isShown = ref(false)
   const mayOffer = (part: DiyPart) => isOffered && part.named !== 'jd'
 
   return reactive({
     offer,
     isShown,
-    remember(painted: PaintedColor) {
+    remember(painted: AppliedColor) {
       if (mayOffer(painted.part)) fresh.value = painted
     },
     /** Another sub-part was opened. */

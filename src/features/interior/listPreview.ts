@@ -1,20 +1,20 @@
 import { reactive, shallowRef } from 'vue'
-import { taskLine } from '@/editor/taskLine'
+import { createTaskRunner } from '@/editor/taskRunner'
 import type { PartGroup } from '@/features/share/content'
-import type { Desk } from './desk'
+import type { InteriorContext } from './editorContext'
 import { NO_LIST, type Share } from './share'
 
 /** The parts of the look on screen, to read through with the customer before they are shared. */
-export function useListPreview({ ui }: Desk, share: Share) {
-  const line = taskLine(ui, { isEndedByBack: true })
+export function useListPreview({ ui }: InteriorContext, share: Share) {
+  const taskRunner = createTaskRunner(ui, { isEndedByBack: true })
   const parts = shallowRef<PartGroup[]>([])
 
   return reactive({
     /** Those that the look dresses; none while the list is closed. */
     parts,
     open: () =>
-      line.run(async (task) => {
-        task.busy('生成中')
+      taskRunner.run(async (task) => {
+        task.showLoading('生成中')
         const look = await share.readLook(task)
         if (!look) return
         const listed = look.list_arr.filter(({ show }) => show)
@@ -22,7 +22,7 @@ export function useListPreview({ ui }: Desk, share: Share) {
         return () => (parts.value = listed)
       }),
     close() {
-      line.end()
+      taskRunner.end()
       parts.value = []
     },
   })

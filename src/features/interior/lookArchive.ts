@@ -1,4 +1,4 @@
-import type { Task } from '@/editor/taskLine'
+import type { Task } from '@/editor/taskRunner'
 import type { EditorUi } from '@/editor/ui'
 import type { InteriorEngine } from '@/engine/panorama/interiorEngine'
 import type { HdSize } from '@/engine/panorama/faces'
@@ -7,13 +7,13 @@ import { pickData, shareService } from '@/features/share/service'
 import { cdnAddress } from '@/net/address'
 import type { Ask } from '@/net/ask'
 import { archiveTitle } from '@/net/post'
-import { noReply, type Reply } from '@/net/reply'
+import { noResponse, type ApiResult } from '@/net/apiResult'
 import type { UserInfo } from '@/net/types'
-import type { SendLook } from './desk'
+import type { SendLook } from './editorContext'
 
 export const NOT_SAVED = '保存失败，数据缺失'
 /** The engine has said which pictures are missing. */
-const NOT_PACKED = noReply({ isTold: true })
+const NOT_PACKED = noResponse({ isReported: true })
 
 /** A share as the server holds it. */
 export interface StoredShare {
@@ -21,7 +21,7 @@ export interface StoredShare {
   content: VrShareContent
 }
 
-interface ArchiveDesk {
+interface ArchiveContext {
   ask: Ask
   sendLook: SendLook
   ui: EditorUi
@@ -30,19 +30,19 @@ interface ArchiveDesk {
 }
 
 /** Stores the pictures of a look that exists only on this device. */
-export function useLookArchive({ ask, sendLook, engine, account }: ArchiveDesk) {
+export function useLookArchive({ ask, sendLook, engine, account }: ArchiveContext) {
   const shares = shareService(ask)
 
   /** The look as the tiles of a panorama; false when some of its pictures are missing. */
   function pack(task: Task, shareId: number, size: HdSize) {
     const user = account()
-    task.busy('加载图片中')
+    task.showLoading('加载图片中')
     return engine.packLook(`${user ? user.id : ''}/${shareId}/0/`, size, task.signal)
   }
 
   /** Uploads them for a share; where they lie from then on. */
   async function send(task: Task, shareId: number, archive: Blob) {
-    task.busy('上传数据中,请稍等...', 'dark')
+    task.showLoading('上传数据中,请稍等...', 'dark')
     const sent = await sendLook(archive, { share_id: shareId, title: archiveTitle() }, task)
     return pickData(sent, ({ file_path, unzip_path }) => ({
       cube_zip: cdnAddress(file_path),
@@ -56,7 +56,7 @@ export function useLookArchive({ ask, sendLook, engine, account }: ArchiveDesk) 
     { id, content }: StoredShare,
     size: HdSize,
     known: Pick<VrShareContent, 'type' | 'list_arr'>,
-  ): Promise<Reply<unknown>> {
+  ): Promise<ApiResult<unknown>> {
     const archive = await pack(task, id, size)
     if (!archive || !task.isCurrent()) return NOT_PACKED
     const sent = await send(task, id, archive)

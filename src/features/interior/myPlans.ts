@@ -1,8 +1,8 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
-import type { Task, TaskLine } from '@/editor/taskLine'
-import { wordOf } from '@/net/reply'
-import type { Desk } from './desk'
-import type { Frame } from './frame'
+import type { Task, TaskRunner } from '@/editor/taskRunner'
+import { errorMessage } from '@/net/apiResult'
+import type { InteriorContext } from './editorContext'
+import type { Frame } from './pageState'
 import type { Look } from './look'
 import type { Panorama } from './panorama'
 import { tileView } from './paths'
@@ -11,22 +11,22 @@ import { groupMyPlans, type MyPlanGroup } from './rules'
 import type { MyColor, MyPlan } from './types'
 
 /** So long staff wait for a look that the server may still be unpacking. */
-const PATIENCE_MS = 4000
+const TIMEOUT_MS = 4000
 /** The second tap of a double tap comes this much later at most. */
 const SETTLE_MS = 400
-export const NO_SHARE = '数据保存失败，share_id为空'
+export const SHARE_MISSING = '数据保存失败，share_id为空'
 
-interface Around {
+interface MyPlansDeps {
   frame: Frame
   look: Look
   panorama: Panorama
   tree: PlanTree
-  line: TaskLine
+  taskRunner: TaskRunner
 }
 
 /** The looks that the account keeps: plans, each with its colours. */
-export function useMyPlans({ ask, host, ui, edition, paths }: Desk, around: Around) {
-  const { frame, look, panorama, tree, line } = around
+export function useMyPlans({ ask, host, ui, edition, paths }: InteriorContext, deps: MyPlansDeps) {
+  const { frame, look, panorama, tree, taskRunner } = deps
   const groups = shallowRef<MyPlanGroup[]>([])
   const groupIndex = ref(0)
   const plans = computed(() => groups.value[groupIndex.value]?.plans ?? [])
@@ -51,7 +51,7 @@ export function useMyPlans({ ask, host, ui, edition, paths }: Desk, around: Arou
 
   async function load(task: Task, mode: 'open' | 'refresh') {
     if (mode === 'open') isLoaded.value = false
-    const saved = task.take(await ask('getUserPlans', { product_id: host.productId() }, task))
+    const saved = task.dataOrStop(await ask('getUserPlans', { product_id: host.productId() }, task))
     if (!saved) return
     isLoaded.value = true
     const groupId = groups.value[groupIndex.value]?.id
@@ -74,25 +74,25 @@ export function useMyPlans({ ask, host, ui, edition, paths }: Desk, around: Arou
     colors.value = []
     if (marked.value.kind === 'color') unmark()
     if (!next) return
-    const saved = task.take(await ask('getUserPlanColors', { plan_id: next.id }, task))
+    const saved = task.dataOrStop(await ask('getUserPlanColors', { plan_id: next.id }, task))
     if (!saved) return
     colors.value = saved
     await showColor(task, 0)
   }
 
   async function showColor(task: Task, index: number) {
-    task.busy('加载中')
+    task.showLoading('加载中')
     frame.isTrayOpen = false
     const next = colors.value[index]
     if (!next) return task.stop('该方案未创建色卡，请删除')
     const account = host.account()
-    if (!next.share_id || !account) return task.stop(NO_SHARE)
+    if (!next.share_id || !account) return task.stop(SHARE_MISSING)
 
     coming.value = task
-    const guard = setTimeout(() => task.stop(edition.saved.lateText), PATIENCE_MS)
+    const guard = setTimeout(() => task.stop(edition.saved.lateText), TIMEOUT_MS)
     const end = await panorama.showTiles({
       ...tileView(paths.savedLook(account.id, next.share_id), 0),
-      bare: paths.bareInterior(tree.current?.views[0]),
+      bare: paths.originalInterior(tree.current?.views[0]),
       mask: paths.mask(tree.current?.parts.product),
     })
     clearTimeout(guard)
@@ -108,9 +108,9 @@ export function useMyPlans({ ask, host, ui, edition, paths }: Desk, around: Arou
   const unmark = () => (marked.value = { kind: 'plan', ids: [] })
 
   async function deletePlans(task: Task, ids: number[]) {
-    task.busy('删除方案中')
+    task.showLoading('删除方案中')
     const answer = await ask('deleteUserPlan', { ids: ids.join(',') })
-    if (!answer.ok) return task.stop(wordOf(answer))
+    if (!answer.ok) return task.stop(errorMessage(answer))
     task.stop(answer.msg)
     unmark()
     groups.value = groups.value.map((group) => ({
@@ -122,17 +122,17 @@ export function useMyPlans({ ask, host, ui, edition, paths }: Desk, around: Arou
   }
 
   async function deleteColors(task: Task, ids: number[]) {
-    task.busy('删除色卡中')
+    task.showLoading('删除色卡中')
     const answer = await ask('deleteUserPlanColor', { ids: ids.join(',') })
-    if (!answer.ok) return task.stop(wordOf(answer))
+    if (!answer.ok) return task.stop(errorMessage(answer))
     task.stop(answer.msg)
     await openPlan(task, plans.value[0])
   }
 
   async function pin(item: MyPlan, top: 0 | 1) {
     const answer = await ask('setTopUserPlan', { user_plan_id: item.id, top })
-    if (!answer.ok) return ui.toast(wordOf(answer))
-    if (top === 0) return line.run((task) => load(task, 'refresh'))
+    if (!answer.ok) return ui.toast(errorMessage(answer))
+    if (top === 0) return taskRunner.run((task) => load(task, 'refresh'))
     const pinned = { ...item, sort: (plan.value?.sort ?? 0) + 1 }
     groups.value = groups.value.map((group) =>
       group.plans.includes(item)
@@ -149,7 +149,7 @@ export function useMyPlans({ ask, host, ui, edition, paths }: Desk, around: Arou
     colors,
     colorIndex: computed(() => colors.value.findIndex(({ id }) => id === shownId.value)),
     color,
-    isColorComing: computed(() => coming.value !== undefined),
+    isColorPending: computed(() => coming.value !== undefined),
     isEmpty,
     isLoaded,
     isEditing,
@@ -165,10 +165,10 @@ export function useMyPlans({ ask, host, ui, edition, paths }: Desk, around: Arou
     },
     chooseGroup(index: number) {
       groupIndex.value = index
-      return line.run((task) => openPlan(task, plans.value[0]))
+      return taskRunner.run((task) => openPlan(task, plans.value[0]))
     },
-    choosePlan: (index: number) => line.run((task) => openPlan(task, plans.value[index])),
-    chooseColor: (index: number) => line.run((task) => showColor(task, index)),
+    choosePlan: (index: number) => taskRunner.run((task) => openPlan(task, plans.value[index])),
+    chooseColor: (index: number) => taskRunner.run((task) => showColor(task, index)),
     toggleEditing() {
       isEditing.value = !isEditing.value
       unmark()
@@ -185,8 +185,8 @@ export function useMyPlans({ ask, host, ui, edition, paths }: Desk, around: Arou
         return
       }
       const content = kind === 'plan' ? '是否永久删除方案？' : '是否永久删除色卡？'
-      if (!(await ui.ask({ title: '提示', content }))) return
-      await line.run((task) => (kind === 'plan' ? deletePlans(task, ids) : deleteColors(task, ids)))
+      if (!(await ui.confirm({ title: '提示', content }))) return
+      await taskRunner.run((task) => (kind === 'plan' ? deletePlans(task, ids) : deleteColors(task, ids)))
     },
     async togglePin(item: MyPlan) {
       if (isPinning) return

@@ -1,32 +1,32 @@
 import { reactive, ref } from 'vue'
-import type { Task } from '@/editor/taskLine'
-import type { LoadEnd } from '@/engine/core/tasks'
+import type { Task } from '@/editor/taskRunner'
+import type { LoadResult } from '@/engine/core/loadTasks'
 import type { HdSize } from '@/engine/panorama/faces'
 import type { CameraPose } from '@/engine/core/view'
 import type { LayeredLook } from '@/engine/panorama/types'
-import type { Desk } from './desk'
-import type { TileView } from './ports'
+import type { InteriorContext } from './editorContext'
+import type { TileView } from './host'
 
 export const NO_PICTURE = '暂无效果图'
 const NOTHING_BARE = '该方案暂无对比数据'
 
 /** What is on screen: a whole panorama as tiles, or layers over the unchanged interior. */
-export type Shown = 'nothing' | 'tiles' | 'zones' | 'parts' | 'composite'
+export type PanoramaContent = 'nothing' | 'tiles' | 'zones' | 'parts' | 'composite'
 
 /** Another viewpoint than the one on screen, for as long as a picture is taken from there. */
 export interface OtherViewpoint {
-  show(): Promise<LoadEnd>
+  show(): Promise<LoadResult>
   putBack(): Promise<void>
 }
 
 /** Prefix of the unchanged interior's faces in the same place; empty where nobody has drawn it. */
-interface Beside {
+interface CompareTarget {
   bare: string
 }
 
 /** Knows what the engine shows, so that everybody else only says what should be shown next. */
-export function usePanorama({ engine, host, ui, edition }: Desk) {
-  const shown = ref<Shown>('nothing')
+export function usePanorama({ engine, host, ui, edition }: InteriorContext) {
+  const shown = ref<PanoramaContent>('nothing')
   let bare = ''
   /** The unchanged interior stands beside the look. The engine ends that by itself when the picture goes. */
   const isComparing = ref(false)
@@ -42,9 +42,9 @@ export function usePanorama({ engine, host, ui, edition }: Desk) {
   }
 
   /** The picture shows another place: the bare interior follows, if anybody has drawn it there. */
-  async function follow(beside: string) {
-    const isElsewhere = beside !== bare
-    bare = beside
+  async function follow(compareWith: string) {
+    const isElsewhere = compareWith !== bare
+    bare = compareWith
     if (!isComparing.value || !isElsewhere) return
     if (!bare) ui.toast(NOTHING_BARE)
     if (!bare || !(await compare(true))) await compare(false)
@@ -52,13 +52,13 @@ export function usePanorama({ engine, host, ui, edition }: Desk) {
 
   /** Replaces whatever is shown. When pictures are missing, what was shown stays. */
   async function showTiles({
-    bare: beside,
+    bare: compareWith,
     ...view
-  }: TileView & Beside & { mask?: string }): Promise<LoadEnd> {
+  }: TileView & CompareTarget & { mask?: string }): Promise<LoadResult> {
     const end = await (shown.value === 'tiles' ? engine.swap(view) : engine.start(view))
     if (end !== 'shown') return end
     shown.value = 'tiles'
-    await follow(beside)
+    await follow(compareWith)
     return end
   }
 
@@ -109,7 +109,7 @@ export function usePanorama({ engine, host, ui, edition }: Desk) {
      * The look as a picture; empty when its viewpoint can't be had, or the task has ended. The camera stays where it was
      * taken, but not where one comes and goes from outside.
      */
-    async photograph(
+    async takeSnapshot(
       { signal }: Pick<Task, 'signal'>,
       pose: CameraPose,
       size: 'share' | 'cover',
@@ -128,9 +128,9 @@ export function usePanorama({ engine, host, ui, edition }: Desk) {
       }
       // Staff who don't wait for it have their own view and the comparison back at once.
       const picture = await Promise.race([take(), ended])
-      if (ownPose && !ui.left.aborted) void engine.pose(ownPose)
-      if (!ui.left.aborted) await viewpoint?.putBack()
-      if (own && own === aside && !ui.left.aborted) await compare(true)
+      if (ownPose && !ui.pageClosed.aborted) void engine.pose(ownPose)
+      if (!ui.pageClosed.aborted) await viewpoint?.putBack()
+      if (own && own === aside && !ui.pageClosed.aborted) await compare(true)
       if (own === aside) aside = undefined
       return picture
     },

@@ -1,12 +1,12 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { chooseIn, chosenOf, goDown, type Path, tappedIn, type Way } from '@/editor/choices'
-import type { PutOn, Task, TaskLine } from '@/editor/taskLine'
+import { chooseIn, chosenOf, resolveCascade, type Path, tappedIn, type Cascade } from '@/editor/cascade'
+import type { Commit, Task, TaskRunner } from '@/editor/taskRunner'
 import { ATTR, typeIdToType } from '@/net/attributeTypes'
-import { wordOf } from '@/net/reply'
-import type { Desk } from './desk'
-import { type Dressing, PROGRESS } from './dressing'
-import type { Frame, Taps } from './frame'
-import { type PaintedColor, useLastColor } from './lastColor'
+import { errorMessage } from '@/net/apiResult'
+import type { InteriorContext } from './editorContext'
+import { type DiyLook, PROGRESS } from './diyLook'
+import type { Frame, Taps } from './pageState'
+import { type AppliedColor, useLastColor } from './lastColor'
 import type { Look } from './look'
 import { matchWheelFaces, offeredMaterials } from './materials'
 import type { PlanTree } from './planTree'
@@ -45,21 +45,21 @@ interface OpenPart {
 const NO_DATA = '该部位暂无数据'
 const NUDGE_MS = 1000
 
-interface Around {
+interface InteriorPartsDeps {
   frame: Frame
   taps: Taps
   look: Look
   prices: InteriorPrices
   tree: PlanTree
   zones: Zones
-  dressing: Dressing
-  line: TaskLine
+  dressing: DiyLook
+  taskRunner: TaskRunner
 }
 
 /** The walk through a part's levels: sub-part, material, colour system, colour. */
-export function useParts(desk: Desk, around: Around) {
-  const { engine, host, edition } = desk
-  const { frame, taps, look, prices, tree, zones, dressing, line } = around
+export function useInteriorParts(editorContext: InteriorContext, deps: InteriorPartsDeps) {
+  const { engine, host, edition } = editorContext
+  const { frame, taps, look, prices, tree, zones, dressing, taskRunner } = deps
   const { flow } = edition.diy
   const isGuided = flow === 'guided'
   const isPlain = edition.diy.colors === 'plain'
@@ -69,7 +69,7 @@ export function useParts(desk: Desk, around: Around) {
   const list = shallowRef<DiyPart[]>([])
   const open = shallowRef<OpenPart>()
   /** What staff have been in since they came here. */
-  const known = { subParts: new Set<DiyPart>(), materials: new Set<DiyPart>(), panels: new Set<DiyPart>() }
+  const visited = { subParts: new Set<DiyPart>(), materials: new Set<DiyPart>(), panels: new Set<DiyPart>() }
   /** Of the last colour that was put on anywhere. */
   let lastMaterial: number | undefined
   const isColumnOpen = ref(true)
@@ -78,9 +78,9 @@ export function useParts(desk: Desk, around: Around) {
 
   async function enter(task: Task): Promise<void> {
     task.progress(`${PROGRESS} `)
-    if (look.worn.length === 0 && !(await zones.takeScheme(task))) return
-    const items = isGuided ? look.worn : zones.chosenItems(task)
-    if (!items || !(await dressing.lay(task, items))) return
+    if (look.applied.length === 0 && !(await zones.takeScheme(task))) return
+    const items = isGuided ? look.applied : zones.chosenItems(task)
+    if (!items || !(await dressing.showItems(task, items))) return
     const isDressed = ({ named }: DiyPart) => look.items.some(({ type_named }) => type_named === named)
     list.value = tree.current!.parts.types.filter(isDressed)
     const before = isGuided ? -1 : list.value.findIndex(({ id }) => id === open.value?.part.id)
@@ -92,7 +92,7 @@ export function useParts(desk: Desk, around: Around) {
 
   function forget() {
     open.value = undefined
-    for (const parts of Object.values(known)) parts.clear()
+    for (const parts of Object.values(visited)) parts.clear()
   }
 
   /** What the server offers on a level; nothing, with a word to staff, when that can't be had. */
@@ -111,13 +111,13 @@ export function useParts(desk: Desk, around: Around) {
       ...(isPlain && { product_named: host.productNamed(), plan_named: plan.named }),
       ...question,
     }
-    const answer = await desk.ask('getVrAttrs', body, task)
+    const answer = await editorContext.ask('getVrAttrs', body, task)
     const attrs = answer.ok ? (answer.data as VrAttrs<Entry> | null) : undefined
-    return attrs?.data?.length ? attrs : task.stop((!answer.ok && wordOf(answer)) || nothing)
+    return attrs?.data?.length ? attrs : task.stop((!answer.ok && errorMessage(answer)) || nothing)
   }
 
-  async function openPart(task: Task, part: DiyPart): Promise<PutOn | undefined> {
-    task.busy('加载中')
+  async function openPart(task: Task, part: DiyPart): Promise<Commit | undefined> {
+    task.showLoading('加载中')
     const view = tree.current!.views[0]!.view.id
     const question = { need_attr_type: ATTR.part, current_id: view }
     const offer = await offerOf<DiyPartChild>(task, part, question, '该分类暂无部位数据')
@@ -137,10 +137,10 @@ export function useParts(desk: Desk, around: Around) {
     task: Task,
     at: Pick<OpenPart, 'part' | 'groups' | 'group'>,
     items: DiyPartChild[],
-  ): Promise<PutOn> {
+  ): Promise<Commit> {
     const next = { ...at, materialsTitle: '', passed: {}, path: { subPart: { items, index: -1 } } }
-    const goesOn = !isGuided || known.subParts.has(at.part)
-    const show = goesOn && (await goDown(task, wayIn(next), { subPart: { items, index: 0 } }))
+    const goesOn = !isGuided || visited.subParts.has(at.part)
+    const show = goesOn && (await resolveCascade(task, cascadeIn(next), { subPart: { items, index: 0 } }))
     return () => {
       open.value = next
       lastColor.hide()
@@ -176,10 +176,10 @@ export function useParts(desk: Desk, around: Around) {
   }
 
   /** With a colour that is `wanted`, that one is looked for in place of the piece's own. */
-  function wayIn(at: OpenPart, wanted?: PaintedColor): Way<Levels> {
+  function cascadeIn(at: OpenPart, wanted?: AppliedColor): Cascade<Levels> {
     const { part } = at
     const next = { ...at }
-    let showPrices: PutOn | undefined
+    let showPrices: Commit | undefined
     const piece = ({ subPart, material }: Path<Levels>) => ({
       part,
       subPart: chosenOf(subPart)!,
@@ -192,15 +192,15 @@ export function useParts(desk: Desk, around: Around) {
       if (subPart !== chosenOf(open.value?.path.subPart)) lastColor.offerFor(part)
       open.value = { ...next, path }
       isColumnOpen.value = true
-      known.subParts.add(part)
+      visited.subParts.add(part)
       nudge(part)
-      if (chosenOf(path.material)) known.materials.add(part)
+      if (chosenOf(path.material)) visited.materials.add(part)
     }
 
     return {
-      offers: {
+      loadOptions: {
         async material(task, path) {
-          task.busy(edition.diy.busyText)
+          task.showLoading(edition.diy.busyText)
           const { subPart } = piece(path)
           const found = await findMaterials(task, part, subPart)
           if (!found) return
@@ -219,7 +219,7 @@ export function useParts(desk: Desk, around: Around) {
           const own = items.findIndex((entry) => isMaterialOf(item, entry))
           if (!isGuided) return { items, index: flow === 'open' ? 0 : Math.max(0, own) }
           // A part that nobody has touched shows them without a choice, unless one was used elsewhere just before.
-          const index = known.materials.has(part) ? own : -1
+          const index = visited.materials.has(part) ? own : -1
           return { items, index: index < 0 ? items.findIndex(({ id }) => id === lastMaterial) : index }
         },
         async system(task, path) {
@@ -251,15 +251,15 @@ export function useParts(desk: Desk, around: Around) {
           return { items, index: isTaken ? 0 : own }
         },
       },
-      open: show,
-      async wear(task, path) {
+      openLists: show,
+      async prepare(task, path) {
         const [system, color] = [chosenOf(path.system)!, chosenOf(path.color)!]
         const covering = { ...piece(path), color }
         // Merely opened.
         if (dressing.wears(covering)) return () => show(path)
         frame.isTrayOpen = false
-        task.busy('加载中')
-        if (!(await dressing.cover(covering))) return task.stop('')
+        task.showLoading('加载中')
+        if (!(await dressing.applyColor(covering))) return task.stop('')
         lastMaterial = covering.material.id
         lastColor.remember({ ...covering, system })
         return () => show(path)
@@ -279,17 +279,17 @@ export function useParts(desk: Desk, around: Around) {
   function choose(name: keyof Levels, index: number) {
     const find = tapped(name, index)
     return () =>
-      line.run((task) => {
+      taskRunner.run((task) => {
         const found = find()
         if (!found) return
-        task.busy('加载中')
-        return goDown(task, wayIn(found.at), found.path)
+        task.showLoading('加载中')
+        return resolveCascade(task, cascadeIn(found.at), found.path)
       })
   }
 
   function nudge(part: DiyPart) {
-    if (known.panels.has(part)) return
-    known.panels.add(part)
+    if (visited.panels.has(part)) return
+    visited.panels.add(part)
     isNudged.value = true
     setTimeout(() => (isNudged.value = false), NUDGE_MS)
   }
@@ -320,13 +320,13 @@ export function useParts(desk: Desk, around: Around) {
     enter,
     choosePart(index: number) {
       const part = list.value[index]!
-      taps.tap('part', index, () => line.run((task) => openPart(task, part)), 500)
+      taps.tap('part', index, () => taskRunner.run((task) => openPart(task, part)), 500)
     },
     chooseGroup(index: number) {
       const { part, groups } = open.value!
       const at = { part, groups, group: index }
       return taps.run('group', index, () =>
-        line.run((task) =>
+        taskRunner.run((task) =>
           open.value?.part === part ? openGroup(task, at, groups[index]!.child) : undefined,
         ),
       )
@@ -347,7 +347,7 @@ export function useParts(desk: Desk, around: Around) {
     chooseColor: (index: number) => taps.tap('color', index, choose('color', index)),
     /** Dresses the open sub-part in the colour on offer. */
     useLastColor: () =>
-      line.run((task) => {
+      taskRunner.run((task) => {
         taps.cancel()
         const at = open.value!
         const wanted = lastColor.offer!
@@ -356,8 +356,8 @@ export function useParts(desk: Desk, around: Around) {
             ({ id, named }) => id === wanted.material.id && named === wanted.material.named,
           ) ?? -1
         if (index < 0) return task.stop('当前部位没有对应款式和颜色')
-        task.busy('加载中')
-        return goDown(task, wayIn(at, wanted), chooseIn(at.path, 'material', index))
+        task.showLoading('加载中')
+        return resolveCascade(task, cascadeIn(at, wanted), chooseIn(at.path, 'material', index))
       }),
     /** Back to the plans: what was opened is forgotten. */
     leave() {
@@ -368,4 +368,4 @@ export function useParts(desk: Desk, around: Around) {
     },
   })
 }
-export type Parts = ReturnType<typeof useParts>
+export type Parts = ReturnType<typeof useInteriorParts>

@@ -1,8 +1,8 @@
 import type { Faces, HdSize } from '@/engine/panorama/faces'
-import { type LayerChoice, layerName } from '@/features/stills/layerName'
+import { type LayerChoice, layerName } from '@/features/editor2d/layerName'
 import { cdnAddress } from '@/net/address'
 import { folders } from '@/net/folders'
-import type { InteriorHost, TileView } from './ports'
+import type { InteriorHost, TileView } from './host'
 import type { HueColor, VrPlan, VrProduct, VrView } from './types'
 
 /** Names a part's layer for the engine. */
@@ -17,7 +17,7 @@ export const tileView = (folder: string, view: number): TileView => ({
 })
 
 /** Prefix of a car's unchanged interior, on which layers are laid and beside which looks are compared. */
-export const bareFaces = (productId: number | string, interiorId: number | string) =>
+export const originalInteriorPrefix = (productId: number | string, interiorId: number | string) =>
   cdnAddress(`${folders.interior(productId, interiorId, 0)}cube_`)
 
 /** Where the pictures of the host's car lie on the CDN. Folders end with "/". */
@@ -28,8 +28,8 @@ export function carPaths(host: Pick<InteriorHost, 'productId' | 'productNamed' |
       cdnAddress(folders.scheme(host.productId(), planId, schemeId)),
     savedLook: (userId: number, shareId: number | string) => cdnAddress(folders.savedLook(userId, shareId)),
     /** Empty where nobody has drawn it. */
-    bareInterior: (view: VrView | undefined) =>
-      view?.interior_id ? bareFaces(host.productId(), view.interior_id) : '',
+    originalInterior: (view: VrView | undefined) =>
+      view?.interior_id ? originalInteriorPrefix(host.productId(), view.interior_id) : '',
     mask: (product: VrProduct | undefined) =>
       product?.origin_mask_path ? cdnAddress(`${product.origin_mask_path}0/cube`) : undefined,
     /** The only zone of a plan has whole pictures in place of transparent layers. */

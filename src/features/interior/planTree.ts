@@ -1,10 +1,10 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
-import type { Task, TaskLine } from '@/editor/taskLine'
-import type { Trouble } from '@/editor/ui'
-import type { LoadEnd } from '@/engine/core/tasks'
-import { failureReason } from '@/net/reply'
-import type { Desk } from './desk'
-import type { Frame, Taps } from './frame'
+import type { Task, TaskRunner } from '@/editor/taskRunner'
+import type { Failure } from '@/editor/ui'
+import type { LoadResult } from '@/engine/core/loadTasks'
+import { failureReason } from '@/net/apiResult'
+import type { InteriorContext } from './editorContext'
+import type { Frame, Taps } from './pageState'
 import type { Look } from './look'
 import { NO_PICTURE, type OtherViewpoint, type Panorama } from './panorama'
 import { tileView } from './paths'
@@ -14,7 +14,7 @@ import {
   hasPictures,
   keepView,
   offeredTops,
-  type PlanPlace,
+  type PlanPosition,
   viewOrFirst,
   viewTitles,
 } from './rules'
@@ -25,12 +25,12 @@ const NO_SERIES = '该分类暂无数据'
 export const NO_SCHEMES = '该方案暂无配色'
 /** There are pictures, but they didn't come. */
 export const NOT_LOADED = '图片加载失败'
-const REFUSED: Trouble = { why: 'refused' }
+const REFUSED: Failure = { reason: 'refused' }
 const DEFAULT_VIEW: VrView = { view: { id: 116, title: '主驾', named: 'zj' } }
 
 /** A plan with everything that belongs to it. */
 interface OpenPlan {
-  place: PlanPlace
+  place: PlanPosition
   top: VrPlanTop
   series: VrPlanSeries
   plan: VrPlan
@@ -40,35 +40,38 @@ interface OpenPlan {
 }
 
 /** What a picture shows: one of a plan's schemes, from one of its viewpoints. */
-interface Sight {
+interface SchemeView {
   plan: OpenPlan
   scheme: number
   viewpoint: number
 }
-interface Manner {
+interface ShowOptions {
   /** By staff, or by a walk through all of them; else the page shows it by itself. */
   isChosen?: boolean
   /** When pictures are missing, what is on screen stays chosen. */
   isReplacing?: boolean
 }
 
-interface Around {
+interface PlanTreeDeps {
   frame: Frame
   taps: Taps
   look: Look
   panorama: Panorama
   prices: InteriorPrices
-  line: TaskLine
+  taskRunner: TaskRunner
 }
 
 /** The road from the car's plans to a picture: tab, series, plan, colour scheme, viewpoint. */
-export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, around: Around) {
-  const { frame, taps, look, panorama, prices, line } = around
+export function usePlanTree(
+  { ask, host, ui, edition, paths, interceptView }: InteriorContext,
+  deps: PlanTreeDeps,
+) {
+  const { frame, taps, look, panorama, prices, taskRunner } = deps
   const tabs = shallowRef<VrPlanTop[]>([])
   /** Why the plans have left the screen empty. */
-  const trouble = shallowRef<Trouble>()
+  const failure = shallowRef<Failure>()
   /** What lies open: tabs and series open at once, whatever becomes of the plan that was tapped in them. */
-  const place = ref<PlanPlace>({ top: 0, series: 0, plan: 0 })
+  const place = ref<PlanPosition>({ top: 0, series: 0, plan: 0 })
   const series = computed(() => tabs.value[place.value.top]?.child ?? [])
   const plans = computed(() => series.value[place.value.series]?.plans ?? [])
   /** While it loads, everything else still belongs to the plan before. */
@@ -90,7 +93,7 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
   let shownView: { title: string | undefined; index: number } | undefined
 
   /** What staff see again after a picture from another viewpoint, while it loads. */
-  let returningTo: Sight | undefined
+  let returningTo: SchemeView | undefined
 
   /** The scheme is on screen, so its name may be read. */
   const isSchemeShown = ref(false)
@@ -102,15 +105,15 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
   /** From the car's plans to the first picture; where one didn't come, it is asked for once more. */
   async function open(task: Task) {
     if (current.value) return showAgain(task)
-    trouble.value = undefined
+    failure.value = undefined
     const answer = await ask('getVrPlan', { product_id: host.productId() }, task)
     if (!task.isCurrent()) return
     const isFirst = tabs.value.length === 0
     tabs.value = offeredTops((answer.ok && answer.data) || [])
     if (tabs.value.length === 0) {
-      trouble.value = answer.ok ? { nothing: NO_PLANS } : { why: failureReason(answer) }
+      failure.value = answer.ok ? { nothing: NO_PLANS } : { reason: failureReason(answer) }
       // That no answer came stands on the empty page.
-      if (!answer.ok && answer.why === 'lost') return task.stop('')
+      if (!answer.ok && answer.reason === 'lost') return task.stop('')
       const word = edition.start.treeFailure === 'fixed' ? '' : answer.msg
       return task.stop((!answer.ok && word) || NO_PLANS)
     }
@@ -129,27 +132,27 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
   }
 
   /** A tab or series opens with its first plan; the one that holds the plan on screen opens as it was left. */
-  function openList(to: PlanPlace, isSame: (at: PlanPlace) => boolean) {
-    const worn = !takesView && panorama.shown === 'tiles' ? current.value?.place : undefined
-    if (!worn || !isSame(worn) || isSame(place.value)) return goTo(to)
-    line.end()
-    place.value = worn
+  function openList(to: PlanPosition, isSame: (at: PlanPosition) => boolean) {
+    const applied = !interceptView && panorama.shown === 'tiles' ? current.value?.place : undefined
+    if (!applied || !isSame(applied) || isSame(place.value)) return goTo(to)
+    taskRunner.end()
+    place.value = applied
   }
 
-  const goTo = (to: PlanPlace) => {
+  const goTo = (to: PlanPosition) => {
     // A pending tap belongs to the plan that is being left.
     taps.cancel()
-    return line.run((task) => openPlan(task, to))
+    return taskRunner.run((task) => openPlan(task, to))
   }
 
-  async function openPlan(task: Task, to: PlanPlace, isChosen = true) {
+  async function openPlan(task: Task, to: PlanPosition, isChosen = true) {
     const before = series.value[place.value.series]
-    trouble.value = undefined
+    failure.value = undefined
     place.value = to
     loading.value = undefined
     prices.loadPlans(plans.value, !current.value || series.value[to.series] !== before)
     if (series.value.length === 0) {
-      trouble.value = { nothing: NO_SERIES }
+      failure.value = { nothing: NO_SERIES }
       return task.stop(NO_SERIES)
     }
     const plan = plans.value[to.plan]
@@ -163,13 +166,13 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
   }
 
   /** What is on screen stays as a whole until the plan's first scheme is there. */
-  async function showPlan(task: Task, to: PlanPlace, plan: VrPlan, isChosen: boolean) {
+  async function showPlan(task: Task, to: PlanPosition, plan: VrPlan, isChosen: boolean) {
     const offer = await loadOffer(task, plan)
     if (!task.isCurrent()) return
     if (!offer) {
-      trouble.value = REFUSED
+      failure.value = REFUSED
       // Staff cut plan after plan, and go on where they were.
-      if (takesView) place.value = current.value?.place ?? to
+      if (interceptView) place.value = current.value?.place ?? to
       return
     }
     const { parts } = offer
@@ -183,9 +186,9 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
     }
     const isReplacing = panorama.shown !== 'nothing'
     if (next.schemes.length > 0) return showScheme(task, 0, { plan: next, isChosen, isReplacing })
-    if (isReplacing && !takesView) return
+    if (isReplacing && !interceptView) return
     wear({ plan: next, scheme: 0, viewpoint: 0 })
-    trouble.value = { nothing: NO_SCHEMES }
+    failure.value = { nothing: NO_SCHEMES }
   }
 
   /** Parts and schemes of a plan, asked for together; without both answers a plan can't be opened. */
@@ -194,11 +197,11 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
     const askSchemes = () =>
       ask('getVrColors', { ...body, product_named: host.productNamed(), plan_named: plan.named }, task)
     const early = host.productNamed() ? askSchemes() : undefined
-    const parts = task.take(await ask('getVrPartsAndOthers', body, task))
+    const parts = task.dataOrStop(await ask('getVrPartsAndOthers', body, task))
     if (!parts) return
-    host.meet?.(parts.product)
-    task.busy('加载中')
-    const offered = task.take(await (early ?? askSchemes()))
+    host.onProductLoaded?.(parts.product)
+    task.showLoading('加载中')
+    const offered = task.dataOrStop(await (early ?? askSchemes()))
     if (!offered) return
     const schemes = offered.filter((color) => color.productColor?.[0])
     if (schemes.length === 0) task.stop(NO_SCHEMES)
@@ -206,7 +209,7 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
   }
 
   /** Marks what a picture shows: plan, scheme and viewpoint at once. */
-  function wear({ plan, scheme, viewpoint: view }: Sight) {
+  function wear({ plan, scheme, viewpoint: view }: SchemeView) {
     if (plan !== current.value) {
       frame.isTrayOpen = false
       isSchemeShown.value = false
@@ -227,7 +230,7 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
       fromFirstView = false,
       view,
       ...how
-    }: { plan?: OpenPlan; fromFirstView?: boolean; view?: number } & Manner = {},
+    }: { plan?: OpenPlan; fromFirstView?: boolean; view?: number } & ShowOptions = {},
   ) {
     if (!plan) return
     const isStart = fromFirstView || panorama.shown === 'nothing' || !shownView
@@ -242,17 +245,17 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
   }
 
   /** The car's viewpoint from which a scheme's was photographed; staff know both by other names. */
-  function ownView({ plan, scheme, viewpoint }: Sight): VrView | undefined {
+  function ownView({ plan, scheme, viewpoint }: SchemeView): VrView | undefined {
     const title = picturesOf(plan, scheme)[viewpoint]?.view_title
     return plan.views.find(({ view }) => view.title === title) ?? plan.views[viewpoint]
   }
 
   /** Marks follow the picture. */
-  async function load(to: Sight): Promise<LoadEnd> {
+  async function load(to: SchemeView): Promise<LoadResult> {
     const { plan, parts, schemes } = to.plan
     const end = await panorama.showTiles({
       ...tileView(paths.scheme(plan.id, schemes[to.scheme]!.id), to.viewpoint),
-      bare: paths.bareInterior(ownView(to)),
+      bare: paths.originalInterior(ownView(to)),
       mask: paths.mask(parts.product),
     })
     if (end === 'shown') wear(to)
@@ -282,24 +285,24 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
     }
   }
 
-  async function show(task: Task, to: Sight, { isChosen = false, isReplacing = false }: Manner) {
+  async function show(task: Task, to: SchemeView, { isChosen = false, isReplacing = false }: ShowOptions) {
     const { schemes } = to.plan
     const color = schemes[to.scheme]
     const noteView = () =>
       (shownView = { title: titlesOf(to.plan, to.scheme)[to.viewpoint], index: to.viewpoint })
 
-    trouble.value = undefined
+    failure.value = undefined
     // Where staff cut panoramas a marked view may be cut in place of being shown: there the marks lead.
-    if (takesView) wear(to)
-    if (color && takesView?.(isChosen)) return void noteView()
+    if (interceptView) wear(to)
+    if (color && interceptView?.(isChosen)) return void noteView()
     if (!color || !hasPictures(color.productColor?.[0])) {
       const nothing = schemes.length > 0 ? NO_PICTURE : NO_SCHEMES
       wear(to)
       panorama.clear()
-      trouble.value = { nothing }
+      failure.value = { nothing }
       return task.stop(nothing)
     }
-    task.busy('加载中')
+    task.showLoading('加载中')
     const end = await load(to)
     if (end === 'shown') {
       noteView()
@@ -310,24 +313,24 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
       if (isReplacing && panorama.shown === 'tiles') return
       wear(to)
       panorama.clear()
-      trouble.value = REFUSED
+      failure.value = REFUSED
     }
   }
 
   return reactive({
     tabs,
-    trouble: computed(() =>
-      frame.menu === 'plans' && panorama.shown === 'nothing' ? trouble.value : undefined,
+    failure: computed(() =>
+      frame.menu === 'plans' && panorama.shown === 'nothing' ? failure.value : undefined,
     ),
     place,
     series,
     plans,
     /** The plan on screen, among those that lie open. */
     markedPlan: computed(() =>
-      takesView ? place.value.plan : plans.value.indexOf(current.value?.plan as VrPlan),
+      interceptView ? place.value.plan : plans.value.indexOf(current.value?.plan as VrPlan),
     ),
     /** The one that was tapped and is on its way. */
-    busyPlan: computed(() => (isPlanLoading.value ? place.value.plan : -1)),
+    loadingPlan: computed(() => (isPlanLoading.value ? place.value.plan : -1)),
     isPlanLoading,
     current,
     schemes,
@@ -343,7 +346,7 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
     showScheme,
     otherViewpoint,
     /** Marks an entry; of another plan the schemes are fetched first. False when they didn't come. */
-    async mark(to: PlanPlace, scheme: number, view: number) {
+    async mark(to: PlanPosition, scheme: number, view: number) {
       const isThere = () =>
         (['top', 'series', 'plan'] as const).every((level) => place.value[level] === to[level])
       if (!isThere()) await goTo(to)
@@ -363,7 +366,7 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
       taps.tap('scheme', index, () => {
         isHinted.value = false
         frame.isTrayOpen = false
-        return line.run((task) => showScheme(task, index, { isChosen: true, isReplacing: true }))
+        return taskRunner.run((task) => showScheme(task, index, { isChosen: true, isReplacing: true }))
       })
     },
     chooseViewpoint(index: number) {
@@ -371,9 +374,9 @@ export function usePlanTree({ ask, host, ui, edition, paths, takesView }: Desk, 
       taps.tap('viewpoint', index, () => {
         // Where staff cut panoramas, what is marked may be another than what is shown; elsewhere it may be missing.
         const isShown = index === viewpoint.value && !returningTo && panorama.shown !== 'nothing'
-        if (isShown && !takesView) return
+        if (isShown && !interceptView) return
         const to = { plan: current.value!, scheme: schemeIndex.value, viewpoint: index }
-        return line.run((task) => show(task, to, { isChosen: true, isReplacing: true }))
+        return taskRunner.run((task) => show(task, to, { isChosen: true, isReplacing: true }))
       })
     },
   })

@@ -1,8 +1,8 @@
 import { reactive } from 'vue'
 import { useShopPrices } from '@/editor/prices'
-import type { PutOn } from '@/editor/taskLine'
+import type { Commit } from '@/editor/taskRunner'
 import type { AskOptions } from '@/net/ask'
-import type { Desk } from './desk'
+import type { InteriorContext } from './editorContext'
 import type { DiyMaterial, VrPlan } from './types'
 
 /** What a plan's own price is made of, in the order in which it is stored. */
@@ -12,7 +12,7 @@ const PLAN_LINES = {
 } as const
 type Lines = Record<string, string>
 /** A sub-part, as far as the prices of its materials go. */
-type Piece = Record<'plan' | 'part' | 'subPart', { id: number }>
+type SubPartScope = Record<'plan' | 'part' | 'subPart', { id: number }>
 /** The prices of a plan's parts. */
 export type PlanPrice = Record<string, number>
 
@@ -20,26 +20,26 @@ export const totalOf = (price: PlanPrice) => Object.values(price).reduce((sum, p
 
 /** The shop's own prices, where the edition has them. */
 export function useInteriorPrices(
-  desk: Pick<Desk, 'ask' | 'ui'> &
-    Pick<Desk['host'], 'productId'> & {
+  editorContext: Pick<InteriorContext, 'ask' | 'ui'> &
+    Pick<InteriorContext['host'], 'productId'> & {
       /** What has a price of its own. */
-      priced: Desk['edition']['prices']
+      priced: InteriorContext['edition']['prices']
     },
 ) {
-  const { productId, priced } = desk
-  const plans = useShopPrices('plan', desk)
-  const materials = useShopPrices('material', desk)
+  const { productId, priced } = editorContext
+  const plans = useShopPrices('plan', editorContext)
+  const materials = useShopPrices('material', editorContext)
   const kind = priced.plan
   const lines: Lines | undefined = kind === 'price' || kind === 'none' ? undefined : PLAN_LINES[kind]
 
   /** Every part of it, 0 where the shop set none. */
   function partsOf(planId: number): PlanPrice {
-    const stored = readPrice(plans.of(planId)?.price)
+    const stored = readPrice(plans.get(planId)?.price)
     return Object.fromEntries(Object.keys(lines ?? {}).map((part) => [part, Number(stored[part]) || 0]))
   }
 
   const place = () => ({ product_id: productId(), category: 0 })
-  const placeOf = ({ plan, part, subPart }: Piece) => ({
+  const placeOf = ({ plan, part, subPart }: SubPartScope) => ({
     category: 2,
     type_id: part.id,
     product_id: productId(),
@@ -57,26 +57,26 @@ export function useInteriorPrices(
     totalOf: (planId: number) => totalOf(partsOf(planId)),
     /** Nothing waits for it: plans show their prices as these arrive. In a list that lay open, only unknown ones are asked for. */
     loadPlans(list: VrPlan[], isOpened: boolean) {
-      const ids = list.map(({ id }) => id).filter((id) => isOpened || !plans.of(id))
+      const ids = list.map(({ id }) => id).filter((id) => isOpened || !plans.get(id))
       if (lines && (isOpened || ids.length > 0)) void plans.load(place(), ids)
     },
     /** Whether it is known what a plan costs; false when no answer comes, which staff have been told. */
     isPlanKnown: async (planId: number, limits: AskOptions): Promise<boolean> =>
-      !lines || plans.isKnown(planId, place(), limits),
+      !lines || plans.ensureLoaded(planId, place(), limits),
     /** Without a price when one of its fields holds something that isn't a number. */
     savePlan: (planId: number, price: PlanPrice | undefined) =>
       plans.save(planId, price && JSON.stringify(price)),
     /** Of materials that aren't on screen yet. */
     async prepareMaterials(
-      piece: Piece,
+      piece: SubPartScope,
       list: DiyMaterial[],
       limits: { signal: AbortSignal },
-    ): Promise<PutOn | undefined> {
+    ): Promise<Commit | undefined> {
       const ids = list.map(({ id }) => id)
       return priced.materials === 'none' ? undefined : materials.prepare(placeOf(piece), ids, limits)
     },
     /** Also of a piece that doesn't lie open. */
-    ofMaterial: (piece: Piece, id: number) => materials.of(id, placeOf(piece)),
+    ofMaterial: (piece: SubPartScope, id: number) => materials.get(id, placeOf(piece)),
   })
 }
 export type InteriorPrices = ReturnType<typeof useInteriorPrices>

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { offeredMaterials } from './materials'
-import { layerChoice } from '@/features/stills/layerName'
+import { layerChoice } from '@/features/editor2d/layerName'
 import { carPaths } from './paths'
-import { editions } from './editions'
+import { interiorEditions } from './editions'
 import { findPlan, keepView, sortItems, viewTitles, zoneLook } from './rules'
 import type { DiyMaterial, HueGroupItem, PlanHue, VrPlan, VrPlanTop } from './types'
 
@@ -91,7 +91,7 @@ test('the zone of the highest level lies lowest; equal levels keep the order of 
     scheme(3, 1, 2, 4),
     'base',
     paths,
-    editions.main.zones,
+    interiorEditions.main.zones,
   )
   expect('look' in found && found.look.layers.map(({ key }) => key)).toEqual([
     'hue_imgs2',
@@ -102,7 +102,7 @@ test('the zone of the highest level lies lowest; equal levels keep the order of 
 })
 
 test('a plan with one zone has whole pictures', () => {
-  const found = zoneLook([zone(1, 1)], scheme(1), 'base', paths, editions.main.zones)
+  const found = zoneLook([zone(1, 1)], scheme(1), 'base', paths, interiorEditions.main.zones)
   expect('look' in found && found.look.layers[0]).toEqual({
     key: 'hue_imgs1',
     prefix: 'http://127.0.0.1:8081/uploads/images/product/208/5/hue/10/0/cube',
@@ -111,10 +111,10 @@ test('a plan with one zone has whole pictures', () => {
 })
 
 test('a scheme that names an unknown zone or colour says which', () => {
-  expect(zoneLook([zone(1, 1)], scheme(1, 5), 'base', paths, editions.main.zones)).toEqual({
+  expect(zoneLook([zone(1, 1)], scheme(1, 5), 'base', paths, interiorEditions.main.zones)).toEqual({
     missing: '缺少区域，id为：5',
   })
-  expect(zoneLook([zone(1, 1, [99])], scheme(1), 'base', paths, editions.main.zones)).toEqual({
+  expect(zoneLook([zone(1, 1, [99])], scheme(1), 'base', paths, interiorEditions.main.zones)).toEqual({
     missing: '区域1中没有对应的颜色',
   })
 })

@@ -27,13 +27,13 @@ export const hasPrice = (price: unknown) => price != null && price !== '' && Num
 
 export const offeredTops = (tops: VrPlanTop[]) => tops.filter((top) => top.show || top.child?.length)
 
-export interface PlanPlace {
+export interface PlanPosition {
   top: number
   series: number
   plan: number
 }
 /** Where a business van's plan stands. Of two tabs that hold it, the later one counts. */
-export function findPlan(tops: VrPlanTop[], planId: string): PlanPlace | undefined {
+export function findPlan(tops: VrPlanTop[], planId: string): PlanPosition | undefined {
   for (let top = tops.length - 1; top >= 0; top--) {
     for (const [series, { plans }] of (tops[top]!.child ?? []).entries()) {
       const plan = plans.findIndex(({ id }) => String(id) === planId)
@@ -130,7 +130,7 @@ export interface ZoneItems {
   zone: number
   items: HueGroupItem[]
 }
-export const flatten = (zones: ZoneItems[]): HueGroupItem[] => zones.flatMap(({ items }) => items)
+export const itemsOfZones = (zones: ZoneItems[]): HueGroupItem[] => zones.flatMap(({ items }) => items)
 
 interface ZoneLook {
   picks: Map<number, ZonePick>
@@ -198,7 +198,7 @@ export function presetOf(part: DiyPart, product: VrProduct | undefined): CameraP
   }
 }
 
-export const isSamePiece = (part: { named: string }, subPart: { named: string }) => (item: HueGroupItem) =>
+export const isSameSubPart = (part: { named: string }, subPart: { named: string }) => (item: HueGroupItem) =>
   item.type_named === part.named && item.attr_name3 === subPart.named
 
 /** The bottom of a floor mat is covered in a texture, which some pages record as a material, too. */
@@ -212,7 +212,7 @@ export const materialLevel = (
   { bottomLevel }: Pick<InteriorEdition['diy'], 'bottomLevel'>,
 ) => (attr_name3 === 'dc' ? bottomLevel : ATTR.material)
 
-export function dress(
+export function withMaterialAndColor(
   item: HueGroupItem,
   material: Pick<DiyMaterial, 'id' | 'named' | 'title'>,
   color: DiyColor,
@@ -255,13 +255,13 @@ export function sortItems(
 }
 
 /** The floor mat's bottom lies under everything else, which keeps its order. */
-export const overBottom = (items: HueGroupItem[]) => {
-  const isBottom = isSamePiece({ named: 'jd' }, { named: 'dc' })
+export const bottomFirst = (items: HueGroupItem[]) => {
+  const isBottom = isSameSubPart({ named: 'jd' }, { named: 'dc' })
   return [...items.filter(isBottom), ...items.filter((item) => !isBottom(item))]
 }
 
 /** The parts as a share lists them, each with its items. */
-export const foldItems = (
+export const groupItemsByPart = (
   parts: DiyPart[],
   items: HueGroupItem[],
   prices?: Record<string, number>,

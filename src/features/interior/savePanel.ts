@@ -1,14 +1,14 @@
 import { reactive } from 'vue'
-import { type Task, taskLine } from '@/editor/taskLine'
+import { type Task, createTaskRunner } from '@/editor/taskRunner'
 import type { CameraPose } from '@/engine/core/view'
-import { type Failed, isSignedOut, type Reply, whole } from '@/net/reply'
-import type { Desk } from './desk'
-import type { ColorCard, Dressing } from './dressing'
-import type { Frame } from './frame'
+import { type ApiFailure, isSignedOut, type ApiResult, requireData } from '@/net/apiResult'
+import type { InteriorContext } from './editorContext'
+import type { ColorSwatch, DiyLook } from './diyLook'
+import type { Frame } from './pageState'
 import { NOT_SAVED } from './lookArchive'
 import type { Panorama } from './panorama'
 import type { PlanTree } from './planTree'
-import { ENDED, type Share } from './share'
+import { CANCELLED, type Share } from './share'
 import type { MyPlan } from './types'
 import type { Zones } from './zones'
 
@@ -18,22 +18,22 @@ const COVER_POSE: CameraPose = {
 }
 export const TITLE_LENGTH = 10
 
-interface Around {
+interface SavePanelDeps {
   frame: Frame
   panorama: Panorama
   tree: PlanTree
   zones: Zones
-  dressing: Dressing
+  dressing: DiyLook
   share: Share
 }
 
-const whyNot = ({ why, msg, isTold }: Failed) =>
-  why === 'refused' ? msg || NOT_SAVED : isTold ? NOT_SAVED : '保存失败，请检查网络'
+const whyNot = ({ reason, msg, isReported }: ApiFailure) =>
+  reason === 'refused' ? msg || NOT_SAVED : isReported ? NOT_SAVED : '保存失败，请检查网络'
 
 /** "保存方案": keeps the look on screen as a colour of one of the account's own plans. */
-export function useSavePanel({ ask, ui }: Desk, around: Around) {
-  const { frame, panorama, tree, zones, dressing, share } = around
-  const line = taskLine(ui, { isEndedByBack: true })
+export function useSavePanel({ ask, ui }: InteriorContext, deps: SavePanelDeps) {
+  const { frame, panorama, tree, zones, dressing, share } = deps
+  const taskRunner = createTaskRunner(ui, { isEndedByBack: true })
 
   const panel = reactive({
     isOpen: false,
@@ -43,7 +43,7 @@ export function useSavePanel({ ask, ui }: Desk, around: Around) {
     planIndex: 0,
     /** As typed, for the plan and the colour. */
     names: { plan: '', color: '' },
-    cards: [] as ColorCard[],
+    cards: [] as ColorSwatch[],
     /** Up to two cards stand for the colour; -1 is an empty place. */
     chosenCards: [-1, -1],
   })
@@ -52,7 +52,7 @@ export function useSavePanel({ ask, ui }: Desk, around: Around) {
 
   async function loadPlans(task: Task, newId?: number) {
     const body = { product_id: tree.current?.parts.product.id }
-    const plans = task.take(await ask('getUserPlans', body, task))
+    const plans = task.dataOrStop(await ask('getUserPlans', body, task))
     if (!plans) return
     panel.plans = plans.filter((plan) => plan.planSeries?.parent?.id === tree.current?.top.id)
     panel.step = panel.plans.length > 0 ? 'choosePlan' : 'newPlan'
@@ -72,7 +72,7 @@ export function useSavePanel({ ask, ui }: Desk, around: Around) {
 
   function toNewPlan() {
     // Plans that are still asked for would turn to the other tab.
-    line.end()
+    taskRunner.end()
     panel.step = 'newPlan'
   }
 
@@ -85,10 +85,10 @@ export function useSavePanel({ ask, ui }: Desk, around: Around) {
     const title = panel.names.plan.trim()
     if (!title) return task.stop('请输入方案名称')
     if (title.length < 2) return task.stop('最少输入两个字')
-    task.busy('获取封面图中')
-    const picture = { image: await panorama.photograph(task, COVER_POSE, 'cover'), database: 1 }
+    task.showLoading('获取封面图中')
+    const picture = { image: await panorama.takeSnapshot(task, COVER_POSE, 'cover'), database: 1 }
     if (!task.isCurrent()) return
-    const cover = task.take(await ask('base64ToImage', picture), NOT_SAVED)
+    const cover = task.dataOrStop(await ask('base64ToImage', picture), NOT_SAVED)
     if (!cover) return
     if (typeof cover === 'string') return task.stop(NOT_SAVED)
     const body = {
@@ -98,9 +98,9 @@ export function useSavePanel({ ask, ui }: Desk, around: Around) {
       plan_series_id: tree.current?.plan.plan_series_id,
     }
     const created = await ask('createUserPlan', body)
-    if (!task.isCurrent() && !ui.left.aborted && created.ok && created.data)
+    if (!task.isCurrent() && !ui.pageClosed.aborted && created.ok && created.data)
       void ask('deleteUserPlan', { ids: created.data.id }, { isQuiet: true })
-    const plan = task.take(created, NOT_SAVED)
+    const plan = task.dataOrStop(created, NOT_SAVED)
     if (!plan) return
     ui.toast('方案新增成功')
     panel.names.plan = ''
@@ -108,25 +108,25 @@ export function useSavePanel({ ask, ui }: Desk, around: Around) {
   }
 
   /** Stores the look as a colour of a plan: all of it, or the colour is taken out again. */
-  async function keepLook(task: Task, color: { plan_id: number; title: string; imgs: string }) {
-    if (!task.isCurrent()) return ENDED
-    const created = whole(await ask('createUserPlanColor', color))
+  async function registerLook(task: Task, color: { plan_id: number; title: string; imgs: string }) {
+    if (!task.isCurrent()) return CANCELLED
+    const created = requireData(await ask('createUserPlanColor', color))
     if (!created.ok) return created
     const { id } = created.data
     unfinished.add(id)
-    if (!task.isCurrent()) return ENDED
-    const shared: Reply<{ id: number }> | undefined = await share.storeLook(task)
+    if (!task.isCurrent()) return CANCELLED
+    const shared: ApiResult<{ id: number }> | undefined = await share.storeLook(task)
     if (!shared?.ok) return shared
     const linked = await ask('editUserPlanColor', { share_id: shared.data.id, id })
     if (linked.ok && task.isCurrent()) unfinished.delete(id)
     return linked
   }
 
-  async function dropUnfinished(isQuiet = true): Promise<Failed | undefined> {
+  async function dropUnfinished(isQuiet = true): Promise<ApiFailure | undefined> {
     const ends = await Promise.all(
       [...unfinished].map(async (id) => {
         const dropped = await ask('deleteUserPlanColor', { ids: id }, { isQuiet })
-        if (!dropped.ok && (dropped.why !== 'refused' || isSignedOut(dropped))) return dropped
+        if (!dropped.ok && (dropped.reason !== 'refused' || isSignedOut(dropped))) return dropped
         unfinished.delete(id)
       }),
     )
@@ -144,8 +144,8 @@ export function useSavePanel({ ask, ui }: Desk, around: Around) {
     const color = { plan_id: plan.id, title, imgs: JSON.stringify(cards) }
     // Staff who don't wait for it, or leave the page, find nothing half saved.
     task.signal.addEventListener('abort', () => void dropUnfinished())
-    const kept = (await dropUnfinished(false)) ?? (await keepLook(task, color))
-    if (!task.isCurrent()) return void (ui.left.aborted || dropUnfinished())
+    const kept = (await dropUnfinished(false)) ?? (await registerLook(task, color))
+    if (!task.isCurrent()) return void (ui.pageClosed.aborted || dropUnfinished())
     if (!kept?.ok) {
       await dropUnfinished()
       // Without an answer staff have been told that the look doesn't match its product.
@@ -164,7 +164,7 @@ export function useSavePanel({ ask, ui }: Desk, around: Around) {
     },
     close: () => (panel.isOpen = false),
     chooseTab: (tab: 'newPlan' | 'plans') =>
-      tab === 'newPlan' ? toNewPlan() : line.run((task) => loadPlans(task)),
+      tab === 'newPlan' ? toNewPlan() : taskRunner.run((task) => loadPlans(task)),
     choosePlan,
     backToPlans: () => (panel.step = 'choosePlan'),
     /** A tap on a chosen card frees its place; a third card takes the place of the second. */
@@ -174,7 +174,7 @@ export function useSavePanel({ ask, ui }: Desk, around: Around) {
       if (at >= 0) cards[at] = -1
       else cards[cards[0]! < 0 ? 0 : 1] = index
     },
-    save: () => line.run(panel.step === 'newPlan' ? createPlan : createColor),
+    save: () => taskRunner.run(panel.step === 'newPlan' ? createPlan : createColor),
   })
 }
 export type SavePanel = ReturnType<typeof useSavePanel>

@@ -1,19 +1,19 @@
-import { type Task, taskLine } from '@/editor/taskLine'
+import { type Task, createTaskRunner } from '@/editor/taskRunner'
 import type { CameraPose } from '@/engine/core/view'
 import { type PartGroup, type VrShareContent, vrShareContent } from '@/features/share/content'
-import { handBack } from '@/features/share/routes'
+import { sharePageLink } from '@/features/share/routes'
 import { shareService } from '@/features/share/service'
-import { noReply, refusal, type Reply, wordOf } from '@/net/reply'
-import { type Desk, refuseMismatch } from './desk'
-import type { Frame } from './frame'
+import { noResponse, refusedResult, type ApiResult, errorMessage } from '@/net/apiResult'
+import { type InteriorContext, refuseMismatch } from './editorContext'
+import type { Frame } from './pageState'
 import type { Look } from './look'
 import { type LookArchive, NOT_SAVED, type StoredShare } from './lookArchive'
-import { type MyPlans, NO_SHARE } from './myPlans'
+import { type MyPlans, SHARE_MISSING } from './myPlans'
 import type { Panorama } from './panorama'
 import { NOT_LOADED, type PlanTree } from './planTree'
-import type { PicturePlace } from './ports'
+import type { PicturePlace } from './host'
 import type { InteriorPrices } from './prices'
-import { foldItems, materialLevel, sortItems } from './rules'
+import { groupItemsByPart, materialLevel, sortItems } from './rules'
 import type { Tools } from './tools'
 import type { HueGroupItem } from './types'
 import type { Zones } from './zones'
@@ -29,7 +29,7 @@ export const SHARE_POSE: CameraPose = {
 export const NO_LIST = '暂无清单数据'
 
 /** Staff didn't wait for it. */
-export const ENDED = noReply({ why: 'cancelled' })
+export const CANCELLED = noResponse({ reason: 'cancelled' })
 
 /** The look on screen, as a share's record tells it. */
 export interface SharedLook {
@@ -37,7 +37,7 @@ export interface SharedLook {
   list_arr: PartGroup[]
 }
 
-interface Around {
+interface ShareDeps {
   frame: Frame
   look: Look
   panorama: Panorama
@@ -50,10 +50,10 @@ interface Around {
 }
 
 /** Turns the look on screen into a stored share and hands it over to the app's share page. */
-export function useShare({ ask, host, ui, edition, paths }: Desk, around: Around) {
+export function useShare({ ask, host, ui, edition, paths }: InteriorContext, deps: ShareDeps) {
   const service = shareService(ask)
-  const { frame, look, panorama, prices, tree, zones, myPlans, tools, archive } = around
-  const line = taskLine(ui, { isEndedByBack: true })
+  const { frame, look, panorama, prices, tree, zones, myPlans, tools, archive } = deps
+  const taskRunner = createTaskRunner(ui, { isEndedByBack: true })
 
   /** Where the current scheme's pictures lie. */
   const schemeFolder = () =>
@@ -72,7 +72,7 @@ export function useShare({ ask, host, ui, edition, paths }: Desk, around: Around
 
   function partPrices() {
     const plan = tree.current?.plan
-    if (edition.share.price === 'detailed' && plan && prices.plans.of(plan.id)?.price)
+    if (edition.share.price === 'detailed' && plan && prices.plans.get(plan.id)?.price)
       return prices.partsOf(plan.id)
   }
 
@@ -95,27 +95,27 @@ export function useShare({ ask, host, ui, edition, paths }: Desk, around: Around
     // A look that is shared together with another one names no price.
     if (plan && !host.share && !(await prices.isPlanKnown(plan.id, task))) return
     const { types = [], parts = [] } = tree.current?.parts ?? {}
-    const sorted = sortItems(look.worn, parts)
+    const sorted = sortItems(look.applied, parts)
     if (!sorted) return refuseMismatch(task, ui)
     const type = isScheme ? 'bestColor' : frame.menu === 'zones' ? 'hueColor' : 'diyColor'
     const items = type === 'diyColor' ? sorted.map(withPrice) : sorted
-    return { type, list_arr: foldItems(types, items, partPrices()) }
+    return { type, list_arr: groupItemsByPart(types, items, partPrices()) }
   }
 
   /** The view as a stored picture; false where there is nothing to see. */
   async function takePicture(
     task: Task,
     { pose, view }: PicturePlace = { pose: SHARE_POSE },
-  ): Promise<Reply<string | false>> {
+  ): Promise<ApiResult<string | false>> {
     if (panorama.shown === 'nothing') return { ok: true, data: false, msg: '' }
     const viewpoint = view === undefined ? undefined : tree.otherViewpoint(view)
-    const picture = await panorama.photograph(task, pose, 'share', viewpoint)
-    if (!task.isCurrent()) return ENDED
-    return picture ? service.storePicture(picture) : refusal(NOT_LOADED)
+    const picture = await panorama.takeSnapshot(task, pose, 'share', viewpoint)
+    if (!task.isCurrent()) return CANCELLED
+    return picture ? service.storePicture(picture) : refusedResult(NOT_LOADED)
   }
 
   /** Stores a record of the plan and of what else is known. Nothing of an earlier share may stand in it. */
-  async function createShare(known: Partial<VrShareContent>): Promise<Reply<StoredShare>> {
+  async function createShare(known: Partial<VrShareContent>): Promise<ApiResult<StoredShare>> {
     const plan_id = tree.current?.plan.id
     const content: VrShareContent = {
       ...vrShareContent(),
@@ -132,7 +132,7 @@ export function useShare({ ask, host, ui, edition, paths }: Desk, around: Around
 
   function open(task: Task, type: ShareType, { id, content }: StoredShare) {
     if (type === 1 && content.list_arr.length === 0) return task.stop(NO_LIST)
-    task.uncover()
+    task.closeLoading()
     const account = host.account()
     const shared = {
       share_id: id,
@@ -143,14 +143,14 @@ export function useShare({ ask, host, ui, edition, paths }: Desk, around: Around
       product_id: host.productId(),
       plan_title: content.plan_title,
     }
-    const { page, pairs } =
+    const { page, query } =
       edition.share.price === 'plan'
-        ? handBack('interior', { ...shared, price: tree.current?.plan.price })
-        : handBack('interiorOwnPrice', {
+        ? sharePageLink('interior', { ...shared, price: tree.current?.plan.price })
+        : sharePageLink('interiorOwnPrice', {
             ...shared,
             factory_price: content.type !== 'mycolor' && content.price,
           })
-    host.handOver(page, pairs)
+    host.openAppPage(page, query)
   }
 
   /** A saved colour has its share already: it is shown again with a new picture. */
@@ -159,11 +159,11 @@ export function useShare({ ask, host, ui, edition, paths }: Desk, around: Around
     const stored = readContent(color?.shareInfo?.content)
     const account = host.account()
     if (myPlans.colors.length === 0) return task.stop('暂无数据')
-    if (!color || myPlans.isColorComing) return task.stop(edition.saved.lateText)
-    if (!color.share_id || !stored || !account) return task.stop(NO_SHARE)
+    if (!color || myPlans.isColorPending) return task.stop(edition.saved.lateText)
+    if (!color.share_id || !stored || !account) return task.stop(SHARE_MISSING)
     const picture = await takePicture(task)
     if (!task.isCurrent()) return
-    if (!picture.ok) return task.stop(wordOf(picture))
+    if (!picture.ok) return task.stop(errorMessage(picture))
     // Looks that were saved earlier may hold the inventory of another plan.
     const { planList: _planList, planColor: _planColor, ...look } = stored
     const image_path = paths.savedLook(account.id, color.share_id)
@@ -172,21 +172,21 @@ export function useShare({ ask, host, ui, edition, paths }: Desk, around: Around
   }
 
   /** A scheme is shared as it is sold, any other look with pictures of its own. */
-  async function storeLook(task: Task): Promise<Reply<StoredShare> | undefined> {
+  async function storeLook(task: Task): Promise<ApiResult<StoredShare> | undefined> {
     const known = await readLook(task)
     if (!known) return
     // One that comes while the picture is stored would be another than the list's.
     const price = priceOnScreen()
     const picture = await takePicture(task)
-    if (!task.isCurrent()) return ENDED
+    if (!task.isCurrent()) return CANCELLED
     if (!picture.ok) return picture
-    task.busy('加载中')
+    task.showLoading('加载中')
     const isScheme = known.type === 'bestColor'
     const shared = await createShare({ price, merge_img: picture.data, ...(isScheme && known) })
-    if (!task.isCurrent()) return ENDED
+    if (!task.isCurrent()) return CANCELLED
     if (isScheme || !shared.ok) return shared
     const stored = await archive.store(task, shared.data, tools.size, known)
-    if (!task.isCurrent()) return ENDED
+    if (!task.isCurrent()) return CANCELLED
     return stored.ok ? shared : stored
   }
 
@@ -197,13 +197,13 @@ export function useShare({ ask, host, ui, edition, paths }: Desk, around: Around
     createShare,
     storeLook,
     share: (type: ShareType) =>
-      line.run(async (task) => {
-        task.busy('生成中')
+      taskRunner.run(async (task) => {
+        task.showLoading('生成中')
         if (frame.menu === 'saved') return shareSaved(task, type)
         const shared = await storeLook(task)
         if (!task.isCurrent()) return
         if (shared?.ok) open(task, type, shared.data)
-        else if (shared) task.stop(wordOf(shared, NOT_SAVED))
+        else if (shared) task.stop(errorMessage(shared, NOT_SAVED))
       }),
   }
 }

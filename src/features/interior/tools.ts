@@ -1,21 +1,24 @@
 import { reactive, ref } from 'vue'
-import type { TaskLine } from '@/editor/taskLine'
+import type { TaskRunner } from '@/editor/taskRunner'
 import type { HdSize } from '@/engine/panorama/faces'
-import type { Desk } from './desk'
-import { type Dressing, PROGRESS } from './dressing'
-import type { Frame, Taps } from './frame'
+import type { InteriorContext } from './editorContext'
+import { type DiyLook, PROGRESS } from './diyLook'
+import type { Frame, Taps } from './pageState'
 import type { Panorama } from './panorama'
 
-interface Around {
+interface ToolsDeps {
   frame: Frame
   taps: Taps
   panorama: Panorama
-  dressing: Dressing
-  line: TaskLine
+  dressing: DiyLook
+  taskRunner: TaskRunner
 }
 
 /** Tools around the picture: compare view, high-definition preview, rotation. */
-export function useTools({ engine, host }: Desk, { frame, taps, panorama, dressing, line }: Around) {
+export function useTools(
+  { engine, host }: InteriorContext,
+  { frame, taps, panorama, dressing, taskRunner }: ToolsDeps,
+) {
   const size = ref<HdSize>('6k')
   const isRotating = ref(false)
 
@@ -28,21 +31,21 @@ export function useTools({ engine, host }: Desk, { frame, taps, panorama, dressi
 
     async toggleCompare() {
       // What was tapped just before is compared, and would end the comparison if it came later.
-      await taps.finish()
-      await line.run((task) => {
+      await taps.flush()
+      await taskRunner.run((task) => {
         if (panorama.isComparing) return panorama.endCompare()
-        task.busy('加载中')
+        task.showLoading('加载中')
         return panorama.compare()
       })
     },
     async preview(wanted: HdSize) {
       // A colour tapped just before belongs to it.
-      if (!(await taps.finish())) return
+      if (!(await taps.flush())) return
       frame.menu = 'preview'
       // The way back stands in the header, which full screen hides.
       frame.isFullScreen = false
       size.value = wanted
-      await line.run(async (task) => {
+      await taskRunner.run(async (task) => {
         task.progress('正在切换中 ')
         if (await panorama.showComposite(dressing.layers, wanted)) return
         // The layers are still there, and the engine has said what is missing.
@@ -51,7 +54,7 @@ export function useTools({ engine, host }: Desk, { frame, taps, panorama, dressi
     },
     leavePreview() {
       frame.menu = 'parts'
-      return line.run(async (task) => {
+      return taskRunner.run(async (task) => {
         task.progress(`${PROGRESS} `)
         await panorama.showLayers(dressing.layers, 'parts')
       })

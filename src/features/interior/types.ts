@@ -218,8 +218,8 @@ export interface PlanListEntry {
   content: string
 }
 
-declare module '@/net/answers' {
-  interface Answers {
+declare module '@/net/apiTypes' {
+  interface ApiData {
     getVrPlan: VrPlanTop[]
     getVrColors: BestColor[]
     getVrPartsAndOthers: VrParts
@@ -239,7 +239,7 @@ declare module '@/net/answers' {
     base64ToImage: string | { id: number; path: string }
     getPlanList: { list: PlanListEntry[] }
   }
-  interface Requests {
+  interface ApiParams {
     getVrPlan: Fields<'product_id'>
     getVrColors: Fields<'product_id' | 'product_named' | 'plan_id' | 'plan_named'>
     getVrPartsAndOthers: Fields<'product_id' | 'plan_id'>

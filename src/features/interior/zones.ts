@@ -1,9 +1,9 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
-import type { Task, TaskLine } from '@/editor/taskLine'
+import type { Task, TaskRunner } from '@/editor/taskRunner'
 import type { LayeredLook } from '@/engine/panorama/types'
 import { settings } from '@/settings'
-import type { Desk } from './desk'
-import type { Frame, Taps } from './frame'
+import type { InteriorContext } from './editorContext'
+import type { Frame, Taps } from './pageState'
 import type { Look } from './look'
 import { NO_PICTURE, type Panorama } from './panorama'
 import { zoneKey } from './paths'
@@ -23,18 +23,18 @@ import {
 } from './rules'
 import type { HueColor, HueGroupItem, PlanHue } from './types'
 
-interface Around {
+interface ZonesDeps {
   frame: Frame
   taps: Taps
   look: Look
   panorama: Panorama
   tree: PlanTree
-  line: TaskLine
+  taskRunner: TaskRunner
 }
 
 /** The plan's colour zones: what a scheme is made of, and a menu in which staff change one zone at a time. */
-export function useZones({ ask, engine, host, ui, edition, paths }: Desk, around: Around) {
-  const { frame, taps, look, panorama, tree, line } = around
+export function useZones({ ask, engine, host, ui, edition, paths }: InteriorContext, deps: ZonesDeps) {
+  const { frame, taps, look, panorama, tree, taskRunner } = deps
   const rules = edition.zones
   const isListed = (z: PlanHue) => rules.list !== 'withoutFollowers' || z.hue_type_id !== OTHER_ROWS
   function ownCover({ hue_type_id }: PlanHue): string | undefined {
@@ -76,7 +76,7 @@ export function useZones({ ask, engine, host, ui, edition, paths }: Desk, around
       plan_id: plan.plan.id,
       ...(rules.askSystems && { is_color_series: 1 }),
     }
-    const data = task.take<PlanHue[] | { list: PlanHue[] }>(await ask(rules.api, body, task))
+    const data = task.dataOrStop<PlanHue[] | { list: PlanHue[] }>(await ask(rules.api, body, task))
     if (!data) return false
     const all = Array.isArray(data) ? data : data.list
     const zones = rules.systems ? all : all.map(withoutSystems)
@@ -90,7 +90,7 @@ export function useZones({ ask, engine, host, ui, edition, paths }: Desk, around
   async function takeScheme(task: Task): Promise<LayeredLook | undefined> {
     if (!(await load(task))) return
     if (list.value.length === 0) return { layers: [] }
-    const base = paths.bareInterior(tree.current?.views[0])
+    const base = paths.originalInterior(tree.current?.views[0])
     const found = zoneLook(list.value, tree.scheme, base, paths, rules)
     if ('missing' in found) return task.stop(found.missing)
     picks.value = found.picks
@@ -191,10 +191,10 @@ export function useZones({ ask, engine, host, ui, edition, paths }: Desk, around
       if (!color) return
       const chosen = { color, pick: { system: system.value, color: to } }
       taps.tap('zoneColor', to, () =>
-        line.run(async (task) => {
+        taskRunner.run(async (task) => {
           if (!hasPictures(color)) return task.stop(NO_PICTURE)
           frame.isTrayOpen = false
-          task.busy('加载中')
+          task.showLoading('加载中')
           const follower = followSecondRow(list.value, color)
           if (!(await paint(follower ? [chosen, follower] : [chosen]))) return task.stop('')
           if (edition.views.colorTitle === 'toast') ui.toast(color.title)

@@ -1,4 +1,4 @@
-import type { PlanProduct } from '@/features/stills/desk'
+import type { PlanProduct } from '@/features/editor2d/editorContext'
 
 /** In what floor mats differ from the other products that are dressed on still pictures. */
 export const floorMats: PlanProduct = {
@@ -31,13 +31,13 @@ export interface MatEdition {
   renewsInlays: boolean
   /** Without the scheme's own value in a list: its first option is put on, or staff choose. */
   firstOption: 'put on' | 'left to staff'
-  firstColour: 'put on' | 'left to staff'
+  firstColor: 'put on' | 'left to staff'
   /** The binding is dressed by the accounts that a table lists. */
   bindingByAccount: boolean
   /** Names the colour of car, part or trunk mat in passing, in place of a caption. */
-  tellsColours: boolean
+  tellsColors: boolean
   /** Invites to another colour of the trunk mat in words, too. */
-  invitesToTrunkColours: boolean
+  invitesToTrunkColors: boolean
   /** Shares of trunk mats hold a list, though it is empty. */
   listsTrunk: boolean
   service: 'account' | 'always' | 'never'
@@ -47,7 +47,7 @@ export interface MatEdition {
   vr: 'car' | 'account'
   hasOwnChoice: boolean
   cuts: boolean
-  texts: { plans: string; noCars: string; noOptions: string; noColours: string }
+  texts: { plans: string; noCars: string; noOptions: string; noColors: string }
 }
 
 /** Shaped mats with raised sides, flat ones, trunk mats. */
@@ -64,10 +64,10 @@ const foot: MatEdition = {
   inlayFromBottom: false,
   renewsInlays: true,
   firstOption: 'put on',
-  firstColour: 'put on',
+  firstColor: 'put on',
   bindingByAccount: true,
-  tellsColours: false,
-  invitesToTrunkColours: false,
+  tellsColors: false,
+  invitesToTrunkColors: false,
   listsTrunk: true,
   service: 'account',
   hasPriceEntry: true,
@@ -78,7 +78,7 @@ const foot: MatEdition = {
     plans: '选择方案',
     noCars: '暂无授权车型数据',
     noOptions: '该部位暂无材质',
-    noColours: '暂无对应配色',
+    noColors: '暂无对应配色',
   },
 }
 const foot_2: MatEdition = {
@@ -90,9 +90,9 @@ const foot_2: MatEdition = {
   flatCarsByAccount: false,
   bottom: 'texture',
   pattern: { key: 'pattern' },
-  firstColour: 'left to staff',
+  firstColor: 'left to staff',
   bindingByAccount: false,
-  invitesToTrunkColours: true,
+  invitesToTrunkColors: true,
   hasPriceEntry: false,
   texts: { ...foot.texts, noCars: '平面脚垫暂无数据' },
 }
@@ -112,16 +112,16 @@ const foot_cut: MatEdition = {
   inlayFromBottom: true,
   renewsInlays: false,
   firstOption: 'left to staff',
-  firstColour: 'put on',
-  tellsColours: true,
-  invitesToTrunkColours: false,
+  firstColor: 'put on',
+  tellsColors: true,
+  invitesToTrunkColors: false,
   service: 'never',
   vr: 'account',
   cuts: true,
-  texts: { ...foot_2.texts, plans: '方案推荐', noOptions: '该部位暂无方案', noColours: '该方案暂无颜色' },
+  texts: { ...foot_2.texts, plans: '方案推荐', noOptions: '该部位暂无方案', noColors: '该方案暂无颜色' },
 }
 /** A reservation that the maker's staff always read. */
 export const REAL_COLOURS = '*请以实际产品颜色、款式为准'
 
-export const editions = { foot, foot_2, foot_xu, foot_cut } satisfies Record<string, MatEdition>
-export type EditionName = keyof typeof editions
+export const matEditions = { foot, foot_2, foot_xu, foot_cut } satisfies Record<string, MatEdition>
+export type EditionName = keyof typeof matEditions

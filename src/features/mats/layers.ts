@@ -1,5 +1,5 @@
-import { chosenOf } from '@/editor/choices'
-import { type LayerChoice, layerName } from '@/features/stills/layerName'
+import { chosenOf } from '@/editor/cascade'
+import { type LayerChoice, layerName } from '@/features/editor2d/layerName'
 import { cdnAddress } from '@/net/address'
 import { ATTR } from '@/net/attributeTypes'
 import { folders } from '@/net/folders'
@@ -23,54 +23,54 @@ interface Dressed extends Pick<MatLook, 'mode'> {
 export function layerLevels(
   { edition, mode, parts }: Dressed,
   part: MatPart,
-  colour: Pick<MatOption, 'named'>,
+  color: Pick<MatOption, 'named'>,
   last: LastNamed,
 ): LayerChoice {
-  const { own, named } = part
+  const { schemeChoice, named } = part
   const isFlat = mode === 'pm'
   const chosen = chosenOf(part.path.option)?.named
-  const material = isFlat ? own?.attr_name4 : chosen
-  const ends = { [ATTR.part]: named, [ATTR.color]: colour.named }
+  const material = isFlat ? schemeChoice?.attr_name4 : chosen
+  const ends = { [ATTR.part]: named, [ATTR.color]: color.named }
   switch (named) {
     case 'dc': {
       const isByTexture = edition.bottom === 'texture'
       const texture = isByTexture ? chosen : chosenOf(part.path.texture)?.named
       return {
         ...ends,
-        [ATTR.view]: own?.attr_name2,
-        [ATTR.pattern]: own?.attr_name6,
-        [ATTR.material]: isByTexture ? own?.attr_name4 : material,
-        [ATTR.texture]: isFlat ? own?.attr_name7 : texture,
+        [ATTR.view]: schemeChoice?.attr_name2,
+        [ATTR.pattern]: schemeChoice?.attr_name6,
+        [ATTR.material]: isByTexture ? schemeChoice?.attr_name4 : material,
+        [ATTR.texture]: isFlat ? schemeChoice?.attr_name7 : texture,
       }
     }
     case 'mc':
     case 'bb':
       return {
         ...ends,
-        [ATTR.view]: own ? own.attr_name2 : last.dc?.[ATTR.view],
-        [ATTR.pattern]: own ? own.attr_name6 : NO_PATTERN,
+        [ATTR.view]: schemeChoice ? schemeChoice.attr_name2 : last.dc?.[ATTR.view],
+        [ATTR.pattern]: schemeChoice ? schemeChoice.attr_name6 : NO_PATTERN,
         [ATTR.material]: material,
         [ATTR.texture]: PLAIN_TEXTURE,
       }
     case 'pk':
       return {
         ...ends,
-        [ATTR.view]: own ? own.attr_name2 : last.mc?.[ATTR.view],
-        [ATTR.pattern]: isFlat ? own?.attr_name6 : chosen,
-        [ATTR.material]: parts[0]?.own?.attr_name4,
+        [ATTR.view]: schemeChoice ? schemeChoice.attr_name2 : last.mc?.[ATTR.view],
+        [ATTR.pattern]: isFlat ? schemeChoice?.attr_name6 : chosen,
+        [ATTR.material]: parts[0]?.schemeChoice?.attr_name4,
         [ATTR.texture]: PLAIN_TEXTURE,
       }
     case 'gb':
       return {
         ...ends,
-        [ATTR.view]: own ? own.attr_name2 : last.dc?.[ATTR.view],
-        [ATTR.pattern]: own ? own.attr_name6 : last.dc?.[ATTR.pattern],
+        [ATTR.view]: schemeChoice ? schemeChoice.attr_name2 : last.dc?.[ATTR.view],
+        [ATTR.pattern]: schemeChoice ? schemeChoice.attr_name6 : last.dc?.[ATTR.pattern],
         [ATTR.material]: material,
         [ATTR.texture]: PLAIN_TEXTURE,
       }
     default:
       return edition.bottom === 'texture'
-        ? { ...ends, [ATTR.texture]: isFlat ? own?.attr_name7 : chosen }
+        ? { ...ends, [ATTR.texture]: isFlat ? schemeChoice?.attr_name7 : chosen }
         : ends
   }
 }

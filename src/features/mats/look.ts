@@ -1,5 +1,5 @@
-import type { Path } from '@/editor/choices'
-import { NO_LAYER } from '@/features/stills/record'
+import type { Path } from '@/editor/cascade'
+import { NO_LAYER } from '@/features/editor2d/record'
 import type { AttrLevel } from '@/net/attributeTypes'
 import type {
   MatCar,
@@ -9,13 +9,13 @@ import type {
   MatPlan,
   MatScheme,
   MatSeries,
-  MatStock,
+  MatOriginalColor,
 } from './types'
 
 /** What the picture of a floor shows; price, list, share, order and panorama read it. */
 export interface MatLook {
   car: MatCar
-  stock: MatStock
+  originalColor: MatOriginalColor
   /** Shaped mats, or flat ones, which come without series. */
   mode: '360' | 'pm'
   series?: MatSeries
@@ -30,34 +30,34 @@ export interface MatLook {
 /** A part while it is being dressed. */
 export interface MatPart extends MatPartRecord {
   /** What the scheme has for it. */
-  own?: MatChoice
+  schemeChoice?: MatChoice
   isOffered: boolean
   /** Address of its picture, or `NO_LAYER`; nothing while the part isn't there. */
   layer?: string
   /** Off the screen only: it stays in list, share and panorama. */
   isLifted: boolean
   /** One of its lists didn't come: opening it asks again. */
-  isLost?: boolean
+  hasFailed?: boolean
   /** Its entry in the list of what the look is made of. */
-  listed?: MatChoice
+  listEntry?: MatChoice
   /** Level of its options: material, pattern or texture. */
   level?: AttrLevel
   /** The lists that lie open, and what the part wears of them. */
   path: Path<MatLevels>
-  worn: Path<MatLevels>
+  applied: Path<MatLevels>
 }
 /** Some bottoms are chosen by material and texture. */
 export interface MatLevels {
   option: MatOption
   texture: MatOption
-  colour: MatOption
+  color: MatOption
 }
 
 /** Parts that lie on the bottom and are lifted off together, to show what is below. */
 export const isTop = ({ named }: Pick<MatPartRecord, 'named'>) => ['mc', 'pk', 'bb'].includes(named)
 
 /** The layers that are drawn, the lowest first. */
-export const partLayers = (parts: MatPart[], isTopShown: boolean) =>
+export const matPartLayers = (parts: MatPart[], isTopShown: boolean) =>
   parts.flatMap((part) =>
     part.layer && part.layer !== NO_LAYER && !part.isLifted
       ? { src: part.layer, hidden: isTop(part) && !isTopShown }

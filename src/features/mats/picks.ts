@@ -1,4 +1,4 @@
-import { chosenOf } from '@/editor/choices'
+import { chosenOf } from '@/editor/cascade'
 import { ATTR, type AttrLevel } from '@/net/attributeTypes'
 import type { MatEdition } from './editions'
 import type { MatLook, MatPart } from './look'
@@ -10,8 +10,8 @@ export const isNothing = ({ named }: MatPart, option: MatOption | undefined) =>
   !!option && NOTHING[named] === option.named
 
 /** The scheme's own value stands first in a list; the others keep the server's order. */
-export function ownFirst(list: MatOption[], own: number | undefined) {
-  const first = list.find(({ id }) => id === own)
+export function schemeChoiceFirst(list: MatOption[], schemeChoice: number | undefined) {
+  const first = list.find(({ id }) => id === schemeChoice)
   return { list: first ? [first, ...list.filter((entry) => entry !== first)] : list, hasOwn: !!first }
 }
 
@@ -22,31 +22,37 @@ const level = (number: AttrLevel, { id, named, title }: MatOption) => ({
 })
 
 /** The part's entry in list and price, once it wears a colour. Flat mats keep what the scheme has besides. */
-export function listedPick(
+export function toListEntry(
   { edition, mode }: Pick<MatLook, 'mode'> & { edition: Pick<MatEdition, 'generation'> },
   part: MatPart,
-  colour: MatOption,
+  color: MatOption,
 ): MatChoice {
   const isShaped = mode === '360'
   const option = isShaped ? chosenOf(part.path.option) : undefined
   const texture = isShaped ? chosenOf(part.path.texture) : undefined
   return {
-    ...(part.listed ??
-      part.own ?? { attr_id3: Number(part.attr_id), attr_name3: part.named, attr_title3: part.title }),
+    ...(part.listEntry ??
+      part.schemeChoice ?? {
+        attr_id3: Number(part.attr_id),
+        attr_name3: part.named,
+        attr_title3: part.title,
+      }),
     ...(option && level(texture ? ATTR.material : (part.level ?? ATTR.material), option)),
     ...(texture && level(ATTR.texture, texture)),
-    ...level(ATTR.color, colour),
+    ...level(ATTR.color, color),
     ...(edition.generation === 1 && { price: (texture ?? option)?.price ?? '' }),
   }
 }
 
 /** The part is what the scheme has for it. */
-export const isAsPlanned = ({ own, listed }: MatPart) =>
-  (['attr_id4', 'attr_id5', 'attr_id6', 'attr_id7'] as const).every((id) => listed?.[id] === own?.[id])
+export const isAsPlanned = ({ schemeChoice, listEntry }: MatPart) =>
+  (['attr_id4', 'attr_id5', 'attr_id6', 'attr_id7'] as const).every(
+    (id) => listEntry?.[id] === schemeChoice?.[id],
+  )
 
 /** What the reference price of a look counts. */
 const COUNTED = ['dc', 'mc', 'dcpk', 'gb']
-export const priceQuestion = (list: MatChoice[]) => ({
+export const priceParams = (list: MatChoice[]) => ({
   category: 1,
   type_id: 2,
   attrs: JSON.stringify(

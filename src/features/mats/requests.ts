@@ -1,45 +1,45 @@
-import { chosenOf } from '@/editor/choices'
-import type { Body } from '@/net/answers'
+import { chosenOf } from '@/editor/cascade'
+import type { Body } from '@/net/apiTypes'
 import { ATTR } from '@/net/attributeTypes'
 import type { MatEdition } from './editions'
 import type { MatPart } from './look'
 import type { MatCar, MatPlan } from './types'
 
-type Question = Body<'getFootAttrs'>
+type OptionParams = Body<'getFootAttrs'>
 
 /** The grain of the car's own carpet, which all parts but the bottom have. */
 const PLAIN_TEXTURE = 231
 
-export interface Around {
+export interface MatSelection {
   edition: Pick<MatEdition, 'bottom' | 'pattern' | 'inlayFromBottom'>
   car: MatCar
   plan: MatPlan
   parts: MatPart[]
 }
 
-const bottomOf = (parts: MatPart[]) => parts.find(({ named }) => named === 'dc')?.own
-const common = ({ car, plan, parts }: Around, { attr_id }: MatPart): Question => ({
+const bottomOf = (parts: MatPart[]) => parts.find(({ named }) => named === 'dc')?.schemeChoice
+const common = ({ car, plan, parts }: MatSelection, { attr_id }: MatPart): OptionParams => ({
   plan_id: plan.id,
   product_id: car.id,
   view: bottomOf(parts)?.attr_id2,
   body: attr_id,
 })
 /** Only pages that choose the bottom by its material tell the pattern everywhere. */
-const patternOf = ({ edition: { bottom, pattern } }: Around, part: MatPart): Question =>
-  bottom === 'texture' ? {} : { [pattern.key]: part.own?.attr_id6 ?? pattern.otherwise }
+const patternOf = ({ edition: { bottom, pattern } }: MatSelection, part: MatPart): OptionParams =>
+  bottom === 'texture' ? {} : { [pattern.key]: part.schemeChoice?.attr_id6 ?? pattern.otherwise }
 
 /** Materials or patterns of a part; textures for a bottom that is chosen by them alone. */
-export function optionQuestion(around: Around, part: MatPart): Question {
-  const { edition, parts } = around
-  const { own, named, attr_id } = part
-  const question = { ...common(around, part), current_id: attr_id }
+export function optionParams(deps: MatSelection, part: MatPart): OptionParams {
+  const { edition, parts } = deps
+  const { schemeChoice, named, attr_id } = part
+  const question = { ...common(deps, part), current_id: attr_id }
   if (named === 'dc' && edition.bottom === 'texture')
     return {
       ...question,
-      current_id: own?.attr_id6,
+      current_id: schemeChoice?.attr_id6,
       need_attr_type: ATTR.texture,
-      [edition.pattern.key]: own?.attr_id6,
-      material: own?.attr_id4,
+      [edition.pattern.key]: schemeChoice?.attr_id6,
+      material: schemeChoice?.attr_id4,
     }
   if (named === 'pk' && edition.inlayFromBottom) {
     const material = bottomOf(parts)?.attr_id4
@@ -48,40 +48,40 @@ export function optionQuestion(around: Around, part: MatPart): Question {
   return {
     ...question,
     need_attr_type: named === 'pk' ? ATTR.pattern : ATTR.material,
-    ...patternOf(around, part),
-    ...(named === 'dc' && { texture: own?.attr_id7 }),
+    ...patternOf(deps, part),
+    ...(named === 'dc' && { texture: schemeChoice?.attr_id7 }),
   }
 }
 
 /** Textures of the bottom in the chosen material. */
-export function textureQuestion(around: Around, part: MatPart): Question {
+export function textureParams(deps: MatSelection, part: MatPart): OptionParams {
   const material = chosenOf(part.path.option)?.id
   return {
-    ...common(around, part),
+    ...common(deps, part),
     current_id: material,
     need_attr_type: ATTR.texture,
-    [around.edition.pattern.key]: part.own?.attr_id6,
+    [deps.edition.pattern.key]: part.schemeChoice?.attr_id6,
     material,
   }
 }
 
-export function colourQuestion(around: Around, part: MatPart): Question {
-  const { edition, parts } = around
-  const { own, named } = part
+export function colorParams(deps: MatSelection, part: MatPart): OptionParams {
+  const { edition, parts } = deps
+  const { schemeChoice, named } = part
   const chosen = chosenOf(part.path.option)?.id
   const question = {
-    ...common(around, part),
-    current_id: own?.attr_id7 ?? chosen,
+    ...common(deps, part),
+    current_id: schemeChoice?.attr_id7 ?? chosen,
     need_attr_type: ATTR.color,
-    ...patternOf(around, part),
+    ...patternOf(deps, part),
   }
   const { key } = edition.pattern
   switch (named) {
     case 'dc': {
       const isByTexture = edition.bottom === 'texture'
       const texture = isByTexture ? chosen : chosenOf(part.path.texture)?.id
-      const material = isByTexture ? own?.attr_id4 : chosen
-      return { ...question, current_id: texture, [key]: own?.attr_id6, material, texture }
+      const material = isByTexture ? schemeChoice?.attr_id4 : chosen
+      return { ...question, current_id: texture, [key]: schemeChoice?.attr_id6, material, texture }
     }
     case 'mc':
       return { ...question, material: chosen }
@@ -103,11 +103,11 @@ export function colourQuestion(around: Around, part: MatPart): Question {
 }
 
 /** Flat mats offer colours only, in what the scheme has for the part. */
-export const flatColourQuestion = ({ car, plan }: Around, { own }: MatPart): Question => ({
+export const flatColorParams = ({ car, plan }: MatSelection, { schemeChoice }: MatPart): OptionParams => ({
   plan_id: plan.id,
   product_id: car.id,
-  view: own?.attr_id2,
-  body: own?.attr_id3,
-  current_id: own?.attr_id7,
+  view: schemeChoice?.attr_id2,
+  body: schemeChoice?.attr_id3,
+  current_id: schemeChoice?.attr_id7,
   need_attr_type: ATTR.color,
 })

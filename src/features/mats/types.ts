@@ -1,4 +1,11 @@
-import type { SchemeChoice, Plan, Scheme, Shape, SchemeLayers, StockColour } from '@/features/stills/types'
+import type {
+  SchemeChoice,
+  Plan,
+  Scheme,
+  Shape,
+  SchemeLayers,
+  OriginalColor,
+} from '@/features/editor2d/types'
 import type { PartChoice } from '@/features/share/content'
 import type { AttrLevel } from '@/net/attributeTypes'
 
@@ -10,14 +17,14 @@ import type { AttrLevel } from '@/net/attributeTypes'
 /** A car that floor mats are cut for, or a layout of trunk mats. */
 export interface MatCar extends Shape {
   carType?: { named: string }
-  interior: MatStock[]
+  interior: MatOriginalColor[]
   /** The clips that hold the mats, as a layer and in the panorama. */
   buckle_image_path?: string | null
   buckle_vr_image_path?: string | null
   /** Filled where the car can be looked around in. */
   foot_vr?: unknown
 }
-export interface MatStock extends StockColour {
+export interface MatOriginalColor extends OriginalColor {
   id: number
   view: { image_path: string; image_seat_path?: string | null; vr_image_path?: string | null }[]
 }
@@ -82,8 +89,8 @@ export interface MatPartRecord {
   title: string
 }
 
-declare module '@/net/answers' {
-  interface Answers {
+declare module '@/net/apiTypes' {
+  interface ApiData {
     getFootData: MatCar[]
     getFootPlans: MatTab[]
     getFootColors: MatScheme[]
@@ -97,7 +104,7 @@ declare module '@/net/answers' {
     getTrunkColors: MatScheme[]
     priceType: { price: { price: number | string; wholesale_price?: number | string | null } }
   }
-  interface Requests {
+  interface ApiParams {
     getFootPlans: Fields<'product_id'>
     getFootColors: Fields<'product_id' | 'product_named' | 'plan_id' | 'plan_named'>
     getFootPlanParts: Fields<'plan_id'>

@@ -1,5 +1,5 @@
 import { computed, shallowReactive, watch } from 'vue'
-import { load } from '@/features/stills/pictures'
+import { loadImage } from '@/features/editor2d/pictures'
 import { cdnAddress } from '@/net/address'
 import type { MatCar } from './types'
 
@@ -14,7 +14,7 @@ export function useClips(car: () => Pick<MatCar, 'buckle_image_path'> | undefine
   })
   const loaded = shallowReactive(new Set<string>())
   watch([address, look], async ([wanted]) => {
-    if (wanted && !loaded.has(wanted) && (await load(wanted))) loaded.add(wanted)
+    if (wanted && !loaded.has(wanted) && (await loadImage(wanted))) loaded.add(wanted)
   })
   return computed(() => (address.value && loaded.has(address.value) ? address.value : undefined))
 }

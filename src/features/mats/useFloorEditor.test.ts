@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 
-vi.mock('@/features/stills/pictures', () => import('../../../tests/stillPictures'))
+vi.mock('@/features/editor2d/pictures', () => import('../../../tests/stillPictures'))
 
-import { NO_ANSWER, noReply, refusal } from '@/net/reply'
-import { car, matDesk as open, plan, scheme } from '../../../tests/matDesk'
+import { NO_ANSWER, noResponse, refusedResult } from '@/net/apiResult'
+import { car, matDesk as open, plan, scheme } from '../../../tests/matHarness'
 import { cdn } from '../../../tests/stillPictures'
 import type { EditionName } from './editions'
 import type { MatCar } from './types'
@@ -31,7 +31,7 @@ test('plans that are opened before the cars have come follow them', async () => 
 })
 
 test('a floor whose photo didn’t come is asked for again with the plans', async () => {
-  const { editor, onStock, tap } = open()
+  const { editor, onOriginalColor, tap } = open()
   cdn.missing.add('floor1.jpg')
   await tap(editor.car.start)
   expect(editor.layers.map(({ src }) => src)).toEqual(['seats1.png'])
@@ -39,7 +39,7 @@ test('a floor whose photo didn’t come is asked for again with the plans', asyn
   await tap(editor.plans.open)
   expect(editor.layers[0]!.src).toBe('floor1.jpg')
   // No other colour stands there.
-  expect(onStock).toHaveBeenCalledOnce()
+  expect(onOriginalColor).toHaveBeenCalledOnce()
 })
 
 test('mats appear before the clips that hold them, which the next look requests again if they were lost', async () => {
@@ -88,11 +88,11 @@ test('what was dressed part by part stays itself while another plan or car colou
   await dress()
   // Merely looked at.
   expect([editor.plans.markedScheme, share()]).toMatchObject([0, { type: 'plan' }])
-  await tap(() => editor.parts.setColour(1))
+  await tap(() => editor.parts.setColor(1))
   expect(editor.plans.markedScheme).toBe(-1)
   answers.getFootColors = () => []
   await tap(() => editor.plans.setPlan(1))
-  await tap(() => editor.car.setStock(1))
+  await tap(() => editor.car.setOriginalColor(1))
   expect(toasts).toEqual(['该方案暂无配色'])
   expect(share({ shop: { price: '500', id: 9 } })).toMatchObject({
     type: 'diy',
@@ -112,7 +112,7 @@ test('what was dressed part by part stays itself while another plan or car colou
   // Another texture that comes in other colours: none of them is worn.
   answers.getFootAttrs = () => ({ data: [503, 504].map((id) => ({ id, named: `${id}` })) })
   await tap(() => editor.parts.setLevel('option', 1))
-  expect([editor.parts.current!.path.colour?.items.length, editor.parts.markOf('colour')]).toEqual([2, -1])
+  expect([editor.parts.current!.path.color?.items.length, editor.parts.markOf('color')]).toEqual([2, -1])
 })
 
 test('a colour that was overtaken never shows, however late its picture comes', async () => {
@@ -121,8 +121,8 @@ test('a colour that was overtaken never shows, however late its picture comes', 
   const before = JSON.stringify([share(), editor.layers])
   let release = () => {}
   cdn.late = { of: '-hei.png', until: new Promise((resolve) => (release = resolve)) }
-  await tap(() => editor.parts.setColour(1))
-  await tap(() => editor.parts.setColour(0))
+  await tap(() => editor.parts.setColor(1))
+  await tap(() => editor.parts.setColor(0))
   await tap(release)
   expect(JSON.stringify([share(), editor.layers])).toBe(before)
 })
@@ -143,7 +143,7 @@ test('flat mats keep material and texture of their scheme, and are dressed by co
   const { editor, answers, asked, share, tap, dress } = open('foot', { kind: 'pmjd', tabs })
   answers.getFootData = () => [{ ...car, id: 20 }]
   await dress()
-  await tap(() => editor.parts.setColour(1))
+  await tap(() => editor.parts.setColor(1))
   expect(asked.filter(([name]) => name === 'getFootAttrs')).toHaveLength(1)
   expect(share()).toMatchObject({
     pm: true,
@@ -173,7 +173,7 @@ test('a top material that refuses the inlay takes it out of picture, list and pr
   answers.showBlock = ({ material }) => (material === 14 ? 0 : 1)
   await tap(() => editor.parts.setLevel('option', 1))
   const inlay = () => editor.parts.list![partAt('pk')]!
-  expect(inlay()).toMatchObject({ isOffered: false, layer: undefined, listed: undefined })
+  expect(inlay()).toMatchObject({ isOffered: false, layer: undefined, listEntry: undefined })
   expect(share()).toMatchObject({
     front_img: [expect.stringContaining('-mc-')],
     list_arr: [{}, { attr_name3: 'mc', attr_id4: 14, price: 380 }, { attr_name3: 'gb' }],
@@ -181,21 +181,21 @@ test('a top material that refuses the inlay takes it out of picture, list and pr
   await tap(() => editor.parts.setLevel('option', 0))
   expect(inlay().isOffered).toBe(true)
   await tap(() => editor.parts.setPart(partAt('pk')))
-  expect(inlay()).toMatchObject({ layer: expect.stringContaining('-pk-jiaogen-'), listed: { attr_id6: 261 } })
+  expect(inlay()).toMatchObject({ layer: expect.stringContaining('-pk-jiaogen-'), listEntry: { attr_id6: 261 } })
   expect(editor.parts.price).toBe(300)
 })
 
 test.each([
-  ['no answer to the question for the high side changes nothing', 'showHighSide', noReply(), true, true],
-  ['a refusal of it takes the high side off', 'showHighSide', refusal('无权'), false, true],
-  ['a texture whose colours are refused changes nothing', 'getFootAttrs', refusal('无权'), true, false],
-])('%s', async (_, name, failure, isAsBefore, hasColours) => {
+  ['no answer to the question for the high side changes nothing', 'showHighSide', noResponse(), true, true],
+  ['a refusal of it takes the high side off', 'showHighSide', refusedResult('无权'), false, true],
+  ['a texture whose colours are refused changes nothing', 'getFootAttrs', refusedResult('无权'), true, false],
+])('%s', async (_, name, failure, isAsBefore, hasColors) => {
   const { editor, failures, toasts, share, tap, dress } = open('foot_2')
   await dress()
   const before = JSON.stringify([share(), editor.layers, editor.parts.markOf('option')])
   failures[name] = failure
   await tap(() => editor.parts.setLevel('option', 1))
-  if (hasColours) await tap(() => editor.parts.setColour(0))
+  if (hasColors) await tap(() => editor.parts.setColor(0))
   expect(JSON.stringify([share(), editor.layers, editor.parts.markOf('option')]) === before).toBe(isAsBefore)
   expect(editor.parts.list!.find(({ named }) => named === 'gb')!.isOffered).toBe(isAsBefore)
   expect(toasts.length > 0).toBe(isAsBefore)
@@ -206,7 +206,7 @@ test('tapped again, an inlay only leaves the screen, a high side leaves the look
   await dress()
   const listed = () => editor.parts.listed().map(({ attr_name3 }) => attr_name3)
   const isDrawn = (part: string) => editor.layers.some(({ src }) => src.includes(`-${part}-`))
-  await tap(() => editor.parts.setColour(1))
+  await tap(() => editor.parts.setColor(1))
   await tap(() => editor.parts.setPart(partAt('pk')))
   await tap(() => editor.parts.setPart(partAt('pk')))
   expect([isDrawn('pk'), listed()]).toEqual([false, ['dc', 'mc', 'pk', 'gb']])
@@ -218,7 +218,7 @@ test('tapped again, an inlay only leaves the screen, a high side leaves the look
   await tap(() => editor.parts.setPart(partAt('gb')))
   await tap(() => editor.parts.setPart(partAt('gb')))
   expect([isDrawn('gb'), listed()]).toEqual([false, ['dc', 'mc']])
-  expect([editor.parts.busyAt('option'), editor.parts.current!.path.colour]).toEqual([-1, undefined])
+  expect([editor.parts.loadingAt('option'), editor.parts.current!.path.color]).toEqual([-1, undefined])
   await tap(() => editor.parts.setLevel('option', 0))
   expect([isDrawn('gb'), listed()]).toEqual([true, ['dc', 'mc', 'gb']])
 })
@@ -228,13 +228,13 @@ test.each(['pk', 'gb'])(
   async (part) => {
     const { editor, failures, tap, dress, partAt } = open()
     await dress()
-    await tap(() => editor.parts.setColour(1))
+    await tap(() => editor.parts.setColor(1))
     const before = JSON.stringify(editor.layers)
-    failures.getFootAttrs = refusal('维护中')
+    failures.getFootAttrs = refusedResult('维护中')
     await tap(() => editor.parts.setPart(partAt(part)))
     delete failures.getFootAttrs
     await tap(() => editor.parts.setPart(partAt(part)))
-    expect([editor.parts.markOf('colour'), JSON.stringify(editor.layers)]).toEqual([0, before])
+    expect([editor.parts.markOf('color'), JSON.stringify(editor.layers)]).toEqual([0, before])
   },
 )
 
@@ -246,7 +246,7 @@ test('without its picture the first pick leaves the scheme on screen; the next o
   expect(share()).toMatchObject({ type: 'plan' })
   expect(editor.layers.map(({ src }) => src)).toContain('7/甲1-base.png')
   cdn.missing.clear()
-  await tap(() => editor.parts.setColour(1))
+  await tap(() => editor.parts.setColor(1))
   expect(share()).toMatchObject({
     type: 'diy',
     back_img: [expect.stringContaining('-ling-hei.png'), expect.stringContaining('-gb-')],
@@ -256,19 +256,19 @@ test('without its picture the first pick leaves the scheme on screen; the next o
 test('a colour whose picture gets no answer leaves the look as it was, and says so unless it was overtaken', async () => {
   const { editor, toasts, share, tap, dress } = open()
   await dress()
-  const look = () => JSON.stringify([share(), editor.layers, editor.parts.markOf('colour')])
+  const look = () => JSON.stringify([share(), editor.layers, editor.parts.markOf('color')])
   const before = look()
   cdn.lost.add('-hei.png')
-  await tap(() => editor.parts.setColour(1))
+  await tap(() => editor.parts.setColor(1))
   expect([look(), toasts]).toEqual([before, [NO_ANSWER]])
   let release = () => {}
   cdn.late = { of: '-hei.png', until: new Promise((resolve) => (release = resolve)) }
-  await tap(() => editor.parts.setColour(1))
-  await tap(() => editor.parts.setColour(0))
+  await tap(() => editor.parts.setColor(1))
+  await tap(() => editor.parts.setColor(0))
   await tap(release)
   expect([look(), toasts]).toEqual([before, [NO_ANSWER]])
   cdn.lost.clear()
-  await tap(() => editor.parts.setColour(1))
+  await tap(() => editor.parts.setColor(1))
   expect(share()).toMatchObject({ back_img: [expect.stringContaining('-hei.png'), expect.anything()] })
 })
 
@@ -289,7 +289,7 @@ test('options that arrive late land in the part that they were asked for, which 
   await tap(() => editor.parts.setPart(partAt('mc')))
   expect(editor.parts.current).toMatchObject({
     named: 'mc',
-    path: { option: { items: [{ id: 15 }, { id: 14 }] }, colour: { index: 0 } },
+    path: { option: { items: [{ id: 15 }, { id: 14 }] }, color: { index: 0 } },
   })
 })
 

@@ -1,8 +1,8 @@
 import { watch } from 'vue'
-import type { Level } from '@/editor/choices'
+import type { Level } from '@/editor/cascade'
 import { createCutter } from '@/engine/cutter'
-import { useCutWalk } from '@/features/cutting/walk'
-import type { Scheme } from '@/features/stills/types'
+import { useBatchCutting } from '@/features/cutting/batchCutting'
+import type { Scheme } from '@/features/editor2d/types'
 import { showModal } from '@/kit'
 import { cdnAddress } from '@/net/address'
 import { postArchive } from '@/app'
@@ -24,7 +24,7 @@ export function useMatCutting(editor: () => FloorEditor) {
 
   const ui = useEditorUi()
   const cutter = createCutter(ui)
-  const walk = useCutWalk({
+  const batch = useBatchCutting({
     ui,
     cut: ({ panoramas: [first, second] }) =>
       first ? cutter.cutFoot(second ? [first, second] : [first]) : undefined,
@@ -32,16 +32,16 @@ export function useMatCutting(editor: () => FloorEditor) {
       const scheme = markedScheme()
       const end = await postArchive('receiveColorZip', archive, query)
       if (end.ok && scheme) done.add(scheme.id)
-      if (end.ok || end.why === 'refused') return end.msg
-      if (!end.isTold) ui.toast('上传失败，请重试')
+      if (end.ok || end.reason === 'refused') return end.msg
+      if (!end.isReported) ui.toast('上传失败，请重试')
     },
     marked() {
       const scheme = markedScheme()
       if (!scheme) return undefined
-      const colour = scheme.productColor?.[0]
-      const { vr_image_path, vr_image_seat_path } = colour?.productColorImage[0] ?? {}
+      const color = scheme.productColor?.[0]
+      const { vr_image_path, vr_image_seat_path } = color?.productColorImage[0] ?? {}
       return {
-        product_id: colour?.product_id ?? '',
+        product_id: color?.product_id ?? '',
         color_id: scheme.id,
         panoramas: [vr_image_path, vr_image_seat_path].flatMap((path) => (path ? cdnAddress(path) : [])),
       }
@@ -56,22 +56,22 @@ export function useMatCutting(editor: () => FloorEditor) {
       else if (plan !== before[1]) await plans.setPlan(plan)
       else {
         plans.setScheme(scheme)
-        await taps.finish()
+        await taps.flush()
       }
       // A plan without schemes leaves the marks where they were.
       return place().every((at, level) => at === next[level])
     },
   })
 
-  watch(walk.isDone, (isDone) => {
+  watch(batch.isDone, (isDone) => {
     if (isDone) void showModal({ title: '提示', content: '切割完成', showCancel: false })
   })
 
   return {
-    ...walk,
+    ...batch,
     hasPanorama,
     takes(scheme: Scheme) {
-      const cut = walk.takes()
+      const cut = batch.takes()
       if (!cut && !hasPanorama(scheme as MatScheme)) ui.toast('需要切割', 3000)
       return cut
     },

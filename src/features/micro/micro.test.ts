@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest'
-import { noReply, refusal, type Reply } from '@/net/reply'
-import type { MicroDesk } from './desk'
+import { noResponse, refusedResult, type ApiResult } from '@/net/apiResult'
+import type { MicroContext } from './editorContext'
 import type { BusyColorAttr } from './types'
-import { useMatching } from './useMatching'
+import { usePartProducts } from './usePartProducts'
 import { useMicroPlans } from './useMicroPlans'
 import { useMicroShare } from './useMicroShare'
 import { testUi } from '../../../tests/testUi'
@@ -74,7 +74,7 @@ const DATA: Record<string, (question: Question) => unknown> = {
   }),
 }
 
-type Special = Partial<Reply<unknown>> | Promise<void> | undefined
+type Special = Partial<ApiResult<unknown>> | Promise<void> | undefined
 
 async function open(...next: Special[]) {
   const { ui, toasts } = testUi()
@@ -84,7 +84,7 @@ async function open(...next: Special[]) {
     shown.push(what.replace(/^.*\/uploads\/images\//, ''))
     return Promise.resolve('shown' as const)
   }
-  const desk = {
+  const harness = {
     productId: '9',
     ui,
     ask: vi.fn(async (name: string, question: Question) => {
@@ -110,27 +110,27 @@ async function open(...next: Special[]) {
       swap: (part: string, { prefix }: { prefix: string }) => show(`${part} / ${prefix.split('/').at(-2)}`),
       remove: (part: string) => void show(`${part} whole`),
     },
-  } as unknown as MicroDesk
-  const plans = useMicroPlans(desk)
-  const matching = useMatching(desk, plans)
-  await plans.load({ isCurrent: () => true, take: (answer: { data: unknown }) => answer.data } as never)
+  } as unknown as MicroContext
+  const plans = useMicroPlans(harness)
+  const partProducts = usePartProducts(harness, plans)
+  await plans.load({ isCurrent: () => true, dataOrStop: (answer: { data: unknown }) => answer.data } as never)
   await plans.set('series', 0)
-  return { plans, matching, shown, toasts, next, lacks }
+  return { plans, partProducts, shown, toasts, next, lacks }
 }
-const refused = { ok: false, why: 'refused', code: 0, msg: '暂停', isTold: false } as const
+const refused = { ok: false, reason: 'refused', code: 0, msg: '暂停', isReported: false } as const
 
 /** The marks of series, plan and colour. */
 const marks = ({ markOf }: Awaited<ReturnType<typeof open>>['plans']) =>
   (['series', 'plan', 'color'] as const).map(markOf)
 
 test('a plan without detail leaves plan and colour as they were; matching keeps to them', async () => {
-  const { plans, matching, shown, toasts, next } = await open()
+  const { plans, partProducts, shown, toasts, next } = await open()
   await plans.set('color', 1)
   next.push({ ok: true, data: {}, msg: '' })
   await plans.set('plan', 1)
   expect(toasts).toEqual(['该方案暂无数据'])
   expect([marks(plans), plans.look?.detail.id]).toEqual([[0, 0, 1], 1])
-  expect(await matching.enter()).toBe(true)
+  expect(await partProducts.enter()).toBe(true)
   expect(shown.at(-1)).toBe('1_92 1_91')
 })
 
@@ -149,76 +149,76 @@ test('the later of two plans is shown, whoever answers last; an empty series cha
 
 test('where the first plan has no picture, why stands there until another is on its way', async () => {
   const { plans } = await open(undefined, refused)
-  expect(plans.trouble).toEqual({ why: 'refused' })
+  expect(plans.failure).toEqual({ reason: 'refused' })
   const another = plans.set('plan', 1)
-  expect(plans.trouble).toBeUndefined()
+  expect(plans.failure).toBeUndefined()
   await another
-  expect([plans.shown, plans.trouble]).toEqual(['tiles', undefined])
+  expect([plans.shown, plans.failure]).toEqual(['tiles', undefined])
 
   const { plans: without } = await open(undefined, { ok: true, data: {}, msg: '' })
-  expect(without.trouble).toEqual({ nothing: '该方案暂无数据' })
+  expect(without.failure).toEqual({ nothing: '该方案暂无数据' })
 })
 
 test('matching that was refused opens with the next tap', async () => {
-  const { matching, toasts, next } = await open()
+  const { partProducts, toasts, next } = await open()
   next.push(refused)
-  expect(await matching.enter()).toBe(false)
+  expect(await partProducts.enter()).toBe(false)
   expect(toasts).toEqual(['暂停'])
-  expect(await matching.enter()).toBe(true)
+  expect(await partProducts.enter()).toBe(true)
 })
 
 test('each part has its own levels of labels, which narrow its products, and keeps what lies on it', async () => {
-  const { matching } = await open()
-  await matching.enter()
-  await matching.setPart(0)
-  expect(matching.part?.labels.map(({ title }) => title)).toEqual(['11', '12', '13'])
-  expect(matching.products.map(({ id }) => id)).toEqual([31])
-  await matching.set('product', 0)
-  await matching.setPart(1)
-  expect(matching.part?.labels).toHaveLength(1)
-  matching.setLabel(0, 1)
-  expect(matching.products.map(({ id }) => id)).toEqual([32])
-  expect(matching.markOf('product')).toBe(-1)
-  await matching.setPart(0)
-  expect([matching.markOf('product'), matching.markOf('color')]).toEqual([0, 0])
+  const { partProducts } = await open()
+  await partProducts.enter()
+  await partProducts.setPart(0)
+  expect(partProducts.part?.labels.map(({ title }) => title)).toEqual(['11', '12', '13'])
+  expect(partProducts.products.map(({ id }) => id)).toEqual([31])
+  await partProducts.set('product', 0)
+  await partProducts.setPart(1)
+  expect(partProducts.part?.labels).toHaveLength(1)
+  partProducts.setLabel(0, 1)
+  expect(partProducts.products.map(({ id }) => id)).toEqual([32])
+  expect(partProducts.markOf('product')).toBe(-1)
+  await partProducts.setPart(0)
+  expect([partProducts.markOf('product'), partProducts.markOf('color')]).toEqual([0, 0])
 })
 
 test('the tapped product lies on the part, of the plan that matching was opened from', async () => {
-  const { plans, matching, shown, next, lacks } = await open()
-  await matching.enter()
-  await matching.setPart(1)
-  await matching.set('product', 1)
-  await matching.set('color', 1)
+  const { plans, partProducts, shown, next, lacks } = await open()
+  await partProducts.enter()
+  await partProducts.setPart(1)
+  await partProducts.set('product', 1)
+  await partProducts.set('color', 1)
   expect(shown.slice(-2)).toEqual(['door 1_321', 'door 1_322'])
   next.push(refused)
-  await matching.set('product', 0)
+  await partProducts.set('product', 0)
   lacks.picture = true
-  await matching.set('color', 0)
+  await partProducts.set('color', 0)
   lacks.picture = false
-  expect([matching.markOf('product'), matching.markOf('color')]).toEqual([1, 1])
+  expect([partProducts.markOf('product'), partProducts.markOf('color')]).toEqual([1, 1])
 
   await plans.reopen()
-  matching.leave()
+  partProducts.leave()
   await plans.set('plan', 1)
-  await matching.enter()
-  expect([matching.step, matching.part]).toEqual(['parts', undefined])
-  await matching.setPart(0)
-  await matching.set('product', 1)
+  await partProducts.enter()
+  expect([partProducts.step, partProducts.part]).toEqual(['parts', undefined])
+  await partProducts.setPart(0)
+  await partProducts.set('product', 1)
   expect(shown.at(-1)).toBe('seat 2_321')
 })
 
 test('the first colour of an accessory takes its product apart; a colour of the product makes it whole', async () => {
-  const { matching, shown } = await open()
-  await matching.enter()
-  await matching.setPart(0)
-  await matching.set('product', 1)
-  await matching.setAccessory('accessory', 0)
-  await matching.setAccessory('material', 1)
+  const { partProducts, shown } = await open()
+  await partProducts.enter()
+  await partProducts.setPart(0)
+  await partProducts.set('product', 1)
+  await partProducts.setAccessory('accessory', 0)
+  await partProducts.setAccessory('material', 1)
   shown.length = 0
-  await matching.setAccessory('hue', 0)
-  expect([matching.markOf('material'), matching.markOf('hue')]).toEqual([1, 0])
-  await matching.setAccessory('hue', 1)
-  expect(matching.listed()).toEqual([
+  await partProducts.setAccessory('hue', 0)
+  expect([partProducts.markOf('material'), partProducts.markOf('hue')]).toEqual([1, 0])
+  await partProducts.setAccessory('hue', 1)
+  expect(partProducts.listed()).toEqual([
     {
       id: 1,
       named: '1',
@@ -231,8 +231,8 @@ test('the first colour of an accessory takes its product apart; a colour of the 
       ],
     },
   ])
-  await matching.set('color', 1)
-  expect(matching.listed()[0]!.child).toEqual([{ attr_title3: 'other', attr_title5: 'c2' }])
+  await partProducts.set('color', 1)
+  expect(partProducts.listed()[0]!.child).toEqual([{ attr_title3: 'other', attr_title5: 'c2' }])
   expect(shown).toEqual([
     'seat whole',
     'seat + a1-carpet-suede',
@@ -243,19 +243,19 @@ test('the first colour of an accessory takes its product apart; a colour of the 
 })
 
 test.each([
-  ['the client has told them', { ...refusal('请先登录'), isTold: true }, []],
-  ['the server refused it', refusal('空间不足'), ['空间不足']],
-  ['no answer came', noReply(), ['网络异常，请稍后再试']],
+  ['the client has told them', { ...refusedResult('请先登录'), isReported: true }, []],
+  ['the server refused it', refusedResult('空间不足'), ['空间不足']],
+  ['no answer came', noResponse(), ['网络异常，请稍后再试']],
 ])('staff read once why a share failed: %s', async (_, failure, told) => {
-  const { plans, matching } = await open()
+  const { plans, partProducts } = await open()
   const { ui, toasts } = testUi()
-  const desk = {
+  const harness = {
     ui,
     ask: () => Promise.resolve(failure),
     engine: { pose: () => {}, snapshot: () => Promise.resolve('data:') },
     account: () => false,
-  } as unknown as MicroDesk
+  } as unknown as MicroContext
   const prices = { totalOf: () => 0 } as unknown as Parameters<typeof useMicroShare>[3]
-  await useMicroShare(desk, plans, matching, prices)()
+  await useMicroShare(harness, plans, partProducts, prices)()
   expect(toasts).toEqual(told)
 })

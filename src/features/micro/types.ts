@@ -69,8 +69,8 @@ export interface BusyAttr {
   cover_path: string
 }
 
-declare module '@/net/answers' {
-  interface Answers {
+declare module '@/net/apiTypes' {
+  interface ApiData {
     getPlansByCarId: { series: BusyPlanSeries[]; list: BusyPlan[] }
     getPlanDetail: { detail?: BusyPlanDetail | null }
     getPlanColorDetail: { detail?: BusyColorDetail | null }
@@ -81,7 +81,7 @@ declare module '@/net/answers' {
     getProductColors: { colors: BusyProductColor[] }
     getProductAccessoryAttr: { attrs: BusyAttr[]; attrGroup?: { title: string } | null }
   }
-  interface Requests {
+  interface ApiParams {
     getPlansByCarId: Fields<'car_id'>
     getPlanDetail: Fields<'plan_id'>
     getPlanColorDetail: Fields<'plan_id' | 'view_id' | 'color_id'>

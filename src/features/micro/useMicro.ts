@@ -1,9 +1,9 @@
 import { reactive, ref } from 'vue'
-import { taskLine } from '@/editor/taskLine'
-import { bareFaces } from '@/features/interior/paths'
+import { createTaskRunner } from '@/editor/taskRunner'
+import { originalInteriorPrefix } from '@/features/interior/paths'
 import { useInteriorPrices } from '@/features/interior/prices'
-import type { MicroDesk } from './desk'
-import { useMatching } from './useMatching'
+import type { MicroContext } from './editorContext'
+import { usePartProducts } from './usePartProducts'
 import { useMicroPlans } from './useMicroPlans'
 import { useMicroShare } from './useMicroShare'
 
@@ -13,36 +13,36 @@ const GIVING_UP = { title: '提示', content: '进入选择方案，当前产品
 type Menu = 'plans' | 'matching'
 
 /** Dressing a car's interior: a plan in one of its colours, then single products on its parts. */
-export function useMicro(desk: MicroDesk) {
-  const { ask, ui, engine, productId, loadAccount } = desk
-  const line = taskLine(ui)
-  const plans = useMicroPlans(desk)
-  const matching = useMatching(desk, plans)
+export function useMicro(editorContext: MicroContext) {
+  const { ask, ui, engine, productId, loadAccount } = editorContext
+  const taskRunner = createTaskRunner(ui)
+  const plans = useMicroPlans(editorContext)
+  const partProducts = usePartProducts(editorContext, plans)
   const prices = useInteriorPrices({
     ask,
     ui,
     productId: () => productId,
     priced: { plan: 'threeParts', materials: 'none' },
   })
-  const storeLook = useMicroShare(desk, plans, matching, prices)
+  const storeLook = useMicroShare(editorContext, plans, partProducts, prices)
   const menu = ref<Menu>('plans')
   const isStarting = ref(true)
   const isComparing = ref(false)
 
   const compare = (isOn: boolean) =>
-    line.run(async (task) => {
+    taskRunner.run(async (task) => {
       // One that is still on its way ends, too.
       if (!isOn) return void (await engine.compare(null))
       const interior = plans.look?.detail.views[0]?.interior_id
       if (plans.shown === 'nothing') return task.stop('暂无效果图')
       if (!interior) return task.stop('该方案暂无对比数据')
       const ended = () => (isComparing.value = false)
-      isComparing.value = await engine.compare(bareFaces(productId, interior), ended)
+      isComparing.value = await engine.compare(originalInteriorPrefix(productId, interior), ended)
     })
 
   return reactive({
     plans,
-    matching,
+    partProducts,
     prices,
     menu,
     isStarting,
@@ -50,11 +50,11 @@ export function useMicro(desk: MicroDesk) {
     compare,
 
     start: () =>
-      line.run(async (task) => {
+      taskRunner.run(async (task) => {
         isStarting.value = true
-        task.busy('加载中')
+        task.showLoading('加载中')
         if ((await loadAccount()) && (await plans.load(task))) {
-          prices.plans.know(
+          prices.plans.add(
             { product_id: productId, category: 0 },
             plans.all.map(({ id, factory_price }) => [
               id,
@@ -68,21 +68,21 @@ export function useMicro(desk: MicroDesk) {
 
     async openMenu(to: Menu) {
       if (to === menu.value) return
-      if (to === 'plans' && matching.listed().length && !(await ui.ask(GIVING_UP))) return
+      if (to === 'plans' && partProducts.listed().length && !(await ui.confirm(GIVING_UP))) return
       await compare(false)
       if (to === 'matching') {
-        if (await matching.enter()) menu.value = to
+        if (await partProducts.enter()) menu.value = to
         return
       }
       await plans.reopen()
       // Until a plan's own picture is back, the products are still there.
       if (plans.shown === 'layers') return
-      matching.leave()
+      partProducts.leave()
       menu.value = to
     },
 
     async share() {
-      if (!(await plans.settled()) || !(await matching.settled())) return
+      if (!(await plans.settled()) || !(await partProducts.settled())) return
       // Half a screen makes half a picture.
       await compare(false)
       await storeLook()

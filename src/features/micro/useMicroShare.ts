@@ -1,29 +1,29 @@
-import { taskLine } from '@/editor/taskLine'
+import { createTaskRunner } from '@/editor/taskRunner'
 import { NOT_SAVED, useLookArchive } from '@/features/interior/lookArchive'
 import type { InteriorPrices } from '@/features/interior/prices'
 import { SHARE_POSE } from '@/features/interior/share'
 import { type VrShareContent, vrShareContent } from '@/features/share/content'
-import { handBack } from '@/features/share/routes'
+import { sharePageLink } from '@/features/share/routes'
 import { shareService } from '@/features/share/service'
-import { NO_ANSWER, wordOf } from '@/net/reply'
-import type { MicroDesk } from './desk'
-import type { Matching } from './useMatching'
+import { NO_ANSWER, errorMessage } from '@/net/apiResult'
+import type { MicroContext } from './editorContext'
+import type { PartProducts } from './usePartProducts'
 import { folderOf, type MicroPlans } from './useMicroPlans'
 
 /** Stores the look on screen and hands its poster over to the app. */
 export function useMicroShare(
-  desk: MicroDesk,
+  editorContext: MicroContext,
   plans: MicroPlans,
-  matching: Pick<Matching, 'listed'>,
+  partProducts: Pick<PartProducts, 'listed'>,
   prices: InteriorPrices,
 ) {
-  const { ask, ui, engine, productId, account, title } = desk
-  const line = taskLine(ui, { isEndedByBack: true })
+  const { ask, ui, engine, productId, account, title } = editorContext
+  const taskRunner = createTaskRunner(ui, { isEndedByBack: true })
   const service = shareService(ask)
-  const archive = useLookArchive(desk)
+  const archive = useLookArchive(editorContext)
 
   return () =>
-    line.run(async (task) => {
+    taskRunner.run(async (task) => {
       const { look, shown } = plans
       if (!look || shown === 'nothing') return task.stop('暂无效果图')
       const { series, plan, color } = look
@@ -32,7 +32,7 @@ export function useMicroShare(
       const content: VrShareContent = {
         ...vrShareContent(),
         image_path: folderOf(color),
-        list_arr: isMatched ? matching.listed() : [],
+        list_arr: isMatched ? partProducts.listed() : [],
         type: 'bestColor',
         plan_title: `${series.title} ${plan.title}`,
         price: isMatched && price === 0 ? false : price,
@@ -40,27 +40,27 @@ export function useMicroShare(
         brand_car_title: title,
         color_title: color.title,
       }
-      task.busy('生成中')
+      task.showLoading('生成中')
       void engine.pose(SHARE_POSE)
       const photograph = await engine.snapshot('share')
       if (!task.isCurrent()) return
       const picture = await service.storePicture(photograph)
       if (!task.isCurrent()) return
-      if (!picture.ok) return task.stop(wordOf(picture, NO_ANSWER))
+      if (!picture.ok) return task.stop(errorMessage(picture, NO_ANSWER))
       content.merge_img = picture.data
       const stored = await service.create({ product_id: productId, content, plan_id: plan.id })
       if (!task.isCurrent()) return
-      if (!stored.ok) return task.stop(wordOf(stored, NO_ANSWER))
+      if (!stored.ok) return task.stop(errorMessage(stored, NO_ANSWER))
       const shared = { id: stored.data, content }
       if (isMatched) {
         const { list_arr } = content
         const packed = await archive.store(task, shared, '6k', { type: 'hueColor', list_arr })
         if (!task.isCurrent()) return
-        if (!packed.ok) return task.stop(wordOf(packed, NOT_SAVED))
+        if (!packed.ok) return task.stop(errorMessage(packed, NOT_SAVED))
       }
-      task.uncover()
+      task.closeLoading()
       const { company = '', phone = '' } = account() || {}
-      const { page, pairs } = handBack('interiorOwnPrice', {
+      const { page, query } = sharePageLink('interiorOwnPrice', {
         share_id: shared.id,
         shareType: 0,
         content,
@@ -70,6 +70,6 @@ export function useMicroShare(
         plan_title: content.plan_title,
         factory_price: content.price,
       })
-      desk.handOver(page, pairs)
+      editorContext.openAppPage(page, query)
     })
 }

@@ -1,6 +1,6 @@
 import { effectScope, type EffectScope } from 'vue'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { noReply, replyOf } from '@/net/reply'
+import { noResponse, toApiResult } from '@/net/apiResult'
 import { type OrderOptions, useOrderFlow } from './useOrderFlow'
 
 const { server, kit } = vi.hoisted(() => ({
@@ -12,7 +12,7 @@ vi.mock('@/app', () => ({
 }))
 vi.mock('@/kit', () => ({ ...kit, pageOverlays: () => kit }))
 
-const answer = (data: unknown, code = 1, msg = '') => Promise.resolve(replyOf({ code, msg, data }))
+const answer = (data: unknown, code = 1, msg = '') => Promise.resolve(toApiResult({ code, msg, data }))
 const unpaid = () => answer({ status: 0 })
 const paid = () => answer({ status: 1 })
 const toasts = () => kit.showToast.mock.calls.map(([toast]) => toast.title)
@@ -57,8 +57,8 @@ test('an order is shown as paid after the third check, each 1500 ms after the an
 })
 
 test.each([
-  ['no answer', noReply({ isTold: true })],
-  ['a server in trouble', noReply({ isTold: true, status: 502 })],
+  ['no answer', noResponse({ isReported: true })],
+  ['a server in trouble', noResponse({ isReported: true, status: 502 })],
 ])('a payment is still noticed after %s', async (_name, failure) => {
   server.orderCheck.mockResolvedValueOnce(failure).mockImplementationOnce(paid)
   const order = await paying()
@@ -68,7 +68,7 @@ test.each([
 
 test.each([
   ['a code', () => answer(null, -1, '请先登录')],
-  ['a status', () => Promise.resolve(noReply({ isTold: true, status: 401 }))],
+  ['a status', () => Promise.resolve(noResponse({ isReported: true, status: 401 }))],
 ])('a session that ends by %s while the customer pays costs no payment', async (_name, signedOut) => {
   server.orderCheck.mockImplementationOnce(signedOut).mockImplementation(paid)
   const order = await paying()
@@ -114,7 +114,7 @@ test('nothing more is asked or said once the page was left, also when the check 
   await paying()
   await vi.advanceTimersByTimeAsync(1500)
   page.stop()
-  fail(noReply({ isTold: true }))
+  fail(noResponse({ isReported: true }))
   await vi.advanceTimersByTimeAsync(10_000)
   expect(server.orderCheck).toHaveBeenCalledTimes(2)
   expect(toasts()).toEqual([])

@@ -1,18 +1,18 @@
 import { computed, onScopeDispose, reactive, toRefs } from 'vue'
 import { latest } from '@/base/latest'
 import { navigateBack, pageOverlays } from '@/kit'
-import { type Failed, isSignedOut, NO_ANSWER, wordOf } from '@/net/reply'
+import { type ApiFailure, isSignedOut, NO_ANSWER, errorMessage } from '@/net/apiResult'
 import { ask } from '@/app'
 
-declare module '@/net/answers' {
-  interface Answers {
+declare module '@/net/apiTypes' {
+  interface ApiData {
     makeOrder: { order_no: string }
     /** The payment picture, for payments by code. */
     unipay: { info?: string }
     /** 1 once the order is paid. */
     orderCheck: { status: number }
   }
-  interface Requests {
+  interface ApiParams {
     makeOrder: Fields<'share_id' | 'remark'>
     unipay: Fields<'order_no' | 'way' | 'config'>
     orderCheck: Fields<'id'>
@@ -71,7 +71,7 @@ export function useOrderFlow(options: OrderOptions) {
   })
 
   /** Runs one step; further taps are ignored until it ends, or until staff have left it. */
-  async function alone(work: (isWanted: () => boolean) => Promise<void>) {
+  async function runExclusive(work: (isWanted: () => boolean) => Promise<void>) {
     if (order.isBusy) return
     order.isBusy = true
     const { isCurrent } = step.next()
@@ -84,13 +84,13 @@ export function useOrderFlow(options: OrderOptions) {
     order.isBusy = false
   }
   /** The server's word, unless the page has one of its own. The client has told of a missing answer. */
-  function refuse(answer: Failed, own?: string) {
-    const word = wordOf(answer, FAILED)
+  function refuse(answer: ApiFailure, own?: string) {
+    const word = errorMessage(answer, FAILED)
     if (word) toast(own || word)
   }
 
   const makeOrder = (share_id: number | string | false) =>
-    alone(async (isWanted) => {
+    runExclusive(async (isWanted) => {
       const made = await ask('makeOrder', { share_id, remark: '' })
       if (!made.ok) return refuse(made)
       if (!made.data?.order_no) return toast(FAILED)
@@ -115,7 +115,7 @@ export function useOrderFlow(options: OrderOptions) {
 
   /** Starts the payment of the current order in the chosen way. */
   const getUnipay = () =>
-    alone(async (isWanted) => {
+    runExclusive(async (isWanted) => {
       const order_no = order.order_id
       const { way } = chosen.value
       const begun = await ask('unipay', { order_no, way, config: 'qrcode' })
@@ -203,7 +203,7 @@ async function orderCheck(order_no: string): Promise<Check> {
   const answer = await ask('orderCheck', { id: order_no })
   if (answer.ok) return { is: answer.data?.status === 1 ? 'paid' : 'unpaid' }
   if (isSignedOut(answer)) return { is: 'unpaid' }
-  if (answer.why === 'refused') return { is: 'refused', msg: answer.msg || FAILED }
+  if (answer.reason === 'refused') return { is: 'refused', msg: answer.msg || FAILED }
   // The customer may have paid all the same: only a refusal of the request itself ends the checks.
   return { is: answer.status && answer.status < 500 ? 'over' : 'unknown' }
 }

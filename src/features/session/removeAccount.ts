@@ -1,6 +1,6 @@
 import { appOverlays, reLaunch, showModal } from '@/kit'
 import type { ModalOptions } from '@/kit/types'
-import { wordOf } from '@/net/reply'
+import { errorMessage } from '@/net/apiResult'
 import { ask, cache } from '@/app'
 import type { Verification } from './useVerification'
 
@@ -21,7 +21,7 @@ export async function removeAccount(verification: Verification, options: Removal
   if (!(await showModal({ ...question, confirmText: '注销' }))) return
   const confirm = async (verify: string) => {
     const removed = await ask('removeAccount', { phone, verify })
-    const title = removed.ok ? removed.msg : wordOf(removed)
+    const title = removed.ok ? removed.msg : errorMessage(removed)
     // Nothing on the page works any more while it says goodbye.
     if (title) appOverlays.showToast({ title, durationMs: LEAVE_AFTER_MS, mask: removed.ok })
     if (!removed.ok) return false

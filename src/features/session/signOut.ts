@@ -1,6 +1,6 @@
 import { appOverlays, reLaunch, showModal } from '@/kit'
 import type { ModalOptions } from '@/kit/types'
-import { wordOf } from '@/net/reply'
+import { errorMessage } from '@/net/apiResult'
 import { ask, cache } from '@/app'
 
 const QUESTION = { title: '退出登录', content: '退出登录后将无法定制，是否退出' }
@@ -9,7 +9,7 @@ const QUESTION = { title: '退出登录', content: '退出登录后将无法定�
 export function signOut(question: ModalOptions = QUESTION) {
   async function work() {
     const answer = await ask('logout')
-    const title = answer.ok ? answer.msg : wordOf(answer, '退出失败，请重试')
+    const title = answer.ok ? answer.msg : errorMessage(answer, '退出失败，请重试')
     if (title) appOverlays.showToast({ title, durationMs: 2000 })
     if (!answer.ok) return false
     // The next start would ask the server about a session that is known to have ended.

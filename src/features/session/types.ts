@@ -15,8 +15,8 @@ export interface LoginQrcode {
   qrcode: string
 }
 
-declare module '@/net/answers' {
-  interface Answers {
+declare module '@/net/apiTypes' {
+  interface ApiData {
     sendSms: unknown
     login: LoginResult
     qrcodeIsOn: { login_qrcode: number }
@@ -26,7 +26,7 @@ declare module '@/net/answers' {
     getAuthUserPhone: { phone: string }
     logout: unknown
   }
-  interface Requests {
+  interface ApiParams {
     sendSms: Fields<'phone' | 'user_type' | 'type'>
     /** By text message, or from the phone that confirms a scanned code. */
     login: Fields<'phone' | 'verify' | 'user_type' | 'device' | 'qrcode_id' | 'content' | 'sessionKey'>

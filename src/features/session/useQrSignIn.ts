@@ -1,9 +1,9 @@
 import { onUnmounted, ref, shallowRef } from 'vue'
 import { latest } from '@/base/latest'
 import { appOverlays, showToast } from '@/kit'
-import { wordOf } from '@/net/reply'
+import { errorMessage } from '@/net/apiResult'
 import { ask, keep } from '@/app'
-import { keepOwner } from './owner'
+import { rememberAccount } from './rememberAccount'
 import type { LoginQrcode } from './types'
 
 const ASK_AGAIN_MS = 1500
@@ -50,7 +50,7 @@ export function useQrSignIn(enter: () => Promise<boolean>) {
         showToast({ title: '二维码已被使用，重新获取', durationMs: 3000 })
         return follow(ASK_AGAIN_MS)
       }
-      const isUnanswered = answer.why !== 'refused'
+      const isUnanswered = answer.reason !== 'refused'
       if (!isUnanswered && answer.code !== 2) return
       lost = isUnanswered ? lost + 1 : 0
       if (lost === MAX_LOST) return void (state.value = 'missing')
@@ -69,8 +69,8 @@ export function useQrSignIn(enter: () => Promise<boolean>) {
   async function letIn(sessionKey: string) {
     if (!keep('sessionKey', sessionKey)) return false
     const owner = await ask('getAuthUserPhone')
-    if (owner.ok) return keepOwner(owner.data?.phone ?? '') && enter()
-    const title = wordOf(owner, '扫码失败，请重新扫码')
+    if (owner.ok) return rememberAccount(owner.data?.phone ?? '') && enter()
+    const title = errorMessage(owner, '扫码失败，请重新扫码')
     if (title) showToast({ title, durationMs: 2000 })
     return false
   }

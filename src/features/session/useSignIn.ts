@@ -1,11 +1,11 @@
 import { reactive, ref } from 'vue'
 import { navigateBack, reLaunch, showToast } from '@/kit'
-import { wordOf } from '@/net/reply'
+import { errorMessage } from '@/net/apiResult'
 import { ask, keep } from '@/app'
 import { isSameAccount } from '@/app/account'
 import { isLookOpen } from '@/app/routing'
 import { signInEditions, type SignInEditionName } from './editions'
-import { keepOwner } from './owner'
+import { rememberAccount } from './rememberAccount'
 import type { AccountKind } from './types'
 import { useQrSignIn } from './useQrSignIn'
 import { useSmsCode } from './useSmsCode'
@@ -38,7 +38,8 @@ export function useSignIn(name: SignInEditionName) {
   const qr = useQrSignIn(enter)
 
   void ask('qrcodeIsOn').then((answer) => {
-    if (answer.ok || answer.why === 'refused') offersQr.value = answer.ok && answer.data?.login_qrcode === 1
+    if (answer.ok || answer.reason === 'refused')
+      offersQr.value = answer.ok && answer.data?.login_qrcode === 1
   })
 
   function hasAgreed() {
@@ -53,11 +54,11 @@ export function useSignIn(name: SignInEditionName) {
     isSigningIn.value = true
     const answer = await ask('login', { phone, verify, user_type: kind })
     if (!answer.ok) {
-      const title = wordOf(answer, FAILED)
+      const title = errorMessage(answer, FAILED)
       if (title) showToast({ title, mask: answer.code === -3 })
     } else if (!answer.data?.sessionKey) {
       showToast({ title: FAILED })
-    } else if (keep('sessionKey', answer.data.sessionKey) && keepOwner(phone)) {
+    } else if (keep('sessionKey', answer.data.sessionKey) && rememberAccount(phone)) {
       await (answer.data.registered === 0 ? reLaunch('/pages/user/index', { userType: 'edit' }) : enter())
     }
     isSigningIn.value = false

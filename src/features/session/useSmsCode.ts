@@ -1,9 +1,9 @@
 import { computed, onUnmounted, ref } from 'vue'
 import { showToast } from '@/kit'
-import { wordOf } from '@/net/reply'
+import { errorMessage } from '@/net/apiResult'
 import { ask } from '@/app'
 
-const WAIT_S = 60
+const RESEND_AFTER_S = 60
 
 interface SmsCodeOptions {
   request: () => { phone: string; type: 'login' | 'operate'; user_type: number }
@@ -27,7 +27,7 @@ export function useSmsCode({ request, countFrom, noPhone = '请填写手机号' 
   onUnmounted(stop)
 
   function count() {
-    secondsLeft.value = WAIT_S
+    secondsLeft.value = RESEND_AFTER_S
     timer = setInterval(() => {
       if (--secondsLeft.value <= 0) stop()
     }, 1000)
@@ -46,7 +46,7 @@ export function useSmsCode({ request, countFrom, noPhone = '请填写手机号' 
     isSending.value = true
     if (countFrom === 'send') count()
     const sent = await ask('sendSms', body)
-    if (!sent.ok) refuse(wordOf(sent, '验证码发送失败，请重试'))
+    if (!sent.ok) refuse(errorMessage(sent, '验证码发送失败，请重试'))
     else if (countFrom === 'answer') count()
     isSending.value = false
   }

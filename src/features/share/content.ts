@@ -248,7 +248,7 @@ export function decodedPlanList(planList: string | false | undefined): string {
 }
 
 /** A look as an editor hands it over. One that can't be read is an empty look, so that the page stays usable. */
-export function lookFrom<T extends ShareContent>(json: string | undefined): Partial<T> {
+export function parseLook<T extends ShareContent>(json: string | undefined): Partial<T> {
   try {
     return (JSON.parse(json || '{}') as Partial<T> | null) ?? {}
   } catch {
@@ -260,14 +260,14 @@ export function lookFrom<T extends ShareContent>(json: string | undefined): Part
 export const downloadAddress = (shareHost: string, picture: string) =>
   `${shareHost.replace(/\/*$/, '/')}share_web/downloadImg.html?img_path=${picture}`
 
-declare module '@/net/answers' {
-  interface Answers {
+declare module '@/net/apiTypes' {
+  interface ApiData {
     createShare: { id: number }
     editShare: null
     /** The scan code as an image data URL. */
     shareQrcode: { qrcode: string }
   }
-  interface Requests {
+  interface ApiParams {
     /** A case has a kind in place of product and plan. */
     createShare: Fields<'product_id' | 'plan_id' | 'is_diy' | 'content' | 'product_type'>
     editShare: Fields<'id' | 'content' | 'is_save'>

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { type EditorShareContent, KitType, type PartChoice } from './content'
-import { editorList, type LIST_READERS } from './editorLists'
+import { editorList, type LIST_VARIANTS } from './editorLists'
 import { interiorGroups } from './exteriorList'
 import { INTERIOR_LIST, listRow } from './listRows'
-import { canvasSizeFor, layOutEditorList } from './road/listLayout'
+import { canvasSizeFor, layOutEditorList } from './flow/listLayout'
 
 const part = (attr_name3: string, attr_title3: string, more: PartChoice = {}): PartChoice => ({
   attr_name3,
@@ -21,7 +21,7 @@ const mats = [
   part('pk', '拼块', { attr_title6: '条纹' }),
 ]
 /** "label value" of each cell, as a customer reads a row. */
-const read = (type: KitType, reader: keyof typeof LIST_READERS, more: Partial<EditorShareContent>) => {
+const read = (type: KitType, reader: keyof typeof LIST_VARIANTS, more: Partial<EditorShareContent>) => {
   const { groups, total } = editorList(look(more), type, reader)
   const rows = groups.flatMap(({ rows }) => rows)
   return {
@@ -89,16 +89,16 @@ test('a package is listed by product line; what it lacks is left out', () => {
 test.each(['normal', 'small'] as const)('a drawn list of any length keeps its parts apart (%s)', (size) => {
   for (const length of [0, 1, 7, 8, 14]) {
     const list_arr = Array.from({ length }, () => part('zt', '主体'))
-    const { marks, height } = layOutEditorList(
+    const { commands, height } = layOutEditorList(
       look({ list_arr }),
       KitType.seat,
       { width: 1920, height: 1080 },
       size,
     )
-    const end = marks.findLast((mark) => mark.kind === 'rule')!.y
-    const code = marks.findLast((mark) => mark.kind === 'picture')!
+    const end = commands.findLast((mark) => mark.kind === 'rule')!.y
+    const code = commands.findLast((mark) => mark.kind === 'picture')!
     const isRow = (text: string) => !/清单|扫码/.test(text)
-    for (const mark of marks)
+    for (const mark of commands)
       if (mark.kind === 'text' && isRow(mark.text)) expect(mark.baseline).toBeLessThan(end)
     expect(code.y).toBeGreaterThan(end + 30)
     expect(height).toBeGreaterThan(code.y + code.height)
@@ -115,8 +115,8 @@ test.each([
 
 test('the price at the end of a full row can be read on small canvases, too', () => {
   const picture = { width: 1920, height: 1080 }
-  const { marks } = layOutEditorList(look({ list_arr: mats }), KitType.floor, picture, 'small')
-  const price = marks.find((mark) => mark.kind === 'text' && mark.text === '￥120.10')
+  const { commands } = layOutEditorList(look({ list_arr: mats }), KitType.floor, picture, 'small')
+  const price = commands.find((mark) => mark.kind === 'text' && mark.text === '￥120.10')
   expect(price).toMatchObject({ sizePx: 12 })
   expect(price!.kind === 'text' && price!.room).toBeGreaterThan(12 * 7)
 })

@@ -10,7 +10,7 @@ export interface EditorList {
 }
 
 /** Who shows a list. They differ in words, cells and totals. */
-interface ListReader {
+interface ListVariant {
   /** Names of the product lines, by `KitType`. */
   lines: readonly string[]
   style: (type: KitType, look: EditorShareContent) => ListStyle
@@ -20,7 +20,7 @@ interface ListReader {
   total: (look: EditorShareContent, type: KitType) => string | false
 }
 
-const OPEN = '价格未定'
+const UNPRICED = '价格未定'
 const floor = KitType.floor
 const choicesOf = ({ list_arr }: EditorShareContent) =>
   list_arr.filter((entry): entry is PartChoice => !!entry && typeof entry === 'object')
@@ -30,9 +30,9 @@ const sumOf = (choices: PartChoice[]) =>
   choices.reduce((cents, { price }) => cents + Math.round(Number(price ?? 0) * 100 || 0), 0) / 100
 
 /** Nothing costs "0.00": such a part has no price yet, and the whole has none while one lacks it. */
-export function sumOrOpen(look: EditorShareContent) {
+export function totalOrUnpriced(look: EditorShareContent) {
   const choices = choicesOf(look)
-  return choices.length > 0 && choices.every(({ price }) => Number(price) > 0) ? sumOf(choices) : OPEN
+  return choices.length > 0 && choices.every(({ price }) => Number(price) > 0) ? sumOf(choices) : UNPRICED
 }
 
 const trunkCells = ({ bx_title, plan_title, color_title }: EditorShareContent) => [
@@ -41,19 +41,19 @@ const trunkCells = ({ bx_title, plan_title, color_title }: EditorShareContent) =
   { label: '颜色：', value: color_title ?? '' },
 ]
 
-const firstGeneration: Pick<ListReader, 'style' | 'trunk'> = {
+const firstGeneration: Pick<ListVariant, 'style' | 'trunk'> = {
   style: (type) => ({
     cells:
       type === KitType.wholeInterior
-        ? ['material', 'texture', 'colour']
+        ? ['material', 'texture', 'color']
         : type === floor
-          ? ['material', 'textureColumn', 'colour', 'price']
-          : ['material', 'colour', 'price'],
+          ? ['material', 'textureColumn', 'color', 'price']
+          : ['material', 'color', 'price'],
   }),
   trunk: trunkCells,
 }
 
-export const LIST_READERS = {
+export const LIST_VARIANTS = {
   /** The stored picture of first-generation editors. */
   stored: {
     ...firstGeneration,
@@ -74,7 +74,7 @@ export const LIST_READERS = {
         'materialOrShape',
         'pattern',
         'texture',
-        'colour',
+        'color',
         ...(type === floor && look.type === 'diy' ? (['priceOrOpen'] as const) : []),
       ],
     }),
@@ -85,14 +85,14 @@ export const LIST_READERS = {
     total(look, type) {
       if (!look.price) return false
       if (type !== floor || look.type === 'plan') return `清单总价：￥${look.price}`
-      return Number(look.price) > 0 && `清单总价：￥${sumOrOpen(look)}`
+      return Number(look.price) > 0 && `清单总价：￥${totalOrUnpriced(look)}`
     },
   },
   preview2: {
     lines: ['坐垫', '脚垫', '把套', '内饰', 'vr内饰', '尾箱垫'],
     hasLineInRows: true,
     style: () => ({
-      cells: ['texture', 'material', 'colour', 'priceColumn', 'noTextureColumn'],
+      cells: ['texture', 'material', 'color', 'priceColumn', 'noTextureColumn'],
       hasBareLabels: true,
     }),
     trunk: (look, line) => [
@@ -102,17 +102,17 @@ export const LIST_READERS = {
     ],
     total(look, type) {
       if (!look.price || look.type !== 'diy') return false
-      return `清单总价：￥${type !== floor ? look.price : sumOrOpen(look)}`
+      return `清单总价：￥${type !== floor ? look.price : totalOrUnpriced(look)}`
     },
   },
-} satisfies Record<string, ListReader>
+} satisfies Record<string, ListVariant>
 
 export function editorList(
   look: EditorShareContent,
   type: KitType,
-  reader: keyof typeof LIST_READERS,
+  reader: keyof typeof LIST_VARIANTS,
 ): EditorList {
-  const { lines, style, trunk, total, hasLineInRows }: ListReader = LIST_READERS[reader]
+  const { lines, style, trunk, total, hasLineInRows }: ListVariant = LIST_VARIANTS[reader]
   const line = lines[type] ?? ''
   const list = { line, total: total(look, type) || undefined }
   if (type === KitType.trunk) return { ...list, groups: [{ rows: [trunk(look, line)] }] }

@@ -113,7 +113,7 @@ export function interiorGroups({ content_interior, interior_plan_title }: Look):
       .filter(({ child }) => child?.length)
       .map(({ title, child }) => ({
         title,
-        rows: child!.map((choice) => listRow(choice, { cells: ['materialIfAny', 'texture', 'colour'] })),
+        rows: child!.map((choice) => listRow(choice, { cells: ['materialIfAny', 'texture', 'color'] })),
       })),
   ]
 }

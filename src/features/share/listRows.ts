@@ -25,8 +25,8 @@ const CELLS = {
     !!attr_title4 && [attr_name3 === 'gb' ? '样式' : '材质', attr_title4],
   /** Of an inlay. */
   pattern: ({ attr_name3, attr_title6 }) => attr_name3 === 'pk' && ['样式', attr_title6],
-  colour: (choice) => ['颜色', choice.attr_title5],
-  colourIfAny: ({ attr_title5 }) => !!attr_title5 && ['颜色', attr_title5],
+  color: (choice) => ['颜色', choice.attr_title5],
+  colorIfAny: ({ attr_title5 }) => !!attr_title5 && ['颜色', attr_title5],
   price: priceOf,
   priceColumn: (choice) => priceOf(choice) || GAP,
   priceOrOpen: ({ price }) => !!price && ['价格', Number(price) > 0 ? `￥${price}` : '￥价格未定'],
@@ -39,7 +39,7 @@ export interface ListStyle {
   hasBareLabels?: boolean
 }
 
-export const INTERIOR_LIST: ListStyle = { cells: ['texture', 'materialIfAny', 'colourIfAny'] }
+export const INTERIOR_LIST: ListStyle = { cells: ['texture', 'materialIfAny', 'colorIfAny'] }
 
 const text = (title: unknown) => String(title ?? '').trim()
 

@@ -1,7 +1,7 @@
 // No page uses the pictures of this file; they are kept on purpose.
-import { type shareService, take } from './service'
+import { type shareService, unwrap } from './service'
 import type { ShareContent } from './content'
-import { canvasOf, FONT, loadPicture, toJpeg } from './app/pictures'
+import { createCanvas, FONT, loadPicture, toJpeg } from './app/pictures'
 
 interface SharedLook {
   /** Address of the look's picture. */
@@ -13,12 +13,12 @@ type Shares = Pick<ReturnType<typeof shareService>, 'create' | 'scanCode'>
 
 /** Stores the look and fetches the code that opens it; a refusal ends the drawing. */
 async function store(shares: Shares, { product_id, content }: SharedLook) {
-  const share_id = take(await shares.create({ product_id, plan_id: undefined, content }))
-  const qrImg = take(await shares.scanCode(share_id))
+  const share_id = unwrap(await shares.create({ product_id, plan_id: undefined, content }))
+  const qrImg = unwrap(await shares.scanCode(share_id))
   return { share_id, qrImg, code: await loadPicture(qrImg) }
 }
 
-function penFor(canvas: CanvasRenderingContext2D) {
+function drawHelpers(canvas: CanvasRenderingContext2D) {
   return {
     text(text: string, x: number, y: number, sizePx: number, color: string, widthPx?: number) {
       canvas.fillStyle = color
@@ -46,10 +46,10 @@ export async function canvasPoster(
 ) {
   const [picture, logo, icon] = await Promise.all([look.picture, shop.logo, shop.icon].map(loadPicture))
   const below = heightAt(picture!, POSTER)
-  const { canvas, pen } = canvasOf(POSTER, Math.floor(below + 500))
-  const draw = penFor(pen)
-  pen.fillStyle = '#fff'
-  pen.fillRect(0, 0, canvas.width, canvas.height)
+  const { canvas, context } = createCanvas(POSTER, Math.floor(below + 500))
+  const draw = drawHelpers(context)
+  context.fillStyle = '#fff'
+  context.fillRect(0, 0, canvas.width, canvas.height)
   draw.picture(picture!, 0, 0, POSTER)
   draw.picture(logo!, 37.5, 37.5, POSTER / 7)
   draw.picture(icon!, 60, { middle: below + 300 }, 150)
@@ -57,8 +57,8 @@ export async function canvasPoster(
   draw.text(shop.company, 222, below + 275, 35, '#272727', 390)
   draw.text(shop.phone, 222, below + 350, 35, '#272727')
   draw.text('要改车，上沐岚！扫码查看方案详情', 90, below + 80, 46, '#484C56')
-  pen.fillStyle = '#e4e4e4'
-  pen.fillRect(20, below + 130, 860, 1)
+  context.fillStyle = '#e4e4e4'
+  context.fillRect(20, below + 130, 860, 1)
 
   const { share_id, qrImg, code } = await store(shares, look)
   const codeEnd = draw.picture(code, 630, { middle: below + 300 }, 150)
@@ -98,21 +98,21 @@ export async function canvasList(shares: Shares, look: SharedLook, parts: Listed
   const below = heightAt(picture, LIST)
   const { groups, end } = listRows(parts, below + 160)
   // The code and its caption stand under the last row, whatever the list's length.
-  const { canvas, pen } = canvasOf(LIST, Math.ceil(end + heightAt(code, CODE) + 100))
-  const draw = penFor(pen)
-  pen.fillStyle = '#1d1e20'
-  pen.fillRect(0, 0, canvas.width, canvas.height)
+  const { canvas, context } = createCanvas(LIST, Math.ceil(end + heightAt(code, CODE) + 100))
+  const draw = drawHelpers(context)
+  context.fillStyle = '#1d1e20'
+  context.fillRect(0, 0, canvas.width, canvas.height)
   draw.picture(picture, 0, 0, LIST)
   for (const group of groups) {
     draw.text(group.title, 40, group.y, 35, '#fff')
     for (const { part, y } of group.rows) {
-      const { attr_title3: title, attr_title4: material, attr_title5: colour } = part
+      const { attr_title3: title, attr_title4: material, attr_title5: color } = part
       draw.text(group.title + title, 240, y, 30, '#fff')
       draw.text(`${title}材质：`, 520, y - 20, 30, '#fff')
       draw.text(material, 520, y + 20, 30, '#fff')
-      if (!colour) continue
+      if (!color) continue
       draw.text(`${title}颜色：`, 800, y - 20, 30, '#fff')
-      draw.text(colour, 800, y + 20, 30, '#fff')
+      draw.text(color, 800, y + 20, 30, '#fff')
     }
   }
   const codeEnd = draw.picture(code, 980, end, CODE)

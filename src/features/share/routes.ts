@@ -4,7 +4,7 @@
  */
 const share = ['share_id', 'shareType', 'content', 'company', 'phone', 'product_id', 'plan_title'] as const
 
-const HAND_BACK = {
+const SHARE_PAGES = {
   /** Poster or list of an interior look. */
   interior: { page: '/pages/v2/share', keys: [...share, 'price'] },
   /** The same from the editions in which shops set their own prices. */
@@ -33,29 +33,29 @@ const HAND_BACK = {
   },
 } as const satisfies Record<string, { page: string; keys: readonly string[]; optional?: readonly string[] }>
 
-type HandBack = keyof typeof HAND_BACK
-type OptionalKey<K extends HandBack> = (typeof HAND_BACK)[K] extends {
+type HandBack = keyof typeof SHARE_PAGES
+type OptionalKey<K extends HandBack> = (typeof SHARE_PAGES)[K] extends {
   optional: readonly (infer O extends string)[]
 }
   ? O
   : never
 /** Records are handed over as their JSON text, everything else as the text it reads as. */
-type HandBackValues<K extends HandBack> = Record<(typeof HAND_BACK)[K]['keys'][number], unknown> &
+type HandBackValues<K extends HandBack> = Record<(typeof SHARE_PAGES)[K]['keys'][number], unknown> &
   Partial<Record<OptionalKey<K>, unknown>>
 
 const asText = (value: unknown) =>
   typeof value === 'object' && value !== null ? JSON.stringify(value) : String(value ?? '')
 
 /** The page to open and its query. Values arrive there exactly as these texts: nothing is encoded on the way. */
-export function handBack<K extends HandBack>(kind: K, values: HandBackValues<K>) {
+export function sharePageLink<K extends HandBack>(kind: K, values: HandBackValues<K>) {
   const {
     page,
     keys,
     optional = [],
-  }: { page: string; keys: readonly string[]; optional?: readonly string[] } = HAND_BACK[kind]
+  }: { page: string; keys: readonly string[]; optional?: readonly string[] } = SHARE_PAGES[kind]
   const given = values as Record<string, unknown>
-  const pairs = [...keys, ...optional.filter((key) => given[key] !== undefined)].map(
+  const query = [...keys, ...optional.filter((key) => given[key] !== undefined)].map(
     (key): [string, string] => [key, asText(given[key])],
   )
-  return { page, pairs }
+  return { page, query }
 }

@@ -1,29 +1,29 @@
 import { cdnAddress, type Form } from '@/net/address'
 import type { Ask } from '@/net/ask'
-import { refusal, type Reply } from '@/net/reply'
+import { refusedResult, type ApiResult } from '@/net/apiResult'
 import type { ShareContent } from './content'
 
 /** Ends a chain of steps; its message is the server's word, or empty. */
-export class Refused extends Error {
+export class RequestFailed extends Error {
   constructor(
     message = '',
     /** Staff have already been told, for example by the client. */
-    readonly isTold = false,
+    readonly isReported = false,
   ) {
     super(message)
   }
 }
 
-export function take<T>(reply: Reply<T>): T {
-  if (!reply.ok) throw new Refused(reply.msg, reply.isTold)
+export function unwrap<T>(reply: ApiResult<T>): T {
+  if (!reply.ok) throw new RequestFailed(reply.msg, reply.isReported)
   return reply.data
 }
 
 /** Reads one value from the data of a reply. If it is missing, the request counts as refused. */
-export function pickData<Data, T>(reply: Reply<Data>, read: (data: Data) => T | undefined): Reply<T> {
+export function pickData<Data, T>(reply: ApiResult<Data>, read: (data: Data) => T | undefined): ApiResult<T> {
   if (!reply.ok) return reply
   const data = reply.data == null ? undefined : read(reply.data)
-  return data ? { ...reply, data } : refusal()
+  return data ? { ...reply, data } : refusedResult()
 }
 
 export const shareService = (ask: Ask<'createShare' | 'editShare' | 'shareQrcode' | 'base64ToImage'>) => ({

@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue'
 import { chooseImage, pageOverlays, removeSavedFile, showModal } from '@/kit'
 import type { UserInfo } from '@/net/types'
-import { whole } from '@/net/reply'
+import { requireData } from '@/net/apiResult'
 import { upload } from '@/app'
 
 export interface StorePhoto {
@@ -38,18 +38,18 @@ export function withAvatar([first, ...others]: StorePhoto[], { src, id }: StoreP
 /** Tells why when it fails. */
 export async function uploadPicture(file: string): Promise<StorePhoto | undefined> {
   const { showToast } = pageOverlays()
-  const answer = whole(await upload(file))
+  const answer = requireData(await upload(file))
   if (answer.ok) {
     void removeSavedFile(file)
     return { id: answer.data.id, src: answer.data.src }
   }
-  const title = answer.why === 'refused' ? answer.msg || '图片上传失败' : '图片上传失败，请检查网络'
-  if (!answer.isTold) showToast({ title, durationMs: 2000 })
+  const title = answer.reason === 'refused' ? answer.msg || '图片上传失败' : '图片上传失败，请检查网络'
+  if (!answer.isReported) showToast({ title, durationMs: 2000 })
   return undefined
 }
 
 /** Pictures on their way into a profile. It isn't saved before they are part of it. */
-export function useAdding() {
+export function usePhotoUploads() {
   const underWay = ref(0)
   return {
     isAdding: computed(() => underWay.value > 0),

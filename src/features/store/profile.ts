@@ -1,6 +1,6 @@
 import { latest } from '@/base/latest'
 import { showLoading, showToast } from '@/kit'
-import { wordOf } from '@/net/reply'
+import { errorMessage } from '@/net/apiResult'
 import type { UserInfo } from '@/net/types'
 import { ask } from '@/app'
 import type { AgentInfo, ProfileChange, ShopFields } from './types'
@@ -28,7 +28,7 @@ export const brandOf = (factory?: { company?: string; realname?: string } | null
 /** The server's yes is said by whoever knows what follows; its no is said here. */
 export async function sendProfile(change: ProfileChange) {
   const saved = await ask('userInfoUpdate', change)
-  if (!saved.ok) toast(wordOf(saved))
+  if (!saved.ok) toast(errorMessage(saved))
   return saved
 }
 
@@ -42,6 +42,6 @@ export function agentLookup(show: (agent: AgentInfo | undefined) => void) {
     closeLoading()
     if (!isCurrent()) return
     show(agent.ok ? agent.data : undefined)
-    if (!agent.ok) toast(wordOf(agent))
+    if (!agent.ok) toast(errorMessage(agent))
   }
 }

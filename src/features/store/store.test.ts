@@ -83,7 +83,7 @@ async function opened() {
 
 test('a page that failed is asked for again at the next scroll, and a scroll while one loads asks for none', async () => {
   const orders = await opened()
-  ask.mockResolvedValueOnce({ ok: false, why: 'refused', msg: '稍后再试', isTold: false })
+  ask.mockResolvedValueOnce({ ok: false, reason: 'refused', msg: '稍后再试', isReported: false })
   orders.reachEnd()
   await settled()
   expect(showToast).toHaveBeenCalledWith({ title: '稍后再试', durationMs: 2000 })

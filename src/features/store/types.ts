@@ -37,8 +37,8 @@ export interface AgentInfo {
   parent?: { company?: string }
 }
 
-declare module '@/net/answers' {
-  interface Requests {
+declare module '@/net/apiTypes' {
+  interface ApiParams {
     userInfoUpdate: Fields<keyof ProfileChange>
     userInfoQrcode: Fields<'env'>
     agentInfo: Fields<'phone'>
@@ -46,7 +46,7 @@ declare module '@/net/answers' {
     orderCancel: Fields<'order_no'>
     removeAccount: Fields<'phone' | 'verify'>
   }
-  interface Answers {
+  interface ApiData {
     userInfoUpdate: unknown
     userInfoQrcode: { qrcode: string }
     agentInfo: AgentInfo

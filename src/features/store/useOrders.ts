@@ -1,6 +1,6 @@
 import { computed, reactive, ref } from 'vue'
 import { showToast } from '@/kit'
-import { failureReason, type FailureReason, refusal, wordOf } from '@/net/reply'
+import { failureReason, type FailureReason, refusedResult, errorMessage } from '@/net/apiResult'
 import { ask } from '@/app'
 import type { ProductOrder } from './types'
 
@@ -47,10 +47,10 @@ export function useOrders() {
 
   async function loadPage(own: OrderList, page: number) {
     const reply = await ask('orderPlist', { page, status: own.status })
-    const answer = reply.ok && !reply.data?.list?.data ? refusal() : reply
+    const answer = reply.ok && !reply.data?.list?.data ? refusedResult() : reply
     own.failure = answer.ok ? undefined : failureReason(answer)
     if (!answer.ok) {
-      toast(wordOf(answer))
+      toast(errorMessage(answer))
       return false
     }
     const { data, last_page } = answer.data.list
@@ -118,7 +118,7 @@ export function useOrders() {
     const answer = await ask('orderCancel', { order_no })
     isCancelling.value = false
     if (!answer.ok) {
-      toast(wordOf(answer))
+      toast(errorMessage(answer))
       return false
     }
     own.cancelled.add(order_no)

@@ -2,7 +2,7 @@ import { onScopeDispose, ref } from 'vue'
 import { useBackKey } from '@/base/backKey'
 import { latest } from '@/base/latest'
 import { getPosition, showLoading, showToast } from '@/kit'
-import type { NoPosition } from '@/kit/types'
+import type { LocationFailure } from '@/kit/types'
 import { settings } from '@/settings'
 
 export interface Place {
@@ -30,7 +30,7 @@ export function usePlacePicker(pick: (place: Place) => void) {
       if (!page) return showToast({ title: '地图服务尚未配置', durationMs: 2000 })
       address.value = `${page}${page.includes('?') ? '&' : '?'}coord=${latitude},${longitude}`
     } catch (failure) {
-      if (isCurrent()) showToast({ title: FAILURES[(failure as NoPosition).code], durationMs: 2000 })
+      if (isCurrent()) showToast({ title: FAILURES[(failure as LocationFailure).code], durationMs: 2000 })
     } finally {
       closeLoading()
     }

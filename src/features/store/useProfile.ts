@@ -6,7 +6,15 @@ import type { UserInfo } from '@/net/types'
 import { getUserInfo } from '@/app/account'
 import { settings } from '@/settings'
 import type { StoreEdition } from './editions'
-import { idsOf, mayDelete, photosOf, type StorePhoto, uploadPicture, useAdding, withAvatar } from './pictures'
+import {
+  idsOf,
+  mayDelete,
+  photosOf,
+  type StorePhoto,
+  uploadPicture,
+  usePhotoUploads,
+  withAvatar,
+} from './pictures'
 import { agentLookup, masked, sendProfile, shopFields, toast } from './profile'
 import { usePlacePicker } from './usePlacePicker'
 
@@ -33,7 +41,7 @@ export function useProfile(edition: StoreEdition, isIncomplete: boolean) {
   const verification = useVerification()
   const { showToast } = pageOverlays()
   /** The shop knows by now that its profile is incomplete. */
-  let isTold = !isIncomplete
+  let isReported = !isIncomplete
   const hasAskedCode = ref(false)
   let reload: ReturnType<typeof setTimeout> | undefined
   onUnmounted(() => clearTimeout(reload))
@@ -51,7 +59,7 @@ export function useProfile(edition: StoreEdition, isIncomplete: boolean) {
     account.value = loaded
     // Whoever has begun to change it again keeps what is typed.
     if (!isEditing.value) fill(loaded)
-    if (!isTold) showToast({ title: '请完善资料', durationMs: 4000 })
+    if (!isReported) showToast({ title: '请完善资料', durationMs: 4000 })
   }
 
   /** The default inviter's number is nobody's business: its masked form stands for it while it is edited. */
@@ -68,7 +76,7 @@ export function useProfile(edition: StoreEdition, isIncomplete: boolean) {
   function cancel() {
     place.close()
     isEditing.value = false
-    isTold = true
+    isReported = true
     if (account.value) fill(account.value)
     void load()
   }
@@ -81,7 +89,7 @@ export function useProfile(edition: StoreEdition, isIncomplete: boolean) {
     if (edition.agent.isAssisted && agent.phone) void lookUp(sentAgentPhone())
   }
 
-  const { isAdding, add } = useAdding()
+  const { isAdding, add } = usePhotoUploads()
   async function addPhoto() {
     if (edition.pictures === 'list') {
       const photo = await add(uploadPicture)
@@ -126,7 +134,7 @@ export function useProfile(edition: StoreEdition, isIncomplete: boolean) {
   /** Another phone number or agent needs a code. */
   function save() {
     place.close()
-    isTold = true
+    isReported = true
     const stored = account.value
     if (form.phone === stored?.phone && stored.parent && agent.phone === stored.parent.phone)
       return void send('')

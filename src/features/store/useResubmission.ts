@@ -1,11 +1,11 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { useSmsCode } from '@/features/session/useSmsCode'
 import { reLaunch, showModal } from '@/kit'
-import { whole, wordOf } from '@/net/reply'
+import { requireData, errorMessage } from '@/net/apiResult'
 import type { UserInfo } from '@/net/types'
 import { getUserInfo } from '@/app/account'
 import { ask } from '@/app'
-import { idsOf, mayDelete, photosOf, type StorePhoto, uploadPicture, useAdding } from './pictures'
+import { idsOf, mayDelete, photosOf, type StorePhoto, uploadPicture, usePhotoUploads } from './pictures'
 import { agentLookup, brandOf, sendProfile, shopFields, toast } from './profile'
 import { usePlacePicker } from './usePlacePicker'
 
@@ -52,7 +52,7 @@ export function useResubmission() {
     toast('请填写代理商号码')
   }
 
-  const { isAdding, add } = useAdding()
+  const { isAdding, add } = usePhotoUploads()
   async function addPhoto() {
     const replaces = !newPhotos.value && oldPhotos.value.length > 0
     if (replaces && !(await showModal({ title: '提示', content: '上传新图片将清空旧图片' }))) return
@@ -76,11 +76,11 @@ export function useResubmission() {
 
   async function loadQrcode() {
     hasNoQrcode.value = false
-    const answer = whole(await ask('userInfoQrcode', { env: 'release' }))
+    const answer = requireData(await ask('userInfoQrcode', { env: 'release' }))
     if (answer.ok) qrcode.value = answer.data.qrcode
     else {
       hasNoQrcode.value = !qrcode.value
-      toast(wordOf(answer))
+      toast(errorMessage(answer))
     }
   }
 

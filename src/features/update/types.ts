@@ -9,12 +9,12 @@ export interface UpdateInfo {
   is_force?: number
 }
 
-declare module '@/net/answers' {
-  interface Answers {
+declare module '@/net/apiTypes' {
+  interface ApiData {
     checkUpdate2: UpdateInfo
     getAppTpl: { start_image_path: string }
   }
-  interface Requests {
+  interface ApiParams {
     checkUpdate2: Fields<'version' | 'platform' | 'type' | 'wgt_version'>
     getAppTpl: Fields<'type'>
   }

@@ -22,13 +22,13 @@ export type Side = (typeof Side)[keyof typeof Side]
 
 export type SidePlan = Pick<MpvPlan, 'id' | 'title' | 'cover_path'>
 
-declare module '@/net/answers' {
-  interface Answers {
+declare module '@/net/apiTypes' {
+  interface ApiData {
     getMpvColors: MpvColorCard[]
     getMpvClassTree: MpvClassNode[]
     getMpvAttrColorGroup: unknown
   }
-  interface Requests {
+  interface ApiParams {
     getMpvColors: Fields<'product_id' | 'plan_id'>
     getMpvClassTree: Fields<'product_id' | 'view_type'>
     getMpvAttrColorGroup: Fields<'product_color_id'>

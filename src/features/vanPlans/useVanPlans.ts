@@ -1,5 +1,5 @@
 import { computed, reactive } from 'vue'
-import { taskLine } from '@/editor/taskLine'
+import { createTaskRunner } from '@/editor/taskRunner'
 import type { EditorUi } from '@/editor/ui'
 import type { CarEngine } from '@/engine/model/types'
 import type { Ask } from '@/net/ask'
@@ -20,7 +20,7 @@ export function useVanPlans({ engine, ask, ui, product_id }: Options) {
   const sideOf = (view_type: Side) => ({
     view_type,
     name: NAMES[view_type],
-    line: taskLine(ui),
+    taskRunner: createTaskRunner(ui),
     plans: [] as SidePlan[],
     /** Its plans have come, even if there are none. */
     isKnown: false,
@@ -43,17 +43,17 @@ export function useVanPlans({ engine, ask, ui, product_id }: Options) {
   const side = computed(() => sides[van.planType])
   const card = computed(() => side.value.cards.findIndex(({ id }) => id === van.colorId))
   const parts = computed(() => van.tree[van.top]?.child ?? [])
-  const treeLine = taskLine(ui)
+  const treeTaskRunner = createTaskRunner(ui)
 
   function loadPlans(view_type: Side) {
     const own = sides[view_type]
-    return own.line.run(async (task) => {
-      task.busy('加载中')
-      const plans = task.take(await ask('getMpvPlans', { product_id, view_type }, task))
+    return own.taskRunner.run(async (task) => {
+      task.showLoading('加载中')
+      const plans = task.dataOrStop(await ask('getMpvPlans', { product_id, view_type }, task))
       if (!plans) return
       own.plans = Array.isArray(plans) ? plans : []
       own.isKnown = true
-      task.uncover()
+      task.closeLoading()
       if (own.plans.length) void setPlan(0, view_type)
       else task.stop(`${own.name}暂无方案`)
     })
@@ -64,9 +64,9 @@ export function useVanPlans({ engine, ask, ui, product_id }: Options) {
     const own = sides[view_type]
     const plan = own.plans[index]
     if (!plan || index === own.plan) return
-    return own.line.run(async (task) => {
-      task.busy('加载中')
-      const cards = task.take(await ask('getMpvColors', { product_id, plan_id: plan.id }, task))
+    return own.taskRunner.run(async (task) => {
+      task.showLoading('加载中')
+      const cards = task.dataOrStop(await ask('getMpvColors', { product_id, plan_id: plan.id }, task))
       if (!cards) return
       own.plan = index
       own.cards = cards
@@ -99,10 +99,10 @@ export function useVanPlans({ engine, ask, ui, product_id }: Options) {
     van.isDiy = true
     van.tree = []
     setTop(0)
-    return treeLine.run(async (task) => {
-      task.busy('加载中')
+    return treeTaskRunner.run(async (task) => {
+      task.showLoading('加载中')
       const question = { product_id, view_type: van.planType }
-      van.tree = task.take(await ask('getMpvClassTree', question, task)) ?? []
+      van.tree = task.dataOrStop(await ask('getMpvClassTree', question, task)) ?? []
     })
   }
 
@@ -130,7 +130,7 @@ export function useVanPlans({ engine, ask, ui, product_id }: Options) {
     },
     async leaveDiy() {
       const content = '返回DIY定制效果将消失，是否返回'
-      if (await ui.ask({ title: '返回方案', content, enter: '返回' })) van.isDiy = false
+      if (await ui.confirm({ title: '返回方案', content, enter: '返回' })) van.isDiy = false
     },
   })
 }

@@ -1,4 +1,4 @@
-import { layerChoice, layerName } from '@/features/stills/layerName'
+import { layerChoice, layerName } from '@/features/editor2d/layerName'
 import type { HueColor, HueGroupItem } from '@/features/interior/types'
 import { cdnAddress } from '@/net/address'
 import { folders } from '@/net/folders'
@@ -33,8 +33,8 @@ function pictureLayers(sets: (PackagePictures | undefined)[]): PackageLayers {
     trunk: sets.flatMap((set) => address(set?.[1]?.image_path)),
   }
 }
-export const zoneLayers = (colours: (HueColor | undefined)[]) =>
-  pictureLayers(colours.map((colour) => colour?.productHueImage))
+export const zoneLayers = (colors: (HueColor | undefined)[]) =>
+  pictureLayers(colors.map((color) => color?.productHueImage))
 
 /** The files that show one part; a seat's is there for each row. */
 export function partFiles(car: PackageCar, plan: PackagePlan, item: HueGroupItem): string[] {
@@ -50,7 +50,7 @@ export function partFiles(car: PackageCar, plan: PackagePlan, item: HueGroupItem
 /** Parts of a mat that lie on the car's own floor. */
 const BOTTOMS = ['dc', 'gb', 'dcpk', 'cixiu', 'ztiao', 'yichengb']
 
-export function partLayers(parts: { item: HueGroupItem; files: string[] }[]): PackageLayers {
+export function packagePartLayers(parts: { item: HueGroupItem; files: string[] }[]): PackageLayers {
   const of = (line: LineName) => parts.filter(({ item }) => item.type_named === line)
   const files = (line: LineName, row = 0) => of(line).flatMap(({ files }) => files[row] ?? [])
   const mats = (isBottom: boolean) =>

@@ -1,9 +1,9 @@
-import { schemeLayers } from '@/features/stills/record'
+import { schemeLayers } from '@/features/editor2d/record'
 import type { EditorShareContent } from '@/features/share/content'
 import { cdnAddress } from '@/net/address'
 import type { UserInfo } from '@/net/types'
 import type { PackageLayers } from './layers'
-import type { PackageCar, PackagePictures, PackagePlan, PackageScheme, PackageStock } from './types'
+import type { PackageCar, PackagePictures, PackagePlan, PackageScheme, PackageOriginalColor } from './types'
 
 /** The picture shows the scheme as it was photographed, its zones in colours of their own, or single parts. */
 export type LookKind = 'plan' | 'hue' | 'diy'
@@ -12,14 +12,14 @@ export type LookKind = 'plan' | 'hue' | 'diy'
 export interface PackageLook {
   kind: LookKind
   car: PackageCar
-  stock: PackageStock
+  originalColor: PackageOriginalColor
   plan: PackagePlan
   scheme: PackageScheme
   isThreePiece: boolean
   /** Of the zones or parts; a plan's stand in its scheme. */
   layers: PackageLayers
   /** Names of the zones' colours, or of the scheme. */
-  colour: string
+  color: string
   /** Staff have changed parts of it: they are listed, not what the shop says of the package. */
   isByParts: boolean
   /** Every part with what it wears. */
@@ -32,11 +32,15 @@ export const picturesOf = (scheme: PackageScheme | undefined) => schemeLayers(sc
  * The look as it is shared. `inventory` is the shop's own list of what the package holds, "" where there is none;
  * without it the parts are listed.
  */
-export function packageRecord(look: PackageLook, userInfo: UserInfo, inventory?: string): EditorShareContent {
-  const { kind, car, stock, plan, scheme, isThreePiece, layers } = look
+export function buildPackageShare(
+  look: PackageLook,
+  userInfo: UserInfo,
+  inventory?: string,
+): EditorShareContent {
+  const { kind, car, originalColor, plan, scheme, isThreePiece, layers } = look
   const path = (value: string | null | undefined) => (value ? cdnAddress(value) : '')
   const [pictures] = picturesOf(scheme)
-  const [view] = stock.view
+  const [view] = originalColor.view
   const isPlan = kind === 'plan'
   const isListed = inventory === undefined
   const base = path(pictures?.image_path)
@@ -55,7 +59,7 @@ export function packageRecord(look: PackageLook, userInfo: UserInfo, inventory?:
     car_title: car.title,
     plan_title: plan.title,
     plan_id: plan.id,
-    color_title: isListed ? scheme.title : look.colour,
+    color_title: isListed ? scheme.title : look.color,
     price: plan.price ?? false,
     type: kind,
     columnAuth: 'yx',

@@ -1,13 +1,13 @@
-import type { Category, Plan, Scheme, Shape, StockColour } from '@/features/stills/types'
+import type { Category, Plan, Scheme, Shape, OriginalColor } from '@/features/editor2d/types'
 import type { ColorSystem, HueColor, PlanHue } from '@/features/interior/types'
 
 /** Whole interiors as the server sends them. The records are never written to. */
 
 /** A car as built, photographed without seats in each of its own interior colours. */
 export interface PackageCar extends Shape {
-  interior: PackageStock[]
+  interior: PackageOriginalColor[]
 }
-export interface PackageStock extends StockColour {
+export interface PackageOriginalColor extends OriginalColor {
   view: {
     image_path: string
     image_seat_path?: string | null
@@ -62,14 +62,14 @@ export interface PackageAttrs {
   attr_type_title: string
 }
 
-declare module '@/net/answers' {
-  interface Answers {
+declare module '@/net/apiTypes' {
+  interface ApiData {
     getShopData: PackageCar[]
     getShopPlans: PackageCategory[]
     getShopColors: PackageScheme[]
     getShopAttrs: PackageAttrs
   }
-  interface Requests {
+  interface ApiParams {
     getShopPlans: Fields<'product_id'>
     getShopColors: Fields<'product_id' | 'product_named' | 'plan_id' | 'plan_named'>
     getShopAttrs: Fields<

@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 
-vi.mock('@/features/stills/pictures', () => import('../../../tests/stillPictures'))
+vi.mock('@/features/editor2d/pictures', () => import('../../../tests/stillPictures'))
 
-import { NO_ANSWER, refusal } from '@/net/reply'
-import { packageDesk, parts, zone } from '../../../tests/packageDesk'
+import { NO_ANSWER, refusedResult } from '@/net/apiResult'
+import { packageDesk, parts, zone } from '../../../tests/packageHarness'
 import { cdn } from '../../../tests/stillPictures'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -18,7 +18,7 @@ test('zones stand by type, each in the scheme’s colour, and take another one a
   // Both colours share their picture of the interior; the boot that differs isn't even open.
   await tap(() => editor.zones.setZone(3))
   expect(editor.plans.markedScheme).toBe(0)
-  await tap(() => editor.zones.setColour(1))
+  await tap(() => editor.zones.setColor(1))
   expect(editor.plans.markedScheme).toBe(-1)
   expect(covers).toEqual([])
   // Looking at the plans takes nothing away.
@@ -73,12 +73,12 @@ test('a tapped covering counts at once, and a colour tapped right after it is of
   // Merely looked at.
   expect([editor.parts.option, editor.parts.isChanged, onLook.mock.calls.length]).toEqual([1, false, 0])
   await tap(() => editor.parts.setOption(0))
-  expect([editor.parts.option, editor.parts.colour]).toEqual([0, 0])
+  expect([editor.parts.option, editor.parts.color]).toEqual([0, 0])
   expect(editor.parts.current!.files[0]).toMatch(/-qp-a-rong-%E9%BB%91%201\.png$/)
   expect(share().list_arr[0].child).toMatchObject([{ attr_name4: 'rong', attr_title5: '黑' }])
   await tap(() => {
     editor.parts.setOption(1)
-    return editor.parts.setColour(1)
+    return editor.parts.setColor(1)
   })
   expect(editor.parts.current!.files[0]).toMatch(/-qp-a-pi-%E7%BA%A2\.png$/)
 })
@@ -90,17 +90,17 @@ test('a colour whose picture is missing, or doesn’t arrive, is told, and the o
   await tap(() => editor.parts.setLine(editor.parts.lines![0]!))
   const before = JSON.stringify(share())
   cdn.missing.add('qp-a-pi-红')
-  await tap(() => editor.parts.setColour(1))
-  expect([toasts, editor.parts.colour, JSON.stringify(share())]).toEqual([['该颜色暂无效果图'], 0, before])
+  await tap(() => editor.parts.setColor(1))
+  expect([toasts, editor.parts.color, JSON.stringify(share())]).toEqual([['该颜色暂无效果图'], 0, before])
   cdn.missing.clear()
   cdn.lost.add('hp-a-pi-红')
-  await tap(() => editor.parts.setColour(1))
-  expect([toasts.at(-1), editor.parts.colour, JSON.stringify(share())]).toEqual([NO_ANSWER, 0, before])
+  await tap(() => editor.parts.setColor(1))
+  expect([toasts.at(-1), editor.parts.color, JSON.stringify(share())]).toEqual([NO_ANSWER, 0, before])
   // The back row may rightly not show a part.
   cdn.lost.clear()
   cdn.missing.add('hp-a-pi-红')
-  await tap(() => editor.parts.setColour(1))
-  expect(editor.parts.colour).toBe(1)
+  await tap(() => editor.parts.setColor(1))
+  expect(editor.parts.color).toBe(1)
 })
 
 test('a colour that was overtaken never shows, however late its picture comes', async () => {
@@ -108,12 +108,12 @@ test('a colour that was overtaken never shows, however late its picture comes', 
   await start()
   await tap(editor.enterParts)
   await tap(() => editor.parts.setLine(editor.parts.lines![0]!))
-  await tap(() => editor.parts.setColour(0))
+  await tap(() => editor.parts.setColor(0))
   const before = JSON.stringify([share(), names()])
   let release = () => {}
   cdn.late = { of: '红', until: new Promise<void>((done) => (release = done)) }
-  await tap(() => editor.parts.setColour(1))
-  await tap(() => editor.parts.setColour(0))
+  await tap(() => editor.parts.setColor(1))
+  await tap(() => editor.parts.setColor(0))
   await tap(release)
   expect(JSON.stringify([share(), names()])).toBe(before)
 })
@@ -124,7 +124,7 @@ test('what is refused or doesn’t match leaves the look, and is asked for again
   const before = names()
   const usual = { ...answers }
   const zones: [change: () => unknown, word: string][] = [
-    [() => (failures.getPlanHue = refusal('维护中')), '维护中'],
+    [() => (failures.getPlanHue = refusedResult('维护中')), '维护中'],
     [() => (answers.getPlanHue = () => []), '暂无区域搭配数据'],
     [() => (answers.getPlanHue = () => [{ ...zone(1), data: [{ hue_id: 11 }] }]), '区1没对应搭配'],
   ]
@@ -136,7 +136,7 @@ test('what is refused or doesn’t match leaves the look, and is asked for again
     delete failures.getPlanHue
   }
   Object.assign(answers, usual)
-  failures.getVrPartsAndOthers = refusal('稍后再试')
+  failures.getVrPartsAndOthers = refusedResult('稍后再试')
   expect(await tap(editor.enterParts)).toBe(false)
   expect(toasts.splice(0)).toEqual(['稍后再试'])
   delete failures.getVrPartsAndOthers

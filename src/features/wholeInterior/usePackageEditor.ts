@@ -1,26 +1,27 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
-import type { PutOn, Task } from '@/editor/taskLine'
-import type { StillLayer } from '@/features/stills/pictures'
-import type { Plans } from '@/features/stills/usePlans'
-import { type AroundStills, useStills } from '@/features/stills/useStills'
+import type { Commit, Task } from '@/editor/taskRunner'
+import type { ImageLayer } from '@/features/editor2d/pictures'
+import type { Plans } from '@/features/editor2d/usePlans'
+import { type Editor2dOptions, useEditor2dBase } from '@/features/editor2d/useEditor2dBase'
 import { cdnAddress } from '@/net/address'
-import type { PackageDesk } from './desk'
+import type { PackageContext } from './editorContext'
 import { type PackageLayers, zoneLayers } from './layers'
 import { type LookKind, type PackageLook, picturesOf } from './look'
-import type { PackageCar, PackageCategory, PackagePlan, PackageScheme, PackageStock } from './types'
-import { useParts } from './useParts'
-import { useZones } from './useZones'
+import type { PackageCar, PackageCategory, PackagePlan, PackageScheme, PackageOriginalColor } from './types'
+import { usePackageParts } from './usePackageParts'
+import { usePackageZones } from './usePackageZones'
 
 /** Dressing a whole interior: car, its own colour, plan and scheme, then zone by zone or part by part. */
-export function usePackageEditor(around: AroundStills<PackageDesk>) {
-  const { desk, taps, car, plans, line, trouble, settled } = useStills<PackageDesk>({
-    ...around,
-    onShape() {
-      isTrunkOpen.value = false
-      around.onShape?.()
-    },
-    isAltered: (): boolean => zones.isRecoloured || parts.isChanged,
-  })
+export function usePackageEditor(deps: Editor2dOptions<PackageContext>) {
+  const { editorContext, taps, car, plans, taskRunner, missingLookMessage, settled } =
+    useEditor2dBase<PackageContext>({
+      ...deps,
+      onShape() {
+        isTrunkOpen.value = false
+        deps.onShape?.()
+      },
+      isAltered: (): boolean => zones.isRecolored || parts.isChanged,
+    })
 
   const isSurfaceShown = ref(true)
   const isFrontHidden = ref(false)
@@ -32,13 +33,13 @@ export function usePackageEditor(around: AroundStills<PackageDesk>) {
     isTrunkOpen.value = false
   }
 
-  const dressed = { car, plans, line }
+  const dressed = { car, plans, taskRunner }
   const isThreePiece = computed(() => {
     const category = plans.category as PackageCategory | undefined
     return !!category && (category.title === '三件套' || category.id === 96)
   })
-  const zones = useZones(desk, dressed)
-  const parts = useParts(desk, {
+  const zones = usePackageZones(editorContext, dressed)
+  const parts = usePackageParts(editorContext, {
     ...dressed,
     zones,
     isThreePiece: () => isThreePiece.value,
@@ -46,19 +47,19 @@ export function usePackageEditor(around: AroundStills<PackageDesk>) {
   })
 
   /** Zones and parts are shown until another scheme is put on. */
-  const changed = shallowRef<{ from: Plans['worn']; kind: LookKind }>()
+  const changed = shallowRef<{ from: Plans['applied']; kind: LookKind }>()
   const kind = computed((): LookKind =>
-    changed.value && changed.value.from === plans.worn ? changed.value.kind : 'plan',
+    changed.value && changed.value.from === plans.applied ? changed.value.kind : 'plan',
   )
-  const colour = computed(() =>
-    kind.value === 'hue' || (kind.value === 'diy' && zones.isRecoloured)
+  const color = computed(() =>
+    kind.value === 'hue' || (kind.value === 'diy' && zones.isRecolored)
       ? zones.title
       : (plans.scheme?.title ?? ''),
   )
   const layers = computed((): PackageLayers => {
-    if (kind.value === 'hue') return zoneLayers(zones.colours)
+    if (kind.value === 'hue') return zoneLayers(zones.colors)
     if (kind.value === 'diy') return parts.layers
-    const { back: [inside, trunk] = [], front = [], top = [] } = plans.worn ?? {}
+    const { back: [inside, trunk] = [], front = [], top = [] } = plans.applied ?? {}
     return {
       inside: inside ? [inside] : [],
       floor: [],
@@ -69,10 +70,11 @@ export function usePackageEditor(around: AroundStills<PackageDesk>) {
     }
   })
 
-  const stack = computed((): StillLayer[] => {
+  const stack = computed((): ImageLayer[] => {
     if (!car.photo?.car) return []
     const { inside, floor, surface, backSeats, seats } = layers.value
-    const cover = isThreePiece.value && (car.stock as PackageStock | undefined)?.view[0]?.image_cover_path
+    const cover =
+      isThreePiece.value && (car.originalColor as PackageOriginalColor | undefined)?.view[0]?.image_cover_path
     return [
       ...[car.photo.car, ...inside, ...(cover ? [cdnAddress(cover)] : []), ...floor].map((src) => ({ src })),
       ...surface.map((src) => ({ src, hidden: !isSurfaceShown.value })),
@@ -81,8 +83,10 @@ export function usePackageEditor(around: AroundStills<PackageDesk>) {
     ].map((layer) => ({ ...layer, fit: 'height' }))
   })
   /** The scheme lays something into the boot. */
-  const hasTrunk = computed(() => !!plans.worn && !!picturesOf(plans.scheme as PackageScheme)[1]?.image_path)
-  const trunk = computed((): StillLayer[] | undefined =>
+  const hasTrunk = computed(
+    () => !!plans.applied && !!picturesOf(plans.scheme as PackageScheme)[1]?.image_path,
+  )
+  const trunk = computed((): ImageLayer[] | undefined =>
     hasTrunk.value && isTrunkOpen.value
       ? [cdnAddress('appimg/trunk_back_path.jpg'), ...layers.value.trunk].map((src) => ({
           src,
@@ -92,16 +96,16 @@ export function usePackageEditor(around: AroundStills<PackageDesk>) {
   )
 
   /** Runs a step that ends in a look of another kind; false leaves staff where they were. */
-  async function enter(to: Exclude<LookKind, 'plan'>, step: (task: Task) => Promise<PutOn | undefined>) {
+  async function enter(to: Exclude<LookKind, 'plan'>, step: (task: Task) => Promise<Commit | undefined>) {
     if (!(await plans.isReady())) return false
     let isEntered = false
-    await line.run(async (task) => {
-      const putOn = await step(task)
+    await taskRunner.run(async (task) => {
+      const commit = await step(task)
       return (
-        putOn &&
+        commit &&
         (() => {
-          putOn()
-          changed.value = { from: plans.worn, kind: to }
+          commit()
+          changed.value = { from: plans.applied, kind: to }
           showAll()
           isEntered = true
         })
@@ -112,20 +116,20 @@ export function usePackageEditor(around: AroundStills<PackageDesk>) {
 
   /** The look on screen, or why there is none to go on with. */
   function look(): { ok: true; look: PackageLook } | { ok: false; text: string; durationMs: number } {
-    const why = trouble()
-    if (why) return { ok: false, ...why }
+    const message = missingLookMessage()
+    if (message) return { ok: false, ...message }
     const scheme = plans.scheme as PackageScheme
     return {
       ok: true,
       look: {
         kind: kind.value,
         car: car.shape as PackageCar,
-        stock: car.stock as PackageStock,
+        originalColor: car.originalColor as PackageOriginalColor,
         plan: plans.plan as PackagePlan,
         scheme,
         isThreePiece: isThreePiece.value,
         layers: layers.value,
-        colour: colour.value,
+        color: color.value,
         isByParts: kind.value === 'diy' && parts.isChanged,
         listed: parts.listed(),
       },
@@ -148,9 +152,9 @@ export function usePackageEditor(around: AroundStills<PackageDesk>) {
     look,
     plan: computed(() => plans.plan as PackagePlan | undefined),
     /** Names of the zones' colours, or of the scheme. */
-    colour,
+    color,
     setCar(index: number) {
-      if (index !== car.shapeIndex || !car.stock) return car.setShape(index)
+      if (index !== car.shapeIndex || !car.originalColor) return car.setShape(index)
     },
     enterPlans() {
       showAll()
@@ -160,7 +164,7 @@ export function usePackageEditor(around: AroundStills<PackageDesk>) {
     async enterZones() {
       const question = { title: '提示', content: '进入色区搭配，当前diy效果将消失', enter: '进入' }
       const hasParts = !!parts.lines
-      if (hasParts && !(await desk.ui.ask(question))) return false
+      if (hasParts && !(await editorContext.ui.confirm(question))) return false
       const isEntered = await enter('hue', (task) => zones.enter(task, hasParts))
       if (isEntered) parts.drop()
       return isEntered

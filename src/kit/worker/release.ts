@@ -28,7 +28,7 @@ const isCommon = (path: string) => isScript(path) || path === SETTINGS
 
 const keptRelease = async () => (await (await common()).match(KEPT))?.text()
 
-async function keptFile(path: string): Promise<Response | undefined> {
+async function cachedFile(path: string): Promise<Response | undefined> {
   const id = !isCommon(path) && (await keptRelease())
   const own = id && (await caches.match(path, { cacheName: ownFiles(id) }))
   return own || (await common()).match(path)
@@ -55,10 +55,11 @@ async function scriptsOf(page: Response): Promise<string[]> {
 
 /** What the server has by now, or what is kept when it doesn't answer in time. */
 export async function releasedFile(path: string): Promise<Response> {
-  const kept = await keptFile(path)
+  const kept = await cachedFile(path)
   const asked = ask(path).then(async (answer) => {
     const isUsable =
-      isRight(path, answer) && (path === START ? await keepStart(answer) : await pass(path, answer))
+      isRight(path, answer) &&
+      (path === START ? await cacheStartPage(answer) : await cacheShared(path, answer))
     return isUsable ? answer : (kept ?? answer)
   })
   if (!kept) return asked
@@ -67,18 +68,18 @@ export async function releasedFile(path: string): Promise<Response> {
 }
 
 /** Without room for it the answer serves all the same. */
-async function pass(path: string, answer: Response): Promise<true> {
+async function cacheShared(path: string, answer: Response): Promise<true> {
   if (isCommon(path)) await (await common()).put(path, answer.clone()).catch(() => {})
   return true
 }
 
 /** A new release shows nothing without the scripts that its start page names: false when one of them can't be had. */
-async function keepStart(page: Response): Promise<boolean> {
+async function cacheStartPage(page: Response): Promise<boolean> {
   const scripts = await scriptsOf(page)
   const keep = async (path: string) => {
     if (await caches.match(path)) return true
     const script = await ask(path)
-    return isRight(path, script) && pass(path, script)
+    return isRight(path, script) && cacheShared(path, script)
   }
   const isWhole = (await Promise.all(scripts.map(keep))).every(Boolean)
   // Until a first release is whole, its start page does for a start.
@@ -88,15 +89,15 @@ async function keepStart(page: Response): Promise<boolean> {
 }
 
 /** The very first start came before the worker, which would have nothing to show at the next one without the server. */
-export async function keepFirstStart(): Promise<void> {
-  if (isBuilt && !(await keptFile(START))) await Promise.all([START, SETTINGS].map(releasedFile))
+export async function cacheFirstStart(): Promise<void> {
+  if (isBuilt && !(await cachedFile(START))) await Promise.all([START, SETTINGS].map(releasedFile))
 }
 
 /**
  * Fetches what the app hasn't asked for yet, so that pages open offline that were never visited. True when all is here.
  * Files of earlier releases go at the start after that: until then the app that is open may be running from them.
  */
-export async function keepRelease(): Promise<boolean> {
+export async function cacheRelease(): Promise<boolean> {
   const [shared, own] = [await common(), await caches.open(ownFiles(release.id))]
   if ((await keptRelease()) === release.id && (await own.match(START))) {
     await dropEarlier(shared)

@@ -12,7 +12,15 @@ import {
   markOutdated,
 } from './installed'
 import { packageFiles, SAVED_FILES, SAVED_PATH, type InstalledPackage, type WorkerMessage } from './names'
-import { isBuilt, isReleased, isScript, keepFirstStart, keepRelease, releasedFile, SETTINGS } from './release'
+import {
+  isBuilt,
+  isReleased,
+  isScript,
+  cacheFirstStart,
+  cacheRelease,
+  releasedFile,
+  SETTINGS,
+} from './release'
 
 interface Lasting extends Event {
   waitUntil(work: Promise<unknown>): void
@@ -39,7 +47,7 @@ worker.addEventListener('activate', (event) =>
 worker.addEventListener('message', (event) => {
   const { data } = event
   if (data.ask === 'serve this page') event.waitUntil(worker.clients.claim())
-  else if (data.ask === 'started') event.waitUntil(proveInstalled(data.version).then(keepFirstStart))
+  else if (data.ask === 'started') event.waitUntil(proveInstalled(data.version).then(cacheFirstStart))
   else event.waitUntil(keepOffline())
 })
 
@@ -100,5 +108,5 @@ async function proveInstalled(version: string): Promise<void> {
 }
 
 async function keepOffline(): Promise<void> {
-  if (await keepRelease()) await forgetOutdated()
+  if (await cacheRelease()) await forgetOutdated()
 }

@@ -2,7 +2,7 @@ import { createApp } from 'vue'
 import { backHooksKey } from '@/base/backKey'
 import type { PromptSettings } from '@/components/Prompt.vue'
 import Overlays from './Overlays.vue'
-import { type Cover, hideModal, type Look, noModal, overlays } from './state'
+import { type Loading, hideModal, type LoadingVariant, noModal, overlays } from './state'
 
 export { hideModal }
 
@@ -19,39 +19,44 @@ function mountOnce() {
 }
 
 let lastId = 0
-function open(look: Look, texts: Omit<Cover, 'id'>): Cover {
+function open(variant: LoadingVariant, texts: Omit<Loading, 'id'>): Loading {
   mountOnce()
-  overlays.covers[look].push({ id: ++lastId, ...texts })
-  return overlays.covers[look].at(-1)!
+  overlays.loadings[variant].push({ id: ++lastId, ...texts })
+  return overlays.loadings[variant].at(-1)!
 }
 
-function close(look: Look, id: number) {
-  overlays.covers[look] = overlays.covers[look].filter((cover) => cover.id !== id)
+function close(variant: LoadingVariant, id: number) {
+  overlays.loadings[variant] = overlays.loadings[variant].filter((loading) => loading.id !== id)
 }
 
 /** Its steps come from one piece of work after another. It belongs to the last: closers of earlier steps do nothing. */
-function advance(look: 'progress' | 'model', texts: Omit<Cover, 'id'>, percent: string): Closer {
-  overlays.covers[look] = []
-  const { id } = open(look, texts)
+function advance(variant: 'progress' | 'model', texts: Omit<Loading, 'id'>, percent: string): Closer {
+  overlays.loadings[variant] = []
+  const { id } = open(variant, texts)
   const reached = /^\s*(\d+(?:\.\d+)?)\s*%/.exec(percent)?.[1]
-  if (reached) overlays.reached[look] = Number(reached)
-  return () => close(look, id)
+  if (reached) overlays.reached[variant] = Number(reached)
+  return () => close(variant, id)
 }
 
 /** Closes every overlay. A task that may not be alone uses the closer it was given. */
 export function hideLoading() {
-  for (const look of Object.keys(overlays.covers) as Look[]) overlays.covers[look] = []
+  for (const variant of Object.keys(overlays.loadings) as LoadingVariant[]) overlays.loadings[variant] = []
 }
 
-function busy(look: 'plain' | 'dark', title: string, durationMs?: number, end?: () => void): Closer {
-  const cover = open(look, { title, percent: durationMs ? '0%' : '', end })
+function openTimedLoading(
+  variant: 'plain' | 'dark',
+  title: string,
+  durationMs?: number,
+  end?: () => void,
+): Closer {
+  const loading = open(variant, { title, percent: durationMs ? '0%' : '', end })
   let timer: ReturnType<typeof setInterval> | undefined
   if (durationMs) {
     const steps = Math.max(1, Math.round(durationMs / 30))
     let step = 0
     timer = setInterval(() => {
-      cover.percent = `${+((++step / steps) * 100).toFixed(2)}%`
-      const isGone = !overlays.covers[look].some(({ id }) => id === cover.id)
+      loading.percent = `${+((++step / steps) * 100).toFixed(2)}%`
+      const isGone = !overlays.loadings[variant].some(({ id }) => id === loading.id)
       if (step < steps && !isGone) return
       clearInterval(timer)
       if (!isGone) hideLoading()
@@ -59,25 +64,25 @@ function busy(look: 'plain' | 'dark', title: string, durationMs?: number, end?: 
   }
   return () => {
     clearInterval(timer)
-    close(look, cover.id)
+    close(variant, loading.id)
   }
 }
 
 /** Busy, with the page in sight. With a duration a percentage runs along. */
 export const showLoading = (title = '', durationMs?: number, end?: () => void) =>
-  busy('plain', title, durationMs, end)
+  openTimedLoading('plain', title, durationMs, end)
 /** Busy, with the page hidden. */
 export const showLoading3 = (title = '', durationMs?: number, end?: () => void) =>
-  busy('dark', title, durationMs, end)
+  openTimedLoading('dark', title, durationMs, end)
 
 /**
  * How far layer work is: "正在切换DIY数据 ", " 37%". It takes the place of the cover under which it began, and with it the
  * way to end that.
  */
 export function initShowLoading(action: string, percent: string, end?: () => void): Closer {
-  const { plain, progress } = overlays.covers
-  const before = [...plain, ...progress].findLast((cover) => cover.end)
-  overlays.covers.plain = []
+  const { plain, progress } = overlays.loadings
+  const before = [...plain, ...progress].findLast((loading) => loading.end)
+  overlays.loadings.plain = []
   return advance('progress', { title: action, percent, end: end ?? before?.end }, percent)
 }
 

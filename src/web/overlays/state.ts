@@ -5,9 +5,9 @@ import type { PromptSettings } from '@/components/Prompt.vue'
  * The looks of a full-screen overlay: busy over the visible page, busy over a hidden page, the progress of layer
  * work, and the loading of a car model.
  */
-export type Look = 'plain' | 'dark' | 'progress' | 'model'
+export type LoadingVariant = 'plain' | 'dark' | 'progress' | 'model'
 
-export interface Cover {
+export interface Loading {
   id: number
   title: string
   /** As shown; empty hides it. */
@@ -26,7 +26,7 @@ export const noModal = (): PromptSettings => ({
 
 export const overlays = reactive({
   /** Of each look the last one is on screen; those of other tasks wait under it. */
-  covers: { plain: [], dark: [], progress: [], model: [] } as Record<Look, Cover[]>,
+  loadings: { plain: [], dark: [], progress: [], model: [] } as Record<LoadingVariant, Loading[]>,
   /** How far the bars are, 0 to 100. A text without a number leaves them where they are. */
   reached: { progress: 0, model: 0 },
   /** Chosen by the first call of the page and kept. */

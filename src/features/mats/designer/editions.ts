@@ -4,7 +4,7 @@ export interface DesignerEdition {
   hasFamilies: boolean
   hasPanorama: boolean
   hasFullScreen: boolean
-  hasColourSearch: boolean
+  hasColorSearch: boolean
   /** Colours are large at first, with their names. */
   startsLarge: boolean
 }
@@ -13,14 +13,14 @@ export const designerEditions = {
     hasFamilies: true,
     hasPanorama: true,
     hasFullScreen: true,
-    hasColourSearch: false,
+    hasColorSearch: false,
     startsLarge: true,
   },
   footMat_old: {
     hasFamilies: false,
     hasPanorama: false,
     hasFullScreen: false,
-    hasColourSearch: true,
+    hasColorSearch: true,
     startsLarge: false,
   },
 } satisfies Record<string, DesignerEdition>

@@ -1,16 +1,16 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 
-vi.mock('@/features/stills/pictures', () => import('../../../../tests/stillPictures'))
+vi.mock('@/features/editor2d/pictures', () => import('../../../../tests/stillPictures'))
 
-import { NO_LAYER } from '@/features/stills/record'
-import { NO_ANSWER } from '@/net/reply'
+import { NO_LAYER } from '@/features/editor2d/record'
+import { NO_ANSWER } from '@/net/apiResult'
 import { cdn } from '../../../../tests/stillPictures'
 import { designerList } from './list'
 import { useDesigner } from './useDesigner'
 import { testUi } from '../../../../tests/testUi'
 
 const option = (id: number, named: string, price = 0) => ({ id, named, title: named, cover_path: '', price })
-const colours = [option(51, 'hei'), option(52, 'zong')]
+const colors = [option(51, 'hei'), option(52, 'zong')]
 const view = [{ image_path: 'floor.jpg' }]
 const car = (id: number, named: string) => ({
   ...option(id, named),
@@ -31,7 +31,7 @@ const LISTS: Record<string, object[]> = {
   pattern: [option(2, 'pi', 300), option(3, 'rong', 200)],
   material: [option(4, 'ling wen', 500), option(5, 'tan', 700)],
   texture: [
-    { ...option(30, 'black'), data: colours },
+    { ...option(30, 'black'), data: colors },
     { ...option(31, 'empty'), data: [] },
   ],
 }
@@ -68,7 +68,7 @@ async function start(
     ask: ((name: string, body: Record<string, unknown>) => {
       asked.push([name, body])
       if (change.refuses?.(name))
-        return Promise.resolve({ ok: false, why: 'refused', msg: '', isTold: false })
+        return Promise.resolve({ ok: false, reason: 'refused', msg: '', isReported: false })
       return Promise.resolve({ ok: true, data: answers[name]!(body), msg: '' })
     }) as never,
     ui,
@@ -84,8 +84,8 @@ async function start(
 test('an opened area is dressed at once, and keeps its choices for the next car', async () => {
   const { designer, asked } = await start()
   await designer.openArea(0)
-  const file = (car: string, colour: string) =>
-    expect.stringMatching(`/jd-suv-${car}-tyfa-zj-dc-mrys-pi-ling wen-${colour}.png$`)
+  const file = (car: string, color: string) =>
+    expect.stringMatching(`/jd-suv-${car}-tyfa-zj-dc-mrys-pi-ling wen-${color}.png$`)
   expect(designer.layers[1]!.src).toEqual(file('a', 'hei'))
   const levels = asked.filter(([name]) => name === 'getMatAttrs').map(([, body]) => body)
   expect(levels).toEqual([
@@ -94,7 +94,7 @@ test('an opened area is dressed at once, and keeps its choices for the next car'
     { mat_series_id: 7, current_id: 2, pattern: 1, material: 2 },
     { mat_series_id: 7, current_id: 4, pattern: 1, material: 2, texture: 4, is_color_series: 1 },
   ])
-  designer.setColour(1)
+  designer.setColor(1)
   await designer.openArea(1)
   expect(designer.total).toBe(2000)
   expect(designerList(designer.parts, designer.total)).toMatchObject({
@@ -130,14 +130,14 @@ test('a picture that the CDN lacks leaves the part priced and the floor bare', a
 test('a colour whose picture gets no answer leaves the part as it was, and the next tap asks again', async () => {
   const { designer, toasts } = await start()
   await designer.openArea(0)
-  const look = () => [designer.layers[1]!.src, designer.total, designer.markOf('colour')]
+  const look = () => [designer.layers[1]!.src, designer.total, designer.markOf('color')]
   const before = look()
   cdn.lost.add('zong')
-  designer.setColour(1)
+  designer.setColor(1)
   expect(await designer.settled()).toBe(false)
   expect([look(), toasts]).toEqual([before, [NO_ANSWER]])
   cdn.lost.clear()
-  designer.setColour(1)
+  designer.setColor(1)
   await designer.settled()
   expect(look()).toEqual([expect.stringContaining('-zong.png'), 1000, 1])
 })
@@ -162,7 +162,7 @@ test('while something is refused, the mat stays as it was, also after a look at 
   await designer.openArea(0)
   expect([designer.total, designer.layers.length]).toEqual([0, 1])
   refused = ''
-  designer.setColour(1)
+  designer.setColor(1)
   await designer.settled()
   const look = () => [designer.total, designer.layers[1]?.src, designer.markOf('material')]
   const before = look()

@@ -1,28 +1,28 @@
 import { computed, reactive, ref, shallowReactive, shallowRef } from 'vue'
 import {
-  busyIn,
+  loadingIn,
   chosenOf,
-  goDown,
+  resolveCascade,
   type Level,
   type Path,
-  placeIn,
+  indexIn,
   tappedIn,
-  type Way,
-} from '@/editor/choices'
+  type Cascade,
+} from '@/editor/cascade'
 import { useTaps } from '@/editor/taps'
-import { type PutOn, type Task, taskLine } from '@/editor/taskLine'
+import { type Commit, type Task, createTaskRunner } from '@/editor/taskRunner'
 import type { EditorUi } from '@/editor/ui'
-import { layerName } from '@/features/stills/layerName'
-import { loadAll, probe, type StillLayer } from '@/features/stills/pictures'
-import { NO_LAYER } from '@/features/stills/record'
+import { layerName } from '@/features/editor2d/layerName'
+import { loadImages, fileExists, type ImageLayer } from '@/features/editor2d/pictures'
+import { NO_LAYER } from '@/features/editor2d/record'
 import { cdnAddress } from '@/net/address'
 import { folders } from '@/net/folders'
 import type { Ask } from '@/net/ask'
 import { ATTR } from '@/net/attributeTypes'
-import { isSignedOut, whole, wordOf } from '@/net/reply'
+import { isSignedOut, requireData, errorMessage } from '@/net/apiResult'
 import type { MatOption } from '../types'
 import { useClips } from '../useClips'
-import type { ColourFamily, DesignerCar, MatArea } from './types'
+import type { ColorFamily, DesignerCar, MatArea } from './types'
 
 const HIGH_SIDE = 232
 
@@ -32,8 +32,8 @@ export interface DesignerLevels {
   pattern: MatOption
   material: MatOption
   texture: MatOption
-  family: ColourFamily
-  colour: MatOption
+  family: ColorFamily
+  color: MatOption
 }
 type DesignerLevel = keyof DesignerLevels
 const ASKED = ['pattern', 'material', 'texture'] as const
@@ -43,14 +43,14 @@ export interface DesignerPart {
   /** The lists that lie open. */
   path: Path<DesignerLevels>
   /** What it is made of. Outlives a change of car: the next one is offered the same. */
-  worn: Path<DesignerLevels>
+  applied: Path<DesignerLevels>
   /** Address of its picture, or `NO_LAYER`; nothing while the car doesn't wear it. */
   layer?: string
 }
 
 const seriesOf = ({ mat_series: items }: MatArea): Path<DesignerLevels> => ({ series: { items, index: -1 } })
 
-interface Around {
+interface DesignerDeps {
   ask: Ask
   ui: EditorUi
   /** Colours come in families. */
@@ -62,21 +62,21 @@ interface Around {
 }
 
 /** A mat put together from nothing: a car, then area by area series, material, texture and colour. */
-export function useDesigner({ ask, ui, hasFamilies, saved, refused }: Around) {
+export function useDesigner({ ask, ui, hasFamilies, saved, refused }: DesignerDeps) {
   const taps = useTaps<'car' | 'stock' | DesignerLevel>()
-  const carLine = taskLine(ui)
+  const carTaskRunner = createTaskRunner(ui)
   /** What the car wears loads beside the car itself: neither overtakes the other. */
-  const line = taskLine(ui)
+  const taskRunner = createTaskRunner(ui)
 
   const cars = shallowRef<DesignerCar[]>([])
   const carIndex = ref(-1)
   const car = computed(() => cars.value[carIndex.value])
-  const stockIndex = ref(-1)
-  const stock = computed(() => car.value?.interior[stockIndex.value])
+  const originalColorIndex = ref(-1)
+  const originalColor = computed(() => car.value?.interior[originalColorIndex.value])
   const photo = shallowRef<{ floor: string; seats: string | undefined }>()
   const isUnanswered = ref(false)
   /** Why no car stands there: its picture didn't come, or nobody has taken one. */
-  const why = ref<'lost' | 'nothing'>()
+  const reason = ref<'lost' | 'nothing'>()
 
   const parts = shallowRef<DesignerPart[]>([])
   const open = ref(-1)
@@ -84,24 +84,24 @@ export function useDesigner({ ask, ui, hasFamilies, saved, refused }: Around) {
 
   const total = ref(0)
   /** What the total is the price of. */
-  let counted = ''
+  let referencePrice = ''
   const hasTop = ref(true)
   const hasSeats = ref(true)
   /** The first area was opened: from now on there is something to list and to lift off. */
   const hasBegun = ref(false)
 
   async function load(task: Task) {
-    task.busy('加载中')
+    task.showLoading('加载中')
     const [found, areas] = await Promise.all([
-      ask('getMatData', undefined, task).then(whole),
-      ask('getMatParts', undefined, task).then(whole),
+      ask('getMatData', undefined, task).then(requireData),
+      ask('getMatParts', undefined, task).then(requireData),
     ])
     if (!task.isCurrent()) return
     const failed = [found, areas].find((answer) => !answer.ok)
-    isUnanswered.value = !!failed && !failed.ok && (failed.why === 'lost' || isSignedOut(failed))
+    isUnanswered.value = !!failed && !failed.ok && (failed.reason === 'lost' || isSignedOut(failed))
     if (!found.ok || !areas.ok) {
-      task.uncover()
-      if (failed && !failed.ok && !isUnanswered.value) refused(wordOf(failed))
+      task.closeLoading()
+      if (failed && !failed.ok && !isUnanswered.value) refused(errorMessage(failed))
       return
     }
     if (!found.data.length) return refused('暂无授权车型数据')
@@ -109,45 +109,47 @@ export function useDesigner({ ask, ui, hasFamilies, saved, refused }: Around) {
     const { list } = areas.data
     const hidesHighSide = String(list[0]?.mat_series[0]?.is_highside ?? '') === '0'
     parts.value = list.flatMap((area) =>
-      hidesHighSide && area.id === HIGH_SIDE ? [] : shallowReactive({ area, path: seriesOf(area), worn: {} }),
+      hidesHighSide && area.id === HIGH_SIDE
+        ? []
+        : shallowReactive({ area, path: seriesOf(area), applied: {} }),
     )
     return showCar(task, 0, 0)
   }
 
   /** Another car stands there bare. */
-  async function showCar(task: Task, toCar: number, toStock: number): Promise<PutOn | undefined> {
+  async function showCar(task: Task, toCar: number, toStock: number): Promise<Commit | undefined> {
     const view = cars.value[toCar]?.interior[toStock]?.view[0]
-    why.value = undefined
+    reason.value = undefined
     if (!view) {
-      if (!photo.value) why.value = 'nothing'
+      if (!photo.value) reason.value = 'nothing'
       return task.stop('该车型暂无效果图', 2000)
     }
-    task.busy('加载中')
+    task.showLoading('加载中')
     const [floor, seats] = await Promise.all([
       saved(view.image_path),
       view.image_seat_path ? saved(view.image_seat_path) : undefined,
     ])
     if (!task.isCurrent()) return
     if (!floor || seats === false) {
-      if (!photo.value) why.value = 'lost'
+      if (!photo.value) reason.value = 'lost'
       return task.stop('')
     }
     return () => {
-      if (toCar !== carIndex.value) undress()
+      if (toCar !== carIndex.value) clear()
       carIndex.value = toCar
-      stockIndex.value = toStock
+      originalColorIndex.value = toStock
       photo.value = { floor, seats }
     }
   }
-  function undress() {
-    line.end()
+  function clear() {
+    taskRunner.end()
     for (const part of parts.value) Object.assign(part, { path: seriesOf(part.area), layer: undefined })
     total.value = 0
-    counted = ''
+    referencePrice = ''
     hasBegun.value = false
   }
 
-  const way = (on: DesignerPart): Way<DesignerLevels> => {
+  const way = (on: DesignerPart): Cascade<DesignerLevels> => {
     /** With what was chosen before, where it is still on offer. */
     function offer<Name extends DesignerLevel>(
       task: Task,
@@ -159,7 +161,7 @@ export function useDesigner({ ask, ui, hasFamilies, saved, refused }: Around) {
         task.stop(nothing, 2000)
         return { items: [], index: -1 }
       }
-      const before = chosenOf(on.worn[name])?.id
+      const before = chosenOf(on.applied[name])?.id
       return {
         items,
         index: Math.max(
@@ -170,7 +172,7 @@ export function useDesigner({ ask, ui, hasFamilies, saved, refused }: Around) {
     }
     /** What follows the choices above a level. */
     async function asked(task: Task, above: Path<DesignerLevels>, more = {}) {
-      task.busy('加载中')
+      task.showLoading('加载中')
       const chosen = ASKED.flatMap((name) => {
         const id = chosenOf<MatOption>(above[name])?.id
         return id === undefined ? [] : [[name, id] as const]
@@ -181,7 +183,7 @@ export function useDesigner({ ask, ui, hasFamilies, saved, refused }: Around) {
         ...Object.fromEntries(chosen),
         ...more,
       }
-      return task.take(await ask('getMatAttrs', body, task), '没有数据')?.data
+      return task.dataOrStop(await ask('getMatAttrs', body, task), '没有数据')?.data
     }
     const option = (name: (typeof ASKED)[number]) => async (task: Task, above: Path<DesignerLevels>) => {
       const items = await asked(task, above)
@@ -189,7 +191,7 @@ export function useDesigner({ ask, ui, hasFamilies, saved, refused }: Around) {
     }
 
     return {
-      offers: {
+      loadOptions: {
         series: (task) => offer(task, 'series', on.area.mat_series, '未授权系列数据'),
         pattern: option('pattern'),
         material: option('material'),
@@ -200,33 +202,33 @@ export function useDesigner({ ask, ui, hasFamilies, saved, refused }: Around) {
             return items && offer(task, 'family', items, '没有色系数据')
           },
         }),
-        async colour(task, above) {
-          if (hasFamilies) return offer(task, 'colour', chosenOf(above.family)!.data, '该色系没有颜色数据')
+        async color(task, above) {
+          if (hasFamilies) return offer(task, 'color', chosenOf(above.family)!.data, '该色系没有颜色数据')
           const items = await asked(task, above)
-          return items && offer(task, 'colour', items, '没有数据')
+          return items && offer(task, 'color', items, '没有数据')
         },
       },
-      async wear(task, at) {
-        task.busy('加载中')
+      async prepare(task, at) {
+        task.showLoading('加载中')
         const attrs = priced(on, at)
         // No colour has a price of its own.
         const answer =
-          attrs !== counted &&
-          task.take(await ask('priceType', { category: 1, type_id: 2, attrs }, task), '价格获取失败')
-        if (attrs !== counted && !answer) return
+          attrs !== referencePrice &&
+          task.dataOrStop(await ask('priceType', { category: 1, type_id: 2, attrs }, task), '价格获取失败')
+        if (attrs !== referencePrice && !answer) return
         const address = pictureOf(on, at)
-        const isThere = task.take(await probe(address, task.signal))
+        const isThere = task.dataOrStop(await fileExists(address, task.signal))
         if (isThere === undefined) return
-        if (isThere) await loadAll([address])
+        if (isThere) await loadImages([address])
         return () => {
-          Object.assign(on, { path: at, worn: at, layer: isThere ? address : NO_LAYER })
+          Object.assign(on, { path: at, applied: at, layer: isThere ? address : NO_LAYER })
           if (answer) total.value = Number(answer.price.price) || 0
-          counted = attrs
+          referencePrice = attrs
           // The shop makes it all the same.
           if (!isThere) ui.toast('该颜色暂无效果图', 3000)
         }
       },
-      open: (at) => void (on.path = at),
+      openLists: (at) => void (on.path = at),
     }
   }
 
@@ -234,7 +236,7 @@ export function useDesigner({ ask, ui, hasFamilies, saved, refused }: Around) {
   const priced = (on: DesignerPart, at: Path<DesignerLevels>) =>
     JSON.stringify(
       parts.value.flatMap((part) => {
-        const { pattern, material, texture } = part === on ? at : part.worn
+        const { pattern, material, texture } = part === on ? at : part.applied
         if (part !== on && !part.layer) return []
         return {
           attr_id3: part.area.id,
@@ -253,7 +255,7 @@ export function useDesigner({ ask, ui, hasFamilies, saved, refused }: Around) {
       [ATTR.pattern]: chosenOf(at.pattern)!.named,
       [ATTR.material]: chosenOf(at.material)!.named,
       [ATTR.texture]: chosenOf(at.texture)!.named,
-      [ATTR.color]: chosenOf(at.colour)!.named,
+      [ATTR.color]: chosenOf(at.color)!.named,
     }
     const name = layerName(['jd', carType?.named ?? '', named, 'tyfa'], levels, {
       dropEmpty: false,
@@ -266,7 +268,7 @@ export function useDesigner({ ask, ui, hasFamilies, saved, refused }: Around) {
     () => car.value,
     () => photo.value,
   )
-  const layers = computed((): StillLayer[] => {
+  const layers = computed((): ImageLayer[] => {
     if (!photo.value || !car.value) return []
     const { floor, seats } = photo.value
     return [
@@ -279,10 +281,10 @@ export function useDesigner({ ask, ui, hasFamilies, saved, refused }: Around) {
     ]
   })
 
-  const wornOf = (level: DesignerLevel): Level<unknown> | undefined =>
-    part.value?.layer ? part.value.worn[level] : undefined
+  const appliedAt = (level: DesignerLevel): Level<unknown> | undefined =>
+    part.value?.layer ? part.value.applied[level] : undefined
   const descend = (on: DesignerPart, to: Path<DesignerLevels> | undefined) =>
-    line.run((task) => goDown(task, way(on), to))
+    taskRunner.run((task) => resolveCascade(task, way(on), to))
   function choose(level: DesignerLevel, to: number) {
     const on = part.value!
     const tapped = tappedIn(() => on.path, level, to)
@@ -293,10 +295,10 @@ export function useDesigner({ ask, ui, hasFamilies, saved, refused }: Around) {
     cars,
     carIndex,
     car,
-    stock,
-    stockIndex,
+    originalColor,
+    originalColorIndex,
     isUnanswered,
-    why,
+    reason,
     parts,
     part,
     total,
@@ -304,32 +306,34 @@ export function useDesigner({ ask, ui, hasFamilies, saved, refused }: Around) {
     hasSeats,
     hasBegun,
     layers,
-    markOf: (level: DesignerLevel) => placeIn<unknown>(part.value?.path[level], wornOf(level)),
-    busyAt: (level: DesignerLevel) =>
-      busyIn<unknown>(part.value?.path[level], wornOf(level), taps.underWay(level)),
-    busyCar: computed(() => taps.underWay('car')),
-    busyStock: computed(() => taps.underWay('stock')),
+    markOf: (level: DesignerLevel) => indexIn<unknown>(part.value?.path[level], appliedAt(level)),
+    loadingAt: (level: DesignerLevel) =>
+      loadingIn<unknown>(part.value?.path[level], appliedAt(level), taps.pendingIndex(level)),
+    busyCar: computed(() => taps.pendingIndex('car')),
+    busyStock: computed(() => taps.pendingIndex('stock')),
 
-    start: () => carLine.run(load),
+    start: () => carTaskRunner.run(load),
     async setCar(to: number) {
-      if (to !== carIndex.value) await taps.run('car', to, () => carLine.run((task) => showCar(task, to, 0)))
+      if (to !== carIndex.value)
+        await taps.run('car', to, () => carTaskRunner.run((task) => showCar(task, to, 0)))
     },
-    setStock: (to: number) =>
-      taps.tap('stock', to, () => carLine.run((task) => showCar(task, carIndex.value, to))),
-    showAgain: () => carLine.run((task) => showCar(task, Math.max(0, carIndex.value), 0)),
+    setOriginalColor: (to: number) =>
+      taps.tap('stock', to, () => carTaskRunner.run((task) => showCar(task, carIndex.value, to))),
+    showAgain: () => carTaskRunner.run((task) => showCar(task, Math.max(0, carIndex.value), 0)),
     /** Dresses an area that the car doesn't wear yet in what was chosen for the car before, else in the first of all. */
     async openArea(index: number) {
-      await taps.finish()
+      await taps.flush()
       open.value = index
       const on = part.value!
       if (on.area.mat_series.length) hasBegun.value = true
-      if (on.layer) on.path = on.worn
+      if (on.layer) on.path = on.applied
       else await descend(on, {})
     },
-    set: (level: Exclude<DesignerLevel, 'colour'>, to: number) => taps.run(level, to, choose(level, to)),
-    setColour: (to: number) => taps.tap('colour', to, choose('colour', to)),
+    set: (level: Exclude<DesignerLevel, 'color'>, to: number) => taps.run(level, to, choose(level, to)),
+    setColor: (to: number) => taps.tap('color', to, choose('color', to)),
     /** Waits for what was tapped. False when it came to nothing; an error message has been shown then. */
-    settled: async () => (await taps.finish()) && (await carLine.settled()) && (await line.settled()),
+    settled: async () =>
+      (await taps.flush()) && (await carTaskRunner.settled()) && (await taskRunner.settled()),
   })
 }
 export type Designer = ReturnType<typeof useDesigner>

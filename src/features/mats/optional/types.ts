@@ -1,12 +1,12 @@
-import type { MatOption, MatStock } from '../types'
+import type { MatOption, MatOriginalColor } from '../types'
 
-declare module '@/net/answers' {
-  interface Answers {
+declare module '@/net/apiTypes' {
+  interface ApiData {
     /** `foot_position_id`: the view from above, whose parts can be chosen. */
-    getInitData: { interiors: MatStock[]; foot_position_id: number }
+    getInitData: { interiors: MatOriginalColor[]; foot_position_id: number }
     getCustomAttrs: { data: MatOption[] }
   }
-  interface Requests {
+  interface ApiParams {
     getInitData: Fields<'product_id'>
     getCustomAttrs: Fields<'product_id' | 'view' | 'current_id' | 'type_id' | 'need_attr_type'>
   }

@@ -8,7 +8,7 @@ const base = `${settings.host}uploads/images/`
 const car = { id: 7, buckle_vr_image_path: 'x' }
 const look: VrLook = {
   car,
-  stock: { id: 9 },
+  originalColor: { id: 9 },
   mode: '360',
   plan: { id: 70, title: '尊享 & 双层' },
   scheme: { id: 701 },
@@ -62,10 +62,10 @@ test.each([
   ['pano', '', '该方案暂无vr数据'],
   ['pano', undefined, undefined],
   ['pano', 3, undefined],
-])('a car with the panorama %s and a scheme cut as %s', (vr_image_path, cube_zip, why) => {
-  const stock = { view: [{ image_path: '', vr_image_path }] }
+])('a car with the panorama %s and a scheme cut as %s', (vr_image_path, cube_zip, reason) => {
+  const originalColor = { view: [{ image_path: '', vr_image_path }] }
   const scheme = { productColor: [{ cube_zip, productColorImage: [] }] }
-  const dressed = { stock, scheme } as unknown as MatLook
-  expect(whyNoVr(dressed)).toBe(why)
-  expect(whyNoVr({ ...dressed, parts: [] })).toBe(vr_image_path ? undefined : why)
+  const dressed = { originalColor, scheme } as unknown as MatLook
+  expect(whyNoVr(dressed)).toBe(reason)
+  expect(whyNoVr({ ...dressed, parts: [] })).toBe(vr_image_path ? undefined : reason)
 })

@@ -7,7 +7,7 @@ import type { VrLaunch, VrLayer } from './launch'
 /** What a panorama needs to know of a dressed floor; both the editors' and the designer's looks have it. */
 export interface VrLook {
   car: { id: number | string; buckle_vr_image_path?: string | null }
-  stock: { id: number | string }
+  originalColor: { id: number | string }
   /** Shaped mats have a top layer of their own. */
   mode?: '360' | 'pm'
   plan?: { id: number | string; title: string }
@@ -19,10 +19,10 @@ export interface VrLook {
 
 /** Why an editor's look can't be seen all around; nothing when it can. */
 export function whyNoVr(
-  { stock, scheme, parts }: Pick<MatLook, 'stock' | 'scheme' | 'parts'>,
+  { originalColor, scheme, parts }: Pick<MatLook, 'originalColor' | 'scheme' | 'parts'>,
   isCut = wasCut(scheme),
 ) {
-  if (!stock.view[0]?.vr_image_path) return '该车型暂无vr数据'
+  if (!originalColor.view[0]?.vr_image_path) return '该车型暂无vr数据'
   // A look made part by part has pictures of its own.
   if (!parts && !isCut) return '该方案暂无vr数据'
 }
@@ -39,8 +39,8 @@ function partFolder(layer: string | undefined, carId: number | string): string |
 
 /** A dressed floor as layers of the car's panorama. Clips are made for each firm. */
 export function vrLaunch(look: VrLook, firm: number | string | undefined): VrLaunch {
-  const { car, stock, mode, plan, scheme, hasTop, parts } = look
-  const inside = (layer: 0 | 1) => cdnAddress(folders.interior(car.id, stock.id, layer))
+  const { car, originalColor, mode, plan, scheme, hasTop, parts } = look
+  const inside = (layer: 0 | 1) => cdnAddress(folders.interior(car.id, originalColor.id, layer))
   const schemeLayer = (layer: 0 | 1) => cdnAddress(`${folders.scheme(car.id, plan?.id, scheme?.id)}${layer}/`)
   const buckle: VrLayer[] = car.buckle_vr_image_path
     ? [{ key: 'buckle', value: cdnAddress(folders.matClips(firm, car.id)) }]

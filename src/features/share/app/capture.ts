@@ -1,7 +1,7 @@
 import { domToCanvas } from 'modern-screenshot'
-import { Refused, take } from '../service'
+import { RequestFailed, unwrap } from '../service'
 import { shares } from './appShares'
-import { arrival } from './pictures'
+import { imageReady } from './pictures'
 
 /** Browsers refuse to draw on a larger canvas; a very long list comes out smaller instead. */
 const LARGEST_SIDE_PX = 16_000
@@ -25,8 +25,8 @@ export async function picturesOf(element: HTMLElement) {
   ])
   for (const picture of inMarkup) picture.loading = 'eager'
   await Promise.all([
-    ...[...element.querySelectorAll('img')].map(arrival),
-    ...inMarkup.map((picture) => arrival(picture).catch(() => {})),
+    ...[...element.querySelectorAll('img')].map(imageReady),
+    ...inMarkup.map((picture) => imageReady(picture).catch(() => {})),
   ])
 }
 
@@ -37,7 +37,7 @@ export const LIST_CAPTURE: Capture = { factor: 1.3, delayMs: 200, failed: 'ç”Ÿæˆ
 export async function storeCapture(element: HTMLElement, capture: Capture, signal?: AbortSignal) {
   const picture = await captureElement(element, capture)
   signal?.throwIfAborted()
-  return take(await shares.storePicture(picture))
+  return unwrap(await shares.storePicture(picture))
 }
 
 /** A JPEG data URL. */
@@ -55,6 +55,6 @@ async function captureElement(element: HTMLElement, o: Capture): Promise<string>
     })
     return canvas.toDataURL('image/jpeg')
   } catch {
-    throw new Refused(o.failed)
+    throw new RequestFailed(o.failed)
   }
 }

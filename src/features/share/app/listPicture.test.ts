@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { editions, type InteriorEdition } from '@/features/interior/editions'
-import { settle, testDesk } from '../../../../tests/editorDesk'
+import { interiorEditions, type InteriorEdition } from '@/features/interior/editions'
+import { settle, testDesk } from '../../../../tests/editorHarness'
 import type { VrShareContent } from '../content'
 import { layOutList } from './listPicture'
 
@@ -11,7 +11,7 @@ const picture = { width: 1600, height: 900 }
 /** The list as a customer reads it: one text for each row, without the labels. */
 function rowsOf(list: ReturnType<typeof layOutList>) {
   const rows: string[][] = []
-  for (const mark of list.marks) {
+  for (const mark of list.commands) {
     if (mark.kind !== 'text' || mark.x < 160 || /[：￥]|扫码/.test(mark.text)) continue
     if (mark.x === 160) rows.push([])
     if (mark.text) rows.at(-1)!.push(mark.text)
@@ -20,8 +20,8 @@ function rowsOf(list: ReturnType<typeof layOutList>) {
 }
 
 const edition: InteriorEdition = {
-  ...editions.main,
-  menus: { ...editions.main.menus, zones: 'is_hue' },
+  ...interiorEditions.main,
+  menus: { ...interiorEditions.main.menus, zones: 'is_hue' },
 }
 
 test.each([
@@ -31,19 +31,19 @@ test.each([
 ] as const)(
   'a look of %s comes from the editor with every part, material and colour',
   async (_, menu, type) => {
-    const desk = testDesk({ edition })
-    await desk.editor.start()
-    if (menu !== 'plans') await desk.editor.openMenu(menu)
+    const harness = testDesk({ edition })
+    await harness.editor.start()
+    if (menu !== 'plans') await harness.editor.openMenu(menu)
     if (menu === 'zones') {
-      void desk.editor.zones.chooseColor(3)
+      void harness.editor.zones.chooseColor(3)
       await settle()
     }
-    await desk.editor.share(1)
+    await harness.editor.share(1)
 
-    const { content, plan_title } = desk.handedOver[0]!.query as { content: string; plan_title: string }
+    const { content, plan_title } = harness.handedOver[0]!.query as { content: string; plan_title: string }
     const look = JSON.parse(content) as VrShareContent
     const rows = rowsOf(layOutList({ ...look, plan_title }, picture))
-    const dressed = desk.editor.look.worn.map((item) =>
+    const dressed = harness.editor.look.applied.map((item) =>
       [item.attr_title3, item.attr_title7, item.attr_title4, item.attr_title5].filter(Boolean).join(' '),
     )
     expect(look.type).toBe(type)

@@ -1,6 +1,6 @@
 import type { PartGroup } from '../content'
 import { INTERIOR_LIST, type ListCell, listRow } from '../listRows'
-import { type ListPicture, MARGIN } from './marks'
+import { type ListPicture, MARGIN } from './drawCommands'
 
 const WIDTH = 984
 const CELL = 160
@@ -20,13 +20,13 @@ interface Listed {
 
 /** Without a `look` the list begins with its title. */
 export function layOutList(list: Listed, look?: { width: number; height: number }): ListPicture {
-  const marks: ListPicture['marks'] = []
+  const commands: ListPicture['commands'] = []
   const write = (text: string, x: number, baseline: number, sizePx = CHAR, room = WIDTH - MARGIN - x) =>
-    marks.push({ kind: 'text', text: text.trim(), x, baseline, sizePx, room })
-  const rule = (y: number) => marks.push({ kind: 'rule', y })
+    commands.push({ kind: 'text', text: text.trim(), x, baseline, sizePx, room })
+  const rule = (y: number) => commands.push({ kind: 'rule', y })
 
   const lookHeight = look ? (WIDTH * look.height) / look.width : 0
-  if (look) marks.push({ kind: 'picture', name: 'look', x: 0, y: 0, width: WIDTH, height: lookHeight })
+  if (look) commands.push({ kind: 'picture', name: 'look', x: 0, y: 0, width: WIDTH, height: lookHeight })
   write(`个性化定制清单(${list.plan_title})`, MARGIN, lookHeight + 50, 18)
   rule(lookHeight + 75)
 
@@ -73,7 +73,7 @@ export function layOutList(list: Listed, look?: { width: number; height: number 
   if (list.price) write(`参考总价：￥${list.price}`, WIDTH - 300, y + 30, 20)
   const side = WIDTH / 6
   y += 100
-  marks.push({ kind: 'picture', name: 'scanCode', x: WIDTH - 1.8 * side, y, width: side, height: side })
+  commands.push({ kind: 'picture', name: 'scanCode', x: WIDTH - 1.8 * side, y, width: side, height: side })
   write('微信扫码查看详情', WIDTH - side - 120, y + side + 30, 18)
-  return { width: WIDTH, height: Math.ceil(y + side + 100), marks }
+  return { width: WIDTH, height: Math.ceil(y + side + 100), commands }
 }

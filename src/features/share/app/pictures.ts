@@ -1,17 +1,17 @@
 /** Long enough for a slow network, short enough for a customer. */
-const PATIENCE_MS = 30_000
+const TIMEOUT_MS = 30_000
 
 /**
  * Settles when a picture can be drawn; one that is missing, or doesn't come, is an error. What failed before is asked
  * for again: by itself a browser never does.
  */
-export function arrival(picture: HTMLImageElement): Promise<void> {
+export function imageReady(picture: HTMLImageElement): Promise<void> {
   const { src } = picture
   if (picture.complete && !picture.naturalWidth) picture.src = src
   return Promise.race([
     picture.decode(),
     new Promise<never>((_, reject) =>
-      setTimeout(() => reject(new Error(`No picture from ${src}`)), PATIENCE_MS),
+      setTimeout(() => reject(new Error(`No picture from ${src}`)), TIMEOUT_MS),
     ),
   ])
 }
@@ -21,19 +21,19 @@ export async function loadPicture(address: string): Promise<HTMLImageElement> {
   const picture = new Image()
   picture.crossOrigin = 'anonymous'
   picture.src = address
-  await arrival(picture)
+  await imageReady(picture)
   return picture
 }
 
 export const FONT = "黑体, SimHei, 'PingFang SC', 'Noto Sans SC', 'Noto Sans CJK SC', sans-serif"
 
-export function canvasOf(width: number, height: number) {
+export function createCanvas(width: number, height: number) {
   const canvas = document.createElement('canvas')
   canvas.width = width
   canvas.height = height
-  const pen = canvas.getContext('2d')!
-  pen.imageSmoothingQuality = 'high'
-  return { canvas, pen }
+  const context = canvas.getContext('2d')!
+  context.imageSmoothingQuality = 'high'
+  return { canvas, context }
 }
 
 export async function toJpeg(canvas: HTMLCanvasElement): Promise<Blob> {

@@ -1,5 +1,5 @@
 import { cdnAddress } from '@/net/address'
-import { canvasOf, FONT, loadPicture, toJpeg } from './pictures'
+import { createCanvas, FONT, loadPicture, toJpeg } from './pictures'
 
 interface PosterTemplate {
   /** Below the look. */
@@ -37,16 +37,16 @@ export async function drawPoster(
     shop.scanCode.then(loadPicture),
     ...[cdnAddress(template.bg), shop.look, cdnAddress(template.fg)].map(loadPicture),
   ])
-  const { canvas, pen } = canvasOf(WIDTH, Math.round((WIDTH * bg!.naturalHeight) / bg!.naturalWidth))
-  pen.drawImage(bg!, 0, 0, canvas.width, canvas.height)
+  const { canvas, context } = createCanvas(WIDTH, Math.round((WIDTH * bg!.naturalHeight) / bg!.naturalWidth))
+  context.drawImage(bg!, 0, 0, canvas.width, canvas.height)
   const lookWidth = WIDTH / 1.695
-  pen.drawImage(look!, 68, 85, lookWidth, (lookWidth * look!.naturalHeight) / look!.naturalWidth)
-  pen.drawImage(fg!, 0, 0, canvas.width, canvas.height)
-  pen.drawImage(scanCode, 787, 409, 115, 115)
-  pen.fillStyle = template.font_color
-  pen.font = `bold 22px ${FONT}`
+  context.drawImage(look!, 68, 85, lookWidth, (lookWidth * look!.naturalHeight) / look!.naturalWidth)
+  context.drawImage(fg!, 0, 0, canvas.width, canvas.height)
+  context.drawImage(scanCode, 787, 409, 115, 115)
+  context.fillStyle = template.font_color
+  context.font = `bold 22px ${FONT}`
   // A long name is set narrower, so that it ends before the scan code.
-  pen.fillText(shop.company, 126, 497, 630)
-  pen.fillText(shop.phone, 126, 547, 630)
+  context.fillText(shop.company, 126, 497, 630)
+  context.fillText(shop.phone, 126, 547, 630)
   return toJpeg(canvas)
 }

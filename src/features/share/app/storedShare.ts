@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import type { EditorShareContent, VrShareContent } from '../content'
-import { Refused, take } from '../service'
+import { RequestFailed, unwrap } from '../service'
 import { shares } from './appShares'
 import { loadPicture } from './pictures'
 
@@ -16,12 +16,12 @@ export function storedShare(share_id: ShareId | false = false) {
   return Object.assign(share, {
     /** Stores the look, unless it is a share already. */
     async store(look: Parameters<typeof shares.create>[0]): Promise<ShareId> {
-      return (share.share_id ||= take(await shares.create(look)))
+      return (share.share_id ||= unwrap(await shares.create(look)))
     },
 
     /** Asked for once; after a failure the next use asks again. */
     async getQrcode(): Promise<string> {
-      return (share.scanCode ||= take(await shares.scanCode(share.share_id || '')))
+      return (share.scanCode ||= unwrap(await shares.scanCode(share.share_id || '')))
     },
 
     /** Notes an uploaded list picture in the share; the look holds it once the server does. */
@@ -31,7 +31,7 @@ export function storedShare(share_id: ShareId | false = false) {
       // Refused or not, the picture is good: it stays on show and can be downloaded.
       share.listImg = address
       const noted = await shares.replace(share.share_id || '', { ...content, list_path: address })
-      if (!noted.ok) throw new Refused('', noted.isTold)
+      if (!noted.ok) throw new RequestFailed('', noted.isReported)
       content.list_path = address
     },
   })

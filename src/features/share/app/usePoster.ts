@@ -2,7 +2,7 @@ import { computed, onScopeDispose, ref, shallowReactive } from 'vue'
 import { latest } from '@/base/latest'
 import { shares } from './appShares'
 import { drawPoster, POSTERS } from './poster'
-import { take } from '../service'
+import { unwrap } from '../service'
 
 interface Poster {
   picture: Blob
@@ -48,7 +48,7 @@ export function usePoster(
   async function upload() {
     const poster = shown.value
     if (uploaded.value || !poster) return
-    const address = take(await shares.uploadPicture(poster.picture))
+    const address = unwrap(await shares.uploadPicture(poster.picture))
     if (poster === shown.value) uploaded.value = address
   }
 

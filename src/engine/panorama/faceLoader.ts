@@ -1,0 +1,76 @@
+import type { CubeTexture, Object3D, WebGLRenderer } from 'three'
+import { setPicture } from '../core/picturePlane'
+import { loadPicture, loadPictures } from '../core/pictures'
+import { cubeTexture, pictureTexture } from '../core/textures'
+import { FaceCube } from './faceCube'
+import { BACKGROUND_SLOTS, type Face, facePicture, type Faces, FACES } from './faces'
+
+/** Brings pictures from their addresses onto the faces of cubes. */
+export class FaceLoader {
+  constructor(
+    private readonly renderer: WebGLRenderer,
+    private readonly fresh: boolean,
+  ) {}
+
+  /** Six faces as a background, or null if one is missing. */
+  async background(prefix: string, signal: AbortSignal): Promise<CubeTexture | null> {
+    const addresses = BACKGROUND_SLOTS.map((face) => facePicture({ prefix, type: 'jpg' }, face))
+    const faces = await loadPictures(addresses, { signal, noCache: this.fresh }).catch(() => null)
+    signal.throwIfAborted()
+    return faces && cubeTexture(this.renderer, faces, prefix)
+  }
+
+  /** Paints a new cube; `settled` follows each face. One that is missing stays empty until `repaint` finds it. */
+  async loadCube(cube: FaceCube, faces: Faces, signal: AbortSignal, settled?: () => void) {
+    const painted = FACES.map(async (face) => {
+      await this.paint(cube, face, faces, signal)
+      settled?.()
+    })
+    await Promise.all(painted)
+  }
+
+  /** Gives cubes other pictures: all of them, or none and the answer is false. */
+  async replaceFaces(changes: { cube: FaceCube; faces: Faces }[], signal: AbortSignal): Promise<boolean> {
+    const wanted = changes.flatMap(({ cube, faces }) => FACES.map((face) => ({ cube, faces, face })))
+    const addresses = wanted.map(({ faces, face }) => facePicture(faces, face))
+    const pictures = await loadPictures(addresses, { signal, noCache: this.fresh }).catch(() => null)
+    signal.throwIfAborted()
+    pictures?.forEach((picture, i) => {
+      const { cube, face, faces } = wanted[i]!
+      this.put(cube, face, faces, picture)
+    })
+    return !!pictures
+  }
+
+  /** Loads again what a group showed before its pictures were freed or lost, or only what is missing in it. */
+  async reload(group: Object3D, signal: AbortSignal, which: 'all' | 'missing' = 'all') {
+    const loads: Promise<void>[] = []
+    forEachCube(group, (cube) =>
+      cube.sources.forEach((faces, i) => {
+        if (which === 'all' || !cube.planes[i]!.visible)
+          loads.push(this.paint(cube, FACES[i]!, faces, signal))
+      }),
+    )
+    await Promise.all(loads)
+  }
+
+  private async paint(cube: FaceCube, face: Face, faces: Faces, signal: AbortSignal) {
+    const address = facePicture(faces, face)
+    const picture = await loadPicture(address, { signal, noCache: this.fresh }).catch(() => null)
+    signal.throwIfAborted()
+    if (picture) return this.put(cube, face, faces, picture)
+    cube.sources[face] = faces
+    cube.planes[face]!.visible = false
+  }
+
+  private put(cube: FaceCube, face: Face, faces: Faces, picture: ImageBitmap) {
+    setPicture(cube.planes[face]!, pictureTexture(this.renderer, picture))
+    cube.sources[face] = faces
+  }
+}
+
+export function forEachCube(group: Object3D, visit: (cube: FaceCube) => void) {
+  group.traverse((object) => {
+    if (object instanceof FaceCube) visit(object)
+  })
+}

@@ -1,0 +1,125 @@
+import { expect, test } from 'vitest'
+import { carOf } from '../../../server/shop/cars'
+import { type RandomResponses, runFuzzTest } from '../../../tests/fuzz'
+import { panoramaDesk } from '../../../tests/editorHarness'
+import { useFlatSeats } from './useFlatSeats'
+import { useSeatPanorama } from './useSeatPanorama'
+
+async function open(chance: RandomResponses) {
+  const harness = panoramaDesk({ chance })
+  const { panorama } = harness
+  const { record } = carOf(111)!
+  const launch = { ...record, product_id: '111', product_named: record.named, seat_id: '1' }
+  const seats = useSeatPanorama({
+    ...harness,
+    launch,
+    loadAccount: () => Promise.resolve(true),
+    panorama: {
+      build: async (layers) => (await panorama.startLayers({ layers })) === 'shown',
+      swap: async (layers) => (await panorama.swapLayers(layers)) === 'shown',
+      show: () => {},
+      fillGaps: () => Promise.resolve(),
+    },
+  })
+  const flat = useFlatSeats({
+    ...harness,
+    launch,
+    bases: () => seats.bases,
+    load: (addresses) =>
+      Promise.all(
+        addresses.map(async (address) => {
+          const came = await chance.answer(() => true)
+          if (!came) harness.lost.push(address)
+          return came
+        }),
+      ),
+  })
+  await seats.start()
+  return { ...harness, seats, flat, isFlat: false }
+}
+type Harness = Awaited<ReturnType<typeof open>>
+async function openFlat(chance: RandomResponses) {
+  const harness = await open(chance)
+  await harness.flat.open(harness.seats.look!)
+  harness.isFlat = true
+  return harness
+}
+
+type Act = (harness: Harness, pick: (from: number) => number) => unknown
+function onPage(harness: Harness): Record<string, Act> {
+  const { seats, flat, isFlat, ui } = harness
+  if (ui.pageClosed.aborted) return {}
+  const { entry } = harness.staff
+  if (!isFlat) {
+    const level = (name: 'series' | 'plan' | 'scheme') =>
+      entry<unknown>(
+        seats.path[name]?.items,
+        (at) => seats.set(name, at),
+        (_, at) => seats.markOf(name) === at,
+      )
+    return {
+      interior: entry(seats.interiors, seats.setInterior, (_, at) => seats.interior === at),
+      series: level('series'),
+      plan: level('plan'),
+      scheme: level('scheme'),
+      flat() {
+        if (!seats.look) return
+        harness.isFlat = true
+        return flat.open(seats.look)
+      },
+    }
+  }
+  const level = (name: 'row' | 'angle' | 'part' | 'material') =>
+    entry(
+      flat.path[name]?.items,
+      (at) => flat.set(name, at),
+      (_, at) => flat.markOf(name) === at,
+    )
+  return {
+    row: level('row'),
+    angle: level('angle'),
+    part: level('part'),
+    material: level('material'),
+    color: entry(flat.path.color?.items, flat.setColor, (_, at) => flat.markOf('color') === at),
+    close: () => void (harness.isFlat = false),
+  }
+}
+
+function invariants(harness: Harness) {
+  const { seats, flat, seen, staff, isFlat } = harness
+  if (harness.ui.pageClosed.aborted) return
+  staff.check()
+  const { plan, scheme } = seats.look!
+  const { layers } = seen.look!
+  for (const row of [0, 1])
+    expect(layers[`plan_imgs${row}`]).toContain(`/111/${plan.id}/${scheme.id}/${row}/`)
+  expect(layers.seat_interior).toContain(`/interior/${seats.interiors[seats.interior]!.id}/`)
+  // Lists that lie open may be another row's.
+  if (!isFlat || !flat.pictures.length || flat.markOf('angle') < 0) return
+
+  const chosen = (level: 'row' | 'angle' | 'part' | 'material' | 'color') =>
+    flat.path[level]?.items[flat.markOf(level)]?.named
+  const names = flat.pictures.map((address) => decodeURIComponent(address.split('/').at(-1)!))
+  const [row, angle] = [chosen('row')!, chosen('angle')!]
+  const choices = scheme.colorGroup!.filter((one) => one.attr_name2 === row && one.attr_name8 === angle)
+  expect(names.slice(1)).toEqual(
+    choices.map(
+      (one) =>
+        expect.stringContaining(
+          [plan.named, row, angle, one.attr_name3, one.attr_name4, one.attr_name5].join('-'),
+        ) as string,
+    ),
+  )
+  const own = choices.find((one) => one.attr_name3 === chosen('part'))
+  if (chosen('color'))
+    expect([chosen('material'), chosen('color')]).toEqual([own?.attr_name4, own?.attr_name5])
+}
+
+test('whatever staff tap, marks and pictures show the same seat, all around and flat', () =>
+  runFuzzTest<Harness>({
+    starts: { 'all around': open, flat: openFlat },
+    taps: onPage,
+    leave: ({ ui }) => ui.end(),
+    look: ({ seats, flat, seen }) => [seen.look, seats.look, flat.pictures],
+    invariants,
+  }))

@@ -1,0 +1,65 @@
+import type { ShopPrice } from '@/editor/prices'
+import { schemeLayers } from '@/features/editor2d/record'
+import type { EditorShareContent } from '@/features/share/content'
+import { cdnAddress } from '@/net/address'
+import type { UserInfo } from '@/net/types'
+import { type EditedCoverPart, listed } from './parts'
+import type { CoverProduct } from './products'
+import type { Category, Plan, Scheme, Shape, OriginalColor } from '@/features/editor2d/types'
+
+/** What the picture shows. */
+export interface CoverLook {
+  shape: Shape
+  originalColor: OriginalColor
+  categories: Category[]
+  category: Category
+  plan: Plan
+  scheme: Scheme
+  /** Staff have dressed the scheme part by part. */
+  parts?: EditedCoverPart[]
+}
+
+/** Pages with prices of their own share the shop's price; `shopPrice` is null where it has none. */
+export function buildCoverShare(
+  product: CoverProduct,
+  look: CoverLook,
+  userInfo: UserInfo,
+  shopPrice?: ShopPrice | null,
+): EditorShareContent {
+  const { shape, originalColor, categories, category, plan, scheme, parts } = look
+  const { hasRows, share } = product
+  const path = (value: string | null | undefined) => (value ? cdnAddress(value) : undefined)
+  const car = originalColor.view[0]
+  const [first] = schemeLayers(scheme)
+  const isNamed = product.categories === 'always' || categories.length > 1
+
+  return {
+    detail_img: {
+      front: (hasRows && path(car?.image_seat_path)) || false,
+      back: path(car?.image_path) ?? '',
+    },
+    ...(parts
+      ? {
+          back_img: hasRows
+            ? parts.flatMap(({ back }) => back?.layer ?? [])
+            : parts.map(({ layer }) => layer),
+          front_img: hasRows ? parts.map(({ layer }) => layer) : [],
+        }
+      : { back_img: path(first?.image_path) ?? [], front_img: path(first?.image_seat_path) ?? [] }),
+    list_arr: listOf(product, look),
+    plan_title: isNamed ? `${category.title} ${plan.title}` : plan.title,
+    plan_id: plan.id,
+    ...(share.schemeTitle && { color_title: scheme.title }),
+    price: shopPrice === undefined ? (plan.price ?? false) : shopPrice?.price || share.noPrice,
+    ...(share.schemeTitle && shopPrice === undefined && { price_arr: false }),
+    type: parts ? 'diy' : 'plan',
+    columnAuth: product.line,
+    userInfo,
+    product_id: share.productOf(shape, originalColor),
+    ...(shopPrice?.price && shopPrice.id && { price_ids: String(shopPrice.id) }),
+  }
+}
+
+/** What a look is made of, as lists name it. Both rows of seats wear the same, so one of them is listed. */
+export const listOf = ({ hasRows }: CoverProduct, { parts, scheme }: Pick<CoverLook, 'parts' | 'scheme'>) =>
+  parts?.map(listed) ?? (scheme.colorGroup ?? []).filter(({ attr_name2 }) => !hasRows || attr_name2 === 'qp')

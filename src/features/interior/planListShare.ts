@@ -1,0 +1,78 @@
+import { createTaskRunner } from '@/editor/taskRunner'
+import { type PlanListContent, planListContent } from '@/features/share/content'
+import { sharePageLink } from '@/features/share/routes'
+import { errorMessage } from '@/net/apiResult'
+import type { InteriorContext } from './editorContext'
+import type { Frame } from './pageState'
+import type { Inventory } from './planLists'
+import type { PlanTree } from './planTree'
+import type { Share } from './share'
+import type { Zones } from './zones'
+
+interface PlanListShareDeps {
+  frame: Frame
+  inventory: Inventory
+  tree: PlanTree
+  zones: Zones
+  share: Share
+}
+
+/** Hands the chosen inventory over with the look on screen: 1 shares it, 2 makes an order of it. */
+export function useInventoryShare(
+  { host, ui }: InteriorContext,
+  { frame, inventory, tree, zones, share }: PlanListShareDeps,
+) {
+  const taskRunner = createTaskRunner(ui, { isEndedByBack: true })
+
+  function receiver() {
+    const account = host.account()
+    return {
+      company: account ? account.company : '',
+      phone: account ? account.phone : '',
+      product_id: host.planList?.productId ?? host.productId(),
+    }
+  }
+
+  return (shareType: 1 | 2) =>
+    taskRunner.run(async (task) => {
+      task.showLoading('生成中', 'dark')
+      const picture = await share.takePicture(task, host.planList)
+      if (!task.isCurrent()) return
+      if (!picture.ok) return task.stop(errorMessage(picture))
+      const merge_img = picture.data
+      const planList = encodeURIComponent(inventory.content)
+      const planColor =
+        frame.menu === 'zones'
+          ? zones.chosenColors.map(({ title }) => title).join(' + ')
+          : (tree.scheme?.title ?? '')
+      const leaveFor =
+        ({ page, query }: ReturnType<typeof sharePageLink>) =>
+        () =>
+          host.openAppPage(page, query)
+
+      if (host.planList) {
+        const plan = tree.current?.plan
+        const planContent: PlanListContent = {
+          ...planListContent(),
+          merge_img,
+          brand_car_title: host.launch().title,
+          shareType,
+          price: plan?.price ?? false,
+          planList,
+          planColor,
+          planTitle: plan?.title ?? false,
+          product_id: Number(host.planList.productId),
+          ...(plan && { plan_id: plan.id }),
+        }
+        return leaveFor(sharePageLink('chyuPlanList', { ...receiver(), shareType, planContent }))
+      }
+      task.showLoading('加载中', 'dark')
+      const shared = await share.createShare({ merge_img, type: 'planList', planColor, planList })
+      if (!shared.ok) return task.stop(errorMessage(shared))
+      const { id, content } = shared.data
+      const { plan_title } = content
+      return leaveFor(
+        sharePageLink('planList', { ...receiver(), share_id: id, shareType, content, plan_title }),
+      )
+    })
+}

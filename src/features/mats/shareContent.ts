@@ -1,0 +1,89 @@
+import type { ShopPrice } from '@/editor/prices'
+import { schemeLayers } from '@/features/editor2d/record'
+import type { Plan, Scheme } from '@/features/editor2d/types'
+import type { EditorShareContent } from '@/features/share/content'
+import { cdnAddress } from '@/net/address'
+import type { Answer } from '@/net/apiTypes'
+import type { UserInfo } from '@/net/types'
+import { isTop, type MatLook } from './look'
+import type { MatCar } from './types'
+
+const path = (value: string | null | undefined) => (value ? cdnAddress(value) : undefined)
+
+/** What a look costs: the shop's own price, null where it has none; else the catalogue's or that of its parts. */
+export interface MatPrice {
+  shop?: ShopPrice | null
+  /** False where the server refused to tell it. */
+  parts?: Answer<'priceType'>['price'] | false
+}
+
+/** The look of a floor, as it is shared. */
+export function buildFloorShare(
+  look: MatLook,
+  userInfo: UserInfo,
+  { shop, parts: referencePrice }: MatPrice,
+): EditorShareContent {
+  const { car, originalColor, mode, series, plan, scheme, parts } = look
+  const [view] = originalColor.view
+  const [first] = schemeLayers(scheme)
+  const isShaped = mode === '360'
+  const offered = parts?.filter(({ isOffered }) => isOffered)
+  const layers = (top: boolean) =>
+    offered?.flatMap((part) => (isTop(part) === top && part.layer ? part.layer : []))
+  const list = parts ? parts.flatMap(({ listEntry }) => listEntry ?? []) : (scheme.colorGroup ?? [])
+  const catalogued = referencePrice === undefined ? plan.price : referencePrice && referencePrice.price
+  const ids = isShaped && parts ? list.flatMap(({ price_id }) => price_id ?? []) : [shop?.id ?? []].flat()
+
+  return {
+    detail_img: { front: path(view?.image_seat_path) ?? false, back: path(view?.image_path) ?? '' },
+    back_img: layers(false) ?? path(first?.image_path) ?? [],
+    front_img: layers(true) ?? path(first?.image_seat_path) ?? [],
+    list_arr: list,
+    plan_title: series ? `${series.title} ${plan.title}` : plan.title,
+    plan_id: plan.id,
+    price: shop === undefined ? (catalogued ?? false) : shop?.price || false,
+    ...(shop === undefined && { price_arr: referencePrice ?? plan.wholesale_price ?? false }),
+    type: parts ? 'diy' : 'plan',
+    columnAuth: 'jd',
+    userInfo,
+    product_id: car.id,
+    pm: !isShaped,
+    ...(shop?.price && { price_ids: ids.join(',') }),
+  }
+}
+
+/** What lies in the boot. */
+export interface TrunkLook {
+  /** All layouts are photographed in the boot of the first one. */
+  boot: string | undefined
+  layout: MatCar
+  plan: Plan
+  scheme: Scheme
+}
+
+export function buildTrunkShare(
+  { boot, layout, plan, scheme }: TrunkLook,
+  userInfo: UserInfo,
+  shop: ShopPrice | null | undefined,
+  hasList: boolean,
+): EditorShareContent {
+  const record = {
+    detail_img: { front: false as const, back: path(boot) ?? '' },
+    back_img: path(schemeLayers(scheme)[0]?.image_path) ?? [],
+    front_img: false as const,
+    ...(hasList && { list_arr: [] }),
+    plan_title: plan.title,
+    plan_id: plan.id,
+    color_title: scheme.title,
+    bx_title: layout.title,
+    wxd_type: layout.named,
+    price: shop === undefined ? (plan.price ?? false) : shop?.price || false,
+    type: 'plan' as const,
+    columnAuth: 'wxd' as const,
+    userInfo,
+    product_id: layout.id,
+    ...(shop?.price && shop.id && { price_ids: String(shop.id) }),
+  }
+  // Whoever lists a trunk mat reads its titles.
+  return record as EditorShareContent
+}

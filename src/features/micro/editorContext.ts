@@ -1,0 +1,30 @@
+import type { EditorUi } from '@/editor/ui'
+import type { LoadResult } from '@/engine/core/loadTasks'
+import type { InteriorEngine } from '@/engine/panorama/interiorEngine'
+import type { Layer } from '@/engine/panorama/types'
+import type { SendLook } from '@/features/interior/editorContext'
+import type { Ask } from '@/net/ask'
+import type { UserInfo } from '@/net/types'
+
+/** What the editor of single products works with. */
+export interface MicroContext {
+  productId: string
+  title: string
+  ask: Ask
+  ui: EditorUi
+  account(): UserInfo | false
+  /** False, with a word to staff, when it didn't come. */
+  loadAccount(): Promise<boolean>
+  sendLook: SendLook
+  openAppPage(route: string, query: [string, string][]): void
+  engine: Pick<
+    InteriorEngine,
+    'start' | 'swap' | 'release' | 'showLayers' | 'swapLayers' | 'pose' | 'snapshot' | 'packLook' | 'compare'
+  >
+  /** Layers over a part's own faces. */
+  accessories: {
+    add(part: string, layers: Layer[]): Promise<LoadResult>
+    swap(part: string, layer: Layer): Promise<LoadResult>
+    remove(part: string): void
+  }
+}

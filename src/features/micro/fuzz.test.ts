@@ -1,0 +1,211 @@
+import { expect, test } from 'vitest'
+import { chosenOf } from '@/editor/cascade'
+import { folders } from '@/net/folders'
+import type { PartGroup, VrShareContent } from '@/features/share/content'
+import { type RandomResponses, runFuzzTest } from '../../../tests/fuzz'
+import { microProduct, type MicroProduct, productLook } from '../../../server/shop/micro'
+import { panoramaDesk } from '../../../tests/editorHarness'
+import type { Sight } from '../../../tests/fakePanorama'
+import { useMicro } from './useMicro'
+import { folderOf } from './useMicroPlans'
+
+async function open(chance: RandomResponses) {
+  const harness = panoramaDesk({ chance })
+  const { panorama, shop } = harness
+  const micro = useMicro({
+    ...harness,
+    productId: '101',
+    title: '北屿 S7',
+    account: () => shop.account.info,
+    loadAccount: () => Promise.resolve(true),
+    accessories: {
+      add: panorama.addSubLayers,
+      swap: (part, { key, ...faces }) => panorama.swapSubLayer(part, key, faces),
+      remove: panorama.removeSubLayers,
+    },
+  })
+  await micro.start()
+  return { ...harness, micro, ended: undefined as number | undefined }
+}
+type Harness = Awaited<ReturnType<typeof open>>
+
+async function matched(chance: RandomResponses) {
+  const harness = await open(chance)
+  const { openMenu, partProducts } = harness.micro
+  await openMenu('matching')
+  await partProducts.setPart(2)
+  await partProducts.set('product', 0)
+  return harness
+}
+async function byHand(chance: RandomResponses) {
+  const harness = await matched(chance)
+  const { partProducts } = harness.micro
+  partProducts.openAccessories()
+  await partProducts.setAccessory('accessory', 0)
+  await partProducts.setAccessory('material', 1)
+  await partProducts.setAccessory('hue', 2)
+  return harness
+}
+
+type Act = (harness: Harness, pick: (from: number) => number) => unknown
+function onPage(harness: Harness): Record<string, Act> {
+  const { micro, ui } = harness
+  if (ui.pageClosed.aborted) return {}
+  const { plans, partProducts, menu } = micro
+  const { entry } = harness.staff
+  const menus = (['plans', 'matching'] as const).filter((other) => other !== menu)
+  const bars = {
+    menu: entry(
+      menus,
+      (at) => micro.openMenu(menus[at]!),
+      (to) => micro.menu === to,
+    ),
+    compare: () => micro.compare(!micro.isComparing),
+    share() {
+      harness.ended = undefined
+      return micro.share()
+    },
+  }
+  if (menu === 'plans') {
+    const level = (name: 'series' | 'plan' | 'color') =>
+      entry<{ id: number }>(
+        plans.path[name]?.items,
+        (at) => plans.set(name, at),
+        ({ id }) => plans.look?.[name].id === id,
+      )
+    return { series: level('series'), plan: level('plan'), color: level('color'), ...bars }
+  }
+  const { step, part, products } = partProducts
+  const back = () => partProducts.back()
+  if (step === 'parts')
+    return {
+      part: entry(partProducts.parts, partProducts.setPart, ({ id }) => partProducts.part?.id === id),
+      ...bars,
+    }
+  if (step === 'products')
+    return {
+      label(_, pick) {
+        // A product on its way is given up for it.
+        harness.staff.forget()
+        const level = pick(part!.labels.length)
+        if (level >= 0) partProducts.setLabel(level, pick(part!.labels[level]!.list.length))
+      },
+      product: entry(
+        products,
+        (at) => partProducts.set('product', products[at]!.index),
+        ({ id }) => chosenOf(part!.applied.product)?.id === id,
+      ),
+      color: entry(
+        part!.path.color?.items,
+        (at) => partProducts.set('color', at),
+        ({ id }) => chosenOf(part!.applied.color)?.id === id,
+      ),
+      ...(partProducts.markOf('color') >= 0 && { diy: partProducts.openAccessories }),
+      back,
+      ...bars,
+    }
+  const open = chosenOf(part!.accessories.accessory)
+  return {
+    accessory: entry(part!.accessories.accessory?.items, (at) => partProducts.setAccessory('accessory', at)),
+    material: entry(part!.accessories.material?.items, (at) => partProducts.setAccessory('material', at)),
+    hue: entry(
+      part!.accessories.hue?.items,
+      (at) => partProducts.setAccessory('hue', at),
+      ({ named }) => part!.accessoryColors.some(({ accessory, hue }) => accessory === open && hue === named),
+    ),
+    back,
+    ...bars,
+  }
+}
+
+/** What covers single accessories of a part, in the picture. */
+const accessoriesIn = ({ layers }: Sight, part: string) =>
+  Object.entries(layers).flatMap(([key, prefix]) =>
+    key.startsWith(`${part}/`) ? [[key.split('/')[1]!, prefix.split('/').at(-2)!]] : [],
+  )
+/** How a product comes by itself. */
+function accessoryNames(product: MicroProduct, n: number) {
+  const look = productLook(product, n - 1)!
+  return Object.entries(look).map(([key, cover]) => `${key.split('_')[1]}-${cover!.material}-${cover!.color}`)
+}
+
+/** What a list tells of each part, and what its picture shows. */
+function checkShare({ pictured }: Harness, id: number, content: VrShareContent) {
+  const picture = pictured(String(content.merge_img))!
+  expect(picture.compared).toBeUndefined()
+  const look = picture.look!
+  expect(content.color_title).toBeTruthy()
+  if (look.kind === 'tiles') {
+    expect([content.type, content.list_arr]).toEqual(['bestColor', []])
+    expect(look.img_path).toContain(content.image_path)
+    return
+  }
+  expect(content.type).toBe('hueColor')
+  expect(pictured(id)?.look).toEqual(look)
+  const told = (content.list_arr as PartGroup[]).map(({ title, child }) => {
+    const [product, ...byHand] = child!
+    return [title, product!.attr_title3, byHand.map(({ attr_title3 }) => attr_title3)]
+  })
+  expect(told).toEqual(
+    Object.entries(look.layers).flatMap(([title, prefix]) => {
+      const [, color] = /busyPlanProduct\/\d+_(\d+)\//.exec(prefix) ?? []
+      const product = color && microProduct(Math.floor(Number(color) / 100))
+      if (!product) return []
+      const own = accessoriesIn(look, title)
+      const inColor = accessoryNames(product, Number(color) % 100)
+      return [
+        [title, product.title, own.filter(([, cover]) => !inColor.includes(cover!)).map(([name]) => name)],
+      ]
+    }),
+  )
+}
+
+function invariants(harness: Harness) {
+  const { micro, seen, staff, handedOver } = harness
+  if (harness.ui.pageClosed.aborted) return
+  const { plans, partProducts, menu } = micro
+  staff.check()
+  expect(micro.isComparing).toBe(seen.compared !== undefined)
+  const { look } = plans
+  if (plans.shown === 'nothing') expect(seen.look).toBeUndefined()
+  else if (plans.shown === 'tiles') {
+    expect([menu, seen.look!.kind]).toEqual(['plans', 'tiles'])
+    expect(seen.look!.img_path).toContain(folderOf(look!.color))
+  } else {
+    expect([menu, seen.look!.kind]).toEqual(['matching', 'layers'])
+    for (const [title, prefix] of Object.entries(seen.look!.layers)) {
+      const part = partProducts.part
+      if (part?.title !== title) continue
+      const color = chosenOf(part.applied.color)
+      if (color) expect(prefix).toContain(folders.microProduct(look!.detail.id, color.id))
+      const covers = part.accessoryColors.map(({ accessory, material, hue }) => [
+        accessory.title,
+        `${accessory.named}-${material}-${hue}`,
+      ])
+      expect(accessoriesIn(seen.look!, title)).toEqual(part.hasAccessoryLayers ? covers : [])
+    }
+  }
+  expect(handedOver.length).toBeLessThanOrEqual(harness.ended ?? Infinity)
+  harness.ended = undefined
+  for (const { query } of handedOver.splice(0))
+    checkShare(harness, Number(query.share_id), JSON.parse(query.content!) as VrShareContent)
+}
+
+test('whatever staff tap, plan, products, picture and list tell the same look, and so does each share', () =>
+  runFuzzTest<Harness>({
+    starts: { plans: open, products: matched, 'by hand': byHand },
+    taps: onPage,
+    keys: {
+      back(harness) {
+        if (harness.ui.pageClosed.aborted) return
+        harness.staff.forget()
+        const own = harness.covers.find(({ end }) => end)
+        if (!own) return
+        own.end!()
+        harness.ended = harness.handedOver.length
+      },
+    },
+    leave: ({ ui }) => ui.end(),
+    look: ({ micro, seen }) => [micro.menu, seen.look, micro.plans.markOf('color')],
+    invariants,
+  }))

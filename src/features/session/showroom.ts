@@ -1,2 +1,0 @@
-/** The app's own picture, relative to the CDN base: shown at launch and beside the sign-in. */
-export const SHOWROOM_PICTURE = 'appimg/indexBanner.jpg'

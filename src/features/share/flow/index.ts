@@ -1,0 +1,3 @@
+export { useShareFlow } from './useShareFlow'
+export type { ShareFlow } from './useShareFlow'
+export type { LookRecord, ShareAction, ShareRoadOptions } from './types'

@@ -1,3 +1,0 @@
-export { useShareRoad } from './useShareRoad'
-export type { ShareRoad } from './useShareRoad'
-export type { LookRecord, ShareAction, ShareRoadOptions } from './types'

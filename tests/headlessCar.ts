@@ -1,0 +1,133 @@
+import { BoxGeometry, Group, Mesh, MeshPhysicalMaterial, type Object3D, Scene, Texture } from 'three'
+import { vi } from 'vitest'
+import type { FrameLoop } from '@/engine/core/frameLoop'
+import { LoadTasks } from '@/engine/core/loadTasks'
+import type { Painted } from '@/engine/model/car'
+import { createCarActions, createLoadedCar } from '@/engine/model/carActions'
+import type { CarFiles } from '@/engine/model/files'
+import { carProfiles, type CarProfileName } from '@/engine/model/profiles'
+import type { EditorUi } from '@/editor/ui'
+
+vi.stubGlobal('ImageBitmap', class {})
+// The engine tells it of every file that is lost.
+vi.spyOn(console, 'warn').mockImplementation(() => {})
+
+const box = new BoxGeometry()
+const grey = () => new MeshPhysicalMaterial({ color: '#777777' })
+/** Nobody paints what wears it. */
+const plain = grey()
+const mesh = (name: string, surface = plain) => Object.assign(new Mesh(box, surface), { name })
+const group = (name: string, ...children: Object3D[]) => Object.assign(new Group(), { name }).add(...children)
+const corners = (end: string, ...names: string[]) =>
+  ['left_front', 'left_back', 'right_front', 'right_back'].map((corner, i) =>
+    group(corner + end, ...names.map((name) => mesh(`${name}_0${i + 1}`))),
+  )
+const wheels = () => corners('', 'rim', 'inside', 'check')
+const calipers = () => corners('_B', 'caliper')
+const sampleCar = () =>
+  group(
+    'car',
+    mesh('carBody', grey()),
+    group('wheelHub', ...wheels()),
+    group('wheelBrake', ...calipers()),
+    group('Front_master', mesh('bars')),
+    group('Back_master', mesh('edge')),
+    group('Mirror_master', mesh('mirrors')),
+    group('frontLip', mesh('lip', grey())),
+    group('airKnife', mesh('knives')),
+  )
+/** What a file's model is made of, by a word of its path. */
+const MODELS: [word: string, parts: () => Object3D[]][] = [
+  ['wheels/', wheels],
+  ['brakes/', calipers],
+  ['panels/', () => [group('carBody_diy', mesh('door'), mesh('hood'))]],
+  ['lip_', () => [group('lips', mesh('lip'))]],
+  ['mirror_', () => [group('mirrors', mesh('caps'), mesh('feet'))]],
+  ['knives', () => [group('knives', mesh('blades'))]],
+  ['', () => [group('kit', mesh('carBody_color'))]],
+]
+
+/** Lets a file come when the test says so; false when it is lost. */
+type Fetch = <T>(kind: 'model' | 'materials' | 'picture', file: () => T) => Promise<T | false>
+
+/**
+ * A car of boxes that the engine's own steps dress, on their own tasks: only drawing is missing, and files come as the
+ * test likes.
+ */
+export function createHeadlessCar(profile: CarProfileName, fetch: Fetch, ui: EditorUi) {
+  const car = createLoadedCar(
+    { scene: new Scene(), loop: { invalidate() {} } },
+    carProfiles[profile],
+    sampleCar(),
+  )
+  /** A surface is told by its roughness, which is the place of its file here. */
+  const surfaces: string[] = []
+
+  async function get<T>(
+    kind: Parameters<Fetch>[0],
+    { signal }: { signal: AbortSignal },
+    file: () => T,
+  ): Promise<T> {
+    const gone = new Promise<never>((_, reject) =>
+      signal.addEventListener('abort', () => reject(signal.reason as Error)),
+    )
+    const found = await Promise.race([fetch(kind, file), gone])
+    if (found === false) throw new Error(`no ${kind}`)
+    return found
+  }
+  const files: Pick<CarFiles, 'address' | 'model' | 'materials' | 'picture'> = {
+    address: (path) => path,
+    model: (path, wanted) =>
+      get('model', wanted, () => {
+        const parts = MODELS.find(([word]) => path.includes(word))![1]()
+        return Object.assign(new Group().add(...parts), { userData: { path } })
+      }),
+    materials: (path, wanted) =>
+      get('materials', wanted, () => {
+        if (!surfaces.includes(path)) surfaces.push(path)
+        return { data: { carBody: { material: { roughness: surfaces.indexOf(path) / 1000 } } } }
+      }),
+    picture: (path, wanted) => get('picture', wanted, () => Object.assign(new Texture(), { name: path })),
+  }
+  const words = { showLoading: (title: string) => ui.showLoading(title), progress() {}, endProgress() {} }
+  const loop = { hold: () => () => {} } as unknown as FrameLoop
+  const { actions } = createCarActions({
+    loaded: () => car,
+    tasks: new LoadTasks(words, loop),
+    files,
+    ui: { tell() {} },
+  })
+
+  const colorsOf = (parts: readonly Object3D[]) =>
+    Object.fromEntries(
+      (parts as Painted[]).map(({ name, material }) => [name, `#${material.color.getHexString()}`]),
+    )
+  return {
+    actions,
+    /** What one sees of the car. */
+    seen() {
+      const { body, root, products } = car.car
+      const livery = body.children.find(({ name }) => name === 'carMapMesh') as Painted | undefined
+      const parts = products.getObjectByName('carBody_diy')
+      const fitted = products.children.filter((part) => part !== parts)
+      return {
+        film: surfaces[Math.round(body.material.roughness * 1000)],
+        color: colorsOf([body]).carBody!,
+        livery: livery?.material.map?.name,
+        /** The body's, while it is in parts. */
+        parts: parts && colorsOf(parts.children),
+        /** Accessories by the paths of their models, with the colours of their parts. */
+        fitted: Object.fromEntries(
+          fitted.map(({ userData, children }) => [
+            userData.path as string,
+            colorsOf(children.flatMap((one) => one.children)),
+          ]),
+        ),
+        /** The car's own parts that an accessory replaces. */
+        hidden: root.children.filter(({ visible }) => !visible).map(({ name }) => name),
+        ownLip: colorsOf([root.getObjectByName('lip')!]).lip!,
+      }
+    },
+  }
+}
+export type Seen = ReturnType<ReturnType<typeof createHeadlessCar>['seen']>
