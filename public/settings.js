@@ -11,23 +11,23 @@ window.settings = {
   // The constant and the public key (base64 of its DER encoding) that sign requests.
   key: '',
   publicKey: '',
-  // The public key that update packages are checked with.
+  // The public key that checks the signature of update packages.
   packageKey: '',
 
   // Pages that customers open from scan codes.
   shareHost: 'https://share.example.com',
   // The web app on which customers see cases.
   demoHost: 'https://demo.example.com',
-  // The page on which a shop picks its place on a map.
+  // The page on which a shop picks its location on a map.
   placePicker: '',
   map: { page: '', key: '', referer: '' },
   service: { url: '', corpid: '' },
 
-  // Whom a shop calls, and who stands behind the agreement documents.
+  // The contact for shops, and the company that is named in the agreement documents.
   contact: { name: '沐岚客服', phone: '400-000-0000', email: 'service@mulan.example' },
   maker: { company: '沐岚汽车科技有限公司', phone: '400-000-0000', email: 'service@mulan.example' },
 
-  // Whom shops of the firms' own editions call.
+  // The contacts for shops that use a firm's own edition.
   editionContacts: {
     brand: {
       manager: { name: '沐岚客服', phone: '400-000-0000' },
@@ -39,7 +39,7 @@ window.settings = {
     },
   },
 
-  // The agent who invited every shop that names none; an 11-digit phone number.
+  // The inviting agent of shops that enter none: an 11-digit phone number.
   defaultInviter: '',
   // The hot series that the interior catalogue shows as pages of nine.
   curatedSeriesId: 0,
@@ -50,57 +50,57 @@ window.settings = {
   // A device that is never forced to update.
   updateExemptDevice: '',
 
-  // Interiors that showcases open without their outside: product_id, brand_named, brand_title, product_named,
-  // car_named, car_title, year_named.
+  // Interiors that showcases open directly, without the exterior editor: product_id, brand_named,
+  // brand_title, product_named, car_named, car_title, year_named.
   showroomCars: [],
-  // The one of them that van showcases open so, too.
+  // The `product_id` of the only one that van showcases open directly.
   showroomVan: 0,
-  // The interiors that business-van pages open, written like one of them: { id of the car from outside: interior }.
+  // The interiors that business-van pages open, by the id of the exterior car. Same fields as in `showroomCars`.
   vanInteriors: {},
-  // The interior that the demonstration home opens, written like one of them.
+  // The interior that the demonstration home page opens. Same fields as in `showroomCars`.
   demoCar: undefined,
-  // Cars that only showcase accounts see in the exterior catalogues; one of them opens a tour.
+  // Cars that only showcase accounts see in the exterior catalogues, and the one that opens a virtual tour.
   showcaseProducts: [],
   showcaseTour: 0,
-  // The brand that a strip of cards is devoted to, and its letter in the catalogue.
+  // The brand that has a card strip of its own, and its letter in the catalogue.
   stripBrand: { id: 0, letter: '' },
-  // Short lists of cars that shops present: singleVan, showcase, others, show, brand, vans.
+  // Lists of showcase cars: singleVan, showcase, others, show, brand, vans.
   showcases: {},
 
-  // Flat mats: the product that they are made for, and the products of single firms: { firm: [product, ...] }.
+  // Flat mats: the product to which they belong, and further products for some firms: { firm: [product, ...] }.
   flatMats: { product: 20, firms: {} },
 
-  // Pictures that zones of an interior keep: { hue_type_id, plan_type, image_path }, ...
+  // Fixed pictures for zones of an interior: { hue_type_id, plan_type, image_path }, ...
   zoneCovers: [],
 
-  // Materials that the rules for some firms name, where their ids differ from the delivered ones: houseFloor,
+  // Ids of the materials in the rules for some firms, if they differ from the default ids: houseFloor,
   // houseFallback, brand, lightMod, general, lightModTop.
   materialRules: {},
 
-  // Firms (`factory.id`) that see an edition of their own or have a feature switched.
+  // Ids of firms (`factory.id`) that have an edition of their own, or a feature switched on or off.
   tables: {
     editionLchn: [],
     editionShlg: [],
     editionGeneric: [],
-    // Which editor of cars from outside and inside they open.
+    // Firms with a combined editor (exterior and interior) of their own.
     editionLsui: [],
     editionChyu: [],
     editionSanh: [],
-    // Of editionShlg: those who dress cars without films, liveries, rear wings and calipers.
+    // Firms of editionShlg whose exterior editor has no films, liveries, rear wings and calipers.
     exteriorShlg: [],
-    // Cars from outside: who sees a price list, has no liveries, or no colours but those on offer.
+    // Exterior editor: firms with a price list, without liveries, without free colours.
     exteriorTest: [],
     exteriorQuvrin: [],
     exteriorNoPicker: [],
-    // What showcases offer them.
+    // Firms that see other cars in showcases.
     showcase: [],
     singleVan: [],
-    // Colours without their names.
+    // Firms that see colours without names.
     colorTitlesHidden: [],
-    // Floor mats whose binding can be dressed, and staff who look around in what they cut.
+    // Floor mats: firms that can change the binding, and firms that can open the panorama view.
     matBinding: [],
     matPanorama: [],
-    // Rules for the materials on offer.
+    // Firms with special rules for the offered materials.
     houseFloorHidden: [],
     brandMaterials: [],
     lightModMaterials: [],

@@ -96,8 +96,8 @@ async function printMemory(browser: Browser, address: string, shop: string) {
             // Loads all tiles. They stay in memory while the interior is closed.
             await combined.interior.panorama.loadVisibleTiles()
           }
-          await combined.goIn()
-          combined.goOut()
+          await combined.showInterior()
+          combined.showExterior()
           car.view.loop.drawNow()
         }
         return car.stage.renderer.info.memory

@@ -1,4 +1,4 @@
-import type { Answer, ApiData, Body } from '../src/net/apiTypes'
+import type { ResponseData, ApiData, RequestParams } from '../src/net/apiTypes'
 import type { EndpointName } from '../src/net/endpoints'
 import type { ApiResponse, UserInfo } from '../src/net/types'
 
@@ -77,12 +77,12 @@ type AnsweredEndpoint = EndpointName & keyof ApiData
 
 /** Request of one endpoint. Handlers can only read the body fields that clients send to it. */
 type EndpointRequest<Name extends string> = Omit<ShopRequest, 'body'> & {
-  body: { [K in keyof Body<Name>]?: unknown }
+  body: { [K in keyof RequestParams<Name>]?: unknown }
 }
 type MaybePromise<T> = T | Promise<T>
 export type Handler<Name extends string> = (
   request: EndpointRequest<Name>,
-) => MaybePromise<Answer<Name> | ApiResponse<Answer<Name>>>
+) => MaybePromise<ResponseData<Name> | ApiResponse<ResponseData<Name>>>
 
 export const withMessage = <T>(data: T, msg: string): ApiResponse<T> => ({ code: 1, msg, data })
 

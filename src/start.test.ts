@@ -25,6 +25,6 @@ test.each<[Partial<SystemInfo>, object]>([
     { platform: 'android', screenWidth: 901, ...insets(0, 10, 5) },
     { left: '0upx', bottom: '0upx' },
   ],
-])('%o keeps clear of %o', (device, texts) => {
+])('the safe area of %o is %o', (device, texts) => {
   expect(safeAreaTexts({ ...getSystemInfoSync(), ...device })).toEqual(texts)
 })

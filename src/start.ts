@@ -9,7 +9,7 @@ import {
 } from './kit'
 import { settings } from './settings'
 
-/** The left and lower insets in `upx`, as texts that styles and web pages use as lengths. */
+/** Left and bottom inset of the safe area, as CSS lengths in `upx` for styles and web pages. */
 export function safeAreaTexts(info: SystemInfo): { left?: string; bottom?: string } {
   const { screenWidth, safeArea, safeAreaInsets } = info
   if (info.platform === 'ios') {
@@ -17,27 +17,27 @@ export function safeAreaTexts(info: SystemInfo): { left?: string; bottom?: strin
     return { left: upx(safeArea.left), bottom: upx(safeAreaInsets.bottom) }
   }
   if (info.platform !== 'android') return {}
-  // Android tablets report no inset worth keeping; small screens scale it up by their width.
+  // On Android the insets are ignored on screens wider than 900 px, and scaled by the width on smaller ones.
   const upx = (px: number) => (screenWidth > 900 ? '0upx' : `${(screenWidth / 750) * px}upx`)
   return { left: upx(safeArea.top), bottom: upx(safeAreaInsets.bottom) }
 }
 
-/** What every page finds: the device records, the screen lying in landscape, a word when the network goes. */
+/** Prepares the device for all pages: stores its records, locks the orientation and reports a lost network. */
 export function startDevice(): void {
-  // A network that comes and goes would leave a pile of the same words to tap away.
-  let isReported = false
+  // Only one dialog at a time, otherwise an unstable network would open many of them.
+  let isDialogOpen = false
   onNetworkStatusChange(async (connected) => {
-    if (connected || isReported) return
-    isReported = true
+    if (connected || isDialogOpen) return
+    isDialogOpen = true
     await appOverlays.showModal({ title: '沐岚定制', content: '网络异常,请确保您的网络顺畅！' })
-    isReported = false
+    isDialogOpen = false
   })
   try {
     const info = getSystemInfoSync()
     setStorage('getSystemInfo', info)
     setStorage('safeArea', safeAreaTexts(info))
   } catch (error) {
-    // A full storage keeps the records of the last start, which serve as well.
+    // If the storage is full, the records of the last start are used.
     console.error(error)
   }
   void lockOrientation(settings.is_phone ? 'portrait-primary' : 'landscape-primary')

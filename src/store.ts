@@ -3,14 +3,14 @@ import { settings } from './settings'
 
 const { screenHeight, statusBarHeight } = getSystemInfoSync()
 
-/** What never changes while the app runs. Heights are in px. */
+/** Values that don't change while the app runs. Heights are in px. */
 export const store = {
   common: {
     url: settings.url,
     host: settings.host,
     statusBarHeight,
     windowHeight: screenHeight,
-    /** The screen less a top bar of 132 to 1600. */
+    /** Height of the screen without the top bar, which takes 132/1600 of it. */
     contentHeight: screenHeight - (screenHeight / 1600) * 132,
   },
 } as const

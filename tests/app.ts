@@ -9,12 +9,12 @@ import { Shop } from './shop'
 
 export { expect }
 
-/** The last one of a route: an earlier one, left just before, may still be fading out. */
+/** Expects a page to be open. Checks the last one of the route, because an earlier one may still be fading out. */
 export const isOpen = (page: Page, route: string) =>
   expect(page.locator(`[data-route="${route}"]`).last()).toBeVisible()
 
-/** Whether a framed page is told where the tablet stands, when the app itself may know. */
-export async function learnsPosition(frame: FrameLocator): Promise<boolean> {
+/** Returns true if a page in an iframe gets the device's position. The app itself has the permission. */
+export async function getsPosition(frame: FrameLocator): Promise<boolean> {
   const body = frame.locator('body')
   const context = body.page().context()
   await context.grantPermissions(['geolocation'])
@@ -36,24 +36,24 @@ interface Addresses {
 }
 
 interface Fixtures {
-  /** Steers the sample shop, which starts every test as on its first day. */
+  /** Controls the sample shop. Its data is reset before each test. */
   shop: Shop
-  /** Stores a valid session, so that the app starts signed in; an ordinary shop unless told otherwise. */
+  /** Stores a valid session, so that the app starts signed in. By default with the account of an ordinary shop. */
   signIn: (page: Page, phone?: string) => Promise<void>
-  /** Opens the app and waits until the launch page has made way for the first page. */
+  /** Opens the app and waits until the launch page was replaced by the first page. */
   openApp: (page: Page) => Promise<void>
-  /** Signs in and starts the app on a page, without launch and home. */
+  /** Signs in and starts the app with this page, without launch page and home. */
   openPage: (
     page: Page,
     path: string,
     query?: Record<string, string | number>,
     phone?: string,
   ) => Promise<void>
-  /** The same by a menu link of the home, which then lies below the page; the launch is behind it. */
+  /** Signs in and opens the page through a menu link of the home, which stays open below it. */
   openFromHome: Fixtures['openPage']
 }
 
-/** The launch shows its picture for 3 s at the end. Tests of other pages don't sit through it. */
+/** Skips the 3 s for which the launch page shows its picture at the end. */
 function skipLaunchPause() {
   const { setTimeout } = window
   const withoutPause = (task: TimerHandler, ms?: number, ...more: unknown[]) => {
@@ -65,10 +65,10 @@ function skipLaunchPause() {
 }
 
 /**
- * People take a moment from one tap to the next. Tests don't, and would be taken for double taps: to the page a second
- * lies between them. Only `dblclick()` is as fast as it looks.
+ * Adds a second to the timestamps between two clicks, because tests click faster than people and the page would treat their
+ * clicks as double taps. `dblclick()` is not changed.
  */
-function tapLikePeople() {
+function separateClicks() {
   let laterMs = 0
   const date = (event: PointerEvent) => {
     if (event.pointerType !== 'mouse' || event.detail < 2) laterMs += 1000
@@ -77,7 +77,7 @@ function tapLikePeople() {
   addEventListener('click', date, true)
 }
 
-/** The built app with a sample shop of its own; `page.goto('/')` opens it. */
+/** Starts the built app with its own sample shop for each worker. `page.goto('/')` opens it. */
 export const test = base.extend<Fixtures, { app: Addresses }>({
   app: [
     // eslint-disable-next-line no-empty-pattern -- Playwright reads the names of wanted fixtures here.
@@ -106,7 +106,7 @@ export const test = base.extend<Fixtures, { app: Addresses }>({
   baseURL: ({ app }, use) => use(app.app),
 
   context: async ({ context }, use) => {
-    await context.addInitScript(tapLikePeople)
+    await context.addInitScript(separateClicks)
     await use(context)
   },
 

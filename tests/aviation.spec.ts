@@ -15,22 +15,22 @@ const url = launchAddress('aviationSeat', {
   safe_bottom: '0.00upx',
 })
 
-test('an aviation seat stands in the car, and a part of it takes another colour in the flat view', async ({
+test('an aviation seat is shown in the car, and its parts are recoloured in the side view', async ({
   page,
   shop,
   openPage,
 }) => {
-  // Nobody sees this face, but staff can ask for it again.
+  // This face isn't visible at first, but its loss is reported with a retry.
   await shop.break('*/vr_null_bg/cube_4.jpg', 404, 9)
   await openPage(page, '/pages/v2/webView', { url })
   const seat = page.frameLocator('iframe.web-view')
   await expect(seat.getByRole('button', { name: '返回' })).toHaveText('头等舱 & 座椅')
-  /** How much redder than blue a place is that no panel covers. */
+  /** Difference between the red and blue values of an area that no panel covers. */
   const warmth = async (clip: { x: number; y: number; width: number; height: number }) => {
     const { channels } = await sharp(await page.screenshot({ clip })).stats()
     return channels[0]!.mean - channels[2]!.mean
   }
-  // The front row's brown middle, then the mats behind it.
+  // This area shows the brown centre of the front seats, or the floor mats if the seats are hidden.
   const middle = { x: 460, y: 300, width: 50, height: 60 }
   await seat.getByRole('button', { name: '隐藏座椅' }).tap({ timeout: 120_000 })
   await expect.poll(() => warmth(middle)).toBeLessThan(30)
@@ -46,11 +46,11 @@ test('an aviation seat stands in the car, and a part of it takes another colour 
   await red.tap({ timeout: 60_000 })
   await expect(red).toHaveAttribute('aria-pressed', 'true')
   await expect.poll(() => warmth({ x: 900, y: 135, width: 40, height: 30 })).toBeGreaterThan(60)
-  // The flat view lies over the panorama.
+  // The back key returns from the side view to the panorama.
   await page.goBack()
   await expect(seat.getByRole('button', { name: '侧面改色' })).toBeVisible()
   await expect(isMissing).toBeVisible()
-  // Its colours are lost with the page.
+  // The chosen colours would be lost, so leaving the page needs a confirmation.
   await page.goBack()
   await seat.getByRole('button', { name: '取消' }).tap()
   await seat.getByRole('button', { name: '返回' }).tap()

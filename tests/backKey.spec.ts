@@ -3,7 +3,7 @@ import { launchAddress } from '../src/net/launches'
 import { carOf } from '../server/shop/cars'
 import { expect, isOpen, test } from './app'
 
-/** The key closes what lies on top, and nothing else. */
+/** Presses the back key and expects it to close the element on top, and nothing else. */
 async function pressFor(
   page: Page,
   gone: ReturnType<Page['getByRole']>,
@@ -15,7 +15,7 @@ async function pressFor(
   await expect(stays).toBeVisible()
 }
 
-test('the back key folds the home’s strip and closes a document over the store centre', async ({
+test('the back key closes an open menu of the home and a document in the store centre', async ({
   page,
   signIn,
   openApp,
@@ -34,11 +34,7 @@ test('the back key folds the home’s strip and closes a document over the store
   await isOpen(page, 'pages/user/index')
 })
 
-test('the second tap of two finds nothing on the page that the first one uncovered', async ({
-  page,
-  signIn,
-  openApp,
-}) => {
+test('after going back, a second tap does not hit the page below', async ({ page, signIn, openApp }) => {
   await signIn(page)
   await openApp(page)
   const tile = page.getByRole('button', { name: '内饰 VR 定制', exact: true })
@@ -61,7 +57,7 @@ test('the second tap of two finds nothing on the page that the first one uncover
   await isOpen(page, 'pages/v2/vrInterior')
 })
 
-test('in a car the back key closes photographs, full screen and dialogs, then asks before the look is lost', async ({
+test('in the combined editor the back key closes photos, full screen and dialogs, then asks before discarding the look', async ({
   page,
   openFromHome,
 }) => {

@@ -1,6 +1,6 @@
 import sharp from 'sharp'
 import type { Page } from '@playwright/test'
-import type { Painted } from '../src/engine/model/car'
+import type { PaintableMesh } from '../src/engine/model/car'
 import type { createCarEngine } from '../src/engine/model/carEngine'
 import type { CombinedEngine } from '../src/engine/model/combinedEngine'
 import type { CarEngine, SceneConfig } from '../src/engine/model/types'
@@ -19,7 +19,7 @@ declare global {
 
 const BASE = 'uploads/test/'
 
-/** Puts a small car with all its files on the shop, and opens it. */
+/** Stores the files of a small car in the sample shop and opens the engine's demonstration page. */
 async function openCar(page: Page, shop: Shop, profile = 'exterior') {
   const json = (content: object) => Buffer.from(JSON.stringify(content))
   const files = {
@@ -50,17 +50,17 @@ async function openCar(page: Page, shop: Shop, profile = 'exterior') {
   return { start, scene, open: () => page.evaluate((car) => window.car.start(car), start) }
 }
 
-/** What a part looks like and where it stands; undefined when it isn't on the car. */
+/** Returns colour, visibility and position of a part, or undefined if the car doesn't have it. */
 const part = (page: Page, name: string) =>
   page.evaluate((name) => {
     const mesh = window.car.loaded()!.car.find(name)
     if (!mesh) return
-    const { material } = mesh as Painted
+    const { material } = mesh as PaintableMesh
     const at = mesh.position.toArray().map((value) => Math.round(value * 100) / 100)
     return { color: material && `#${material.color.getHexString()}`, isVisible: mesh.visible, at }
   }, name)
 
-/** The colour in the middle of the screen, where the car stands, or beside it. */
+/** Returns the colour of a pixel at half the height of the screen. By default it is in the centre, where the car is. */
 async function middle(page: Page, x = 640) {
   await page.evaluate(() => window.car.view.loop.drawNow())
   const clip = { x, y: 400, width: 1, height: 1 }
@@ -82,10 +82,7 @@ const call = (page: Page, ...order: Call) =>
 const fit = (page: Page, type_id: number, name: string) =>
   call(page, 'applyAccessory', { id: 1, type_id, model_path: `${BASE}${name}.glb` }, `${BASE}${name}.json`)
 
-test('the body, what follows it and a fitted kit wear one paint, wherever they are added', async ({
-  page,
-  shop,
-}) => {
+test('body, body parts and an added body kit have the same paint', async ({ page, shop }) => {
   const { open } = await openCar(page, shop)
   expect(await open()).toBe('shown')
   await call(page, 'paint', 'carBody', '#aa2211')
@@ -99,7 +96,7 @@ test('the body, what follows it and a fitted kit wear one paint, wherever they a
   expect(await part(page, 'type_id_12')).toMatchObject({ at: [0, 0, 0] })
 })
 
-test('a part that was picked keeps the colour that it gets while it flashes', async ({ page, shop }) => {
+test('a part keeps a colour that it gets while it flashes', async ({ page, shop }) => {
   const { open } = await openCar(page, shop)
   await open()
   await page.evaluate(async () => {
@@ -112,7 +109,7 @@ test('a part that was picked keeps the colour that it gets while it flashes', as
   expect(await part(page, 'carBody')).toMatchObject({ color: '#123456' })
 })
 
-test('other rims push the calipers clear, at every track, and give them their place back', async ({
+test('wider wheels move the calipers inwards, at every track width, until they are removed', async ({
   page,
   shop,
 }) => {
@@ -126,7 +123,7 @@ test('other rims push the calipers clear, at every track, and give them their pl
   expect((await part(page, 'left_front_B'))!.at[0]).toBe(pushed!.at[0]! + 2)
   await call(page, 'setTrack', 0)
   expect(await part(page, 'left_front_B')).toEqual(pushed)
-  // Leaning wheels don't push them further.
+  // The camber of the wheels must not change the result.
   await call(page, 'setCamber', 10)
   await fit(page, 11, 'wheels')
   await call(page, 'setCamber', 0)
@@ -138,7 +135,7 @@ test('other rims push the calipers clear, at every track, and give them their pl
   expect(await part(page, 'wheelHub')).toMatchObject({ isVisible: true })
 })
 
-test("a colour reaches the wheels that show, not the car's own below them", async ({ page, shop }) => {
+test('a colour is applied to the added wheels, not to the hidden original ones', async ({ page, shop }) => {
   const { open } = await openCar(page, shop)
   await open()
   const own = await part(page, 'rim_01')
@@ -149,7 +146,7 @@ test("a colour reaches the wheels that show, not the car's own below them", asyn
   expect(await part(page, 'rim_01')).toEqual(own)
 })
 
-test('a colour that is chosen while a film loads stays', async ({ page, shop }) => {
+test('a colour that is chosen while a film is loading replaces the film', async ({ page, shop }) => {
   const { open } = await openCar(page, shop)
   await open()
   const late = await shop.hold(`${BASE}wrap.json`)
@@ -157,11 +154,14 @@ test('a colour that is chosen while a film loads stays', async ({ page, shop }) 
   await late.arrived()
   await call(page, 'paint', 'carBody', '#336699')
   await late.release()
-  expect(await film).toBe('overtaken')
+  expect(await film).toBe('superseded')
   expect(await part(page, 'carBody')).toMatchObject({ color: '#336699' })
 })
 
-test('the later of two wheels stays, also when the first comes last', async ({ page, shop }) => {
+test('of two wheels the one chosen last is shown, also if the first one loads later', async ({
+  page,
+  shop,
+}) => {
   const { open } = await openCar(page, shop)
   await open()
   const slow = await shop.hold(`${BASE}wheels.glb`)
@@ -169,25 +169,22 @@ test('the later of two wheels stays, also when the first comes last', async ({ p
   await slow.arrived()
   expect(await fit(page, 11, 'kit')).toBe('shown')
   await slow.release()
-  expect(await first).toBe('overtaken')
+  expect(await first).toBe('superseded')
   expect(await part(page, 'rim_01')).toBeTruthy()
   const fitted = () => page.evaluate(() => window.car.loaded()!.car.products.children.length)
   expect(await fitted()).toBe(1)
 
-  // Wheels that were taken off before they had come stay away.
+  // Wheels that were removed while they were loading don't appear.
   const late = await shop.hold(`${BASE}wheels.glb`)
   const third = fit(page, 11, 'wheels')
   await late.arrived()
   await call(page, 'takeOff', 11)
   await late.release()
-  expect(await third).toBe('overtaken')
+  expect(await third).toBe('superseded')
   expect(await fitted()).toBe(0)
 })
 
-test('a livery shows on the body, also after the tablet took the graphics context away', async ({
-  page,
-  shop,
-}) => {
+test('a livery is visible on the body, also after the WebGL context was lost', async ({ page, shop }) => {
   const { open } = await openCar(page, shop)
   await open()
   const plain = await middle(page)
@@ -202,7 +199,7 @@ test('a livery shows on the body, also after the tablet took the graphics contex
 
 test('a livery lies below a number plate that is a transparent picture', async ({ page, shop }) => {
   const { open } = await openCar(page, shop)
-  // The plate sticks out of the body's side, and its centre is further away than that of the body.
+  // The plate is in front of the body's side, but its centre is further away from the camera.
   const car = [CAR[0]!, { name: 'licence', at: [-10, 0, 0], box: [96, 10, 120] }] satisfies typeof CAR
   const surfaces = surfacesOf(car)
   Object.assign(surfaces.data!.licence!.material!, { transparent: true, depthWrite: false })
@@ -214,7 +211,7 @@ test('a livery lies below a number plate that is a transparent picture', async (
   expect(await middle(page)).toEqual(plate)
 })
 
-test('colour-mix gives everything back, also when it is left before its body has come', async ({
+test('leaving the colour-mix restores the car, also if the split body is still loading', async ({
   page,
   shop,
 }) => {
@@ -226,7 +223,7 @@ test('colour-mix gives everything back, also when it is left before its body has
   await split.arrived()
   await call(page, 'exitColorMix')
   await split.release()
-  expect(await entering).toBe('overtaken')
+  expect(await entering).toBe('superseded')
   expect(await part(page, 'carBody')).toBeTruthy()
 
   expect(await call(page, 'enterColorMix', `${BASE}split.glb`, [])).toBe('shown')
@@ -241,7 +238,7 @@ test('colour-mix gives everything back, also when it is left before its body has
   expect(await part(page, 'Front_master')).toMatchObject({ isVisible: false })
   expect(await part(page, 'door')).toBeUndefined()
 
-  // Mirrors of another make bring their own covers; other kits end the colour-mix when they have come.
+  // Added mirrors have their own covers. A new body kit ends the colour-mix when it has loaded.
   await fit(page, 21, 'kit')
   await call(page, 'enterColorMix', `${BASE}split.glb`, [])
   expect(await part(page, 'mirror_covers')).toMatchObject({ isVisible: false })
@@ -255,7 +252,7 @@ test('colour-mix gives everything back, also when it is left before its body has
 })
 
 for (const profile of ['exterior', 'combined'])
-  test(`a decal at the back lies on the livery, also after colour-mix (${profile})`, async ({
+  test(`a decal at the rear is drawn above the livery, also after the colour-mix (${profile})`, async ({
     page,
     shop,
   }) => {
@@ -263,7 +260,7 @@ for (const profile of ['exterior', 'combined'])
     await open()
     await shop.store(`${BASE}decal.png`, await picture('#ff0000'))
     await call(page, 'applyLivery', `${BASE}livery.png`)
-    // At the back, seen from the front: further away than the middle of the body.
+    // The decal is further away from the camera than the centre of the body.
     await call(page, 'pose', { fov: 40, position: { x: 256, y: 0, z: 360 } })
     await page.evaluate(async (decal) => {
       await window.car.placeDecal(window.car.pick({ x: 0.2, y: 0 }, 'car')[0]!, decal)
@@ -278,7 +275,7 @@ for (const profile of ['exterior', 'combined'])
     await isOnTop()
   })
 
-test('a decal stays on the body when the car is lowered', async ({ page, shop }) => {
+test('a decal moves with the body when the car is lowered', async ({ page, shop }) => {
   const { open } = await openCar(page, shop, 'lsui')
   await open()
   await call(page, 'offset', 55, 0, 0)
@@ -288,8 +285,8 @@ test('a decal stays on the body when the car is lowered', async ({ page, shop })
     const name = await window.car.placeDecal(hit, picture)
     window.car.setHeight(0, 'wheelHub')
     const { car, decals } = window.car.loaded()!
-    const decal = decals.group.getObjectByName(name as string)! as Painted
-    const box = (mesh: Painted) => {
+    const decal = decals.group.getObjectByName(name as string)! as PaintableMesh
+    const box = (mesh: PaintableMesh) => {
       mesh.geometry.computeBoundingBox()
       const { min, max } = mesh.geometry.boundingBox!.clone().applyMatrix4(mesh.matrixWorld)
       return [min.toArray(), max.toArray()]
@@ -302,7 +299,10 @@ test('a decal stays on the body when the car is lowered', async ({ page, shop })
   }
 })
 
-test('a photograph is as sharp after "流畅" as after "高清"', async ({ page, shop }) => {
+test('snapshots have full resolution, also after "流畅" was chosen for the screen', async ({
+  page,
+  shop,
+}) => {
   const { open } = await openCar(page, shop, 'lsui')
   await open()
   const photographs = await page.evaluate(async () => {
@@ -314,7 +314,7 @@ test('a photograph is as sharp after "流畅" as after "高清"', async ({ page,
   expect(await page.evaluate(() => window.car.stage.renderer.domElement.width)).toBe(384)
 })
 
-test('what is missing leaves the car as it was', async ({ page, shop }) => {
+test('missing files do not change the car', async ({ page, shop }) => {
   const { open, scene } = await openCar(page, shop)
   await shop.break(`${BASE}light.hdr`, 404)
   expect(await open()).toBe('shown')
@@ -329,7 +329,7 @@ test('what is missing leaves the car as it was', async ({ page, shop }) => {
   expect(await call(page, 'snapshot')).toContain('data:image/jpeg')
 })
 
-test('paints, wheels and liveries leave nothing behind on the graphics card', async ({ page, shop }) => {
+test('removed paints, wheels and liveries free their GPU memory', async ({ page, shop }) => {
   const { open, scene } = await openCar(page, shop)
   await open()
   const memory = () =>
@@ -354,7 +354,7 @@ test('paints, wheels and liveries leave nothing behind on the graphics card', as
   expect(await memory()).toEqual(first)
 })
 
-test('one canvas goes from the car into its interior and back, the second time without a request', async ({
+test('one canvas shows exterior and interior, and the interior is not downloaded twice', async ({
   page,
   shop,
 }) => {
@@ -372,26 +372,26 @@ test('one canvas goes from the car into its interior and back, the second time w
     img_vague: `${shop.origin}/${interior}vague_`,
   }
   expect(await page.evaluate((view) => window.combined.interior.start(view), view)).toBe('shown')
-  await page.evaluate(() => window.combined.goIn({ flies: true }))
+  await page.evaluate(() => window.combined.showInterior({ isAnimated: true }))
   const inside = await middle(page)
   expect(inside).not.toEqual(outside.color)
   expect(await page.locator('canvas').count()).toBe(1)
 
-  await page.evaluate(() => window.combined.goOut())
+  await page.evaluate(() => window.combined.showExterior())
   expect({ pose: await pose(), color: await middle(page) }).toEqual(outside)
   await page.evaluate(() => window.combined.interior.panorama.loadVisibleTiles())
   const asked = (await shop.requests(`${interior}*`)).length
-  await page.evaluate(() => window.combined.goIn())
+  await page.evaluate(() => window.combined.showInterior())
   expect(await page.evaluate(() => window.combined.isInside)).toBe(true)
   expect((await shop.requests(`${interior}*`)).length).toBe(asked)
 })
 
-test('a film lies over the paint until the next paint', async ({ page, shop }) => {
+test('a colour-shift film is drawn over the paint until the next paint', async ({ page, shop }) => {
   const { open } = await openCar(page, shop)
   await open()
   await call(page, 'paint', 'carBody', '#0000aa')
   const plain = await middle(page)
-  // Without a width its edge is hard, and without numbers it has none.
+  // With `rim_bias: 0` the effect has a hard edge; with invalid numbers there is no effect.
   const film = { color2: '#ff0000', num: 1, rim_distance: 1, rim_bias: 0, rim_opacity: 1 }
   await call(page, 'paint', 'carBody', false, film)
   expect(await middle(page)).toEqual([255, plain[1], plain[2]])
@@ -403,7 +403,7 @@ test('a film lies over the paint until the next paint', async ({ page, shop }) =
   expect(await middle(page)).toEqual(plain)
 })
 
-test('a car opens whatever its material file lacks or has too much, and staff read which pictures are missing', async ({
+test('a car opens with an incomplete material file, and a message names the missing pictures', async ({
   page,
   shop,
 }) => {

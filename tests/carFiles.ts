@@ -5,12 +5,12 @@ import type { MaterialJson, NodeEntry } from '../src/engine/model/types'
 interface Node {
   name: string
   at?: [number, number, number]
-  /** Sides of a box. */
+  /** Side lengths of a box. */
   box?: [number, number, number]
   children?: Node[]
 }
 
-/** A binary glTF file of boxes. */
+/** Creates a binary glTF file that consists of boxes. */
 export function modelOf(nodes: Node[]): Buffer {
   const parts: Buffer[] = []
   const json = {
@@ -83,7 +83,7 @@ export function modelOf(nodes: Node[]): Buffer {
   return Buffer.concat([head, body])
 }
 
-/** One surface for every mesh of a model, as its material file tells it. */
+/** Creates a material file that gives every mesh of a model the same material. */
 export function surfacesOf(nodes: Node[], material: NodeEntry['material'] = {}): MaterialJson {
   const entry = ({ name, children = [] }: Node): NodeEntry => ({
     name,
@@ -123,7 +123,7 @@ export const CAR: Node[] = [
   { name: 'Mirror_master', at: [0, 14, 40], children: [{ name: 'mirrors', box: [90, 5, 5] }] },
   { name: 'Interior', at: [0, 10, 0] },
 ]
-/** Like the car's own, whose calipers reach a little way into them. */
+/** Other wheels for the car. Like its original ones, they are wide enough to touch the calipers. */
 export const WHEELS = wheel(12)
 export const KIT: Node[] = [
   { name: 'kit', children: [{ name: 'carBody_color', at: [0, 0, 100], box: [72, 10, 6] }] },
@@ -145,7 +145,7 @@ export const picture = (background: string, type: 'png' | 'jpeg' = 'png') =>
     .toFormat(type)
     .toBuffer()
 
-/** Even light from everywhere, in the format of light probes. */
+/** Creates an environment map (HDR) with the same light from all directions. */
 export function evenLight(): Buffer {
   const [width, height] = [16, 8]
   const head = `#?RADIANCE\nFORMAT=32-bit_rle_rgbe\n\n-Y ${height} +X ${width}\n`

@@ -3,8 +3,8 @@ import { FILM_CLOSE_UP } from '../server/model/coverPhotos'
 import { filmEffectOf } from '../server/model/colorShifts'
 import { expect, test } from './app'
 
-/** Five by eight places of a picture. */
-const places = async (picture: Buffer) => [
+/** Reduces a picture to 8 x 5 average colours. */
+const averageColors = async (picture: Buffer) => [
   ...(await sharp(picture).removeAlpha().resize(8, 5, { fit: 'fill' }).raw().toBuffer()),
 ]
 
@@ -12,7 +12,7 @@ for (const [finish, color] of [
   ['gloss', '#0c2747'],
   ['pearl', '#2d2152'],
 ] as const)
-  test(`the card of a ${finish} film has the colours of the car that wears it`, async ({ page, shop }) => {
+  test(`the colour card of a ${finish} film matches its appearance on the car`, async ({ page, shop }) => {
     await page.goto('/static/oModel.html')
     await page.waitForFunction(() => window.car)
     const scene = `${shop.origin}/modelMtls/scenes/outside/bg`
@@ -38,8 +38,8 @@ for (const [finish, color] of [
     )
     const card = await fetch(`${shop.origin}/uploads/models/covers/films/${finish}/${color.slice(1)}.png`)
     const [onCard, onCar] = [
-      await places(Buffer.from(await card.arrayBuffer())),
-      await places(await page.screenshot()),
+      await averageColors(Buffer.from(await card.arrayBuffer())),
+      await averageColors(await page.screenshot()),
     ]
     const off = onCard.map((value, i) => Math.abs(value - onCar[i]!))
     expect(off.reduce((sum, value) => sum + value) / off.length).toBeLessThan(7)

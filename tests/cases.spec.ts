@@ -1,7 +1,7 @@
 import { expect, test } from './app'
-import { scan } from './codes'
+import { readQrCode } from './qrCode'
 
-test('a case is told in the shop’s words, without what could harm', async ({ page, shop, openPage }) => {
+test('a case shows the shop’s description without its scripts', async ({ page, shop, openPage }) => {
   const description = '<p>三天完工</p><img src="x" onerror="window.harmed = true">'
   await shop.answer('getCase', { title: '焦糖棕座舱', cover_url: '', description, images_url: [] })
   await openPage(page, '/pages/v2/caseDetails', { id: 1 })
@@ -11,7 +11,7 @@ test('a case is told in the shop’s words, without what could harm', async ({ p
   await expect(page.getByText('即将开放，敬请期待')).toBeVisible()
 })
 
-test('what a case links to opens beside the app, and its styles cover nothing else', async ({
+test('links of a case open outside the app, and its styles don’t change the rest of the page', async ({
   page,
   shop,
   openPage,
@@ -29,34 +29,34 @@ test('what a case links to opens beside the app, and its styles cover nothing el
   await expect(page.getByText('即将开放，敬请期待')).toBeVisible()
 })
 
-test('a case that came without its data can be asked for again', async ({ page, shop, openPage }) => {
+test('a case whose data is missing can be requested again', async ({ page, shop, openPage }) => {
   await shop.answer('getCase', null)
   await openPage(page, '/pages/v2/caseDetails', { id: 1 })
   await page.getByRole('button', { name: '重试' }).click()
   await expect(page.getByRole('article')).toBeVisible()
 })
 
-test('a customer finds the case with the phone number that staff typed into its card', async ({
+test('the customer’s page of a case shows the phone number that staff entered', async ({
   page,
   shop,
   openPage,
 }) => {
-  // What was refused at first is asked for again for the poster.
+  // The poster requests the case again after a refused request.
   await shop.refuse('getCase', 0, '案例整理中')
   await openPage(page, '/pages/v2/schemeDetails', { id: 2 })
   await expect(page.getByText('案例整理中')).toBeVisible()
   await page.getByRole('button', { name: '分享' }).click()
   const panel = page.getByRole('dialog')
-  // Typed sooner, the number would take the place of the first share before that is stored.
+  // Wait until the first share is stored; otherwise the number would change it.
   await shop.requests('editShare', 1)
   await panel.getByLabel('联系电话').fill('13900000000')
   await panel.getByLabel('联系电话').blur()
   await shop.requests('editShare', 2)
-  const codeOf = async () => scan(await panel.getByRole('img', { name: '二维码' }).last().screenshot())
+  const codeOf = async () => readQrCode(await panel.getByRole('img', { name: '二维码' }).last().screenshot())
   await expect.poll(codeOf).toContain('share_id=2')
   await page.goto((await codeOf())!)
   await expect(page.getByRole('link', { name: '联系门店' })).toHaveAttribute('href', 'tel:13900000000')
-  // The photograph alone: the code is for those who don't hold it yet.
+  // The page that was opened by scanning the code shows the photo without the code.
   await expect(page.getByRole('img', { name: '二维码' })).toHaveCount(0)
   const photograph = page.waitForEvent('download')
   await page.getByRole('link', { name: '保存图片' }).click()

@@ -1,6 +1,6 @@
 import { expect, isOpen, test } from './app'
 
-/** Strips of picture cards: the tabs they show, and what a second tap on the card with this place opens. */
+/** Pages with a row of cards: their tabs, the index of a card, and what a second tap on this card opens. */
 const strips: [path: string, tabs: string[], card: number, opens: string | RegExp][] = [
   ['/pages/v2/accordionVR', ['车型'], 1, /VelnorVR_h5_v2\.html\?product_id=111&/],
   ['/pages/v2/swcBrandShow', ['车型'], 2, /VelnorVR_h5_v2_5\.html\?product_id=122&.*image_type=2/],
@@ -8,7 +8,10 @@ const strips: [path: string, tabs: string[], card: number, opens: string | RegEx
 ]
 
 for (const [path, tabs, place, opens] of strips)
-  test(`${path} opens a card at the first tap and its car at the second`, async ({ page, openPage }) => {
+  test(`${path} selects a card with the first tap and opens its car with the second`, async ({
+    page,
+    openPage,
+  }) => {
     await openPage(page, path)
     const card = page.locator('button[aria-expanded]').nth(place)
     await expect(page.getByRole('tab')).toHaveText(tabs)
@@ -29,7 +32,7 @@ test('a car without a picture opens like any other', async ({ page, shop, openPa
   await expect(page.locator('iframe')).toHaveAttribute('src', /product_id=121&/)
 })
 
-test('hot series lead to the brands, and a car that is not online says so', async ({
+test('the car of a hot series leads to its brand, and a car that is not online shows a message', async ({
   page,
   shop,
   openPage,
@@ -50,7 +53,7 @@ test('hot series lead to the brands, and a car that is not online says so', asyn
   await expect(page.locator('[data-route="pages/v2/appearance"]')).toBeVisible()
 })
 
-test('the cars to dress from outside stand under their letters; some are for showcase accounts alone', async ({
+test('the exterior catalogue lists cars by letter, and some only for showcase accounts', async ({
   page,
   shop,
   openPage,
@@ -69,7 +72,7 @@ test('the cars to dress from outside stand under their letters; some are for sho
   await expect(page.getByRole('navigation').getByRole('button')).toHaveText(['岸澜', 'C'])
 })
 
-test('the plans of business vans have a page of their own, which asks again for what was refused', async ({
+test('plans of business vans open on a separate page, where a refused request can be repeated', async ({
   page,
   shop,
   openPage,
@@ -84,7 +87,7 @@ test('the plans of business vans have a page of their own, which asks again for 
   expect(first!.path).toContain('/111/11107/')
 })
 
-test('a strip that was refused can be asked for again, one without cars says so; both let staff go back', async ({
+test('a row of cards shows a retry after a refused request and a message without cars, both with a way back', async ({
   page,
   shop,
   openFromHome,
@@ -99,7 +102,7 @@ test('a strip that was refused can be asked for again, one without cars says so;
   await isOpen(page, 'pages/v2/index')
 })
 
-test('a catalogue without its lists says so and can be asked again', async ({ page, shop, openPage }) => {
+test('a catalogue without lists shows a message with a retry', async ({ page, shop, openPage }) => {
   await shop.answer('getVrBrand', [])
   await openPage(page, '/pages/v2/vrInterior')
   await expect(page.getByText('数据异常，请稍后再试')).toBeVisible()
@@ -107,7 +110,7 @@ test('a catalogue without its lists says so and can be asked again', async ({ pa
   await expect(page.getByRole('button', { name: '岸澜', exact: true })).toBeVisible()
 })
 
-test('staff can go back while a car’s large model is on its way', async ({ page, shop, openFromHome }) => {
+test('staff can go back while the model of a car is downloading', async ({ page, shop, openFromHome }) => {
   await openFromHome(page, '/pages/v2/appearance_inToOut')
   const model = await shop.hold('*.glb')
   await page.locator('.three button').first().tap()
@@ -119,7 +122,7 @@ test('staff can go back while a car’s large model is on its way', async ({ pag
   await model.release()
 })
 
-test('a full tablet shows covers and opens cars as long as their catalogue is open', async ({
+test('on a full tablet a catalogue shows its pictures and opens cars without saving them', async ({
   page,
   openPage,
 }) => {
@@ -131,11 +134,14 @@ test('a full tablet shows covers and opens cars as long as their catalogue is op
   await expect(car.locator('img')).toBeVisible({ timeout: 90_000 })
   await car.tap()
   await expect(page.getByText('请检查系统内存是否充足')).toBeVisible()
-  // The list of brands opens as soon as the car stands.
+  // The list of brands opens when the car is visible.
   await expect(page.frameLocator('iframe').getByRole('option').first()).toBeVisible({ timeout: 120_000 })
 })
 
-test('aviation seats begin with the second one in the middle', async ({ page, openFromHome }) => {
+test('the catalogue of aviation seats starts with the second seat in the middle', async ({
+  page,
+  openFromHome,
+}) => {
   await openFromHome(page, '/pages/v2/vrSeatCar')
   await expect(page.locator('.current')).toHaveText('星航电动腿托')
   await page.locator('.current button').tap()
@@ -145,7 +151,7 @@ test('aviation seats begin with the second one in the middle', async ({ page, op
   await isOpen(page, 'pages/v2/index')
 })
 
-test('without hot cars the older catalogue begins with a brand; a car left while its account is asked for stays shut', async ({
+test('without hot cars the older catalogue starts with a brand, and going back cancels opening a car', async ({
   page,
   shop,
   openFromHome,

@@ -1,8 +1,9 @@
 import type { ExteriorShareContent } from '../src/features/share/content'
 import { launchAddress } from '../src/net/launches'
 import { carOf } from '../server/shop/cars'
+import type { Page } from '@playwright/test'
 import { expect, isOpen, test } from './app'
-import { scan } from './codes'
+import { readQrCode } from './qrCode'
 
 const { id, ...car } = carOf(101)!.record
 const url = launchAddress('combined', {
@@ -17,81 +18,103 @@ const url = launchAddress('combined', {
   bar_img: '',
 })
 
-test('a car is dressed outside and inside, and one share holds both', async ({ page, openPage, shop }) => {
-  await openPage(page, '/pages/v2/webView', { url })
+/** Controls of the editor in its frame. */
+function editorOn(page: Page) {
   const editor = page.frameLocator('iframe.web-view')
-  const quiet = () => expect(editor.getByRole('status')).toHaveCount(0, { timeout: 60_000 })
-  const button = (name: string) => editor.getByRole('button', { name, exact: true })
-  const question = editor.getByText('退出后当前定制效果将消失')
+  return {
+    editor,
+    button: (name: string) => editor.getByRole('button', { name, exact: true }),
+    /** Resolves when no loading overlay is open. */
+    loaded: () => expect(editor.getByRole('status')).toHaveCount(0, { timeout: 60_000 }),
+    confirmDialog: editor.getByText('退出后当前定制效果将消失'),
+  }
+}
 
-  // The buttons above the colours share one line.
+test('staff switch between exterior and interior, and the back key cancels the switch', async ({
+  page,
+  openPage,
+  shop,
+}) => {
+  await openPage(page, '/pages/v2/webView', { url })
+  const { editor, button, loaded, confirmDialog } = editorOn(page)
+
+  // The two buttons above the colours are in one line.
   const topOf = async (name: string) => (await button(name).boundingBox({ timeout: 60_000 }))!.y
   expect(await topOf('搜索配色')).toBe(await topOf('收起配色'))
 
-  const told = (word: string) => expect(editor.getByRole('alert').filter({ hasText: word })).toBeVisible()
+  const seesMessage = (text: string) =>
+    expect(editor.getByRole('alert').filter({ hasText: text })).toBeVisible()
   await shop.break('findRelation', 500)
   await button('内饰').click({ timeout: 60_000 })
-  await told('网络异常，请稍后再试')
+  await seesMessage('网络异常，请稍后再试')
   await shop.refuse('findRelation')
   await button('内饰').click()
-  await told('该车型暂无内饰')
+  await seesMessage('该车型暂无内饰')
   await expect(button('回到外观')).toBeHidden()
   await shop.answer('findRelation', null)
   await button('内饰').click()
-  await told('该车型暂无内饰')
+  await seesMessage('该车型暂无内饰')
 
-  // Whoever doesn't wait for the inside is asked nothing, and stays outside.
-  const turnsBack = async (step: string, way: string) => {
+  // The back key cancels loading the interior without a question. The exterior stays.
+  const cancelsLoading = async (step: string, buttonName: string) => {
     const slow = await shop.hold(step)
-    await button(way).click()
+    await button(buttonName).click()
     await slow.arrived()
     await page.goBack()
-    await quiet()
+    await loaded()
     await slow.release()
     await expect(button('内饰')).toBeVisible()
-    await expect(question).toHaveCount(0)
+    await expect(confirmDialog).toHaveCount(0)
   }
-  for (const step of ['findRelation', 'getVrColors', 'uploads/*/vague_*']) await turnsBack(step, '内饰')
+  for (const step of ['findRelation', 'getVrColors', 'uploads/*/vague_*']) await cancelsLoading(step, '内饰')
 
-  // The same car has another number inside.
+  // The interior of the car is a product with another id.
   await shop.answer('findRelation', { product_car_id: 121 })
   await shop.break('uploads/*/vague_*', 404, 6)
   await button('内饰').click()
-  await turnsBack('uploads/*/vague_*', '重试')
+  await cancelsLoading('uploads/*/vague_*', '重试')
   await button('内饰').click()
   await button('二排').click({ timeout: 60_000 })
   expect((await shop.requests('getVrPlan')).at(-1)!.body).toMatchObject({ product_id: '121' })
   await expect(button('二排')).toHaveAttribute('aria-pressed', 'true')
-  await quiet()
-  // The livery menu comes to where the finger taps once too often.
+  await loaded()
+  // The second tap of a double tap must not hit the livery menu, which appears in the same place.
   await button('回到外观').dblclick()
   await expect(button('改色')).toHaveAttribute('aria-current', 'true')
   await button('内饰').click()
   await expect(button('二排')).toHaveAttribute('aria-pressed', 'true')
   expect(await shop.requests('findRelation')).toHaveLength(7)
 
-  // A list that is photographed inside ends under its cover, too.
+  // The back key also cancels a list while its picture of the interior is uploaded.
   await button('回到外观').click()
   const slow = await shop.hold('base64ToImage')
   await button('清单').click()
   await slow.arrived()
   await page.goBack()
-  await quiet()
+  await loaded()
   await slow.release()
-  await expect(question).toHaveCount(0)
+  await expect(confirmDialog).toHaveCount(0)
   await expect(button('回到外观')).toBeHidden()
-  await button('内饰').click()
+})
+
+test('one share contains exterior and interior', async ({ page, openPage, shop }) => {
+  await shop.answer('findRelation', { product_car_id: 121 })
+  await openPage(page, '/pages/v2/webView', { url })
+  const { editor, button, loaded } = editorOn(page)
+  await button('内饰').click({ timeout: 60_000 })
+  await expect(button('二排')).toBeVisible({ timeout: 60_000 })
+  await loaded()
 
   await shop.break('uploads/*/hue/*', 404)
   await button('色区搭配').click()
-  await quiet()
-  // What is missing inside is no matter outside.
+  await loaded()
+  // The retry offer for interior pictures is hidden in the exterior.
   await expect(button('重试')).toBeVisible()
   await button('回到外观').click()
   await expect(button('重试')).toBeHidden()
   await button('内饰').click()
   await button('重试').click()
-  await quiet()
+  await loaded()
   await expect(button('重试')).toBeHidden()
   await editor.getByRole('button', { name: '展开', exact: true }).click()
   await button('分享').click()
@@ -107,19 +130,19 @@ test('a car is dressed outside and inside, and one share holds both', async ({ p
   expect(await shop.file(`${folder}cube_5_7_7.jpg`)).toBeDefined()
   expect(await shop.requests('editShare')).toHaveLength(1)
 
-  // The customer's phone opens both from the poster's code.
+  // Scanned with a phone, the poster's code opens a page with exterior and interior.
   await page.getByRole('button', { name: '保存图片' }).click()
   const code = page.getByRole('dialog').getByRole('img', { name: '二维码' })
-  await expect.poll(async () => scan(await code.screenshot())).toBeTruthy()
-  const offered = new URL((await scan(await code.screenshot()))!).searchParams.get('img_path')!
+  await expect.poll(async () => readQrCode(await code.screenshot())).toBeTruthy()
+  const offered = new URL((await readQrCode(await code.screenshot()))!).searchParams.get('img_path')!
   const phone = await page.context().newPage()
-  await phone.goto((await scan((await shop.file(new URL(offered).pathname.slice(1)))!))!)
+  await phone.goto((await readQrCode((await shop.file(new URL(offered).pathname.slice(1)))!))!)
   await expect(phone.getByRole('heading', { name: '外观', exact: true })).toBeVisible()
   await expect(phone.getByRole('heading', { name: '座椅' })).toBeVisible()
   await phone.close()
   await page.getByRole('button', { name: '关闭' }).click()
 
-  // Without all of its own pictures it would be another look.
+  // If pictures of the look are missing, it can't be shared.
   await page.goBack()
   await button('内饰').click()
   await shop.break('uploads/*/hue/*', 404)
@@ -127,10 +150,10 @@ test('a car is dressed outside and inside, and one share holds both', async ({ p
   await expect(editor.getByRole('alert').filter({ hasText: '保存失败，数据缺失' })).toBeVisible({
     timeout: 60_000,
   })
-  await quiet()
+  await loaded()
   await expect(page.locator('[data-route="pages/v2/appearance_share_2"]')).toHaveCount(0)
 
-  // A look whose pictures stay behind is shared as the scheme that it was made of, and staff can read why.
+  // If the upload of its pictures is refused, the original scheme is shared, and staff see the reason.
   await expect(button('回到外观')).toBeVisible()
   await shop.refuse('receiveShareZip', 0, '空间已满')
   await button('分享').click()
@@ -151,15 +174,15 @@ test('a car is dressed outside and inside, and one share holds both', async ({ p
   expect(list_cover!.interior_path).toMatch(/jpg/)
   expect(list_cover!.interior_path).not.toBe(merge_img)
 
-  // A plan that has nothing to show takes the place of none.
+  // A plan without schemes doesn't replace the plan on screen.
   await page.goBack()
   await button('内饰').click()
   await button('选择方案').click()
-  await quiet()
+  await loaded()
   await shop.answer('getVrColors', [])
   await editor.getByRole('button', { name: /疾风/ }).click()
   await expect(editor.getByRole('alert').filter({ hasText: '该方案暂无配色' })).toBeVisible()
-  await quiet()
+  await loaded()
   await button('回到外观').click()
   await button('分享').click()
   await isOpen(page, 'pages/v2/appearance_share_2')

@@ -6,7 +6,7 @@ import { useCoverEditor } from '@/features/covers/useCoverEditor'
 import type { Category, Scheme, SchemeChoice, Shape } from '@/features/editor2d/types'
 import type { UserInfo } from '@/net/types'
 import type { RandomResponses } from './fuzz'
-import { stillDesk } from './editor2dHarness'
+import { createEditor2dHarness } from './editor2dHarness'
 
 const shape = (id: number): Shape => ({
   id,
@@ -50,15 +50,15 @@ interface Options {
   chance?: RandomResponses
 }
 
-/** The editor of seat or steering-wheel covers with a shop of two shapes, one category and two plans. */
-export function coverDesk(of: ProductName, { categories, chance }: Options = {}) {
+/** Creates an editor for seat covers or steering-wheel covers. The fake shop has two shapes, one category and two plans. */
+export function createCoverHarness(of: ProductName, { categories, chance }: Options = {}) {
   const offered = categories ?? [{ title: '皮', plans: [plan(1), plan(2)] }]
   const shapes = () => [1, 2].map(shape)
   const schemes = () => ['甲', '乙'].map((title) => scheme(title))
   const colors = () => ({
     data: [1, 2].map((id) => ({ id, named: `c${id}`, title: `色${id}`, cover_path: '' })),
   })
-  const harness = stillDesk(
+  const harness = createEditor2dHarness(
     {
       getSeatData: shapes,
       getSeatPlans: () => offered,
@@ -71,26 +71,26 @@ export function coverDesk(of: ProductName, { categories, chance }: Options = {})
     },
     chance,
   )
-  const { ask, ui, saved, toasts } = harness
-  const refused = vi.fn((word: string) => void toasts.push(word))
-  const onLook = vi.fn()
+  const { ask, ui, downloadImage, toasts } = harness
+  const onRefused = vi.fn((word: string) => void toasts.push(word))
+  const onLookChange = vi.fn()
   const editor = useCoverEditor({
     product: products[of],
     generation: 1,
-    server: coverApis(ask)[of],
+    api: coverApis(ask)[of],
     ui,
-    saved,
-    refused,
+    downloadImage,
+    onRefused,
     onOriginalColor: () => {},
-    onLook,
+    onLookChange,
     preparePlanList: async () => () => {},
   })
   return {
     ...harness,
     editor,
-    refused,
-    onLook,
-    /** The record of the look on screen, or why there is none. */
+    onRefused,
+    onLookChange,
+    /** Returns the share content of the current look, or the message that says why there is none. */
     share() {
       const current = editor.look()
       return current.ok ? buildCoverShare(products[of], current.look, {} as UserInfo) : current.text

@@ -1,13 +1,13 @@
 import type { Page } from '@playwright/test'
 import type { EditorShareContent } from '../src/features/share/content'
 import { expect, test } from './app'
-import { sees } from './colours'
+import { expectColor } from './colors'
 
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 const says = (page: Page, text: string) =>
   expect(page.getByRole('status').filter({ hasText: text })).toBeVisible()
 
-test('seats are dressed from plan to single part, listed and ordered', async ({
+test('seat covers are chosen by plan and by part, listed and ordered', async ({
   page,
   shop,
   signIn,
@@ -21,14 +21,14 @@ test('seats are dressed from plan to single part, listed and ordered', async ({
 
   await tap(page, '选择方案')
   await expect(page.getByText('焦糖棕 · 象牙白')).toBeVisible()
-  await sees(page, 'brown')
+  await expectColor(page, 'brown')
 
   await tap(page, 'DIY定制')
   await tap(page, '午夜蓝')
   await expect(page.getByText('午夜蓝')).toBeVisible()
-  await sees(page, 'midnightBlue')
+  await expectColor(page, 'midnightBlue')
 
-  // The car's own colour is no part of the look: what was dressed stays.
+  // Another original colour of the car doesn't change the chosen covers.
   await tap(page, '选择版型')
   await tap(page, '沙丘米内饰')
   await expect(page.getByText('沙丘米内饰')).toBeVisible()
@@ -47,7 +47,7 @@ test('seats are dressed from plan to single part, listed and ordered', async ({
   expect(await shop.records('orders')).toHaveLength(1)
 })
 
-test('a firm sets its own price; a refusal leaves the card as it was', async ({
+test('a firm sets its own price, and a refused price changes nothing', async ({
   page,
   shop,
   signIn,
@@ -60,7 +60,7 @@ test('a firm sets its own price; a refusal leaves the card as it was', async ({
   await tap(page, '选择方案')
   await tap(page, '翻毛运动')
   await expect(page.getByText('曜石黑翻毛')).toBeVisible()
-  // What was made for this share has no price yet.
+  // The share that was made before has no price yet.
   await tap(page, '更多功能')
   await tap(page, '分享定制效果')
   await expect(page.getByText('请用手机微信扫码')).toBeVisible()
@@ -88,7 +88,7 @@ test('a firm sets its own price; a refusal leaves the card as it was', async ({
   })
 })
 
-test('an editor that was left before its account came says nothing on the home; a share ends with the back key', async ({
+test('an editor that was closed while loading shows no message on the home, and the back key cancels a share', async ({
   page,
   shop,
   signIn,
@@ -123,7 +123,7 @@ test('an editor that was left before its account came says nothing on the home; 
   await expect(page.getByRole('button', { name: '生成订单' })).toBeVisible()
 })
 
-test('whatever doesn’t come can be asked for again', async ({ page, shop, openPage }) => {
+test('every failed request can be repeated with the next tap', async ({ page, shop, openPage }) => {
   await shop.break('getSteeringWheel', 500)
   await openPage(page, '/pages/v2/steeringWheel')
   await page.getByRole('button', { name: '重试' }).click()

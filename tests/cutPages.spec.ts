@@ -3,7 +3,7 @@ import { carOf } from '../server/shop/cars'
 import { schemesOf } from '../server/shop/plans'
 import { expect, test } from './app'
 
-/** The second scheme of its first plan has no tiles yet. */
+/** A car whose first plan has a second scheme without tiles. */
 const car = carOf(101)!.record
 const PLAN = 10101
 const uncut = (ids: number[]) =>
@@ -32,7 +32,7 @@ const launch = new URLSearchParams({
   year_named: car.year_named,
 })
 
-test('a chosen scheme without tiles is cut and seen in the interior; a walk ends where the shop refuses an archive', async ({
+test('a scheme without tiles is cut and then shown, and batch cutting stops when the server refuses an archive', async ({
   page,
   shop,
   baseURL,
@@ -78,7 +78,7 @@ test('a chosen scheme without tiles is cut and seen in the interior; a walk ends
     .toEqual([false, true, false])
 })
 
-test('a car that nobody has cut is seen in its unrolled panorama', async ({ page, shop, baseURL }) => {
+test('a car without tiles is shown as an equirectangular panorama', async ({ page, shop, baseURL }) => {
   const key = await shop.signIn('13800000002')
   await page.addInitScript((text) => localStorage.setItem('sessionKey', text), key)
   await shop.answer('getVrPlan', plans)
@@ -86,7 +86,7 @@ test('a car that nobody has cut is seen in its unrolled panorama', async ({ page
   await page.goto(`${baseURL!.replace('127.0.0.1', 'localhost')}/static/footVr_cut.html?${launch.toString()}`)
   await shop.requests('*/vr_128.jpg', 1)
   await expect(page.locator('.uncut canvas')).toBeVisible()
-  // Brown leather where no panel lies: the seat is below, and not above.
+  // This area below the panels shows brown leather if the panorama is the right way up.
   const clip = { x: 400, y: 640, width: 90, height: 60 }
   await expect
     .poll(async () => {

@@ -1,16 +1,16 @@
 import { expect, test } from './app'
 import { difference, DIRECTIONS, lookTowards, openPanorama, schemeLook, state } from './panoramaView'
 
-test('a panorama that was cut and uploaded opens again as the same view', async ({ page, shop, baseURL }) => {
+test('a panorama that was cut and uploaded shows the same view again', async ({ page, shop, baseURL }) => {
   const key = await shop.signIn('13800000002')
   await page.addInitScript((text) => localStorage.setItem('sessionKey', text), key)
-  // At this address a page outside the app keeps a session of its own.
+  // On "localhost" a page outside the app uses the browser's storage for its session.
   await page.goto(`${baseURL!.replace('127.0.0.1', 'localhost')}/static/oViewer.html`)
   await page.waitForFunction(() => window.engine?.panorama.state.look)
   const reopened = page.waitForResponse(/1010102\/0\/cube_0_3_3\.jpg/, { timeout: 200_000 })
   await page.getByRole('button', { name: '切图并上传' }).tap()
   await reopened
-  // The second scheme now shows the first one's colours.
+  // The second scheme now has the pictures of the first one.
   for (const direction of Object.values(DIRECTIONS)) {
     await lookTowards(page, direction)
     await page.evaluate(() => window.engine.panorama.loadVisibleTiles())
@@ -24,7 +24,7 @@ for (const { what, answers } of [
   { what: 'is missing', answers: true },
   { what: 'never comes', answers: false },
 ])
-  test(`a panorama that ${what} ends the cut with a word`, async ({ page }) => {
+  test(`a panorama that ${what} stops the cut with a message`, async ({ page }) => {
     await page.clock.install()
     await page.route(/view_0\.jpg/, (route) => (answers ? route.fulfill({ status: 404 }) : undefined))
     await openPanorama(page)

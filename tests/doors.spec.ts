@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { expect, test } from './app'
-import { type ColorName, DRAWING_MS, sees } from './colours'
+import { type ColorName, DRAWING_MS, expectColor } from './colors'
 
 function walker(page: Page) {
   const taps =
@@ -13,21 +13,21 @@ function walker(page: Page) {
   return {
     editor,
     tap: taps(() => page),
-    /** In the web page that lies over the app's. */
+    /** Taps buttons in the web page of the editor. */
     edit: taps(editor),
-    /** Cards of a strip open at the first tap, their car at the second. */
+    /** Selects a card with the first tap and opens its car with the second. */
     async openCard(title: string | RegExp) {
       const card = page.getByRole('button', { name: title })
       await card.tap()
       await expect(card).toHaveAttribute('aria-expanded', 'true')
       await card.tap()
     },
-    sees: (color: ColorName) => sees(page, color),
+    sees: (color: ColorName) => expectColor(page, color),
   }
 }
 
 interface Door {
-  /** The sample account whose home has the tile. */
+  /** Phone number of the sample account whose home has the tile. */
   phone?: string
   walk(at: ReturnType<typeof walker>): Promise<void>
 }
@@ -39,12 +39,12 @@ const ofStills = (color: ColorName, ...names: string[]): Door => ({
   },
 })
 
-/** Every kind of editor, from the home's tile on: the steps between two pages are walked, not only the pages. */
+/** For each kind of editor, the taps that lead there from the home. */
 const doors: Record<string, Door> = {
   'a car from outside': {
     async walk({ tap, editor, edit, sees }) {
       await tap('外观改色', /X6 2025款/)
-      // The list of brands stands open at the first start.
+      // The list of brands is open at the first start.
       await editor().getByRole('option').first().tap()
       await edit('赤陶红')
       await sees('terracotta')

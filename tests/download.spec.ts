@@ -7,7 +7,7 @@ import type { Shop } from './shop'
 const PLANS = [1, 2].map((n) => ({ id: 70 + n, plan_id: n, plan_title: `方案${n}`, cover_path: '' }))
 const image = (plan: number, n: number) => `uploads/images/still/${plan}_${n}.png`
 
-/** Two plans of three pictures each. */
+/** Offers two plans with three pictures each. */
 async function offer(shop: Shop) {
   await shop.answer('getTypePlans', PLANS, 9)
   await shop.answer(
@@ -36,12 +36,12 @@ const confirm = async (page: Page, text: string) => {
 }
 const query = { type: 2, type_id: 1 }
 async function openDownloads(page: Page) {
-  // One that was just left still fades out, with the same buttons.
+  // Wait until the previous page has faded out, because it has the same buttons.
   await expect(page.locator('[data-route="pages/v2/plansDownload"]')).toHaveCount(0)
   await page.getByRole('button', { name: '数据下载' }).click()
 }
 
-test('a plan that lost a picture goes on at the next visit, and one the CDN lacks doesn’t hold it up', async ({
+test('an interrupted download continues at the next visit, and missing files don’t stop it', async ({
   page,
   shop,
   signIn,
@@ -64,7 +64,7 @@ test('a plan that lost a picture goes on at the next visit, and one the CDN lack
   await page.getByRole('button', { name: '返回' }).click()
   await openDownloads(page)
   await confirm(page, '所选方案已下载完成')
-  // Only what was missing is asked for again.
+  // Only missing pictures are downloaded again.
   expect(await shop.requests(image(1, 1))).toHaveLength(1)
   expect(await shop.requests(image(1, 2))).toHaveLength(2)
 
@@ -75,7 +75,7 @@ test('a plan that lost a picture goes on at the next visit, and one the CDN lack
   await expect(page.getByRole('button', { name: '方案1' })).toHaveCount(0)
 })
 
-test('plans have their places while their pictures load', async ({ page, shop, openPage }) => {
+test('the tiles of plans don’t move while their pictures are loading', async ({ page, shop, openPage }) => {
   const cover_path = 'uploads/images/still/cover.png'
   const body = await sharp({ create: { width: 90, height: 160, channels: 3, background: '#a3c95a' } })
     .png()
@@ -95,7 +95,7 @@ test('plans have their places while their pictures load', async ({ page, shop, o
   expect(await plan.boundingBox()).toEqual(before)
 })
 
-test('a plan whose pictures the server doesn’t name is told, and asked for only when it is chosen again', async ({
+test('a plan without a list of pictures shows a message and is requested again only after another tap', async ({
   page,
   shop,
   openPage,
@@ -119,7 +119,7 @@ test('a plan whose pictures the server doesn’t name is told, and asked for onl
   await confirm(page, '请选择需要下载的方案')
 })
 
-test('a download goes on without its dialog, and a dialog opened meanwhile shows that one', async ({
+test('a download continues after its dialog was closed, and the dialog shows it again', async ({
   page,
   shop,
   signIn,
@@ -145,7 +145,7 @@ test('a download goes on without its dialog, and a dialog opened meanwhile shows
   await confirm(page, '所选方案已下载完成')
   expect(await shop.requests('downloadPlans')).toHaveLength(1)
 
-  // After a restart the pictures are still known: a plan that is chosen anew has them at once.
+  // Downloaded pictures are kept after a restart, so the plan is complete immediately.
   await page.evaluate(() => localStorage.removeItem('kit:plan_id_71'))
   await openPage(page, '/pages/v2/plansDownload', query)
   await page.getByRole('button', { name: '方案1' }).click()
@@ -154,7 +154,7 @@ test('a download goes on without its dialog, and a dialog opened meanwhile shows
   expect(await shop.requests(image(1, 1))).toHaveLength(1)
 })
 
-test('plans that are being deleted go also when staff turn back, and cover no other page', async ({
+test('deleting plans continues after going back, without blocking the next page', async ({
   page,
   shop,
   signIn,
@@ -184,7 +184,7 @@ test('plans that are being deleted go also when staff turn back, and cover no ot
   await expect(page.getByRole('status')).toHaveCount(0)
 })
 
-test('a full tablet is told; a downloaded plan is shown in its editor when the CDN can’t be reached', async ({
+test('a full tablet shows a message, and a downloaded plan is shown without the CDN', async ({
   page,
   shop,
   openPage,

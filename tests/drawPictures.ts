@@ -1,4 +1,4 @@
-/** Draws what many tests look at once, before they start; the sample shops of the workers find it on disk. */
+/** Draws the pictures that many tests need, before the tests start. The sample shops of all workers read them from disk. */
 import { carRendererFor } from '../server/car'
 import { drawAll, pregenerateFirstPages } from '../server/pregenerate'
 import { AVIATION_SEATS, aviationPlans, aviationSchemes, SEAT_PARTS } from '../server/shop/aviation'
@@ -24,7 +24,7 @@ const boot = MAT_PRODUCTS.find(({ kind }) => kind === 'wxd')!
 const [seat] = aviationSchemes(aviationPlans(carOf(111)!, AVIATION_SEATS[0]!)[0]!.id)
 const van = 'uploads/images/product/111/'
 const { record } = carOf(111)!
-/** Its seats from the front, part by part, as they are recoloured. */
+/** Pictures of the van's seats from the front, one for each part. */
 const parts = SEAT_PARTS.map(({ named }) => {
   const { material, color } = seat!.partMaterials[named]!
   const { brand_named, car_named, year_named } = record
@@ -33,29 +33,29 @@ const parts = SEAT_PARTS.map(({ named }) => {
 })
 
 const pictures = [
-  // The seats and the wheel that their editors open with.
+  // The first pictures of the editors for seats and steering wheels.
   ...covers,
-  // The floor, the boot and the whole interior likewise.
+  // The first pictures of the editors for floor, boot and whole interior.
   matPictures.floor(floor, 0),
   matPictures.seats(floor, 0),
   matPictures.floor(boot, 0),
   packagePictures.car(cabin, 0),
   packagePictures.seats(cabin, 0),
-  // All around in a van with aviation seats: the page waits for every face.
+  // All panorama faces of a van with aviation seats, because the page waits for them.
   ...FACES.flatMap((face) => [
     `${van}interior/11191/0/cube_${face}.jpg`,
     ...[0, 1].map((row) => `${van}${seat!.plan.id}/${seat!.id}/${row}/cube${face}.png`),
   ]),
   ...parts,
 ]
-// Cars from outside in their first scene, with other wheels: pages give up on a model that takes too long.
+// 3D models of cars, wheels and the first scene, because pages report an error if a model takes too long.
 const models = [
   ...[101, 102, 121, 112].map((id) => carOf(id)!.record.model_path),
   'uploads/models/wheels/star.glb',
   ...['glb', 'hdr', 'jpg'].map((ending) => `modelMtls/scenes/outside/bg.${ending}`),
 ]
 
-/** The car of the developers' page, and those that are opened from catalogues. */
+/** Draws the panoramas of the cars that the tests open. */
 async function prepareCars() {
   const [sedan, suv, van] = [carOf(101)!, carOf(121)!, carOf(112)!]
   await renderer.pregenerateAllTiles(sedan, 0)

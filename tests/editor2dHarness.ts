@@ -3,9 +3,9 @@ import { expect, type Mock, vi } from 'vitest'
 import type { ConfirmOptions } from '@/editor/ui'
 import type { Ask } from '@/net/ask'
 import type { useEditor2dBase } from '@/features/editor2d/useEditor2dBase'
-import { type ApiFailure, NO_ANSWER, noResponse, refusedResult, type ApiResult } from '@/net/apiResult'
+import { type ApiFailure, NETWORK_ERROR, noResponse, refusedResult, type ApiResult } from '@/net/apiResult'
 import type { RandomResponses } from './fuzz'
-import { loadImages, resetCdn } from './stillPictures'
+import { loadImages, resetCdn } from './fakeImages'
 import { testUi } from './testUi'
 
 type Body = Record<string, unknown>
@@ -13,10 +13,13 @@ type Body = Record<string, unknown>
 export const answered = <T>(data: T): ApiResult<T> => ({ ok: true, data, msg: '' })
 
 /**
- * What every editor on still pictures is given in unit tests: a shop of a few answers, a device that keeps files, the
- * page's words. Where chance decides, answers and files fail as they do on a tablet.
+ * Creates what the unit tests of all 2D editors need: fake responses, a fake file cache and a fake UI. In fuzz tests,
+ * requests and downloads fail at random.
  */
-export function stillDesk(answers: Record<string, (body: Body) => unknown>, chance?: RandomResponses) {
+export function createEditor2dHarness(
+  answers: Record<string, (body: Body) => unknown>,
+  chance?: RandomResponses,
+) {
   const failed = { times: 0 }
   async function answer<T>(real: () => Promise<T> | T): Promise<T | false> {
     const brought = chance ? await chance.answer(real) : await real()
@@ -24,20 +27,20 @@ export function stillDesk(answers: Record<string, (body: Body) => unknown>, chan
     return brought
   }
   resetCdn(answer)
-  /** How staff answer. */
+  /** Answers the dialogs. */
   const question = vi.fn((_: ConfirmOptions) => chance?.question() ?? Promise.resolve(true))
-  const { ui, covers, toasts, questions } = testUi(question)
-  const asked: [name: string, body: Body][] = []
-  /** What single endpoints come to until it is taken away. */
+  const { ui, loadings, toasts, dialogs } = testUi(question)
+  const requests: [name: string, body: Body][] = []
+  /** Failures that single endpoints return until they are deleted from here. */
   const failures: Record<string, ApiFailure> = {}
   function fail(isCancelled: boolean): ApiFailure {
     if (isCancelled) return noResponse({ reason: 'cancelled' })
     if (failed.times % 2) return refusedResult('维护中')
-    ui.toast(NO_ANSWER)
+    ui.toast(NETWORK_ERROR)
     return noResponse({ isReported: true })
   }
   const ask = (async (name: string, body: Body = {}, limits?: { signal?: AbortSignal }) => {
-    asked.push([name, body])
+    requests.push([name, body])
     const failure = failures[name]
     if (failure) return failure
     const usual = async () => answered(await answers[name]!(body))
@@ -46,23 +49,23 @@ export function stillDesk(answers: Record<string, (body: Body) => unknown>, chan
 
   return {
     ui,
-    covers,
+    loadings,
     toasts,
-    questions,
+    dialogs,
     question,
-    asked,
+    requests,
     answers,
     failures,
     failed,
     ask,
-    async saved(path: string): Promise<string | false> {
+    async downloadImage(path: string): Promise<string | false> {
       const [isHere] = await loadImages([path])
       if (isHere) return path
       ui.toast('文件下载失败')
       return false
     },
-    recordedCalls: () => [...asked, ...toasts, ...questions],
-    /** What the action came to within a second. */
+    recordedCalls: () => [...requests, ...toasts, ...dialogs],
+    /** Runs an action and returns its result, or undefined if it takes longer than a second. */
     async tap<T>(action: () => T): Promise<Awaited<T> | undefined> {
       const done = action()
       await vi.advanceTimersByTimeAsync(1000)
@@ -71,79 +74,79 @@ export function stillDesk(answers: Record<string, (body: Body) => unknown>, chan
   }
 }
 
-interface Offer<Thing> {
+interface TapTarget<Thing> {
   things: readonly Thing[]
   tap(at: number): unknown
-  /** The one that stands there. */
+  /** Returns the entry that is applied now. */
   applied(): Thing | undefined
 }
-interface Walker<Menu extends string> {
+interface TapCheckOptions<Menu extends string> {
   failed: { times: number }
-  questions: readonly string[]
+  dialogs: readonly string[]
   menus: Record<Menu, () => unknown>
-  /** The one that lies open. */
+  /** The open menu. */
   menu: NoInfer<Menu>
   look(): unknown
-  /** Where looks are shared: the record, and what tells the page that it is another one. */
+  /** For editors that share looks: the content of the share, and the callback that reports a changed look. */
   share?(): unknown
-  onLook?: Mock
+  onLookChange?: Mock
 }
 
 /**
- * Staff who walk by chance. Before they tap a thing they open its menu. What they tapped last must stand there, unless
- * something failed since: then the look is as before. Whenever they change what would be shared, the page learns of it.
+ * Taps entries for fuzz tests, after opening their menu, and checks the result: the last tapped entry must be applied, unless
+ * something has failed since; then the look must be unchanged. Each change of the share's content must be reported.
  */
-export function staff<Menu extends string>({
+export function createTapCheck<Menu extends string>({
   failed,
-  questions,
+  dialogs,
   menus,
   menu,
   look,
   share,
-  onLook,
-}: Walker<Menu>) {
-  let last: { thing: unknown; offer(): Offer<unknown>; applied(): unknown; failed: number } | undefined
+  onLookChange,
+}: TapCheckOptions<Menu>) {
+  let last: { thing: unknown; target(): TapTarget<unknown>; applied(): unknown; failed: number } | undefined
   const tapped = new Set<unknown>()
   let taps = 0
   let before = JSON.stringify(look())
   let shared = JSON.stringify(share?.())
   let isOpened = false
   async function open(to: Menu) {
-    // It may show the same look in other pictures.
+    // The menu may show the same look with other pictures.
     taps++
     isOpened = true
-    const [from, asked] = [menu, questions.length]
+    const [from, dialogCount] = [menu, dialogs.length]
     menu = to
     if ((await menus[to]()) === false && menu === to) menu = from
-    // Staff have given it up.
-    else if (questions.length > asked) last = undefined
+    // A dialog was answered, which may have discarded the last tap.
+    else if (dialogs.length > dialogCount) last = undefined
   }
   return {
-    tap<Thing>(at: Menu, pick: (from: number) => number, offer: () => Offer<Thing>) {
+    tap<Thing>(at: Menu, pick: (from: number) => number, target: () => TapTarget<Thing>) {
       if (menu !== at) return open(at)
-      const { things, tap, applied } = offer()
+      const { things, tap, applied } = target()
       if (things.length === 0) return
       const index = pick(things.length)
-      last = { thing: things[index], offer, applied, failed: failed.times }
+      last = { thing: things[index], target, applied, failed: failed.times }
       tapped.add(things[index])
       taps++
       return tap(index)
     },
-    /** All that was ever tapped. */
+    /** All entries that were tapped so far. */
     tapped,
     check() {
       const now = JSON.stringify(look())
-      // Lists that are asked for again bring the same things anew.
+      // Compare by value, because lists that are requested again contain new objects.
       const isLast = (thing: unknown) => isDeepStrictEqual(thing, last!.thing)
       if (last && !isLast(last.applied())) {
-        // Another list may have come that doesn't have it.
-        if (last.offer().things.some(isLast)) expect(failed.times).toBeGreaterThan(last.failed)
+        // Skip the check if the entry isn't in the current list any more.
+        if (last.target().things.some(isLast)) expect(failed.times).toBeGreaterThan(last.failed)
         if (taps === 1) expect(now).toBe(before)
         last = undefined
       }
       const record = JSON.stringify(share?.())
-      if (record !== shared && !isOpened) expect(onLook).toHaveBeenCalled()
-      onLook?.mockClear()
+      if (record !== shared && !isOpened) expect(onLookChange).toHaveBeenCalled()
+      onLookChange?.mockClear()
       shared = record
       before = now
       taps = 0
@@ -151,38 +154,40 @@ export function staff<Menu extends string>({
     },
   }
 }
-type Staff<Menu extends string> = ReturnType<typeof staff<Menu>>
+type Staff<Menu extends string> = ReturnType<typeof createTapCheck<Menu>>
 
-/** A tap on one of the things that a menu offers. */
+/** Creates a fuzz action that taps a random entry of a menu. */
 export const oneOf =
-  <Menu extends string, Editor, Thing>(menu: Menu, offer: (editor: Editor) => Offer<Thing>) =>
-  ({ staff, editor }: { staff: Staff<Menu>; editor: Editor }, pick: (from: number) => number) =>
-    staff.tap(menu, pick, () => offer(editor))
+  <Menu extends string, Editor, Thing>(menu: Menu, target: (editor: Editor) => TapTarget<Thing>) =>
+  ({ tapCheck, editor }: { tapCheck: Staff<Menu>; editor: Editor }, pick: (from: number) => number) =>
+    tapCheck.tap(menu, pick, () => target(editor))
 
-type Planned = Pick<ReturnType<typeof useEditor2dBase>, 'car' | 'plans'> & { setCar?(index: number): unknown }
-/** What all of these editors begin with. */
+type PlanEditor = Pick<ReturnType<typeof useEditor2dBase>, 'car' | 'plans'> & {
+  setCar?(index: number): unknown
+}
+/** Fuzz actions that all 2D editors have. */
 export const planTaps = {
-  car: oneOf('cars', ({ car, setCar }: Planned) => ({
+  car: oneOf('cars', ({ car, setCar }: PlanEditor) => ({
     things: car.shapes,
     tap: setCar ?? car.setShape,
     applied: () => car.shape,
   })),
-  stock: oneOf('cars', ({ car }: Planned) => ({
+  stock: oneOf('cars', ({ car }: PlanEditor) => ({
     things: car.shape!.interior,
     tap: car.setOriginalColor,
     applied: () => car.originalColor,
   })),
-  series: oneOf('plans', ({ plans }: Planned) => ({
+  series: oneOf('plans', ({ plans }: PlanEditor) => ({
     things: plans.categories,
     tap: plans.setCategory,
     applied: () => plans.category,
   })),
-  plan: oneOf('plans', ({ plans }: Planned) => ({
+  plan: oneOf('plans', ({ plans }: PlanEditor) => ({
     things: plans.plans,
     tap: plans.setPlan,
     applied: () => plans.plan,
   })),
-  scheme: oneOf('plans', ({ plans }: Planned) => ({
+  scheme: oneOf('plans', ({ plans }: PlanEditor) => ({
     things: plans.schemes,
     tap: plans.setScheme,
     applied: () => plans.scheme,

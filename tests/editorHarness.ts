@@ -1,6 +1,6 @@
 import { expect, vi } from 'vitest'
 import { folders } from '@/net/folders'
-import { LEAVING } from '@/editor/ui'
+import { LEAVE_CONFIRMATION } from '@/editor/ui'
 import { noResponse, toApiResult } from '@/net/apiResult'
 import type { ApiResponse } from '@/net/types'
 import { settings } from '@/settings'
@@ -20,7 +20,7 @@ import { type InteriorEdition, interiorEditions } from '@/features/interior/edit
 import { useInteriorEditor } from '@/features/interior/editor'
 import type { InteriorHost, InterceptView } from '@/features/interior/host'
 import type { RandomResponses } from './fuzz'
-import { playPanorama, type Seen, seenIn } from './fakePanorama'
+import { createFakePanorama, type PanoramaState, stateIn } from './fakePanorama'
 import { testUi } from './testUi'
 
 settings.tables = accountTables
@@ -36,11 +36,11 @@ const handlers = {
   ...uploads,
 } as Record<string, Handler>
 
-/** The sample shop's records and endpoints, without a server between. */
+/** The sample shop's endpoints and data, called directly without a server. */
 export function sampleShop(accountId: number) {
   const account = accounts.find(({ id }) => id === accountId)!
   const tables = new Map<string, Map<number, { id: number }>>()
-  /** One counter for all tables: an id that is handed on as another record's is found nowhere. */
+  /** All tables share one counter, so that a test fails if the id of a wrong record is used. */
   let lastId = 0
   const collection = <T extends { id: number }>(name: string): Collection<T> => {
     if (!tables.has(name)) tables.set(name, new Map())
@@ -57,7 +57,7 @@ export function sampleShop(accountId: number) {
       remove: (id) => table.delete(Number(id)),
     }
   }
-  /** What was uploaded, by its path. */
+  /** Uploaded files by path. */
   const files = new Map<string, Buffer>()
   const request = (body: object): ShopRequest => ({
     body: body as Record<string, unknown>,
@@ -90,9 +90,9 @@ export function sampleShop(accountId: number) {
   return { account, collection, answer, files }
 }
 
-type Intervention = (real: () => Promise<unknown>, body: Record<string, unknown>) => unknown
+type ResponseOverride = (real: () => Promise<unknown>, body: Record<string, unknown>) => unknown
 
-/** Long enough to be one. */
+/** A data address that the sample shop accepts as a picture. */
 export const picture = `data:image/jpeg;base64,${Buffer.concat([Buffer.from([0xff, 0xd8]), Buffer.alloc(20)]).toString('base64')}`
 
 interface Options {
@@ -101,22 +101,22 @@ interface Options {
   edition?: InteriorEdition
   vanPlanId?: string
   interceptView?: InterceptView
-  /** What a page has that shows more than the interior. */
+  /** Host functions of pages that show more than the interior. */
   host?: Partial<InteriorHost>
-  /** Decides when answers come, and whether. */
+  /** Random delays and failures for fuzz tests. */
   chance?: RandomResponses
 }
 
 /**
- * What a web page with a panorama works with: the sample shop, and an engine that only writes down what it is told.
- * Tests step in where they want another answer: `next.getVrColors = () => false`, `next.swap = () => 'failed'`.
+ * Creates what tests of pages with a panorama need: the sample shop, a fake UI and a fake engine that records its calls.
+ * Tests can replace the next result of a request or engine call: `next.getVrColors = () => false`, `next.swap = () => 'failed'`.
  */
-export function panoramaDesk({ accountId = 101, chance }: Pick<Options, 'accountId' | 'chance'>) {
+export function createPanoramaHarness({ accountId = 101, chance }: Pick<Options, 'accountId' | 'chance'>) {
   const shop = sampleShop(accountId)
-  /** What chance kept from coming. */
+  /** Names of requests and calls that failed at random. */
   const lost: string[] = []
-  /** What the next call gets in place of the usual result. */
-  const next: Record<string, Intervention | undefined> = {}
+  /** Replaces the result of the next call with this name. */
+  const next: Record<string, ResponseOverride | undefined> = {}
   const sent: { name: string; body: Record<string, unknown> }[] = []
   const drawn: { step: string; with: unknown }[] = []
 
@@ -131,69 +131,69 @@ export function panoramaDesk({ accountId = 101, chance }: Pick<Options, 'account
     const cancelled = noResponse({ reason: 'cancelled' })
     if (signal?.aborted) return cancelled
     sent.push({ name, body })
-    const letGo = new Promise<void>((resolve) => signal?.addEventListener('abort', () => resolve()))
-    const answer = await Promise.race([result(name, () => shop.answer(name, body), body), letGo])
+    const aborted = new Promise<void>((resolve) => signal?.addEventListener('abort', () => resolve()))
+    const answer = await Promise.race([result(name, () => shop.answer(name, body), body), aborted])
     if (signal?.aborted) return cancelled
     return answer ? toApiResult(answer) : noResponse()
   }) as unknown as Ask
-  /** Looks that were packed, by the share that they belong to. */
-  const packed = new Map<number, Seen | undefined>()
+  /** Uploaded panoramas of looks, by the id of their share. */
+  const packed = new Map<number, PanoramaState | undefined>()
   const sendLook: SendLook = async (archive, query) => {
-    packed.set(query.share_id, seenIn(archive))
+    packed.set(query.share_id, stateIn(archive))
     sent.push({ name: 'sendLook', body: query })
     const path = folders.savedLook(accountId, query.share_id).replace(/\/$/, '')
     const data = { file_path: `uploads/zip/${query.share_id}.zip`, unzip_path: path }
-    const taken: ReturnType<SendLook> = Promise.resolve({ ok: true, data, msg: '' })
-    return (await result('sendLook', () => taken)) || noResponse()
+    const uploaded: ReturnType<SendLook> = Promise.resolve({ ok: true, data, msg: '' })
+    return (await result('sendLook', () => uploaded)) || noResponse()
   }
 
-  const { ui, covers, cover, toasts, questions, cancel } = testUi(async () => {
+  const { ui, loadings, openLoading, toasts, dialogs, cancel } = testUi(async () => {
     if (next.question || !chance) return result('question', () => Promise.resolve(true))
     const isConfirmed = await chance.question()
     if (!isConfirmed) lost.push('question')
     return isConfirmed
   })
   const note = (step: string, what: unknown) => void drawn.push({ step, with: what })
-  /** The engine tells by itself which pictures are missing. */
+  /** Messages that the engine shows itself, for example about missing pictures. */
   const engineToasts: string[] = []
   let endProgress = () => {}
-  const { engine, panorama, seen } = playPanorama({
+  const { engine, panorama, state } = createFakePanorama({
     note,
     fetch(step, what) {
-      // Tiles and layers that stay away leave the picture as it is.
+      // Missing tiles and layers don't change the picture, so these calls aren't recorded.
       if (step !== 'loadVisibleTiles' && step !== 'layers') note(step, what)
       return result(step, () => Promise.resolve(true), { what })
     },
-    words: {
+    messageCount: {
       toast: (text) => void engineToasts.push(text),
-      showLoading: (title) => cover(title),
+      showLoading: (title) => openLoading(title),
       progress(title) {
-        const before = covers.splice(0).findLast(({ end }) => end)
-        endProgress = cover(title, before?.end)
+        const before = loadings.splice(0).findLast(({ end }) => end)
+        endProgress = openLoading(title, before?.end)
       },
       endProgress: () => endProgress(),
     },
   })
 
-  /** What a stored picture shows, by its address or by the share that its tiles belong to. */
-  const pictured = (at: string | number): Seen | undefined => {
+  /** Returns what a stored picture shows, by its address or by the id of its share. */
+  const contentOf = (at: string | number): PanoramaState | undefined => {
     if (typeof at === 'number') return packed.get(at)
     const path = [...shop.files.keys()].find((path) => at.endsWith(path))
-    return path === undefined ? undefined : seenIn(shop.files.get(path)!)
+    return path === undefined ? undefined : stateIn(shop.files.get(path)!)
   }
 
-  const handedOver: { route: string; query: Record<string, string> }[] = []
-  /** A photograph that was waited for is nothing that anybody sees. */
+  const openedPages: { route: string; query: Record<string, string> }[] = []
+  /** Everything that staff or the server could notice. Snapshots alone aren't visible. */
   const recordedCalls = () => [
     ...sent,
     ...drawn.filter(({ step }) => step !== 'snapshot'),
     ...toasts,
-    ...questions,
-    ...handedOver,
+    ...dialogs,
+    ...openedPages,
   ]
 
   return {
-    staff: lastTap({ toasts, engineToasts, questions, lost }),
+    tapCheck: createTapCheck({ toasts, engineToasts, dialogs, lost }),
     shop,
     ask,
     sendLook,
@@ -203,32 +203,32 @@ export function panoramaDesk({ accountId = 101, chance }: Pick<Options, 'account
     drawn,
     engine,
     panorama,
-    seen,
-    pictured,
+    state,
+    contentOf,
     ui,
-    covers,
+    loadings,
     toasts,
     engineToasts,
-    questions,
+    dialogs,
     cancel,
-    handedOver,
+    openedPages,
     openAppPage(route: string, query: [string, string][]) {
       cancel()
-      handedOver.push({ route, query: Object.fromEntries(query) })
+      openedPages.push({ route, query: Object.fromEntries(query) })
     },
     recordedCalls,
   }
 }
 
 /**
- * Staff who tap by chance. What they tapped last stands there once all has settled, or they know why not. `said` is all
- * that a desk writes down of words and losses.
+ * Taps entries for fuzz tests and checks the result: when nothing is running, the last tapped entry must be applied, or a
+ * request must have failed and a message must have been shown.
  */
-function lastTap(said: Record<'toasts' | 'engineToasts' | 'questions' | 'lost', readonly unknown[]>) {
-  const words = () => said.toasts.length + said.engineToasts.length + said.questions.length
-  let last: { isThere(): boolean; words: number; lost: number } | undefined
+function createTapCheck(record: Record<'toasts' | 'engineToasts' | 'dialogs' | 'lost', readonly unknown[]>) {
+  const messageCount = () => record.toasts.length + record.engineToasts.length + record.dialogs.length
+  let last: { isThere(): boolean; messageCount: number; lost: number } | undefined
   return {
-    /** A tap on an entry of a list. */
+    /** Creates a fuzz action that taps a random entry of a list. */
     entry:
       <Thing>(
         list: readonly Thing[] | undefined,
@@ -239,30 +239,33 @@ function lastTap(said: Record<'toasts' | 'engineToasts' | 'questions' | 'lost', 
         const at = pick(list?.length ?? 0)
         const thing = list?.[at]
         if (thing === undefined) return
-        if (isThere) last = { isThere: () => isThere(thing, at), words: words(), lost: said.lost.length }
+        if (isThere)
+          last = { isThere: () => isThere(thing, at), messageCount: messageCount(), lost: record.lost.length }
         return tap(at)
       },
-    /** Staff have given it up. */
+    /** Skips the check of the last tap, because staff have discarded it. */
     forget: () => void (last = undefined),
     check() {
       if (!last || last.isThere()) return
-      expect(said.lost.length, 'nothing was lost, and yet it is not there').toBeGreaterThan(last.lost)
-      expect(words(), 'nobody said that it was lost').toBeGreaterThan(last.words)
+      expect(record.lost.length, 'the tapped entry is not applied, although nothing failed').toBeGreaterThan(
+        last.lost,
+      )
+      expect(messageCount(), 'something failed without a message').toBeGreaterThan(last.messageCount)
     },
   }
 }
 
-/** The interior editor at work. */
-export function testDesk({
+/** Creates an interior editor with the sample shop and a fake engine. */
+export function createInteriorHarness({
   productId = 101,
   edition = interiorEditions.main,
   vanPlanId,
   interceptView,
   host,
-  ...around
+  ...options
 }: Options = {}) {
-  const harness = panoramaDesk(around)
-  const { engine, ask, sendLook, ui, shop, openAppPage, cancel, covers } = harness
+  const harness = createPanoramaHarness(options)
+  const { engine, ask, sendLook, ui, shop, openAppPage, cancel, loadings } = harness
   const car = carOf(productId)!.record
   const editor = useInteriorEditor({
     engine,
@@ -284,46 +287,46 @@ export function testDesk({
         vanPlanId: vanPlanId ?? false,
       }),
       openAppPage,
-      leave: ui.end,
+      leave: ui.dispose,
       ...host,
     },
   })
   /**
-   * The back key, as the page hears it: what came last is closed first, and a look isn't left without a question. True
-   * when it ended what a cover stood for.
+   * Simulates the back key as the page handles it: closes what is on top, and asks before a look is discarded. Returns true if
+   * it cancelled a running task.
    */
   function pressBack(): boolean {
-    const { panorama, savePanel, inventory, listPreview, prices } = editor
+    const { panorama, savePanel, planLists, listPreview, prices } = editor
     const hasLook = panorama.shown !== 'nothing'
     if (cancel()) return false
-    if (covers.length > 0) {
-      const end = covers.find((cover) => cover.end)?.end
+    if (loadings.length > 0) {
+      const end = loadings.find((cover) => cover.end)?.end
       if (end) end()
-      else if (hasLook) void ui.confirm(LEAVING).then((isConfirmed) => isConfirmed && ui.end())
-      else ui.end()
+      else if (hasLook) void ui.confirm(LEAVE_CONFIRMATION).then((isConfirmed) => isConfirmed && ui.dispose())
+      else ui.dispose()
       return !!end
     }
-    if (inventory.isOpen) inventory.close()
+    if (planLists.isOpen) planLists.close()
     else if (listPreview.parts.length > 0) listPreview.close()
     else if (prices.plans.editing !== undefined) prices.plans.edit()
     else if (panorama.isComparing) void panorama.endCompare()
     else if (savePanel.isOpen) savePanel.close()
     else if (hasLook) void editor.back()
-    else ui.end()
+    else ui.dispose()
     return false
   }
 
   return { ...harness, editor, pressBack }
 }
 
-/** Lets everything run that waits for nothing but time. */
+/** Advances the fake timers and runs everything that is due. */
 export const settle = (ms = 600) => vi.advanceTimersByTimeAsync(ms)
 
-/** An answer that comes when the test says so. */
+/** A response that is held back until `release` is called. Use `step` as an entry of `next`. */
 export function held() {
   let release = () => {}
   const gate = new Promise<void>((resolve) => (release = resolve))
-  const step: Intervention = async (real) => {
+  const step: ResponseOverride = async (real) => {
     await gate
     return real()
   }

@@ -1,10 +1,10 @@
 import sharp from 'sharp'
 import type { ExteriorShareContent } from '../src/features/share/content'
 import { expect, isOpen, test } from './app'
-import { scan } from './codes'
-import { withoutGraphics } from './graphics'
+import { readQrCode } from './qrCode'
+import { withoutWebGl } from './graphics'
 
-test('a car of the catalogue gets a film and wheels, is priced, ordered and shared, and its order stands in the store centre', async ({
+test('a car from the catalogue gets film and wheels, and is priced, ordered and shared', async ({
   page,
   shop,
   signIn,
@@ -16,14 +16,14 @@ test('a car of the catalogue gets a film and wheels, is priced, ordered and shar
   await page.getByRole('button', { name: /S7 2026款/ }).tap()
   const editor = page.frameLocator('iframe.web-view')
   const tap = (name: string) => editor.getByRole('button', { name, exact: true }).first().click()
-  const covers = editor.locator('.cover')
+  const covers = editor.locator('.loading')
   const isMarked = (name: string) =>
     expect(editor.getByRole('button', { name, exact: true, pressed: true })).toBeVisible()
 
-  // The first film stands marked below the open list of brands.
+  // The first film is selected below the open list of brands.
   await editor.getByRole('option', { name: '霓岚膜业' }).click({ timeout: 120_000 })
   await isMarked('金属漆感')
-  // The whole car stands beside the panel: next to it lies the dark ground.
+  // The car isn't covered by the panel, so the area next to the panel is dark.
   const { x, width } = (await editor.locator('.side').boundingBox())!
   const clip = { x: x + width + 4, y: 320, width: 20, height: 150 }
   await expect
@@ -35,7 +35,7 @@ test('a car of the catalogue gets a film and wheels, is priced, ordered and shar
   await tap('搜索配色')
   await expect(picker).toBeHidden()
   await tap('取消')
-  // A livery lies over the film until a colour is tapped.
+  // A livery is shown until a colour is chosen.
   await tap('涂装')
   await isMarked('双条赛道')
   await expect(editor.getByRole('button', { name: '搜索涂装' })).toBeInViewport({ ratio: 1 })
@@ -46,12 +46,12 @@ test('a car of the catalogue gets a film and wheels, is priced, ordered and shar
   await tap('赤陶红')
   await expect(editor.getByText('颜色：赤陶红')).toBeVisible()
 
-  // One sees that the row of types goes on.
+  // The row of types fades out, which shows that it can be scrolled.
   await tap('套件')
   await expect(editor.getByRole('tab', { name: '前唇' })).toBeInViewport({ ratio: 0.5 })
 
   await tap('轮毂')
-  // A wheel that doesn't come leaves the car's own on.
+  // If a wheel can't be loaded, the original wheels stay.
   await shop.break('uploads/models/wheels/fine.glb', 500)
   await tap('密骨十五辐')
   await expect(editor.getByRole('alert').filter({ hasText: '网络异常' })).toBeVisible()
@@ -91,14 +91,14 @@ test('a car of the catalogue gets a film and wheels, is priced, ordered and shar
   await page.getByRole('button', { name: /￥16400/ }).tap()
   const [order] = await shop.records<{ order_no: string }>('orders')
   const code = page.getByRole('dialog').getByRole('img', { name: '二维码' })
-  await expect.poll(async () => scan(await code.screenshot())).toBe(`odd${order!.order_no}&os2`)
+  await expect.poll(async () => readQrCode(await code.screenshot())).toBe(`odd${order!.order_no}&os2`)
 })
 
-test('a tablet that can’t show a car says so and leads back, from every page with one', async ({
+test('pages with a 3D car show a message and go back if the tablet has no WebGL', async ({
   page,
   openFromHome,
 }) => {
-  await withoutGraphics(page)
+  await withoutWebGl(page)
   for (const name of ['appearance', 'appearance_InToOut', 'business_h5_v2']) {
     await openFromHome(page, '/pages/v2/webView', { url: `/static/${name}?product_id=101` })
     const editor = page.frameLocator('iframe.web-view')

@@ -13,20 +13,20 @@ import { testUi } from './testUi'
 vi.stubGlobal('innerWidth', 1280)
 vi.stubGlobal('innerHeight', 800)
 
-type Step = (real: () => Promise<unknown>, body: Record<string, unknown>) => unknown
+type ResponseOverride = (real: () => Promise<unknown>, body: Record<string, unknown>) => unknown
 
 interface Options {
   edition?: ExteriorEdition
   productId?: string
-  /** Decides when answers and files come, and whether. */
+  /** Random delays and failures for fuzz tests. */
   chance?: RandomResponses
 }
 
 /**
- * An exterior editor at work with the sample shop, on a car that isn't drawn. Tests step in where they want another
- * answer or file: `next.getBrands = () => false`, `next.materials = () => false`. A step may also return a failed reply.
+ * Creates an exterior editor with the sample shop and a car without renderer. Tests can replace the next response or file:
+ * `next.getBrands = () => false`, `next.materials = () => false`. The function may also return a failed `ApiResult`.
  */
-export async function exteriorDesk({
+export async function createExteriorHarness({
   edition = exteriorEditions.main,
   productId = '101',
   chance,
@@ -34,40 +34,40 @@ export async function exteriorDesk({
   const shop = sampleShop(101)
   const sent: { name: string; body: object }[] = []
   const leave = vi.fn()
-  /** What the next request or file of a kind gets in place of the usual one. */
-  const next: Record<string, Step | undefined> = {}
+  /** Replaces the next response or file with this name. */
+  const next: Record<string, ResponseOverride | undefined> = {}
   const drawn: string[] = []
-  /** What went to the app's pages, and what one saw of the car when its picture was taken. */
-  const handedOver: { route: string; query: Record<string, string>; seen: Seen | undefined }[] = []
+  /** Opened app pages with their query, and the state of the car at the last snapshot. */
+  const openedPages: { route: string; query: Record<string, string>; seen: Seen | undefined }[] = []
   let hits: CarHit[] = []
 
-  const take = async <T>(name: string, usual: () => Promise<T>) => {
+  const getResponse = async <T>(name: string, usual: () => Promise<T>) => {
     const step = next[name]
     delete next[name]
     return (step ? await step(usual, {}) : await (chance?.answer(usual) ?? usual())) as T | false
   }
-  const { ui, toasts, covers, questions } = testUi(async () =>
-    next.question || !chance ? take('question', async () => true) : chance.question(),
+  const { ui, toasts, loadings, dialogs } = testUi(async () =>
+    next.question || !chance ? getResponse('question', async () => true) : chance.question(),
   )
   const ask = (async (name: string, body: object) => {
     sent.push({ name, body })
-    const answer = await take(name, () => shop.answer(name, body))
+    const answer = await getResponse(name, () => shop.answer(name, body))
     if (!answer) return noResponse()
     return 'isReported' in answer ? answer : toApiResult(answer)
   }) as unknown as Ask
 
-  const car = createHeadlessCar(edition.engine, (kind, file) => take(kind, async () => file()), ui)
+  const car = createHeadlessCar(edition.engine, (kind, file) => getResponse(kind, async () => file()), ui)
   let photographed: Seen | undefined
   const steps: Partial<CarEngine> = {
     ...car.actions,
     start: async () => 'shown',
-    setScene: async () => ((await take('setScene', async () => true)) ? 'shown' : 'failed'),
+    setScene: async () => ((await getResponse('setScene', async () => true)) ? 'shown' : 'failed'),
     lacksScene: () => !!next.lacksScene,
-    placeDecal: () => take('placeDecal', async () => 'o_velnor_map_1'),
+    placeDecal: () => getResponse('placeDecal', async () => 'o_velnor_map_1'),
     pick: () => hits,
     async snapshot() {
       photographed = car.seen()
-      return take('snapshot', async () => picture)
+      return getResponse('snapshot', async () => picture)
     },
   }
   const engine = new Proxy({} as CarEngine, {
@@ -90,7 +90,7 @@ export async function exteriorDesk({
       account: () => ({ ...shop.account.info, company: 'A&share_id=9#%' }),
       launch: () => ({ title: '甲 乙', isIos: false, local: false }),
       openAppPage: (route, query) =>
-        void handedOver.push({ route, query: Object.fromEntries(query), seen: photographed }),
+        void openedPages.push({ route, query: Object.fromEntries(query), seen: photographed }),
       leave,
     },
   })
@@ -121,11 +121,11 @@ export async function exteriorDesk({
   const share = async () => {
     void editor.goShare(0)
     await settle()
-    const { query } = handedOver.at(-1)!
+    const { query } = openedPages.at(-1)!
     return { query, content: JSON.parse(query.content!) as ExteriorShareContent }
   }
   const tapCar = (...on: { mesh: string; parent?: string }[]) => {
-    hits = on.map((hit) => ({ parent: '', at: {}, ...hit }))
+    hits = on.map((hit) => ({ parent: '', intersection: {}, ...hit }))
     editor.canvasTaps.click({ clientX: 400, clientY: 300 } as MouseEvent)
   }
   return {
@@ -138,10 +138,10 @@ export async function exteriorDesk({
     sent,
     ui,
     toasts,
-    covers,
-    questions,
-    handedOver,
-    recordedCalls: () => [...sent, ...drawn, ...toasts, ...questions, ...handedOver],
+    loadings,
+    dialogs,
+    openedPages,
+    recordedCalls: () => [...sent, ...drawn, ...toasts, ...dialogs, ...openedPages],
     leave,
     menu,
     tab,

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import type { ExteriorShareContent, PriceListEntry } from '../src/features/share/content'
 import { expect, test } from './app'
-import { scan } from './codes'
+import { readQrCode } from './qrCode'
 import type { Shop } from './shop'
 
 const entry = (type_id: number, type_title: string, plan_title: string, price: number): PriceListEntry => ({
@@ -15,7 +15,7 @@ const entry = (type_id: number, type_title: string, plan_title: string, price: n
   color_id: 1,
 })
 
-/** A dressed car as the editor hands it over. */
+/** Share content of a customised car, as the editor passes it to the share page. */
 const lookOf = (shop: Shop, more: Partial<ExteriorShareContent> = {}): Partial<ExteriorShareContent> => ({
   columnAuth: '3d',
   merge_img: `${shop.origin}/appimg/muban_1.jpg`,
@@ -36,10 +36,10 @@ const storedShares = (shop: Shop) =>
   shop.records<{ id: number; content: string; plan_id: unknown; key: string }>('shares')
 const codeOnScreen = async (page: Page) => {
   const code = page.getByRole('dialog').getByRole('img', { name: '二维码' })
-  await expect.poll(async () => scan(await code.screenshot())).toBeTruthy()
-  return (await scan(await code.screenshot()))!
+  await expect.poll(async () => readQrCode(await code.screenshot())).toBeTruthy()
+  return (await readQrCode(await code.screenshot()))!
 }
-/** The picture that a scanned download code offers. */
+/** Returns the path of the picture that a download code leads to. */
 const offered = (shop: Shop, address: string) => {
   const start = `${shop.origin}/share_web/downloadImg.html?img_path=${shop.origin}/`
   expect(address.startsWith(start)).toBe(true)
@@ -55,7 +55,7 @@ for (const [route, own] of [
     ({ merge_img }: Partial<ExteriorShareContent>) => ({ merge_img: String(merge_img) }),
   ],
 ] as const)
-  test(`${route}: the poster of a car's outside opens it on the customer's phone`, async ({
+  test(`${route}: the code on the exterior poster opens the look on a phone`, async ({
     page,
     shop,
     openPage,
@@ -67,16 +67,20 @@ for (const [route, own] of [
     await openPage(page, `/pages/v2/${route}`, { ...shopData, ...own(look) })
     await page.getByRole('button', { name: '保存图片' }).click()
     const poster = (await offered(shop, await codeOnScreen(page)))!
-    await page.goto((await scan(poster))!)
+    await page.goto((await readQrCode(poster))!)
     await expect(page.getByRole('heading', { name: '珠光 100% 系列' })).toBeVisible()
     await expect(page.getByText('澜膜 · 珠光系列 · 钛灰 #7')).toBeVisible()
     await expect(page.getByText('￥26600')).toBeVisible()
   })
 
-test('a price list is kept as a picture and ordered again after "取消"', async ({ page, shop, openPage }) => {
+test('a price list is saved as a picture and can be ordered again after "取消"', async ({
+  page,
+  shop,
+  openPage,
+}) => {
   const query = { content: JSON.stringify(lookOf(shop, { is_tz: true })), product_id: 111, plan_id: 'false' }
   await openPage(page, '/pages/v2/appearance_list', query)
-  // A livery takes the place of the film below it.
+  // A livery is listed in place of the film below it.
   await expect(page.getByText('· 轮毂')).toBeVisible()
   await expect(page.getByText('· 改色膜')).toHaveCount(0)
   await expect(page.getByText('￥0')).toHaveCount(0)
@@ -86,7 +90,7 @@ test('a price list is kept as a picture and ordered again after "取消"', async
   const address = await codeOnScreen(page)
   const [share] = await storedShares(shop)
   expect(share!.plan_id).toBe('false')
-  expect(await scan((await offered(shop, address))!)).toContain(`s=${share!.key}`)
+  expect(await readQrCode((await offered(shop, address))!)).toContain(`s=${share!.key}`)
   const listPath = async () =>
     (JSON.parse((await storedShares(shop))[0]!.content) as ExteriorShareContent).list_path
   await expect.poll(async () => address.endsWith(`=${await listPath()}`)).toBe(true)
@@ -102,7 +106,7 @@ test('a price list is kept as a picture and ordered again after "取消"', async
   await expect.poll(() => codeOnScreen(page)).toBe(`odd${orders[1]!.order_no}`)
 })
 
-test('a price list whose share was refused at first is ordered with its code on the picture', async ({
+test('after a refused share, the next order of a price list has its code on the picture', async ({
   page,
   shop,
   openPage,
@@ -120,7 +124,7 @@ test('a price list whose share was refused at first is ordered with its code on 
   expect([more, await shop.records('orders')]).toMatchObject([[], [{ share_id: share!.id }]])
   const { list_path } = JSON.parse(share!.content) as ExteriorShareContent
   const list = (await shop.file(new URL(String(list_path)).pathname.slice(1)))!
-  expect(await scan(list)).toContain(`s=${share!.key}`)
+  expect(await readQrCode(list)).toContain(`s=${share!.key}`)
 })
 
 const rowsInside = [
@@ -151,7 +155,11 @@ for (const { route, shows, hides } of [
     hides: ['菱格'],
   },
 ])
-  test(`${route} becomes a picture, also when one of its own came late`, async ({ page, shop, openPage }) => {
+  test(`${route} is saved as a picture, also if one of its pictures failed at first`, async ({
+    page,
+    shop,
+    openPage,
+  }) => {
     await shop.break('appimg/muban_2.jpg', 404)
     const cover = {
       appearance_path: `${shop.origin}/appimg/muban_1.jpg`,

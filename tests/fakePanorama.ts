@@ -7,54 +7,54 @@ import type { OwnPanorama } from '@/engine/panorama/starts'
 import type { CameraPose } from '@/engine/core/view'
 import type { Layer, LayeredLook, PanoramaView } from '@/engine/panorama/types'
 
-// Nothing is drawn here, and so nothing waits for a frame.
+// Node.js has no `requestAnimationFrame`. Nothing is rendered, so a timer is enough.
 globalThis.requestAnimationFrame ??= (run) => Number(setTimeout(() => run(0)))
 
 interface FakePanoramaDeps {
-  /** Fetches what a step needs; false or "failed" when it doesn't come. */
+  /** Simulates the downloads of an engine call. Returns false or "failed" if they fail. */
   fetch(step: string, what: unknown): Promise<unknown>
-  /** Hears of steps that need nothing. */
+  /** Records engine calls that don't download anything. */
   note(step: string, what: unknown): void
-  words: Pick<EngineUi, 'showLoading' | 'progress' | 'endProgress' | 'toast'>
+  messageCount: Pick<EngineUi, 'showLoading' | 'progress' | 'endProgress' | 'toast'>
 }
 
-/** Staff see how far these are. */
+/** Engine calls that show a progress. */
 const IN_STEPS = new Set(['showLayers', 'composeHd', 'packLook'])
 
-/** What can be seen. Layers and their addresses, the lowest first. */
-export interface Sight {
+/** The look that the panorama shows. `layers` maps keys to addresses, from bottom to top. */
+export interface ShownLook {
   kind: 'tiles' | 'layers' | 'composite'
-  /** Of tiles. */
+  /** Address prefix of the tiles, if `kind` is "tiles". */
   img_path?: string
-  /** The unchanged interior below the layers. */
+  /** Address of the original interior below the layers. */
   base?: string
   layers: Record<string, string>
 }
-export interface Seen {
-  look?: Sight
-  /** What stands beside it. */
+export interface PanoramaState {
+  look?: ShownLook
+  /** Address of the original interior in the compare view. */
   compared?: string
-  /** From where. */
+  /** The camera pose. */
   pose?: CameraPose
 }
 
 const JPEG = Buffer.from([0xff, 0xd8])
 /** A photograph, in which `seenIn` finds what it shows. */
-const pictureOf = (seen: Seen) =>
-  `data:image/jpeg;base64,${Buffer.concat([JPEG, Buffer.from(JSON.stringify(seen).padEnd(20))]).toString('base64')}`
-const packs = new WeakMap<Blob, Seen>()
+const pictureOf = (state: PanoramaState) =>
+  `data:image/jpeg;base64,${Buffer.concat([JPEG, Buffer.from(JSON.stringify(state).padEnd(20))]).toString('base64')}`
+const packs = new WeakMap<Blob, PanoramaState>()
 /** What a photograph, or a look that was packed, shows. */
-export const seenIn = (picture: Buffer | Blob): Seen | undefined =>
+export const stateIn = (picture: Buffer | Blob): PanoramaState | undefined =>
   picture instanceof Blob ? packs.get(picture) : JSON.parse(picture.subarray(JPEG.length).toString())
 
 /**
- * The panorama as `Panorama` is, without a picture: the same tasks overtake each other, the old look makes room when the
- * new one does, and what is missing leaves the same behind. It is driven by the interior's own engine.
+ * A fake of `Panorama` that renders nothing but keeps the same state: newer tasks abort older ones, looks are replaced at the
+ * same moments, and failures leave the same result. It is used with the real interior engine.
  */
-export function playPanorama({ fetch, note, words }: FakePanoramaDeps) {
+export function createFakePanorama({ fetch, note, messageCount }: FakePanoramaDeps) {
   const loop = { hold: () => () => {} }
-  const tasks = new LoadTasks(words, loop as unknown as ConstructorParameters<typeof LoadTasks>[1])
-  const seen: Seen = {}
+  const tasks = new LoadTasks(messageCount, loop as unknown as ConstructorParameters<typeof LoadTasks>[1])
+  const state: PanoramaState = {}
   let isPosed = false
   let ended = () => {}
 
@@ -63,28 +63,28 @@ export function playPanorama({ fetch, note, words }: FakePanoramaDeps) {
     options: Parameters<LoadTasks['run']>[0],
     step: string,
     what: unknown,
-    show: (signal: AbortSignal, letGo: Promise<unknown>) => Promise<void> | void,
+    show: (signal: AbortSignal, aborted: Promise<unknown>) => Promise<void> | void,
   ): Promise<LoadResult> =>
     tasks.run(options, async ({ signal, progress }) => {
       if (IN_STEPS.has(step)) progress(step, 0, 1)
-      const letGo = new Promise((resolve) => signal.addEventListener('abort', resolve))
-      const brought = await Promise.race([fetch(step, what), letGo])
+      const aborted = new Promise((resolve) => signal.addEventListener('abort', resolve))
+      const fetched = await Promise.race([fetch(step, what), aborted])
       signal.throwIfAborted()
-      if (!brought || brought === 'failed') {
-        words.toast(`${step}: 加载失败`)
+      if (!fetched || fetched === 'failed') {
+        messageCount.toast(`${step}: 加载失败`)
         return false
       }
-      await show(signal, letGo)
+      await show(signal, aborted)
       return true
     })
   const showTiles = (step: string, view: PanoramaView) =>
     run({ scope: 'look' }, step, view, () => {
-      seen.look = { kind: 'tiles', img_path: view.img_path, layers: {} }
+      state.look = { kind: 'tiles', img_path: view.img_path, layers: {} }
       isPosed = true
     })
   function endCompare() {
     tasks.end('compare')
-    seen.compared = undefined
+    state.compared = undefined
     const tell = ended
     ended = () => {}
     tell()
@@ -94,15 +94,15 @@ export function playPanorama({ fetch, note, words }: FakePanoramaDeps) {
     start: (view: PanoramaView) => showTiles('start', view),
     switchTiles: (view: PanoramaView) => showTiles('swap', view),
     startLayers: (look: LayeredLook) =>
-      run({ scope: 'look' }, 'showLayers', look, async (signal, letGo) => {
-        // The base is there. Its layers come one by one, and those that are missing leave gaps.
-        seen.look = { kind: 'layers', base: look.base, layers: stacked(look.layers) }
-        await Promise.race([fetch('layers', look.layers), letGo])
+      run({ scope: 'look' }, 'showLayers', look, async (signal, aborted) => {
+        // The base has loaded. Missing layers only leave gaps.
+        state.look = { kind: 'layers', base: look.base, layers: stacked(look.layers) }
+        await Promise.race([fetch('layers', look.layers), aborted])
         signal.throwIfAborted()
         isPosed = true
       }),
     async swapLayers(layers: Layer[]): Promise<LoadResult> {
-      const applied = seen.look?.layers ?? {}
+      const applied = state.look?.layers ?? {}
       if (!layers.every(({ key }) => key in applied)) return 'failed'
       const scope = layers.map(({ key }) => `layer ${key}`)
       return run(
@@ -112,9 +112,9 @@ export function playPanorama({ fetch, note, words }: FakePanoramaDeps) {
         () => void Object.assign(applied, stacked(layers)),
       )
     },
-    /** Accessories lie in their layer, and what is missing of them leaves gaps. */
+    /** Accessories belong to their layer. Missing pictures only leave gaps. */
     async addSubLayers(key: string, layers: Layer[]): Promise<LoadResult> {
-      const applied = seen.look?.layers ?? {}
+      const applied = state.look?.layers ?? {}
       if (!(key in applied)) return 'failed'
       return tasks.run({ scope: `sub-layers ${key}` }, async ({ signal }) => {
         for (const { key: name, prefix } of layers) applied[`${key}/${name}`] = prefix
@@ -123,7 +123,7 @@ export function playPanorama({ fetch, note, words }: FakePanoramaDeps) {
       })
     },
     async swapSubLayer(key: string, name: string, { prefix }: Faces): Promise<LoadResult> {
-      const applied = seen.look?.layers ?? {}
+      const applied = state.look?.layers ?? {}
       const at = `${key}/${name}`
       if (!(at in applied)) return 'failed'
       return run(
@@ -135,17 +135,17 @@ export function playPanorama({ fetch, note, words }: FakePanoramaDeps) {
     },
     removeSubLayers(key: string) {
       tasks.end(`sub-layers ${key}`)
-      const applied = seen.look?.layers ?? {}
+      const applied = state.look?.layers ?? {}
       for (const at of Object.keys(applied)) if (at.startsWith(`${key}/`)) delete applied[at]
     },
     composeHd: (look: LayeredLook, size: string) =>
       run({ scope: 'look' }, 'composeHd', { ...look, size }, () => {
-        seen.look = { kind: 'composite', base: look.base, layers: stacked(look.layers) }
+        state.look = { kind: 'composite', base: look.base, layers: stacked(look.layers) }
       }),
     async compare(prefix: string | null, whenEnded = () => {}): Promise<LoadResult> {
       if (prefix !== null)
         return run({ scope: 'compare', busy: '加载中' }, 'compare', prefix, () => {
-          seen.compared = prefix
+          state.compared = prefix
           ended = whenEnded
         })
       note('compare', null)
@@ -155,12 +155,12 @@ export function playPanorama({ fetch, note, words }: FakePanoramaDeps) {
     loadVisibleTiles: async () => void (isPosed && (await fetch('loadVisibleTiles', null))),
     snapshot(...size: [number, number]) {
       note('snapshot', size)
-      return pictureOf(seen)
+      return pictureOf(state)
     },
     async packLook(folder: string, size: string, signal?: AbortSignal) {
       let archive: Blob | false = false
       const packed = new Blob()
-      packs.set(packed, structuredClone(seen))
+      packs.set(packed, structuredClone(state))
       const end = () => tasks.end('pack')
       signal?.addEventListener('abort', end)
       await run({ scope: 'pack' }, 'packLook', { folder, size }, () => void (archive = packed))
@@ -172,16 +172,16 @@ export function playPanorama({ fetch, note, words }: FakePanoramaDeps) {
       endCompare()
       isPosed = false
       tasks.end('look')
-      seen.look = undefined
+      state.look = undefined
     },
     showLayer() {},
-    setPose: (pose: CameraPose) => void (seen.pose = pose),
+    setPose: (pose: CameraPose) => void (state.pose = pose),
     get pose() {
-      return seen.pose
+      return state.pose
     },
     autoRotate() {},
   } as unknown as Panorama
 
   const own: OwnPanorama = { panorama, dispose: () => {} }
-  return { engine: driveInterior(Promise.resolve(own)), panorama, seen }
+  return { engine: driveInterior(Promise.resolve(own)), panorama, state }
 }

@@ -2,46 +2,46 @@ import fc from 'fast-check'
 import { expect, vi } from 'vitest'
 import { settle } from './editorHarness'
 
-/** What chance decides while staff walk. */
+/** Random decisions during a fuzz test. */
 export interface RandomResponses {
-  /** Lets an answer come when it may, or fail: then it is false, and the desk makes of that what a lost one looks like. */
+  /** Delays a response, or returns false in place of it, which the harness turns into a failed request. */
   answer<T>(real: () => Promise<T> | T): Promise<T | false>
-  /** "取消" is false. */
+  /** Answers a dialog: true for "确定", false for "取消". */
   question(): Promise<boolean>
 }
 
 interface Harness {
-  /** Covers that lie open. */
-  covers: readonly unknown[]
-  /** Whatever the page asked, drew, told and handed over. */
+  /** Open loading overlays and dialogs. */
+  loadings: readonly unknown[]
+  /** All requests, engine calls, messages and opened pages so far. */
   recordedCalls(): readonly unknown[]
 }
 
 type Act<D> = (harness: D, pick: (from: number) => number) => unknown
 
-interface Walk<D extends Harness> {
-  /** Places where a walk begins: an editor with its first look. Chance begins once it has one. */
+interface FuzzTest<D extends Harness> {
+  /** Functions that open an editor with its first look. Random failures begin when that is shown. */
   starts: Record<string, (chance: RandomResponses) => Promise<D>>
   /**
-   * They fall only where no cover lies. `pick(list.length)` chooses what is tapped. A function tells what is on the page
-   * at that time, so that more of the taps find something.
+   * Possible taps. They are done only while no overlay is open. `pick(list.length)` returns a random index. Pass a function to
+   * offer only what is on the page at that moment.
    */
   taps: Record<string, Act<D>> | ((harness: D) => Record<string, Act<D>>)
-  /** What can be done through a cover, too, such as the back key. */
+  /** Actions that are also possible while an overlay is open, such as the back key. */
   keys?: Record<string, Act<D>>
-  /** All that staff see of the look: mark, picture, name, list and price. A tap that ends with "取消" leaves it alone. */
+  /** Everything that staff see of the look: selection, picture, name, list and price. It must not change after "取消". */
   look(harness: D): unknown
-  /** Leaves the page for good. */
+  /** Closes the page. */
   leave?(harness: D): void
-  /** What must be true whenever all has settled. */
+  /** Checks what must be true whenever nothing is running. */
   invariants(harness: D): void
 }
 
-/** Long enough for whatever was begun. */
+/** After this time everything that was started has ended. */
 const ALL_MS = 300_000
 const WALKS = Number(process.env.WALKS) || 1000
 const SEED = Number(process.env.SEED) || 20
-// What they take is the machine's matter alone: nothing in them waits for a real clock.
+// These tests use fake timers, so their duration only depends on the speed of the machine.
 vi.setConfig({ testTimeout: 600_000 })
 
 const arrival = fc.record({
@@ -58,28 +58,34 @@ type Arrival = Valued<typeof arrival>
 type Step = Valued<typeof step>
 
 /**
- * Walks through an editor by chance, on the fake clock: what is tapped when, how long each answer takes and whether it
- * fails. What goes wrong is cut down to the fewest taps that show it. `WALKS=20000 SEED=7` goes further, and elsewhere.
+ * Tests an editor with random taps, response times and failures, on fake timers. A failing sequence is reduced to the fewest
+ * taps that reproduce it. Set `WALKS=20000 SEED=7` for more runs or other random values.
  */
-export async function runFuzzTest<D extends Harness>({ starts, look, leave, invariants, ...acts }: Walk<D>) {
+export async function runFuzzTest<D extends Harness>({
+  starts,
+  look,
+  leave,
+  invariants,
+  ...acts
+}: FuzzTest<D>) {
   const keys: Record<string, Act<D>> = { ...acts.keys, ...(leave && { leave }) }
   const steps = fc.array(step, { minLength: 1, maxLength: 9, size: 'max' })
   const arrivals = fc.array(arrival, { minLength: 1, maxLength: 12 })
 
   const start = fc.constantFrom(...Object.keys(starts))
 
-  async function walk(trail: string[], steps: Step[], arrivals: Arrival[]) {
+  async function walk(log: string[], steps: Step[], arrivals: Arrival[]) {
     vi.useFakeTimers()
-    let isUnderWay = false
+    let isRandom = false
     let answers = 0
     let cancelled = 0
     async function comes() {
-      if (!isUnderWay) return true
+      if (!isRandom) return true
       const { afterMs, comes } = arrivals[answers++ % arrivals.length]!
       if (afterMs) await new Promise((resolve) => setTimeout(resolve, afterMs))
       return comes
     }
-    const harness = await starts[trail[0]!]!({
+    const harness = await starts[log[0]!]!({
       answer: async (real) => (await comes()) && real(),
       async question() {
         const isConfirmed = await comes()
@@ -87,13 +93,13 @@ export async function runFuzzTest<D extends Harness>({ starts, look, leave, inva
         return isConfirmed
       },
     })
-    isUnderWay = true
+    isRandom = true
 
     let isSettled = true
     for (const { act: at, picks, pauseMs } of steps) {
-      const isCovered = harness.covers.length > 0
+      const isCovered = harness.loadings.length > 0
       const taps = typeof acts.taps === 'function' ? acts.taps(harness) : acts.taps
-      // Staff tap more than they turn back, and wait where a cover lies.
+      // Choose taps more often than keys. While an overlay is open, only wait.
       const now: Record<string, Act<D>> = isCovered ? { wait: () => {} } : taps
       const names = [now, now, now, keys].flatMap(Object.keys)
       const act = names[at % names.length]!
@@ -105,34 +111,34 @@ export async function runFuzzTest<D extends Harness>({ starts, look, leave, inva
         return picked.at(-1)!
       }
       void { ...now, ...keys }[act]!(harness, pick)
-      trail.push([act, ...picked, `(${pauseMs} ms)`].join(' '))
+      log.push([act, ...picked, `(${pauseMs} ms)`].join(' '))
       if (act === 'leave') {
         const recordedCalls = harness.recordedCalls()
         await settle(ALL_MS)
-        expect([harness.covers, harness.recordedCalls()]).toEqual([[], recordedCalls])
+        expect([harness.loadings, harness.recordedCalls()]).toEqual([[], recordedCalls])
         return
       }
       await settle(pauseMs)
       isSettled = pauseMs === ALL_MS
       if (!isSettled) continue
       if (before && cancelled) expect(JSON.stringify(look(harness))).toBe(before)
-      expect(harness.covers).toEqual([])
+      expect(harness.loadings).toEqual([])
       invariants(harness)
     }
     await settle(ALL_MS)
-    expect(harness.covers).toEqual([])
+    expect(harness.loadings).toEqual([])
     invariants(harness)
   }
 
-  /** The shortest walk that went wrong, as staff would tell it. */
+  /** The taps of the shortest sequence that failed. */
   let found = ''
   const broken = vi.spyOn(console, 'error')
   const property = fc.asyncProperty(start, steps, arrivals, async (start, ...chances) => {
-    const trail = [start]
+    const log = [start]
     broken.mockClear()
-    const play = walk(trail, ...chances).then(() => expect(broken).not.toHaveBeenCalled())
+    const play = walk(log, ...chances).then(() => expect(broken).not.toHaveBeenCalled())
     await play.catch((error: unknown) => {
-      found = trail.join(', ')
+      found = log.join(', ')
       throw error
     })
   })

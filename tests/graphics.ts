@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 
-/** A tablet that can't draw in 3D. */
-export const withoutGraphics = (page: Page) =>
+/** Simulates a tablet without WebGL. */
+export const withoutWebGl = (page: Page) =>
   page.addInitScript(() => {
     const { getContext } = HTMLCanvasElement.prototype
     HTMLCanvasElement.prototype.getContext = function (this: HTMLCanvasElement, kind: '2d') {
@@ -9,7 +9,7 @@ export const withoutGraphics = (page: Page) =>
     } as typeof getContext
   })
 
-/** Tablets take the graphics card's memory away from an app in the background, and give it back later. */
+/** Simulates the loss and restoring of the WebGL context, which happens to apps in the background. */
 export const loseContext = (page: Page) =>
   page.evaluate(async () => {
     const canvas = document.querySelector('canvas')!

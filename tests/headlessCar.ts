@@ -2,19 +2,19 @@ import { BoxGeometry, Group, Mesh, MeshPhysicalMaterial, type Object3D, Scene, T
 import { vi } from 'vitest'
 import type { FrameLoop } from '@/engine/core/frameLoop'
 import { LoadTasks } from '@/engine/core/loadTasks'
-import type { Painted } from '@/engine/model/car'
+import type { PaintableMesh } from '@/engine/model/car'
 import { createCarActions, createLoadedCar } from '@/engine/model/carActions'
 import type { CarFiles } from '@/engine/model/files'
 import { carProfiles, type CarProfileName } from '@/engine/model/profiles'
 import type { EditorUi } from '@/editor/ui'
 
 vi.stubGlobal('ImageBitmap', class {})
-// The engine tells it of every file that is lost.
+// The engine logs a warning for each missing file.
 vi.spyOn(console, 'warn').mockImplementation(() => {})
 
 const box = new BoxGeometry()
 const grey = () => new MeshPhysicalMaterial({ color: '#777777' })
-/** Nobody paints what wears it. */
+/** Material of the meshes that are never painted. */
 const plain = grey()
 const mesh = (name: string, surface = plain) => Object.assign(new Mesh(box, surface), { name })
 const group = (name: string, ...children: Object3D[]) => Object.assign(new Group(), { name }).add(...children)
@@ -36,7 +36,7 @@ const sampleCar = () =>
     group('frontLip', mesh('lip', grey())),
     group('airKnife', mesh('knives')),
   )
-/** What a file's model is made of, by a word of its path. */
+/** The parts of a model file. The first entry whose word occurs in the path is used. */
 const MODELS: [word: string, parts: () => Object3D[]][] = [
   ['wheels/', wheels],
   ['brakes/', calipers],
@@ -47,12 +47,12 @@ const MODELS: [word: string, parts: () => Object3D[]][] = [
   ['', () => [group('kit', mesh('carBody_color'))]],
 ]
 
-/** Lets a file come when the test says so; false when it is lost. */
+/** Simulates the download of a file. Resolves to false if it fails. */
 type Fetch = <T>(kind: 'model' | 'materials' | 'picture', file: () => T) => Promise<T | false>
 
 /**
- * A car of boxes that the engine's own steps dress, on their own tasks: only drawing is missing, and files come as the
- * test likes.
+ * A car made of boxes, changed by the real engine code. Only rendering is missing, and the test decides when and whether files
+ * arrive.
  */
 export function createHeadlessCar(profile: CarProfileName, fetch: Fetch, ui: EditorUi) {
   const car = createLoadedCar(
@@ -60,7 +60,7 @@ export function createHeadlessCar(profile: CarProfileName, fetch: Fetch, ui: Edi
     carProfiles[profile],
     sampleCar(),
   )
-  /** A surface is told by its roughness, which is the place of its file here. */
+  /** Paths of the loaded material files. The roughness of a material encodes the index of its file. */
   const surfaces: string[] = []
 
   async function get<T>(
@@ -100,30 +100,30 @@ export function createHeadlessCar(profile: CarProfileName, fetch: Fetch, ui: Edi
 
   const colorsOf = (parts: readonly Object3D[]) =>
     Object.fromEntries(
-      (parts as Painted[]).map(({ name, material }) => [name, `#${material.color.getHexString()}`]),
+      (parts as PaintableMesh[]).map(({ name, material }) => [name, `#${material.color.getHexString()}`]),
     )
   return {
     actions,
-    /** What one sees of the car. */
+    /** Returns the visible state of the car. */
     seen() {
       const { body, root, products } = car.car
-      const livery = body.children.find(({ name }) => name === 'carMapMesh') as Painted | undefined
+      const livery = body.children.find(({ name }) => name === 'carMapMesh') as PaintableMesh | undefined
       const parts = products.getObjectByName('carBody_diy')
       const fitted = products.children.filter((part) => part !== parts)
       return {
         film: surfaces[Math.round(body.material.roughness * 1000)],
         color: colorsOf([body]).carBody!,
         livery: livery?.material.map?.name,
-        /** The body's, while it is in parts. */
+        /** Colours of the body's parts, if it is split for the colour-mix. */
         parts: parts && colorsOf(parts.children),
-        /** Accessories by the paths of their models, with the colours of their parts. */
+        /** Colours of the accessories' parts, by the path of the accessory's model. */
         fitted: Object.fromEntries(
           fitted.map(({ userData, children }) => [
             userData.path as string,
             colorsOf(children.flatMap((one) => one.children)),
           ]),
         ),
-        /** The car's own parts that an accessory replaces. */
+        /** Original parts that are hidden because an accessory replaces them. */
         hidden: root.children.filter(({ visible }) => !visible).map(({ name }) => name),
         ownLip: colorsOf([root.getObjectByName('lip')!]).lip!,
       }

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { encode } from 'uqr'
-import { expect, isOpen, learnsPosition, test } from './app'
+import { expect, isOpen, getsPosition, test } from './app'
 
 const tile = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 
@@ -46,7 +46,7 @@ test.describe('home', () => {
     await expect(tile(page, '重试')).toHaveCount(0)
   })
 
-  test('a plan’s code before the camera leads to the floor mats', async ({ page, signIn, openApp }) => {
+  test('scanning the code of a plan opens the floor mat editor', async ({ page, signIn, openApp }) => {
     const { data, size } = encode('type=360jd&id=70104', { border: 4 })
     await page.addInitScript(
       ({ data, size }) => {
@@ -73,7 +73,7 @@ test.describe('home', () => {
     await expect(page.getByRole('button', { name: /星空双拼/ })).toHaveAttribute('aria-pressed', 'true')
   })
 
-  test('a double tap on a tile opens the menu behind it, and a later tap beside closes it', async ({
+  test('a double tap on a tile opens its menu, and a tap outside closes it', async ({
     page,
     signIn,
     openApp,
@@ -106,7 +106,12 @@ test.describe('home', () => {
     await expect(page.getByRole('dialog')).toHaveCount(0)
   })
 
-  test('a picture that was lost comes at the next visit', async ({ page, shop, signIn, openApp }) => {
+  test('a picture that failed to load is loaded at the next visit', async ({
+    page,
+    shop,
+    signIn,
+    openApp,
+  }) => {
     const menu = [1, 2].map((id) => ({ title: `${id}`, image_path: '', link: '/pages/v2/vrInterior' }))
     await shop.answer('getAppTpl2', {
       template: { menu },
@@ -122,7 +127,7 @@ test.describe('home', () => {
     await expect(page.getByText('banner图加载中')).toHaveCount(0)
   })
 
-  test('one back press warns, a second one right after it leaves the app', async ({
+  test('the first back press shows a hint, a second one leaves the app', async ({
     page,
     signIn,
     openApp,
@@ -140,7 +145,7 @@ test.describe('home', () => {
     await expect(page).toHaveURL(/settings\.js$/) // What the browser showed before.
   })
 
-  test('a catalogue that is left before it came leaves no overlay on the home', async ({
+  test('a catalogue that was closed while loading leaves no overlay on the home', async ({
     page,
     shop,
     signIn,
@@ -157,7 +162,7 @@ test.describe('home', () => {
     await cars.release()
   })
 
-  test('tells why there is no menu', async ({ page, shop, signIn, openApp }) => {
+  test('shows the server’s message if there is no menu', async ({ page, shop, signIn, openApp }) => {
     await shop.refuse('getAppTpl2', 0, '门店授权已到期')
     await signIn(page)
     await openApp(page)
@@ -167,12 +172,7 @@ test.describe('home', () => {
     await expect(tile(page, '内饰 VR 定制')).toBeVisible()
   })
 
-  test('offers no albums when there are none, and opens one when there is', async ({
-    page,
-    shop,
-    signIn,
-    openApp,
-  }) => {
+  test('shows the album button only if there are albums', async ({ page, shop, signIn, openApp }) => {
     await shop.refuse('getAlbumList', 0, '画册正在更新')
     await signIn(page)
     await openApp(page)
@@ -184,7 +184,7 @@ test.describe('home', () => {
     await isOpen(page, 'pages/v2/booksIframe')
     const album = page.frameLocator('iframe')
     await expect(album.getByText('2026 内饰材质与色彩')).toBeVisible()
-    expect(await learnsPosition(album)).toBe(false)
+    expect(await getsPosition(album)).toBe(false)
     await tile(page, '返回').tap()
     await isOpen(page, 'pages/v2/index')
 
@@ -194,7 +194,7 @@ test.describe('home', () => {
     await expect(page.getByRole('tab', { name: '画册' })).toHaveCount(0)
   })
 
-  test('an update that is found while a customer looks at cars waits for the home', async ({
+  test('an update that is found while a catalogue is open is offered on the home', async ({
     page,
     shop,
     signIn,
@@ -229,7 +229,7 @@ test.describe('home', () => {
     await shop.requests('next.wgt', 1)
   })
 
-  test('a package that is being installed is not fetched again when the home returns', async ({
+  test('a package that is being installed is not downloaded again when the home is shown', async ({
     page,
     shop,
     signIn,
@@ -278,7 +278,7 @@ test.describe('interior catalogue', () => {
     await expect(tile(page, /S5/)).toBeVisible()
   })
 
-  test('plans of a van that was left never appear under another', async ({ page, shop }) => {
+  test('late plans of one van don’t appear under another one', async ({ page, shop }) => {
     const first = await shop.hold('getMpvPlans')
     await tile(page, '商务车方案').tap()
     await first.arrived()
@@ -294,7 +294,7 @@ test.describe('interior catalogue', () => {
     await expect(page.locator('iframe')).toHaveAttribute('src', /is_mpvPlan=1&mpvPlan_id=5/)
   })
 
-  test('a letter brings its brands to the top', async ({ page }) => {
+  test('a tap on a letter scrolls to its brands', async ({ page }) => {
     await tile(page, 'Q').tap()
     const brand = await tile(page, '青砚').boundingBox()
     const column = await page.locator('.entries').boundingBox()

@@ -1,33 +1,33 @@
 import { expect, isOpen, test } from './app'
 
-/** Where each account lands, by the last digits of its phone number. */
+/** The home page of each account, by the last digits of its phone number. */
 const landings: [account: string, home: string][] = [
   ['111', 'pages/lchn/index'],
   ['112', 'pages/shlg/index'],
   ['114', 'pages/brand/index'],
 ]
 for (const [account, home] of landings)
-  test(`account ${account} lands on ${home}`, async ({ page, signIn, openApp }) => {
+  test(`account ${account} starts on ${home}`, async ({ page, signIn, openApp }) => {
     await signIn(page, `13800000${account}`)
     await openApp(page)
     await isOpen(page, home)
   })
 
-test('a home that a tile has opened is left by the back key', async ({ page, openFromHome }) => {
+test('the back key closes a home that was opened from a tile', async ({ page, openFromHome }) => {
   await openFromHome(page, '/pages/lsui/index')
   await page.goBack()
   await expect(page.locator('[data-route]')).toHaveCount(1)
   await isOpen(page, 'pages/v2/index')
 })
 
-test('a brand’s home has no albums and leads to the brand’s own store centre', async ({ page, openPage }) => {
+test('the home of a brand has no albums and opens the brand’s store centre', async ({ page, openPage }) => {
   await openPage(page, '/pages/brand/index')
   await expect(page.getByRole('tab')).toHaveText(['定制'])
   await page.getByRole('button', { name: '门店中心' }).tap()
   await isOpen(page, 'pages/brand/user')
 })
 
-test('the demonstration home opens its one car, whatever the menu holds', async ({ page, openPage }) => {
+test('the demonstration home always opens its own car', async ({ page, openPage }) => {
   await openPage(page, '/pages/v2/indexDeduza')
   const albums = page.getByRole('tab', { name: '画册' })
   await albums.tap()
@@ -51,7 +51,7 @@ test.describe('a home of full-screen pictures', () => {
     ['chyu', '北屿 S7 2026款', 'pages/chyu/user'],
   ] as const
   for (const [home, name, store] of names)
-    test(`${home} names its car and leads to its store centre`, async ({ page, shop, openPage }) => {
+    test(`${home} shows the car’s name and opens its store centre`, async ({ page, shop, openPage }) => {
       await shop.answer('getCars', { list })
       await openPage(page, `/pages/${home}/index`)
       await expect(page.locator('strong').first()).toHaveText(name)
@@ -64,18 +64,22 @@ test.describe('a home of full-screen pictures', () => {
     ['appimg/testDeduza.jpg', /\?product_id=102&.*testDeduza\.jpg/],
     [null, /\?product_id=102&.*bar_img=&/],
   ] as const)
-    test(`the car on show opens, its picture being ${carousels_path}`, async ({ page, shop, openPage }) => {
+    test(`the visible car opens if its picture is ${carousels_path}`, async ({ page, shop, openPage }) => {
       await shop.answer('getCars', { list: [list[0], { ...list[1], carousels_path }] })
       await openPage(page, '/pages/lsui/index')
       await page.getByRole('button', { name: '第2张' }).tap()
       const second = page.getByText('北屿 X6 2025款').first()
-      // Until it has slid in, the first car lies under the finger.
+      // Wait until the second car has slid in; otherwise the tap hits the first one.
       await expect(second).toBeInViewport({ ratio: 1 })
       await second.tap()
       await expect(page.locator('iframe')).toHaveAttribute('src', launch)
     })
 
-  test('without cars only one of them leads to the store centre', async ({ page, shop, openPage }) => {
+  test('without cars, only one of these homes leads to the store centre', async ({
+    page,
+    shop,
+    openPage,
+  }) => {
     const mine = page.getByRole('button', { name: '我的' })
     await shop.answer('getCars', { list: [] }, 2)
     await openPage(page, '/pages/lsui/index')
@@ -89,7 +93,7 @@ test.describe('a home of full-screen pictures', () => {
 test.describe('a home of products by maker', () => {
   const title = '.home h1'
 
-  test('another maker begins with its first car, and the car in the middle opens', async ({
+  test('choosing another maker shows its first car, and a tap opens the car in the middle', async ({
     page,
     openPage,
   }) => {
@@ -117,7 +121,7 @@ test.describe('a home of products by maker', () => {
     )
   })
 
-  test('a single maker needs no tab, and one without cars has nothing to start', async ({
+  test('a single maker has no tab, and without cars there is no start button', async ({
     page,
     shop,
     openPage,
@@ -136,7 +140,7 @@ test.describe('a home of products by maker', () => {
     await expect(start).toHaveCount(0)
   })
 
-  test('a refused code may be asked for again; signing out leads to the sign-in', async ({
+  test('a refused SMS code can be requested again, and signing out opens the sign-in page', async ({
     page,
     shop,
     openPage,

@@ -4,7 +4,7 @@ import type { VrShareContent } from '../src/features/share/content'
 import { expect, test as base } from './app'
 import type { Shop } from './shop'
 
-/** Opens a car of the catalogue in the interior editor. */
+/** `openCar` opens a car from the catalogue in the interior editor. */
 const test = base.extend<{ openCar: () => Promise<FrameLocator> }>({
   openCar: ({ page, openPage }, use) =>
     use(async () => {
@@ -24,12 +24,12 @@ const within = (editor: FrameLocator, group: string) =>
   editor.getByRole('group', { name: group }).getByRole('button')
 const schemes = (editor: FrameLocator) => within(editor, '配色')
 const isOn = (entry: ReturnType<typeof button>) => expect(entry).toHaveAttribute('aria-pressed', 'true')
-/** Nothing covers the page. The sample shop draws a car's pictures when they are first asked for. */
+/** Expects no loading overlay. The timeout is long, because the sample shop draws pictures when they are first requested. */
 const idle = (editor: FrameLocator) => expect(editor.getByRole('status')).toHaveCount(0, { timeout: 150_000 })
 const says = (editor: FrameLocator, text: string) =>
   expect(editor.getByRole('alert').filter({ hasText: text })).toBeVisible()
 
-/** How the front seat looks: its mean colour, in a place that no panel covers. */
+/** Returns the average colour of the front seat, in an area that no panel covers. */
 async function seat(page: Page) {
   const clip = { x: 400, y: 640, width: 90, height: 60 }
   const { channels } = await sharp(await page.screenshot({ clip })).stats()
@@ -55,7 +55,7 @@ async function lastShare(shop: Shop): Promise<VrShareContent> {
 }
 const fileOf = (shop: Shop, address: string) => shop.file(new URL(address).pathname.slice(1))
 
-test('the car follows every choice of scheme, viewpoint and plan', async ({ page, shop, openCar }) => {
+test('the picture changes with scheme, viewpoint and plan', async ({ page, shop, openCar }) => {
   const editor = await openCar()
   await expect.poll(() => isCaramel(page)).toBe(true)
   await schemes(editor).nth(2).tap()
@@ -71,7 +71,7 @@ test('the car follows every choice of scheme, viewpoint and plan', async ({ page
   await isOn(button(editor, '二排'))
 })
 
-test('of two plans chosen in a row the second one shows, whichever answer comes first', async ({
+test('of two plans tapped in a row the second one is shown, whichever response arrives first', async ({
   page,
   shop,
   openCar,
@@ -88,11 +88,7 @@ test('of two plans chosen in a row the second one shows, whichever answer comes 
   await expect.poll(() => isIvory(page)).toBe(true)
 })
 
-test('a look dressed part by part reaches the share page with its list, picture and panorama', async ({
-  page,
-  shop,
-  openCar,
-}) => {
+test('a DIY look is shared with its list, picture and panorama', async ({ page, shop, openCar }) => {
   const editor = await openCar()
   await button(editor, 'DIY定制').tap()
   await idle(editor)
@@ -127,7 +123,7 @@ test('a look dressed part by part reaches the share page with its list, picture 
   await expect(editor.getByText('当前颜色：酒红')).toBeVisible()
 })
 
-test('a saved look is found again under 我的方案 and shared without another record', async ({
+test('a saved look is listed in 我的方案 and shared without a new record', async ({
   page,
   shop,
   openCar,
@@ -170,7 +166,7 @@ test('a saved look is found again under 我的方案 and shared without another 
   expect(await shop.records('shares')).toHaveLength(1)
 })
 
-test('a plan without parts has an inventory, which becomes an order', async ({ page, shop, openCar }) => {
+test('a plan without parts has a plan list that can be ordered', async ({ page, shop, openCar }) => {
   const editor = await openCar()
   await editor.getByRole('tab', { name: '微改' }).tap()
   await expect(schemes(editor)).toHaveCount(2)
@@ -188,7 +184,7 @@ test('a plan without parts has an inventory, which becomes an order', async ({ p
   await isOn(button(editor, '超纤皮'))
 })
 
-test('whatever is refused or missing is told, and the next tap works', async ({ page, shop, openCar }) => {
+test('failures show a message, and the next tap works', async ({ page, shop, openCar }) => {
   const editor = await openCar()
   const plan = button(editor, /星幕/)
 
@@ -223,11 +219,7 @@ test('whatever is refused or missing is told, and the next tap works', async ({ 
   await page.locator('[data-route="pages/v2/share"]').waitFor()
 })
 
-test('the back key ends a share on a slow line, whatever it waits for, and staff go on with their look', async ({
-  page,
-  shop,
-  openCar,
-}) => {
+test('the back key cancels a share at any step, and the look stays', async ({ page, shop, openCar }) => {
   const editor = await openCar()
   await button(editor, 'DIY定制').tap()
   await idle(editor)
@@ -248,11 +240,7 @@ test('the back key ends a share on a slow line, whatever it waits for, and staff
   await sharePage.waitFor({ timeout: 150_000 })
 })
 
-test('an account that the server refuses can leave the editor or try again', async ({
-  page,
-  shop,
-  openPage,
-}) => {
+test('if the account is refused, staff can leave the editor or retry', async ({ page, shop, openPage }) => {
   await openPage(page, '/pages/v2/vrInterior')
   await page.getByRole('button', { name: '岸澜', exact: true }).tap()
   await shop.refuse('userInfo', 0, '账号已停用')
@@ -268,7 +256,7 @@ test('an account that the server refuses can leave the editor or try again', asy
   await expect(page.locator('iframe')).toHaveCount(0)
 })
 
-test('an editor without its first plans offers another try', async ({ page, shop, openPage }) => {
+test('if the plans can’t be loaded, the editor offers a retry', async ({ page, shop, openPage }) => {
   await shop.break('getVrPlan', 500)
   await openPage(page, '/pages/v2/vrInterior')
   await page.getByRole('button', { name: '岸澜', exact: true }).tap()

@@ -5,7 +5,7 @@ import { interiorEditions, type InteriorEdition } from '../src/features/interior
 import { launchAddress } from '../src/net/launches'
 import { expect, isOpen, test } from './app'
 
-/** The web page that shows an edition. */
+/** Name of the web page that uses an edition. */
 const pageOf = (name: string) =>
   readdirSync('src/static')
     .find((file) => readFileSync(`src/static/${file}`, 'utf8').includes(`:edition="editions.${name}"`))!
@@ -23,10 +23,7 @@ const launch = launchAddress('interior', {
 })
 
 for (const [name, edition] of Object.entries<InteriorEdition>(interiorEditions)) {
-  test(`the page "${name}" shows the car, has its menus and shares what it may`, async ({
-    page,
-    openPage,
-  }) => {
+  test(`the page "${name}" shows the car and its menus, and shares a look`, async ({ page, openPage }) => {
     const url = launch.replace('VelnorVR_h5_v2', pageOf(name))
     await openPage(page, '/pages/v2/webView', { url })
     const editor = page.frameLocator('iframe.web-view')
@@ -41,7 +38,7 @@ for (const [name, edition] of Object.entries<InteriorEdition>(interiorEditions))
       ...(menus.myPlans === 'never' ? [] : ['我的方案']),
       ...(menus.toExterior ? ['回到外观'] : []),
     ])
-    // A place that no panel covers: brown leather in the first scheme.
+    // This area isn't covered by a panel and shows brown leather in the first scheme.
     const clip = { x: 400, y: 640, width: 90, height: 60 }
     await expect
       .poll(async () => {
@@ -60,7 +57,7 @@ for (const [name, edition] of Object.entries<InteriorEdition>(interiorEditions))
   })
 }
 
-test('a factory types what the parts of a plan cost', async ({ page, openPage, shop }) => {
+test('a factory account sets prices for the parts of a plan', async ({ page, openPage, shop }) => {
   const url = launch.replace('VelnorVR_h5_v2', pageOf('ownPrices')).replace('is_factory=0', 'is_factory=1')
   await openPage(page, '/pages/v2/webView', { url })
   const editor = page.frameLocator('iframe.web-view')

@@ -13,7 +13,7 @@ const frameOf = async (page: Page, route: string) => {
   return frame!
 }
 
-test('a web page keeps its state under another one, and back returns to it', async ({ page }) => {
+test('a web page keeps its state while another page covers it', async ({ page }) => {
   await startOn(page, '/pages/v2/webView', { url: '/static/upxToVwTools?title=100%2525&x=奔驰' })
   await page.goto('/')
   const lower = await frameOf(page, 'pages/v2/webView')
@@ -30,7 +30,7 @@ test('a web page keeps its state under another one, and back returns to it', asy
   expect(upper.url()).toMatch(/takePhoto\.html\?a=b&c=%$/)
   await expect(page.locator('[data-route="pages/v2/webView"]')).toBeHidden()
 
-  // A web page may take the back key, as for a dialog of its own.
+  // A web page can consume the back key, for example to close a dialog.
   await upper.evaluate(() => {
     const undo = window.kitBridge!.onBackPress(() => (undo(), true))
   })
@@ -41,7 +41,7 @@ test('a web page keeps its state under another one, and back returns to it', asy
   await expect(lower.locator('textarea')).toHaveValue('75upx')
 })
 
-test('a page from elsewhere is shown without a way into the app', async ({ page, app }) => {
+test('a page of another origin is shown without the bridge', async ({ page, app }) => {
   await startOn(page, '/pages/v2/webView', { url: `${app.shop}/phone` })
   await page.goto('/')
   const frame = await frameOf(page, 'pages/v2/webView')
@@ -49,7 +49,11 @@ test('a page from elsewhere is shown without a way into the app', async ({ page,
   expect(await frame.evaluate(() => typeof window.kitBridge)).toBe('undefined')
 })
 
-test('a page from elsewhere can be left, also when it never comes', async ({ page, app, openFromHome }) => {
+test('a page of another origin can be closed, also if it never loads', async ({
+  page,
+  app,
+  openFromHome,
+}) => {
   await page.clock.install()
   let hasCome = false
   await page.route(`${app.shop}/phone`, (route) => (hasCome ? route.continue() : undefined))
@@ -64,7 +68,7 @@ test('a page from elsewhere can be left, also when it never comes', async ({ pag
   await isOpen(page, 'pages/v2/index')
 })
 
-test('an address that would run a script is refused with a word', async ({ page }) => {
+test('an address that would run a script is refused with a message', async ({ page }) => {
   await startOn(page, '/pages/v2/webView', { url: 'javascript:alert(1)' })
   await page.goto('/')
   await expect(page.getByText('页面无法打开')).toBeVisible()
@@ -78,7 +82,7 @@ test.describe('on a first visit', () => {
     ['address', '**/static/admin.html'],
     ['script', '**/assets/admin-*.js'],
   ] as const)
-    test(`a web page whose ${what} is lost says so and can be asked for again`, async ({ page }) => {
+    test(`a web page whose ${what} is missing shows a message with a retry`, async ({ page }) => {
       await startOn(page, '/pages/v2/webView', { url: '/static/admin' })
       await page.route(missing, (route) => route.abort())
       await page.goto('/')
@@ -104,7 +108,7 @@ test.describe('on a first visit', () => {
     await expect(page.getByRole('button', { name: '返回' })).toHaveCount(0)
   })
 
-  test('a web page that loads slowly can be left', async ({ page, openFromHome }) => {
+  test('a web page can be closed while it is loading', async ({ page, openFromHome }) => {
     let load = () => {}
     await page.route('**/static/admin.html', async (route) => {
       await new Promise<void>((resolve) => (load = resolve))
@@ -118,7 +122,7 @@ test.describe('on a first visit', () => {
   })
 })
 
-test('pictures that were shown once, and the app itself, are there without a network', async ({
+test('the app and pictures that were shown before are available without a network', async ({
   page,
   signIn,
   openApp,
@@ -129,7 +133,7 @@ test('pictures that were shown once, and the app itself, are there without a net
   const picture = page.locator('img[src^="/saved/"]').first()
   await expect(picture).toBeVisible()
   const path = await picture.getAttribute('src')
-  // The first visit loads ahead of the worker that keeps the files.
+  // The first visit loads before the service worker, which caches the files.
   await page.reload()
   await expect(page.locator('[data-route="pages/v2/index"]')).toBeVisible()
   await context.setOffline(true)
@@ -143,7 +147,7 @@ test('pictures that were shown once, and the app itself, are there without a net
   expect(size).toBeGreaterThan(0)
 })
 
-test('the kept app starts on a line that never answers', async ({ page, context }) => {
+test('the cached app starts if the server never responds', async ({ page, context }) => {
   await page.goto('/')
   const isKept = () =>
     page.evaluate(async () => {
@@ -156,7 +160,7 @@ test('the kept app starts on a line that never answers', async ({ page, context 
   await isOpen(page, 'pages/index/init')
 })
 
-test('a new release starts without a network once all of it has come, and the one before until then', async ({
+test('without a network the previous release starts until the new one is cached completely', async ({
   page,
   app,
   context,
@@ -164,7 +168,7 @@ test('a new release starts without a network once all of it has come, and the on
   const folder = info.outputPath('release')
   const settings = async () => (await fetch(`${app.app}/settings.js`)).text()
   const { origin, deploy } = await serveReleases(folder, settings)
-  // A release is kept some seconds after the start: here only when the test lets them pass.
+  // The release is cached some seconds after the start. The fake clock decides when.
   await page.clock.install()
   await page.clock.pauseAt(Date.now() + 1000)
   const kept = () => page.evaluate(async () => (await caches.match('/release-id'))?.text())
@@ -174,7 +178,7 @@ test('a new release starts without a network once all of it has come, and the on
       expect(await kept()).toMatch(id)
     }).toPass()
   const start = async (version: string, { isOnline = true } = {}) => {
-    // The browser may forget at any time what it keeps by itself.
+    // Clear the HTTP cache, which the browser may do at any time.
     await (await context.newCDPSession(page)).send('Network.clearBrowserCache')
     await context.setOffline(!isOnline)
     await page.goto(origin)
@@ -189,7 +193,7 @@ test('a new release starts without a network once all of it has come, and the on
   const [, script] = /src="(\/assets\/[^"]+)/.exec(readFileSync(`${folder}/index.html`, 'utf8'))!
   renameSync(folder + script, `${folder}/late.js`)
   await start(earlier)
-  // Some servers answer with their start page in place of a missing script.
+  // Some servers return their start page instead of a missing script.
   await context.route(`**${script}`, (route) =>
     route.fulfill({ contentType: 'text/html', path: `${folder}/index.html` }),
   )
@@ -199,10 +203,10 @@ test('a new release starts without a network once all of it has come, and the on
   await start('new')
   await start(earlier, { isOnline: false })
 
-  // An app that is open meanwhile goes on with its own pages.
+  // An open app continues with the pages of its own release.
   await context.setOffline(false)
   await keep('new')
-  // On a busy machine so many waits have been skipped that the app would refuse to start with this clock.
+  // Correct the fake clock, because the app doesn't start if it differs too much from the server's.
   await page.clock.setSystemTime(Date.now())
   await page.clock.resume()
   await page.getByRole('button', { name: '重试' }).tap()
@@ -219,7 +223,7 @@ for (const path of [
   'v2/videoCourse',
   'session/mapFrame',
 ])
-  test(`${path} opened without its values says so and leads back`, async ({ page, openPage }) => {
+  test(`${path} opened without its query shows a message and goes back`, async ({ page, openPage }) => {
     await openPage(page, `/pages/${path}`)
     await expect(page.getByText('页面无法打开')).toBeVisible()
     await page.getByRole('button', { name: '返回' }).tap()

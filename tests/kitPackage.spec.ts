@@ -14,7 +14,7 @@ async function offer(shop: Shop, file: Uint8Array, times = 9) {
   await shop.answer('checkUpdate2', { update_code: 1, wgt_path: 'packages/update.zip' }, times)
 }
 
-test('an update package is there after the restart, also without a network', async ({
+test('an installed update package starts after the restart, also without a network', async ({
   page,
   shop,
   context,
@@ -25,7 +25,7 @@ test('an update package is there after the restart, also without a network', asy
   await page.getByRole('button', { name: '确定' }).click()
   await expect(page.getByText('资源数据：2518.1')).toBeVisible()
   await context.setOffline(true)
-  // A package that never started the app would be given up at the third start.
+  // A package is discarded at the third start if it has never started the app.
   for (let start = 2; start <= 4; start++) {
     await page.reload()
     await isOpen(page, 'pages/index/init')
@@ -33,7 +33,7 @@ test('an update package is there after the restart, also without a network', asy
   }
 })
 
-test('an installed package starts the app until a later build of the server has come whole', async ({
+test('an installed package starts the app until a newer build of the server is cached completely', async ({
   page,
   app,
   shop,
@@ -96,7 +96,10 @@ for (const [what, [file, reason]] of Object.entries(refused))
     await expect(page.getByText('数据解析失败')).toBeVisible()
   })
 
-test('a package that never starts the app is given up and not taken again', async ({ page, shop }, info) => {
+test('a package that never starts the app is discarded and not installed again', async ({
+  page,
+  shop,
+}, info) => {
   const folder = info.outputPath('broken')
   mkdirSync(folder)
   writeFileSync(`${folder}/index.html`, '<meta name="version" content=""><p>broken</p>')

@@ -6,7 +6,7 @@ import { floorApi } from '@/features/mats/matApi'
 import type { MatCar, MatOption, MatPlan, MatScheme, MatTab } from '@/features/mats/types'
 import { useFloorEditor } from '@/features/mats/useFloorEditor'
 import type { RandomResponses } from './fuzz'
-import { stillDesk } from './editor2dHarness'
+import { createEditor2dHarness } from './editor2dHarness'
 
 export const car: MatCar = {
   id: 7,
@@ -37,7 +37,7 @@ const option = (id: number, named: string, price?: number): MatOption => ({
   cover_path: '',
   price,
 })
-/** Materials, colours, patterns and textures, by their level. */
+/** Materials, colours, patterns and textures by attribute level. */
 const OPTIONS: Record<number, MatOption[]> = {
   4: [option(14, 'rong', 380), option(15, 'pi', 980)],
   5: [option(501, 'hei'), option(502, '米 色')],
@@ -49,7 +49,7 @@ type Part = keyof typeof PARTS
 
 type Named = Pick<MatCar, 'id' | 'named'>
 
-function own(part: Part, of: number, color: MatOption, { id, named }: Named) {
+function choiceOf(part: Part, of: number, color: MatOption, { id, named }: Named) {
   const pattern = part === 'pk' ? 'jiaogen' : 'mrys'
   const texture = part === 'dc' ? 'ling' : 'ycw'
   return {
@@ -68,14 +68,14 @@ function own(part: Part, of: number, color: MatOption, { id, named }: Named) {
     image_path: `uploads/images/product/${id}/jd-suv-${named}-p${of}-zj-${part}-${pattern}-pi-${texture}-${color.named}.png`,
   }
 }
-/** Of each plan the first scheme is beige, the second one black. */
+/** The first scheme of each plan is beige, the second one black. */
 export const scheme = (of: number, index = 0, on: Named = car): MatScheme => {
   const title = `${index ? '乙' : '甲'}${of}`
   return {
     id: of * 10 + index,
     title,
     cover_path: '',
-    colorGroup: (Object.keys(PARTS) as Part[]).map((part) => own(part, of, OPTIONS[5]![1 - index]!, on)),
+    colorGroup: (Object.keys(PARTS) as Part[]).map((part) => choiceOf(part, of, OPTIONS[5]![1 - index]!, on)),
     productColor: [
       {
         product_id: on.id,
@@ -90,18 +90,18 @@ export const scheme = (of: number, index = 0, on: Named = car): MatScheme => {
 interface Options {
   cars?: MatCar[]
   tabs?: MatTab[]
-  /** A plan that was scanned. */
+  /** Id of the plan to open first, as after scanning its code. */
   first?: string
   kind?: MatKind
   chance?: RandomResponses
 }
 
-/** The floor editor with a shop of one car, one series and two plans, unless told otherwise. */
-export function matDesk(
+/** Creates a floor mat editor. By default the fake shop has one car, one series and two plans. */
+export function createMatHarness(
   of: EditionName = 'foot',
   { cars = [car], tabs, first, kind = '360jd', chance }: Options = {},
 ) {
-  const harness = stillDesk(
+  const harness = createEditor2dHarness(
     {
       getFootData: () => cars,
       getFootPlans: () => tabs ?? [{ title: '360', child: [{ title: '皮', plans: [plan(1), plan(2)] }] }],
@@ -122,9 +122,9 @@ export function matDesk(
     },
     chance,
   )
-  const { ask, ui, saved, toasts, tap } = harness
+  const { ask, ui, downloadImage, toasts, tap } = harness
   const onOriginalColor = vi.fn()
-  const onLook = vi.fn()
+  const onLookChange = vi.fn()
   const edition = matEditions[of]
   const shopPrices = new Map([[241, { price: '999', id: 33 }]])
   const editor = useFloorEditor({
@@ -132,14 +132,14 @@ export function matDesk(
     generation: edition.generation,
     product: floorMats,
     ask,
-    server: floorApi(ask, { edition, kind, firm: () => 7, first: () => first }),
+    api: floorApi(ask, { edition, kind, firm: () => 7, firstPlan: () => first }),
     ui,
-    saved,
-    refused: (word) => void toasts.push(word),
+    downloadImage,
+    onRefused: (word) => void toasts.push(word),
     onOriginalColor,
-    onLook,
+    onLookChange,
     preparePlanList: async () => () => {},
-    opening: (categories) =>
+    initialPlan: (categories) =>
       first
         ? { category: categories.findIndex(({ plans }) => String(plans[0]?.id) === first), plan: 0 }
         : undefined,
@@ -150,9 +150,9 @@ export function matDesk(
     ...harness,
     editor,
     onOriginalColor,
-    onLook,
+    onLookChange,
     shopPrices,
-    /** The record of the look on screen, or why there is none. */
+    /** Returns the share content of the current look, or the message that says why there is none. */
     share(price: MatPrice = {}) {
       const current = editor.look()
       return current.ok ? buildFloorShare(current.look, { id: 1 } as UserInfo, price) : current.text

@@ -5,13 +5,13 @@ import { expect, test } from './app'
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).first().click()
 const says = (page: Page, text: string, timeout?: number) =>
   expect(page.getByRole('status').filter({ hasText: text })).toBeVisible({ timeout })
-/** Twelve faces are cut and packed before the upload. */
+/** Longest time for cutting and packing twelve faces. */
 const CUT_MS = 90_000
-/** The page with the panorama, which covers the editor. */
+/** The page with the panorama, which is shown above the editor. */
 const panorama = (page: Page) => page.frameLocator('iframe')
 
 const FOLDER = 'uploads/images/product/701/70101/7010104/'
-/** Ahead, right, behind, left; nothing above, another colour below. */
+/** Colours of the faces in front, right, behind and left. */
 const SIDES = [
   [200, 30, 30],
   [30, 200, 30],
@@ -37,7 +37,7 @@ async function middleOf(file: Buffer) {
   return [...data.subarray((info.width * (info.height / 2) + info.width / 2) * 4)].slice(0, 4)
 }
 
-test('staff cut a scheme’s panorama; what goes wrong is told, and the next try counts', async ({
+test('cutting a scheme’s panorama shows each error, and the next attempt works', async ({
   page,
   shop,
   signIn,
@@ -65,13 +65,13 @@ test('staff cut a scheme’s panorama; what goes wrong is told, and the next try
 
   for (const [face, color] of [...SIDES, undefined, GROUND].entries()) {
     const seen = await middleOf((await shop.file(`${FOLDER}0/cube${face}.png`))!)
-    // Resampling may miss a value by a little.
+    // Resampling can change the values slightly.
     if (color) [...color, 255].forEach((value, i) => expect(Math.abs(seen[i]! - value)).toBeLessThan(4))
     else expect(seen[3]).toBe(0)
   }
   expect(await shop.file(`${FOLDER}1/cube5.png`)).toBeDefined()
 
-  // What was cut can be seen at once.
+  // The new panorama can be opened immediately.
   await tap(page, '360视角')
   await expect(panorama(page).getByText('尊享双层')).toBeVisible()
   await expect(panorama(page).getByRole('button', { name: '隐藏面层' })).toBeVisible({ timeout: 120_000 })
@@ -80,10 +80,10 @@ test('staff cut a scheme’s panorama; what goes wrong is told, and the next try
   await expect(page.getByText('石墨灰 · 炭灰（无全景）')).toBeVisible()
 })
 
-test('a mat is designed from nothing, priced, listed and seen all around', async ({ page, openPage }) => {
+test('a mat is designed part by part, priced, listed and shown as a panorama', async ({ page, openPage }) => {
   await openPage(page, 'pages/v2/footMat')
   await tap(page, '底层')
-  // Every family of colours shows what it holds.
+  // Each colour family shows its colours.
   await expect(page.getByRole('group', { name: '色系' }).locator('.shown')).toHaveCount(5)
   await tap(page, '荔枝纹')
   await tap(page, '￥780')
@@ -96,7 +96,7 @@ test('a mat is designed from nothing, priced, listed and seen all around', async
   await page.goBack()
   await expect(page.getByRole('dialog')).toBeHidden()
 
-  // The panorama waits for the colour that was tapped just before.
+  // The panorama waits until the colour tapped before is applied.
   const lookAround = await page.getByRole('button', { name: '360视角' }).elementHandle()
   await page.getByRole('button', { name: '可可棕' }).evaluate((color: HTMLElement, next) => {
     color.click()
@@ -107,7 +107,7 @@ test('a mat is designed from nothing, priced, listed and seen all around', async
   await expect(seats).toBeVisible({ timeout: 120_000 })
   await seats.click()
   await expect(panorama(page).getByRole('button', { name: '隐藏座椅' })).toBeVisible()
-  // The back key leads back to the mat, not out of the page.
+  // The back key closes the panorama, not the page.
   await page.goBack()
   await expect(page.locator('iframe')).toHaveCount(0)
   await expect(page.getByRole('button', { name: '￥1160' })).toBeVisible()

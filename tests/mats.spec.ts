@@ -1,13 +1,13 @@
 import type { Page } from '@playwright/test'
 import type { EditorShareContent } from '../src/features/share/content'
 import { expect, test } from './app'
-import { sees } from './colours'
+import { expectColor } from './colors'
 
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 const says = (page: Page, text: string) =>
   expect(page.getByRole('status').filter({ hasText: text })).toBeVisible()
 
-test('a floor is dressed from plan to single part, looked around in, listed and ordered', async ({
+test('floor mats are chosen by plan and by part, shown as a panorama, listed and ordered', async ({
   page,
   shop,
   openPage,
@@ -22,9 +22,9 @@ test('a floor is dressed from plan to single part, looked around in, listed and 
   await expect(page.getByText('焦糖棕', { exact: true })).toBeVisible()
   await tap(page, '午夜蓝')
   await expect(page.getByText('午夜蓝', { exact: true })).toBeVisible()
-  // What is taken off only to look below it stays in panorama, list and order.
+  // A hidden top layer is still part of panorama, list and order.
   await tap(page, '隐藏面层')
-  await sees(page, 'midnightBlue')
+  await expectColor(page, 'midnightBlue')
 
   await tap(page, '360视角')
   const panorama = page.frameLocator('iframe')
@@ -32,7 +32,7 @@ test('a floor is dressed from plan to single part, looked around in, listed and 
   await page.goBack()
   await expect(page.locator('iframe')).toHaveCount(0)
 
-  // Without its price the mat can't be listed, but shared.
+  // If the price request is refused, the list can't be opened, but sharing works.
   await shop.refuse('priceType', 0, '价格维护中', 2)
   await tap(page, '更多功能')
   await tap(page, '定制清单')
@@ -56,7 +56,7 @@ test('a floor is dressed from plan to single part, looked around in, listed and 
   expect(await shop.records('orders')).toHaveLength(1)
 })
 
-test('a mat of the second generation is ordered at the firm’s own price of its plan', async ({
+test('a mat of the second generation is ordered at the firm’s own price', async ({
   page,
   shop,
   openPage,
@@ -73,7 +73,7 @@ test('a mat of the second generation is ordered at the firm’s own price of its
   await tap(page, '确定')
   await second.getByRole('button', { name: '￥1888' }).click()
 
-  // A range isn't a price: it is refused, and the price stays as it was.
+  // A range isn't a valid price. It is refused, and the price doesn't change.
   await expect(price).toHaveValue('1888')
   await price.press('End')
   await price.pressSequentially('-2280')
@@ -96,7 +96,7 @@ test('a mat of the second generation is ordered at the firm’s own price of its
   })
 })
 
-test('a mat that is put together costs the same on the tablet, on the phone and in the store centre', async ({
+test('a DIY mat has the same price on the tablet, on the phone and in the store centre', async ({
   page,
   shop,
   openPage,
@@ -132,7 +132,7 @@ test('a mat that is put together costs the same on the tablet, on the phone and 
   await expect(page.getByRole('button', { name: /单层皮革 简约单层.*￥1330/ })).toBeVisible()
 })
 
-test('a trunk takes the last of three layouts that are tapped at once, and shares what lies in it', async ({
+test('of three trunk layouts tapped in a row the last one is applied and shared', async ({
   page,
   shop,
   openPage,
@@ -144,7 +144,7 @@ test('a trunk takes the last of three layouts that are tapped at once, and share
   await expect(page.getByText('焦糖棕', { exact: true })).toBeVisible()
   const isWorn = (name: string) =>
     expect(page.getByRole('button', { name, exact: true })).toHaveAttribute('aria-pressed', 'true')
-  // Of a layout without colours nothing is worn; its styles are on offer all the same.
+  // A layout without colours isn't applied, but its styles are listed.
   await shop.refuse('getTrunkColors', 0, '无权查看')
   await tap(page, '全包围款')
   await says(page, '无权查看')
@@ -152,7 +152,7 @@ test('a trunk takes the last of three layouts that are tapped at once, and share
   await tap(page, '丝圈地毯')
   await isWorn('全包围款')
   await isWorn('丝圈地毯')
-  // This style belongs to the layout that is being left.
+  // This style belongs to the previous layout.
   await tap(page, '平铺款')
   await tap(page, '丝圈地毯')
   await isWorn('平铺款')
@@ -184,11 +184,7 @@ test('a trunk takes the last of three layouts that are tapped at once, and share
   })
 })
 
-test('what a shop can choose from is asked for again where it didn’t come', async ({
-  page,
-  shop,
-  openPage,
-}) => {
+test('lists that failed to load are requested again', async ({ page, shop, openPage }) => {
   await openPage(page, '/pages/v2/foot_xu', { footName: '360jd' })
   await expect(page.getByText('石墨黑内饰')).toBeVisible()
   await tap(page, '更多功能')

@@ -3,11 +3,11 @@ import { expect, test } from './app'
 
 const url = '/static/deep.html?product_id=101&brand_title=%E5%8C%97%E5%B1%BF&car_title=S7&is_factory=0'
 
-test('a product laid on the seats of a plan stands on its poster', async ({ page, openPage, shop }) => {
+test('a product that was put on the seats is visible on the poster', async ({ page, openPage, shop }) => {
   await openPage(page, '/pages/v2/webView', { url })
   const editor = page.frameLocator('iframe.web-view')
   const button = (name: string) => editor.getByRole('button', { name, exact: true })
-  /** How much redder than blue the seat at the lower edge is. */
+  /** Difference between the red and blue values of the seat at the lower edge. */
   const warmth = async () => {
     const clip = { x: 960, y: 770, width: 60, height: 20 }
     const { channels } = await sharp(await page.screenshot({ clip })).stats()
@@ -33,7 +33,7 @@ test('a product laid on the seats of a plan stands on its poster', async ({ page
   const share = (await shop.records<{ content: string; key: string }>('shares')).at(-1)!
   const content = JSON.parse(share.content) as { merge_img: string }
   expect(content).toMatchObject({ type: 'hueColor', plan_title: '全车定制 星幕 NAPPA全包' })
-  // The seat's middle is orange on the whole picture, and grey in the bare interior that it was compared with.
+  // The centre of the seat is orange on the poster. In the original interior, which was shown for comparison, it is grey.
   const poster = (await shop.file(content.merge_img.replace(`${shop.origin}/`, '')))!
   const middle = sharp(poster).extract({ left: 1040, top: 780, width: 60, height: 40 })
   const { channels } = await sharp(await middle.toBuffer()).stats()

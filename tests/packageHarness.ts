@@ -1,13 +1,13 @@
 import { vi } from 'vitest'
 import type { HueGroupItem } from '@/features/interior/types'
 import { wholeInteriors } from '@/features/wholeInterior/editorContext'
-import { buildPackageShare } from '@/features/wholeInterior/look'
+import { buildPackageShare } from '@/features/wholeInterior/shareContent'
 import { packageApi } from '@/features/wholeInterior/packageApi'
 import { usePackageEditor } from '@/features/wholeInterior/usePackageEditor'
 import type { ImageLayer } from '@/features/editor2d/pictures'
 import type { UserInfo } from '@/net/types'
 import type { RandomResponses } from './fuzz'
-import { stillDesk } from './editor2dHarness'
+import { createEditor2dHarness } from './editor2dHarness'
 
 const cars = [7, 8].map((id) => ({
   id,
@@ -20,7 +20,7 @@ const cars = [7, 8].map((id) => ({
 }))
 const LINES = ['zd', 'jd', 'bt', 'ybt', 'mb']
 const plan = (id: number) => ({ id, named: `p${id}`, title: `方案${id}`, price: 100, is_hue: 1, is_diy: 1 })
-/** The second one wears the second colour in every zone. */
+/** The second scheme has the second colour in every zone. */
 export const scheme = (id: number, more = {}) => ({
   id,
   title: `配色${id}`,
@@ -41,7 +41,7 @@ const COLOURS = [
   { id: 1, named: '黑 1', title: '黑' },
   { id: 2, named: '红', title: '红' },
 ]
-/** Parts that a zone covers; ids tell them apart, seats are there in both rows. */
+/** Creates an item of a zone. Seats exist in both rows. */
 const item = (line: string, part: string, view = 'qp') => ({
   type_named: line,
   type_id: LINES.indexOf(line) + 1,
@@ -60,7 +60,7 @@ const ITEMS: Record<number, ReturnType<typeof item>[]> = {
   9: [item('jd', 'dc'), item('jd', 'mc')],
 }
 const all = Object.values(ITEMS).flat()
-/** The mats' colours share their picture of the interior, but not the one of the boot. */
+/** All colours of the mats have the same picture of the interior, but different ones of the boot. */
 export const zone = (type: number) => ({
   hue_type_id: type,
   title: `区${type}`,
@@ -99,9 +99,9 @@ interface Options {
   chance?: RandomResponses
 }
 
-/** The editor of whole interiors with a shop of two cars and a category of two plans. */
-export function packageDesk({ category = { id: 1, title: '整车' }, chance }: Options = {}) {
-  const harness = stillDesk(
+/** Creates a whole-interior editor. The fake shop has two cars and a category with two plans. */
+export function createPackageHarness({ category = { id: 1, title: '整车' }, chance }: Options = {}) {
+  const harness = createEditor2dHarness(
     {
       getShopData: () => cars,
       getShopPlans: () => [
@@ -115,28 +115,28 @@ export function packageDesk({ category = { id: 1, title: '整车' }, chance }: O
     },
     chance,
   )
-  const { ask, ui, saved, toasts, tap } = harness
-  const onLook = vi.fn()
+  const { ask, ui, downloadImage, toasts, tap } = harness
+  const onLookChange = vi.fn()
   const onShape = vi.fn()
   const editor = usePackageEditor({
     generation: 1,
     product: wholeInteriors,
-    server: packageApi(ask),
+    api: packageApi(ask),
     ask,
     ui,
-    saved,
-    refused: (word) => void toasts.push(word),
+    downloadImage,
+    onRefused: (word) => void toasts.push(word),
     onOriginalColor: () => {},
     onShape,
-    onLook,
+    onLookChange,
     preparePlanList: async () => () => {},
   })
   return {
     ...harness,
     editor,
-    onLook,
+    onLookChange,
     onShape,
-    /** The record of the look on screen, its pictures by their names; or why there is none. */
+    /** Returns the share content of the current look with file names in place of addresses, or the message that says why there is none. */
     share(inventory?: string) {
       const current = editor.look()
       if (!current.ok) return current.text

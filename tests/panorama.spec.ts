@@ -19,7 +19,7 @@ import {
 
 const CARAMEL = 1010101
 const WINE = 1010102
-/** Shares of points that may differ: outlines, and more of them while the picture is soft. */
+/** Allowed fractions of different points, for the high-resolution and the low-resolution picture. They differ at outlines. */
 const SHARP = 0.1
 const SOFT = 0.25
 
@@ -31,7 +31,9 @@ const swipe = async (page: Page, dx: number, dy = 0) => {
   await page.mouse.up()
 }
 
-test('the interior is there in every direction, first soft, then sharp', async ({ page }) => {
+test('the interior is visible in every direction, first in low, then in high resolution', async ({
+  page,
+}) => {
   test.slow()
   await openPanorama(page)
   const look = schemeLook(CARAMEL)
@@ -43,14 +45,14 @@ test('the interior is there in every direction, first soft, then sharp', async (
   }
 })
 
-test('the first picture shows before the script that draws it from then on, which changes nothing', async ({
+test('the first picture is shown before the engine has loaded, and the engine shows the same picture', async ({
   page,
   shop,
 }) => {
   let sendScript = () => {}
   const script = new Promise<void>((resolve) => (sendScript = resolve))
   await page.route('**/three-*.js', (route) => script.then(() => route.continue()))
-  // Sharp tiles would change it.
+  // Hold back the tiles, because they would change the picture.
   await shop.hold(tiles(CARAMEL), 999)
   await page.goto('/static/oViewer.html')
   await expect(page.locator('canvas')).toBeVisible()
@@ -67,7 +69,7 @@ test('the first picture shows before the script that draws it from then on, whic
   expect(first.filter((value, i) => Math.abs(value - then[i]!) > 8)).toHaveLength(0)
 })
 
-test('only what is in view is fetched, at the start and when a drag ends, and never twice', async ({
+test('only visible tiles are downloaded, at the start and after a drag, and never twice', async ({
   page,
   shop,
 }) => {
@@ -78,18 +80,18 @@ test('only what is in view is fetched, at the start and when a drag ends, and ne
   }
   const first = await fetched()
   expect([...first].sort()).toEqual((await state(page)).isLoaded)
-  // Behind the viewer lies face 2.
+  // Face 2 is behind the camera.
   expect(first.filter((name) => name.startsWith('2_'))).toEqual([])
   await swipe(page, 300)
   const all = await fetched()
   expect(all.length).toBeGreaterThan(first.length)
   expect(new Set(all).size).toBe(all.length)
-  // Also where the view came to rest after it was let go.
+  // Tiles are also loaded for the final view after the drag.
   await resting(page)
   expect(await fetched()).toEqual(all)
 })
 
-test('another scheme chosen while tiles still come replaces the view whole', async ({ page, shop }) => {
+test('a scheme chosen while tiles are loading replaces the whole view', async ({ page, shop }) => {
   const held = await shop.hold(tiles(CARAMEL), 999)
   await openPanorama(page)
   await lookTowards(page, DIRECTIONS.right!)
@@ -104,7 +106,7 @@ test('another scheme chosen while tiles still come replaces the view whole', asy
   expect(await pose()).toEqual(before)
 })
 
-test('of two schemes chosen quickly the last one shows, however late the first arrives', async ({
+test('of two schemes tapped in a row the last one is shown, even if the first one loads later', async ({
   page,
   shop,
 }) => {
@@ -117,12 +119,12 @@ test('of two schemes chosen quickly the last one shows, however late the first a
     return Promise.all([window.engine.swap(view(1010102)), window.engine.swap(view(1010103))])
   }, `${shop.origin}/${folder}10101/`)
   await held.release()
-  expect(await ends).toEqual(['overtaken', 'shown'])
+  expect(await ends).toEqual(['superseded', 'shown'])
   await page.evaluate(() => window.engine.panorama.loadVisibleTiles())
   expect(await difference(page, schemeLook(1010103))).toBeLessThan(SHARP)
 })
 
-test('a scheme without pictures says so and leaves the view usable', async ({ page, shop }) => {
+test('a scheme without pictures shows a message and keeps the view', async ({ page, shop }) => {
   await openPanorama(page)
   await shop.break(`${folder}10101/${WINE}/0/vague_2.jpg`, 404)
   await page.getByRole('button', { name: '酒红' }).click()
@@ -133,7 +135,7 @@ test('a scheme without pictures says so and leaves the view usable', async ({ pa
   await expect.poll(async () => (await state(page)).isLoaded.length).toBeGreaterThan(0)
 })
 
-test('drawing rests half a minute after the last drag, and wakes for a drag or the rotation', async ({
+test('rendering stops half a minute after the last drag and restarts with a drag or rotation', async ({
   page,
 }) => {
   await page.clock.install()
@@ -157,7 +159,7 @@ test('drawing rests half a minute after the last drag, and wakes for a drag or t
   expect(await x()).not.toBeCloseTo(before, 3)
 })
 
-test('the picture follows the finger, more slowly as the view is zoomed in', async ({ page }) => {
+test('the picture follows a drag, more slowly when zoomed in', async ({ page }) => {
   await openPanorama(page)
   for (const [fov, turned] of [
     [90, 0.314],
@@ -176,7 +178,9 @@ test('the picture follows the finger, more slowly as the view is zoomed in', asy
   }
 })
 
-test('one step of the wheel is one degree, also after the engine was opened again', async ({ page }) => {
+test('one wheel step changes the field of view by one degree, also after the engine was opened again', async ({
+  page,
+}) => {
   await openPanorama(page)
   for (let i = 0; i < 2; i++) {
     await page.getByRole('button', { name: '重启' }).click()
@@ -199,11 +203,11 @@ const ZONES = [101010402, SEATS, 101010103, SECOND_ROW]
 
 const showZones = async (page: Page) => {
   await page.getByRole('button', { name: '色区' }).click()
-  // It draws again once all layers are there.
+  // Rendering restarts when all layers have loaded.
   await expect.poll(() => state(page)).toMatchObject({ look: 'o_psv_diy', drawing: true })
 }
 
-test('zones lie over the bare interior; a face that is missing lets it show through until it is asked for again', async ({
+test('a missing face of a zone shows the original interior until it is loaded again', async ({
   page,
   shop,
 }) => {
@@ -220,7 +224,7 @@ test('zones lie over the bare interior; a face that is missing lets it show thro
   expect(await difference(page, hueLook(...ZONES))).toBeLessThan(SHARP)
 })
 
-test('a zone colour with a missing face changes nothing, whether that face fails first or last', async ({
+test('a zone colour with a missing face changes nothing, whichever face is missing', async ({
   page,
   shop,
 }) => {
@@ -255,7 +259,7 @@ test('a zone colour with a missing face changes nothing, whether that face fails
     .toBeLessThan(SHARP)
 })
 
-test('a look that can’t be had in high definition stays as it was', async ({ page, shop }) => {
+test('a look without high-resolution pictures stays unchanged', async ({ page, shop }) => {
   await openPanorama(page)
   await showZones(page)
   await shop.break(`${folder}10101/hue/${SEATS}/0/cube2.png`, 404)
@@ -286,10 +290,7 @@ test('in merged mode a missing colour does not spoil the next swap', async ({ pa
   expect(await difference(page, hueLook(ZONES[0]!, GREEN_SEATS, ZONES[2]!, SECOND_ROW))).toBeLessThan(SHARP)
 })
 
-test('a packed look opens again as tiles and is whole, as its pictures are, whatever was hidden', async ({
-  page,
-  shop,
-}) => {
+test('a packed look shows the same picture again, including hidden layers', async ({ page, shop }) => {
   await openPanorama(page)
   await showZones(page)
   const picture = () => page.evaluate(() => window.engine.snapshot('cover'))
@@ -330,7 +331,7 @@ test('a packed look opens again as tiles and is whole, as its pictures are, what
   }
 })
 
-test('a look isn’t packed without one of its pictures, and stops loading when it is no longer wanted', async ({
+test('packing a look fails if a picture is missing, and stops when it is cancelled', async ({
   page,
   shop,
 }) => {
@@ -361,7 +362,7 @@ test('a look isn’t packed without one of its pictures, and stops loading when 
 })
 
 for (const isOld of [false, true])
-  test(`the bare interior stands beside the look and turns with it${isOld ? ', also where off-screen canvases are flat' : ''}`, async ({
+  test(`the original interior is shown beside the look and rotates with it${isOld ? ', also without WebGL in workers' : ''}`, async ({
     page,
   }) => {
     if (isOld)
@@ -376,7 +377,7 @@ for (const isOld of [false, true])
     await expect(page.locator('canvas')).toHaveCount(2)
     await expect(page.getByText('加载中')).toBeHidden()
     expect(page.workers()).toHaveLength(isOld ? 0 : 1)
-    // On the bare half: it turns the look as well.
+    // A drag on the original interior rotates the look as well.
     await page.mouse.move(200, 300)
     await page.mouse.down()
     await page.mouse.move(500, 350, { steps: 6 })
@@ -392,7 +393,7 @@ for (const isOld of [false, true])
     expect(await difference(page, schemeLook(CARAMEL))).toBeLessThan(SOFT)
   })
 
-test('without a bare interior to compare with, the view stays whole', async ({ page, shop }) => {
+test('without an original interior the compare view doesn’t open', async ({ page, shop }) => {
   await openPanorama(page)
   await shop.break(`${folder}interior/1011/0/cube_3.jpg`, 404)
   await page.getByRole('button', { name: '对比' }).click()
@@ -400,7 +401,7 @@ test('without a bare interior to compare with, the view stays whole', async ({ p
   await expect(page.locator('canvas')).toHaveCount(1)
 })
 
-test('the picture gives way to the side, where it gets sharp without a drag; snapshots stay as they are', async ({
+test('a shifted picture loads its visible tiles without a drag, and snapshots aren’t shifted', async ({
   page,
 }) => {
   await openPanorama(page)
@@ -425,7 +426,7 @@ test('the picture gives way to the side, where it gets sharp without a drag; sna
   expect((await snapshot()) === poster).toBe(true)
 })
 
-test('a snapshot has its exact size and is sharp up to its edges', async ({ page }) => {
+test('a snapshot has the exact size and high resolution up to its edges', async ({ page }) => {
   await openPanorama(page)
   await page.evaluate(() => window.engine.panorama.loadVisibleTiles())
   const { length } = (await state(page)).isLoaded
@@ -443,7 +444,7 @@ test('a snapshot has its exact size and is sharp up to its edges', async ({ page
     }, size)
     expect(picture).toEqual([width, height])
   }
-  // A drag leaves out what it only touches.
+  // After a drag, tiles that are only partly visible aren't loaded.
   expect((await state(page)).isLoaded.length).toBeGreaterThan(length)
 })
 
@@ -474,7 +475,7 @@ test('many looks need no more memory than the first', async ({ page, shop }) => 
   expect(await memoryAfter(2)).toEqual(first)
 })
 
-test('whatever is shown comes back after the tablet took the graphics context away', async ({ page }) => {
+test('the picture is restored after the WebGL context was lost', async ({ page }) => {
   const half = { left: 640, width: 640 }
 
   await openPanorama(page)

@@ -8,7 +8,7 @@ import { Shop } from './shop'
 
 declare global {
   interface Window {
-    /** The engine of the developers' page. */
+    /** The engine on the demonstration page `static/oViewer`. */
     engine: InteriorEngine
   }
 }
@@ -20,7 +20,7 @@ export const hueLook = (...ids: number[]): Look => Object.assign({}, ...ids.map(
 
 export const state = (page: Page) => page.evaluate(() => window.engine.panorama.state)
 
-/** Settles when the view neither moves nor changes any more. */
+/** Resolves when the view no longer moves or changes. */
 export const resting = (page: Page) => page.waitForFunction(() => window.engine.panorama.state.resting)
 
 export async function openPanorama(page: Page, query = '') {
@@ -29,7 +29,7 @@ export async function openPanorama(page: Page, query = '') {
 }
 
 type Direction = [x: number, y: number, z: number]
-/** Slightly off the axes: straight up and down, the turn of the picture would be left to chance. */
+/** "up" and "down" are slightly inclined, because the rotation of the picture is undefined when looking straight up or down. */
 export const DIRECTIONS: Record<string, Direction> = {
   ahead: [0, 0, -1],
   right: [1, 0, 0],
@@ -45,7 +45,7 @@ export const lookTowards = (page: Page, [x, y, z]: Direction, fov = 90) => {
   return page.evaluate((pose) => window.engine.pose(pose), { position, fov })
 }
 
-/** The direction that lies under a point of a picture; both run from 0 to 1. */
+/** Returns a function that gives the direction shown at a point of the picture. Its coordinates run from 0 to 1. */
 async function directions(page: Page, width = 1280, height = 800) {
   const { position, fov } = await page.evaluate(() => window.engine.panorama.pose)
   const camera = new PerspectiveCamera(fov, width / height, 1, 10)
@@ -65,8 +65,8 @@ interface Part {
 }
 
 /**
- * How far a part of the screen is from what the sample car shows there: the share of points whose colour
- * differs visibly. Edges fall a little differently once a picture was scaled, so it is rarely nothing.
+ * Compares a part of the screen with the colours that the sample car has there. Returns the fraction of points that differ
+ * visibly. It is rarely zero, because edges change slightly when a picture is scaled.
  */
 export async function difference(
   page: Page,

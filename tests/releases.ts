@@ -1,7 +1,7 @@
 import { cpSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { serveApp } from '../scripts/serveApp'
 
-/** Serves a copy of the built app, which a next release can take the place of: all of its scripts have other names. */
+/** Serves a copy of the built app. `deploy` replaces it by a new release, in which all scripts have other names. */
 export async function serveReleases(folder: string, settings: () => Promise<string>) {
   cpSync('dist', folder, { recursive: true, filter: (path) => !path.endsWith('.map') })
   const { origin } = await serveApp({ port: 0, folder, settings })

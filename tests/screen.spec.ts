@@ -2,7 +2,7 @@ import { expect, test } from './app'
 
 test.use({ viewport: { width: 1024, height: 768 } })
 
-/** Pages, each with a button that comes with its last content. */
+/** Pages, each with a button that appears when the page has loaded completely. */
 const pages = {
   'pages/v2/index': '门店中心',
   'pages/v2/vrInterior': '山乘',
@@ -16,7 +16,7 @@ const pages = {
   'pages/session/login': '获取验证码',
 }
 
-/** Names of buttons that the screen's sides cut, and of those that another element lies over. */
+/** Returns the names of buttons that are partly outside the screen or covered by another element. */
 function outOfReach() {
   const named = (button: Element) => button.getAttribute('aria-label') || button.textContent?.trim() || '?'
   return [...document.querySelectorAll('button, [role="button"]')]
@@ -32,7 +32,7 @@ function outOfReach() {
 }
 
 for (const [path, last] of Object.entries(pages)) {
-  test(`${path} fits a screen of 4:3`, async ({ page, openPage }) => {
+  test(`all buttons of ${path} can be tapped on a 4:3 screen`, async ({ page, openPage }) => {
     await openPage(page, `/${path}`)
     await page.getByRole('button', { name: last }).first().waitFor()
     await expect.poll(() => page.evaluate(outOfReach)).toEqual([])

@@ -1,11 +1,11 @@
 import type { Page } from '@playwright/test'
 import { expect, isOpen, test } from './app'
-import { DRAWING_MS, sees } from './colours'
+import { DRAWING_MS, expectColor } from './colors'
 
 const button = (page: Pick<Page, 'getByRole'>, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true }).first()
 
-/** Over whatever lies below, with the server's reason in sight. */
+/** Signs in on the page that opened above the editor. The server's message is visible there. */
 async function signInAgain(page: Page, phone: string) {
   await isOpen(page, 'pages/session/login')
   await expect(page.getByText('请先登录')).toBeVisible()
@@ -15,7 +15,7 @@ async function signInAgain(page: Page, phone: string) {
   await button(page, '登录').tap()
 }
 
-test('a session that ends over a dressed interior costs a sign-in, not the look', async ({
+test('after a session has ended and staff sign in again, the interior look is still there', async ({
   page,
   shop,
   signIn,
@@ -28,7 +28,7 @@ test('a session that ends over a dressed interior costs a sign-in, not the look'
   const editor = page.frameLocator('iframe.web-view')
   const scheme = button(editor, '配色 2')
   await scheme.tap({ timeout: DRAWING_MS })
-  await sees(page, 'wine')
+  await expectColor(page, 'wine')
 
   await shop.endSessions()
   await button(editor, '展开').tap()
@@ -41,12 +41,12 @@ test('a session that ends over a dressed interior costs a sign-in, not the look'
   await isOpen(page, 'pages/v2/webView')
   await expect(page.locator('[data-route="pages/session/login"]')).toHaveCount(0)
   await expect(scheme).toHaveAttribute('aria-pressed', 'true')
-  await sees(page, 'wine')
+  await expectColor(page, 'wine')
   await button(editor, '清单').tap()
   await isOpen(page, 'pages/v2/share')
 })
 
-test('whoever signs in with another account over dressed seats begins at home', async ({
+test('signing in with another account opens the home instead of the previous look', async ({
   page,
   shop,
   signIn,
@@ -55,11 +55,11 @@ test('whoever signs in with another account over dressed seats begins at home', 
   await signIn(page)
   await openApp(page)
   for (const name of ['座舱精品', '座套定制', '选择方案', '酒红 · 曜石黑']) await button(page, name).tap()
-  await sees(page, 'wine')
+  await expectColor(page, 'wine')
   await shop.endSessions()
   await button(page, '更多功能').tap()
   await button(page, '分享定制效果').tap()
-  // The dressed seats wait below the sign-in page.
+  // The editor stays open below the sign-in page.
   await isOpen(page, 'pages/session/login')
   await expect(page.locator('.covered[data-route="pages/v2/seatDetail"]')).toHaveCount(1)
   await signInAgain(page, '13800000002')

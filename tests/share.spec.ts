@@ -2,12 +2,12 @@ import type { Locator, Page } from '@playwright/test'
 import sharp from 'sharp'
 import type { PartGroup, PlanListContent, VrShareContent } from '../src/features/share/content'
 import { expect, test as base } from './app'
-import { scan } from './codes'
+import { readQrCode } from './qrCode'
 import type { Shop } from './shop'
 
 type Open = (route: string, query: Record<string, unknown>) => Promise<Locator>
 
-/** Opens a page as a tile of the home does, with the values that an editor hands over. */
+/** `open` opens a share page with the query that an editor passes. */
 const test = base.extend<{ open: Open }>({
   open: ({ page, shop, signIn, openApp }, use) =>
     use(async (route, query) => {
@@ -31,7 +31,7 @@ const choice = (part: string) => ({
 })
 const seats: PartGroup = { named: 'zd', title: '座椅', show: true, child: [choice('前排主体')] }
 
-/** A look as the interior editor stores it before it hands over. */
+/** Stores a look as the interior editor does before it opens the share page. */
 async function storedLook(shop: Shop, more: Partial<VrShareContent> = {}) {
   const content = {
     merge_img: `${shop.origin}/appimg/muban_1.jpg`,
@@ -55,10 +55,10 @@ const stored = async (shop: Shop, id: number) =>
 
 const scanOnScreen = async (page: Page) => {
   const code = page.getByRole('dialog').getByRole('img', { name: '二维码' })
-  await expect.poll(async () => scan(await code.screenshot())).toBeTruthy()
-  return (await scan(await code.screenshot()))!
+  await expect.poll(async () => readQrCode(await code.screenshot())).toBeTruthy()
+  return (await readQrCode(await code.screenshot()))!
 }
-/** The picture that a scanned download code offers. */
+/** Returns the path of the picture that a download code leads to. */
 const offered = (shop: Shop, address: string) => {
   const start = `${shop.origin}/share_web/downloadImg.html?img_path=${shop.origin}/`
   expect(address.startsWith(start)).toBe(true)
@@ -67,11 +67,7 @@ const offered = (shop: Shop, address: string) => {
 const says = (page: Page, text: string) =>
   expect(page.getByRole('status').filter({ hasText: text })).toBeVisible()
 
-test('a poster is kept on the customer’s phone, and its scan code opens the look', async ({
-  page,
-  shop,
-  open,
-}) => {
+test('a poster can be saved with a phone, and its code opens the look', async ({ page, shop, open }) => {
   const sheet = await open('pages/v2/share', { ...(await storedLook(shop)), shareType: 0 })
   async function save() {
     await sheet.getByRole('button', { name: '保存图片' }).click()
@@ -85,23 +81,19 @@ test('a poster is kept on the customer’s phone, and its scan code opens the lo
   expect(poster.equals(first)).toBe(false)
   expect(await sharp(poster).metadata()).toMatchObject({ width: 1024, height: 624, format: 'jpeg' })
 
-  await page.goto((await scan(poster))!)
+  await page.goto((await readQrCode(poster))!)
   await expect(page.getByRole('heading', { name: '行政系列 典藏版' })).toBeVisible()
   await expect(page.getByText('沐岚NAPPA · 焦糖棕')).toBeVisible()
 })
 
-test('a poster comes too where neither shop nor phone is known', async ({ shop, open }) => {
+test('a poster is created without the shop’s name and phone number', async ({ shop, open }) => {
   const { share_id, content } = await storedLook(shop)
   const sheet = await open('pages/v2/share', { share_id, content, shareType: 0 })
   await expect(sheet.getByRole('button', { name: '保存图片' })).toBeVisible()
 })
 
-test('the look on screen in the interior editor is what the customer sees on the phone', async ({
-  page,
-  shop,
-  openPage,
-}) => {
-  // The sample car is drawn on its first visit.
+test('the phone page shows the look from the interior editor', async ({ page, shop, openPage }) => {
+  // The sample shop draws the car's pictures on the first visit.
   test.slow()
   page.setDefaultTimeout(60_000)
   await openPage(page, '/pages/v2/vrInterior')
@@ -120,7 +112,7 @@ test('the look on screen in the interior editor is what the customer sees on the
   await page.getByRole('link', { name: '联系门店' }).waitFor()
 })
 
-test('a list of forty rows is whole and stands in the share', async ({ page, shop, open }) => {
+test('a list with forty rows is complete and stored with the share', async ({ page, shop, open }) => {
   const child = Array.from({ length: 40 }, (_, i) => choice(`部位${i + 1}`))
   const look = await storedLook(shop, { list_arr: [{ ...seats, child }] })
   const sheet = await open('pages/v2/share', { ...look, shareType: 1 })
@@ -130,15 +122,15 @@ test('a list of forty rows is whole and stands in the share', async ({ page, sho
   const { width, height } = await sharp(list).metadata()
   expect(width).toBe(984)
   expect(height).toBeGreaterThan((984 * 312) / 512 + 40 * 80 + 164)
-  // The scan code ends the list: it can only be read when nothing was cut off.
+  // The QR code is at the end of the list, so it can only be read if nothing was cut off.
   const end = await sharp(list)
     .extract({ left: 600, top: height - 300, width: 384, height: 300 })
     .toBuffer()
-  expect(await scan(end)).toContain('/share_web/index.html?s=look')
+  expect(await readQrCode(end)).toContain('/share_web/index.html?s=look')
   expect(address).toContain((await stored(shop, look.share_id)).list_path)
 })
 
-for (const { step, broken, says: word } of [
+for (const { step, broken, says: message } of [
   {
     step: 'a refused scan code',
     broken: (shop: Shop) => shop.refuse('shareQrcode', 0, '分享已过期'),
@@ -155,17 +147,17 @@ for (const { step, broken, says: word } of [
     says: '生成失败，请重新生成',
   },
 ])
-  test(`${step} is told, and the list can be made again`, async ({ page, shop, open }) => {
+  test(`${step} shows a message, and the list can be generated again`, async ({ page, shop, open }) => {
     await broken(shop)
     const look = await storedLook(shop)
     const sheet = await open('pages/v2/share', { ...look, shareType: 1 })
-    await says(page, word)
+    await says(page, message)
     expect((await stored(shop, look.share_id)).list_path).toBeUndefined()
     await sheet.getByRole('button', { name: '重新生成' }).click()
     await expect(sheet.getByRole('button', { name: '生成订单' })).toBeVisible()
   })
 
-test('an inventory is stored as a picture, ordered, paid on the phone and shown as its order code', async ({
+test('a plan list is saved as a picture, ordered and paid, and its order code is shown', async ({
   page,
   shop,
   open,
@@ -192,11 +184,7 @@ test('an inventory is stored as a picture, ordered, paid on the phone and shown 
   await expect(sheet).toHaveCount(0)
 })
 
-test('a scan code that can’t be had closes its popup, unless an earlier one is on show', async ({
-  page,
-  shop,
-  open,
-}) => {
+test('a failed QR code closes its popup, unless an earlier code is visible', async ({ page, shop, open }) => {
   const { share_id, content } = await storedLook(shop)
   const sheet = await open('pages/v2/orderList', {
     share_id,
@@ -219,7 +207,7 @@ test('a scan code that can’t be had closes its popup, unless an earlier one is
   expect(await scanOnScreen(page)).toBe(address)
 })
 
-test('a payment code can be put away while the server is in trouble', async ({ page, shop, open }) => {
+test('a payment code can be closed while the server doesn’t respond', async ({ page, shop, open }) => {
   const sheet = await open('pages/v2/share', { ...(await storedLook(shop)), shareType: 1 })
   await sheet.getByRole('button', { name: '生成订单' }).click()
   await shop.break('orderCheck', 503, 99)
@@ -229,7 +217,7 @@ test('a payment code can be put away while the server is in trouble', async ({ p
   await expect(page.getByRole('dialog')).toHaveCount(0)
 })
 
-test('the back key closes what lies open, and with a payment code its checks', async ({
+test('the back key closes popups, and closing a payment code stops its status requests', async ({
   page,
   shop,
   open,
@@ -255,7 +243,7 @@ test('the back key closes what lies open, and with a payment code its checks', a
   await expect(sheet).toBeVisible()
 })
 
-test('a page that was left while its picture was stored leaves no overlay behind', async ({
+test('a page that was closed while its picture was uploaded leaves no overlay open', async ({
   page,
   shop,
   open,
@@ -268,7 +256,7 @@ test('a page that was left while its picture was stored leaves no overlay behind
   await expect(page.getByRole('status')).toHaveCount(0)
 })
 
-test('codes stand in the middle of the screen, and a double tap opens what it should and nothing closes', async ({
+test('codes are centred on the screen, and a double tap opens them without closing them again', async ({
   page,
   open,
   shop,
@@ -287,8 +275,8 @@ test('codes stand in the middle of the screen, and a double tap opens what it sh
   await expect(sheet).toHaveCount(0)
 })
 
-test('an inventory whose scan code was lost on its way can be made again', async ({ page, shop, open }) => {
-  // The page asks a second time by itself.
+test('a plan list whose QR code failed to load can be generated again', async ({ page, shop, open }) => {
+  // The page repeats the request once by itself.
   await shop.break('uploads/images/snapshot/*', 503, 2)
   const look = await storedLook(shop, { planList: '<p>真皮</p>' })
   const sheet = await open('pages/v2/planShare', { ...look, shareType: 1 })
@@ -297,7 +285,7 @@ test('an inventory whose scan code was lost on its way can be made again', async
   await expect(sheet.getByRole('button', { name: '保存图片' })).toBeVisible()
 })
 
-test('a customer sees the inventory of a shared inventory only', async ({ page, shop, open }) => {
+test('the phone page shows a plan list only if a plan list was shared', async ({ page, shop, open }) => {
   const more = { planList: '<p>别的套餐</p>', planColor: '别的颜色' }
   const sheet = await open('pages/v2/share', { ...(await storedLook(shop, more)), shareType: 1 })
   await sheet.getByRole('button', { name: '微信好友' }).click()
@@ -307,7 +295,7 @@ test('a customer sees the inventory of a shared inventory only', async ({ page, 
   await expect(page.locator('iframe')).toHaveCount(0)
 })
 
-test('an inventory becomes a picture only when the pictures in it have come', async ({
+test('a plan list is saved as a picture only when all its pictures have loaded', async ({
   page,
   shop,
   open,
@@ -325,7 +313,11 @@ test('an inventory becomes a picture only when the pictures in it have come', as
   expect([...data].filter(isRed).length).toBeGreaterThan(40 * 40)
 })
 
-test('an order page that was left while its list was stored makes no order', async ({ page, shop, open }) => {
+test('an order page that was closed while its list was stored creates no order', async ({
+  page,
+  shop,
+  open,
+}) => {
   const stored = await shop.hold('editShare')
   await open('pages/v2/planShare', { ...(await storedLook(shop, { planList: '' })), shareType: 2 })
   await stored.arrived()
@@ -336,7 +328,7 @@ test('an order page that was left while its list was stored makes no order', asy
   expect(await shop.records('orders')).toHaveLength(1)
 })
 
-test('a firm’s inventory is stored by the page itself, at the latest for its order or its picture', async ({
+test('the plan list of a firm edition is stored before it is ordered or saved as a picture', async ({
   page,
   shop,
   open,
@@ -364,7 +356,7 @@ test('a firm’s inventory is stored by the page itself, at the latest for its o
   const list = (await offered(shop, await scanOnScreen(page)))!
   const stored = await shop.records<{ key: string }>('shares')
   expect(stored).toMatchObject([{ product_id: 111, plan_id: 1 }])
-  expect(await scan(list)).toContain(`s=${stored[0]!.key}`)
+  expect(await readQrCode(list)).toContain(`s=${stored[0]!.key}`)
 })
 
 for (const [route, record] of [
@@ -372,7 +364,11 @@ for (const [route, record] of [
   ['pages/v2/planShare', 'content'],
   ['pages/chyu/planShare', 'planContent'],
 ] as const)
-  test(`${route} leaves a stored share alone when its look can't be read`, async ({ page, shop, open }) => {
+  test(`${route} does not change a stored share if its content can't be read`, async ({
+    page,
+    shop,
+    open,
+  }) => {
     const { share_id } = await storedLook(shop)
     await open(route, { share_id, shareType: 1, [record]: '{"merge_img":"' })
     await expect(page.getByText('页面无法打开')).toBeVisible()

@@ -2,20 +2,20 @@ import type { SampleColorsParams } from '../server/steerCommands'
 import type { Action, RecordedRequest } from '../server/steering'
 
 /**
- * Steers the sample shop from a test. A pattern is an endpoint's name or a file's path in which "*" stands for any text;
- * each order counts for the next answer unless `times` says more.
+ * Controls the sample shop from a test. A pattern is the name of an endpoint or the path of a file; "*" matches any text.
+ * Each call changes the next matching response, or the next `times` ones.
  */
 export class Shop {
   constructor(
-    /** Address of the shop: API base, and CDN base with "/" behind it. */
+    /** Address of the shop. It is the base address of the API and, followed by "/", of the CDN. */
     readonly origin: string,
   ) {}
 
-  /** Keeps answers back until `release`. */
+  /** Holds back responses until `release` is called. */
   async hold(pattern: string, times = 1) {
     const id = await this.add(pattern, { do: 'hold' }, times)
     return {
-      /** Settles when the request has come (or so many of them). */
+      /** Resolves when this many matching requests have arrived. */
       arrived: (count = 1) => this.ask('met', { id, count }),
       release: () => this.ask('release', { id }),
     }
@@ -23,46 +23,46 @@ export class Shop {
 
   delay = (pattern: string, ms: number, times = 1) => this.add(pattern, { do: 'delay', ms }, times)
 
-  /** A refusal with the server's own words. */
+  /** Responds with an error code and message. */
   refuse = (pattern: string, code = 0, msg = '', times = 1) =>
     this.add(pattern, { do: 'answer', answer: { code, msg } }, times)
 
-  /** Another success than the shop's own. */
+  /** Responds successfully with this data. */
   answer = (pattern: string, data: unknown, times = 1) =>
     this.add(pattern, { do: 'answer', answer: { data } }, times)
 
-  /** An HTTP status, or no answer at all. */
+  /** Responds with an HTTP status, or never. */
   break = (pattern: string, status: number | 'no answer', times = 1) =>
     this.add(pattern, status === 'no answer' ? { do: 'silence' } : { do: 'status', status }, times)
 
-  /** Requests so far; with `atLeast` it waits until so many have come. */
+  /** Returns the requests so far. With `atLeast` it waits until there are that many. */
   requests = (pattern: string, atLeast = 0) => this.ask<RecordedRequest[]>('requests', { pattern, atLeast })
 
-  /** What the shop has stored, such as "shares". */
+  /** Returns the stored records of a table, for example "shares". */
   records = <T = Record<string, unknown>>(name: string) => this.ask<T[]>('records', { name })
   insert = <T extends { id: number }>(name: string, record: Omit<T, 'id'>) =>
     this.ask<T>('insert', { name, record })
 
-  /** A file under the CDN base, or undefined. */
+  /** Returns a file of the CDN, or undefined if it doesn't exist. */
   async file(path: string): Promise<Buffer | undefined> {
     const answer = await fetch(`${this.origin}/${path}`)
     return answer.ok ? Buffer.from(await answer.arrayBuffer()) : undefined
   }
 
-  /** Puts a file under the CDN base, in place of a drawn one. */
+  /** Stores a file on the CDN, in place of a generated one. */
   store = (path: string, content: Buffer) =>
     this.ask<string>('store', { path, base64: content.toString('base64') })
 
-  /** What a car shows in some directions, as red, green and blue. */
+  /** Returns the colours (red, green, blue) that a sample car shows in some directions. */
   colors = (asked: SampleColorsParams) => this.ask<[number, number, number][]>('colors', asked)
 
-  /** A valid session key of a sample account. */
+  /** Signs a sample account in and returns its session key. */
   signIn = (phone: string) => this.ask<string>('signIn', { phone })
 
-  /** From now on no session key is known. */
+  /** Makes all session keys invalid. */
   endSessions = () => this.ask('endSessions')
 
-  /** The shop as on its first day. */
+  /** Restores the shop's initial data. */
   reset = () => this.ask('reset')
 
   private add = (pattern: string, act: Action, times: number) =>

@@ -4,10 +4,10 @@ import { expect, isOpen, test } from './app'
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const consent = (page: Page) => page.getByText('我同意沐岚车改HD的')
 
-/** Whether a firm that signs in sets its own prices; the sample shop lets it. */
+/** The stored value that tells whether the account may set prices. */
 const mayPrice = (page: Page) => page.evaluate(() => localStorage.getItem('kit:is_factory_login'))
 
-/** The launch page stays for three seconds; here they pass at once. */
+/** Opens the sign-in page and skips the three seconds of the launch page. */
 async function openSignIn(page: Page) {
   await page.clock.install()
   await page.goto('/')
@@ -24,7 +24,7 @@ test.describe('launch', () => {
     { offByS: 300, stops: true, closeNotice: (page: Page) => button(page, '确定').tap() },
     { offByS: 299, stops: false },
   ])
-    test(`a clock that is off by ${offByS} s ${stops ? 'stops the app' : 'is good enough'}`, async ({
+    test(`a clock that is wrong by ${offByS} s ${stops ? 'stops the start' : 'is accepted'}`, async ({
       page,
       shop,
     }) => {
@@ -43,14 +43,17 @@ test.describe('launch', () => {
       await isOpen(page, 'pages/session/login')
     })
 
-  test('without a session only the update is asked for, then the sign-in opens', async ({ page, shop }) => {
+  test('without a session the app only checks for updates and opens the sign-in page', async ({
+    page,
+    shop,
+  }) => {
     await openSignIn(page)
     expect(await shop.requests('checkUpdate2')).toHaveLength(1)
     expect(await shop.requests('checkSession')).toHaveLength(0)
     expect(await shop.requests('getAppTpl')).toHaveLength(0)
   })
 
-  test('a shop that is signed in sees its own picture, then the home', async ({ page, shop, signIn }) => {
+  test('a signed-in shop sees its start picture, then the home', async ({ page, shop, signIn }) => {
     await signIn(page)
     await shop.answer('getAppTpl', { start_image_path: 'appimg/own.jpg' })
     await page.goto('/')
@@ -58,11 +61,7 @@ test.describe('launch', () => {
     await isOpen(page, 'pages/v2/index')
   })
 
-  test('a shop that failed its review is told so, and signs out once the server lets it', async ({
-    page,
-    shop,
-    signIn,
-  }) => {
+  test('a shop that failed its review sees the reason and can sign out', async ({ page, shop, signIn }) => {
     await signIn(page, '13800000004')
     await page.goto('/')
     await isOpen(page, 'pages/user/userUpdate')
@@ -81,8 +80,11 @@ test.describe('launch', () => {
     expect(await page.evaluate(() => localStorage.getItem('kit:sessionKey'))).toBeNull()
   })
 
-  test('a server that does not answer is named, and can be asked again', async ({ page, shop }) => {
-    await shop.break('getTimestamp', 'no answer', 5) // Browsers ask again when a connection ends.
+  test('if the server doesn’t respond, the launch page shows a message with a retry', async ({
+    page,
+    shop,
+  }) => {
+    await shop.break('getTimestamp', 'no answer', 5) // Browsers repeat a request when the connection is closed.
     await page.goto('/')
     await expect(page.getByRole('status').filter({ hasText: '网络异常，请稍后再试' })).toBeVisible()
     await expect(page.getByRole('status')).toHaveCount(0)
@@ -94,7 +96,7 @@ test.describe('launch', () => {
   test.describe('on a first visit', () => {
     test.use({ serviceWorkers: 'block' })
 
-    test('a home whose script is lost can be asked for again', async ({ page, signIn }) => {
+    test('if the home’s script can’t be loaded, the launch page offers a retry', async ({ page, signIn }) => {
       await signIn(page)
       const script = '**/assets/HomePage-*.js'
       await page.route(script, (route) => route.abort())
@@ -106,7 +108,7 @@ test.describe('launch', () => {
     })
   })
 
-  test('the app starts by itself when the network returns', async ({ page, shop, signIn }) => {
+  test('the start continues when the network is available again', async ({ page, shop, signIn }) => {
     await signIn(page)
     await shop.break('checkSession', 500, 2)
     await page.goto('/')
@@ -115,7 +117,7 @@ test.describe('launch', () => {
     await isOpen(page, 'pages/v2/index')
   })
 
-  test('neither a start picture, an update check nor a server without its time keeps staff out', async ({
+  test('the app starts although start picture, update check and server time fail', async ({
     page,
     shop,
     signIn,
@@ -128,7 +130,7 @@ test.describe('launch', () => {
     await isOpen(page, 'pages/v2/index')
   })
 
-  test('a full update that this device can’t install is neither downloaded nor forced on staff again', async ({
+  test('a full update that this device can’t install is not downloaded and not offered again on the same day', async ({
     page,
     shop,
     signIn,
@@ -148,7 +150,11 @@ test.describe('launch', () => {
     expect(await shop.requests('app.apk')).toHaveLength(0)
   })
 
-  test('a full update is offered in the server’s words and can wait', async ({ page, shop, signIn }) => {
+  test('a full update is offered with the server’s description and can be postponed', async ({
+    page,
+    shop,
+    signIn,
+  }) => {
     await shop.answer('checkUpdate2', { update_code: 0, desc: '新增三款车型', file_url: 'app.apk' }, 2)
     await signIn(page)
     await page.goto('/')
@@ -157,7 +163,7 @@ test.describe('launch', () => {
     const askedAgain = page.waitForResponse('**/checkUpdate2')
     await offer.getByRole('button', { name: '以后再说' }).tap()
     await isOpen(page, 'pages/v2/index')
-    // The home asks once more, and offers only what the server forces.
+    // The home checks again, but only shows forced updates.
     await (await askedAgain).finished()
     await button(page, '内饰 VR 定制').tap()
     await isOpen(page, 'pages/v2/vrInterior')
@@ -165,7 +171,7 @@ test.describe('launch', () => {
     expect(await shop.requests('app.apk')).toHaveLength(0)
   })
 
-  test('a package is asked for again after a server error, and left alone when there is none', async ({
+  test('the download of a package is repeated after a server error, but not if it doesn’t exist', async ({
     page,
     shop,
   }) => {
@@ -187,7 +193,7 @@ test.describe('launch', () => {
 })
 
 test.describe('sign-in by SMS', () => {
-  test('says what is missing, keeps what was typed, and ends on the home', async ({ page, shop }) => {
+  test('shows which input is missing, keeps the input and opens the home', async ({ page, shop }) => {
     await openSignIn(page)
     await button(page, '登录').tap()
     await expect(page.getByText('请阅读并勾选服务协议和隐私政策')).toBeVisible()
@@ -213,7 +219,7 @@ test.describe('sign-in by SMS', () => {
     expect(first!.headers.sessionkey).toBeTruthy()
   })
 
-  test('a tablet without room for the session says so', async ({ page }) => {
+  test('a full tablet that can’t store the session shows a message', async ({ page }) => {
     await openSignIn(page)
     await page.evaluate(() => {
       Storage.prototype.setItem = () => {
@@ -228,7 +234,7 @@ test.describe('sign-in by SMS', () => {
     await expect(button(page, '登录')).toBeEnabled()
   })
 
-  test('a new sign-in leaves nothing of the ended session open', async ({ page, shop, openPage }) => {
+  test('after a new sign-in no page of the previous session is open', async ({ page, shop, openPage }) => {
     await openPage(page, '/pages/v2/vrInterior')
     await shop.refuse('getMpvProductCars', -1, '请重新登录')
     await button(page, '商务车方案').tap()
@@ -243,7 +249,7 @@ test.describe('sign-in by SMS', () => {
     await isOpen(page, 'pages/v2/index')
   })
 
-  test('the code button counts down a minute after a yes, and is free at once after a no', async ({
+  test('the SMS button is blocked for a minute after a success, but not after a refusal', async ({
     page,
     shop,
   }) => {
@@ -265,7 +271,7 @@ test.describe('sign-in by SMS', () => {
     )
   })
 
-  test('the second sign-in page counts from the tap on and stops when it is refused', async ({
+  test('on the second sign-in page the countdown starts with the tap and stops after a refusal', async ({
     page,
     shop,
     openPage,
@@ -283,7 +289,7 @@ test.describe('sign-in by SMS', () => {
     expect(sent!.body).toEqual({ phone: '138999', type: 'operate', user_type: 2 })
   })
 
-  test('a shop without a profile is led to complete it', async ({ page }) => {
+  test('a shop without a profile has to complete it first', async ({ page }) => {
     await openSignIn(page)
     await consent(page).tap()
     await page.getByPlaceholder('手机号').fill('13800000003')
@@ -294,7 +300,9 @@ test.describe('sign-in by SMS', () => {
     await expect(button(page, '点击完善信息')).toBeVisible()
   })
 
-  test('agreeing in the document ticks the box, closing it leaves the tick alone', async ({ page }) => {
+  test('agreeing in the document ticks the checkbox, closing it doesn’t change the checkbox', async ({
+    page,
+  }) => {
     await openSignIn(page)
     const box = page.getByRole('checkbox')
     for (const { link, title, answer, ticked } of [
@@ -321,7 +329,7 @@ test.describe('sign-in by QR code', () => {
     await expect(code(page)).toBeVisible()
   }
 
-  test('a used code is replaced, and a confirmed one opens the home', async ({ page, shop }) => {
+  test('a used code is replaced, and a confirmed code opens the home', async ({ page, shop }) => {
     await shop.refuse('checkQrcode', 0, '')
     await openCode(page)
     await expect(page.getByText('二维码已被使用，重新获取')).toBeVisible()
@@ -334,7 +342,7 @@ test.describe('sign-in by QR code', () => {
     expect(asked!.headers.sessionkey).toBe(sessionKey)
   })
 
-  test('a code that was confirmed in vain makes room for a new one', async ({ page, shop }) => {
+  test('if a confirmed code is refused, a new one is shown', async ({ page, shop }) => {
     const sessionKey = await shop.signIn('13800000001')
     await shop.answer('checkQrcode', { sessionKey })
     await shop.refuse('getAuthUserPhone', 0, '账号正在核实')
@@ -354,7 +362,10 @@ test.describe('sign-in by QR code', () => {
     await isOpen(page, 'pages/v2/index')
   })
 
-  test('a lost answer is asked for again; after several a new code is offered', async ({ page, shop }) => {
+  test('failed requests are repeated, and after several failures a new code is offered', async ({
+    page,
+    shop,
+  }) => {
     await shop.break('checkQrcode', 502, 5)
     await openCode(page)
     await expect(async () => {
@@ -374,7 +385,7 @@ test.describe('sign-in by QR code', () => {
     { answer: 0, text: 'used up', route: 'pages/session/login' },
     { answer: 1, text: 'confirmed', route: 'pages/v2/index' },
   ])
-    test(`"${text}" after the code was left leads to ${route}`, async ({ page, shop }) => {
+    test(`"${text}" after the code was closed keeps ${route} open`, async ({ page, shop }) => {
       const json = { code: answer, msg: '', data: { sessionKey: await shop.signIn('13800000001') } }
       const polls: (() => Promise<void>)[] = []
       await page.route('**/checkQrcode', (poll) => {
@@ -392,7 +403,12 @@ test.describe('sign-in by QR code', () => {
       expect(await shop.requests('requestQrcode')).toHaveLength(1)
     })
 
-  test('a tablet that is signed in lets another one in', async ({ page, browser, baseURL, openFromHome }) => {
+  test('a signed-in tablet can confirm the code of another tablet', async ({
+    page,
+    browser,
+    baseURL,
+    openFromHome,
+  }) => {
     const given = page.waitForResponse('**/requestQrcode')
     await openCode(page)
     const { id, content } = (await (await given).json()).data
@@ -404,7 +420,7 @@ test.describe('sign-in by QR code', () => {
     await other.close()
   })
 
-  test('a code that never came can be asked for again', async ({ page, shop }) => {
+  test('a code that failed to load can be requested again', async ({ page, shop }) => {
     await shop.refuse('requestQrcode', 0, '系统繁忙')
     await openSignIn(page)
     await consent(page).tap()
@@ -415,7 +431,7 @@ test.describe('sign-in by QR code', () => {
     await expect(code(page)).toBeVisible()
   })
 
-  test('is not offered when the server has switched it off', async ({ page, shop }) => {
+  test('is not offered if the server has disabled it', async ({ page, shop }) => {
     await shop.answer('qrcodeIsOn', { login_qrcode: 0 })
     await openSignIn(page)
     await expect(button(page, '二维码登录')).toHaveCount(0)

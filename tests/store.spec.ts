@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import jsQR from 'jsqr'
 import sharp from 'sharp'
-import { expect, isOpen, learnsPosition, test } from './app'
+import { expect, isOpen, getsPosition, test } from './app'
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const field = (page: Page, label: string) => page.getByLabel(label, { exact: true })
@@ -13,7 +13,7 @@ const picture = (width: number, height: number) =>
     .png()
     .toBuffer()
 
-/** From the home, as staff go there. */
+/** Opens the store centre from the home. */
 async function openStore(page: Page) {
   await button(page, '门店中心').tap()
   await isOpen(page, 'pages/user/index')
@@ -22,7 +22,7 @@ async function openStore(page: Page) {
 
 test.use({ geolocation: { latitude: 31.2304, longitude: 121.4737 }, permissions: ['geolocation'] })
 
-test('a shop moves: its place is picked on the map, and a back press there leaves what was typed', async ({
+test('a new location is chosen on the map, and the back key there keeps the input', async ({
   page,
   shop,
   signIn,
@@ -36,7 +36,7 @@ test('a shop moves: its place is picked on the map, and a back press there leave
   await field(page, '门店定位').tap()
   const map = page.frameLocator('iframe')
   await expect(map.getByRole('status')).toContainText('云港市')
-  expect(await learnsPosition(map)).toBe(true)
+  expect(await getsPosition(map)).toBe(true)
   await page.goBack()
   await expect(page.locator('iframe')).toHaveCount(0)
   await expect(field(page, '门店详细地址')).toHaveValue('2 层')
@@ -53,7 +53,7 @@ test('a shop moves: its place is picked on the map, and a back press there leave
   await says(page, '地址正在核实')
   await button(page, '保存更改').tap()
   await says(page, '保存成功')
-  // The map begins where the tablet stands.
+  // The map starts at the tablet's position.
   const location = '31.230400,121.473700'
   expect((await shop.requests('userInfoUpdate'))[1]!.body).toMatchObject({ location, address_parse: picked })
   await page.reload()
@@ -62,11 +62,7 @@ test('a shop moves: its place is picked on the map, and a back press there leave
   await expect(field(page, '门店详细地址')).toHaveValue('2 层')
 })
 
-test('a shop’s photo is part of what is saved, however slowly it is sent', async ({
-  page,
-  shop,
-  openPage,
-}) => {
+test('saving a profile waits for the upload of its photo', async ({ page, shop, openPage }) => {
   await openPage(page, '/pages/user/index')
   await button(page, '编辑').tap()
   const save = page.locator('footer .strong')
@@ -85,7 +81,7 @@ test('a shop’s photo is part of what is saved, however slowly it is sent', asy
   expect((await shop.requests('userInfoUpdate'))[0]!.body.photos).toBe(`1,2,${photo!.id}`)
 })
 
-test('a profile whose new avatar is refused isn’t saved without it', async ({ page, shop, openPage }) => {
+test('a profile isn’t saved if the upload of its new avatar is refused', async ({ page, shop, openPage }) => {
   await openPage(page, '/pages/brand/user')
   await button(page, '编辑').tap()
   const picking = page.waitForEvent('filechooser')
@@ -101,7 +97,7 @@ test('a profile whose new avatar is refused isn’t saved without it', async ({ 
   expect(saved.map(({ body }) => body.photos)).toEqual([`${photo!.id},2`])
 })
 
-test('a tablet that finds its place after editing has ended opens no map', async ({ page, openPage }) => {
+test('a position that arrives after editing has ended opens no map', async ({ page, openPage }) => {
   await openPage(page, '/pages/user/index')
   await page.evaluate(() => {
     navigator.geolocation.getCurrentPosition = (found) =>
@@ -117,7 +113,7 @@ test('a tablet that finds its place after editing has ended opens no map', async
   await expect(page.locator('iframe')).toHaveCount(0)
 })
 
-test('the default inviter is shown masked and saved whole, after a code', async ({
+test('the default inviter is shown masked, but saved completely after an SMS code', async ({
   page,
   shop,
   signIn,
@@ -149,7 +145,7 @@ test('the default inviter is shown masked and saved whole, after a code', async 
   await isOpen(page, 'pages/v2/index')
 })
 
-test('an order stands in the store centre with a code that names it, until it is cancelled', async ({
+test('an order is listed in the store centre with its code until it is cancelled', async ({
   page,
   shop,
   openFromHome,
@@ -212,7 +208,7 @@ test('an order stands in the store centre with a code that names it, until it is
   await expect(code).toBeVisible()
 })
 
-test('an account is deleted by a code to its own phone, whatever is typed into the profile', async ({
+test('deleting an account sends the SMS code to its own phone, not to the number typed in the profile', async ({
   page,
   shop,
   signIn,
@@ -239,13 +235,17 @@ test('an account is deleted by a code to its own phone, whatever is typed into t
   expect((await shop.requests('removeAccount')).map(({ body }) => body.phone)).toEqual([phone])
 })
 
-test('a shop that failed its review mends its profile and gets in', async ({ page, shop, signIn }) => {
+test('a shop that failed its review corrects its profile and can use the app', async ({
+  page,
+  shop,
+  signIn,
+}) => {
   await signIn(page, '13800000004')
   const profile = await shop.hold('userInfo')
   await page.goto('/')
   await isOpen(page, 'pages/user/userUpdate')
   await profile.arrived()
-  // An empty form would take the place of the profile that is on its way.
+  // The form stays hidden while the profile is loading, because it would be empty.
   await expect(button(page, '提交')).toHaveCount(0)
   await profile.release()
   await field(page, '门店地址：').fill('星河路 6 号')
@@ -284,7 +284,7 @@ test('a shop that failed its review mends its profile and gets in', async ({ pag
   await isOpen(page, 'pages/v2/index')
 })
 
-test('a shop that mends its profile reads why no map opens', async ({ page, context, openPage }) => {
+test('a shop that corrects its profile sees why no map opens', async ({ page, context, openPage }) => {
   await openPage(page, '/pages/user/userUpdate')
   await context.setGeolocation(null)
   await button(page, '选择定位').tap()
@@ -294,7 +294,11 @@ test('a shop that mends its profile reads why no map opens', async ({ page, cont
   await says(page, '获取定位权限失败，请允许获取定位')
 })
 
-test('the code for mending a profile on the phone is asked for again', async ({ page, shop, openPage }) => {
+test('the code for correcting a profile on the phone can be requested again', async ({
+  page,
+  shop,
+  openPage,
+}) => {
   await openPage(page, '/pages/user/userUpdate')
   await shop.break('userInfoQrcode', 500)
   await button(page, '扫码修改').tap()
@@ -302,12 +306,7 @@ test('the code for mending a profile on the phone is asked for again', async ({ 
   await expect(page.getByRole('img', { name: '二维码' })).toBeVisible()
 })
 
-test('a long list of orders scrolls, and brings the next ones at its end', async ({
-  page,
-  shop,
-  signIn,
-  openApp,
-}) => {
+test('scrolling to the end of the orders loads the next ones', async ({ page, shop, signIn, openApp }) => {
   for (let i = 0; i < 12; i++)
     await shop.insert('orders', { order_no: `no${i}`, user_id: 101, share_id: 0, state: 2, created: i })
   await signIn(page)

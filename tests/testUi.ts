@@ -1,28 +1,28 @@
 import { setMaxListeners } from 'node:events'
 import { createPageUi, type ConfirmOptions } from '@/editor/ui'
 
-/** A page's overlays and words, written down. */
-export function testUi(answer: (question: ConfirmOptions) => Promise<boolean> = () => Promise.resolve(true)) {
-  /** Those that are open now, questions among them; a page that can be used has none. */
-  const covers: { title: string; end?: () => void }[] = []
+/** A fake UI that records the overlays, toasts and dialogs of a page. `answer` answers the dialogs. */
+export function testUi(answer: (options: ConfirmOptions) => Promise<boolean> = () => Promise.resolve(true)) {
+  /** Loading overlays and dialogs that are open now. */
+  const loadings: { title: string; end?: () => void }[] = []
   const toasts: string[] = []
-  const questions: string[] = []
-  const cover = (title: string, end?: () => void) => {
+  const dialogs: string[] = []
+  const openLoading = (title: string, end?: () => void) => {
     const own = { title, end }
-    covers.push(own)
-    return () => void (covers.includes(own) && covers.splice(covers.indexOf(own), 1))
+    loadings.push(own)
+    return () => void (loadings.includes(own) && loadings.splice(loadings.indexOf(own), 1))
   }
-  /** Answers an open question with "取消"; false when there is none. */
+  /** Answers the open dialog with "取消". Returns false if there is none. */
   let cancel = () => false
   const ui = createPageUi({
-    showLoading: (title, _look, end) => cover(title, end),
-    progress: cover,
+    showLoading: (title, _look, end) => openLoading(title, end),
+    progress: openLoading,
     toast: (text) => void toasts.push(text),
-    confirm(question) {
-      questions.push(question.content)
+    confirm(options) {
+      dialogs.push(options.content)
       cancel()
       return new Promise((resolve) => {
-        const close = cover(question.title)
+        const close = openLoading(options.title)
         const settle = (isConfirmed: boolean) => {
           close()
           cancel = () => false
@@ -30,11 +30,11 @@ export function testUi(answer: (question: ConfirmOptions) => Promise<boolean> = 
           return true
         }
         const own = (cancel = () => settle(false))
-        void answer(question).then((isConfirmed) => cancel === own && settle(isConfirmed))
+        void answer(options).then((isConfirmed) => cancel === own && settle(isConfirmed))
       })
     },
   })
-  // Every task line ends with its page, and some pages have many.
+  // Each task runner listens to this signal, and some pages have many of them.
   setMaxListeners(0, ui.pageClosed)
-  return { ui, covers, cover, toasts, questions, cancel: () => cancel() }
+  return { ui, loadings, openLoading, toasts, dialogs, cancel: () => cancel() }
 }

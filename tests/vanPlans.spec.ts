@@ -20,7 +20,7 @@ const says = (page: FrameLocator, text: string) =>
   expect(page.getByText(text, { exact: true }).first()).toBeVisible()
 const plan = (page: FrameLocator, name: string) => page.getByRole('button', { name, exact: true })
 
-test('a van’s plans and colours are looked through outside and inside, and its tree of parts', async ({
+test('plans and colours of a van are shown outside and inside, and its parts as a tree', async ({
   shop,
   openVan,
 }) => {
@@ -30,18 +30,18 @@ test('a van’s plans and colours are looked through outside and inside, and its
   await expect(plan(page, '行政金属漆')).toHaveAttribute('aria-pressed', 'true')
   await expect(page.getByRole('group', { name: '颜色' }).getByRole('button')).toHaveCount(5)
   const colors = page.getByRole('group', { name: '颜色' })
-  // Nothing on the page depends on this request, so its refusal doesn't interrupt staff.
+  // The page doesn't use this response, so its refusal shows no message.
   await shop.refuse('getMpvAttrColorGroup', -1, '请先登录')
   await colors.getByRole('button', { name: '酒红' }).click()
 
-  // A plan whose colours don't come isn't marked, and the next tap asks again.
+  // A plan whose colours can't be loaded isn't selected, and the next tap requests them again.
   await shop.refuse('getMpvColors', 0, '配色整理中')
   await plan(page, '商旅哑光').click()
   await says(page, '配色整理中')
   await expect(plan(page, '商旅哑光')).toHaveAttribute('aria-pressed', 'false')
   await plan(page, '商旅哑光').click()
   await expect(colors.getByRole('button', { name: '军绿' })).toBeVisible()
-  // None of these is the colour that the van wears.
+  // None of these colours is applied.
   await expect(colors.getByRole('button', { pressed: true })).toHaveCount(0)
   await plan(page, '行政金属漆').click()
   await expect(colors.getByRole('button', { pressed: true })).toHaveAccessibleName('酒红')
@@ -71,7 +71,10 @@ test('a van’s plans and colours are looked through outside and inside, and its
   await says(page, '云栈 V9')
 })
 
-test('a van or plans that don’t come are told, and can be asked for again', async ({ shop, openVan }) => {
+test('if the van or its plans can’t be loaded, a message with a retry is shown', async ({
+  shop,
+  openVan,
+}) => {
   test.slow()
   await shop.refuse('getVrPartsAndOthers', 0, '车型未上线')
   const page = await openVan()

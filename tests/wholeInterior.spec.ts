@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import type { EditorShareContent } from '../src/features/share/content'
 import { expect, test } from './app'
-import { sees } from './colours'
+import { expectColor } from './colors'
 
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 const looks = async (shop: { records<T>(name: string): Promise<T[]> }) =>
@@ -9,7 +9,7 @@ const looks = async (shop: { records<T>(name: string): Promise<T[]> }) =>
     ({ content }) => JSON.parse(content) as EditorShareContent,
   )
 
-test('a whole interior is recoloured by zones and ordered by the shop’s list, which runs nothing', async ({
+test('a whole interior is recoloured by zones and ordered from the plan list, whose scripts don’t run', async ({
   page,
   shop,
   openPage,
@@ -23,7 +23,7 @@ test('a whole interior is recoloured by zones and ordered by the shop’s list, 
   await expect(page.getByText('焦糖棕', { exact: true })).toBeVisible()
   await tap(page, '酒红')
   await expect(page.getByText('酒红', { exact: true })).toBeVisible()
-  await sees(page, 'wine')
+  await expectColor(page, 'wine')
 
   await shop.answer('getPlanList', {
     list: [
@@ -44,7 +44,7 @@ test('a whole interior is recoloured by zones and ordered by the shop’s list, 
   expect(await shop.records('orders')).toHaveLength(1)
 })
 
-test('a whole interior is dressed part by part and shared with its parts', async ({
+test('a whole interior is changed part by part and shared with these parts', async ({
   page,
   shop,
   openPage,
@@ -57,11 +57,11 @@ test('a whole interior is dressed part by part and shared with its parts', async
   await tap(page, '蓝绿系')
   await tap(page, '午夜蓝')
   await expect(page.getByText('午夜蓝', { exact: true })).toBeVisible()
-  await sees(page, 'midnightBlue')
+  await expectColor(page, 'midnightBlue')
 
   await tap(page, '更多功能')
   await tap(page, '定制清单')
-  // More rows follow below the dialog's edge.
+  // The list fades out at its end, which shows that it can be scrolled.
   await expect(page.getByRole('dialog').locator('.rows')).toHaveCSS('mask-image', /gradient/)
   await page.goBack()
   await tap(page, '分享定制效果')

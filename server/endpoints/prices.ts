@@ -1,4 +1,4 @@
-import { BELOW_ZERO, isBelowZero } from '../../src/net/price'
+import { BELOW_ZERO_MESSAGE, isBelowZero } from '../../src/net/price'
 import { defineEndpoints, ApiError, type ShopRequest, withMessage } from '../endpoint'
 
 /** Price that a firm has set for a plan, or for a material of one of its parts. */
@@ -51,7 +51,7 @@ function setPrice(request: PriceRequest, prefix: string, itemId: unknown, input:
   if (!/^\d+$/.test(String(itemId))) throw new ApiError(0, '价格所属项目无效')
   const thing = `${prefix}/${itemId}`
   const price = String(input ?? '')
-  if (isBelowZero(price)) throw new ApiError(0, BELOW_ZERO)
+  if (isBelowZero(price)) throw new ApiError(0, BELOW_ZERO_MESSAGE)
   const existing = prices(request)
     .all()
     .find((entry) => entry.factory === id && entry.thing === thing)

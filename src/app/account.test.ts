@@ -21,7 +21,7 @@ beforeEach(() => {
   kit.isOpen.mockReturnValue(true)
 })
 
-test('a full storage does not keep the account from its page', async () => {
+test('the account is returned even if the storage is full', async () => {
   const account = { id: 1, phone: '13800000001' }
   ask.mockResolvedValue({ ok: true, data: account })
   kit.setStorage.mockImplementation(() => {
@@ -30,20 +30,20 @@ test('a full storage does not keep the account from its page', async () => {
   expect(await getUserInfo()).toBe(account)
 })
 
-test('without an account the page is uncovered, told why, and makes way for the sign-in page', async () => {
+test('a refused account request closes the loading overlay, shows a message and opens the sign-in page after 2 s', async () => {
   ask.mockResolvedValue({ ok: false, reason: 'refused', msg: '' })
-  const went = vi.fn()
-  void getUserInfo().then(went)
+  const onAccount = vi.fn()
+  void getUserInfo().then(onAccount)
   await vi.advanceTimersByTimeAsync(1999)
   expect(replacePage).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(1)
   expect(replacePage).toHaveBeenCalledWith('sign-in', { ...from, isNeeded: true })
   expect(kit.hideLoading).toHaveBeenCalled()
   expect(kit.showToast).toHaveBeenCalledWith({ title: '登陆状态失效，请重新登陆', durationMs: 2000 })
-  expect(went).not.toHaveBeenCalled()
+  expect(onAccount).not.toHaveBeenCalled()
 })
 
-test('a page that is closed before the refusal, or just after it, leads nowhere', async () => {
+test('a page that is closed before or just after the refusal does not open the sign-in page', async () => {
   ask.mockResolvedValue({ ok: false, reason: 'refused', msg: '' })
   void getUserInfo()
   kit.isOpen.mockReturnValue(false)
@@ -59,11 +59,11 @@ test('a page that is closed before the refusal, or just after it, leads nowhere'
   expect(replacePage).not.toHaveBeenCalled()
 })
 
-test('an account that came empty can be asked for again, and nobody is signed out for it', async () => {
+test('a response without an account offers a retry and does not open the sign-in page', async () => {
   ask.mockResolvedValue({ ok: true, data: null })
-  const offersAgain = vi.fn()
-  void getUserInfo(offersAgain)
-  await vi.waitFor(() => expect(offersAgain).toHaveBeenCalled())
+  const onUnanswered = vi.fn()
+  void getUserInfo(onUnanswered)
+  await vi.waitFor(() => expect(onUnanswered).toHaveBeenCalled())
   expect(kit.showToast).toHaveBeenCalledWith({ title: '网络异常，请稍后再试' })
   expect(replacePage).not.toHaveBeenCalled()
 })

@@ -5,29 +5,32 @@ import type { UserInfo } from '@/net/types'
 import { ask } from './api'
 import { requestContext, replacePage, SIGN_IN } from './routing'
 
-/** Whose pages are open. */
-let owner: number | undefined
+/** Id of the account that the open pages belong to. */
+let accountId: number | undefined
 
-/** The signed-in account, asked anew every time. Says nothing and leads nowhere: what follows is the page's to decide. */
+/** Requests the signed-in account from the server every time. Adds no messages or page changes to those of `ask`. */
 export async function loadAccount(options?: AskOptions) {
   const account = requireData(await ask('userInfo', undefined, options))
   if (account.ok) {
-    owner = account.data.id
+    accountId = account.data.id
     rememberPhone(account.data.phone)
   }
   return account
 }
 
-/** After a new sign-in: whether the open pages are still this account's. Without an answer they are not. */
+/**
+ * After a new sign-in: returns true if the open pages belong to the same account. Returns false if the request fails.
+ */
 export async function isSameAccount(): Promise<boolean> {
-  const before = owner
+  const previousId = accountId
   const account = await loadAccount({ isQuiet: true })
-  return account.ok && account.data.id === before
+  return account.ok && account.data.id === previousId
 }
 
 /**
- * The account for pages that are nothing without one: then the promise never settles, and the page makes way for the
- * sign-in page, or may offer to ask again when no answer came. Once the page is closed, nothing of this happens.
+ * Returns the account, for pages that can't work without it. If the request is refused, the sign-in page replaces this
+ * page. If there is no response, `onUnanswered` is called, so that the page can offer a retry. In both cases the
+ * promise never settles. If the page was closed in the meantime, nothing happens.
  */
 export function getUserInfo(onUnanswered?: () => void): Promise<UserInfo> {
   const from = { ...requestContext(), isNeeded: true }
@@ -38,8 +41,8 @@ export function getUserInfo(onUnanswered?: () => void): Promise<UserInfo> {
       if (!page.isOpen()) return
       page.hideLoading()
       if (account.reason !== 'refused') {
-        const word = errorMessage(account)
-        if (word) page.showToast({ title: word })
+        const message = errorMessage(account)
+        if (message) page.showToast({ title: message })
         return onUnanswered?.()
       }
       appOverlays.showToast({ title: account.msg || '登陆状态失效，请重新登陆', durationMs: 2000 })
@@ -48,7 +51,7 @@ export function getUserInfo(onUnanswered?: () => void): Promise<UserInfo> {
   })
 }
 
-/** A shop's own account that signed in as a factory sees factory prices in the editors. */
+/** Returns 1 for an account that is its own factory and signed in as one. The editors show it factory prices. */
 export const isFactory = (account: UserInfo): 0 | 1 =>
   account.factory?.id === account.id && getStorage('is_factory_login') === true ? 1 : 0
 
@@ -56,6 +59,6 @@ function rememberPhone(phone: string) {
   try {
     setStorage('devicePhone', phone)
   } catch {
-    // A full storage must not keep the account from its page.
+    // The phone number isn't needed to open the page, so a full storage is ignored.
   }
 }

@@ -6,7 +6,7 @@ import type { EndpointName } from '@/net/endpoints'
 import { errorMessage } from '@/net/apiResult'
 import { settings } from '@/settings'
 
-/** A kit of paper: what the client shows and opens is written down, requests wait for the test. */
+/** A fake of src/kit: it records messages and page changes, and the test responds to the requests. */
 const kit = vi.hoisted(() => {
   const storage = new Map<string, unknown>()
   const state = {
@@ -19,8 +19,8 @@ const kit = vi.hoisted(() => {
       method: string
       data: unknown
       timeoutMs: number
-      /** Null is an answer without anything in it. */
-      answer: (code: number | null, msg?: string, statusCode?: number) => Promise<void>
+      /** A null code sends the JSON text `null`. */
+      respond: (code: number | null, msg?: string, statusCode?: number) => Promise<void>
       fail: (reason?: string) => Promise<void>
     }[],
   }
@@ -28,8 +28,8 @@ const kit = vi.hoisted(() => {
   const showToast = (o: { title: string; durationMs?: number }) =>
     void state.events.push(`toast ${o.title}${o.durationMs ? ` ${o.durationMs}` : ''}`)
   const go = (kind: string) => async (path: string, query?: object) => {
-    const asked = query && Object.keys(query).length ? ` ${JSON.stringify(query)}` : ''
-    state.events.push(`${kind} ${path}${asked}`)
+    const queryText = query && Object.keys(query).length ? ` ${JSON.stringify(query)}` : ''
+    state.events.push(`${kind} ${path}${queryText}`)
     state.route = path.slice(1)
     return true
   }
@@ -46,18 +46,18 @@ const kit = vi.hoisted(() => {
     pageOverlays: () => ({
       isSeen: () => state.isPageSeen,
       showToast,
-      hideLoading: () => void state.events.push('uncover all'),
+      hideLoading: () => void state.events.push('close all loading overlays'),
     }),
     showLoading: () => {
-      state.events.push('cover')
-      return () => void state.events.push('uncover')
+      state.events.push('show loading overlay')
+      return () => void state.events.push('close loading overlay')
     },
     uploadFile: async () => ({ statusCode: 401, data: JSON.stringify({ code: 0, msg: 'expired' }) }),
     request: (o: { url: string; method: string; data: unknown; timeoutMs: number }) =>
       new Promise<HttpResponse>((resolve, reject) => {
         state.sent.push({
           ...o,
-          answer: (code, msg = '', statusCode = 200) => {
+          respond: (code, msg = '', statusCode = 200) => {
             resolve({ statusCode, header: {}, data: code === null ? null : { code, msg, data: null } })
             return settled()
           },
@@ -99,109 +99,112 @@ test.each([
   [-8, 'who?', ['toast who?', 'replace by /pages/session/login']],
   [-5, 'more', ['toast more', 'open /pages/user/index {"userType":"edit"}']],
   [-4, 'again', ['toast again 2000', 'replace by /pages/user/userUpdate']],
-])('answer %i "%s" leads on, unless it was asked quietly', async (code, msg, events) => {
-  await send().answer(code, msg)
-  vi.advanceTimersByTime(2000)
-  expect(state.events).toEqual(events)
+])(
+  'response code %i with "%s" shows its message and opens its page, except for quiet requests',
+  async (code, msg, events) => {
+    await send().respond(code, msg)
+    vi.advanceTimersByTime(2000)
+    expect(state.events).toEqual(events)
 
-  state.events.length = 0
-  await send({ isQuiet: true }).answer(code, msg)
-  await send({ isQuiet: true }).answer(code, msg, 500)
-  await send({ isQuiet: true }).fail()
-  vi.advanceTimersByTime(2000)
-  expect(state.events).toEqual([])
-})
+    state.events.length = 0
+    await send({ isQuiet: true }).respond(code, msg)
+    await send({ isQuiet: true }).respond(code, msg, 500)
+    await send({ isQuiet: true }).fail()
+    vi.advanceTimersByTime(2000)
+    expect(state.events).toEqual([])
+  },
+)
 
-test('a status or no answer at all is told, and closes no loading overlay of the page', async () => {
-  await send().answer(0, 'boom', 500)
+test('an HTTP error or a missing response shows a message and keeps the loading overlays of the page', async () => {
+  await send().respond(0, 'boom', 500)
   await send().fail()
   expect(state.events).toEqual(['toast 网络异常，状态码:500', 'toast 网络异常，请稍后再试'])
 })
 
-test('an answer that is null is none', async () => {
-  const reply = app.ask('getTags')
-  await state.sent[0]!.answer(null)
-  const lost = await reply
+test('a response with the JSON text null counts as a network error', async () => {
+  const result = app.ask('getTags')
+  await state.sent[0]!.respond(null)
+  const lost = await result
   expect(!lost.ok && errorMessage(lost)).toBe('网络异常，请稍后再试')
 })
 
-test('a question always settles, with what is left to tell', async () => {
-  const asked = (act: (sent: (typeof state.sent)[0]) => void, signal?: AbortSignal) => {
-    const reply = app.ask('getVrPlan', { product_id: 12 }, { signal })
-    act(state.sent.at(-1)!)
-    return reply
+test('a request always settles, and returns the error message only if it was not shown yet', async () => {
+  const request = (respond: (sent: (typeof state.sent)[0]) => void, signal?: AbortSignal) => {
+    const result = app.ask('getVrPlan', { product_id: 12 }, { signal })
+    respond(state.sent.at(-1)!)
+    return result
   }
-  expect(await asked((sent) => sent.answer(1))).toMatchObject({ ok: true, data: null })
-  const refused = await asked((sent) => sent.answer(0, '库存不足'))
+  expect(await request((sent) => sent.respond(1))).toMatchObject({ ok: true, data: null })
+  const refused = await request((sent) => sent.respond(0, '库存不足'))
   expect(refused).toMatchObject({ ok: false, reason: 'refused', code: 0 })
   expect(!refused.ok && errorMessage(refused)).toBe('库存不足')
   expect(state.events).toEqual([])
 
   for (const lost of [
-    await asked((sent) => sent.answer(0, 'boom', 500)),
-    await asked((sent) => sent.fail()),
-    await asked((sent) => sent.fail('cancelled')),
+    await request((sent) => sent.respond(0, 'boom', 500)),
+    await request((sent) => sent.fail()),
+    await request((sent) => sent.fail('cancelled')),
   ])
     expect(!lost.ok && errorMessage(lost)).toBe('')
   expect(state.events.filter((event) => event.startsWith('toast'))).toHaveLength(2)
 })
 
-test('a refusal has nothing left to tell once its page was left', async () => {
-  const reply = app.ask('getVrPlan', { product_id: 12 })
+test('an error message is not shown after its page was left', async () => {
+  const result = app.ask('getVrPlan', { product_id: 12 })
   state.isPageSeen = false
-  void state.sent.at(-1)!.answer(0, '库存不足')
-  const refused = await reply
+  void state.sent.at(-1)!.respond(0, '库存不足')
+  const refused = await result
   expect(refused).toMatchObject({ ok: false, reason: 'refused', code: 0 })
   expect(!refused.ok && errorMessage(refused)).toBe('')
 })
 
-test("the caller's own message comes after the client's", async () => {
+test('the message of the caller is shown after the message of the client', async () => {
   const done = app
     .ask('login', { phone: '1' })
-    .then((answer) => state.events.push(`page: ${answer.ok ? '' : answer.msg}`))
-  await state.sent[0]!.answer(-3, 'wrong code')
+    .then((result) => state.events.push(`page: ${result.ok ? '' : result.msg}`))
+  await state.sent[0]!.respond(-3, 'wrong code')
   await done
   expect(state.events).toEqual(['toast wrong code', 'replace by /pages/session/login', 'page: wrong code'])
 })
 
-test('many answers that end the session open the sign-in page once, and never again over typed text', async () => {
+test('several responses that end the session open the sign-in page once, and a late one does not reload it', async () => {
   const [first, second, third, late] = [send(), send(), send(), send()]
-  await first.answer(0, 'expired', 401)
+  await first.respond(0, 'expired', 401)
   vi.advanceTimersByTime(1000)
-  await second.answer(0, 'expired', 401)
-  await third.answer(0, 'expired', 401)
+  await second.respond(0, 'expired', 401)
+  await third.respond(0, 'expired', 401)
   vi.advanceTimersByTime(3000)
   expect(state.route).toBe('pages/session/login')
 
-  await late.answer(-1, 'expired')
+  await late.respond(-1, 'expired')
   vi.advanceTimersByTime(10_000)
   expect(state.events.filter((event) => event.startsWith('replace'))).toHaveLength(1)
 })
 
-test('a sign-in that succeeded meanwhile is not undone by answers to the old session', async () => {
+test('late responses to the old session do not end a new session', async () => {
   const [first, second] = [send(), send()]
-  await first.answer(0, 'expired', 401)
+  await first.respond(0, 'expired', 401)
   state.storage.set('sessionKey', 'new')
-  await second.answer(-1, 'expired')
+  await second.respond(-1, 'expired')
   vi.advanceTimersByTime(4000)
   expect(state.route).toBe('pages/v2/index')
 })
 
-test('a refused sign-in starts the sign-in page afresh', async () => {
+test('a refused sign-in reloads the sign-in page', async () => {
   state.route = 'pages/session/login'
-  await send().answer(-3, 'wrong code')
+  await send().respond(-3, 'wrong code')
   expect(state.events).toContain('replace by /pages/session/login')
 })
 
-test('over a look the sign-in page opens once, and takes the place only of a page that can’t go on', async () => {
+test('with an open look the sign-in page opens over it, and replaces only a page that cannot work without the response', async () => {
   const { registerLook } = await import('./routing')
   let hasLook = false
   effectScope().run(() => registerLook(() => hasLook))
-  const refused = async (name: EndpointName, route: string, ...answer: [code: number, status?: number]) => {
+  const refused = async (name: EndpointName, route: string, ...response: [code: number, status?: number]) => {
     state.route = route
-    const asked = [name, name].map((asked) => (void app.ask(asked), state.sent.at(-1)!))
+    const requests = [name, name].map((endpoint) => (void app.ask(endpoint), state.sent.at(-1)!))
     state.events.length = 0
-    for (const { answer: say } of asked) await say(answer[0], '请先登录', answer[1])
+    for (const { respond } of requests) await respond(response[0], '请先登录', response[1])
     return state.events.filter((event) => !event.startsWith('toast'))
   }
   const [editor, signIn] = ['pages/v2/foot', 'pages/session/login']
@@ -212,64 +215,64 @@ test('over a look the sign-in page opens once, and takes the place only of a pag
   expect(await refused('userInfo', editor, -1)).toEqual([`replace by /${signIn}`])
   expect(state.events).toContain('toast 请先登录 4000')
 
-  // The page that asked was left: what is on top now is the look.
+  // The page that sent the request was left. Now the page with the look is on top.
   state.route = 'pages/user/index'
   void app.ask('userInfo')
   state.route = editor
   state.events.length = 0
-  await state.sent.at(-1)!.answer(-1)
+  await state.sent.at(-1)!.respond(-1)
   expect(state.events).toEqual([`open /${signIn}`])
 
-  // Sent with the old session, refused after staff have signed in again.
+  // A request with the old session is refused after staff have signed in again.
   state.route = editor
   const late = send()
   state.storage.set('sessionKey', 'new')
-  await late.answer(0, '请先登录', 401)
+  await late.respond(0, '请先登录', 401)
   expect(state.route).toBe(editor)
 })
 
 test.each([
   ['picture', () => app.upload(new Blob())],
   ['archive', () => app.postArchive('receiveColorZip', new Blob(), {})],
-])('a 401 to a sent %s leads to the sign-in page', async (_, sendFile) => {
+])('a 401 response to an uploaded %s opens the sign-in page', async (_, sendFile) => {
   vi.stubGlobal('fetch', async () => Response.json({ code: 0, msg: 'expired' }, { status: 401 }))
   expect(await sendFile()).toMatchObject({ ok: false, status: 401, isReported: true })
   vi.advanceTimersByTime(4000)
   expect(state.route).toBe('pages/session/login')
   expect(state.events).toContain('toast expired 4000')
-  expect(state.events).not.toContain('uncover all')
+  expect(state.events).not.toContain('close all loading overlays')
 })
 
-test('a large picture has a minute to arrive, anything else 10 s', () => {
+test('the timeout is 60 s for a picture and 10 s for other requests', () => {
   void app.ask('base64ToImage', { image: 'data:' })
   void app.ask('createShare')
   expect(state.sent.map(({ timeoutMs }) => timeoutMs)).toEqual([60_000, 10_000])
 })
 
-test('a shop on its way to re-submission is not sent to the sign-in page by a 401', async () => {
+test('a 401 response does not replace the re-submission page by the sign-in page', async () => {
   const [first, second] = [send(), send()]
-  await first.answer(-4, 'again')
-  await second.answer(0, 'expired', 401)
+  await first.respond(-4, 'again')
+  await second.respond(0, 'expired', 401)
   vi.advanceTimersByTime(10_000)
   expect(state.route).toBe('pages/user/userUpdate')
 })
 
-test('the session check goes home with a good session, and gives way to a page the client opened', async () => {
+test('the session check opens the home for a valid session, and the sign-in page only once for an expired one', async () => {
   state.route = 'pages/index/init'
   void app.checkSession(true)
-  await state.sent[0]!.answer(1)
+  await state.sent[0]!.respond(1)
   vi.advanceTimersByTime(2999)
   expect(state.events).toEqual([])
   vi.advanceTimersByTime(1)
   expect(state.events).toEqual(['replace by /pages/v2/index'])
 
   void app.checkSession(true)
-  await state.sent[1]!.answer(-1, 'expired')
+  await state.sent[1]!.respond(-1, 'expired')
   vi.advanceTimersByTime(3000)
   expect(state.events.slice(1)).toEqual(['toast expired', 'replace by /pages/session/login'])
 })
 
-test('without a session key nothing is asked', async () => {
+test('without a session key no request is sent and the sign-in page opens', async () => {
   state.storage.clear()
   await app.checkSession(true)
   vi.advanceTimersByTime(3000)

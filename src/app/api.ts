@@ -1,16 +1,16 @@
 import type { RequestFailure } from '@/base/withTimeout'
 import { appOverlays, type Overlays, pageOverlays, request, showLoading, uploadFile } from '@/kit'
 import { apiAddress } from '@/net/address'
-import type { Answer, ApiData } from '@/net/apiTypes'
+import type { ResponseData, ApiData } from '@/net/apiTypes'
 import type { Ask } from '@/net/ask'
 import { buildRequest } from '@/net/endpoints'
 import { type ArchiveEndpoint, postArchive as sendArchive } from '@/net/post'
-import { isSignedOut, NO_ANSWER, noResponse, type ApiResult, toApiResult } from '@/net/apiResult'
+import { isSignedOut, NETWORK_ERROR, noResponse, type ApiResult, toApiResult } from '@/net/apiResult'
 import { signedHeader } from '@/net/signature'
 import type { ApiResponse } from '@/net/types'
 import {
   isLookOpen,
-  openOver,
+  openOnTop,
   requestContext,
   type RequestContext,
   PROFILE,
@@ -20,12 +20,13 @@ import {
   SIGN_IN,
 } from './routing'
 
-/** Pictures in high definition take longer than 10 s on a slow network. */
+/** High-resolution pictures take longer than 10 s on a slow network. */
 const PICTURE_TIMEOUT_MS = 60_000
 
 /**
- * The client says when no answer came, and some answers open a page by themselves, such as the sign-in page. That is
- * done when the caller hears: what it shows or opens then comes after, and wins.
+ * The API client of app pages. It shows a message if there was no response, and opens a page for some response codes,
+ * such as the sign-in page. This happens before the promise resolves, so that a message or page of the caller replaces
+ * its own.
  */
 export const ask: Ask = async (name, params, { signal, isQuiet, version } = {}) => {
   const { path, method, record } = buildRequest(name, params)
@@ -46,30 +47,30 @@ export const ask: Ask = async (name, params, { signal, isQuiet, version } = {}) 
   } catch (failure) {
     if (failure instanceof Error) throw failure
     if ((failure as RequestFailure).reason === 'cancelled') return noResponse({ reason: 'cancelled' })
-    if (!isQuiet) page.showToast({ title: NO_ANSWER, mask: true })
+    if (!isQuiet) page.showToast({ title: NETWORK_ERROR, mask: true })
     return noResponse({ isReported: !isQuiet })
   }
 }
 
 function handleResponse<T>(
-  answer: ApiResponse<T>,
+  response: ApiResponse<T>,
   from: RequestContext,
   page: Overlays,
   isQuiet = false,
 ): ApiResult<T> {
-  if (!isQuiet) handleCode(answer, from)
-  const reply = toApiResult(answer)
-  if (reply.ok) return reply
-  // Whoever goes on to another page, or has done so, needn't hear there from this one why it was refused.
-  const isLeft = !page.isSeen() || (!isQuiet && isSignedOut(reply))
-  return isLeft ? { ...reply, isReported: true } : reply
+  if (!isQuiet) handleCode(response, from)
+  const result = toApiResult(response)
+  if (result.ok) return result
+  // Marks the error as reported if the page is no longer on top, so that its message doesn't appear on another page.
+  const isPageLeft = !page.isSeen() || (!isQuiet && isSignedOut(result))
+  return isPageLeft ? { ...result, isReported: true } : result
 }
 
-/** The latest answer sent the shop to its re-submission page, which a following 401 must not replace. */
+/** True if the latest response opened the re-submission page. A following 401 must not replace it. */
 let isResubmitting = false
 
-function handleCode(answer: ApiResponse | null, from: RequestContext) {
-  const { code, msg = '' } = answer ?? {}
+function handleCode(response: ApiResponse | null, from: RequestContext) {
+  const { code, msg = '' } = response ?? {}
   const toast = (title = msg, durationMs?: number, mask = true) => {
     if (title) appOverlays.showToast({ title, mask, durationMs })
   }
@@ -81,13 +82,14 @@ function handleCode(answer: ApiResponse | null, from: RequestContext) {
     case -2:
     case -3:
     case -8:
-      // Whoever was dressing a look finds the reason still there on the sign-in page.
+      // If a look is open, the message stays longer and doesn't block taps, because the sign-in page opens over the
+      // look.
       if (isLookOpen()) toast(msg, 4000, false)
       else toast()
       return replacePage(SIGN_IN, from)
     case -5:
       toast()
-      return openOver(PROFILE, { userType: 'edit' }, from)
+      return openOnTop(PROFILE, { userType: 'edit' }, from)
     case -4:
       toast(msg, 2000)
       return replacePageLater(RESUBMISSION, 2000, from)
@@ -95,29 +97,34 @@ function handleCode(answer: ApiResponse | null, from: RequestContext) {
 }
 
 function showHttpError(status: number, data: ApiResponse | undefined, from: RequestContext, page: Overlays) {
-  if (!data) return page.showToast({ title: NO_ANSWER, mask: true })
+  if (!data) return page.showToast({ title: NETWORK_ERROR, mask: true })
   if (status !== 401) return page.showToast({ title: `网络异常，状态码:${status}`, mask: true })
   endSession(data.msg, from)
 }
 
-/** Staff hear why and sign in again: over a look at once, else in place of the page, after a while. */
+/**
+ * Shows why the session has ended and opens the sign-in page: over an open look at once, otherwise 4 s later in place
+ * of the page.
+ */
 export function endSession(msg: string, from: RequestContext) {
   if (msg) appOverlays.showToast({ title: msg, durationMs: 4000 })
-  if (!isResubmitting && isLookOpen()) openOver(SIGN_IN, {}, from)
+  if (!isResubmitting && isLookOpen()) openOnTop(SIGN_IN, {}, from)
   else if (!isResubmitting) replacePageLater(SIGN_IN, 4000, from)
   return noResponse({ isReported: true, status: 401 })
 }
 
-/** Sends a picture: a temporary or saved file, or the picture itself. */
+/** Uploads a picture: the path of a temporary or saved file, or the picture itself. */
 export async function upload(file: string | Blob): Promise<ApiResult<ApiData['upload']>> {
   const from = requestContext()
   const page = pageOverlays()
   const closeLoading = showLoading()
   try {
     const header = signedHeader(from.sessionKey)
-    const sent = await uploadFile({ url: apiAddress('upload'), file, name: 'file', header })
-    const answer = JSON.parse(sent.data) as ApiResponse<ApiData['upload']>
-    return sent.statusCode === 401 ? endSession(answer.msg, from) : handleResponse(answer, from, page)
+    const httpResponse = await uploadFile({ url: apiAddress('upload'), file, name: 'file', header })
+    const response = JSON.parse(httpResponse.data) as ApiResponse<ApiData['upload']>
+    return httpResponse.statusCode === 401
+      ? endSession(response.msg, from)
+      : handleResponse(response, from, page)
   } catch {
     return noResponse()
   } finally {
@@ -125,19 +132,19 @@ export async function upload(file: string | Blob): Promise<ApiResult<ApiData['up
   }
 }
 
-/** Sends a zip. */
+/** Uploads a zip archive. */
 export async function postArchive<Name extends ArchiveEndpoint>(
   name: Name,
   archive: Blob,
   query: object,
-): Promise<ApiResult<Answer<Name>>> {
+): Promise<ApiResult<ResponseData<Name>>> {
   const from = requestContext()
   const page = pageOverlays()
   const { sessionKey } = from
-  const end = await sendArchive(name, archive, query, { sessionKey, timeoutMs: 10_000 })
-  if (end.ok) return handleResponse(end.answer, from, page)
-  if (end.reason === 'signedOut') return endSession(end.msg, from)
-  const isReported = end.reason === 'timeout'
+  const result = await sendArchive(name, archive, query, { sessionKey, timeoutMs: 10_000 })
+  if (result.ok) return handleResponse(result.response, from, page)
+  if (result.reason === 'signedOut') return endSession(result.msg, from)
+  const isReported = result.reason === 'timeout'
   if (isReported) page.showToast({ title: '请求超时' })
   return noResponse({ isReported })
 }

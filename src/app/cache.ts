@@ -1,17 +1,17 @@
 import { clearStorage, getStorage, removeStorage, setStorage, showToast } from '@/kit'
 
-/** The app's storage, read and written at once. Nothing in it expires. */
+/** The app's storage. It is synchronous, and nothing in it expires. */
 export const cache = {
   set: setStorage,
   get: getStorage,
   rm: removeStorage,
   clear: clearStorage,
-  /** Stores a truthy value; without one it reads. */
+  /** Stores a truthy value. Without a value, or with a falsy one, it reads. */
   exp: (key: string, value?: unknown) => (value ? setStorage(key, value) : getStorage(key)),
 }
 
-/** Stores what the app can't go on without; false, told to the user, when the device has no room for it. */
-export function keep(key: string, value: unknown): boolean {
+/** Stores a value that the app needs. Returns false if the storage is full; an error message has been shown then. */
+export function storeOrWarn(key: string, value: unknown): boolean {
   try {
     setStorage(key, value)
     return true

@@ -4,10 +4,10 @@ import { cdnAddress } from '@/net/address'
 import { type CacheType, fetchLocal, showFileError } from '@/app/files'
 
 /**
- * Files that a catalogue needs, by their path on the CDN. What a full tablet can't keep is told, and serves until the
- * catalogue closes.
+ * Downloads files from the CDN for the current page, and returns their local paths. If the device has no room for a
+ * file, an error message is shown, and the file can be used until the page closes.
  */
-export function useFiles(type: CacheType) {
+export function useCdnFiles(type: CacheType) {
   const page = pageOverlays()
   const unsaved = new Map<string, string>()
   let isClosed = false
@@ -16,13 +16,16 @@ export function useFiles(type: CacheType) {
     for (const file of unsaved.values()) void removeSavedFile(file)
   })
 
-  /** After `signal` was aborted the download goes on, but its failure isn't shown. */
+  /**
+   * Returns false if the file can't be loaded. After `signal` was aborted, the download continues, but an error isn't
+   * shown.
+   */
   return async (
     path: string,
     { isQuiet = false, signal }: { isQuiet?: boolean; signal?: AbortSignal } = {},
   ): Promise<string | false> => {
-    const known = unsaved.get(path)
-    if (known) return known
+    const unsavedFile = unsaved.get(path)
+    if (unsavedFile) return unsavedFile
     const file = await fetchLocal(cdnAddress(path), type, { acceptsUnsaved: true })
     if (file.ok) return file.path
     if (!isQuiet && !signal?.aborted) showFileError(file, page)

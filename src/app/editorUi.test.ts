@@ -7,8 +7,8 @@ import type { EditorUi } from '@/editor/ui'
 vi.mock('@/kit', () => ({ pageOverlays: () => ({ showLoading: () => () => {} }) }))
 import { useEditorUi } from './editorUi'
 
-/** An editor on a page, and the device's back key; false when nothing took the press. */
-function open() {
+/** Mounts a page with an editor. `pressBackKey` returns false if no hook handled the press. */
+function openEditor() {
   const hooks = new Set<BackHook>()
   let ui!: EditorUi
   createApp({ setup: () => ((ui = useEditorUi()), () => null) })
@@ -20,12 +20,12 @@ function open() {
   return { ui, pressBackKey: () => [...hooks].reverse().some((hook) => hook()) }
 }
 
-test('the back key ends what is loading, the latest first, where that may be ended', () => {
-  const { ui, pressBackKey } = open()
-  const ended: string[] = []
+test('the back key cancels loading overlays, the latest first, and skips those that cannot be cancelled', () => {
+  const { ui, pressBackKey } = openEditor()
+  const cancelled: string[] = []
   const load = (name: string) => {
     const close = ui.showLoading('加载中', 'plain', () => {
-      ended.push(name)
+      cancelled.push(name)
       close()
     })
   }
@@ -33,5 +33,5 @@ test('the back key ends what is loading, the latest first, where that may be end
   load('second')
   ui.showLoading('保存中')
   expect([pressBackKey(), pressBackKey(), pressBackKey()]).toEqual([true, true, false])
-  expect(ended).toEqual(['second', 'first'])
+  expect(cancelled).toEqual(['second', 'first'])
 })

@@ -3,34 +3,36 @@ import { useBackKey } from '@/base/backKey'
 import { type EditorUi, createPageUi } from '@/editor/ui'
 import { pageOverlays } from '@/kit'
 
-/** The app's overlays and dialog, as the editor on a page asks for them until the page is left. */
+/**
+ * Adapts the app's overlays and dialogs to the functions that editors use. They do nothing after the page was closed.
+ */
 export function useEditorUi(): EditorUi {
   const { showLoading, showModal, showToast } = pageOverlays()
-  /** Loading overlays that the back key can end; the latest one first. */
-  const endable = shallowRef<{ end: () => void }[]>([])
+  /** Loading overlays that the back key can cancel, the latest one first. */
+  const cancellable = shallowRef<{ cancel: () => void }[]>([])
   useBackKey(
-    () => endable.value.length > 0,
-    () => endable.value[0]!.end(),
+    () => cancellable.value.length > 0,
+    () => cancellable.value[0]!.cancel(),
   )
 
-  function load(title: string, end?: () => void) {
+  function openLoading(title: string, cancel?: () => void) {
     const close = showLoading({ title, mask: true })
-    if (!end) return close
-    const own = { end }
-    endable.value = [own, ...endable.value]
+    if (!cancel) return close
+    const loading = { cancel }
+    cancellable.value = [loading, ...cancellable.value]
     return () => {
-      endable.value = endable.value.filter((other) => other !== own)
+      cancellable.value = cancellable.value.filter((other) => other !== loading)
       close()
     }
   }
 
   const ui = createPageUi({
-    showLoading: (title, _look, end) => load(title, end),
-    progress: load,
+    showLoading: (title, _variant, cancel) => openLoading(title, cancel),
+    progress: openLoading,
     toast: (title, durationMs) => showToast({ title, durationMs }),
     confirm: ({ enter: confirmText, ...params }) =>
       showModal({ ...params, ...(confirmText && { confirmText }) }),
   })
-  onUnmounted(ui.end)
+  onUnmounted(ui.dispose)
   return ui
 }

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 
-/** A device with a network, a storage that can be full, and saved files. */
+/** A fake device with a network, saved files and a storage that can be full. */
 const device = vi.hoisted(() => {
   const storage = new Map<string, string>()
   const files = new Set<string>()
@@ -9,9 +9,9 @@ const device = vi.hoisted(() => {
     files,
     status: 200,
     downloads: 0,
-    told: [] as string[],
+    messages: [] as string[],
     isFull: false,
-    listRead: Promise.resolve(),
+    bulkReady: Promise.resolve(),
   }
   return {
     state,
@@ -36,11 +36,11 @@ const device = vi.hoisted(() => {
     getSavedFileInfo: async (path: string) => files.has(path) && { size: 1, createTime: 1 },
     removeSavedFile: async (path: string) => files.delete(path),
     get bulkReady() {
-      return state.listRead
+      return state.bulkReady
     },
     pageOverlays: () => ({
-      showToast: ({ title }: { title: string }) => void state.told.push(title),
-      showModal: async ({ title }: { title: string }) => void state.told.push(title),
+      showToast: ({ title }: { title: string }) => void state.messages.push(title),
+      showModal: async ({ title }: { title: string }) => void state.messages.push(title),
     }),
   }
 })
@@ -54,11 +54,11 @@ afterEach(() => void vi.useRealTimers())
 beforeEach(() => {
   state.storage.clear()
   state.files.clear()
-  state.told.length = 0
+  state.messages.length = 0
   Object.assign(state, { status: 200, downloads: 0, isFull: false })
 })
 
-test('a file is downloaded once, and again only after it vanished', async () => {
+test('a file is downloaded once, and again only after its saved copy was deleted', async () => {
   expect(await Promise.all([getLocalUrl(url, 5), getLocalUrl(url, 5)])).toEqual(['saved 1', 'saved 1'])
   expect(await getLocalUrl(url, 5)).toBe('saved 1')
   expect(state.downloads).toBe(1)
@@ -72,25 +72,25 @@ test('a file is downloaded once, and again only after it vanished', async () => 
 test.each([
   [404, '请检查网络环境'],
   [0, '请检查网络环境'],
-])('status %i is told, and nothing of it is kept', async (status, message) => {
+])('a download with status %i shows a message and saves nothing', async (status, message) => {
   state.status = status
   expect(await getLocalUrl(url, 1)).toBe(false)
-  expect(state.told).toEqual([message])
+  expect(state.messages).toEqual([message])
   state.status = 200
   expect(await getLocalUrl(url, 1)).toBe('saved 2')
 })
 
-test('a copy is renewed when a newer version is asked for', async () => {
+test('a file is downloaded again when a newer version is requested', async () => {
   expect(await getLocalUrlWithTime(url, 3, 10)).toBe('saved 1')
   expect(await getLocalUrlWithTime(url, 3, 10)).toBe('saved 1')
   expect(await getLocalUrlWithTime(url, 3, 11)).toBe('saved 2')
   expect([...state.files]).toEqual(['saved 2'])
-  // The two forms of an entry don't mistake each other's for their own.
+  // Each of the two functions ignores cache entries of the other one.
   expect(await getLocalUrl(url, 3)).toBe('saved 3')
   expect(await getLocalUrlWithTime(url, 3, 11)).toBe('saved 4')
 })
 
-test('files that arrive together all stand in the list of their category', async () => {
+test('files that are downloaded at the same time are all in the list of their category', async () => {
   const urls = Array.from({ length: 10 }, (_, i) => `${url}?${i}`)
   await Promise.all(urls.map((one) => getLocalUrl(one, 1)))
   const list = await getTypeCacheList(1)
@@ -98,11 +98,11 @@ test('files that arrive together all stand in the list of their category', async
   expect(await getTypeCacheList(2)).toEqual({ success: false })
 })
 
-test('a file that the device has no room to remember is told and does not stay, unless somebody takes it', async () => {
+test('a file without room for its cache entry shows a message and is removed, unless the caller accepts it', async () => {
   state.isFull = true
   expect(await getLocalUrl(url, 1)).toBe(false)
   expect([...state.files]).toEqual([])
-  expect(state.told).toEqual(['缓存文件失败'])
+  expect(state.messages).toEqual(['缓存文件失败'])
   expect(await fetchLocal(url, 1, { acceptsUnsaved: true })).toMatchObject({ ok: false, unsaved: 'saved 2' })
   expect([...state.files]).toEqual(['saved 2'])
 })
@@ -110,25 +110,28 @@ test('a file that the device has no room to remember is told and does not stay, 
 test.each([
   { afterMs: 2900, downloads: 0 },
   { afterMs: 3100, downloads: 1 },
-])('a list of files that comes after $afterMs ms keeps the file it names', async ({ afterMs, downloads }) => {
-  vi.useFakeTimers()
-  vi.resetModules()
-  state.listRead = new Promise((resolve) =>
-    setTimeout(() => {
-      state.storage.set(url, '"saved before"')
-      resolve()
-    }, afterMs),
-  )
-  state.files.add('saved before')
-  const { getLocalUrl } = await import('./files')
-  const file = getLocalUrl(url, 5)
-  await vi.advanceTimersByTimeAsync(afterMs)
-  expect(await file).toBe('saved before')
-  expect([...state.files]).toEqual(['saved before'])
-  expect(state.downloads).toBe(downloads)
-})
+])(
+  'the saved file is used when the list of saved files loads after $afterMs ms',
+  async ({ afterMs, downloads }) => {
+    vi.useFakeTimers()
+    vi.resetModules()
+    state.bulkReady = new Promise((resolve) =>
+      setTimeout(() => {
+        state.storage.set(url, '"saved before"')
+        resolve()
+      }, afterMs),
+    )
+    state.files.add('saved before')
+    const { getLocalUrl } = await import('./files')
+    const file = getLocalUrl(url, 5)
+    await vi.advanceTimersByTimeAsync(afterMs)
+    expect(await file).toBe('saved before')
+    expect([...state.files]).toEqual(['saved before'])
+    expect(state.downloads).toBe(downloads)
+  },
+)
 
-test('removing takes file and entry, once', async () => {
+test('removing a file deletes it and its cache entry; a second time it returns false', async () => {
   await getLocalUrl(url, 1)
   expect(await removeLocalUrl(url)).toBe(true)
   expect(state.files.size).toBe(0)

@@ -13,16 +13,16 @@ import {
 } from '@/kit'
 
 /**
- * Remote files are downloaded once and kept among the app's saved files. The entry of a file stands in the
- * storage under its remote address: the local path, or the path with the version time that it was asked for.
+ * Each remote file is downloaded once and stored in the app's saved files. The cache entry is stored under the remote
+ * address. It contains the local path, for some files together with the requested version time.
  */
 type CacheEntry = string | { data: string; time?: VersionTime }
 
-/** As the server states it: a Unix time, or a date text that sorts as one. */
+/** Version time from the server: a Unix time, or a date text that sorts by time. */
 type VersionTime = number | string
 
 /**
- * What a download is filed under: 1 covers, banners and whole interiors, 2 seat layers, 3 catalogue covers, mats
+ * Category of a download: 1 covers, banners and whole interiors, 2 seat layers, 3 catalogue covers, mats
  * and VR tiles, 4 steering-wheel layers, 5 car models and their material files.
  */
 export type CacheType = number
@@ -31,112 +31,123 @@ interface CacheIndexItem {
   cache_key: string
 }
 
-/** Each address has an entry of its own below its category, so that files which arrive together never meet in a list. */
-const listed = (type: CacheType, url: string) => `velnor_cache_type_${type} ${url}`
+/**
+ * Storage key that adds a file to its category. Each file has its own key, so that parallel downloads can't overwrite
+ * each other.
+ */
+const indexKey = (type: CacheType, url: string) => `velnor_cache_type_${type} ${url}`
 const pathOf = (entry?: CacheEntry) => (typeof entry === 'object' ? entry.data : entry)
 const isSaved = async (path?: string) => !!path && (await getSavedFileInfo(path)) !== false
 
 /**
- * The local path, or why there is none: "lost" on the way here, "missing" on the CDN, no room for the file ("full") or
- * for its entry ("unlisted"). For the last two `unkept` is the file itself, if the caller takes it.
+ * Local path of a file, or why there is none. "lost": the download failed. "missing": the CDN doesn't have the file.
+ * "full": the device has no room for the file. "unlisted": it has no room for the cache entry. In the last two cases
+ * `unsaved` is the path of the downloaded file, if the caller accepts it.
  */
 export type LocalFile =
   | { ok: true; path: string }
   | { ok: false; reason: 'lost' | 'missing' | 'full' | 'unlisted'; unsaved?: string; error?: unknown }
 
-const found = (path: string): LocalFile => ({ ok: true, path })
+const savedFile = (path: string): LocalFile => ({ ok: true, path })
 
-/** A tablet with very many files needs a moment to list them. Pages wait for it, or all would be fetched anew. */
-const LIST_WITHIN_MS = 3000
-const listRead = Promise.race([bulkReady, new Promise((resolve) => setTimeout(resolve, LIST_WITHIN_MS))])
+/**
+ * Maximum time to wait for the list of saved files, which takes a while if there are many. Without it all files would
+ * be downloaded again.
+ */
+const INDEX_TIMEOUT_MS = 3000
+const indexReady = Promise.race([bulkReady, new Promise((resolve) => setTimeout(resolve, INDEX_TIMEOUT_MS))])
 
-/** Lookups of one address that overlap share one answer, and so one download. */
+/** Parallel lookups of the same address share one promise, and so one download. */
 const inFlight = new Map<string, Promise<LocalFile>>()
 
-function shared(key: string, lookup: () => Promise<LocalFile>): Promise<LocalFile> {
-  let answer = inFlight.get(key)
-  if (!answer) {
-    answer = lookup()
+function shareInFlight(key: string, lookup: () => Promise<LocalFile>): Promise<LocalFile> {
+  let file = inFlight.get(key)
+  if (!file) {
+    file = lookup()
       .catch((error): LocalFile => ({ ok: false, reason: 'lost', error }))
       .finally(() => inFlight.delete(key))
-    inFlight.set(key, answer)
+    inFlight.set(key, file)
   }
-  return answer
+  return file
 }
 
-/** The local path of a file that is on the device already. */
+/** Returns the local path of a saved file, or false if it isn't on the device. */
 export async function findLocal(url: string): Promise<string | false> {
-  await listRead
-  return (await keptFile(url)) ?? false
+  await indexReady
+  return (await findSavedFile(url)) ?? false
 }
 
-/** The saved file of an entry that will do. */
-async function keptFile(url: string, willDo: (entry: CacheEntry) => unknown = Boolean) {
+/** Returns the path of the saved file, or undefined if there is none or `accepts` rejects its cache entry. */
+async function findSavedFile(url: string, accepts: (entry: CacheEntry) => unknown = Boolean) {
   const entry = getStorage<CacheEntry>(url)
-  const path = entry && willDo(entry) ? pathOf(entry) : undefined
+  const path = entry && accepts(entry) ? pathOf(entry) : undefined
   return (await isSaved(path)) ? path : undefined
 }
 
 /**
- * For whoever fetches many files and speaks for all of them at once. Who takes a file that the device has no room for
- * removes it in the end.
+ * Returns a saved file, or downloads it. Shows no error message, so that callers can show one message for many files.
+ * With `acceptsUnsaved`, the caller must remove files that couldn't be saved.
  */
 export const fetchLocal = (
   url: string,
   type: CacheType,
   { acceptsUnsaved = false } = {},
 ): Promise<LocalFile> =>
-  shared(acceptsUnsaved ? `${url} to take` : url, async () => {
-    await listRead
-    const kept = () => keptFile(url, (entry) => typeof entry === 'string')
-    const file = await keptOrFetched(url, type, kept, (path) => path)
+  shareInFlight(acceptsUnsaved ? `${url} unsaved` : url, async () => {
+    await indexReady
+    const findSaved = () => findSavedFile(url, (entry) => typeof entry === 'string')
+    const file = await findOrDownload(url, type, findSaved, (path) => path)
     return acceptsUnsaved ? file : discardUnsaved(file)
   })
 
-/** The local path of a remote file; false, told to the user, when it can't be had. */
+/**
+ * Returns the local path of a remote file. Returns false if it can't be loaded; an error message has been shown then.
+ */
 export async function getLocalUrl(url: string, type: CacheType) {
   const page = pageOverlays()
-  return pathOrWord(await fetchLocal(url, type), page)
+  return pathOrShowError(await fetchLocal(url, type), page)
 }
 
 /**
- * The same, for a copy that is not older than the time given. Without a time it is fetched every time.
- * No page uses this function; it is kept on purpose.
+ * The same, but downloads the file again if the saved copy is older than `time`. Without a time it is always
+ * downloaded. No page uses this function; it is kept on purpose.
  */
 export async function getLocalUrlWithTime(url: string, type: CacheType, time?: VersionTime) {
   const page = pageOverlays()
   const isFresh = (entry: CacheEntry) =>
     typeof entry === 'object' && entry.time && !(time && entry.time < time)
-  const file = await shared(`${url} ${time}`, async () => {
-    await listRead
+  const file = await shareInFlight(`${url} ${time}`, async () => {
+    await indexReady
     const entry = getStorage<CacheEntry>(url)
     if (entry && !isFresh(entry)) await removeLocalUrl(url)
-    const kept = () => keptFile(url, isFresh)
-    return discardUnsaved(await keptOrFetched(url, type, kept, (path) => ({ data: path, time })))
+    const findSaved = () => findSavedFile(url, isFresh)
+    return discardUnsaved(await findOrDownload(url, type, findSaved, (path) => ({ data: path, time })))
   })
-  return pathOrWord(file, page)
+  return pathOrShowError(file, page)
 }
 
-/** Without its entry a file would never be found again, and the next lookup would save another. */
+/**
+ * Removes a file that has no cache entry. It would never be found again, and the next lookup would save another copy.
+ */
 function discardUnsaved(file: LocalFile): LocalFile {
   if (file.ok || !file.unsaved) return file
   void removeSavedFile(file.unsaved)
   return { ...file, unsaved: undefined }
 }
 
-async function keptOrFetched(
+async function findOrDownload(
   url: string,
   type: CacheType,
-  kept: () => Promise<string | undefined>,
+  findSaved: () => Promise<string | undefined>,
   toEntry: (path: string) => CacheEntry,
 ): Promise<LocalFile> {
-  const known = await kept()
-  if (known) return found(known)
+  const saved = await findSaved()
+  if (saved) return savedFile(saved)
   const download = await downloadFile({ url, timeoutMs: 15_000 }).catch(() => undefined)
   if (!download) return { ok: false, reason: 'lost' }
   const { statusCode, tempFilePath } = download
   if (statusCode !== 200) {
-    // A page that says "not found" must not be kept as the picture that wasn't.
+    // Otherwise the text of an error page would be saved as the picture.
     void removeSavedFile(tempFilePath)
     return { ok: false, reason: statusCode === 404 ? 'missing' : 'lost' }
   }
@@ -144,22 +155,22 @@ async function keptOrFetched(
   if (!path) return { ok: false, reason: 'full', unsaved: tempFilePath }
   try {
     await bulkReady
-    // The list may have come only now, or another lookup was quicker.
-    const other = await kept()
+    // The list of saved files may have loaded only now, or another lookup may have saved the file in the meantime.
+    const other = await findSaved()
     if (other) {
       void removeSavedFile(path)
-      return found(other)
+      return savedFile(other)
     }
     const replaced = pathOf(getStorage<CacheEntry>(url))
-    await setBulk({ [url]: toEntry(path), [listed(type, url)]: 1 })
+    await setBulk({ [url]: toEntry(path), [indexKey(type, url)]: 1 })
     if (replaced) void removeSavedFile(replaced)
-    return found(path)
+    return savedFile(path)
   } catch (error) {
     return { ok: false, reason: 'unlisted', unsaved: path, error }
   }
 }
 
-function pathOrWord(file: LocalFile, page: Overlays): string | false {
+function pathOrShowError(file: LocalFile, page: Overlays): string | false {
   if (file.ok) return file.path
   showFileError(file, page)
   return false
@@ -174,9 +185,9 @@ export function showFileError({ reason, error }: Extract<LocalFile, { ok: false 
   }
 }
 
-/** Deletes the saved copy. The lists of the categories keep the address. */
+/** Deletes the saved copy. The address stays in the list of its category. */
 export async function removeLocalUrl(url: string): Promise<boolean> {
-  await listRead
+  await indexReady
   const path = pathOf(getStorage<CacheEntry>(url))
   if (!path) return false
   try {
@@ -190,7 +201,7 @@ export async function removeLocalUrl(url: string): Promise<boolean> {
 export async function getTypeCacheList(
   type: CacheType,
 ): Promise<{ success: true; data: CacheIndexItem[] } | { success: false }> {
-  const prefix = listed(type, '')
+  const prefix = indexKey(type, '')
   const data = (await bulkKeys(prefix)).map((name) => ({ cache_key: name.slice(prefix.length) }))
   return data.length ? { success: true, data } : { success: false }
 }

@@ -1,3 +1,3 @@
 export { ask, postArchive, upload } from './api'
-export { cache, keep } from './cache'
+export { cache, storeOrWarn } from './cache'
 export { checkSession, getSignatureParam } from './session'

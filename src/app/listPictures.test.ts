@@ -7,8 +7,8 @@ const page = vi.hoisted(() => ({
   show: () => {},
   network: (_connected: boolean) => {},
   isOffline: false,
-  asked: [] as string[],
-  arrive: [] as (() => void)[],
+  requested: [] as string[],
+  responses: [] as (() => void)[],
 }))
 vi.mock('@/kit', () => ({
   pageOverlays: () => ({}),
@@ -19,9 +19,9 @@ vi.mock('@/kit', () => ({
 vi.mock('@/app/files', () => {
   const fetchLocal = (url: string) => {
     const name = url.split('/').at(-1)!
-    page.asked.push(name)
+    page.requested.push(name)
     return new Promise((resolve) =>
-      page.arrive.push(() => resolve({ ok: !page.isOffline, path: `saved ${name}` })),
+      page.responses.push(() => resolve({ ok: !page.isOffline, path: `saved ${name}` })),
     )
   }
   return { fetchLocal, showFileError: () => {} }
@@ -30,60 +30,62 @@ vi.mock('@/app/files', () => {
 import { useListPictures } from './listPictures'
 
 function openCatalogue() {
-  page.asked = []
-  page.arrive = []
-  let covers!: ReturnType<typeof useListPictures>
-  createApp({ setup: () => ((covers = useListPictures(3)), () => null) }).mount(document.createElement('div'))
-  return covers
+  page.requested = []
+  page.responses = []
+  let pictures!: ReturnType<typeof useListPictures>
+  createApp({ setup: () => ((pictures = useListPictures(3)), () => null) }).mount(
+    document.createElement('div'),
+  )
+  return pictures
 }
-const arriveNext = async () => {
-  page.arrive.shift()!()
+const finishNext = async () => {
+  page.responses.shift()!()
   await new Promise((resolve) => setTimeout(resolve))
 }
 
-test('the brand chosen last gets its covers first, and a covered catalogue waits', async () => {
-  const covers = openCatalogue()
-  covers.cacheAll(['a1', 'a2', 'a3', 'a4', 'a5', 'a6'])
-  covers.cacheAll(['b1', 'a6', 'a1'])
-  expect(page.asked).toEqual(['a1', 'a2', 'a3', 'a4'])
-  await arriveNext()
-  expect(covers.pictureOf('a1')).toBe('saved a1')
-  expect(page.asked.slice(4)).toEqual(['b1'])
+test('the pictures requested last load first, and loading pauses while the page is covered', async () => {
+  const pictures = openCatalogue()
+  pictures.loadPictures(['a1', 'a2', 'a3', 'a4', 'a5', 'a6'])
+  pictures.loadPictures(['b1', 'a6', 'a1'])
+  expect(page.requested).toEqual(['a1', 'a2', 'a3', 'a4'])
+  await finishNext()
+  expect(pictures.pictureOf('a1')).toBe('saved a1')
+  expect(page.requested.slice(4)).toEqual(['b1'])
 
   page.hide()
-  await arriveNext()
-  expect(page.asked).toHaveLength(5)
+  await finishNext()
+  expect(page.requested).toHaveLength(5)
   page.show()
-  await arriveNext()
-  expect(page.asked.slice(5)).toEqual(['a6', 'a5'])
+  await finishNext()
+  expect(page.requested.slice(5)).toEqual(['a6', 'a5'])
 })
 
-test('a cover that a lost network kept back comes when the network returns', async () => {
-  const covers = openCatalogue()
+test('a picture that failed offline is loaded when the network returns', async () => {
+  const pictures = openCatalogue()
   page.isOffline = true
-  covers.cacheAll(['a1'])
-  await arriveNext()
-  expect(covers.pictureOf('a1')).toBeUndefined()
+  pictures.loadPictures(['a1'])
+  await finishNext()
+  expect(pictures.pictureOf('a1')).toBeUndefined()
 
   page.isOffline = false
   page.network(true)
-  await arriveNext()
-  expect(covers.pictureOf('a1')).toBe('saved a1')
+  await finishNext()
+  expect(pictures.pictureOf('a1')).toBe('saved a1')
 })
 
-test('a cover that came too late is asked for again by itself', async () => {
+test('a failed picture is requested again after a delay', async () => {
   vi.useFakeTimers()
-  const covers = openCatalogue()
+  const pictures = openCatalogue()
   page.isOffline = true
-  covers.cacheAll(['a1'])
-  page.arrive.shift()!()
+  pictures.loadPictures(['a1'])
+  page.responses.shift()!()
   await vi.advanceTimersByTimeAsync(1000)
-  expect(page.asked).toHaveLength(1)
+  expect(page.requested).toHaveLength(1)
 
   page.isOffline = false
   await vi.advanceTimersByTimeAsync(10_000)
-  page.arrive.shift()!()
+  page.responses.shift()!()
   await vi.advanceTimersByTimeAsync(0)
-  expect(covers.pictureOf('a1')).toBe('saved a1')
+  expect(pictures.pictureOf('a1')).toBe('saved a1')
   vi.useRealTimers()
 })

@@ -1,70 +1,72 @@
 import { onUnmounted, reactive } from 'vue'
 import { PICTURE_RETRY_MS, PICTURE_TRIES } from '@/base/pictureRetry'
 import { onHide, onNetworkStatusChange, onShow } from '@/kit'
-import { useFiles } from './cdnFiles'
+import { useCdnFiles } from './cdnFiles'
 
-/** More would wait in the browser instead, run into the time-out of a download there, and hold up the rest. */
+/** The browser would queue further downloads while their timeout is already running. */
 const PARALLEL_DOWNLOADS = 4
 
 /**
- * Pictures of a page's lists, each shown from the file cache as soon as it is there. The records stay untouched:
- * `coverOf` answers undefined until a picture has arrived. What was asked for last comes first, and a covered
- * page leaves the line to the page above it.
+ * Downloads the pictures of a page's lists into the file cache. `pictureOf` returns undefined until a picture is
+ * loaded. The pictures requested last are loaded first. Downloads pause while another page is on top.
  */
 export function useListPictures(cacheType: number) {
-  const getFile = useFiles(cacheType)
+  const getFile = useCdnFiles(cacheType)
   const local = reactive(new Map<string, string>())
   const inFlight = new Set<string>()
-  /** They are asked for again after a while, when the network returns, and at the next visit of the page. */
+  /**
+   * Failed pictures. They are requested again after a delay, when the network returns, and when the page is shown
+   * again.
+   */
   const failed = new Set<string>()
   const tries = new Map<string, number>()
   let waiting: string[] = []
   let paused = false
 
   function next() {
-    while (!paused && waiting.length && inFlight.size < PARALLEL_DOWNLOADS) void fetchCover(waiting.shift()!)
+    while (!paused && waiting.length && inFlight.size < PARALLEL_DOWNLOADS) void loadPicture(waiting.shift()!)
   }
 
-  async function fetchCover(path: string) {
+  async function loadPicture(path: string) {
     inFlight.add(path)
-    const tried = tries.get(path) ?? 0
-    // Staff are told once.
-    const saved = await getFile(path, { isQuiet: tried > 0 })
+    const previousTries = tries.get(path) ?? 0
+    // Only the first failure shows a message.
+    const saved = await getFile(path, { isQuiet: previousTries > 0 })
     inFlight.delete(path)
     if (saved) local.set(path, saved)
     else {
       failed.add(path)
-      tries.set(path, tried + 1)
-      if (tried + 1 < PICTURE_TRIES)
-        setTimeout(() => failed.delete(path) && cacheAll([path]), PICTURE_RETRY_MS)
+      tries.set(path, previousTries + 1)
+      if (previousTries + 1 < PICTURE_TRIES)
+        setTimeout(() => failed.delete(path) && loadPictures([path]), PICTURE_RETRY_MS)
     }
     next()
   }
 
-  function cacheAll(paths: (string | undefined)[]) {
-    const wanted = new Set<string>()
-    for (const path of paths) if (path && !local.has(path) && !inFlight.has(path)) wanted.add(path)
-    waiting = [...wanted, ...waiting.filter((path) => !wanted.has(path))]
+  function loadPictures(paths: (string | undefined)[]) {
+    const requested = new Set<string>()
+    for (const path of paths) if (path && !local.has(path) && !inFlight.has(path)) requested.add(path)
+    waiting = [...requested, ...waiting.filter((path) => !requested.has(path))]
     next()
   }
 
   const pause = () => (paused = true)
   onHide(pause)
   onUnmounted(pause)
-  function askAgain() {
-    const again = [...failed]
+  function retryFailed() {
+    const paths = [...failed]
     failed.clear()
     tries.clear()
-    cacheAll(again)
+    loadPictures(paths)
   }
   onShow(() => {
     paused = false
-    askAgain()
+    retryFailed()
   })
-  onUnmounted(onNetworkStatusChange((connected) => void (connected && askAgain())))
+  onUnmounted(onNetworkStatusChange((connected) => void (connected && retryFailed())))
 
   return {
     pictureOf: (path: string | undefined) => (path ? local.get(path) : undefined),
-    cacheAll,
+    loadPictures,
   }
 }

@@ -3,9 +3,9 @@ import { currentRoute, getStorage, navigateTo, redirectTo } from '@/kit'
 import type { PageAnimation, PageQuery } from '@/kit/types'
 
 /**
- * Answers of the server open pages by themselves: sign-in, profile, re-submission. Several of them can ask for
- * the same page, some seconds late. None of that may take away what somebody types there, end a newer session, or cost
- * a look that is being dressed.
+ * Opens the sign-in, profile or re-submission page when a response requires it. Several responses can require the same
+ * page, some of them seconds later. Such a late response must not reload a page in which staff are typing, end a newer
+ * session, or close a page with an open look.
  */
 
 export const SIGN_IN = 'pages/session/login'
@@ -15,11 +15,11 @@ export const RESUBMISSION = 'pages/user/userUpdate'
 
 export const storedSessionKey = () => getStorage<string>('sessionKey') || ''
 
-/** From where, and with which session, a request was sent. */
+/** The page and the session that a request was sent from. */
 export interface RequestContext {
   sessionKey: string
   route: string
-  /** Its page is nothing without the answer. */
+  /** True if the page can't work without the response. */
   isNeeded?: boolean
 }
 export const requestContext = (): RequestContext => ({
@@ -27,13 +27,17 @@ export const requestContext = (): RequestContext => ({
   route: currentRoute(),
 })
 
+/** True if staff have signed in again since the request was sent. */
 function isOutdated({ sessionKey }: RequestContext) {
   const stored = storedSessionKey()
   return stored !== '' && stored !== sessionKey
 }
 
 const looks = new Set<() => boolean>()
-/** Whatever is dressed on the page here outlasts its session: staff sign in over it and go on. */
+/**
+ * Registers a page that can contain a look. While `hasLook` returns true, the sign-in page opens over it instead of
+ * replacing it, so that the look isn't lost when the session ends.
+ */
 export function registerLook(hasLook: () => boolean) {
   looks.add(hasLook)
   onScopeDispose(() => looks.delete(hasLook))
@@ -41,46 +45,54 @@ export function registerLook(hasLook: () => boolean) {
 export const isLookOpen = () => [...looks].some((hasLook) => hasLook())
 
 const replaceFailedHooks = new Set<() => void>()
-/** Runs when the page that was to replace the one on top couldn't be opened. Staff have been told. */
+/** Adds a callback for when `replacePage` couldn't open the new page. An error message has been shown then. */
 export function onReplaceFailed(hook: () => void) {
   replaceFailedHooks.add(hook)
   onScopeDispose(() => replaceFailedHooks.delete(hook))
 }
 
-/** Nothing but a page that can't go on, or a refused sign-in, makes way for the sign-in page while a look is open. */
-async function takeTop(route: string, { route: asker, isNeeded }: RequestContext, animation?: PageAnimation) {
-  const makesWay = asker === currentRoute() && (isNeeded || asker === route)
-  if (route === SIGN_IN && isLookOpen() && !makesWay) void navigateTo(`/${route}`)
+/**
+ * Replaces the page on top. While a look is open, the sign-in page opens over it instead, unless the page on top sent
+ * the request and either can't work without the response or is the sign-in page itself.
+ */
+async function replaceTopPage(
+  route: string,
+  { route: sentFrom, isNeeded }: RequestContext,
+  animation?: PageAnimation,
+) {
+  const canReplace = sentFrom === currentRoute() && (isNeeded || sentFrom === route)
+  if (route === SIGN_IN && isLookOpen() && !canReplace) void navigateTo(`/${route}`)
   else if (!(await redirectTo(`/${route}`, {}, { animation }))) for (const hook of replaceFailedHooks) hook()
 }
 
-/** Replaces the page on top at once. A page that asks for itself, as a refused sign-in does, starts afresh. */
+/** Replaces the page on top. A request from this same page reloads it, for example after a refused sign-in. */
 export function replacePage(route: string, from: RequestContext) {
   if (isOutdated(from) || (currentRoute() === route && from.route !== route)) return
-  void takeTop(route, from)
+  void replaceTopPage(route, from)
 }
 
-export function openOver(route: string, query: PageQuery, from: RequestContext) {
+/** Opens a page over the current one, unless it is on top already. */
+export function openOnTop(route: string, query: PageQuery, from: RequestContext) {
   if (isOutdated(from) || currentRoute() === route) return
   void navigateTo(`/${route}`, query)
 }
 
 const pending = new Map<string, { sessionKey: string; timer: ReturnType<typeof setTimeout> }>()
 
-/** Replaces the page on top after a while: once, however many answers ask for it. */
+/** Replaces the page on top after a delay. Several responses that require the same page open it only once. */
 export function replacePageLater(
   route: string,
   waitMs: number,
   from: RequestContext,
   animation?: PageAnimation,
 ) {
-  const earlier = pending.get(route)
-  if (earlier?.sessionKey === from.sessionKey) return
-  clearTimeout(earlier?.timer)
+  const previous = pending.get(route)
+  if (previous?.sessionKey === from.sessionKey) return
+  clearTimeout(previous?.timer)
   const timer = setTimeout(() => {
     pending.delete(route)
     if (isOutdated(from) || currentRoute() === route) return
-    void takeTop(route, from, animation)
+    void replaceTopPage(route, from, animation)
   }, waitMs)
   pending.set(route, { sessionKey: from.sessionKey, timer })
 }

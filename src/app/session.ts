@@ -3,22 +3,23 @@ import { isSignedOut } from '@/net/apiResult'
 import { ask } from './api'
 import { HOME, requestContext, replacePageLater, SIGN_IN, storedSessionKey } from './routing'
 
-/** The signed header set. */
+/** Signed headers with the stored session key. */
 export const getSignatureParam = () => signature(storedSessionKey())
 
 /**
- * Asks whether the stored session still holds. With `redirect` the page on top makes way for the home or
- * the sign-in page 3000 ms later. Undefined when no answer came: then it stays, and the client has told the user.
+ * Asks the server whether the stored session is valid. With `redirect`, the home or the sign-in page replaces the page
+ * on top 3 s later. Returns undefined if there was no response: the page stays then, and an error message has been
+ * shown.
  */
 export async function checkSession(redirect = false): Promise<boolean | undefined> {
   const from = requestContext()
   let isValid = false
   if (from.sessionKey) {
-    const answer = await ask('checkSession', { sessionKey: from.sessionKey })
-    if (!answer.ok && answer.reason !== 'refused') return isSignedOut(answer) ? false : undefined
-    // The client opens the re-submission page, which sign-in must not replace.
-    if (!answer.ok && answer.code === -4) return false
-    isValid = answer.ok
+    const result = await ask('checkSession', { sessionKey: from.sessionKey })
+    if (!result.ok && result.reason !== 'refused') return isSignedOut(result) ? false : undefined
+    // `ask` opens the re-submission page. The sign-in page must not replace it.
+    if (!result.ok && result.code === -4) return false
+    isValid = result.ok
   }
   if (redirect) {
     if (isValid) replacePageLater(HOME, 3000, from, 'none')

@@ -1,10 +1,10 @@
 import { getStorage, getSystemInfoSync, navigateTo } from '@/kit'
 import type { SystemInfo } from '@/kit/types'
 
-/** Shows a web page full screen over the page that opens it. */
-export const openHost = (url: string) => navigateTo('/pages/v2/webView', { url })
+/** Opens a web page in full screen over the current page. */
+export const openWebPage = (url: string) => navigateTo('/pages/v2/webView', { url })
 
-/** What web pages are told of the device. */
+/** Values that describe the device in the launch address of a web page. */
 export interface LaunchDevice {
   isIos: 0 | 1
   safe_left: string

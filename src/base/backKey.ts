@@ -1,33 +1,36 @@
 import { inject, type InjectionKey, onScopeDispose, watch } from 'vue'
 
-/** Returns true when it consumed the press. */
+/** Called when the back key is pressed. Returns true if it has handled the press. */
 export type BackHook = () => boolean | void
 
-/** Adds to the hooks of the page around; the latest is asked first. Returns the undo. */
+/**
+ * Function that adds a hook to the surrounding page and returns the function that removes it. The latest hook is called
+ * first.
+ */
 export const backHooksKey: InjectionKey<(hook: BackHook) => () => void> = Symbol('back hooks')
 
-/** Web pages have a frame, and so a bridge, of their own. */
-const throughBridge = (hook: BackHook) => window.kitBridge?.onBackPress(hook) ?? (() => {})
+/** Web pages run in an iframe, and receive the back key through its bridge. */
+const addThroughBridge = (hook: BackHook) => window.kitBridge?.onBackPress(hook) ?? (() => {})
 
 /**
- * Whatever lies open over a page says so, and the back key closes what came last, as its close control would. A page
- * that has a question of its own before it is left says it first, for then it is asked last:
+ * While `isOpen` returns true, the back key calls `close`. With several open elements it closes the latest one. A page
+ * that asks before it is left must call this first, so that its question comes last:
  *
  *     useBackKey(() => isListOpen.value, closeList)
  */
 export function useBackKey(isOpen: () => boolean, close: () => unknown) {
-  const add = inject(backHooksKey, throughBridge)
-  let undo = () => {}
+  const add = inject(backHooksKey, addThroughBridge)
+  let removeHook = () => {}
   watch(
     isOpen,
     (open) => {
-      undo()
-      undo = open ? add(() => (close(), true)) : () => {}
+      removeHook()
+      removeHook = open ? add(() => (close(), true)) : () => {}
     },
     { immediate: true, flush: 'sync' },
   )
-  onScopeDispose(() => undo())
+  onScopeDispose(() => removeHook())
 }
 
-/** For what is on the page only while it lies open. */
+/** The same for a component that exists only while it is open. */
 export const closeByBackKey = (close: () => unknown) => useBackKey(() => true, close)

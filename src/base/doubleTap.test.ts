@@ -13,29 +13,33 @@ function tap(selector: string, afterMs: number, x = 50) {
 }
 
 test.each([
-  ['a tile that the first tap has marked', 1, () => tap('#tile i', 150)],
-  ['what has come to its place since, however often', 1, () => (tap('#add', 150), tap('#add', 150))],
-  ['a tab that the first tap has opened', 2, () => (tap('#tab', 1000), tap('#tab', 150))],
-  ['a tile after a while', 2, () => tap('#tile', 400)],
-  ['another thing elsewhere', 2, () => tap('#add', 150, 200)],
-])('a second tap on %s', (_, count, again) => {
+  ['the tile that the first tap has selected is ignored', 1, () => tap('#tile i', 150)],
+  [
+    'another element in the same place is ignored, also when repeated',
+    1,
+    () => (tap('#add', 150), tap('#add', 150)),
+  ],
+  ['the tab that the first tap has opened is ignored', 2, () => (tap('#tab', 1000), tap('#tab', 150))],
+  ['the same tile after 400 ms is accepted', 2, () => tap('#tile', 400)],
+  ['another element in another place is accepted', 2, () => tap('#add', 150, 200)],
+])('a second tap on %s', (_, clickCount, tapAgain) => {
   nowMs += 1000
-  const met = vi.fn()
-  document.body.onclick = met
+  const onClick = vi.fn()
+  document.body.onclick = onClick
   tap('#tile', 0)
-  again()
-  expect(met).toHaveBeenCalledTimes(count)
+  tapAgain()
+  expect(onClick).toHaveBeenCalledTimes(clickCount)
 })
 
-test('what counts up is tapped as often as staff like', () => {
+test('quick taps on a "+" button all count', () => {
   nowMs += 1000
-  const met = vi.fn()
-  document.body.onclick = met
+  const onClick = vi.fn()
+  document.body.onclick = onClick
   for (let i = 0; i < 3; i++) tap('#add', 100)
-  expect(met).toHaveBeenCalledTimes(3)
+  expect(onClick).toHaveBeenCalledTimes(3)
 })
 
-test('what names its next step takes one of two taps', () => {
+test('a double tap on a button whose label changes counts once', () => {
   document.body.innerHTML = '<button>hide</button>'
   const button = document.querySelector('button')!
   button.onclick = () => (button.textContent = button.textContent === 'hide' ? 'show' : 'hide')
@@ -46,7 +50,7 @@ test('what names its next step takes one of two taps', () => {
   expect(button.textContent).toBe('hide')
 })
 
-test('a label ticks its box, once for two taps', () => {
+test('a double tap on a checkbox or its label ticks it once', () => {
   document.body.innerHTML = '<label><input type="checkbox" /><span>agreed</span></label>'
   const box = document.querySelector('input')!
   tap('span', 1000)

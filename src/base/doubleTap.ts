@@ -1,35 +1,36 @@
-/** The second of two taps follows within this time, and falls this near. */
+/** Two taps are a double tap if they are within this time and distance. */
 export const DOUBLE_TAP_MS = 300
-const REACH_PX = 30
+const DOUBLE_TAP_PX = 30
 
-/** They tell how things stand, and turn back when they are tapped again. Others, such as "+", may be tapped in a row. */
-const TURNS_BACK = '[aria-pressed], [aria-current], [aria-expanded], [aria-selected], [type=checkbox], label'
-/** Others name what the next tap does: "隐藏座椅", then "显示座椅". */
-const wordsOf = (met: Element) => met.getAttribute('aria-label') ?? met.textContent
+/** Elements that a second tap would switch back. Other buttons, such as "+", can be tapped several times in a row. */
+const TOGGLES = '[aria-pressed], [aria-current], [aria-expanded], [aria-selected], [type=checkbox], label'
+/** Some toggle buttons have only a label that changes with each tap: "隐藏座椅", then "显示座椅". */
+const labelOf = (element: Element) => element.getAttribute('aria-label') ?? element.textContent
 
 /**
- * Staff who tap twice mean one tap. The second one neither turns back what the first has turned on, nor hits what has
- * come to its place since: what lay below a list or dialog, or another page.
+ * Ignores the second click of a double tap. Otherwise it would switch a toggle back, or hit an element that has
+ * appeared in the same place after the first tap, for example below a closed dialog or on the next page.
  */
 export function ignoreDoubleTaps() {
-  let first = { met: undefined as Element | undefined, words: '', atMs: -Infinity, x: 0, y: 0 }
-  /** The browser taps it, too, where staff tap its label. */
-  let labelled: Element | null = null
+  let previous = { element: undefined as Element | undefined, label: '', atMs: -Infinity, x: 0, y: 0 }
+  /** The input of a tapped label. The browser sends it a click event of its own, which must not be ignored. */
+  let labelledInput: Element | null = null
   const check = (event: MouseEvent) => {
     const { target, detail, timeStamp, clientX: x, clientY: y } = event
-    if (target === labelled) {
-      labelled = null
+    if (target === labelledInput) {
+      labelledInput = null
       return
     }
-    // Steps of the page's own come without a finger.
+    // Clicks that code has triggered have no `detail`.
     if (!(target instanceof Element) || !detail) return
-    const met = target.closest('button, input, label') ?? target
-    const isSecond = timeStamp - first.atMs < DOUBLE_TAP_MS && Math.hypot(x - first.x, y - first.y) < REACH_PX
-    const isSame = met === first.met && wordsOf(met) === first.words
-    const counts = !isSecond || (isSame && !met.matches(TURNS_BACK))
-    first = { ...(counts ? { met, words: wordsOf(met) } : first), atMs: timeStamp, x, y }
-    if (counts) {
-      labelled = met instanceof HTMLLabelElement ? met.control : null
+    const element = target.closest('button, input, label') ?? target
+    const isSecond =
+      timeStamp - previous.atMs < DOUBLE_TAP_MS && Math.hypot(x - previous.x, y - previous.y) < DOUBLE_TAP_PX
+    const isSame = element === previous.element && labelOf(element) === previous.label
+    const isAccepted = !isSecond || (isSame && !element.matches(TOGGLES))
+    previous = { ...(isAccepted ? { element, label: labelOf(element) } : previous), atMs: timeStamp, x, y }
+    if (isAccepted) {
+      labelledInput = element instanceof HTMLLabelElement ? element.control : null
       return
     }
     event.stopImmediatePropagation()

@@ -1,5 +1,6 @@
 /**
- * The last choice wins. One `latest()` per kind of choice; every new choice ends the one before it.
+ * Cancels outdated requests: every call of `next()` aborts the previous choice. Use one `latest()` for each kind of
+ * choice:
  *
  *     const choice = latest()
  *     async function choose(id: string) {
@@ -12,11 +13,11 @@ export function latest() {
   return {
     next() {
       controller.abort()
-      const own = (controller = new AbortController())
-      return { signal: own.signal, isCurrent: () => own === controller && !own.signal.aborted }
+      const current = (controller = new AbortController())
+      return { signal: current.signal, isCurrent: () => current === controller && !current.signal.aborted }
     },
-    /** Ends the current choice without a new one, as when the page goes. */
-    end() {
+    /** Aborts the current choice without starting a new one, for example when the page closes. */
+    cancel() {
       controller.abort()
     },
   }

@@ -1,7 +1,7 @@
 import type { InjectionKey } from 'vue'
 
 /**
- * Lets parts of the screen hear that their page came back from under another one. Pages of the app provide it; a
- * stand-alone web page has none.
+ * Registers a callback for when the page is on top again after another page was closed. App pages provide it;
+ * stand-alone web pages don't.
  */
 export const onReturnKey: InjectionKey<(hook: () => void) => void> = Symbol('on return')

@@ -1,4 +1,4 @@
-/** The address, or nothing when the text is none. `URL.canParse` is newer than many a tablet's browser. */
+/** Returns undefined if the text is no valid address. Older tablets don't support `URL.canParse`. */
 export function parseUrl(text: string, base?: string): URL | undefined {
   try {
     return new URL(text, base)

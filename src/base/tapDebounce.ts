@@ -1,6 +1,6 @@
 /**
- * One timer per page: a new tap cancels the action that an earlier tap still waits for.
- * Only taps go through it; steps that the page takes by itself run at once.
+ * Debounces taps: a new tap cancels the waiting action of the previous one. Create one for each page, and use it only
+ * for taps. Actions that the page starts itself run without a delay.
  */
 export function createTapDebounce(delayMs = 300) {
   let pending: ReturnType<typeof setTimeout> | undefined

@@ -1,6 +1,6 @@
 /**
- * A length for a style binding: takes a number or a stored text such as "12.56upx". Lengths in `upx` are 1/750 of the
- * screen's width, whatever the screen; styles write them as such.
+ * Converts a length in `upx` to `vw` for a style binding. Accepts a number or a text such as "12.56upx". One upx is
+ * 1/750 of the screen's width. In style sheets the build converts it.
  */
 export function upx(length: number | string | undefined): string {
   const n = typeof length === 'number' ? length : Number.parseFloat(length ?? '')

@@ -1,34 +1,34 @@
-/** What a request without an answer is rejected with; "cancelled" is the caller's own signal. */
+/** A failed request rejects with this record. "cancelled" means that the caller's signal was aborted. */
 export interface RequestFailure {
   reason: 'timeout' | 'cancelled' | 'offline'
   errMsg: string
 }
 
 /**
- * Runs a request, body included, until its time is up or its caller lets go of it. Where a request tells that it has
- * heard something, only its silence counts.
+ * Runs a request and aborts it after a timeout, or when the caller's signal is aborted. The time to read the response
+ * body counts, too. `run` can call `restartTimeout` whenever data arrives; then only the time without data counts.
  */
 export async function withTimeout<T>(
   { timeoutMs, signal }: { timeoutMs?: number; signal?: AbortSignal },
-  run: (signal: AbortSignal, heard: () => void) => Promise<T>,
+  run: (signal: AbortSignal, restartTimeout: () => void) => Promise<T>,
 ): Promise<T> {
-  const request = new AbortController()
+  const controller = new AbortController()
   let reason: RequestFailure['reason'] = 'offline'
-  const end = (cause: RequestFailure['reason']) => {
+  const abort = (cause: RequestFailure['reason']) => {
     reason = cause
-    request.abort()
+    controller.abort()
   }
-  const cancel = () => end('cancelled')
+  const cancel = () => abort('cancelled')
   signal?.addEventListener('abort', cancel)
   if (signal?.aborted) cancel()
   let timer: ReturnType<typeof setTimeout> | undefined
-  const wait = () => {
+  const restartTimeout = () => {
     clearTimeout(timer)
-    if (timeoutMs) timer = setTimeout(end, timeoutMs, 'timeout')
+    if (timeoutMs) timer = setTimeout(abort, timeoutMs, 'timeout')
   }
-  wait()
+  restartTimeout()
   try {
-    return await run(request.signal, wait)
+    return await run(controller.signal, restartTimeout)
   } catch (error) {
     throw { reason, errMsg: String(error) } satisfies RequestFailure
   } finally {

@@ -3,14 +3,14 @@ import { expect, test, vi } from 'vitest'
 import { createApp, h, nextTick, ref } from 'vue'
 import CdnImage from './CdnImage.vue'
 
-test('a picture that failed is requested again by itself, three times in all and anew when the network returns', async () => {
+test('a failed picture is requested three times, and three more times when the network returns', async () => {
   vi.useFakeTimers()
   const path = ref('leather.jpg')
   const root = document.createElement('div')
   const app = createApp({ render: () => h(CdnImage, { path: path.value }) })
   app.mount(root)
 
-  /** Each request has an element of its own. */
+  /** Each request creates a new image element. */
   const requests = new Set<Element>()
   async function failFor(ms: number) {
     for (let passed = 0; passed < ms; passed += 1000) {

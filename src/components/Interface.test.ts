@@ -17,7 +17,7 @@ async function tap(label: string) {
   await nextTick()
 }
 
-test('the price prompt hands over what was typed and stays until its page hides it', async () => {
+test('the price prompt passes on the typed text and stays open until the page hides it', async () => {
   const prompt = mount()
   const enter = vi.fn()
   prompt.showModal({

@@ -8,7 +8,7 @@ test.each([
   ['3', 5, ['<', '1', '2', '3', '4', '>']],
   [5, 5, ['<', '3', '4', '5']],
   [1, 1, ['1']],
-])('page %s of %i offers %j', async (current_page, last_page, marks) => {
+])('page %s of %i shows the buttons %j', async (current_page, last_page, marks) => {
   const onChange = vi.fn()
   const root = document.createElement('div')
   const data = { current_page, last_page }

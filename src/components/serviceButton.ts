@@ -1,4 +1,4 @@
-/** Where the floating button stands, in per cent of the window's width and height. */
+/** Position of the floating button, in per cent of the window's width and height. */
 export interface ScreenPosition {
   left: number
   top: number
@@ -10,28 +10,28 @@ interface Window {
 
 export const SERVICE_SIZE_VW = 4
 
-/** Keeps the button under the finger that holds it at `grip`, and whole on the screen. */
-export function dragTo(
+/** Position of the button during a drag. The button follows the touch point and never leaves the screen. */
+export function positionAfterDrag(
   xPx: number,
   yPx: number,
-  grip: ScreenPosition,
+  offset: ScreenPosition,
   { widthPx, heightPx }: Window,
 ): ScreenPosition {
   const heightVh = (SERVICE_SIZE_VW * widthPx) / heightPx
-  const within = (value: number, most: number) => Math.min(Math.max(value, 0), most)
+  const clamp = (value: number, max: number) => Math.min(Math.max(value, 0), max)
   return {
-    left: within((xPx / widthPx) * 100 - grip.left, 100 - SERVICE_SIZE_VW),
-    top: within((yPx / heightPx) * 100 - grip.top, 100 - heightVh),
+    left: clamp((xPx / widthPx) * 100 - offset.left, 100 - SERVICE_SIZE_VW),
+    top: clamp((yPx / heightPx) * 100 - offset.top, 100 - heightVh),
   }
 }
 
-/** The finger's offset from the button's corner. */
-export const gripAt = (
+/** Offset of the touch point from the top left corner of the button. */
+export const touchOffset = (
   xPx: number,
   yPx: number,
-  place: ScreenPosition,
+  position: ScreenPosition,
   { widthPx, heightPx }: Window,
 ): ScreenPosition => ({
-  left: (xPx / widthPx) * 100 - place.left,
-  top: (yPx / heightPx) * 100 - place.top,
+  left: (xPx / widthPx) * 100 - position.left,
+  top: (yPx / heightPx) * 100 - position.top,
 })

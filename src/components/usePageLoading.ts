@@ -1,7 +1,10 @@
 import { onUnmounted } from 'vue'
 import { onHide, showLoading } from '@/kit'
 
-/** Shows that a page is being filled, until it is or until staff go on to another page. */
+/**
+ * Returns a function that shows a loading overlay and returns its close function. The overlay also closes when staff
+ * leave the page or open another one.
+ */
 export function usePageLoading() {
   let close = () => {}
   onHide(() => close())

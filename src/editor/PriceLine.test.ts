@@ -6,11 +6,11 @@ import PriceLine from './PriceLine.vue'
 test.each([
   ['an ordinary account', { editable: false }, 0],
   ['a factory account', { editable: true }, 1],
-  ['any account, where the price has details', { editable: false, detailed: true }, 1],
-])('a tap on the price below a tile counts only where it is a button: %s', (_, props, opened) => {
+  ['an ordinary account, with a detailed price', { editable: false, detailed: true }, 1],
+])('a tap on the price emits "open" only if the price is a button: %s', (_, props, openCount) => {
   const onOpen = vi.fn()
   const page = document.createElement('div')
   createApp(PriceLine, { price: '980', ...props, onOpen }).mount(page)
   page.querySelector<HTMLElement>('.line')!.click()
-  expect(onOpen).toHaveBeenCalledTimes(opened)
+  expect(onOpen).toHaveBeenCalledTimes(openCount)
 })

@@ -1,7 +1,7 @@
 import { reactive, ref, shallowRef } from 'vue'
-import type { Form } from '@/net/address'
+import type { FormValues } from '@/net/address'
 import type { Ask, AskOptions } from '@/net/ask'
-import { BELOW_ZERO, isBelowZero } from '@/net/price'
+import { BELOW_ZERO_MESSAGE, isBelowZero } from '@/net/price'
 import { type ApiFailure, errorMessage } from '@/net/apiResult'
 import type { Commit } from './taskRunner'
 import type { EditorUi } from './ui'
@@ -30,7 +30,7 @@ declare module '@/net/apiTypes' {
     getMtlsPrice: (MaterialPriceEntry | null)[]
     setPlanPrice: null
     setMtlPrice: null
-    /** What the shop asks its customers for a plan. */
+    /** The price that the shop shows its customers for a plan. */
     pricePlan: { price: SalePrice }
     setPricePlan: null
   }
@@ -46,154 +46,164 @@ declare module '@/net/apiTypes' {
   }
 }
 
-const kinds = {
+const endpointsByKind = {
   plan: { load: 'getPlansPrice', save: 'setPlanPrice', list: 'plan_ids', entry: 'plan_id' },
   material: { load: 'getMtlsPrice', save: 'setMtlPrice', list: 'third_ids', entry: 'material_id' },
 } as const
-type Endpoint = (typeof kinds)[keyof typeof kinds]['load' | 'save']
+type Endpoint = (typeof endpointsByKind)[keyof typeof endpointsByKind]['load' | 'save']
 
 interface PricesDeps {
   ask: Ask<Endpoint>
   ui: Pick<EditorUi, 'toast' | 'showLoading'>
-  /** Something has another price than what was made of the look says. */
+  /** Called after a price was changed, because a list or picture made from the look may show the old one. */
   onSaved?(id: number): void
 }
 
-/** So long a list waits for its prices. */
+/** A list is shown after this time even if its prices are still loading. */
 const TIMEOUT_MS = 2000
 
 export interface ShopPrice {
-  /** Known once the server has told it. */
+  /** Undefined until the price was loaded from the server. */
   id?: number
   price: string
 }
 
 /**
- * Prices that a shop sets itself for the plans or materials on offer. They stand beside the server's records:
+ * Prices that a shop sets itself for plans or materials. They are stored separately from the server's records:
  *
  *     const prices = useShopPrices('plan', { ask, ui })
- *     void prices.load({ product_id, category: 1, type_id: 3 }, plans.map(({ id }) => id), task)
- *     prices.of(plan.id)?.price
+ *     void prices.load({ product_id, category: 1, type_id: 3 }, plans.map(({ id }) => id))
+ *     prices.get(plan.id)?.price
  *
- * Nothing waits for them long, and a page that is covered meanwhile stays so. What is known stays known, also while
- * another list is on offer. A thing without a price has an empty one; where no answer came, or a refusal, it has none at
- * all.
+ * Loaded prices stay in the cache when another list is shown. `get` returns an empty price for an entry without one,
+ * and undefined if the price wasn't loaded, for example because the request failed.
  */
-export function useShopPrices(kind: keyof typeof kinds, { ask, ui, onSaved }: PricesDeps) {
-  const { load, save, list, entry } = kinds[kind]
-  /** What the list on offer belongs to, as every request tells it. */
-  const place = shallowRef<Form>({})
+export function useShopPrices(kind: keyof typeof endpointsByKind, { ask, ui, onSaved }: PricesDeps) {
+  const { load, save, list, entry } = endpointsByKind[kind]
+  /** Request fields that say which product and type the current list belongs to. */
+  const currentScope = shallowRef<FormValues>({})
   const prices = shallowRef(new Map<string, ShopPrice>())
-  /** The same thing may cost something else in another place. */
-  const keyOf = (at: Form, id: number) => `${JSON.stringify(at)} ${id}`
-  const put = (at: Form, entries: (readonly [id: number, price: ShopPrice])[]) =>
+  /** The scope is part of the key, because the same plan or material can have another price for another product. */
+  const keyOf = (scope: FormValues, id: number) => `${JSON.stringify(scope)} ${id}`
+  const setPrices = (scope: FormValues, entries: (readonly [id: number, price: ShopPrice])[]) =>
     (prices.value = new Map([
       ...prices.value,
-      ...entries.map(([id, price]) => [keyOf(at, id), price] as const),
+      ...entries.map(([id, price]) => [keyOf(scope, id), price] as const),
     ]))
-  /** The thing whose price is being typed. */
+  /** Id of the entry whose price prompt is open. */
   const editing = ref<number>()
   const isSaving = ref(false)
 
-  const read = (stored: (StoredPrice | null)[] | null) =>
+  const toShopPrices = (stored: (StoredPrice | null)[] | null) =>
     (stored ?? []).flatMap((price): [number, ShopPrice][] => {
       if (!price) return []
       const id = (price as unknown as Record<string, number>)[entry]
       return [[Number(id), { id: price.id, price: String(price.price ?? '') }]]
     })
-  /** Asks for the prices of some things, whatever is on offer. */
-  async function fetchPrices(at: Form, ids: number[], limits?: AskOptions) {
+  /** Loads prices into the cache, also for a list that isn't shown. */
+  async function fetchPrices(scope: FormValues, ids: number[], limits?: AskOptions) {
     const before = prices.value
-    const answer = await ask(load, { ...at, [list]: ids.join(',') }, limits)
-    if (!answer.ok) return answer
-    const told = new Map(read(answer.data))
-    // What was set meanwhile is newer.
-    const isOld = (id: number) => prices.value.get(keyOf(at, id)) === before.get(keyOf(at, id))
-    put(
-      at,
-      ids.filter(isOld).map((id) => [id, told.get(id) ?? { price: '' }]),
+    const result = await ask(load, { ...scope, [list]: ids.join(',') }, limits)
+    if (!result.ok) return result
+    const loaded = new Map(toShopPrices(result.data))
+    // A price that was saved during the request is newer than the loaded one.
+    const isUnchanged = (id: number) => prices.value.get(keyOf(scope, id)) === before.get(keyOf(scope, id))
+    setPrices(
+      scope,
+      ids.filter(isUnchanged).map((id) => [id, loaded.get(id) ?? { price: '' }]),
     )
-    return answer
+    return result
   }
 
-  function tell(failed: ApiFailure) {
-    const word = errorMessage(failed)
-    if (word) ui.toast(word)
+  function showError(failure: ApiFailure) {
+    const message = errorMessage(failure)
+    if (message) ui.toast(message)
   }
 
   return reactive({
-    get: (id: number, at: Form = place.value) => prices.value.get(keyOf(at, id)),
+    get: (id: number, scope: FormValues = currentScope.value) => prices.value.get(keyOf(scope, id)),
     editing,
     isSaving,
-    /** Opens the prompt for a thing's price, which shows what a new one would replace; without an id it closes. */
+    /**
+     * Opens the price prompt of an entry, after loading its current price if necessary. Without an id it closes the
+     * prompt.
+     */
     async edit(id?: number) {
-      if (id !== undefined && !prices.value.has(keyOf(place.value, id))) {
-        const asking = new AbortController()
-        const closeLoading = ui.showLoading('加载中', 'plain', () => asking.abort())
-        const answer = await fetchPrices(place.value, [id], asking)
+      if (id !== undefined && !prices.value.has(keyOf(currentScope.value, id))) {
+        const request = new AbortController()
+        const closeLoading = ui.showLoading('加载中', 'plain', () => request.abort())
+        const result = await fetchPrices(currentScope.value, [id], request)
         closeLoading()
-        if (!answer.ok) return tell(answer)
+        if (!result.ok) return showError(result)
       }
       editing.value = id
     },
 
-    /** Takes over prices that came with the things themselves. */
-    add(at: Form, entries: [id: number, price: string][]) {
-      place.value = at
-      put(
-        at,
+    /** Adds prices that another response contained, and makes their list the current one. */
+    add(scope: FormValues, entries: [id: number, price: string][]) {
+      currentScope.value = scope
+      setPrices(
+        scope,
         entries.map(([id, price]) => [id, { price }]),
       )
     },
 
-    /** Asks once more for a price that never came: unknown isn't none. False, with a word to staff, when it still doesn't. */
-    async ensureLoaded(id: number, at: Form, limits: AskOptions): Promise<boolean> {
-      if (prices.value.has(keyOf(at, id))) return true
-      const answer = await fetchPrices(at, [id], limits)
-      if (answer.ok || answer.reason === 'refused') return true
-      tell(answer)
+    /**
+     * Loads a price if it is missing, because a missing price doesn't mean that there is none. Returns false if there
+     * was no response; an error message has been shown then.
+     */
+    async ensureLoaded(id: number, scope: FormValues, limits: AskOptions): Promise<boolean> {
+      if (prices.value.has(keyOf(scope, id))) return true
+      const result = await fetchPrices(scope, [id], limits)
+      if (result.ok || result.reason === 'refused') return true
+      showError(result)
       return false
     },
     /**
-     * Asks for the prices of a list that isn't on screen yet; what comes back shows them with it. Late ones show up in
-     * it by themselves.
+     * Loads the prices of a list before it is shown, and waits for them at most `TIMEOUT_MS`. Returns the function that
+     * makes this list the current one. Prices that arrive later appear in it, too.
      */
-    async prepare(at: Form, ids: number[], { signal }: Pick<AskOptions, 'signal'> = {}): Promise<Commit> {
-      const waited = new Promise((resolve) => {
+    async prepare(
+      scope: FormValues,
+      ids: number[],
+      { signal }: Pick<AskOptions, 'signal'> = {},
+    ): Promise<Commit> {
+      const timeout = new Promise((resolve) => {
         setTimeout(resolve, TIMEOUT_MS)
         signal?.addEventListener('abort', resolve)
       })
-      if (ids.length) await Promise.race([fetchPrices(at, ids, { isQuiet: true }), waited])
+      if (ids.length) await Promise.race([fetchPrices(scope, ids, { isQuiet: true }), timeout])
       return () => {
-        place.value = at
+        currentScope.value = scope
         editing.value = undefined
       }
     },
-    /** The same for a list that is on screen. */
-    load(at: Form, ids: number[]) {
-      place.value = at
-      return fetchPrices(at, ids, { isQuiet: true })
+    /** Loads the prices of the list on screen. */
+    load(scope: FormValues, ids: number[]) {
+      currentScope.value = scope
+      return fetchPrices(scope, ids, { isQuiet: true })
     },
 
     /**
-     * Undefined stands for a text that isn't a number; an empty text removes the price. False, with a message to staff,
-     * when the price wasn't saved: the old one stays.
+     * Saves a price: undefined stands for a text that isn't a number, an empty text removes the price. Returns false if
+     * the price wasn't saved. The old price stays then, and an error message is shown unless another price is being
+     * saved.
      */
     async save(id: number, price: string | undefined): Promise<boolean> {
       if (isSaving.value) return false
       if (price === undefined || isBelowZero(price)) {
-        ui.toast(price === undefined ? '请输入正确的价格' : BELOW_ZERO)
+        ui.toast(price === undefined ? '请输入正确的价格' : BELOW_ZERO_MESSAGE)
         return false
       }
-      const at = place.value
+      const scope = currentScope.value
       isSaving.value = true
-      const answer = await ask(save, { ...at, [entry]: id, price })
+      const result = await ask(save, { ...scope, [entry]: id, price })
       isSaving.value = false
-      if (!answer.ok) {
-        tell(answer)
+      if (!result.ok) {
+        showError(result)
         return false
       }
-      put(at, [[id, { ...prices.value.get(keyOf(at, id)), price }]])
+      setPrices(scope, [[id, { ...prices.value.get(keyOf(scope, id)), price }]])
       if (editing.value === id) editing.value = undefined
       onSaved?.(id)
       ui.toast('设置成功')

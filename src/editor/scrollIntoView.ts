@@ -1,20 +1,23 @@
 import { type ShallowRef, watch } from 'vue'
 
-/** Brings the chosen entry of a list that scrolls into sight, as soon as the list shows another one. */
+/** Scrolls the selected entry of a list into view when the list or the value of `shown` changes. */
 export function useScrollIntoView(list: Readonly<ShallowRef<HTMLElement | null>>, shown: () => unknown) {
   watch(
     [list, shown],
     () => {
       const entry = list.value?.querySelector('[aria-pressed=true]')
       if (!list.value || !entry) return
-      const [box, own] = [list.value, entry].map((element) => element.getBoundingClientRect())
+      const [visible, target] = [list.value, entry].map((element) => element.getBoundingClientRect())
       const isOut =
-        own!.top < box!.top || own!.bottom > box!.bottom || own!.left < box!.left || own!.right > box!.right
-      // The list alone: the browser's own way would also move a page whose panels have slid away.
+        target!.top < visible!.top ||
+        target!.bottom > visible!.bottom ||
+        target!.left < visible!.left ||
+        target!.right > visible!.right
+      // Scrolls only the list. Element.scrollIntoView() would also scroll a page whose panels are off the screen.
       if (isOut)
         list.value.scrollBy(
-          (own!.left + own!.right - box!.left - box!.right) / 2,
-          (own!.top + own!.bottom - box!.top - box!.bottom) / 2,
+          (target!.left + target!.right - visible!.left - visible!.right) / 2,
+          (target!.top + target!.bottom - visible!.top - visible!.bottom) / 2,
         )
     },
     { flush: 'post' },

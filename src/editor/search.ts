@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 
-/** Finds things by a part of their title. What was found stands until the search is closed. */
+/** State of a search box: the text and its results. The results stay until `clear` is called. */
 export function useSearch<Found>(find: (text: string) => Found[], toast: (text: string) => void) {
   const search = reactive({
     text: '',

@@ -3,55 +3,55 @@ import { useTaps } from './taps'
 import { createTaskRunner } from './taskRunner'
 import { testUi } from '../../tests/testUi'
 
-const open = () => createTaskRunner(testUi().ui)
-const gate = () => {
-  let pass = () => {}
-  return { passed: new Promise<void>((resolve) => (pass = resolve)), pass: () => pass() }
+const createTestRunner = () => createTaskRunner(testUi().ui)
+const deferred = () => {
+  let resolve = () => {}
+  return { promise: new Promise<void>((onResolve) => (resolve = onResolve)), resolve: () => resolve() }
 }
 
-test('who waits for a choice waits for the one that overtook it, and hears whether that came', async () => {
-  const taskRunner = open()
-  const [first, second] = [gate(), gate()]
-  void taskRunner.run(() => first.passed)
+test('settled() also waits for a task that replaced the first one, and returns false if that was stopped', async () => {
+  const taskRunner = createTestRunner()
+  const [first, second] = [deferred(), deferred()]
+  void taskRunner.run(() => first.promise)
   const settled = taskRunner.settled()
-  void taskRunner.run((task) => second.passed.then(() => task.stop('没有数据')))
-  first.pass()
-  second.pass()
+  void taskRunner.run((task) => second.promise.then(() => task.stop('没有数据')))
+  first.resolve()
+  second.resolve()
   expect(await settled).toBe(false)
-  // The look of before is on screen, and may be shared.
+  // Nothing is running any more. The previous look is still on screen and can be shared.
   expect(await taskRunner.settled()).toBe(true)
 })
 
-test('a tapped entry is on its way until its work has ended', async () => {
-  const taskRunner = open()
+test('a tapped entry is pending until its task has ended', async () => {
+  const taskRunner = createTestRunner()
   const taps = useTaps<'color'>()
-  const { passed, pass } = gate()
-  taps.tap('color', 2, () => taskRunner.run(() => passed))
+  const { promise, resolve } = deferred()
+  taps.tap('color', 2, () => taskRunner.run(() => promise))
   taps.flush()
   expect(taps.pendingIndex('color')).toBe(2)
-  pass()
+  resolve()
   await taskRunner.settled()
   await vi.waitFor(() => expect(taps.pendingIndex('color')).toBe(-1))
 })
 
-test('a page that was left begins, covers and tells nothing, whatever still comes', async () => {
-  const { ui, covers, toasts, questions } = testUi()
+test('after its page was closed, a task runner starts no task and shows no overlay, toast or dialog', async () => {
+  const { ui, loadings, toasts, dialogs } = testUi()
   const [taskRunner, other] = [createTaskRunner(ui), createTaskRunner(ui)]
-  const { passed, pass } = gate()
+  const { promise, resolve } = deferred()
   const commit = vi.fn()
   void taskRunner.run(async (task) => {
     task.showLoading('加载中')
-    await passed
+    await promise
     ui.toast('没有数据')
     return commit
   })
-  expect(covers).toHaveLength(1)
-  ui.end()
-  expect(covers).toEqual([])
-  pass()
+  expect(loadings).toHaveLength(1)
+  ui.dispose()
+  expect(loadings).toEqual([])
+  resolve()
   const late = vi.fn()
   expect(await other.run(late)).toBe(false)
   ui.showLoading('加载中')
   expect(await ui.confirm({ title: '退出', content: '是否退出' })).toBe(false)
-  expect([commit.mock.calls, late.mock.calls, covers, toasts, questions]).toEqual([[], [], [], [], []])
+  expect([commit.mock.calls, late.mock.calls, loadings, toasts, dialogs]).toEqual([[], [], [], [], []])
 })

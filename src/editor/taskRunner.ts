@@ -1,46 +1,51 @@
 import { latest } from '@/base/latest'
-import { BAD_DATA, type ApiResult, errorMessage } from '@/net/apiResult'
+import { DATA_ERROR, type ApiResult, errorMessage } from '@/net/apiResult'
 import type { EditorUi } from './ui'
 
 export interface Task {
-  /** False as soon as a later task has begun: nothing that arrives now counts. */
+  /** Returns false as soon as a later task has started. Results that arrive then must be ignored. */
   isCurrent(): boolean
-  /** Ends what it still asks for when a later task begins, so that no late failure speaks up. */
+  /** Aborted when a later task starts. Pass it to every request, so that an old failure shows no message. */
   signal: AbortSignal
-  /** Covers the page until the task ends or `uncover` is called; a new cover takes the place of the one before. */
-  showLoading(title: string, look?: 'plain' | 'dark'): void
+  /**
+   * Shows a loading overlay until the task ends or `closeLoading` is called. A new overlay replaces the previous one.
+   */
+  showLoading(title: string, variant?: 'plain' | 'dark'): void
   progress(action: string): void
   closeLoading(): void
-  /** Uncovers the page and says why nothing more follows. */
-  stop(text: string, ms?: number): undefined
-  /** The data that an answer brought; without any the task stops and says why. Nothing once a later task has begun. */
-  dataOrStop<T>(answer: ApiResult<T>, otherwise?: string): NonNullable<T> | undefined
+  /** Marks the task as stopped, closes its loading overlay and shows the message. */
+  stop(message: string, ms?: number): undefined
+  /**
+   * Returns the data of a result. Without data it stops the task with the error message, or with `fallback` if there is
+   * none. Returns undefined if the task was stopped or a later task has started.
+   */
+  dataOrStop<T>(result: ApiResult<T>, fallback?: string): NonNullable<T> | undefined
 }
 
-/** Puts on what a task has prepared: mark, picture, name, list and price at once. */
+/** Applies a loaded choice to the state: selection, picture, name, list and price change together. */
 export type Commit = () => void
-/** What it answers with runs only if no later task has begun by then. */
+/** The function that it returns is called only if no later task has started by then. */
 type Work = (task: Task) => Promise<Commit | undefined | void> | void
 
 interface TaskRunnerOptions {
-  /** The back key ends what is under way, and staff stay where they are: for shares and the like. */
-  isEndedByBack?: boolean
+  /** The back key cancels the current task and leaves the page open, as for a share. */
+  isCancelledByBackKey?: boolean
 }
 
 /**
- * One thing at a time: a new task overtakes the one before, whose cover goes at once. With the page everything ends for
- * good; `end()` only ends what is under way.
+ * Runs one task at a time: a new task aborts the previous one and closes its loading overlay. When the page closes, the
+ * current task is aborted and no further one starts.
  */
-export function createTaskRunner(ui: EditorUi, { isEndedByBack }: TaskRunnerOptions = {}) {
-  const choice = latest()
-  const endByBack = isEndedByBack ? choice.end : undefined
-  ui.pageClosed.addEventListener('abort', choice.end)
-  /** True when the work came to its end without a stop. */
+export function createTaskRunner(ui: EditorUi, { isCancelledByBackKey }: TaskRunnerOptions = {}) {
+  const latestTask = latest()
+  const cancelByBackKey = isCancelledByBackKey ? latestTask.cancel : undefined
+  ui.pageClosed.addEventListener('abort', latestTask.cancel)
+  /** The current task. Resolves to false if it was stopped or has thrown an error. */
   let running: Promise<boolean> | undefined
 
-  async function attempt(work: Work): Promise<boolean> {
+  async function runTask(work: Work): Promise<boolean> {
     if (ui.pageClosed.aborted) return false
-    const { isCurrent, signal } = choice.next()
+    const { isCurrent, signal } = latestTask.next()
     let isDone = true
     let close: (() => void) | undefined
     const closeLoading = () => {
@@ -49,14 +54,14 @@ export function createTaskRunner(ui: EditorUi, { isEndedByBack }: TaskRunnerOpti
     }
     const openLoading = (open: () => () => void) => {
       if (!isCurrent()) return
-      const before = close
+      const closePrevious = close
       close = open()
-      before?.()
+      closePrevious?.()
     }
-    const stop = (text: string, ms?: number): undefined => {
+    const stop = (message: string, ms?: number): undefined => {
       isDone = false
       closeLoading()
-      if (text && isCurrent()) ui.toast(text, ms)
+      if (message && isCurrent()) ui.toast(message, ms)
     }
     signal.addEventListener('abort', closeLoading)
     try {
@@ -64,20 +69,20 @@ export function createTaskRunner(ui: EditorUi, { isEndedByBack }: TaskRunnerOpti
         isCurrent,
         signal,
         closeLoading,
-        showLoading: (title, look) => openLoading(() => ui.showLoading(title, look, endByBack)),
-        progress: (action) => openLoading(() => ui.progress(action, endByBack)),
+        showLoading: (title, variant) => openLoading(() => ui.showLoading(title, variant, cancelByBackKey)),
+        progress: (action) => openLoading(() => ui.progress(action, cancelByBackKey)),
         stop,
-        dataOrStop(answer, otherwise = BAD_DATA) {
+        dataOrStop(result, fallback = DATA_ERROR) {
           if (!isCurrent()) return
-          if (answer.ok && answer.data != null) return answer.data
-          return stop(answer.ok ? otherwise : errorMessage(answer, otherwise))
+          if (result.ok && result.data != null) return result.data
+          return stop(result.ok ? fallback : errorMessage(result, fallback))
         },
       })
       if (isCurrent()) commit?.()
     } catch (error) {
       console.error(error)
       isDone = false
-      if (isCurrent()) ui.toast(BAD_DATA)
+      if (isCurrent()) ui.toast(DATA_ERROR)
     } finally {
       closeLoading()
     }
@@ -85,20 +90,21 @@ export function createTaskRunner(ui: EditorUi, { isEndedByBack }: TaskRunnerOpti
   }
 
   return {
-    /** False when it was stopped. */
+    /** Returns false if the task was stopped or has thrown an error. */
     async run(work: Work): Promise<boolean> {
-      const own = (running = attempt(work))
-      const isDone = await own
-      if (running === own) running = undefined
+      const task = (running = runTask(work))
+      const isDone = await task
+      if (running === task) running = undefined
       return isDone
     },
-    /** Waits for what is under way, if anything is. False when the last of it was stopped. */
+    /** Waits until no task is running. Returns false if the last one was stopped or has thrown an error. */
     async settled(): Promise<boolean> {
       let isDone = true
       while (running) isDone = await running
       return isDone
     },
-    end: choice.end,
+    /** Aborts the current task. Later ones can still start. */
+    cancel: latestTask.cancel,
   }
 }
 export type TaskRunner = ReturnType<typeof createTaskRunner>

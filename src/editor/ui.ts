@@ -1,33 +1,38 @@
 import type { FailureReason } from '@/net/apiResult'
 
-/** Overlays and words, as the editors ask for them. Every overlay takes all taps and is closed by whoever opened it. */
+/**
+ * Loading overlays, toasts and confirm dialogs for editors. A loading overlay blocks all taps until the returned
+ * function closes it.
+ */
 interface UiFunctions {
-  /** The back key carries out `end`, where there is one, in place of asking whether to leave. */
-  showLoading(title: string, look?: 'plain' | 'dark', end?: () => void): () => void
-  progress(action: string, end?: () => void): () => void
+  /** With `cancel`, the back key calls that function instead of asking whether to leave the page. */
+  showLoading(title: string, variant?: 'plain' | 'dark', cancel?: () => void): () => void
+  progress(action: string, cancel?: () => void): () => void
   toast(text: string, ms?: number): void
-  /** True when staff confirm. */
-  confirm(question: ConfirmOptions): Promise<boolean>
+  /** Returns true if staff confirm. */
+  confirm(options: ConfirmOptions): Promise<boolean>
 }
 export interface ConfirmOptions {
   title: string
   content: string
+  /** Text of the confirm button. */
   enter?: string
 }
 
-/** The words of one page, which end with it. */
+/** The UI functions of one page. They do nothing after the page was closed. */
 export interface EditorUi extends UiFunctions {
-  /** Aborted once the page was left: nothing begins, covers or tells anything any more. */
+  /** Aborted when the page is closed. */
   pageClosed: AbortSignal
 }
 
 /**
- * A page that was left begins nothing. Its tasks stand on its own words, so that one call ends them all:
+ * Binds UI functions to one page. `dispose()` closes its loading overlays and aborts the tasks that use the returned
+ * functions:
  *
- *     const ui = pageUi(words)
- *     onUnmounted(ui.end)
+ *     const ui = createPageUi(functions)
+ *     onUnmounted(ui.dispose)
  */
-export function createPageUi(words: UiFunctions): EditorUi & { end(): void } {
+export function createPageUi(functions: UiFunctions): EditorUi & { dispose(): void } {
   const page = new AbortController()
   const pageClosed = page.signal
   const openLoading = (open: () => () => void) => {
@@ -42,21 +47,21 @@ export function createPageUi(words: UiFunctions): EditorUi & { end(): void } {
   }
   return {
     pageClosed,
-    end: () => page.abort(),
-    showLoading: (...texts) => openLoading(() => words.showLoading(...texts)),
-    progress: (...texts) => openLoading(() => words.progress(...texts)),
-    toast: (...texts) => void (pageClosed.aborted || words.toast(...texts)),
-    confirm: async (question) =>
-      !pageClosed.aborted && (await words.confirm(question)) && !pageClosed.aborted,
+    dispose: () => page.abort(),
+    showLoading: (...options) => openLoading(() => functions.showLoading(...options)),
+    progress: (...options) => openLoading(() => functions.progress(...options)),
+    toast: (...options) => void (pageClosed.aborted || functions.toast(...options)),
+    confirm: async (options) =>
+      !pageClosed.aborted && (await functions.confirm(options)) && !pageClosed.aborted,
   }
 }
 
-/** Before a dressed look is given up. */
-export const LEAVING: ConfirmOptions = {
+/** Asked before staff leave a page on which they changed the car. */
+export const LEAVE_CONFIRMATION: ConfirmOptions = {
   title: '退出',
   content: '退出后当前定制效果将消失，是否退出',
   enter: '退出',
 }
 
-/** Why a view is empty: there is nothing to show, or it didn't come and can be asked for again. */
-export type Failure = { nothing: string } | { reason: FailureReason }
+/** Why a view is empty: the server has nothing to show, or the request failed and can be repeated. */
+export type Failure = { emptyMessage: string } | { reason: FailureReason }

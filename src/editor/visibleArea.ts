@@ -1,41 +1,45 @@
 import { onScopeDispose, type ShallowRef, watch } from 'vue'
 
-/** Tells where a frame leaves room for the picture, whenever panels open, fold or change their width. */
+/**
+ * Measures the area of a frame between its open panels. Calls `onChange` with the distance of its center from the
+ * center of the frame, and with its width, when panels open, fold or change their width.
+ */
 export function useVisibleArea(
   frame: Readonly<ShallowRef<HTMLElement | null>>,
-  moved: (px: number, widthPx: number) => void,
+  onChange: (offsetPx: number, widthPx: number) => void,
 ) {
   let last = ''
-  let request = 0
+  let frameRequest = 0
   function measure() {
-    request = 0
+    frameRequest = 0
     const { value } = frame
-    // Another frame is on show; this one comes back as it was.
+    // The frame is hidden. It will have the same panels when it is shown again.
     if (!value?.offsetWidth) return
-    const [left, right] = freeRoom(value)
+    const [left, right] = measureFreeArea(value)
     if (last === (last = `${left} ${right}`)) return
-    moved(Math.round((left + right - value.offsetWidth) / 2), right - left)
+    onChange(Math.round((left + right - value.offsetWidth) / 2), right - left)
   }
-  const measureSoon = () => (request ||= requestAnimationFrame(measure))
-  const changes = new MutationObserver(measureSoon)
-  const sizes = new ResizeObserver(measureSoon)
+  const scheduleMeasure = () => (frameRequest ||= requestAnimationFrame(measure))
+  const changes = new MutationObserver(scheduleMeasure)
+  const sizes = new ResizeObserver(scheduleMeasure)
   watch(frame, (element) => {
     if (!element) return
     changes.observe(element, { subtree: true, childList: true, attributeFilter: ['class'] })
     sizes.observe(element)
   })
   onScopeDispose(() => {
-    cancelAnimationFrame(request)
+    cancelAnimationFrame(frameRequest)
     changes.disconnect()
     sizes.disconnect()
   })
 }
 
 /**
- * Panels that pass in a moment, such as a colour picker, lie over the picture and move nothing. Neither does the handle
- * that folds a panel: it is still on its way when the panel is gone.
+ * Returns the left and right edge of the area between the panels. Panels that are open for a short time, such as a
+ * colour picker, don't count. Neither does the button that folds a panel, because it still moves when the panel is
+ * gone.
  */
-function freeRoom(frame: HTMLElement): [left: number, right: number] {
+function measureFreeArea(frame: HTMLElement): [left: number, right: number] {
   const edgesOf = (side: string) =>
     [...frame.querySelectorAll<HTMLElement>(`.${side} .panel:not(button)`)].flatMap((panel) =>
       panel.offsetWidth && !panel.closest('.away, .passing') ? edges(panel, frame) : [],
@@ -45,7 +49,7 @@ function freeRoom(frame: HTMLElement): [left: number, right: number] {
   return [left, right]
 }
 
-/** Where a panel lies once it has arrived. */
+/** Left and right edge of a panel after its slide transition. */
 function edges(panel: HTMLElement, frame: HTMLElement) {
   let left = 0
   for (let box: Element | null = panel; box instanceof HTMLElement && box !== frame; box = box.offsetParent)

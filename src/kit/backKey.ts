@@ -1,31 +1,31 @@
 /**
- * The browser's back button is the device's back key. The page stack lives in memory, so the browser's history
- * only holds marks to step back over: at least one for each open page, and one more.
+ * The browser's back button serves as the device's back key. The page stack is kept in memory; the browser's history only
+ * gets dummy entries, so that a back press doesn't leave the app: one for each open page, and one more.
  *
- * Browsers skip marks that were set without a touch, hence one mark per opened page (a tap opens it) in place
- * of a single one that is set anew after every press. Where two presses follow each other without a touch, as when the
- * first one closed a dialog, the second one takes two marks: the spare one keeps it within the app.
+ * There is one entry per page, not a single one that is added again after each press, because browsers skip entries that
+ * were added without a user gesture. Opening a page is such a gesture. After two presses without a touch between them, for
+ * example when the first one closed a dialog, the browser skips an entry; the additional one keeps it in the app.
  */
 const MARK = 'kitMark'
 
-let mark = 0
+let historyIndex = 0
 
-const markOf = (state: unknown) => Number((state as Record<string, unknown> | null)?.[MARK] ?? 0)
+const indexOf = (state: unknown) => Number((state as Record<string, unknown> | null)?.[MARK] ?? 0)
 
 export function pushHistoryEntries(openPages: number): void {
-  while (mark <= openPages) history.pushState({ [MARK]: ++mark }, '')
+  while (historyIndex <= openPages) history.pushState({ [MARK]: ++historyIndex }, '')
 }
 
-/** To whatever the browser showed before the app. */
+/** Goes back to the page that the browser showed before the app. */
 export function leaveHistory(): void {
-  history.go(-mark - 1)
+  history.go(-historyIndex - 1)
 }
 
 export function watchBackKey(onBack: () => void): void {
-  mark = markOf(history.state)
+  historyIndex = indexOf(history.state)
   window.addEventListener('popstate', (event) => {
-    const before = mark
-    mark = markOf(event.state)
-    if (mark < before) onBack()
+    const before = historyIndex
+    historyIndex = indexOf(event.state)
+    if (historyIndex < before) onBack()
   })
 }

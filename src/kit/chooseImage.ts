@@ -2,14 +2,14 @@ import { keepTemporary } from './files'
 import { showToast } from './overlays'
 import type { Kit } from './types'
 
-/** As sharp as any screen of the app shows it. */
+/** No page shows a photo larger than this. */
 const LONGEST_SIDE_PX = 1920
 const SMALL_BYTES = 400_000
 
 export const chooseImage: Kit['chooseImage'] = (onChosen) =>
   new Promise((resolve) => {
     const input = Object.assign(document.createElement('input'), { type: 'file', accept: 'image/*' })
-    // Some browsers forget an input that isn't part of the page before its file arrives.
+    // Add the input to the page. Otherwise some browsers remove it before its file has arrived.
     input.hidden = true
     document.body.append(input)
     const finish = (path: string | false) => {
@@ -30,7 +30,7 @@ async function compressed(file: File): Promise<File | undefined> {
   const bitmap = await createImageBitmap(file).catch(() => undefined)
   if (!bitmap) return undefined
   const scale = Math.min(1, LONGEST_SIDE_PX / Math.max(bitmap.width, bitmap.height))
-  // Photographs of some devices are in a format that others can't show.
+  // Some devices save photos in formats that other devices can't display, so convert these.
   const isCommon = /^image\/(jpeg|png|webp)$/.test(file.type)
   if (scale === 1 && file.size <= SMALL_BYTES && isCommon) {
     bitmap.close()
@@ -40,7 +40,7 @@ async function compressed(file: File): Promise<File | undefined> {
   canvas.width = Math.round(bitmap.width * scale)
   canvas.height = Math.round(bitmap.height * scale)
   const paper = canvas.getContext('2d')!
-  // What is transparent would turn black.
+  // JPEG has no transparency; without a background these areas would be black.
   paper.fillStyle = '#ffffff'
   paper.fillRect(0, 0, canvas.width, canvas.height)
   paper.drawImage(bitmap, 0, 0, canvas.width, canvas.height)

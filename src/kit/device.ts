@@ -3,10 +3,10 @@ import { leaveHistory } from './backKey'
 import type { SystemInfo } from './types'
 
 /**
- * What a test or a developer sets before the start, under `kit.device` of the tab's session storage:
- * a record whose fields replace those of the device, such as `{"platform":"ios"}`.
+ * Tests and developers can override fields of the device information before the app starts: as JSON under `kit.device` in
+ * the tab's session storage, for example `{"platform":"ios"}`.
  */
-function deviceOfTab(): Partial<SystemInfo> {
+function testDevice(): Partial<SystemInfo> {
   try {
     return JSON.parse(sessionStorage.getItem('kit.device') ?? '{}')
   } catch {
@@ -15,16 +15,16 @@ function deviceOfTab(): Partial<SystemInfo> {
 }
 
 const agent = navigator.userAgent
-/** An iPad names itself a Mac, but no Mac has a touch screen. */
+/** iPads identify themselves as Macs, but Macs have no touch screen. */
 const isIos = /iPad|iPhone/.test(agent) || (/Macintosh/.test(agent) && navigator.maxTouchPoints > 1)
 const isTablet = isIos || /Android/.test(agent)
 
 export function getSystemInfoSync(): SystemInfo {
-  const given = deviceOfTab()
-  const platform = given.platform ?? (isIos ? 'ios' : 'android')
-  // The app lies in landscape, also when it is started while the tablet is still held upright.
-  const width = given.screenWidth ?? Math.max(innerWidth, innerHeight)
-  const height = given.screenHeight ?? Math.min(innerWidth, innerHeight)
+  const overrides = testDevice()
+  const platform = overrides.platform ?? (isIos ? 'ios' : 'android')
+  // Always return landscape sizes, also if the tablet is still held upright when the app starts.
+  const width = overrides.screenWidth ?? Math.max(innerWidth, innerHeight)
+  const height = overrides.screenHeight ?? Math.min(innerWidth, innerHeight)
   const insets = safeAreaInsets()
   return {
     platform,
@@ -47,7 +47,7 @@ export function getSystemInfoSync(): SystemInfo {
     safeAreaInsets: insets,
     appVersion: import.meta.env.VITE_VERSION,
     appWgtVersion: resourceVersion(),
-    ...given,
+    ...overrides,
   }
 }
 
@@ -59,13 +59,13 @@ function systemName(): string {
   const android = /Android ([\d.]+)/.exec(agent)
   if (android) return `Android ${android[1]}`
   if (!isIos) return navigator.platform
-  // An iPad that names itself a Mac tells the version of its browser, which is that of the system. An installed app
-  // there tells none.
+  // iPads that identify themselves as Macs only name the browser's version, which equals that of iOS. An app that was
+  // installed from the browser names no version.
   const ios = /OS ([\d_]+) like Mac/.exec(agent) ?? /Version\/([\d.]+)/.exec(agent)
   return ios ? `iOS ${ios[1]!.replaceAll('_', '.')}` : 'iOS'
 }
 
-/** An installed update package writes its own version into the start page. */
+/** Version of the installed update package, which is written into the start page. */
 export function resourceVersion(): string {
   return document.querySelector<HTMLMetaElement>('meta[name="version"]')?.content ?? ''
 }
@@ -86,7 +86,7 @@ function safeAreaInsets() {
   return insets
 }
 
-/** Granted in full screen or to an installed app; elsewhere the screen turns as the user holds it. */
+/** Locks the orientation. Browsers allow this only in full screen or for an installed app. Returns false if it failed. */
 export async function lockOrientation(
   orientation: 'landscape-primary' | 'portrait-primary',
 ): Promise<boolean> {
@@ -102,14 +102,14 @@ export async function lockOrientation(
 
 let fullscreenWanted = false
 
-/** Browsers grant it after a touch only, so a wish from the start waits for the first one. */
+/** Enters or leaves full screen. Browsers allow it only after a touch, so at the start this waits for the first one. */
 export async function setFullscreen(on: boolean): Promise<boolean> {
   fullscreenWanted = on
   if (!on) {
     if (document.fullscreenElement) await document.exitFullscreen().catch(() => {})
     return !document.fullscreenElement
   }
-  // A desktop browser keeps its window; an installed app has the whole screen already.
+  // Don't do this in a desktop browser, or in an installed app, which is in full screen already.
   if (!isTablet || matchMedia('(display-mode: fullscreen)').matches) return isTablet
   const enter = async () => {
     await document.documentElement.requestFullscreen({ navigationUI: 'hide' })
@@ -148,7 +148,7 @@ export function restart(): void {
   location.reload()
 }
 
-/** An app that the browser won't close is left for whatever was shown before it. */
+/** Closes the app. If the browser doesn't allow it, goes back to the page before the app. Returns true if it was closed. */
 export function quit(): boolean {
   window.close()
   if (!window.closed) leaveHistory()

@@ -1,7 +1,7 @@
 import { workerReady } from './worker/register'
 import { SAVED_FILES, SAVED_PATH } from './worker/names'
 
-/** Downloaded and not saved yet: gone with the page, as on every device. */
+/** Files that were downloaded and not saved yet. They are lost on a reload. */
 const temporary = new Map<string, File>()
 
 export function keepTemporary(file: File): string {
@@ -18,7 +18,7 @@ const EXTENSIONS: Record<string, string> = {
   'application/zip': '.zip',
 }
 
-/** A name with an extension, since servers and loaders go by it. */
+/** Returns a file name with an extension, because servers and loaders derive the type from it. */
 export function fileName(source: string | Blob, type: string): string {
   if (source instanceof File && source.name) return source.name
   const last = typeof source === 'string' && !/^(blob|data):/.test(source) ? source : ''
@@ -28,8 +28,8 @@ export function fileName(source: string | Blob, type: string): string {
 }
 
 /**
- * The path works as an address in every page. Where the browser has no room for saved files (an address that
- * is neither https nor this device), the temporary file stays in use until the page goes.
+ * Saves a temporary file and returns its path, which works as an address in every page. Browsers allow saved files only on
+ * https and localhost. Elsewhere this returns the temporary path, which is valid until the next reload.
  */
 export async function saveFile(tempFilePath: string): Promise<string> {
   const file = temporary.get(tempFilePath)
@@ -45,7 +45,7 @@ export async function saveFile(tempFilePath: string): Promise<string> {
         'content-type': file.type || 'application/octet-stream',
         'content-length': String(file.size),
         'x-saved-at': String(Date.now()),
-        // A file from elsewhere is a picture or a model, never a page with our rights.
+        // Downloaded files are pictures and models. If one contained a page, it must not run with the app's rights.
         'content-security-policy': 'sandbox',
         'x-content-type-options': 'nosniff',
       },

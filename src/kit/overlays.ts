@@ -1,48 +1,48 @@
 import { computed, reactive } from 'vue'
-import { pageHere, stack } from './stack'
+import { currentPage, stack } from './stack'
 import type { Kit, ModalOptions } from './types'
 
-interface Owned {
-  /** The page that it is seen on and ends with; the app's own have none. */
+interface BelongsToPage {
+  /** Id of the page that shows the overlay; it is closed together with the page. Undefined: shown above all pages. */
   page?: number
 }
-interface Modal extends Required<Omit<ModalOptions, 'work'>>, Owned {
+interface Modal extends Required<Omit<ModalOptions, 'work'>>, BelongsToPage {
   id: number
   isBusy: boolean
   confirm: () => void
   answer: (confirmed: boolean) => void
 }
-interface Toast extends Owned {
+interface Toast extends BelongsToPage {
   id: number
   title: string
   mask: boolean
 }
-interface Loading extends Owned {
+interface Loading extends BelongsToPage {
   id: number
   title: string
   mask: boolean
 }
 
 const overlays = reactive({
-  /** One of a page and one of the app: the sign-in page still says why it opened when the page before spoke last. */
+  /** At most one toast of a page and one of the app. So the reason for opening the sign-in page stays visible, even if the previous page shows a toast afterwards. */
   toasts: [] as Toast[],
   loadings: [] as Loading[],
   modals: [] as Modal[],
 })
 
-const isOpen = ({ page }: Owned) => page === undefined || stack.some(({ id }) => id === page)
-const isOnTop = ({ page }: Owned) => page === undefined || stack.at(-1)?.id === page
+const isOpen = ({ page }: BelongsToPage) => page === undefined || stack.some(({ id }) => id === page)
+const isOnTop = ({ page }: BelongsToPage) => page === undefined || stack.at(-1)?.id === page
 
-/** What belongs to the page on top, or to none. */
+/** The overlays that are visible: those of the top page and those of the app. */
 export const seen = {
   toast: computed(() => overlays.toasts.filter(isOnTop).at(-1)),
   loadings: computed(() => overlays.loadings.filter(isOnTop)),
-  /** The last one is on screen; the others wait under it. */
+  /** The last one is shown, the others appear after it was answered. */
   modals: computed(() => overlays.modals.filter(isOnTop)),
 }
 
-/** After pages were left. Whoever waits for one of their answers hears "取消". */
-export function endOverlaysOfLeft(): void {
+/** Closes the overlays of pages that were closed. Their open dialogs are answered with "取消". */
+export function closeOverlaysOfClosedPages(): void {
   overlays.loadings = overlays.loadings.filter(isOpen)
   overlays.toasts = overlays.toasts.filter(isOpen)
   for (const modal of overlays.modals.filter((modal) => !isOpen(modal))) modal.answer(false)
@@ -55,13 +55,13 @@ export function hideToast(): void {
 }
 
 export interface Overlays extends Pick<Kit, 'showToast' | 'showModal' | 'showLoading' | 'hideLoading'> {
-  /** False once another page has taken the place of theirs: a word would reach nobody. */
+  /** False if another page is on top, so that a message wouldn't be seen. */
   isSeen(): boolean
-  /** False once their page was closed. A covered page is still open. */
+  /** False if the page was closed. A covered page is still open. */
   isOpen(): boolean
 }
 
-function overlaysOf(owner: Owned): Overlays {
+function overlaysOf(owner: BelongsToPage): Overlays {
   return {
     isSeen: () => isOnTop(owner),
     isOpen: () => isOpen(owner),
@@ -118,12 +118,12 @@ function overlaysOf(owner: Owned): Overlays {
 }
 
 /**
- * The overlays of the page here, for whoever may still have something to say after it was left: nobody hears it then.
- * Taken before the first `await`, or in `setup`.
+ * Overlay functions of the current page. Call this in `setup` or before the first `await`, and use the result afterwards:
+ * if the page was left meanwhile, its messages aren't shown on another page.
  */
-export const pageOverlays = (): Overlays => overlaysOf({ page: pageHere()?.id })
+export const pageOverlays = (): Overlays => overlaysOf({ page: currentPage()?.id })
 
-/** For what the app has to say whichever page is on top, such as a word that leads to the next one. */
+/** Overlay functions that work on every page, for example for a message that stays visible while the next page opens. */
 export const appOverlays: Overlays = overlaysOf({})
 
 export const showToast: Kit['showToast'] = (o) => pageOverlays().showToast(o)

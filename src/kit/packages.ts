@@ -21,8 +21,8 @@ export function setPackageKey(key: string): void {
 
 class InvalidPackageError extends Error {}
 
-/** In bytes. The list of a build takes a hundredth of it. */
-const LARGEST_HEAD = 2e6
+/** Largest size of the two files that are unpacked before the signature is checked. A normal list is a hundred times smaller. */
+const MAX_UNSIGNED_BYTES = 2e6
 
 export const installPackage: Kit['installPackage'] = async (path) => {
   try {
@@ -39,16 +39,17 @@ export const installPackage: Kit['installPackage'] = async (path) => {
 
 async function install(zip: Uint8Array): Promise<string> {
   const { unzipSync } = await import('fflate')
-  const unpack = (wanted: string, largest = Infinity): Uint8Array | undefined =>
+  const unpack = (fileName: string, maxBytes = Infinity): Uint8Array | undefined =>
     unzipSync(zip, {
       filter({ name, originalSize }) {
-        if (name === wanted && originalSize > largest) throw new InvalidPackageError(`oversized file ${name}`)
-        return name === wanted
+        if (name === fileName && originalSize > maxBytes)
+          throw new InvalidPackageError(`oversized file ${name}`)
+        return name === fileName
       },
-    })[wanted]
-  // Nobody has signed for these yet: a few bytes could unpack to more than the tablet has.
-  const listText = unpack('package.json', LARGEST_HEAD)
-  const signature = unpack('package.sig', LARGEST_HEAD)
+    })[fileName]
+  // Limit the size of these two, because the signature hasn't been checked yet and a small file could unpack to gigabytes.
+  const listText = unpack('package.json', MAX_UNSIGNED_BYTES)
+  const signature = unpack('package.sig', MAX_UNSIGNED_BYTES)
   if (!listText || !signature) throw new InvalidPackageError('not an update package')
   if (!(await isSigned(listText, signature))) throw new InvalidPackageError('wrong signature')
 
@@ -59,11 +60,11 @@ async function install(zip: Uint8Array): Promise<string> {
     throw new InvalidPackageError('this version did not start on this device')
   if (!files['index.html']) throw new InvalidPackageError('incomplete package')
 
-  const place = packageFiles(version)
-  await caches.delete(place)
+  const cacheName = packageFiles(version)
+  await caches.delete(cacheName)
   try {
-    const cache = await caches.open(place)
-    // The start page comes last: without it nothing is started, whatever ends this.
+    const cache = await caches.open(cacheName)
+    // Store the start page last, so that an interrupted installation is never started.
     const { 'index.html': startPage, ...others } = files
     for (const [name, digest] of Object.entries({ ...others, 'index.html': startPage })) {
       const content = unpack(name)
@@ -72,10 +73,10 @@ async function install(zip: Uint8Array): Promise<string> {
       const headers = { 'content-type': typeOf(name) }
       await cache.put(`/${name}`, new Response(content as BodyInit, { headers }))
     }
-    // Last, so that a package counts only when it is complete.
+    // Do this last, so that only complete packages are used.
     await markInstalled({ version, tries: 0, proven: false })
   } catch (error) {
-    await caches.delete(place)
+    await caches.delete(cacheName)
     throw error
   }
   return version
@@ -117,7 +118,7 @@ const TYPES: Record<string, string> = {
 }
 const typeOf = (name: string) => TYPES[name.split('.').at(-1)!] ?? 'application/octet-stream'
 
-/** A browser hands no file to the system's installer. */
+/** Always false, because a browser can't open the system's installer. */
 export const hasInstaller = () => false
 
 export async function openInstaller(_tempFilePath: string): Promise<boolean> {

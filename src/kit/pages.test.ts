@@ -53,11 +53,11 @@ test.each([
   ['/pages/v2/foot?type=360jd&id=3', 'pages/v2/foot', { type: '360jd', id: '3' }],
   ['pages/v2/webView?url=%2Fstatic%2Fx%3Ft%3D%2526', 'pages/v2/webView', { url: '/static/x?t=%26' }],
   ['/a?b=c=d&e&f=100%', 'a', { b: 'c=d', e: '', f: '100%' }],
-])('reads %s as a route and its query', (path, route, query) => {
+])('parsePath(%j) returns route and query', (path, route, query) => {
   expect(parsePath(path)).toEqual({ route, query })
 })
 
-test('hands a query over as it is', async () => {
+test('a page receives its query unchanged', async () => {
   await navigateTo('/second?a=1', { title: 'A&B=100%', list: [{ id: 1 }] })
   await settled()
   expect(document.querySelector('[data-route=second]')!.textContent).toBe(
@@ -65,7 +65,7 @@ test('hands a query over as it is', async () => {
   )
 })
 
-test('a covered page stays, and hears that it goes and comes back', async () => {
+test('a covered page stays mounted, and its onHide and onShow hooks are called', async () => {
   const first = document.querySelector('[data-route=first] p')
   await navigateTo('/second')
   await settled()
@@ -76,7 +76,7 @@ test('a covered page stays, and hears that it goes and comes back', async () => 
   expect(document.querySelector('[data-route=first] p')).toBe(first)
 })
 
-test('pages open in the order in which they were asked for', async () => {
+test('pages open in the order in which they were requested', async () => {
   const slow = navigateTo('/slow')
   const second = redirectTo('/second')
   await settled()
@@ -88,7 +88,7 @@ test('pages open in the order in which they were asked for', async () => {
   expect(currentRoute()).toBe('first')
 })
 
-test('two taps open one page, on what was tapped last', async () => {
+test('two taps while the page loads open it once, with the query of the second tap', async () => {
   const taps = [navigateTo('/slow', { car: 1 }), navigateTo('/slow', { car: 2 })]
   letSlowLoad()
   expect(await Promise.all(taps)).toEqual([true, true])
@@ -98,7 +98,7 @@ test('two taps open one page, on what was tapped last', async () => {
   expect(currentRoute()).toBe('first')
 })
 
-test('the back key leaves a page unless the page takes it', async () => {
+test('the back key closes a page unless the page consumes it', async () => {
   await navigateTo('/asks')
   consumesBack = true
   await pressBackKey()
@@ -108,7 +108,7 @@ test('the back key leaves a page unless the page takes it', async () => {
   expect(currentRoute()).toBe('first')
 })
 
-test('the back key gives up a page that still loads', async () => {
+test('the back key cancels a page that is still loading', async () => {
   await navigateTo('/second')
   const slow = navigateTo('/slow')
   await pressBackKey()
@@ -131,7 +131,7 @@ async function seen() {
     .map((layer) => layer.textContent.replace(/取消|确定/g, '').trim())
 }
 
-test('cover, question and toast of a page end with it, and wait under another one', async () => {
+test('overlays of a page are hidden while it is covered, and close with it', async () => {
   await navigateTo('/second')
   showLoading({ title: 'deleting', mask: true })
   const answer = showModal({ title: 'sure?' })
@@ -147,7 +147,7 @@ test('cover, question and toast of a page end with it, and wait under another on
   expect(await answer).toBe(false)
 })
 
-test('a page that was left tells nothing, and its late failure uncovers no other page', async () => {
+test('a closed page shows no messages and does not close the overlays of other pages', async () => {
   await navigateTo('/second')
   const left = pageOverlays()
   await navigateBack()
@@ -160,7 +160,7 @@ test('a page that was left tells nothing, and its late failure uncovers no other
   closeLoading()
 })
 
-test('what the app says stays when the page goes', async () => {
+test('a toast of the app stays visible when the page closes', async () => {
   await navigateTo('/second')
   appOverlays.showToast({ title: 'signed out' })
   showToast({ title: 'not saved' })

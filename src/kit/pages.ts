@@ -2,11 +2,11 @@ import { type Component, inject, markRaw, nextTick, onMounted, onUnmounted, shal
 import type { BackHook } from '@/base/backKey'
 import { pushHistoryEntries, watchBackKey } from './backKey'
 import { quit } from './device'
-import { endOverlaysOfLeft, showLoading, showToast } from './overlays'
+import { closeOverlaysOfClosedPages, showLoading, showToast } from './overlays'
 import { type OpenPage, openPageKey, type RegisteredPage, stack } from './stack'
 import type { PageAnimation, PageQuery } from './types'
 
-/** A page that is left fades out over the one below it, but stays solid under the one that replaces it. */
+/** Transition of a closing page. "back": it fades out above the page below. "replaced": it stays visible below the new page. */
 export const leaveMode = shallowRef<'back' | 'replaced'>('replaced')
 
 const registered = new Map<string, RegisteredPage>()
@@ -18,7 +18,7 @@ export function startPages(pages: RegisteredPage[], first: string, query?: PageQ
   return open(first, query, 'none', (page) => [page])
 }
 
-/** "/pages/v2/foot?id=3" as a server link writes it: each value is decoded once. */
+/** Splits a link such as "/pages/v2/foot?id=3" into route and query. Each value is URL-decoded once. */
 export function parsePath(path: string): { route: string; query: PageQuery } {
   const [, route = '', text = ''] = /^\/*([^?]*)\??([^]*)$/.exec(path) ?? []
   const query: PageQuery = {}
@@ -38,11 +38,11 @@ function decode(text: string): string {
   }
 }
 
-/** Page scripts load side by side, yet pages open in the order in which they were asked for. */
+/** Page scripts load in parallel, but pages open in the order in which they were requested. This is the last one in the queue. */
 let queueTail: Promise<unknown> = Promise.resolve()
-type Asked = Pick<OpenPage, 'settings' | 'query' | 'animation'>
-/** Pages whose scripts still load, by route. A second tap doesn't open a second page; the back key gives them up. */
-const opening = new Map<string, { asked: Asked; opened: Promise<boolean>; cancel: () => void }>()
+type PageRequest = Pick<OpenPage, 'settings' | 'query' | 'animation'>
+/** Pages whose scripts are still loading, by route. A second tap doesn't open the page twice, and the back key cancels them. */
+const opening = new Map<string, { pageRequest: PageRequest; opened: Promise<boolean>; cancel: () => void }>()
 
 async function open(
   path: string,
@@ -50,35 +50,35 @@ async function open(
   animation: PageAnimation,
   place: (page: OpenPage) => OpenPage[],
 ): Promise<boolean> {
-  const { route, query: ownQuery } = parsePath(path)
-  const query = { ...ownQuery, ...given }
+  const { route, query: pathQuery } = parsePath(path)
+  const query = { ...pathQuery, ...given }
   const settings = registered.get(route)
   if (!settings) {
-    // The server's menus can name pages that this version doesn't have.
+    // The server's menus may contain pages that this version doesn't have.
     console.warn(`no page is registered as "${route}"`)
     showToast({ title: '页面不存在' })
     return false
   }
   const inFlight = opening.get(route)
   if (inFlight) {
-    inFlight.asked.query = query
+    inFlight.pageRequest.query = query
     return inFlight.opened
   }
 
-  const asked: Asked = { settings, query, animation }
+  const pageRequest: PageRequest = { settings, query, animation }
   let cancel = () => {}
   const component = Promise.race([settings.load(), new Promise<void>((resolve) => (cancel = resolve))])
-  const opened = show(component, asked, place)
-  opening.set(route, { asked, opened, cancel })
+  const opened = show(component, pageRequest, place)
+  opening.set(route, { pageRequest, opened, cancel })
   return opened.finally(() => opening.delete(route))
 }
 
 async function show(
   loading: Promise<Component | void>,
-  asked: Asked,
+  pageRequest: PageRequest,
   place: (page: OpenPage) => OpenPage[],
 ): Promise<boolean> {
-  const earlier = queueTail
+  const previous = queueTail
   let done = () => {}
   queueTail = new Promise<void>((resolve) => (done = resolve))
   let closeLoading = () => {}
@@ -86,11 +86,11 @@ async function show(
   try {
     const component = await loading
     if (!component) return false
-    await earlier
+    await previous
     leaveMode.value = 'replaced'
     setStack(
       place({
-        ...asked,
+        ...pageRequest,
         id: ++lastId,
         component: markRaw(component),
         shown: false,
@@ -107,8 +107,8 @@ async function show(
   } finally {
     clearTimeout(slow)
     closeLoading()
-    // Also a page that fails keeps its place in the line, or the next one would pass those before it.
-    void earlier.then(done)
+    // Wait for the previous pages also after a failure. Otherwise the next page would open before them.
+    void previous.then(done)
   }
 }
 
@@ -116,14 +116,14 @@ function setStack(next: OpenPage[]): void {
   const before = stack.at(-1)
   const top = next.at(-1)
   stack.splice(0, stack.length, ...next)
-  endOverlaysOfLeft()
+  closeOverlaysOfClosedPages()
   pushHistoryEntries(next.length)
   if (before === top) return
   if (before?.shown) {
     before.shown = false
     if (next.includes(before)) run(before.hideHooks)
   }
-  // After the update, so that a returning page finds itself visible.
+  // Call the hooks after the DOM update, so that the page is visible by then.
   void nextTick(() => {
     if (!top || stack.at(-1) !== top || top.shown) return
     top.shown = true
@@ -153,10 +153,10 @@ export function reLaunch(path: string, query?: PageQuery) {
   return open(path, query, 'fade-in', (page) => [page])
 }
 
-/** The lowest page stays, however far back is asked. */
+/** Closes `delta` pages, but never the lowest one. Returns false if there was nothing to close. */
 export async function navigateBack(delta = 1): Promise<boolean> {
-  const earlier = queueTail
-  const work = earlier.then(() => {
+  const previous = queueTail
+  const work = previous.then(() => {
     const left = Math.max(1, stack.length - Math.max(1, delta))
     if (left >= stack.length) return false
     leaveMode.value = 'back'
@@ -173,7 +173,7 @@ export function currentRoute(): string {
   return stack.at(-1)?.settings.path ?? ''
 }
 
-/** Overlays above the pages get the back key first. */
+/** Hooks of overlays. They receive a back press before the pages do. */
 const overlayHooks = new Set<BackHook>()
 export function interceptBack(hook: BackHook): () => void {
   overlayHooks.add(hook)
@@ -202,14 +202,14 @@ function pressBack(): void {
   else quitOnSecondPress()
 }
 
-function ownPage(): OpenPage {
+function requirePage(): OpenPage {
   const page = inject(openPageKey)
   if (!page) throw new Error('only a page, or a component on one, has a query and page events')
   return page
 }
 
 export function usePageQuery<T extends PageQuery = PageQuery>(): T {
-  return ownPage().query as T
+  return requirePage().query as T
 }
 
 function hookInto<T>(hooks: Set<T>, hook: T): void {
@@ -217,19 +217,19 @@ function hookInto<T>(hooks: Set<T>, hook: T): void {
   onUnmounted(() => hooks.delete(hook))
 }
 
-/** Runs when the page appears and each time it comes back from under another. */
+/** Calls the hook when the page appears, and again each time the page above it is closed. */
 export function onShow(hook: () => void): void {
-  const page = ownPage()
+  const page = requirePage()
   hookInto(page.showHooks, hook)
-  // A component that joins a page already on screen.
+  // Call it now if the component is added to a page that is visible already.
   onMounted(() => page.shown && hook())
 }
 
-/** Runs when another page covers this one. A page that is closed unmounts instead. */
+/** Calls the hook when another page covers this one. A closed page is unmounted instead. */
 export function onHide(hook: () => void): void {
-  hookInto(ownPage().hideHooks, hook)
+  hookInto(requirePage().hideHooks, hook)
 }
 
 export function onBackPress(hook: BackHook): void {
-  hookInto(ownPage().backHooks, hook)
+  hookInto(requirePage().backHooks, hook)
 }

@@ -1,6 +1,6 @@
 import type { Kit, LocationFailure } from './types'
 
-/** Indoors a device may take a while; after that its last known place will do. */
+/** Indoors, finding the position can take a while. A position that is up to five minutes old is accepted, too. */
 const TIMEOUT_MS = 10_000
 
 export const getPosition: Kit['getPosition'] = () =>

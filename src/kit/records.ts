@@ -1,26 +1,26 @@
 /**
- * Small records by the tens of thousands, such as one for each saved file: more than the browser's synchronous storage
- * holds. They lie in a database, each for itself, so that two pages can write at once, and are mirrored in memory,
- * where every page reads them without waiting.
+ * Storage for tens of thousands of small records, such as one for each saved file, which are too many for `localStorage`.
+ * Each record is a row in IndexedDB, so that two pages can write at the same time. A copy in memory allows synchronous
+ * reading.
  */
 const NAME = 'kit-records'
 const mirror = new Map<string, string>()
 
-/** Another tab of the app that was changed tells the others; `null` stands for a removed record. */
+/** Changes are sent to other tabs of the app. `null` means that the record was removed. */
 type Change = [key: string, text: string | null][]
-const others = 'BroadcastChannel' in globalThis ? new BroadcastChannel(NAME) : undefined
-others?.addEventListener('message', ({ data }: MessageEvent<Change>) => reflect(data))
+const otherTabs = 'BroadcastChannel' in globalThis ? new BroadcastChannel(NAME) : undefined
+otherTabs?.addEventListener('message', ({ data }: MessageEvent<Change>) => updateMirror(data))
 
-function reflect(change: Change) {
+function updateMirror(change: Change) {
   for (const [key, text] of change) {
     if (text === null) mirror.delete(key)
     else mirror.set(key, text)
   }
 }
 
-/** A browser that has none, or denies it, remembers for as long as the app is open. */
+/** Without IndexedDB, records are kept in memory only, until the app is closed. */
 const database = open().catch((error: unknown) => void console.warn('nothing can be stored', error))
-/** Settles when all that was stored can be read. */
+/** Resolves when all stored records can be read. */
 export const recordsReady: Promise<void> = database
   .then(readAll)
   .catch((error: unknown) => console.warn('what was stored could not be read', error))
@@ -43,7 +43,7 @@ async function readAll(db: IDBDatabase | void) {
   if (!db) return
   const store = db.transaction(NAME).objectStore(NAME)
   const [keys, texts] = await Promise.all([settled(store.getAllKeys()), settled(store.getAll())])
-  // What was written meanwhile is newer.
+  // Don't overwrite records that were written meanwhile.
   keys.forEach((key, i) => mirror.has(String(key)) || mirror.set(String(key), String(texts[i])))
 }
 
@@ -52,16 +52,16 @@ export const readRecord = (key: string): string | undefined => mirror.get(key)
 export const recordKeys = (prefix: string): string[] =>
   [...mirror.keys()].filter((key) => key.startsWith(prefix))
 
-/** All or none. Rejects when the device has no room left. */
+/** Writes all records or none. Rejects if the device is full. */
 export async function writeRecords(change: Change): Promise<void> {
   const before = change.map(([key]): Change[number] => [key, mirror.get(key) ?? null])
-  reflect(change)
+  updateMirror(change)
   try {
     const db = await database
     if (db) await store(db, change)
-    others?.postMessage(change)
+    otherTabs?.postMessage(change)
   } catch (error) {
-    reflect(before)
+    updateMirror(before)
     throw error
   }
 }

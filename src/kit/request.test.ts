@@ -9,7 +9,7 @@ afterEach(() => {
 test.each([
   { everyMs: 10_000, parts: 6, ends: 'whole' },
   { everyMs: 16_000, parts: 2, ends: 'timeout' },
-])('a file whose parts arrive every $everyMs ms ends as $ends', async ({ everyMs, parts, ends }) => {
+])('a download that receives data every $everyMs ms ends as $ends', async ({ everyMs, parts, ends }) => {
   vi.useFakeTimers()
   let written = 0
   vi.stubGlobal('fetch', async (_url: string, { signal }: RequestInit) => {

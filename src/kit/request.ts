@@ -7,10 +7,10 @@ type Headers = Record<string, string | number>
 const call = <T>(
   { url, timeoutMs = 60_000, signal }: { url: string; timeoutMs?: number; signal?: AbortSignal },
   init: RequestInit,
-  read: (response: Response, heard: () => void) => Promise<T>,
+  read: (response: Response, restartTimeout: () => void) => Promise<T>,
 ): Promise<T> =>
-  withTimeout({ timeoutMs, signal }, async (signal, heard) =>
-    read(await fetch(url, { ...init, signal }), heard),
+  withTimeout({ timeoutMs, signal }, async (signal, restartTimeout) =>
+    read(await fetch(url, { ...init, signal }), restartTimeout),
   )
 
 const texts = (header: Headers = {}) =>
@@ -54,18 +54,18 @@ export const uploadFile: Kit['uploadFile'] = async (o) => {
 }
 
 export const downloadFile: Kit['downloadFile'] = (o) =>
-  call(o, {}, async (response, heard) => {
+  call(o, {}, async (response, restartTimeout) => {
     const type = response.headers.get('content-type') ?? ''
     const expected = Number(response.headers.get('content-length'))
     const parts: Uint8Array<ArrayBuffer>[] = []
     let written = 0
     for (let reader = response.body?.getReader(); reader;) {
-      heard()
+      restartTimeout()
       const { done, value } = await reader.read()
       if (done) break
       parts.push(value)
       written += value.length
-      // The length of a compressed answer is that of its packed form.
+      // For compressed responses, Content-Length is the compressed size, which may be smaller than what was received.
       if (expected) o.onProgress?.(written, Math.max(written, expected))
     }
     if (written && !expected) o.onProgress?.(written, written)

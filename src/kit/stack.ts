@@ -6,7 +6,7 @@ export interface RegisteredPage {
   /** Route without a leading "/", such as "pages/v2/index". */
   path: string
   load: () => Promise<Component>
-  /** Most pages lay themselves out on one screen; these few scroll. */
+  /** True for the few pages that scroll. All others fit on one screen. */
   scrolls?: boolean
   /** The back key on this page closes the app. */
   isQuit?: boolean
@@ -29,6 +29,6 @@ export const stack = shallowReactive<OpenPage[]>([])
 
 export const openPageKey: InjectionKey<OpenPage> = Symbol('open page')
 
-/** The page that a component stands on; anywhere else the one on top, since only that one is tapped. */
-export const pageHere = (): OpenPage | undefined =>
+/** Returns the page of the calling component. Outside of a component's `setup` it is the top page. */
+export const currentPage = (): OpenPage | undefined =>
   (hasInjectionContext() ? inject(openPageKey, undefined) : undefined) ?? stack.at(-1)

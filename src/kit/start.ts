@@ -3,16 +3,16 @@ import { setPackageKey } from './packages'
 import { startPages } from './pages'
 import type { RegisteredPage } from './stack'
 import type { PageQuery } from './types'
-import { keepOffline, tellWorker, workerReady } from './worker/register'
+import { keepOffline, sendToWorker, workerReady } from './worker/register'
 
-/** Long enough for the first pages to have the line to themselves. */
+/** Wait before files for offline use are downloaded, so that they don't delay the first pages. */
 const KEEP_OFFLINE_AFTER_MS = 15_000
 
 /**
- * A developer or a test can start on another page than the first: `kit.start` in the tab's session storage
- * holds its path and query, such as `{"path":"/pages/v2/foot","query":{"id":3}}`.
+ * Tests and developers can choose the first page: as JSON under `kit.start` in the tab's session storage, for example
+ * `{"path":"/pages/v2/foot","query":{"id":3}}`.
  */
-function startOfTab(): { path: string; query?: PageQuery } | undefined {
+function testStartPage(): { path: string; query?: PageQuery } | undefined {
   try {
     return JSON.parse(sessionStorage.getItem('kit.start') ?? 'null') ?? undefined
   } catch {
@@ -22,11 +22,11 @@ function startOfTab(): { path: string; query?: PageQuery } | undefined {
 
 export async function startKit(o: { pages: RegisteredPage[]; packageKey: string }): Promise<void> {
   setPackageKey(o.packageKey)
-  const start = startOfTab()
+  const start = testStartPage()
   const opened = await startPages(o.pages, start?.path ?? o.pages[0]!.path, start?.query)
   if (!opened || !(await workerReady())) return
-  void tellWorker({ ask: 'started', version: resourceVersion() })
-  // Browsers clear what an app has stored when the device is full or the app wasn't opened for a while.
+  void sendToWorker({ ask: 'started', version: resourceVersion() })
+  // Ask for persistent storage. Otherwise browsers may delete it when the device is full or the app wasn't used for a while.
   void navigator.storage?.persist?.()
   setTimeout(() => void keepOffline(), KEEP_OFFLINE_AFTER_MS)
 }

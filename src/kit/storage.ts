@@ -1,6 +1,6 @@
 import { readRecord, recordKeys, recordsReady, writeRecords } from './records'
 
-/** Apart from what other scripts of the same origin store, so that `clearStorage` takes only our own. */
+/** Separates the app's keys from those of other scripts on the same origin, so that `clearStorage` removes only ours. */
 const PREFIX = 'kit:'
 
 export function getStorage<T = unknown>(key: string): T | undefined {
@@ -13,25 +13,25 @@ export function getStorage<T = unknown>(key: string): T | undefined {
   }
 }
 
-/** Throws when the device has no room left. */
+/** Throws if the storage is full. */
 export function setStorage(key: string, value: unknown): void {
   if (value === undefined) removeStorage(key)
   else localStorage.setItem(PREFIX + key, JSON.stringify(value))
 }
 
 /**
- * For values of which there are very many: read like all others, but without their narrow limit. Written all or none;
- * rejects when the device has no room left.
+ * Stores values of which there may be very many, without the size limit of `setStorage`. They are read with `getStorage`,
+ * too. Stores all values or none. Rejects if the device is full.
  */
 export async function setBulk(values: Record<string, unknown>): Promise<void> {
   await recordsReady
   await writeRecords(Object.entries(values).map(([key, value]) => [key, JSON.stringify(value)]))
 }
 
-/** Settles when the values of `setMany` can be read: of very many that takes a moment after the start. */
+/** Resolves when the values stored by `setBulk` can be read, which takes a moment after the start. */
 export const bulkReady: Promise<void> = recordsReady
 
-/** Names of values that were stored by `setMany`. */
+/** Keys of the values stored by `setBulk`. */
 export async function bulkKeys(prefix: string): Promise<string[]> {
   await recordsReady
   return recordKeys(prefix)

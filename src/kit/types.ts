@@ -1,9 +1,9 @@
-/** What the application kit offers. `src/kit/index.ts` exports these functions by name. */
+/** The functions of the platform layer. `src/kit/index.ts` exports them by name. */
 
-/** Handed from page to page in memory: values arrive exactly as they were given. */
+/** Passed from page to page in memory, so values arrive unchanged and without encoding. */
 export type PageQuery = Record<string, unknown>
 
-/** Pages fade in unless told otherwise. */
+/** Transition of an opening page. The default is "fade-in". */
 export type PageAnimation = 'fade-in' | 'none'
 
 export interface SystemInfo {
@@ -11,7 +11,7 @@ export interface SystemInfo {
   osName: string
   system: string
   model: string
-  /** Where the device tells one; browsers don't. */
+  /** Undefined in browsers. */
   deviceId?: string
   screenWidth: number
   screenHeight: number
@@ -27,7 +27,7 @@ export interface SystemInfo {
 export interface HttpResponse<T = unknown> {
   statusCode: number
   header: Record<string, string>
-  /** Parsed when the body is JSON, else its text. */
+  /** The parsed body if it is JSON, otherwise its text. */
   data: T
 }
 
@@ -37,54 +37,54 @@ export interface ModalOptions {
   showCancel?: boolean
   confirmText?: string
   cancelText?: string
-  /** Begins with a tap on `confirmText`. The dialog is busy so long, and stays when it comes to false. */
+  /** Called after a tap on `confirmText`. The dialog shows that it is busy, and stays open if the result is false. */
   work?: () => Promise<boolean>
 }
 
-/** Why the device can't say where it is: 2 location is off or nothing is known, 22 the user doesn't allow it. */
+/** Why there is no position. 2: location is switched off or unknown; 22: the user doesn't allow it. */
 export interface LocationFailure {
   code: 2 | 22
 }
 
 export interface Kit {
-  // Pages. Paths are registered routes such as "/pages/v2/webView"; a path may carry a query of its own.
+  // Pages. A path is a registered route such as "/pages/v2/webView", optionally with a query.
   navigateTo(path: string, query?: PageQuery, options?: { animation?: PageAnimation }): Promise<boolean>
   redirectTo(path: string, query?: PageQuery, options?: { animation?: PageAnimation }): Promise<boolean>
   reLaunch(path: string, query?: PageQuery): Promise<boolean>
   navigateBack(delta?: number): Promise<boolean>
   /** Route of the page on top, such as "pages/v2/index". */
   currentRoute(): string
-  // For `setup` of a page.
+  // The following functions have to be called in the `setup` of a page or of a component on it.
   usePageQuery<T extends PageQuery = PageQuery>(): T
   onShow(hook: () => void): void
   onHide(hook: () => void): void
   /** Return true to consume the back press. */
   onBackPress(hook: () => boolean | void): void
 
-  // Storage: any serialisable value; web pages read a record as its JSON text.
+  // Storage of any value that can be written as JSON. Web pages read the JSON text.
   getStorage<T = unknown>(key: string): T | undefined
   setStorage(key: string, value: unknown): void
   removeStorage(key: string): void
   clearStorage(): void
-  /** For values of which there are very many; they are read like all others. Rejects when there is no room. */
+  /** Stores very many values. They are read with `getStorage`, too. Rejects if the device is full. */
   setBulk(values: Record<string, unknown>): Promise<void>
-  /** Settles when they can be read, a moment after the start. */
+  /** Resolves when these values can be read, a moment after the start. */
   bulkReady: Promise<void>
   bulkKeys(prefix: string): Promise<string[]>
 
-  // Network. Any HTTP answer resolves; no answer rejects with `NoAnswer`.
+  // Network. The promises resolve for every HTTP response, whatever its status, and reject with `RequestFailure` if there is none.
   request<T = unknown>(o: {
     url: string
     method?: 'GET' | 'POST' | 'PUT' | 'DELETE'
     header?: Record<string, string | number>
-    /** Sent as JSON; a GET has none. */
+    /** Sent as JSON. Not used for GET. */
     data?: object
     timeoutMs?: number
     signal?: AbortSignal
   }): Promise<HttpResponse<T>>
   uploadFile(o: {
     url: string
-    /** A temporary or saved file, or the picture itself. */
+    /** Path of a temporary or saved file, or the content itself. */
     file: string | Blob
     name: string
     formData?: Record<string, string>
@@ -93,23 +93,23 @@ export interface Kit {
   }): Promise<HttpResponse<string>>
   downloadFile(o: {
     url: string
-    /** So long nothing may arrive; a large file takes its time on a slow network. */
+    /** Longest time without new data. The whole download may take longer. */
     timeoutMs?: number
     onProgress?: (written: number, expected: number) => void
     signal?: AbortSignal
   }): Promise<{ statusCode: number; tempFilePath: string }>
 
-  // Saved files: their short path works as an address in every page, after a reload and offline.
+  // Saved files. Their path works as an address in every page, also after a reload and offline.
   saveFile(tempFilePath: string): Promise<string>
   getSavedFileInfo(path: string): Promise<{ size: number; createTime: number } | false>
   removeSavedFile(path: string): Promise<boolean>
 
-  // Overlays belong to the page that is on top when they open: they are seen only there, and end with it, questions with
-  // "取消". Whoever speaks after an `await` takes these functions from `pageOverlays` before it.
+  // Overlays belong to the page that is on top when they open. They are visible only there and close with it; dialogs are
+  // then answered with "取消". To show a message after an `await`, call `pageOverlays()` before it and use its functions.
   showToast(o: { title: string; durationMs?: number; mask?: boolean }): void
   hideToast(): void
   showModal(o: ModalOptions): Promise<boolean>
-  /** Returns a closer for this overlay alone; `hideLoading` closes whatever is shown. */
+  /** Returns a function that closes this overlay only. `hideLoading` closes all of the page. */
   showLoading(o?: { title?: string; mask?: boolean }): () => void
   hideLoading(): void
 
@@ -120,27 +120,27 @@ export interface Kit {
   setFullscreen(on: boolean): Promise<boolean>
   onNetworkStatusChange(hook: (connected: boolean) => void): () => void
   scanCode(): Promise<string | false>
-  /** In degrees; rejects with `NoPosition`. */
+  /** Position in degrees. Rejects with `LocationFailure`. */
   getPosition(): Promise<{ latitude: number; longitude: number }>
   /**
-   * One picture from album or camera, made small enough to send, as a temporary file; false when none was chosen. Says at
-   * once that one was, since large ones take a moment.
+   * Lets the user choose a picture from album or camera, reduces it for the upload, and returns the path of a temporary file,
+   * or false if none was chosen. `onChosen` is called before the picture is reduced, which can take a moment.
    */
   chooseImage(onChosen?: () => void): Promise<string | false>
-  /** http, https and store schemes only; false when refused. */
+  /** Opens http, https and app store addresses only. Returns false for all others. */
   openURL(url: string): boolean
   restart(): void
-  /** False where the browser can't close the app. */
+  /** Returns false if the browser can't close the app. */
   quit(): boolean
 
   // Updates
   installPackage(tempFilePath: string): Promise<{ ok: true; version: string } | { ok: false; reason: string }>
-  /** Whether the device has an installer for full updates. Without one there is no use in downloading them. */
+  /** True if the device has an installer for full updates. Check this before downloading one. */
   hasInstaller(): boolean
   openInstaller(tempFilePath: string): Promise<boolean>
 }
 
-/** What a web page under /static/ finds as `window.kitBridge` before its first script runs. */
+/** The bridge between a web page under /static/ and the app: `window.kitBridge`, which is set before its first script runs. */
 export interface KitBridge {
   getStorage(key: string): string | null
   setStorage(key: string, text: string): void
@@ -148,11 +148,11 @@ export interface KitBridge {
   navigateTo(path: string, query?: PageQuery, options?: { animation?: PageAnimation }): void
   redirectTo(path: string, query?: PageQuery): void
   navigateBack(delta?: number): void
-  /** The web page has been mounted, whatever pictures it still waits for. */
+  /** Called when the web page is mounted. It may still be loading pictures. */
   reportStarted(): void
-  /** A message for the page that hosts this web page. */
+  /** Sends a message to the app page that contains this web page. */
   postMessage(message: unknown): void
-  /** A back press that the web page may consume; returns the undo. Overlays are asked before all that opens under them. */
+  /** Adds a hook that may consume back presses. Returns a function that removes it. Hooks of overlays are called first. */
   onBackPress(hook: () => boolean | void, from?: 'page' | 'overlays'): () => void
   osName: string
 }

@@ -1,26 +1,25 @@
 import { settings } from '@/settings'
 
-/** Where an endpoint's path lies; the exterior's endpoints have a root of their own. */
+/** Full address of an endpoint. Paths with "appearance/" start at the root of the server, all others below "app/". */
 export const apiAddress = (path: string) =>
   `${settings.url}/${path.includes('appearance/') ? '' : 'app/'}${path}`
 
-/** Full address of a file on the CDN, whose path the server writes with or without a leading "/". */
+/** Full address of a file on the CDN. The server writes its path with or without a leading "/". */
 export const cdnAddress = (path: string) => settings.host + path.replace(/^\/+/, '')
 
-/** Records travel as JSON text, which whoever stores them expects; so a form holds plain values only. */
-export type Form = Record<string, string | number | boolean | null | undefined>
-
 /**
- * Names and values of a form body or a query, each encoded once. Members without a value are left out, as
- * they are in a JSON body.
+ * Fields of a form body or a query. Nested records must be passed as JSON text, because the server stores that text.
  */
-export function formText(record: object = {}): string {
-  const pairs = Object.entries(record).filter(([, value]) => value != null)
-  return new URLSearchParams(pairs.map(([name, value]) => [name, String(value)])).toString()
+export type FormValues = Record<string, string | number | boolean | null | undefined>
+
+/** Encodes a record as a form body or a query. Fields that are null or undefined are left out. */
+export function encodeForm(record: object = {}): string {
+  const fields = Object.entries(record).filter(([, value]) => value != null)
+  return new URLSearchParams(fields.map(([name, value]) => [name, String(value)])).toString()
 }
 
-/** The same, appended to an address. */
+/** Appends a record to an address as its query. */
 export function withQuery(address: string, record?: object): string {
-  const query = formText(record)
+  const query = encodeForm(record)
   return query ? `${address}?${query}` : address
 }

@@ -1,44 +1,46 @@
 import type { ApiResponse } from './types'
 
 /**
- * What a question to the server came to; app pages and web pages read it alike.
+ * Result of an API request, in app pages and web pages:
  *
  *     const plans = await ask('getVrPlan', { product_id }, { signal })
- *     if (!plans.ok) return say(wordOf(plans))
+ *     if (!plans.ok) return showMessage(errorMessage(plans))
  *     show(plans.data)
  */
 export type ApiResult<T> = { ok: true; data: T; msg: string } | ApiFailure
 
 export interface ApiFailure {
   ok: false
-  /** "refused": the server's no. "lost": no answer, or none that can be read. "cancelled": the page let go of it. */
+  /**
+   * "refused": the server returned an error code. "lost": no valid response. "cancelled": the page aborted the request.
+   */
   reason: 'refused' | 'lost' | 'cancelled'
-  /** Of a refusal. */
+  /** The error code of a refused request. */
   code?: number
-  /** Of an answer that came as an HTTP failure. */
+  /** The HTTP status of a failed response. */
   status?: number
-  /** The server's own word, empty when it had none. */
+  /** The server's error message, or an empty text. */
   msg: string
-  /** The client has said so already. */
+  /** True if the user has already seen an error message. */
   isReported: boolean
 }
 
-/** What a page without its data tells staff. Only "lost" asks them to check the network. */
+/** Why a page has no data. Only for "lost" it asks staff to check the network. */
 export type FailureReason = 'refused' | 'lost'
 export const failureReason = ({ reason }: ApiFailure): FailureReason =>
   reason === 'lost' ? 'lost' : 'refused'
 
-export const NO_ANSWER = '网络异常，请稍后再试'
-export const BAD_DATA = '数据异常，请稍后再试'
+export const NETWORK_ERROR = '网络异常，请稍后再试'
+export const DATA_ERROR = '数据异常，请稍后再试'
 
-/** An answer that came, whatever it says. */
-export function toApiResult<T>(answer: ApiResponse<T>): ApiResult<T> {
-  const { code, msg, data } = (answer ?? {}) as Partial<ApiResponse<T>>
+/** Converts the JSON of a response. A response without a code counts as lost. */
+export function toApiResult<T>(response: ApiResponse<T>): ApiResult<T> {
+  const { code, msg, data } = (response ?? {}) as Partial<ApiResponse<T>>
   if (Number(code) === 1) return { ok: true, data: data as T, msg: msg ?? '' }
   return code === undefined ? noResponse() : refusedResult(msg, Number(code))
 }
 
-/** A no, also one of our own, such as to an answer that lacks what was asked for. */
+/** Creates a "refused" result. Also for successful responses without the requested data. */
 export const refusedResult = (msg = '', code?: number): ApiFailure => ({
   ok: false,
   reason: 'refused',
@@ -47,24 +49,28 @@ export const refusedResult = (msg = '', code?: number): ApiFailure => ({
   isReported: false,
 })
 
-export const noResponse = (more: Partial<ApiFailure> = {}): ApiFailure => ({
+/** Creates a "lost" result. `fields` can change it, for example to "cancelled". */
+export const noResponse = (fields: Partial<ApiFailure> = {}): ApiFailure => ({
   ok: false,
   reason: 'lost',
   msg: '',
   isReported: false,
-  ...more,
+  ...fields,
 })
 
-/** A yes without the record that was asked for is as good as no answer. */
-export const requireData = <T>(reply: ApiResult<T>): ApiResult<T> =>
-  reply.ok && reply.data == null ? noResponse() : reply
+/** Turns a successful response without data into a failure. */
+export const requireData = <T>(result: ApiResult<T>): ApiResult<T> =>
+  result.ok && result.data == null ? noResponse() : result
 
-/** The session has ended: nothing is answered before staff have signed in again. */
+/** True if the session has ended, so that staff have to sign in again. */
 export const isSignedOut = ({ code = 1, status }: ApiFailure) =>
   status === 401 || [-1, -2, -3, -8].includes(code)
 
-/** What is left to tell the user: the server's word, else yours. Empty when all is said or the page let go. */
-export function errorMessage({ reason, msg, isReported }: ApiFailure, otherwise = BAD_DATA): string {
+/**
+ * The error message that staff still have to see: the server's message, or else `fallback`. Empty if it was shown
+ * already or the request was cancelled.
+ */
+export function errorMessage({ reason, msg, isReported }: ApiFailure, fallback = DATA_ERROR): string {
   if (isReported || reason === 'cancelled') return ''
-  return reason === 'refused' ? msg || otherwise : NO_ANSWER
+  return reason === 'refused' ? msg || fallback : NETWORK_ERROR
 }

@@ -1,13 +1,13 @@
-import type { Form } from './address'
+import type { FormValues } from './address'
 import type { UserInfo } from './types'
 
 /**
- * What each endpoint answers in `data`, and what it is asked with. Clients and the sample shop are typed by both. A
- * feature adds its own endpoints beside its record types:
+ * Types of the response data and the request parameters of each endpoint, for the clients and the sample shop. A
+ * feature declares its own endpoints beside its record types:
  *
  *     declare module '@/net/apiTypes' {
- *       interface Answers { getVrPlan: VrPlan[] }
- *       interface Requests { getVrPlan: Fields<'product_id'> }
+ *       interface ApiData { getVrPlan: VrPlan[] }
+ *       interface ApiParams { getVrPlan: Fields<'product_id'> }
  *     }
  */
 export interface ApiData {
@@ -22,9 +22,12 @@ export interface ApiParams {
   checkSession: Fields<'sessionKey'>
 }
 
-/** Members of a request. A form knows no types: numbers may go as texts. */
-export type Fields<Names extends string> = { [N in Names]?: Form[string] }
+/** Fields of a request. Numbers may be sent as text, because a form body has no types. */
+export type Fields<Names extends string> = { [N in Names]?: FormValues[string] }
 
-export type Answer<Name extends string> = Name extends keyof ApiData ? ApiData[Name] : unknown
-/** The record that a request sends; any record where nothing is declared. */
-export type Body<Name extends string, Any = Form> = Name extends keyof ApiParams ? ApiParams[Name] : Any
+/** Type of `data` in the response of an endpoint. */
+export type ResponseData<Name extends string> = Name extends keyof ApiData ? ApiData[Name] : unknown
+/** Type of the parameters of an endpoint. If none are declared, any record is accepted. */
+export type RequestParams<Name extends string, Any = FormValues> = Name extends keyof ApiParams
+  ? ApiParams[Name]
+  : Any

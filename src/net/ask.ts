@@ -1,26 +1,26 @@
-import type { Answer, Body } from './apiTypes'
+import type { ResponseData, RequestParams } from './apiTypes'
 import type { EndpointName } from './endpoints'
 import type { ApiResult } from './apiResult'
 
 export interface AskOptions {
   signal?: AbortSignal
-  /** Asked beside what the page does: no word, and no answer code that opens a page. */
+  /** For requests in the background: errors show no message, and response codes open no page. */
   isQuiet?: boolean
-  /** Of the app, where the server wants to know that one. */
+  /** App version, for endpoints that need it in the header. */
   version?: string
 }
 
-/** What a web page posts to the app around it when it was refused for want of a session. */
-export interface SessionEnd {
-  /** The one that it had sent. */
+/** Message that a web page posts to the surrounding app when its session has ended. */
+export interface SessionEndMessage {
+  /** The session key of the refused request. */
   sessionKey: string
-  /** The server's own word. */
+  /** The server's error message. */
   msg: string
 }
 
-/** One question to the server, which always settles. App pages and web pages have one `ask` of this type each. */
-export type Ask<Asked extends EndpointName = EndpointName> = <Name extends Asked>(
+/** Sends an API request. The promise always settles. App pages and web pages have one `ask` function each. */
+export type Ask<Names extends EndpointName = EndpointName> = <Name extends Names>(
   name: Name,
-  params?: Body<Name>,
+  params?: RequestParams<Name>,
   options?: AskOptions,
-) => Promise<ApiResult<Answer<Name>>>
+) => Promise<ApiResult<ResponseData<Name>>>

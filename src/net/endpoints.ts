@@ -1,7 +1,10 @@
-/** Every endpoint of the API server, once. App pages, web pages and the sample shop are built from this list. */
+/** The list of all API endpoints, for app pages, web pages and the sample shop. */
 
 export interface Endpoint {
-  /** The endpoint's name unless given. Addresses are made from it by `apiAddress`; ":id" is a member of the question. */
+  /**
+   * Path below the API base, see `apiAddress`. By default it is the name of the endpoint. ":id" stands for the
+   * parameter `id`.
+   */
   path?: string
   method?: 'GET' | 'POST'
 }
@@ -22,7 +25,7 @@ export const endpoints = {
   checkQrcode: {},
   getAuthUserPhone: {},
 
-  // Account and store centre
+  // Account and store center
   userInfo: {},
   userInfoUpdate: {},
   userInfoQrcode: {},
@@ -226,7 +229,7 @@ export const endpoints = {
   getCase: { path: 'getCase/:id' },
   casesCategory: { method: 'GET' },
 
-  // Pictures and archives. The app uploads pictures as a multipart form; archives are the whole body.
+  // Pictures and archives. Pictures are uploaded as a multipart form, archives as the whole body.
   base64ToImage: {},
   upload: {},
   receiveColorZip: {},
@@ -272,14 +275,11 @@ export const endpoints = {
 
 export type EndpointName = keyof typeof endpoints
 
-/**
- * What a question sends, and where: the path below `apiAddress`, and the record without the id that stands in the path.
- */
+/** Returns path, method and record of a request. If the path contains the parameter `id`, the record doesn't. */
 export function buildRequest(name: EndpointName, params: Record<string, unknown> = {}) {
   const { path = name, method = 'POST' }: Endpoint = endpoints[name]
   if (!path.includes(':id')) return { path, method, record: params }
   const { id, ...record } = params
-  // Safe as one segment of an address.
   return { path: path.replace(':id', encodeURIComponent(String(id ?? ''))), method, record }
 }
 
@@ -288,14 +288,14 @@ for (const [name, { path = name, method = 'POST' }] of Object.entries(endpoints)
   EndpointName,
   Endpoint,
 ][]) {
-  // Where two names share a path, the first one of the list stands for it.
+  // If two endpoints have the same path, the first one is used.
   const key = `${method} ${path}`
   if (!byPath.has(key)) byPath.set(key, name)
 }
 
 /**
- * For whoever answers requests: the endpoint behind an address below the API base, such as "/app/getCase/12"
- * or "/appearance/brands", with the segments that follow its own path.
+ * Finds the endpoint of a request path, such as "/app/getCase/12" or "/appearance/brands". `segments` contains the id
+ * from the path. Returns undefined if there is no such endpoint.
  */
 export function findEndpoint(
   pathname: string,

@@ -1,9 +1,9 @@
-/** Texts for people, which web pages decode before they show them. */
-const decodedByReaders = new Set(['brand_title', 'car_title', 'brand_car_title'])
+/** Titles. Web pages decode only these values. */
+const keysToEscape = new Set(['brand_title', 'car_title', 'brand_car_title'])
 
 /**
- * The address under which a web page is opened. The page's parser cuts at "&", "=" and "?" and decodes only
- * the titles, so these alone are escaped; every other value stands as it is.
+ * Builds the address of a web page with its query. The page's parser splits the query at "&", "=" and "?" and decodes
+ * only the titles. So only titles are escaped; all other values are written as they are.
  */
 export function buildLaunchAddress(
   page: string,
@@ -11,7 +11,7 @@ export function buildLaunchAddress(
 ): string {
   const query = pairs.map(([key, value]) => {
     const text = String(value)
-    return `${key}=${decodedByReaders.has(key) ? text.replace(/[%&=?#]/g, encodeURIComponent) : text}`
+    return `${key}=${keysToEscape.has(key) ? text.replace(/[%&=?#]/g, encodeURIComponent) : text}`
   })
   return `/static/${page}.html?${query.join('&')}`
 }

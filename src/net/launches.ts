@@ -1,6 +1,6 @@
 import { buildLaunchAddress } from './launchAddress'
 
-const car = [
+const carKeys = [
   'product_id',
   'brand_named',
   'brand_title',
@@ -9,11 +9,11 @@ const car = [
   'car_title',
   'year_named',
 ] as const
-const device = ['isIos', 'safe_left', 'safe_bottom'] as const
-const model = ['model_path', 'json_path'] as const
-const outside = ['product_id', 'product_named', 'brand_car_title', ...device] as const
-const interior = [...car, 'image_type', ...device, 'is_mpvPlan', 'is8k', 'is_factory'] as const
-const combined = [
+const deviceKeys = ['isIos', 'safe_left', 'safe_bottom'] as const
+const modelKeys = ['model_path', 'json_path'] as const
+const exteriorKeys = ['product_id', 'product_named', 'brand_car_title', ...deviceKeys] as const
+const interiorKeys = [...carKeys, 'image_type', ...deviceKeys, 'is_mpvPlan', 'is8k', 'is_factory'] as const
+const combinedKeys = [
   'product_id',
   'brand_car_title',
   'brand_named',
@@ -21,50 +21,53 @@ const combined = [
   'car_named',
   'car_title',
   'year_named',
-  ...model,
-  ...device,
+  ...modelKeys,
+  ...deviceKeys,
   'bar_img',
   'bar_type',
 ] as const
-const showcase = { image_type: 2, is_mpvPlan: 0, is8k: 0, is_factory: 0 }
-const plainBar = { bar_type: 1 }
-const pictureBar = { bar_type: 2 }
+const showroomValues = { image_type: 2, is_mpvPlan: 0, is8k: 0, is_factory: 0 }
+const plainBarValues = { bar_type: 1 }
+const pictureBarValues = { bar_type: 2 }
 
 interface Launch {
   /** The web page under /static/. */
   page: string
-  /** Its launch keys, in the order in which they are written. */
+  /** The keys of its query, in this order. */
   keys: readonly string[]
   /** Values that are the same for every launch of this kind. */
   fixed?: Record<string, string | number>
 }
 
-/** Every way in which an app page opens an editor, by what was tapped. */
+/** All kinds of launches: which editor opens, and with which query. */
 export const LAUNCH = {
-  interior: { page: 'VelnorVR_h5_v2', keys: interior, fixed: { is_mpvPlan: 0 } },
+  interior: { page: 'VelnorVR_h5_v2', keys: interiorKeys, fixed: { is_mpvPlan: 0 } },
   vanPlan: {
     page: 'VelnorVR_h5_v2',
-    keys: [...car, ...device, 'is_mpvPlan', 'mpvPlan_id', 'is8k', 'is_factory'],
+    keys: [...carKeys, ...deviceKeys, 'is_mpvPlan', 'mpvPlan_id', 'is8k', 'is_factory'],
     fixed: { is_mpvPlan: 1 },
   },
   interiorCarousel: {
     page: 'VelnorVR_h5_v2',
-    keys: interior,
+    keys: interiorKeys,
     fixed: { image_type: 2, is_mpvPlan: 0, is_factory: 0 },
   },
-  interiorOlder: { page: 'VelnorVR_h5_v2', keys: [...car, 'image_type', ...device, 'is8k', 'is_factory'] },
-  showroom: { page: 'VelnorVR_h5_v2_5', keys: interior, fixed: showcase },
+  interiorOlder: {
+    page: 'VelnorVR_h5_v2',
+    keys: [...carKeys, 'image_type', ...deviceKeys, 'is8k', 'is_factory'],
+  },
+  showroom: { page: 'VelnorVR_h5_v2_5', keys: interiorKeys, fixed: showroomValues },
   showroomDemo: {
     page: 'VelnorVR_h5_v2_5',
-    keys: interior,
-    fixed: { ...showcase, isIos: 0, is_factory: 'false' },
+    keys: interiorKeys,
+    fixed: { ...showroomValues, isIos: 0, is_factory: 'false' },
   },
   showroomOfVan: {
     page: 'VelnorVR_h5_v2_5',
-    keys: [...car, ...device, 'is_mpvPlan', 'is8k', 'is_factory', 'image_type'],
-    fixed: showcase,
+    keys: [...carKeys, ...deviceKeys, 'is_mpvPlan', 'is8k', 'is_factory', 'image_type'],
+    fixed: showroomValues,
   },
-  lchn: { page: 'lchn', keys: [...car, ...device, 'is8k', 'is_factory'] },
+  lchn: { page: 'lchn', keys: [...carKeys, ...deviceKeys, 'is8k', 'is_factory'] },
   aviationSeat: {
     page: 'seatVR_h5',
     keys: [
@@ -75,36 +78,40 @@ export const LAUNCH = {
       'year_named',
       'seat_id',
       'brand_car_title',
-      ...device,
+      ...deviceKeys,
     ],
   },
   exterior: {
     page: 'appearance',
-    keys: [...outside, 'bar_type', ...model, 'is_local'],
-    fixed: { ...plainBar, is_local: 1 },
+    keys: [...exteriorKeys, 'bar_type', ...modelKeys, 'is_local'],
+    fixed: { ...plainBarValues, is_local: 1 },
   },
-  exteriorPlain: { page: 'appearance', keys: [...outside, 'bar_type', ...model], fixed: plainBar },
+  exteriorPlain: {
+    page: 'appearance',
+    keys: [...exteriorKeys, 'bar_type', ...modelKeys],
+    fixed: plainBarValues,
+  },
   exteriorCarousel: {
     page: 'appearance',
-    keys: [...outside, 'bar_img', 'bar_type', ...model, 'is_local'],
-    fixed: { ...pictureBar, is_local: 1 },
+    keys: [...exteriorKeys, 'bar_img', 'bar_type', ...modelKeys, 'is_local'],
+    fixed: { ...pictureBarValues, is_local: 1 },
   },
   exteriorCarouselPlain: {
     page: 'appearance',
-    keys: [...outside, 'bar_img', 'bar_type', ...model],
-    fixed: pictureBar,
+    keys: [...exteriorKeys, 'bar_img', 'bar_type', ...modelKeys],
+    fixed: pictureBarValues,
   },
   paint: {
     page: 'appearance_paint',
-    keys: [...outside, 'bar_type', ...model, 'is_local'],
-    fixed: { ...plainBar, is_local: 1 },
+    keys: [...exteriorKeys, 'bar_type', ...modelKeys, 'is_local'],
+    fixed: { ...plainBarValues, is_local: 1 },
   },
   paintCarousel: {
     page: 'appearance_paint',
-    keys: [...outside, 'bar_img', 'bar_type', ...model, 'is_local'],
-    fixed: { ...pictureBar, is_local: 1 },
+    keys: [...exteriorKeys, 'bar_img', 'bar_type', ...modelKeys, 'is_local'],
+    fixed: { ...pictureBarValues, is_local: 1 },
   },
-  combined: { page: 'appearance_InToOut', keys: combined, fixed: pictureBar },
+  combined: { page: 'appearance_InToOut', keys: combinedKeys, fixed: pictureBarValues },
   combinedCarousel: {
     page: 'appearance_InToOut',
     keys: [
@@ -116,44 +123,44 @@ export const LAUNCH = {
       'car_title',
       'year_named',
       'brand_car_title',
-      ...device,
+      ...deviceKeys,
       'bar_img',
       'bar_type',
-      ...model,
+      ...modelKeys,
     ],
-    fixed: pictureBar,
+    fixed: pictureBarValues,
   },
-  combinedLsui: { page: 'appearance_lsui', keys: combined, fixed: pictureBar },
-  combinedSanh: { page: 'appearance_sanh', keys: combined, fixed: pictureBar },
-  combinedChyu: { page: 'appearance_chyu', keys: combined, fixed: pictureBar },
-  combinedShlg: { page: 'appearance_shlg', keys: combined, fixed: pictureBar },
+  combinedLsui: { page: 'appearance_lsui', keys: combinedKeys, fixed: pictureBarValues },
+  combinedSanh: { page: 'appearance_sanh', keys: combinedKeys, fixed: pictureBarValues },
+  combinedChyu: { page: 'appearance_chyu', keys: combinedKeys, fixed: pictureBarValues },
+  combinedShlg: { page: 'appearance_shlg', keys: combinedKeys, fixed: pictureBarValues },
   vanShowcase: {
     page: 'appearance_swc',
-    keys: combined,
-    fixed: pictureBar,
+    keys: combinedKeys,
+    fixed: pictureBarValues,
   },
   vanExterior: {
     page: 'appearance_swc',
-    keys: ['product_id', 'brand_car_title', ...model, ...device, 'bar_img', 'bar_type'],
-    fixed: pictureBar,
+    keys: ['product_id', 'brand_car_title', ...modelKeys, ...deviceKeys, 'bar_img', 'bar_type'],
+    fixed: pictureBarValues,
   },
 } as const satisfies Record<string, Launch>
 
 export type LaunchKind = keyof typeof LAUNCH
 
-/** Whether the editor that a launch opens is part of this app. */
-export const isBuilt = (kind: LaunchKind) =>
+/** True if this build contains the editor that a launch opens. */
+export const isEditorIncluded = (kind: LaunchKind) =>
   (import.meta.env.VITE_WEB_PAGES as string).split(' ').includes(LAUNCH[kind].page)
 
 type FixedKey<K extends LaunchKind> = (typeof LAUNCH)[K] extends { fixed: infer F } ? keyof F : never
-/** What a launcher must supply: every key that the kind doesn't fix. */
+/** The values that the caller has to pass: all keys without a fixed value. */
 export type LaunchValues<K extends LaunchKind> = Record<
   Exclude<(typeof LAUNCH)[K]['keys'][number], FixedKey<K>>,
   string | number
 >
 
-/** A car as the server's lists have it; none tells everything. */
-interface LaunchedCar {
+/** A car in the server's lists. Each list contains only some of these fields. */
+interface CarRecord {
   id: number
   named?: string
   brand_named?: string
@@ -165,8 +172,8 @@ interface LaunchedCar {
   is8k?: number
 }
 
-/** What launches tell of a car. */
-export const carValues = (car: LaunchedCar) => ({
+/** The launch values that describe a car. */
+export const carLaunchValues = (car: CarRecord) => ({
   product_id: car.id,
   product_named: car.named ?? '',
   brand_named: car.brand_named ?? '',
@@ -179,11 +186,12 @@ export const carValues = (car: LaunchedCar) => ({
   is8k: car.is8k ?? 0,
 })
 
+/** Builds the address that opens an editor. */
 export function launchAddress<K extends LaunchKind>(kind: K, values: LaunchValues<K>): string {
   const { page, keys, fixed }: Launch = LAUNCH[kind]
-  const all: Record<string, string | number> = { ...values, ...fixed }
+  const allValues: Record<string, string | number> = { ...values, ...fixed }
   return buildLaunchAddress(
     page,
-    keys.map((key) => [key, all[key] ?? '']),
+    keys.map((key) => [key, allValues[key] ?? '']),
   )
 }

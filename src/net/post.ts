@@ -1,51 +1,54 @@
 import { withTimeout, type RequestFailure } from '@/base/withTimeout'
-import type { Answer } from './apiTypes'
+import type { ResponseData } from './apiTypes'
 import { apiAddress, withQuery } from './address'
 import { signedHeader } from './signature'
 import type { ApiResponse } from './types'
 
-/** "refused" is a status of 301 and above or a body that is no answer. */
+/** "refused": the HTTP status is above 300, or the body isn't a JSON object. */
 export type PostResult<T = unknown> =
-  | { ok: true; answer: ApiResponse<T> }
+  | { ok: true; response: ApiResponse<T> }
   | { ok: false; reason: RequestFailure['reason'] | 'refused' }
   | { ok: false; reason: 'signedOut'; msg: string }
 
-interface Post {
+interface PostOptions {
   sessionKey: string
   body: string | Blob
-  /** Without it the request may take as long as it needs. */
+  /** Without this option the request has no timeout. */
   timeoutMs?: number
   signal?: AbortSignal
 }
 
-/** One signed POST, told as a value in every case. */
-export const post = <T>(address: string, { sessionKey, body, ...limits }: Post): Promise<PostResult<T>> =>
+/** Sends a signed POST request. The promise never rejects; a failure is returned as a result. */
+export const post = <T>(
+  address: string,
+  { sessionKey, body, ...limits }: PostOptions,
+): Promise<PostResult<T>> =>
   withTimeout(limits, async (signal): Promise<PostResult<T>> => {
     const headers = { ...signedHeader(sessionKey), 'Content-Type': 'application/x-www-form-urlencoded' }
-    const response = await fetch(address, { method: 'POST', headers, body, signal })
-    const text = await response.text()
-    const answer = parseAnswer<T>(text)
-    if (response.status === 401) return { ok: false, reason: 'signedOut', msg: answer?.msg ?? '' }
-    return answer && response.status <= 300 ? { ok: true, answer } : { ok: false, reason: 'refused' }
+    const httpResponse = await fetch(address, { method: 'POST', headers, body, signal })
+    const text = await httpResponse.text()
+    const response = parseResponse<T>(text)
+    if (httpResponse.status === 401) return { ok: false, reason: 'signedOut', msg: response?.msg ?? '' }
+    return response && httpResponse.status <= 300 ? { ok: true, response } : { ok: false, reason: 'refused' }
   }).catch(({ reason }: RequestFailure) => ({ ok: false, reason }))
 
-function parseAnswer<T>(text: string): ApiResponse<T> | undefined {
+function parseResponse<T>(text: string): ApiResponse<T> | undefined {
   try {
-    const answer = JSON.parse(text)
-    if (answer && typeof answer === 'object') return answer
+    const response = JSON.parse(text)
+    if (response && typeof response === 'object') return response
   } catch {
-    // No answer of the API's.
+    // Not JSON, for example an error page of a proxy. Returns undefined.
   }
 }
 
 export type ArchiveEndpoint = 'receiveColorZip' | 'receiveShareZip'
 
-/** Sends a zip as the whole body; what it belongs to stands in the query. */
+/** Uploads a zip archive as the request body. The query says what it belongs to. */
 export const postArchive = <Name extends ArchiveEndpoint>(
   name: Name,
   archive: Blob,
   query: object,
   o: { sessionKey: string; timeoutMs: number; signal?: AbortSignal },
-) => post<Answer<Name>>(withQuery(apiAddress(name), query), { ...o, body: archive })
+) => post<ResponseData<Name>>(withQuery(apiAddress(name), query), { ...o, body: archive })
 
 export const archiveTitle = () => `${Date.now()}.zip`

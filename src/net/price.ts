@@ -1,12 +1,15 @@
-/** A price is a number as text, or the JSON text of a plan's single prices, each of which counts. */
+/**
+ * Checks a price: a number as text, or the JSON text of a plan's single prices. Returns true if any of them is
+ * negative.
+ */
 export function isBelowZero(price: string): boolean {
-  const value = valueOf(price)
+  const value = parsePrice(price)
   const parts = value && typeof value === 'object' ? Object.values(value) : [value]
   return parts.some((part) => Number(part) < 0)
 }
 
-/** "-.5" and "-05" are numbers to a field of the screen, but not to JSON. */
-function valueOf(price: string): unknown {
+/** Returns the text itself if it isn't JSON. Number fields accept "-.5" and "-05", which JSON doesn't. */
+function parsePrice(price: string): unknown {
   try {
     return JSON.parse(price)
   } catch {
@@ -14,4 +17,4 @@ function valueOf(price: string): unknown {
   }
 }
 
-export const BELOW_ZERO = '价格不能小于0'
+export const BELOW_ZERO_MESSAGE = '价格不能小于0'

@@ -10,7 +10,9 @@ const { publicKey, privateKey } = generateKeyPairSync('rsa', {
 })
 settings.key = '257'
 
-/** What the server reads: node refuses PKCS#1 v1.5 itself, so the padding is taken off by hand. */
+/**
+ * Decrypts a signature like the server. Node.js no longer supports PKCS#1 v1.5 padding here, so the test removes it.
+ */
 function decrypt(text: string) {
   const cipher = Buffer.from(text, 'base64')
   expect(cipher).toHaveLength(128)
@@ -19,12 +21,12 @@ function decrypt(text: string) {
   return block.subarray(block.indexOf(0, 2) + 1).toString()
 }
 
-const bare = publicKey.replace(/-----.*-----/g, '')
+const base64Key = publicKey.replace(/-----.*-----/g, '')
 
-test.each(['bare', 'as a file'])(
-  'the server reads time, nonce and constant out of the signature; key %s',
-  (how) => {
-    settings.publicKey = how === 'bare' ? bare : publicKey
+test.each(['plain base64', 'PEM file'])(
+  'the signature contains time, nonce and constant, with a public key as %s',
+  (format) => {
+    settings.publicKey = format === 'PEM file' ? publicKey : base64Key
     const header = signature('abc', 1_700_000_000)
     expect(header).toMatchObject({ Timestamp: 1_700_000_000, SessionKey: 'abc', Version: '2252' })
     expect(header.NonceStr).toMatch(/^[0-9a-z]{8}$/)
@@ -34,8 +36,8 @@ test.each(['bare', 'as a file'])(
   },
 )
 
-test('a key that can’t be used leaves the signature empty', () => {
-  for (const key of ['', 'AAAA', 'no key', bare.slice(0, 40)]) {
+test('an invalid public key gives an empty signature', () => {
+  for (const key of ['', 'AAAA', 'no key', base64Key.slice(0, 40)]) {
     settings.publicKey = key
     expect(signature('abc').Signature, key).toBe('')
   }

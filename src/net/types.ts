@@ -1,4 +1,4 @@
-/** The envelope of every API answer; `code` 1 is success. */
+/** JSON of every API response. Code 1 means success. */
 export interface ApiResponse<T = unknown> {
   code: number
   msg: string
@@ -19,22 +19,22 @@ export interface UserInfo {
   id: number
   phone: string
   company: string
-  /** Who keeps the shop. */
+  /** Name of the shop's owner. */
   realname?: string
   address?: string
-  /** The place that was picked on a map, and its "latitude,longitude". */
+  /** The place that was picked on a map: its address, and its position as "latitude,longitude". */
   address_parse?: string
   location?: string
-  /** Ids of the shop's pictures, joined by ",", and their CDN paths: a single one as a text. */
+  /** Ids of the shop's photos, joined by ",", and their CDN paths. A single path is a text instead of a list. */
   photos?: string
   photos_url?: string | string[]
-  /** Why the last review failed. */
+  /** Why the last review of the shop was rejected. */
   audit_remark?: string
   factory: {
     id: number
     company?: string
     realname?: string
-    /** Whom the factory's shops call. */
+    /** The contact person for the factory's shops. */
     contacts?: string
     contacts_phone?: string
     show_service: number

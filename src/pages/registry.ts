@@ -4,7 +4,7 @@ import LaunchPage from './index/init.vue'
 
 const scrollingPages = ['pages/v2/share', 'pages/common/interface']
 
-/** Loads a page when it opens. Every start shows the launch page, so that one is part of the app's first script. */
+/** Pages load when they open. Only the launch page is part of the main script, because each start shows it. */
 const pageLoaders = import.meta.glob<Component>(['./**/*.vue', '!./index/init.vue'], { import: 'default' })
 
 /** The app starts with the first one. */

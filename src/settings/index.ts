@@ -1,9 +1,9 @@
 /**
- * Everything that differs between installations. The values come from `/settings.js`, a plain file beside
- * the built app that is edited without a rebuild and is never part of an update package.
+ * All values that differ between installations. They come from `/settings.js`, a file beside the built app. It can be
+ * edited without a rebuild, and update packages never contain it.
  */
 export interface Settings {
-  /** "dev" and "test" are tablet builds, as is any word without `is_phone`. */
+  /** "dev", "test" or another name. It is a tablet build unless `is_phone` is set. */
   env: string
   is_phone?: boolean
   /** CDN base, ending with "/". */
@@ -14,60 +14,60 @@ export interface Settings {
   key: string
   /** Base64 DER of the RSA key that signs requests. */
   publicKey: string
-  /** Base64 DER (SPKI) of the key that update packages are signed with. */
+  /** Base64 DER (SPKI) of the public key that checks the signature of update packages. */
   packageKey: string
   /** Base of the pages that customers open from scan codes. */
   shareHost: string
-  /** Base of the web app on which customers see cases. */
+  /** Base of the web app that shows cases to customers. */
   demoHost: string
   map: { page: string; key: string; referer: string }
   /** WeChat Work customer service. */
   service: { url: string; corpid: string }
-  /** The person whom a shop calls. */
+  /** Contact person for shops. */
   contact: { name: string; phone: string; email: string }
-  /** The phone number of the agent who invited every shop that names none. */
+  /** Phone number of the inviting agent for shops that register without one. */
   defaultInviter: string
-  /** The page on which a shop picks its place; it is told where the device stands. */
+  /** Address of the page on which a shop picks its location on a map. It receives the position of the device. */
   placePicker: string
-  /** Whom the shops of firms with an edition of their own call, by edition. Phone texts are shown as they are. */
+  /** Contact persons for shops of firms that have their own edition, by edition. Phone numbers are shown as written. */
   editionContacts: Record<string, EditionContacts>
-  /** Named in the agreement documents. */
+  /** The company that the agreement documents name. */
   maker: { company: string; phone: string; email: string }
   /** The hot series that the interior catalogue shows as pages of nine. */
   curatedSeriesId: number
   /** The demonstration account's phone number; it sees the showcase cars only. */
   demoPhone: string
-  /** Firms that sign in may set the prices of their shops. */
+  /** Firms can sign in and set the prices of their shops. */
   factorySignIn: boolean
-  /** A device that is never forced to update. */
+  /** The device that is never forced to update. */
   updateExemptDevice: string
-  /** Interiors that showcases open without their outside, with what such a launch tells. */
+  /** Cars of which showcases open only the interior, with the launch values. */
   showroomCars: ShowroomCar[]
-  /** The one of them that van showcases open so, too. */
+  /** The product id of the one that van showcases also open in this way. */
   showroomVan: number
-  /** The interior that business-van pages open for a car that they show from outside, by that car's id. */
+  /** The interior of each car that business-van pages show from outside, by the id of that car. */
   vanInteriors: Record<number, ShowroomCar>
   /** The interior that the demonstration home opens. */
   demoCar?: ShowroomCar
-  /** Cars that only showcase accounts see in the exterior catalogues; one of them opens a tour. */
+  /** Cars that only showcase accounts see in the exterior catalogues. `showcaseTour` is the one that opens a tour. */
   showcaseProducts: number[]
   showcaseTour: number
-  /** The brand that a strip of cards is devoted to, and the letter under which the catalogue holds it. */
+  /** The brand that has its own row of cards, and its letter in the catalogue. */
   stripBrand: { id: number; letter: string }
-  /** Short lists of cars that shops present, by name. */
+  /** Short lists of cars for presentations, by name. */
   showcases: Partial<Record<ShowcaseName, ShowcaseCar[]>>
-  /** Flat mats are made for one product, and for those of single firms (by `factory.id`). */
+  /** Products with flat mats: one for all accounts, and further ones for single firms, by `factory.id`. */
   flatMats: { product: number; firms: Record<number, number[]> }
   /**
-   * Pictures that zones of a car's interior keep whatever their colour, for pages that have some. Of several for one zone
-   * the one of the plan's tab counts, else the last.
+   * Pictures of interior zones that stay the same in every color. If a zone has several, the one with the `plan_type`
+   * of the open tab is used, or else the last one.
    */
   zoneCovers: { hue_type_id: number; plan_type: number; image_path: string }[]
   tables: Partial<Record<AccountTable, number[]>>
   [more: string]: unknown
 }
 
-/** Tables of account ids (`factory.id`). Each one switches a feature or selects an edition; see `inTable`. */
+/** Tables of account ids (`factory.id`). Each table switches a feature on or selects an edition, see `inTable`. */
 export type AccountTable =
   | 'editionLchn'
   | 'editionShlg'
@@ -99,7 +99,10 @@ export interface ShowroomCar {
   year_named: string
 }
 
-/** Cards of the van showcases: for single-van accounts, showcase accounts and all others; then of single pages. */
+/**
+ * Card lists. The first three are for van showcases: single-van accounts, showcase accounts and all others. Each other
+ * one is for one page.
+ */
 export type ShowcaseName = 'singleVan' | 'showcase' | 'others' | 'show' | 'brand' | 'vans'
 
 export interface ShowcaseCar {
@@ -121,8 +124,8 @@ declare global {
   }
 }
 
-/** For a settings file that is older than one of its fields, and for tests without one. */
-const fallback: Settings = {
+/** Default values for fields that an older settings file doesn't have, and for tests without a settings file. */
+const defaults: Settings = {
   env: 'test',
   is_phone: false,
   host: 'http://127.0.0.1:8081/',
@@ -156,7 +159,7 @@ const fallback: Settings = {
 }
 
 export const settings: Settings = {
-  ...fallback,
+  ...defaults,
   ...(typeof window === 'undefined' ? undefined : window.settings),
 }
 

@@ -20,13 +20,13 @@ beforeEach(() => {
   showLoading('加载中')
 })
 
-/** A server that never answers. */
+/** A fetch that never gets a response. */
 const silent: typeof fetch = (_, init) =>
   new Promise((_resolve, reject) =>
     init!.signal!.addEventListener('abort', () => reject(new Error('aborted'))),
   )
 
-test('what is stored arrives as it was written', async () => {
+test('request values with special characters arrive unchanged', async () => {
   fetched.mockResolvedValue(new Response('{"code":-1,"msg":"refused","data":null}'))
   const content = JSON.stringify({ title: 'A&B + "50%" = 奔驰', price: 1 })
   const answer = await ask('createShare', { product_id: 12, content, plan_id: undefined })
@@ -34,22 +34,22 @@ test('what is stored arrives as it was written', async () => {
   const [address, init] = fetched.mock.calls[0]!
   expect(address).toBe(`${settings.url}/app/createShare`)
   expect(Object.fromEntries(new URLSearchParams(init!.body as string))).toEqual({ product_id: '12', content })
-  // A refusal is the page's to tell.
+  // The page itself has to show the error message.
   expect(answer).toMatchObject({ ok: false, code: -1, msg: 'refused' })
   expect(shown()).toEqual({ busy: 1, toast: '' })
 })
 
 test.each([
-  ['a refusal by status', () => Promise.resolve(new Response('{"code":1}', { status: 404 }))],
+  ['an error status', () => Promise.resolve(new Response('{"code":1}', { status: 404 }))],
   ['no connection', () => Promise.reject(new TypeError('failed'))],
-  ['an answer that is none', () => Promise.resolve(new Response('<html>'))],
-])('%s is no answer, and covers are left to the page', async (_, answer) => {
+  ['a response that is not JSON', () => Promise.resolve(new Response('<html>'))],
+])('%s gives the reason "lost" and keeps loading overlays open', async (_, answer) => {
   fetched.mockImplementation(answer)
   expect(await ask('userInfo')).toMatchObject({ ok: false, reason: 'lost' })
   expect(shown()).toEqual({ busy: 1, toast: '' })
 })
 
-test('a slow request is given up after 30 s, an archive after 90 s', async () => {
+test('requests time out after 30 s, uploads of archives after 90 s', async () => {
   fetched.mockImplementation(silent)
   const request = ask('userInfo')
   const settled = vi.fn()
@@ -68,7 +68,7 @@ test('a slow request is given up after 30 s, an archive after 90 s', async () =>
   expect(settled).toHaveBeenCalledOnce()
 })
 
-test('a request that its page let go of leaves the overlays alone', async () => {
+test('a cancelled request shows no message and keeps loading overlays open', async () => {
   fetched.mockImplementation(silent)
   const lifetime = new AbortController()
   const request = ask('getVrPlan', { product_id: 1 }, { signal: lifetime.signal })
@@ -78,16 +78,16 @@ test('a request that its page let go of leaves the overlays alone', async () => 
 })
 
 test.each([
-  ['a refusal', () => Promise.resolve(new Response('{"code":0,"msg":"库存不足"}')), '库存不足'],
+  ['an error code', () => Promise.resolve(new Response('{"code":0,"msg":"库存不足"}')), '库存不足'],
   ['no connection', () => Promise.reject(new TypeError('failed')), '网络异常，请稍后再试'],
-])('%s leaves the word to the page', async (_, answer, word) => {
+])('%s leaves showing the error message to the page', async (_, answer, word) => {
   fetched.mockImplementation(answer)
   const reply = await ask('getVrPlan', { product_id: 1 })
   expect(!reply.ok && errorMessage(reply)).toBe(word)
   expect(shown().toast).toBe('')
 })
 
-test('the app hears once that its session has ended, and says so in place of the page', async () => {
+test('an ended session is reported to the app, which shows the message in place of the page', async () => {
   let stored = 'old'
   const postMessage = vi.fn()
   vi.stubGlobal('kitBridge', { getStorage: () => stored, postMessage })
@@ -105,7 +105,7 @@ test('the app hears once that its session has ended, and says so in place of the
     expect(postMessage.mock.lastCall).toEqual([ended])
   }
   await refuse(200, { isQuiet: true })
-  // Staff have signed in since the question was asked.
+  // Staff have signed in again since this request was sent.
   fetched.mockImplementationOnce(async () => {
     stored = 'new'
     return new Response(JSON.stringify({ code: -1, msg: '请先登录', data: null }))

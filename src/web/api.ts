@@ -1,18 +1,18 @@
-import { apiAddress, type Form, formText } from '@/net/address'
-import type { Answer } from '@/net/apiTypes'
-import type { Ask, SessionEnd } from '@/net/ask'
+import { apiAddress, type FormValues, encodeForm } from '@/net/address'
+import type { ResponseData } from '@/net/apiTypes'
+import type { Ask, SessionEndMessage } from '@/net/ask'
 import { buildRequest } from '@/net/endpoints'
 import { type ArchiveEndpoint, type PostResult, post, postArchive as sendArchive } from '@/net/post'
 import { isSignedOut, noResponse, type ApiResult, toApiResult } from '@/net/apiResult'
 import { showToast } from './overlays'
 import { bridge, storedSessionKey } from './storage'
 
-/** Covers are left to whoever put them up: a late failure would take away one that stands for something newer. */
-function fromPostResult<T>(outcome: PostResult<T>, isQuiet: boolean): ApiResult<T> {
-  if (outcome.ok) return toApiResult(outcome.answer)
-  if (outcome.reason === 'cancelled') return noResponse({ reason: 'cancelled' })
-  if (outcome.reason === 'signedOut') return noResponse({ status: 401, msg: outcome.msg })
-  const isReported = outcome.reason === 'timeout' && !isQuiet
+/** Converts the result of a POST request. Loading overlays stay open, because a late failure could otherwise close one of a newer request. */
+function fromPostResult<T>(postResult: PostResult<T>, isQuiet: boolean): ApiResult<T> {
+  if (postResult.ok) return toApiResult(postResult.response)
+  if (postResult.reason === 'cancelled') return noResponse({ reason: 'cancelled' })
+  if (postResult.reason === 'signedOut') return noResponse({ status: 401, msg: postResult.msg })
+  const isReported = postResult.reason === 'timeout' && !isQuiet
   if (isReported) showToast('请求超时')
   return noResponse({ isReported })
 }
@@ -22,26 +22,26 @@ async function send<T>(request: (sessionKey: string) => Promise<PostResult<T>>, 
   const reply = fromPostResult(await request(sessionKey), isQuiet)
   const isOver = !reply.ok && !isQuiet && isSignedOut(reply) && sessionKey === storedSessionKey()
   if (!isOver || !bridge) return reply
-  // The app says why, and lets staff sign in over this page.
-  bridge.postMessage({ sessionKey, msg: reply.msg } satisfies SessionEnd)
+  // The app shows the reason and opens the sign-in page above this one.
+  bridge.postMessage({ sessionKey, msg: reply.msg } satisfies SessionEndMessage)
   return { ...reply, isReported: true }
 }
 
-/** What any other refusal means is the page's to decide. */
+/** The API client of web pages. Apart from an ended session, the calling page handles all errors. */
 export const ask: Ask = (name, params, { signal, isQuiet } = {}) => {
   const { path, record } = buildRequest(name, params)
-  const body = formText(record as Form)
+  const body = encodeForm(record as FormValues)
   return send(
     (sessionKey) => post(apiAddress(path), { sessionKey, body, timeoutMs: 30_000, signal }),
     isQuiet,
   ) as ReturnType<typeof ask<typeof name>>
 }
 
-/** Sends a zip. */
+/** Uploads a zip archive. */
 export const postArchive = <Name extends ArchiveEndpoint>(
   name: Name,
   archive: Blob,
   query: object,
   { signal }: { signal?: AbortSignal } = {},
-): Promise<ApiResult<Answer<Name>>> =>
+): Promise<ApiResult<ResponseData<Name>>> =>
   send((sessionKey) => sendArchive(name, archive, query, { sessionKey, timeoutMs: 90_000, signal }))

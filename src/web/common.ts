@@ -1,4 +1,4 @@
-/** What every web page shares: its launch query, the app's storage and files, overlays, dialog and toast. */
+/** Functions that every web page uses: launch query, the app's storage and files, overlays, dialog and toast. */
 export { typeIdToType } from '@/net/attributeTypes'
 export * from './overlays'
 export * from './pageOptions'

@@ -1,6 +1,6 @@
 import { reactive, shallowRef } from 'vue'
 import { closeByBackKey } from '@/base/backKey'
-import { LEAVING } from '@/editor/ui'
+import { LEAVE_CONFIRMATION } from '@/editor/ui'
 import { errorMessage } from '@/net/apiResult'
 import type { UserInfo } from '@/net/types'
 import { editorUi } from './editorUi'
@@ -8,34 +8,34 @@ import { cancelModal } from './overlays'
 import { overlays } from './overlays/state'
 import { usePageStart } from './pageStart'
 
-/** What every editor needs that is a web page of its own: its launch, the account, overlays and the ways out. */
+/** What every editor that is a separate web page needs: launch query, account, overlays and navigation to the app. */
 export function useEditorPage() {
   const { pageOptions, titleOf, insets, bridge, loadAccount, tips } = usePageStart()
   const account = shallowRef<UserInfo | false>(false)
   function leave() {
-    editorUi.end()
+    editorUi.dispose()
     if (bridge) bridge.navigateBack()
     else history.back()
   }
   overlays.leave = leave
 
   return {
-    /** A value of the launch query as it stands there, empty when it is missing. */
+    /** Returns a raw value of the launch query, or an empty string if it is missing. */
     text: (key: string) => pageOptions[key] ?? '',
     titleOf,
     insets,
     tips: reactive(tips),
     account: () => account.value,
-    /** False when a needed account didn't come, which staff have been told. */
+    /** Loads the account. Returns false if it is needed and couldn't be loaded; an error message has been shown then. */
     async loadAccount({ isNeeded = true } = {}): Promise<boolean> {
       const answer = await loadAccount()
       account.value = answer.ok && answer.data
       if (answer.ok || !isNeeded) return true
-      const word = errorMessage(answer, '获取用户信息失败')
-      if (word) editorUi.toast(word)
+      const message = errorMessage(answer, '获取用户信息失败')
+      if (message) editorUi.toast(message)
       return false
     },
-    /** Reads and starts what draws, the heaviest part of a page; leaves the page where the tablet can't. */
+    /** Loads and starts the 3D engine. If that fails, shows the message `failure` and leaves the page. */
     async openEngine<Engine>(open: () => Promise<Engine>, failure: string): Promise<Engine | undefined> {
       try {
         return await open()
@@ -45,17 +45,17 @@ export function useEditorPage() {
         leave()
       }
     },
-    /** Opens a page of the app over this one. */
+    /** Opens a page of the app above this one. */
     openAppPage(route: string, query: [string, string][]) {
       cancelModal()
       bridge?.navigateTo(route, Object.fromEntries(query))
     },
     leave,
-    /** What the back key does once there is a look to lose; until then it leaves. Over a cover it asks first. */
-    guard(hasLook: () => boolean, back: () => unknown) {
+    /** Sets what the back key does while there is an unsaved look. Without a look it leaves the page. Over a loading overlay it asks for confirmation first. */
+    setBackHandler(hasLook: () => boolean, back: () => unknown) {
       closeByBackKey(() => (hasLook() ? back() : leave()))
       overlays.leave = async () => {
-        if (!hasLook() || (await editorUi.confirm(LEAVING))) leave()
+        if (!hasLook() || (await editorUi.confirm(LEAVE_CONFIRMATION))) leave()
       }
     },
     ui: editorUi,

@@ -11,11 +11,11 @@ import {
 
 interface ModelBar {
   bar_type: number | string
-  /** Covers the page while a car model loads; else a car drives along a road. */
+  /** Picture that fills the page while a car model is loading. Without it, a car drives along a road. */
   bar_img?: string
 }
 
-/** The page's overlays and toast, as engines ask for them. */
+/** Adapts the page's overlays and toasts to the functions that engines use. */
 export function engineUi(bar?: ModelBar): EngineUi {
   let endProgress: (() => void) | undefined
   return {

@@ -24,17 +24,20 @@ const car = {
   json_path: '/saved/2.json',
 }
 
-test.each(Object.keys(LAUNCH) as LaunchKind[])('%s hands over every value as it was', (kind) => {
-  const address = launchAddress(kind, car as unknown as LaunchValues<typeof kind>)
-  const { page, keys, ...row } = LAUNCH[kind]
-  const expected = { ...car, ...('fixed' in row ? row.fixed : {}) } as Record<string, unknown>
-  const read = getPageOptions(`http://127.0.0.1${address}`)
-  expect(address).toMatch(new RegExp(`^/static/${page}\\.html\\?`))
-  expect(Object.keys(read)).toEqual(keys)
-  for (const key of keys) expect(decodeOption(read[key]), key).toBe(String(expected[key]))
-})
+test.each(Object.keys(LAUNCH) as LaunchKind[])(
+  'the launch address of %s contains every value unchanged',
+  (kind) => {
+    const address = launchAddress(kind, car as unknown as LaunchValues<typeof kind>)
+    const { page, keys, ...row } = LAUNCH[kind]
+    const expected = { ...car, ...('fixed' in row ? row.fixed : {}) } as Record<string, unknown>
+    const read = getPageOptions(`http://127.0.0.1${address}`)
+    expect(address).toMatch(new RegExp(`^/static/${page}\\.html\\?`))
+    expect(Object.keys(read)).toEqual(keys)
+    for (const key of keys) expect(decodeOption(read[key]), key).toBe(String(expected[key]))
+  },
+)
 
-test('the interior editor is launched with its keys in their order', () => {
+test('the launch address of the interior editor has its keys in the right order', () => {
   const plain = { ...car, brand_title: '北屿', car_title: '北屿 S7', year_named: '' }
   expect(launchAddress('interior', plain)).toBe(
     '/static/VelnorVR_h5_v2.html?product_id=208&brand_named=beiyu&brand_title=北屿&product_named=beiyus7' +
@@ -43,7 +46,7 @@ test('the interior editor is launched with its keys in their order', () => {
   )
 })
 
-test('so is the editor of a car from outside and inside', () => {
+test('the launch address of the combined editor has its keys in the right order', () => {
   expect(launchAddress('combined', { ...car, brand_title: '北屿', car_title: 'S7' })).toBe(
     '/static/appearance_InToOut.html?product_id=208&brand_car_title=北屿 S7&brand_named=beiyu&brand_title=北屿' +
       '&car_named=s7&car_title=S7&year_named=&model_path=/saved/1.glb&json_path=/saved/2.json&isIos=0' +

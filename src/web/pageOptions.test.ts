@@ -18,7 +18,7 @@ test.each([
   expect(getPageOptions(address)).toEqual(options)
 })
 
-test('a title arrives as it was written, and so do the keys after it', () => {
+test('a title with special characters and the keys after it are read unchanged', () => {
   const title = '奔驰 A&B=C? 100% #1'
   const address = buildLaunchAddress('lchn', [
     ['product_id', 208],
@@ -26,13 +26,13 @@ test('a title arrives as it was written, and so do the keys after it', () => {
     ['bar_img', 'https://cdn/图/a.jpg'],
     ['safe_left', '0.00upx'],
   ])
-  // The browser escapes what an address can't hold.
+  // The browser escapes characters that aren't allowed in an address.
   const options = getPageOptions(new URL(address, 'https://app').href)
   expect(decodeOption(options.brand_title)).toBe(title)
   expect(options).toMatchObject({ product_id: '208', safe_left: '0.00upx' })
   expect(address).toContain('&bar_img=https://cdn/图/a.jpg&')
 })
 
-test('a lone percent sign does not keep a title from the screen', () => {
+test('a title with a single percent sign is returned unchanged', () => {
   expect(decodeOption('100%')).toBe('100%')
 })

@@ -1,9 +1,9 @@
-/** The launch query of a web page: raw texts, as the address holds them. A key without "=" has no value. */
+/** The launch query of a web page, with raw values as they appear in the address. A key without "=" is undefined. */
 type PageOptions = Record<string, string | undefined>
 
 /**
- * Reads the launch query. Launchers write values raw, so the rules are the readers' own: the query ends at a
- * second "?", a value at its second "=" (but for the first pair), and nothing is decoded.
+ * Parses the launch query. It isn't a standard query, because values are written without encoding: the query ends at a second
+ * "?", a value ends at its second "=" (except in the first pair), and nothing is decoded.
  */
 export function getPageOptions(address: string): PageOptions {
   const query = address.split('?')[1]
@@ -15,12 +15,12 @@ export function getPageOptions(address: string): PageOptions {
   return Object.fromEntries(pairs)
 }
 
-/** A title of the launch query as people read it; also what is sent to the server must be decoded once. */
+/** Decodes a title of the launch query, for display and before it is sent to the server. */
 export function decodeOption(text = ''): string {
   try {
     return decodeURIComponent(text)
   } catch {
-    // A lone "%" that its launcher didn't escape.
+    // The text contains a "%" that isn't part of an escape sequence.
     return text
   }
 }

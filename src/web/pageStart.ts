@@ -6,35 +6,35 @@ import { requireData } from '@/net/apiResult'
 import { ask } from './api'
 import { bridge, decodeOption, getAppStorage, getPageOptions, isPhone, setAppStorage } from './common'
 
-/** Every web page starts here. */
+/** Mounts a web page. Each file in `src/static` is started with this function. */
 export function startPage(page: Component) {
   ignoreDoubleTaps()
   createApp(page).mount('#page')
   bridge?.reportStarted()
 }
 
-/** What a page knows when it starts: what it was launched with, where it may draw, and how it reaches the app. */
+/** Returns what a page needs at its start: launch query, safe area, the bridge to the app and tips. */
 export function usePageStart() {
   const pageOptions = getPageOptions(location.href)
   return {
     pageOptions,
-    /** A title of the launch query, readable. */
+    /** Returns a decoded title of the launch query. */
     titleOf: (key: string) => decodeOption(pageOptions[key]),
-    /** Lengths that keep controls clear of the screen's rounded corners and bars. */
+    /** Distances that keep controls away from the screen's rounded corners and system bars. */
     insets: { left: upx(pageOptions.safe_left), bottom: upx(pageOptions.safe_bottom) },
     isPhone,
     bridge,
     loadAccount,
-    /** Pointers to functions that moved. The second one is for the part-by-part menu. */
+    /** Tips about functions that have moved in the menu. `diyMore` belongs to the DIY menu. */
     tips: { more: useTip('moreTips'), diyMore: useTip('diyMoreTips') },
   }
 }
 
-/** The signed-in account. Says nothing and leads nowhere: what follows is the page's to decide. */
+/** Loads the signed-in account. Shows no error message; that is up to the caller. */
 export const loadAccount = async (limits?: { signal?: AbortSignal }) =>
   requireData(await ask('userInfo', undefined, limits))
 
-/** A tip that is shown on every start until it has been dismissed five times. */
+/** A tip that appears at every start until it has been dismissed five times. */
 function useTip(key: string) {
   const dismissed = Number(getAppStorage(key)) || 0
   const isShown = ref(!!bridge && dismissed < 5)

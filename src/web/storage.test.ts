@@ -20,7 +20,7 @@ declare global {
   }
 }
 
-test('in the app, session, device and saved files come through the bridge', async () => {
+test('in the app, session, device information and saved files are read through the bridge', async () => {
   const stored: Record<string, string> = { sessionKey: 'abc', deviceInfo: '{"osName":"ios"}' }
   const web = await openAt('http://localhost:8080/static/x.html', {
     getStorage: (key) => stored[key] ?? null,
@@ -34,7 +34,7 @@ test('in the app, session, device and saved files come through the bridge', asyn
   expect(await web.getLocalBase64('/settings.js')).toBeUndefined()
 })
 
-test('on a development machine the browser has its own storage, and no saved files', async () => {
+test('on a development machine the browser storage is used, and there are no saved files', async () => {
   localStorage.setItem('sessionKey', 'dev')
   const web = await openAt('http://localhost:8080/static/x.html?a=1')
   expect([web.isPhone, web.storedSessionKey(), web.deviceInfo]).toEqual([false, 'dev', undefined])

@@ -1,17 +1,17 @@
 import type { SystemInfo } from '@/kit/types'
 import { signature } from '@/net/signature'
 
-/** The app around this page. Absent in a plain browser tab. */
+/** The bridge to the app. Undefined if the page is open in a normal browser tab. */
 export const bridge = window.kitBridge
 
-/** Whether the page runs in the app. Its address decides only for a page that was opened without a bridge. */
+/** True if the page runs in the app. The address is only checked for pages without a bridge. */
 export const isPhone = !!bridge || !/localhost:|192\.168/.test(location.href)
 
 /** The app's own storage, shared by app pages and web pages. */
 export const getAppStorage = (key: string): string | null => bridge?.getStorage(key) ?? null
 export const setAppStorage = (key: string, text: string) => bridge?.setStorage(key, text)
 
-/** The browser's storage, for pages that run outside the app. */
+/** The browser's own storage, for pages that run outside the app. */
 export const getStorage = (key: string): string | null => localStorage.getItem(key)
 export const setStorage = (key: string, text: string) => localStorage.setItem(key, text)
 
@@ -20,7 +20,7 @@ const read = isPhone ? getAppStorage : getStorage
 export const storedSessionKey = () => read('sessionKey') ?? ''
 export const getSignatureParam = () => signature(storedSessionKey())
 
-/** The device, as the app wrote it down before it opened this page. */
+/** Device information that the app stored before it opened this page. */
 export const deviceInfo = readDeviceInfo()
 
 function readDeviceInfo(): SystemInfo | undefined {
@@ -31,18 +31,18 @@ function readDeviceInfo(): SystemInfo | undefined {
   }
 }
 
-/** The base below which this page finds other web pages and local files. */
+/** The base address of other web pages and local files. */
 export const getHost = () => location.href.split('static/')[0]!
 
-/** The whole address of a saved file: engines take a mere path for one on the CDN. */
+/** Returns the complete address of a saved file, because engines interpret a path as one on the CDN. */
 export const savedAddress = (path: string) => path && new URL(path, location.href).href
 
-/** A file that the app saved on the device, as a data URL; nothing when it can't be had. */
+/** Reads a file that the app has saved, as a data URL. Returns undefined if it can't be read. */
 export async function getLocalBase64(
   path: string,
   callback: (dataUrl?: string) => void = () => {},
 ): Promise<string | undefined> {
-  // Outside the app the callback hears at once.
+  // Outside the app there are no saved files, so the callback is called immediately.
   const file = bridge && (await bridge.readSavedFile(path).catch(warn))
   const dataUrl = file ? await toDataUrl(file).catch(warn) : undefined
   callback(dataUrl)

@@ -1,9 +1,9 @@
 import { Disposables } from '../core/disposables'
 import type { View } from '../core/view'
-import { UnchangedHalf, type HalfPose } from './unchangedHalf'
+import { OriginalHalf, type HalfPose } from './originalHalf'
 import type { CompareStart } from './worker'
 
-/** Off-screen canvases are older than their graphics in some web views: those of iPadOS 16 only know flat drawing. */
+/** Returns true if workers can use WebGL. In web views of iPadOS 16 an `OffscreenCanvas` supports 2D drawing only. */
 function canDrawInWorker(): boolean {
   if (!('transferControlToOffscreen' in HTMLCanvasElement.prototype)) return false
   const context = new OffscreenCanvas(1, 1).getContext('webgl2')
@@ -11,16 +11,16 @@ function canDrawInWorker(): boolean {
   return !!context
 }
 
-/** How fast a finger turns two pictures at once. */
+/** Rotation per drag distance while two pictures are shown. */
 const ROTATE_SPEED = 0.2
 
-/** Splits the screen: the unchanged interior on the left, the look on the right, one camera for both. */
+/** Splits the screen: the original interior on the left, the look on the right. Both use the same camera. */
 export class CompareView {
   private open: Disposables | null = null
 
   constructor(private readonly view: View) {}
 
-  /** Settles when both halves are drawn, or when the signal ended that. The faces are used up. */
+  /** Resolves when both halves are drawn or the signal was aborted. The bitmaps can't be used again afterwards. */
   async show(faces: ImageBitmap[], signal: AbortSignal) {
     this.close()
     const open = (this.open = new Disposables())
@@ -34,7 +34,7 @@ export class CompareView {
     }
     const canvas = document.createElement('canvas')
     canvas.dataset.half = 'unchanged'
-    // Transparent until it is drawn: the screen splits with both halves in place.
+    // Keep it transparent until it is drawn, so that the screen splits only when both halves are ready.
     canvas.style.cssText =
       'position:absolute;left:0;top:0;width:50%;height:100%;pointer-events:none;opacity:0;box-shadow:1px 0 rgb(255 255 255/65%)'
     container.append(canvas)
@@ -43,7 +43,7 @@ export class CompareView {
     try {
       const draw = canDrawInWorker()
         ? await this.drawInWorker(canvas, faces, open)
-        : this.drawHere(canvas, new UnchangedHalf(renderer, faces), open)
+        : this.drawHere(canvas, new OriginalHalf(renderer, faces), open)
       if (open.disposed) return
       open.add(loop.beforeDraw(() => draw(this.pose())))
       this.view.setRotateSpeed(ROTATE_SPEED)
@@ -82,15 +82,15 @@ export class CompareView {
     await new Promise<unknown>((resolve, reject) => {
       worker.onmessage = resolve
       worker.onerror = reject
-      // Closed meanwhile: nobody will answer any more.
+      // If the comparison is closed meanwhile, the worker is terminated and never answers.
       open.add(() => resolve(null))
       worker.postMessage(start, [offscreen, ...faces])
     })
     return (pose: HalfPose) => worker.postMessage(pose)
   }
 
-  /** The look's renderer draws both, one after the other. */
-  private drawHere(canvas: HTMLCanvasElement, half: UnchangedHalf, open: Disposables) {
+  /** Without a worker, the look's renderer draws both halves one after the other. */
+  private drawHere(canvas: HTMLCanvasElement, half: OriginalHalf, open: Disposables) {
     open.add(half)
     const context = canvas.getContext('2d')!
     const drawn = this.view.stage.renderer.domElement

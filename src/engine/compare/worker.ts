@@ -1,7 +1,7 @@
 import { WebGLRenderer } from 'three'
-import { UnchangedHalf, type HalfPose } from './unchangedHalf'
+import { OriginalHalf, type HalfPose } from './originalHalf'
 
-/** The first message; every later one is a pose, and gets one frame. */
+/** The first message to the worker. Each later message is a camera pose, for which it renders one frame. */
 export interface CompareStart {
   canvas: OffscreenCanvas
   faces: ImageBitmap[]
@@ -9,7 +9,7 @@ export interface CompareStart {
   pose: HalfPose
 }
 
-let half: UnchangedHalf
+let half: OriginalHalf
 let renderer: WebGLRenderer
 let size = ''
 
@@ -18,9 +18,9 @@ addEventListener('message', ({ data }: MessageEvent<CompareStart | HalfPose>) =>
   renderer = new WebGLRenderer({ canvas: data.canvas, antialias: true })
   renderer.setPixelRatio(data.pixelRatio)
   renderer.setClearColor('#ffffff', 1)
-  half = new UnchangedHalf(renderer, data.faces)
+  half = new OriginalHalf(renderer, data.faces)
   draw(data.pose)
-  // By the next frame this one is on its way to the screen.
+  // Wait for the next frame: by then the first one has been handed to the screen.
   requestAnimationFrame(() => postMessage('ready'))
 })
 

@@ -1,6 +1,6 @@
 import { Zip, ZipPassThrough } from 'fflate'
 
-/** A zip archive that grows file by file. Pictures are packed already, so they are stored as they are. */
+/** Writes a zip archive file by file. Files are stored uncompressed, because pictures are compressed already. */
 export class Archive {
   private readonly parts: Uint8Array<ArrayBuffer>[] = []
   private readonly zip = new Zip((error, part) => {
@@ -8,7 +8,7 @@ export class Archive {
     this.parts.push(part as Uint8Array<ArrayBuffer>)
   })
 
-  /** Folders are entries of their own: "15/", then "15/96/" and so on. */
+  /** Adds an entry for each folder of the path: "15/", then "15/96/" and so on. */
   folder(path: string) {
     let entry = ''
     for (const name of path.split('/').filter(Boolean)) {

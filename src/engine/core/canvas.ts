@@ -1,8 +1,8 @@
 export type PlainCanvas = OffscreenCanvas | HTMLCanvasElement
 
 /**
- * A canvas that nobody sees. Works in workers, and in web views without off-screen canvases. Its pixels stay
- * in main memory: all of them are read again, and fetching them from the graphics card takes far longer.
+ * Creates a 2D canvas outside the document. Works in workers and in web views without `OffscreenCanvas`. Its pixels
+ * stay in main memory, because they are read back later and reading them from the GPU takes far longer.
  */
 export function plainCanvas(width: number, height: number) {
   const canvas: PlainCanvas =
@@ -11,18 +11,18 @@ export function plainCanvas(width: number, height: number) {
       : new OffscreenCanvas(width, height)
   const context = canvas.getContext('2d', { willReadFrequently: true }) as
     OffscreenCanvasRenderingContext2D | CanvasRenderingContext2D | null
-  if (!context) throw new Error('no room for another canvas')
+  if (!context) throw new Error('not enough memory for another canvas')
   context.imageSmoothingQuality = 'high'
   return { canvas, context }
 }
 
 /**
- * A canvas for the graphics card, which needs a moment to get ready for it. Opened early, it does so while the
- * script that draws is still being read.
+ * Creates a WebGL context, which takes the GPU a moment. Call this early, so that it happens while the browser still
+ * parses the script that renders.
  */
 export function openCanvas(container: HTMLElement, antialias: boolean) {
   const canvas = document.createElement('canvas')
-  // Another size later would take a moment again.
+  // Set the final size now, because resizing takes the GPU a moment again.
   canvas.width = Math.floor(container.offsetWidth * devicePixelRatio)
   canvas.height = Math.floor(container.offsetHeight * devicePixelRatio)
   canvas.style.cssText = 'display: block; width: 100%; height: 100%'
@@ -39,7 +39,7 @@ export function encode(canvas: PlainCanvas, type: 'image/jpeg' | 'image/png'): P
   )
 }
 
-/** Empties the canvas into a picture, without a copy where the browser can do that. */
+/** Moves the canvas's pixels into an `ImageBitmap`, without a copy if the browser supports that. */
 export async function toPicture(canvas: PlainCanvas): Promise<ImageBitmap> {
   const picture =
     'transferToImageBitmap' in canvas ? canvas.transferToImageBitmap() : await createImageBitmap(canvas)
@@ -47,7 +47,7 @@ export async function toPicture(canvas: PlainCanvas): Promise<ImageBitmap> {
   return picture
 }
 
-/** Gives the memory back now; the browser would wait until it tidies up. */
+/** Frees the canvas's memory now. Otherwise it stays in use until the next garbage collection. */
 export function freeCanvas(canvas: PlainCanvas) {
   canvas.width = canvas.height = 0
 }

@@ -1,18 +1,18 @@
 type Cleanup = (() => void) | { dispose(): void }
 
 /**
- * Keeps the undo of everything that was made. `dispose` runs it in reverse; it may be called twice,
- * carries on when one step throws, and whatever is owned afterwards is undone at once.
+ * Collects clean-up functions and disposable objects. `dispose()` runs them in reverse order. It may be called twice and
+ * continues if one of them throws. What is added afterwards is disposed at once.
  */
 export class Disposables {
-  private undo: Cleanup[] | null = []
+  private cleanups: Cleanup[] | null = []
 
   get disposed() {
-    return !this.undo
+    return !this.cleanups
   }
 
   add<T extends Cleanup>(thing: T): T {
-    if (this.undo) this.undo.push(thing)
+    if (this.cleanups) this.cleanups.push(thing)
     else run(thing)
     return thing
   }
@@ -28,8 +28,8 @@ export class Disposables {
   }
 
   dispose() {
-    const undo = this.undo ?? []
-    this.undo = null
+    const undo = this.cleanups ?? []
+    this.cleanups = null
     for (const step of undo.reverse()) {
       try {
         run(step)

@@ -2,24 +2,24 @@ import { MathUtils, Spherical, Vector3, type PerspectiveCamera } from 'three'
 import type { OrbitControls } from 'three/addons/controls/OrbitControls.js'
 import type { ViewOptions } from './view'
 
-/** Speeds are in radians per frame of this length, however long the frames really are. */
+/** Speeds are stored in radians per frame of this length, independent of the real frame rate. */
 const FRAME_MS = 25
-/** However quick the flick, the view glides on by less than the width of the screen. */
+/** Greatest speed after release. It keeps the glide below the width of the screen. */
 const FASTEST = 0.05
 const SLOWEST = 0.0002
 
 const lens = ({ fov }: PerspectiveCamera) => Math.tan((fov / 2) * MathUtils.DEG2RAD)
 
 /**
- * Turns the picture with the finger, without delay, and lets it glide on when it is let go in motion.
- * The damping of the controls themselves would make it trail behind the finger by half a second.
+ * Rotates the view with a drag, without delay, and continues the rotation with decreasing speed after the release.
+ * OrbitControls' own damping isn't used, because the picture would lag behind the drag by half a second.
  */
 export class DragInertia {
   rotateSpeed: number
   private isHeld = false
   private lastMs = 0
   private readonly startLens: number
-  /** To the side and down. */
+  /** Current rotation speed, horizontal (theta) and vertical (phi). */
   private readonly speed = { theta: 0, phi: 0 }
   private readonly place = new Spherical()
   private readonly offset = new Vector3()
@@ -49,20 +49,20 @@ export class DragInertia {
     speed.phi *= kept
   }
 
-  /** Moves the view on to this moment. */
+  /** Rotates the camera by the time since the last call. */
   update() {
     const { controls, camera, speed, place } = this
     const nowMs = performance.now()
     const frames = Math.max(1, nowMs - this.lastMs) / FRAME_MS
     this.lastMs = nowMs
     const towards = this.options.isInside ? -1 : 1
-    // Slower as the view is zoomed in, or the picture would run away.
+    // Rotate more slowly when zoomed in, so that the picture moves as far as the drag.
     controls.rotateSpeed = (towards * this.rotateSpeed * lens(camera)) / this.startLens
     if (this.isHeld) {
       const { theta, phi } = place
       this.readPlace()
       const turned = MathUtils.euclideanModulo(place.theta - theta + Math.PI, 2 * Math.PI) - Math.PI
-      // The finger's reports come unevenly, so the last one alone tells too little.
+      // Average over several frames, because pointer events arrive at irregular intervals.
       const weight = 1 - 0.5 ** frames
       speed.theta += (turned / frames - speed.theta) * weight
       speed.phi += ((place.phi - phi) / frames - speed.phi) * weight
@@ -77,7 +77,7 @@ export class DragInertia {
     controls.update()
   }
 
-  /** The camera as it will stand when the glide is over. */
+  /** Returns a copy of the camera with the rotation it will have when the movement has ended. */
   cameraAtRest(): PerspectiveCamera {
     const camera = this.camera.clone()
     if (!this.isHeld) this.turn(camera, 1 / this.options.damping)
@@ -86,7 +86,7 @@ export class DragInertia {
     return camera
   }
 
-  /** Forgets a finger whose end nobody will report. */
+  /** Ends a drag whose "end" event won't arrive, for example because the controls were disabled. */
   reset() {
     this.isHeld = false
     this.stopGliding()

@@ -2,7 +2,7 @@ import { PerspectiveCamera } from 'three'
 import { expect, test, vi } from 'vitest'
 import { fovZoom } from './fovZoom'
 
-test('fingers that part bring the picture nearer, down to the narrowest view; closing them widens it', () => {
+test('pinching out narrows the field of view down to its minimum, pinching in widens it', () => {
   const surface = new EventTarget() as HTMLElement
   const camera = new PerspectiveCamera(32)
   const zoomed = vi.fn()

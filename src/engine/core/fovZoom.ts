@@ -5,15 +5,15 @@ const NARROWEST = 30
 const WIDEST = 90
 
 /**
- * Pinch and wheel change the field of view by whole degrees: the camera stands inside the picture, where
- * coming nearer would show nothing new.
+ * Changes the field of view in steps of one degree by pinch and wheel. Moving the camera instead would not work, because
+ * it stands in the centre of the panorama.
  */
 export function fovZoom(
   surface: HTMLElement,
   camera: PerspectiveCamera,
   { wheel, zoomed }: { wheel: boolean; zoomed: () => void },
 ): Disposables {
-  const owner = new Disposables()
+  const disposables = new Disposables()
   let lastSpan: number | undefined
 
   const widen = (degrees: 1 | -1) => {
@@ -30,16 +30,16 @@ export function fovZoom(
     if (lastSpan !== undefined) widen(span > lastSpan ? -1 : 1)
     lastSpan = span
   }
-  owner.listen(surface, 'touchstart', pinch, { passive: true })
-  owner.listen(surface, 'touchmove', pinch, { passive: true })
+  disposables.listen(surface, 'touchstart', pinch, { passive: true })
+  disposables.listen(surface, 'touchmove', pinch, { passive: true })
 
   if (wheel) {
     const turn = (event: WheelEvent) => {
       event.preventDefault()
       if (event.deltaY) widen(event.deltaY > 0 ? 1 : -1)
     }
-    // Ahead of the controls, which report the end of a movement: what is in view by then gets loaded.
-    owner.listen(surface, 'wheel', turn, { passive: false, capture: true })
+    // Use the capture phase to run before the controls: their "end" event loads the tiles that are in view by then.
+    disposables.listen(surface, 'wheel', turn, { passive: false, capture: true })
   }
-  return owner
+  return disposables
 }

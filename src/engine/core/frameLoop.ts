@@ -1,12 +1,12 @@
 interface LoopView {
-  /** Moves the view on by one frame; true if the picture differs from the one on screen. */
+  /** Advances animations by one frame. Returns true if the picture has changed. */
   update(): boolean
   draw(): void
 }
 
 /**
- * At most `perSecond` frames, and none while nothing changes. A long pause, as when the page was hidden,
- * gives one frame and not a burst.
+ * Renders at most `perSecond` frames per second, and none while nothing changes. After a long pause, for example when the
+ * page was hidden, it renders one frame instead of making up for the missed ones.
  */
 export class FrameLoop {
   private readonly frameMs: number
@@ -30,7 +30,7 @@ export class FrameLoop {
     return this.wanted && !this.holds
   }
 
-  /** The picture on screen is the one that will stay there. */
+  /** True if nothing moves and the latest change has been drawn. */
   get resting() {
     return !this.changed && !this.moving
   }
@@ -40,13 +40,13 @@ export class FrameLoop {
     this.schedule()
   }
 
-  /** The last frame stays on screen. */
+  /** Stops rendering. The last frame stays on screen. */
   stop() {
     this.wanted = false
     this.cancel()
   }
 
-  /** Keeps the last frame on screen until every hold has been let go. */
+  /** Pauses rendering. Returns a function that resumes it; with several pauses, all have to be ended. */
   hold(): () => void {
     this.holds++
     this.cancel()
@@ -59,19 +59,19 @@ export class FrameLoop {
     }
   }
 
-  /** The picture changed: the next frame draws it, also when the loop has been stopped. */
+  /** Requests a new frame, also if the loop is stopped. */
   invalidate() {
     this.changed = true
     this.schedule()
   }
 
-  /** Draws at once, even while held. */
+  /** Renders synchronously, even while paused. */
   drawNow() {
     this.view.update()
     this.paint()
   }
 
-  /** Calls back before each frame that is drawn; the result ends that. */
+  /** Calls the listener before each rendered frame. Returns a function that removes it. */
   beforeDraw(listener: () => void): () => void {
     this.listeners.add(listener)
     return () => this.listeners.delete(listener)

@@ -1,6 +1,6 @@
 /**
- * Resolves when the graphics card has done what it was asked for so far. A question to it, as for the uniforms of a
- * program, would stop the page until then.
+ * Resolves when the GPU has finished all commands sent so far. Calls that wait for a result, such as reading a shader
+ * program's uniforms, would block the page until then.
  */
 export async function idle(gl: WebGL2RenderingContext) {
   const fence = gl.fenceSync(gl.SYNC_GPU_COMMANDS_COMPLETE, 0)

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { FrameLoop } from './frameLoop'
 import { LoadTasks, type LoadTask } from './loadTasks'
 
-test('what a failed task still has under way shows no more progress', async () => {
+test('after a task has failed, its remaining downloads show no progress', async () => {
   const ui = { showLoading: () => () => {}, progress: vi.fn(), endProgress: vi.fn(), toast: vi.fn() }
   const tasks = new LoadTasks(ui, { hold: () => () => {} } as unknown as FrameLoop)
   let other!: LoadTask

@@ -1,8 +1,8 @@
 import type { FrameLoop } from './frameLoop'
 import type { EngineUi } from './ui'
 
-/** How a load ended. An overtaken one showed nothing: a later choice took its place. */
-export type LoadResult = 'shown' | 'failed' | 'overtaken'
+/** Result of a load. "superseded": a newer load replaced it, so it showed nothing. */
+export type LoadResult = 'shown' | 'failed' | 'superseded'
 
 export interface LoadTask {
   signal: AbortSignal
@@ -10,19 +10,19 @@ export interface LoadTask {
 }
 
 interface TaskOptions {
-  /** Tasks that share a scope overtake each other; a task of the scope "look" overtakes all. */
+  /** A new task aborts the running ones of the same scope; one with the scope "look" aborts all. */
   scope: string | string[]
-  /** Covers the page with this text. */
+  /** Text of the loading overlay. Without a text there is no overlay. */
   busy?: string
-  /** Drawing goes on meanwhile. */
+  /** True if rendering continues while the task runs. */
   drawing?: boolean
 }
 
 export const percent = (done: number, total: number) => `${Math.ceil((100 * done) / total)}%`
 
 /**
- * Runs what loads. However a task ends, it takes its overlay and its hold on the drawing with it; the
- * successor of an overtaken task has put up its own before, so nothing flickers between them.
+ * Runs tasks that load pictures or models. Each task closes its overlay and resumes rendering when it ends, in whatever
+ * way. A newer task opens its overlay before it aborts the older one, so that nothing flickers.
  */
 export class LoadTasks {
   private readonly running = new Map<string, AbortController>()
@@ -57,8 +57,8 @@ export class LoadTasks {
     } catch (error) {
       if (!signal.aborted) console.warn(error)
     }
-    if (signal.aborted) outcome = 'overtaken'
-    // When one part of a task fails, others may still be under way: they would go on to show progress.
+    if (signal.aborted) outcome = 'superseded'
+    // Abort the other downloads of a failed task; otherwise they would continue to show progress.
     if (outcome === 'failed') controller.abort()
     for (const scope of scopes) if (this.running.get(scope) === controller) this.running.delete(scope)
     if (this.progressOf === controller) {
@@ -70,7 +70,7 @@ export class LoadTasks {
     return outcome
   }
 
-  /** Ends the tasks of a scope, or all of them for "look". */
+  /** Aborts the tasks of a scope, or all tasks for "look". */
   end(scope: string) {
     for (const [name, controller] of this.running) {
       if (scope !== 'look' && name !== scope) continue

@@ -10,7 +10,7 @@ import {
 
 export type PicturePlane = Mesh<PlaneGeometry, MeshBasicMaterial>
 
-/** Decoded pictures are uploaded with their top row first. */
+/** Creates a plane whose texture coordinates are flipped, because `ImageBitmap`s are uploaded with their top row first. */
 export function pictureGeometry(width: number, height: number): PlaneGeometry {
   const geometry = new PlaneGeometry(width, height)
   const uv = geometry.getAttribute('uv')
@@ -18,10 +18,9 @@ export function pictureGeometry(width: number, height: number): PlaneGeometry {
   return geometry
 }
 
-/** Lies over whatever was drawn before it, and is hidden until it has a picture. */
+/** Creates a plane that is drawn over everything rendered before it. It is hidden until it has a picture. */
 export function picturePlane(geometry: PlaneGeometry): PicturePlane {
-  // Decoded pictures come with their colours multiplied by their alpha, which also keeps dark seams off
-  // the edges of a layer.
+  // Decoded pictures have premultiplied alpha, which also avoids dark seams at the edges of a layer.
   const material = new MeshBasicMaterial({
     transparent: true,
     depthTest: false,
@@ -35,7 +34,7 @@ export function picturePlane(geometry: PlaneGeometry): PicturePlane {
   return plane
 }
 
-/** Gives a plane another picture and frees the one it had. */
+/** Replaces a plane's picture and disposes the previous texture. */
 export function setPicture(plane: PicturePlane, texture: Texture) {
   const { material } = plane
   material.map?.dispose()

@@ -2,19 +2,19 @@ import type { PerspectiveCamera } from 'three'
 import type { FrameLoop } from './frameLoop'
 
 const GLIDE_MS = 500
-const ease = (share: number) => 1 - (1 - share) ** 3
+const ease = (fraction: number) => 1 - (1 - fraction) ** 3
 
 interface Canvas {
   camera: PerspectiveCamera
   loop: FrameLoop
   size(): { w: number; h: number }
-  /** Somebody sees the picture move. */
+  /** True if the canvas is visible, so that the shift has to be animated. */
   isSeen(): boolean
 }
 
-/** Draws the picture's middle where the page leaves room for it, which is seldom the middle of the canvas. */
+/** Shifts the projection horizontally, so that the picture is centred between the open panels. */
 export class PictureShift {
-  /** Where it is wanted, and where it is drawn: so far right of the canvas's middle. */
+  /** Target and current shift: distance of the picture's centre from the canvas's centre, positive to the right. */
   private wantedPx = 0
   private px = 0
   private holds = 0
@@ -28,7 +28,7 @@ export class PictureShift {
     this.glide()
   }
 
-  /** Back in the canvas's middle, at once or smoothly, until the result is called. */
+  /** Centres the picture in the canvas until the returned function is called. */
   center(how: 'at once' | 'smoothly'): () => void {
     this.holds++
     if (how === 'at once') this.put(0)
@@ -41,7 +41,7 @@ export class PictureShift {
     }
   }
 
-  /** What `draw` gives, drawn around the canvas's middle. */
+  /** Calls `draw` while the picture is centred in the canvas, and returns its result. */
   centered<Result>(draw: () => Result): Result {
     const { px } = this
     if (!px) return draw()
@@ -52,14 +52,14 @@ export class PictureShift {
     return result
   }
 
-  /** Sets a camera to how it will show the picture, once that has arrived there. */
+  /** Applies the shift that the picture will have after the animation to a camera. */
   aim(camera: PerspectiveCamera, px = this.goal) {
     const { w, h } = this.canvas.size()
     if (px && w && h) camera.setViewOffset(w, h, -px, 0, w, h)
     else camera.clearViewOffset()
   }
 
-  /** The canvas has another size. */
+  /** Call this after the size of the canvas has changed. */
   resized() {
     this.put(this.px)
   }
@@ -84,10 +84,10 @@ export class PictureShift {
     if (fromPx === goal || this.isOver) return
     const startMs = performance.now()
     const step = () => {
-      const share = canvas.isSeen() ? Math.min(1, (performance.now() - startMs) / GLIDE_MS) : 1
-      this.put(fromPx + (goal - fromPx) * ease(share))
+      const fraction = canvas.isSeen() ? Math.min(1, (performance.now() - startMs) / GLIDE_MS) : 1
+      this.put(fromPx + (goal - fromPx) * ease(fraction))
       canvas.loop.invalidate()
-      if (share < 1) this.request = requestAnimationFrame(step)
+      if (fraction < 1) this.request = requestAnimationFrame(step)
     }
     step()
   }

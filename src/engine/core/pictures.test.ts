@@ -18,7 +18,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-test('a slow picture arrives, however long it takes', async () => {
+test('a slow download succeeds as long as data keeps arriving', async () => {
   const server = slowServer()
   const picture = fetchFile('1.png')
   for (let i = 0; i < 4; i++) {
@@ -29,7 +29,7 @@ test('a slow picture arrives, however long it takes', async () => {
   expect(await picture).toMatchObject({ size: 20, type: 'image/png' })
 })
 
-test('a picture of which nothing more comes is missing', async () => {
+test('a download fails when no more data arrives', async () => {
   const server = slowServer()
   const picture = fetchFile('1.png').catch((error: Error) => error.message)
   await vi.advanceTimersByTimeAsync(0)

@@ -2,15 +2,15 @@ import { plainCanvas } from './canvas'
 
 interface LoadOptions {
   signal?: AbortSignal
-  /** Ask the server and not the browser's cache. */
+  /** Bypasses the browser's HTTP cache. */
   noCache?: boolean
-  /** A file of which nothing has come for so long counts as missing: the page waits for it behind a cover. */
+  /** The download fails if no data arrives for this time, because a loading overlay blocks the page meanwhile. */
   idleTimeoutMs?: number
-  /** Hears how many bytes have come. */
+  /** Called with the number of bytes received so far. */
   received?(bytes: number): void
 }
 
-/** Rejects when the picture is missing or no longer wanted, like all that follow. */
+/** Downloads a file. Like the other loading functions here, it rejects if the file is missing or `signal` is aborted. */
 export async function fetchFile(address: string, options: LoadOptions = {}): Promise<Blob> {
   const { signal, noCache, idleTimeoutMs = 30_000, received } = options
   const request = new AbortController()
@@ -41,9 +41,9 @@ export async function fetchFile(address: string, options: LoadOptions = {}): Pro
   }
 }
 
-const late = (address: string) => new DOMException(`nothing comes of ${address}`, 'TimeoutError')
+const late = (address: string) => new DOMException(`no more data arrives for ${address}`, 'TimeoutError')
 
-/** Decodes a picture off the page's thread. */
+/** Decodes a picture outside the main thread. */
 export async function decodePicture(file: Blob, signal?: AbortSignal): Promise<ImageBitmap> {
   const picture = await createImageBitmap(file, { colorSpaceConversion: 'none' })
   if (signal?.aborted) {
@@ -53,18 +53,18 @@ export async function decodePicture(file: Blob, signal?: AbortSignal): Promise<I
   return picture
 }
 
-/** Pictures that were asked for while the script that shows them was still being read. */
+/** Pictures whose download began before the script that shows them was parsed. */
 const prefetched = new Map<string, Promise<ImageBitmap>>()
 
 export function prefetchPicture(address: string): Promise<ImageBitmap> {
   const picture = loadPicture(address, { noCache: true })
-  // Whoever shows it hears of a failure.
+  // `loadPicture` reports a failure; this only avoids the warning about an unhandled rejection.
   picture.catch(() => {})
   prefetched.set(address, picture)
   return picture
 }
 
-/** Ready to be shown. */
+/** Downloads and decodes a picture. A fully transparent one is replaced by a single transparent pixel. */
 export async function loadPicture(address: string, options: LoadOptions = {}): Promise<ImageBitmap> {
   const asked = prefetched.get(address)
   if (asked) {
@@ -79,12 +79,12 @@ export async function loadPicture(address: string, options: LoadOptions = {}): P
 }
 
 /**
- * Most layers touch few faces of a car. The others come wholly transparent, and each would take up 4 MB of
- * graphics memory: with a hundred of them a tablet gives up.
+ * Returns true if a picture is fully transparent. Most layers show something on a few cube faces only. Each of the other
+ * faces would take 4 MB of GPU memory, and a hundred of them are too much for a tablet.
  */
 function isBlank(picture: ImageBitmap, file: Blob): boolean {
   const { width, height } = picture
-  // Nothing compresses so well as nothing; a picture with something on it is seldom looked at here.
+  // Only a file that is very small for its size in pixels can be empty, so other pictures needn't be checked.
   if (file.type !== 'image/png' || file.size * 64 > width * height) return false
   const { canvas, context } = plainCanvas(width / 4, height / 4)
   context.drawImage(picture, 0, 0, canvas.width, canvas.height)
@@ -92,7 +92,7 @@ function isBlank(picture: ImageBitmap, file: Blob): boolean {
   return new Uint32Array(data.buffer).every((pixel) => pixel === 0)
 }
 
-/** All or nothing: when one is missing the others are freed. */
+/** Loads several pictures. If one fails, the others are freed and the promise rejects. */
 export async function loadPictures(addresses: string[], options: LoadOptions = {}): Promise<ImageBitmap[]> {
   const settled = await Promise.allSettled(addresses.map((address) => loadPicture(address, options)))
   const missing = settled.find((one) => one.status === 'rejected')

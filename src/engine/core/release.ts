@@ -1,8 +1,8 @@
 import { Material, Mesh, Texture, type Object3D } from 'three'
 
 /**
- * Takes a group out of the scene and frees what it holds on the graphics card. Removing a mesh frees
- * nothing by itself, and a material does not free its textures.
+ * Removes an object from the scene and disposes its geometries, materials and textures. three.js does neither when a mesh
+ * is removed, and disposing a material doesn't dispose its textures.
  */
 export function release(root: Object3D | null | undefined) {
   if (!root) return

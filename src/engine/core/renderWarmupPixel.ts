@@ -2,8 +2,8 @@ import type { Object3D } from 'three'
 import type { View } from './view'
 
 /**
- * Has the graphics card ready before there is something to show: it finishes a program only as it first draws with it.
- * One pixel is enough, and is gone with the next frame; where something shows already, nothing happens.
+ * Renders a single pixel, because the GPU driver finishes compiling a shader program only when it is first used. The next
+ * frame overwrites the pixel. Does nothing if the view shows something already.
  */
 export function renderWarmupPixel(view: View, object: Object3D = view.scene) {
   const { stage, camera } = view

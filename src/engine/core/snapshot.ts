@@ -1,6 +1,6 @@
 import { freeCanvas } from '../core/canvas'
 
-/** Where a picture of w x h lies on a sheet of W x H that it covers whole, cut evenly on two sides. */
+/** Position and size of a picture of w x h that fills an area of W x H, centred and cropped, like CSS `object-fit: cover`. */
 export function coverCrop(w: number, h: number, W: number, H: number) {
   const width = Math.round(w / (h / H))
   if (width >= W) return { x: (W - width) / 2, y: 0, width, height: H }
@@ -8,7 +8,10 @@ export function coverCrop(w: number, h: number, W: number, H: number) {
   return { x: 0, y: (H - height) / 2, width: W, height }
 }
 
-/** A JPEG of exactly W x H. Call it in the turn that drew the canvas: afterwards the canvas reads blank. */
+/**
+ * Returns the canvas as a JPEG data address of W x H pixels. Call this in the same task that rendered the canvas, because
+ * WebGL clears it afterwards.
+ */
 export function snapshotOf(canvas: HTMLCanvasElement, W: number, H: number): string {
   const sheet = Object.assign(document.createElement('canvas'), { width: W, height: H })
   const context = sheet.getContext('2d')!

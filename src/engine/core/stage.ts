@@ -4,23 +4,23 @@ import type { EngineUi } from './ui'
 import type { View } from './view'
 
 export interface StageOptions {
-  /** Gets the canvas. */
+  /** The canvas is added to this element. */
   container: HTMLElement
-  /** Feels the fingers; covers the container. */
+  /** Receives touch, pointer and wheel events. Lies over the container. */
   inputElement: HTMLElement
   ui: EngineUi
   antialias: boolean
-  /** A canvas that was opened before, with its own antialiasing. */
+  /** An existing WebGL context to render with, in place of a new one. `antialias` then has no effect. */
   context?: WebGL2RenderingContext
 }
 
-/** One canvas on which views take turns: each draws while it is the one on show, the others rest. */
+/** Owns the renderer and its canvas. Several views share the canvas; only the one that is shown renders. */
 export class Stage {
   readonly renderer: WebGLRenderer
   readonly container: HTMLElement
   readonly inputElement: HTMLElement
   readonly ui: EngineUi
-  private readonly owner = new Disposables()
+  private readonly disposables = new Disposables()
   private view: View | null = null
   private visit = new Disposables()
   private isHalf = false
@@ -28,28 +28,28 @@ export class Stage {
   private drawnSize = ''
 
   constructor({ container, inputElement, ui, antialias, context }: StageOptions) {
-    const { owner } = this
+    const { disposables } = this
     this.container = container
     this.inputElement = inputElement
     this.ui = ui
     const renderer = (this.renderer = new WebGLRenderer({ antialias, context, canvas: context?.canvas }))
-    owner.add(() => {
+    disposables.add(() => {
       renderer.dispose()
-      // Browsers keep only a few graphics contexts and take the oldest one away: give this one back now.
+      // Browsers allow only a few WebGL contexts and drop the oldest one, so free this one now.
       renderer.forceContextLoss()
     })
-    // Asking for errors waits until the graphics card has built each program.
+    // Checking for shader errors blocks the page until the GPU has compiled each program.
     renderer.debug.checkShaderErrors = import.meta.env.DEV
     const canvas = renderer.domElement
     canvas.style.display = 'block'
     container.append(canvas)
-    owner.add(() => canvas.remove())
+    disposables.add(() => canvas.remove())
 
     const resizes = new ResizeObserver(() => this.fit())
     resizes.observe(container)
-    owner.add(() => resizes.disconnect())
+    disposables.add(() => resizes.disconnect())
     this.fit()
-    owner.add(() => this.visit.dispose())
+    disposables.add(() => this.visit.dispose())
   }
 
   /** The container's size in page pixels. */
@@ -57,7 +57,7 @@ export class Stage {
     return { w: this.container.offsetWidth, h: this.container.offsetHeight }
   }
 
-  /** Width by height of what is drawn on. */
+  /** Width divided by height of the area that is rendered. */
   get aspect() {
     const { w, h } = this.size
     return w && h ? (this.isHalf ? w / 2 : w) / h : 1
@@ -65,7 +65,7 @@ export class Stage {
 
   isShowing = (view: View) => view === this.view
 
-  /** Gives the canvas to another view. */
+  /** Shows another view on the canvas. */
   show(view: View) {
     if (this.isShowing(view)) return
     this.visit.dispose()
@@ -74,19 +74,19 @@ export class Stage {
     view.enter(this.visit)
   }
 
-  /** Draws on the whole container, or on its right half beside a second picture. */
+  /** Renders to the right half of the container, beside a second picture, or to all of it. */
   split(isHalf: boolean) {
     this.isHalf = isHalf
     this.fit()
   }
 
-  /** Share of the device's pixels that are drawn. */
+  /** Sets the render resolution as a fraction of the device's pixels in each direction. */
   setAccuracy(accuracy: number) {
     this.accuracy = accuracy
     this.fit()
   }
 
-  /** Runs `draw` while all of the device's pixels are drawn, also if the screen shows fewer. */
+  /** Calls `draw` at the device's full resolution, also if staff chose a lower one for the screen. */
   atFullAccuracy<Result>(draw: () => Result): Result {
     const { accuracy } = this
     this.setAccuracy(1)
@@ -98,7 +98,7 @@ export class Stage {
   }
 
   dispose() {
-    this.owner.dispose()
+    this.disposables.dispose()
   }
 
   private fit() {
@@ -113,7 +113,7 @@ export class Stage {
     style.width = `${width}px`
     style.height = `${h}px`
     style.marginLeft = `${w - width}px`
-    // Setting the size clears the canvas: it would stay blank until the next frame.
+    // Render now, because setting the size clears the canvas.
     this.view?.resized()
   }
 }

@@ -1,6 +1,6 @@
 import { CubeTexture, LinearFilter, Texture, type WebGLRenderer } from 'three'
 
-/** Moves a picture to the graphics card; nothing of it stays behind. */
+/** Uploads a picture to the GPU and closes the bitmap. */
 export function pictureTexture(renderer: WebGLRenderer, picture: ImageBitmap): Texture {
   const texture = new Texture(picture)
   texture.generateMipmaps = false
@@ -8,7 +8,7 @@ export function pictureTexture(renderer: WebGLRenderer, picture: ImageBitmap): T
   return upload(renderer, texture, [picture])
 }
 
-/** The same for six faces in the order +x, -x, +y, -y, +z, -z; `prefix` is what their addresses share. */
+/** Does the same for six cube faces in the order +x, -x, +y, -y, +z, -z. `prefix` is the common start of their addresses. */
 export function cubeTexture(renderer: WebGLRenderer, faces: ImageBitmap[], prefix: string): CubeTexture {
   const texture = new CubeTexture(faces)
   texture.userData.sidePx = faces[0]!.width
@@ -17,7 +17,7 @@ export function cubeTexture(renderer: WebGLRenderer, faces: ImageBitmap[], prefi
 }
 
 function upload<T extends Texture>(renderer: WebGLRenderer, texture: T, pictures: ImageBitmap[]): T {
-  // Bitmaps can't be turned over while they are uploaded; planes that show them have their v turned over.
+  // `flipY` has no effect on bitmaps. Planes that show them have flipped texture coordinates instead.
   texture.flipY = false
   texture.needsUpdate = true
   renderer.initTexture(texture)

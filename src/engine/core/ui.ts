@@ -1,14 +1,14 @@
-/** What an engine tells the user, through whatever overlays and toasts its page has. */
+/** Overlays and messages that the page provides for an engine. */
 export interface EngineUi {
-  /** Covers the page while something loads. The result takes exactly this cover away. */
+  /** Opens a loading overlay that blocks the page. Returns a function that closes this one only. */
   showLoading(title: string): () => void
   progress(action: string, percent: string): void
   endProgress(): void
-  /** How far a car model is. The result takes the cover away, unless a later model has it. */
+  /** Shows the progress of a car model's download. Returns a function that closes the overlay, unless a later model uses it. */
   modelProgress(percent: string): () => void
-  /** Stays until it was read. */
+  /** Shows a message that stays until it is confirmed. */
   tell(title: string, text: string): void
   toast(text: string, ms?: number): void
-  /** Stands over the page, which can be used, until staff tap "重试" or the result takes it away. */
+  /** Shows a message with "重试" that doesn't block the page. Returns a function that removes it. */
   offerRetry(text: string, retry: () => void): () => void
 }

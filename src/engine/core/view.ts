@@ -17,7 +17,7 @@ import type { Disposables } from './disposables'
 import { snapshotOf } from './snapshot'
 import type { Stage } from './stage'
 
-/** Where the camera stands and how wide it sees (degrees), as stored with products and shares. */
+/** Camera position and field of view in degrees, as stored with products and shares. */
 export interface CameraPose {
   position: { x: number; y: number; z: number }
   fov: number
@@ -26,32 +26,32 @@ export interface CameraPose {
 export interface ViewOptions {
   fov: number
   near: number
-  /** Which element turns the view. */
+  /** The element that receives the gestures: the input element over the container, or the canvas itself. */
   inputOn: 'touch' | 'canvas'
-  /** Which part of its speed a view that was let go in motion loses with each frame. */
+  /** Fraction of the rotation speed that is lost per frame after a drag has ended. */
   damping: number
-  /** How far a drag turns the view; 1 is a whole turn for the height of the screen. */
+  /** Rotation per drag distance. With 1, a drag over the height of the screen is a full turn. */
   rotateSpeed: number
   pan: boolean
-  /** Whether the viewer stands inside what turns, or walks around it. It follows the finger either way. */
+  /** True if the camera is inside the object (panorama), false if it orbits around it (car). The picture follows the drag in both cases. */
   isInside: boolean
   clearColor: string
-  /** Lit scenes are developed like a film; finished pictures keep their colours. */
+  /** True for scenes with lights, which need tone mapping. Finished pictures keep their colours. */
   isLit: boolean
-  /** Draw the nearest opaque things first, and not in the order in which they were added. */
+  /** Renders opaque objects from near to far, instead of in the order in which they were added. */
   sortObjects: boolean
 }
 
 interface ViewHooks {
-  /** Begins what lasts as long as the view is on show; whatever the visit owns ends with it. */
+  /** Called when the view is shown. What is added to `visit` is disposed when another view replaces it. */
   entered?(visit: Disposables): void
-  /** Runs in every tick, also in those that draw nothing. */
+  /** Called for every frame, also if nothing is rendered. */
   tick?(): void
 }
 
 /**
- * A scene with a camera and gestures of its own. Its loop keeps what was asked of it while another view has the
- * stage, and goes on from there.
+ * A scene with its own camera, gestures and frame loop. While the stage shows another view, the loop is paused; it then
+ * continues in the state that it was set to.
  */
 export class View {
   readonly scene = new Scene()
@@ -59,10 +59,10 @@ export class View {
   readonly controls: OrbitControls
   readonly loop: FrameLoop
   readonly pictureShift: PictureShift
-  /** Nothing to show yet, or any more: the page below the canvas shows through. */
+  /** True while there is nothing to show. The canvas is transparent then. */
   isBlank = true
-  private readonly grip: DragInertia
-  private endRest: () => void
+  private readonly dragInertia: DragInertia
+  private resumeLoop: () => void
 
   constructor(
     readonly stage: Stage,
@@ -75,12 +75,12 @@ export class View {
     this.controls = new OrbitControls(this.camera)
     this.controls.enablePan = options.pan
     this.controls.zoomSpeed = 1.1
-    this.grip = new DragInertia(this.controls, this.camera, options)
+    this.dragInertia = new DragInertia(this.controls, this.camera, options)
     const moved = poseWatch(this.camera)
     this.loop = new FrameLoop({
       update: () => {
         hooks.tick?.()
-        this.grip.update()
+        this.dragInertia.update()
         return moved()
       },
       draw: () => {
@@ -96,10 +96,10 @@ export class View {
       size: () => stage.size,
       isSeen: () => stage.isShowing(this) && !this.isBlank,
     })
-    this.endRest = this.loop.hold()
+    this.resumeLoop = this.loop.hold()
   }
 
-  /** Called by the stage, which undoes what the visit owns when another view takes its place. */
+  /** Called by the stage when it shows this view. The stage disposes `visit` when another view replaces it. */
   enter(visit: Disposables) {
     const { stage, options, controls, loop } = this
     const { renderer, inputElement } = stage
@@ -110,9 +110,9 @@ export class View {
 
     controls.connect(options.inputOn === 'touch' ? inputElement : renderer.domElement)
     visit.add(() => controls.disconnect())
-    visit.add(() => this.grip.reset())
-    this.endRest()
-    visit.add(() => (this.endRest = loop.hold()))
+    visit.add(() => this.dragInertia.reset())
+    this.resumeLoop()
+    visit.add(() => (this.resumeLoop = loop.hold()))
     this.hooks.entered?.(visit)
     this.resized()
   }
@@ -124,24 +124,24 @@ export class View {
     this.loop.drawNow()
   }
 
-  /** How fast the finger turns the view, until it is set again; without a value as at the start. */
+  /** Sets how fast a drag rotates the view. Without a value, the initial speed is restored. */
   setRotateSpeed(speed = this.options.rotateSpeed) {
-    this.grip.rotateSpeed = speed
+    this.dragInertia.rotateSpeed = speed
   }
 
-  /** Ends what a flick left of its motion. */
+  /** Stops the rotation that continues after a drag. */
   stopGliding() {
-    this.grip.stopGliding()
+    this.dragInertia.stopGliding()
   }
 
-  /** The camera as it will stand when it has come to rest, on the page or for a picture of its own. */
+  /** Returns a copy of the camera as it will be when the movement has ended, for the page or for a snapshot. */
   cameraAtRest(of: 'page' | 'snapshot'): PerspectiveCamera {
-    const camera = this.grip.cameraAtRest()
+    const camera = this.dragInertia.cameraAtRest()
     this.pictureShift.aim(camera, of === 'snapshot' ? 0 : undefined)
     return camera
   }
 
-  /** What is on screen, as a JPEG data address of exactly this size. */
+  /** Returns the view as a JPEG data address of exactly this size. */
   snapshot(widthPx: number, heightPx: number): string {
     const { stage, pictureShift, loop } = this
     return stage.atFullAccuracy(() =>
@@ -159,7 +159,7 @@ export class View {
   }
 }
 
-/** Tells whether the camera's picture moved by more than a small part of a pixel since it last did. */
+/** Returns a function that tells whether the camera has moved visibly since the last time it returned true. */
 function poseWatch(camera: PerspectiveCamera): () => boolean {
   const position = new Vector3(Infinity)
   const turn = new Quaternion()

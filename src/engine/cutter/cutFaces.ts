@@ -3,13 +3,13 @@ import { fetchFile } from '../core/pictures'
 import { FACES } from '../panorama/faces'
 import { partOf, type FaceRequest, type Part, type PixelImage } from './sampleFace'
 
-/** iPads leave a canvas of more than 16 million pixels blank, and a panorama may have twice as many. */
+/** Panoramas are read in strips, because on iPads a canvas of more than 16 million pixels stays blank. */
 const STRIP_PX = 1024
 
-/** Reads an equirectangular panorama; rejects when it can't be loaded, or when nothing more comes of it. */
+/** Loads an equirectangular panorama. Rejects if it is missing or the download stalls. */
 export async function loadPanorama(url: string): Promise<ImageBitmap> {
   const file = await fetchFile(url)
-  // Neither colour profile nor alpha may change a pixel between the file and its cube.
+  // Keep the pixel values of the file: no colour conversion and no premultiplied alpha.
   return createImageBitmap(file, {
     colorSpaceConversion: 'none',
     premultiplyAlpha: 'none',
@@ -29,8 +29,8 @@ function pixelsOf(panorama: ImageBitmap, { left, top, width, height }: Part): Pi
 }
 
 /**
- * Cuts a panorama into its six faces, by face number, on six threads at once, and closes it. Each thread
- * gets only the part that its face is seen in: six copies of a large panorama fill a tablet's memory.
+ * Cuts a panorama into its six cube faces, each in its own worker, and closes the bitmap. Each worker gets only the part of
+ * the panorama that it needs, because six copies of a large panorama would need too much memory.
  */
 export async function cutFaces(picture: ImageBitmap, transparent: boolean): Promise<PixelImage[]> {
   const of = { width: picture.width, height: picture.height }

@@ -1,6 +1,6 @@
 import { sampleFace, type FaceRequest } from './sampleFace'
 
-/** One face for each request; the pixels go back without a copy. */
+/** Answers each request with one face. The pixels are transferred, not copied. */
 self.onmessage = ({ data }: MessageEvent<FaceRequest>) => {
   const face = sampleFace(data)
   self.postMessage(face, { transfer: [face.data.buffer] })

@@ -8,8 +8,8 @@ export type { CutTarget } from './pack'
 type CutEnd = { ok: true; archive: Blob } | { ok: false; reason: 'busy' | 'failed' }
 
 /**
- * Turns equirectangular panoramas into the archives that the server unpacks. One cut at a time: six threads and
- * their pictures are all that a tablet holds, so a start while one runs is refused.
+ * Cuts equirectangular panoramas and packs them as zip archives for the server. Only one cut runs at a time, because a
+ * tablet has no memory for more. A second call meanwhile returns "busy".
  */
 export function createCutter(ui: Pick<EngineUi, 'showLoading' | 'toast'>) {
   let running = false
@@ -40,13 +40,13 @@ export function createCutter(ui: Pick<EngineUi, 'showLoading' | 'toast'>) {
   }
 
   return {
-    /** One view of a colour scheme. */
+    /** Cuts one view of a colour scheme. */
     cutColor: (url: string, target: CutTarget) =>
       run(FACES.length, async (packed) =>
         packColorCube(await cutFaces(await loadPanorama(url), false), target, packed),
       ),
 
-    /** The floor-mat layer of a colour and, where there is one, its seat layer. */
+    /** Cuts the floor-mat layer of a colour and, if there is one, its seat layer. */
     cutFoot: (urls: readonly [string] | readonly [string, string]) =>
       run(FACES.length * urls.length, async (packed) => {
         const packer = footCubePacker(packed)

@@ -13,8 +13,8 @@ const pixel = (image: PixelImage, x: number, y: number) => [
   ...image.data.subarray(4 * (y * image.width + x), 4 * (y * image.width + x) + 4),
 ]
 
-test('every face shows the panorama in the direction in which the viewer places it', () => {
-  // The colour tells the direction: ahead (-z) is the panorama's centre column, right (+x) a quarter further.
+test('each cut face matches the direction in which the viewer shows it', () => {
+  // Encode the direction as a colour: front (-z) is the panorama's centre column, right (+x) a quarter further.
   const source = panorama(512, (x, y) => {
     const longitude = ((x + 0.5) / 512) * 2 * Math.PI
     const latitude = ((y + 0.5) / 256) * Math.PI
@@ -50,12 +50,15 @@ test.each<[Interpolation, boolean, number]>([
   ['lanczos', true, 0],
   ['cubic', true, 0],
   ['nearest', true, 0],
-])('%s with transparency kept %s leaves a clear pixel at alpha %i', (interpolation, transparent, alpha) => {
-  const clear = panorama(64, () => [200, 100, 50, 0])
-  expect(pixel(sampleFace({ panorama: clear, face: 0, interpolation, transparent }), 8, 8)[3]).toBe(alpha)
-})
+])(
+  '%s with `transparent: %s` gives a transparent pixel the alpha value %i',
+  (interpolation, transparent, alpha) => {
+    const clear = panorama(64, () => [200, 100, 50, 0])
+    expect(pixel(sampleFace({ panorama: clear, face: 0, interpolation, transparent }), 8, 8)[3]).toBe(alpha)
+  },
+)
 
-test('a hard edge overshoots and is clamped, and the seam is not blended', () => {
+test('lanczos clamps the overshoot at a hard edge and does not blend left and right edge of the panorama', () => {
   const edge = panorama(256, (x) => (x < 128 ? [0, 0, 0, 255] : [255, 255, 255, 255]))
   const behind = sampleFace({ panorama: edge, face: 2 as Face, interpolation: 'lanczos' })
   const row = Array.from({ length: behind.width }, (_, x) => pixel(behind, x, 32)[0]!)
@@ -63,7 +66,7 @@ test('a hard edge overshoots and is clamped, and the seam is not blended', () =>
   expect(new Set(row.slice(33))).toEqual(new Set([0]))
 })
 
-test.each(FACES)('face %i looks the same when cut from its part of the panorama alone', (face) => {
+test.each(FACES)('face %i is identical whether cut from the whole panorama or from its part', (face) => {
   const whole = panorama(256, (x, y) => [(x * 89) % 256, (y * 97) % 256, (x * y) % 256, 255])
   const { left, top, width, height } = partOf(face, whole)
   const data = new Uint8ClampedArray(4 * width * height)
@@ -80,7 +83,7 @@ test.each(FACES)('face %i looks the same when cut from its part of the panorama 
   expect(cut).toEqual(sampleFace({ panorama: whole, face, interpolation: 'lanczos' }))
 })
 
-test('the side is a quarter of the width, bounded when asked', () => {
+test('the side length is a quarter of the panorama width, limited by maxSidePx', () => {
   const wide = panorama(600, () => [1, 2, 3, 255])
   expect(sampleFace({ panorama: wide, face: 4, maxSidePx: 200 }).width).toBe(150)
   expect(sampleFace({ panorama: wide, face: 4, maxSidePx: 90 }).width).toBe(90)

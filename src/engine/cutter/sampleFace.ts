@@ -18,19 +18,19 @@ export type Interpolation = 'linear' | 'cubic' | 'lanczos' | 'nearest'
 
 export interface FaceRequest {
   panorama: PixelImage
-  /** `panorama` is only the part of a larger one that the face is seen in. */
+  /** Set if `panorama` is only the part of a larger one that contains this face. */
   part?: { of: Pick<PixelImage, 'width' | 'height'>; left: number; top: number }
   face: Face
-  /** Added to every longitude; π puts the panorama's centre column ahead. */
+  /** Added to every longitude. With π the centre of the panorama is in front. */
   rotation?: number
   /** No page sets `rotation` or uses a filter other than "lanczos"; these options are kept on purpose. */
   interpolation?: Interpolation
   maxSidePx?: number
-  /** Resample transparency too; otherwise the kernel filters leave every pixel opaque. */
+  /** Resamples the alpha channel, too. Otherwise "cubic" and "lanczos" make every pixel opaque. */
   transparent?: boolean
 }
 
-/** Direction of a point of a face in the panorama's own frame, in which z points straight up. */
+/** Direction of a point of a face in the panorama's coordinates, in which z points up. */
 const directions = {
   pz: (a: number, b: number) => [-1, -a, -b],
   nz: (a: number, b: number) => [1, a, -b],
@@ -42,7 +42,7 @@ const directions = {
 
 interface Kernel {
   halfWidth: number
-  /** Weighs the pixels around a point that lies `past` (0 to 1) the middle left one, from left to right. */
+  /** Writes the weights of the pixels around a point, from left to right. `past` (0 to 1) is its distance from the pixel left of it. */
   weigh(past: number, weights: Float64Array): void
 }
 
@@ -63,7 +63,7 @@ const kernels: Record<'cubic' | 'lanczos', Kernel> = {
   },
   lanczos: {
     halfWidth: 5,
-    /** 5 sin(πt) sin(πt/5) / (πt)². Sines are slow, and those of all taps follow from three. */
+    /** 5 sin(πt) sin(πt/5) / (πt)². The sines for all pixels are computed from three, because `Math.sin` is slow. */
     weigh(past, weights) {
       const whole = Math.sin(Math.PI * past)
       const sin = Math.sin((Math.PI * past) / 5)
@@ -105,7 +105,7 @@ function bilinear({ data, width, height }: PixelImage): Sampler {
   }
 }
 
-/** Weights are used as they are, not divided by their sum; edges repeat the last pixel, also at the seam. */
+/** Samples with a filter kernel. Weights aren't normalised. Beyond the edges the last pixel is repeated, also where left and right edge meet. */
 function resampled(image: PixelImage, kernel: keyof typeof kernels, transparent: boolean): Sampler {
   const { data, width, height } = image
   const { halfWidth, weigh } = kernels[kernel]
@@ -151,26 +151,26 @@ function resampled(image: PixelImage, kernel: keyof typeof kernels, transparent:
   }
 }
 
-/** More than the widest kernel reaches. */
+/** More than the radius of the widest kernel. */
 const MARGIN_PX = 6
 
 /**
- * The part of a panorama, its centre column ahead, that a face is seen in. Only the face behind needs the
- * whole width: the seam runs through it.
+ * Returns the part of a panorama that contains a face. The centre of the panorama is in front. Only the face behind needs the
+ * whole width, because the left and right edges of the panorama meet there.
  */
 export function partOf(face: Face, { width, height }: Pick<PixelImage, 'width' | 'height'>): Part {
   const center = { 0: 1 / 2, 1: 3 / 4, 3: 1 / 4 }[face as number]
   const [left, right] = center ? [center - 1 / 8, center + 1 / 8] : [0, 1]
-  // The corners of the faces above and below reach down to 54.8 degrees from the pole.
+  // The corners of the top and bottom faces are 54.8 degrees away from the pole.
   const [top, bottom] = face === 4 ? [0, 0.305] : face === 5 ? [0.695, 1] : [1 / 4, 3 / 4]
-  const from = (share: number, size: number) => Math.max(0, Math.floor(share * size) - MARGIN_PX)
-  const to = (share: number, size: number) => Math.min(size, Math.ceil(share * size) + MARGIN_PX)
+  const from = (fraction: number, size: number) => Math.max(0, Math.floor(fraction * size) - MARGIN_PX)
+  const to = (fraction: number, size: number) => Math.min(size, Math.ceil(fraction * size) + MARGIN_PX)
   const x = from(left, width)
   const y = from(top, height)
   return { left: x, top: y, width: to(right, width) - x, height: to(bottom, height) - y }
 }
 
-/** One square cube face, a quarter of the panorama's width wide, out of an equirectangular panorama. */
+/** Extracts one cube face from an equirectangular panorama. Its side length is a quarter of the panorama's width. */
 export function sampleFace(request: FaceRequest): PixelImage {
   const { panorama, interpolation, rotation = Math.PI, maxSidePx = Infinity, transparent = false } = request
   const { of: whole, left, top } = request.part ?? { of: panorama, left: 0, top: 0 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { BLINK_STEPS, blinkAt } from './blink'
 
-test('a blinking layer darkens, vanishes and comes back, twice, and ends as it was', () => {
+test('a blinking layer turns dark and fades out and in again, twice, and ends unchanged', () => {
   const looks = Array.from({ length: BLINK_STEPS }, (_, i) => blinkAt(i + 1))
   expect(looks[0]).toEqual({ isDark: true, opacity: 0.9 })
   expect(looks.flatMap(({ opacity }, i) => (opacity ? [] : [i + 1]))).toEqual([10, 30])

@@ -1,7 +1,7 @@
 export const BLINK_STEPS = 40
 
 /**
- * How a blinking layer looks at a step: twice it turns dark and fades out, then comes back in its own colours.
+ * Returns the appearance of a blinking layer at a step. Twice it turns dark and fades out, then fades in with its own colours.
  * No page lets layers blink; this is kept on purpose.
  */
 export function blinkAt(step: number): { isDark: boolean; opacity: number } {

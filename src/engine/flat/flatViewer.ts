@@ -15,12 +15,12 @@ interface FlatPart {
 }
 
 /**
- * Still pictures of one view in a stack, the first lowest; a finger moves them, pinch and wheel enlarge them.
+ * Shows a stack of images of one view, the first at the bottom. Dragging moves the stack, pinch and wheel zoom it.
  * Only the demonstration page `static/foot` uses this viewer, and the app never opens that page; both are kept on
  * purpose.
  */
 export class FlatViewer {
-  private readonly owner = new Disposables()
+  private readonly disposables = new Disposables()
   private readonly renderer = new WebGLRenderer({ antialias: true })
   private readonly scene = new Scene()
   private readonly camera: PerspectiveCamera
@@ -37,8 +37,8 @@ export class FlatViewer {
   ) {
     const size = { w: container.clientWidth, h: container.clientHeight }
     this.plane = planeSize(size)
-    const { renderer, scene, owner } = this
-    owner.add(() => {
+    const { renderer, scene, disposables } = this
+    disposables.add(() => {
       renderer.dispose()
       renderer.forceContextLoss()
       renderer.domElement.remove()
@@ -51,21 +51,21 @@ export class FlatViewer {
     container.append(renderer.domElement)
 
     this.camera = new PerspectiveCamera(angle, size.w / size.h, 10, 4096)
-    // Straight from above, with the pictures' upper edge up.
+    // The camera looks straight down. The upper edge of the pictures is at the top.
     this.camera.up.set(0, 0, -1)
     this.layers.name = 'o_psv'
     scene.add(this.camera, this.layers)
-    owner.add(() => release(this.layers))
+    disposables.add(() => release(this.layers))
     this.loop = new FrameLoop({ update: () => false, draw: () => renderer.render(scene, this.camera) })
-    owner.add(() => this.loop.stop())
-    owner.add(() => clearInterval(this.blinking))
+    disposables.add(() => this.loop.stop())
+    disposables.add(() => clearInterval(this.blinking))
     this.lookAt(0, 0, 0)
   }
 
-  /** Settles when every picture has arrived or failed; fingers move the stack from then on. */
+  /** Loads the pictures. Resolves when each has loaded or failed: true if none failed. Gestures work from then on. */
   async show(parts: readonly FlatPart[]): Promise<boolean> {
     const abort = new AbortController()
-    this.owner.add(() => abort.abort())
+    this.disposables.add(() => abort.abort())
     const geometry = pictureGeometry(this.plane.w, this.plane.h)
     const loads = parts.map(async ({ id, url }) => {
       const layer = picturePlane(geometry)
@@ -78,7 +78,7 @@ export class FlatViewer {
       this.loop.invalidate()
     })
     const ends = await Promise.allSettled(loads)
-    if (this.owner.disposed) return false
+    if (this.disposables.disposed) return false
     this.listen()
     return ends.every((end) => end.status === 'fulfilled')
   }
@@ -90,7 +90,7 @@ export class FlatViewer {
     this.loop.invalidate()
   }
 
-  /** Lets layers blink twice, so that staff can point them out. */
+  /** Lets layers blink twice to highlight them. */
   partTips(ids: readonly string[]) {
     clearInterval(this.blinking)
     const layers = (this.layers.children as PicturePlane[]).filter(({ name }) => ids.includes(name))
@@ -98,7 +98,7 @@ export class FlatViewer {
     this.blinking = setInterval(() => {
       const { isDark, opacity } = blinkAt(++step)
       for (const { material } of layers) {
-        // Pictures hold their colours multiplied by their alpha, so fading them takes both.
+        // Colours are premultiplied with alpha, so both have to change for a fade.
         material.color.setScalar(isDark ? 0 : opacity)
         material.opacity = opacity
       }
@@ -107,7 +107,7 @@ export class FlatViewer {
     }, 50)
   }
 
-  /** The picture on screen, as a JPEG data URL. */
+  /** Returns the current view as a JPEG data URL. */
   snapshot(): string {
     this.loop.drawNow()
     return this.renderer.domElement.toDataURL('image/jpeg')
@@ -126,7 +126,7 @@ export class FlatViewer {
   }
 
   dispose() {
-    this.owner.dispose()
+    this.disposables.dispose()
   }
 
   private move(pose: FlatPose) {
@@ -137,7 +137,7 @@ export class FlatViewer {
   }
 
   private listen() {
-    const { owner, container } = this
+    const { disposables, container } = this
     let finger: { x: number; y: number } | undefined
     let span: number | undefined
 
@@ -158,12 +158,12 @@ export class FlatViewer {
         finger = undefined
       }
     }
-    owner.listen(container, 'touchstart', touch, { passive: true })
-    owner.listen(container, 'touchmove', touch, { passive: true })
+    disposables.listen(container, 'touchstart', touch, { passive: true })
+    disposables.listen(container, 'touchmove', touch, { passive: true })
     const wheel = (event: WheelEvent) => {
       event.preventDefault()
       if (event.deltaY) this.move(zoomed(this.pose, event.deltaY < 0))
     }
-    owner.listen(container, 'wheel', wheel, { passive: false })
+    disposables.listen(container, 'wheel', wheel, { passive: false })
   }
 }

@@ -26,7 +26,7 @@ export function zoomed(pose: FlatPose, nearer: boolean): FlatPose {
   return { ...pose, scale: +(pose.scale + (nearer ? ZOOM_STEP : -ZOOM_STEP)).toFixed(2) }
 }
 
-/** One step after the finger on each axis on which it moved, as far as the picture goes. */
+/** Moves the picture by one step in the direction of the drag, on each axis, up to its edges. */
 export function panned(pose: FlatPose, finger: { dx: number; dy: number }, plane: Size): FlatPose {
   const { scale } = pose
   const side = (plane.w * (scale - 1)) / 2

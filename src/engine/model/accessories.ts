@@ -1,5 +1,5 @@
 import { Box3, Vector3, type Mesh, type Object3D } from 'three'
-import { isPainted, type Car } from './car'
+import { isPaintable, type Car } from './car'
 
 /** The car's own part that an accessory replaces, by the accessory's type. */
 export const ORIGINAL_PARTS: Record<number, string> = {
@@ -18,98 +18,98 @@ const CORNERS = { left_front: '01', left_back: '02', right_front: '03', right_ba
 
 export const groupName = (type: number) => `type_id_${type}`
 
-/** Accessories in place of the car's own parts. */
+/** Replaces original parts of the car by accessories. */
 export class Accessories {
   constructor(private readonly car: Car) {}
 
-  /** Puts an accessory on that has its surfaces already, in place of the one of its type. */
-  fit(type: number, part: Object3D) {
+  /** Adds an accessory that has its materials already. Replaces the previous one of the same type. */
+  apply(type: number, part: Object3D) {
     const { car } = this
-    this.remove(groupName(type))
+    this.removeGroup(groupName(type))
     part.name = groupName(type)
     car.products.add(part)
-    const stock = this.stockPart(type)
-    if (stock) stock.visible = false
+    const original = this.originalPart(type)
+    if (original) original.visible = false
     if (isOnWheels(type)) {
-      shareSurfaces(part)
-      car.stance.withoutAdjustments(() => stock && standIn(part, stock))
-      car.stance.joinWheels(part)
-      this.clearRims()
+      shareMaterials(part)
+      car.suspension.withoutAdjustments(() => original && matchSizeAndPosition(part, original))
+      car.suspension.addWheels(part)
+      this.moveCalipersOffRims()
     } else {
-      car.stance.joinBody(part)
-      const painted = part.getObjectByName('carBody_color')
-      if (isPainted(painted)) {
-        const keepsShade = car.profile.followersKeepAoMap
-        painted.material = car.bodyPaint(
-          painted,
-          keepsShade ? { shade: painted.material.aoMap } : { hasFilm: true },
+      car.suspension.addBodyPart(part)
+      const bodyColored = part.getObjectByName('carBody_color')
+      if (isPaintable(bodyColored)) {
+        const keepsAoMap = car.profile.followersKeepAoMap
+        bodyColored.material = car.bodyMaterialFor(
+          bodyColored,
+          keepsAoMap ? { aoMap: bodyColored.material.aoMap } : { hasFilm: true },
         )
       }
     }
-    car.badge(part)
-    car.changed()
+    car.applyLogo(part)
+    car.update()
   }
 
-  takeOff(type: number) {
-    const stock = this.stockPart(type)
-    if (stock) stock.visible = true
-    this.remove(groupName(type))
-    if (isOnWheels(type)) this.clearRims()
+  remove(type: number) {
+    const original = this.originalPart(type)
+    if (original) original.visible = true
+    this.removeGroup(groupName(type))
+    if (isOnWheels(type)) this.moveCalipersOffRims()
   }
 
-  private stockPart(type: number) {
+  private originalPart(type: number) {
     const name = ORIGINAL_PARTS[type]
     return name ? this.car.root.getObjectByName(name) : undefined
   }
 
-  private remove(name: string) {
-    const { products, aside } = this.car
-    const part = [...products.children, ...aside.children].find((one) => one.name === name)
-    this.car.stance.leave(part)
+  private removeGroup(name: string) {
+    const { products, detached } = this.car
+    const part = [...products.children, ...detached.children].find((one) => one.name === name)
+    this.car.suspension.remove(part)
     part?.removeFromParent()
   }
 
-  /** The car's own calipers fit its own rims; with any other pair a rim may sit where the caliper is. */
-  private clearRims() {
-    const { stance, root, products } = this.car
-    stance.clearPushes()
-    const shown = (type: number) => products.getObjectByName(groupName(type)) ?? this.stockPart(type)
+  /** Moves calipers that intersect their rim. Only the original calipers and rims are sure to fit together. */
+  private moveCalipersOffRims() {
+    const { suspension, root, products } = this.car
+    suspension.resetPushes()
+    const shown = (type: number) => products.getObjectByName(groupName(type)) ?? this.originalPart(type)
     const wheels = shown(WHEELS)
     const calipers = shown(CALIPERS)
     if (!wheels || !calipers || (wheels.parent === root && calipers.parent === root)) return
-    // Leaning wheels would seem to need more room.
-    stance.withoutAdjustments(() => {
+    // Measured without camber, because the bounding box of an inclined wheel is larger.
+    suspension.withoutAdjustments(() => {
       for (const [corner, digits] of Object.entries(CORNERS)) {
         const caliper = calipers.children.find(({ name }) => name === `${corner}_B`)
         const rim = wheels.getObjectByName(`check_${digits}`)
-        if (caliper && rim) stance.pushClear(caliper, rim)
+        if (caliper && rim) suspension.pushOffRim(caliper, rim)
       }
     })
   }
 }
 
-/** Gives every wheel the size and place of the car's own at its corner. */
-function standIn(part: Object3D, stock: Object3D) {
-  const extent = (object: Object3D) => new Box3().setFromObject(object).getSize(new Vector3())
+/** Gives every wheel the size and position of the original one at the same corner. */
+function matchSizeAndPosition(part: Object3D, original: Object3D) {
+  const sizeOf = (object: Object3D) => new Box3().setFromObject(object).getSize(new Vector3())
   for (const wheel of part.children) {
-    const own = stock.children.find(({ name }) => name === wheel.name)
-    if (!own) continue
-    const wanted = extent(own)
-    const given = extent(wheel)
-    wheel.scale.set(wanted.x / given.x || 1, wanted.y / given.y || 1, wanted.z / given.z || 1)
-    const to = own.getWorldPosition(new Vector3())
-    wheel.position.add(to.sub(wheel.getWorldPosition(new Vector3())))
+    const originalWheel = original.children.find(({ name }) => name === wheel.name)
+    if (!originalWheel) continue
+    const originalSize = sizeOf(originalWheel)
+    const size = sizeOf(wheel)
+    wheel.scale.set(originalSize.x / size.x || 1, originalSize.y / size.y || 1, originalSize.z / size.z || 1)
+    const target = originalWheel.getWorldPosition(new Vector3())
+    wheel.position.add(target.sub(wheel.getWorldPosition(new Vector3())))
     wheel.updateWorldMatrix(true, true)
   }
 }
 
-/** All four corners wear what the first does, so one colour reaches them all. */
-function shareSurfaces(part: Object3D) {
+/** Makes all four corners use the materials of the first one, so that a new colour applies to all. */
+function shareMaterials(part: Object3D) {
   const [first, ...others] = part.children
   for (const corner of others)
     for (const mesh of corner.children) {
       const [base] = mesh.name.split('_0')
-      const twin = first!.children.find(({ name }) => name === `${base}_01`)
-      if (base && isPainted(mesh) && isPainted(twin)) (mesh as Mesh).material = twin.material
+      const source = first!.children.find(({ name }) => name === `${base}_01`)
+      if (base && isPaintable(mesh) && isPaintable(source)) (mesh as Mesh).material = source.material
     }
 }

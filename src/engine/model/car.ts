@@ -1,82 +1,90 @@
 import { Group, Mesh, MeshPhysicalMaterial, Texture, type Object3D } from 'three'
-import { filmOf, layFilm } from './film'
+import { filmEffectOf, applyFilmEffect } from './film'
 import { GpuResources } from './gpuResources'
 import { aoMapFor } from './materialFile'
 import type { CarProfile } from './profiles'
 import { Suspension } from './suspension'
 import type { FilmEffect } from './types'
 
-export type Painted = Mesh<Mesh['geometry'], MeshPhysicalMaterial>
+export type PaintableMesh = Mesh<Mesh['geometry'], MeshPhysicalMaterial>
 
-/** They wear whatever the body wears, in the car and in accessories. */
+/** Meshes of the car and of accessories that always have the body's paint. */
 const FOLLOWERS = ['carBody_color', 'carBody_01', 'carBody_02', 'carBody_A', 'carBody_B']
 const PLATES = ['licence', 'license', 'license_A']
 const FLASH_STEP_MS = 42
 
 export const isShown = (object: Object3D | null): boolean =>
   !object || (object.visible && isShown(object.parent))
-export const isPainted = (object: Object3D | undefined): object is Painted =>
+export const isPaintable = (object: Object3D | undefined): object is PaintableMesh =>
   object instanceof Mesh && object.material instanceof MeshPhysicalMaterial
 
-/** Where a car stands. */
+/** The scene that a car is added to, and the frame loop that draws it. */
 export interface CarScene {
   scene: Object3D
   loop: { invalidate(): void }
 }
 
-/** A car with its accessories, and the paint on both. */
+/** A car model with its accessories. Paints both. */
 export class Car {
-  /** Accessories and the split body, each named after its type. */
+  /** Accessories and the split body. Accessories are named after their type. */
   readonly products = new Group()
-  /** What is off the car for a while and comes back. */
-  readonly aside = new Group()
-  readonly stance = new Suspension()
-  readonly holdings: GpuResources
-  readonly body: Painted
+  /** Objects that the colour-mix takes out of the scene and puts back at its end. */
+  readonly detached = new Group()
+  readonly suspension = new Suspension()
+  readonly gpuResources: GpuResources
+  readonly body: PaintableMesh
   logo: Texture | null = null
-  /** Names of meshes that may be coloured for a while only. */
+  /** Names of the car's own meshes that lose their new colour when the colour-mix ends. */
   temporaryMeshes: readonly string[] = []
-  /** What those wore before. */
-  private readonly own = new Map<Painted, MeshPhysicalMaterial>()
+  /** The materials that the temporary meshes had before the colour-mix. */
+  private readonly originalMaterials = new Map<PaintableMesh, MeshPhysicalMaterial>()
   private endFlash: (() => void) | undefined
 
   constructor(
-    private readonly place: CarScene,
+    private readonly carScene: CarScene,
     readonly profile: CarProfile,
     readonly root: Object3D,
   ) {
     const body = root.getObjectByName('carBody')
-    if (!isPainted(body)) throw new Error('the car has no body to paint')
+    if (!isPaintable(body)) throw new Error('The car model has no mesh "carBody" with a material')
     this.body = body
     this.products.name = 'products'
-    this.holdings = new GpuResources(() => [place.scene, this.aside, this.logo, ...this.own.values()])
-    place.scene.add(root, this.products)
+    this.gpuResources = new GpuResources(() => [
+      carScene.scene,
+      this.detached,
+      this.logo,
+      ...this.originalMaterials.values(),
+    ])
+    carScene.scene.add(root, this.products)
     for (const part of root.children) {
-      if (part.name === 'wheelHub' || part.name === 'wheelBrake') this.stance.joinWheels(part)
-      this.stance.joinBody(part)
+      if (part.name === 'wheelHub' || part.name === 'wheelBrake') this.suspension.addWheels(part)
+      this.suspension.addBodyPart(part)
     }
   }
 
-  /** The one of this name that shows: an accessory can name its meshes like the hidden part that it stands in for. */
+  /**
+   * Finds an object by its name, a visible one first: the meshes of an accessory can have the same names as those of the
+   * hidden part that it replaces.
+   */
   find(name: string): Object3D | undefined {
-    const found = [this.root, this.products].flatMap((place) => place.getObjectsByProperty('name', name))
+    const found = [this.root, this.products].flatMap((group) => group.getObjectsByProperty('name', name))
     return found.find(isShown) ?? found[0]
   }
 
-  /** Draws what was changed, and frees what it replaced. */
-  changed() {
-    this.holdings.disposeUnused()
+  /** Redraws after a change and disposes what is no longer used. */
+  update() {
+    this.gpuResources.disposeUnused()
     this.redraw()
   }
 
   redraw() {
-    this.place.loop.invalidate()
+    this.carScene.loop.invalidate()
   }
 
-  /** Gives every mesh that was coloured for a while what it wore before. */
+  /** Gives the temporary meshes their original materials back. */
   restoreOriginals() {
-    for (const [mesh, surface] of this.own) mesh.material = surface
-    this.own.clear()
+    for (const [mesh, material] of this.originalMaterials) mesh.material = material
+    this.originalMaterials.clear()
   }
 
   isSplitPart = (mesh: Object3D) => mesh.parent?.name === 'carBody_diy'
@@ -84,59 +92,66 @@ export class Car {
   paint(names: string, color: string | false, film?: FilmEffect | false, title?: string) {
     this.endFlash?.()
     const list = names.split(',').filter(Boolean)
-    const only = list.length === 1 ? (list[0] === 'carBody' ? this.body : this.find(list[0]!)) : undefined
-    const isWhole = only === this.body
-    if (isPainted(only) && (isWhole || (this.profile.paintsSplitParts && this.isSplitPart(only)))) {
-      only.material = only.material.clone()
-      if (color) only.material.color.set(color)
-      if (film) layFilm(only.material, film)
-      if (title) only.userData.color_title = title
-      if (isWhole) this.paintFollowers()
+    const singleMesh =
+      list.length === 1 ? (list[0] === 'carBody' ? this.body : this.find(list[0]!)) : undefined
+    const isBody = singleMesh === this.body
+    if (
+      isPaintable(singleMesh) &&
+      (isBody || (this.profile.paintsSplitParts && this.isSplitPart(singleMesh)))
+    ) {
+      singleMesh.material = singleMesh.material.clone()
+      if (color) singleMesh.material.color.set(color)
+      if (film) applyFilmEffect(singleMesh.material, film)
+      if (title) singleMesh.userData.color_title = title
+      if (isBody) this.paintFollowers()
     } else
       for (const name of list) {
         const mesh = name === 'carBody' ? this.body : this.find(name)
-        this.tint(mesh, color)
+        this.setColor(mesh, color)
         if (mesh && title) mesh.userData.color_title = title
       }
-    this.changed()
+    this.update()
   }
 
   paintParts(parts: readonly { mesh_name: string; color_hex: string }[]) {
     this.endFlash?.()
     for (const { mesh_name, color_hex } of parts)
-      this.tint(this.products.getObjectByName(mesh_name), color_hex)
-    this.changed()
+      this.setColor(this.products.getObjectByName(mesh_name), color_hex)
+    this.update()
   }
 
-  /** Puts a new surface on a mesh; whatever wears the body's paint changes with the body. */
-  dress(mesh: Painted, surface: MeshPhysicalMaterial) {
+  /**
+   * Replaces the material of a mesh. The body keeps its ambient occlusion map. Parts of the split body get the body's map
+   * if the profile says so.
+   */
+  setMaterial(mesh: PaintableMesh, material: MeshPhysicalMaterial) {
     this.endFlash?.()
     this.saveOriginal(mesh)
-    const shade = this.body.material.aoMap
+    const aoMap = this.body.material.aoMap
     const { splitAoMap } = this.profile
-    const takesShade =
+    const usesBodyAoMap =
       mesh === this.body
-        ? shade
+        ? aoMap
         : this.isSplitPart(mesh) &&
-          (splitAoMap === 'body' || (splitAoMap === 'own or body' && !surface.aoMap))
-    if (takesShade && shade) surface.aoMap = aoMapFor(mesh, shade)
-    mesh.material = surface
-    this.changed()
+          (splitAoMap === 'body' || (splitAoMap === 'own or body' && !material.aoMap))
+    if (usesBodyAoMap && aoMap) material.aoMap = aoMapFor(mesh, aoMap)
+    mesh.material = material
+    this.update()
   }
 
-  /** The body's paint for a mesh beside it; `shade` is kept in place of the body's. */
-  bodyPaint(mesh: Mesh, { shade, hasFilm }: { shade?: Texture | null; hasFilm?: boolean } = {}) {
-    const paint = this.body.material.clone()
-    paint.aoMap = shade === undefined ? aoMapFor(mesh, paint.aoMap) : shade
-    const film = hasFilm && filmOf(this.body.material)
-    if (film) layFilm(paint, film)
-    return paint
+  /** Returns a copy of the body's material for another mesh. A given `aoMap` replaces the body's. */
+  bodyMaterialFor(mesh: Mesh, { aoMap, hasFilm }: { aoMap?: Texture | null; hasFilm?: boolean } = {}) {
+    const material = this.body.material.clone()
+    material.aoMap = aoMap === undefined ? aoMapFor(mesh, material.aoMap) : aoMap
+    const film = hasFilm && filmEffectOf(this.body.material)
+    if (film) applyFilmEffect(material, film)
+    return material
   }
 
-  /** Shows staff which part they picked. Painting ends it, so that it doesn't take the new colour back. */
+  /** Flashes a mesh to show which part was picked. Painting ends the flash, because its end restores the old colour. */
   flash(mesh: Object3D | undefined): Promise<void> {
     this.endFlash?.()
-    if (!isPainted(mesh)) return Promise.resolve()
+    if (!isPaintable(mesh)) return Promise.resolve()
     const { material } = mesh
     const color = material.color.clone()
     let step = 0
@@ -159,46 +174,46 @@ export class Car {
   }
 
   /** Puts the shop's logo on the number plates below a part. */
-  badge(part: Object3D) {
+  applyLogo(part: Object3D) {
     if (!this.logo) return
     part.traverse((plate) => {
-      if (!PLATES.includes(plate.name) || !isPainted(plate)) return
+      if (!PLATES.includes(plate.name) || !isPaintable(plate)) return
       plate.material.map = this.logo
       plate.material.needsUpdate = true
     })
   }
 
-  followers(): Painted[] {
-    const found: Painted[] = []
-    for (const place of [this.root, this.products, this.aside])
-      place.traverse((object) => {
-        if (FOLLOWERS.includes(object.name) && isPainted(object)) found.push(object)
+  followers(): PaintableMesh[] {
+    const found: PaintableMesh[] = []
+    for (const group of [this.root, this.products, this.detached])
+      group.traverse((object) => {
+        if (FOLLOWERS.includes(object.name) && isPaintable(object)) found.push(object)
       })
     return found
   }
 
   dispose() {
     this.endFlash?.()
-    this.holdings.dispose()
+    this.gpuResources.dispose()
   }
 
   private paintFollowers() {
     for (const mesh of this.followers()) {
-      const own = this.profile.followersKeepAoMap ? mesh.material.aoMap : null
-      mesh.material = this.bodyPaint(mesh, own ? { shade: own } : {})
+      const aoMap = this.profile.followersKeepAoMap ? mesh.material.aoMap : null
+      mesh.material = this.bodyMaterialFor(mesh, aoMap ? { aoMap } : {})
     }
   }
 
-  private tint(mesh: Object3D | undefined, color: string | false) {
-    // It wears the body's paint, and nothing else.
-    if (!color || !isPainted(mesh) || mesh.name === 'carBody_color') return
+  private setColor(mesh: Object3D | undefined, color: string | false) {
+    // This mesh always has the body's paint.
+    if (!color || !isPaintable(mesh) || mesh.name === 'carBody_color') return
     this.saveOriginal(mesh)
     mesh.material.color.set(color)
   }
 
-  private saveOriginal(mesh: Painted) {
-    if (!this.temporaryMeshes.includes(mesh.name) || this.own.has(mesh)) return
-    this.own.set(mesh, mesh.material)
+  private saveOriginal(mesh: PaintableMesh) {
+    if (!this.temporaryMeshes.includes(mesh.name) || this.originalMaterials.has(mesh)) return
+    this.originalMaterials.set(mesh, mesh.material)
     mesh.material = mesh.material.clone()
   }
 }

@@ -2,7 +2,7 @@ import { Box3, MathUtils, Mesh, MeshPhysicalMaterial, type Intersection, type Ob
 import type { LoadResult, LoadTask, LoadTasks } from '../core/loadTasks'
 import type { EngineUi } from '../core/ui'
 import { Accessories, isOnWheels } from './accessories'
-import { Car, isPainted, type CarScene } from './car'
+import { Car, isPaintable, type CarScene } from './car'
 import { ColorMix } from './colorMix'
 import { Decals } from './decals'
 import type { CarFiles } from './files'
@@ -12,21 +12,22 @@ import type { CarProfile } from './profiles'
 import type { Suspension } from './suspension'
 import type { CarEngine } from './types'
 
-/** A car and all that can be put on it. */
+/** A car with the helpers that change it. */
 export interface LoadedCar {
   car: Car
   accessories: Accessories
   colorMix: ColorMix
   decals: Decals
   livery: Livery
+  /** Bounding box of the car as it was loaded. */
   box: Box3
 }
 
-export function createLoadedCar(place: CarScene, profile: CarProfile, root: Object3D): LoadedCar {
-  const car = new Car(place, profile, root)
+export function createLoadedCar(carScene: CarScene, profile: CarProfile, root: Object3D): LoadedCar {
+  const car = new Car(carScene, profile, root)
   const decals = new Decals(car.body, profile.decals)
   root.add(decals.group)
-  car.stance.joinBody(decals.group)
+  car.suspension.addBodyPart(decals.group)
   return {
     car,
     decals,
@@ -37,41 +38,47 @@ export function createLoadedCar(place: CarScene, profile: CarProfile, root: Obje
   }
 }
 
-/** The mesh of a kit that wears the body's paint. */
-const BODY_PAINTED = 'carBody_color'
+/** The mesh of a body kit that has the body's paint. */
+const BODY_COLOR_MESH = 'carBody_color'
 
-/** Models keep only their colours: files of their own bring their surfaces. What wears the body's paint has none. */
+/**
+ * Replaces the materials of a model by plain ones of the same colour, because a separate file describes the materials.
+ * That file has no entry for the mesh with the body's paint, which therefore keeps its ambient occlusion map.
+ */
 export function resetMaterials(root: Object3D) {
   root.traverse((object) => {
     if (!(object instanceof Mesh)) return
     const { color, aoMap } = [object.material].flat()[0] as MeshPhysicalMaterial
-    object.material = new MeshPhysicalMaterial({ color, aoMap: object.name === BODY_PAINTED ? aoMap : null })
+    object.material = new MeshPhysicalMaterial({
+      color,
+      aoMap: object.name === BODY_COLOR_MESH ? aoMap : null,
+    })
   })
 }
 
 interface CarActionsDeps {
-  /** The car that stands there. */
+  /** The car on screen. */
   loaded(): LoadedCar | undefined
   tasks: LoadTasks
   files: Pick<CarFiles, 'address' | 'model' | 'materials' | 'picture'>
   ui: Pick<EngineUi, 'tell'>
 }
 
-/** Dresses the car that stands there and undresses it. None of this draws: unit tests do the same without a screen. */
+/** Creates the actions that change the loaded car. They don't need a renderer, so unit tests can run them. */
 export function createCarActions({ loaded, tasks, files, ui }: CarActionsDeps) {
-  /** What a load gives is put on at once, if it is still wanted. */
+  /** Loads files, then applies the result with the returned function, unless the task was aborted. */
   function load(
     scope: string,
     busy: string | undefined,
     work: (car: LoadedCar, task: LoadTask) => Promise<(() => void) | undefined>,
   ): Promise<LoadResult> {
     return tasks.run({ scope, busy, drawing: true }, async (task) => {
-      const own = loaded()
-      if (!own) return false
-      const commit = await work(own, task)
+      const loadedCar = loaded()
+      if (!loadedCar) return false
+      const commit = await work(loadedCar, task)
       task.signal.throwIfAborted()
       commit?.()
-      own.car.changed()
+      loadedCar.car.update()
       return !!commit
     })
   }
@@ -79,133 +86,134 @@ export function createCarActions({ loaded, tasks, files, ui }: CarActionsDeps) {
     const json = await files.materials(files.address(path), task)
     return new MaterialFile(json, task.signal)
   }
-  function tellMissing(file: MaterialFile) {
-    if (file.failures) ui.tell('导入图片失败', file.failures)
+  function reportMissingPictures(file: MaterialFile) {
+    if (file.missingPictures) ui.tell('导入图片失败', file.missingPictures)
   }
   function change(step: (car: LoadedCar) => void) {
-    const own = loaded()
-    if (!own) return
-    step(own)
-    own.car.changed()
+    const loadedCar = loaded()
+    if (!loadedCar) return
+    step(loadedCar)
+    loadedCar.car.update()
   }
-  function move(step: (stance: Suspension) => void) {
+  function adjustSuspension(step: (suspension: Suspension) => void) {
     const car = loaded()?.car
     if (!car) return
-    step(car.stance)
+    step(car.suspension)
     car.redraw()
   }
 
-  /** Parts that were given a surface for the colour-mix alone: none may come when that is over. */
-  const parts = new Set<string>()
-  function endParts() {
-    for (const name of parts) tasks.end(`wear ${name}`)
-    parts.clear()
+  /** Parts that got a material in the colour-mix. Loads of these are cancelled when it ends. */
+  const partsWithMaterial = new Set<string>()
+  function cancelPartMaterials() {
+    for (const name of partsWithMaterial) tasks.end(`material ${name}`)
+    partsWithMaterial.clear()
   }
   function exitColorMix({ colorMix }: LoadedCar) {
-    endParts()
+    cancelPartMaterials()
     colorMix.exit()
   }
 
   return {
     load,
     materials,
-    tellMissing,
+    reportMissingPictures,
     actions: {
       paint(names, ...how) {
-        // A surface that is still on its way belongs to the choice before.
-        for (const name of names.split(',')) tasks.end(`wear ${name}`)
+        // A material that is still loading belongs to an earlier choice.
+        for (const name of names.split(',')) tasks.end(`material ${name}`)
         loaded()?.car.paint(names, ...how)
       },
       paintParts: (parts) => loaded()?.car.paintParts(parts),
       applyMaterial(name, path) {
-        if (name !== 'carBody') parts.add(name)
-        return load(`wear ${name}`, undefined, async ({ car, livery }, task) => {
+        if (name !== 'carBody') partsWithMaterial.add(name)
+        return load(`material ${name}`, undefined, async ({ car, livery }, task) => {
           const mesh = name === 'carBody' ? car.body : car.find(name)
-          if (!isPainted(mesh)) return
+          if (!isPaintable(mesh)) return
           const file = await materials(path, task)
-          const surface = await file.wrapFor(mesh)
+          const material = await file.wrapMaterialFor(mesh)
           return () => {
-            // A wrap covers the whole body: nobody sees a livery below it.
+            // A wrap covers the whole body, so remove the livery.
             if (mesh === car.body) {
               tasks.end('livery')
-              livery.takeOff()
+              livery.remove()
             }
-            car.dress(mesh, surface)
-            tellMissing(file)
+            car.setMaterial(mesh, material)
+            reportMissingPictures(file)
           }
         })
       },
       flash: async (name) => loaded()?.car.flash(loaded()!.car.find(name)),
 
       applyAccessory: ({ type_id, model_path }, path) =>
-        load(`type ${type_id}`, '加载中', async (own, task) => {
+        load(`type ${type_id}`, '加载中', async (loadedCar, task) => {
           const [part, file] = await Promise.all([
             files.model(files.address(model_path), task),
             materials(path, task),
           ])
           resetMaterials(part)
-          await file.applyMaterials(part, { keep: BODY_PAINTED })
+          await file.applyMaterials(part, { keep: BODY_COLOR_MESH })
           return () => {
             const type = Number(type_id)
-            // Kits reach over the body, which comes back whole for them.
-            if (!isOnWheels(type)) exitColorMix(own)
-            own.accessories.fit(type, part)
-            tellMissing(file)
+            // Other accessories overlap the body, so the colour-mix must end.
+            if (!isOnWheels(type)) exitColorMix(loadedCar)
+            loadedCar.accessories.apply(type, part)
+            reportMissingPictures(file)
           }
         }),
       takeOff(type) {
         tasks.end(`type ${type}`)
         change(({ accessories, colorMix }) => {
-          accessories.takeOff(Number(type))
-          colorMix.coverMirrors()
+          accessories.remove(Number(type))
+          colorMix.updateMirrorCovers()
         })
       },
-      setTrack: (step) => move((stance) => stance.setTrack(step)),
-      setCamber: (step) => move((stance) => stance.setCamber(step)),
-      setHeight(offset, unmoved) {
-        if (unmoved !== undefined) move((stance) => stance.setHeight(offset, unmoved.split(',')))
+      setTrack: (step) => adjustSuspension((suspension) => suspension.setTrack(step)),
+      setCamber: (step) => adjustSuspension((suspension) => suspension.setCamber(step)),
+      setHeight(offset, fixedMeshes) {
+        if (fixedMeshes !== undefined)
+          adjustSuspension((suspension) => suspension.setHeight(offset, fixedMeshes.split(',')))
       },
 
       applyLivery: (path) =>
-        load('livery', undefined, async (own, task) => {
+        load('livery', undefined, async (loadedCar, task) => {
           const picture = await files.picture(files.address(path), task)
           return () => {
-            exitColorMix(own)
-            own.livery.apply(picture)
+            exitColorMix(loadedCar)
+            loadedCar.livery.apply(picture)
           }
         }),
       cancelLivery: () => tasks.end('livery'),
       removeLivery() {
         tasks.end('livery')
-        change(({ livery }) => livery.takeOff())
+        change(({ livery }) => livery.remove())
       },
 
       async placeDecal(hit, address) {
         let name: string | false = false
-        // Each tap makes a decal of its own; none overtakes another.
+        // A unique scope for each decal, so that a new one doesn't abort the loading of another.
         await load(`decal ${MathUtils.generateUUID()}`, undefined, async ({ decals }, task) => {
-          const aim = decals.aim(hit.at as Intersection)
+          const transform = decals.transformAt(hit.intersection as Intersection)
           const picture = await files.picture(files.address(address), { ...task, isUpright: true })
-          return () => (name = decals.stick(picture, aim))
+          return () => (name = decals.add(picture, transform))
         })
         return name
       },
       moveDecal: (name, to) => change(({ decals }) => decals.move(name, to)),
       scaleDecal: (name, by) => change(({ decals }) => decals.scale(name, by)),
-      turnDecal: (name, by) => change(({ decals }) => decals.turn(name, by)),
+      rotateDecal: (name, by) => change(({ decals }) => decals.rotate(name, by)),
       removeDecal: (name) => change(({ decals }) => decals.remove(name)),
       removeDecals: () => change(({ decals }) => decals.clear()),
 
       enterColorMix: (path, extraParts) =>
         load('colour-mix', undefined, async ({ colorMix }, task) => {
           const model = await files.model(files.address(path), task)
-          const split = model.children[0]
-          if (!split) return
-          resetMaterials(split)
-          split.name = 'carBody_diy'
+          const splitBody = model.children[0]
+          if (!splitBody) return
+          resetMaterials(splitBody)
+          splitBody.name = 'carBody_diy'
           return () => {
-            endParts()
-            colorMix.enter(split, extraParts)
+            cancelPartMaterials()
+            colorMix.enter(splitBody, extraParts)
           }
         }),
       exitColorMix() {

@@ -12,33 +12,33 @@ import type { MaterialFile } from './materialFile'
 import { carProfiles, type CarProfile, type CarProfileName } from './profiles'
 import { ShaderWarmup } from './shaderWarmup'
 import { Scenery } from './scenery'
-import type { CarEngine, CarHit, CarStart, SceneConfig, ViewerPoint } from './types'
+import type { CarEngine, CarHit, CarStartOptions, SceneConfig, CanvasPoint } from './types'
 
-export interface CarPlace {
-  /** Gets the canvas, and feels the fingers. */
+export interface CarEngineOptions {
+  /** The canvas is added to this element, which also receives the pointer events. */
   container: HTMLElement
   ui: EngineUi
-  /** The address of a file that the server names by its path. */
+  /** Returns the full address of a file on the CDN. */
   cdn(path: string): string
 }
 
-const START = new Vector3(256, 0, 360)
-const AIM = new Vector3(1, -1, 0)
-const NEAREST = 20
+const START_POSITION = new Vector3(256, 0, 360)
+const START_TARGET = new Vector3(1, -1, 0)
+const MIN_DISTANCE = 20
 const RESUME_MS = 6000
-const FLIGHT_STEPS = 16
-/** The model's share of the loading percentage; its surfaces bring the rest. */
-const MODEL_SHARE = 98.6
+const CAMERA_STEPS = 16
+/** Loading percentage at which the model has arrived. The rest is for its materials. */
+const MODEL_PERCENT = 98.6
 
-/** The picture of a 45 mm lens on a 35 mm film, whichever way the screen is longer. */
+/** Vertical field of view of a 45 mm lens on 35 mm film, which is applied to the longer side of the screen. */
 const carLens = (aspect: number) => 2 * MathUtils.RAD2DEG * Math.atan(35 / (90 * Math.max(aspect, 1)))
 
-export function createCarEngine(profileName: CarProfileName, { container, ui, cdn }: CarPlace) {
+export function createCarEngine(profileName: CarProfileName, { container, ui, cdn }: CarEngineOptions) {
   const profile: CarProfile = carProfiles[profileName]
-  const owner = new Disposables()
+  const disposables = new Disposables()
   const context = openCanvas(container, true)
   const stage = new Stage({ container, inputElement: container, ui, antialias: true, context })
-  owner.add(stage)
+  disposables.add(stage)
   const view = new View(
     stage,
     {
@@ -53,52 +53,52 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
       isLit: true,
       sortObjects: profile.sortObjects,
     },
-    { tick: () => profile.collides && keepOut() },
+    { tick: () => profile.collides && keepCameraOutside() },
   )
-  owner.add(view)
-  const files = owner.add(new CarFiles(ui, cdn))
+  disposables.add(view)
+  const files = disposables.add(new CarFiles(ui, cdn))
   const tasks = new LoadTasks(ui, view.loop)
-  const scenery = owner.add(new Scenery(view, files, profile.scenesLimitTilt))
+  const scenery = disposables.add(new Scenery(view, files, profile.scenesLimitTilt))
   const { camera, controls, scene, loop } = view
   let loaded: LoadedCar | undefined
-  const { load, materials, tellMissing, actions } = createCarActions({
+  const { load, materials, reportMissingPictures, actions } = createCarActions({
     loaded: () => loaded,
     tasks,
     files,
     ui,
   })
-  controls.minDistance = NEAREST
+  controls.minDistance = MIN_DISTANCE
   controls.maxDistance = scenery.maxDistance
   controls.maxPolarAngle = Math.PI / 2
   stage.show(view)
-  // Tablets take the graphics card's memory away while the app is in the background; it fills again by itself.
-  owner.listen(stage.renderer.domElement, 'webglcontextrestored', () => {
-    scenery.recover()
+  // Tablets may drop the WebGL context while the app is in the background. three.js restores all but the environment.
+  disposables.listen(stage.renderer.domElement, 'webglcontextrestored', () => {
+    scenery.restoreEnvironment()
     loop.invalidate()
   })
-  owner.add(() => tasks.end('look'))
-  owner.add(() => loaded?.car.dispose())
+  disposables.add(() => tasks.end('look'))
+  disposables.add(() => loaded?.car.dispose())
 
-  let isFlying = false
-  /** Takes the camera into the car. The result puts it back where it was, for the next time outside. */
-  async function flyIn(): Promise<() => void> {
+  let isMovingInside = false
+  /** Moves the camera into the car. Returns a function that puts the camera back. */
+  async function moveCameraInside(): Promise<() => void> {
     const root = loaded?.car.root
     const seat = root?.getObjectByName('Interior') ?? root?.getObjectByName('interior')
     const { minDistance, autoRotate } = controls
     const from = camera.position.clone()
     const uncenter = view.pictureShift.center('smoothly')
-    isFlying = true
+    isMovingInside = true
     controls.autoRotate = false
     controls.minDistance = 0
-    for (let step = 1; seat && step <= FLIGHT_STEPS; step++) {
+    for (let step = 1; seat && step <= CAMERA_STEPS; step++) {
       await nextFrame()
-      camera.position.lerpVectors(from, seat.position, step / FLIGHT_STEPS)
+      camera.position.lerpVectors(from, seat.position, step / CAMERA_STEPS)
       loop.drawNow()
     }
     return () => {
       camera.position.copy(from)
       Object.assign(controls, { minDistance, autoRotate })
-      isFlying = false
+      isMovingInside = false
       uncenter()
       controls.update()
       view.stopGliding()
@@ -107,27 +107,30 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
 
   const cameraBox = new Box3()
   const cameraSize = new Vector3(5, 5, 5)
-  function keepOut() {
-    if (!loaded || isFlying) return
+  function keepCameraOutside() {
+    if (!loaded || isMovingInside) return
     cameraBox.setFromCenterAndSize(camera.position, cameraSize)
-    controls.minDistance = cameraBox.intersectsBox(loaded.box) ? controls.minDistance + 5 : NEAREST
+    controls.minDistance = cameraBox.intersectsBox(loaded.box) ? controls.minDistance + 5 : MIN_DISTANCE
   }
 
-  let turns = false
-  let resume: ReturnType<typeof setTimeout> | undefined
-  owner.add(() => clearTimeout(resume))
+  let isRotating = false
+  let resumeTimer: ReturnType<typeof setTimeout> | undefined
+  disposables.add(() => clearTimeout(resumeTimer))
   const resumeLater = () => {
-    clearTimeout(resume)
-    resume = setTimeout(() => (controls.autoRotate = turns), RESUME_MS)
+    clearTimeout(resumeTimer)
+    resumeTimer = setTimeout(() => (controls.autoRotate = isRotating), RESUME_MS)
   }
   controls.autoRotateSpeed = 1
   controls.addEventListener('start', () => {
-    clearTimeout(resume)
+    clearTimeout(resumeTimer)
     controls.autoRotate = false
   })
   controls.addEventListener('end', () => profile.resumesRotation && resumeLater())
 
-  function place(position: { x: number; y: number; z: number }, target: { x: number; y: number; z: number }) {
+  function setCamera(
+    position: { x: number; y: number; z: number },
+    target: { x: number; y: number; z: number },
+  ) {
     controls.target.copy(target)
     camera.position.copy(position)
     controls.update()
@@ -136,100 +139,102 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
   }
 
   async function loadCar(
-    { model, modelSize, logo }: CarStart,
-    surfaces: Promise<MaterialFile>,
+    { model, modelSize, logo }: CarStartOptions,
+    materialFile: Promise<MaterialFile>,
     { signal }: LoadTask,
   ) {
     let closeLoading: (() => void) | undefined
-    const tell = (share: number) => (closeLoading = ui.modelProgress(`${Math.min(100, Math.round(share))}%`))
+    const showProgress = (percent: number) =>
+      (closeLoading = ui.modelProgress(`${Math.min(100, Math.round(percent))}%`))
     try {
-      const received = (bytes: number) => modelSize > 0 && tell(Math.min(1, bytes / modelSize) * MODEL_SHARE)
-      tell(0)
-      const [root, file, badge] = await Promise.all([
+      const received = (bytes: number) =>
+        modelSize > 0 && showProgress(Math.min(1, bytes / modelSize) * MODEL_PERCENT)
+      showProgress(0)
+      const [root, file, logoTexture] = await Promise.all([
         files.model(model, { signal, received }),
-        surfaces,
+        materialFile,
         logo ? files.picture(files.address(logo), { signal }).catch(() => null) : null,
       ])
-      tell(100)
+      showProgress(100)
       resetMaterials(root)
       await file.applyMaterials(root)
-      // Drawing would wait for one program after the other; now they are built while the scene is on its way.
+      // Compile the shaders in parallel while the scene is loading. The first frame would compile one after the other.
       await stage.renderer.compileAsync(root, camera, scene)
       signal.throwIfAborted()
-      return { root, badge, file, closeLoading: () => closeLoading?.() }
+      return { root, logoTexture, file, closeLoading: () => closeLoading?.() }
     } catch (error) {
       closeLoading?.()
       throw error
     }
   }
 
-  async function open(start: CarStart, rehearsal: ShaderWarmup, task: LoadTask) {
-    const surfaces = materials(start.materials, task)
-    const setting = scenery.load(start.scene, task.signal).then((show) => {
+  async function open(start: CarStartOptions, shaderWarmup: ShaderWarmup, task: LoadTask) {
+    const materialFile = materials(start.materials, task)
+    const sceneLoading = scenery.load(start.scene, task.signal).then((show) => {
       if (view.isBlank) show()
       else return show
     })
-    // Sky and ground are large pictures. When the scene is missing, nobody draws it ahead.
-    setting.then(() => rehearsal.compile()).catch(() => {})
-    const loading = loadCar(start, surfaces, task)
+    // Uploads the large pictures of the scene before the first frame. A failure of the scene is handled below.
+    sceneLoading.then(() => shaderWarmup.compile()).catch(() => {})
+    const loading = loadCar(start, materialFile, task)
     scenery.warmUp()
-    rehearsal.compile().catch(() => {})
-    const { root, badge, file, closeLoading } = await loading
+    shaderWarmup.compile().catch(() => {})
+    const { root, logoTexture, file, closeLoading } = await loading
     try {
-      const showScene = await setting
+      const showScene = await sceneLoading
       task.signal.throwIfAborted()
       loaded?.car.root.removeFromParent()
       loaded?.car.products.removeFromParent()
       loaded?.car.dispose()
       loaded = createLoadedCar(view, profile, root)
       const { car } = loaded
-      car.logo = badge
-      car.badge(root)
+      car.logo = logoTexture
+      car.applyLogo(root)
       showScene?.()
       view.isBlank = false
-      car.changed()
-      place(START, AIM)
+      car.update()
+      setCamera(START_POSITION, START_TARGET)
       loop.start()
       resumeLater()
-      tellMissing(file)
+      reportMissingPictures(file)
     } finally {
       closeLoading()
     }
   }
 
-  /** A scene that stands aside has made its own room. */
+  /** Ends the centring of the picture, which is on while the scene is moved by `offset`. */
   let uncenter: (() => void) | undefined
 
   const engine: CarEngine = {
     start: (start) =>
       tasks.run({ scope: 'start', drawing: true }, async (task) => {
-        const rehearsal = new ShaderWarmup(view)
-        // It stays until the car is drawn.
-        await open(start, rehearsal, task).finally(() => rehearsal.dispose())
+        const shaderWarmup = new ShaderWarmup(view)
+        // Dispose it only after the first frame with the car. Otherwise three.js would delete the compiled programs.
+        await open(start, shaderWarmup, task).finally(() => shaderWarmup.dispose())
         return true
       }),
-    dispose: () => owner.dispose(),
+    dispose: () => disposables.dispose(),
 
     setScene: (config: SceneConfig) =>
       load('scene', undefined, (_, { signal }) => scenery.load(config, signal)),
-    lacksScene: () => !scenery.isWhole,
+    lacksScene: () => !scenery.isComplete,
 
     ...actions,
 
     pick: (point, among) => (loaded ? pick(loaded, point, among) : []),
 
     rotate(on) {
-      turns = on
+      isRotating = on
       if (!loaded) return
-      clearTimeout(resume)
+      clearTimeout(resumeTimer)
       controls.autoRotate = on
     },
-    setAccuracy: (share) => stage.setAccuracy(share),
-    lookAt: (x, y, z) => place(camera.position, { x, y, z }),
+    setAccuracy: (factor) => stage.setAccuracy(factor),
+    lookAt: (x, y, z) => setCamera(camera.position, { x, y, z }),
     pose({ fov, position }) {
       camera.fov = fov
       camera.updateProjectionMatrix()
-      place(position, controls.target)
+      setCamera(position, controls.target)
     },
     setPictureShift: (px) => view.pictureShift.moveTo(px),
     offset(x, y, z) {
@@ -242,24 +247,27 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
     snapshot: async () => !!loaded && view.snapshot(1600, 900),
   }
 
-  function pick({ car }: LoadedCar, point: ViewerPoint, among: 'car' | 'all'): CarHit[] {
+  function pick({ car }: LoadedCar, point: CanvasPoint, among: 'car' | 'all'): CarHit[] {
     const ray = new Raycaster()
     ray.setFromCamera(new Vector2(point.x, point.y), camera)
     return ray
       .intersectObject(among === 'car' ? car.root : scene)
       .filter(({ object }) => isShown(object))
-      .map((at) => ({ mesh: at.object.name, parent: at.object.parent?.name ?? '', at }))
+      .map((intersection) => {
+        const { object } = intersection
+        return { mesh: object.name, parent: object.parent?.name ?? '', intersection }
+      })
   }
 
   return Object.assign(engine, {
     view,
     stage,
-    flyIn,
+    moveCameraInside,
     /** For tests and measurements. */ loaded: () => loaded,
   })
 }
 
-/** The next frame, or a moment in a page that draws none. */
+/** Resolves at the next animation frame, or after 100 ms because hidden pages have no animation frames. */
 const nextFrame = () =>
   new Promise<unknown>((resolve) => {
     requestAnimationFrame(resolve)

@@ -1,70 +1,77 @@
 import { Box3, type Object3D } from 'three'
 import { groupName, ORIGINAL_PARTS } from './accessories'
-import { isPainted, type Car } from './car'
+import { isPaintable, type Car } from './car'
 
-/** Kits and wings reach over the body, which is not there in colour-mix: the car's own ends stand in for them. */
-const ENDS = [12, 17].map((type) => ({ kit: groupName(type), stock: ORIGINAL_PARTS[type]! }))
+/**
+ * Body kits and rear wings overlap the body, which the colour-mix hides. The original front and rear replace them
+ * meanwhile.
+ */
+const FRONT_AND_REAR = [12, 17].map((type) => ({
+  accessory: groupName(type),
+  original: ORIGINAL_PARTS[type]!,
+}))
 
-/** The body in parts that are coloured alone. */
+/** The colour-mix: replaces the body by a model whose parts have separate colours. */
 export class ColorMix {
-  private split: Object3D | undefined
-  /** Puts back, in reverse, what made way for the parts. */
+  private splitBody: Object3D | undefined
+  /** Functions that restore the whole body. They are called in reverse order. */
   private readonly undo: (() => void)[] = []
 
   constructor(private readonly car: Car) {}
 
-  /** Shows a split body in place of the body, or of another split body. */
-  enter(split: Object3D, extraParts: readonly string[]) {
+  /** Replaces the body, or the previous split body, by a split body. */
+  enter(splitBody: Object3D, extraParts: readonly string[]) {
     const { car } = this
-    // Another way of parting the body begins anew.
-    if (this.split) this.drop()
-    else this.makeWay()
+    if (this.splitBody) this.removeSplitBody()
+    else this.hideWholeBody()
     car.temporaryMeshes = extraParts
-    this.split = split
+    this.splitBody = splitBody
     const { splitEntry } = car.profile
-    for (const part of split.children)
-      if (isPainted(part))
-        part.material = car.bodyPaint(part, {
-          hasFilm: splitEntry === 'shade and film',
-          ...(splitEntry === 'paint' && { shade: null }),
+    for (const part of splitBody.children)
+      if (isPaintable(part))
+        part.material = car.bodyMaterialFor(part, {
+          hasFilm: splitEntry === 'aoMap and film',
+          ...(splitEntry === 'paint' && { aoMap: null }),
         })
-    car.products.add(split)
-    car.stance.joinBody(split)
-    this.coverMirrors()
-    car.changed()
+    car.products.add(splitBody)
+    car.suspension.addBodyPart(splitBody)
+    this.updateMirrorCovers()
+    car.update()
   }
 
   exit() {
     const { car } = this
-    if (!this.split) return
-    this.drop()
-    this.split = undefined
+    if (!this.splitBody) return
+    this.removeSplitBody()
+    this.splitBody = undefined
     for (const step of this.undo.splice(0).reverse()) step()
     car.temporaryMeshes = []
-    car.changed()
+    car.update()
   }
 
-  /** Of the parts, covers of the door mirrors show on the car's own mirrors only: others bring theirs. */
-  coverMirrors() {
-    const own = this.car.root.getObjectByName('Mirror_master')
-    if (!own || !this.split) return
-    const place = new Box3().setFromObject(own).expandByScalar(1)
-    for (const part of this.split.children)
-      if (place.containsBox(new Box3().setFromObject(part))) part.visible = own.visible
+  /**
+   * Hides the mirror covers of the split body if the original mirrors are replaced, because new mirrors have their own.
+   */
+  updateMirrorCovers() {
+    const mirrors = this.car.root.getObjectByName('Mirror_master')
+    if (!mirrors || !this.splitBody) return
+    const mirrorBox = new Box3().setFromObject(mirrors).expandByScalar(1)
+    for (const part of this.splitBody.children)
+      if (mirrorBox.containsBox(new Box3().setFromObject(part))) part.visible = mirrors.visible
   }
 
-  private drop() {
-    this.car.stance.leave(this.split)
-    this.split?.removeFromParent()
+  private removeSplitBody() {
+    this.car.suspension.remove(this.splitBody)
+    this.splitBody?.removeFromParent()
     this.car.restoreOriginals()
   }
 
-  private makeWay() {
+  private hideWholeBody() {
     const { car } = this
     for (const mesh of car.followers()) this.setVisible(mesh, false)
-    for (const { kit, stock } of ENDS) {
-      this.setVisible(car.root.getObjectByName(stock), true)
-      this.detach(car.products.children.find(({ name }) => name === kit))
+    for (const { accessory, original } of FRONT_AND_REAR) {
+      this.setVisible(car.root.getObjectByName(original), true)
+      this.detach(car.products.children.find(({ name }) => name === accessory))
     }
     this.detach(car.body)
   }
@@ -73,21 +80,21 @@ export class ColorMix {
     if (!part) return
     const parent = part.parent!
     const { children } = parent
-    const place = children.indexOf(part)
-    this.car.aside.add(part)
+    const index = children.indexOf(part)
+    this.car.detached.add(part)
     this.undo.push(() => {
-      // An accessory may have been taken off meanwhile.
-      if (part.parent !== this.car.aside) return
+      // The accessory may have been removed meanwhile.
+      if (part.parent !== this.car.detached) return
       parent.add(part)
-      // Some pages draw in this order, and decals come after the body.
-      children.splice(place, 0, children.pop()!)
+      // Restore the order of the children: some pages draw in this order, and decals must come after the body.
+      children.splice(index, 0, children.pop()!)
     })
   }
 
   private setVisible(object: Object3D | undefined, isVisible: boolean) {
     if (!object) return
-    const was = object.visible
+    const previous = object.visible
     object.visible = isVisible
-    this.undo.push(() => (object.visible = was))
+    this.undo.push(() => (object.visible = previous))
   }
 }

@@ -1,27 +1,30 @@
 import { driveInterior, type InteriorEngine } from '../panorama/interiorEngine'
 import { Panorama } from '../panorama/panorama'
-import { interior as start } from '../panorama/starts'
-import { createCarEngine, type CarPlace } from './carEngine'
+import { interior as startOptions } from '../panorama/starts'
+import { createCarEngine, type CarEngineOptions } from './carEngine'
 import { carProfiles, type CarProfileName } from './profiles'
 
 export interface CombinedEngine {
   car: ReturnType<typeof createCarEngine>
-  /** All that the interior editor asks for. It may load before one goes in, and keeps its look outside. */
+  /** Engine of the interior editor. It can load while the exterior is shown, and keeps its look then. */
   interior: InteriorEngine
   readonly isInside: boolean
-  /** Shows the interior; `flies` takes the customer there from where the car is seen. */
-  goIn(how?: { flies: boolean }): Promise<void>
-  /** Shows the car from where it was seen last. */
-  goOut(): void
+  /** Shows the interior. With `isAnimated` the camera moves from its current position into the car first. */
+  showInterior(options?: { isAnimated: boolean }): Promise<void>
+  /** Shows the exterior with the last camera position. */
+  showExterior(): void
   dispose(): void
 }
 
-/** The car from outside and its interior panorama, taking turns on one canvas. */
-export function createCombinedEngine(profile: CarProfileName, place: CarPlace): CombinedEngine {
-  const car = createCarEngine(profile, place)
+/**
+ * Creates the engines for the exterior and for the interior panorama of a car. Both use one canvas; one is visible at a
+ * time.
+ */
+export function createCombinedEngine(profile: CarProfileName, options: CarEngineOptions): CombinedEngine {
+  const car = createCarEngine(profile, options)
   const { stage, view } = car
   const { seat: startPose } = carProfiles[profile]
-  const panorama = new Panorama(stage, { ...start, startPose, idleStopMs: null })
+  const panorama = new Panorama(stage, { ...startOptions, startPose, idleStopMs: null })
   const dispose = () => {
     panorama.dispose()
     car.dispose()
@@ -34,14 +37,14 @@ export function createCombinedEngine(profile: CarProfileName, place: CarPlace): 
     get isInside() {
       return isInside
     },
-    async goIn({ flies } = { flies: false }) {
+    async showInterior({ isAnimated } = { isAnimated: false }) {
       if (isInside) return
       isInside = true
-      const returnCamera = flies ? await car.flyIn() : undefined
+      const returnCamera = isAnimated ? await car.moveCameraInside() : undefined
       if (isInside) panorama.enter()
       returnCamera?.()
     },
-    goOut() {
+    showExterior() {
       isInside = false
       stage.show(view)
     },

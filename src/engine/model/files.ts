@@ -6,12 +6,12 @@ import { fetchFile } from '../core/pictures'
 import type { EngineUi } from '../core/ui'
 import type { MaterialJson } from './types'
 
-interface Wanted {
+interface LoadOptions {
   signal: AbortSignal
   received?(bytes: number): void
 }
 
-/** The files that cars are made of. Whoever asks for one gets it whole, or an error. */
+/** Loads the files of cars and scenes. The methods reject if a file fails to load or `signal` is aborted. */
 export class CarFiles {
   private readonly draco = new DRACOLoader()
   private readonly gltf = new GLTFLoader().setDRACOLoader(this.draco)
@@ -20,21 +20,21 @@ export class CarFiles {
     private readonly ui: Pick<EngineUi, 'toast'>,
     private readonly cdn: (path: string) => string,
   ) {
-    // The decoder is on its way while the model is.
+    // Load the decoder while the first model is loading.
     this.draco.preload()
   }
 
-  /** Servers name files by their path on the CDN, pages often by the whole address. */
+  /** Returns the full address of a file, which may be given as a path on the CDN. */
   address = (path: string) => (/^[a-z]+:/i.test(path) ? path : this.cdn(path))
 
-  async model(address: string, { signal, received }: Wanted): Promise<Group> {
+  async model(address: string, { signal, received }: LoadOptions): Promise<Group> {
     const file = await fetchFile(address, { signal, received })
     const { scene } = await this.gltf.parseAsync(await file.arrayBuffer(), address.replace(/[^/]*$/, ''))
     signal.throwIfAborted()
     return scene
   }
 
-  async materials(address: string, { signal }: Wanted): Promise<MaterialJson> {
+  async materials(address: string, { signal }: LoadOptions): Promise<MaterialJson> {
     try {
       const file = await fetchFile(address, { signal, idleTimeoutMs: 60_000 })
       return JSON.parse(await file.text()) as MaterialJson
@@ -44,18 +44,21 @@ export class CarFiles {
     }
   }
 
-  async light(address: string, { signal }: Wanted): Promise<Texture> {
+  async environmentMap(address: string, { signal }: LoadOptions): Promise<Texture> {
     const file = await fetchFile(address, { signal })
-    const whole = URL.createObjectURL(file)
-    const texture = await new HDRLoader().loadAsync(whole).finally(() => URL.revokeObjectURL(whole))
+    const objectUrl = URL.createObjectURL(file)
+    const texture = await new HDRLoader().loadAsync(objectUrl).finally(() => URL.revokeObjectURL(objectUrl))
     texture.mapping = EquirectangularReflectionMapping
     signal.throwIfAborted()
     return texture
   }
 
-  /** Pictures lie on models as those were unwrapped, first row at 0; `isUpright` is for whole pictures. */
-  async picture(address: string, { signal, isUpright }: Wanted & { isUpright?: boolean }): Promise<Texture> {
-    const texture = new Texture(await decode(await fetchFile(address, { signal }), isUpright))
+  /** Loads a texture for a model. `isUpright` flips it vertically, which decals need. */
+  async picture(
+    address: string,
+    { signal, isUpright }: LoadOptions & { isUpright?: boolean },
+  ): Promise<Texture> {
+    const texture = new Texture(await decodeImage(await fetchFile(address, { signal }), isUpright))
     signal.throwIfAborted()
     texture.flipY = false
     texture.colorSpace = SRGBColorSpace
@@ -70,10 +73,10 @@ export class CarFiles {
 }
 
 /**
- * For surfaces: their colours must not be mixed with the transparency, as for the screen. Otherwise pictures stand as
- * their file says; iPads before iPadOS 17 refuse to be told so by name.
+ * Decodes a picture for a texture, without premultiplied alpha. `imageOrientation` is only given if it isn't the default,
+ * because iPads before iPadOS 17 reject the default's name.
  */
-export const decode = (file: Blob, isUpright = false) =>
+export const decodeImage = (file: Blob, isUpright = false) =>
   createImageBitmap(file, {
     premultiplyAlpha: 'none',
     colorSpaceConversion: 'none',

@@ -1,17 +1,17 @@
 import { Color, type MeshPhysicalMaterial } from 'three'
 import type { FilmEffect } from './types'
 
-const films = new WeakMap<MeshPhysicalMaterial, FilmEffect>()
+const filmEffects = new WeakMap<MeshPhysicalMaterial, FilmEffect>()
 
-export const filmOf = (material: MeshPhysicalMaterial) => films.get(material)
+export const filmEffectOf = (material: MeshPhysicalMaterial) => filmEffects.get(material)
 
 const number = (value: unknown) => Number(value) || 0
 
-const DECLARED = /* glsl */ `
+const DECLARATIONS = /* glsl */ `
 uniform vec3 rimColor;
 uniform float rimPower, rimDistance, rimBias, rimOpacity, rampLength;
 
-/* 1 where the surface faces the viewer, 0 towards the outline. */
+/* 1 where the surface faces the viewer, 0 at the outline. */
 float filmWeight(vec3 normal, vec3 view) {
   float edge = pow(max(1e-5, 1.0 - max(0.0, dot(normalize(normal), normalize(view)))), rimPower);
   if (abs(rimBias) < 1e-5) return edge <= rimDistance ? 1.0 : 0.0;
@@ -29,19 +29,19 @@ vec3 rainbow(vec3 shaded, float at) {
 }
 `
 
-const LAID = {
+const OUTPUT_CODE = {
   rim: 'gl_FragColor.rgb += rimColor * filmWeight(normal, vViewPosition) * rimOpacity;',
   laser:
     'gl_FragColor.rgb = mix(gl_FragColor.rgb, rainbow(gl_FragColor.rgb, filmWeight(normal, vViewPosition)), rimOpacity);',
 }
 
 /**
- * Lays the sheen of a film over a paint, as the last step of the standard surface, in screen colours. Clones of
- * the material don't have it.
+ * Adds the effect of a film to a material: extra code at the end of its fragment shader, where colours are in sRGB
+ * already. Clones of the material don't have the effect.
  */
-export function layFilm(material: MeshPhysicalMaterial, film: FilmEffect) {
+export function applyFilmEffect(material: MeshPhysicalMaterial, film: FilmEffect) {
   const kind = Number(film.is_laser) ? 'laser' : 'rim'
-  // The colour is added to what the screen gets, so it must not be made linear first.
+  // The shader adds this colour to an sRGB colour, so don't convert it to linear.
   const { r, g, b } = new Color().setStyle(film.color2 || '#000000', '')
   const uniforms = {
     rimColor: { value: [r, g, b] },
@@ -51,12 +51,12 @@ export function layFilm(material: MeshPhysicalMaterial, film: FilmEffect) {
     rimOpacity: { value: number(film.rim_opacity) },
     rampLength: { value: number(film.original) },
   }
-  films.set(material, film)
+  filmEffects.set(material, film)
   material.customProgramCacheKey = () => `film ${kind}`
   material.onBeforeCompile = (shader) => {
     Object.assign(shader.uniforms, uniforms)
     shader.fragmentShader = shader.fragmentShader
-      .replace('void main() {', `${DECLARED}\nvoid main() {`)
-      .replace('#include <dithering_fragment>', LAID[kind])
+      .replace('void main() {', `${DECLARATIONS}\nvoid main() {`)
+      .replace('#include <dithering_fragment>', OUTPUT_CODE[kind])
   }
 }

@@ -1,50 +1,55 @@
 import { Material, Texture, type BufferGeometry, type Mesh, type Object3D } from 'three'
 
-type Held = BufferGeometry | Material | Texture
+type Resource = BufferGeometry | Material | Texture
 
 /**
- * Frees what nothing uses any more. Clones of a paint share its pictures, so nobody who takes off a part can tell
- * alone which of them still show elsewhere: after every change all that is in use is gathered, and the rest goes.
+ * Disposes geometries, materials and textures that are no longer used. Cloned materials share their textures, so removing
+ * a part doesn't tell which textures are unused. Therefore all used resources are collected after every change, and the
+ * others are disposed.
  */
 export class GpuResources {
-  private held = new Set<Held>()
+  private tracked = new Set<Resource>()
 
-  /** What the scene holds and what is kept beside it, to come back later. */
+  /** `roots` returns the scene and everything that is outside the scene but will be used again. */
   constructor(private readonly roots: () => Iterable<Object3D | Material | Texture | null>) {}
 
   disposeUnused() {
-    const used = new Set<Held>()
+    const used = new Set<Resource>()
     for (const root of this.roots()) {
       if (root instanceof Texture) used.add(root)
-      else if (root instanceof Material) gather(root, used)
+      else if (root instanceof Material) addWithTextures(root, used)
       else
         root?.traverse((object) => {
           const { geometry, material } = object as Partial<Mesh>
           if (!geometry || !material) return
           used.add(geometry)
-          for (const one of [material].flat()) gather(one, used)
+          for (const resource of [material].flat()) addWithTextures(resource, used)
         })
     }
-    this.keep(used)
+    this.disposeAllExcept(used)
   }
 
   dispose() {
-    this.keep(new Set())
+    this.disposeAllExcept(new Set())
   }
 
-  private keep(used: Set<Held>) {
-    const sources = new Set([...used].map((one) => one instanceof Texture && one.source))
-    for (const one of this.held) {
-      if (used.has(one)) continue
-      one.dispose()
-      if (one instanceof Texture && !sources.has(one.source) && one.image instanceof ImageBitmap)
-        one.image.close()
+  private disposeAllExcept(used: Set<Resource>) {
+    const sources = new Set([...used].map((resource) => resource instanceof Texture && resource.source))
+    for (const resource of this.tracked) {
+      if (used.has(resource)) continue
+      resource.dispose()
+      if (
+        resource instanceof Texture &&
+        !sources.has(resource.source) &&
+        resource.image instanceof ImageBitmap
+      )
+        resource.image.close()
     }
-    this.held = used
+    this.tracked = used
   }
 }
 
-function gather(material: Material, used: Set<Held>) {
+function addWithTextures(material: Material, used: Set<Resource>) {
   if (used.has(material)) return
   used.add(material)
   for (const value of Object.values(material)) if (value instanceof Texture) used.add(value)

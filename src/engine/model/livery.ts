@@ -1,7 +1,7 @@
 import { Mesh, MeshPhysicalMaterial, type Texture } from 'three'
 import type { Car } from './car'
 
-/** A picture over the whole body, which shows through where the picture is transparent. */
+/** A picture that covers the whole body. Where it is transparent, the body's paint is visible. */
 export class Livery {
   private readonly overlay: Mesh<Mesh['geometry'], MeshPhysicalMaterial>
 
@@ -11,17 +11,17 @@ export class Livery {
       metalness: 0.5,
       clearcoat: 0.6,
       transparent: true,
-      // The body below has written it, and decals come on top.
+      // The body has the same depth already, and decals must stay visible above the livery.
       depthWrite: false,
       polygonOffset: true,
       polygonOffsetFactor: -1,
     })
-    // It hangs on the body: it moves, hides and comes back with it.
+    // It becomes a child of the body, so that it is moved and hidden with the body.
     this.overlay = new Mesh(car.body.geometry, material)
     this.overlay.name = 'carMapMesh'
-    // Number plates may be transparent pictures without depth: drawn after them, the livery would cover them.
+    // Draw it first. Number plates may be transparent and write no depth, so a later livery would cover them.
     this.overlay.renderOrder = -1
-    // A tap means the body below.
+    // Ignore taps, so that they hit the body below.
     this.overlay.raycast = () => {}
   }
 
@@ -33,7 +33,7 @@ export class Livery {
     car.body.add(overlay)
   }
 
-  takeOff() {
+  remove() {
     this.overlay.removeFromParent()
   }
 }

@@ -10,7 +10,7 @@ import {
   type Object3D,
 } from 'three'
 import { fetchFile } from '../core/pictures'
-import { decode } from './files'
+import { decodeImage } from './files'
 import type { MaterialEntry, MaterialJson, NodeEntry } from './types'
 
 const SLOTS = [
@@ -28,12 +28,12 @@ const SLOTS = [
 ] as const
 type Slot = (typeof SLOTS)[number]
 const isSlot = (name: string): name is Slot => (SLOTS as readonly string[]).includes(name)
-/** Shadows too: the files were made by eye for it. */
-const COLOURED: readonly Slot[] = ['map', 'envMap', 'emissiveMap', 'aoMap']
-/** What tells one material from another isn't a property to copy. */
-const OWN = ['id', 'uuid', 'type', 'name', 'version', 'needsUpdate']
+/** Textures in sRGB. `aoMap` is one of them, because the material files were adjusted by eye that way. */
+const COLOR_SLOTS: readonly Slot[] = ['map', 'envMap', 'emissiveMap', 'aoMap']
+/** Properties that identify a material, so they aren't copied. */
+const NOT_COPIED = ['id', 'uuid', 'type', 'name', 'version', 'needsUpdate']
 
-/** Colours come as text or as the number that the text stands for. */
+/** Converts a colour of a material file to "#rrggbb". It may be a number, or text with or without "#". */
 export const colorOf = (value: number | string) =>
   typeof value === 'number'
     ? `#${value.toString(16).padStart(6, '0')}`
@@ -41,16 +41,16 @@ export const colorOf = (value: number | string) =>
       ? value
       : `#${value}`
 
-/** Shadows are painted on a map of their own where a mesh has one. */
-export function aoMapFor(mesh: Mesh, shade: Texture | null): Texture | null {
+/** Returns the ambient occlusion map for a mesh: with the second set of texture coordinates if the mesh has one. */
+export function aoMapFor(mesh: Mesh, aoMap: Texture | null): Texture | null {
   const channel = mesh.geometry.hasAttribute('uv1') ? 1 : 0
-  if (!shade || shade.channel === channel) return shade
-  const own = shade.clone()
-  own.channel = channel
-  return own
+  if (!aoMap || aoMap.channel === channel) return aoMap
+  const copy = aoMap.clone()
+  copy.channel = channel
+  return copy
 }
 
-/** Makes the surfaces of one material file. */
+/** Creates the materials that a material file describes. */
 export class MaterialFile {
   private readonly pictures = new Map<string, Promise<TextureSource<ImageBitmap> | null>>()
   private readonly missing = new Set<string>()
@@ -60,48 +60,48 @@ export class MaterialFile {
     private readonly signal: AbortSignal,
   ) {}
 
-  /** Dresses a model. Settles when every entry has: those without a node, and nodes without an entry, change nothing. */
+  /** Applies the materials to a model. Nodes without an entry, and the mesh named `keep`, keep their material. */
   async applyMaterials(root: Object3D, { keep }: { keep?: string } = {}) {
     const child = (parent: Object3D, name = '') => parent.children.find((one) => one.name === name)
-    const jobs: Promise<void>[] = []
+    const pending: Promise<void>[] = []
     const visit = (node: Object3D | undefined, entry: NodeEntry, depth: number) => {
       if (!node) return
       if (entry.children?.length && depth < 3)
-        for (const inner of entry.children) visit(child(node, inner.name), inner, depth + 1)
-      else jobs.push(this.dressNode(node, entry, keep))
+        for (const childEntry of entry.children) visit(child(node, childEntry.name), childEntry, depth + 1)
+      else pending.push(this.applyToNode(node, entry, keep))
     }
     for (const [name, entry] of Object.entries(this.json.data ?? {})) visit(child(root, name), entry, 1)
-    await Promise.all(jobs)
+    await Promise.all(pending)
     this.signal.throwIfAborted()
   }
 
-  /** The surface that a wrap gives a part; its colour is painted afterwards. */
-  async wrapFor(mesh: Mesh): Promise<MeshPhysicalMaterial> {
+  /** Creates the material of a wrap film for a part. It is white, because the colour is applied later. */
+  async wrapMaterialFor(mesh: Mesh): Promise<MeshPhysicalMaterial> {
     const entry = (this.json.data?.[mesh.name] ?? this.json.data?.carBody)?.material
-    if (!entry) throw new Error(`no surface for ${mesh.name}`)
-    const { color: _, emissive: __, ...surface } = entry
-    return this.surface(mesh, surface, '#ffffff')
+    if (!entry) throw new Error(`The material file has no material for ${mesh.name}`)
+    const { color: _, emissive: __, ...properties } = entry
+    return this.createMaterial(mesh, properties, '#ffffff')
   }
 
-  /** The pictures that couldn't be loaded, each followed by a comma; '' when none is missing. */
-  get failures() {
+  /** Ids of the pictures that failed to load, each followed by a comma. Empty if none is missing. */
+  get missingPictures() {
     return [...this.missing].map((id) => `${id},`).join('')
   }
 
-  private async dressNode(node: Object3D, { material, visible = true }: NodeEntry, keep?: string) {
+  private async applyToNode(node: Object3D, { material, visible = true }: NodeEntry, keep?: string) {
     if (node instanceof Mesh && material && node.name !== keep)
-      node.material = await this.surface(node, material, (node.material as MeshPhysicalMaterial).color)
+      node.material = await this.createMaterial(node, material, (node.material as MeshPhysicalMaterial).color)
     node.visible = visible
   }
 
-  private async surface(mesh: Mesh, entry: MaterialEntry, color: ColorRepresentation) {
-    const surface = new MeshPhysicalMaterial({ color })
-    const properties = surface as unknown as Record<string, unknown>
+  private async createMaterial(mesh: Mesh, entry: MaterialEntry, color: ColorRepresentation) {
+    const material = new MeshPhysicalMaterial({ color })
+    const properties = material as unknown as Record<string, unknown>
     for (const [name, value] of Object.entries(entry)) {
-      if (!(name in surface) || isSlot(name) || OWN.includes(name)) continue
-      const own = properties[name]
-      if (own instanceof Color) own.set(colorOf(value as number | string))
-      else if (typeof own === typeof value && typeof value !== 'object') properties[name] = value
+      if (!(name in material) || isSlot(name) || NOT_COPIED.includes(name)) continue
+      const current = properties[name]
+      if (current instanceof Color) current.set(colorOf(value as number | string))
+      else if (typeof current === typeof value && typeof value !== 'object') properties[name] = value
     }
     const slots = Object.entries(entry.userData ?? {}).map(async ([key, id]) => {
       const slot = key.replace(/_img_id$/, '')
@@ -112,7 +112,7 @@ export class MaterialFile {
       texture.source = source
       texture.flipY = false
       texture.anisotropy = 8
-      if (COLOURED.includes(slot)) texture.colorSpace = SRGBColorSpace
+      if (COLOR_SLOTS.includes(slot)) texture.colorSpace = SRGBColorSpace
       if (slot === 'map' || slot === 'normalMap') {
         texture.wrapS = texture.wrapT = RepeatWrapping
         const { mapRepeatX, mapRepeatY, normalRepeatX, normalRepeatY } = entry
@@ -120,21 +120,21 @@ export class MaterialFile {
         else texture.repeat.set(normalRepeatX || 1, normalRepeatY || 1)
       }
       texture.needsUpdate = true
-      surface[slot] = slot === 'aoMap' ? aoMapFor(mesh, texture) : texture
+      material[slot] = slot === 'aoMap' ? aoMapFor(mesh, texture) : texture
     })
     await Promise.all(slots)
-    return surface
+    return material
   }
 
-  /** Several surfaces often show one picture: it is decoded and kept once. */
+  /** Loads a picture once, because several materials often share it. Returns null if it fails to load. */
   private picture(id: string): Promise<TextureSource<ImageBitmap> | null> {
-    const known = this.pictures.get(id)
-    if (known) return known
+    const cached = this.pictures.get(id)
+    if (cached) return cached
     const load = async () => {
       try {
         const address = this.json.imgs?.[id]
-        if (!address) throw new Error(`no picture ${id}`)
-        return new TextureSource(await decode(await fetchFile(address, { signal: this.signal })))
+        if (!address) throw new Error(`The material file has no picture ${id}`)
+        return new TextureSource(await decodeImage(await fetchFile(address, { signal: this.signal })))
       } catch {
         this.missing.add(id)
         return null

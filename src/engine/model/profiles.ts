@@ -1,28 +1,31 @@
 import type { PanoramaOptions } from '../panorama/types'
 
-/** How the cars of one family of pages behave. */
+/** Engine settings that differ between groups of pages. */
 export interface CarProfile {
   clearColor: string
-  /** Draw the nearest opaque things first. */
+  /** Value of `renderer.sortObjects`: draw the nearest opaque objects first. */
   sortObjects: boolean
-  /** The camera stays out of the car. */
+  /** Keeps the camera outside the car. */
   collides: boolean
-  /** Turning by itself goes on some time after a touch. */
+  /** Continues the automatic rotation some seconds after a touch. */
   resumesRotation: boolean
-  /** A part of the split body is painted like the whole body: with films. */
+  /** Parts of the split body can have film effects, like the whole body. */
   paintsSplitParts: boolean
-  /** What follows the body's paint keeps the shadows of its own shape. */
+  /** Meshes that always have the body's paint keep their own ambient occlusion map. */
   followersKeepAoMap: boolean
-  /** Whose shadows a part of the split body wears when a material file dresses it. */
+  /** Which ambient occlusion map a part of the split body gets with a new material. */
   splitAoMap: 'body' | 'own or body' | 'own'
-  /** What the parts of the split body take over from the body besides its paint. */
-  splitEntry: 'shade and film' | 'shade' | 'paint'
+  /**
+   * What the parts of the split body copy from the body at first: its paint, also its ambient occlusion map and film
+   * effect.
+   */
+  splitEntry: 'aoMap and film' | 'aoMap' | 'paint'
   liveryHasAoMap: boolean
-  /** Lit decals are large and stand upright; unlit ones are small and land at a random turn. */
+  /** Lit decals are large and upright. Unlit ones are small and have a random rotation. */
   decals: 'lit' | 'unlit'
-  /** Scenes say how high and how low one may look. */
+  /** Scenes limit the vertical angle of the camera. */
   scenesLimitTilt: boolean
-  /** Where one sits first in the panorama of the car's inside. */
+  /** First camera pose in the interior panorama. */
   seat: PanoramaOptions['startPose']
 }
 
@@ -34,7 +37,7 @@ const exterior: CarProfile = {
   paintsSplitParts: true,
   followersKeepAoMap: true,
   splitAoMap: 'body',
-  splitEntry: 'shade and film',
+  splitEntry: 'aoMap and film',
   liveryHasAoMap: true,
   decals: 'lit',
   scenesLimitTilt: true,
@@ -46,7 +49,7 @@ const combined: CarProfile = {
   sortObjects: false,
   collides: true,
   paintsSplitParts: false,
-  splitEntry: 'shade',
+  splitEntry: 'aoMap',
 }
 
 const lsui: CarProfile = {
@@ -75,7 +78,7 @@ export const carProfiles = {
   combined,
   lsui,
   shlg,
-  swc: { ...shlg, clearColor: '#000000', resumesRotation: true, splitEntry: 'shade' },
+  swc: { ...shlg, clearColor: '#000000', resumesRotation: true, splitEntry: 'aoMap' },
 } as const satisfies Record<string, CarProfile>
 
 export type CarProfileName = keyof typeof carProfiles

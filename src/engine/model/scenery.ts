@@ -10,78 +10,79 @@ import {
 } from 'three'
 import type { View } from '../core/view'
 import type { CarFiles } from './files'
-import { Lighting, plainLight } from './light'
+import { Reflections, defaultEnvironmentMap } from './reflections'
 import type { SceneConfig } from './types'
 
 /** Light, sky and ground around the car. */
 export class Scenery {
   maxDistance = 1320
-  /** All parts of the scene that shows have come. */
-  isWhole = false
+  /** True if all files of the current scene have loaded. */
+  isComplete = false
   private readonly sky = new Mesh(new SphereGeometry(2560, 64, 64), new MeshBasicMaterial({ side: BackSide }))
   private ground: Object3D | undefined
-  private readonly lighting: Lighting
-  private light: Texture | undefined
+  private readonly reflections: Reflections
+  private environmentMap: Texture | undefined
 
   constructor(
     private readonly view: View,
     private readonly files: CarFiles,
     private readonly limitsTilt: boolean,
   ) {
-    this.lighting = new Lighting(view.stage.renderer)
-    view.scene.environment = this.lighting.environment
+    this.reflections = new Reflections(view.stage.renderer)
+    view.scene.environment = this.reflections.environment
   }
 
-  /** Spreads the light again: the graphics card has forgotten it. */
-  recover() {
-    if (this.light) this.lighting.spread(this.light)
+  /** Creates the reflections again after the WebGL context was lost. */
+  restoreEnvironment() {
+    if (this.environmentMap) this.reflections.update(this.environmentMap)
   }
 
   dispose() {
-    this.lighting.dispose()
+    this.reflections.dispose()
   }
 
-  /** The graphics card learns to spread light before there is any. */
+  /** Compiles the shaders for reflections while the first environment map is loading. */
   warmUp() {
-    if (!this.light) this.lighting.warmUp()
+    if (!this.environmentMap) this.reflections.warmUp()
   }
 
-  private shine(light: Texture) {
-    this.light = light
-    this.lighting.spread(light)
-    // It comes back from the main memory if it is needed again.
-    light.dispose()
+  private setEnvironmentMap(environmentMap: Texture) {
+    this.environmentMap = environmentMap
+    this.reflections.update(environmentMap)
+    // Frees only the GPU copy. three.js uploads the texture again when it is needed.
+    environmentMap.dispose()
   }
 
   /**
-   * Loads a scene whole, and gives the step that puts it up: the one before shows until then, and stays when
-   * something of the new one is missing. The first one takes what there is.
+   * Loads a scene and returns a function that shows it. Rejects if a file is missing, so that the previous scene stays.
+   * Only the first scene is also shown without its missing files.
    */
   async load(config: SceneConfig, signal: AbortSignal): Promise<() => void> {
     const { files } = this
-    const [light, sky, ground] = await Promise.allSettled([
-      files.light(files.address(config.hdr), { signal }),
+    const [environmentMap, sky, ground] = await Promise.allSettled([
+      files.environmentMap(files.address(config.hdr), { signal }),
       files.picture(files.address(config.img), { signal }),
       files.model(files.address(config.plane), { signal }),
     ])
     signal.throwIfAborted()
-    for (const part of [light, sky, ground]) {
+    for (const part of [environmentMap, sky, ground]) {
       if (part.status === 'fulfilled') continue
       if (this.ground || this.sky.parent) throw part.reason
       console.warn(part.reason)
     }
-    const got = <T>(part: PromiseSettledResult<T>) => (part.status === 'fulfilled' ? part.value : undefined)
+    const valueOf = <T>(part: PromiseSettledResult<T>) =>
+      part.status === 'fulfilled' ? part.value : undefined
     return () => {
-      this.isWhole = [light, sky, ground].every(({ status }) => status === 'fulfilled')
-      this.show(config, got(light) ?? plainLight(), got(sky), got(ground))
+      this.isComplete = [environmentMap, sky, ground].every(({ status }) => status === 'fulfilled')
+      this.show(config, valueOf(environmentMap) ?? defaultEnvironmentMap(), valueOf(sky), valueOf(ground))
     }
   }
 
-  private show(config: SceneConfig, light: Texture, sky?: Texture, ground?: Object3D) {
+  private show(config: SceneConfig, environmentMap: Texture, sky?: Texture, ground?: Object3D) {
     const { scene, controls } = this.view
-    if (this.light !== light) this.shine(light)
+    if (this.environmentMap !== environmentMap) this.setEnvironmentMap(environmentMap)
     if (sky) {
-      // It is always shown larger than it is.
+      // The picture of the sky is always magnified, so it needs no mipmaps.
       sky.generateMipmaps = false
       sky.minFilter = LinearFilter
       sky.anisotropy = 1

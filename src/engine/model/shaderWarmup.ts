@@ -17,45 +17,44 @@ import { idle } from '../core/idle'
 import { release } from '../core/release'
 import type { View } from '../core/view'
 
-/** What a corner of a model has: places, directions, and where its pictures and its shadows lie. */
-const CORNER = { position: 3, normal: 3, uv: 2, uv1: 2 }
+/** Vertex attributes of car models, with their number of components. */
+const ATTRIBUTE_SIZES = { position: 3, normal: 3, uv: 2, uv1: 2 }
 
-/** What nearly every car wears: trim, paint, glass, and pictures that lie on something; then the ground and the sky. */
-function commonSurfaces(): Material[] {
+/** Materials like those of nearly every car: trim, paint, glass, overlaid pictures; then of the ground and the sky. */
+function commonMaterials(): Material[] {
   const picture = new DataTexture(new Uint8Array(4), 1, 1)
   picture.needsUpdate = true
-  const shade = picture.clone()
-  shade.channel = 1
-  const thin = { transparent: true, depthWrite: false }
-  const reflecting = {
+  const aoMap = picture.clone()
+  aoMap.channel = 1
+  const transparent = { transparent: true, depthWrite: false }
+  const premultiplied = {
     blending: CustomBlending,
     blendSrc: OneFactor,
     blendDst: OneMinusSrcAlphaFactor,
   } as const
   return [
     new MeshPhysicalMaterial(),
-    new MeshPhysicalMaterial({ clearcoat: 1, aoMap: shade, normalMap: picture }),
-    new MeshPhysicalMaterial({ ...thin, ...reflecting }),
-    new MeshPhysicalMaterial({ ...thin, map: picture }),
+    new MeshPhysicalMaterial({ clearcoat: 1, aoMap, normalMap: picture }),
+    new MeshPhysicalMaterial({ ...transparent, ...premultiplied }),
+    new MeshPhysicalMaterial({ ...transparent, map: picture }),
     new MeshBasicMaterial({ map: picture }),
     new MeshBasicMaterial({ map: picture, side: BackSide }),
   ]
 }
 
 /**
- * The graphics card takes a while over everything that it draws for the first time. It gets to know what the first
- * car's picture needs while the car is still on its way.
+ * Compiles the shaders of common car materials while the model is loading. Otherwise the first frame would wait for them.
  */
 export class ShaderWarmup {
-  /** Specks that stand in for the car, and keep its programs until it is there. */
+  /** Invisibly small meshes with these materials. three.js keeps the compiled programs as long as they exist. */
   private readonly placeholders = new Group()
 
   constructor(private readonly view: View) {
-    const speck = new BufferGeometry()
-    for (const [name, size] of Object.entries(CORNER))
-      speck.setAttribute(name, new BufferAttribute(new Float32Array(3 * size), size))
-    for (const surface of commonSurfaces())
-      this.placeholders.add(Object.assign(new Mesh(speck, surface), { frustumCulled: false }))
+    const geometry = new BufferGeometry()
+    for (const [name, size] of Object.entries(ATTRIBUTE_SIZES))
+      geometry.setAttribute(name, new BufferAttribute(new Float32Array(3 * size), size))
+    for (const material of commonMaterials())
+      this.placeholders.add(Object.assign(new Mesh(geometry, material), { frustumCulled: false }))
     view.scene.add(this.placeholders)
   }
 
@@ -65,9 +64,9 @@ export class ShaderWarmup {
     renderer.compile(view.scene, view.camera)
     await idle(renderer.getContext() as WebGL2RenderingContext)
     if (!placeholders.parent) return
-    // Asked about before the first is drawn, none waits for the drawing of another.
+    // Reading the uniforms waits for the GPU. Do it for all programs now, before the first draw call.
     for (const program of renderer.info.programs ?? []) program.getUniforms()
-    // The first picture on the car asks for it, and the answer stays.
+    // Reading this waits for the GPU as well. three.js caches the value for the first texture.
     renderer.capabilities.getMaxAnisotropy()
     renderWarmupPixel(view)
   }

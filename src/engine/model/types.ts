@@ -2,18 +2,21 @@ import type { LoadResult } from '../core/loadTasks'
 import type { CameraPose } from '../core/view'
 
 export interface SceneConfig {
-  /** Environment map, picture of the sky, model of the ground: full addresses. */
+  /**
+   * Full addresses of the environment map (`hdr`), the picture of the sky (`img`) and the model of the ground
+   * (`plane`).
+   */
   hdr: string
   img: string
   plane: string
   maxDistance?: number
   minDistance?: number
-  /** Divisors of half a turn. */
+  /** The angle limits are 180° divided by these numbers. */
   maxPolarAngle?: number
   minPolarAngle?: number
 }
 
-/** The sheen of a rim or laser film over a colour. */
+/** Film effect that changes with the viewing angle: a second colour, or a rainbow for laser films. */
 export interface FilmEffect {
   color2: string
   num: number | string
@@ -21,14 +24,14 @@ export interface FilmEffect {
   rim_bias: number | string
   rim_opacity: number | string
   is_laser?: boolean | number
-  /** Length of the laser's colour ramp. */
+  /** Length of the rainbow. */
   original?: number | string
 }
 
-export interface CarStart {
+export interface CarStartOptions {
   /** Full address, or the path of a saved file. */
   model: string
-  /** Bytes, for the percentage. */
+  /** Size in bytes, to calculate the loading percentage. */
   modelSize: number
   materials: string
   scene: SceneConfig
@@ -36,93 +39,100 @@ export interface CarStart {
   logo?: string | false
 }
 
-/** An accessory, as the server describes it. Paths lie under the CDN base. */
+/** An accessory, as the server describes it. Paths are relative to the CDN. */
 export interface Accessory {
   id: number
   type_id: number
   model_path: string
 }
 
-/** What a tap on the picture met, nearest first. */
+/** A mesh below a tap. */
 export interface CarHit {
   mesh: string
   parent: string
-  /** Handed back to `placeDecal`. */
-  at: object
+  /** Intersection from three.js, which `placeDecal` needs. */
+  intersection: object
 }
 
-/** The point of a tap on the viewer: -1 left or bottom, 1 right or top. */
-export interface ViewerPoint {
+/** Position on the canvas, from -1 (left, bottom) to 1 (right, top). */
+export interface CanvasPoint {
   x: number
   y: number
 }
 
 /**
- * A car in its scene. Every load settles, gives back its overlay, and never throws; a later load of the same kind
- * overtakes the one before.
+ * Shows a car in its scene. Promises of loads never reject, and their overlay is always closed. A new load aborts the
+ * previous one of the same kind.
  */
 export interface CarEngine {
-  start(car: CarStart): Promise<LoadResult>
+  start(car: CarStartOptions): Promise<LoadResult>
   dispose(): void
 
   setScene(scene: SceneConfig): Promise<LoadResult>
-  /** Light, sky or ground of the first scene didn't come; the car stands there all the same. */
+  /** True if a file of the first scene failed to load. The car is shown nevertheless. */
   lacksScene(): boolean
 
-  /** Paints meshes; false keeps the colour they have. The body's followers come along. */
+  /**
+   * Paints meshes, given as names separated by commas. `false` keeps their colour. Painting the body also paints the
+   * meshes that always have its colour.
+   */
   paint(meshes: string, color: string | false, film?: FilmEffect | false, title?: string): void
   paintParts(parts: readonly { mesh_name: string; color_hex: string }[]): void
-  /** Gives a mesh the surface of a material file. */
+  /** Loads a material file and applies its material to a mesh. */
   applyMaterial(mesh: string, materials: string): Promise<LoadResult>
   flash(mesh: string): Promise<void>
 
-  /** Fits an accessory in place of the one of its type. But for wheels and calipers, it ends the colour-mix. */
+  /** Replaces the accessory of the same type. Ends the colour-mix, except for wheels and calipers. */
   applyAccessory(accessory: Accessory, materials: string): Promise<LoadResult>
-  /** Takes an accessory off; the car's own part shows again. */
+  /** Removes the accessory of a type and shows the original part again. */
   takeOff(type_id: number): void
   setTrack(step: number): void
   setCamber(step: number): void
-  setHeight(offset: number, unmoved?: string): void
+  setHeight(offset: number, fixedMeshes?: string): void
 
-  /** Ends the colour-mix, too. */
+  /** Also ends the colour-mix. */
   applyLivery(livery: string): Promise<LoadResult>
   removeLivery(): void
-  /** Drops a livery that is on its way; the one that the car wears stays. */
+  /** Cancels the loading of a livery. The applied one stays. */
   cancelLivery(): void
 
-  /** The name of the new decal. */
+  /** Returns the name of the new decal, or false if its picture didn't load. */
   placeDecal(hit: CarHit, picture: string): Promise<string | false>
   moveDecal(name: string, to: 'up' | 'down' | 'left' | 'right'): void
   scaleDecal(name: string, by: 'more' | 'less'): void
-  turnDecal(name: string, by: 1 | -1): void
+  rotateDecal(name: string, by: 1 | -1): void
   removeDecal(name: string): void
   removeDecals(): void
 
-  /** Swaps the body for one whose parts are coloured alone; `extraParts` are meshes of the car that join them. */
+  /**
+   * Replaces the body by one whose parts have separate colours. `extraParts` are further meshes of the car to colour.
+   */
   enterColorMix(body: string, extraParts: readonly string[]): Promise<LoadResult>
   exitColorMix(): void
 
-  /** Meshes of the car, decals with them, or of everything in sight. */
-  pick(point: ViewerPoint, among: 'car' | 'all'): CarHit[]
+  /**
+   * Returns the visible meshes below a point, nearest first: those of the car with its decals, or of the whole scene.
+   */
+  pick(point: CanvasPoint, among: 'car' | 'all'): CarHit[]
   has(mesh: string): boolean
 
   rotate(on: boolean): void
-  /** Share of the device's pixels that are drawn. */
-  setAccuracy(share: number): void
+  /** Factor on the device's pixel ratio. */
+  setAccuracy(factor: number): void
   lookAt(x: number, y: number, z: number): void
   pose(pose: CameraPose): void
-  /** Draws the picture's middle so far right of the canvas's, where the page leaves room for it. */
+  /** Shifts the centre of the picture to the right, so that it is centred between the open panels. */
   setPictureShift(px: number): void
-  /** Moves the whole scene aside. */
+  /** Moves the whole scene. */
   offset(x: number, y: number, z: number): void
-  /** 1600 x 900, as an image data address; false when it can't be made. */
+  /** Returns a data URL with 1600 x 900 pixels, or false if there is no picture. */
   snapshot(): Promise<string | false>
 }
 
 export interface MaterialEntry {
   color?: number | string
   emissive?: number | string
-  /** Slot names with "_img_id" behind them, and the ids of their pictures. */
+  /** Ids of pictures. The keys are names of texture properties with the suffix "_img_id". */
   userData?: Record<string, string | number>
   mapRepeatX?: number
   mapRepeatY?: number
@@ -138,7 +148,7 @@ export interface NodeEntry {
   children?: NodeEntry[]
 }
 
-/** The surfaces of a car, an accessory or a wrap: what each node wears, and the pictures for it. */
+/** The materials of a car, an accessory or a wrap: an entry for each node, and the addresses of the pictures by id. */
 export interface MaterialJson {
   data: Record<string, NodeEntry>
   imgs?: Record<string, string>

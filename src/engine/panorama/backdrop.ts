@@ -3,7 +3,7 @@ import { renderWarmupPixel } from '../core/renderWarmupPixel'
 import type { View } from '../core/view'
 import { lowResFaces } from './lowResFaces'
 
-/** Six whole faces around the viewer, behind everything else. Where sharp tiles cover them, the depth test spares the work. */
+/** The low-resolution background: six faces around the camera, behind everything else. Where tiles cover it, the depth test skips it. */
 export class Backdrop extends Mesh<BoxGeometry, ShaderMaterial> {
   constructor() {
     const material = new ShaderMaterial({
@@ -13,7 +13,7 @@ export class Backdrop extends Mesh<BoxGeometry, ShaderMaterial> {
       vertexShader: `
         varying vec3 vDirection;
         void main() {
-          // Cube textures are seen from outside: mirrored.
+          // Mirror the direction, because cube textures are defined as seen from outside.
           vDirection = position * vec3(-1.0, 1.0, 1.0);
           gl_Position = projectionMatrix * modelViewMatrix * vec4(position, 1.0);
         }`,
@@ -25,7 +25,7 @@ export class Backdrop extends Mesh<BoxGeometry, ShaderMaterial> {
     this.texture = null
   }
 
-  /** Has its program ready before the pictures are. */
+  /** Compiles the shader before the pictures have arrived. */
   prepare(view: View) {
     const { visible } = this
     this.visible = true
@@ -33,14 +33,14 @@ export class Backdrop extends Mesh<BoxGeometry, ShaderMaterial> {
     this.visible = visible
   }
 
-  /** It lies behind every point, so it tells nothing about one. */
+  /** Excluded from hit tests, because it lies behind every point of the screen. */
   override raycast() {}
 
   get texture(): CubeTexture | null {
     return this.material.uniforms.faces!.value as CubeTexture | null
   }
 
-  /** Frees the one before. */
+  /** Sets the texture and disposes the old one. */
   set texture(texture: CubeTexture | null) {
     if (texture !== this.texture) this.texture?.dispose()
     const { faces, side } = this.material.uniforms

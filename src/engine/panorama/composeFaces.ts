@@ -3,7 +3,7 @@ import { decodePicture, fetchFile } from '../core/pictures'
 import { type Face, facePicture, type HdSize } from './faces'
 import type { LayeredLook } from './types'
 
-/** Addresses of one face of a look, its base and the layers over it, the lowest first. */
+/** Addresses of the pictures that form one face of a look. Layers are listed from bottom to top. */
 export interface FaceRecipe {
   base: string
   layers: string[]
@@ -24,8 +24,8 @@ export const recipe = ({ base = '', layers }: LayeredLook, face: Face, size?: Hd
 })
 
 /**
- * Flattens one face of a look. Its files come all at once; the next one is decoded while one is drawn, so at most
- * two pictures are held at a time. `drawn` follows each layer.
+ * Draws all pictures of one face on a canvas. The files are downloaded in parallel. Only the next picture is decoded while
+ * one is drawn, so that at most two are in memory. `drawn` is called after each layer.
  */
 export async function composeFace(
   { base, layers }: FaceRecipe,
@@ -33,7 +33,7 @@ export async function composeFace(
   signal?: AbortSignal,
   drawn?: () => void,
 ): Promise<PlainCanvas> {
-  // One may fail while another is still awaited; whoever awaits it hears of it then.
+  // A later download may fail before it is awaited. Avoid the warning about an unhandled rejection; the `await` below throws.
   const later = <T>(result: Promise<T>) => {
     result.catch(() => {})
     return result

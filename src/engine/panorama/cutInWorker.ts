@@ -1,14 +1,14 @@
 import { freeCanvas, type PlainCanvas } from '../core/canvas'
 import { composeFace, type FaceRecipe, MissingPicture } from './composeFaces'
-import type { CutAnswer, CutRequest } from './cutWorker'
+import type { CutMessage, CutRequest } from './cutWorker'
 import type { Face } from './faces'
 import { cutFace } from './tileSet'
 
 type Write = (name: string, file: Blob) => Promise<void>
 
 /**
- * Cuts a face on a thread of its own and empties the canvas. A browser encodes a page's own pictures only when the
- * page has nothing else to do, so beside a moving panorama the same cut takes many times as long.
+ * Cuts a face into tiles in a worker. The canvas is empty afterwards. In the page it would take many times as long, because
+ * browsers encode a page's pictures only while the page is idle.
  */
 export async function cutInWorker(face: Face, canvas: PlainCanvas, write: Write) {
   if (!('transferToImageBitmap' in canvas)) return cutFace(face, canvas, write)
@@ -16,8 +16,8 @@ export async function cutInWorker(face: Face, canvas: PlainCanvas, write: Write)
   await runWorker({ face, picture }, write, { transfer: [picture] })
 }
 
-/** Flattens a face of a look and cuts it, both on a thread of its own. */
-export async function composeAside(
+/** Composes a face of a look and cuts it into tiles, both in a worker if the browser supports that. */
+export async function composeAndCut(
   face: Face,
   recipe: FaceRecipe,
   sidePx: number,
@@ -31,7 +31,7 @@ export async function composeAside(
   freeCanvas(canvas)
 }
 
-/** Aborting ends the worker together with its downloads. */
+/** Runs one request in a new worker. Aborting terminates the worker and its downloads. */
 async function runWorker(
   request: CutRequest,
   write: Write,
@@ -43,7 +43,7 @@ async function runWorker(
     const written: Promise<void>[] = []
     await new Promise<void>((resolve, reject) => {
       signal?.addEventListener('abort', () => reject(signal.reason))
-      worker.onmessage = ({ data }: MessageEvent<CutAnswer>) => {
+      worker.onmessage = ({ data }: MessageEvent<CutMessage>) => {
         if (!data) resolve()
         else if ('missing' in data) reject(new MissingPicture(data.missing))
         else written.push(write(data.name, data.file).catch(reject))

@@ -2,24 +2,24 @@ import { composeFace, type FaceRecipe, MissingPicture } from './composeFaces'
 import type { Face } from './faces'
 import { cutFace } from './tileSet'
 
-/** A face to be cut: a finished picture, or what it is put together from first. */
+/** A face to cut: a finished picture, or the addresses from which the worker composes it first. */
 export interface CutRequest {
   face: Face
   picture: ImageBitmap | { recipe: FaceRecipe; sidePx: number }
 }
-/** One for each file. The last message is null, or tells which picture is missing. */
-export type CutAnswer = { name: string; file: Blob } | { missing: MissingPicture['part'] } | null
+/** The worker sends one message per file. The last message is null, or says which kind of picture is missing. */
+export type CutMessage = { name: string; file: Blob } | { missing: MissingPicture['part'] } | null
 
-const answer = (message: CutAnswer) => self.postMessage(message)
+const send = (message: CutMessage) => self.postMessage(message)
 
 self.onmessage = async ({ data: { face, picture } }: MessageEvent<CutRequest>) => {
   try {
     const whole = 'recipe' in picture ? await composeFace(picture.recipe, picture.sidePx) : picture
-    await cutFace(face, whole, (name, file) => answer({ name, file }))
-    answer(null)
+    await cutFace(face, whole, (name, file) => send({ name, file }))
+    send(null)
   } catch (error) {
-    if (error instanceof MissingPicture) return answer({ missing: error.part })
-    // The page hears of errors, not of broken promises.
+    if (error instanceof MissingPicture) return send({ missing: error.part })
+    // Throw outside the promise, because only uncaught errors reach the page's `onerror`, not rejected promises.
     setTimeout(() => {
       throw error
     })

@@ -2,10 +2,10 @@ import { Group } from 'three'
 import { pictureGeometry, picturePlane, type PicturePlane } from '../core/picturePlane'
 import { FACE_PLACES, FACE_UNITS, type Faces, FACES } from './faces'
 
-/** Six planes around the viewer, in face order. A plane whose picture is missing is hidden, what lies below shows. */
+/** Six planes around the camera, in face order. A plane without a picture is hidden, so that the layers below are visible. */
 export class FaceCube extends Group {
   readonly planes: PicturePlane[]
-  /** Where the picture of each plane comes from. */
+  /** The address of each plane's picture. */
   readonly sources: Faces[] = []
 
   constructor(name: string) {

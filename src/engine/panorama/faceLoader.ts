@@ -5,22 +5,22 @@ import { cubeTexture, pictureTexture } from '../core/textures'
 import { FaceCube } from './faceCube'
 import { BACKGROUND_SLOTS, type Face, facePicture, type Faces, FACES } from './faces'
 
-/** Brings pictures from their addresses onto the faces of cubes. */
+/** Loads pictures and shows them on the faces of cubes. */
 export class FaceLoader {
   constructor(
     private readonly renderer: WebGLRenderer,
-    private readonly fresh: boolean,
+    private readonly noCache: boolean,
   ) {}
 
-  /** Six faces as a background, or null if one is missing. */
+  /** Loads six faces as a cube texture. Returns null if one is missing. */
   async background(prefix: string, signal: AbortSignal): Promise<CubeTexture | null> {
     const addresses = BACKGROUND_SLOTS.map((face) => facePicture({ prefix, type: 'jpg' }, face))
-    const faces = await loadPictures(addresses, { signal, noCache: this.fresh }).catch(() => null)
+    const faces = await loadPictures(addresses, { signal, noCache: this.noCache }).catch(() => null)
     signal.throwIfAborted()
     return faces && cubeTexture(this.renderer, faces, prefix)
   }
 
-  /** Paints a new cube; `settled` follows each face. One that is missing stays empty until `repaint` finds it. */
+  /** Loads the faces of a new cube. `settled` is called after each face. Missing faces stay empty until `reload` finds them. */
   async loadCube(cube: FaceCube, faces: Faces, signal: AbortSignal, settled?: () => void) {
     const painted = FACES.map(async (face) => {
       await this.paint(cube, face, faces, signal)
@@ -29,11 +29,11 @@ export class FaceLoader {
     await Promise.all(painted)
   }
 
-  /** Gives cubes other pictures: all of them, or none and the answer is false. */
+  /** Replaces the pictures of several cubes. If one picture is missing, nothing changes and the result is false. */
   async replaceFaces(changes: { cube: FaceCube; faces: Faces }[], signal: AbortSignal): Promise<boolean> {
     const wanted = changes.flatMap(({ cube, faces }) => FACES.map((face) => ({ cube, faces, face })))
     const addresses = wanted.map(({ faces, face }) => facePicture(faces, face))
-    const pictures = await loadPictures(addresses, { signal, noCache: this.fresh }).catch(() => null)
+    const pictures = await loadPictures(addresses, { signal, noCache: this.noCache }).catch(() => null)
     signal.throwIfAborted()
     pictures?.forEach((picture, i) => {
       const { cube, face, faces } = wanted[i]!
@@ -42,7 +42,7 @@ export class FaceLoader {
     return !!pictures
   }
 
-  /** Loads again what a group showed before its pictures were freed or lost, or only what is missing in it. */
+  /** Loads the pictures of a group again, after they were freed or lost, or only the missing ones. */
   async reload(group: Object3D, signal: AbortSignal, which: 'all' | 'missing' = 'all') {
     const loads: Promise<void>[] = []
     forEachCube(group, (cube) =>
@@ -56,7 +56,7 @@ export class FaceLoader {
 
   private async paint(cube: FaceCube, face: Face, faces: Faces, signal: AbortSignal) {
     const address = facePicture(faces, face)
-    const picture = await loadPicture(address, { signal, noCache: this.fresh }).catch(() => null)
+    const picture = await loadPicture(address, { signal, noCache: this.noCache }).catch(() => null)
     signal.throwIfAborted()
     if (picture) return this.put(cube, face, faces, picture)
     cube.sources[face] = faces

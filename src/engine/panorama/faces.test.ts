@@ -2,7 +2,7 @@ import { Euler, Vector3 } from 'three'
 import { expect, test } from 'vitest'
 import { FACE_PLACES, FACES, faceDirection } from './faces'
 
-test('a point of a face lies where the scene places it', () => {
+test('faceDirection matches the position of the face in the scene', () => {
   for (const face of FACES) {
     const { position, turns } = FACE_PLACES[face]
     for (const [a, b] of [

@@ -1,21 +1,21 @@
 /**
- * The one numbering of cube faces, shared by every cube, worker, cutter and picture folder:
+ * Numbers of the cube faces, the same for all cubes, workers, the cutter and picture folders:
  * 0 ahead (-z), 1 right (+x), 2 behind (+z), 3 left (-x), 4 up (+y), 5 down (-y).
  */
 export type Face = 0 | 1 | 2 | 3 | 4 | 5
 export const FACES: readonly Face[] = [0, 1, 2, 3, 4, 5]
 
-/** Side of a face in the scene; the cube spans half of it to either side of the centre. */
+/** Side length of a face in scene units. The centre of the cube is the origin. */
 export const FACE_UNITS = 1024
 export const TILES_PER_SIDE = 8
 
 type Vec3 = readonly [x: number, y: number, z: number]
 interface FacePlace {
-  /** Centre of the face, seen from the centre of the cube. */
+  /** Centre of the face. */
   position: Vec3
-  /** Turns about the face's own x, then y, then z axis, in radians. */
+  /** Rotation around the face's own x, then y, then z axis, in radians. */
   turns: Vec3
-  /** The name under which the panorama converter knows this face. */
+  /** The name of this face in the cutter. */
   cutter: 'nz' | 'nx' | 'pz' | 'px' | 'py' | 'ny'
 }
 
@@ -29,12 +29,12 @@ export const FACE_PLACES: Record<Face, FacePlace> = {
   5: { position: [0, -512, 0], turns: [-Q, 0, 2 * Q], cutter: 'ny' },
 }
 
-/** Faces for the slots +x, -x, +y, -y, +z, -z of a background cube, so that it lines up with the tiles. */
+/** The faces for the slots +x, -x, +y, -y, +z, -z of a cube texture, in the order that matches the tiles. */
 export const BACKGROUND_SLOTS: readonly Face[] = [3, 1, 4, 5, 2, 0]
 
 /**
- * The viewing direction of a point of a face: `a` runs from -1 at the left to +1 at the right edge,
- * `b` from -1 at the top to +1 at the bottom edge, as seen from inside the cube. Not normalised.
+ * Returns the direction from the camera to a point of a face, not normalised. `a` runs from -1 (left edge) to +1 (right
+ * edge), `b` from -1 (top) to +1 (bottom), as seen from inside the cube.
  */
 export function faceDirection(face: Face, a: number, b: number): [x: number, y: number, z: number] {
   switch (face) {
@@ -55,15 +55,15 @@ export function faceDirection(face: Face, a: number, b: number): [x: number, y: 
 
 export const tileName = (face: Face, row: number, column: number) => `${face}_${row}_${column}.jpg`
 
-/** Side of a face in high definition. */
+/** Side length in pixels of a face in high resolution. */
 export const HD_SIDES = { '6k': 1536, '8k': 2048 } as const
 export type HdSize = keyof typeof HD_SIDES
 
-/** Six pictures, each at the prefix, its face's number and the file type. */
+/** Addresses of six pictures: prefix, number of the face, file type. */
 export interface Faces {
   prefix: string
   type: 'jpg' | 'png'
-  /** Prefixes of the same pictures in high definition, if there are any. */
+  /** Prefixes of the same pictures in high resolution, if there are any. */
   hd?: Record<HdSize, string>
 }
 

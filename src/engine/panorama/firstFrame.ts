@@ -1,14 +1,14 @@
 import { BACKGROUND_SLOTS, type Face } from './faces'
 import { lowResFaces } from './lowResFaces'
 
-/** How a panorama is seen at first: the camera's place, what it looks at, and how many degrees it sees. */
+/** The first camera pose of a panorama: position, target and field of view in degrees. */
 export const FRONT = { from: { x: 0, y: 128, z: 256 }, target: { x: 1, y: -1, z: 0 }, fov: 90 }
-/** What is in view then, however wide the screen is. */
+/** The faces that are visible from this pose, on screens of any width. */
 export const FRONT_FACES: readonly Face[] = [0, 1, 3, 5]
 
 const { from, target, fov } = FRONT
 
-/** One triangle that covers the screen, and in which direction each point of it looks. */
+/** Draws one triangle that covers the screen, and passes the viewing direction of each point on. */
 const vertexShader = `#version 300 es
   uniform float aspect;
   uniform float middle;
@@ -18,7 +18,7 @@ const vertexShader = `#version 300 es
     vec2 beside = (place - vec2(middle, 0)) * vec2(aspect, 1) * tan(radians(${fov / 2}.0));
     vec3 ahead = normalize(vec3(${target.x - from.x}, ${target.y - from.y}, ${target.z - from.z}));
     vec3 right = normalize(cross(ahead, vec3(0, 1, 0)));
-    // Cube textures are seen from outside: mirrored.
+    // Mirror the direction, because cube textures are defined as seen from outside.
     vDirection = (ahead + beside.x * right + beside.y * cross(right, ahead)) * vec3(-1, 1, 1);
     gl_Position = vec4(place, 0, 1);
   }`
@@ -27,13 +27,13 @@ const fragmentShader = `#version 300 es
   precision highp samplerCube;
   #define varying in
   #define textureCube texture
-  #define gl_FragColor colour
-  out vec4 colour;
+  #define gl_FragColor color
+  out vec4 color;
   ${lowResFaces}`
 
 /**
- * Draws six soft faces just as the panorama will at its start, with next to nothing: what draws the panorama is a large
- * script, for which the graphics card takes its time to get ready. Only the picture stays behind in the context.
+ * Draws the low-resolution faces exactly as the panorama will show them first, but in plain WebGL, because three.js and its
+ * shaders take longer to load. `dispose()` leaves only the picture in the context.
  */
 export class FirstFrame {
   private readonly program: WebGLProgram
@@ -70,7 +70,7 @@ export class FirstFrame {
     gl.texSubImage2D(slot, 0, 0, 0, gl.RGBA, gl.UNSIGNED_BYTE, picture)
   }
 
-  /** `middle` is how far right of the canvas's middle the picture's lies, as a share of the canvas's width. */
+  /** `middle` is the distance between the centres of picture and canvas, positive to the right, as a fraction of the canvas's width. */
   draw(middle: number) {
     const { gl, program } = this
     gl.useProgram(program)

@@ -9,9 +9,9 @@ import type { LayeredLook } from './types'
 
 const PREVIEW_SIDE = 768
 
-/** A look whose layers have been flattened into one picture for each face; without a size as a preview. */
+/** A look whose layers are merged into one picture per face. Without `size` the pictures are small previews. */
 export class FlatLook extends FaceCube {
-  private made: LayeredLook = { layers: [] }
+  private composedLook: LayeredLook = { layers: [] }
 
   constructor(
     private readonly renderer: WebGLRenderer,
@@ -20,16 +20,16 @@ export class FlatLook extends FaceCube {
     super(size ? 'o_compose_psv' : 'ios_diy_mesh')
   }
 
-  /** What it was made of; another layer needs another `compose`. */
+  /** The look that is shown. To change a layer, call `compose` with a new look. */
   get look() {
-    return this.made
+    return this.composedLook
   }
 
   recipe(face: Face, size = this.size): FaceRecipe {
-    return recipe(this.made, face, size)
+    return recipe(this.composedLook, face, size)
   }
 
-  /** All six faces or none; `step` follows each layer that is drawn and each face that is done. */
+  /** Composes all six faces, or throws and changes nothing. `step` is called after each drawn layer and each finished face. */
   async compose(look: LayeredLook, signal: AbortSignal, step?: () => void) {
     const pictures: Texture[] = []
     try {
@@ -45,11 +45,11 @@ export class FlatLook extends FaceCube {
       throw error
     }
     this.planes.forEach((plane, i) => setPicture(plane, pictures[i]!))
-    // Only now: noted before, one missing colour would make every later swap fail.
-    this.made = look
+    // Set this only after success. Otherwise every later swap would fail because of one missing picture.
+    this.composedLook = look
   }
 
   restore(signal: AbortSignal) {
-    return this.compose(this.made, signal)
+    return this.compose(this.composedLook, signal)
   }
 }

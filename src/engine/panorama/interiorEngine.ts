@@ -12,28 +12,31 @@ import type { Layer, LayeredLook, PanoramaView } from './types'
 interface View {
   img_path: string
   img_vague: string
-  /** Prefix of the mask's faces. */
+  /** Address prefix of the mask's faces. */
   mask?: string
 }
 
 interface EngineOptions {
-  /** Gets the canvas. */
+  /** The canvas is added to this element. */
   container: HTMLElement
-  /** Feels the fingers; lies around or over the container. */
+  /** Receives touch, pointer and wheel events. Lies around or over the container. */
   inputElement: HTMLElement
   ui: EngineUi
 }
 
 const SNAPSHOTS = { share: [1600, 900], cover: [600, 323] } as const
-/** A picture to share waits so long for the tiles in view; then it takes them as they are. */
+/** Longest wait for the visible tiles before a snapshot is taken. */
 const SHARPEN_MS = 4000
 
-/** So long the script that draws everything else waits for a first picture that is on its way. */
+/** Longest wait for the first picture before the rendering script is started. */
 const FIRST_MS = 1000
 
-/** The panorama with the page to itself. What draws is a large script of its own: a first picture goes ahead of it. */
+/**
+ * Creates the panorama of an interior editor. three.js and the panorama are loaded as a separate large script; a first
+ * picture is drawn in plain WebGL before it has arrived.
+ */
 export function createInteriorEngine(place: EngineOptions) {
-  // It holds the page up for a moment: what the page asks for at its start goes first.
+  // Creating the WebGL context blocks the page for a moment, so let the page send its first requests before.
   const canvas = Promise.resolve().then(() => openCanvas(place.container, false))
   let first: Promise<unknown> | undefined
 
@@ -41,7 +44,7 @@ export function createInteriorEngine(place: EngineOptions) {
     const context = await canvas
     await first
     const { createPanorama } = await import('./starts')
-    // It may have been asked for meanwhile.
+    // The first picture may have been requested while the script was loading.
     await first
     return createPanorama('interior', { ...place, context })
   }
@@ -66,7 +69,7 @@ export function createInteriorEngine(place: EngineOptions) {
       if (!isWanted()) return false
       picture.draw(middlePx() / place.container.offsetWidth)
       place.container.append(context.canvas as HTMLCanvasElement)
-      // What draws from then on needs all of them, or takes the picture back.
+      // Wait for the remaining faces, because the panorama needs all of them and replaces this picture if one is missing.
       await Promise.all(faces)
       return isWanted()
     } catch {
@@ -77,7 +80,7 @@ export function createInteriorEngine(place: EngineOptions) {
   }
 }
 
-/** Shows six soft faces, in face order, while nothing else can draw; false when it didn't come to that. */
+/** Draws six low-resolution faces, in face order, before three.js has loaded. Returns false if that was not possible or not wanted any more. */
 type ShowFirst = (
   faces: Promise<ImageBitmap>[],
   isWanted: () => boolean,
@@ -85,8 +88,8 @@ type ShowFirst = (
 ) => Promise<boolean>
 
 /**
- * The panorama as the interior editor drives it. Steps may be called at any time: each waits for a start, and for the
- * panorama to open; meanwhile the first pictures are on their way.
+ * The methods that the interior editor calls. They may be called at any time: each waits until the panorama is open and the
+ * current start has ended. The first pictures are downloaded meanwhile.
  */
 export function driveInterior(whenOpen: Promise<OwnPanorama>, showFirstFrame?: ShowFirst) {
   const opening = whenOpen.then((opened) => (own = opened))
@@ -95,14 +98,14 @@ export function driveInterior(whenOpen: Promise<OwnPanorama>, showFirstFrame?: S
   let lastStep = 0
   let middlePx = 0
 
-  /** Runs steps in the order in which they were called. */
+  /** Runs a step as soon as the panorama is open. Steps run in the order of the calls. */
   const step = <Result>(run: (panorama: Panorama) => Result | Promise<Result>): Promise<Result> =>
     opening.then(({ panorama }) => run(panorama))
-  /** Runs a step after the start under way, unless a later one has come meanwhile. */
+  /** Runs a step after the current start has ended, unless a newer step was called meanwhile. */
   async function afterStart(run: (panorama: Panorama) => Promise<LoadResult>): Promise<LoadResult> {
     const own = ++lastStep
     await starting
-    return own === lastStep ? step(run) : 'overtaken'
+    return own === lastStep ? step(run) : 'superseded'
   }
   const shown = async (outcome: Promise<LoadResult>) => (await outcome) === 'shown'
   const toView = ({ img_path, img_vague, mask }: View): PanoramaView => ({
@@ -112,35 +115,35 @@ export function driveInterior(whenOpen: Promise<OwnPanorama>, showFirstFrame?: S
   })
 
   return {
-    /** Settles when the engine can draw; rejects where the tablet can't. */
+    /** Resolves when the engine can render. Rejects if the tablet has no WebGL. */
     opened: opening.then(() => true),
     start(view: View): Promise<LoadResult> {
-      const ownStep = ++lastStep
+      const thisStep = ++lastStep
       const lowRes = { prefix: view.img_vague, type: 'jpg' } as const
       const faces = own ? [] : FACES.map((face) => prefetchPicture(facePicture(lowRes, face)))
       const start = step((panorama) => panorama.start(toView(view)))
       starting = start
-      // Customers look at the first picture before anybody turns it.
+      // Load the visible tiles now, because customers look at the first picture before anyone rotates it.
       void start.then((outcome) => {
-        // Asking for so many tiles at once would hold that picture up.
-        const loadVisibleTiles = () => void (ownStep === lastStep && own?.panorama.loadVisibleTiles())
+        // Wait until the first frame is on screen; so many requests at once would delay it.
+        const loadVisibleTiles = () => void (thisStep === lastStep && own?.panorama.loadVisibleTiles())
         if (outcome === 'shown') requestAnimationFrame(() => setTimeout(loadVisibleTiles))
       })
       if (own || !showFirstFrame) return start
       const first = showFirstFrame(
         faces,
-        () => !own && ownStep === lastStep,
+        () => !own && thisStep === lastStep,
         () => middlePx,
       )
       return first.then((isShown) => (isShown && !view.mask ? 'shown' : start))
     },
     swap: (view: View): Promise<LoadResult> => afterStart((panorama) => panorama.switchTiles(toView(view))),
-    /** Ends a start under way and empties the view. */
+    /** Cancels a running start and empties the view. */
     release() {
       lastStep++
       return step((panorama) => panorama.release())
     },
-    /** `isMerged` flattens them, for tablets that are short of memory. */
+    /** With `isMerged` the layers are merged into one picture per face, for tablets with little memory. */
     showLayers: (look: LayeredLook, options?: { progress?: string; isMerged?: boolean }) =>
       shown(afterStart((panorama) => panorama.startLayers(look, options))),
     swapLayers: (layers: Layer[]) => shown(step((panorama) => panorama.swapLayers(layers))),
@@ -158,7 +161,7 @@ export function driveInterior(whenOpen: Promise<OwnPanorama>, showFirstFrame?: S
       shown(afterStart((panorama) => panorama.composeHd(look, size))),
     snapshot: (size: keyof typeof SNAPSHOTS): Promise<string> =>
       step(async (panorama) => {
-        // The picture is often taken from a pose where nobody has looked yet.
+        // Snapshots are often taken from a pose whose tiles haven't been loaded yet.
         const waited = new Promise((resolve) => setTimeout(resolve, SHARPEN_MS))
         await Promise.race([panorama.loadVisibleTiles('edges'), waited])
         const [width, height] = SNAPSHOTS[size]
@@ -166,7 +169,7 @@ export function driveInterior(whenOpen: Promise<OwnPanorama>, showFirstFrame?: S
       }),
     packLook: (folder: string, size: HdSize, signal?: AbortSignal) =>
       step((panorama) => panorama.packLook(folder, size, signal)),
-    /** For tests and measurements, once it is open. */
+    /** For tests and benchmarks. Available when `opened` has resolved. */
     get panorama() {
       return own!.panorama
     },

@@ -4,8 +4,8 @@ import { FACES, type Faces } from './faces'
 import { LayerLook } from './layerLook'
 import type { FaceLoader } from './faceLoader'
 
-test('a look is packed with the accessories on its layers, each right over its own', async () => {
-  const painter = {
+test('addresses() lists the accessories of a layer directly after that layer', async () => {
+  const faceLoader = {
     async loadCube({ sources, planes }: FaceCube, faces: Faces) {
       for (const face of FACES) {
         sources[face] = faces
@@ -14,7 +14,7 @@ test('a look is packed with the accessories on its layers, each right over its o
     },
   } as unknown as FaceLoader
   const { signal } = new AbortController()
-  const look = new LayerLook(painter)
+  const look = new LayerLook(faceLoader)
   const layer = (key: string) => ({ key, prefix: `${key}/cube`, type: 'png' as const })
   await look.load([layer('seats'), layer('doors')], signal, () => {})
   await look.addSubLayers(look.layer('seats')!, [layer('piping')], signal)

@@ -5,14 +5,14 @@ import { type Face, facePicture, type HdSize } from './faces'
 import { forEachCube, type FaceLoader } from './faceLoader'
 import type { Layer } from './types'
 
-/** A look as a stack of transparent cubes, the lowest first. */
+/** A look as a stack of transparent cubes, from bottom to top. */
 export class LayerLook extends Group {
-  constructor(private readonly painter: FaceLoader) {
+  constructor(private readonly faceLoader: FaceLoader) {
     super()
     this.name = 'o_psv_diy'
   }
 
-  /** A face that is missing stays empty: what lies below shows through it. */
+  /** Loads the layers. Missing faces stay empty, so that the layers below are visible. */
   load(layers: Layer[], signal: AbortSignal, settled: () => void) {
     return this.addCubes(this, layers, signal, settled)
   }
@@ -25,7 +25,7 @@ export class LayerLook extends Group {
     return subLayers(this.layer(key)).find((cube) => cube.name === name)
   }
 
-  /** Accessories on a layer: cubes of their own, drawn right over it. */
+  /** Adds accessories as separate cubes that are drawn directly above a layer. */
   addSubLayers(layer: FaceCube, subLayers: Layer[], signal: AbortSignal) {
     return this.addCubes(layer, subLayers, signal)
   }
@@ -34,7 +34,7 @@ export class LayerLook extends Group {
     for (const cube of subLayers(this.layer(key))) release(cube)
   }
 
-  /** Some pictures didn't come. */
+  /** True if some pictures are missing. */
   get hasGaps(): boolean {
     let hasGaps = false
     forEachCube(this, ({ planes }) => (hasGaps ||= planes.some(({ visible }) => !visible)))
@@ -42,17 +42,17 @@ export class LayerLook extends Group {
   }
 
   fillGaps(signal: AbortSignal) {
-    return this.painter.reload(this, signal, 'missing')
+    return this.faceLoader.reload(this, signal, 'missing')
   }
 
-  /** Addresses of the look's pictures, the lowest first; hidden layers belong to it. */
+  /** Returns the addresses of all layers' pictures for one face, from bottom to top, including hidden layers. */
   addresses(face: Face, size: HdSize): string[] {
     return this.cubes.flatMap((cube) =>
       [cube, ...subLayers(cube)].map(({ sources }) => facePicture(sources[face]!, face, size)),
     )
   }
 
-  /** Hiding a layer is a way of looking: whoever takes a picture gets the whole look. */
+  /** Calls `take` while hidden layers are visible, because snapshots always show the whole look. */
   whole<Picture>(take: () => Picture): Picture {
     const hidden = this.cubes.filter(({ visible }) => !visible)
     for (const cube of hidden) cube.visible = true
@@ -61,21 +61,21 @@ export class LayerLook extends Group {
     return picture
   }
 
-  /** Frees the pictures; the cubes remember their addresses, so that `restore` can bring them back. */
-  park() {
+  /** Frees the pictures. Their addresses are kept, so that `restore` can load them again. */
+  freePictures() {
     forEachCube(this, ({ planes }) => planes.forEach(({ material }) => material.map?.dispose()))
     this.removeFromParent()
   }
 
   restore(signal: AbortSignal) {
-    return this.painter.reload(this, signal)
+    return this.faceLoader.reload(this, signal)
   }
 
   private async addCubes(to: Group, layers: Layer[], signal: AbortSignal, settled?: () => void) {
     const loads = layers.map((layer) => {
       const cube = new FaceCube(layer.key)
       to.add(cube)
-      return this.painter.loadCube(cube, layer, signal, settled)
+      return this.faceLoader.loadCube(cube, layer, signal, settled)
     })
     await Promise.all(loads)
   }

@@ -1,7 +1,7 @@
 /**
- * The shader that draws six whole faces around the viewer. They are shown much larger than they are, so five samples
- * smooth each point: one alone leaves steps on every slanted edge. The samples are taken by direction and so run on
- * over the seams into the neighbouring faces.
+ * Fragment shader of the low-resolution background. The faces are enlarged a lot, so each point is smoothed with five
+ * samples; one sample would leave steps at slanted edges. Samples are addressed by direction, which also works across the
+ * edges between faces.
  */
 export const lowResFaces = `
   uniform samplerCube faces;
@@ -15,8 +15,8 @@ export const lowResFaces = `
     vec3 along = longest == size.x ? vec3(0, 0, 1) : vec3(1, 0, 0);
     vec3 across = longest == size.y ? vec3(0, 0, 1) : vec3(0, 1, 0);
 
-    // Mitchell's filter over 4 x 4 pixels. The middle two of a row count as one sample between them,
-    // and the corners are too faint to be missed.
+    // Mitchell's filter over 4 x 4 pixels. The two middle pixels of a row are read with one sample between them. The
+    // corner pixels are left out, because their weights are very small.
     vec2 place = (vec2(dot(point, along), dot(point, across)) * 0.5 + 0.5) * side - 0.5;
     vec2 f = fract(place);
     vec2 g = 1.0 - f;

@@ -1,9 +1,9 @@
 import { Archive } from '../core/archive'
 import type { FaceRecipe } from './composeFaces'
-import { composeAside } from './cutInWorker'
+import { composeAndCut } from './cutInWorker'
 import { type Face, HD_SIDES, type HdSize } from './faces'
 
-/** Flattens a look and packs it as the tiles of one view, in a folder that ends with "/"; `cut` follows each tile. */
+/** Composes a look, cuts it into the tiles of one view and returns them as a zip archive. `folder` ends with "/". `cut` is called after each tile. */
 export async function packFaces(
   recipes: FaceRecipe[],
   folder: string,
@@ -20,10 +20,10 @@ export async function packFaces(
         await archive.file(folder + name, file)
         if (name.startsWith('cube_')) cut()
       }
-      await composeAside(face, recipes[face]!, HD_SIDES[size], write, signal)
+      await composeAndCut(face, recipes[face]!, HD_SIDES[size], write, signal)
     }
   }
-  // One face is fetched while another is cut; six large canvases at once are too many for a tablet.
+  // Process two faces in parallel. More large canvases would need too much memory on a tablet.
   await Promise.all([pack([0, 2, 4]), pack([1, 3, 5])])
   return archive.finish()
 }

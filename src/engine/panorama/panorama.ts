@@ -31,27 +31,26 @@ import type { Layer, LayeredLook, PanoramaOptions, PanoramaView } from './types'
 const MISSING = '图片加载失败'
 
 interface LayersOptions {
-  /** What the user reads while they load. */
+  /** Text shown with the progress. */
   progress?: string
-  /** Flattens them, for tablets that are short of memory. */
+  /** Merges the layers into one picture per face, for tablets with little memory. */
   isMerged?: boolean
-  /** A look that opens a panorama is seen from the start pose and brings its mask. */
+  /** True for the first look of a panorama: it is shown from the start pose and loads its mask. */
   isStart?: boolean
-  /** Prefix of the mask's faces. No page passes it; it is kept on purpose. */
+  /** Address prefix of the mask's faces. No page passes it; it is kept on purpose. */
   mask?: string | false
 }
 
 /**
- * A car's interior seen from inside a cube: sharp tiles over a blurred background, or layers over the
- * unchanged interior. It draws on a stage that it is given, so that one canvas can show the car from
- * outside as well.
+ * Shows a car's interior from inside a cube: high-resolution tiles over a low-resolution background, or layers over the
+ * original interior. The stage is passed in, so that the same canvas can also show the car from outside.
  */
 export class Panorama {
-  private readonly owner = new Disposables()
+  private readonly disposables = new Disposables()
   private readonly tasks: LoadTasks
   private readonly root: Group
   private readonly backdrop = new Backdrop()
-  private readonly painter: FaceLoader
+  private readonly faceLoader: FaceLoader
   private readonly compareView: CompareView
   private readonly view: View
   private shown: PanoramaView | null = null
@@ -59,8 +58,8 @@ export class Panorama {
   private lastMergedSwap: Promise<unknown> = Promise.resolve()
   private mask: FaceCube | null = null
   private compared: { prefix: string; ended: () => void } | null = null
-  private withdrawRetry: (() => void) | undefined
-  private posed = false
+  private removeRetryOffer: (() => void) | undefined
+  private hasPose = false
   private idleStop: ReturnType<typeof setTimeout> | undefined
   private rotationStopped: (() => void) | undefined
 
@@ -77,31 +76,31 @@ export class Panorama {
           const zoomed = () => view.loop.invalidate()
           visit.add(fovZoom(inputElement, view.camera, { wheel: options.wheelZoom, zoomed }))
           visit.add(() => this.endCompare())
-          // It is about this picture only.
-          if (this.layers) this.offerToFill(this.layers)
-          visit.add(() => this.withdrawRetry?.())
+          // The retry offer belongs to this view only, so it is removed when another view is shown.
+          if (this.layers) this.offerRetryForGaps(this.layers)
+          visit.add(() => this.removeRetryOffer?.())
         },
       },
     ))
-    this.owner.add(view)
+    this.disposables.add(view)
     const { scene, camera, controls, loop } = view
     controls.minDistance = controls.maxDistance = 1
     controls.addEventListener('start', this.dragStarted)
     controls.addEventListener('end', this.dragEnded)
-    this.painter = new FaceLoader(renderer, options.noCache)
+    this.faceLoader = new FaceLoader(renderer, options.noCache)
     this.tasks = new LoadTasks(ui, loop)
     this.root = new CenteredGroup(camera)
     scene.add(this.root.add(this.backdrop))
-    this.compareView = this.owner.add(new CompareView(view))
-    this.owner.listen(renderer.domElement, 'webglcontextrestored', () => void this.recover())
+    this.compareView = this.disposables.add(new CompareView(view))
+    this.disposables.listen(renderer.domElement, 'webglcontextrestored', () => void this.recover())
   }
 
-  /** Takes the stage. What was loaded before is there at once, and the pose is the one it was left with. */
+  /** Shows the panorama on the stage, with its loaded pictures and its last camera pose. */
   enter() {
     this.stage.show(this.view)
   }
 
-  /** What is on show, for tests and measurements. */
+  /** What is shown at the moment, for tests and benchmarks. */
   get state() {
     const tiles = this.tiles
     return {
@@ -114,29 +113,29 @@ export class Panorama {
     }
   }
 
-  /** Shows a view as a soft picture; it sharpens where one looks when a drag ends. */
+  /** Shows a view in low resolution. The visible tiles are loaded when a drag ends. */
   start(view: PanoramaView): Promise<LoadResult> {
     return this.showTiles(view, true)
   }
 
   /**
-   * Another view in the place of what is on show, seen from the same pose. Meanwhile the view before can be turned:
-   * covering the page, or not, is up to the caller.
+   * Replaces the view and keeps the camera pose. The old view can be rotated until the new one has loaded. The caller
+   * decides whether to open a loading overlay.
    */
   async switchTiles(change: Partial<PanoramaView>): Promise<LoadResult> {
     const view = { img_path: '', img_vague: '', ...this.shown, ...change }
-    if (!this.posed) return this.showTiles(view, true)
+    if (!this.hasPose) return this.showTiles(view, true)
     this.tiles?.cancel()
     const outcome = await this.showTiles(view, false)
-    // After a failure the view before is still there, without the tiles that were under way.
-    if (outcome !== 'overtaken') void this.loadVisibleTiles()
+    // After a failure the old view is still shown, but the downloads of its tiles were cancelled.
+    if (outcome !== 'superseded') void this.loadVisibleTiles()
     return outcome
   }
 
   private showTiles(view: PanoramaView, isStart: boolean) {
     return this.run({ scope: 'look', drawing: !isStart }, async ({ signal }) => {
       const mask = isStart ? this.loadMask(view.mask_path, signal) : undefined
-      const faces = this.painter.background(view.img_vague, signal)
+      const faces = this.faceLoader.background(view.img_vague, signal)
       if (isStart) this.backdrop.prepare(this.view)
       const background = await faces
       if (!background) {
@@ -157,15 +156,15 @@ export class Panorama {
   }
 
   /**
-   * Loads the tiles in view and settles when all of them have come or failed. A drag asks for those that lie mostly
-   * in view, a picture for all that it touches.
+   * Loads the visible tiles and resolves when each has loaded or failed. "centers" loads the tiles whose centre is
+   * visible, which is enough after a drag. "edges" loads all that are partly visible, as a snapshot needs.
    */
   async loadVisibleTiles(reach: 'centers' | 'edges' = 'centers'): Promise<void> {
     const camera = this.view.cameraAtRest(reach === 'edges' ? 'snapshot' : 'page')
     if (this.shown) await this.tiles?.loadVisibleTiles(this.shown.img_path, camera, reach)
   }
 
-  /** Draws the picture's middle so far right of the canvas's, where the page leaves room for it. */
+  /** Shifts the centre of the picture to the right by this distance, to centre it between the open panels. */
   setPictureShift(px: number) {
     this.view.pictureShift.moveTo(px)
     void this.loadVisibleTiles()
@@ -176,9 +175,9 @@ export class Panorama {
     const { progress: title, isMerged, isStart, mask } = options
     if (isMerged) return this.startMerged(look)
     return this.run({ scope: 'look' }, async ({ signal, progress }) => {
-      // The look before makes room as soon as it is sure that there is something to show.
+      // Load the base first, so that the old look is removed only if there is something to show.
       const background = look.base === undefined ? null : await this.loadBase(look.base, signal)
-      const layers = new LayerLook(this.painter)
+      const layers = new LayerLook(this.faceLoader)
       this.show(layers)
       this.backdrop.texture = background
 
@@ -187,31 +186,31 @@ export class Panorama {
       await layers.load(look.layers, signal, () => {
         settled++
         if (title) progress(title, settled, total)
-        // Without a base there is nothing else to see: it appears face by face.
+        // Without a base, show each face as soon as it has loaded.
         if (!background) this.view.loop.drawNow()
       })
       if (isStart) this.showMask(await this.loadMask(mask, signal), signal)
-      if (isStart || !this.posed) this.takeStartPose()
+      if (isStart || !this.hasPose) this.takeStartPose()
       this.resume()
-      this.offerToFill(layers)
+      this.offerRetryForGaps(layers)
       return true
     })
   }
 
-  /** A look with gaps counts as shown; staff are told, and can have what is missing loaded. */
-  private offerToFill(layers: LayerLook) {
-    this.withdrawRetry?.()
-    if (layers.hasGaps) this.withdrawRetry = this.stage.ui.offerRetry(MISSING, () => void this.fillGaps())
+  /** Offers a retry if pictures of the look are missing. Such a look still counts as shown. */
+  private offerRetryForGaps(layers: LayerLook) {
+    this.removeRetryOffer?.()
+    if (layers.hasGaps) this.removeRetryOffer = this.stage.ui.offerRetry(MISSING, () => void this.fillGaps())
   }
 
-  /** Asks again for the pictures that the look lacks, if any. */
+  /** Loads the missing pictures of the look again. */
   async fillGaps() {
     const { layers } = this
     if (!layers?.hasGaps) return
     await this.run({ scope: 'gaps', busy: '加载中' }, async ({ signal }) => {
       await layers.fillGaps(signal)
       this.resume()
-      this.offerToFill(layers)
+      this.offerRetryForGaps(layers)
       return true
     })
   }
@@ -219,15 +218,15 @@ export class Panorama {
   private startMerged(look: LayeredLook) {
     return this.run({ scope: 'look' }, async (task) => {
       await this.showFlat(new FlatLook(this.stage.renderer), look, '加载中 ', task)
-      if (!this.posed) this.takeStartPose()
+      if (!this.hasPose) this.takeStartPose()
       this.resume()
       return true
     })
   }
 
-  /** All of a flattened look and its base, or nothing. */
+  /** Shows a merged look if all its pictures and its base could be loaded; otherwise throws. */
   private async showFlat(flat: FlatLook, look: LayeredLook, action: string, { signal, progress }: LoadTask) {
-    // The base counts as a layer.
+    // The base counts as one more layer.
     const total = (look.layers.length + 1) * FACES.length
     let steps = 0
     try {
@@ -240,7 +239,7 @@ export class Panorama {
     this.show(flat)
   }
 
-  /** Other materials or colours for some layers: all their pictures or, if one is missing, nothing. */
+  /** Replaces the pictures of some layers. Changes nothing if one of them is missing. */
   async swapLayers(swaps: Layer[]): Promise<LoadResult> {
     if (this.look instanceof FlatLook) return this.swapMerged(swaps)
     return this.reload(
@@ -253,10 +252,10 @@ export class Panorama {
     if (known.length < changes.length) return this.noSuchLayer()
     const scope = changes.map((change) => change.scope)
     return this.run({ scope, busy: '加载中' }, async ({ signal }) => {
-      const isPainted = await this.painter.replaceFaces(known, signal)
+      const isPainted = await this.faceLoader.replaceFaces(known, signal)
       if (!isPainted) this.stage.ui.toast(MISSING)
-      // What was missing may have been replaced.
-      else if (this.layers) this.offerToFill(this.layers)
+      // The missing pictures may be among the replaced ones.
+      else if (this.layers) this.offerRetryForGaps(this.layers)
       this.resume()
       return isPainted
     })
@@ -276,7 +275,7 @@ export class Panorama {
         return true
       })
     }
-    // One after another, as each starts from the list that the one before it left.
+    // Run the swaps one after another, because each starts from the result of the previous one.
     const result = this.lastMergedSwap.then(swap)
     this.lastMergedSwap = result
     return result
@@ -288,7 +287,7 @@ export class Panorama {
     this.view.loop.invalidate()
   }
 
-  /** Lays accessories over a layer. */
+  /** Adds accessories as further layers directly above a layer. */
   async addSubLayers(key: string, subLayers: Layer[]): Promise<LoadResult> {
     const { layers } = this
     const layer = layers?.layer(key)
@@ -296,7 +295,7 @@ export class Panorama {
     return this.run({ scope: `sub-layers ${key}` }, async ({ signal }) => {
       await layers.addSubLayers(layer, subLayers, signal)
       this.resume()
-      this.offerToFill(layers)
+      this.offerRetryForGaps(layers)
       return true
     })
   }
@@ -311,11 +310,11 @@ export class Panorama {
     this.view.loop.invalidate()
   }
 
-  /** Flattens a look at high definition and shows it in place of its layers. */
+  /** Merges a look in high resolution and shows the result in place of its layers. */
   composeHd(look: LayeredLook, size: HdSize): Promise<LoadResult> {
     return this.run({ scope: 'look' }, async (task) => {
-      // A tablet has no room for the layers beside the composite.
-      this.layers?.park()
+      // Free the layers first, because a tablet hasn't enough GPU memory for both.
+      this.layers?.freePictures()
       await this.showFlat(new FlatLook(this.stage.renderer, size), look, '正在切换中 ', task)
       task.progress('正在合成中 ', 1, 1)
       this.resume()
@@ -323,7 +322,7 @@ export class Panorama {
     })
   }
 
-  /** The look as it is seen from here, as a JPEG data address of exactly this size. */
+  /** Returns the current view of the whole look as a JPEG data address of exactly this size. */
   snapshot(widthPx: number, heightPx: number): string {
     this.tiles?.finishFading()
     const take = () => this.view.snapshot(widthPx, heightPx)
@@ -333,7 +332,7 @@ export class Panorama {
     return picture
   }
 
-  /** Packs the look on show as the tiles of a view, in a folder; what is on screen stays as it is. */
+  /** Cuts the look into tiles and returns them as a zip archive with one folder, or false if that failed. The screen doesn't change. */
   async packLook(folder: string, size: HdSize, wanted?: AbortSignal): Promise<Blob | false> {
     let archive: Blob | false = false
     if (wanted?.aborted) return false
@@ -361,14 +360,14 @@ export class Panorama {
   }
 
   /**
-   * Shows the unchanged interior beside the look, both turning together; null ends it. `ended` is called however it
-   * ends: it goes with the picture, too, and when another view takes the stage.
+   * Shows the original interior beside the look; both rotate together. Null ends the comparison. `ended` is called when it
+   * ends, also if that happens because the panorama is released or another view is shown.
    */
   async compare(prefix: string | null, ended = () => {}): Promise<LoadResult> {
     if (prefix === null) {
       this.endCompare()
       this.resume()
-      // Half a screen shows less than a whole one.
+      // The full width shows more tiles than the half did.
       void this.loadVisibleTiles()
       return 'shown'
     }
@@ -412,7 +411,7 @@ export class Panorama {
     this.view.loop.drawNow()
   }
 
-  /** Turns the view slowly. A drag over the tiles ends that and calls back. */
+  /** Rotates the view slowly. A drag ends the rotation and calls `stopped`. */
   autoRotate(on: boolean, stopped?: () => void) {
     const { controls, loop } = this.view
     controls.autoRotate = on
@@ -424,7 +423,7 @@ export class Panorama {
   }
 
   /**
-   * What lies under a point of the screen (-1 to 1 on both axes), the nearest first.
+   * Returns the objects under a point of the screen (-1 to 1 on both axes), nearest first, or false if there are none.
    * No page uses it; it is kept on purpose.
    */
   pick(ray: Raycaster, point: Vector2): Intersection[] | false {
@@ -433,14 +432,14 @@ export class Panorama {
     return hits.length > 0 && hits
   }
 
-  /** Frees everything that is shown; the stage stays, and the next start shows something again. */
+  /** Frees everything that is shown. The panorama can be started again afterwards. */
   release() {
     this.endCompare()
-    this.posed = false
+    this.hasPose = false
     this.releaseLook()
   }
 
-  /** Empties the view, as before a plan that has no panorama; the next one is seen from the same pose. */
+  /** Empties the view, for example for a plan without a panorama. The camera pose is kept for the next look. */
   releaseLook() {
     this.tasks.end('look')
     this.dropLook()
@@ -455,7 +454,7 @@ export class Panorama {
     this.release()
     release(this.mask)
     release(this.backdrop)
-    this.owner.dispose()
+    this.disposables.dispose()
   }
 
   private endCompare() {
@@ -485,7 +484,7 @@ export class Panorama {
   private takeStartPose() {
     const { startPose } = this.options
     const { camera } = this.view
-    this.posed = true
+    this.hasPose = true
     camera.fov = this.options.fov
     camera.updateProjectionMatrix()
     if (startPose === 'seat') return this.turn(camera.position, { x: 0, y: -0.6, z: 3 })
@@ -498,7 +497,7 @@ export class Panorama {
     controls.target.copy(target)
     camera.position.copy(from)
     controls.update()
-    // What a flick left of its motion would carry the view off this pose.
+    // Otherwise the rotation that continues after a drag would change this pose.
     this.view.stopGliding()
   }
 
@@ -510,7 +509,7 @@ export class Panorama {
     return this.look instanceof LayerLook ? this.look : null
   }
 
-  /** Puts a look in the place of the one before it. The mask lies over everything. */
+  /** Replaces the look on screen and disposes the old one. The mask stays on top. */
   private show(look: Tiles | LayerLook | FlatLook) {
     this.dropLook()
     this.look = look
@@ -525,18 +524,18 @@ export class Panorama {
 
   private dropLook() {
     clearTimeout(this.idleStop)
-    this.withdrawRetry?.()
+    this.removeRetryOffer?.()
     this.tiles?.cancel()
     release(this.look)
     this.look = null
   }
 
-  /** A face that is missing stays empty. */
+  /** Loads the mask. Missing faces stay empty. Returns null if there is no mask. */
   private async loadMask(prefix: string | false | undefined, signal: AbortSignal) {
     if (!prefix) return null
     const mask = new FaceCube('mask')
     try {
-      await this.painter.loadCube(mask, { prefix, type: 'png' }, signal)
+      await this.faceLoader.loadCube(mask, { prefix, type: 'png' }, signal)
     } catch {
       release(mask)
     }
@@ -551,11 +550,11 @@ export class Panorama {
     if (mask) this.root.add(mask)
   }
 
-  /** Most looks of a view lie over the same base, which stays then. */
+  /** Returns the base of a look. The current one is reused if it has the same address, as most looks of a view do. */
   private async loadBase(prefix: string, signal: AbortSignal): Promise<CubeTexture> {
     const shown = this.backdrop.texture
     if (shown && prefixOf(shown) === prefix) return shown
-    const cube = await this.painter.background(prefix, signal)
+    const cube = await this.faceLoader.background(prefix, signal)
     if (!cube) throw new MissingPicture('base')
     return cube
   }
@@ -583,7 +582,7 @@ export class Panorama {
       }
       const { layers } = this
       if (options.scope === 'look' && layers && !layers.parent) {
-        // They had made room for a look that didn't come, perhaps not even for this one.
+        // The layers were freed for a look that couldn't be loaded, so load them again.
         await layers.restore(signal)
         this.place(layers)
         this.resume()
@@ -592,18 +591,18 @@ export class Panorama {
     })
   }
 
-  /** A tablet takes the graphics context away while the app is in the background: load the look again. */
+  /** Loads the look again after the browser has restored a lost WebGL context, for example after the app was in the background. */
   private async recover() {
     await this.run({ scope: 'recover' }, async ({ signal }) => {
       const prefix = prefixOf(this.backdrop.texture)
       this.backdrop.texture = null
       this.tiles?.clearTiles()
-      const background = prefix ? await this.painter.background(prefix, signal) : null
+      const background = prefix ? await this.faceLoader.background(prefix, signal) : null
       // Another view may have come meanwhile.
       if (this.backdrop.texture) background?.dispose()
       else this.backdrop.texture = background
       if (this.look && !this.tiles) await (this.look as LayerLook | FlatLook).restore(signal)
-      if (this.mask) await this.painter.reload(this.mask, signal)
+      if (this.mask) await this.faceLoader.reload(this.mask, signal)
       this.resume()
       return true
     })

@@ -20,7 +20,7 @@ export const interior: Start = {
   startPose: 'front',
 }
 
-/** Panoramas that have the page to themselves differ in these settings and in nothing else. */
+/** Settings of the panoramas that have a canvas of their own. These are their only differences. */
 const STARTS = {
   interior,
   seat: { ...interior, antialias: true, fov: 85, idleStopMs: null, startPose: 'seat' },
@@ -45,7 +45,7 @@ export interface OwnPanorama {
   dispose(): void
 }
 
-/** A panorama with a stage of its own. `dispose` gives everything back, the graphics context included. */
+/** Creates a panorama with its own stage. `dispose()` frees everything, including the WebGL context. */
 export function createPanorama(start: keyof typeof STARTS, { fov, ...place }: EngineOptions): OwnPanorama {
   const settings: Start = STARTS[start]
   const stage = new Stage({ antialias: settings.antialias, ...place })

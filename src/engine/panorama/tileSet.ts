@@ -4,8 +4,8 @@ import { TILES_PER_SIDE, tileName, type Face } from './faces'
 export const TILES_PER_VIEW = 6 * TILES_PER_SIDE ** 2
 
 /**
- * Cuts a whole face into the files that a tiled panorama is read from: the reduced face at a quarter of
- * its side, and its tiles row by row. `write` gets each file by its name.
+ * Cuts a face into the files of a tiled panorama: the face at a quarter of its size, and its tiles row by row. `write` is
+ * called with the name and content of each file.
  */
 export async function cutFace(
   face: Face,
@@ -15,7 +15,7 @@ export async function cutFace(
   const side = picture.width
   const cut = async (name: string, size: number, x: number, y: number, from: number) => {
     const { canvas, context } = plainCanvas(size, size)
-    // Smoothing would work through the whole face for every tile that is only copied.
+    // Tiles are copied without scaling. With smoothing enabled, the browser would process the whole face for each of them.
     context.imageSmoothingEnabled = from !== size
     context.drawImage(picture, x, y, from, from, 0, 0, size, size)
     const file = await encode(canvas, 'image/jpeg')

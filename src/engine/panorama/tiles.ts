@@ -25,7 +25,7 @@ interface Tile {
   center: Vector3
   corners: Vector3[]
   isLoaded: boolean
-  /** The load under way, if there is one. */
+  /** The running download, if there is one. */
   loading: Promise<void> | null
 }
 
@@ -58,9 +58,8 @@ function allTiles(): Tile[] {
 }
 
 /**
- * The sharp squares of a tiled panorama, over the blurred background. Sharp tiles lie in a few large
- * textures that every later view uses again: turning costs a handful of draw calls, and a thousand views
- * need no more memory than the largest of them.
+ * The high-resolution tiles of a panorama, drawn over the low-resolution background. Many tiles share a few large textures,
+ * which later views reuse. This keeps the number of draw calls and the use of GPU memory low.
  */
 export class Tiles extends Group {
   private readonly tiles = allTiles()
@@ -69,8 +68,8 @@ export class Tiles extends Group {
 
   constructor(
     private readonly renderer: WebGLRenderer,
-    private readonly fresh: boolean,
-    /** A tile became sharp. */
+    private readonly noCache: boolean,
+    /** Called when a tile has loaded. */
     private readonly changed: () => void,
   ) {
     super()
@@ -78,12 +77,12 @@ export class Tiles extends Group {
   }
 
   /**
-   * Loads the tiles whose centres are in view, or all that the view touches; settles when each of them has come or
-   * failed.
+   * Loads the tiles whose centre is visible ("centers") or that are partly visible ("edges"). Resolves when each has loaded
+   * or failed.
    */
   async loadVisibleTiles(prefix: string, camera: Camera, reach: 'centers' | 'edges'): Promise<void> {
     const { signal } = this.loads
-    // The cube stays around the camera, whose turn alone counts.
+    // The cube is always centred on the camera, so only the camera's rotation matters.
     const toScreen = new Matrix4()
       .extractRotation(camera.matrixWorldInverse)
       .premultiply(camera.projectionMatrix)
@@ -99,38 +98,38 @@ export class Tiles extends Group {
         const { x, y } = onScreen.copy(tile.center).applyMatrix4(toScreen)
         return { tile, offCenter: x * x + y * y }
       })
-      // Where one looks first.
+      // Load the centre of the screen first.
       .sort((a, b) => a.offCenter - b.offCenter)
     await Promise.all(wanted.map(({ tile }) => (tile.loading ??= this.load(tile, prefix, signal))))
   }
 
-  /** Shows sharp tiles at once that are still fading in. */
+  /** Ends the fade-in of loaded tiles at once. */
   finishFading() {
     for (const sheet of this.sheets) sheet.finishFading()
   }
 
-  /** Stops the loads under way; sharp tiles stay. */
+  /** Cancels running downloads. Loaded tiles stay. */
   cancel() {
     this.loads.abort()
     this.loads = new AbortController()
     for (const tile of this.tiles) tile.loading = null
   }
 
-  /** Only the blurred background shows again. */
+  /** Removes all tiles, so that only the low-resolution background is visible. */
   clearTiles() {
     this.cancel()
     for (const tile of this.tiles) tile.isLoaded = false
     for (const sheet of this.sheets) sheet.empty()
   }
 
-  /** Names of tiles by what they show, for tests and measurements. */
+  /** Names of the tiles in a state, for tests and benchmarks. */
   names(state: 'isLoaded' | 'loading') {
     return this.tiles.filter((tile) => tile[state]).map((tile) => tile.name)
   }
 
   private async load(tile: Tile, prefix: string, signal: AbortSignal) {
     try {
-      const picture = await loadPicture(prefix + tile.name, { signal, noCache: this.fresh })
+      const picture = await loadPicture(prefix + tile.name, { signal, noCache: this.noCache })
       if (!signal.aborted) {
         this.sheetFor(picture).put(this.renderer, tile.corners, picture)
         tile.isLoaded = true
@@ -138,7 +137,7 @@ export class Tiles extends Group {
       }
       picture.close()
     } catch {
-      // It stays blurred, and the next drag asks for it again.
+      // The low-resolution background stays visible here. The next drag requests the tile again.
     }
     if (!signal.aborted) tile.loading = null
   }
@@ -147,7 +146,7 @@ export class Tiles extends Group {
     const side = picture.width
     const free = this.sheets.find((sheet) => sheet.sidePx === side && !sheet.full)
     if (free) return free
-    // Views of another size left theirs empty.
+    // Dispose empty sheets that were made for tiles of another size.
     for (const sheet of this.sheets) if (sheet.sidePx !== side && !sheet.visible) release(sheet)
     this.sheets = this.sheets.filter((sheet) => sheet.parent)
     const sheet = new Sheet(side, this.changed)
@@ -160,7 +159,7 @@ export class Tiles extends Group {
 const TILES_PER_SHEET = 64
 const FADE_MS = 200
 
-/** Up to 64 tiles in one texture, drawn in one call. */
+/** Up to 64 tiles in one texture, drawn with one draw call. */
 class Sheet extends Mesh<BufferGeometry, ShaderMaterial> {
   private used = 0
   private readonly texture: DataArrayTexture
@@ -172,7 +171,7 @@ class Sheet extends Mesh<BufferGeometry, ShaderMaterial> {
   ) {
     const texture = new DataArrayTexture(null, sidePx, sidePx, TILES_PER_SHEET)
     texture.minFilter = texture.magFilter = LinearFilter
-    // Room on the card, without a copy of it in memory.
+    // Allocate the texture on the GPU only, without a copy in main memory.
     texture.source.dataReady = false
     texture.needsUpdate = true
     super(sheetGeometry(), sheetMaterial(texture))
@@ -192,7 +191,7 @@ class Sheet extends Mesh<BufferGeometry, ShaderMaterial> {
     this.visible = false
   }
 
-  /** Lets new tiles fade in: they would seem to flicker, coming one by one. */
+  /** Lets new tiles fade in. Without that the picture would flicker, because they arrive one by one. */
   override onBeforeRender = () => {
     const nowMs = performance.now()
     const isFading = nowMs < this.lastPutMs + FADE_MS
@@ -218,7 +217,7 @@ class Sheet extends Mesh<BufferGeometry, ShaderMaterial> {
     positions.needsUpdate = true
     const since = this.geometry.getAttribute('sinceMs') as BufferAttribute
     this.lastPutMs = performance.now()
-    // Set while the frame is drawn, it would come too late: what lies below has been left out by then.
+    // Set this before the frame is rendered: opaque objects hide what is below them, which has to stay visible during the fade-in.
     this.material.transparent = true
     since.array.fill(this.lastPutMs, slot * 4, slot * 4 + 4)
     since.needsUpdate = true
@@ -245,7 +244,7 @@ function sheetGeometry() {
 const sheetMaterial = (texture: DataArrayTexture) =>
   new ShaderMaterial({
     glslVersion: GLSL3,
-    // The background is drawn later, and only where there is no tile.
+    // The background is rendered afterwards, and only where there is no tile.
     depthFunc: AlwaysDepth,
     uniforms: { tiles: { value: texture }, nowMs: { value: 0 } },
     vertexShader: `

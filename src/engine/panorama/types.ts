@@ -1,25 +1,25 @@
 import type { CameraPose, ViewOptions } from '../core/view'
 import type { Faces } from './faces'
 
-/** One part or zone of an interior; swaps find it by its key. */
+/** The pictures of one part or zone. `key` identifies the layer when its pictures are replaced. */
 export interface Layer extends Faces {
   key: string
 }
 
 export interface LayeredLook {
-  /** Prefix of the faces that lie below all layers; without them the lowest layer covers everything. */
+  /** Address prefix of the faces below all layers. Without a base, the lowest layer fills the whole picture. */
   base?: string
-  /** The lowest first. */
+  /** From bottom to top. */
   layers: Layer[]
 }
 
-/** Prefixes of one view's pictures; the engine adds face, row and column. */
+/** Address prefixes of one view's pictures. The engine adds face, row and column. */
 export interface PanoramaView {
-  /** Sharp tiles: prefix + "face_row_column.jpg". */
+  /** High-resolution tiles: prefix + "face_row_column.jpg". */
   img_path: string
-  /** Reduced faces, shown until the tiles are in: prefix + "face.jpg". */
+  /** Low-resolution faces, shown until the tiles have loaded: prefix + "face.jpg". */
   img_vague: string
-  /** Transparent faces over everything: prefix + "face.png". */
+  /** Transparent faces above all layers: prefix + "face.png". */
   mask_path?: string | false
 }
 
@@ -27,9 +27,9 @@ export interface PanoramaOptions extends Pick<
   ViewOptions,
   'fov' | 'near' | 'inputOn' | 'damping' | 'rotateSpeed' | 'pan'
 > {
-  /** Stops drawing so long after the last drag over tiles; null goes on. */
+  /** Rendering stops this long after the last drag. Null: never. */
   idleStopMs: number | null
-  /** Ask the server for every picture that is shown, not the browser's cache. */
+  /** Bypasses the browser's HTTP cache for all pictures. */
   noCache: boolean
   wheelZoom: boolean
   startPose: 'front' | 'seat' | CameraPose

@@ -5,7 +5,7 @@ import { Stage } from '../core/stage'
 import type { EngineUi } from '../core/ui'
 import { View } from '../core/view'
 
-/** A panorama in one unrolled picture, or in numbered slices with a soft picture of the whole. */
+/** An equirectangular panorama: one picture, or numbered slices with a low-resolution picture of the whole. */
 export type UnrolledPicture = { whole: string } | { lowRes: string; slice: (number: number) => string }
 
 const WIDTH = 4096
@@ -13,10 +13,10 @@ const COLUMNS = 16
 const ROWS = 8
 const SIDE = WIDTH / COLUMNS
 const FOV = 90
-/** Drawn slices reach the graphics card together: each time the whole picture goes there. */
+/** Slices are uploaded together after this time, because each upload transfers the whole picture. */
 const UPLOAD_MS = 200
 
-/** Shows panoramas that nobody has cut yet. They turn slowly until they are touched. */
+/** Shows panoramas that haven't been cut into tiles yet. They rotate slowly until they are touched. */
 export function createUnrolledView(container: HTMLElement, ui: EngineUi) {
   const stage = new Stage({ container, inputElement: container, ui, antialias: false })
   const view = new View(stage, {
@@ -36,7 +36,7 @@ export function createUnrolledView(container: HTMLElement, ui: EngineUi) {
   const texture = new CanvasTexture(canvas)
   texture.generateMipmaps = false
   texture.minFilter = LinearFilter
-  // Seen from inside, east and west change places; the middle of the picture lies ahead.
+  // Mirror the sphere, because it is seen from inside, and rotate it so that the centre of the picture is in front.
   const sphere = new SphereGeometry(1000, 64, 32).scale(-1, 1, 1).rotateY(-Math.PI / 2)
   const material = new MeshBasicMaterial({ map: texture })
   view.scene.add(new Mesh(sphere, material))
@@ -65,12 +65,12 @@ export function createUnrolledView(container: HTMLElement, ui: EngineUi) {
   }
 
   return {
-    async show(picture: UnrolledPicture): Promise<'shown' | 'missing' | 'overtaken'> {
+    async show(picture: UnrolledPicture): Promise<'shown' | 'missing' | 'superseded'> {
       const { signal, isCurrent } = choice.next()
       try {
         await draw('whole' in picture ? picture.whole : picture.lowRes, signal)
       } catch {
-        return isCurrent() ? 'missing' : 'overtaken'
+        return isCurrent() ? 'missing' : 'superseded'
       }
       refresh()
       if ('slice' in picture)
@@ -84,12 +84,12 @@ export function createUnrolledView(container: HTMLElement, ui: EngineUi) {
             SIDE,
           )
             .then(() => (upload ??= setTimeout(refresh, UPLOAD_MS)))
-            // The soft picture stays where a slice is missing.
+            // Where a slice is missing, the low-resolution picture stays visible.
             .catch(() => {})
       return 'shown'
     },
     dispose() {
-      choice.end()
+      choice.cancel()
       clearTimeout(upload)
       container.removeEventListener('pointerdown', stopTurning)
       for (const own of [sphere, material, texture, view, stage]) own.dispose()

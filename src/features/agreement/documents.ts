@@ -5,8 +5,8 @@ interface Section {
   lines: string[]
 }
 
-/** A maker whose software the app builds in, with the address of its own privacy page. */
-interface BuiltIn {
+/** Third-party software in the app, with the address of its privacy policy. */
+interface ThirdPartySoftware {
   lines: string[]
   privacyPage: string
 }
@@ -15,7 +15,7 @@ interface AgreementDocument {
   title: string
   intro: string[]
   sections: Section[]
-  builtIn: BuiltIn[]
+  builtIn: ThirdPartySoftware[]
   closing: string[]
 }
 
@@ -88,7 +88,7 @@ const builtIn = (
   service: string,
   collected: string,
   privacyPage: string,
-): BuiltIn => ({
+): ThirdPartySoftware => ({
   lines: [
     `(${mark}) 平台名称：${platform}`,
     `使用SDK名称：${sdk}`,

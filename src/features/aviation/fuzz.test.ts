@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import { carOf } from '../../../server/shop/cars'
 import { type RandomResponses, runFuzzTest } from '../../../tests/fuzz'
-import { panoramaDesk } from '../../../tests/editorHarness'
+import { createPanoramaHarness } from '../../../tests/editorHarness'
 import { useFlatSeats } from './useFlatSeats'
 import { useSeatPanorama } from './useSeatPanorama'
 
 async function open(chance: RandomResponses) {
-  const harness = panoramaDesk({ chance })
+  const harness = createPanoramaHarness({ chance })
   const { panorama } = harness
   const { record } = carOf(111)!
   const launch = { ...record, product_id: '111', product_named: record.named, seat_id: '1' }
@@ -28,9 +28,9 @@ async function open(chance: RandomResponses) {
     load: (addresses) =>
       Promise.all(
         addresses.map(async (address) => {
-          const came = await chance.answer(() => true)
-          if (!came) harness.lost.push(address)
-          return came
+          const isLoaded = await chance.answer(() => true)
+          if (!isLoaded) harness.lost.push(address)
+          return isLoaded
         }),
       ),
   })
@@ -49,7 +49,7 @@ type Act = (harness: Harness, pick: (from: number) => number) => unknown
 function onPage(harness: Harness): Record<string, Act> {
   const { seats, flat, isFlat, ui } = harness
   if (ui.pageClosed.aborted) return {}
-  const { entry } = harness.staff
+  const { entry } = harness.tapCheck
   if (!isFlat) {
     const level = (name: 'series' | 'plan' | 'scheme') =>
       entry<unknown>(
@@ -86,40 +86,45 @@ function onPage(harness: Harness): Record<string, Act> {
 }
 
 function invariants(harness: Harness) {
-  const { seats, flat, seen, staff, isFlat } = harness
+  const { seats, flat, state, tapCheck, isFlat } = harness
   if (harness.ui.pageClosed.aborted) return
-  staff.check()
+  tapCheck.check()
   const { plan, scheme } = seats.look!
-  const { layers } = seen.look!
+  const { layers } = state.look!
   for (const row of [0, 1])
     expect(layers[`plan_imgs${row}`]).toContain(`/111/${plan.id}/${scheme.id}/${row}/`)
   expect(layers.seat_interior).toContain(`/interior/${seats.interiors[seats.interior]!.id}/`)
-  // Lists that lie open may be another row's.
+  // The open lists may belong to a row that isn't shown yet.
   if (!isFlat || !flat.pictures.length || flat.markOf('angle') < 0) return
 
   const chosen = (level: 'row' | 'angle' | 'part' | 'material' | 'color') =>
     flat.path[level]?.items[flat.markOf(level)]?.named
   const names = flat.pictures.map((address) => decodeURIComponent(address.split('/').at(-1)!))
   const [row, angle] = [chosen('row')!, chosen('angle')!]
-  const choices = scheme.colorGroup!.filter((one) => one.attr_name2 === row && one.attr_name8 === angle)
+  const choices = scheme.colorGroup!.filter(
+    (choice) => choice.attr_name2 === row && choice.attr_name8 === angle,
+  )
   expect(names.slice(1)).toEqual(
     choices.map(
-      (one) =>
+      (choice) =>
         expect.stringContaining(
-          [plan.named, row, angle, one.attr_name3, one.attr_name4, one.attr_name5].join('-'),
+          [plan.named, row, angle, choice.attr_name3, choice.attr_name4, choice.attr_name5].join('-'),
         ) as string,
     ),
   )
-  const own = choices.find((one) => one.attr_name3 === chosen('part'))
+  const currentChoice = choices.find((choice) => choice.attr_name3 === chosen('part'))
   if (chosen('color'))
-    expect([chosen('material'), chosen('color')]).toEqual([own?.attr_name4, own?.attr_name5])
+    expect([chosen('material'), chosen('color')]).toEqual([
+      currentChoice?.attr_name4,
+      currentChoice?.attr_name5,
+    ])
 }
 
-test('whatever staff tap, marks and pictures show the same seat, all around and flat', () =>
+test('after random taps, selected entries and pictures show the same seat, in the panorama and flat', () =>
   runFuzzTest<Harness>({
-    starts: { 'all around': open, flat: openFlat },
+    starts: { panorama: open, flat: openFlat },
     taps: onPage,
-    leave: ({ ui }) => ui.end(),
-    look: ({ seats, flat, seen }) => [seen.look, seats.look, flat.pictures],
+    leave: ({ ui }) => ui.dispose(),
+    look: ({ seats, flat, state }) => [state.look, seats.look, flat.pictures],
     invariants,
   }))

@@ -1,11 +1,11 @@
 import { shallowRef } from 'vue'
 import type { Task } from '@/editor/taskRunner'
 import type { Failure } from '@/editor/ui'
-import type { Answer, Body } from '@/net/apiTypes'
+import type { ResponseData, RequestParams } from '@/net/apiTypes'
 import type { Ask } from '@/net/ask'
 import { failureReason } from '@/net/apiResult'
 
-/** What staff read when a step of the page brings nothing, or fails without a word of the server's own. */
+/** For each request: the endpoint, the message for an empty response and the one for a failure without a server message. */
 const SEAT_REQUESTS = {
   interiors: ['getAviationInteriors', '暂无授权内饰颜色', '获取内饰颜色失败'],
   interior: ['getAviationInterior', '暂无授权内饰颜色数据', '获取内饰颜色数据失败'],
@@ -17,44 +17,44 @@ const SEAT_REQUESTS = {
   material: ['getAviationAttrs', '暂无搭配平面材质数据', '获取平面材质失败'],
   color: ['getAviationAttrs', '暂无搭配平面材质数据', '获取平面材质失败'],
 } as const
-type Step = keyof typeof SEAT_REQUESTS
-type Endpoint = (typeof SEAT_REQUESTS)[Step][0]
-type Asked<Name extends Step> = (typeof SEAT_REQUESTS)[Name][0]
+type SeatRequest = keyof typeof SEAT_REQUESTS
+type Endpoint = (typeof SEAT_REQUESTS)[SeatRequest][0]
+type EndpointOf<Name extends SeatRequest> = (typeof SEAT_REQUESTS)[Name][0]
 
 export type AskSeats = Ask<Endpoint>
 
-/** The list that an answer is about. */
+/** The list in a response, which has another name for each endpoint. */
 const entriesOf = (data: unknown): unknown[] => {
   const { views, view } = (data ?? {}) as { views?: unknown[]; view?: unknown[] }
   const list = Array.isArray(data) ? data : (views ?? view)
   return Array.isArray(list) ? list : []
 }
 
-/** Asks for what the steps need, and keeps why there is nothing to see. */
+/** Sends the requests of the seat page and remembers the last failure. */
 export function useSeatRequests(ask: AskSeats) {
   const failure = shallowRef<Failure>()
   return {
     failure,
-    /** The task stops: there is nothing, and asking again wouldn't help. */
-    nothing(task: Task, word: string): undefined {
-      if (task.isCurrent()) failure.value = { nothing: word }
-      return task.stop(word)
+    /** Stops the task with a message, without offering a retry. */
+    showEmpty(task: Task, message: string): undefined {
+      if (task.isCurrent()) failure.value = { emptyMessage: message }
+      return task.stop(message)
     },
-    /** Without an answer the task stops and says why; a later task silences it. */
-    async load<Name extends Step>(
+    /** Returns the response's data. If it failed or is empty, stops the task with a message. */
+    async load<Name extends SeatRequest>(
       task: Task,
-      step: Name,
-      question: Body<Asked<Name>>,
-    ): Promise<Answer<Asked<Name>> | undefined> {
-      const [endpoint, empty, failed] = SEAT_REQUESTS[step]
-      const answer = await ask(endpoint as Asked<Name>, question, task)
+      request: Name,
+      params: RequestParams<EndpointOf<Name>>,
+    ): Promise<ResponseData<EndpointOf<Name>> | undefined> {
+      const [endpoint, emptyMessage, failureMessage] = SEAT_REQUESTS[request]
+      const answer = await ask(endpoint as EndpointOf<Name>, params, task)
       if (!task.isCurrent()) return undefined
       if (!answer.ok) {
         failure.value = { reason: failureReason(answer) }
-        return task.stop(answer.isReported ? '' : answer.msg || failed)
+        return task.stop(answer.isReported ? '' : answer.msg || failureMessage)
       }
-      return entriesOf(answer.data).length ? answer.data : this.nothing(task, empty)
+      return entriesOf(answer.data).length ? answer.data : this.showEmpty(task, emptyMessage)
     },
   }
 }
-export type Steps = ReturnType<typeof useSeatRequests>
+export type SeatRequests = ReturnType<typeof useSeatRequests>

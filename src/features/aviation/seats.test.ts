@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { Layer } from '@/engine/panorama/types'
-import type { ApiResult } from '@/net/apiResult'
+import { noResponse, type ApiResult } from '@/net/apiResult'
 import type { AskSeats } from './seatRequests'
 import type { AviationAttr, AviationColorScheme, SeatChoice } from './types'
 import { useFlatSeats } from './useFlatSeats'
@@ -24,7 +24,7 @@ const choice = (angle: string, part: string, color: string): SeatChoice => ({
   attr_name5: color,
   attr_title5: color,
 })
-/** The second scheme of a plan is red. */
+/** Creates a color scheme. The second one of each plan is red. */
 const scheme = (id: number, color = id % 10 ? 'red' : 'black'): AviationColorScheme => ({
   id,
   title: `scheme ${id}`,
@@ -43,7 +43,7 @@ const ATTRS: Record<string, AviationAttr[]> = {
   4: [attr('hide', 41, 5)],
   5: [attr('black', 51), attr('red', 52)],
 }
-const DATA: Record<string, (question: Record<string, unknown>) => unknown> = {
+const DATA: Record<string, (params: Record<string, unknown>) => unknown> = {
   getAviationInteriors: () => ({ views: [attr('sand', 1), attr('mist', 2)] }),
   getAviationInterior: ({ id }) => ({ view: [{ interior_id: id }], seats: [] }),
   getAviationPlans: () => [
@@ -55,14 +55,14 @@ const DATA: Record<string, (question: Record<string, unknown>) => unknown> = {
 }
 
 function open() {
-  /** Answers that the next questions get in place of the shop's; a promise keeps one back. */
+  /** Results of the next requests in place of the usual ones. A promise delays the usual result. */
   const next: (Promise<unknown> | Partial<ApiResult<unknown>>)[] = []
   const { ui, toasts } = testUi()
-  const ask = vi.fn(async (name: string, question: Record<string, unknown>) => {
+  const ask = vi.fn(async (name: string, params: Record<string, unknown>) => {
     const special = next.shift()
     if (special && !(special instanceof Promise)) return special
     await special
-    return { ok: true, data: structuredClone(DATA[name]!(question)), msg: '' }
+    return { ok: true, data: structuredClone(DATA[name]!(params)), msg: '' }
   })
   const shown = new Map<string, string>()
   const show = (layer: Layer) => shown.set(layer.key, layer.prefix.replace(/^.*\/product\/9\//, ''))
@@ -85,37 +85,41 @@ function open() {
       fillGaps: () => Promise.resolve(),
     },
   })
-  /** Pictures that the CDN lacks, by a part of their addresses. */
-  const cdn = { lacks: 'nothing' }
+  /** Pictures whose address contains `failing` can't be loaded, because they are missing or because the network is down. */
+  const cdn = { failing: 'nothing', isOffline: false }
   const load = (addresses: string[]) =>
-    Promise.resolve(addresses.map((address) => !address.includes(cdn.lacks)))
-  const flat = useFlatSeats({ ...harness, bases: () => [], load })
+    Promise.resolve(addresses.map((address) => !address.includes(cdn.failing)))
+  const exists = (address: string): Promise<ApiResult<boolean>> =>
+    Promise.resolve(
+      cdn.isOffline ? noResponse() : { ok: true, data: !address.includes(cdn.failing), msg: '' },
+    )
+  const flat = useFlatSeats({ ...harness, bases: () => [], load, exists })
   return { seats, flat, shown, toasts, next, ask, cdn }
 }
 const refused = { ok: false, reason: 'refused', code: 0, msg: '暂停', isReported: false } as const
 
-/** The marks of series, plan and scheme. */
-const marks = ({ markOf }: ReturnType<typeof useSeatPanorama>) =>
+/** The selected indexes of series, plan and scheme. */
+const selected = ({ markOf }: ReturnType<typeof useSeatPanorama>) =>
   (['series', 'plan', 'scheme'] as const).map(markOf)
 
-test('of two plans tapped quickly the later one is shown, whoever answers last', async () => {
+test('after two quick taps the second plan is shown, even if the first response arrives last', async () => {
   const { seats, shown, next } = open()
   await seats.start()
   expect(shown.get('plan_imgs0')).toBe('1/10/0/cube')
   await seats.set('plan', 1)
-  let answer = () => {}
-  next.push(new Promise<void>((resolve) => (answer = resolve)))
+  let respond = () => {}
+  next.push(new Promise<void>((resolve) => (respond = resolve)))
   const first = seats.set('plan', 0)
-  expect([marks(seats), seats.loadingAt('plan')]).toEqual([[0, 1, 0], 0])
+  expect([selected(seats), seats.loadingAt('plan')]).toEqual([[0, 1, 0], 0])
   await seats.set('scheme', 1)
-  answer()
+  respond()
   await first
-  // The scheme belongs to the plan in the picture, not to the one that never came.
+  // The scheme belongs to the plan on screen, not to the one whose response was late.
   expect(shown.get('plan_imgs1')).toBe('2/21/1/cube')
-  expect([marks(seats), seats.loadingAt('plan')]).toEqual([[0, 1, 1], -1])
+  expect([selected(seats), seats.loadingAt('plan')]).toEqual([[0, 1, 1], -1])
 })
 
-test('what was refused can be tapped again, and the marks show what is in the picture', async () => {
+test('after a refused request the old entry stays selected, and a second tap works', async () => {
   const { seats, toasts, next, shown } = open()
   await seats.start()
   next.push(refused, refused)
@@ -124,14 +128,14 @@ test('what was refused can be tapped again, and the marks show what is in the pi
   expect(toasts).toEqual(['暂停', '暂停'])
   await seats.set('series', 1)
   expect(toasts.at(-1)).toBe('暂无授权方案数据')
-  expect([marks(seats), seats.interior]).toEqual([[0, 0, 0], 0])
+  expect([selected(seats), seats.interior]).toEqual([[0, 0, 0], 0])
   await seats.set('plan', 1)
   await seats.setInterior(1)
   expect([shown.get('plan_imgs0'), shown.get('seat_interior')]).toEqual(['2/20/0/cube', 'interior/2/0/cube_'])
-  expect([marks(seats), seats.interior]).toEqual([[0, 1, 0], 1])
+  expect([selected(seats), seats.interior]).toEqual([[0, 1, 0], 1])
 })
 
-test('a start that failed goes on where it stopped', async () => {
+test('after a failed start, a retry requests only what is missing', async () => {
   const { seats, toasts, next, ask } = open()
   next.push({ ok: true, data: DATA.getAviationInteriors!({}), msg: '' }, { ...refused, msg: '' })
   await seats.start()
@@ -142,7 +146,7 @@ test('a start that failed goes on where it stopped', async () => {
   expect(ask.mock.calls.filter(([name]) => name === 'getAviationInteriors')).toHaveLength(1)
 })
 
-test('a colour chosen at one angle is there at the others, until another scheme is chosen', async () => {
+test('a color chosen at one angle applies to all angles, until another scheme is chosen', async () => {
   const { seats, flat, ask } = open()
   await seats.start()
   await flat.open(seats.look!)
@@ -153,14 +157,14 @@ test('a colour chosen at one angle is there at the others, until another scheme 
   ])
   await flat.set('angle', 1)
   flat.setColor(1)
-  // What was tapped before comes first.
+  // The tap on the color is handled first.
   await flat.set('angle', 0)
   expect(names()[0]).toBe('0/hy-b-c-1-seat-p1-front-face-body-hide-red.png')
   expect(flat.markOf('color')).toBe(1)
 
-  const asked = ask.mock.calls.length
+  const requestCount = ask.mock.calls.length
   await flat.open(seats.look!)
-  expect(ask.mock.calls).toHaveLength(asked)
+  expect(ask.mock.calls).toHaveLength(requestCount)
   await seats.set('scheme', 1)
   await flat.open(seats.look!)
   expect(names()[1]).toBe('0/hy-b-c-1-seat-p1-front-face-piping-hide-red.png')
@@ -169,22 +173,27 @@ test('a colour chosen at one angle is there at the others, until another scheme 
   expect(names()[0]).toBe('0/hy-b-c-1-seat-p2-front-face-body-hide-black.png')
 })
 
-test('a colour without its own picture leaves the old one; angles open with what came', async () => {
+test('without a picture for the new color the old one stays; an angle opens with the pictures that exist', async () => {
   const { seats, flat, toasts, cdn } = open()
   await seats.start()
   await flat.open(seats.look!)
-  cdn.lacks = 'body-hide-red'
+  cdn.failing = 'body-hide-red'
   const before = [...flat.pictures]
   flat.setColor(1)
   await flat.set('part', 0)
   expect([flat.pictures, flat.markOf('color'), toasts]).toEqual([before, 0, ['无座椅底图', '图片缺失']])
+  cdn.isOffline = true
+  flat.setColor(1)
+  await flat.set('part', 0)
+  expect([flat.markOf('color'), toasts.at(-1)]).toEqual([0, '网络异常，请稍后再试'])
+  cdn.isOffline = false
   expect(seats.schemes.some(flat.isRecolored)).toBe(false)
-  cdn.lacks = 'side-body'
+  cdn.failing = 'side-body'
   await flat.set('angle', 1)
   expect([flat.markOf('angle'), flat.pictures.length]).toEqual([1, 2])
 
-  // What can be lost is a colour of the plan on screen.
-  cdn.lacks = 'nothing'
+  // Only colors of the plan on screen can be lost.
+  cdn.failing = 'nothing'
   flat.setColor(1)
   await flat.set('part', 1)
   expect(seats.schemes.some(flat.isRecolored)).toBe(true)
@@ -192,7 +201,7 @@ test('a colour without its own picture leaves the old one; angles open with what
   expect(seats.schemes.some(flat.isRecolored)).toBe(false)
 })
 
-test('a part whose material is no longer offered keeps it, without a mark', async () => {
+test('a part keeps a material that is no longer in the list, and no entry is selected', async () => {
   const { seats, flat, next } = open()
   await seats.start()
   await flat.open(seats.look!)
@@ -203,7 +212,7 @@ test('a part whose material is no longer offered keeps it, without a mark', asyn
   expect([flat.path.color, flat.pictures]).toEqual([undefined, before])
 })
 
-test('until all that a choice needs has come, the seat before stands there with its marks', async () => {
+test('while a new angle is incomplete, the old picture and its selected entries stay', async () => {
   const { seats, flat, toasts, next } = open()
   await seats.start()
   await flat.open(seats.look!)
@@ -219,12 +228,12 @@ test('until all that a choice needs has come, the seat before stands there with 
   expect([flat.markOf('angle'), flat.pictures[0]]).toEqual([1, expect.stringContaining('front-side')])
 })
 
-test('a row without a combination says so; asking again is offered only where that can help', async () => {
+test('a row without combinations shows a message; a retry is offered only after a failed request', async () => {
   const { seats, flat, next } = open()
   await seats.start()
   next.push({ ok: true, data: [attr('rear', 22)], msg: '' })
   await flat.open(seats.look!)
-  expect(flat.failure).toEqual({ nothing: '该最佳配色的face无搭配数据' })
+  expect(flat.failure).toEqual({ emptyMessage: '该最佳配色的face无搭配数据' })
   next.push(refused)
   await flat.again()
   expect(flat.failure).toEqual({ reason: 'refused' })

@@ -1,11 +1,11 @@
-/** A colour of the car's own interior. */
+/** A color of the car's original interior. */
 export interface AviationInterior {
   id: number
   title: string
   cover_path: string
 }
 
-/** Seats of one row as the car was built, from every angle. */
+/** The original seats of one row, with a picture for each angle. */
 export interface AviationSeatBase {
   named: string
   angles: { image_seat_path: string }[]
@@ -27,7 +27,7 @@ export interface AviationPlanSeries {
   plans: AviationPlan[]
 }
 
-/** What covers one part of a seat row, as seen from one angle. The numbers are the levels of `ATTR`. */
+/** Material and color of one part of a seat row, for one angle. The numbers are the levels of `ATTR`. */
 export interface SeatChoice {
   attr_name2: string
   attr_title2?: string

@@ -1,27 +1,28 @@
 import { computed, reactive, shallowRef } from 'vue'
 import {
-  loadingIn,
+  loadingIndexIn,
   chosenOf,
   resolveCascade,
   type Level,
-  named,
+  selectByName,
   type Path,
-  indexIn,
-  tappedIn,
+  appliedIndexIn,
+  tappedPath,
   type Cascade,
 } from '@/editor/cascade'
 import { useTaps } from '@/editor/taps'
 import { type Task, createTaskRunner } from '@/editor/taskRunner'
 import type { EditorUi } from '@/editor/ui'
 import { layerChoice, layerName } from '@/features/editor2d/layerName'
-import { loadImages } from '@/features/editor2d/pictures'
+import { fileExists, loadImages } from '@/features/editor2d/pictures'
 import { cdnAddress } from '@/net/address'
+import { errorMessage, noResponse } from '@/net/apiResult'
 import { folders } from '@/net/folders'
 import { type AskSeats, useSeatRequests } from './seatRequests'
 import type { AviationAttr, AviationColorScheme, AviationSeatBase, SeatChoice } from './types'
 import type { SeatLaunch, SeatLook } from './useSeatPanorama'
 
-/** What is shown, then what one part of it is covered with. */
+/** Row and angle select the picture; part, material and color select what to change in it. */
 type RowLevels = Record<'row' | 'angle' | 'part' | 'material' | 'color', AviationAttr>
 type RowLevel = keyof RowLevels
 
@@ -30,26 +31,35 @@ interface FlatSeatContext {
   ask: AskSeats
   ui: EditorUi
   bases(): AviationSeatBase[]
-  /** Settles when all have come or failed, and says which came. */
+  /** Loads pictures and returns for each whether that succeeded. */
   load?(addresses: string[]): Promise<boolean[]>
+  /** Asks the CDN whether it has a file. */
+  exists?: typeof fileExists
 }
 
-/** One seat row of a scheme as stacked pictures, recoloured part by part. */
-export function useFlatSeats({ launch, ask, ui, bases, load = loadImages }: FlatSeatContext) {
+/** Shows one seat row of a scheme as stacked pictures, whose parts can be recolored. */
+export function useFlatSeats({
+  launch,
+  ask,
+  ui,
+  bases,
+  load = loadImages,
+  exists = fileExists,
+}: FlatSeatContext) {
   const taskRunner = createTaskRunner(ui)
   const taps = useTaps<RowLevel>()
-  const steps = useSeatRequests(ask)
+  const requests = useSeatRequests(ask)
   const { product_id, product_named, brand_named, car_named, year_named } = launch
   const path = shallowRef<Path<RowLevels>>({})
-  /** The lists from which the row and angle on screen were chosen. */
-  const seen = shallowRef<Path<RowLevels>>({})
-  /** The row's own picture, then its layers. */
+  /** The row and angle that the picture shows; `path` may have other lists open already. */
+  const appliedPath = shallowRef<Path<RowLevels>>({})
+  /** The picture of the original row, then the layers on top of it. */
   const pictures = shallowRef<string[]>([])
   let look: SeatLook | undefined
   const recolored = shallowRef(new Set<AviationColorScheme>())
 
-  /** What every question names: the plan and all that is chosen above the level asked for. */
-  const question = (above: Path<RowLevels>, current?: AviationAttr, need_attr_type?: number) => ({
+  /** Request parameters: the plan and what is selected above the requested level. */
+  const paramsFor = (above: Path<RowLevels>, current?: AviationAttr, need_attr_type?: number) => ({
     product_id,
     plan_id: look!.plan.id,
     ...(current && {
@@ -61,9 +71,9 @@ export function useFlatSeats({ launch, ask, ui, bases, load = loadImages }: Flat
       need_attr_type: need_attr_type ?? current.next_attr_type_id,
     }),
   })
-  async function offered(task: Task, level: RowLevel, asked: ReturnType<typeof question>) {
+  async function loadLevel(task: Task, level: RowLevel, params: ReturnType<typeof paramsFor>) {
     task.showLoading('加载座椅图')
-    const items = await steps.load(task, level, asked)
+    const items = await requests.load(task, level, params)
     return items && { items, index: 0 }
   }
 
@@ -80,50 +90,59 @@ export function useFlatSeats({ launch, ask, ui, bases, load = loadImages }: Flat
     return cdnAddress(`${folders.product(product_id)}${at.angle!.index}/${name}`)
   }
 
-  /** Loads a row from one angle. Where pictures are missing, the others count; staff hear of `own` only. */
+  /**
+   * Loads the pictures of a row from one angle. Shows a message if that of `currentChoice` fails, and returns nothing if
+   * it `isNeeded`. Other pictures may fail.
+   */
   async function loadRowImages(
     task: Task,
     at: Path<RowLevels>,
     choices: SeatChoice[],
-    own: SeatChoice,
+    currentChoice: SeatChoice,
     { isNeeded = false } = {},
   ) {
     task.showLoading('加载座椅图')
     const base = bases().find(({ named }) => named === chosenOf(at.row)!.named)?.angles[at.angle!.index]
     const layers = choices.map((choice) => layer(at, choice))
     const all = base ? [cdnAddress(base.image_seat_path), ...layers] : layers
-    const came = await load(all)
+    const isLoaded = await load(all)
     if (!task.isCurrent()) return undefined
-    if (!came.includes(true)) {
-      steps.failure.value = { reason: 'lost' }
+    if (!isLoaded.includes(true)) {
+      requests.failure.value = { reason: 'lost' }
       return task.stop('图片加载失败')
     }
-    if (!came[all.indexOf(layer(at, own))]) {
-      const word = `${own.attr_title2 ?? ''}${own.attr_title3 ?? ''}图片缺失`
-      if (isNeeded) return task.stop(word)
-      ui.toast(word)
+    const address = layer(at, currentChoice)
+    if (!isLoaded[all.indexOf(address)]) {
+      const found = await exists(address, task.signal)
+      if (!task.isCurrent()) return undefined
+      const isMissing = found.ok && !found.data
+      const message = isMissing
+        ? `${currentChoice.attr_title2 ?? ''}${currentChoice.attr_title3 ?? ''}图片缺失`
+        : errorMessage(noResponse())
+      if (isNeeded) return task.stop(message)
+      ui.toast(message)
     }
     return all
   }
 
   const rowCascade: Cascade<RowLevels> = {
     loadOptions: {
-      row: (task) => offered(task, 'row', question({})),
+      row: (task) => loadLevel(task, 'row', paramsFor({})),
       angle(task, above) {
         const row = chosenOf(above.row)!
         if (!bases().some(({ named, angles }) => named === row.named && angles.length)) ui.toast('无座椅底图')
-        return offered(task, 'angle', question(above, row, 8))
+        return loadLevel(task, 'angle', paramsFor(above, row, 8))
       },
     },
     async prepare(task, at) {
       const choices = choicesAt(at)
-      if (!choices[0]) return steps.nothing(task, `该最佳配色的${chosenOf(at.angle)!.title}无搭配数据`)
+      if (!choices[0]) return requests.showEmpty(task, `该最佳配色的${chosenOf(at.angle)!.title}无搭配数据`)
       const shown = await loadRowImages(task, at, choices, choices[0])
-      const openPart = shown && (await resolveCascade(task, partWay, at))
+      const openPart = shown && (await resolveCascade(task, partCascade, at))
       return (
         openPart &&
         (() => {
-          seen.value = at
+          appliedPath.value = at
           pictures.value = shown
           openPart()
         })
@@ -132,31 +151,31 @@ export function useFlatSeats({ launch, ask, ui, bases, load = loadImages }: Flat
     openLists: (at) => void (path.value = at),
   }
 
-  const partWay: Cascade<RowLevels> = {
+  const partCascade: Cascade<RowLevels> = {
     loadOptions: {
-      part: (task, above) => offered(task, 'part', question(above, chosenOf(above.angle))),
+      part: (task, above) => loadLevel(task, 'part', paramsFor(above, chosenOf(above.angle))),
       async material(task, above) {
-        const level = await offered(task, 'material', question(above, chosenOf(above.part)))
+        const level = await loadLevel(task, 'material', paramsFor(above, chosenOf(above.part)))
         if (!level) return
         const choice = choiceOf(above)
         if (!choice) task.stop('diy无对应材质')
-        return named(level, choice?.attr_name4)
+        return selectByName(level, choice?.attr_name4)
       },
       async color(task, above) {
-        const level = await offered(task, 'color', question(above, chosenOf(above.material)))
+        const level = await loadLevel(task, 'color', paramsFor(above, chosenOf(above.material)))
         if (!level) return
-        const own = named(level, choiceOf(above)?.attr_name5)
-        if (own.index < 0) task.stop('diy部位无对应颜色')
-        return own
+        const colors = selectByName(level, choiceOf(above)?.attr_name5)
+        if (colors.index < 0) task.stop('diy部位无对应颜色')
+        return colors
       },
     },
     async prepare(task, at) {
-      const before = choiceOf(at)
-      if (!before) return task.stop('diy无对应材质')
+      const currentChoice = choiceOf(at)
+      if (!currentChoice) return task.stop('diy无对应材质')
       const [material, color] = [chosenOf(at.material)!, chosenOf(at.color)!]
-      if (before.attr_name4 === material.named && before.attr_name5 === color.named)
+      if (currentChoice.attr_name4 === material.named && currentChoice.attr_name5 === color.named)
         return () => void (path.value = at)
-      const cover = {
+      const materialAndColor = {
         attr_id4: material.id,
         attr_name4: material.named,
         attr_title4: material.title,
@@ -164,17 +183,20 @@ export function useFlatSeats({ launch, ask, ui, bases, load = loadImages }: Flat
         attr_name5: color.named,
         attr_title5: color.title,
       }
-      const covered = { ...before, ...cover }
-      const choices = choicesAt(at).map((choice) => (choice === before ? covered : choice))
-      const shown = await loadRowImages(task, at, choices, covered, { isNeeded: true })
+      const recoloredChoice = { ...currentChoice, ...materialAndColor }
+      const choices = choicesAt(at).map((choice) => (choice === currentChoice ? recoloredChoice : choice))
+      const shown = await loadRowImages(task, at, choices, recoloredChoice, { isNeeded: true })
       return (
         shown &&
         (() => {
           recolored.value = new Set(recolored.value).add(look!.scheme)
-          // The part is covered from every angle, so that the others show it when they are opened.
+          // The part gets the color at every angle.
           for (const choice of look!.scheme.colorGroup!)
-            if (choice.attr_name2 === before.attr_name2 && choice.attr_name3 === before.attr_name3)
-              Object.assign(choice, cover)
+            if (
+              choice.attr_name2 === currentChoice.attr_name2 &&
+              choice.attr_name3 === currentChoice.attr_name3
+            )
+              Object.assign(choice, materialAndColor)
           pictures.value = shown
           path.value = at
         })
@@ -183,54 +205,55 @@ export function useFlatSeats({ launch, ask, ui, bases, load = loadImages }: Flat
     openLists: (at) => void (path.value = at),
   }
 
-  const run = (way: Cascade<RowLevels>, to: Path<RowLevels> | undefined) =>
+  const run = (cascade: Cascade<RowLevels>, to: Path<RowLevels> | undefined) =>
     taskRunner.run((task) => {
-      steps.failure.value = undefined
-      return resolveCascade(task, way, to)
+      requests.failure.value = undefined
+      return resolveCascade(task, cascade, to)
     })
-  function choose(way: Cascade<RowLevels>, level: RowLevel, to: number) {
-    const tapped = tappedIn(() => path.value, level, to)
-    return () => run(way, tapped())
+  function choose(cascade: Cascade<RowLevels>, level: RowLevel, to: number) {
+    const tapped = tappedPath(() => path.value, level, to)
+    return () => run(cascade, tapped())
   }
 
-  /** What is on screen. */
+  /** The options of a level with the index of the one that the picture shows. */
   function appliedAt(level: RowLevel): Level<AviationAttr> | undefined {
     const open = path.value
-    if (level === 'row' || level === 'angle') return seen.value[level]
+    if (level === 'row' || level === 'angle') return appliedPath.value[level]
     if (level === 'part') return open.part
     const choice = choiceOf(open)
-    const material = open.material && named(open.material, choice?.attr_name4)
+    const material = open.material && selectByName(open.material, choice?.attr_name4)
     if (level === 'material') return material
     return open.color && material!.index === open.material!.index
-      ? named(open.color, choice?.attr_name5)
+      ? selectByName(open.color, choice?.attr_name5)
       : undefined
   }
-  const markOf = (level: RowLevel) => indexIn(path.value[level], appliedAt(level))
+  const markOf = (level: RowLevel) => appliedIndexIn(path.value[level], appliedAt(level))
 
   return reactive({
     path,
     pictures,
     markOf,
-    loadingAt: (level: RowLevel) => loadingIn(path.value[level], appliedAt(level), taps.pendingIndex(level)),
+    loadingAt: (level: RowLevel) =>
+      loadingIndexIn(path.value[level], appliedAt(level), taps.pendingIndex(level)),
     isRecolored: (scheme: AviationColorScheme) => recolored.value.has(scheme),
-    /** Why there is no picture, and none on its way. */
-    failure: computed(() => (pictures.value.length ? undefined : steps.failure.value)),
-    /** Asks for the rows of a look, unless it is the one that stands here already. */
+    /** The reason why there is no picture. */
+    failure: computed(() => (pictures.value.length ? undefined : requests.failure.value)),
+    /** Loads the rows of a look, unless it is open already. */
     async open(of: SeatLook) {
       if (look?.scheme === of.scheme && pictures.value.length) return
       look = of
-      path.value = seen.value = {}
+      path.value = appliedPath.value = {}
       pictures.value = []
       await run(rowCascade, {})
     },
     again: () => run(rowCascade, {}),
     set(level: Exclude<RowLevel, 'color'>, to: number) {
-      const way = level === 'row' || level === 'angle' ? rowCascade : partWay
-      // What is on screen already brings nothing new.
-      if (way === rowCascade && to === markOf(level) && to === path.value[level]?.index) return
-      return taps.run(level, to, choose(way, level, to))
+      const cascade = level === 'row' || level === 'angle' ? rowCascade : partCascade
+      // The picture shows this row and angle already.
+      if (cascade === rowCascade && to === markOf(level) && to === path.value[level]?.index) return
+      return taps.run(level, to, choose(cascade, level, to))
     },
-    setColor: (to: number) => taps.tap('color', to, choose(partWay, 'color', to)),
+    setColor: (to: number) => taps.tap('color', to, choose(partCascade, 'color', to)),
   })
 }
 export type FlatSeats = ReturnType<typeof useFlatSeats>

@@ -1,11 +1,11 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import {
-  loadingIn,
-  chooseIn,
+  loadingIndexIn,
+  pathTo,
   chosenOf,
   resolveCascade,
   type Path,
-  indexIn,
+  appliedIndexIn,
   type Cascade,
 } from '@/editor/cascade'
 import { useTaps } from '@/editor/taps'
@@ -36,20 +36,20 @@ export interface SeatContext {
   launch: SeatLaunch
   ask: AskSeats
   ui: EditorUi
-  /** False, with a word to staff, when it didn't come. */
+  /** Returns false, after a message to staff, if the request failed. */
   loadAccount(): Promise<boolean>
   panorama: {
-    /** False when there is nothing to see. */
+    /** Returns false if the panorama could not be shown. */
     build(layers: Layer[]): Promise<boolean>
-    /** False when pictures are missing: all layers are as before. */
+    /** Returns false if pictures are missing; then no layer changes. */
     swap(layers: Layer[]): Promise<boolean>
     show(key: string, visible: boolean): void
-    /** Asks again for the pictures that didn't come, if any. */
+    /** Loads pictures again that failed before. */
     fillGaps(): Promise<void>
   }
 }
 
-/** What the pictures show. */
+/** The plan and color scheme that the panorama shows. */
 export interface SeatLook {
   plan: AviationPlan
   scheme: AviationColorScheme
@@ -64,16 +64,16 @@ interface SeatLevels {
   scheme: AviationColorScheme
 }
 
-/** A car's interior with an aviation seat in it: interior colours, the seat's plans and their colour schemes. */
+/** State and actions of the panorama: interior colors, plans of the aviation seat and their color schemes. */
 export function useSeatPanorama({ launch, ask, ui, loadAccount, panorama }: SeatContext) {
   const taps = useTaps<keyof SeatLevels | 'interior'>()
   const taskRunner = createTaskRunner(ui)
-  const interiorLine = createTaskRunner(ui)
-  const steps = useSeatRequests(ask)
+  const interiorTaskRunner = createTaskRunner(ui)
+  const requests = useSeatRequests(ask)
   const { product_id, product_named, seat_id } = launch
 
   const interiors = shallowRef<AviationInterior[]>([])
-  /** On screen, with the car's own seats, on which flat pictures lie. */
+  /** The interior on screen, with the pictures of the original seats. */
   const interior = shallowRef<{ index: number; layer: Layer; bases: AviationSeatBase[] }>()
   const path = shallowRef<Path<SeatLevels>>({})
   const applied = shallowRef<Path<SeatLevels>>({})
@@ -83,30 +83,30 @@ export function useSeatPanorama({ launch, ask, ui, loadAccount, panorama }: Seat
   })
   const isFrontHidden = ref(false)
   const isStarting = ref(true)
-  let mayStart = false
+  let isAccountLoaded = false
 
   async function findInterior(task: Task, index: number) {
-    const found = await steps.load(task, 'interior', { id: interiors.value[index]!.id })
+    const found = await requests.load(task, 'interior', { id: interiors.value[index]!.id })
     if (!found) return undefined
     const prefix = originalInteriorPrefix(product_id, found.view[0]!.interior_id)
     const layer: Layer = { key: 'seat_interior', prefix, type: 'jpg' }
     return { index, layer, bases: found.seats?.length ? found.seats : (interior.value?.bases ?? []) }
   }
 
-  const way: Cascade<SeatLevels> = {
+  const cascade: Cascade<SeatLevels> = {
     loadOptions: {
       async series(task) {
-        const items = await steps.load(task, 'series', { product_id, commodity_id: seat_id })
+        const items = await requests.load(task, 'series', { product_id, commodity_id: seat_id })
         return items && { items, index: 0 }
       },
       plan(task, { series }) {
         const items = chosenOf(series)!.plans
-        return items?.length ? { items, index: 0 } : steps.nothing(task, '暂无授权方案数据')
+        return items?.length ? { items, index: 0 } : requests.showEmpty(task, '暂无授权方案数据')
       },
       async scheme(task, above) {
         if (look.value) task.showLoading('加载中')
         const { id, named } = chosenOf(above.plan)!
-        const items = await steps.load(task, 'scheme', {
+        const items = await requests.load(task, 'scheme', {
           plan_id: id,
           plan_named: named,
           product_id,
@@ -120,31 +120,31 @@ export function useSeatPanorama({ launch, ask, ui, loadAccount, panorama }: Seat
         const folder = folders.scheme(product_id, chosenOf(at.plan)!.id, chosenOf(at.scheme)!.id)
         return { key: `plan_imgs${row}`, prefix: cdnAddress(`${folder}${row}/cube`), type: 'png' }
       }
-      // The front row lies on top.
+      // The front row is drawn on top.
       const layers = [layerOf(1), layerOf(0)]
       const isShown = look.value
         ? await panorama.swap(layers)
         : await panorama.build([BACKDROP, interior.value!.layer, ...layers])
       if (!isShown) return undefined
-      // It is on screen now, whatever was tapped meanwhile.
+      // The layers have changed already, so this is applied even if the task was replaced meanwhile.
       path.value = applied.value = at
       return () => {}
     },
     openLists: (at) => void (path.value = at),
   }
 
-  /** From the account to the first picture; goes on where it failed before, with what was chosen since. */
+  /** Loads everything up to the first picture. After a failure, loads only what is missing. */
   const start = (to?: Path<SeatLevels>, toInterior = 0) =>
     taskRunner.run(async (task) => {
       isStarting.value = true
-      steps.failure.value = undefined
+      requests.failure.value = undefined
       task.progress('正在加载座椅')
       try {
-        mayStart ||= await loadAccount()
-        if (!mayStart) steps.failure.value = { reason: 'refused' }
-        if (!mayStart || !task.isCurrent()) return
+        isAccountLoaded ||= await loadAccount()
+        if (!isAccountLoaded) requests.failure.value = { reason: 'refused' }
+        if (!isAccountLoaded || !task.isCurrent()) return
         if (!interiors.value.length)
-          interiors.value = (await steps.load(task, 'interiors', { product_id }))?.views ?? []
+          interiors.value = (await requests.load(task, 'interiors', { product_id }))?.views ?? []
         if (!interiors.value.length) return
         if (interior.value?.index !== toInterior) {
           const found = await findInterior(task, toInterior)
@@ -153,15 +153,15 @@ export function useSeatPanorama({ launch, ask, ui, loadAccount, panorama }: Seat
         }
         return await resolveCascade(
           task,
-          way,
-          to ?? (path.value.series ? chooseIn(path.value, 'series', 0) : {}),
+          cascade,
+          to ?? (path.value.series ? pathTo(path.value, 'series', 0) : {}),
         )
       } finally {
         if (task.isCurrent()) isStarting.value = false
       }
     })
 
-  const markOf = (level: keyof SeatLevels) => indexIn<unknown>(path.value[level], applied.value[level])
+  const markOf = (level: keyof SeatLevels) => appliedIndexIn<unknown>(path.value[level], applied.value[level])
 
   return reactive({
     interiors,
@@ -171,21 +171,21 @@ export function useSeatPanorama({ launch, ask, ui, loadAccount, panorama }: Seat
     path,
     markOf,
     loadingAt: (level: keyof SeatLevels) =>
-      loadingIn<unknown>(path.value[level], applied.value[level], taps.pendingIndex(level)),
+      loadingIndexIn<unknown>(path.value[level], applied.value[level], taps.pendingIndex(level)),
     look,
-    /** Of the plan on screen. Staff change colours in them, which go with the plan. */
+    /** Color schemes of the plan on screen. Changed colors are stored in them and are lost with another plan. */
     schemes: computed(() => applied.value.scheme?.items ?? []),
     isFrontHidden,
-    /** Why there is no seat to see, and none on its way. */
-    failure: computed(() => (look.value || isStarting.value ? undefined : steps.failure.value)),
+    /** The reason why there is no picture. */
+    failure: computed(() => (look.value || isStarting.value ? undefined : requests.failure.value)),
     start: () => start(undefined, interior.value?.index),
 
-    /** A tap on what is there already asks for the pictures that it lacks. */
+    /** A tap on the interior that is shown already loads its missing pictures again. */
     setInterior: (to: number) =>
       taps.run('interior', to, () => {
         if (!look.value) return start(undefined, to)
         if (to === interior.value!.index) return panorama.fillGaps()
-        return interiorLine.run(async (task) => {
+        return interiorTaskRunner.run(async (task) => {
           task.showLoading('加载中')
           const found = await findInterior(task, to)
           if (found && (await panorama.swap([found.layer]))) interior.value = found
@@ -193,13 +193,13 @@ export function useSeatPanorama({ launch, ask, ui, loadAccount, panorama }: Seat
       }),
     set: (level: keyof SeatLevels, to: number) =>
       taps.run(level, to, () => {
-        const at = chooseIn(path.value, level, to)
+        const at = pathTo(path.value, level, to)
         if (!look.value) return start(at, interior.value?.index)
         if (to === markOf(level)) {
           path.value = applied.value
           return panorama.fillGaps()
         }
-        return taskRunner.run((task) => resolveCascade(task, way, at))
+        return taskRunner.run((task) => resolveCascade(task, cascade, at))
       }),
     toggleFrontRow() {
       panorama.show(FRONT_ROW, isFrontHidden.value)
@@ -209,7 +209,7 @@ export function useSeatPanorama({ launch, ask, ui, loadAccount, panorama }: Seat
 }
 export type SeatPanorama = ReturnType<typeof useSeatPanorama>
 
-/** Seat, mats and steering wheel together; nothing when none has a price. */
+/** Price of seat, mats and steering wheel together; 0 if none has a price. */
 export function priceOf({ factory_price }: AviationPlan): number {
   const { zd, jd, bt } = factory_price ?? {}
   return [zd, jd, bt].reduce<number>((sum, price) => sum + (Number(price) || 0), 0)

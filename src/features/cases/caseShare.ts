@@ -1,18 +1,18 @@
 import { encode } from 'uqr'
 import { settings } from '@/settings'
 
-/** A page of the web app that customers open. */
-const page = (name: string, key: string, id: number | string) =>
+/** Address of a page in the web app for customers. */
+const demoPage = (name: string, key: string, id: number | string) =>
   `${settings.demoHost.replace(/\/*$/, '/')}demoShare/#/pages/index/${name}?${key}=${encodeURIComponent(id)}`
 
-export const casePage = (id: number | string) => page('caseDetail', 'case_id', id)
-export const sharePage = (id: number | string) => page('index', 'share_id', id)
+export const casePage = (id: number | string) => demoPage('caseDetail', 'case_id', id)
+export const sharePage = (id: number | string) => demoPage('index', 'share_id', id)
 export const shopPicture = () =>
   `${settings.demoHost.replace(/\/*$/, '/')}demoShare/static/imgs/icon_test_shop_img.png`
 
 const CODE_PX = 70
 
-/** The code as an image data URL, for a record that others read. */
+/** Returns a QR code as an image data URL, for the content of a share. */
 export function codePicture(text: string): string {
   const { data, size } = encode(text, { ecc: 'L', border: 1 })
   const dot = Math.ceil(CODE_PX / size)

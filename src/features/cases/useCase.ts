@@ -4,11 +4,11 @@ import { cdnAddress } from '@/net/address'
 import { failureReason, type FailureReason, requireData, errorMessage } from '@/net/apiResult'
 import { ask } from '@/app'
 
-/** A car that a shop has modified, told in words and pictures. */
+/** A car that a shop has modified, with description and photos. */
 export interface CaseRecord {
   title: string
   cover_url: string
-  /** Markup. */
+  /** HTML. */
   description: string
   images_url: string[]
 }
@@ -19,11 +19,11 @@ declare module '@/net/apiTypes' {
   }
 }
 
-/** The case that the page's query names; a page without one stays empty. */
+/** Loads the case whose id is in the page's query. Without an id the page stays empty. */
 export function useCase() {
   const { id } = usePageQuery<{ id?: string }>()
   const details = ref<CaseRecord>()
-  /** Why there is nothing to see. */
+  /** Why the case couldn't be loaded. */
   const failure = ref<FailureReason>()
 
   async function load() {
@@ -34,8 +34,8 @@ export function useCase() {
     close()
     if (answer.ok) details.value = answer.data
     else failure.value = failureReason(answer)
-    const word = answer.ok ? '' : errorMessage(answer)
-    if (word) showToast({ title: word, durationMs: 2000 })
+    const message = answer.ok ? '' : errorMessage(answer)
+    if (message) showToast({ title: message, durationMs: 2000 })
   }
 
   void lockOrientation('landscape-primary')

@@ -5,11 +5,11 @@ import { type LaunchDevice, readDevice } from '@/app/webPages'
 
 export interface CatalogueEnv {
   account: UserInfo
-  /** What every launch tells of the device and the account. */
+  /** Data about device and account that each editor gets in its address. */
   launch: LaunchDevice & { is_factory: 0 | 1 }
 }
 
-/** Read when a catalogue opens. Like the account itself it never comes when the server doesn't answer. */
+/** The promise stays pending if there is no account. `onUnanswered` is called if the server didn't respond. */
 export async function loadCatalogueEnv(onUnanswered?: () => void): Promise<CatalogueEnv> {
   void lockOrientation('landscape-primary')
   const device = readDevice()

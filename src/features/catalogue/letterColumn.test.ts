@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import {
-  barFollows,
+  letterBarScrollTop,
   curatedPages,
   firstSelection,
   letterColumn,
@@ -13,15 +13,15 @@ const brand = (title: string) => ({ id: 1, title, named: title, letter: '', cars
 const products = (count: number) =>
   Array.from({ length: count }, (_, id) => ({ id, title: `${id}` }) as CatalogueProduct)
 
-test('brands keep the order of the server and odd letters are left out', () => {
-  const { entries, places } = letterColumn([{ kind: 'vans', title: '商务车方案', letter: '#' }], {
+test('brands keep the order of the server, and keys other than A to Z are left out', () => {
+  const { entries, positions } = letterColumn([{ kind: 'vans', title: '商务车方案', letter: '#' }], {
     B: [brand('b1'), brand('b2')],
     '#': [brand('odd')],
     A: [brand('a1')],
     a: [brand('small')],
   })
   expect(entries.map((entry) => entry.title)).toEqual(['商务车方案', 'b1', 'b2', 'a1'])
-  expect(places.map(({ letter, letterRow, entryRow }) => [letter, letterRow, entryRow])).toEqual([
+  expect(positions.map(({ letter, letterRow, entryRow }) => [letter, letterRow, entryRow])).toEqual([
     ['#', 0, 0],
     ['B', 1, 1],
     ['A', 2, 3],
@@ -29,38 +29,38 @@ test('brands keep the order of the server and odd letters are left out', () => {
 })
 
 test('the letter in view changes one pixel before its first brand reaches the top', () => {
-  const { places } = letterColumn([{ kind: 'vans', title: '', letter: '#' }], {
+  const { positions } = letterColumn([{ kind: 'vans', title: '', letter: '#' }], {
     B: [brand('b1'), brand('b2')],
     A: [brand('a1')],
   })
-  const at = (scroll: number) => places[letterInView(places, scroll, 50)]!.letter
+  const at = (scroll: number) => positions[letterInView(positions, scroll, 50)]!.letter
   expect([0, 48, 49, 148, 149, 1000].map(at)).toEqual(['#', '#', 'B', 'B', 'A', 'A'])
 })
 
-test('the letter bar follows the current letter', () => {
+test('the letter bar scrolls to keep the current letter visible', () => {
   const letters = Object.fromEntries(
     [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'].map((letter) => [letter, [brand(letter)]]),
   )
-  const { places } = letterColumn([], letters)
-  expect(barFollows(places, 5, 0, 1000)).toBeUndefined()
-  expect(barFollows(places, 18, 0, 1000)).toBeCloseTo(30)
-  expect(barFollows(places, 5, 400, 1000)).toBeCloseTo(250)
+  const { positions } = letterColumn([], letters)
+  expect(letterBarScrollTop(positions, 5, 0, 1000)).toBeUndefined()
+  expect(letterBarScrollTop(positions, 18, 0, 1000)).toBeCloseTo(30)
+  expect(letterBarScrollTop(positions, 5, 400, 1000)).toBeCloseTo(250)
 })
 
 test.each([
   [9, [9]],
   [10, [9, 1]],
   [18, [9, 9]],
-])('a curated series of %i cars has pages of %j', (count, sizes) => {
+])('a curated series of %i cars is split into pages of %j', (count, sizes) => {
   expect(curatedPages(products(count)).map((page) => page.length)).toEqual(sizes)
 })
 
 const hot = [{ id: 7, title: '热门', list: products(2) }]
 test.each([
-  ['the first brand, past the vans', { letters: { A: [brand('a')] }, is_mpv_plan: 1 }, 1],
+  ['the first brand, not the vans before it', { letters: { A: [brand('a')] }, is_mpv_plan: 1 }, 1],
   ['a hot series', { letters: { A: [brand('a')] }, is_mpv_plan: 1, push_hot_series: hot }, 0],
-  ['the vans where there is nothing else', { letters: {}, is_mpv_plan: 1 }, 0],
-])('the catalogue opens on %s', (_, catalogue, index) => {
+  ['the vans if there is nothing else', { letters: {}, is_mpv_plan: 1 }, 0],
+])('the catalogue starts with %s', (_, catalogue, index) => {
   const { entries } = letterColumn(vrEntries(catalogue, 99), catalogue.letters)
   expect(firstSelection(entries)).toBe(index)
 })

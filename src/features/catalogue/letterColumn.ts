@@ -6,16 +6,16 @@ export type ColumnEntry =
   | { kind: 'vans'; title: string; letter: '#' }
   | { kind: 'brand'; title: string; letter: string; brand: CatalogueBrand }
 
-export interface LetterPlace {
+export interface LetterPosition {
   letter: string
-  /** How many letters, and how many column rows, stand before it. */
+  /** Number of letters, and of column rows, before this letter. */
   letterRow: number
   entryRow: number
 }
 
 const TILES_PER_CURATED_PAGE = 9
-/** Rows of the letter bar are 5 % of the height high, rows of the column 5 % of the width. */
-export const ROW_SHARE = 0.05
+/** Height of a row: in the letter bar a fraction of the screen's height, in the column a fraction of its width. */
+export const ROW_FRACTION = 0.05
 
 export function curatedPages(products: CatalogueProduct[]): CatalogueProduct[][] {
   const pages: CatalogueProduct[][] = []
@@ -25,15 +25,15 @@ export function curatedPages(products: CatalogueProduct[]): CatalogueProduct[][]
 }
 
 /** Brands in the server's order, under the capital letters A to Z; other keys are skipped. */
-export function letterColumn(before: ColumnEntry[] | undefined, letters: VrCatalogue['letters']) {
-  const entries = [...(before ?? [])]
-  const places: LetterPlace[] = before ? [{ letter: '#', letterRow: 0, entryRow: 0 }] : []
+export function letterColumn(leadingEntries: ColumnEntry[] | undefined, letters: VrCatalogue['letters']) {
+  const entries = [...(leadingEntries ?? [])]
+  const positions: LetterPosition[] = leadingEntries ? [{ letter: '#', letterRow: 0, entryRow: 0 }] : []
   for (const [letter, brands] of Object.entries(letters)) {
     if (!/^[A-Z]$/.test(letter)) continue
-    places.push({ letter, letterRow: places.length, entryRow: entries.length })
+    positions.push({ letter, letterRow: positions.length, entryRow: entries.length })
     for (const brand of brands) entries.push({ kind: 'brand', title: brand.title, letter, brand })
   }
-  return { entries, places }
+  return { entries, positions }
 }
 
 export function vrEntries(catalogue: VrCatalogue, curatedSeriesId: number): ColumnEntry[] {
@@ -49,25 +49,25 @@ export function vrEntries(catalogue: VrCatalogue, curatedSeriesId: number): Colu
     : series
 }
 
-/** The vans are no start for a customer: the first brand is, unless a hot series comes first or there is none. */
+/** Index of the entry that is shown first. Skips the business vans, unless there is nothing else. */
 export const firstSelection = (entries: ColumnEntry[]) =>
   entries[0]?.kind === 'vans' && entries.length > 1 ? 1 : 0
 
 /** Index of the letter whose rows are at the top of the column. */
-export function letterInView(places: LetterPlace[], scrollPx: number, entryPx: number): number {
+export function letterInView(positions: LetterPosition[], scrollPx: number, entryPx: number): number {
   const top = scrollPx + 1
-  const next = places.findIndex((place) => place.entryRow * entryPx > top)
-  return next < 0 ? places.length - 1 : Math.max(0, next - 1)
+  const next = positions.findIndex((position) => position.entryRow * entryPx > top)
+  return next < 0 ? positions.length - 1 : Math.max(0, next - 1)
 }
 
-/** Where the letter bar has to scroll so that the current letter stays visible; undefined: it stays. */
-export function barFollows(
-  places: LetterPlace[],
+/** Returns the scroll position at which the letter bar shows the current letter, or undefined if it needn't scroll. */
+export function letterBarScrollTop(
+  positions: LetterPosition[],
   current: number,
   barScrollPx: number,
   heightPx: number,
 ): number | undefined {
-  const letterPx = places[current]!.letterRow * ROW_SHARE * heightPx
-  if (letterPx + ROW_SHARE * heightPx > 0.92 * heightPx) return letterPx - 0.87 * heightPx
-  if (barScrollPx > letterPx && current < places.length - 1) return letterPx
+  const letterPx = positions[current]!.letterRow * ROW_FRACTION * heightPx
+  if (letterPx + ROW_FRACTION * heightPx > 0.92 * heightPx) return letterPx - 0.87 * heightPx
+  if (barScrollPx > letterPx && current < positions.length - 1) return letterPx
 }

@@ -3,23 +3,23 @@ import { settings } from '@/settings'
 import { type ColumnEntry, vrEntries } from './letterColumn'
 import type { CatalogueProduct, VrCatalogue } from './types'
 
-/** A catalogue whose brands stand under their letters. */
+/** Configuration of a catalogue in which brands are grouped by letter. */
 export interface LetterEdition {
   source: 'getVrBrand' | 'getAppearanceBrand'
-  /** What stands before the brands; undefined: not even the "#" of the letter bar. */
-  before?: (catalogue: VrCatalogue) => ColumnEntry[]
-  opens: LaunchKind
+  /** Entries before the brands. If undefined, the letter bar has no "#". */
+  leadingEntries?: (catalogue: VrCatalogue) => ColumnEntry[]
+  launchKind: LaunchKind
   badge?: (product: CatalogueProduct) => string | undefined
-  /** Business vans and their plans, and nothing else. */
+  /** Only shows business vans and their plans. */
   hasVansOnly?: true
-  /** Some cars are for showcase accounts alone, and one opens a tour. */
+  /** Some cars are only shown to showcase accounts, and one car opens a virtual tour. */
   hasShowcase?: true
-  /** A car that isn't online yet says so in its title, and a tap does nothing. */
-  namesLocked?: true
-  /** The account is asked for when a car opens, and not before. */
-  asksAtLaunch?: true
-  /** What the catalogue begins with, where that isn't its first entry for customers. */
-  startsWith?: (catalogue: VrCatalogue) => number
+  /** The title of a car that isn't online yet says so, and a tap on it does nothing. */
+  showsLockedInTitle?: true
+  /** Loads the account when a car is opened, not when the catalogue opens. */
+  loadsAccountOnOpen?: true
+  /** Index of the entry that is shown first. Replaces `firstSelection`. */
+  initialIndex?: (catalogue: VrCatalogue) => number
 }
 
 const vrBadge = ({ mode }: CatalogueProduct) => (mode === 2 ? 'VR-DIY' : undefined)
@@ -36,25 +36,25 @@ const exterior = { source: 'getAppearanceBrand', hasShowcase: true } as const
 export const letterEditions = {
   vrInterior: {
     source: 'getVrBrand',
-    before: (catalogue) => vrEntries(catalogue, settings.curatedSeriesId),
-    opens: 'interior',
+    leadingEntries: (catalogue) => vrEntries(catalogue, settings.curatedSeriesId),
+    launchKind: 'interior',
     badge: vrBadge,
   },
   vrInterior_test: {
     source: 'getVrBrand',
-    before: hotEntry,
-    opens: 'interiorOlder',
+    leadingEntries: hotEntry,
+    launchKind: 'interiorOlder',
     badge: vrBadge,
-    namesLocked: true,
-    asksAtLaunch: true,
-    // Hot cars that are only gathered from the brands wait for a tap.
-    startsWith: ({ push_hot }) => (push_hot?.length ? 0 : 1),
+    showsLockedInTitle: true,
+    loadsAccountOnOpen: true,
+    // Starts with the first brand if the server has no list of hot cars of its own.
+    initialIndex: ({ push_hot }) => (push_hot?.length ? 0 : 1),
   },
-  vrInteriorSwc: { source: 'getVrBrand', opens: 'vanPlan', hasVansOnly: true },
-  appearance: { ...exterior, opens: 'exterior', badge: ({ is_diy }) => (is_diy ? 'DIY' : undefined) },
-  paint_allcar: { ...exterior, opens: 'paint' },
-  appearance_inToOut: { ...exterior, opens: 'exteriorPlain' },
-  deep_model: { ...exterior, opens: 'exteriorPlain' },
+  vrInteriorSwc: { source: 'getVrBrand', launchKind: 'vanPlan', hasVansOnly: true },
+  appearance: { ...exterior, launchKind: 'exterior', badge: ({ is_diy }) => (is_diy ? 'DIY' : undefined) },
+  paint_allcar: { ...exterior, launchKind: 'paint' },
+  appearance_inToOut: { ...exterior, launchKind: 'exteriorPlain' },
+  deep_model: { ...exterior, launchKind: 'exteriorPlain' },
 } as const satisfies Record<string, LetterEdition>
 
 export type LetterEditionName = keyof typeof letterEditions

@@ -1,20 +1,20 @@
 import { onUnmounted } from 'vue'
 import { onHide, pageOverlays } from '@/kit'
-import { isBuilt, LAUNCH, launchAddress, type LaunchKind, type LaunchValues } from '@/net/launches'
+import { isEditorIncluded, LAUNCH, launchAddress, type LaunchKind, type LaunchValues } from '@/net/launches'
 import { useCarDownload } from './carDownload'
-import { openHost } from '@/app/webPages'
+import { openWebPage } from '@/app/webPages'
 
 type Car = Parameters<ReturnType<typeof useCarDownload>['openCar']>[0]
 
 /**
- * Opens a car's editor. One that isn't part of this app says so at the tap; one that shows the outside gets the car's
- * files first. Whoever leaves the page meanwhile wants no editor over the next one.
+ * Returns a function that opens a car's editor, or shows a message if the editor isn't part of this app. For editors that
+ * show the exterior it first downloads the car's files; leaving the page cancels this.
  */
 export function useOpenEditor() {
   const { isSeen, showToast } = pageOverlays()
-  const { openCar, end } = useCarDownload()
-  onHide(end)
-  onUnmounted(end)
+  const { openCar, cancel } = useCarDownload()
+  onHide(cancel)
+  onUnmounted(cancel)
 
   return async (
     kind: LaunchKind,
@@ -22,14 +22,14 @@ export function useOpenEditor() {
     values: Record<string, string | number>,
     { lookup }: { lookup?: boolean } = {},
   ) => {
-    // A page that was left still takes taps while it fades out.
+    // A page that is closing still receives taps while it fades out.
     if (!isSeen()) return
-    if (!isBuilt(kind)) return showToast({ title: '即将开放，敬请期待', durationMs: 2000 })
+    if (!isEditorIncluded(kind)) return showToast({ title: '即将开放，敬请期待', durationMs: 2000 })
     const open = (paths = {}) =>
-      openHost(launchAddress(kind, { ...values, ...paths } as LaunchValues<LaunchKind>))
+      openWebPage(launchAddress(kind, { ...values, ...paths } as LaunchValues<LaunchKind>))
     const keys: readonly string[] = LAUNCH[kind].keys
     if (keys.includes('model_path')) return openCar(car, open, { lookup })
-    end()
+    cancel()
     await open()
   }
 }

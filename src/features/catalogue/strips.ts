@@ -6,10 +6,11 @@ import type { CatalogueEnv } from './env'
 import type { CatalogueProduct, ExteriorCatalogue } from './types'
 
 export interface StripCard {
-  /** The closed card reads it. */
+  /** Text on the closed card. */
   title: string
+  /** Text on the opened card. */
   heading: string
-  /** Below the CDN base. */
+  /** Path on the CDN. */
   picture: string
   isLocked?: boolean
   isDiy?: boolean
@@ -18,25 +19,25 @@ export interface StripCard {
 export interface StripTab {
   title: string
   cards?: StripCard[]
-  /** Leads to another page in place of cards. */
+  /** Opens this page instead of showing cards. */
   route?: string
 }
-/** What the server has for a strip, which may be nothing, or why it doesn't tell. */
-export type StripContent = { tabs: StripTab[]; word?: string } | { word: string } | { hasFailed: true }
+/** The tabs of a strip, or a message for staff, or both. `hasFailed`: the server didn't respond. */
+export type StripContent = { tabs: StripTab[]; message?: string } | { message: string } | { hasFailed: true }
 
 export interface Strip {
   load(env: CatalogueEnv): Promise<StripContent>
-  opens: (env: CatalogueEnv) => LaunchKind
-  /** Interiors that open at once, without the car's outside. */
+  launchKind: (env: CatalogueEnv) => LaunchKind
+  /** Which of `settings.showroomCars` open their interior directly, without the exterior editor. */
   showroom?: 'all' | 'van'
-  /** A car's files are named by its own record. */
+  /** The paths of a car's files have to be requested first. */
   lookup?: boolean
-  /** Some editors are told the model-year, others the series. */
+  /** Sends the model-year (`title`) as the name of the car, not the series. */
   carTitle?: 'title'
   label?: string
-  /** A tap on the tab only marks it: the opened card stays. */
-  keepsCard?: true
-  marksTab?: false
+  /** The opened card stays open when staff choose a tab. */
+  keepsOpenedCard?: true
+  highlightsTab?: false
 }
 
 const cardOf = (product: CatalogueProduct, picture = product.recommend_cover_path): StripCard => ({
@@ -51,25 +52,25 @@ const withLock = (product: CatalogueProduct): StripCard => ({
 })
 
 const failed = ({ reason, msg }: ApiFailure, otherwise = '获取失败，请联系客服'): StripContent =>
-  reason === 'refused' ? { word: msg || otherwise } : { hasFailed: true }
+  reason === 'refused' ? { message: msg || otherwise } : { hasFailed: true }
 
-/** One tab for each hot series, then the brands. */
-const series =
-  (brands: string, { mode, isDiy }: { mode?: number; isDiy?: true } = {}) =>
+/** Returns a loader for one tab per hot series, followed by a tab that opens the page with all brands. */
+const seriesLoader =
+  (brandsRoute: string, { mode, isDiy }: { mode?: number; isDiy?: true } = {}) =>
   async (): Promise<StripContent> => {
     const answer = requireData(await ask('getAppearanceBrand'))
     if (!answer.ok) return failed(answer)
     const all = answer.data.push_hot_series ?? []
-    if (!all.length) return { tabs: [], word: '未授权车型' }
-    const fits = (product: CatalogueProduct) => !mode || product.mode === mode
+    if (!all.length) return { tabs: [], message: '未授权车型' }
+    const hasMode = (product: CatalogueProduct) => !mode || product.mode === mode
     const card = (product: CatalogueProduct) => ({
       ...withLock(product),
       isDiy: !!isDiy && !!product.is_diy,
     })
     const tabs: StripTab[] = all
-      .filter(({ list }) => !mode || list.some(fits))
-      .map(({ title, list }) => ({ title, cards: list.filter(fits).map(card) }))
-    return { tabs: [...tabs, { title: '品牌', route: brands }] }
+      .filter(({ list }) => !mode || list.some(hasMode))
+      .map(({ title, list }) => ({ title, cards: list.filter(hasMode).map(card) }))
+    return { tabs: [...tabs, { title: '品牌', route: brandsRoute }] }
   }
 
 const showcaseCard = ({ product_id, cover_path, ...car }: ShowcaseCar): StripCard => ({
@@ -79,13 +80,16 @@ const showcaseCard = ({ product_id, cover_path, ...car }: ShowcaseCar): StripCar
   product: { id: product_id, ...car },
 })
 
-/** Cars that the settings name, for each kind of account. */
-const showcase =
-  (pick: (firm: number | undefined) => ShowcaseCar[] | undefined, library?: (firm?: number) => boolean) =>
+/** Returns a loader that takes the cars from the settings, depending on the firm of the account. */
+const showcaseLoader =
+  (
+    selectCars: (firm: number | undefined) => ShowcaseCar[] | undefined,
+    hasPlanLibrary?: (firm?: number) => boolean,
+  ) =>
   async ({ account }: CatalogueEnv): Promise<StripContent> => {
     const firm = account.factory?.id
-    const tabs: StripTab[] = [{ title: '车型', cards: (pick(firm) ?? []).map(showcaseCard) }]
-    if (library?.(firm)) tabs.push({ title: '方案库', route: '/pages/v2/vrInteriorSwc' })
+    const tabs: StripTab[] = [{ title: '车型', cards: (selectCars(firm) ?? []).map(showcaseCard) }]
+    if (hasPlanLibrary?.(firm)) tabs.push({ title: '方案库', route: '/pages/v2/vrInteriorSwc' })
     return { tabs }
   }
 const isSingleVan = (firm?: number) => inTable('singleVan', firm)
@@ -96,17 +100,21 @@ const COMBINED = {
   editionSanh: 'combinedSanh',
 } as const
 
-/** Every page that offers cars as a strip of picture cards. */
+/** All pages that show cars as a strip of cards. */
 export const strips = {
   accordion: {
-    load: series('/pages/v2/appearance', { isDiy: true }),
-    opens: () => 'exteriorCarousel',
+    load: seriesLoader('/pages/v2/appearance', { isDiy: true }),
+    launchKind: () => 'exteriorCarousel',
     carTitle: 'title',
   },
-  paint_car: { load: series('/pages/v2/paint_allcar'), opens: () => 'paintCarousel', carTitle: 'title' },
+  paint_car: {
+    load: seriesLoader('/pages/v2/paint_allcar'),
+    launchKind: () => 'paintCarousel',
+    carTitle: 'title',
+  },
   inOutRefit2: {
-    load: series('/pages/v2/appearance_inToOut', { mode: 4 }),
-    opens: () => 'exteriorCarouselPlain',
+    load: seriesLoader('/pages/v2/appearance_inToOut', { mode: 4 }),
+    launchKind: () => 'exteriorCarouselPlain',
     carTitle: 'title',
   },
   accordion_tank: {
@@ -114,12 +122,12 @@ export const strips = {
       const answer = requireData(await ask('getAppearanceBrand'))
       if (!answer.ok) return failed(answer)
       const brands = answer.data.letters[settings.stripBrand.letter]
-      if (!brands?.length) return { tabs: [], word: '未授权车型' }
+      if (!brands?.length) return { tabs: [], message: '未授权车型' }
       const brand = brands.find(({ id }) => id === settings.stripBrand.id)
-      if (!brand) return { tabs: [], word: '未授权坦克车型' }
+      if (!brand) return { tabs: [], message: '未授权坦克车型' }
       return { tabs: [{ title: brand.title, cards: brand.cars.map(withLock) }] }
     },
-    opens: () => 'combinedCarousel',
+    launchKind: () => 'combinedCarousel',
     carTitle: 'title',
   },
   inOutRefit: {
@@ -127,22 +135,22 @@ export const strips = {
       const answer = requireData(await ask('getCars'))
       if (!answer.ok) return failed(answer, '获取车型失败')
       const cards = answer.data.list.filter(({ mode }) => mode === 4).map((car) => cardOf(car))
-      return { tabs: [{ title: '车型', cards }], word: cards.length ? undefined : '暂未授权车型' }
+      return { tabs: [{ title: '车型', cards }], message: cards.length ? undefined : '暂未授权车型' }
     },
-    opens({ account }) {
+    launchKind({ account }) {
       const tables = Object.keys(COMBINED) as (keyof typeof COMBINED)[]
-      const own = tables.find((table) => inTable(table, account.factory?.id))
-      return own ? COMBINED[own] : 'combined'
+      const editionTable = tables.find((table) => inTable(table, account.factory?.id))
+      return editionTable ? COMBINED[editionTable] : 'combined'
     },
     lookup: true,
-    keepsCard: true,
+    keepsOpenedCard: true,
   },
   accordionVR: {
     async load() {
       const answer = requireData(await ask('getVrBrand'))
       if (!answer.ok) return failed(answer)
       const all = answer.data.push_hot_series ?? []
-      if (!all.length) return { tabs: [], word: '未授权车型热门分类' }
+      if (!all.length) return { tabs: [], message: '未授权车型热门分类' }
       const curated = all.filter(({ id }) => id === settings.curatedSeriesId)
       const tabs = (curated.length ? curated : all).map(({ list }) => ({
         title: '车型',
@@ -150,42 +158,42 @@ export const strips = {
       }))
       return { tabs }
     },
-    opens: () => 'interiorCarousel',
+    launchKind: () => 'interiorCarousel',
     label: '进入定制',
-    marksTab: false,
+    highlightsTab: false,
   },
   swcBrand: {
-    load: showcase(
+    load: showcaseLoader(
       (firm) =>
         settings.showcases[
           isSingleVan(firm) ? 'singleVan' : inTable('showcase', firm) ? 'showcase' : 'others'
         ],
       (firm) => !isSingleVan(firm),
     ),
-    opens: () => 'vanExterior',
+    launchKind: () => 'vanExterior',
     lookup: true,
-    keepsCard: true,
+    keepsOpenedCard: true,
   },
   swcBrandShow: {
-    load: showcase((firm) => settings.showcases[isSingleVan(firm) ? 'singleVan' : 'show']),
-    opens: () => 'vanExterior',
+    load: showcaseLoader((firm) => settings.showcases[isSingleVan(firm) ? 'singleVan' : 'show']),
+    launchKind: () => 'vanExterior',
     showroom: 'all',
     lookup: true,
-    keepsCard: true,
+    keepsOpenedCard: true,
   },
   swcBrandBenz: {
-    load: showcase(() => settings.showcases.brand),
-    opens: () => 'vanExterior',
+    load: showcaseLoader(() => settings.showcases.brand),
+    launchKind: () => 'vanExterior',
     showroom: 'van',
     lookup: true,
-    keepsCard: true,
+    keepsOpenedCard: true,
   },
   swcShuoling: {
-    load: showcase(() => settings.showcases.vans),
-    opens: () => 'vanShowcase',
+    load: showcaseLoader(() => settings.showcases.vans),
+    launchKind: () => 'vanShowcase',
     showroom: 'van',
     lookup: true,
-    keepsCard: true,
+    keepsOpenedCard: true,
   },
   deep: {
     async load() {
@@ -197,10 +205,10 @@ export const strips = {
       }))
       return { tabs: [{ title: '', cards }] }
     },
-    opens: () => 'vanExterior',
+    launchKind: () => 'vanExterior',
     showroom: 'van',
     lookup: true,
-    keepsCard: true,
+    keepsOpenedCard: true,
   },
 } as const satisfies Record<string, Strip>
 

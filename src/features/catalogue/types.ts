@@ -8,16 +8,16 @@ export interface CatalogueProduct {
   car_named: string
   car_title: string
   year_named: string
-  /** 1 one whole panorama picture, 2 cube tiles. */
+  /** 1: one whole panorama picture; 2: cube tiles. */
   image_type: number
   is8k: number
   cover_path: string
   recommend_cover_path: string | null
   recommend_cover2_path?: string | null
-  /** 2 can be dressed part by part, 4 is offered to the combined editor. */
+  /** 2: parts can be changed one by one; 4: can be opened in the combined editor. */
   mode: number
   is_diy?: number
-  /** 1 not online yet. */
+  /** 1: not online yet. */
   lock: number
   hot?: number
   model_path?: string
@@ -30,7 +30,7 @@ export interface CatalogueBrand {
   title: string
   named: string
   letter: string
-  /** The maker's mark, where the shop has one. */
+  /** The maker's logo, if the shop has one. */
   cover_path?: string
   cars: CatalogueProduct[]
 }
@@ -48,7 +48,7 @@ export interface VrCatalogue {
   push_hot?: CatalogueProduct[]
 }
 
-/** The catalogue of cars that are dressed from outside. */
+/** The catalogue of cars for the exterior editor. */
 export interface ExteriorCatalogue {
   letters: Record<string, CatalogueBrand[]>
   push_hot_series?: HotSeries[]
@@ -71,7 +71,7 @@ export interface MpvPlan {
   cover_path: string
 }
 
-/** A maker's cars on the home of a firm that sells its interiors. */
+/** A maker's cars on the home page of the edition "lchn". */
 export interface LchnBrand {
   title: string
   named: string
@@ -100,7 +100,7 @@ declare module '@/net/apiTypes' {
     getAviationCommodities: { list?: AviationSeat[] }
     getVrBrand: VrCatalogue
     getMpvProductCars: { list?: MpvProduct[] }
-    /** Of one side of a van a bare list. */
+    /** If the request has a `view_type`, the response is a plain list. */
     getMpvPlans: { list?: MpvPlan[] } | Pick<MpvPlan, 'id' | 'title' | 'cover_path'>[]
   }
   interface ApiParams {

@@ -2,15 +2,15 @@ import { computed, onUnmounted, ref, shallowRef } from 'vue'
 import { usePageLoading } from '@/components/usePageLoading'
 import { navigateTo, onShow, pageOverlays } from '@/kit'
 import { cdnAddress } from '@/net/address'
-import { carValues } from '@/net/launches'
-import { BAD_DATA, type FailureReason } from '@/net/apiResult'
+import { carLaunchValues } from '@/net/launches'
+import { DATA_ERROR, type FailureReason } from '@/net/apiResult'
 import { settings } from '@/settings'
 import { type CatalogueEnv, loadCatalogueEnv } from './env'
 import { useOpenEditor } from './openEditor'
-import { openHost } from '@/app/webPages'
+import { openWebPage } from '@/app/webPages'
 import type { Strip, StripCard, StripTab } from './strips'
 
-/** A strip of picture cards: a tap opens a card out, a second one opens its car. */
+/** State of a strip of cards. The first tap on a card expands it, the second opens the editor of its car. */
 export function useCardStrip(strip: Strip) {
   const { showToast } = pageOverlays()
   const showMessage = (title: string) => showToast({ title, durationMs: 2000 })
@@ -20,7 +20,7 @@ export function useCardStrip(strip: Strip) {
   const failure = ref<FailureReason>()
   const isLoaded = ref(false)
   const showPageLoading = usePageLoading()
-  const launch = useOpenEditor()
+  const openEditor = useOpenEditor()
   let env: CatalogueEnv | undefined
   let isOpen = true
   onUnmounted(() => (isOpen = false))
@@ -36,13 +36,13 @@ export function useCardStrip(strip: Strip) {
         tabs.value = content.tabs
         if (content.tabs.length) setTab(0)
         isLoaded.value = true
-      } else failure.value = 'word' in content ? 'refused' : 'lost'
-      if ('word' in content && content.word) showMessage(content.word)
+      } else failure.value = 'message' in content ? 'refused' : 'lost'
+      if ('message' in content && content.message) showMessage(content.message)
     } catch (error) {
-      // An answer without its lists.
+      // The response lacks its lists.
       console.warn(error)
       failure.value = 'refused'
-      showMessage(BAD_DATA)
+      showMessage(DATA_ERROR)
     } finally {
       close()
     }
@@ -55,7 +55,7 @@ export function useCardStrip(strip: Strip) {
     const { route } = tabs.value[index]!
     if (route) return void navigateTo(route)
     tab.value = index
-    if (!strip.keepsCard) opened.value = 0
+    if (!strip.keepsOpenedCard) opened.value = 0
   }
 
   function tapCard(index: number, card: StripCard) {
@@ -63,20 +63,20 @@ export function useCardStrip(strip: Strip) {
     else if (env) openCard(card, env)
   }
 
-  function openCard({ product, isLocked, picture }: StripCard, known: CatalogueEnv) {
+  function openCard({ product, isLocked, picture }: StripCard, currentEnv: CatalogueEnv) {
     const hasTour = isLocked !== undefined && product.id === settings.showcaseTour
-    if (hasTour) return void openHost(cdnAddress('Box/index.html'))
+    if (hasTour) return void openWebPage(cdnAddress('Box/index.html'))
     if (isLocked) return showMessage('该车型未上线')
-    const direct = settings.showroomCars.find(({ product_id }) => product_id === product.id)
-    if (direct && (strip.showroom === 'all' || (strip.showroom && product.id === settings.showroomVan)))
-      return void launch('showroom', product, { ...direct, ...known.launch })
+    const showroomCar = settings.showroomCars.find(({ product_id }) => product_id === product.id)
+    if (showroomCar && (strip.showroom === 'all' || (strip.showroom && product.id === settings.showroomVan)))
+      return void openEditor('showroom', product, { ...showroomCar, ...currentEnv.launch })
     const car_title = strip.carTitle ? product.title : product.car_title
-    void launch(
-      strip.opens(known),
+    void openEditor(
+      strip.launchKind(currentEnv),
       product,
       {
-        ...carValues({ ...product, car_title }),
-        ...known.launch,
+        ...carLaunchValues({ ...product, car_title }),
+        ...currentEnv.launch,
         bar_img: picture && cdnAddress(picture),
       },
       { lookup: strip.lookup },

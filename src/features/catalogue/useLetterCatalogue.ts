@@ -4,9 +4,9 @@ import { createTapDebounce } from '@/base/tapDebounce'
 import { usePageLoading } from '@/components/usePageLoading'
 import { onHide, onShow, pageOverlays } from '@/kit'
 import { cdnAddress } from '@/net/address'
-import { carValues, launchAddress } from '@/net/launches'
+import { carLaunchValues, launchAddress } from '@/net/launches'
 import {
-  BAD_DATA,
+  DATA_ERROR,
   type ApiFailure,
   failureReason,
   type FailureReason,
@@ -19,59 +19,59 @@ import { inTable, settings } from '@/settings'
 import { useListPictures } from '@/app/listPictures'
 import { loadCatalogueEnv, type CatalogueEnv } from './env'
 import { useOpenEditor } from './openEditor'
-import { firstSelection, letterColumn, type ColumnEntry, type LetterPlace } from './letterColumn'
+import { firstSelection, letterColumn, type ColumnEntry, type LetterPosition } from './letterColumn'
 import type { LetterEdition } from './letterEditions'
-import { openHost } from '@/app/webPages'
+import { openWebPage } from '@/app/webPages'
 import type { CatalogueProduct, MpvPlan, MpvProduct } from './types'
 
-const SELECT_MS = 400
-const SERIES_MS = 500
-const CAR_COVERS = 3
+const SELECT_DELAY_MS = 400
+const EXTRA_SERIES_MS = 500
+const CAR_COVERS_CACHE = 3
 
-/** Brands under their letters, and what stands before them, on the left; cars or plans on the right. */
+/** State of a catalogue with brands on the left, and cars or plans on the right. */
 export function useLetterCatalogue(edition: LetterEdition) {
   const { showToast } = pageOverlays()
   const showMessage = (title: string, durationMs = 2000) => showToast({ title, durationMs })
-  const saySorry = (answer: ApiFailure) => {
-    const word = errorMessage(answer)
-    if (word) showMessage(word, 3000)
+  const showError = (answer: ApiFailure) => {
+    const message = errorMessage(answer)
+    if (message) showMessage(message, 3000)
   }
-  const launch = useOpenEditor()
+  const openEditor = useOpenEditor()
   const entries = shallowRef<ColumnEntry[]>([])
-  const places = shallowRef<LetterPlace[]>([])
-  /** Marked at once by a tap; `shown` follows when its content does. */
+  const positions = shallowRef<LetterPosition[]>([])
+  /** Index of the highlighted entry. `shown` follows after a delay. */
   const selected = ref(-1)
   const shown = shallowRef<ColumnEntry>()
-  /** Why there is nothing to show. Staff may ask again, and the next visit does. */
+  /** Why loading failed. Staff can try again, and the next visit does so automatically. */
   const failure = ref<FailureReason>()
   const isEmpty = ref(false)
   const curatedPage = ref(0)
-  const covers = useListPictures(CAR_COVERS)
+  const listPictures = useListPictures(CAR_COVERS_CACHE)
   const showPageLoading = usePageLoading()
-  const taps = createTapDebounce(SELECT_MS)
+  const selectDebounce = createTapDebounce(SELECT_DELAY_MS)
   let env: CatalogueEnv | undefined
 
   const vans = shallowRef<MpvProduct[]>([])
   const vanIndex = ref(0)
   const plans = shallowRef<MpvPlan[]>([])
   const vanChoice = latest()
-  const vanState = ref<'waiting' | 'settled' | 'refused' | 'lost'>('settled')
+  const vanState = ref<'loading' | 'loaded' | 'refused' | 'lost'>('loaded')
   onShow(() => {
     if (failure.value) void load()
   })
   const opening = latest()
-  onHide(() => opening.end())
+  onHide(() => opening.cancel())
   onUnmounted(() => {
-    opening.end()
-    taps.cancel()
-    vanChoice.end()
+    opening.cancel()
+    selectDebounce.cancel()
+    vanChoice.cancel()
   })
 
   async function load() {
     failure.value = undefined
     const close = showPageLoading()
     try {
-      if (!edition.asksAtLaunch) env = await loadCatalogueEnv(() => (failure.value = 'lost'))
+      if (!edition.loadsAccountOnOpen) env = await loadCatalogueEnv(() => (failure.value = 'lost'))
       if (edition.hasVansOnly) {
         entries.value = [{ kind: 'vans', title: '商务车方案', letter: '#' }]
         selected.value = 0
@@ -80,34 +80,37 @@ export function useLetterCatalogue(edition: LetterEdition) {
       const answer = requireData(await ask(edition.source))
       if (!answer.ok) {
         failure.value = failureReason(answer)
-        return saySorry(answer)
+        return showError(answer)
       }
-      const column = letterColumn(edition.before?.(answer.data), answer.data.letters)
+      const column = letterColumn(edition.leadingEntries?.(answer.data), answer.data.letters)
       entries.value = column.entries
-      places.value = column.places
+      positions.value = column.positions
       isEmpty.value = !column.entries.length
-      const first = edition.startsWith?.(answer.data) ?? firstSelection(column.entries)
+      const first = edition.initialIndex?.(answer.data) ?? firstSelection(column.entries)
       if (column.entries[first]) {
         selected.value = first
         show(column.entries[first])
       }
     } catch (error) {
-      // An answer without its lists.
+      // The response lacks its lists.
       console.warn(error)
       failure.value = 'refused'
-      showMessage(BAD_DATA)
+      showMessage(DATA_ERROR)
     } finally {
       close()
     }
   }
 
-  /** A hot series waits a little longer: staff tap through them to reach the brands below. */
+  /** Hot series are shown after a longer delay, because staff tap through them to reach the brands below. */
   function select(index: number) {
     const entry = entries.value[index]
     if (!entry) return
     selected.value = index
-    vanChoice.end()
-    taps.tap(() => show(entry), entry.kind === 'series' ? SELECT_MS + SERIES_MS : SELECT_MS)
+    vanChoice.cancel()
+    selectDebounce.tap(
+      () => show(entry),
+      entry.kind === 'series' ? SELECT_DELAY_MS + EXTRA_SERIES_MS : SELECT_DELAY_MS,
+    )
   }
 
   function show(entry: ColumnEntry) {
@@ -115,7 +118,8 @@ export function useLetterCatalogue(edition: LetterEdition) {
     if (entry.kind === 'vans') return void loadVans()
     const cars = entry.kind === 'series' ? entry.series.list : entry.brand.cars
     if (entry.kind === 'series' && !cars.length) showMessage('该类型下暂无车型')
-    if (entry.kind === 'brand' || !entry.pages) covers.cacheAll(cars.map((product) => product.cover_path))
+    if (entry.kind === 'brand' || !entry.pages)
+      listPictures.loadPictures(cars.map((product) => product.cover_path))
   }
 
   const isOffered = ({ id }: CatalogueProduct) =>
@@ -129,19 +133,19 @@ export function useLetterCatalogue(edition: LetterEdition) {
     return entry?.kind === 'series' ? entry.series.list : []
   })
 
-  /** What the newest question about vans brings; nothing when it was overtaken, refused or not answered. */
-  async function askForVans<T>(question: (choice: { signal: AbortSignal }) => Promise<ApiResult<T>>) {
+  /** Requests vans or their plans and aborts the request before. Returns undefined if it fails or is aborted. */
+  async function loadVanData<T>(request: (choice: { signal: AbortSignal }) => Promise<ApiResult<T>>) {
     const { isCurrent, signal } = vanChoice.next()
-    vanState.value = 'waiting'
-    const answer = requireData(await question({ signal }))
+    vanState.value = 'loading'
+    const answer = requireData(await request({ signal }))
     if (!isCurrent()) return
-    vanState.value = answer.ok ? 'settled' : failureReason(answer)
+    vanState.value = answer.ok ? 'loaded' : failureReason(answer)
     if (answer.ok) return answer.data
-    saySorry(answer)
+    showError(answer)
   }
 
   async function loadVans() {
-    const answer = await askForVans((choice) => ask('getMpvProductCars', undefined, choice))
+    const answer = await loadVanData((choice) => ask('getMpvProductCars', undefined, choice))
     if (!answer) return
     vans.value = answer.list ?? []
     plans.value = []
@@ -154,46 +158,46 @@ export function useLetterCatalogue(edition: LetterEdition) {
     if (!van) return
     vanIndex.value = index
     plans.value = []
-    const answer = await askForVans((choice) => ask('getMpvPlans', { id: van.id }, choice))
+    const answer = await loadVanData((choice) => ask('getMpvPlans', { id: van.id }, choice))
     if (!answer) return
     plans.value = ('list' in answer && answer.list) || []
     if (!plans.value.length) showMessage('暂无授权方案', 3000)
   }
 
-  /** What the account is by now. Another tap takes the place of this one, and leaving the page ends both. */
-  async function loadEnvAtLaunch() {
+  /** Loads the current account. Returns undefined if staff tapped another car or left the page meanwhile. */
+  async function loadEnvOnOpen() {
     const { isCurrent } = opening.next()
     const close = showPageLoading()
-    const known = await loadCatalogueEnv()
+    const currentEnv = await loadCatalogueEnv()
     close()
-    return isCurrent() ? known : undefined
+    return isCurrent() ? currentEnv : undefined
   }
 
   async function openCar(product: CatalogueProduct) {
     if (edition.hasShowcase && product.id === settings.showcaseTour)
-      return void openHost(cdnAddress('Box/index.html'))
-    if (product.lock === 1) return edition.namesLocked ? undefined : showMessage('该车型未上线')
+      return void openWebPage(cdnAddress('Box/index.html'))
+    if (product.lock === 1) return edition.showsLockedInTitle ? undefined : showMessage('该车型未上线')
     const entry = shown.value
-    const known = edition.asksAtLaunch ? await loadEnvAtLaunch() : env
-    if (!known || !entry) return
+    const currentEnv = edition.loadsAccountOnOpen ? await loadEnvOnOpen() : env
+    if (!currentEnv || !entry) return
     const brand = entry.kind === 'brand' ? entry.brand : undefined
-    void launch(edition.opens, product, {
-      ...carValues({
+    void openEditor(edition.launchKind, product, {
+      ...carLaunchValues({
         ...product,
         brand_named: brand?.named ?? product.brand_named,
         brand_title: brand?.title ?? product.brand_title,
         car_title: product.title,
       }),
-      ...known.launch,
+      ...currentEnv.launch,
     })
   }
 
   function openPlan(plan: MpvPlan) {
     const van = vans.value[vanIndex.value]
     if (!env || !van) return
-    void openHost(
+    void openWebPage(
       launchAddress('vanPlan', {
-        ...carValues({ ...van, brand_title: van.title, car_named: plan.named, car_title: plan.title }),
+        ...carLaunchValues({ ...van, brand_title: van.title, car_named: plan.named, car_title: plan.title }),
         mpvPlan_id: plan.id,
         ...env.launch,
       }),
@@ -205,12 +209,12 @@ export function useLetterCatalogue(edition: LetterEdition) {
     failure,
     isEmpty,
     entries,
-    places,
+    positions,
     selected,
     shown,
     select,
     cars,
-    coverOf: (product: CatalogueProduct) => covers.pictureOf(product.cover_path),
+    coverOf: (product: CatalogueProduct) => listPictures.pictureOf(product.cover_path),
     curatedPage,
     vans,
     vanIndex,

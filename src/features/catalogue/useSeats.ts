@@ -1,7 +1,7 @@
 import { ref, shallowRef } from 'vue'
 import { usePageLoading } from '@/components/usePageLoading'
 import { onShow, pageOverlays } from '@/kit'
-import { carValues } from '@/net/launches'
+import { carLaunchValues } from '@/net/launches'
 import {
   type ApiFailure,
   failureReason,
@@ -14,7 +14,7 @@ import { type CatalogueEnv, loadCatalogueEnv } from './env'
 import { useOpenEditor } from './openEditor'
 import type { AviationCar, AviationSeat } from './types'
 
-/** Aviation seats, all of them made for one product. */
+/** Loads the aviation seats. All of them belong to one product. */
 export function useSeats() {
   const { showToast } = pageOverlays()
   const showMessage = (title: string) => showToast({ title, durationMs: 2000 })
@@ -22,14 +22,14 @@ export function useSeats() {
   const centered = ref(1)
   const failure = ref<FailureReason>()
   const showPageLoading = usePageLoading()
-  const launch = useOpenEditor()
+  const openEditor = useOpenEditor()
   let env: CatalogueEnv | undefined
   let car: AviationCar | undefined
 
-  function fail(answer: ApiFailure) {
+  function showFailure(answer: ApiFailure) {
     failure.value = failureReason(answer)
-    const word = errorMessage(answer)
-    if (word) showMessage(word)
+    const message = errorMessage(answer)
+    if (message) showMessage(message)
   }
 
   async function load() {
@@ -38,12 +38,12 @@ export function useSeats() {
     try {
       env = await loadCatalogueEnv(() => (failure.value = 'lost'))
       const cars = requireData(await ask('getAviationCars'))
-      if (!cars.ok) return fail(cars)
+      if (!cars.ok) return showFailure(cars)
       car = cars.data.list?.[0]
       if (!car) return showMessage('未授权车型')
-      const offer = requireData(await ask('getAviationCommodities', { product_id: car.id }))
-      if (!offer.ok) return fail(offer)
-      const list = offer.data.list ?? []
+      const seatResult = requireData(await ask('getAviationCommodities', { product_id: car.id }))
+      if (!seatResult.ok) return showFailure(seatResult)
+      const list = seatResult.data.list ?? []
       if (!list.length) return showMessage('未授权产品')
       centered.value = Math.min(1, list.length - 1)
       seats.value = list
@@ -57,8 +57,8 @@ export function useSeats() {
 
   function open(seat: AviationSeat) {
     if (!env || !car) return
-    void launch('aviationSeat', car, {
-      ...carValues(car),
+    void openEditor('aviationSeat', car, {
+      ...carLaunchValues(car),
       seat_id: seat.id,
       brand_car_title: seat.title,
       ...env.launch,

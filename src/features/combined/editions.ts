@@ -3,25 +3,28 @@ import { type ExteriorEdition, exteriorEditions as exteriors } from '@/features/
 import { PartTypeId } from '@/features/exterior/types'
 import { type InteriorEdition, interiorEditions as interiors } from '@/features/interior/editions'
 
-/** The pages that dress a car outside and inside: the two editors, each with a row of its own. */
+/** Configuration of a page with the combined editor: an edition for each half, and the options of shared lists. */
 export interface CombinedEdition {
   exterior: ExteriorEdition
   interior: InteriorEdition
   lists: {
     route: 'combinedList' | 'shlgList'
-    /** Made of a scheme as it is sold, handed over without being stored, and without its parts. */
-    isPlain?: boolean
-    /** The viewpoint and the direction in which the interior is photographed. */
+    /**
+     * Lists are only made of unchanged schemes, without their parts. The list page gets the content directly; no share
+     * is stored.
+     */
+    isSchemeOnly?: boolean
+    /** Viewpoint and camera pose for the picture of the interior. */
     view: number
     pose: CameraPose
-    /** The customer's page tells looks whose interior was seen by a mark of their own. */
-    marksInterior?: boolean
+    /** Adds a flag to the share that tells the customer's page that there is an interior. */
+    hasInteriorFlag?: boolean
     /** "内饰清单" lists what the interior's plan contains. */
-    ofPlan?: boolean
+    hasPlanList?: boolean
   }
 }
 
-/** From a low corner, so that the whole car fills a wide picture. */
+/** Camera pose for the exterior picture: from a low corner, so that the whole car fills a wide picture. */
 const pose = {
   fov: 24.67817455665239,
   position: { x: 185.9305405445859, y: 71.88916210985461, z: 393.8449761194198 },
@@ -34,7 +37,7 @@ const interior: InteriorEdition = {
   views: { ...interiors.main.views, hideTitlesByAccount: false },
   prices: { plan: 'threeParts', materials: 'edit' },
   diy: { ...interiors.main.diy, filter: 'general', houseTitle: '沐岚色卡' },
-  // The list holds a picture of the whole inside.
+  // Undivided, because the list contains one picture of the whole interior.
   share: { kinds: ['poster', 'list'], price: 'total', lists: 'undivided' },
   tools: { service: true, rotate: false, tutorials: false },
   bars: { menus: 'left', tools: 'tray', diy: 'tray', hideInFullScreen: true },
@@ -45,14 +48,14 @@ const main: CombinedEdition = {
     ...exteriors.main,
     engine: 'combined',
     brands: { choice: 'severalOrWrap', opensFirst: 'never' },
-    livery: { inSeries: true, chosen: 'worn', isGuarded: true },
-    scenes: { limits: 'all', recorded: false },
+    livery: { inSeries: true, chosen: 'applied', ignoresFirstTap: true },
+    scenes: { limits: 'all', isShared: false },
     menus: { suspension: 'always', liveryByAccount: true, interior: 'last' },
     colors: { column: 'wide', picker: 'always', search: true },
     colorMix: { entry: 'DIY改色', title: 'DIY定制' },
     prices: 'none',
     tools: { rotate: true, share: true, list: true, photos: true, service: 'byAccount' },
-    record: { indexes: 'all', priceList: true, logo: true, pose },
+    shareContent: { indexes: 'all', priceList: true, logo: true, pose },
   },
   interior,
   lists: {
@@ -66,20 +69,20 @@ const main: CombinedEdition = {
   },
 }
 
-/** What the exterior editors of single firms have in common. */
+/** Common configuration of the exterior editors for single firms. */
 const firmExterior: ExteriorEdition = {
   ...main.exterior,
   localFiles: 'model_path',
   products: { ...main.exterior.products, loadFor: 'newFiles', priced: false },
   brands: { choice: 'several', opensFirst: 'never' },
-  livery: { inSeries: false, chosen: 'worn', isGuarded: false },
+  livery: { inSeries: false, chosen: 'applied', ignoresFirstTap: false },
   hasLaser: false,
   decals: { handles: 'ring' },
-  scenes: { limits: 'distance', recorded: false, isHidden: true },
-  record: { ...main.exterior.record, indexes: 'wheels', priceList: false },
+  scenes: { limits: 'distance', isShared: false, isHidden: true },
+  shareContent: { ...main.exterior.shareContent, indexes: 'wheels', priceList: false },
 }
 
-/** For firms whose cars are dressed with fewer kinds of parts, and who price nothing but materials. */
+/** For firms with fewer product types, who only show prices of materials. */
 const sanh: CombinedEdition = {
   ...main,
   exterior: {
@@ -88,7 +91,7 @@ const sanh: CombinedEdition = {
     menus: { suspension: 'always', interior: 'last' },
     colors: { column: 'swatches', picker: 'never', search: false },
     tools: { share: true, list: true, service: 'never' },
-    record: { ...firmExterior.record, columnAuth: '3dVR' },
+    shareContent: { ...firmExterior.shareContent, columnAuth: '3dVR' },
   },
   interior: {
     ...interior,
@@ -105,7 +108,7 @@ const chyu: CombinedEdition = {
     menus: { suspension: 'never', interior: 'last' },
     colors: { ...sanh.exterior.colors, picker: 'always' },
   },
-  lists: { ...sanh.lists, ofPlan: true },
+  lists: { ...sanh.lists, hasPlanList: true },
 }
 
 const firstPose = { fov: 24.7, position: { x: 173.6, y: 25.9, z: 344.2 } }
@@ -123,7 +126,7 @@ const lsui: CombinedEdition = {
     tools: { quality: true, share: true, list: true, service: 'never' },
     camera: {
       start: firstPose,
-      aside: 55,
+      offset: 55,
       types: {
         [PartTypeId.WheelHub]: side,
         [PartTypeId.BrakeCaliper]: side,
@@ -133,14 +136,14 @@ const lsui: CombinedEdition = {
   },
 }
 
-/** Business vehicles, which are seen from the second row. */
+/** For business vehicles, whose interior is shown from the second row first. */
 const shlg: CombinedEdition = {
   exterior: {
     ...sanh.exterior,
     title: '沐岚车改',
     engine: 'shlg',
     brands: { choice: 'never', opensFirst: 'never' },
-    scenes: { limits: 'distance', recorded: false },
+    scenes: { limits: 'distance', isShared: false },
     colors: { ...sanh.exterior.colors, picker: 'always' },
     colorMix: { entry: '整车改色', title: 'DIY定制' },
     tools: { share: true, list: true, service: 'always' },
@@ -154,8 +157,8 @@ const shlg: CombinedEdition = {
   },
   lists: {
     route: 'shlgList',
-    marksInterior: true,
-    isPlain: true,
+    hasInteriorFlag: true,
+    isSchemeOnly: true,
     view: 1,
     pose: {
       fov: 90,
@@ -170,7 +173,7 @@ const old: CombinedEdition = {
     ...lsui.exterior,
     title: '沐岚车改',
     engine: 'combined',
-    scenes: { limits: 'distance', recorded: false },
+    scenes: { limits: 'distance', isShared: false },
     menus: { suspension: 'always', interior: 'last' },
     colors: { column: 'narrow', picker: 'always', search: true },
     colorMix: { entry: 'DIY改色', title: 'DIY定制' },
@@ -191,7 +194,7 @@ const fixedScenes: CombinedEdition = {
     engine: 'combined',
     menus: { suspension: 'always', interior: 'last' },
     tools: { share: true, list: true, service: 'always' },
-    record: { ...exteriors.third.record, columnAuth: '3dVR', pose },
+    shareContent: { ...exteriors.third.shareContent, columnAuth: '3dVR', pose },
   },
 }
 
@@ -202,13 +205,13 @@ const chyuOld: CombinedEdition = {
     tools: { share: true, service: 'always' },
   },
   interior: { ...interior, share: { ...interior.share, kinds: ['poster'] } },
-  lists: { ...main.lists, isPlain: true },
+  lists: { ...main.lists, isSchemeOnly: true },
 }
 
 const sideOld = { fov: 24.7, position: { x: 269, y: -0.1, z: -62 } }
 const lsuiOld: CombinedEdition = {
   ...chyu,
-  interior: { ...chyu.interior, zones: { ...chyu.interior.zones, ownCovers: true } },
+  interior: { ...chyu.interior, zones: { ...chyu.interior.zones, hasFixedPictures: true } },
   exterior: {
     ...fixedScenes.exterior,
     title: lsui.exterior.title,
@@ -219,20 +222,20 @@ const lsuiOld: CombinedEdition = {
     tools: sanh.exterior.tools,
     camera: {
       start: firstPose,
-      aside: 55,
+      offset: 55,
       types: { [PartTypeId.WheelHub]: sideOld, [PartTypeId.BrakeCaliper]: sideOld },
     },
   },
 }
 
-/** One row for each page. */
+/** One edition for each page. */
 export const combinedEditions = {
   main,
   sanh,
   chyu,
   lsui,
   shlg,
-  // Earlier states of these pages. The app opens none of them: they are reached by their address only.
+  // Older versions of these pages. The app has no links to them; they are opened by their address.
   old,
   template,
   fixedScenes,

@@ -1,7 +1,7 @@
 import { computed, reactive, shallowRef, watch } from 'vue'
 import { createTaskRunner } from '@/editor/taskRunner'
 import { type CombinedEngine, createCombinedEngine } from '@/engine/model/combinedEngine'
-import type { CarPlace } from '@/engine/model/carEngine'
+import type { CarEngineOptions } from '@/engine/model/carEngine'
 import type { ExteriorEditor } from '@/features/exterior/editor'
 import type { InteriorEdition } from '@/features/interior/editions'
 import { type InteriorEditor, useInteriorEditor } from '@/features/interior/editor'
@@ -19,32 +19,32 @@ const withoutService = (edition: InteriorEdition): InteriorEdition => ({
   tools: { ...edition.tools, service: false },
 })
 
-/** The inside of the car that the exterior editor shows: the way in, the way out, and one share for both. */
+/** The interior half of the combined editor: opens and closes the interior, and shares both halves together. */
 export function useCombinedInterior(edition: CombinedEdition, page: EditorPage) {
   const { text, ui } = page
   const engine = shallowRef<CombinedEngine>()
-  const interior = shallowRef<InteriorEditor>()
+  const editor = shallowRef<InteriorEditor>()
   const isShown = shallowRef(false)
-  const taskRunner = createTaskRunner(ui, { isEndedByBack: true })
+  const taskRunner = createTaskRunner(ui, { isCancelledByBackKey: true })
   let share: ReturnType<typeof useCombinedShare> | undefined
   let exterior: ExteriorEditor | undefined
   let interiorId = ''
   let productNamed = ''
-  let hasFlown = false
+  let wasEntered = false
 
-  /** There is something to see: until then the canvas keeps the car. */
-  const hasPanorama = computed(() => !!interior.value && interior.value.panorama.shown !== 'nothing')
+  /** True if the panorama shows something. Until then the canvas shows the exterior. */
+  const hasPanorama = computed(() => !!editor.value && editor.value.panorama.shown !== 'nothing')
 
-  /** Brings the canvas to what staff see around it. */
-  async function follow() {
+  /** Shows exterior or interior on the canvas, matching the open editor. */
+  async function syncCanvas() {
     if (!engine.value) return
-    if (!isShown.value) return engine.value.goOut()
+    if (!isShown.value) return engine.value.showExterior()
     if (!hasPanorama.value) return
-    const flies = !hasFlown
-    hasFlown = true
-    await engine.value.goIn({ flies })
+    const isAnimated = !wasEntered
+    wasEntered = true
+    await engine.value.showInterior({ isAnimated })
   }
-  watch([isShown, hasPanorama], follow)
+  watch([isShown, hasPanorama], syncCanvas)
 
   const host: InteriorHost = {
     productId: () => interiorId,
@@ -62,7 +62,7 @@ export function useCombinedInterior(edition: CombinedEdition, page: EditorPage) 
     leave: page.leave,
     onProductLoaded: (product) => (productNamed = product?.named ?? ''),
     toExterior: () => (isShown.value = false),
-    ...(edition.lists.ofPlan && {
+    ...(edition.lists.hasPlanList && {
       planList: { productId: text('product_id'), view: edition.lists.view, pose: edition.lists.pose },
     }),
     share: (type) => void share?.goShare(type),
@@ -70,25 +70,25 @@ export function useCombinedInterior(edition: CombinedEdition, page: EditorPage) 
 
   return reactive({
     page,
-    interior,
+    editor,
     isShown,
-    createEngine(place: CarPlace) {
-      engine.value = createCombinedEngine(edition.exterior.engine, place)
+    createEngine(options: CarEngineOptions) {
+      engine.value = createCombinedEngine(edition.exterior.engine, options)
       return { ...engine.value.car, dispose: engine.value.dispose }
     },
-    /** The exterior editor stands: from now on there is something to share. */
-    setExteriorEditor(editor: ExteriorEditor) {
-      exterior = editor
+    /** Connects the exterior editor, which sharing needs. */
+    setExteriorEditor(exteriorEditor: ExteriorEditor) {
+      exterior = exteriorEditor
       share = useCombinedShare({
         lists: edition.lists,
         ask,
         ui,
-        exterior: editor,
-        interior: () => (hasPanorama.value ? interior.value : undefined),
+        exterior: exteriorEditor,
+        interior: () => (hasPanorama.value ? editor.value : undefined),
         side: () => (isShown.value ? 'inside' : 'outside'),
         async show(side) {
           isShown.value = side === 'inside'
-          await follow()
+          await syncCanvas()
         },
         firstView: edition.interior.views.first ?? 0,
         productId: text('product_id'),
@@ -99,37 +99,37 @@ export function useCombinedInterior(edition: CombinedEdition, page: EditorPage) 
     },
     share: (type: 0 | 1) => void share?.goShare(type),
     setPictureShift: (px: number) => void engine.value?.interior.setPictureShift(px),
-    /** The first time the car's interior is looked up; later it is as staff left it. */
+    /** Opens the interior. The first time it is loaded; later it is as staff left it. */
     enter: () =>
       taskRunner.run(async (task) => {
         if (hasPanorama.value) return () => (isShown.value = true)
         task.showLoading('加载中')
-        if (!interior.value?.tree.current) {
+        if (!editor.value?.tree.current) {
           const answer = await ask('findRelation', { product_car_id: text('product_id') }, task)
           if (!task.isCurrent()) return
           if (!answer.ok) return task.stop(errorMessage(answer, NO_INTERIOR))
           if (!answer.data?.product_car_id) return task.stop(NO_INTERIOR)
           interiorId = String(answer.data.product_car_id)
         }
-        interior.value ??= useInteriorEditor({
+        editor.value ??= useInteriorEditor({
           engine: engine.value!.interior,
           host,
           ui,
-          edition: exterior?.may.films ? edition.interior : withoutService(edition.interior),
+          edition: exterior?.allowed.films ? edition.interior : withoutService(edition.interior),
           ask,
           sendLook: (...look) => postArchive('receiveShareZip', ...look),
         })
-        const { tree, panorama } = interior.value
-        let isThere = false
-        // Whoever doesn't wait for it stays outside, and shares no inside.
+        const { tree, panorama } = editor.value
+        let isLoaded = false
+        // If staff cancel the loading, return to the exterior and share no interior.
         task.signal.addEventListener('abort', () => {
-          if (isThere || ui.pageClosed.aborted) return
+          if (isLoaded || ui.pageClosed.aborted) return
           panorama.clear()
           isShown.value = false
         })
         isShown.value = true
         await tree.open(task)
-        isThere = true
+        isLoaded = true
       }),
   })
 }
@@ -137,7 +137,7 @@ export type CombinedInterior = ReturnType<typeof useCombinedInterior>
 
 declare module '@/net/apiTypes' {
   interface ApiData {
-    /** The same car's interior; nothing where it has none. */
+    /** Returns the product id of the car's interior, or null if there is none. */
     findRelation: { product_car_id?: number | string } | null
   }
   interface ApiParams {

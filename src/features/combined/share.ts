@@ -23,12 +23,12 @@ interface CombinedShareDeps {
   ask: Ask
   ui: EditorUi
   exterior: ExteriorEditor
-  /** Once its panorama was seen. */
+  /** Returns undefined until the interior was opened. */
   interior(): InteriorEditor | undefined
-  /** The one of the two that staff see. */
+  /** The half that is visible now. */
   side(): Side
   show(side: Side): Promise<void>
-  /** The viewpoint that the interior's schemes open with. */
+  /** Index of the viewpoint that is shown first for a scheme. */
   firstView: number
   productId: string
   interiorId(): string
@@ -36,37 +36,42 @@ interface CombinedShareDeps {
   openAppPage(route: string, query: [string, string][]): void
 }
 
-/** One share for both halves of the car: one record, whose id goes to the page that takes it over. */
+/** Shares exterior and interior together, in a single share record. */
 export function useCombinedShare(deps: CombinedShareDeps) {
   const { lists, ask, ui, exterior, interior, show, productId, account } = deps
   const service = shareService(ask)
-  const taskRunner = createTaskRunner(ui, { isEndedByBack: true })
+  const taskRunner = createTaskRunner(ui, { isCancelledByBackKey: true })
 
-  /** The interior as its scheme tells it; a look that was dressed further is packed when the share has an id. */
-  async function readInterior(task: Task, { frame, sharing, tree }: InteriorEditor) {
-    const isScheme = frame.menu === 'plans'
+  /**
+   * Returns the share content of the interior. If staff changed the scheme, `diyLook` is set: the pictures of that look
+   * are uploaded later, because this needs the id of the share. Returns undefined if the look can't be read.
+   */
+  async function readInterior(task: Task, { pageState, sharing, tree }: InteriorEditor) {
+    const isScheme = pageState.menu === 'plans'
     const { scheme, current, viewpoints } = tree
     const image_path = viewFolder(sharing.schemeFolder()!, viewOrFirst(deps.firstView, viewpoints.length))
-    const read = isScheme && lists.isPlain ? undefined : await sharing.readLook(task)
-    if (!read && !(isScheme && lists.isPlain)) return
+    const look = isScheme && lists.isSchemeOnly ? undefined : await sharing.readLook(task)
+    if (!look && !(isScheme && lists.isSchemeOnly)) return
     return {
-      own: isScheme ? undefined : read,
-      record: {
+      diyLook: isScheme ? undefined : look,
+      content: {
         hasInterior: true,
-        ...(lists.marksInterior && { is_shuoling: true }),
+        ...(lists.hasInteriorFlag && { is_shuoling: true }),
         interior_plan_title: current?.plan.title ?? '',
         interior_color_title: scheme?.title ?? '',
         list_image_path: scheme?.list_image_path ?? '',
         content_interior: {
           image_path,
           type: 'bestColor' as const,
-          ...(read && { list_arr: read.list_arr, cube_zip: 0 as const }),
+          ...(look && { list_arr: look.list_arr, cube_zip: 0 as const }),
         },
       },
     }
   }
 
-  /** The inside as lists show it. Staff find it again as they left it. */
+  /**
+   * Takes the interior picture for lists. Returns undefined if that failed. The view of staff is restored afterwards.
+   */
   async function takeInteriorSnapshot(task: Task, { sharing }: InteriorEditor) {
     await show('inside')
     const picture = task.isCurrent() ? await sharing.takePicture(task, lists) : undefined
@@ -75,15 +80,15 @@ export function useCombinedShare(deps: CombinedShareDeps) {
   }
 
   /**
-   * Uploads the look's own pictures and notes them in the share, which is worth having without them too: staff are told.
-   * False when they can't be had, and nothing follows.
+   * Uploads the pictures of the interior and adds them to the share. If the upload fails, staff see a message and the share
+   * is used without them. Returns false if the pictures can't be created or the task was cancelled.
    */
   async function addLook(
     task: Task,
     id: number,
     content: ExteriorShareContent,
     { archive, tools }: InteriorEditor,
-    own: SharedLook,
+    diyLook: SharedLook,
   ): Promise<boolean> {
     const packed = await archive.pack(task, id, tools.size)
     if (!packed) {
@@ -92,81 +97,88 @@ export function useCombinedShare(deps: CombinedShareDeps) {
     }
     const sent = await archive.send(task, id, packed)
     if (!task.isCurrent()) return false
-    const noted = !sent.ok
+    const saved = !sent.ok
       ? sent
       : await service.replace(id, {
           ...content,
           content_interior: {
             ...vrShareContent(),
-            ...own,
+            ...diyLook,
             cube_zip: sent.data.cube_zip,
             image_path: viewFolder(sent.data.image_path, 0),
           },
         })
-    if (noted.ok) return true
-    // The next page would cover the word at once.
-    const word = errorMessage(noted, NOT_SAVED)
-    if (word) ui.toast(word)
+    if (saved.ok) return true
+    // Wait before the next page opens; it would hide this message.
+    const message = errorMessage(saved, NOT_SAVED)
+    if (message) ui.toast(message)
     task.showLoading('保存配置中', 'dark')
     await new Promise((resolve) => setTimeout(resolve, MESSAGE_MS))
     return true
   }
 
   return {
-    /** 0 makes a poster, 1 a list. */
+    /** Shares a poster (0) or a list (1). */
     async goShare(shareType: 0 | 1) {
       const side = deps.side()
-      let isOver = false
-      /** Staff go on where they were when it comes to nothing, or when they don't wait for it. */
-      function giveUp() {
-        if (!isOver && !ui.pageClosed.aborted) void show(side)
-        isOver = true
+      let isDone = false
+      /** Shows the previous half again if the share failed or was cancelled. */
+      function restoreSide() {
+        if (!isDone && !ui.pageClosed.aborted) void show(side)
+        isDone = true
       }
       await taskRunner.run(async (task) => {
-        task.signal.addEventListener('abort', giveUp)
-        const leaveFor = ({ page, query }: ReturnType<typeof sharePageLink>) => {
-          isOver = true
+        task.signal.addEventListener('abort', restoreSide)
+        const openSharePage = ({ page, query }: ReturnType<typeof sharePageLink>) => {
+          isDone = true
           task.closeLoading()
           deps.openAppPage(page, query)
         }
         task.showLoading('保存配置中', 'dark')
         await interior()?.settled()
-        const inside = interior()
-        if (shareType === 1 && lists.isPlain && inside && inside.frame.menu !== 'plans')
+        const interiorEditor = interior()
+        if (
+          shareType === 1 &&
+          lists.isSchemeOnly &&
+          interiorEditor &&
+          interiorEditor.pageState.menu !== 'plans'
+        )
           return task.stop('清单更多功能升级中')
-        const half = inside && (await readInterior(task, inside))
-        if (!task.isCurrent() || (inside && !half)) return
-        const interior_path = !!inside && shareType === 1 && (await takeInteriorSnapshot(task, inside))
+        const interiorPart = interiorEditor && (await readInterior(task, interiorEditor))
+        if (!task.isCurrent() || (interiorEditor && !interiorPart)) return
+        const interior_path =
+          !!interiorEditor && shareType === 1 && (await takeInteriorSnapshot(task, interiorEditor))
         if (!task.isCurrent() || interior_path === undefined) return
         await show('outside')
-        const photographed = await exterior.photograph(task)
-        if (!photographed) return
+        const snapshot = await exterior.takeSnapshot(task)
+        if (!snapshot) return
 
         const content: ExteriorShareContent = {
-          ...photographed,
+          ...snapshot,
           logo: exterior.logo,
-          list_cover: { interior_path, appearance_path: photographed.merge_img },
-          ...half?.record,
+          list_cover: { interior_path, appearance_path: snapshot.merge_img },
+          ...interiorPart?.content,
         }
-        if (shareType === 1 && lists.isPlain) return leaveFor(sharePageLink(lists.route, { content }))
-        const firstMark = half?.own && {
-          content_interior: { image_path: half.record.content_interior.image_path },
+        if (shareType === 1 && lists.isSchemeOnly)
+          return openSharePage(sharePageLink(lists.route, { content }))
+        const interiorPlaceholder = interiorPart?.diyLook && {
+          content_interior: { image_path: interiorPart.content.content_interior.image_path },
         }
         const stored = await service.create({
           product_id: productId,
-          content: { ...content, ...firstMark },
+          content: { ...content, ...interiorPlaceholder },
           plan_id: exterior.planId(),
         })
         if (!task.isCurrent()) return
         if (!stored.ok) return task.stop(errorMessage(stored))
-        if (inside && half?.own) {
-          const isAdded = await addLook(task, stored.data, content, inside, half.own)
+        if (interiorEditor && interiorPart?.diyLook) {
+          const isAdded = await addLook(task, stored.data, content, interiorEditor, interiorPart.diyLook)
           if (!isAdded || !task.isCurrent()) return
         }
 
-        if (shareType === 1) return leaveFor(sharePageLink(lists.route, { content }))
+        if (shareType === 1) return openSharePage(sharePageLink(lists.route, { content }))
         const user = account()
-        leaveFor(
+        openSharePage(
           sharePageLink('combined', {
             company: user && user.company,
             phone: user && user.phone,
@@ -175,11 +187,11 @@ export function useCombinedShare(deps: CombinedShareDeps) {
             scenes_type: exterior.scenes.index,
             product_id: productId,
             merge_img: content.merge_img,
-            product_id_interior: half && deps.interiorId(),
+            product_id_interior: interiorPart && deps.interiorId(),
           }),
         )
       })
-      giveUp()
+      restoreSide()
     },
   }
 }

@@ -5,23 +5,23 @@ import type { PlanApi } from '@/features/editor2d/editorContext'
 import type { Plan, Shape } from '@/features/editor2d/types'
 import type { CoverColor } from './types'
 
-/** What the editor asks the server, whichever product it dresses. */
+/** Requests of the editor. Seats and steering wheels have different endpoints for them. */
 export interface CoverApi extends PlanApi {
   colors(
     shape: Shape,
     plan: Plan,
     part: EditedCoverPart,
-    limits: { signal: AbortSignal },
+    options: { signal: AbortSignal },
   ): Promise<ApiResult<{ data: CoverColor[] }>>
 }
 
-const schemesOf = (shape: Shape, plan: Plan) => ({
+const schemeParams = (shape: Shape, plan: Plan) => ({
   product_id: shape.id,
   product_named: shape.named,
   plan_id: plan.id,
   plan_named: plan.named,
 })
-const colorsOf = (shape: Shape, plan: Plan, { choice, back }: EditedCoverPart) => ({
+const colorParams = (shape: Shape, plan: Plan, { choice, back }: EditedCoverPart) => ({
   plan_id: plan.id,
   product_id: shape.id,
   view: back ? `${choice.attr_id2},${back.choice.attr_id2}` : choice.attr_id2,
@@ -33,21 +33,21 @@ const colorsOf = (shape: Shape, plan: Plan, { choice, back }: EditedCoverPart) =
 export const coverApis = (ask: Ask) =>
   ({
     seat: {
-      shapes: (limits) => ask('getSeatData', undefined, limits),
-      categories: ({ id }, limits) => ask('getSeatPlans', { product_id: id }, limits),
-      schemes: (shape, plan, limits) => ask('getSeatColors', schemesOf(shape, plan), limits),
-      colors: (shape, plan, part, limits) => ask('getSeatAttrs', colorsOf(shape, plan, part), limits),
+      shapes: (options) => ask('getSeatData', undefined, options),
+      categories: ({ id }, options) => ask('getSeatPlans', { product_id: id }, options),
+      schemes: (shape, plan, options) => ask('getSeatColors', schemeParams(shape, plan), options),
+      colors: (shape, plan, part, options) => ask('getSeatAttrs', colorParams(shape, plan, part), options),
     },
     wheel: {
-      shapes: (limits) => ask('getSteeringWheel', undefined, limits),
-      async categories({ id }, limits) {
-        const reply = await ask('getSteeringWheelPlans2', { product_id: id }, limits)
-        return reply.ok
-          ? { ...reply, data: reply.data.map(({ title, plan }) => ({ title, plans: plan })) }
-          : reply
+      shapes: (options) => ask('getSteeringWheel', undefined, options),
+      async categories({ id }, options) {
+        const response = await ask('getSteeringWheelPlans2', { product_id: id }, options)
+        return response.ok
+          ? { ...response, data: response.data.map(({ title, plan }) => ({ title, plans: plan })) }
+          : response
       },
-      schemes: (shape, plan, limits) => ask('getSteeringWheelColors', schemesOf(shape, plan), limits),
-      colors: (shape, plan, part, limits) =>
-        ask('getSteeringWheelAttrs', colorsOf(shape, plan, part), limits),
+      schemes: (shape, plan, options) => ask('getSteeringWheelColors', schemeParams(shape, plan), options),
+      colors: (shape, plan, part, options) =>
+        ask('getSteeringWheelAttrs', colorParams(shape, plan, part), options),
     },
   }) satisfies Record<string, CoverApi>

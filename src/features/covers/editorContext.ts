@@ -2,8 +2,8 @@ import type { PlanContext } from '@/features/editor2d/editorContext'
 import type { CoverProduct } from './products'
 import type { CoverApi } from './coverApi'
 
-/** What every part of the editor works with. */
+/** Dependencies that all parts of the editor share. */
 export interface CoverContext extends PlanContext {
   product: CoverProduct
-  server: CoverApi
+  api: CoverApi
 }

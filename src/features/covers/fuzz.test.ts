@@ -1,18 +1,18 @@
 import { expect, test, vi } from 'vitest'
 
-vi.mock('@/features/editor2d/pictures', () => import('../../../tests/stillPictures'))
+vi.mock('@/features/editor2d/pictures', () => import('../../../tests/fakeImages'))
 
-import { NO_LAYER } from '@/features/editor2d/record'
+import { NO_LAYER } from '@/features/editor2d/schemeLayers'
 import type { SchemeChoice } from '@/features/editor2d/types'
 import { type RandomResponses, runFuzzTest } from '../../../tests/fuzz'
-import { coverDesk, plan, scheme } from '../../../tests/coverHarness'
-import { oneOf, planTaps, staff } from '../../../tests/editor2dHarness'
+import { createCoverHarness, plan, scheme } from '../../../tests/coverHarness'
+import { oneOf, planTaps, createTapCheck } from '../../../tests/editor2dHarness'
 import { type ProductName, products } from './products'
 
 const categories = ['皮', '绒'].map((title, i) => ({ title, plans: [plan(2 * i + 1), plan(2 * i + 2)] }))
 
 const open = (of: ProductName, menu: 'plans' | 'parts') => async (chance: RandomResponses) => {
-  const harness = coverDesk(of, { categories, chance })
+  const harness = createCoverHarness(of, { categories, chance })
   const { answers, editor, share } = harness
   answers.getSeatColors = answers.getSteeringWheelColors = ({ product_id, plan_id }) =>
     ['甲', '乙'].map((title) => scheme(`${title}${product_id}${plan_id}`))
@@ -22,16 +22,16 @@ const open = (of: ProductName, menu: 'plans' | 'parts') => async (chance: Random
   await harness.tap<unknown>(menus[menu])
   const names = () => editor.layers.map(({ src }) => src.split('/').at(-1)!)
   const look = () => [names(), share()]
-  return { ...harness, names, look, staff: staff({ ...harness, menus, menu, look }) }
+  return { ...harness, names, look, tapCheck: createTapCheck({ ...harness, menus, menu, look }) }
 }
 type Harness = Awaited<ReturnType<ReturnType<typeof open>>>
 
 test.each(['seat', 'wheel'] as const)(
-  'whatever staff tap, the mark, picture, name and list of a %s cover tell the same look',
+  'after random taps, the marked entry, picture, name and list of a %s cover belong to the same look',
   (of) =>
     runFuzzTest<Harness>({
       starts: { plans: open(of, 'plans'), parts: open(of, 'parts') },
-      leave: ({ ui }) => ui.end(),
+      leave: ({ ui }) => ui.dispose(),
       taps: {
         ...planTaps,
         part: oneOf('parts', ({ parts }) => ({
@@ -49,8 +49,8 @@ test.each(['seat', 'wheel'] as const)(
         }),
       },
       look: ({ look }) => look(),
-      invariants({ editor: { car, plans, parts }, names, staff, share }) {
-        staff.check()
+      invariants({ editor: { car, plans, parts }, names, tapCheck, share }) {
+        tapCheck.check()
         const { hasRows } = products[of]
         const originalColor = `${car.shape!.id}${car.originalColorIndex}`
         const photos = [`car${originalColor}.jpg`, ...(hasRows ? [`seats${originalColor}.png`] : [])]
@@ -66,7 +66,7 @@ test.each(['seat', 'wheel'] as const)(
         const drawn = [photos[0], ...back!, ...photos.slice(1), ...front!]
         expect(names()).toEqual(drawn.map((picture) => String(picture).split('/').at(-1)))
         if (!parts.list) expect(back).toEqual([expect.stringContaining(plans.scheme!.title)])
-        // Each part is listed in the colour of its picture.
+        // The list contains the colours that the picture shows.
         parts.list?.forEach(({ layer }, index) => {
           const { attr_name3, attr_id5 } = record.list_arr[index] as SchemeChoice
           if (layer !== NO_LAYER) expect(layer).toMatch(new RegExp(`-${attr_name3}-(pi-)?c${attr_id5}.png$`))

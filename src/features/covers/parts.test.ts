@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { layersIn, partsOf } from './parts'
+import { layersInColor, createParts } from './parts'
 import { products } from './products'
 import type { SchemeChoice, Plan, Shape } from '@/features/editor2d/types'
 import type { CoverColor } from './types'
@@ -18,25 +18,28 @@ const of = (text: string) => text.split(' ').map((pair) => choice(...(pair.split
 
 test.each([
   [
-    'seat rows are paired, and a part that is not known stands once, before the piping',
+    'parts of both seat rows are paired, and an unknown part is added once, before the piping',
     'seat',
     'zt:qp zt:hp yx:qp yx:hp mt:qp mt:hp mt:qp zk:hp zk:qp gb:xx',
     'zt+zt zk+zk mt+mt yx+yx',
   ],
-  ['a wheel has its two sides only', 'wheel', 'bm:zj zz:zj am:zj', 'am bm'],
+  ['a wheel has only its two sides', 'wheel', 'bm:zj zz:zj am:zj', 'am bm'],
 ] as const)('%s', (_, product, group, expected) => {
-  const parts = partsOf(products[product], shape, of(group))
+  const parts = createParts(products[product], shape, of(group))
   const names = parts.map(({ choice, back }) =>
     [choice, ...(back ? [back.choice] : [])].map((c) => c.attr_name3),
   )
   expect(names.map((pair) => pair.join('+')).join(' ')).toBe(expected)
 })
 
-test('what the scheme wears and what staff pick are found under encoded names', () => {
+test('addresses of the scheme’s parts and of chosen colours are encoded', () => {
   const path = 'uploads/images/product/7/zd-a b-xing-qp-zt-真皮-hei.png'
-  const [part] = partsOf(products.seat, shape, [choice('zt', 'qp', { image_path: path }), choice('zt', 'hp')])
+  const [part] = createParts(products.seat, shape, [
+    choice('zt', 'qp', { image_path: path }),
+    choice('zt', 'hp'),
+  ])
   expect(part!.layer).toMatch(/product\/7\/zd-a%20b-xing-qp-zt-%E7%9C%9F%E7%9A%AE-hei\.png$/)
-  const picked = layersIn(products.seat, shape, plan, part!, { named: '红 1' } as CoverColor)
+  const picked = layersInColor(products.seat, shape, plan, part!, { named: '红 1' } as CoverColor)
   expect(picked.map((address) => address.split('/zd-')[1])).toEqual([
     'a b-xing-qp-zt-%E7%9C%9F%E7%9A%AE-%E7%BA%A2%201.png',
     'a b-xing-hp-zt-%E7%9C%9F%E7%9A%AE-%E7%BA%A2%201.png',

@@ -6,22 +6,22 @@ import type { CoverProduct } from './products'
 import type { SchemeChoice, Plan, Shape } from '@/features/editor2d/types'
 import type { CoverColor } from './types'
 
-/** A part while it is being dressed. Seats have it in both rows, which wear the same. */
+/** A part with its applied colour. For seats it stands for the part in both rows, which always have the same colour. */
 export interface EditedCoverPart {
   choice: SchemeChoice
-  /** Address of its picture, or `NO_LAYER`. */
+  /** Address of its image, or `NO_LAYER`. */
   layer: string
   back?: { choice: SchemeChoice; layer: string }
-  /** What is on offer, once the part was opened. */
+  /** Colours to choose from. Empty until the part is opened. */
   colors: CoverColor[]
-  /** The colour that staff see marked. */
+  /** Index of the marked colour, or -1. */
   color: number
-  /** The colour that staff have picked, in place of the scheme's. */
+  /** The colour that staff chose in place of the scheme's. */
   picked?: CoverColor
 }
 
-/** The scheme's parts in the order in which they are stacked and listed. */
-export function partsOf(product: CoverProduct, shape: Shape, group: SchemeChoice[]): EditedCoverPart[] {
+/** Creates the parts of a scheme, in the order of their layers. Lists use the same order. */
+export function createParts(product: CoverProduct, shape: Shape, group: SchemeChoice[]): EditedCoverPart[] {
   const ordered = (row: SchemeChoice[]) => {
     const { first, last = [], others } = product.partOrder
     const named = (part: string) => row.filter(({ attr_name3 }) => attr_name3 === part)
@@ -36,25 +36,25 @@ export function partsOf(product: CoverProduct, shape: Shape, group: SchemeChoice
   const rowOf = (view: string) => ordered(group.filter(({ attr_name2 }) => attr_name2 === view))
   const back = product.hasRows ? rowOf('hp') : []
   const start = `${folders.product(shape.id)}${product.line}-`
-  /** What follows the product's folder may hold any text. */
+  /** File names can contain any characters, so the part after the folder is encoded. */
   const layerOf = ({ image_path }: SchemeChoice) =>
     cdnAddress(
       image_path.startsWith(start) ? start + encodeURIComponent(image_path.slice(start.length)) : image_path,
     )
   return (product.hasRows ? rowOf('qp') : ordered(group)).map((choice, index) => {
-    const behind = back[index]
+    const backRow = back[index]
     return {
       choice,
       layer: layerOf(choice),
-      ...(behind && { back: { choice: behind, layer: layerOf(behind) } }),
+      ...(backRow && { back: { choice: backRow, layer: layerOf(backRow) } }),
       colors: [],
       color: -1,
     }
   })
 }
 
-/** Where the CDN keeps a part in another colour: for seats in both rows, the front one first. */
-export function layersIn(
+/** Addresses of a part's images in another colour: for seats the front row, then the back row. */
+export function layersInColor(
   product: CoverProduct,
   shape: Shape,
   plan: Plan,
@@ -74,8 +74,8 @@ export function layersIn(
   })
 }
 
-/** The part as a list names it: with the colour that it wears now. */
-export const listed = ({ choice, picked }: EditedCoverPart): SchemeChoice =>
+/** The part's entry in a list, with its current colour. */
+export const toListEntry = ({ choice, picked }: EditedCoverPart): SchemeChoice =>
   picked
     ? { ...choice, attr_title5: picked.title, attr_name5: picked.named, attr_id5: picked.id }
     : { ...choice }

@@ -2,36 +2,36 @@ import { KitType } from '@/features/share/content'
 import type { PlanProduct } from '@/features/editor2d/editorContext'
 import type { Plan, Shape, OriginalColor } from '@/features/editor2d/types'
 
-/** Everything in which seat covers and steering-wheel covers differ. */
+/** All differences between seat covers and steering-wheel covers. */
 export interface CoverProduct extends PlanProduct {
-  /** Slug of the product line, in layer names and shares. */
+  /** Slug of the product line in file names and shares. */
   line: 'zd' | 'bt'
   kitType: KitType
-  /** Under which its pictures are filed on the device. */
+  /** Folder of the device's file cache that holds the pictures. */
   cacheType: 2 | 4
   download: { type: number; type_id: number }
   course: number
-  /** Of the shop's own prices. */
+  /** Type id of the shop's own prices. */
   priceType: number
-  /** Parts in the order of their layers; `others` come once each, before the last ones. */
+  /** Slugs of the parts in the order of their layers. With `others`, each unknown part is added once, before `last`. */
   partOrder: { first: string[]; others: boolean; last?: string[] }
-  /** Its panel can be folded away from its edge, too. */
+  /** Shows a button at the edge of the panel that hides it. */
   hasHandle: boolean
-  /** Some accounts don't want their customers to read colour names. */
+  /** Hides colour names for the accounts in the settings table `colorTitlesHidden`. */
   hidesTitlesByAccount: boolean
-  /** Categories are shown, and name a plan in what is shared: always, or where there are several. */
+  /** When categories are shown, and added to the plan's title in shares: always, or only if there are several. */
   categories: 'always' | 'several'
-  /** Parts can be dressed also where a scheme lists none: staff are told on entering. */
+  /** Shows the "DIY定制" menu even if the scheme has no parts. Opening it shows an error message then. */
   alwaysOffersParts: boolean
-  /** Path of a part's sketch. */
+  /** Returns the path of a part's sketch, if there is one. */
   sketchOf: (part: string, plan: Plan) => string | undefined
   share: {
-    /** The record names the scheme too. */
+    /** Shares contain the title of the scheme. */
     schemeTitle: boolean
-    /** Stands for a price that the shop hasn't set. */
+    /** Value of the price field if the shop has no price. */
     noPrice: 0 | false
     productOf: (shape: Shape, originalColor: OriginalColor) => number
-    /** Why a scheme without a list can't be shared; where nothing is said, it can. */
+    /** Error message when a scheme without a list is shared, by generation. Without a message it can be shared. */
     noList: Partial<Record<1 | 2, string>>
   }
   texts: PlanProduct['texts'] & { shapes: string; plans?: string; noParts: string }
@@ -66,7 +66,7 @@ export const products = {
     categories: 'always',
     alwaysOffersParts: false,
     sketchOf: (part) => seatSketches[part] && `appimg/${seatSketches[part]}.png`,
-    missingMs: 3000,
+    missingMessageMs: 3000,
     share: {
       schemeTitle: true,
       noPrice: 0,
@@ -99,7 +99,7 @@ export const products = {
       const sketches = [SketchMap?.icons_path ?? []].flat()
       return sketches[['am', 'bm'].indexOf(part)]
     },
-    missingMs: 4000,
+    missingMessageMs: 4000,
     share: {
       schemeTitle: false,
       noPrice: false,

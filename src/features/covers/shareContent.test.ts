@@ -14,7 +14,7 @@ const look: CoverLook = {
   plan,
   scheme: { title: '黑', cover_path: '', productColor: [{ productColorImage: [{ image_path: 'a.png' }] }] },
 }
-const own: ShopPrice = { price: '480', id: 21 }
+const shopPrice: ShopPrice = { price: '480', id: 21 }
 
 test.each([
   [
@@ -22,15 +22,22 @@ test.each([
     undefined,
     { price: 500, price_arr: false, product_id: 9, plan_title: '皮 方案', color_title: '黑' },
   ],
-  ['seat', own, { price: '480', price_ids: '21', product_id: 9, plan_title: '皮 方案', color_title: '黑' }],
+  [
+    'seat',
+    shopPrice,
+    { price: '480', price_ids: '21', product_id: 9, plan_title: '皮 方案', color_title: '黑' },
+  ],
   ['seat', null, { price: 0, product_id: 9, plan_title: '皮 方案', color_title: '黑' }],
   ['wheel', undefined, { price: 500, product_id: 7, plan_title: '方案' }],
   ['wheel', null, { price: false, product_id: 7, plan_title: '方案' }],
   ['wheel', { price: '', id: 21 }, { price: false, product_id: 7, plan_title: '方案' }],
-] as const)('a shared %s with the shop price %o names its price and product', (of, price, expected) => {
-  const record = buildCoverShare(products[of], look, { id: 1 } as UserInfo, price)
-  const { detail_img, back_img, front_img, list_arr, plan_id, type, columnAuth, userInfo, ...rest } = record
-  expect(rest).toEqual(expected)
-  expect([detail_img!.front, [back_img].flat().length, front_img, list_arr]).toEqual([false, 1, [], []])
-  expect([plan_id, type, columnAuth, userInfo.id]).toEqual([3, 'plan', products[of].line, 1])
-})
+] as const)(
+  'the share of a %s with the shop price %o contains its price and product',
+  (of, price, expected) => {
+    const record = buildCoverShare(products[of], look, { id: 1 } as UserInfo, price)
+    const { detail_img, back_img, front_img, list_arr, plan_id, type, columnAuth, userInfo, ...rest } = record
+    expect(rest).toEqual(expected)
+    expect([detail_img!.front, [back_img].flat().length, front_img, list_arr]).toEqual([false, 1, [], []])
+    expect([plan_id, type, columnAuth, userInfo.id]).toEqual([3, 'plan', products[of].line, 1])
+  },
+)

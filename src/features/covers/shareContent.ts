@@ -1,13 +1,13 @@
 import type { ShopPrice } from '@/editor/prices'
-import { schemeLayers } from '@/features/editor2d/record'
+import { schemeLayers } from '@/features/editor2d/schemeLayers'
 import type { EditorShareContent } from '@/features/share/content'
 import { cdnAddress } from '@/net/address'
 import type { UserInfo } from '@/net/types'
-import { type EditedCoverPart, listed } from './parts'
+import { type EditedCoverPart, toListEntry } from './parts'
 import type { CoverProduct } from './products'
 import type { Category, Plan, Scheme, Shape, OriginalColor } from '@/features/editor2d/types'
 
-/** What the picture shows. */
+/** The current look. */
 export interface CoverLook {
   shape: Shape
   originalColor: OriginalColor
@@ -15,11 +15,14 @@ export interface CoverLook {
   category: Category
   plan: Plan
   scheme: Scheme
-  /** Staff have dressed the scheme part by part. */
+  /** Set if staff opened the parts of the scheme. */
   parts?: EditedCoverPart[]
 }
 
-/** Pages with prices of their own share the shop's price; `shopPrice` is null where it has none. */
+/**
+ * Builds the share content of a look. `shopPrice` is null if the shop has no price for the plan, and undefined if the
+ * page shows the catalogue's prices.
+ */
 export function buildCoverShare(
   product: CoverProduct,
   look: CoverLook,
@@ -46,7 +49,7 @@ export function buildCoverShare(
           front_img: hasRows ? parts.map(({ layer }) => layer) : [],
         }
       : { back_img: path(first?.image_path) ?? [], front_img: path(first?.image_seat_path) ?? [] }),
-    list_arr: listOf(product, look),
+    list_arr: shareList(product, look),
     plan_title: isNamed ? `${category.title} ${plan.title}` : plan.title,
     plan_id: plan.id,
     ...(share.schemeTitle && { color_title: scheme.title }),
@@ -60,6 +63,10 @@ export function buildCoverShare(
   }
 }
 
-/** What a look is made of, as lists name it. Both rows of seats wear the same, so one of them is listed. */
-export const listOf = ({ hasRows }: CoverProduct, { parts, scheme }: Pick<CoverLook, 'parts' | 'scheme'>) =>
-  parts?.map(listed) ?? (scheme.colorGroup ?? []).filter(({ attr_name2 }) => !hasRows || attr_name2 === 'qp')
+/** The parts of a look for its list. Both rows of seats have the same parts, so only the front row is listed. */
+export const shareList = (
+  { hasRows }: CoverProduct,
+  { parts, scheme }: Pick<CoverLook, 'parts' | 'scheme'>,
+) =>
+  parts?.map(toListEntry) ??
+  (scheme.colorGroup ?? []).filter(({ attr_name2 }) => !hasRows || attr_name2 === 'qp')

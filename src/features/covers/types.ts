@@ -1,8 +1,8 @@
 import type { Category, Plan, Scheme, Shape } from '@/features/editor2d/types'
 
-/** Seat covers and steering-wheel covers as the server sends them. */
+/** Records of the server for seat covers and steering-wheel covers. */
 
-/** A colour on offer for one part. */
+/** A colour that can be chosen for a part. */
 export interface CoverColor {
   id: number
   named: string

@@ -1,15 +1,15 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 
-vi.mock('@/features/editor2d/pictures', () => import('../../../tests/stillPictures'))
+vi.mock('@/features/editor2d/pictures', () => import('../../../tests/fakeImages'))
 
 import type { Scheme } from '@/features/editor2d/types'
-import { NO_ANSWER, refusedResult } from '@/net/apiResult'
-import { coverDesk as open, plan, scheme } from '../../../tests/coverHarness'
-import { cdn } from '../../../tests/stillPictures'
+import { NETWORK_ERROR, refusedResult } from '@/net/apiResult'
+import { createCoverHarness as open, plan, scheme } from '../../../tests/coverHarness'
+import { cdn } from '../../../tests/fakeImages'
 
 beforeEach(() => void vi.useFakeTimers())
 
-test('a look dressed part by part keeps its list when the car takes another colour', async () => {
+test('changed parts stay in the list when the car gets another original colour', async () => {
   const { editor, share, tap } = open('seat')
   await tap(editor.car.start)
   await tap(editor.plans.open)
@@ -32,22 +32,25 @@ test.each<[string, string, (editor: ReturnType<typeof open>['editor'], index: nu
   ['scheme', '乙-back', ({ plans }, index) => plans.setScheme(index)],
   ['car colour', 'car11', ({ car }, index) => car.setOriginalColor(index)],
   ['part’s colour', '-c2', ({ parts }, index) => parts.setColor(index)],
-])('a %s that was overtaken never shows, however late its pictures come', async (_, of, choose) => {
-  const { editor, share, tap } = open('seat')
-  await tap(editor.car.start)
-  await tap(editor.plans.open)
-  if (of === '-c2') await tap(editor.parts.enter)
-  await tap(() => choose(editor, 0))
-  const before = JSON.stringify([share(), editor.layers])
-  let release = () => {}
-  cdn.late = { of, until: new Promise((resolve) => (release = resolve)) }
-  await tap(() => choose(editor, 1))
-  await tap(() => choose(editor, 0))
-  await tap(release)
-  expect(JSON.stringify([share(), editor.layers])).toBe(before)
-})
+])(
+  'a %s that was replaced by another tap is never shown, even if its pictures load later',
+  async (_, of, choose) => {
+    const { editor, share, tap } = open('seat')
+    await tap(editor.car.start)
+    await tap(editor.plans.open)
+    if (of === '-c2') await tap(editor.parts.enter)
+    await tap(() => choose(editor, 0))
+    const before = JSON.stringify([share(), editor.layers])
+    let release = () => {}
+    cdn.late = { of, until: new Promise((resolve) => (release = resolve)) }
+    await tap(() => choose(editor, 1))
+    await tap(() => choose(editor, 0))
+    await tap(release)
+    expect(JSON.stringify([share(), editor.layers])).toBe(before)
+  },
+)
 
-test('a colour tapped a moment ago is on before another part opens or the look is shared', async () => {
+test('a colour that was just tapped is applied before another part opens or the look is shared', async () => {
   const { editor, share, tap } = open('seat')
   await tap(editor.car.start)
   await tap(editor.plans.open)
@@ -60,7 +63,7 @@ test('a colour tapped a moment ago is on before another part opens or the look i
   expect(share()).toMatchObject({ list_arr: [{ attr_id5: 2 }, { attr_id5: 2 }, { attr_id5: 1 }, {}] })
 })
 
-test('another shape wears nothing, whatever still arrives for the one before', async () => {
+test('another shape starts without a plan, even if a response for the previous shape arrives later', async () => {
   const { editor, answers, share, tap } = open('seat')
   await tap(editor.car.start)
   await tap(editor.plans.open)
@@ -75,7 +78,7 @@ test('another shape wears nothing, whatever still arrives for the one before', a
   expect(editor.layers.map(({ src }) => src)).toEqual(['car20.jpg', 'seats20.png'])
 })
 
-test('parts are taken from the plan that is on its way, once it has come', async () => {
+test('opening the parts waits for the plan that is loading', async () => {
   const { editor, answers, toasts, share, tap } = open('seat')
   await tap(editor.car.start)
   await tap(editor.plans.open)
@@ -89,7 +92,7 @@ test('parts are taken from the plan that is on its way, once it has come', async
   expect(share()).toMatchObject({ type: 'diy', plan_title: '皮 方案2', color_title: '乙' })
 })
 
-test('the same scheme tapped again takes the parts off, in the picture and in what is shared', async () => {
+test('tapping the same scheme again removes the changed parts from picture and share', async () => {
   const { editor, share, tap } = open('wheel')
   await tap(editor.car.start)
   await tap(editor.plans.open)
@@ -131,26 +134,26 @@ test('after an empty category, a refusal or a scheme without pictures the next t
   answers.getSeatColors = () => [scheme('预告', { productColor: [] }), scheme('丙')]
   await tap(() => editor.plans.setPlan(1))
   expect(share()).toMatchObject({ plan_title: '皮 方案1' })
-  // Its other schemes are on offer all the same.
+  // The other schemes of that plan are listed, although the first one failed.
   await tap(() => editor.plans.setScheme(1))
   expect(share()).toMatchObject({ plan_title: '皮 方案2', color_title: '丙' })
   expect(toasts).toEqual(['维护中', '该分类暂无数据', '无权查看', '该方案暂无配色', '该颜色暂无数据'])
 })
 
-test('a list of shapes that is refused or has changed leads to the tapped shape, and never out of the editor', async () => {
-  const { editor, answers, failures, refused, toasts, tap } = open('wheel')
+test('a tap on a shape shows it even if the reloaded list of shapes is refused or has another order', async () => {
+  const { editor, answers, failures, onRefused, toasts, tap } = open('wheel')
   await tap(editor.car.start)
   const [first, second] = editor.car.shapes
   failures.getSteeringWheel = refusedResult('维护中')
   await tap(() => editor.car.setShape(1))
-  expect([editor.car.shape, toasts, refused.mock.calls]).toEqual([second, ['维护中'], []])
+  expect([editor.car.shape, toasts, onRefused.mock.calls]).toEqual([second, ['维护中'], []])
   delete failures.getSteeringWheel
   answers.getSteeringWheel = () => [second, first]
   await tap(() => editor.car.setShape(0))
   expect([editor.car.shape, editor.car.shapeIndex]).toEqual([first, 1])
 })
 
-test('a colour without its picture is told, and the next one is named again', async () => {
+test('a colour without a picture shows a message, and the next colour shows its name again', async () => {
   const { editor, share, toasts, tap } = open('seat')
   await tap(editor.car.start)
   await tap(editor.plans.open)
@@ -171,7 +174,7 @@ test('a colour without its picture is told, and the next one is named again', as
   expect(editor.parts.isColorNamed).toBe(true)
 })
 
-test('while one row of the seats gets no answer, both keep their colour; the next tap asks again', async () => {
+test('if the picture of one seat row is lost, both rows keep their colour, and the next tap loads it again', async () => {
   const { editor, share, toasts, tap } = open('seat')
   await tap(editor.car.start)
   await tap(editor.plans.open)
@@ -179,7 +182,7 @@ test('while one row of the seats gets no answer, both keep their colour; the nex
   const before = JSON.stringify([share(), editor.layers])
   cdn.lost.add('-hp-zt-pi-c2')
   await tap(() => editor.parts.setColor(1))
-  expect([toasts, JSON.stringify([share(), editor.layers])]).toEqual([[NO_ANSWER], before])
+  expect([toasts, JSON.stringify([share(), editor.layers])]).toEqual([[NETWORK_ERROR], before])
   cdn.lost.clear()
   await tap(() => editor.parts.setColor(1))
   expect(share()).toMatchObject({ list_arr: [{ attr_id5: 2 }, {}, {}, {}] })

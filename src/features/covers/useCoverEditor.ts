@@ -1,12 +1,12 @@
 import { computed, reactive, ref } from 'vue'
-import { NO_LAYER } from '@/features/editor2d/record'
+import { NO_LAYER } from '@/features/editor2d/schemeLayers'
 import type { ImageLayer } from '@/features/editor2d/pictures'
 import { type Editor2dOptions, useEditor2dBase } from '@/features/editor2d/useEditor2dBase'
 import type { CoverContext } from './editorContext'
 import type { CoverLook } from './shareContent'
 import { useCoverParts } from './useCoverParts'
 
-/** Dressing the seats or the steering wheel of a car: shape, stock colour, plan, scheme, then part by part. */
+/** The editor of seat covers and steering-wheel covers: shape, original colour, plan, scheme, then single parts. */
 export function useCoverEditor(deps: Editor2dOptions<CoverContext>) {
   const { editorContext, taps, car, plans, taskRunner, missingLookMessage, settled } =
     useEditor2dBase<CoverContext>({
@@ -14,12 +14,12 @@ export function useCoverEditor(deps: Editor2dOptions<CoverContext>) {
       isAltered: (): boolean => parts.isChanged,
     })
   const parts = useCoverParts(editorContext, { car, plans, taskRunner })
-  /** Seats are seen from the front or, nearer, from the back row. */
+  /** Shows only the back row of the seats, enlarged. */
   const isBackView = ref(false)
 
   const layers = computed((): ImageLayer[] => {
     if (!car.photo?.car) return []
-    /** In the back row's view the front row would stand before the lens. */
+    // The front row would hide the back row.
     const hidden = isBackView.value
     const cover = (src: string): ImageLayer[] => (src === NO_LAYER ? [] : [{ src, fit: 'height' }])
     const back = parts.list?.flatMap((part) => part.back?.layer ?? []) ?? plans.applied?.back ?? []
@@ -32,7 +32,7 @@ export function useCoverEditor(deps: Editor2dOptions<CoverContext>) {
     ]
   })
 
-  /** The look on screen, or why there is none to go on with. */
+  /** Returns the current look, or the message that says why there is none. */
   function look(): { ok: true; look: CoverLook } | { ok: false; text: string; durationMs: number } {
     const message = missingLookMessage()
     if (message) return { ok: false, ...message }

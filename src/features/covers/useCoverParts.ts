@@ -1,34 +1,34 @@
 import { computed, reactive, ref, shallowReactive } from 'vue'
 import type { Commit, Task, TaskRunner } from '@/editor/taskRunner'
 import { loadImages, fileExists } from '@/features/editor2d/pictures'
-import { NO_LAYER } from '@/features/editor2d/record'
+import { NO_LAYER } from '@/features/editor2d/schemeLayers'
 import { useAppliedValue } from '@/features/editor2d/useAppliedValue'
 import type { Car } from '@/features/editor2d/useCar'
 import type { Plans } from '@/features/editor2d/usePlans'
 import type { CoverContext } from './editorContext'
-import { type EditedCoverPart, layersIn, partsOf } from './parts'
+import { type EditedCoverPart, layersInColor, createParts } from './parts'
 
-/** Dressing a scheme part by part, each in a colour of its own. */
+/** Lets staff change the colour of each part of a scheme. */
 export function useCoverParts(
-  { product, server, ui, taps, onLook }: CoverContext,
+  { product, api, ui, taps, onLookChange }: CoverContext,
   { car, plans, taskRunner }: { car: Car; plans: Plans; taskRunner: TaskRunner },
 ) {
   const list = useAppliedValue<EditedCoverPart[]>(plans)
   const index = ref(0)
   const current = computed(() => list.value?.[index.value])
-  /** The latest pick is on screen, under its name. */
+  /** True if the last chosen colour has pictures. Only then its name is shown. */
   const isColorNamed = ref(false)
 
   async function loadParts(task: Task): Promise<Commit | undefined> {
-    const parts = partsOf(product, car.shape!, plans.scheme!.colorGroup ?? []).map((part) =>
+    const parts = createParts(product, car.shape!, plans.scheme!.colorGroup ?? []).map((part) =>
       shallowReactive(part),
     )
-    if (parts.length === 0) return task.stop('该方案暂不支持DIY', product.missingMs)
+    if (parts.length === 0) return task.stop('该方案暂不支持DIY', product.missingMessageMs)
     task.showLoading('0.01%')
     await loadImages(
       parts.flatMap(({ layer, back }) => (back ? [back.layer, layer] : [layer])),
-      (ended, all) => {
-        if (ended < all) task.showLoading(`${((ended / (all - 1)) * 100).toFixed(2)}%`)
+      (settled, all) => {
+        if (settled < all) task.showLoading(`${((settled / (all - 1)) * 100).toFixed(2)}%`)
       },
     )
     if (!task.isCurrent()) return
@@ -41,27 +41,27 @@ export function useCoverParts(
     }
   }
 
-  /** The colours that a part comes in; nothing new when they are at hand. */
+  /** Loads the colours of a part. Returns undefined if they are loaded already, or if that failed. */
   async function openPart(task: Task, part: EditedCoverPart): Promise<Commit | undefined> {
     if (part.colors.length > 0) return
     task.showLoading('加载中')
-    const answer = task.dataOrStop(await server.colors(car.shape!, plans.plan!, part, task))
-    if (!answer) return
-    if (!answer.data?.length) return task.stop(product.texts.noParts, 2000)
+    const response = task.dataOrStop(await api.colors(car.shape!, plans.plan!, part, task))
+    if (!response) return
+    if (!response.data?.length) return task.stop(product.texts.noParts, 2000)
     return () => {
-      part.colors = answer.data
-      part.color = answer.data.findIndex(({ id }) => id === part.choice.attr_id5)
+      part.colors = response.data
+      part.color = response.data.findIndex(({ id }) => id === part.choice.attr_id5)
     }
   }
 
-  async function paint(task: Task, part: EditedCoverPart, to: number): Promise<Commit | undefined> {
+  async function applyColor(task: Task, part: EditedCoverPart, to: number): Promise<Commit | undefined> {
     const color = part.colors[to]
     if (!color) return
     task.showLoading('加载中')
-    const addresses = layersIn(product, car.shape!, plans.plan!, part, color)
-    const answers = await Promise.all(addresses.map((address) => fileExists(address, task.signal)))
-    if (answers.some((answer) => task.dataOrStop(answer) === undefined)) return
-    const found = answers.map((answer) => answer.ok && answer.data)
+    const addresses = layersInColor(product, car.shape!, plans.plan!, part, color)
+    const responses = await Promise.all(addresses.map((address) => fileExists(address, task.signal)))
+    if (responses.some((response) => task.dataOrStop(response) === undefined)) return
+    const found = responses.map((response) => response.ok && response.data)
     await loadImages(addresses.filter((_, row) => found[row]))
     return () => {
       const [front, back] = addresses.map((address, row) => (found[row] ? address : NO_LAYER))
@@ -69,10 +69,10 @@ export function useCoverParts(
       if (part.back && back) part.back = { ...part.back, layer: back }
       part.color = to
       part.picked = color
-      // The shop makes it all the same.
+      // The colour is applied even without a picture, because the shop can supply it.
       isColorNamed.value = !found.includes(false)
-      if (!isColorNamed.value) ui.toast('该颜色暂无效果图', product.missingMs)
-      onLook()
+      if (!isColorNamed.value) ui.toast('该颜色暂无效果图', product.missingMessageMs)
+      onLookChange()
     }
   }
 
@@ -90,7 +90,7 @@ export function useCoverParts(
     sketchOf: ({ choice }: EditedCoverPart) =>
       plans.plan && product.sketchOf(choice.attr_name3 ?? '', plans.plan),
 
-    /** False when there is nothing to dress, which staff have been told. */
+    /** Returns false if the scheme has no parts; an error message has been shown then. */
     async enter() {
       if (!(await plans.isReady())) return false
       if (!list.value) await taskRunner.run(loadParts)
@@ -104,7 +104,7 @@ export function useCoverParts(
       }),
     setColor(to: number) {
       const part = current.value
-      if (part) taps.tap('color', to, () => taskRunner.run((task) => paint(task, part, to)))
+      if (part) taps.tap('color', to, () => taskRunner.run((task) => applyColor(task, part, to)))
     },
   })
 }

@@ -2,16 +2,16 @@ import { ref } from 'vue'
 import type { EditorUi } from '@/editor/ui'
 import { archiveTitle } from '@/net/post'
 
-/** A panorama's place among what staff can choose from: its position at each level, the outermost first. */
+/** Where a panorama is in the menus: its index at each level, the outermost level first. */
 export type CutPosition = number[]
 
-/** What follows at the innermost level that holds more; the levels within it open with their first entry. */
-function nextCut(place: CutPosition, counts: number[]): CutPosition | undefined {
-  const level = place.findLastIndex((at, i) => at + 1 < counts[i]!)
-  return level < 0 ? undefined : place.map((at, i) => (i < level ? at : i === level ? at + 1 : 0))
+/** Moves on by one entry at the innermost level that has more, and to the first entry at the levels below it. */
+function nextCut(position: CutPosition, counts: number[]): CutPosition | undefined {
+  const level = position.findLastIndex((at, i) => at + 1 < counts[i]!)
+  return level < 0 ? undefined : position.map((at, i) => (i < level ? at : i === level ? at + 1 : 0))
 }
 
-/** What is to be cut. */
+/** A panorama to cut. */
 export interface UncutPanorama {
   product_id: number | string
   color_id: number | string
@@ -19,51 +19,50 @@ export interface UncutPanorama {
 
 interface BatchCuttingDeps<Marked extends UncutPanorama> {
   ui: Pick<EditorUi, 'showLoading' | 'toast'>
-  /** Nothing when there is no panorama to cut. */
+  /** Returns undefined if the selected entry has no panorama to cut. */
   cut(marked: Marked): Promise<{ ok: true; archive: Blob } | { ok: false }> | undefined
-  /** The server's word on an archive that it took; nothing when it did not, which staff have been told. */
+  /** Returns the server's message, or undefined if the upload failed; an error message has been shown then. */
   upload(archive: Blob, query: object): Promise<string | undefined>
   marked(): Marked | undefined
-  /** Where the marks stand, also on an entry that holds nothing. */
-  place(): CutPosition
-  /** How many entries stand beside the marked one at each level. */
+  /** Position of the selected entry, even if that has no panorama. */
+  position(): CutPosition
+  /** Number of entries in the open list of each level. */
   counts(): number[]
-  /** Marks another entry; false when the walk can't go there. */
-  mark(place: CutPosition): Promise<boolean>
+  /** Selects another entry. Returns false if that failed. */
+  mark(position: CutPosition): Promise<boolean>
 }
 
-/**
- * Cuts panoramas and hands them to the server: the marked one, or from there on one after another for as long as the
- * page is open.
- */
+/** Cuts panoramas and uploads them: only the selected one, or this one and all that follow. */
 export function useBatchCutting<Marked extends UncutPanorama>(deps: BatchCuttingDeps<Marked>) {
-  const { ui, cut, upload, marked, place, counts, mark } = deps
+  const { ui, cut, upload, marked, position, counts, mark } = deps
   const isCutting = ref(false)
-  const goesOn = ref(false)
-  /** Nothing is left to cut. */
+  const isCuttingAll = ref(false)
+  /** The batch has reached the last entry. */
   const isDone = ref(false)
-  let isLeft = false
+  let isPageClosed = false
 
-  /** False when nothing must follow. */
-  async function cutOne(one: Marked): Promise<boolean> {
-    const cutting = cut(one)
+  /** Cuts and uploads one panorama. Returns false if the batch must stop. */
+  async function cutOne(panorama: Marked): Promise<boolean> {
+    const cutting = cut(panorama)
     if (!cutting) {
       ui.toast('该方案没有vr图')
       return true
     }
-    const end = await cutting
-    if (!end.ok || isLeft) return false
+    const result = await cutting
+    if (!result.ok || isPageClosed) return false
     const close = ui.showLoading('上传中')
-    const { product_id, color_id } = one
-    const word = await upload(end.archive, { product_id, color_id, title: archiveTitle() }).finally(close)
-    if (word) ui.toast(word)
-    return word !== undefined
+    const { product_id, color_id } = panorama
+    const message = await upload(result.archive, { product_id, color_id, title: archiveTitle() }).finally(
+      close,
+    )
+    if (message) ui.toast(message)
+    return message !== undefined
   }
 
-  /** Past entries that hold nothing. */
-  async function follow(): Promise<Marked | undefined> {
-    for (let next = nextCut(place(), counts()); next; next = nextCut(place(), counts())) {
-      if (!(await mark(next)) || !goesOn.value || isLeft) return
+  /** Selects the next entry with a panorama. Returns undefined if there is none, or if the batch was stopped. */
+  async function markNext(): Promise<Marked | undefined> {
+    for (let next = nextCut(position(), counts()); next; next = nextCut(position(), counts())) {
+      if (!(await mark(next)) || !isCuttingAll.value || isPageClosed) return
       const found = marked()
       if (found) return found
     }
@@ -72,12 +71,13 @@ export function useBatchCutting<Marked extends UncutPanorama>(deps: BatchCutting
 
   async function start() {
     if (isCutting.value) return
-    let one = marked()
-    if (!one) return ui.toast('请选择方案', 2000)
+    let panorama = marked()
+    if (!panorama) return ui.toast('请选择方案', 2000)
     isCutting.value = true
     isDone.value = false
     try {
-      while (one && (await cutOne(one)) && goesOn.value && !isLeft) one = await follow()
+      while (panorama && (await cutOne(panorama)) && isCuttingAll.value && !isPageClosed)
+        panorama = await markNext()
     } finally {
       isCutting.value = false
     }
@@ -88,14 +88,14 @@ export function useBatchCutting<Marked extends UncutPanorama>(deps: BatchCutting
     isDone,
     start,
     startAll() {
-      if (!isCutting.value && marked()) goesOn.value = true
+      if (!isCutting.value && marked()) isCuttingAll.value = true
       return start()
     },
-    /** What is being cut is still uploaded, and nothing follows. */
-    pause: () => void (goesOn.value = false),
-    /** What to do with an entry once it is marked, when it is cut in place of being shown. */
-    takes: () => (goesOn.value || isCutting.value ? () => void start() : undefined),
-    /** The page goes. */
-    end: () => void (isLeft = true),
+    /** Stops the batch after the current panorama, which is still uploaded. */
+    pause: () => void (isCuttingAll.value = false),
+    /** While cutting, returns the function that cuts a newly selected entry. Returns undefined if it is to be shown. */
+    cutHandler: () => (isCuttingAll.value || isCutting.value ? () => void start() : undefined),
+    /** Call this when the page closes. */
+    dispose: () => void (isPageClosed = true),
   }
 }

@@ -1,7 +1,7 @@
 import { interiorEditions as interior, type InteriorEdition } from '@/features/interior/editions'
 
 const main = interior.zoneByZone
-/** Staff who cut panoramas look at plans, and change colours to see the layers. */
+/** The interior editor of the cutting pages. Staff select plans in it, and change colours to check the layers. */
 const cutting = {
   ...main,
   menus: {
@@ -22,22 +22,22 @@ const cutting = {
     colors: 'plain',
     stack: 'listed',
     firstRoot: 'pngImgs',
-    busyText: '加载中',
+    loadingText: '加载中',
     mergedOnIos: false,
   },
   share: { kinds: [], price: 'plan' },
   tools: { service: false, rotate: false, tutorials: false },
 } as const satisfies InteriorEdition
 
-/** Two pages on which the maker's staff cut panoramas. */
+/** Configuration of a page on which the maker's staff cut panoramas. */
 export interface CuttingEdition {
   editor: InteriorEdition
-  words: { one: string; all: string }
-  /** A picture of the view, and the camera's pose as text. */
+  buttonTitles: { one: string; all: string }
+  /** Offer a screenshot of the view and the camera's pose as text. */
   hasCamera: boolean
   /**
-   * What a scheme without tiles looks like when the page shows it by itself: nothing, or its uncut panorama. Where that
-   * came first, chosen schemes are cut in any case.
+   * Show the uncut panorama if the page opens a scheme without tiles by itself. Schemes that staff choose after that
+   * are always cut, even if they have tiles.
    */
   showsUncut: boolean
 }
@@ -45,13 +45,13 @@ export interface CuttingEdition {
 export const cuttingEditions = {
   interior: {
     editor: cutting,
-    words: { one: '单张切割', all: '选中连切' },
+    buttonTitles: { one: '单张切割', all: '选中连切' },
     hasCamera: true,
     showsUncut: false,
   },
   panorama: {
     editor: { ...cutting, views: { ...cutting.views, titles: 'byCount', keep: 'index' } },
-    words: { one: '切割', all: '连切' },
+    buttonTitles: { one: '切割', all: '连切' },
     hasCamera: false,
     showsUncut: true,
   },

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { settle, testDesk } from '../../../tests/editorHarness'
+import { settle, createInteriorHarness } from '../../../tests/editorHarness'
 import type { BestColor, VrPlanTop } from '@/features/interior/types'
 import { noResponse, refusedResult, toApiResult } from '@/net/apiResult'
 import { cuttingEditions } from './editions'
@@ -16,7 +16,7 @@ vi.mock('@/web/editorUi', () => ({
   editorUi: { showLoading: () => () => {}, toast: (text: string) => void toasts.push(text) },
 }))
 
-/** A car with an empty series, an empty tab and a plan without schemes between those that hold something. */
+/** A car with an empty series, an empty tab and a plan without schemes between other entries. */
 const plan = (id: number) => ({ id, title: `${id}`, named: `p${id}`, is_hue: 0, is_diy: 0 })
 const tree = [
   {
@@ -51,7 +51,7 @@ const schemesOf = (id: number): BestColor[] =>
 const answer = (data: unknown) => ({ code: 1, msg: '', data })
 async function open() {
   const cutting: ReturnType<typeof useInteriorCutting> = useInteriorCutting('101', () => harness.editor)
-  const harness = testDesk({
+  const harness = createInteriorHarness({
     edition: cuttingEditions.interior.editor,
     interceptView: () => cutting.isCutting.value,
   })
@@ -73,7 +73,7 @@ beforeEach(() => {
   postArchive.mockReset().mockResolvedValue(toApiResult(answer(null)))
 })
 
-test('a walk from the middle cuts everything that follows, past what is empty, and nothing before', async () => {
+test('a batch cuts all views from the selected one on, and skips empty plans, series and tabs', async () => {
   const { cutting, harness } = await open()
   await harness.editor.tree.choosePlan(1)
   harness.editor.tree.chooseScheme(1)
@@ -97,19 +97,19 @@ test.each([
     () => postArchive.mockResolvedValueOnce(refusedResult('仅工厂账号')),
     ['仅工厂账号'],
   ],
-  ['an upload gets no answer', () => postArchive.mockResolvedValueOnce(noResponse()), ['上传失败，请重试']],
+  ['an upload gets no response', () => postArchive.mockResolvedValueOnce(noResponse()), ['上传失败，请重试']],
   ['a panorama can’t be cut', () => cutColor.mockResolvedValueOnce({ ok: false }), []],
-])('a walk ends where %s, and the page goes on', async (_, fail, words) => {
+])('a batch ends if %s, and the page can be used as before', async (_, fail, messages) => {
   const { cutting, harness } = await open()
   fail()
   await cutting.cutAll()
   expect([uploaded(), toasts, cutting.status.value, cutting.isDone.value]).toEqual([
     ['11/0'],
-    words,
+    messages,
     '未开始',
     false,
   ])
-  // What is chosen now is shown again, also the viewpoint that the walk had marked.
+  // Views that staff choose now are shown, also the viewpoint that the batch had selected.
   harness.drawn.length = 0
   harness.editor.tree.chooseViewpoint(harness.editor.tree.viewpoint)
   await settle()
@@ -119,20 +119,20 @@ test.each([
   expect(harness.drawn.at(-1)?.step).toBe('swap')
 })
 
-test('a walk ends where the next plan’s colours are refused', async () => {
+test('a batch ends if the server refuses the next plan’s schemes', async () => {
   const { cutting, harness } = await open()
   harness.next.getVrColors = () => ({ code: 0, msg: '暂不可用', data: null })
   await cutting.cutAll()
   expect(uploaded()).toEqual(['11/0', '11/1', '12/0', '12/1'])
-  expect([harness.toasts, cutting.isDone.value, harness.editor.tree.place.plan]).toEqual([
+  expect([harness.toasts, cutting.isDone.value, harness.editor.tree.position.plan]).toEqual([
     ['暂不可用'],
     false,
     0,
   ])
 })
 
-test('parts open with a material and its colours, and wear what they wore', async () => {
-  const harness = testDesk({ edition: cuttingEditions.interior.editor })
+test('a part opens with a material and its colours, but no colour is applied', async () => {
+  const harness = createInteriorHarness({ edition: cuttingEditions.interior.editor })
   await harness.editor.start()
   await harness.editor.openMenu('parts')
   const { parts, panorama } = harness.editor
@@ -144,5 +144,5 @@ test('parts open with a material and its colours, and wear what they wore', asyn
   await settle()
   expect([harness.toasts, harness.drawn.at(-1)?.step]).toEqual([[], 'swapLayers'])
   await harness.editor.back()
-  expect([harness.questions, panorama.shown]).toEqual([['返回DIY定制效果将消失，是否返回'], 'tiles'])
+  expect([harness.dialogs, panorama.shown]).toEqual([['返回DIY定制效果将消失，是否返回'], 'tiles'])
 })

@@ -2,7 +2,7 @@ import { computed, ref } from 'vue'
 import { createCutter } from '@/engine/cutter'
 import type { InteriorEditor } from '@/features/interior/editor'
 import { cdnAddress } from '@/net/address'
-import { BAD_DATA } from '@/net/apiResult'
+import { DATA_ERROR } from '@/net/apiResult'
 import { postArchive } from '@/web/api'
 import { editorUi as ui } from '@/web/editorUi'
 import { type UncutPanorama, useBatchCutting } from './batchCutting'
@@ -14,20 +14,20 @@ interface MarkedView extends UncutPanorama {
   panorama: string | undefined
 }
 
-/** The maker's staff cut a whole car: viewpoint by viewpoint, scheme by scheme, plan by plan. */
+/** Cuts the interior panoramas of one car: every viewpoint of every scheme of every plan. */
 export function useInteriorCutting(productId: string, editor: () => InteriorEditor) {
   const cutter = createCutter(ui)
   const isPaused = ref(false)
 
-  const place = () => {
+  const position = () => {
     const { tree } = editor()
-    const { top, series, plan } = tree.place
+    const { top, series, plan } = tree.position
     return [top, series, plan, tree.schemeIndex, tree.viewpoint]
   }
-  /** The plan whose schemes are at hand; none while an empty series or tab is marked. */
+  /** The selected plan, if its schemes are loaded. Undefined if the selected tab or series is empty. */
   const openPlan = () => {
-    const { current, plans, place } = editor().tree
-    return current && plans[place.plan] === current.plan ? current.plan : undefined
+    const { current, plans, position } = editor().tree
+    return current && plans[position.plan] === current.plan ? current.plan : undefined
   }
 
   const batch = useBatchCutting<MarkedView>({
@@ -42,9 +42,10 @@ export function useInteriorCutting(productId: string, editor: () => InteriorEdit
           })
         : undefined,
     async upload(archive, query) {
-      const end = await postArchive('receiveColorZip', archive, query)
-      if (end.ok) return end.msg
-      if (!end.isReported) ui.toast(end.reason === 'refused' ? end.msg || BAD_DATA : '上传失败，请重试')
+      const result = await postArchive('receiveColorZip', archive, query)
+      if (result.ok) return result.msg
+      if (!result.isReported)
+        ui.toast(result.reason === 'refused' ? result.msg || DATA_ERROR : '上传失败，请重试')
     },
     marked() {
       const { scheme, viewpoint } = editor().tree
@@ -60,7 +61,7 @@ export function useInteriorCutting(productId: string, editor: () => InteriorEdit
         panorama: view.image_path,
       }
     },
-    place,
+    position,
     counts() {
       const { tabs, series, plans, schemes, viewpoints } = editor().tree
       const isOpen = !!openPlan()
@@ -76,7 +77,7 @@ export function useInteriorCutting(productId: string, editor: () => InteriorEdit
       editor().tree.mark({ top: top!, series: series!, plan: plan! }, scheme!, view!),
   })
 
-  /** A walk that came to a stop is over: what staff choose next is shown again. */
+  /** Ends the batch when cutting stops for any reason, so that the next view that staff choose is shown, not cut. */
   async function run(cut: () => Promise<void>) {
     if (batch.isCutting.value) return
     isPaused.value = false
@@ -94,6 +95,6 @@ export function useInteriorCutting(productId: string, editor: () => InteriorEdit
       isPaused.value = true
       batch.pause()
     },
-    end: batch.end,
+    dispose: batch.dispose,
   }
 }

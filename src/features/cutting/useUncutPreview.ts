@@ -11,7 +11,7 @@ import type { CuttingEdition } from './editions'
 
 interface UncutPreviewDeps {
   edition: CuttingEdition
-  /** The car's pictures are looked at whole, with tiles or without. */
+  /** Show each view that staff choose as one uncut picture, even if it has tiles. */
   isWhole: boolean
   editor(): InteriorEditor
   container(): HTMLElement
@@ -20,13 +20,13 @@ interface UncutPreviewDeps {
 
 const hasTiles = ({ cube_zip }: ProductColor) => Number(cube_zip) !== 0
 
-/** What becomes of a view that was marked: its tiles are shown, it is shown uncut, or it is cut at once. */
+/** Decides what happens with a selected view: show its tiles, show it uncut, or cut it. */
 export function useUncutPreview({ edition, isWhole, editor, container, cutting }: UncutPreviewDeps) {
   const isUncut = ref(false)
   /** Whether the picture that the page last showed by itself had tiles. */
-  let beganWithTiles = false
+  let lastOpenedHadTiles = false
   let opening: Promise<UnrolledView> | undefined
-  let isLeft = false
+  let isPageClosed = false
 
   function uncutPicture(): UnrolledPicture | undefined {
     const { scheme, viewpoint } = editor().tree
@@ -41,38 +41,38 @@ export function useUncutPreview({ edition, isWhole, editor, container, cutting }
   async function showUncut() {
     const picture = uncutPicture()
     editor().panorama.clear()
-    const close = ui.showLoading('加载中')
+    const closeLoading = ui.showLoading('加载中')
     try {
-      // Only cars that nobody has cut need it.
+      // Load the viewer on demand, because only uncut panoramas need it.
       opening ??= import('@/engine/panorama/unrolled').then(({ createUnrolledView }) =>
         createUnrolledView(container(), engineUi()),
       )
-      const end = picture ? await (await opening).show(picture) : 'missing'
-      if (end === 'missing' && !isLeft) ui.toast(NO_PICTURE)
-      isUncut.value = end !== 'missing'
+      const result = picture ? await (await opening).show(picture) : 'missing'
+      if (result === 'missing' && !isPageClosed) ui.toast(NO_PICTURE)
+      isUncut.value = result !== 'missing'
     } catch (error) {
       console.error(error)
       opening = undefined
-      if (!isLeft) ui.toast(NO_PICTURE)
+      if (!isPageClosed) ui.toast(NO_PICTURE)
     } finally {
-      close()
+      closeLoading()
     }
   }
 
   onUnmounted(() => {
-    isLeft = true
+    isPageClosed = true
     void opening?.then((view) => view.dispose())
   })
 
   return {
     isUncut,
-    takes(isChosen: boolean): boolean {
+    interceptView(isChosen: boolean): boolean {
       if (cutting.isCutting.value) return true
       const color = editor().tree.scheme?.productColor?.[0]
       if (!color) return false
       const isTiled = hasTiles(color)
-      if (!isChosen) beganWithTiles = isTiled
-      if (isChosen && !isWhole && !(isTiled && (beganWithTiles || !edition.showsUncut))) {
+      if (!isChosen) lastOpenedHadTiles = isTiled
+      if (isChosen && !isWhole && !(isTiled && (lastOpenedHadTiles || !edition.showsUncut))) {
         cutting.cutPhoto()
         return true
       }

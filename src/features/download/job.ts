@@ -6,36 +6,37 @@ import { type CacheType, fetchLocal, removeLocalUrl } from '@/app/files'
 import { ask } from '@/app'
 import { type DownloadLine, imagesOf, type PlanImageSet, type TypePlanEntry } from './types'
 
-/** How far a plan has come; kept on the device under "plan_id_" and the entry's id. */
+/** Download state of a plan, stored on the device under "plan_id_" and the id of its entry. */
 export const PlanState = { none: 0, chosen: 1, started: 2, done: 3 } as const
 export type PlanState = (typeof PlanState)[keyof typeof PlanState]
 
-/** More would wait in the browser instead, and run into the time-out of a download there. */
+/** The browser would queue further downloads while their timeout is already running. */
 const PARALLEL_DOWNLOADS = 6
-/** So many files lost in a row mean that the network is gone. */
+/** After this many failures the download stops, because the device is probably offline. */
 const MAX_FAILURES_IN_A_ROW = 3
 
-/** The one download of the app. It goes on while its dialog is closed; every dialog shows it. */
+/** The only download job of the app. It continues while no dialog is open, and all dialogs show its progress. */
 const job = reactive({
-  /** The product line whose plans are on their way. */
+  /** The product line whose plans are loading; undefined if there is no download. */
   type_id: undefined as number | undefined,
   states: {} as Record<number, PlanState>,
+  /** Progress texts, by the id of the entry. */
   titles: {} as Record<number, string>,
 })
 export const download: Readonly<typeof job> = job
 
-const keyOf = (id: number) => `plan_id_${id}`
+const storageKey = (id: number) => `plan_id_${id}`
 
 export const stateOf = ({ id }: TypePlanEntry): PlanState =>
-  job.states[id] ?? getStorage<PlanState>(keyOf(id)) ?? PlanState.none
+  job.states[id] ?? getStorage<PlanState>(storageKey(id)) ?? PlanState.none
 
-/** Without a state the entry is forgotten. */
+/** Without `state` the stored state is removed. */
 export function setState({ id }: TypePlanEntry, state?: PlanState) {
   try {
-    if (state === undefined) removeStorage(keyOf(id))
-    else setStorage(keyOf(id), state)
+    if (state === undefined) removeStorage(storageKey(id))
+    else setStorage(storageKey(id), state)
   } catch {
-    // A full storage must not end the download: the state then holds until the app is closed.
+    // If the storage is full, the download continues and the state is only kept until the app closes.
   }
   job.states[id] = state ?? PlanState.none
 }
@@ -54,37 +55,37 @@ async function imageSets(entries: TypePlanEntry[]): Promise<PlanImageSet[] | und
   return undefined
 }
 
-/** Each set with the entry it belongs to; what nobody asked for is left out. */
-const paired = (sets: PlanImageSet[], entries: TypePlanEntry[]) =>
+/** Pairs each image set with its entry. Sets without an entry are left out. */
+const matchEntries = (sets: PlanImageSet[], entries: TypePlanEntry[]) =>
   sets.flatMap((set) => {
     const entry = entries.find(({ plan_id }) => Number(plan_id) === Number(set.id))
     return entry ? [{ entry, images: imagesOf(set) }] : []
   })
 
-/** What staff are told when the server names only some of the plans, or none. */
-function lacking(plans: unknown[], entries: TypePlanEntry[]) {
+/** Returns an error message if the server has images for only some of the plans or for none, otherwise undefined. */
+function missingDataMessage(plans: unknown[], entries: TypePlanEntry[]) {
   if (plans.length < entries.length) return `${plans.length ? '部分' : '所选'}方案暂无图片数据`
   return undefined
 }
 
-/** Fetches the plans that were chosen or begun, one after the other. */
+/** Downloads the plans that are chosen or unfinished, one after the other. */
 export async function startDownload({ type, type_id }: DownloadLine, entries: TypePlanEntry[]) {
   if (job.type_id !== undefined) return showMessage('已有下载任务在进行，请等待下载完成')
-  const wanted = entries.filter((entry) =>
+  const selected = entries.filter((entry) =>
     ([PlanState.chosen, PlanState.started] as PlanState[]).includes(stateOf(entry)),
   )
-  if (!wanted.length) return showMessage('请选择需要下载的方案')
+  if (!selected.length) return showMessage('请选择需要下载的方案')
 
   job.type_id = type_id
-  let failure: Failure | undefined
+  let failure: DownloadFailure | undefined
   let missing: string | undefined
   try {
-    const sets = await imageSets(wanted)
+    const sets = await imageSets(selected)
     if (!sets) return
-    const plans = paired(sets, wanted)
-    missing = lacking(plans, wanted)
-    // Begun at an earlier visit, it would be asked for at each one.
-    for (const entry of wanted) if (!plans.some((plan) => plan.entry === entry)) setState(entry)
+    const plans = matchEntries(sets, selected)
+    missing = missingDataMessage(plans, selected)
+    // Resets plans without images. Otherwise every visit would try to continue their download.
+    for (const entry of selected) if (!plans.some((plan) => plan.entry === entry)) setState(entry)
     for (const { entry, images } of plans) {
       failure = await fetchPlan(entry, images, type)
       if (failure) break
@@ -92,35 +93,35 @@ export async function startDownload({ type, type_id }: DownloadLine, entries: Ty
   } finally {
     job.type_id = undefined
   }
-  // Staff may be anywhere by now.
-  void showMessage(failure ? WORDS[failure] : (missing ?? '所选方案已下载完成'), appOverlays)
+  // Uses the overlays of the app, because staff may have opened another page.
+  void showMessage(failure ? MESSAGES[failure] : (missing ?? '所选方案已下载完成'), appOverlays)
 }
 
-type Failure = keyof typeof WORDS
-const WORDS = {
+type DownloadFailure = keyof typeof MESSAGES
+const MESSAGES = {
   lost: '部分图片下载失败，请检查网络环境后继续下载',
   full: '请检查系统内存是否充足',
 }
 
-/** The plan stays begun until it has every picture that the CDN holds. */
+/** Downloads the images of a plan. It stays in the state `started` until all images that exist on the CDN are saved. */
 async function fetchPlan(
   entry: TypePlanEntry,
   images: string[],
   type: CacheType,
-): Promise<Failure | undefined> {
-  const waiting = [...images]
+): Promise<DownloadFailure | undefined> {
+  const queue = [...images]
   let finished = 0
-  let lost = 0
+  let lostCount = 0
   let lostInARow = 0
   let isFull = false
 
   async function fetchNext() {
-    while (waiting.length && !isFull && lostInARow < MAX_FAILURES_IN_A_ROW) {
-      const file = await fetchLocal(cdnAddress(waiting.shift()!), type)
+    while (queue.length && !isFull && lostInARow < MAX_FAILURES_IN_A_ROW) {
+      const file = await fetchLocal(cdnAddress(queue.shift()!), type)
       isFull ||= !file.ok && (file.reason === 'full' || file.reason === 'unlisted')
       const hasFailed = !file.ok && file.reason === 'lost'
       lostInARow = hasFailed ? lostInARow + 1 : 0
-      if (hasFailed) lost++
+      if (hasFailed) lostCount++
       else if (!isFull) showProgress(++finished)
     }
   }
@@ -132,29 +133,29 @@ async function fetchPlan(
 
   await Promise.all(Array.from({ length: PARALLEL_DOWNLOADS }, fetchNext))
   if (isFull) return 'full'
-  if (lost) return 'lost'
+  if (lostCount) return 'lost'
   setState(entry, PlanState.done)
   job.titles[entry.id] = '已完成'
   return undefined
 }
 
-/** Takes plans off the device again, also when staff don't wait for it. */
+/** Deletes plans from the device. Continues even if staff leave the page. */
 export async function removePlans(entries: TypePlanEntry[]) {
   const page = pageOverlays()
   if (!entries.length) return showMessage('请选择需要删除的方案')
   const sets = await imageSets(entries)
   if (!sets) return
-  const plans = paired(sets, entries)
-  const missing = lacking(plans, entries)
+  const plans = matchEntries(sets, entries)
+  const missing = missingDataMessage(plans, entries)
   if (missing && !plans.length) return showMessage(missing, page)
   for (const { entry } of plans) setState(entry)
   const images = plans.flatMap((plan) => plan.images)
   let close = page.showLoading({ mask: true })
   for (const [index, path] of images.entries()) {
     await removeLocalUrl(cdnAddress(path))
-    const before = close
+    const closePrevious = close
     close = page.showLoading({ title: `${(((index + 1) / images.length) * 100).toFixed(2)}%`, mask: true })
-    before()
+    closePrevious()
   }
   close()
   if (missing) void showMessage(missing, page)

@@ -1,13 +1,13 @@
 import type { Fields } from '@/net/apiTypes'
 import type { CacheType } from '@/app/files'
 
-/** Whose plans an editor offers, and what their pictures are filed under on the device. */
+/** A product line whose plans can be downloaded, and the cache in which their pictures are saved. */
 export interface DownloadLine {
   type: CacheType
   type_id: number
 }
 
-/** A plan as it is offered for download. */
+/** A plan that can be downloaded. */
 export interface TypePlanEntry {
   id: number
   plan_id: number
@@ -15,9 +15,9 @@ export interface TypePlanEntry {
   cover_path: string
 }
 
-/** Every picture of a plan, by its colour schemes. */
+/** All pictures of a plan, grouped by colour scheme. */
 export interface PlanImageSet {
-  /** The plan's own id, not that of its entry. */
+  /** The `plan_id` of an entry, not its `id`. */
   id: number
   productColor: {
     productColorImage: Partial<Record<'image_path' | 'image_seat_path' | 'image_surface_path', string>>[]

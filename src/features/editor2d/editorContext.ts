@@ -4,43 +4,46 @@ import type { EditorUi } from '@/editor/ui'
 import type { ApiResult } from '@/net/apiResult'
 import type { Category, Plan, Scheme, Shape } from './types'
 
-type Limits = Pick<Task, 'signal'>
+type RequestOptions = Pick<Task, 'signal'>
 
-/** What every editor on still pictures asks the server. */
+/** Requests that every 2D editor sends. */
 export interface PlanApi {
-  shapes(limits: Limits): Promise<ApiResult<Shape[]>>
-  categories(shape: Shape, limits: Limits): Promise<ApiResult<Category[]>>
-  /** Where categories come without their plans: those of the one that is opened. */
-  plans?(category: Category, limits: Limits): Promise<ApiResult<Plan[]>>
-  schemes(shape: Shape, plan: Plan, limits: Limits): Promise<ApiResult<Scheme[]>>
+  shapes(options: RequestOptions): Promise<ApiResult<Shape[]>>
+  categories(shape: Shape, options: RequestOptions): Promise<ApiResult<Category[]>>
+  /** Loads the plans of a category. Only needed if `categories` returns them without plans. */
+  plans?(category: Category, options: RequestOptions): Promise<ApiResult<Plan[]>>
+  schemes(shape: Shape, plan: Plan, options: RequestOptions): Promise<ApiResult<Scheme[]>>
 }
 
-/** In what the choice of car and plan differs from product to product. */
+/** Differences between the products when staff choose a car and a plan. */
 export interface PlanProduct {
-  /** The front and back row are pictures of their own, and wear the same. */
+  /** The front and back row have separate pictures, but always the same plan and colours. */
   hasRows: boolean
-  /** Another shape: the list is asked for again, or the colour that is put on is named. */
+  /**
+   * A tap on a shape always shows it. "fetch" reloads the list of shapes first; "name" also shows the name of the
+   * colour.
+   */
   shapeTap: 'fetch' | 'name' | 'show'
-  /** Categories without plans are left out. */
+  /** Hides categories without plans. */
   hidesEmptyCategories: boolean
-  /** What has come of a car or a scheme is shown, and the road goes on; else it stays away until it is whole. */
-  showsWhatCame?: boolean
-  /** How long staff can read that a colour, its parts or its picture are missing. */
-  missingMs: number
+  /** Shows a car or scheme even if some of its pictures could not be loaded. Otherwise the previous one stays. */
+  allowsMissingImages?: boolean
+  /** How long the message is shown that a colour, its parts or its picture are missing. */
+  missingMessageMs: number
   texts: {
     noShapes?: string
     noCategories?: string
     noPlans: string
     noSchemes?: string
-    /** Nothing is put on yet. */
+    /** Shown if no plan is applied yet. */
     noLook?: string
   }
 }
 
-/** What can be tapped: car, plans, then what a part is made of. */
+/** Lists whose entries can be tapped: car, plans, then the options of a part. */
 type Tappable =
   | 'shape'
-  | 'stock'
+  | 'originalColor'
   | 'category'
   | 'plan'
   | 'scheme'
@@ -52,16 +55,16 @@ type Tappable =
   | 'system'
   | 'color'
 
-/** What every part of such an editor works with. */
+/** Dependencies that all parts of a 2D editor share. */
 export interface PlanContext {
   product: PlanProduct
-  /** The second one opens the first category even when it is empty. */
+  /** Generation 1 opens the first category that has plans; generation 2 opens the first one, even if it is empty. */
   generation: 1 | 2
-  server: PlanApi
+  api: PlanApi
   ui: EditorUi
   taps: Taps<Tappable>
-  /** The path of a picture's saved copy; false when it can't be had, which staff have been told. */
-  saved(path: string): Promise<string | false>
-  /** The picture has changed: what was made of the look before is no longer its own. */
-  onLook(): void
+  /** Returns the path of the saved copy, or false if the download failed; an error message has been shown then. */
+  downloadImage(path: string): Promise<string | false>
+  /** Called when the look changes. Share codes and lists of the previous look are invalid then. */
+  onLookChange(): void
 }

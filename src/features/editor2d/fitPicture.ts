@@ -1,6 +1,9 @@
 import { loadImage } from './pictures'
 
-/** A part of a picture, in heights of the picture from its middle: so layers of different widths agree. */
+/**
+ * Bounding box of a part, measured from the center of the picture. The unit is the height of the picture, so that the
+ * values are the same in layers of different widths.
+ */
 export interface Bounds {
   left: number
   right: number
@@ -8,33 +11,33 @@ export interface Bounds {
   bottom: number
 }
 
-const READ_PX = 96
-/** Of 255: soft shadows are no part of a thing. */
-const SOLID = 96
-/** What was read of layers, or is being read. */
+const SAMPLE_WIDTH_PX = 96
+/** Alpha from 0 to 255. Pixels below it are soft shadows, which don't belong to the part. */
+const MIN_ALPHA = 96
+/** Measured layers by address, including those that are still loading. */
 const boundsCache = new Map<string, Promise<Bounds | undefined>>()
 
-async function readLayer(address: string): Promise<Bounds | undefined> {
+async function measureLayer(address: string): Promise<Bounds | undefined> {
   const picture = await loadImage(address, { isReadable: true })
   if (!picture) {
     boundsCache.delete(address)
     return
   }
   const aspect = picture.naturalWidth / picture.naturalHeight
-  const [width, height] = [READ_PX, Math.round(READ_PX / aspect)]
+  const [width, height] = [SAMPLE_WIDTH_PX, Math.round(SAMPLE_WIDTH_PX / aspect)]
   const context = Object.assign(document.createElement('canvas'), { width, height }).getContext('2d')!
   context.drawImage(picture, 0, 0, width, height)
   const { data } = context.getImageData(0, 0, width, height)
   let [left, right, top, bottom] = [width, 0, height, 0]
   for (let y = 0; y < height; y++)
     for (let x = 0; x < width; x++) {
-      if (data[4 * (y * width + x) + 3]! < SOLID) continue
+      if (data[4 * (y * width + x) + 3]! < MIN_ALPHA) continue
       left = Math.min(left, x)
       right = Math.max(right, x + 1)
       top = Math.min(top, y)
       bottom = y + 1
     }
-  // Nothing to see, or a photograph of everything.
+  // The layer is empty, or it is a photo of the whole car.
   if (right <= left || (right - left === width && bottom - top === height)) return
   return {
     left: (left / width - 0.5) * aspect,
@@ -44,104 +47,110 @@ async function readLayer(address: string): Promise<Bounds | undefined> {
   }
 }
 
-/** Where a thing lies that was cut out into layers of its own. */
+/** Bounding box of all given layers together. Undefined if none of them has one. */
 export async function measureBounds(layers: string[]): Promise<Bounds | undefined> {
-  const areas: Bounds[] = []
-  // One after the other: each is large while it is read.
+  const allBounds: Bounds[] = []
+  // One after another, because each picture needs much memory while it is measured.
   for (const address of layers) {
-    if (!boundsCache.has(address)) boundsCache.set(address, readLayer(address))
-    const area = await boundsCache.get(address)!.catch(() => undefined)
-    if (area) areas.push(area)
+    if (!boundsCache.has(address)) boundsCache.set(address, measureLayer(address))
+    const bounds = await boundsCache.get(address)!.catch(() => undefined)
+    if (bounds) allBounds.push(bounds)
   }
-  if (areas.length === 0) return
+  if (allBounds.length === 0) return
   return {
-    left: Math.min(...areas.map(({ left }) => left)),
-    right: Math.max(...areas.map(({ right }) => right)),
-    top: Math.min(...areas.map(({ top }) => top)),
-    bottom: Math.max(...areas.map(({ bottom }) => bottom)),
+    left: Math.min(...allBounds.map(({ left }) => left)),
+    right: Math.max(...allBounds.map(({ right }) => right)),
+    top: Math.min(...allBounds.map(({ top }) => top)),
+    bottom: Math.max(...allBounds.map(({ bottom }) => bottom)),
   }
 }
 
-/** Room between the open panels: how far right of the screen's middle it has its own, and how wide it is. */
+/** Area between the open panels, in pixels. `centerX` is measured from the center of the screen to the right. */
 export interface VisibleArea {
-  middle: number
+  centerX: number
   width: number
 }
 
-interface Wanted {
+interface FitOptions {
   stage: { width: number; height: number }
-  /** Width and height of the picture before it is placed. */
+  /** Size of the picture before it is scaled. */
   picture: { width: number; height: number }
   visibleArea: VisibleArea
-  area?: Bounds
-  /** How far the area is enlarged where there is room. */
+  bounds?: Bounds
+  /** Greatest scale of the part. */
   maxPartScale: number
 }
 
-/** Of the stage's width: no part touches a panel. */
+/** Distance between the part and the panels, as a fraction of the stage's width. */
 const MARGIN = 0.016
-/** Of the stage's height: more would lie under the header and the buttons below. */
-const TALLEST = 0.82
-/** However narrow the room is. */
-const SMALLEST = 0.5
+/**
+ * Greatest height of the part, as a fraction of the stage's height. A taller one would lie under header and buttons.
+ */
+const MAX_HEIGHT = 0.82
+/** Smallest scale, even if the part is wider than the visible area. */
+const MIN_SCALE = 0.5
 
-function scaleOf({ stage, picture, visibleArea, area, maxPartScale }: Wanted): number {
-  if (!area) return Math.max(1, (maxPartScale * visibleArea.width) / stage.width)
-  const width = (area.right - area.left) * picture.height
-  const height = (area.bottom - area.top) * picture.height
-  // The margin goes before the picture shrinks.
-  const across = Math.max(
+function scaleOf({ stage, picture, visibleArea, bounds, maxPartScale }: FitOptions): number {
+  if (!bounds) return Math.max(1, (maxPartScale * visibleArea.width) / stage.width)
+  const width = (bounds.right - bounds.left) * picture.height
+  const height = (bounds.bottom - bounds.top) * picture.height
+  // A part that fits without the margins isn't scaled down.
+  const scaleX = Math.max(
     (visibleArea.width - 2 * MARGIN * stage.width) / width,
-    width < visibleArea.width ? 1 : SMALLEST,
+    width < visibleArea.width ? 1 : MIN_SCALE,
   )
-  // Of a picture that is no taller than the stage all is seen.
-  const down = Math.max((TALLEST * stage.height) / height, Math.min(1, stage.height / picture.height))
-  return Math.min(maxPartScale, across, down)
+  // A picture that fits the height of the stage isn't scaled down. A taller one is, at most until it fits.
+  const scaleY = Math.max((MAX_HEIGHT * stage.height) / height, Math.min(1, stage.height / picture.height))
+  return Math.min(maxPartScale, scaleX, scaleY)
 }
 
-/** Where there is no such place, the middle is as good. */
-const between = (from: number, value: number, to: number) =>
+/** Limits a value to a range. If the range is empty, returns the middle between its ends. */
+const clamp = (from: number, value: number, to: number) =>
   from > to ? (from + to) / 2 : Math.min(to, Math.max(from, value))
 
-/** Of the picture's height: how deep an edge may fade, and how deep it does even where the area begins. */
-const FADE = 0.2
-const LEAST_FADE = 0.04
+/**
+ * Greatest and smallest width of a faded edge, as a fraction of the picture's height. The smallest may overlap the
+ * part.
+ */
+const MAX_FADE = 0.2
+const MIN_FADE = 0.04
 
 /**
- * Where the picture stands, from the middle of the stage, and how much its edges fade, from 0 to 1. All of the area lies
- * in the room, as near to its middle as the picture's edges allow.
+ * Scales and moves the picture so that the whole part is visible between the panels, as near to their center as the
+ * edges of the picture allow. Returns the offset from the center of the stage, the scale, and how much each edge fades
+ * (0 to 1).
  */
-export function fitPicture(wanted: Wanted) {
-  const { stage, picture, visibleArea, area } = wanted
-  const scale = scaleOf(wanted)
+export function fitPicture(options: FitOptions) {
+  const { stage, picture, visibleArea, bounds } = options
+  const scale = scaleOf(options)
   const [width, height] = [picture.width * scale, picture.height * scale]
-  const { left, right, top, bottom } = area ?? { left: 0, right: 0, top: 0, bottom: 0 }
+  const { left, right, top, bottom } = bounds ?? { left: 0, right: 0, top: 0, bottom: 0 }
 
-  const spareX = Math.max(0, (width - stage.width) / 2)
-  let x = between(-spareX, visibleArea.middle - (height * (left + right)) / 2, spareX)
-  if (area) {
+  const maxX = Math.max(0, (width - stage.width) / 2)
+  let x = clamp(-maxX, visibleArea.centerX - (height * (left + right)) / 2, maxX)
+  if (bounds) {
     const half = visibleArea.width / 2 - MARGIN * stage.width
-    x = between(visibleArea.middle - half - height * left, x, visibleArea.middle + half - height * right)
+    x = clamp(visibleArea.centerX - half - height * left, x, visibleArea.centerX + half - height * right)
   }
-  const spareY = Math.max(0, (height - stage.height) / 2)
-  // While nobody knows where it lies: what is looked at from nearer, the back row, stands in the upper half.
-  const down = area ? (-height * (top + bottom)) / 2 : (height - picture.height) / 2
-  const y = between(-spareY, down, spareY)
+  const maxY = Math.max(0, (height - stage.height) / 2)
+  // Without bounds, an enlarged picture shows its upper half, where the back row is.
+  const wantedY = bounds ? (-height * (top + bottom)) / 2 : (height - picture.height) / 2
+  const y = clamp(-maxY, wantedY, maxY)
 
-  /** An edge that lies inside the stage fades, but not over the area. */
+  /** Fades an edge that is visible on the stage, but not over the part. */
   const fade = (inside: number, free: number) =>
-    between(0, (2 * inside) / height, area ? between(LEAST_FADE, free, FADE) : FADE) / FADE
-  const [besides, above] = [(stage.width - width) / 2, (stage.height - height) / 2]
-  const side = width / height / 2
+    clamp(0, (2 * inside) / height, bounds ? clamp(MIN_FADE, free, MAX_FADE) : MAX_FADE) / MAX_FADE
+  const [marginX, marginY] = [(stage.width - width) / 2, (stage.height - height) / 2]
+  const halfWidth = width / height / 2
   return {
     x,
     y,
     scale,
     fades: {
-      left: fade(besides + x, side + left),
-      right: fade(besides - x, side - right),
-      top: fade(above + y, 0.5 + top),
-      bottom: fade(above - y, 0.5 - bottom),
+      left: fade(marginX + x, halfWidth + left),
+      right: fade(marginX - x, halfWidth - right),
+      top: fade(marginY + y, 0.5 + top),
+      bottom: fade(marginY - y, 0.5 - bottom),
     },
   }
 }

@@ -4,13 +4,17 @@ import { layerChoice, layerName } from './layerName'
 const item = { attr_name2: 'qp', attr_name3: 'zt', attr_name4: '真皮 A', attr_name5: 'hei', attr_name7: null }
 
 test.each([
-  ['levels stand in the order of the files', {}, 'zd-a b-plan-qp-zt-真皮 A-hei'],
+  ['levels are joined in the order of the file names', {}, 'zd-a b-plan-qp-zt-真皮 A-hei'],
   [
-    'only levels are encoded',
+    'levels are encoded, slugs are not',
     { encode: true, suffix: '.png' },
     'zd-a b-plan-qp-zt-%E7%9C%9F%E7%9A%AE%20A-hei.png',
   ],
-  ['an empty level can keep its place', { dropEmpty: false }, 'zd-a b-plan-qp-zt--真皮 A--hei'],
+  [
+    'with `dropEmpty: false` an empty level keeps its place',
+    { dropEmpty: false },
+    'zd-a b-plan-qp-zt--真皮 A--hei',
+  ],
 ])('%s', (_, options, name) => {
   expect(layerName(['zd', 'a b', 'plan'], layerChoice(item), options)).toBe(name)
 })

@@ -1,6 +1,6 @@
 import { ATTR, type AttrLevel } from '@/net/attributeTypes'
 
-/** The order of the levels in a layer's name. */
+/** Attribute levels in the order in which they stand in a layer's file name. */
 const LAYER_LEVELS = [
   ATTR.view,
   ATTR.angle,
@@ -12,10 +12,10 @@ const LAYER_LEVELS = [
 ] as const
 export type LayerChoice = Partial<Record<AttrLevel, string | null>>
 
-type Dressed = { [Level in AttrLevel as `attr_name${Level}`]?: string | null }
-export const layerChoice = (item: Dressed): LayerChoice =>
+type AttrNames = { [Level in AttrLevel as `attr_name${Level}`]?: string | null }
+export const layerChoice = (item: AttrNames): LayerChoice =>
   Object.fromEntries(
-    // Most pictures know no angle, not even an empty one.
+    // Most file names have no place for the angle, not even an empty one.
     LAYER_LEVELS.filter((level) => level !== ATTR.angle || item.attr_name8).map((level) => [
       level,
       item[`attr_name${level}`],
@@ -23,14 +23,14 @@ export const layerChoice = (item: Dressed): LayerChoice =>
   )
 
 interface NameOptions {
-  /** Levels travel URI-encoded; the slugs before them never do. */
+  /** URI-encodes the levels, but not the slugs before them. */
   encode?: boolean
-  /** Some files keep the place of a level that has no value. */
+  /** Leaves out levels without a value. Otherwise they are empty strings between two hyphens. */
   dropEmpty?: boolean
   suffix?: string
 }
 
-/** The name under which the CDN keeps one layer: slugs of product, car and plan, then what was chosen. */
+/** File name of a layer on the CDN: slugs of product, car and plan, then the chosen attributes. */
 export function layerName(
   slugs: readonly string[],
   choice: LayerChoice,

@@ -3,11 +3,12 @@ import type { ShareAction, ShareFlow } from '@/features/share/flow'
 import type { Plans } from './usePlans'
 import type { FrameEntry, FrameMenu, Editor2dFrame } from './useEditor2dFrame'
 
-/** The menu of the plans: they are asked for until there are some. */
+/** The "plans" menu. Each tap on it loads the plans again until there are some. */
 export const planMenu = (
   plans: Pick<Plans, 'open' | 'categories'>,
   more: Partial<FrameMenu> = {},
 ): FrameMenu => ({
+  name: 'plans',
   title: '选择方案',
   icon: LayoutGrid,
   enter: plans.open,
@@ -18,25 +19,25 @@ export const planMenu = (
 interface LookActionsDeps {
   share: Pick<ShareFlow, 'start' | 'order'>
   frame: Pick<Editor2dFrame, 'isDownloading'>
-  /** Where another list may have to be chosen first. */
+  /** Replaces the preview, if staff choose between several lists first. */
   openList?: () => void
 }
 interface LookAction extends FrameEntry {
-  /** Its name in the header. */
+  /** Label in the header. */
   short: string
   needsLook?: boolean
 }
 
-/** The same for pages that have them at hand in the header. */
-export const lookButtons = (actions: LookAction[], isDressed: boolean): FrameEntry[] =>
+/** The same actions as buttons in the header. Without a look, only actions that don't need one are shown. */
+export const lookButtons = (actions: LookAction[], hasLook: boolean): FrameEntry[] =>
   actions
-    .map(({ short, needsLook, ...entry }) => ({ ...entry, label: short, shown: isDressed || !needsLook }))
+    .map(({ short, needsLook, ...entry }) => ({ ...entry, label: short, shown: hasLook || !needsLook }))
     .reverse()
 
-/** What every editor does with its look, in the box of further functions. */
+/** Entries of the "更多功能" menu that every editor has. */
 export function lookActions({ share, frame, openList }: LookActionsDeps): LookAction[] {
   const start = (action: ShareAction) => () => void share.start(action)
-  // The preview leads on to an order: without one the list is made at once.
+  // The preview only leads to an order. If the page has no orders, skip it and create the list.
   const list = openList ?? start(share.order ? 'preview' : 'list')
   return [
     { label: '定制清单', short: '清单', icon: ClipboardList, tap: list, needsLook: true },

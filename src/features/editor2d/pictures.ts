@@ -1,21 +1,21 @@
 import { withTimeout } from '@/base/withTimeout'
 import { noResponse, type ApiResult } from '@/net/apiResult'
 
-/** One picture of a stack: the first of a list lies lowest. */
+/** One picture of a stack. The first layer of a list is at the bottom. */
 export interface ImageLayer {
   /** Address, or the path of a saved file. */
   src: string
   hidden?: boolean
   /**
-   * "cover" fills the stage; "height" takes the stage's height, however wide the picture then is. "ground" lies below
-   * all of it, in whatever proportions it comes.
+   * "cover" fills the stage. "height" scales the picture to the height of the stage. "ground" is a background that
+   * fills the stage; its aspect ratio doesn't influence the other layers.
    */
   fit?: 'cover' | 'height' | 'ground'
 }
 
 const TIMEOUT_MS = 15_000
 
-/** A picture that can be drawn at once; nothing where it didn't come. One that is readable may tell its pixels. */
+/** Loads and decodes a picture. Returns undefined if that failed. With `isReadable`, a canvas may read its pixels. */
 export function loadImage(
   address: string,
   { isReadable = false } = {},
@@ -24,41 +24,41 @@ export function loadImage(
   if (isReadable) picture.crossOrigin = 'anonymous'
   picture.src = address
   let timer: number
-  const tooLate = new Promise<undefined>((resolve) => (timer = window.setTimeout(resolve, TIMEOUT_MS)))
+  const timeout = new Promise<undefined>((resolve) => (timer = window.setTimeout(resolve, TIMEOUT_MS)))
   const decoded = picture.decode().then(
     () => picture,
-    // Safari won't decode some large pictures ahead that it shows all the same.
+    // Safari rejects `decode()` for some large pictures, although it can show them.
     () => (picture.complete && picture.naturalWidth > 0 ? picture : undefined),
   )
-  return Promise.race([decoded, tooLate]).finally(() => clearTimeout(timer))
+  return Promise.race([decoded, timeout]).finally(() => clearTimeout(timer))
 }
 
 /**
- * Brings pictures into memory, ready to be drawn at once. Always settles, with what became of each; `onProgress` hears
- * how many have ended, whether they came or not.
+ * Loads and decodes pictures. Never rejects: returns for each picture whether it was loaded. `onProgress` gets the
+ * number of pictures that have finished, including failed ones.
  */
 export function loadImages(
   addresses: readonly string[],
-  onProgress?: (ended: number, all: number) => void,
+  onProgress?: (settled: number, all: number) => void,
 ): Promise<boolean[]> {
-  let ended = 0
+  let settled = 0
   return Promise.all(
     addresses.map(async (address) => {
-      const came = !!(await loadImage(address))
-      onProgress?.(++ended, addresses.length)
-      return came
+      const isLoaded = !!(await loadImage(address))
+      onProgress?.(++settled, addresses.length)
+      return isLoaded
     }),
   )
 }
 
 /**
- * Asks the CDN whether it has a file. A page that says "not found" is an answer too, so only status 200 means yes. No
- * answer, or one of a server in trouble, says nothing about the file.
+ * Returns whether the CDN has a file. Only status 200 means yes, because the CDN sends a page for a missing file, too.
+ * Returns a failure if there is no response, or a server error.
  */
 export const fileExists = (address: string, signal?: AbortSignal): Promise<ApiResult<boolean>> =>
   withTimeout({ timeoutMs: TIMEOUT_MS, signal }, async (signal): Promise<ApiResult<boolean>> => {
-    const answer = await fetch(address, { signal })
-    await answer.blob()
-    const { status } = answer
+    const response = await fetch(address, { signal })
+    await response.blob()
+    const { status } = response
     return status < 500 ? { ok: true, data: status === 200, msg: '' } : noResponse({ status })
   }).catch(() => noResponse())

@@ -1,11 +1,11 @@
 import type { PartChoice } from '@/features/share/content'
 
 /*
- * What the server sends of everything that is dressed on still pictures. The records are never written to. Fields ending
- * in `named` are slugs, in `title` display names; paths lie below the CDN base.
+ * Records of the server that all 2D editors use. They are never changed. Fields ending in `named` are slugs, in `title`
+ * display names; paths are relative to the CDN base.
  */
 
-/** A shape of seat or steering wheel, photographed in the car's own interior colours. */
+/** A car, or a shape of its seats or steering wheel, with a photo for each original interior colour. */
 export interface Shape {
   id: number
   named: string
@@ -17,7 +17,7 @@ export interface OriginalColor {
   title: string
   cover_path: string
   product_id?: number
-  /** Only the first view is shown. Steering wheels have no picture of their own seats. */
+  /** Only the first view is shown. Steering wheels have no separate picture of the seats. */
   view: { image_path: string; image_seat_path?: string | null }[]
 }
 
@@ -27,17 +27,17 @@ export interface Plan {
   title: string
   price: number | string | null
   cover_path: string
-  /** Sketches of a wheel's parts: the first one's alone, or one for each. */
+  /** Sketches of a wheel's parts: a path for the first part, or a list with one path for each part. */
   SketchMap?: { icons_path: string | string[] } | null
 }
 export interface Category {
   title: string
   plans: Plan[]
-  /** The layout that its plans are made for, where each has some of its own. */
+  /** The layout of the trunk mats in this category. Other products have no such field. */
   of?: Shape
 }
 
-/** A colour scheme: its layers as whole pictures, and the choice made for every part. */
+/** A colour scheme: pictures of all its parts together, and the option chosen for each part. */
 export interface Scheme {
   title: string
   cover_path: string
@@ -48,7 +48,7 @@ export interface SchemeLayers {
   /** Back row of the seats, or the lower layer of a wheel. */
   image_path?: string | null
   image_seat_path?: string | null
-  /** What can be taken off the floor of a whole interior. */
+  /** Top layer of the floor mats in a whole interior. Staff can hide it. */
   image_surface_path?: string | null
 }
 export interface SchemeChoice extends PartChoice {

@@ -7,17 +7,17 @@ import type { Failure } from '@/editor/ui'
 import type { Shape } from './types'
 
 export interface CarOptions {
-  /** The shapes were refused: without them the page is of no use. */
-  refused(word: string): void
-  /** The car stands there in a colour; the first one invites to another. */
+  /** Called with the error message if the server refuses the list of shapes. The page can't be used without it. */
+  onRefused(message: string): void
+  /** Called when the car is shown in one of its original colours. `isFirst` is true for the first time. */
   onOriginalColor(isFirst: boolean): void
 }
 
-/** The car before it is dressed: the shape of its seats or wheel, photographed in its own interior colours. */
+/** The car without a plan: the list of shapes, and the photo of the chosen one in its original colours. */
 export function useCar(
-  { product, server, ui, taps, saved, onLook }: PlanContext,
-  /** Another car stands there: what the one before wore is gone. */
-  { refused, onOriginalColor, onShape }: CarOptions & { onShape(): void },
+  { product, api, ui, taps, downloadImage, onLookChange }: PlanContext,
+  /** `onShape` is called when another shape is shown. */
+  { onRefused, onOriginalColor, onShape }: CarOptions & { onShape(): void },
 ) {
   const taskRunner = createTaskRunner(ui)
   const shapes = shallowRef<Shape[]>([])
@@ -26,70 +26,71 @@ export function useCar(
   const originalColorIndex = ref(-1)
   const originalColor = computed(() => shape.value?.interior[originalColorIndex.value])
   const photo = shallowRef<{ car?: string; seats?: string }>()
-  let hasStood = false
+  let hasShownCar = false
   const failure = shallowRef<Failure>()
-  /** Of the photo something didn't come. */
+  /** A part of the photo could not be loaded. */
   const isPartial = ref(false)
 
-  async function load(task: Task, wanted?: Shape): Promise<Commit | undefined> {
+  async function load(task: Task, tappedShape?: Shape): Promise<Commit | undefined> {
     task.showLoading('加载中')
-    const reply = requireData(await server.shapes(task))
+    const response = requireData(await api.shapes(task))
     if (!task.isCurrent()) return
-    const isLasting = shapes.value.length > 0
+    const hasShapes = shapes.value.length > 0
     failure.value = undefined
-    if (!isLasting && !reply.ok && reply.reason === 'lost') failure.value = { reason: 'lost' }
-    if (!reply.ok && isSignedOut(reply)) {
-      // Staff sign in over the page, and tap again.
-      if (!isLasting) failure.value = { reason: 'refused' }
+    if (!hasShapes && !response.ok && response.reason === 'lost') failure.value = { reason: 'lost' }
+    if (!response.ok && isSignedOut(response)) {
+      // The sign-in page opens over this one. Staff tap "retry" afterwards.
+      if (!hasShapes) failure.value = { reason: 'refused' }
       return task.stop('')
     }
-    if (!isLasting && !reply.ok && reply.reason === 'refused') {
+    if (!hasShapes && !response.ok && response.reason === 'refused') {
       task.closeLoading()
-      refused(errorMessage(reply))
+      onRefused(errorMessage(response))
       return
     }
-    if (reply.ok && reply.data.length === 0) {
-      const { noShapes: nothing = '暂无数据' } = product.texts
-      if (isLasting) return task.stop(nothing)
-      failure.value = { nothing }
+    if (response.ok && response.data.length === 0) {
+      const { noShapes: emptyMessage = '暂无数据' } = product.texts
+      if (hasShapes) return task.stop(emptyMessage)
+      failure.value = { emptyMessage }
       return
     }
-    // The list that is there still serves.
-    if (!reply.ok && errorMessage(reply)) ui.toast(errorMessage(reply))
-    const list = reply.ok ? reply.data : shapes.value
-    if (!isLasting) shapes.value = list
-    const index = wanted ? list.findIndex(({ id }) => id === wanted.id) : 0
+    // If the request failed, keep using the previous list.
+    if (!response.ok && errorMessage(response)) ui.toast(errorMessage(response))
+    const list = response.ok ? response.data : shapes.value
+    if (!hasShapes) shapes.value = list
+    const index = tappedShape ? list.findIndex(({ id }) => id === tappedShape.id) : 0
     if (!failure.value && index >= 0) return show(task, index, 0, list)
   }
 
-  async function show(task: Task, toShape: number, toStock: number, list = shapes.value) {
-    const view = list[toShape]?.interior[toStock]?.view[0]
+  async function show(task: Task, toShape: number, toColor: number, list = shapes.value) {
+    const view = list[toShape]?.interior[toColor]?.view[0]
     if (!view) return task.stop('该车型暂无效果图', 2000)
     task.showLoading('加载中')
     if (!photo.value) isPartial.value = false
     const paths = [view.image_path, product.hasRows && view.image_seat_path]
-    const files = await Promise.all(paths.map((path) => (path ? saved(path) : undefined)))
+    const files = await Promise.all(paths.map((path) => (path ? downloadImage(path) : undefined)))
     if (!task.isCurrent()) return
-    const came = files.flatMap((file) => file || [])
-    if (came.length === 0 || (files.includes(false) && !product.showsWhatCame)) {
+    const loaded = files.flatMap((file) => file || [])
+    if (loaded.length === 0 || (files.includes(false) && !product.allowsMissingImages)) {
       isPartial.value ||= !photo.value
       return task.stop('')
     }
-    await loadImages(came)
+    await loadImages(loaded)
     const [car, seats] = files.map((file) => file || undefined)
     return () => {
-      const isOther = list[toShape]!.id !== shape.value!.id
-      const isMended = isPartial.value && !isOther && toStock === originalColorIndex.value
+      const isOtherShape = list[toShape]!.id !== shape.value!.id
+      const isRetry = isPartial.value && !isOtherShape && toColor === originalColorIndex.value
       shapes.value = list
       shapeIndex.value = toShape
-      originalColorIndex.value = toStock
+      originalColorIndex.value = toColor
       photo.value = { car, seats }
       isPartial.value = files.includes(false)
-      if (isOther) onShape()
-      // Who opens the plans now would have the same photo asked for again, without end where the CDN lacks it.
-      if (!isMended) onOriginalColor(!hasStood)
-      hasStood = true
-      onLook()
+      if (isOtherShape) onShape()
+      // Not after a retry: the callback may open the plans, which retry an incomplete photo. That would be an endless
+      // loop if the CDN doesn't have the file.
+      if (!isRetry) onOriginalColor(!hasShownCar)
+      hasShownCar = true
+      onLookChange()
     }
   }
 
@@ -103,17 +104,17 @@ export function useCar(
     photo,
     failure,
     isPartial,
-    /** There is no picture to show. */
+    /** The photo could not be loaded, so there is nothing to show. */
     hasFailed: computed(() => isPartial.value && !photo.value),
-    /** Nobody has photographed it. */
-    isUnseen: computed(() => !!shape.value && !shape.value.interior[0]?.view[0]),
+    /** The server has no photo of this shape. */
+    hasNoPhoto: computed(() => !!shape.value && !shape.value.interior[0]?.view[0]),
 
     start: () => taskRunner.run(load),
     setShape: (index: number) =>
       taps.run('shape', index, () =>
         taskRunner.run(async (task) => {
-          const isFetched = product.shapeTap === 'fetch'
-          const commit = await (isFetched ? load(task, shapes.value[index]) : show(task, index, 0))
+          const isReloaded = product.shapeTap === 'fetch'
+          const commit = await (isReloaded ? load(task, shapes.value[index]) : show(task, index, 0))
           return (
             commit &&
             (() => {
@@ -123,11 +124,11 @@ export function useCar(
           )
         }),
       ),
-    setOriginalColor: (index: number) => taps.tap('stock', index, () => showOriginalColor(index)),
-    /** The same at once, whatever else was tapped. */
-    showOriginalColor: (index: number) => taps.run('stock', index, () => showOriginalColor(index)),
-    /** Asks again for what didn't come of the photo. */
-    showAgain: () => showOriginalColor(Math.max(0, originalColorIndex.value)),
+    setOriginalColor: (index: number) => taps.tap('originalColor', index, () => showOriginalColor(index)),
+    /** The same without the delay for further taps. */
+    showOriginalColor: (index: number) => taps.run('originalColor', index, () => showOriginalColor(index)),
+    /** Loads the photo again. */
+    retryPhoto: () => showOriginalColor(Math.max(0, originalColorIndex.value)),
     settled: taskRunner.settled,
   })
 }

@@ -7,18 +7,18 @@ import { type PlansOptions, usePlans } from './usePlans'
 export type Editor2dOptions<Context extends PlanContext> = Omit<Context, 'taps'> &
   CarOptions &
   PlansOptions & {
-    /** The same for the car itself, where its pictures aren't kept. */
-    savedCar?: PlanContext['saved']
-    /** Another car stands there, in place of the one before and what it wore. */
+    /** Replaces `downloadImage` for the pictures of the car itself, if they aren't saved on the device. */
+    downloadCarImage?: PlanContext['downloadImage']
+    /** Called when another car is shown. The applied plan has been removed then. */
     onShape?(): void
   }
 
-/** What every editor on still pictures stands on: a car in its own colours, and the plans that it wears. */
+/** Base of every 2D editor: a car in its original colours, and the plans that can be applied to it. */
 export function useEditor2dBase<Context extends PlanContext>(deps: Editor2dOptions<Context>) {
   const taps: PlanContext['taps'] = useTaps()
   const editorContext = { ...deps, taps } as unknown as Context
   const car = useCar(
-    { ...editorContext, saved: deps.savedCar ?? editorContext.saved },
+    { ...editorContext, downloadImage: deps.downloadCarImage ?? editorContext.downloadImage },
     {
       ...deps,
       onShape() {
@@ -27,7 +27,7 @@ export function useEditor2dBase<Context extends PlanContext>(deps: Editor2dOptio
       },
     },
   )
-  /** What the car wears loads beside the car itself: neither overtakes the other. */
+  /** Plans have their own task runner, so that loading a plan and loading a car picture don't abort each other. */
   const taskRunner = createTaskRunner(editorContext.ui)
   const plans = usePlans(editorContext, { ...deps, car, taskRunner })
   return {
@@ -36,13 +36,13 @@ export function useEditor2dBase<Context extends PlanContext>(deps: Editor2dOptio
     car,
     taskRunner,
     plans,
-    /** Why there is no look to go on with. */
+    /** The message that says why there is no look to share. Undefined if there is one. */
     missingLookMessage: () =>
       plans.missingLookMessage() ??
       (car.originalColor ? undefined : { text: '请选择原车颜色', durationMs: 2000 }),
-    /** Waits for what was tapped. False when it came to nothing, which staff have been told. */
+    /** Waits until the last tap is carried out. Returns false if that failed; an error message has been shown then. */
     settled: async () => (await taps.flush()) && (await car.settled()) && (await taskRunner.settled()),
   }
 }
-/** The steps that lead to a scheme on screen, which zones and parts start from. */
-export type Dressed = Pick<ReturnType<typeof useEditor2dBase>, 'car' | 'plans' | 'taskRunner'>
+/** The state that zones and parts are based on: car, applied scheme, and the task runner that changes them. */
+export type Editor2dState = Pick<ReturnType<typeof useEditor2dBase>, 'car' | 'plans' | 'taskRunner'>

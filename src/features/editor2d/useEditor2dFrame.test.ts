@@ -11,80 +11,80 @@ vi.mock('@/kit', () => kit)
 vi.mock('@/app/account', () => ({}))
 
 import { effectScope } from 'vue'
-import { useEditor2dFrame } from './useEditor2dFrame'
+import { type FrameMenu, useEditor2dFrame } from './useEditor2dFrame'
 
 const icon = {}
 function open(more: Partial<Parameters<typeof useEditor2dFrame>[0]> = {}) {
   const enter = vi.fn()
-  const asked: string[] = []
+  const confirmMessages: string[] = []
   const options = {
     hasPicture: () => true,
     menus: [
-      { title: '版型', icon },
-      { title: '方案', icon, enter },
-      { title: 'DIY', icon, enter: () => false },
-    ],
+      { name: 'cars', title: '版型', icon },
+      { name: 'plans', title: '方案', icon, enter },
+      { name: 'parts', title: 'DIY', icon, enter: () => false },
+    ] satisfies FrameMenu[],
     tip: { text: '', ms: 0 },
-    ui: { confirm: async ({ content }: { content: string }) => asked.push(content) > 0 } as never,
+    ui: { confirm: async ({ content }: { content: string }) => confirmMessages.push(content) > 0 } as never,
     ...more,
   }
   const frame = effectScope().run(() => useEditor2dFrame(options))!
-  return { frame, enter, asked }
+  return { frame, enter, confirmMessages }
 }
 beforeEach(() => {
   vi.resetAllMocks()
   vi.useFakeTimers()
 })
 
-test('a tap on the open menu folds its panel; coming back from the further functions loads nothing', () => {
+test('a tap on the open menu hides its panel, and coming back from "更多功能" does not load the menu again', () => {
   const { frame, enter } = open()
-  frame.chooseMenu(1)
-  // Tapped twice by one finger.
-  frame.chooseMenu(1)
-  expect(frame).toMatchObject({ menu: 1, isPanelOut: true })
+  frame.chooseMenu('plans')
+  // The second tap of a double tap is ignored.
+  frame.chooseMenu('plans')
+  expect(frame).toMatchObject({ menu: 'plans', isPanelOpen: true })
   vi.advanceTimersByTime(400)
-  frame.chooseMenu(1)
-  expect(frame).toMatchObject({ menu: 1, isPanelOut: false })
+  frame.chooseMenu('plans')
+  expect(frame).toMatchObject({ menu: 'plans', isPanelOpen: false })
   frame.chooseMore()
-  expect(frame).toMatchObject({ isMore: true, isMoreOut: true })
+  expect(frame).toMatchObject({ isMoreSelected: true, isMoreOpen: true })
   frame.chooseMore()
-  expect(frame.isMoreOut).toBe(false)
+  expect(frame.isMoreOpen).toBe(false)
   vi.advanceTimersByTime(400)
-  frame.chooseMenu(1)
-  expect(frame).toMatchObject({ menu: 1, isMore: false, isPanelOut: true })
+  frame.chooseMenu('plans')
+  expect(frame).toMatchObject({ menu: 'plans', isMoreSelected: false, isPanelOpen: true })
   expect(enter).toHaveBeenCalledOnce()
 })
 
-test('a menu with nothing to show leaves staff where they were', async () => {
+test('a menu whose `enter` returns false leaves the previous menu open', async () => {
   const { frame } = open()
-  frame.chooseMenu(1)
-  await frame.openMenu(2)
-  expect(frame.menu).toBe(1)
+  frame.chooseMenu('plans')
+  await frame.openMenu('parts')
+  expect(frame.menu).toBe('plans')
 })
 
-test('leaving asks first, and during a download ends only that', async () => {
+test('the back button shows a confirm dialog; during a download it ends only the download', async () => {
   let isOver = true
-  const { frame, asked } = open({ closeTop: () => isOver })
+  const { frame, confirmMessages } = open({ closeTop: () => isOver })
   await frame.back()
-  expect(asked).toEqual([])
+  expect(confirmMessages).toEqual([])
   isOver = false
   frame.isDownloading = true
   await frame.back()
   expect([frame.isDownloading, kit.navigateBack.mock.calls.length]).toEqual([false, 0])
   await frame.back()
   expect(kit.navigateBack).toHaveBeenCalledOnce()
-  expect(asked).toEqual([
+  expect(confirmMessages).toEqual([
     '下载中会因为网速变慢问题导致APP卡顿，是否退出？',
     '退出后当前定制效果将消失，是否退出',
   ])
 })
 
-test('the back key asks only when there is something to lose', () => {
+test('the back key shows a confirm dialog only if there is a picture', () => {
   let hasPicture = false
-  const { asked } = open({ hasPicture: () => hasPicture })
+  const { confirmMessages } = open({ hasPicture: () => hasPicture })
   pressBack()
   expect(kit.navigateBack).toHaveBeenCalledOnce()
   hasPicture = true
   pressBack()
-  expect(asked).toHaveLength(1)
+  expect(confirmMessages).toHaveLength(1)
 })

@@ -1,5 +1,6 @@
 import { type Component, computed, onScopeDispose, reactive, ref, shallowRef } from 'vue'
 import { closeByBackKey } from '@/base/backKey'
+import { DOUBLE_TAP_MS } from '@/base/doubleTap'
 import { upx } from '@/base/upx'
 import type { EditorUi } from '@/editor/ui'
 import { getStorage, lockOrientation, navigateBack } from '@/kit'
@@ -7,20 +8,24 @@ import type { UserInfo } from '@/net/types'
 import { getUserInfo } from '@/app/account'
 import { registerLook } from '@/app/routing'
 
-/** A menu of an editor's rail. Its contents stand in the panel beside the rail and in the column at the right. */
+/** "area-…" are the areas of a mat in the mat designer. */
+export type MenuName = 'cars' | 'plans' | 'zones' | 'parts' | 'panorama' | 'prices' | `area-${number}`
+
+/** A menu in the rail. Its content is shown in the panel beside the rail and in the column on the right. */
 export interface FrameMenu {
+  name: MenuName
   title: string
   icon: Component
   isShown?: () => boolean
-  /** It opens nothing, but does this. */
+  /** Runs on a tap, in place of opening a panel. */
   act?: () => void
-  /** Loads what the menu shows. Answering false leaves staff where they were. */
+  /** Loads the content of the menu. If it returns false, the previous menu is opened again. */
   enter?: () => unknown
-  /** What it shows never came: a further tap asks again in place of folding an empty panel away. */
+  /** True if the menu has no content yet. A tap on the open menu then loads it again, in place of closing the panel. */
   isEmpty?: () => boolean
 }
 
-/** One entry of the box of further functions. */
+/** An entry of the "更多功能" menu, or a button in the header. */
 export interface FrameEntry {
   label: string
   icon: Component
@@ -28,38 +33,37 @@ export interface FrameEntry {
   tap: () => void
 }
 
-/** The differences between the still-picture editors that staff see around the picture. */
 export interface FrameOptions {
+  /** The first menu is open at the start. */
   menus: FrameMenu[]
   ui: EditorUi
-  /** Closes what lies over the page; true when there was something. */
+  /** Closes the topmost dialog over the page. Returns false if there is none. */
   closeTop?: () => boolean
-  /** Until there is one, the back key leaves the page unasked. */
+  /** Without a picture, the back key leaves the page without a confirm dialog. */
   hasPicture: () => boolean
-  /** Invites to another colour of the car, once it stands there. */
+  /** Hint at the colour list. `ms` is how long its text is shown. */
   tip?: { text: string; ms: number }
 }
 
-/** Two taps on a menu in such quick succession are one. */
-const DOUBLE_TAP_MS = 300
-
-/** What stands around the picture of every still-picture editor: menus, further functions, tips, start and leaving. */
+/** State and actions of the controls around the picture: menus, "更多功能", hint, start and back button. */
 export function useEditor2dFrame(options: FrameOptions) {
   const { menus, ui, closeTop, hasPicture, tip } = options
   registerLook(hasPicture)
   const account = shallowRef<UserInfo>()
   const isUnanswered = ref(false)
 
-  const menu = ref(0)
+  const firstMenu = menus[0]!.name
+  const menu = ref<MenuName>(firstMenu)
+  const menuOf = (name: MenuName) => menus.find((entry) => entry.name === name)!
   let tappedAt = 0
-  const isPanelOut = ref(true)
-  /** "更多功能" is current, in place of the menu. */
-  const isMore = ref(false)
-  const isBoxOpen = ref(false)
-  const isMoreOut = computed(() => isMore.value && isBoxOpen.value)
+  const isPanelOpen = ref(true)
+  /** "更多功能" is selected, in place of a menu. */
+  const isMoreSelected = ref(false)
+  const isMoreExpanded = ref(false)
+  const isMoreOpen = computed(() => isMoreSelected.value && isMoreExpanded.value)
 
   const isDownloading = ref(false)
-  const isWatchingCourse = ref(false)
+  const isCourseOpen = ref(false)
 
   const hasTipText = ref(false)
   const hasTip = ref(false)
@@ -70,25 +74,25 @@ export function useEditor2dFrame(options: FrameOptions) {
   }
   onScopeDispose(dismissTip)
 
-  /** What the open menu offers didn't come. */
-  const hasMissed = ref(false)
-  const isMissing = computed(() => hasMissed.value && !!menus[menu.value]!.isEmpty?.())
+  /** `enter` of the open menu has finished. If the menu is still empty, its content could not be loaded. */
+  const isEnterDone = ref(false)
+  const isMissing = computed(() => isEnterDone.value && !!menuOf(menu.value).isEmpty?.())
 
-  async function openMenu(index: number) {
-    const before = menu.value
-    hasMissed.value = false
-    isMore.value = false
-    isPanelOut.value = true
-    menu.value = index
-    if (index !== 0) dismissTip()
-    const isEntered = await menus[index]!.enter?.()
-    if (isEntered === false && menu.value === index) menu.value = before
-    else if (menu.value === index) hasMissed.value = true
+  async function openMenu(name: MenuName) {
+    const previous = menu.value
+    isEnterDone.value = false
+    isMoreSelected.value = false
+    isPanelOpen.value = true
+    menu.value = name
+    if (name !== firstMenu) dismissTip()
+    const isEntered = await menuOf(name).enter?.()
+    if (isEntered === false && menu.value === name) menu.value = previous
+    else if (menu.value === name) isEnterDone.value = true
   }
 
   function closeTopmost() {
-    if (!isWatchingCourse.value) return closeTop?.()
-    isWatchingCourse.value = false
+    if (!isCourseOpen.value) return closeTop?.()
+    isCourseOpen.value = false
     return true
   }
 
@@ -112,43 +116,45 @@ export function useEditor2dFrame(options: FrameOptions) {
     account,
     isUnanswered,
     menu,
+    isFirstMenu: computed(() => menu.value === firstMenu),
     isMissing,
-    isPanelOut,
-    isMore,
-    isMoreOut,
+    isPanelOpen,
+    isMoreSelected,
+    isMoreOpen,
     isDownloading,
-    isWatchingCourse,
+    isCourseOpen,
     hasTip,
     hasTipText,
     insets: { left: upx(safeArea?.left), bottom: upx(safeArea?.bottom) },
 
-    /** The account, without which no editor starts. */
+    /** Returns the account, without which no editor starts. */
     start(): Promise<UserInfo> {
       void lockOrientation('landscape-primary')
       isUnanswered.value = false
       return getUserInfo(() => (isUnanswered.value = true)).then((found) => (account.value = found))
     },
-    /** A tap on the open menu folds its panel away or out; coming back from "更多功能" loads nothing anew. */
-    chooseMenu(index: number) {
-      const isTwice = Date.now() - tappedAt < DOUBLE_TAP_MS
+    /** A tap on the open menu shows or hides its panel. Coming back from "更多功能" doesn't load the content again. */
+    chooseMenu(name: MenuName) {
+      // The second tap of a double tap on the open menu is ignored.
+      const isDoubleTap = Date.now() - tappedAt < DOUBLE_TAP_MS
       tappedAt = Date.now()
-      if (isTwice && index === menu.value) return
-      const { act, isEmpty } = menus[index]!
+      if (isDoubleTap && name === menu.value) return
+      const { act, isEmpty } = menuOf(name)
       if (act) return act()
-      if (index !== menu.value || isEmpty?.()) return void openMenu(index)
-      if (isMore.value) {
-        isMore.value = false
-        isPanelOut.value = true
-      } else isPanelOut.value = !isPanelOut.value
+      if (name !== menu.value || isEmpty?.()) return void openMenu(name)
+      if (isMoreSelected.value) {
+        isMoreSelected.value = false
+        isPanelOpen.value = true
+      } else isPanelOpen.value = !isPanelOpen.value
     },
     openMenu,
     chooseMore() {
-      isBoxOpen.value = !isMoreOut.value
-      isPanelOut.value = true
-      isMore.value = true
+      isMoreExpanded.value = !isMoreOpen.value
+      isPanelOpen.value = true
+      isMoreSelected.value = true
     },
-    foldPanel: () => void (isPanelOut.value = !isPanelOut.value),
-    watchCourse: (on: boolean) => void (isWatchingCourse.value = on),
+    togglePanel: () => void (isPanelOpen.value = !isPanelOpen.value),
+    setCourseOpen: (on: boolean) => void (isCourseOpen.value = on),
     back,
     showTip() {
       hasTip.value = hasTipText.value = true

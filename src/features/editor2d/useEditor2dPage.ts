@@ -1,5 +1,5 @@
 import { computed, ref } from 'vue'
-import { type LookRecord, type ShareAction, type ShareRoadOptions, useShareFlow } from '@/features/share/flow'
+import { type LookRecord, type ShareAction, type ShareFlowOptions, useShareFlow } from '@/features/share/flow'
 import { navigateBack, pageOverlays } from '@/kit'
 import { cdnAddress } from '@/net/address'
 import { isFactory } from '@/app/account'
@@ -14,30 +14,30 @@ import type { Failure } from '@/editor/ui'
 import { type FrameOptions, useEditor2dFrame } from './useEditor2dFrame'
 import type { useEditor2dBase } from './useEditor2dBase'
 
-/** What the page gives its editor. */
-type Given = Pick<PlanContext, 'ui' | 'saved' | 'onLook'> &
-  Pick<CarOptions, 'refused'> &
+/** Functions that the page passes to its editor. */
+type PageHooks = Pick<PlanContext, 'ui' | 'downloadImage' | 'onLookChange'> &
+  Pick<CarOptions, 'onRefused'> &
   Pick<PlansOptions, 'preparePlanList'>
-export type StillEditor = Pick<ReturnType<typeof useEditor2dBase>, 'car' | 'plans' | 'taps' | 'settled'>
+export type Editor2d = Pick<ReturnType<typeof useEditor2dBase>, 'car' | 'plans' | 'taps' | 'settled'>
 
-interface Page<Editor extends StillEditor> {
-  /** Under which its pictures are filed on the device. */
+interface Page<Editor extends Editor2d> {
+  /** Folder of the device's file cache that holds the pictures. */
   cacheType: CacheType
-  /** Of the shop's own prices; without it the catalogue's count. */
+  /** Type id of the shop's own prices. Without it the catalogue's prices are shown. */
   priceType?: number
-  share: ShareRoadOptions
-  /** A refusal is told on the page, which can ask again; else it leads back. */
+  share: ShareFlowOptions
+  /** If the list of shapes is refused, the page shows a retry view. Otherwise it shows a dialog and closes. */
   staysWhenRefused?: boolean
-  open(given: Given): Editor
+  open(hooks: PageHooks): Editor
   frame(editor: Editor): Omit<FrameOptions, 'ui' | 'hasPicture'>
-  /** In place of the preview: another list may have to be chosen first. */
+  /** Replaces the preview of the list, for editors where staff choose between several lists first. */
   openList?(): void
-  /** The look on screen, as it is shared. It is read at once. */
+  /** Returns the share content of the current look. The look must be read before the first `await`. */
   record(editor: Editor, action: ShareAction, signal: AbortSignal): LookRecord | Promise<LookRecord>
 }
 
-/** The page around every editor on still pictures: account, prices, menus, and the look's way to the customer. */
-export function useEditor2dPage<Editor extends StillEditor>(page: Page<Editor>) {
+/** The page around every 2D editor: account, prices, menus and sharing. */
+export function useEditor2dPage<Editor extends Editor2d>(page: Page<Editor>) {
   const ui = useEditorUi()
   const planTiles = usePlanTiles({
     priceType: page.priceType,
@@ -48,21 +48,21 @@ export function useEditor2dPage<Editor extends StillEditor>(page: Page<Editor>) 
     onPrice: () => share.reset(),
   })
   const { showModal } = pageOverlays()
-  /** Without what was refused there is nothing to choose from. */
+  /** The server refused the list of shapes, so there is nothing to choose from. */
   const isRefused = ref(false)
   const editor = page.open({
     ui,
-    saved: (path) => getLocalUrl(cdnAddress(path), page.cacheType),
-    async refused(content) {
+    downloadImage: (path) => getLocalUrl(cdnAddress(path), page.cacheType),
+    async onRefused(content) {
       isRefused.value = true
       if (page.staysWhenRefused) return content && ui.toast(content, 2000)
       if (await showModal({ title: '提示', content, showCancel: false })) void navigateBack()
     },
-    onLook: () => share.reset(),
+    onLookChange: () => share.reset(),
     preparePlanList: planTiles.prepare,
   })
   const share = useShareFlow(page.share, {
-    isReady: async (signal) => (await editor.settled()) && (await planTiles.isKnown({ signal })),
+    isReady: async (signal) => (await editor.settled()) && (await planTiles.isPriceLoaded({ signal })),
     record: (action, signal) => page.record(editor, action, signal),
   })
   const frame = useEditor2dFrame({ ui, hasPicture: () => !!editor.car.photo, ...page.frame(editor) })
@@ -81,15 +81,13 @@ export function useEditor2dPage<Editor extends StillEditor>(page: Page<Editor>) 
     frame,
     start,
     more: lookActions({ share, frame, openList: page.openList }),
-    /** Why there is nothing to choose from. */
+    /** Reason for the retry view. Undefined while there is something to choose from. */
     failure: computed((): Failure | undefined => {
       if (frame.isUnanswered) return { reason: 'lost' }
       return isRefused.value ? { reason: 'refused' } : editor.car.failure
     }),
-    /** Others read the prices only. */
+    /** Only factory accounts may change prices. */
     canPrice: computed(() => !!frame.account && isFactory(frame.account) === 1),
   }
 }
-export type Editor2dPage<Editor extends StillEditor = StillEditor> = ReturnType<
-  typeof useEditor2dPage<Editor>
->
+export type Editor2dPage<Editor extends Editor2d = Editor2d> = ReturnType<typeof useEditor2dPage<Editor>>

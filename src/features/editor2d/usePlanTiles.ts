@@ -6,25 +6,25 @@ import { ask } from '@/app'
 import { useEditorUi } from '@/app/editorUi'
 import type { Plan, Shape } from './types'
 
-interface Offer {
-  /** The shop sets its own prices for these products; without a type the catalogue's prices count. */
+interface PlanTilesOptions {
+  /** Type id of the shop's own prices. Without it the catalogue's prices are shown. */
   priceType?: number
-  /** The plan on screen, and what it is made for. */
+  /** Returns the applied plan, and the shape that it is made for. */
   applied(): { plan: Plan; shape: Shape } | undefined
-  /** The shop has changed a price: what was shared before has the old one. */
+  /** Called when the shop has changed a price. Earlier shares still contain the old one. */
   onPrice?(): void
 }
 
-/** Covers and prices of the plans on offer. */
-export function usePlanTiles({ priceType, applied, onPrice }: Offer) {
+/** Pictures and prices of the plans in the list. */
+export function usePlanTiles({ priceType, applied, onPrice }: PlanTilesOptions) {
   const ui = useEditorUi()
   const covers = useListPictures(1)
   const prices = useShopPrices('plan', { ask, ui, onSaved: onPrice })
-  const placeOf = ({ id: product_id }: Shape) => ({ product_id, category: 1, type_id: priceType })
-  /** Also while other plans are on offer. */
-  function wornPrice() {
+  const priceScopeOf = ({ id: product_id }: Shape) => ({ product_id, category: 1, type_id: priceType })
+  /** Price of the applied plan, which the open list doesn't have to contain. */
+  function appliedPrice() {
     const look = applied()
-    return look && prices.get(look.plan.id, placeOf(look.shape))
+    return look && prices.get(look.plan.id, priceScopeOf(look.shape))
   }
 
   return {
@@ -32,24 +32,30 @@ export function usePlanTiles({ priceType, applied, onPrice }: Offer) {
     prices,
     hasShopPrices: priceType !== undefined,
 
-    /** Asks for the prices of a list; what comes back shows them with it. */
-    async prepare(shape: Shape, offered: Plan[], task: Task): Promise<Commit> {
-      covers.cacheAll(offered.map(({ cover_path }) => cover_path))
+    /** Loads the prices of a list. Returns the function that shows them. */
+    async prepare(shape: Shape, plans: Plan[], task: Task): Promise<Commit> {
+      covers.loadPictures(plans.map(({ cover_path }) => cover_path))
       if (priceType === undefined) return () => {}
-      const ids = offered.map(({ id }) => id)
-      return prices.prepare(placeOf(shape), ids, task)
+      const ids = plans.map(({ id }) => id)
+      return prices.prepare(priceScopeOf(shape), ids, task)
     },
 
-    /** Whether it is known what the plan on screen costs; false when no answer comes, which staff have been told. */
-    async isKnown(limits: AskOptions): Promise<boolean> {
+    /**
+     * Loads the price of the applied plan if it is missing. Returns false if that failed; an error message has been
+     * shown then.
+     */
+    async isPriceLoaded(options: AskOptions): Promise<boolean> {
       const look = applied()
       return (
-        priceType === undefined || !look || prices.ensureLoaded(look.plan.id, placeOf(look.shape), limits)
+        priceType === undefined ||
+        !look ||
+        prices.ensureLoaded(look.plan.id, priceScopeOf(look.shape), options)
       )
     },
 
-    /** The shop's own price of the plan on screen, null without one; undefined where the catalogue's counts. */
-    price: (): ShopPrice | null | undefined => (priceType === undefined ? undefined : (wornPrice() ?? null)),
+    /** The shop's own price of the applied plan, or null if it has none. Undefined if the catalogue's price is used. */
+    price: (): ShopPrice | null | undefined =>
+      priceType === undefined ? undefined : (appliedPrice() ?? null),
   }
 }
 export type PlanTilesState = ReturnType<typeof usePlanTiles>

@@ -1,21 +1,21 @@
-import type { ViewerPoint } from '@/engine/model/types'
+import type { CanvasPoint } from '@/engine/model/types'
 
-export interface ViewerTap extends ViewerPoint {
-  /** On the screen. */
+export interface CanvasTap extends CanvasPoint {
+  /** Position on the screen. */
   leftPx: number
   topPx: number
 }
-type Listener = (tap: ViewerTap) => void
+type Listener = (tap: CanvasTap) => void
 
-/** A finger that moves further turns the car. */
+/** A longer movement is a drag, which rotates the car. */
 const MAX_TAP_MOVE_PX = 10
 
-/** Taps on the car: parts to colour and decals to place listen side by side, and neither replaces the other. */
+/** Detects taps on the 3D canvas. There is one listener for the colour-mix and one for decals. */
 export function useCanvasTaps() {
   const listeners: Partial<Record<'part' | 'decal', Listener>> = {}
   let from: { x: number; y: number } | undefined
   return {
-    /** Nobody listens without a listener. */
+    /** Sets a listener, or removes it if none is given. */
     listen(slot: 'part' | 'decal', listener?: Listener) {
       listeners[slot] = listener
     },

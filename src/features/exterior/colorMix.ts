@@ -1,21 +1,21 @@
 import { reactive } from 'vue'
 import { type Task, createTaskRunner, type TaskRunner } from '@/editor/taskRunner'
 import type { FilmEffect } from '@/engine/model/types'
-import { NO_ANSWER, errorMessage } from '@/net/apiResult'
+import { NETWORK_ERROR, errorMessage } from '@/net/apiResult'
 import { isOnDecal } from './decals'
 import type { ExteriorContext } from './editorContext'
 import type { Look, NamedColor } from './look'
 import { debounceColorPicker } from './debounceColorPicker'
-import { cardsOf, paintOf, surfaceOf } from './products'
+import { cardsOf, paintOf, materialFileOf } from './products'
 import type { Marks, MenuState } from './menuState'
 import { type AppearanceProduct, type ColorMixMode, MenuId, PartTypeId } from './types'
-import type { ViewerTap, CanvasTaps } from './canvasTaps'
+import type { CanvasTap, CanvasTaps } from './canvasTaps'
 
-/** The node that holds the body in parts. */
+/** Name of the node that contains the parts of the split body. */
 const SPLIT_BODY = 'carBody_diy'
 const NOT_FOR_PARTS = '该材质暂不支持拼色'
 
-/** How a part of the body was coloured, as shares keep it. */
+/** Material and colour of a part, as stored in shares. */
 export interface PartPaint {
   json_file: string
   colorHex: string
@@ -23,46 +23,46 @@ export interface PartPaint {
   title: string
 }
 
-/** A colour for a part, as it was tapped. */
-interface Painting {
+/** A part with the material and colour that were chosen for it. */
+interface PartPaintChoice {
   part: string
-  surface: string
+  materialFile: string
   color: string
   film: FilmEffect | false
   title: string
-  named: NamedColor
+  namedColor: NamedColor
 }
 
 interface ColorMixDeps {
   look: Look
   menuState: MenuState
   canvasTaps: CanvasTaps
-  /** The car's own meshes that can be coloured too. */
+  /** Names of further meshes of the car that can be coloured. */
   extraParts(): string[]
   cdn(path: string): string
   openFirstMenu(): void
-  /** Settles when films and body are as staff last tapped them. */
-  bodyIsReady(): Promise<void>
-  /** A livery can't lie on a body in parts. */
-  dropLivery(): void
-  /** Whatever is on its way and would make the body whole stays away. */
-  stayInParts(): void
+  /** Resolves when no film and no other change of the body is pending. */
+  waitForBody(): Promise<void>
+  /** Called when the body is split, because liveries need the whole body. */
+  removeLivery(): void
+  /** Cancels pending products that would restore the whole body. */
+  keepBodySplit(): void
 }
 
-/** Colours the body part by part: staff tap a part, choose a film, then its colour. */
+/** The colour-mix: staff tap a part of the body, then choose its film and colour. */
 export function useColorMix({ engine, host, ask, ui, edition }: ExteriorContext, deps: ColorMixDeps) {
   const { look, menuState, canvasTaps, extraParts, cdn, openFirstMenu } = deps
   const taskRunner = createTaskRunner(ui)
-  const picker = createTaskRunner(ui)
-  /** Each part wears the surface that was loaded for it last. */
-  const surfaces = new Map<string, string>()
-  const lines = new Map<string, TaskRunner>()
-  /** The part that was tapped shows itself. */
+  const pickerTaskRunner = createTaskRunner(ui)
+  /** Material file that is applied to each part. */
+  const materialFiles = new Map<string, string>()
+  const runnersByPart = new Map<string, TaskRunner>()
+  /** Resolves when the tapped part has stopped flashing. */
   let flashing: Promise<void> | undefined
 
   const mix = reactive({
     isOn: false,
-    /** Its panel lies over the films; the colours stay while another menu is open. */
+    /** True while its panel is open. The colours of the parts also stay while another menu is open. */
     isShown: false,
     modes: [] as ColorMixMode[],
     mode: -1,
@@ -70,27 +70,27 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorContext,
     material: 0,
     part: undefined as string | undefined,
     painted: new Map<string, PartPaint>(),
-    /** Colours on their way to parts. */
+    /** Colours that are still loading, by part. */
     pending: new Map<string, NamedColor>(),
-    /** What a part got last. */
+    /** The colour that was applied last. */
     color: {} as NamedColor,
     bodyPath: false as string | false,
 
     get marks(): Marks {
-      const placeOf = (color?: NamedColor) =>
+      const cardIndexOf = (color?: NamedColor) =>
         color?.card ? menuState.cards.findIndex(({ id }) => id === color.card!.id) : -1
-      const card = placeOf(mix.color)
-      const loadingCard = placeOf(mix.part === undefined ? undefined : mix.pending.get(mix.part))
+      const card = cardIndexOf(mix.color)
+      const loadingCard = cardIndexOf(mix.part === undefined ? undefined : mix.pending.get(mix.part))
       return { productId: menuState.productId, card, loadingCard: loadingCard === card ? -1 : loadingCard }
     },
 
-    /** Opens the panel, and at first puts the body in parts. */
+    /** Opens the panel and splits the body. */
     async open() {
       Object.assign(mix, { isOn: true, isShown: true, modes: [], mode: -1 })
       await taskRunner.run(async (task) => {
         task.showLoading('加载中')
-        const question = { product_car_id: host.productId() }
-        const [answer] = await Promise.all([ask('colorMix', question, task), deps.bodyIsReady()])
+        const params = { product_car_id: host.productId() }
+        const [answer] = await Promise.all([ask('colorMix', params, task), deps.waitForBody()])
         if (!task.isCurrent()) return
         const film = look.applied.get(PartTypeId.WrapFilm)?.product.id
         mix.material = Math.max(
@@ -99,19 +99,20 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorContext,
         )
         showColors()
         const modes = answer.ok ? (answer.data?.list ?? []) : []
-        if (!modes.length) return giveUp(task, answer.ok ? '该车型暂不支持拼色模式' : errorMessage(answer))
+        if (!modes.length)
+          return exitWithMessage(task, answer.ok ? '该车型暂不支持拼色模式' : errorMessage(answer))
         mix.modes = modes
-        await loadOwnFilms(task)
+        await loadPartFilms(task)
         if (!task.isCurrent()) return
-        // The body would come apart, and lose its livery, for nothing.
-        if (!mix.materials.some(liesOnParts)) return giveUp(task, NOT_FOR_PARTS)
+        // Check this before splitting the body, because that removes the livery.
+        if (!mix.materials.some(isForParts)) return exitWithMessage(task, NOT_FOR_PARTS)
         await split(task, 0)
       })
     },
     async setMode(index: number) {
       if (index === mix.mode) return
       if (!(await mix.mayLeave())) return
-      deps.stayInParts()
+      deps.keepBodySplit()
       await taskRunner.run((task) => {
         task.showLoading('加载中')
         return split(task, index)
@@ -121,25 +122,25 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorContext,
       mix.material = index
       showColors()
     },
-    /** Back to the panel as it was left. */
+    /** Opens the panel again, with the films and parts as before. */
     show() {
       mix.isShown = true
       showColors()
     },
     applyCard(index: number) {
-      const how = paintBy(index)
-      return how && paint(how)
+      const choice = choosePaint(index)
+      return choice && paint(choice)
     },
-    /** The colour before goes on coming until the finger rests: a part never waits bare for the next one. */
+    /** The previous colour continues to load until the debounce ends, so that the part always gets a colour. */
     pickColor(color: string) {
-      const how = paintBy(color)
-      if (!how) return
-      return picker.run(async () => {
+      const choice = choosePaint(color)
+      if (!choice) return
+      return pickerTaskRunner.run(async () => {
         await debounceColorPicker()
-        return () => void paint(how)
+        return () => void paint(choice)
       })
     },
-    /** False when staff would rather keep the colours of the parts; true at once where there are none. */
+    /** Asks whether the colours of the parts may be lost. Returns true without asking if there are none. */
     mayLeave(): Promise<boolean> | boolean {
       if (!edition.colorMix || !(mix.painted.size || mix.pending.size)) return true
       const content = '继续后当前拼色效果将消失，是否继续'
@@ -147,25 +148,25 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorContext,
     },
     exit() {
       if (!mix.isOn) return
-      look.isInParts = false
-      taskRunner.end()
+      look.isBodySplit = false
+      taskRunner.cancel()
       engine.exitColorMix()
-      forget()
+      resetParts()
       canvasTaps.listen('part')
       Object.assign(mix, { isOn: false, isShown: false, mode: -1, bodyPath: false })
     },
-    /** Waits for the colours that are on their way, and until no part flashes. */
+    /** Waits until all pending colours are applied and no part is flashing. */
     async settled() {
-      await Promise.all([flashing, picker.settled()])
-      for (const part of lines.values()) await part.settled()
+      await Promise.all([flashing, pickerTaskRunner.settled()])
+      for (const part of runnersByPart.values()) await part.settled()
     },
   })
 
-  /** Without any the films of the whole body serve. */
-  async function loadOwnFilms(task: Task) {
+  /** Loads the films for parts if this page has a separate list. If that is empty, the films of the whole body stay. */
+  async function loadPartFilms(task: Task) {
     if (!edition.colorMix || !edition.colorMix.hasOwnFilms || !menuState.brand) return
-    const question = { brand_id: menuState.brand.id, product_car_id: '', is_diy: 1, is_series: 0 }
-    const answer = await ask(edition.products.of, question, task)
+    const params = { brand_id: menuState.brand.id, product_car_id: '', is_diy: 1, is_series: 0 }
+    const answer = await ask(edition.products.endpoint, params, task)
     const films = answer.ok ? (answer.data?.list ?? []) : []
     if (!films.length || !task.isCurrent()) return
     mix.materials = films as AppearanceProduct[]
@@ -173,89 +174,94 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorContext,
     showColors()
   }
 
-  const liesOnParts = (film: AppearanceProduct) =>
-    cardsOf(film).some((card) => surfaceOf(edition, film, card))
-  const showColors = () => menuState.mark(mix.materials[mix.material])
+  const isForParts = (film: AppearanceProduct) =>
+    cardsOf(film).some((card) => materialFileOf(edition, film, card))
+  const showColors = () => menuState.select(mix.materials[mix.material])
 
-  function forget() {
-    for (const own of [picker, ...lines.values()]) own.end()
-    surfaces.clear()
+  function resetParts() {
+    for (const runner of [pickerTaskRunner, ...runnersByPart.values()]) runner.cancel()
+    materialFiles.clear()
     mix.painted.clear()
     mix.pending.clear()
     Object.assign(mix, { part: undefined, color: {} })
   }
 
-  function giveUp(task: Task, word: string) {
-    task.stop(word)
+  function exitWithMessage(task: Task, message: string) {
+    task.stop(message)
     mix.exit()
     openFirstMenu()
   }
 
   async function split(task: Task, index: number) {
     const { model_path } = mix.modes[index]!
-    const end = await engine.enterColorMix(model_path, extraParts())
-    if (!task.isCurrent() || end === 'overtaken') return
-    if (end === 'failed') return mix.mode < 0 ? giveUp(task, NO_ANSWER) : task.stop(NO_ANSWER)
-    deps.dropLivery()
-    forget()
-    look.isInParts = true
+    const result = await engine.enterColorMix(model_path, extraParts())
+    if (!task.isCurrent() || result === 'superseded') return
+    if (result === 'failed')
+      return mix.mode < 0 ? exitWithMessage(task, NETWORK_ERROR) : task.stop(NETWORK_ERROR)
+    deps.removeLivery()
+    resetParts()
+    look.isBodySplit = true
     Object.assign(mix, { mode: index, bodyPath: cdn(model_path) })
-    canvasTaps.listen('part', pick)
+    canvasTaps.listen('part', selectPart)
   }
 
-  async function pick(tap: ViewerTap) {
+  async function selectPart(tap: CanvasTap) {
     if (menuState.menu?.id !== MenuId.ColorChangeMenu) return
-    // A decal lies exactly on the part below it.
+    // Ignore decals: the tap is for the part below.
     const hit = engine.pick(tap, 'all').find((one) => !isOnDecal(one))
     if (!hit || !(hit.parent === SPLIT_BODY || extraParts().includes(hit.mesh))) return
     mix.part = hit.mesh
-    const own = (flashing = engine.flash(hit.mesh))
-    await own
-    if (flashing === own) flashing = undefined
+    const flash = (flashing = engine.flash(hit.mesh))
+    await flash
+    if (flashing === flash) flashing = undefined
   }
 
-  /** What a card of the chosen film, or a colour of the picker, makes of the part that was tapped. */
-  function paintBy(by: number | string): Painting | undefined {
+  /**
+   * Combines the tapped part with a colour: the index of a card or a hex value. Returns undefined, after a message, if
+   * that isn't possible.
+   */
+  function choosePaint(cardOrColor: number | string): PartPaintChoice | undefined {
     const { part } = mix
     const material = mix.materials[mix.material]
     if (!part) ui.toast('请先选中部位')
     if (!part || !material) return
-    const card = typeof by === 'number' ? cardsOf(material)[by] : undefined
-    const surface = surfaceOf(edition, material, card)
-    if (!surface) return void ui.toast(card ? NOT_FOR_PARTS : '该材质暂不支持自选颜色')
+    const card = typeof cardOrColor === 'number' ? cardsOf(material)[cardOrColor] : undefined
+    const materialFile = materialFileOf(edition, material, card)
+    if (!materialFile) return void ui.toast(card ? NOT_FOR_PARTS : '该材质暂不支持自选颜色')
     const { isIos } = host.launch()
     const { color, film } = card
       ? paintOf(card, { isIos, hasLaser: edition.hasLaser })
-      : { color: String(by), film: false as const }
+      : { color: String(cardOrColor), film: false as const }
     return {
       part,
-      surface,
+      materialFile,
       color,
       film,
       title: card?.title ?? color,
-      named: card ? { card } : { free: color },
+      namedColor: card ? { card } : { pickedColor: color },
     }
   }
 
-  function paint({ part, surface, color, film, title, named }: Painting) {
-    picker.end()
-    deps.stayInParts()
-    mix.pending.set(part, named)
-    if (!lines.has(part)) lines.set(part, createTaskRunner(ui))
-    return lines.get(part)!.run(async (task) => {
-      const isWorn = surfaces.get(part) === surface
-      // Should another colour be tapped meanwhile, nobody knows which surface the part has.
-      if (!isWorn) surfaces.delete(part)
-      const end = isWorn ? 'shown' : await engine.applyMaterial(part, surface)
+  function paint({ part, materialFile, color, film, title, namedColor }: PartPaintChoice) {
+    pickerTaskRunner.cancel()
+    deps.keepBodySplit()
+    mix.pending.set(part, namedColor)
+    if (!runnersByPart.has(part)) runnersByPart.set(part, createTaskRunner(ui))
+    return runnersByPart.get(part)!.run(async (task) => {
+      const isApplied = materialFiles.get(part) === materialFile
+      // Forget the applied file now. If another colour is tapped while this one loads, it isn't known which one is
+      // applied.
+      if (!isApplied) materialFiles.delete(part)
+      const result = isApplied ? 'shown' : await engine.applyMaterial(part, materialFile)
       if (!task.isCurrent()) return
       mix.pending.delete(part)
-      if (end === 'failed') task.stop(NO_ANSWER)
-      if (end !== 'shown') return
+      if (result === 'failed') task.stop(NETWORK_ERROR)
+      if (result !== 'shown') return
       return () => {
-        surfaces.set(part, surface)
+        materialFiles.set(part, materialFile)
         engine.paint(part, color, film, title)
-        mix.painted.set(part, { json_file: cdn(surface), colorHex: color, fresnel: film, title })
-        mix.color = named
+        mix.painted.set(part, { json_file: cdn(materialFile), colorHex: color, fresnel: film, title })
+        mix.color = namedColor
       }
     })
   }

@@ -1,4 +1,6 @@
 const PAUSE_MS = 50
 
-/** Of a drag over the colour picker only the last colour counts: whatever follows within this time overtakes it. */
+/**
+ * Waits before a picked colour is applied. During a drag the next colour aborts the task of the previous one meanwhile.
+ */
 export const debounceColorPicker = () => new Promise((resolve) => setTimeout(resolve, PAUSE_MS))

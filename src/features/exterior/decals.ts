@@ -1,17 +1,17 @@
 import { reactive } from 'vue'
 import { DOUBLE_TAP_MS } from '@/base/doubleTap'
 import type { CarHit } from '@/engine/model/types'
-import { NO_ANSWER } from '@/net/apiResult'
+import { NETWORK_ERROR } from '@/net/apiResult'
 import type { ExteriorContext } from './editorContext'
 import { stickerOf } from './products'
 import type { MenuState } from './menuState'
 import { isDecal, type PartType } from './types'
-import type { ViewerTap, CanvasTaps } from './canvasTaps'
+import type { CanvasTap, CanvasTaps } from './canvasTaps'
 
 const DECAL = 'o_velnor_map_'
 export const isOnDecal = ({ mesh }: CarHit) => mesh.includes(DECAL)
 
-/** Sticks the chosen picture on the body where staff tap twice, and changes the decal that is there. */
+/** A double tap on the body places a decal with the selected picture, or selects the decal there to change it. */
 export function useDecals(
   { engine, ui }: Pick<ExteriorContext, 'engine' | 'ui'>,
   menuState: MenuState,
@@ -20,14 +20,14 @@ export function useDecals(
   let lastTapMs = 0
 
   const decals = reactive({
-    /** Of the decal whose handles show. */
+    /** The selected decal, and the screen position of its controls. */
     selected: undefined as { name: string; leftPx: number; topPx: number } | undefined,
     /** The names of all decals on the car. */
     placed: new Set<string>(),
-    /** Taps count while decals are on offer. */
-    arm(type?: PartType) {
+    /** Listens for double taps if the open product type is a decal; stops listening otherwise. */
+    listenForTaps(type?: PartType) {
       lastTapMs = performance.now()
-      canvasTaps.listen('decal', isDecal(type) ? tap : undefined)
+      canvasTaps.listen('decal', isDecal(type) ? handleTap : undefined)
     },
     close() {
       decals.selected = undefined
@@ -46,35 +46,35 @@ export function useDecals(
     },
     move: (to: 'up' | 'down' | 'left' | 'right') => engine.moveDecal(decals.selected!.name, to),
     scale: (by: 'more' | 'less') => engine.scaleDecal(decals.selected!.name, by),
-    turn: (by: 1 | -1) => engine.turnDecal(decals.selected!.name, by),
+    rotate: (by: 1 | -1) => engine.rotateDecal(decals.selected!.name, by),
   })
 
-  function tap(at: ViewerTap) {
+  function handleTap(tap: CanvasTap) {
     const now = performance.now()
     const isDouble = now - lastTapMs < DOUBLE_TAP_MS
     lastTapMs = now
-    if (isDouble) void place(at)
+    if (isDouble) void handleDoubleTap(tap)
   }
 
-  async function place(at: ViewerTap) {
-    const [nearest, behind] = engine.pick(at, 'car')
+  async function handleDoubleTap(tap: CanvasTap) {
+    const [nearest, behind] = engine.pick(tap, 'car')
     if (!nearest) return
     const decal = [nearest, nearest.mesh === 'carBody' ? behind : undefined].find(
       (hit) => hit && isOnDecal(hit),
     )
-    const { leftPx, topPx } = at
+    const { leftPx, topPx } = tap
     if (decal) {
       decals.selected = { name: decal.mesh, leftPx, topPx }
       return
     }
     const { product, type } = menuState
-    // Earlier shops file the picture as the decal's model.
+    // Older shops store the picture of a decal in `model_path`.
     const path = isDecal(type) && product && (stickerOf(product) || product.model_path)
     if (nearest.mesh !== 'carBody' || !path) return
     const close = ui.showLoading('加载中')
     const name = await engine.placeDecal(nearest, path)
     close()
-    if (!name) return ui.toast(NO_ANSWER)
+    if (!name) return ui.toast(NETWORK_ERROR)
     decals.placed.add(name)
     decals.selected = { name, leftPx, topPx }
   }

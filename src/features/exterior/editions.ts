@@ -6,58 +6,64 @@ import { type CustomMenu, type ExteriorScene, MenuId } from './types'
 export interface ColorMixNames {
   entry: string
   title: string
-  /** Parts wear films that the server lists for them. */
+  /** The server has a separate list of films for parts. */
   hasOwnFilms?: boolean
 }
 
-/** Wherein the pages of the exterior editor differ. The shared code never asks which page it is. */
+/**
+ * Configuration of a page with the exterior editor. The shared code only reads these fields and never checks which page
+ * it is.
+ */
 export interface ExteriorEdition {
-  /** Of the window; the shop's own where a firm has none. */
+  /** Title of the window. The default is the shop's name. */
   title?: string
   engine: CarProfileName
-  /** The launch key that says that the car's files are on the tablet already. */
+  /** Launch parameter that is set if the car's files are saved on the tablet. */
   localFiles: 'is_local' | 'model_path'
   products: {
-    of: 'getProducts' | 'getProductsV2'
-    /** Whether a colour card may bring the surface that its product lacks. */
-    cardsHaveSurfaces: boolean
-    /** Surfaces and models are loaded for each card, or only for another product or material file. */
+    endpoint: 'getProducts' | 'getProductsV2'
+    /** True if a colour card can have a material file for a product without one. */
+    cardsHaveMaterials: boolean
+    /** Loads model and materials for each colour card, or only if the product or the material file changes. */
     loadFor: 'everyCard' | 'newFiles'
     priced: boolean
   }
-  /** Several brands, or a film of one, can be chosen from; else the first one's products are all there is. */
+  /**
+   * When staff can choose a brand: if there are several, also for a single brand of film, or never. Then the first
+   * brand is used.
+   */
   brands: { choice: 'several' | 'severalOrWrap' | 'never'; opensFirst: 'ifSeveral' | 'always' | 'never' }
   livery: {
     inSeries: boolean
     opensSeriesFirst?: boolean
-    /** The livery that a series puts on: the car's own, or always its first. */
-    chosen: 'worn' | 'first'
-    /** The first tap on the livery after a menu was opened leaves it on the car. */
-    isGuarded: boolean
+    /** What opening a series does: keep the applied livery, or always apply the first of the series. */
+    chosen: 'applied' | 'first'
+    /** The first tap on the applied livery after opening a menu doesn't remove it. */
+    ignoresFirstTap: boolean
   }
-  /** Whether laser films are drawn with their rainbow. */
+  /** Shows laser films with a rainbow effect. */
   hasLaser: boolean
   decals: {
     handles: 'buttons' | 'ring'
-    /** Opening one of these menus takes all decals off. */
-    leftBy?: readonly number[]
+    /** Opening one of these menus removes all decals. */
+    removedByMenus?: readonly number[]
   }
   scenes: {
-    /** None: the server's. */
+    /** Fixed list of scenes. Without it the server's list is used. */
     fixed?: readonly ExteriorScene[]
-    /** The car stays in the first one. */
+    /** Hides the list, so the car stays in the first scene. */
     isHidden?: boolean
     limits: 'all' | 'distance'
-    recorded: boolean
+    isShared: boolean
   }
   menus: {
     suspension: 'byAccount' | 'always' | 'never'
-    /** Some accounts have no liveries. */
+    /** Hides liveries for some accounts. */
     liveryByAccount?: boolean
     isHidden?: (menu: CustomMenu) => boolean
-    /** "内饰" leads into the same car: from the end of the menu, or from behind its colours. */
+    /** Position of the entry "内饰", which opens the interior: last, or after the entry for colours. */
     interior?: 'last' | 'afterColors'
-    /** What the menu of colours is called, if not as the server says. */
+    /** Title of the menu for colours, instead of the server's. */
     colorsTitle?: string
   }
   colors: {
@@ -65,7 +71,7 @@ export interface ExteriorEdition {
     picker: 'byAccount' | 'always' | 'never'
     search: boolean
   }
-  /** What the colour-mix is called where it is opened, and above its panel. */
+  /** Names of the colour-mix: on the button that opens it, and above its panel. */
   colorMix: ColorMixNames | false
   prices: 'entries' | 'ids' | 'none'
   tools: {
@@ -78,17 +84,17 @@ export interface ExteriorEdition {
     formula?: boolean
     service: 'byAccount' | 'always' | 'never'
   }
-  /** Where the car is seen from at first, how far aside it stands, and where each type of part shows best. */
-  camera?: { start: CameraPose; aside: number; types: Readonly<Record<number, CameraPose>> } | undefined
-  /** Accounts of this table dress the car with less: without liveries, films, rear wings and calipers. */
+  /** First camera pose, offset of the car, and camera pose for each product type. */
+  camera?: { start: CameraPose; offset: number; types: Readonly<Record<number, CameraPose>> } | undefined
+  /** Accounts in this table have no liveries, films, rear wings and calipers. */
   reducedFor?: AccountTable
-  /** What the share record of a page holds. */
-  record: {
+  /** Options for the content of shares. */
+  shareContent: {
     columnAuth?: '3dVR'
     indexes: 'all' | 'wheels'
     priceList: boolean
     logo: boolean
-    /** Where its picture is taken from, if not from where staff look. */
+    /** Camera pose for the picture, instead of the current one. */
     pose?: CameraPose
   }
 }
@@ -104,32 +110,32 @@ const scene = (folder: string, title: string, max_distance: number, file = 'bg')
     bg_path: `${path}${file}.jpg`,
   }
 }
-/** In place of an empty list. */
-export const ownScenes = [scene('outside', '影棚', 680), scene('inside', '室内', 480)]
+/** Used if the server's list is empty. */
+export const defaultScenes = [scene('outside', '影棚', 680), scene('inside', '室内', 480)]
 const oldScenes = [scene('inside', '室内', 480), scene('outside', '户外', 720)]
 
 const main: ExteriorEdition = {
   engine: 'exterior',
   localFiles: 'is_local',
-  products: { of: 'getProductsV2', cardsHaveSurfaces: true, loadFor: 'everyCard', priced: true },
+  products: { endpoint: 'getProductsV2', cardsHaveMaterials: true, loadFor: 'everyCard', priced: true },
   brands: { choice: 'severalOrWrap', opensFirst: 'ifSeveral' },
-  livery: { inSeries: true, opensSeriesFirst: true, chosen: 'worn', isGuarded: true },
+  livery: { inSeries: true, opensSeriesFirst: true, chosen: 'applied', ignoresFirstTap: true },
   hasLaser: true,
   decals: { handles: 'buttons' },
-  scenes: { limits: 'all', recorded: true },
+  scenes: { limits: 'all', isShared: true },
   menus: { suspension: 'byAccount', liveryByAccount: true },
   colors: { column: 'titled', picker: 'byAccount', search: true },
   colorMix: { entry: 'DIY改色', title: 'DIY改色' },
   prices: 'entries',
   tools: { rotate: true, share: true, photos: true, service: 'byAccount' },
-  record: { indexes: 'all', priceList: true, logo: true },
+  shareContent: { indexes: 'all', priceList: true, logo: true },
 }
 
 const paint: ExteriorEdition = {
   ...main,
   brands: { choice: 'severalOrWrap', opensFirst: 'never' },
-  livery: { inSeries: true, chosen: 'worn', isGuarded: true },
-  scenes: { limits: 'all', recorded: false },
+  livery: { inSeries: true, chosen: 'applied', ignoresFirstTap: true },
+  scenes: { limits: 'all', isShared: false },
   menus: {
     suspension: 'never',
     isHidden: ({ id, short_title, title }) =>
@@ -144,26 +150,26 @@ const paint: ExteriorEdition = {
 const van: ExteriorEdition = {
   engine: 'swc',
   localFiles: 'model_path',
-  products: { of: 'getProducts', cardsHaveSurfaces: false, loadFor: 'newFiles', priced: false },
+  products: { endpoint: 'getProducts', cardsHaveMaterials: false, loadFor: 'newFiles', priced: false },
   brands: { choice: 'never', opensFirst: 'never' },
-  livery: { inSeries: false, chosen: 'worn', isGuarded: false },
+  livery: { inSeries: false, chosen: 'applied', ignoresFirstTap: false },
   hasLaser: false,
   decals: { handles: 'ring' },
-  scenes: { fixed: ownScenes, limits: 'distance', recorded: false },
+  scenes: { fixed: defaultScenes, limits: 'distance', isShared: false },
   menus: { suspension: 'always', interior: 'last' },
   colors: { column: 'swatches', picker: 'always', search: false },
   colorMix: { entry: '整车改色', title: 'DIY定制' },
   prices: 'none',
   tools: { share: false, service: 'always' },
-  record: { indexes: 'wheels', priceList: false, logo: false },
+  shareContent: { indexes: 'wheels', priceList: false, logo: false },
 }
 
 const newColor: ExteriorEdition = {
   ...main,
   brands: { choice: 'severalOrWrap', opensFirst: 'always' },
-  livery: { inSeries: true, chosen: 'worn', isGuarded: true },
-  decals: { ...main.decals, leftBy: [MenuId.ColorChangeMenu, MenuId.LiveryMenu] },
-  scenes: { limits: 'all', recorded: false },
+  livery: { inSeries: true, chosen: 'applied', ignoresFirstTap: true },
+  decals: { ...main.decals, removedByMenus: [MenuId.ColorChangeMenu, MenuId.LiveryMenu] },
+  scenes: { limits: 'all', isShared: false },
   menus: { suspension: 'always', liveryByAccount: true },
   colors: { ...main.colors, picker: 'always' },
   colorMix: { entry: 'DIY改色', title: 'DIY定制' },
@@ -174,7 +180,7 @@ const old: ExteriorEdition = {
   localFiles: 'model_path',
   products: { ...main.products, loadFor: 'newFiles' },
   brands: { choice: 'severalOrWrap', opensFirst: 'never' },
-  livery: { inSeries: true, chosen: 'first', isGuarded: false },
+  livery: { inSeries: true, chosen: 'first', ignoresFirstTap: false },
   hasLaser: false,
   decals: { handles: 'ring' },
   colors: { column: 'wide', picker: 'always', search: true },
@@ -195,31 +201,31 @@ const third: ExteriorEdition = {
   ...second,
   brands: { choice: 'several', opensFirst: 'never' },
   colors: { column: 'swatches', picker: 'always', search: false },
-  record: { ...second.record, logo: true },
+  shareContent: { ...second.shareContent, logo: true },
 }
 
 const test: ExteriorEdition = {
   ...old,
-  products: { of: 'getProducts', cardsHaveSurfaces: false, loadFor: 'newFiles', priced: false },
+  products: { endpoint: 'getProducts', cardsHaveMaterials: false, loadFor: 'newFiles', priced: false },
   brands: { choice: 'several', opensFirst: 'never' },
   scenes: {
     fixed: [scene('inside', '室内', 480, 'bg3'), scene('outside', '户外', 720, 'bg3')],
     limits: 'distance',
-    recorded: false,
+    isShared: false,
   },
   menus: { suspension: 'always' },
   colors: { column: 'narrow', picker: 'always', search: true },
   prices: 'none',
   tools: { quality: true, share: true, photos: true, service: 'byAccount' },
-  record: { indexes: 'wheels', priceList: false, logo: true },
+  shareContent: { indexes: 'wheels', priceList: false, logo: true },
 }
 
-/** One row for each page. */
+/** One edition for each page. */
 export const exteriorEditions = {
   main,
   paint,
   van,
-  // The app opens none of the pages below: they are reached by their address only.
+  // The app has no links to the pages below; they are opened by their address.
   newColor,
   old,
   second,

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { ExteriorShareContent } from '@/features/share/content'
 import { noResponse } from '@/net/apiResult'
 import { held, settle } from '../../../tests/editorHarness'
-import { exteriorDesk } from '../../../tests/exteriorHarness'
+import { createExteriorHarness } from '../../../tests/exteriorHarness'
 import { type ExteriorEdition, exteriorEditions } from './editions'
 import { cardsOf } from './products'
 import { stepAt } from './suspension'
@@ -11,12 +11,12 @@ import type { AppearanceProduct } from './types'
 beforeEach(() => void vi.useFakeTimers())
 
 const open = (edition?: ExteriorEdition, productId?: string) =>
-  exteriorDesk({ ...(edition && { edition }), ...(productId && { productId }) })
+  createExteriorHarness({ ...(edition && { edition }), ...(productId && { productId }) })
 const titles = ({ list_title }: ExteriorShareContent) =>
   list_title!.map(({ plan_title, color_title }) => `${plan_title} ${color_title}`)
 
-test('a car opens in the first colour of its first film, and shares it with names that hold signs', async () => {
-  const { editor, share, shop, drawn, handedOver } = await open()
+test('a car opens with the first colour of its first film, and its share keeps special characters', async () => {
+  const { editor, share, shop, drawn, openedPages } = await open()
   expect(editor.menuState.product?.title).toBe('金属漆感')
   await editor.scenes.choose(1)
   const { query, content } = await share()
@@ -40,10 +40,10 @@ test('a car opens in the first colour of its first film, and shares it with name
     content,
   )
   await editor.toListPage()
-  expect(handedOver[1]!.query.content).toContain('"merge_img":"http')
+  expect(openedPages[1]!.query.content).toContain('"merge_img":"http')
 })
 
-test('another series or brand only shows its liveries: the car keeps the one that is marked and listed', async () => {
+test('opening another series or brand lists its liveries and keeps the applied one', async () => {
   const { editor, menu, brand, product, share } = await open()
   await menu('涂装')
   expect(editor.menuState.product?.title).toBe('双条赛道')
@@ -53,7 +53,7 @@ test('another series or brand only shows its liveries: the car keeps the one tha
   await brand('碎光工作室')
   expect(editor.menuState.product).toBeUndefined()
   expect((await share()).content.painting).toMatchObject({ title: '双条赛道' })
-  // The first tap after the menu was opened is forgiven; it is for a livery that is worn already.
+  // The first tap on the applied livery after opening the menu is ignored.
   await brand('山野涂装')
   await product('双条赛道')
   expect(editor.look.applied.has(19)).toBe(true)
@@ -61,7 +61,7 @@ test('another series or brand only shows its liveries: the car keeps the one tha
   expect((await share()).content.painting).toBe(false)
 })
 
-test('a film with a surface covers the livery, one without leaves it on', async () => {
+test('a film with a material file removes the livery, a film without one keeps it', async () => {
   const { menu, brand, card, product, editor } = await open()
   await brand('青屿车膜')
   await product('轻纱透彩')
@@ -76,30 +76,30 @@ test('a film with a surface covers the livery, one without leaves it on', async 
   expect(editor.look.applied.has(19)).toBe(false)
 })
 
-test('a second tap takes wheels off with their price, and straightens what stands there', async () => {
+test('a second tap on wheels removes them and their price, and resets track and camber', async () => {
   const { editor, menu, product, share, drawn } = await open()
   await menu('轮毂')
   await product('星刃五辐')
-  editor.stance.slide(1, 4)
-  editor.stance.slide(2, 3)
+  editor.suspension.slide(1, 4)
+  editor.suspension.slide(2, 3)
   expect(drawn.slice(-2)).toEqual(['setTrack 3', 'setCamber 2'])
   expect(titles((await share()).content)).toContain('星刃五辐 亮银')
   await product('星刃五辐')
   const { content } = await share()
   expect(content).toMatchObject({ hub: false, hub_color_index: 0 })
   expect(titles(content)).toHaveLength(1)
-  expect(editor.stance.list.map(({ step }) => step)).toEqual([5, 0, 0])
+  expect(editor.suspension.list.map(({ step }) => step)).toEqual([5, 0, 0])
   expect(drawn).toContain('takeOff 11')
 })
 
-test('looking around takes nothing off the car, and marks what it wears', async () => {
+test('opening menus changes nothing on the car and selects the applied products', async () => {
   const { editor, menu, product, card, drawn, share } = await open()
   const { menuState, look } = editor
   await card('深海蓝')
   await menu('轮毂')
   await product('密骨十五辐')
   await card('古铜')
-  editor.stance.slide(1, 9)
+  editor.suspension.slide(1, 9)
   await menu('涂装')
   drawn.length = 0
 
@@ -110,7 +110,7 @@ test('looking around takes nothing off the car, and marks what it wears', async 
   expect(drawn).toEqual([])
   expect(look.applied.has(19)).toBe(true)
 
-  // The marked film comes out from under the livery when it is tapped.
+  // A tap on the applied film removes the livery above it.
   await menu('改色')
   await product('金属漆感')
   expect(look.applied.has(19)).toBe(false)
@@ -119,7 +119,7 @@ test('looking around takes nothing off the car, and marks what it wears', async 
   expect(look.applied.get(19)?.product.title).toBe('双条赛道')
 })
 
-test('what is tapped waits for its mark until it is on the car, and a tap on what is there keeps that', async () => {
+test('a tapped product is selected once it is applied, and a tap on the applied product cancels the pending one', async () => {
   const { editor, menu, product, next, drawn } = await open()
   const { menuState, look } = editor
   const marked = () => [menuState.marks.productId, menuState.marks.loadingId]
@@ -142,7 +142,7 @@ test('what is tapped waits for its mark until it is on the car, and a tap on wha
   expect(drawn.filter((step) => step.startsWith('removeLivery'))).toEqual([])
 })
 
-test('mixed colours last until something is tapped that ends them', async () => {
+test('colours of parts stay until a product is applied that ends the colour-mix', async () => {
   const { editor, menu, tab, product, card, tapCar, share, next } = await open()
   const { menuState, colorMix } = editor
   await menu('套件')
@@ -162,7 +162,7 @@ test('mixed colours last until something is tapped that ends them', async () => 
 
   await menu('涂装')
   await menu('套件')
-  // The kit reaches over the body, and lies aside.
+  // The body kit is hidden, because it overlaps the body.
   expect(menuState.product).toBeUndefined()
   const { content } = await share()
   expect(content).toMatchObject({ is_diyMode: true, anterior: false, diy_color: '#84b825' })
@@ -178,7 +178,7 @@ test('mixed colours last until something is tapped that ends them', async () => 
   expect(colorMix.isOn).toBe(false)
   expect((await share()).content).toMatchObject({ is_diyMode: false, anterior: { title: '运动前包围' } })
 
-  // A livery that comes late finds staff back at the colours.
+  // A livery is applied after staff have returned to the colours.
   await menu('改色')
   void colorMix.open()
   await settle()
@@ -192,8 +192,8 @@ test('mixed colours last until something is tapped that ends them', async () => 
   expect([colorMix.isOn, menuState.products[0]?.title]).toEqual([false, '金属漆感'])
 })
 
-test('colours of parts go only when staff agree, whatever would end them', async () => {
-  const { editor, menu, tab, product, card, tapCar, next, questions, car, drawn } = await open()
+test('every action that ends the colour-mix asks for confirmation before colours of parts are lost', async () => {
+  const { editor, menu, tab, product, card, tapCar, next, dialogs, car, drawn } = await open()
   const { colorMix } = editor
   await menu('套件')
   await tab('前唇')
@@ -204,13 +204,13 @@ test('colours of parts go only when staff agree, whatever would end them', async
   await colorMix.setMode(1)
   tapCar({ mesh: 'door', parent: 'carBody_diy' })
   await settle()
-  expect(questions).toEqual([])
+  expect(dialogs).toEqual([])
   await card('深海蓝')
-  // Neither menus nor what is taken off end anything.
+  // Opening menus and removing products doesn't end the colour-mix.
   await menu('套件')
   await tab('前唇')
   await product('刀刃前唇')
-  expect(questions).toEqual([])
+  expect(dialogs).toEqual([])
 
   const before = JSON.stringify([car.seen(), editor.look])
   drawn.length = 0
@@ -234,7 +234,7 @@ test('colours of parts go only when staff agree, whatever would end them', async
   await colorMix.setMode(0)
   next.question = () => false
   await editor.leaveColorMix()
-  expect(questions).toEqual(Array(9).fill('继续后当前拼色效果将消失，是否继续'))
+  expect(dialogs).toEqual(Array(9).fill('继续后当前拼色效果将消失，是否继续'))
   expect(JSON.stringify([car.seen(), editor.look])).toBe(before)
   expect(drawn).toEqual([])
 
@@ -244,8 +244,8 @@ test('colours of parts go only when staff agree, whatever would end them', async
 })
 
 test.each([
-  ['with laser films paints a laser color with its rainbow', exteriorEditions.main, '{"color2":"","num":1,'],
-  ['without laser films paints a laser color plain', exteriorEditions.old, 'false'],
+  ['with laser films shows a laser color with a rainbow', exteriorEditions.main, '{"color2":"","num":1,'],
+  ['without laser films shows a laser color as a plain color', exteriorEditions.old, 'false'],
 ])('a page %s', async (_, edition, film) => {
   const { product, card, drawn } = await open(edition)
   await product('幻彩珠光')
@@ -253,7 +253,7 @@ test.each([
   expect(drawn.at(-1)).toContain(`paint carBody #b9bec4 ${film}`)
 })
 
-test('products of another brand are only looked at until one of their colours is chosen', async () => {
+test('a product of another brand is applied only after one of its colours is tapped', async () => {
   const { editor, menu, brand, product, card, drawn, car } = await open(exteriorEditions.old)
   await menu('轮毂')
   await product('星刃五辐')
@@ -264,7 +264,7 @@ test('products of another brand are only looked at until one of their colours is
   expect(drawn).toEqual([])
   await card('曜黑')
   expect(drawn[0]).toContain('wheels/web.glb')
-  // Another colour of the same wheel loads nothing.
+  // Another colour of the same wheel loads no file.
   drawn.length = 0
   await card('古铜')
   expect(drawn).toEqual(['paint rim_01 #6f5436'])
@@ -274,7 +274,7 @@ test('products of another brand are only looked at until one of their colours is
   expect(Object.values(car.seen().fitted)).toMatchObject([{ rim_01: '#6f5436', inside_01: '#777777' }])
 })
 
-test('wheels that come late don’t replace those that were tapped after them', async () => {
+test('wheels that load slowly don’t replace wheels that were tapped later', async () => {
   const { menu, product, next, car } = await open(exteriorEditions.old)
   await menu('轮毂')
   await product('星刃五辐')
@@ -287,7 +287,7 @@ test('wheels that come late don’t replace those that were tapped after them', 
   expect(Object.keys(car.seen().fitted)).toEqual(['uploads/models/wheels/star.glb'])
 })
 
-test('a colour with a material file of its own is shown in that, and leaves wheels as they lean', async () => {
+test('a colour with its own material file uses that file and keeps the camber', async () => {
   const { editor, shop, menu, tab, product, card, share, drawn, car } = await open(exteriorEditions.old)
   const { answer } = shop
   shop.answer = async (name, body) => {
@@ -313,14 +313,14 @@ test('a colour with a material file of its own is shown in that, and leaves whee
   await menu('轮毂')
   await tab('卡钳')
   await product('四活塞卡钳')
-  editor.stance.slide(2, 3)
+  editor.suspension.slide(2, 3)
   drawn.length = 0
   await card('电光蓝')
   expect(drawn[0]).toMatch(/^applyAccessory .* blue$/)
-  expect(editor.stance.list[2]!.step).toBe(2)
+  expect(editor.suspension.list[2]!.step).toBe(2)
 })
 
-test('a kit brings its own air knife', async () => {
+test('a body kit removes the air knife, because it contains one', async () => {
   const { menu, tab, product, share, drawn } = await open()
   await menu('套件')
   await tab('风刀')
@@ -333,14 +333,14 @@ test('a kit brings its own air knife', async () => {
   expect(drawn).toContain('takeOff 23')
 })
 
-test('each car gets the kits of its own body', async () => {
+test('each car loads the body kits for its own body', async () => {
   const { menu, product, drawn } = await open(exteriorEditions.main, '102')
   await menu('套件')
   await product('运动前包围')
   expect(drawn.join()).toContain('kits/suv/front_sport.glb')
 })
 
-test('a dressed car is left when staff say so', async () => {
+test('leaving a changed car asks for confirmation', async () => {
   const { editor, next, leave } = await open()
   next.question = () => false
   await editor.back()
@@ -349,8 +349,8 @@ test('a dressed car is left when staff say so', async () => {
   expect(leave).toHaveBeenCalledOnce()
 })
 
-test('a car that wears only a decal is left when staff say so, and at once when the decal is gone', async () => {
-  const { editor, menu, product, tapCar, next, questions, leave } = await open(exteriorEditions.paint)
+test('leaving a car with a decal asks for confirmation, but not after the decal is removed', async () => {
+  const { editor, menu, product, tapCar, next, dialogs, leave } = await open(exteriorEditions.paint)
   await menu('拉花')
   await product('群山')
   const placeDecal = async () => {
@@ -369,10 +369,10 @@ test('a car that wears only a decal is left when staff say so, and at once when 
     expect(leave).toHaveBeenCalledOnce()
     leave.mockClear()
   }
-  expect(questions).toHaveLength(2)
+  expect(dialogs).toHaveLength(2)
 })
 
-test('photographs and formula are asked for with the colour that is worn', async () => {
+test('photos and formula are requested for the applied colour', async () => {
   const { editor, card, sent } = await open(exteriorEditions.old)
   await card('深海蓝')
   await editor.photos.open()
@@ -394,7 +394,7 @@ test('a photo that is closed while "长按对比" is held leaves the panel visib
   expect(photos).toMatchObject({ isOpen: true, isFaded: false })
 })
 
-test('a card takes the place of a free colour', async () => {
+test('a colour card replaces a colour from the picker', async () => {
   const { editor, share } = await open()
   const { colorSearch } = editor
   editor.pickColor('#123456')
@@ -408,8 +408,8 @@ test('a card takes the place of a free colour', async () => {
   expect(titles(content)).toEqual(['金属漆感 深海蓝'])
 })
 
-test('what fails to load leaves car, record and marks as they were', async () => {
-  const { editor, menu, product, card, share, next, toasts, covers } = await open()
+test('if a product fails to load, car, share and selection stay unchanged', async () => {
+  const { editor, menu, product, card, share, next, toasts, loadings } = await open()
   next.materials = () => false
   await card('赤陶红')
   expect(editor.menuState.cardIndex).toBe(0)
@@ -419,10 +419,10 @@ test('what fails to load leaves car, record and marks as they were', async () =>
   expect(editor.menuState.product).toBeUndefined()
   expect(titles((await share()).content)).toEqual(['金属漆感 雾屿灰'])
   expect(toasts).toHaveLength(2)
-  expect(covers).toEqual([])
+  expect(loadings).toEqual([])
 })
 
-test('a brand that answers late is not listed under the type that was opened meanwhile', async () => {
+test('a late response with brands is ignored after another type was opened', async () => {
   const { editor, menu, next } = await open()
   const late = held()
   next.getBrands = late.step
@@ -433,7 +433,7 @@ test('a brand that answers late is not listed under the type that was opened mea
   expect(editor.menuState.products.map(({ title }) => title)).toEqual(['运动前包围'])
 })
 
-test('a livery series without a list is empty, and the others are still found', async () => {
+test('a livery series without a list is shown as empty, and the search finds the others', async () => {
   const { editor, menu, next } = await open()
   next.getProductsV2 = async (real) => {
     const answer = (await real()) as { data: { list: { list: unknown }[] } }
@@ -455,7 +455,7 @@ test('a livery series without a list is empty, and the others are still found', 
   expect(menuState.products).toEqual([])
 })
 
-test('a list that can’t be read can be asked for again, unless a later one is still loading', async () => {
+test('an invalid list shows the retry button, unless a later list is still loading', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const { editor, menu, next } = await open()
   const { menuState } = editor
@@ -463,7 +463,7 @@ test('a list that can’t be read can be asked for again, unless a later one is 
   next.getBrands = () => unreadable
   await menu('轮毂')
   expect([menuState.isLoading, menuState.hasFailed, menuState.products]).toEqual([false, true, []])
-  void editor.menus.again()
+  void editor.menus.retry()
   await settle()
   expect([menuState.hasFailed, menuState.products.length > 0]).toEqual([false, true])
 
@@ -480,7 +480,7 @@ test('a list that can’t be read can be asked for again, unless a later one is 
   expect([menuState.isLoading, menuState.products.length > 0]).toEqual([false, true])
 })
 
-test('a tap on the chosen scene asks for it again only while something of it is missing', async () => {
+test('a tap on the selected scene loads it again only if a file is missing', async () => {
   const { editor, next, drawn } = await open()
   await editor.scenes.choose(0)
   expect(drawn.filter((step) => step.startsWith('setScene'))).toEqual([])
@@ -489,7 +489,7 @@ test('a tap on the chosen scene asks for it again only while something of it is 
   expect(drawn.at(-1)).toContain('/outside/')
 })
 
-test('two taps within 300 ms place a decal, slower ones none', async () => {
+test('two taps within 300 ms place a decal, slower taps don’t', async () => {
   const { editor, menu, product, tapCar, drawn } = await open()
   await menu('拉花')
   await product('群山')
@@ -507,7 +507,7 @@ test('two taps within 300 ms place a decal, slower ones none', async () => {
   expect(editor.decals.selected?.name).toBe('o_velnor_map_1')
 })
 
-test('the body is coloured part by part, and each part is recorded once', async () => {
+test('parts of the body get separate colours, and the share contains each part once', async () => {
   const { editor, menu, product, card, tapCar, toasts, share, drawn } = await open()
   void editor.colorMix.open()
   await settle()
@@ -531,7 +531,7 @@ test('the body is coloured part by part, and each part is recorded once', async 
       },
     },
   ])
-  // Other menus colour what they sell.
+  // Colours in other menus are for the products there.
   await menu('轮毂')
   await product('星刃五辐')
   await card('古铜')
@@ -542,7 +542,7 @@ test('the body is coloured part by part, and each part is recorded once', async 
   expect((await share()).content).toMatchObject({ is_diyMode: false, diyMode_arr: [] })
 })
 
-test('of two parts tapped in quick succession the second is coloured, and a share waits until it flashes no more', async () => {
+test('after quick taps on two parts the second is coloured, and a share waits until it stops flashing', async () => {
   const { editor, card, tapCar, drawn } = await open()
   await editor.colorMix.open()
   tapCar({ mesh: 'door', parent: 'carBody_diy' })
@@ -557,7 +557,7 @@ test('of two parts tapped in quick succession the second is coloured, and a shar
   expect([...editor.colorMix.painted.keys()]).toEqual(['hood'])
 })
 
-test('decals stay out of the way of the colour-mix', async () => {
+test('taps on decals select the part below in the colour-mix', async () => {
   const { editor, menu, tapCar, drawn } = await open()
   const { colorMix } = editor
   const decals = [{ mesh: 'o_velnor_map_2' }, { mesh: 'o_velnor_map_1' }]
@@ -568,7 +568,7 @@ test('decals stay out of the way of the colour-mix', async () => {
   tapCar(...decals, door)
   expect(colorMix.part).toBe('door')
 
-  // Taps place decals and open their handles only while decals are on offer.
+  // Taps place or select decals only while the menu of decals is open.
   await menu('拉花')
   await menu('改色')
   expect(colorMix.isShown).toBe(true)
@@ -581,7 +581,7 @@ test('decals stay out of the way of the colour-mix', async () => {
   expect(drawn.filter((step) => step.endsWith(' car'))).toEqual([])
 })
 
-test('staff are told when a film can’t lie on a part, and before the body comes apart if none of them can', async () => {
+test('a film that can’t be used for parts shows a message, and the body isn’t split if no film can', async () => {
   const { editor, menu, brand, tapCar, toasts } = await open()
   await brand('曜石贴膜')
   void editor.colorMix.open()
@@ -606,22 +606,22 @@ test('staff are told when a film can’t lie on a part, and before the body come
 })
 
 test.each([
-  ['a refusal', () => ({ code: 0, msg: '稍后再试', data: null }), '稍后再试'],
+  ['an error response', () => ({ code: 0, msg: '稍后再试', data: null }), '稍后再试'],
   ['no modes', () => ({ code: 1, msg: '', data: { list: [] } }), '该车型暂不支持拼色模式'],
-  ['no answer', () => false, '网络异常，请稍后再试'],
-])('colour-mix with %s ends at the films', async (_, answer, word) => {
-  const { editor, next, toasts, covers } = await open()
+  ['no response', () => false, '网络异常，请稍后再试'],
+])('after %s the colour-mix closes and the films are shown', async (_, answer, message) => {
+  const { editor, next, toasts, loadings } = await open()
   next.colorMix = answer
   void editor.colorMix.open()
   await settle()
-  expect(toasts).toEqual([word])
+  expect(toasts).toEqual([message])
   expect(editor.colorMix.isOn).toBe(false)
   expect(editor.menuState.product?.title).toBe('金属漆感')
-  expect(covers).toEqual([])
+  expect(loadings).toEqual([])
 })
 
-test('a share is of the moment of its picture, whatever comes while that is sent', async () => {
-  const { editor, card, next, handedOver } = await open()
+test('a share contains the look of its picture, even if the look changes during the upload', async () => {
+  const { editor, card, next, openedPages } = await open()
   const late = held()
   next.base64ToImage = late.step
   void editor.goShare(0)
@@ -629,24 +629,24 @@ test('a share is of the moment of its picture, whatever comes while that is sent
   await card('深海蓝')
   late.release()
   await settle()
-  const content = JSON.parse(handedOver[0]!.query.content!) as ExteriorShareContent
+  const content = JSON.parse(openedPages[0]!.query.content!) as ExteriorShareContent
   expect([content.share_planColor_index, titles(content)]).toEqual([0, ['金属漆感 雾屿灰']])
 })
 
-test('the back key ends a share at once, and staff stay where they are', async () => {
-  const { editor, next, covers, sent, handedOver, leave } = await open()
+test('the back key cancels a share at once and stays on the page', async () => {
+  const { editor, next, loadings, sent, openedPages, leave } = await open()
   const late = held()
   next.snapshot = late.step
   void editor.goShare(0)
   await settle()
   const before = sent.length
-  covers.find(({ end }) => end)!.end!()
+  loadings.find(({ end }) => end)!.end!()
   late.release()
   await settle()
-  expect([covers, sent.length, handedOver, leave.mock.calls]).toEqual([[], before, [], []])
+  expect([loadings, sent.length, openedPages, leave.mock.calls]).toEqual([[], before, [], []])
 })
 
-test('a look is named after its livery, else after its film; decals on it change nothing', async () => {
+test('a look has the name of its livery, or else of its film; decals don’t change it', async () => {
   const { menu, product, share } = await open()
   const name = async () => (await share()).content.plan_title
   await menu('拉花')
@@ -654,34 +654,34 @@ test('a look is named after its livery, else after its film; decals on it change
   expect(await name()).toBe('金属漆感')
   await menu('涂装')
   expect(await name()).toBe('双条赛道')
-  // The first tap after the menu was opened is forgiven.
+  // The first tap on the applied livery after opening the menu is ignored.
   for (let tap = 0; tap < 3; tap++) await product('疾风')
   expect(await name()).toBe('金属漆感')
 })
 
-test('a refused picture or share opens nothing', async () => {
-  const { editor, next, toasts, handedOver, covers } = await open()
+test('an error response for the picture or the share shows a message and opens no page', async () => {
+  const { editor, next, toasts, openedPages, loadings } = await open()
   for (const name of ['base64ToImage', 'createShare']) {
     next[name] = () => ({ code: 0, msg: '', data: null })
     void editor.goShare(0)
     await settle()
   }
   expect(toasts).toEqual(['跳转失败，图片生成错误', '跳转失败，图片生成错误'])
-  expect(handedOver).toEqual([])
-  expect(covers).toEqual([])
+  expect(openedPages).toEqual([])
+  expect(loadings).toEqual([])
 })
 
 test('a share that timed out shows no second message', async () => {
-  const { editor, next, toasts, handedOver } = await open()
+  const { editor, next, toasts, openedPages } = await open()
   for (const name of ['base64ToImage', 'createShare']) {
     next[name] = () => noResponse({ isReported: true })
     void editor.goShare(0)
     await settle()
   }
-  expect([toasts, handedOver]).toEqual([[], []])
+  expect([toasts, openedPages]).toEqual([[], []])
 })
 
-test('a list is of the colour that was tapped just before', async () => {
+test('a price list waits for the colour that was tapped before', async () => {
   const { editor, card, next } = await open()
   const late = held()
   next.materials = late.step
@@ -694,7 +694,7 @@ test('a list is of the colour that was tapped just before', async () => {
   expect(editor.prices.entries.map(({ color_title }) => color_title)).toEqual(['深海蓝'])
 })
 
-test('a livery that another one overtook stays away, also while that waits for the film below', async () => {
+test('a replaced livery is never applied, even if the new one waits for a film', async () => {
   const { editor, menu, product, next, car } = await open()
   const [first, film] = [held(), held()]
   await menu('涂装')
@@ -726,14 +726,14 @@ test('the price list leaves out the film below a livery', async () => {
   expect(editor.prices.total).toBe(13800)
 })
 
-test('nothing is listed or ordered while the car wears nothing of the shop’s', async () => {
+test('without any product there is no price list, only a message', async () => {
   const { editor, toasts } = await open(exteriorEditions.paint)
   await editor.prices.open()
   expect(editor.prices.isOpen).toBe(false)
   expect(toasts).toEqual(['请先选择定制项目'])
 })
 
-test('a share tells the total of the last list only while the look is the same', async () => {
+test('a share contains the total of the last price list only if the look hasn’t changed', async () => {
   const { editor, menu, product, share } = await open()
   await menu('轮毂')
   await product('星刃五辐')
@@ -745,33 +745,30 @@ test('a share tells the total of the last list only while the look is the same',
 })
 
 test.each([
-  ['none', () => ({ code: 1, msg: '', data: { photos: [] } }), '暂无实拍图'],
-  ['a refusal', () => ({ code: 0, msg: '照片正在整理', data: null }), '照片正在整理'],
-])(
-  'the car stands aside of the panel that says why there are no photographs: %s',
-  async (_, answer, word) => {
-    const { editor, next, drawn } = await open()
-    next.realPhotos = answer
-    await editor.photos.open()
-    expect(editor.photos).toMatchObject({ isListed: true, word })
-    expect(drawn.at(-1)).toBe('offset 50 0 0')
-    editor.photos.close()
-    expect(drawn.at(-1)).toBe('offset 0 0 0')
-  },
-)
+  ['an empty list', () => ({ code: 1, msg: '', data: { photos: [] } }), '暂无实拍图'],
+  ['an error response', () => ({ code: 0, msg: '照片正在整理', data: null }), '照片正在整理'],
+])('after %s the photo panel shows a message, with the car beside it', async (_, answer, message) => {
+  const { editor, next, drawn } = await open()
+  next.realPhotos = answer
+  await editor.photos.open()
+  expect(editor.photos).toMatchObject({ isListed: true, message })
+  expect(drawn.at(-1)).toBe('offset 50 0 0')
+  editor.photos.close()
+  expect(drawn.at(-1)).toBe('offset 0 0 0')
+})
 
 test.each([
-  ['just past the middle', 7.6, 5, 0.5, 8],
-  ['half way', 7.5, 5, 0.5, 7],
-  ['jumping to the end', 10, 0, 1, 10],
-  ['back to the start', 0, 3, 1, 0],
+  ['just past the middle between two steps', 7.6, 5, 0.5, 8],
+  ['halfway between two steps', 7.5, 5, 0.5, 7],
+  ['moved to the end', 10, 0, 1, 10],
+  ['moved back to the start', 0, 3, 1, 0],
   ['one step away', 1.5, 2, 1, 2],
-])('a knob %s gives its step', (_, knob, step, slack, result) => {
+])('a slider %s gives the right step', (_, knob, step, slack, result) => {
   expect(stepAt(knob, step, slack)).toBe(result)
 })
 
 test.each(Object.entries<ExteriorEdition>(exteriorEditions))(
-  'the page "%s" starts and records its look',
+  'the page "%s" starts and shares its look',
   async (_, edition) => {
     const { editor, share, menu, tab, product, car } = await open(edition)
     expect(editor.menuState.menus.map(({ id }) => id)).not.toContain(4)
@@ -779,9 +776,9 @@ test.each(Object.entries<ExteriorEdition>(exteriorEditions))(
     await product('星刃五辐')
     const { content } = await share()
     expect(content.hub).toMatchObject({ title: '星刃五辐' })
-    expect('list_title' in content).toBe(edition.record.priceList)
-    expect('logo' in content).toBe(edition.record.logo)
-    expect('scenes' in content).toBe(edition.scenes.recorded)
+    expect('list_title' in content).toBe(edition.shareContent.priceList)
+    expect('logo' in content).toBe(edition.shareContent.logo)
+    expect('scenes' in content).toBe(edition.scenes.isShared)
 
     await menu('套件')
     for (const [title, name, field, own] of [

@@ -1,8 +1,8 @@
 import { computed, reactive, shallowRef } from 'vue'
 import { useSearch } from '@/editor/search'
 import { createTaskRunner } from '@/editor/taskRunner'
-import { LEAVING } from '@/editor/ui'
-import { NO_ANSWER } from '@/net/apiResult'
+import { LEAVE_CONFIRMATION } from '@/editor/ui'
+import { NETWORK_ERROR } from '@/net/apiResult'
 import { type AccountTable, inTable } from '@/settings'
 import { useColorMix } from './colorMix'
 import { useDecals } from './decals'
@@ -21,13 +21,13 @@ import { type ExteriorCarProduct, PartTypeId } from './types'
 import { useCanvasTaps } from './canvasTaps'
 
 interface Options extends ExteriorContext {
-  /** The full address of a file on the CDN. */
+  /** Returns the full address of a file on the CDN. */
   cdn(path: string): string
 }
 
-const namesOf = (text?: string | null) => text?.split(',').filter(Boolean) ?? []
+const splitNames = (text?: string | null) => text?.split(',').filter(Boolean) ?? []
 
-/** The exterior editor without its looks: everything that staff can do, and what there is to show. */
+/** State and actions of the exterior editor, without its components. */
 export function useExteriorEditor({ cdn, ...editorContext }: Options) {
   const { engine, host, ask, ui, edition } = editorContext
   const car = shallowRef<ExteriorCarProduct>()
@@ -36,63 +36,65 @@ export function useExteriorEditor({ cdn, ...editorContext }: Options) {
   const taskRunner = createTaskRunner(ui)
   const look = useExteriorLook()
   const menuState = useMenuState(look, () => (colorMix.isShown ? colorMix.marks : undefined))
-  const stance = useSuspension(editorContext, () => car.value)
+  const suspension = useSuspension(editorContext, () => car.value)
   const scenes = useScenes(editorContext, cdn)
   const colorMix = useColorMix(editorContext, {
     look,
     menuState,
     canvasTaps,
     cdn,
-    extraParts: () => namesOf(car.value?.diy_part),
+    extraParts: () => splitNames(car.value?.diy_part),
     openFirstMenu: () => void menus.openMenu(0),
-    async bodyIsReady() {
+    async waitForBody() {
       await menus.settled()
-      await dressing.settled({ withLivery: false })
+      await productActions.settled({ withLivery: false })
     },
-    dropLivery: () => dressing.drop(PartTypeId.Livery),
-    stayInParts: () => dressing.stayInParts(),
+    removeLivery: () => productActions.clearType(PartTypeId.Livery),
+    keepBodySplit: () => productActions.keepBodySplit(),
   })
   function leaveColorMix() {
     const { isShown } = colorMix
     colorMix.exit()
     if (isShown) void menus.openMenu(0)
   }
-  const dressing = useProductActions(editorContext, {
+  const productActions = useProductActions(editorContext, {
     look,
     menuState,
-    stance,
+    suspension,
     mayLeaveColorMix: colorMix.mayLeave,
-    /** A colour-mix that was opened since and has no parts yet goes on. */
-    makeWhole: () => look.isInParts && leaveColorMix(),
+    /** Doesn't exit a colour-mix that is still loading its parts, because the body isn't split yet. */
+    restoreWholeBody: () => look.isBodySplit && leaveColorMix(),
   })
   const decals = useDecals(editorContext, menuState, canvasTaps)
   const menus = useMenus(editorContext, {
     look,
     menuState,
-    dressing,
+    productActions,
     colorMix,
     onType(type) {
-      decals.arm(type)
+      decals.listenForTaps(type)
       const pose = edition.camera?.types[type.id]
       if (pose) engine.pose(pose)
     },
     onMenu({ id }) {
-      decals.arm()
-      if (edition.decals.leftBy?.includes(id)) decals.removeAll()
+      decals.listenForTaps()
+      if (edition.decals.removedByMenus?.includes(id)) decals.removeAll()
     },
   })
-  /** Waits for all that is on its way to the car: lists may bring their first film or livery. */
+  /**
+   * Waits until all pending products are applied. Menus come first, because a list may apply its first film or livery.
+   */
   async function settled() {
-    for (const part of [menus, dressing, colorMix]) await part.settled()
+    for (const part of [menus, productActions, colorMix]) await part.settled()
   }
   const prices = usePriceList(editorContext, { look, isMixing: () => colorMix.isOn, settled })
-  const shown = { look, colorMix, scenes, prices, car: () => car.value, logo: () => logo.value, settled }
-  const share = useExteriorShare(editorContext, shown)
-  /** The colour on offer that the car wears, or in the colour-mix a part of it. */
+  const source = { look, colorMix, scenes, prices, car: () => car.value, logo: () => logo.value, settled }
+  const share = useExteriorShare(editorContext, source)
+  /** The current colour: of the selected product, or of the part that was coloured last in the colour-mix. */
   const color = computed<NamedColor>(() => {
     if (colorMix.isShown) return colorMix.color
-    const free = look.pickedColor
-    return free ? { free } : { card: menuState.card }
+    const pickedColor = look.pickedColor
+    return pickedColor ? { pickedColor } : { card: menuState.card }
   })
   const photos = usePhotos(editorContext, () => color.value.card)
   const formula = useFormula(editorContext, () => color.value.card)
@@ -110,15 +112,15 @@ export function useExteriorEditor({ cdn, ...editorContext }: Options) {
     ui.toast,
   )
 
-  const view = reactive({ isClear: false, isRotating: false, quality: 1 })
+  const view = reactive({ isClear: false, isRotating: false, accuracy: 1 })
   const firm = computed(() => {
     const account = host.account()
     return account ? account.factory : undefined
   })
-  const isIn = (table: AccountTable) => inTable(table, firm.value?.id)
-  const isReduced = computed(() => !!edition.reducedFor && isIn(edition.reducedFor))
-  /** What the account may see. */
-  const may = computed(() => ({
+  const isAccountIn = (table: AccountTable) => inTable(table, firm.value?.id)
+  const isReduced = computed(() => !!edition.reducedFor && isAccountIn(edition.reducedFor))
+  /** Features that the account may use. */
+  const allowed = computed(() => ({
     service:
       !isReduced.value &&
       (edition.tools.service === 'always' ||
@@ -129,14 +131,14 @@ export function useExteriorEditor({ cdn, ...editorContext }: Options) {
       !isReduced.value &&
       (edition.menus.suspension === 'always' ||
         (edition.menus.suspension === 'byAccount' && Number(firm.value?.show_suspension) === 1)),
-    priceList: edition.prices !== 'none' && isIn('exteriorTest'),
+    priceList: edition.prices !== 'none' && isAccountIn('exteriorTest'),
     pickColors:
       edition.colors.picker === 'always' ||
-      (edition.colors.picker === 'byAccount' && !isIn('exteriorNoPicker')),
+      (edition.colors.picker === 'byAccount' && !isAccountIn('exteriorNoPicker')),
   }))
 
   let isCarShown = false
-  /** Whether the colours on offer are for the body, or for parts of it. */
+  /** True if the listed colours are for the body or its parts, not for an accessory. */
   const isPainting = computed(() => colorMix.isShown || menuState.type?.id === PartTypeId.WrapFilm)
 
   return reactive({
@@ -146,7 +148,7 @@ export function useExteriorEditor({ cdn, ...editorContext }: Options) {
     logo,
     look,
     menuState,
-    stance,
+    suspension,
     scenes,
     colorMix,
     decals,
@@ -158,23 +160,23 @@ export function useExteriorEditor({ cdn, ...editorContext }: Options) {
     colorSearch,
     canvasTaps,
     view,
-    may,
+    allowed,
     isPainting,
     color,
-    /** From the account's car to the first colour on it. True when staff can begin. */
+    /** Loads the car, its scene and the menus. Returns true if the editor can be used. */
     async start(): Promise<boolean> {
-      // What failed after the car had come is tried again below it.
+      // The car has loaded before, so only the menus failed.
       if (isCarShown) return menus.start()
       await taskRunner.run(async (task) => {
-        const question = { product_id: host.productId() }
-        const data = task.dataOrStop(await ask('getVrPartsAndOthers', question, task))
+        const params = { product_id: host.productId() }
+        const data = task.dataOrStop(await ask('getVrPartsAndOthers', params, task))
         if (!data) return
-        const { product, appearance_logo_path: badge } = data
+        const { product, appearance_logo_path: logoPath } = data
         car.value = product
-        logo.value = badge ? cdn(badge) : false
+        logo.value = logoPath ? cdn(logoPath) : false
         if (!(await scenes.load(task))) return
         const { local } = host.launch()
-        const end = await engine.start({
+        const result = await engine.start({
           model: local ? local.model : cdn(product.model_path ?? ''),
           modelSize: Number(product.model_size) || 0,
           materials: local ? local.materials : cdn(product.json_file_path ?? ''),
@@ -182,36 +184,36 @@ export function useExteriorEditor({ cdn, ...editorContext }: Options) {
           logo: logo.value,
         })
         if (!task.isCurrent()) return
-        if (end !== 'shown') return task.stop(NO_ANSWER)
+        if (result !== 'shown') return task.stop(NETWORK_ERROR)
         if (edition.camera) {
           engine.pose(edition.camera.start)
-          engine.offset(edition.camera.aside, 0, 0)
+          engine.offset(edition.camera.offset, 0, 0)
         }
         isCarShown = true
       })
       return isCarShown && menus.start()
     },
     applyCard: (index: number) => (colorMix.isShown ? colorMix : menus).applyCard(index),
-    pickColor: (color: string) => (colorMix.isShown ? colorMix : dressing).pickColor(color),
+    pickColor: (color: string) => (colorMix.isShown ? colorMix : productActions).pickColor(color),
     async leaveColorMix() {
       if (await colorMix.mayLeave()) leaveColorMix()
     },
     goShare: (type: 0 | 1) => (host.share ? host.share(type) : share.goShare(type)),
-    photograph: share.takeSnapshot,
+    takeSnapshot: share.takeSnapshot,
     planId: share.planId,
     toListPage: share.toListPage,
     async back() {
-      // A car that staff have put nothing on has nothing to lose.
+      // Without any changes there is nothing to lose, so don't ask.
       if (!look.applied.size && !look.pickedColor && !decals.placed.size) return host.leave()
-      if (await ui.confirm(LEAVING)) host.leave()
+      if (await ui.confirm(LEAVE_CONFIRMATION)) host.leave()
     },
     setRotate() {
       view.isRotating = !view.isRotating
       engine.rotate(view.isRotating)
     },
-    setAccuracy(share: number) {
-      view.quality = share
-      engine.setAccuracy(share)
+    setAccuracy(factor: number) {
+      view.accuracy = factor
+      engine.setAccuracy(factor)
     },
   })
 }

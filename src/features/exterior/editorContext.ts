@@ -4,23 +4,23 @@ import type { Ask } from '@/net/ask'
 import type { UserInfo } from '@/net/types'
 import type { ExteriorEdition } from './editions'
 
-/** What the surrounding page supplies: which car, which account, and where a finished look goes. */
+/** Functions of the surrounding page: which car, which account, and what happens with a finished look. */
 export interface ExteriorHost {
   productId(): string
   account(): UserInfo | false
   launch(): {
     title: string
     isIos: boolean
-    /** Files of the car that are on the tablet already. */
+    /** Addresses of the car's files if they are saved on the tablet. */
     local: { model: string; materials: string } | false
   }
   openAppPage(route: string, query: [string, string][]): void
   leave(): void
-  /** Where a look is shared together with the car's inside: 0 a poster, 1 a list. */
+  /** Shares the look together with the interior: 0 as a poster, 1 as a list. Only in the combined editor. */
   share?(type: 0 | 1): void
 }
 
-/** What every part of the editor works with. */
+/** Dependencies that all parts of the editor share. */
 export interface ExteriorContext {
   engine: CarEngine
   host: ExteriorHost

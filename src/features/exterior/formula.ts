@@ -3,14 +3,14 @@ import { createTaskRunner } from '@/editor/taskRunner'
 import type { ExteriorContext } from './editorContext'
 import type { ColorCard } from './types'
 
-/** How the paint of a colour is mixed. The server checks the password, which is kept for this visit only. */
+/** Loads the mixing formula of a paint. The server checks the password, which is only kept in memory. */
 export function useFormula({ ask, ui }: ExteriorContext, colorCard: () => ColorCard | undefined) {
   const taskRunner = createTaskRunner(ui)
   let password = ''
   const formula = reactive({
     isLocked: true,
     isAsking: false,
-    /** Markup as the server sent it; it is cleaned where it is shown. */
+    /** HTML from the server. The component that shows it sanitizes it. */
     text: undefined as string | undefined,
     open: () => (formula.isLocked ? void (formula.isAsking = true) : load()),
     unlock(typed: string) {
@@ -18,7 +18,7 @@ export function useFormula({ ask, ui }: ExteriorContext, colorCard: () => ColorC
       return load()
     },
     close() {
-      taskRunner.end()
+      taskRunner.cancel()
       formula.isAsking = false
       formula.text = undefined
     },

@@ -2,89 +2,94 @@ import { expect, test } from 'vitest'
 import { isOnWheels } from '@/engine/model/accessories'
 import type { ExteriorShareContent } from '@/features/share/content'
 import { type RandomResponses, runFuzzTest } from '../../../tests/fuzz'
-import { exteriorDesk } from '../../../tests/exteriorHarness'
+import { createExteriorHarness } from '../../../tests/exteriorHarness'
 import type { Seen } from '../../../tests/headlessCar'
 import { exteriorEditions, type ExteriorEdition } from './editions'
-import { cardsOf, surfaceOf } from './products'
+import { cardsOf, materialFileOf } from './products'
 import { buildExteriorShare } from './shareContent'
 import { PART_SLOTS } from './slots'
 import { type AppearanceProduct, type ColorCard, type ColorMixMode, isDecal, PartTypeId } from './types'
 
 const { WrapFilm, Livery, BodyKit, AirKnife } = PartTypeId
-const FREE = ['#12ab9f', '#f04020']
-const LATE_MS = 3000
+const PICKER_COLORS = ['#12ab9f', '#f04020']
+const DELAY_MS = 3000
 const PARTS = ['door', 'hood', 'lip']
 
-const late = async (real: () => Promise<unknown>) => {
-  await new Promise((resolve) => setTimeout(resolve, LATE_MS))
+const delayed = async (real: () => Promise<unknown>) => {
+  await new Promise((resolve) => setTimeout(resolve, DELAY_MS))
   return real()
 }
 
 async function open(chance: RandomResponses, edition = exteriorEditions.main as ExteriorEdition) {
-  const harness = await exteriorDesk({ chance, edition })
-  const { editor, toasts, questions, shop } = harness
+  const harness = await createExteriorHarness({ chance, edition })
+  const { editor, toasts, dialogs, shop } = harness
   const { answer } = shop
-  let knife: number | undefined
+  let airKnifeId: number | undefined
   shop.answer = async (name, body) => {
     const found = await answer(name, body)
     const { list = [] } = (found.data ?? {}) as { list?: (ColorMixMode & AppearanceProduct)[] }
-    // The sample cars have one way of parting the body, and no air knife whose parts are asked for.
+    // Add a second model of the split body, and an air knife with part colours. The sample shop has neither.
     if (name === 'colorMix') list.push({ ...list[0]!, model_path: 'panels/two.glb' })
     for (const product of list) {
       if (product.type_id !== AirKnife) continue
-      knife = product.id
+      airKnifeId = product.id
       for (const card of cardsOf(product)) card.product_part_count = 1
     }
-    if (name === 'productParts' && (body as { product_id: number }).product_id === knife) list.length = 0
+    if (name === 'productParts' && (body as { product_id: number }).product_id === airKnifeId) list.length = 0
     return found
   }
 
-  /** What was tapped last for each surface of the car, and how much staff had been told by then. */
-  const tapped = new Map<number | string, { stands(): unknown; words: number }>()
-  const words = () => toasts.length + questions.length
-  const forget = (...surfaces: (number | string)[]) => surfaces.forEach((surface) => tapped.delete(surface))
+  /**
+   * The last choice for each product type or part of the car. It must be applied in the end, unless a message or dialog
+   * appeared after the tap.
+   */
+  const expectations = new Map<number | string, { isApplied(): unknown; messageCount: number }>()
+  const messageCount = () => toasts.length + dialogs.length
+  const removeExpectations = (...targets: (number | string)[]) =>
+    targets.forEach((target) => expectations.delete(target))
   const expectProduct = (type: number, product: AppearanceProduct, card: number) => {
-    const stands = () => {
+    const isApplied = () => {
       const applied = editor.look.applied.get(type)
       return applied?.product.id === product.id && applied.card === card
     }
-    tapped.set(type, { stands, words: words() })
-    if (type === WrapFilm) forget('free')
-    if (type === WrapFilm && surfaceOf(editor.edition, product, cardsOf(product)[card])) forget(Livery)
-    if (type === BodyKit) forget(AirKnife)
-    if (type !== WrapFilm && !isOnWheels(type)) forget('mix', ...PARTS)
+    expectations.set(type, { isApplied, messageCount: messageCount() })
+    if (type === WrapFilm) removeExpectations('free')
+    if (type === WrapFilm && materialFileOf(editor.edition, product, cardsOf(product)[card]))
+      removeExpectations(Livery)
+    if (type === BodyKit) removeExpectations(AirKnife)
+    if (type !== WrapFilm && !isOnWheels(type)) removeExpectations('mix', ...PARTS)
   }
   return {
     ...harness,
-    tapped,
-    words,
-    forget,
+    expectations,
+    messageCount,
+    removeExpectations,
     expectProduct,
-    /** Staff go on with the parts: a livery or kit on its way would make them whole. */
-    forgetWhatEndsMix: () =>
-      forget(
+    /** Continuing with the colour-mix cancels pending products that would restore the whole body. */
+    removeExpectationsOfWholeBody: () =>
+      removeExpectations(
         ...[...editor.menuState.pending.keys()].filter((type) => type !== WrapFilm && !isOnWheels(type)),
       ),
-    /** Taps a product of which a file or answer takes its time. */
-    late(what: string, title: string) {
+    /** Taps a product with a slow file or response. */
+    tapSlowProduct(what: string, title: string) {
       const { type, products } = editor.menuState
       const product = products.find((one) => one.title === title)!
       expectProduct(type!.id, product, type!.id === Livery ? -1 : 0)
-      harness.next[what] = late
+      harness.next[what] = delayed
       return harness.product(title)
     },
   }
 }
 type Harness = Awaited<ReturnType<typeof open>>
 
-const recordOf = ({ editor }: Harness) =>
+const shareContentOf = ({ editor }: Harness) =>
   buildExteriorShare(
     { edition: editor.edition, host: { launch: () => editor.launch, account: () => false } as never },
     { ...editor, car: () => editor.car },
   )
 
-/** A record tells what one sees of the car, and nothing else. */
-function tells(content: ExteriorShareContent, seen: Seen) {
+/** Checks that the content of a share matches the visible car. */
+function expectMatch(content: ExteriorShareContent, seen: Seen) {
   const film = content.share_planColor_arr[content.share_planColor_index] as ColorCard | undefined
   const livery = (content.painting || {}) as Partial<AppearanceProduct>
   expect(seen.livery).toBe(livery.sticker_file)
@@ -108,145 +113,153 @@ function tells(content: ExteriorShareContent, seen: Seen) {
   })
   expect(Object.keys(seen.fitted).sort()).toEqual(fitted.sort())
   expect(content.list_title).toHaveLength(fitted.length + (film ? 1 : 0) + (livery.id ? 1 : 0))
-  // Nobody pays for a film below a livery.
+  // The total doesn't include a film below a livery.
   const paid = content.list_title!.filter(({ type_id }) => !livery.id || type_id !== WrapFilm)
   const total = paid.reduce((sum, { price }) => sum + Number(price), 0)
   expect([0, total]).toContain(content.totalPrice)
 }
 
-test('whatever staff tap, marks, car, list and every share tell the same look', () =>
+test('after random taps, selection, car, price list and every share show the same look', () =>
   runFuzzTest<Harness>({
     starts: {
-      /** A film is on its way. */
+      /** A film is still loading. */
       async film(chance) {
         const harness = await open(chance)
-        await harness.late('materials', '水晶亮面')
+        await harness.tapSlowProduct('materials', '水晶亮面')
         return harness
       },
-      /** Loads surfaces and models once for a product, and every opened series puts its first livery on. */
+      /** This page loads files only for a new product, and applies the first livery of every opened series. */
       olderPage: (chance) => open(chance, exteriorEditions.old),
-      /** A film is on its way, and the livery that is to lie on it. */
+      /** A film is still loading, and so is the livery above it. */
       async liveryOnFilm(chance) {
         const harness = await open(chance)
-        await harness.late('materials', '水晶亮面')
+        await harness.tapSlowProduct('materials', '水晶亮面')
         await harness.menu('涂装')
         harness.expectProduct(Livery, harness.editor.menuState.products[0]!, -1)
         return harness
       },
-      /** A livery is on its way, and staff are back at the films. */
+      /** A livery is still loading, and the menu of films is open again. */
       async lateLivery(chance) {
         const harness = await open(chance)
-        harness.next.picture = late
+        harness.next.picture = delayed
         await harness.menu('涂装')
         await harness.menu('改色')
         return harness
       },
-      /** An air knife is on its way, and the kits lie open. */
+      /** An air knife is still loading, and the list of body kits is open. */
       async lateKnife(chance) {
         const harness = await open(chance)
         await harness.menu('套件')
         await harness.tab('前唇')
         await harness.product('刀刃前唇')
         await harness.tab('风刀')
-        await harness.late('productParts', '双刃风刀')
+        await harness.tapSlowProduct('productParts', '双刃风刀')
         await harness.tab('包围')
         return harness
       },
-      /** One part has a colour, and another's is on its way. */
+      /** One part has a colour, and the colour of another one is still loading. */
       async mix(chance) {
         const harness = await open(chance)
         await harness.editor.colorMix.open()
         harness.tapCar({ mesh: 'door', parent: 'carBody_diy' })
         await harness.card('赤陶红')
         harness.tapCar({ mesh: 'lip' })
-        harness.next.materials = late
+        harness.next.materials = delayed
         await harness.card('深海蓝')
         return harness
       },
-      /** A livery that would end the colour-mix is on its way, and staff are back at that. */
+      /** A livery is still loading that would end the colour-mix, and the colour-mix is open again. */
       async liveryOverMix(chance) {
         const harness = await open(chance)
         await harness.editor.colorMix.open()
         await harness.menu('涂装')
-        await harness.late('picture', '疾风')
+        await harness.tapSlowProduct('picture', '疾风')
         await harness.menu('改色')
         harness.tapCar({ mesh: 'door', parent: 'carBody_diy' })
         return harness
       },
     },
-    leave: ({ ui }) => ui.end(),
-    keys: { back: ({ covers }) => covers.find(({ end }) => end)?.end?.() },
+    leave: ({ ui }) => ui.dispose(),
+    keys: { back: ({ loadings }) => loadings.find(({ end }) => end)?.end?.() },
     taps: {
-      menu({ editor: { edition, menus, menuState }, forget }, pick) {
-        if (edition.livery.chosen === 'first') forget(Livery)
-        // Half of the time back to the colours.
+      menu({ editor: { edition, menus, menuState }, removeExpectations }, pick) {
+        if (edition.livery.chosen === 'first') removeExpectations(Livery)
+        // Half of the time open the menu of colours.
         void menus.openMenu(pick(2) && pick(menuState.menus.length))
       },
-      /** A tab, a brand or a series. */
-      list({ editor: { edition, menus, menuState, look, colorMix }, forget }, pick) {
+      /** Opens a tab, a brand or a series. */
+      list({ editor: { edition, menus, menuState, look, colorMix }, removeExpectations }, pick) {
         if (colorMix.isShown) return
-        if (edition.livery.chosen === 'first') forget(Livery)
+        if (edition.livery.chosen === 'first') removeExpectations(Livery)
         const { series, brands, menu } = menuState
-        // A kit brings its own air knife.
+        // With a body kit there is no tab for air knives.
         const tabs = menu!.types.filter(({ id }) => id !== AirKnife || !look.applied.has(BodyKit))
         if (series.length && pick(2)) menus.setSeries(pick(series.length))
         else if (tabs.length > 1 && pick(2))
           void menus.openType(menu!.types.indexOf(tabs[pick(tabs.length)]!))
         else void menus.setBrand(pick(brands.length))
       },
-      product({ editor, expectProduct, forget }, pick) {
+      product({ editor, expectProduct, removeExpectations }, pick) {
         const { menus, menuState, look, colorMix } = editor
         const { type, marks, brand } = menuState
         if (colorMix.isShown) {
-          forget(Livery, ...PARTS)
+          removeExpectations(Livery, ...PARTS)
           if (colorMix.modes.length) void colorMix.setMode(pick(colorMix.modes.length))
           return
         }
         const product = menuState.products[pick(menuState.products.length)]
         if (!product || !type || menuState.isLoading) return
-        const applied = look.shown(type.id)
+        const applied = look.visibleProduct(type.id)
         const isBrowsing =
           (applied && applied.brand?.id !== brand?.id) || (type.id === WrapFilm && look.pickedColor)
-        // A film that is worn comes back in place of one on its way, and out from under what lies on it.
-        if (marks.productId === product.id) forget(type.id, ...(type.id === WrapFilm ? ['free', Livery] : []))
+        // A tap on the applied film cancels a pending one and removes what covers it.
+        if (marks.productId === product.id)
+          removeExpectations(type.id, ...(type.id === WrapFilm ? ['free', Livery] : []))
         else if (!isDecal(type) && (type.id === Livery || !isBrowsing))
           expectProduct(type.id, product, type.id === Livery ? -1 : 0)
-        if (isDecal(type)) forget('mix', ...PARTS)
+        if (isDecal(type)) removeExpectations('mix', ...PARTS)
         void menus.tapProduct(product)
       },
-      card({ editor, tapped, words, expectProduct, forgetWhatEndsMix }, pick) {
+      card({ editor, expectations, messageCount, expectProduct, removeExpectationsOfWholeBody }, pick) {
         const { menuState, colorMix } = editor
         const { part } = colorMix
         const index = pick(menuState.cards.length)
         const card = menuState.cards[index]
         if (!card) return
         if (!colorMix.isShown) expectProduct(menuState.type!.id, menuState.product!, index)
-        // Films without a surface of their own can't be laid on a part.
-        else if (part && surfaceOf(editor.edition, colorMix.materials[colorMix.material]!, card)) {
-          forgetWhatEndsMix()
-          tapped.set(part, { stands: () => colorMix.painted.get(part)?.title === card.title, words: words() })
+        // Films without a material file can't be used for parts.
+        else if (part && materialFileOf(editor.edition, colorMix.materials[colorMix.material]!, card)) {
+          removeExpectationsOfWholeBody()
+          expectations.set(part, {
+            isApplied: () => colorMix.painted.get(part)?.title === card.title,
+            messageCount: messageCount(),
+          })
         }
         void editor.applyCard(index)
       },
-      free({ editor, tapped, words, forget, forgetWhatEndsMix }, pick) {
-        const color = FREE[pick(FREE.length)]!
+      free({ editor, expectations, messageCount, removeExpectations, removeExpectationsOfWholeBody }, pick) {
+        const color = PICKER_COLORS[pick(PICKER_COLORS.length)]!
         if (!editor.isPainting) return
         if (editor.colorMix.isShown) {
-          forget(editor.colorMix.part ?? '')
-          forgetWhatEndsMix()
-        } else tapped.set('free', { stands: () => editor.look.pickedColor === color, words: words() })
+          removeExpectations(editor.colorMix.part ?? '')
+          removeExpectationsOfWholeBody()
+        } else
+          expectations.set('free', {
+            isApplied: () => editor.look.pickedColor === color,
+            messageCount: messageCount(),
+          })
         void editor.pickColor(color)
       },
-      /** Into the colour-mix, and by its arrow out of it. */
-      mix({ editor, forget, tapped, words }) {
+      /** Opens the colour-mix, or leaves it by its back button. */
+      mix({ editor, removeExpectations, expectations, messageCount }) {
         const { colorMix, menuState, look } = editor
         if (colorMix.isShown) {
-          forget('mix', ...PARTS)
+          removeExpectations('mix', ...PARTS)
           return void editor.leaveColorMix()
         }
         if (menuState.type?.id !== WrapFilm || !menuState.products.length) return
-        forget(Livery)
-        tapped.set('mix', { stands: () => look.isInParts, words: words() })
+        removeExpectations(Livery)
+        expectations.set('mix', { isApplied: () => look.isBodySplit, messageCount: messageCount() })
         void colorMix.open()
       },
       part({ tapCar }, pick) {
@@ -260,26 +273,26 @@ test('whatever staff tap, marks, car, list and every share tell the same look', 
       share: ({ editor }) => editor.goShare(0),
     },
     look({ editor: { menuState, colorMix }, car }) {
-      const isUnderWay = menuState.pending.size + colorMix.pending.size > 0
-      return isUnderWay ? undefined : [menuState.marks, colorMix.marks, car.seen()]
+      const isPending = menuState.pending.size + colorMix.pending.size > 0
+      return isPending ? undefined : [menuState.marks, colorMix.marks, car.seen()]
     },
     invariants(harness) {
-      const { editor, car, handedOver, tapped, words } = harness
-      tells(recordOf(harness), car.seen())
-      for (const { query, seen } of handedOver)
-        tells(JSON.parse(query.content!) as ExteriorShareContent, seen!)
-      for (const [surface, { stands, words: before }] of tapped)
-        if (before === words()) expect([surface, stands()]).toEqual([surface, true])
+      const { editor, car, openedPages, expectations, messageCount } = harness
+      expectMatch(shareContentOf(harness), car.seen())
+      for (const { query, seen } of openedPages)
+        expectMatch(JSON.parse(query.content!) as ExteriorShareContent, seen!)
+      for (const [target, { isApplied, messageCount: before }] of expectations)
+        if (before === messageCount()) expect([target, isApplied()]).toEqual([target, true])
 
       const { menuState, look, colorMix } = editor
       const { type, marks } = menuState
-      // The sample shop numbers products after their brands.
+      // In the sample shop the id of a product begins with the id of its brand.
       for (const [type, { product, brand }] of look.applied)
         if (type !== Livery) expect([product.type_id, Math.floor(product.id / 10)]).toEqual([type, brand!.id])
       expect(look.applied.has(BodyKit) && look.applied.has(AirKnife)).toBe(false)
       if (colorMix.isShown) expect(menuState.cards).toEqual(cardsOf(colorMix.materials[colorMix.material]!))
       if (!type || colorMix.isShown || isDecal(type)) return
-      const applied = look.shown(type.id)
+      const applied = look.visibleProduct(type.id)
       expect(marks.productId).toBe(applied?.product.id)
       if (menuState.card)
         expect([menuState.productId, menuState.cardIndex]).toEqual([applied?.product.id, applied?.card])

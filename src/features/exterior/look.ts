@@ -9,46 +9,46 @@ import {
   type ProductBrand,
 } from './types'
 
-/** A product on the car, with where it was chosen from. */
+/** An applied product, with the type, brand and series under which it was chosen. */
 export interface AppliedProduct {
   type: PartType
   product: AppearanceProduct
   brand: ProductBrand | undefined
-  /** Of a livery that is offered in series. */
+  /** Only for liveries that are listed in series. */
   series?: LiverySeries | undefined
-  /** The cards that it was offered in, and the one it has. */
+  /** Its colour cards, and the index of the applied one. */
   cards: ColorCard[]
   card: number
 }
 
-/** A colour as staff read it: that of a card, or a free one from the picker. */
+/** A colour that is shown to staff: a colour card, or a hex value from the picker. */
 export interface NamedColor {
   card?: ColorCard | undefined
-  free?: string | false
+  pickedColor?: string | false
 }
 
-/** They reach over the body, and lie aside while it is in parts. */
-const ASIDE_IN_PARTS: readonly number[] = [PartTypeId.BodyKit, PartTypeId.RearWing]
+/** Accessories that are hidden while the colour-mix splits the body into parts. */
+const HIDDEN_ON_SPLIT_BODY: readonly number[] = [PartTypeId.BodyKit, PartTypeId.RearWing]
 
 /**
- * What the car wears, one product of each type, in the order in which the types were dressed first. Share record and
- * price list are read from here, so they can't tell of anything else than the car shows.
+ * The products that are applied to the car, one of each type. Share content and price list are built from this state, so
+ * they always match the car on screen.
  */
 export function useExteriorLook() {
   const look = reactive({
     applied: new Map<number, AppliedProduct>(),
-    /** Colours are mixed: the body's parts have one each. */
-    isInParts: false,
-    /** The body's colour when it comes from the picker. */
+    /** True while the colour-mix shows the body in parts with separate colours. */
+    isBodySplit: false,
+    /** The colour of the body if it comes from the picker. */
     pickedColor: false as string | false,
-    /** What shows on the car of a type. */
-    shown(type: number): AppliedProduct | undefined {
-      return look.isInParts && ASIDE_IN_PARTS.includes(type) ? undefined : look.applied.get(type)
+    /** Returns the product of a type that is visible on the car. */
+    visibleProduct(type: number): AppliedProduct | undefined {
+      return look.isBodySplit && HIDDEN_ON_SPLIT_BODY.includes(type) ? undefined : look.applied.get(type)
     },
-    apply(what: AppliedProduct) {
-      look.applied.set(what.type.id, what)
+    apply(choice: AppliedProduct) {
+      look.applied.set(choice.type.id, choice)
     },
-    takeOff(type: number) {
+    remove(type: number) {
       look.applied.delete(type)
     },
   })
@@ -60,9 +60,9 @@ export const appliedFilm = (look: Look) => look.applied.get(PartTypeId.WrapFilm)
 
 export const priceEntries = (look: Look): PriceListEntry[] =>
   [...look.applied.keys()].flatMap((id) => {
-    const shown = look.shown(id)
-    if (!shown) return []
-    const { type, product, brand, series, cards, card } = shown
+    const choice = look.visibleProduct(id)
+    if (!choice) return []
+    const { type, product, brand, series, cards, card } = choice
     const isLivery = type.id === PartTypeId.Livery
     return {
       type_id: type.id,

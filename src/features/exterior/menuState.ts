@@ -13,21 +13,24 @@ import {
 } from './types'
 
 export interface Marks {
-  /** Ticked: on the car. */
+  /** Id of the applied product and index of its colour card. They are shown as selected. */
   productId: number | undefined
   card: number
-  /** On its way, or only looked at. */
+  /** Product and card that are loading, or that were opened without being applied. */
   loadingId?: number | undefined
   loadingCard?: number
 }
 
-/** What is offered at the moment, and what of it is marked. `partMarks` are those of the colour-mix, while it is shown. */
-export function useMenuState(look: Look, partMarks: () => Marks | undefined) {
+/**
+ * State of the product menu: open menu, lists, selected and pending entries. `getColorMixMarks` returns the marks of
+ * the colour-mix while that is open.
+ */
+export function useMenuState(look: Look, getColorMixMarks: () => Marks | undefined) {
   const isPicked = (type: PartType) => type.id === PartTypeId.WrapFilm && !!look.pickedColor
   const menuState = reactive({
     menus: [] as CustomMenu[],
     menuIndex: 0,
-    /** What the panel beside the menu shows. */
+    /** Content of the panel beside the menu. */
     panel: 'products' as 'products' | 'suspension' | 'scenes',
     isFolded: false,
 
@@ -37,18 +40,18 @@ export function useMenuState(look: Look, partMarks: () => Marks | undefined) {
     series: [] as LiverySeries[],
     seriesIndex: 0,
     products: [] as AppearanceProduct[],
-    /** The products still belong to the choice before. */
+    /** True while lists are loading. `products` may still be those of the previous type or brand. */
     isLoading: false,
-    /** No answer came, or a refusal. */
+    /** True if the list failed to load. */
     hasFailed: false,
-    /** A list that lies over the panel. */
+    /** The list that is open above the panel. */
     open: false as 'brands' | 'series' | 'search' | false,
 
-    /** The product that lies open, by its id; its cards, and the tapped one of them. */
+    /** Id of the selected product, its colour cards, and the index of the selected card. */
     productId: undefined as number | undefined,
     cards: [] as ColorCard[],
     cardIndex: -1,
-    /** What was tapped and is not on the car yet, by its type. */
+    /** Tapped products that are still loading, by type. */
     pending: new Map<number, AppliedProduct>(),
 
     get menu(): CustomMenu | undefined {
@@ -71,16 +74,16 @@ export function useMenuState(look: Look, partMarks: () => Marks | undefined) {
     get isPending(): boolean {
       return !!menuState.type && menuState.pending.has(menuState.type.id)
     },
-    /** What the car wears of a type, or soon will. */
+    /** Returns the pending product of a type, or else the applied one. */
     pendingOrApplied: (type: number): AppliedProduct | undefined =>
-      menuState.pending.get(type) ?? look.shown(type),
+      menuState.pending.get(type) ?? look.visibleProduct(type),
     get marks(): Marks {
       const { type, productId, cardIndex } = menuState
-      const inMix = partMarks()
-      if (inMix) return inMix
-      // The car may wear many decals: marked is the picture for the next one.
+      const colorMixMarks = getColorMixMarks()
+      if (colorMixMarks) return colorMixMarks
+      // The car can have many decals, so mark the picture for the next one.
       if (!type || isDecal(type)) return { productId, card: cardIndex }
-      const applied = look.shown(type.id)
+      const applied = look.visibleProduct(type.id)
       const isSame = applied?.product.id === productId
       const card = applied && isSame && !isPicked(type) ? applied.card : -1
       return {
@@ -91,19 +94,20 @@ export function useMenuState(look: Look, partMarks: () => Marks | undefined) {
       }
     },
 
-    mark(product?: AppearanceProduct, cards: ColorCard[] = product ? cardsOf(product) : [], card = -1) {
+    select(product?: AppearanceProduct, cards: ColorCard[] = product ? cardsOf(product) : [], card = -1) {
       menuState.productId = product?.id
       menuState.cards = cards
       menuState.cardIndex = card
     },
-    /** Opens what the car wears of this type, or soon will, as far as it is on offer here. */
+    /** Selects the pending or applied product of a type, if the current list contains it. */
     selectCurrent(type: PartType) {
       if (menuState.type?.id !== type.id) return
-      const wanted = menuState.pendingOrApplied(type.id)
-      const isHere = menuState.products.some(({ id }) => id === wanted?.product.id)
-      const isBare = isPicked(type) && !menuState.isPending
-      if (wanted && isHere) menuState.mark(wanted.product, wanted.cards, isBare ? -1 : wanted.card)
-      else menuState.mark()
+      const current = menuState.pendingOrApplied(type.id)
+      const isListed = menuState.products.some(({ id }) => id === current?.product.id)
+      const hasPickedColor = isPicked(type) && !menuState.isPending
+      if (current && isListed)
+        menuState.select(current.product, current.cards, hasPickedColor ? -1 : current.card)
+      else menuState.select()
     },
   })
   return menuState

@@ -21,28 +21,28 @@ import {
 interface MenusDeps {
   look: Look
   menuState: MenuState
-  dressing: ProductActions
+  productActions: ProductActions
   colorMix: ColorMix
-  /** The type now on offer: taps on the car place decals of it, or don't. */
+  /** Called when a product type is opened. */
   onType(type: PartType): void
   onMenu(menu: CustomMenu): void
 }
 
-/** Films and stickers fit every car. */
-const FITS_ALL: readonly number[] = [PartTypeId.WrapFilm, PartTypeId.Sticker]
+/** Types whose products are the same for all cars. */
+const FOR_ALL_CARS: readonly number[] = [PartTypeId.WrapFilm, PartTypeId.Sticker]
 
-const REDUCED_BY: readonly number[] = [PartTypeId.RearWing, PartTypeId.BrakeCaliper]
+const HIDDEN_IF_REDUCED: readonly number[] = [PartTypeId.RearWing, PartTypeId.BrakeCaliper]
 
-/** From menu to type, brand and product. What a type wears is known by its product, never by a place in a list. */
+/** Loads the lists of the product menu (types, brands, series, products) and handles taps on their entries. */
 export function useMenus(editorContext: ExteriorContext, deps: MenusDeps) {
   const { ask, ui, host, edition } = editorContext
-  const { look, menuState, dressing, colorMix, onType, onMenu } = deps
+  const { look, menuState, productActions, colorMix, onType, onMenu } = deps
   const taskRunner = createTaskRunner(ui)
-  /** Lists are read one after the other: a later choice drops the answers of an earlier one. */
+  /** Runs a task that loads lists. It aborts the previous one. */
   function load(work: (task: Task) => Promise<void>) {
     Object.assign(menuState, { isLoading: true, hasFailed: false })
-    // The colours that lie open belong to another type or brand.
-    menuState.mark()
+    // Clear the colours, because they belong to another type or brand.
+    menuState.select()
     return taskRunner.run(async (task) => {
       try {
         await work(task)
@@ -54,27 +54,27 @@ export function useMenus(editorContext: ExteriorContext, deps: MenusDeps) {
       }
     })
   }
-  const opened = { brands: false, series: false }
-  let isLiveryGuarded = false
+  const wasOpened = { brands: false, series: false }
+  let isFirstLiveryTap = false
 
   const isLivery = (type?: PartType) => type?.id === PartTypeId.Livery
   const showsSeries = () => edition.livery.inSeries && menuState.menu?.id === MenuId.LiveryMenu
 
   function clear({ hasFailed = false } = {}) {
     Object.assign(menuState, { hasFailed, products: [], series: [] })
-    menuState.mark()
+    menuState.select()
   }
-  /** Nothing to offer: `word` says it, unless the server does. */
-  function empty(task: Task, answer: ApiResult<unknown>, word: string) {
+  /** Clears the lists and shows the server's error, or `message` if the list was empty. */
+  function showEmpty(task: Task, answer: ApiResult<unknown>, message: string) {
     clear({ hasFailed: !answer.ok })
-    return task.stop(answer.ok ? word : errorMessage(answer))
+    return task.stop(answer.ok ? message : errorMessage(answer))
   }
 
   async function loadBrands(task: Task, type: PartType) {
     const answer = await ask('getBrands', { type_id: type.id }, task)
     if (!task.isCurrent()) return
     const brands = answer.ok ? (answer.data?.list ?? []) : []
-    if (!brands.length) return empty(task, answer, '暂无搭配数据')
+    if (!brands.length) return showEmpty(task, answer, '暂无搭配数据')
     const { brand } = menuState.pending.get(type.id) ?? look.applied.get(type.id) ?? {}
     menuState.brands = edition.brands.choice === 'never' ? brands.slice(0, 1) : brands
     menuState.brandIndex = Math.max(
@@ -83,48 +83,48 @@ export function useMenus(editorContext: ExteriorContext, deps: MenusDeps) {
     )
     const { opensFirst } = edition.brands
     const opens = opensFirst === 'always' || (opensFirst === 'ifSeveral' && brands.length > 1)
-    if (opens && !opened.brands) menuState.open = 'brands'
-    opened.brands = true
+    if (opens && !wasOpened.brands) menuState.open = 'brands'
+    wasOpened.brands = true
     await loadProducts(task, type, menuState.brand!)
   }
 
   async function loadProducts(task: Task, type: PartType, brand: ProductBrand) {
-    const question = {
+    const params = {
       brand_id: brand.id,
-      product_car_id: FITS_ALL.includes(type.id) ? '' : host.productId(),
-      ...(edition.products.of === 'getProductsV2' || edition.livery.inSeries
+      product_car_id: FOR_ALL_CARS.includes(type.id) ? '' : host.productId(),
+      ...(edition.products.endpoint === 'getProductsV2' || edition.livery.inSeries
         ? { is_diy: 0, is_series: showsSeries() ? 1 : 0 }
         : {}),
     }
-    const answer = await ask(edition.products.of, question, task)
+    const answer = await ask(edition.products.endpoint, params, task)
     if (!task.isCurrent()) return
     const list = answer.ok ? (answer.data?.list ?? []) : []
-    if (!list.length) return empty(task, answer, '该定制项目暂无授权')
+    if (!list.length) return showEmpty(task, answer, '该定制项目暂无授权')
     menuState.series = []
     if (showsSeries()) {
       menuState.series = (list as LiverySeries[]).map((one) => ({ ...one, list: one.list ?? [] }))
-      const wanted = menuState.pendingOrApplied(type.id)?.product.id
-      const index = menuState.series.findIndex((series) => series.list.some(({ id }) => id === wanted))
-      if (edition.livery.opensSeriesFirst && !opened.series) menuState.open = 'series'
-      opened.series = true
+      const currentId = menuState.pendingOrApplied(type.id)?.product.id
+      const index = menuState.series.findIndex((series) => series.list.some(({ id }) => id === currentId))
+      if (edition.livery.opensSeriesFirst && !wasOpened.series) menuState.open = 'series'
+      wasOpened.series = true
       return void showSeries(Math.max(0, index))
     }
     menuState.products = list as AppearanceProduct[]
     if (type.id === PartTypeId.WrapFilm) colorMix.materials = menuState.products
-    void markFirst(type)
+    void selectFirst(type)
   }
 
-  /** What a list shows before anybody has tapped it. Looking at it takes nothing off the car. */
-  function markFirst(type: PartType) {
+  /** Selects an entry in a new list. Applies the first film only if the body has no film, colour or livery yet. */
+  function selectFirst(type: PartType) {
     const [first] = menuState.products
     menuState.selectCurrent(type)
     if (type.id !== PartTypeId.WrapFilm || !first || menuState.product) return
-    const isBare =
+    const isUnchanged =
       !look.pickedColor &&
       !menuState.pendingOrApplied(type.id) &&
       !menuState.pendingOrApplied(PartTypeId.Livery)
-    if (isBare && cardsOf(first).length) void choose(first, 0)
-    else menuState.mark(first)
+    if (isUnchanged && cardsOf(first).length) void choose(first, 0)
+    else menuState.select(first)
   }
 
   function showSeries(index: number) {
@@ -134,8 +134,8 @@ export function useMenus(editorContext: ExteriorContext, deps: MenusDeps) {
     const [first] = menuState.products
     if (!type) return
     menuState.selectCurrent(type)
-    const isDressed = menuState.pendingOrApplied(type.id) && edition.livery.chosen === 'worn'
-    if (first && !isDressed && !colorMix.isOn) void choose(first)
+    const keepsLivery = menuState.pendingOrApplied(type.id) && edition.livery.chosen === 'applied'
+    if (first && !keepsLivery && !colorMix.isOn) void choose(first)
   }
 
   function openType(index: number) {
@@ -149,22 +149,22 @@ export function useMenus(editorContext: ExteriorContext, deps: MenusDeps) {
   function openMenu(index: number) {
     const menu = menuState.menus[index]
     if (!menu) return
-    isLiveryGuarded = true
-    // Lists of the menu before don't come any more.
-    taskRunner.end()
+    isFirstLiveryTap = true
+    // Cancel the loading lists of the previous menu.
+    taskRunner.cancel()
     const closed = { isFolded: false, open: false, isLoading: false, hasFailed: false }
     Object.assign(menuState, { menuIndex: index, panel: 'products', ...closed })
     onMenu(menu)
     if (index === 0 && colorMix.isOn) return colorMix.show()
     colorMix.isShown = false
     Object.assign(menuState, { brands: [], products: [], series: [] })
-    menuState.mark()
+    menuState.select()
     if (menu.types.length) return openType(0)
   }
 
-  /** True when the menus have come, even if there are none: the car can still be lowered and stand elsewhere. */
+  /** Loads the menus. Returns true even if there are none, because suspension and scenes can still be changed. */
   async function start() {
-    let isKnown = false
+    let hasMenus = false
     await taskRunner.run(async (task) => {
       const data = task.dataOrStop(await ask('getMenuTypes', { product_car_id: host.productId() }, task), '')
       if (!data) return
@@ -175,7 +175,7 @@ export function useMenus(editorContext: ExteriorContext, deps: MenusDeps) {
       const menus = isReduced
         ? (data.list ?? []).map((menu) => ({
             ...menu,
-            types: menu.types.filter(({ id }) => !REDUCED_BY.includes(id)),
+            types: menu.types.filter(({ id }) => !HIDDEN_IF_REDUCED.includes(id)),
           }))
         : (data.list ?? [])
       menuState.menus = menus.filter(
@@ -184,11 +184,11 @@ export function useMenus(editorContext: ExteriorContext, deps: MenusDeps) {
           !((hidesLivery || isReduced) && menu.id === MenuId.LiveryMenu) &&
           !isHidden(menu),
       )
-      isKnown = true
+      hasMenus = true
       if (!menuState.menus.length) task.stop('暂未授权定制菜单')
     })
     void openMenu(0)
-    return isKnown
+    return hasMenus
   }
 
   function setBrand(index: number) {
@@ -200,11 +200,11 @@ export function useMenus(editorContext: ExteriorContext, deps: MenusDeps) {
     return load((task) => loadProducts(task, type, brand))
   }
 
-  /** Puts something on that is on offer, in one of its colours if it has any. */
+  /** Applies a product of the current list. `card` is the index of its colour, or -1 if it has none. */
   function choose(product: AppearanceProduct, card = -1) {
     const { type, brand, series, seriesIndex } = menuState
     if (type)
-      return dressing.put({
+      return productActions.apply({
         type,
         product,
         brand,
@@ -217,33 +217,34 @@ export function useMenus(editorContext: ExteriorContext, deps: MenusDeps) {
   async function tapProduct(product: AppearanceProduct) {
     const { type, brand } = menuState
     if (!type) return
-    const applied = look.shown(type.id)
-    const isWorn = applied?.product.id === product.id
-    const coming = menuState.pending.get(type.id)
-    const isBack = isWorn && coming && coming.product.id !== product.id
-    if (isWorn && !isBack && dressing.comesOff(type)) {
-      const isForgiven = isLivery(type) && edition.livery.isGuarded && isLiveryGuarded
-      if (!isForgiven) return dressing.takeOff(type)
-      isLiveryGuarded = false
+    const applied = look.visibleProduct(type.id)
+    const isApplied = applied?.product.id === product.id
+    const pending = menuState.pending.get(type.id)
+    const cancelsPending = isApplied && pending && pending.product.id !== product.id
+    if (isApplied && !cancelsPending && productActions.isRemovable(type)) {
+      const isIgnored = isLivery(type) && edition.livery.ignoresFirstTap && isFirstLiveryTap
+      if (!isIgnored) return productActions.remove(type)
+      isFirstLiveryTap = false
       return
     }
     if (isLivery(type)) return choose(product)
     if (isDecal(type)) {
-      // They stick on the whole body only.
+      // Decals need the whole body.
       if (!(await colorMix.mayLeave())) return
       colorMix.exit()
-      return menuState.mark(product, [])
+      return menuState.select(product, [])
     }
-    // Another brand's products are looked at until a colour is chosen; so are films under a colour from the picker.
-    const isPicked = type.id === PartTypeId.WrapFilm && look.pickedColor
-    const isBrowsing = isPicked || (applied && applied.brand?.id !== brand?.id)
+    // Only list the colours, and apply nothing yet, if another brand is applied or the body has a colour from the
+    // picker.
+    const hasPickedColor = type.id === PartTypeId.WrapFilm && look.pickedColor
+    const isBrowsing = hasPickedColor || (applied && applied.brand?.id !== brand?.id)
     const cards = cardsOf(product)
-    if (cards.length && !isWorn && !isBrowsing) return choose(product, 0)
-    // Back from another one that hasn't come yet, or out from under the livery that lies on it.
-    const isHidden = !coming && look.applied.has(PartTypeId.Livery)
-    if (isWorn && !isPicked && (isBack || isHidden)) return choose(product, applied.card)
+    if (cards.length && !isApplied && !isBrowsing) return choose(product, 0)
+    // Apply the current product again: another one is pending, or a livery covers this film.
+    const isCovered = !pending && look.applied.has(PartTypeId.Livery)
+    if (isApplied && !hasPickedColor && (cancelsPending || isCovered)) return choose(product, applied.card)
     if (menuState.pendingOrApplied(type.id)?.product.id === product.id) menuState.selectCurrent(type)
-    else menuState.mark(product)
+    else menuState.select(product)
     if (!cards.length) ui.toast('暂无颜色数据')
   }
 
@@ -255,20 +256,20 @@ export function useMenus(editorContext: ExteriorContext, deps: MenusDeps) {
       Object.assign(menuState, { panel, isFolded: false, open: false })
     },
     setBrand,
-    /** Asks once more for the list that didn't come. */
-    again: () => (menuState.brand ? setBrand(menuState.brandIndex) : openType(menuState.typeIndex)),
+    /** Loads the failed list again. */
+    retry: () => (menuState.brand ? setBrand(menuState.brandIndex) : openType(menuState.typeIndex)),
     setSeries(index: number) {
       menuState.open = false
       return showSeries(index)
     },
-    /** A livery that was searched for, with its series. */
-    useFound(index: number, livery: AppearanceProduct) {
+    /** Applies a livery from the search results and selects its series. */
+    chooseFound(index: number, livery: AppearanceProduct) {
       menuState.seriesIndex = index
       menuState.products = menuState.series[index]?.list ?? []
       return choose(livery)
     },
     tapProduct,
-    /** Gives the product that lies open a colour of its cards. */
+    /** Applies a colour of the selected product. */
     applyCard: (index: number) => menuState.product && choose(menuState.product, index),
     settled: taskRunner.settled,
   }

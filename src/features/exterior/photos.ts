@@ -5,13 +5,13 @@ import { errorMessage } from '@/net/apiResult'
 import type { ExteriorContext } from './editorContext'
 import type { ColorCard } from './types'
 
-/** The car stands beside the panel, whatever that shows. */
-const BESIDE: CameraPose = {
+/** Camera pose while the photo panel is open. */
+const CAMERA_POSE: CameraPose = {
   position: { x: 185.9305405445859, y: 71.88916210985461, z: 393.8449761194198 },
   fov: 24.67817455665239,
 }
-const ASIDE = 50
-const NONE = '暂无实拍图'
+const CAR_OFFSET = 50
+const NO_PHOTOS = '暂无实拍图'
 
 /** Photos of real cars in the chosen colour. */
 export function usePhotos(
@@ -23,20 +23,20 @@ export function usePhotos(
     isOpen: false,
     list: [] as string[],
     isListed: false,
-    /** Why there are none. */
-    word: '',
-    /** The photo that is shown large. */
+    /** Message that is shown if there are no photos. */
+    message: '',
+    /** Index of the enlarged photo. */
     large: undefined as number | undefined,
-    /** Held back so that the car behind can be compared. */
+    /** True while the photo is transparent, to compare it with the car behind. */
     isFaded: false,
     open() {
       const card = colorCard()
-      Object.assign(photos, { isOpen: true, isListed: false, large: undefined, list: [], word: NONE })
+      Object.assign(photos, { isOpen: true, isListed: false, large: undefined, list: [], message: NO_PHOTOS })
       if (!card) return showList()
-      const question = { product_car_id: host.productId(), product_color_id: card.id }
+      const params = { product_car_id: host.productId(), product_color_id: card.id }
       return taskRunner.run(async (task) => {
         task.showLoading('加载中')
-        const answer = await ask('realPhotos', question, task)
+        const answer = await ask('realPhotos', params, task)
         if (!task.isCurrent()) return
         const found = answer.ok ? answer.data?.photos : undefined
         photos.list = (Array.isArray(found) ? found : [found ?? '']).filter(Boolean)
@@ -44,7 +44,7 @@ export function usePhotos(
           photos.large = 0
           return
         }
-        if (!answer.ok) photos.word = errorMessage({ ...answer, isReported: false })
+        if (!answer.ok) photos.message = errorMessage({ ...answer, isReported: false })
         showList()
       })
     },
@@ -56,20 +56,20 @@ export function usePhotos(
     },
     closeLarge() {
       photos.large = undefined
-      // The button that was held is gone, and hears of no release.
+      // The "长按对比" button disappears and gets no `pointerup` event, so reset this here.
       photos.isFaded = false
       if (!photos.isListed) photos.close()
     },
     close() {
-      taskRunner.end()
+      taskRunner.cancel()
       engine.offset(0, 0, 0)
       photos.isOpen = false
     },
   })
   function showList() {
     photos.isListed = true
-    engine.pose(BESIDE)
-    engine.offset(ASIDE, 0, 0)
+    engine.pose(CAMERA_POSE)
+    engine.offset(CAR_OFFSET, 0, 0)
   }
   return photos
 }

@@ -5,21 +5,21 @@ import type { ExteriorContext } from './editorContext'
 import { type Look, priceEntries } from './look'
 import { PartTypeId } from './types'
 
-/** What the look costs, as a list that can be shared or ordered. */
+/** Price list of the look, which can be shared or ordered. */
 export function usePriceList(
   { ask, ui, edition }: ExteriorContext,
   { look, isMixing, settled }: { look: Look; isMixing(): boolean; settled(): Promise<void> },
 ) {
   const taskRunner = createTaskRunner(ui)
-  const lookKey = () => JSON.stringify([priceEntries(look), look.pickedColor, look.isInParts])
-  let priced = { look: '', listed: [] as NonNullable<ExteriorShareContent['list_arr']> }
+  const lookKey = () => JSON.stringify([priceEntries(look), look.pickedColor, look.isBodySplit])
+  let lastList = { key: '', listed: [] as NonNullable<ExteriorShareContent['list_arr']> }
   const prices = reactive({
     isOpen: false,
     entries: [] as PriceListEntry[],
     total: 0,
-    /** For shares: nothing once the look is another than on the last list. */
-    get record(): Pick<ExteriorShareContent, 'list_arr' | 'totalPrice'> {
-      return lookKey() === priced.look ? { list_arr: priced.listed, totalPrice: prices.total } : {}
+    /** List and total for a share. Empty if the look has changed since the list was loaded. */
+    get shareContent(): Pick<ExteriorShareContent, 'list_arr' | 'totalPrice'> {
+      return lookKey() === lastList.key ? { list_arr: lastList.listed, totalPrice: prices.total } : {}
     },
     open() {
       if (isMixing()) return ui.toast('diy清单正在开发中')
@@ -27,9 +27,9 @@ export function usePriceList(
         task.showLoading('加载中')
         await settled()
         if (!task.isCurrent()) return
-        const now = lookKey()
+        const key = lookKey()
         const hasLivery = look.applied.has(PartTypeId.Livery)
-        // Nobody pays for a film that a livery covers.
+        // Leave out the film if a livery covers it, because nobody pays for it.
         const entries = priceEntries(look).filter(
           ({ type_id }) => !(hasLivery && type_id === PartTypeId.WrapFilm),
         )
@@ -40,7 +40,7 @@ export function usePriceList(
             : entries
         const data = task.dataOrStop(await ask('priceAppearance', { products: JSON.stringify(listed) }, task))
         if (!data) return
-        priced = { look: now, listed }
+        lastList = { key: key, listed }
         Object.assign(prices, { entries, total: Number(data.price?.price) || 0, isOpen: true })
       })
     },

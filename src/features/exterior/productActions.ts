@@ -1,11 +1,11 @@
 import { type Commit, type Task, createTaskRunner, type TaskRunner } from '@/editor/taskRunner'
 import type { LoadResult } from '@/engine/core/loadTasks'
 import { isOnWheels } from '@/engine/model/accessories'
-import { NO_ANSWER } from '@/net/apiResult'
+import { NETWORK_ERROR } from '@/net/apiResult'
 import type { ExteriorContext } from './editorContext'
 import type { Look, AppliedProduct } from './look'
 import { debounceColorPicker } from './debounceColorPicker'
-import { paintOf, stickerOf, surfaceOf } from './products'
+import { paintOf, stickerOf, materialFileOf } from './products'
 import type { MenuState } from './menuState'
 import { PART_SLOTS } from './slots'
 import type { Suspension } from './suspension'
@@ -18,44 +18,45 @@ const hasPartColors = (card?: ColorCard) => Number(card?.product_part_count) > 0
 interface ProductActionsDeps {
   look: Look
   menuState: MenuState
-  stance: Suspension
-  /** False when staff would rather keep the colours of the body's parts; true at once where there are none. */
+  suspension: Suspension
+  /** Asks whether the colours of the parts may be lost. Returns true without asking if there are none. */
   mayLeaveColorMix(): Promise<boolean> | boolean
-  /** Ends the colour-mix, if the body is in parts. */
-  makeWhole(): void
+  /** Ends the colour-mix if the body is split. */
+  restoreWholeBody(): void
 }
 
 /**
- * Puts products on the car and takes them off. Of each type the last tap counts; what can't be loaded leaves car,
- * record and marks as they were.
+ * Applies products to the car and removes them. For each type, a new tap aborts the previous one. If a product fails to
+ * load, car, look and selection stay unchanged.
  *
- * The body is dressed in the order of the taps: a livery, a free colour and the colour-mix lie on its film, and wait for
- * one that is on its way. A film that is tapped after them waits for nothing, and covers them when it comes; one without
- * a surface of its own leaves the livery on.
+ * Changes of the body are applied in the order of the taps. Liveries, picked colours and the colour-mix are above the
+ * film, so they wait for a film that is still loading. A film that is tapped later doesn't wait. It replaces them, but a
+ * film without a material file keeps the livery.
  */
 export function useProductActions(
   { engine, host, ask, ui, edition }: ExteriorContext,
   deps: ProductActionsDeps,
 ) {
-  const { look, menuState, stance, mayLeaveColorMix, makeWhole } = deps
-  const lines = new Map<number, TaskRunner>()
+  const { look, menuState, suspension, mayLeaveColorMix, restoreWholeBody } = deps
+  const runnersByType = new Map<number, TaskRunner>()
   const runnerOf = (type: number) => {
-    if (!lines.has(type)) lines.set(type, createTaskRunner(ui))
-    return lines.get(type)!
+    if (!runnersByType.has(type)) runnersByType.set(type, createTaskRunner(ui))
+    return runnersByType.get(type)!
   }
-  const freeColors = createTaskRunner(ui)
-  /** Ends when the film that was tapped last has come, or can't. */
+  const pickerTaskRunner = createTaskRunner(ui)
+  /** Resolves when the film that was tapped last is applied or has failed. */
   let film: Promise<unknown> | undefined
 
-  const materialFile = ({ product, cards, card }: AppliedProduct) => surfaceOf(edition, product, cards[card])
-  const isOther = ({ type, product }: AppliedProduct) =>
+  const materialFileFor = ({ product, cards, card }: AppliedProduct) =>
+    materialFileOf(edition, product, cards[card])
+  const isNewProduct = ({ type, product }: AppliedProduct) =>
     edition.products.loadFor === 'everyCard' || look.applied.get(type.id)?.product.id !== product.id
-  const needsFiles = (what: AppliedProduct) =>
-    isOther(what) || materialFile(what) !== materialFile(look.applied.get(what.type.id)!)
+  const needsFiles = (choice: AppliedProduct) =>
+    isNewProduct(choice) || materialFileFor(choice) !== materialFileFor(look.applied.get(choice.type.id)!)
 
-  function loadAndApply(what: AppliedProduct, work: (task: Task) => Promise<Commit | undefined>) {
-    const { type, product } = what
-    menuState.pending.set(type.id, what)
+  function loadAndApply(choice: AppliedProduct, work: (task: Task) => Promise<Commit | undefined>) {
+    const { type, product } = choice
+    menuState.pending.set(type.id, choice)
     menuState.selectCurrent(type)
     return runnerOf(type.id).run(async (task) => {
       const commit = await work(task)
@@ -66,30 +67,31 @@ export function useProductActions(
         commit &&
         (() => {
           commit()
-          look.apply(what)
+          look.apply(choice)
         })
       )
     })
   }
-  async function isShown(task: Task, loading: Promise<LoadResult>) {
-    const end = await loading
-    if (end === 'failed') task.stop(NO_ANSWER)
-    return end === 'shown' && task.isCurrent()
+  async function waitUntilShown(task: Task, loading: Promise<LoadResult>) {
+    const result = await loading
+    if (result === 'failed') task.stop(NETWORK_ERROR)
+    return result === 'shown' && task.isCurrent()
   }
 
-  function applyFilm(what: AppliedProduct) {
-    const surface = materialFile(what)
-    const covers = !!surface && (needsFiles(what) || !!menuState.pendingOrApplied(PartTypeId.Livery))
-    return (film = loadAndApply(what, async (task) => {
-      if (covers && !(await isShown(task, engine.applyMaterial(BODY, surface)))) return
+  function applyFilm(choice: AppliedProduct) {
+    const materialFile = materialFileFor(choice)
+    const appliesMaterial =
+      !!materialFile && (needsFiles(choice) || !!menuState.pendingOrApplied(PartTypeId.Livery))
+    return (film = loadAndApply(choice, async (task) => {
+      if (appliesMaterial && !(await waitUntilShown(task, engine.applyMaterial(BODY, materialFile)))) return
       return () => {
-        // A livery that was tapped later is still to come.
-        const hidden = covers && look.applied.get(PartTypeId.Livery)
-        if (hidden) {
-          look.takeOff(PartTypeId.Livery)
-          menuState.selectCurrent(hidden.type)
+        // Remove only the applied livery. A pending one was tapped later and will be applied above this film.
+        const coveredLivery = appliesMaterial && look.applied.get(PartTypeId.Livery)
+        if (coveredLivery) {
+          look.remove(PartTypeId.Livery)
+          menuState.selectCurrent(coveredLivery.type)
         }
-        const { color, film } = paintFor(what)
+        const { color, film } = paintFor(choice)
         engine.paint(BODY, color, film)
         look.pickedColor = false
       }
@@ -98,84 +100,90 @@ export function useProductActions(
   const paintFor = ({ cards, card }: AppliedProduct) =>
     paintOf(cards[card]!, { isIos: host.launch().isIos, hasLaser: edition.hasLaser })
 
-  function applyLivery(what: AppliedProduct) {
-    const below = film
-    const sticker = stickerOf(what.product)
+  function applyLivery(choice: AppliedProduct) {
+    const previousFilm = film
+    const sticker = stickerOf(choice.product)
     engine.cancelLivery()
-    return loadAndApply(what, async (task) => {
-      await below
+    return loadAndApply(choice, async (task) => {
+      await previousFilm
       if (!task.isCurrent()) return
       if (!sticker) engine.removeLivery()
-      else if (!(await isShown(task, engine.applyLivery(sticker)))) return
-      return makeWhole
+      else if (!(await waitUntilShown(task, engine.applyLivery(sticker)))) return
+      return restoreWholeBody
     })
   }
 
-  function applyAccessory(what: AppliedProduct) {
-    const { type, product, cards, card } = what
-    const chosen = cards[card]!
-    // One that is still loading would replace this one on arrival, unless this one is loaded again.
-    const overtakes = menuState.pending.has(type.id)
-    return loadAndApply(what, async (task) => {
-      const question = { product_id: product.id, product_color_id: chosen.id }
-      const answer = hasPartColors(chosen) && (await ask('productParts', question, task))
+  function applyAccessory(choice: AppliedProduct) {
+    const { type, product, cards, card } = choice
+    const colorCard = cards[card]!
+    // Load the model again if another one is pending, because that makes the engine abort the other one.
+    const replacesPending = menuState.pending.has(type.id)
+    return loadAndApply(choice, async (task) => {
+      const params = { product_id: product.id, product_color_id: colorCard.id }
+      const answer = hasPartColors(colorCard) && (await ask('productParts', params, task))
       if (!task.isCurrent()) return
-      const straightens = isOther(what)
+      const resetsWheels = isNewProduct(choice)
       const applied = look.applied.get(type.id)
-      // Parts that got a colour each would keep it below the next one.
-      const isFitted = overtakes || needsFiles(what) || hasPartColors(applied?.cards[applied.card])
+      // Also load it again if its parts have separate colours. They would stay when another colour is applied.
+      const needsModel = replacesPending || needsFiles(choice) || hasPartColors(applied?.cards[applied.card])
       const accessory = { id: product.id, type_id: type.id, model_path: product.model_path ?? '' }
-      if (isFitted && !(await isShown(task, engine.applyAccessory(accessory, materialFile(what))))) return
+      if (
+        needsModel &&
+        !(await waitUntilShown(task, engine.applyAccessory(accessory, materialFileFor(choice))))
+      )
+        return
       return () => {
-        if (straightens) stance.straightenWheels()
-        if (!isOnWheels(type.id)) makeWhole()
+        if (resetsWheels) suspension.resetWheels()
+        if (!isOnWheels(type.id)) restoreWholeBody()
         const parts = answer && answer.ok ? answer.data?.list : undefined
         if (parts?.length) engine.paintParts(parts)
         else if (!PART_SLOTS[type.id]?.isUncolored)
-          engine.paint(product.change_mesh_name ?? '', paintFor(what).color)
-        if (type.id === PartTypeId.BodyKit) drop(PartTypeId.AirKnife)
+          engine.paint(product.change_mesh_name ?? '', paintFor(choice).color)
+        if (type.id === PartTypeId.BodyKit) clearType(PartTypeId.AirKnife)
       }
     })
   }
 
-  /** Takes off what the car wears of a type, and what is on its way. */
-  function drop(type: number) {
+  /** Removes the applied product of a type and cancels the pending one. */
+  function clearType(type: number) {
     const slot = PART_SLOTS[type]
-    const wanted = menuState.pending.get(type) ?? look.applied.get(type)
-    if (!wanted || !(slot || type === PartTypeId.Livery)) return
-    runnerOf(type).end()
+    const current = menuState.pending.get(type) ?? look.applied.get(type)
+    if (!current || !(slot || type === PartTypeId.Livery)) return
+    runnerOf(type).cancel()
     menuState.pending.delete(type)
     if (slot) engine.takeOff(type)
     else engine.removeLivery()
-    look.takeOff(type)
-    menuState.selectCurrent(wanted.type)
+    look.remove(type)
+    menuState.selectCurrent(current.type)
   }
 
   return {
-    /** Puts a product on, in one of its colours. */
-    async put(what: AppliedProduct) {
-      const { type } = what
-      if (type.id === PartTypeId.WrapFilm) return applyFilm(what)
-      const may = isOnWheels(type.id) || mayLeaveColorMix()
-      if (may !== true && !(await may)) return
-      return type.id === PartTypeId.Livery ? applyLivery(what) : applyAccessory(what)
+    /** Applies a product in one of its colours. */
+    async apply(choice: AppliedProduct) {
+      const { type } = choice
+      if (type.id === PartTypeId.WrapFilm) return applyFilm(choice)
+      const isAllowed = isOnWheels(type.id) || mayLeaveColorMix()
+      if (isAllowed !== true && !(await isAllowed)) return
+      return type.id === PartTypeId.Livery ? applyLivery(choice) : applyAccessory(choice)
     },
-    drop,
-    takeOff(type: PartType) {
-      drop(type.id)
-      if (isOnWheels(type.id)) stance.straightenWheels()
+    clearType,
+    remove(type: PartType) {
+      clearType(type.id)
+      if (isOnWheels(type.id)) suspension.resetWheels()
     },
-    /** Whether a second tap takes products of a type off again. */
-    comesOff: (type: PartType) => type.id === PartTypeId.Livery || !!PART_SLOTS[type.id],
+    /** True if a second tap removes a product of this type. */
+    isRemovable: (type: PartType) => type.id === PartTypeId.Livery || !!PART_SLOTS[type.id],
 
-    /** A free colour for the whole body. Of a drag over the picker only the last one counts. */
+    /**
+     * Applies a colour from the picker to the whole body. Debounced, because a drag over the picker sends many colours.
+     */
     pickColor(color: string) {
-      const below = film
-      return freeColors.run(async () => {
+      const previousFilm = film
+      return pickerTaskRunner.run(async () => {
         await debounceColorPicker()
-        await below
-        // Another film has been tapped meanwhile.
-        if (film !== below) return
+        await previousFilm
+        // Another film was tapped meanwhile and replaces this colour.
+        if (film !== previousFilm) return
         return () => {
           engine.paint(BODY, color, false)
           look.pickedColor = color
@@ -184,21 +192,24 @@ export function useProductActions(
       })
     },
 
-    /** Staff go on with the body's parts: what is on its way and would make it whole stays away. */
-    stayInParts() {
+    /** Cancels pending products that would restore the whole body, because staff continue with the colour-mix. */
+    keepBodySplit() {
       for (const type of menuState.pending.keys()) {
-        if (type === PartTypeId.Livery) drop(type)
+        if (type === PartTypeId.Livery) clearType(type)
         else if (type !== PartTypeId.WrapFilm && !isOnWheels(type)) {
-          runnerOf(type).end()
+          runnerOf(type).cancel()
           menuState.pending.delete(type)
         }
       }
     },
-    /** Waits for all that is on its way; a livery needn't be waited for where the body won't keep it. */
+    /**
+     * Waits until all pending products are applied. The colour-mix doesn't wait for a livery, because it removes
+     * liveries.
+     */
     async settled({ withLivery = true } = {}) {
-      for (const [type, taskRunner] of lines)
+      for (const [type, taskRunner] of runnersByType)
         if (withLivery || type !== PartTypeId.Livery) await taskRunner.settled()
-      await freeColors.settled()
+      await pickerTaskRunner.settled()
     },
   }
 }

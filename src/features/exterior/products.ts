@@ -2,23 +2,29 @@ import type { FilmEffect } from '@/engine/model/types'
 import type { ExteriorEdition } from './editions'
 import type { AppearanceProduct, ColorCard } from './types'
 
-/** Reads products of both generations; the records stay as the server sent them, because shares store them whole. */
+/**
+ * Returns the colour cards of a product in the old or the new record format. Records are never changed, because shares
+ * store them.
+ */
 export const cardsOf = ({ productColors, productColor }: AppearanceProduct): ColorCard[] =>
   productColors ?? productColor ?? []
 
 export const stickerOf = ({ sticker_file, productAttach }: AppearanceProduct) =>
   sticker_file || productAttach?.sticker_file || ''
 
-/** The material file that a product wears in a colour. */
-export const surfaceOf = (
+/** Returns the material file of a product in a colour, or '' if it has none. */
+export const materialFileOf = (
   { products }: Pick<ExteriorEdition, 'products'>,
   product: AppearanceProduct,
   card?: ColorCard,
-) => product.json_file || (products.cardsHaveSurfaces && card?.json_file_path) || ''
+) => product.json_file || (products.cardsHaveMaterials && card?.json_file_path) || ''
 
 export const priceText = (price: number | string | undefined) => (Number(price) > 0 ? `￥${price}` : '')
 
-/** A card's colour and the sheen over it. Tablets of one make have a pair of their own, which counts as a whole. */
+/**
+ * Returns the colour and the film effect of a card. If it has colours for iOS, both of these are used there, even if
+ * the second is empty.
+ */
 export function paintOf(
   card: ColorCard,
   { isIos, hasLaser }: { isIos: boolean; hasLaser: boolean },

@@ -1,12 +1,12 @@
 import { reactive } from 'vue'
 import { type Task, createTaskRunner } from '@/editor/taskRunner'
 import type { SceneConfig } from '@/engine/model/types'
-import { NO_ANSWER, errorMessage } from '@/net/apiResult'
+import { NETWORK_ERROR, errorMessage } from '@/net/apiResult'
 import type { ExteriorContext } from './editorContext'
-import { ownScenes } from './editions'
+import { defaultScenes } from './editions'
 import type { ExteriorScene } from './types'
 
-/** The places in which the car can stand. */
+/** The scenes around the car. */
 export function useScenes({ engine, ask, ui, edition }: ExteriorContext, cdn: (path: string) => string) {
   const taskRunner = createTaskRunner(ui)
   const { fixed, limits } = edition.scenes
@@ -17,7 +17,7 @@ export function useScenes({ engine, ask, ui, edition }: ExteriorContext, cdn: (p
     get config(): SceneConfig {
       return configOf(scenes.list[scenes.index]!)
     },
-    /** False when there are none, which staff have been told. */
+    /** Loads the list of scenes. Returns false if that failed; a message has been shown then. */
     async load(task: Task) {
       if (fixed) return true
       const answer = await ask('getScenes', {}, task)
@@ -26,7 +26,7 @@ export function useScenes({ engine, ask, ui, edition }: ExteriorContext, cdn: (p
         task.stop(errorMessage(answer))
         return false
       }
-      scenes.list = answer.data?.list?.length ? answer.data.list : ownScenes
+      scenes.list = answer.data?.list?.length ? answer.data.list : defaultScenes
       return true
     },
     choose(index: number) {
@@ -34,9 +34,9 @@ export function useScenes({ engine, ask, ui, edition }: ExteriorContext, cdn: (p
       if (!scene || (index === scenes.index && !engine.lacksScene())) return
       return taskRunner.run(async (task) => {
         task.showLoading('加载场景中')
-        const end = await engine.setScene(configOf(scene))
-        if (end === 'failed') task.stop(NO_ANSWER)
-        if (end === 'shown') return () => void (scenes.index = index)
+        const result = await engine.setScene(configOf(scene))
+        if (result === 'failed') task.stop(NETWORK_ERROR)
+        if (result === 'shown') return () => void (scenes.index = index)
       })
     },
   })

@@ -8,26 +8,29 @@ import { appliedFilm } from './look'
 import { buildExteriorShare, type ShareSource } from './shareContent'
 
 const NO_PICTURE = '跳转失败，图片生成错误'
-/** Empty if staff have already read why the request failed. */
+/** Returns '' if staff have already seen the error. */
 const failureMessage = ({ isReported, msg }: ApiFailure) => (isReported ? '' : msg || NO_PICTURE)
 
-/** Photographs the look, stores it, and hands it over to the app's pages. */
+/** Takes a snapshot of the look, stores both as a share, and opens the app page for it. */
 export function useExteriorShare(
   editorContext: ExteriorContext,
-  shown: ShareSource & { logo(): string | false; settled(): Promise<void> },
+  source: ShareSource & { logo(): string | false; settled(): Promise<void> },
 ) {
   const { engine, host, ask, ui, edition } = editorContext
   const service = shareService(ask)
-  const taskRunner = createTaskRunner(ui, { isEndedByBack: true })
+  const taskRunner = createTaskRunner(ui, { isCancelledByBackKey: true })
 
-  /** The look with its stored picture, once all has come that was tapped; the car stays turned to the camera. */
+  /**
+   * Waits for pending products, takes a snapshot and uploads it. Returns the share content with the picture, or
+   * undefined if that failed.
+   */
   async function takeSnapshot(task: Task): Promise<ExteriorShareContent | undefined> {
-    await shown.settled()
+    await source.settled()
     if (!task.isCurrent()) return
     engine.lookAt(1.2, -0.9, 0)
-    if (edition.record.pose) engine.pose(edition.record.pose)
-    // Of the same moment as the picture, whatever comes while that is sent.
-    const content = buildExteriorShare(editorContext, shown)
+    if (edition.shareContent.pose) engine.pose(edition.shareContent.pose)
+    // Build the content before the upload, so that it matches the picture if the look changes meanwhile.
+    const content = buildExteriorShare(editorContext, source)
     const picture = await engine.snapshot()
     if (!task.isCurrent()) return
     if (!picture) return task.stop(NO_PICTURE)
@@ -36,7 +39,7 @@ export function useExteriorShare(
     if (!stored.ok) return task.stop(failureMessage(stored))
     return { ...content, merge_img: stored.data }
   }
-  const planId = () => appliedFilm(shown.look)?.product.id ?? false
+  const planId = () => appliedFilm(source.look)?.product.id ?? false
 
   return {
     takeSnapshot,
@@ -44,9 +47,9 @@ export function useExteriorShare(
     goShare: (shareType = 0) =>
       taskRunner.run(async (task) => {
         task.showLoading('保存配置中')
-        const photographed = await takeSnapshot(task)
-        if (!photographed) return
-        const content = { ...photographed, ...(edition.record.logo && { logo: shown.logo() }) }
+        const snapshot = await takeSnapshot(task)
+        if (!snapshot) return
+        const content = { ...snapshot, ...(edition.shareContent.logo && { logo: source.logo() }) }
         const product_id = host.productId()
         const stored = await service.create({ product_id, content, plan_id: planId() })
         if (!task.isCurrent()) return
@@ -58,14 +61,14 @@ export function useExteriorShare(
           content,
           shareType,
           share_id: stored.data,
-          scenes_type: shown.scenes.index,
+          scenes_type: source.scenes.index,
           product_id,
         })
         task.closeLoading()
         host.openAppPage(page, query)
       }),
 
-    /** The price list goes to a page of its own, which stores the look itself. */
+    /** Opens the page with the price list. That page stores the share itself. */
     toListPage: () =>
       taskRunner.run(async (task) => {
         task.showLoading('生成跳转中')

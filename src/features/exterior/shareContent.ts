@@ -3,7 +3,7 @@ import type { ColorMix } from './colorMix'
 import type { ExteriorContext } from './editorContext'
 import { type Look, priceEntries, appliedFilm } from './look'
 import type { PriceList } from './prices'
-import { surfaceOf } from './products'
+import { materialFileOf } from './products'
 import type { Scenes } from './scenes'
 import { PART_SLOTS } from './slots'
 import { type ExteriorCarProduct, PartTypeId } from './types'
@@ -16,18 +16,18 @@ export interface ShareSource {
   car(): ExteriorCarProduct | undefined
 }
 
-/** The look as shares store it. */
+/** Builds the content of a share from the current look. */
 export function buildExteriorShare(
   { edition, host }: Pick<ExteriorContext, 'edition' | 'host'>,
   { look, colorMix, scenes, prices, car }: ShareSource,
 ): ExteriorShareContent {
-  const { columnAuth = '3d', indexes, priceList } = edition.record
+  const { columnAuth = '3d', indexes, priceList } = edition.shareContent
   const content = exteriorShareContent(columnAuth, {
-    scenes: edition.scenes.recorded,
+    scenes: edition.scenes.isShared,
     priceList,
   })
   for (const [type, { field }] of Object.entries(PART_SLOTS)) {
-    const applied = look.shown(Number(type))
+    const applied = look.visibleProduct(Number(type))
     if (!applied) continue
     content[field] = applied.product
     if (indexes === 'all' || `${field}_color_index` in content) content[`${field}_color_index`] = applied.card
@@ -42,11 +42,11 @@ export function buildExteriorShare(
     ...(film && {
       share_planColor_arr: film.cards,
       share_planColor_index: film.card,
-      plan_json_path: surfaceOf(edition, film.product, film.cards[film.card]) || false,
+      plan_json_path: materialFileOf(edition, film.product, film.cards[film.card]) || false,
     }),
     painting: livery?.product ?? false,
     userInfo: host.account(),
-    ...(edition.scenes.recorded && { scenes: scenes.config }),
+    ...(edition.scenes.isShared && { scenes: scenes.config }),
     scenes_index: scenes.index,
     diy_color: look.pickedColor,
     is_diyMode: colorMix.painted.size > 0,
@@ -54,8 +54,8 @@ export function buildExteriorShare(
     diyMode_model_path: colorMix.bodyPath,
     ...(priceList && {
       list_title: priceEntries(look),
-      ...prices.record,
-      // Lists leave out the film below it.
+      ...prices.shareContent,
+      // Tells price lists to leave out the film below the livery.
       is_tz: !!livery,
     }),
   }

@@ -1,11 +1,11 @@
 import type { ExteriorPart } from '@/features/share/content'
 import { PartTypeId } from './types'
 
-/** How an accessory of a type is fitted and recorded. */
+/** How an accessory type is coloured and stored. */
 export interface PartSlot {
-  /** Its place in a share. */
+  /** Its field in the share content. */
   field: ExteriorPart
-  /** Keeps the colours of its material file, whatever card is chosen. */
+  /** True if it keeps the colours of its material file, whichever colour card is selected. */
   isUncolored?: boolean
 }
 

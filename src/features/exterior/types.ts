@@ -1,4 +1,4 @@
-/** Kinds of things that a car's outside can be dressed with. */
+/** Types of products for the exterior, as the server numbers them. */
 export const PartTypeId = {
   WrapFilm: 9,
   Sticker: 10,
@@ -13,21 +13,21 @@ export const PartTypeId = {
   Garland: 24,
 } as const
 
-/** Pictures that staff stick on the body where they like: of today's shops, and of earlier ones. */
+/** Types of decals, which staff place anywhere on the body. Current shops use `Garland`, older ones `Sticker`. */
 const DECALS: readonly number[] = [PartTypeId.Garland, PartTypeId.Sticker]
 export const isDecal = (type: PartType | undefined) => !!type && DECALS.includes(type.id)
 
 export const MenuId = { ColorChangeMenu: 1, SuspensionMenu: 4, LiveryMenu: 5 } as const
 
-/** The car as the server describes it; shares store it whole. Paths lie under the CDN base. */
+/** The car as the server describes it. Shares store the whole record. Paths are relative to the CDN. */
 export interface ExteriorCarProduct {
   model_path?: string
   json_file_path?: string
-  /** Bytes. */
+  /** In bytes. */
   model_size?: number
-  /** Meshes that join colour-mix, parted by commas. */
+  /** Names of further meshes that the colour-mix can colour, separated by commas. */
   diy_part?: string | null
-  /** Meshes that keep their height when the car is lowered, parted by commas. */
+  /** Names of the meshes that keep their height when the car is lowered, separated by commas. */
   mesh_names?: string | null
   suspension_upper?: number | string | null
   suspension_lower?: number | string | null
@@ -54,7 +54,7 @@ export interface ColorCard {
   title: string
   cover_path: string
   cover2_path?: string | null
-  /** Main colour and the colour that its rims turn to. */
+  /** Main colour, and a second colour that depends on the viewing angle. */
   color_hex: string
   color_hex2?: string | null
   ios_color_hex?: string | null
@@ -65,13 +65,15 @@ export interface ColorCard {
   rim_opacity?: number | string
   is_laser?: number
   laser_ratio?: number | string
-  /** Surface of the card, where its product has none. */
+  /** Material file of the colour, if its product has none. */
   json_file_path?: string | null
-  /** Above 0 the parts of an accessory have a colour each. */
+  /** If above 0, each part of the accessory has its own colour. */
   product_part_count?: number
 }
 
-/** A film, an accessory, a livery or a decal. Two generations of records: the older one names its cards and its picture otherwise. */
+/**
+ * A film, an accessory, a livery or a decal. Old and new records have different fields for the colours and the picture.
+ */
 export interface AppearanceProduct {
   id: number
   title: string
@@ -81,7 +83,7 @@ export interface AppearanceProduct {
   json_file?: string | null
   model_path?: string | null
   sticker_file?: string | null
-  /** Meshes that take the card's colour, parted by commas. */
+  /** Names of the meshes that get the colour of the card, separated by commas. */
   change_mesh_name?: string | null
   productColors?: ColorCard[] | null
   productColor?: ColorCard[] | null
@@ -99,7 +101,7 @@ export interface ProductPartColor {
   color_hex: string
 }
 
-/** A way of cutting the body into parts that are coloured alone. */
+/** A model of the body that is split into parts with separate colours. */
 export interface ColorMixMode {
   title: string
   model_path: string
@@ -113,7 +115,7 @@ export interface ExteriorScene {
   bg_path: string
   max_distance: number
   min_distance?: number
-  /** Divisors of half a turn. */
+  /** The angle limits are 180° divided by these numbers. */
   max_polar_angle?: number | string | null
   min_polar_angle?: number | string | null
 }
@@ -122,7 +124,7 @@ declare module '@/net/apiTypes' {
   interface ApiData {
     getMenuTypes: { list: CustomMenu[] }
     getBrands: { list: ProductBrand[] }
-    /** Of the older generation; without a brand every car that is on sale. */
+    /** Products in the old record format. Without a brand it returns all cars on sale. */
     getProducts: { list: AppearanceProduct[] }
     getProductsV2: { list: AppearanceProduct[] | LiverySeries[] }
     productParts: { list: ProductPartColor[] }

@@ -1,14 +1,14 @@
 import type { CatalogueProduct } from '@/features/catalogue/types'
 import type { LaunchKind } from '@/net/launches'
 
-/** The home of a firm that shows its cars as full-screen pictures, each of which opens its car. */
+/** Home page of a firm edition that shows its cars as full-screen pictures. A tap on a picture opens its car. */
 export interface BannerHome {
-  /** A picture for each car, or all pictures of the first car, which turn by themselves. */
+  /** "cars": one picture per car. "firstCar": all pictures of the first car, which change automatically. */
   pictures: 'cars' | 'firstCar'
   nameOf: (car: CatalogueProduct) => string
   opens: LaunchKind
   store: string
-  /** The way to the store centre stands there without cars, too. */
+  /** True if the button of the store centre is also shown without cars. */
   storeAlways?: true
 }
 
@@ -28,7 +28,7 @@ export const bannerHomes = {
 
 export type BannerHomeName = keyof typeof bannerHomes
 
-/** The server names one picture or a list of them. A car without any stands there all the same. */
+/** Returns the pictures of a car. A car without pictures gets one empty path, so that it is still shown. */
 export function picturesOf({ carousels_path }: CatalogueProduct): string[] {
   const paths = [carousels_path ?? []].flat()
   return paths.length ? paths : ['']

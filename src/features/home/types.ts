@@ -1,10 +1,10 @@
-/** One feature tile of a home. */
+/** A tile of the home page. */
 export interface AppMenuItem {
   title: string
   image_path: string
   /** Route of an app page, with or without a query. */
   link: string
-  /** Shown as a strip of its own in place of opening `link`. */
+  /** If present, a tap opens a submenu with these tiles instead of `link`. */
   child?: AppMenuItem[]
 }
 
@@ -15,7 +15,7 @@ export interface AppBanner {
 }
 
 export interface AppTpl {
-  /** Product classes that the account holds. */
+  /** Product types that the account may use. */
   column?: { type_id: number; category: number }[]
   template: { menu: AppMenuItem[] }
   banner: AppBanner[]

@@ -5,7 +5,7 @@ import { useOpenEditor } from '@/features/catalogue/openEditor'
 import type { CatalogueProduct } from '@/features/catalogue/types'
 import { lockOrientation, onShow, pageOverlays } from '@/kit'
 import { cdnAddress } from '@/net/address'
-import { carValues } from '@/net/launches'
+import { carLaunchValues } from '@/net/launches'
 import { failureReason, type FailureReason, requireData, errorMessage } from '@/net/apiResult'
 import { ask } from '@/app'
 import { readDevice } from '@/app/webPages'
@@ -15,7 +15,7 @@ const HOME_PICTURES = 1
 
 interface Banner {
   car: CatalogueProduct
-  /** Below the CDN base. */
+  /** Path on the CDN. */
   picture: string
 }
 
@@ -23,7 +23,7 @@ export function useBannerHome(home: BannerHome) {
   const { showToast } = pageOverlays()
   const cars = shallowRef<CatalogueProduct[]>([])
   const failure = ref<FailureReason>()
-  const covers = useListPictures(HOME_PICTURES)
+  const pictures = useListPictures(HOME_PICTURES)
   const showPageLoading = usePageLoading()
   const launch = useOpenEditor()
 
@@ -45,7 +45,7 @@ export function useBannerHome(home: BannerHome) {
     }
     cars.value = answer.data.list ?? []
     if (!cars.value.length) return showToast({ title: '暂未授权车型', durationMs: 2000 })
-    if (home.pictures === 'cars') covers.cacheAll(banners.value.map(({ picture }) => picture))
+    if (home.pictures === 'cars') pictures.loadPictures(banners.value.map(({ picture }) => picture))
   }
   onShow(() => {
     if (failure.value) void load()
@@ -56,7 +56,7 @@ export function useBannerHome(home: BannerHome) {
       home.opens,
       car,
       {
-        ...carValues(car),
+        ...carLaunchValues(car),
         brand_car_title: home.nameOf(car),
         bar_img: picture ? cdnAddress(picture) : '',
         ...readDevice(),
@@ -70,8 +70,8 @@ export function useBannerHome(home: BannerHome) {
     failure,
     cars,
     banners,
-    /** Pictures of many cars come from the file cache; those of one car straight from the CDN. */
-    coverOf: ({ picture }: Banner) => (home.pictures === 'cars' ? covers.pictureOf(picture) : picture),
+    /** Pictures of several cars are loaded through the file cache, those of a single car directly from the CDN. */
+    pictureOf: ({ picture }: Banner) => (home.pictures === 'cars' ? pictures.pictureOf(picture) : picture),
     open,
   }
 }

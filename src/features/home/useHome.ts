@@ -4,47 +4,47 @@ import { getStorage, getSystemInfoSync, navigateTo, pageOverlays, reLaunch, scan
 import { useListPictures } from '@/app/listPictures'
 import { getUserInfo } from '@/app/account'
 import { launchAddress } from '@/net/launches'
-import { BAD_DATA, failureReason, type FailureReason, errorMessage } from '@/net/apiResult'
+import { DATA_ERROR, failureReason, type FailureReason, errorMessage } from '@/net/apiResult'
 import { ask } from '@/app'
-import { openHost, readDevice } from '@/app/webPages'
+import { openWebPage, readDevice } from '@/app/webPages'
 import { type AccountTable, inTable, settings } from '@/settings'
 import { openMenuLink } from './menuLink'
 import type { AlbumRecord, AppBanner, AppMenuItem, AppTpl } from './types'
 
 export interface HomeOptions {
-  /** Accounts that have a home of their own, by settings table; the first match wins. */
+  /** Home pages of firm editions, by account table. The first table that contains the account is used. */
   routes: readonly { table: AccountTable; home: string }[]
-  /** Listed albums have a tab that can't be chosen. */
+  /** With "listed" the tab of the albums is shown but can't be selected. */
   albums?: 'open' | 'listed'
   scan?: boolean
   update?: boolean
-  /** The store centre; a home without one shows no way there. */
+  /** Route of the store centre. Without it, the button is hidden. */
   store?: string
-  /** In place of the shop's own banners and tiles: one picture, and one button for the demonstration's interior. */
+  /** For the demonstration home: one picture and one button that opens the demonstration car, in place of the shop's menu. */
   demo?: { banner: string }
 }
 
 const TRUNK_MAT = { category: 1, type_id: 13 }
 const HOME_PICTURES = 1
 
-/** What an account's home shows: banners, feature tiles and albums, as the server's template has them. */
+/** The home page of an account, with banners, menu tiles and albums from the server. */
 export function useHome(options: HomeOptions) {
   const { showToast } = pageOverlays()
   const ready = ref(false)
-  /** Why there is nothing to show. Staff may ask again, and the next visit does. */
+  /** Why loading failed. It is repeated by a tap on "重试" and when the page is shown again. */
   const failure = ref<FailureReason>()
   const isDemo = ref(false)
   const banners = shallowRef<AppBanner[]>([])
   const tiles = shallowRef<AppMenuItem[]>([])
-  /** Undefined until the server has told them. */
+  /** Undefined until loaded. */
   const albums = shallowRef<AlbumRecord[]>()
   const albumsOffered = ref(!!options.albums)
   const albumFailure = ref<FailureReason>()
   const trunkShow = ref(0)
-  /** 1: wide banners over a strip of tiles; 2: tall banners with one button for each tile. */
+  /** 1: wide banners above a row of tiles; 2: tall banners with one button per tile. */
   const mode = ref<1 | 2>(1)
   const submenu = shallowRef<AppMenuItem[]>()
-  const covers = useListPictures(HOME_PICTURES)
+  const pictures = useListPictures(HOME_PICTURES)
   const showPageLoading = usePageLoading()
 
   const system = getSystemInfoSync()
@@ -62,10 +62,10 @@ export function useHome(options: HomeOptions) {
       ready.value = true
       await loadTemplate()
     } catch (error) {
-      // An answer without its lists.
+      // The response contains no lists.
       console.warn(error)
       failure.value = 'refused'
-      showToast({ title: BAD_DATA, durationMs: 4000 })
+      showToast({ title: DATA_ERROR, durationMs: 4000 })
     } finally {
       close()
     }
@@ -83,7 +83,7 @@ export function useHome(options: HomeOptions) {
       mode.value = 2
       banners.value = [{ image_url: options.demo.banner }]
       tiles.value = [{ title: '', image_path: '', link: '' }]
-      covers.cacheAll([options.demo.banner])
+      pictures.loadPictures([options.demo.banner])
     } else showTemplate(answer.data)
     if (options.albums) void loadAlbums()
   }
@@ -96,7 +96,7 @@ export function useHome(options: HomeOptions) {
     mode.value = isDemo.value || template.menu.length < 2 ? 2 : 1
     banners.value = banner
     tiles.value = template.menu
-    covers.cacheAll([...banner.map(bannerPath), ...template.menu.map((tile) => tile.image_path)])
+    pictures.loadPictures([...banner.map(bannerPath), ...template.menu.map((tile) => tile.image_path)])
     if (!banner.length) showToast({ title: '没有banner图', durationMs: 2000 })
     if (!template.menu.length) showToast({ title: '没有授权模块', durationMs: 2000 })
   }
@@ -129,10 +129,10 @@ export function useHome(options: HomeOptions) {
   function openDemoCar() {
     if (!settings.demoCar) return showToast({ title: '未授权车型', durationMs: 2000 })
     const { safe_left, safe_bottom } = readDevice()
-    void openHost(launchAddress('showroomDemo', { ...settings.demoCar, safe_left, safe_bottom }))
+    void openWebPage(launchAddress('showroomDemo', { ...settings.demoCar, safe_left, safe_bottom }))
   }
 
-  /** A plan's code holds the query of the floor-mat page; it never names the page itself. */
+  /** Scans the code of a plan. It contains the query for the floor mat page, but no route. */
   async function scan() {
     const text = await scanCode()
     if (text) void navigateTo(`/pages/v2/foot?${text}`)
@@ -150,8 +150,8 @@ export function useHome(options: HomeOptions) {
     loadAlbums,
     tabs: computed(() => (albumsOffered.value ? ['定制', '画册'] : ['定制'])),
     submenu,
-    bannerCover: (banner: AppBanner) => covers.pictureOf(bannerPath(banner)),
-    tileCover: (tile: AppMenuItem) => covers.pictureOf(tile.image_path),
+    bannerPicture: (banner: AppBanner) => pictures.pictureOf(bannerPath(banner)),
+    tilePicture: (tile: AppMenuItem) => pictures.pictureOf(tile.image_path),
     openTile,
     openAlbum: ({ id, title }: AlbumRecord) => void navigateTo('/pages/v2/booksIframe', { id, title }),
     openStore: () => void (options.store && navigateTo(options.store)),

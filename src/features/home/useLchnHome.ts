@@ -4,11 +4,11 @@ import { type CatalogueEnv, loadCatalogueEnv } from '@/features/catalogue/env'
 import { useOpenEditor } from '@/features/catalogue/openEditor'
 import type { LchnBrand } from '@/features/catalogue/types'
 import { onShow, pageOverlays } from '@/kit'
-import { carValues } from '@/net/launches'
+import { carLaunchValues } from '@/net/launches'
 import { failureReason, type FailureReason, requireData, errorMessage } from '@/net/apiResult'
 import { ask } from '@/app'
 
-/** A firm's cars by maker, one product at a time. */
+/** The home page of the lchn edition, which shows one car at a time, sorted by maker. */
 export function useLchnHome() {
   const { showToast } = pageOverlays()
   const brands = shallowRef<LchnBrand[]>([])
@@ -54,7 +54,7 @@ export function useLchnHome() {
     if (!env.value || !brand.value || !product.value) return
     const { named: brand_named, title: brand_title } = brand.value
     void launch('lchn', product.value, {
-      ...carValues({ ...product.value, brand_named, brand_title }),
+      ...carLaunchValues({ ...product.value, brand_named, brand_title }),
       ...env.value.launch,
     })
   }

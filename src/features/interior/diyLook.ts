@@ -3,7 +3,7 @@ import type { Task } from '@/editor/taskRunner'
 import type { LayeredLook } from '@/engine/panorama/types'
 import { layerChoice } from '@/features/editor2d/layerName'
 import { ATTR } from '@/net/attributeTypes'
-import { type InteriorContext, refuseMismatch } from './editorContext'
+import { type InteriorContext, stopForMismatch } from './editorContext'
 import type { Look } from './look'
 import type { Panorama } from './panorama'
 import { layerKey } from './paths'
@@ -18,14 +18,14 @@ import {
 } from './rules'
 import type { DiyColor, DiyMaterial, DiyPart, DiyPartChild, HueGroupItem } from './types'
 
-/** Swatch of a colour that the look wears, offered when the look is saved. */
+/** A colour of the look. When staff save the look, they choose one or two of these as its preview. */
 export interface ColorSwatch {
   id: string
   image_path: string
   named: string
 }
 
-/** A sub-part of a part, with a material that it comes in. */
+/** A sub-part with one of its materials. */
 interface SubPartMaterial {
   part: DiyPart
   subPart: DiyPartChild
@@ -46,54 +46,54 @@ interface DiyLookDeps {
   tree: PlanTree
 }
 
-/** A look made piece by piece: its list, and the layers that show it. They change together or not at all. */
+/** The look that staff make part by part: items, and layers that show them. Both change together or not at all. */
 export function useDiyLook(
   { engine, ui, edition, paths }: InteriorContext,
   { look, panorama, tree }: DiyLookDeps,
 ) {
-  /** As the layers were first laid: what a colour doesn't change comes from here. */
+  /** The items as they were first shown. Attributes that a new colour doesn't change are read from here. */
   let firstItems: HueGroupItem[] = []
   const layers = shallowRef<LayeredLook>({ layers: [] })
-  /** The steering wheel's back face was coloured by hand and no longer follows its front. */
+  /** True if staff coloured the steering wheel's back face. It no longer follows the front face then. */
   let hasOwnBackColor = false
 
   const itemOf = (part: DiyPart, subPart: DiyPartChild, items = look.items) =>
     items.find(isSameSubPart(part, subPart))
-  const isMadeOf = ({ part, subPart, material }: SubPartMaterial) => {
+  const hasMaterial = ({ part, subPart, material }: SubPartMaterial) => {
     const item = itemOf(part, subPart)
     return !!item && isMaterialOf(item, material)
   }
-  const wears = ({ color, ...piece }: PartColor) =>
-    isMadeOf(piece) && itemOf(piece.part, piece.subPart)!.attr_name5 === color.named
+  const isApplied = ({ color, ...rest }: PartColor) =>
+    hasMaterial(rest) && itemOf(rest.part, rest.subPart)!.attr_name5 === color.named
 
-  /** Lays the whole look over the unchanged interior. */
+  /** Shows all items as layers over the original interior. Returns false if that failed. */
   async function showItems(task: Task, items: HueGroupItem[]): Promise<boolean> {
     const shown = tree.current
     const sorted =
       edition.diy.stack === 'listed' ? bottomFirst(items) : sortItems(items, shown?.parts.parts ?? [])
     if (!sorted) {
-      refuseMismatch(task, ui)
+      stopForMismatch(task, ui)
       return false
     }
     if (!shown || sorted.length === 0) {
       task.stop(NO_PARTS)
       return false
     }
-    const laid = {
+    const newLook = {
       base: paths.originalInterior(shown.views[0]),
       layers: sorted.map((item) => ({
         key: layerKey(item.type_named, item.attr_name3),
         ...paths.layer(edition.diy.firstRoot, shown.plan, item.type_named, layerChoice(item)),
       })),
     }
-    if (!(await panorama.showLayers(laid, 'parts', PROGRESS))) return false
+    if (!(await panorama.showLayers(newLook, 'parts', PROGRESS))) return false
     look.items = firstItems = sorted
     hasOwnBackColor = false
-    layers.value = laid
+    layers.value = newLook
     return true
   }
 
-  /** False, with a word to staff, when the piece stays as it was. */
+  /** Applies a colour to one sub-part. Returns false if nothing changed; an error message has been shown then. */
   async function applyColor({ part, subPart, material, color }: PartColor): Promise<boolean> {
     const item = itemOf(part, subPart)
     const first = itemOf(part, subPart, firstItems)
@@ -102,34 +102,34 @@ export function useDiyLook(
       return false
     }
     const isFront = subPart.named === FRONT_FACE
-    const isFollowed = isFront && (!hasOwnBackColor || !isMaterialOf(item, material))
+    const backFollows = isFront && (!hasOwnBackColor || !isMaterialOf(item, material))
     const hasBack = look.items.some(isSameSubPart(part, { named: BACK_FACE }))
-    const pieces = isFollowed && hasBack ? [FRONT_FACE, BACK_FACE] : [subPart.named]
+    const subPartNames = backFollows && hasBack ? [FRONT_FACE, BACK_FACE] : [subPart.named]
 
     const choice = {
       ...layerChoice(first),
       [material.attr_type_id]: material.named,
       [color.attr_type_id]: color.named,
     }
-    const painted = pieces.map((piece) => ({
-      key: layerKey(part.named, piece),
-      ...paths.layer(edition.diy.repaintRoot, tree.current!.plan, part.named, { ...choice, 3: piece }),
+    const newLayers = subPartNames.map((subPartName) => ({
+      key: layerKey(part.named, subPartName),
+      ...paths.layer(edition.diy.repaintRoot, tree.current!.plan, part.named, { ...choice, 3: subPartName }),
     }))
-    if (!(await engine.swapLayers(painted))) return false
+    if (!(await engine.swapLayers(newLayers))) return false
 
-    if (isFollowed) hasOwnBackColor = false
+    if (backFollows) hasOwnBackColor = false
     else if (subPart.named === BACK_FACE) hasOwnBackColor = true
     layers.value = {
       base: layers.value.base,
-      layers: layers.value.layers.map((layer) => painted.find(({ key }) => key === layer.key) ?? layer),
+      layers: layers.value.layers.map((layer) => newLayers.find(({ key }) => key === layer.key) ?? layer),
     }
     look.items = look.items.map((entry) => {
-      if (entry.type_named !== part.named || !pieces.includes(entry.attr_name3)) return entry
-      const dressed = withMaterialAndColor(entry, material, color, materialLevel(entry, edition.diy))
-      // Lists read the texture of a mat's bottom at its own level, also where the page records it at another one.
+      if (entry.type_named !== part.named || !subPartNames.includes(entry.attr_name3)) return entry
+      const changed = withMaterialAndColor(entry, material, color, materialLevel(entry, edition.diy))
+      // Lists read the material of a floor mat's bottom at the texture level, so write it there in every edition.
       return entry.attr_name3 === 'dc'
-        ? withMaterialAndColor(dressed, material, color, ATTR.texture)
-        : dressed
+        ? withMaterialAndColor(changed, material, color, ATTR.texture)
+        : changed
     })
     return true
   }
@@ -144,8 +144,8 @@ export function useDiyLook(
       return [...cards.values()]
     }),
     itemOf,
-    isMadeOf,
-    wears,
+    hasMaterial,
+    isApplied,
     showItems,
     applyColor,
   })

@@ -2,13 +2,13 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import type { VrShareContent } from '@/features/share/content'
 import { interiorEditions } from './editions'
 import type { InteriorEditor as Editor } from './editor'
-import { held, settle, testDesk } from '../../../tests/editorHarness'
+import { held, settle, createInteriorHarness } from '../../../tests/editorHarness'
 
 beforeEach(() => void vi.useFakeTimers())
 
-type Harness = ReturnType<typeof testDesk>
+type Harness = ReturnType<typeof createInteriorHarness>
 async function opened(edition: keyof typeof interiorEditions, accountId = 131) {
-  const harness = testDesk({ edition: interiorEditions[edition], accountId })
+  const harness = createInteriorHarness({ edition: interiorEditions[edition], accountId })
   await harness.editor.start()
   await settle()
   return harness
@@ -17,15 +17,15 @@ const tap = async (act: () => unknown) => {
   void act()
   await settle()
 }
-const handedOver = (harness: Harness) => {
-  const { query } = harness.handedOver.at(-1)!
+const sharedPage = (harness: Harness) => {
+  const { query } = harness.openedPages.at(-1)!
   return { query, content: JSON.parse(query.content!) as VrShareContent }
 }
 
 describe("a shop's own prices", () => {
   const price = { zd: 12800, jd: 0, bt: 980 }
 
-  test('a plan costs what its parts cost, in the panel and in what is shared', async () => {
+  test('the price of a plan is the sum of its parts, in the panel and in shares', async () => {
     const harness = await opened('ownPrices')
     const { prices } = harness.editor
     expect(prices.totalOf(10101)).toBe(0)
@@ -34,26 +34,26 @@ describe("a shop's own prices", () => {
     expect([prices.plans.editing, prices.totalOf(10101)]).toEqual([undefined, 13780])
 
     await harness.editor.share(0)
-    const plan = handedOver(harness)
+    const plan = sharedPage(harness)
     expect([plan.content.price, plan.query.factory_price]).toEqual([13780, '13780'])
     expect(plan.query).not.toHaveProperty('price')
 
-    // What is dressed by hand has no price of the plan's.
+    // A look of the parts menu doesn't have the plan's price.
     await harness.editor.openMenu('parts')
     await harness.editor.share(0)
-    expect([handedOver(harness).content.price, handedOver(harness).query.factory_price]).toEqual([
+    expect([sharedPage(harness).content.price, sharedPage(harness).query.factory_price]).toEqual([
       false,
       'false',
     ])
     await harness.editor.back()
 
-    // Another series and back: the price comes from the server now.
+    // Open another series and return, so that the price comes from the server.
     await tap(() => harness.editor.tree.chooseSeries(1))
     await tap(() => harness.editor.tree.chooseSeries(0))
     expect(prices.partsOf(10101)).toEqual(price)
   })
 
-  test('a plan keeps its price while others are looked at; one that never came is asked for before it is shared or set', async () => {
+  test('a plan keeps its price when another series opens; a missing price is loaded before it can be edited', async () => {
     const harness = await opened('ownPrices')
     const { editor, next, toasts } = harness
     const { prices, tree } = editor
@@ -76,8 +76,8 @@ describe("a shop's own prices", () => {
     expect([prices.plans.editing, prices.partsOf(other!.id)]).toEqual([other!.id, { zd: 900, jd: 0, bt: 0 }])
   })
 
-  test('a look whose price never came is not shared as if it had none', async () => {
-    const harness = testDesk({ edition: interiorEditions.ownPrices, accountId: 131 })
+  test('a look isn’t shared if its price can’t be loaded', async () => {
+    const harness = createInteriorHarness({ edition: interiorEditions.ownPrices, accountId: 131 })
     harness.next.getPlansPrice = () => false
     await harness.editor.start()
     await harness.shop.answer('setPlanPrice', {
@@ -88,23 +88,27 @@ describe("a shop's own prices", () => {
     })
     harness.next.getPlansPrice = () => false
     await harness.editor.share(0)
-    expect([harness.handedOver, harness.toasts, harness.covers]).toEqual([[], ['网络异常，请稍后再试'], []])
+    expect([harness.openedPages, harness.toasts, harness.loadings]).toEqual([
+      [],
+      ['网络异常，请稍后再试'],
+      [],
+    ])
     await harness.editor.share(0)
-    expect(handedOver(harness).content.price).toBe(900)
+    expect(sharedPage(harness).content.price).toBe(900)
   })
 
-  test('a shop that is told no prices shares all the same', async () => {
-    const harness = testDesk({ edition: interiorEditions.ownPrices })
+  test('a look can be shared if the server refuses the prices', async () => {
+    const harness = createInteriorHarness({ edition: interiorEditions.ownPrices })
     const refused = () => ({ code: 0, msg: '没有权限', data: null })
     harness.next.getPlansPrice = refused
     await harness.editor.start()
     harness.next.getPlansPrice = refused
     await harness.editor.share(0)
-    expect([harness.toasts, handedOver(harness).content.price]).toEqual([[], 0])
+    expect([harness.toasts, sharedPage(harness).content.price]).toEqual([[], 0])
   })
 
-  test('prices that never came are asked for with the next plan', async () => {
-    const harness = testDesk({ edition: interiorEditions.ownPrices, accountId: 131 })
+  test('prices that failed to load are requested again with the next plan', async () => {
+    const harness = createInteriorHarness({ edition: interiorEditions.ownPrices, accountId: 131 })
     harness.next.getPlansPrice = () => false
     await harness.editor.start()
     await harness.editor.tree.choosePlan(1)
@@ -117,9 +121,9 @@ describe("a shop's own prices", () => {
   test.each([
     ['a price', 'getPlansPrice', ({ prices }: Editor) => prices.plans.edit(10101)],
     ['a list', 'getPlanHue', ({ openList }: Editor) => openList()],
-    ['an inventory', 'getPlanList', ({ openInventory }: Editor) => openInventory()],
-  ])('whoever doesn’t wait for %s is asked nothing, and nothing opens later', async (_, name, open) => {
-    const harness = testDesk({ edition: interiorEditions.bottomBar })
+    ['a plan’s list', 'getPlanList', ({ openPlanLists }: Editor) => openPlanLists()],
+  ])('if staff cancel while %s is loading, nothing opens later', async (_, name, open) => {
+    const harness = createInteriorHarness({ edition: interiorEditions.bottomBar })
     const { editor, next } = harness
     next.getPlansPrice = () => false
     await editor.start()
@@ -127,18 +131,18 @@ describe("a shop's own prices", () => {
     next[name] = slow.step
     const opening = open(editor)
     await settle()
-    expect([harness.covers.length, harness.pressBack()]).toEqual([1, true])
+    expect([harness.loadings.length, harness.pressBack()]).toEqual([1, true])
     slow.release()
     await opening
-    expect([harness.covers, harness.questions, harness.toasts.slice(1)]).toEqual([[], [], []])
-    expect([editor.prices.plans.editing, editor.listPreview.parts, editor.inventory.isOpen]).toEqual([
+    expect([harness.loadings, harness.dialogs, harness.toasts.slice(1)]).toEqual([[], [], []])
+    expect([editor.prices.plans.editing, editor.listPreview.parts, editor.planLists.isOpen]).toEqual([
       undefined,
       [],
       false,
     ])
   })
 
-  test('a refused price changes nothing and stays open', async () => {
+  test('if the server refuses a new price, the old one stays and so does the dialog', async () => {
     const harness = await opened('ownPrices', 101)
     harness.next.setPlanPrice = () => ({ code: 0, msg: '仅工厂账号可以修改价格', data: null })
     const { prices } = harness.editor
@@ -148,13 +152,13 @@ describe("a shop's own prices", () => {
     expect([prices.plans.editing, prices.totalOf(10101)]).toEqual([10101, 0])
   })
 
-  test('what a material costs goes with its colour, and is gone with the next one', async () => {
+  test('the shared list contains the price of the applied material only', async () => {
     const harness = await opened('ownPrices')
     await harness.editor.openMenu('parts')
     const { parts, prices } = harness.editor
     const listed = async () => {
       await harness.editor.share(0)
-      const seats = handedOver(harness).content.list_arr.find(({ named }) => named === 'zd')
+      const seats = sharedPage(harness).content.list_arr.find(({ named }) => named === 'zd')
       return seats!.child!.find(({ attr_name3 }) => attr_name3 === 'qz')
     }
     const paint = async (material: number) => {
@@ -176,8 +180,8 @@ describe("a shop's own prices", () => {
     expect(JSON.stringify(await paint(0))).not.toContain('price')
   })
 
-  test('prices that never come hold nothing back', async () => {
-    const harness = testDesk({ edition: interiorEditions.ownPrices })
+  test('plans and materials are shown even if the prices never arrive', async () => {
+    const harness = createInteriorHarness({ edition: interiorEditions.ownPrices })
     harness.next.getPlansPrice = harness.next.getMtlsPrice = () => new Promise(() => {})
     await harness.editor.start()
     expect(harness.editor.panorama.shown).toBe('tiles')
@@ -185,12 +189,12 @@ describe("a shop's own prices", () => {
     const { parts } = harness.editor
     void parts.chooseSubPart(0)
     await settle(3000)
-    expect([parts.materials.items.length > 0, harness.covers]).toEqual([true, []])
+    expect([parts.materials.items.length > 0, harness.loadings]).toEqual([true, []])
   })
 })
 
-describe('the page with colours zone by zone', () => {
-  test('zones lead with the first two types, each with the colours of all its systems', async () => {
+describe('edition zoneByZone', () => {
+  test('the first two zone types come first, and each zone has the colours of all its systems', async () => {
     const harness = await opened('zoneByZone')
     expect(harness.editor.tree.viewpoints).toEqual(['主驾', '二排', '后排'])
     await harness.editor.openMenu('zones')
@@ -201,7 +205,7 @@ describe('the page with colours zone by zone', () => {
     expect(zones.colors.length).toBeGreaterThan(8)
   })
 
-  test('a scheme may name a zone that the plan lacks', async () => {
+  test('a zone of the scheme that the plan doesn’t have is skipped', async () => {
     const harness = await opened('zoneByZone')
     Object.assign(harness.editor.tree.scheme!, {
       hue: [{ hue_type_id: 77, hue_id: 1 }, ...harness.editor.tree.scheme!.hue],
@@ -210,23 +214,23 @@ describe('the page with colours zone by zone', () => {
     expect([harness.editor.panorama.shown, harness.toasts]).toEqual(['zones', []])
   })
 
-  test('parts open with their first sub-part, its material and colours', async () => {
+  test('a part opens with its first sub-part, material and colour', async () => {
     const harness = await opened('zoneByZone')
     await harness.editor.openMenu('parts')
     const { parts } = harness.editor
     expect(harness.editor.panorama.shown).toBe('parts')
     expect(parts.subParts.index).toBe(0)
     expect([parts.materials.index, parts.color].every((index) => index >= 0)).toBe(true)
-    // Another material is on the seat at once, in its first colour.
+    // Another material is applied at once, in its first colour.
     const other = parts.materials.index === 0 ? 1 : 0
     await tap(() => parts.chooseMaterial(other))
     expect(parts.color).toBe(0)
     expect(harness.drawn.at(-1)?.step).toBe('swapLayers')
-    expect(harness.covers).toEqual([])
+    expect(harness.loadings).toEqual([])
   })
 })
 
-test('a floor mat takes its first texture back, and its list tells the one that is on', async () => {
+test('the first material of a floor mat’s bottom can be applied again, and the list contains the applied one', async () => {
   const harness = await opened('zoneByZone')
   await harness.editor.openMenu('parts')
   const { parts, look } = harness.editor
@@ -240,23 +244,23 @@ test('a floor mat takes its first texture back, and its list tells the one that 
       attr_title4: title,
       attr_title7: title,
     })
-    expect(harness.seen.look!.layers.jd_dc).toContain(`-${named}-`)
+    expect(harness.state.look!.layers.jd_dc).toContain(`-${named}-`)
   }
 })
 
-test('the showroom has neither parts nor saved looks, and goes back without a question', async () => {
+test('the showroom has neither parts nor saved looks, and closes without confirmation', async () => {
   const harness = await opened('showroom')
   expect(harness.editor.menus.filter(({ show }) => show)).toHaveLength(2)
   expect(harness.editor.menus.find(({ menu }) => menu === 'saved')?.show).toBe(false)
   expect(harness.editor.hasExterior).toBe(true)
   await harness.editor.back()
-  expect([harness.questions, harness.ui.pageClosed.aborted]).toEqual([[], true])
+  expect([harness.dialogs, harness.ui.pageClosed.aborted]).toEqual([[], true])
 })
 
-describe('the page with its menus below the picture', () => {
+describe('edition bottomBar', () => {
   const price = { zd: 12.5, jd: 0, bt: 7, mb: 0, zk: 0, ybt: 0, yx: 0 }
 
-  test('a list can be read before it is shared, with what each part costs', async () => {
+  test('the list with the price of each part opens before it is shared', async () => {
     const harness = await opened('bottomBar')
     const { prices, listPreview } = harness.editor
     await prices.savePlan(10101, price)
@@ -267,13 +271,13 @@ describe('the page with its menus below the picture', () => {
     expect(costs()).toContainEqual(['mb', false])
 
     await harness.editor.share(1)
-    const { query, content } = handedOver(harness)
+    const { query, content } = sharedPage(harness)
     expect([query.shareType, query.factory_price, content.price]).toEqual(['1', '19.5', 19.5])
     expect(content.list_arr.filter(({ show }) => show)).toEqual(listPreview.parts)
   })
 
-  test('a price that comes while a share is made belongs to the next one', async () => {
-    const harness = testDesk({ edition: interiorEditions.bottomBar, accountId: 131 })
+  test('a price that arrives during sharing appears only in the next share', async () => {
+    const harness = createInteriorHarness({ edition: interiorEditions.bottomBar, accountId: 131 })
     const { editor, next, shop } = harness
     const own = { product_id: '101', category: 0, plan_id: 10101, price: JSON.stringify(price) }
     await shop.answer('setPlanPrice', own)
@@ -288,16 +292,16 @@ describe('the page with its menus below the picture', () => {
     await settle()
     picture.release()
     await settle()
-    const told = () => {
-      const { content } = handedOver(harness)
+    const sharedPrices = () => {
+      const { content } = sharedPage(harness)
       return [content.price, content.list_arr.find(({ named }) => named === 'zd')?.price]
     }
-    expect(told()).toEqual([false, undefined])
+    expect(sharedPrices()).toEqual([false, undefined])
     await editor.share(1)
-    expect(told()).toEqual([19.5, 12.5])
+    expect(sharedPrices()).toEqual([19.5, 12.5])
   })
 
-  test('a saved colour holds the list of its own look, not of one that was listed before', async () => {
+  test('a saved colour contains the list of its own look, not of an earlier one', async () => {
     const harness = await opened('bottomBar')
     await harness.editor.openList()
     harness.editor.listPreview.close()
@@ -318,11 +322,13 @@ describe('the page with its menus below the picture', () => {
     expect(harness.toasts.at(-1)).toBe('已保存到我的方案')
     const stored = harness.sent.findLast(({ name }) => name === 'editShare')!.body.content
     const content = JSON.parse(decodeURIComponent(String(stored))) as VrShareContent
-    const kept = content.list_arr.flatMap(({ child }) => (child ?? []).map(({ attr_name5 }) => attr_name5))
-    expect(kept.sort()).toEqual(applied)
+    const storedColors = content.list_arr.flatMap(({ child }) =>
+      (child ?? []).map(({ attr_name5 }) => attr_name5),
+    )
+    expect(storedColors.sort()).toEqual(applied)
   })
 
-  test('a scheme may lack a zone, but not a colour of a zone that is there', async () => {
+  test('an unknown zone in a scheme is skipped, an unknown colour shows a message', async () => {
     const harness = await opened('bottomBar')
     const scheme = harness.editor.tree.scheme!
     const [first, ...others] = scheme.hue
@@ -333,11 +339,11 @@ describe('the page with its menus below the picture', () => {
     Object.assign(scheme, { hue: [{ ...first, hue_id: -1 }, ...others] })
     await harness.editor.openMenu('zones')
     expect(harness.toasts.at(-1)).toMatch(/中没有对应的颜色$/)
-    expect(harness.editor.frame.menu).toBe('plans')
+    expect(harness.editor.pageState.menu).toBe('plans')
   })
 
-  test('an interior that nobody has drawn bare can be neither dressed nor compared', async () => {
-    const harness = testDesk({ edition: interiorEditions.bottomBar })
+  test('without pictures of the original interior, compare view, zones and parts show a message', async () => {
+    const harness = createInteriorHarness({ edition: interiorEditions.bottomBar })
     harness.next.getVrPartsAndOthers = async (real) => {
       const answer = (await real()) as { data: { views: unknown } }
       return { ...answer, data: { ...answer.data, views: [] } }
@@ -348,7 +354,7 @@ describe('the page with its menus below the picture', () => {
     await harness.editor.openMenu('parts')
     expect(harness.toasts.slice(-3)).toEqual(['该方案暂无对比数据', '该方案未上底图', '该方案未上底图'])
     expect(harness.drawn.map(({ step }) => step)).toEqual(['start'])
-    expect([harness.editor.panorama.shown, harness.editor.frame.menu, harness.covers]).toEqual([
+    expect([harness.editor.panorama.shown, harness.editor.pageState.menu, harness.loadings]).toEqual([
       'tiles',
       'plans',
       [],

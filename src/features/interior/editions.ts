@@ -1,27 +1,30 @@
 import { ATTR, type MaterialLevel } from '@/net/attributeTypes'
 
 /**
- * The interior editor has one implementation and many pages. What differs between them is one row here; the editor
- * never asks which page it runs on.
+ * Configuration of the interior editor for one page. All pages share one implementation, which reads these fields and
+ * never checks which page it runs on.
  */
 export interface InteriorEdition {
   menus: {
-    /** Of plans, zones and parts. */
+    /** Titles of the menus for plans, zones and parts. */
     titles: readonly [string, string, string]
-    /** `hue`: while the plan's first scheme is made of colour zones. */
+    /** When the menu is offered. `is_hue`, `is_diy`: if this field of the plan is 1. `hue`: if its schemes have zones. */
     zones: 'never' | 'is_hue' | 'hue'
     diy: 'never' | 'is_diy' | 'hue'
-    /** `is_hue`: from the first plan with colour zones on, and then for as long as the page lives. */
+    /** `is_hue`: as soon as a plan with colour zones was opened. */
     myPlans: 'never' | 'is_hue' | 'always'
-    /** A way back to the car's outside, for cars that were not opened from a showcase. */
+    /** Menu entry that leads back to the car's exterior. The showroom cars of the settings don't have it. */
     toExterior: boolean
   }
-  /** Before the page is left; `zones` asks before the zones are, as everywhere before the parts. */
+  /**
+   * Ask for confirmation before staff leave the page. `zones`: before they leave the zones menu. Leaving the parts menu
+   * always needs confirmation.
+   */
   leave: { ask: boolean | 'zones' }
   start: {
-    /** Where staff are told that tools have moved. */
+    /** The tool bars with a hint that tools have moved there. */
     tips: 'none' | 'bar' | 'barAndDiy'
-    /** On low screens the panel beside the parts widens once, so that staff see there is more. */
+    /** On low screens, widen the part panel for a moment so that staff notice further entries. */
     phoneLayout: boolean
     treeFailure: 'server' | 'fixed'
     accountNeeded: boolean
@@ -29,76 +32,79 @@ export interface InteriorEdition {
   views: {
     hideTitlesByAccount: boolean
     titles: 'rename' | 'byCount'
-    /** The viewpoint that a look opens with, if not the first. */
+    /** Index of the viewpoint that a look opens with. Default: 0. */
     first?: number
-    /** What stays when another scheme is chosen. */
+    /** How the next scheme's viewpoint is found: by the title or by the index of the current one. */
     keep: 'title' | 'index'
-    /** Where the name of the colour on screen is read. */
+    /** Where the name of the colour on screen appears. */
     colorTitle: 'bar' | 'toast'
   }
   prices: {
-    /** The catalogue's price, or the shop's own for each of the parts named. */
+    /** The catalogue's price, or the shop's own prices for three or seven parts. */
     plan: 'none' | 'price' | 'threeParts' | 'sevenParts'
-    /** Of single materials; factory accounts change them where they may be edited. */
+    /** Prices of single materials. `edit`: factory accounts can change them. */
     materials: 'none' | 'show' | 'edit'
   }
   zones: {
     api: 'getPlanHue2' | 'getPlanHue'
-    /** Asked for with their colours in systems, even where they are shown side by side. */
+    /** Request the colours grouped in systems, even if the page shows them in one list. */
     askSystems: boolean
-    /** When a scheme names a zone or colour that the plan lacks. */
+    /** What to do if a scheme contains a zone or colour that the plan doesn't have. */
     missing: 'stop' | 'skip' | 'skipZone'
-    /** What lies lowest: the zone of the highest level, or of the first type. */
+    /** Which zone is the lowest layer: the one with the highest level, or the one with the lowest type id. */
     stack: 'level' | 'type'
     /**
-     * Whether zones that follow another one are listed too, and whether the first types lead; "firstTwo" knows these
-     * and no others.
+     * The zones in the menu. "withoutFollowers" omits the seat rows that follow the second row, "byType" moves the
+     * types 1 and 2 to the front, "firstTwo" has only these two.
      */
     list: 'withoutFollowers' | 'all' | 'byType' | 'firstTwo'
-    /** Some zones keep a picture of their own; see the settings. */
-    ownCovers?: boolean
-    /** Colour systems in a column, the second row leading the others, a button that hides its seats. */
+    /** Show the fixed pictures from the settings (`zoneCovers`) instead of the chosen colour, where a zone has one. */
+    hasFixedPictures?: boolean
+    /** Group the colours in systems. Only then do the other seat rows follow the second row. */
     systems: boolean
   }
   diy: {
-    /** "direct": parts open with their first sub-part, a material and a colour; "open" puts no colour on. */
+    /**
+     * "guided": staff choose sub-part and material themselves at first. "direct": a part opens with its first sub-part,
+     * and a tapped material is applied in its first colour. "open": the same, but staff choose the colour.
+     */
     flow: 'guided' | 'direct' | 'open'
-    /** "plain": without systems; each request then names all levels passed so far. */
+    /** "plain": no colour systems, and each request contains the ids of all levels above. */
     colors: 'systems' | 'plain'
-    /** Stacked as the product tells, or as the look lists them over the floor mat's bottom. */
+    /** Order of the layers: the product's, or the look's with the floor mat's bottom first. */
     stack: 'product' | 'listed'
     filter: 'none' | 'base' | 'general'
-    /** Title of the house's own leather. */
+    /** Title of the maker's own leather. */
     houseTitle: string
     lastColor: boolean
     firstRoot: 'pngImgs' | 'pngImgs_2k'
     repaintRoot: 'pngImgs' | 'pngImgs_2k'
-    /** Level that records the material of a floor mat's bottom. */
+    /** The attribute level that contains the material of a floor mat's bottom. */
     bottomLevel: MaterialLevel
-    busyText: string
+    loadingText: string
     mergedOnIos: boolean
   }
   share: {
-    /** A "preview" is a list that opens on the page first. */
-    kinds: ('poster' | 'list' | 'inventory' | 'preview')[]
+    /** "planLists": the shop's own lists of a plan. "preview": a list that opens on the page before it is shared. */
+    kinds: ('poster' | 'list' | 'planLists' | 'preview')[]
     /**
-     * The catalogue's price of the plan, or the total of the shop's own. "detailed" tells that total for looks that
-     * are dressed part by part too, and what each part of a list costs.
+     * The catalogue's price of the plan, or the total of the shop's own prices. "detailed" adds the total to looks of
+     * the parts menu, too, and a price to each part of a list.
      */
     price: 'plan' | 'total' | 'detailed'
-    /** Where lists are offered, if not everywhere: beside an undivided picture, or before the look is taken apart. */
+    /** When lists are offered. "undivided": not while comparing. "notOfParts": not in the parts menu. Default always. */
     lists?: 'undivided' | 'notOfParts'
   }
-  saved: { lateText: string }
+  saved: { timeoutText: string }
   tools: { service: boolean; rotate: boolean; tutorials: boolean; compare?: false }
   bars: {
-    /** Plans, zones and saved looks open from a column at the left, or from a bar that shows their colours too. */
+    /** Position of the menus: a column at the left, or a bar at the bottom that also shows the colours. */
     menus: 'left' | 'bottom'
-    /** Where comparing, sharing and the like stand beside the plans. */
+    /** Position of the tools outside the parts menu: an expandable bar at the bottom, or the header. */
     tools: 'tray' | 'header'
-    /** The same beside the parts: a list to share, or all tools, behind a toggle or not. */
+    /** The tools in the parts menu: only the list, all tools in an expandable bar, or all tools at once. */
     diy: 'list' | 'tray' | 'open'
-    /** Whether they leave the screen with the panels. */
+    /** Whether full screen hides the bars together with the panels. */
     hideInFullScreen: boolean
   }
 }
@@ -133,16 +139,16 @@ const main = {
     firstRoot: 'pngImgs_2k',
     repaintRoot: 'pngImgs_2k',
     bottomLevel: ATTR.texture,
-    busyText: '切换部位中',
+    loadingText: '切换部位中',
     mergedOnIos: false,
   },
-  share: { kinds: ['poster', 'list', 'inventory'], price: 'plan' },
-  saved: { lateText: '方案解压中，请点击右侧颜色重试' },
+  share: { kinds: ['poster', 'list', 'planLists'], price: 'plan' },
+  saved: { timeoutText: '方案解压中，请点击右侧颜色重试' },
   tools: { service: true, rotate: true, tutorials: true },
   bars: { menus: 'left', tools: 'tray', diy: 'list', hideInFullScreen: false },
 } as const satisfies InteriorEdition
 
-/** For shops that set prices of their own. */
+/** For shops that set their own prices. */
 const ownPrices = {
   ...main,
   menus: { ...main.menus, zones: 'is_hue' },
@@ -155,7 +161,7 @@ const ownPrices = {
 
 export const interiorEditions = {
   main,
-  /** To look at plans with a customer: nothing is dressed, saved or shared. */
+  /** For looking at plans with a customer. The parts menu, saving and sharing are missing. */
   showroom: {
     ...main,
     menus: { ...main.menus, zones: 'is_hue', diy: 'never', myPlans: 'never', toExterior: true },
@@ -167,7 +173,7 @@ export const interiorEditions = {
     tools: { service: false, rotate: false, tutorials: false },
     bars: { menus: 'left', tools: 'header', diy: 'open', hideInFullScreen: false },
   },
-  /** Everything to choose from in a bar below the picture, and prices for seven parts of a plan. */
+  /** Menus and colours in a bar below the picture, and prices for seven parts of a plan. */
   bottomBar: {
     ...main,
     menus: { ...main.menus, zones: 'is_hue', myPlans: 'always' },
@@ -185,14 +191,14 @@ export const interiorEditions = {
     },
     diy: { ...main.diy, flow: 'direct', filter: 'none', houseTitle: '沐岚色卡' },
     share: { kinds: ['poster', 'preview'], price: 'detailed' },
-    saved: { lateText: '方案解压中，请点击底部颜色重试' },
+    saved: { timeoutText: '方案解压中，请点击底部颜色重试' },
     tools: { service: false, rotate: false, tutorials: false },
     bars: { menus: 'bottom', tools: 'header', diy: 'open', hideInFullScreen: true },
   },
 
   // The app opens none of the pages below: they are reached by their address only.
   ownPrices,
-  /** The same without what staff have to be led to. */
+  /** Like `ownPrices`, but without the hints, the service button and the rotation. */
   ownPricesPlain: {
     ...ownPrices,
     leave: { ask: false },
@@ -200,7 +206,7 @@ export const interiorEditions = {
     tools: { service: false, rotate: false, tutorials: true },
     bars: { ...ownPrices.bars, hideInFullScreen: true },
   },
-  /** Colours zone by zone, and parts that open by themselves. */
+  /** Zones without colour systems. A part opens with its first sub-part and colour. */
   zoneByZone: {
     ...ownPrices,
     leave: { ask: false },
@@ -221,10 +227,10 @@ export const interiorEditions = {
       lastColor: false,
       repaintRoot: 'pngImgs',
       bottomLevel: ATTR.material,
-      busyText: '获取中',
+      loadingText: '获取中',
       mergedOnIos: true,
     },
-    saved: { lateText: '未解压完成，请点击右侧色卡重试' },
+    saved: { timeoutText: '未解压完成，请点击右侧色卡重试' },
     tools: { service: false, rotate: true, tutorials: true },
     bars: { menus: 'left', tools: 'header', diy: 'open', hideInFullScreen: false },
   },

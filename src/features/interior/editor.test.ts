@@ -5,30 +5,30 @@ import { noResponse, toApiResult } from '@/net/apiResult'
 import type { UserColor } from '../../../server/endpoints/interior'
 import { interiorEditions, type InteriorEdition } from './editions'
 import { SHARE_POSE } from './share'
-import { held, settle, testDesk } from '../../../tests/editorHarness'
+import { held, settle, createInteriorHarness } from '../../../tests/editorHarness'
 import type { HueGroupItem, VrPlanTop } from './types'
 
 beforeEach(() => void vi.useFakeTimers())
 
-type Harness = ReturnType<typeof testDesk>
+type Harness = ReturnType<typeof createInteriorHarness>
 const withZones: InteriorEdition = {
   ...interiorEditions.main,
   menus: { ...interiorEditions.main.menus, zones: 'is_hue' },
 }
 
-async function opened(options?: Parameters<typeof testDesk>[0]) {
-  const harness = testDesk(options)
+async function opened(options?: Parameters<typeof createInteriorHarness>[0]) {
+  const harness = createInteriorHarness(options)
   await harness.editor.start()
   return harness
 }
-/** Folder of the tiles that were asked for last: plan, scheme, viewpoint. */
+/** Folder of the tiles that were loaded last: plan, scheme, viewpoint. */
 const tiles = ({ drawn }: Harness) =>
   drawn
     .filter(({ step }) => step === 'start' || step === 'swap')
     .map((call) => /(\d+\/\d+\/\d+)\/cube_$/.exec((call.with as { img_path: string }).img_path)?.[1])
     .at(-1)
-/** Keys of the layers that were given other pictures. */
-const painted = ({ drawn }: Harness) =>
+/** Keys of the layers that got new pictures. */
+const changedLayers = ({ drawn }: Harness) =>
   drawn.flatMap((call) => (call.step === 'swapLayers' ? (call.with as Layer[]).map(({ key }) => key) : []))
 const tap = async (act: () => unknown) => {
   void act()
@@ -39,28 +39,28 @@ const content = (harness: Harness, name = 'createShare') =>
   JSON.parse(String(lastBody(harness, name)?.content)) as VrShareContent
 
 describe('plans, schemes and viewpoints', () => {
-  test('the car appears in the first scheme of its first plan', async () => {
+  test('the page opens with the first scheme of the first plan', async () => {
     const harness = await opened()
     expect(tiles(harness)).toBe('10101/1010101/0')
-    expect(harness.covers).toEqual([])
+    expect(harness.loadings).toEqual([])
     expect(harness.toasts).toEqual([])
   })
 
-  test('another plan starts on its first scheme and keeps the viewpoint', async () => {
+  test('choosing another plan shows its first scheme from the current viewpoint', async () => {
     const harness = await opened()
     const { tree } = harness.editor
     await tap(() => tree.chooseScheme(3))
     await tap(() => tree.chooseViewpoint(1))
     expect(tiles(harness)).toBe('10101/1010104/1')
-    harness.editor.frame.isTrayOpen = true
+    harness.editor.pageState.isTrayOpen = true
     await tap(() => tree.choosePlan(1))
     expect(tiles(harness)).toBe('10102/1010201/1')
-    // Viewpoints and the colour's name stand where the tools were.
-    expect(harness.editor.frame.isTrayOpen).toBe(false)
+    // The tool bar closes, because it hides the viewpoints and the colour's name.
+    expect(harness.editor.pageState.isTrayOpen).toBe(false)
     expect(tree).toMatchObject({ schemeIndex: 0, viewpoint: 1 })
   })
 
-  test('of two plans tapped in a row the second one opens, whichever answer comes first', async () => {
+  test('if two plans are tapped in a row, the second one opens, whichever response arrives first', async () => {
     const harness = await opened()
     const { tree } = harness.editor
     const [first, second] = [held(), held()]
@@ -70,7 +70,7 @@ describe('plans, schemes and viewpoints', () => {
     void tree.chooseSeries(1)
     first.release()
     await settle()
-    expect(tree).toMatchObject({ place: { series: 1, plan: 0 }, isPlanLoading: true })
+    expect(tree).toMatchObject({ position: { series: 1, plan: 0 }, isPlanLoading: true })
     second.release()
     await settle()
     expect(tree.current?.plan.id).toBe(10103)
@@ -79,7 +79,7 @@ describe('plans, schemes and viewpoints', () => {
     expect(tree.isPlanLoading).toBe(false)
   })
 
-  test('plan, price and scheme stay as they were until the new plan has its picture, and for good without one', async () => {
+  test('plan, price and scheme change only when the new plan has its picture', async () => {
     const harness = await opened()
     const { tree } = harness.editor
     await tap(() => tree.chooseScheme(3))
@@ -88,7 +88,7 @@ describe('plans, schemes and viewpoints', () => {
     harness.next.swap = slow.step
     void tree.choosePlan(1)
     await settle()
-    // What lies beside the plans can't be tapped meanwhile.
+    // Viewpoints can't be chosen while a plan is loading.
     tree.chooseViewpoint(2)
     expect(marks()).toEqual([0, 1, 18800, 3])
     slow.release()
@@ -99,25 +99,25 @@ describe('plans, schemes and viewpoints', () => {
     harness.next.swap = () => 'failed'
     await tap(() => tree.choosePlan(0))
     expect(marks()).toEqual([1, -1, 15800, 0])
-    expect([harness.toasts, tree.failure, harness.covers]).toEqual([['图片加载失败'], undefined, []])
+    expect([harness.toasts, tree.failure, harness.loadings]).toEqual([['图片加载失败'], undefined, []])
   })
 
-  test('a tab whose first plan can not be had offers the others, and leads back to the plan on screen', async () => {
+  test('if the first plan of a tab fails to load, the tab shows its other plans, and the plan on screen stays selected', async () => {
     const harness = await opened()
     const { tree } = harness.editor
     await tap(() => tree.choosePlan(1))
     await tap(() => tree.chooseScheme(1))
     harness.next.swap = () => 'failed'
     await tap(() => tree.chooseTab(1))
-    expect([tree.place.top, tree.markedPlan, tree.plans.length > 0]).toEqual([1, -1, true])
+    expect([tree.position.top, tree.markedPlan, tree.plans.length > 0]).toEqual([1, -1, true])
     expect([tree.current!.plan.id, tree.schemeIndex]).toEqual([10102, 1])
     harness.drawn.length = 0
     await tap(() => tree.chooseTab(0))
     expect([tree.markedPlan, tree.schemeIndex, harness.drawn]).toEqual([1, 1, []])
   })
 
-  test('another try asks for the plan that was tapped last', async () => {
-    const harness = testDesk()
+  test('a retry loads the plan that was tapped last', async () => {
+    const harness = createInteriorHarness()
     const { editor, next } = harness
     for (const act of [editor.start, () => editor.tree.choosePlan(1)]) {
       next.getVrPartsAndOthers = () => false
@@ -128,21 +128,21 @@ describe('plans, schemes and viewpoints', () => {
     expect(tiles(harness)).toBe('10102/1010201/0')
   })
 
-  test('a tap that still waits is dropped when another plan is chosen', async () => {
+  test('choosing another plan cancels a pending tap on a scheme', async () => {
     const harness = await opened()
     harness.editor.tree.chooseScheme(3)
     await tap(() => harness.editor.tree.choosePlan(1))
     expect(tiles(harness)).toBe('10102/1010201/0')
   })
 
-  test('a scheme without pictures empties the view; the next one starts it again', async () => {
+  test('a scheme without pictures clears the view, and the next scheme is shown again', async () => {
     const harness = await opened({ productId: 191 })
     const { tree } = harness.editor
     await tap(() => tree.chooseViewpoint(1))
     await tap(() => tree.chooseScheme(5))
     expect(harness.toasts).toEqual(['暂无效果图'])
     expect(harness.drawn.at(-1)?.step).toBe('release')
-    expect(tree.failure).toEqual({ nothing: '暂无效果图' })
+    expect(tree.failure).toEqual({ emptyMessage: '暂无效果图' })
     await tap(() => tree.chooseScheme(1))
     expect(harness.drawn.at(-1)?.step).toBe('start')
     expect(tree.failure).toBeUndefined()
@@ -151,10 +151,10 @@ describe('plans, schemes and viewpoints', () => {
   })
 
   test.each<[string, (editor: Harness['editor']) => unknown]>([
-    ['another try', (editor) => editor.start()],
-    ['a tap on the marked viewpoint', ({ tree }) => tree.chooseViewpoint(0)],
-  ])('a first plan whose pictures were lost is shown by %s', async (_, again) => {
-    const harness = testDesk()
+    ['a retry', (editor) => editor.start()],
+    ['a tap on the selected viewpoint', ({ tree }) => tree.chooseViewpoint(0)],
+  ])('if the first picture fails to load, %s loads it again', async (_, again) => {
+    const harness = createInteriorHarness()
     harness.next.start = () => 'failed'
     await harness.editor.start()
     const { tree } = harness.editor
@@ -164,7 +164,7 @@ describe('plans, schemes and viewpoints', () => {
     expect([tree.failure, harness.editor.colorTitle]).toEqual([undefined, tree.scheme!.title])
   })
 
-  test('a comparison ends with the picture that it stood beside', async () => {
+  test('the compare view closes when its picture is removed', async () => {
     const harness = await opened()
     const { tree, tools, panorama } = harness.editor
     await tools.toggleCompare()
@@ -176,12 +176,14 @@ describe('plans, schemes and viewpoints', () => {
     expect(harness.toasts).toEqual(['暂无效果图', '暂无效果图'])
   })
 
-  /** Viewpoints whose bare interior was asked for, as the car numbers them; null where a comparison ended. */
+  /** The viewpoints that the compare view showed. null: it was closed. */
   const compared = ({ drawn }: Harness) =>
-    drawn.flatMap(({ step, with: bare }) =>
-      step === 'compare' ? [bare && Number(/interior\/101(\d)\/0/.exec(bare as string)?.[1]) - 1] : [],
+    drawn.flatMap(({ step, with: original }) =>
+      step === 'compare'
+        ? [original && Number(/interior\/101(\d)\/0/.exec(original as string)?.[1]) - 1]
+        : [],
     )
-  test('a viewpoint tapped just before is the one that is compared', async () => {
+  test('the compare view shows a viewpoint that was tapped just before', async () => {
     const harness = await opened()
     harness.editor.tree.chooseViewpoint(1)
     await harness.editor.tools.toggleCompare()
@@ -190,12 +192,12 @@ describe('plans, schemes and viewpoints', () => {
     expect(harness.editor).toMatchObject({ tree: { viewpoint: 1 }, panorama: { isComparing: true } })
   })
 
-  test('the bare interior is seen from where the look is, scheme by scheme', async () => {
+  test('the compare view shows the original interior from the viewpoint of the look', async () => {
     const harness = await opened({ edition: withZones })
     const { tree, tools, panorama } = harness.editor
     await tap(() => tree.chooseViewpoint(2))
     await tools.toggleCompare()
-    // Posters show the whole look.
+    // The compare view closes for the snapshot, then it opens again.
     await harness.editor.share(1)
     expect(compared(harness)).toEqual([2, null, 2])
     Object.assign(tree.schemes[2]!.productColor![0]!, {
@@ -205,14 +207,14 @@ describe('plans, schemes and viewpoints', () => {
     expect(compared(harness)).toEqual([2, null, 2])
     await tap(() => tree.chooseScheme(1))
     harness.drawn.length = 0
-    // Zones, parts and saved looks lie over the first view.
+    // Zones, parts and saved looks are always shown from the first viewpoint.
     await harness.editor.openMenu('zones')
     expect([compared(harness), panorama.isComparing]).toEqual([[null], false])
     await tools.toggleCompare()
     expect(compared(harness)).toEqual([null, 0])
   })
 
-  test('a scheme and its name are marked when its picture is there', async () => {
+  test('a scheme is selected and its name shown when its picture has loaded', async () => {
     const harness = await opened()
     const slow = held()
     harness.next.swap = slow.step
@@ -226,7 +228,7 @@ describe('plans, schemes and viewpoints', () => {
     expect(harness.editor.colorTitle).not.toBe(name)
   })
 
-  test('when the pictures of a scheme are missing, the one on screen stays chosen', async () => {
+  test('if a scheme fails to load, the scheme on screen stays selected', async () => {
     const harness = await opened()
     harness.next.swap = () => 'failed'
     await tap(() => harness.editor.tree.chooseScheme(2))
@@ -238,7 +240,7 @@ describe('plans, schemes and viewpoints', () => {
   test.each([
     ['parts', 'getVrPartsAndOthers'],
     ['schemes', 'getVrColors'],
-  ])('a plan whose %s the server refuses leaves the plan on screen chosen', async (_, endpoint) => {
+  ])('if the server refuses the %s of a plan, the plan on screen stays selected', async (_, endpoint) => {
     const harness = await opened()
     harness.next[endpoint] = () => ({ code: 0, msg: '方案已下架', data: null })
     await tap(() => harness.editor.tree.choosePlan(1))
@@ -248,7 +250,7 @@ describe('plans, schemes and viewpoints', () => {
     expect(tiles(harness)).toBe('10101/1010102/0')
   })
 
-  test('a business van opens on the plan that it was launched with', async () => {
+  test('a business van opens with the plan from its launch address', async () => {
     const harness = await opened({ productId: 111, vanPlanId: '11107' })
     expect(harness.editor.tree.current?.plan.id).toBe(11107)
     expect(harness.editor.menus[0]?.title).toBe('最佳配色')
@@ -256,25 +258,25 @@ describe('plans, schemes and viewpoints', () => {
 
   test.each([
     [
-      'an empty tree',
+      'no plans',
       { code: 1, msg: '', data: [] },
       '该车型暂无方案数据',
-      { nothing: '该车型暂无方案数据' },
+      { emptyMessage: '该车型暂无方案数据' },
     ],
-    ['a refusal', { code: 0, msg: '账号已停用', data: null }, '账号已停用', { reason: 'refused' }],
-    // That stands on the page itself.
-    ['no answer', false, undefined, { reason: 'lost' }],
-  ])('%s ends the start with a word', async (_, answer, text, failure) => {
-    const harness = testDesk()
+    ['refused', { code: 0, msg: '账号已停用', data: null }, '账号已停用', { reason: 'refused' }],
+    // The page itself shows this message, so there is no toast.
+    ['no response', false, undefined, { reason: 'lost' }],
+  ])('if the plans can’t be loaded, the page says why: %s', async (_, answer, text, failure) => {
+    const harness = createInteriorHarness()
     harness.next.getVrPlan = () => answer
     await harness.editor.start()
     expect(harness.toasts).toEqual(text ? [text] : [])
     expect(harness.editor.tree.failure).toEqual(failure)
-    expect(harness.covers).toEqual([])
+    expect(harness.loadings).toEqual([])
   })
 
-  test('a tab without series says so and keeps the picture with its plan', async () => {
-    const harness = testDesk()
+  test('a tab without series shows a message, and the picture stays', async () => {
+    const harness = createInteriorHarness()
     harness.next.getVrPlan = async (real) => {
       const answer = (await real()) as { data: VrPlanTop[] }
       return {
@@ -301,29 +303,29 @@ describe('colour zones', () => {
   const itemsOf = (harness: Harness, zone: number) =>
     harness.editor.look.zoneItems.find((entry) => entry.zone === zone)?.items.map((item) => item.attr_name5)
 
-  test('the second row leads the other seats, in the picture and in what is ordered', async () => {
+  test('the other seats get the colour of the second row, in the picture and in the list', async () => {
     const harness = await inZones()
     const { zones } = harness.editor
     const seats = zones.list.findIndex((zone) => zone.hue_type_id === 9)
     zones.choose(seats)
     zones.chooseSystem(2)
     await tap(() => zones.chooseColor(1))
-    expect(painted(harness)).toEqual(['hue_imgs9', 'hue_imgs8'])
+    expect(changedLayers(harness)).toEqual(['hue_imgs9', 'hue_imgs8'])
     expect(new Set(itemsOf(harness, 9))).toEqual(new Set(['chixiahong']))
     expect(new Set(itemsOf(harness, 8))).toEqual(new Set(['chixiahong']))
     expect(zones.tiles.map(({ title }) => title)).not.toContain('前后排座椅')
   })
 
-  test('a colour whose pictures are missing changes nothing', async () => {
+  test('a colour that fails to load changes nothing', async () => {
     const harness = await inZones()
     const before = harness.editor.look.zoneItems
     harness.next.swapLayers = () => false
     await tap(() => harness.editor.zones.chooseColor(2))
     expect(harness.editor.look.zoneItems).toEqual(before)
-    expect(harness.covers).toEqual([])
+    expect(harness.loadings).toEqual([])
   })
 
-  test('each share lists the colours of its own time', async () => {
+  test('each share lists the colours that were on screen when it was made', async () => {
     const harness = await inZones()
     const colors = () =>
       content(harness, 'editShare').list_arr.flatMap((part) => part.child!.map((item) => item.attr_name5))
@@ -335,34 +337,34 @@ describe('colour zones', () => {
     expect(content(harness, 'editShare')).toMatchObject({ type: 'hueColor' })
   })
 
-  test('recoloured zones are not left for another look without a question', async () => {
+  test('leaving recoloured zones for another look needs confirmation', async () => {
     const harness = await inZones()
-    const { editor, next, questions } = harness
+    const { editor, next, dialogs } = harness
     await tap(() => editor.zones.chooseColor(3))
     next.question = () => false
     await editor.openMenu('plans')
-    expect(questions).toEqual(['离开后当前定制效果将消失，是否离开'])
-    expect(editor).toMatchObject({ frame: { menu: 'zones' }, panorama: { shown: 'zones' } })
+    expect(dialogs).toEqual(['离开后当前定制效果将消失，是否离开'])
+    expect(editor).toMatchObject({ pageState: { menu: 'zones' }, panorama: { shown: 'zones' } })
     expect(itemsOf(harness, 1)).toContain('yueyinghui')
 
     await editor.openMenu('plans')
     await editor.openMenu('zones')
-    // The scheme's own colours come back with it.
+    // The zones have the scheme's colours again, so there is nothing to confirm.
     await editor.openMenu('saved')
-    expect(questions).toHaveLength(2)
+    expect(dialogs).toHaveLength(2)
   })
 
-  test('a scheme without zone colours keeps the panorama', async () => {
+  test('if the plan has no zones, the zones menu shows a message and the panorama stays', async () => {
     const harness = await opened({ edition: withZones })
     harness.next.getPlanHue2 = () => ({ code: 1, msg: '', data: [] })
     await harness.editor.openMenu('zones')
     expect(harness.toasts).toEqual(['暂无区域搭配数据'])
     expect(harness.editor.panorama.shown).toBe('tiles')
-    expect(harness.covers).toEqual([])
+    expect(harness.loadings).toEqual([])
   })
 })
 
-describe('dressing part by part', () => {
+describe('parts menu', () => {
   async function inParts(options = {}) {
     const harness = await opened(options)
     await harness.editor.openMenu('parts')
@@ -386,17 +388,17 @@ describe('dressing part by part', () => {
   const item = (harness: Harness, part: string, subPart: string) =>
     harness.editor.look.items.find((i) => i.type_named === part && i.attr_name3 === subPart) as HueGroupItem
 
-  test('the whole look is laid over the bare interior, and nothing is chosen yet', async () => {
+  test('the menu opens with all layers over the original interior, and nothing is selected', async () => {
     const harness = await inParts()
     const { base, layers } = harness.drawn.at(-1)?.with as LayeredLook
     expect(base).toContain('/101/interior/1011/0/cube_')
     expect(layers.map(({ key }) => key)).toContain('zd_qz')
     expect(harness.editor.parts).toMatchObject({ part: 0, subParts: { index: -1 }, materials: { index: -1 } })
     expect(harness.editor.parts.list.length).toBeGreaterThan(4)
-    expect(harness.covers).toEqual([])
+    expect(harness.loadings).toEqual([])
   })
 
-  test('a colour repaints its layer, the list and what is composed later', async () => {
+  test('a new colour changes the layer, the list and the high-resolution picture', async () => {
     const harness = await inParts()
     await open(harness, 'zd', 'qz')
     await choose(harness, 'fanmaopi', 2, 1)
@@ -407,7 +409,7 @@ describe('dressing part by part', () => {
     expect(layers.find(({ key }) => key === 'zd_qz')?.prefix).toMatch(/-zj-qz-fanmaopi-chixiahong\/cube$/)
   })
 
-  test('a colour whose pictures are missing changes neither mark nor list', async () => {
+  test('a colour that fails to load changes neither selection nor list', async () => {
     const harness = await inParts()
     await open(harness, 'zd', 'qz')
     await choose(harness, 'fanmaopi', 2, 1)
@@ -415,10 +417,10 @@ describe('dressing part by part', () => {
     harness.next.swapLayers = () => false
     await tap(() => harness.editor.parts.chooseColor(0))
     expect([item(harness, 'zd', 'qz'), harness.editor.parts.color]).toEqual(before)
-    expect(harness.covers).toEqual([])
+    expect(harness.loadings).toEqual([])
   })
 
-  test('parts that share a sub-part keep their own colours', async () => {
+  test('two parts with the same sub-part have separate colours', async () => {
     const harness = await inParts()
     const before = item(harness, 'ybt', 'sb')
     await open(harness, 'mb', 'sb')
@@ -427,12 +429,12 @@ describe('dressing part by part', () => {
     expect(item(harness, 'ybt', 'sb')).toEqual(before)
   })
 
-  test('the B face of the wheel follows its A face until it is painted by hand', async () => {
+  test('the back of the steering wheel gets the colour of its front until staff colour the back', async () => {
     const harness = await inParts()
     const faces = () => ['am', 'bm'].map((face) => item(harness, 'bt', face).attr_name5)
     await open(harness, 'bt', 'am')
     await choose(harness, 'mlnappa', 1, 0)
-    expect(painted(harness)).toEqual(['bt_am', 'bt_bm'])
+    expect(changedLayers(harness)).toEqual(['bt_am', 'bt_bm'])
     expect(faces()).toEqual(['jiaotangzong', 'jiaotangzong'])
 
     await tap(() => harness.editor.parts.chooseSubPart(1))
@@ -446,7 +448,7 @@ describe('dressing part by part', () => {
     expect(faces()).toEqual(['shimohui', 'shimohui'])
   })
 
-  test('the B face of the wheel follows its A face again in another plan', async () => {
+  test('in another plan, the back of the steering wheel gets the colour of its front again', async () => {
     const harness = await inParts()
     await open(harness, 'bt', 'bm')
     await choose(harness, 'mlnappa', 1, 2)
@@ -455,22 +457,22 @@ describe('dressing part by part', () => {
     await harness.editor.openMenu('parts')
     await open(harness, 'bt', 'am')
     const { parts } = harness.editor
-    // In the material that it has, so that only the colour is new.
+    // Keep the material, so that only the colour changes.
     const own = parts.materials.items.findIndex(({ id }) => id === item(harness, 'bt', 'am').attr_id4)
     await tap(() => parts.chooseMaterial(own))
     await tap(() => parts.chooseColor(parts.color === 0 ? 1 : 0))
-    expect(painted(harness).slice(-2)).toEqual(['bt_am', 'bt_bm'])
+    expect(changedLayers(harness).slice(-2)).toEqual(['bt_am', 'bt_bm'])
     expect(item(harness, 'bt', 'bm').attr_name5).toBe(item(harness, 'bt', 'am').attr_name5)
   })
 
-  test('the bottom of a floor mat is covered in a texture', async () => {
+  test('the material of a floor mat’s bottom is stored at the texture level', async () => {
     const harness = await inParts()
     await open(harness, 'jd', 'dc')
     await choose(harness, 'lizhiwen')
     expect(item(harness, 'jd', 'dc')).toMatchObject({ attr_name7: 'lizhiwen', attr_name4: '' })
   })
 
-  test('a sub-part with a level between is reached through its first entry, for every account', async () => {
+  test('a level between sub-part and material is skipped with its first entry, for every account', async () => {
     const harness = await inParts({ accountId: 122 })
     await open(harness, 'zd', 'qx')
     expect(harness.editor.parts.materials.items.map(({ named }) => named)).toEqual([
@@ -481,11 +483,11 @@ describe('dressing part by part', () => {
     ])
   })
 
-  test('a sub-part belongs to its part, and a colour to its system, however quickly others are tapped', async () => {
+  test('a tap is never applied to a part or colour system that opens after it', async () => {
     const harness = await inParts()
     const { parts } = harness.editor
     parts.choosePart(partAt(harness, 'mb'))
-    // The dashboard has an upper part, too.
+    // This tap belongs to the part that was open before.
     await tap(() => parts.chooseSubPart(0))
     expect([parts.open?.part.named, parts.subParts.index]).toEqual(['mb', -1])
 
@@ -505,7 +507,7 @@ describe('dressing part by part', () => {
     const { lastColor, useLastColor } = harness.editor.parts
     expect(lastColor).toMatchObject({
       isShown: true,
-      offer: { part: { title: '座椅' }, color: { title: '赤霞红' } },
+      offered: { part: { title: '座椅' }, color: { title: '赤霞红' } },
     })
     await tap(useLastColor)
     expect(item(harness, 'ybt', 'sb')).toMatchObject({ attr_name4: 'fanmaopi', attr_name5: 'chixiahong' })
@@ -514,7 +516,7 @@ describe('dressing part by part', () => {
     expect(lastColor.isShown).toBe(false)
   })
 
-  test('an offer that the sub-part can not take ends in a word, and the panels go on', async () => {
+  test('if the sub-part doesn’t have the last colour, a message appears and other colours can be chosen', async () => {
     const harness = await inParts()
     await open(harness, 'ybt', 'sp')
     await choose(harness, 'tanxian', 0, 0)
@@ -525,7 +527,7 @@ describe('dressing part by part', () => {
     expect(item(harness, 'zd', 'qz').attr_name5).toBe('shimohui')
   })
 
-  test('a first part without sub-parts still shows the look', async () => {
+  test('the look is shown even if the first part has no sub-parts', async () => {
     const harness = await opened()
     harness.next.getVrAttrs = () => ({ code: 1, msg: '', data: { data: [] } })
     await harness.editor.openMenu('parts')
@@ -533,7 +535,7 @@ describe('dressing part by part', () => {
     expect(harness.editor.panorama.shown).toBe('parts')
   })
 
-  test('a scheme tapped right before is the one that is dressed', async () => {
+  test('the menu opens with a scheme that was tapped just before', async () => {
     const harness = await opened()
     harness.editor.tree.chooseScheme(1)
     await harness.editor.openMenu('parts')
@@ -543,75 +545,75 @@ describe('dressing part by part', () => {
     expect(colors.sort()).toEqual(hue.map(({ hue_id }) => hue_id).sort())
   })
 
-  test('a look that can not be taken apart leaves staff where they were', async () => {
+  test('if the zones fail to load, the previous menu stays open', async () => {
     const harness = await opened()
     harness.next.getPlanHue2 = () => ({ code: 0, msg: '色区维护中', data: null })
     await harness.editor.openMenu('parts')
     expect(harness.toasts).toEqual(['色区维护中'])
-    expect(harness.editor.frame.menu).toBe('plans')
+    expect(harness.editor.pageState.menu).toBe('plans')
     await harness.editor.openMenu('parts')
-    expect(harness.editor.frame.menu).toBe('parts')
+    expect(harness.editor.pageState.menu).toBe('parts')
   })
 
-  test('a sub-part whose materials get no answer can be tapped again', async () => {
+  test('if the materials fail to load, the sub-part can be tapped again', async () => {
     const harness = await inParts()
     harness.next.getVrAttrs = () => false
     await tap(() => harness.editor.parts.chooseSubPart(0))
-    expect([harness.editor.parts.subParts.index, harness.covers]).toEqual([-1, []])
+    expect([harness.editor.parts.subParts.index, harness.loadings]).toEqual([-1, []])
     await tap(() => harness.editor.parts.chooseSubPart(0))
     expect(harness.editor.parts.materials.items).not.toEqual([])
   })
 
-  test('going back to the plans asks, then shows the scheme as it was sold', async () => {
+  test('going back to the plans needs confirmation, then shows the unchanged scheme', async () => {
     const harness = await inParts()
     await open(harness, 'zd', 'qz')
     await choose(harness, 'fanmaopi', 2, 1)
     await harness.editor.tools.toggleCompare()
     await harness.editor.back()
     expect(harness.editor.panorama.isComparing).toBe(false)
-    expect(harness.questions).toEqual(['返回DIY定制效果将消失，是否返回'])
+    expect(harness.dialogs).toEqual(['返回DIY定制效果将消失，是否返回'])
     expect(tiles(harness)).toBe('10101/1010101/0')
-    expect(harness.editor.frame.menu).toBe('plans')
+    expect(harness.editor.pageState.menu).toBe('plans')
     expect(harness.editor.look.applied).toEqual([])
     expect(harness.ui.pageClosed.aborted).toBe(false)
     await harness.editor.openMenu('parts')
     expect(item(harness, 'zd', 'qz').attr_name5).toBe('jiaotangzong')
   })
 
-  test('the composite shows the colours on screen and is shared at its size', async () => {
+  test('the high-resolution picture has the colours on screen, and is shared in its size', async () => {
     const harness = await inParts()
     await open(harness, 'bt', 'am')
     await choose(harness, 'mlnappa', 1, 0)
     await harness.editor.tools.preview('8k')
-    expect(harness.editor.frame.menu).toBe('preview')
+    expect(harness.editor.pageState.menu).toBe('preview')
     expect(JSON.stringify(harness.drawn.at(-1))).toMatch(/-bm-mlnappa-jiaotangzong/)
     await harness.editor.share(0)
     const packed = harness.drawn.find(({ step }) => step === 'packLook')
     expect(packed!.with).toEqual({ folder: expect.stringMatching(/^\d+\/\d+\/0\/$/), size: '8k' })
     void harness.editor.back()
-    expect(harness.editor.frame.menu).toBe('parts')
+    expect(harness.editor.pageState.menu).toBe('parts')
   })
 
-  test('a composite whose pictures are missing leaves staff with the parts', async () => {
+  test('if the high-resolution picture fails to load, the parts menu stays open', async () => {
     const harness = await inParts()
     harness.next.composeHd = () => false
     await harness.editor.tools.preview('6k')
-    expect(harness.editor.frame.menu).toBe('parts')
+    expect(harness.editor.pageState.menu).toBe('parts')
   })
 })
 
 describe('sharing', () => {
-  test('a scheme becomes a share and arrives at the share page unchanged', async () => {
+  test('sharing a scheme stores it and opens the share page with the same content', async () => {
     const harness = await opened()
     const company = '一&二=三+100%#"坊"'
     harness.shop.account.info = { ...harness.shop.account.info, company, phone: '13900000102' }
-    // Zones belong to their plan: the next plan has its own.
+    // Share another plan first: its zones must not be used for the second one.
     await harness.editor.share(0)
     await tap(() => harness.editor.tree.choosePlan(1))
     await tap(() => harness.editor.tree.chooseScheme(1))
     await harness.editor.share(0)
-    expect(harness.seen.pose).toEqual(SHARE_POSE)
-    const { route, query } = harness.handedOver[1]!
+    expect(harness.state.pose).toEqual(SHARE_POSE)
+    const { route, query } = harness.openedPages[1]!
     expect(route).toBe('/pages/v2/share')
     expect(query).toMatchObject({
       share_id: String(harness.shop.collection('shares').all()[1]!.id),
@@ -625,10 +627,10 @@ describe('sharing', () => {
     expect(shared).toMatchObject({ type: 'bestColor', cube_zip: 0, price: 15800 })
     expect(shared.image_path).toMatch(/\/101\/10102\/1010202\/$/)
     expect(shared.list_arr.find(({ named }) => named === 'zd')?.child).toHaveLength(4)
-    expect(harness.covers).toEqual([])
+    expect(harness.loadings).toEqual([])
   })
 
-  test('a scheme tapped just before is the one that is shared; where it can not be had, nothing is', async () => {
+  test('a scheme that was tapped just before is shared; if it fails to load, nothing is shared', async () => {
     const harness = await opened()
     const { tree } = harness.editor
     tree.chooseScheme(2)
@@ -637,11 +639,11 @@ describe('sharing', () => {
     harness.next.swap = () => 'failed'
     tree.chooseScheme(1)
     await harness.editor.share(0)
-    expect(harness.handedOver).toHaveLength(1)
+    expect(harness.openedPages).toHaveLength(1)
     expect(harness.toasts).toEqual(['图片加载失败'])
   })
 
-  test('a plan without schemes takes the place of none: the one on screen is shared', async () => {
+  test('after a tap on a plan without schemes, the plan on screen is still shared', async () => {
     const harness = await opened()
     harness.next.getVrColors = () => ({ code: 1, msg: '', data: [] })
     await tap(() => harness.editor.tree.choosePlan(1))
@@ -654,7 +656,7 @@ describe('sharing', () => {
     })
   })
 
-  test('a scheme without pictures is listed without one', async () => {
+  test('the list of a scheme without pictures is shared without a snapshot', async () => {
     const harness = await opened({ productId: 191 })
     await tap(() => harness.editor.tree.chooseScheme(5))
     await harness.editor.share(1)
@@ -663,26 +665,26 @@ describe('sharing', () => {
     expect(harness.drawn.map(({ step }) => step)).not.toContain('snapshot')
   })
 
-  test('a list shared beside the bare interior shows the whole look, and the comparison stays', async () => {
+  test('sharing a list closes the compare view for the snapshot, then opens it again', async () => {
     const harness = await opened()
     await harness.editor.tools.toggleCompare()
     harness.drawn.length = 0
     await harness.editor.share(1)
     expect(harness.drawn.map(({ step, with: what }) => what && step)).toEqual([null, 'snapshot', 'compare'])
     expect(harness.editor.panorama.isComparing).toBe(true)
-    expect(harness.handedOver).toHaveLength(1)
+    expect(harness.openedPages).toHaveLength(1)
   })
 
   test.each<[string, (harness: Harness) => unknown]>([
     ['share', ({ editor }) => editor.share(0)],
     [
-      'list of a plan',
+      'share of a plan’s list',
       async ({ editor }) => {
-        await editor.openInventory()
+        await editor.openPlanLists()
         return editor.sharePlanList(1)
       },
     ],
-  ])('the back key ends a %s that is slow, and staff go on where they were', async (_, share) => {
+  ])('the back key cancels a slow %s, and the page can be used as before', async (_, share) => {
     for (const step of ['loadVisibleTiles', 'base64ToImage', 'createShare']) {
       const harness = await opened()
       await tap(() => harness.editor.tree.chooseTab(1))
@@ -692,35 +694,35 @@ describe('sharing', () => {
       void share(harness)
       await settle()
       harness.pressBack()
-      expect([harness.covers, harness.questions]).toEqual([[], []])
+      expect([harness.loadings, harness.dialogs]).toEqual([[], []])
       await settle()
       slow.release()
       await settle()
-      expect([harness.handedOver, harness.covers, harness.toasts]).toEqual([[], [], []])
+      expect([harness.openedPages, harness.loadings, harness.toasts]).toEqual([[], [], []])
       expect(harness.editor.panorama.isComparing).toBe(true)
       await share(harness)
-      expect(harness.handedOver).toHaveLength(1)
+      expect(harness.openedPages).toHaveLength(1)
     }
   })
 
-  test('a scheme tapped just before has its own inventory', async () => {
+  test('a scheme that was tapped just before determines the plan’s lists', async () => {
     const harness = await opened()
     await tap(() => harness.editor.tree.chooseTab(1))
     harness.editor.tree.chooseScheme(1)
-    await harness.editor.openInventory()
-    expect(harness.editor.inventory.content).toContain('酒红翻毛')
+    await harness.editor.openPlanLists()
+    expect(harness.editor.planLists.content).toContain('酒红翻毛')
   })
 
-  test('a list of a plan without parts opens its inventory, which can be ordered', async () => {
+  test('for a plan without parts menu, the list button opens the shop’s lists, and a list can be ordered', async () => {
     const harness = await opened()
     await tap(() => harness.editor.tree.chooseTab(1))
     await harness.editor.share(1)
-    expect(harness.editor.inventory.isOpen).toBe(true)
+    expect(harness.editor.planLists.isOpen).toBe(true)
     expect(lastBody(harness, 'createShare')).toBeUndefined()
-    harness.editor.inventory.choose(1)
-    const chosen = harness.editor.inventory.lists[1]!
+    harness.editor.planLists.choose(1)
+    const chosen = harness.editor.planLists.lists[1]!
     await harness.editor.sharePlanList(2)
-    const [{ route, query }] = harness.handedOver as [(typeof harness.handedOver)[0]]
+    const [{ route, query }] = harness.openedPages as [(typeof harness.openedPages)[0]]
     expect(route).toBe('/pages/v2/planShare')
     expect(query).toMatchObject({ shareType: '2' })
     expect(query).not.toHaveProperty('price')
@@ -728,16 +730,16 @@ describe('sharing', () => {
     expect(shared).toMatchObject({ type: 'planList', planColor: '石墨灰翻毛' })
     expect(decodeURIComponent(shared.planList!)).toBe(chosen.content)
 
-    // The next plan has one list, and so nothing stands in the place of the chosen one.
-    const [only] = harness.editor.inventory.lists
+    // The next plan has only one list, so the index of the chosen one is no longer valid.
+    const [only] = harness.editor.planLists.lists
     harness.next.getPlanList = () => ({ code: 1, msg: '', data: { list: [only] } })
-    await harness.editor.openInventory()
-    expect(harness.editor.inventory).toMatchObject({ index: 0, content: only!.content })
+    await harness.editor.openPlanLists()
+    expect(harness.editor.planLists).toMatchObject({ index: 0, content: only!.content })
 
-    // The next share has nothing of it, however its content was kept.
+    // The next share must not contain any of it.
     await tap(() => harness.editor.tree.chooseTab(0))
     await harness.editor.share(0)
-    const next = JSON.parse(harness.handedOver[1]!.query.content!) as VrShareContent
+    const next = JSON.parse(harness.openedPages[1]!.query.content!) as VrShareContent
     expect(Object.keys(next)).toEqual([...Object.keys(vrShareContent()), 'brand_car_title'])
   })
 
@@ -752,19 +754,19 @@ describe('sharing', () => {
     ['share refused', 'createShare', () => refusal, ['服务器繁忙'], 0],
     ['look not packed', 'packLook', () => false, [], 1],
     ['archive refused', 'sendLook', () => toApiResult(refusal), ['服务器繁忙'], 1],
-    ['archive not taken', 'sendLook', () => noResponse(), ['网络异常，请稍后再试'], 1],
-    ['archive too slow', 'sendLook', () => noResponse({ isReported: true }), [], 1],
+    ['no response to the archive', 'sendLook', () => noResponse(), ['网络异常，请稍后再试'], 1],
+    ['upload timed out', 'sendLook', () => noResponse({ isReported: true }), [], 1],
     ['share not completed', 'editShare', () => refusal, ['服务器繁忙'], 1],
-  ])('%s: the page says why and can be used', async (_, name, answer, toasts, shares) => {
+  ])('%s: no page opens, and the next try works', async (_, name, answer, toasts, shares) => {
     const harness = await inDiy()
     harness.next[name] = answer
     await harness.editor.share(1)
     expect(harness.toasts).toEqual(toasts)
-    expect(harness.covers).toEqual([])
-    expect(harness.handedOver).toEqual([])
+    expect(harness.loadings).toEqual([])
+    expect(harness.openedPages).toEqual([])
     expect(harness.shop.collection('shares').all()).toHaveLength(shares)
     await harness.editor.share(1)
-    expect(harness.handedOver).toHaveLength(1)
+    expect(harness.openedPages).toHaveLength(1)
   })
 })
 
@@ -786,14 +788,14 @@ describe('saved looks', () => {
     return harness
   }
   const colors = (harness: Harness) => harness.shop.collection<UserColor>('userColors').all()
-  /** A second, newer one. */
+  /** Creates a second, newer plan. */
   async function makePlan({ editor: { savePanel } }: Harness) {
     savePanel.open()
     savePanel.names.plan = '李先生'
     await savePanel.save()
   }
 
-  test('a look is saved under the plan that was chosen, shown again from its own pictures, and deleted', async () => {
+  test('a look is saved in the chosen plan, shown with its own pictures, and deleted', async () => {
     const harness = await saved()
     expect(harness.toasts).toEqual(['方案新增成功', '已保存到我的方案'])
     const { myPlans, savePanel, tools } = harness.editor
@@ -830,7 +832,7 @@ describe('saved looks', () => {
     Object.assign(color, { shareInfo: { content: JSON.stringify(mistaken) } })
     await harness.editor.share(0)
     expect(harness.shop.collection('shares').all()).toHaveLength(2)
-    const { query } = harness.handedOver[0]!
+    const { query } = harness.openedPages[0]!
     expect(query.share_id).toBe(String(shares[1]!.id))
     const shared = JSON.parse(query.content!)
     expect(shared).toMatchObject({ type: 'mycolor', price: 18800 })
@@ -848,7 +850,7 @@ describe('saved looks', () => {
     expect(myPlans.plans.map(({ title }) => title)).toEqual(['李先生'])
   })
 
-  test('zones whose colours were saved are left at once', async () => {
+  test('saved zone colours can be left without confirmation', async () => {
     const harness = await opened({ edition: withZones })
     const { openMenu, zones, savePanel } = harness.editor
     await openMenu('zones')
@@ -859,10 +861,10 @@ describe('saved looks', () => {
     await savePanel.save()
     await openMenu('saved')
     expect(harness.editor.myPlans.color?.title).toBe('月影灰')
-    expect(harness.questions).toEqual([])
+    expect(harness.dialogs).toEqual([])
   })
 
-  test('what is stored of a saved look shows it to the customer, too', async () => {
+  test('the share of a saved look contains a snapshot', async () => {
     const harness = await saved()
     expect(content(harness, 'editShare')).toMatchObject({ merge_img: expect.stringMatching(/^http.*jpg$/) })
   })
@@ -871,36 +873,42 @@ describe('saved looks', () => {
   test.each<[string, string, () => unknown, string]>([
     ['picture', 'base64ToImage', refused('图片过大'), '图片过大'],
     ['share', 'createShare', refused('分享次数已用完'), '分享次数已用完'],
-    ['pack', 'packLook', () => false, '保存失败，数据缺失'],
+    ['packing', 'packLook', () => false, '保存失败，数据缺失'],
     ['upload', 'sendLook', () => toApiResult({ code: 0, msg: '空间不足', data: null }), '空间不足'],
-    ['record', 'editShare', () => false, '保存失败，请检查网络'],
-    ['link', 'editUserPlanColor', refused('配色已锁定'), '配色已锁定'],
-  ])('a colour whose %s fails is taken out again, and the next tap saves it', async (_, name, fail, word) => {
-    const harness = await saved((d) => (d.next[name] = fail))
-    expect(harness.toasts.at(-1)).toBe(`${word}，请点击“保存”重试`)
-    expect([colors(harness), harness.covers]).toEqual([[], []])
-    expect(harness.editor.savePanel).toMatchObject({ isOpen: true, names: { color: '焦糖' } })
-    await harness.editor.savePanel.save()
-    expect(colors(harness)).toMatchObject([{ title: '焦糖', share_id: expect.any(Number) }])
-    expect(harness.editor.savePanel.isOpen).toBe(false)
-  })
+    ['update of the share', 'editShare', () => false, '保存失败，请检查网络'],
+    ['link to the share', 'editUserPlanColor', refused('配色已锁定'), '配色已锁定'],
+  ])(
+    'if the %s fails, the half-saved colour is deleted, and the next tap saves it',
+    async (_, name, fail, message) => {
+      const harness = await saved((d) => (d.next[name] = fail))
+      expect(harness.toasts.at(-1)).toBe(`${message}，请点击“保存”重试`)
+      expect([colors(harness), harness.loadings]).toEqual([[], []])
+      expect(harness.editor.savePanel).toMatchObject({ isOpen: true, names: { color: '焦糖' } })
+      await harness.editor.savePanel.save()
+      expect(colors(harness)).toMatchObject([{ title: '焦糖', share_id: expect.any(Number) }])
+      expect(harness.editor.savePanel.isOpen).toBe(false)
+    },
+  )
 
   test.each([
-    ['the network was away', false],
+    ['the network failed', false],
     ['the session had ended', { code: -1, msg: '请先登录', data: null }],
-  ])('a colour that could not be taken out while %s goes before the next try', async (_, answer) => {
-    const harness = await saved((d) => {
-      d.next.createShare = d.next.deleteUserPlanColor = () => answer
-    })
-    expect(colors(harness)).toHaveLength(1)
-    await harness.editor.savePanel.save()
-    expect(colors(harness)).toMatchObject([{ title: '焦糖', share_id: expect.any(Number) }])
-  })
+  ])(
+    'a half-saved colour that could not be deleted because %s is deleted before the next try',
+    async (_, answer) => {
+      const harness = await saved((d) => {
+        d.next.createShare = d.next.deleteUserPlanColor = () => answer
+      })
+      expect(colors(harness)).toHaveLength(1)
+      await harness.editor.savePanel.save()
+      expect(colors(harness)).toMatchObject([{ title: '焦糖', share_id: expect.any(Number) }])
+    },
+  )
 
   test.each<[string, (harness: Harness) => unknown]>([
-    ['turn back', ({ pressBack }) => pressBack()],
-    ['leave the page', ({ ui }) => ui.end()],
-  ])('what is half saved when staff %s is taken back', async (_, end) => {
+    ['press the back key', ({ pressBack }) => pressBack()],
+    ['leave the page', ({ ui }) => ui.dispose()],
+  ])('if staff %s while a look is being saved, the half-saved colour is deleted', async (_, end) => {
     for (const step of ['createUserPlanColor', 'createShare', 'packLook', 'editUserPlanColor']) {
       const slow = held()
       const harness = await opened()
@@ -917,14 +925,14 @@ describe('saved looks', () => {
       await settle()
       slow.release()
       await settle()
-      // Of a page that is gone nobody hears which colour was made.
+      // A closed page never gets the id of the new colour, so it can't delete it.
       const hasFailed = harness.ui.pageClosed.aborted && step === 'createUserPlanColor'
-      expect([colors(harness).length, harness.covers]).toEqual([hasFailed ? 1 : 0, []])
+      expect([colors(harness).length, harness.loadings]).toEqual([hasFailed ? 1 : 0, []])
       expect(harness.toasts).toEqual(['方案新增成功'])
     }
   })
 
-  test('a saved colour is marked with its picture, and has its own list beside a plan without parts', async () => {
+  test('a saved colour is selected when its picture has loaded, and is shared with its own list', async () => {
     const harness = await saved()
     const { editor } = harness
     await editor.tools.leavePreview()
@@ -936,16 +944,19 @@ describe('saved looks', () => {
     await settle()
     expect([editor.myPlans.colorIndex, editor.colorTitle]).toEqual([-1, undefined])
     await editor.share(0)
-    expect([harness.handedOver, harness.toasts.at(-1)]).toEqual([[], '方案解压中，请点击右侧颜色重试'])
+    expect([harness.openedPages, harness.toasts.at(-1)]).toEqual([[], '方案解压中，请点击右侧颜色重试'])
     slow.release()
     await settle()
     expect([editor.myPlans.colorIndex, editor.colorTitle]).toEqual([0, '焦糖'])
     await editor.share(1)
-    expect(editor.inventory.isOpen).toBe(false)
-    expect(JSON.parse(harness.handedOver[0]!.query.content!)).toMatchObject({ type: 'mycolor', price: 18800 })
+    expect(editor.planLists.isOpen).toBe(false)
+    expect(JSON.parse(harness.openedPages[0]!.query.content!)).toMatchObject({
+      type: 'mycolor',
+      price: 18800,
+    })
   })
 
-  test('a colour that was saved without its look says so', async () => {
+  test('a saved colour without a share shows a message', async () => {
     const harness = await saved()
     const [{ id }] = colors(harness) as [UserColor]
     harness.shop.collection<UserColor>('userColors').update(id, { share_id: null })
@@ -954,24 +965,24 @@ describe('saved looks', () => {
     await harness.editor.openMenu('saved')
     expect(harness.toasts.at(-1)).toBe('数据保存失败，share_id为空')
     await harness.editor.share(0)
-    expect([harness.handedOver, harness.covers]).toEqual([[], []])
+    expect([harness.openedPages, harness.loadings]).toEqual([[], []])
   })
 
-  test('plans that did not come are asked for by the next tap, which folds the panel once they are there', async () => {
+  test('if the saved plans fail to load, the next tap loads them, and the one after that closes the panel', async () => {
     const harness = await saved()
     const { editor, next } = harness
     await editor.tools.leavePreview()
     await editor.back()
     next.getUserPlans = () => false
     await tap(() => editor.tapMenu('saved'))
-    expect([editor.myPlans.plans, editor.frame.isPanelOpen]).toEqual([[], true])
+    expect([editor.myPlans.plans, editor.pageState.isPanelOpen]).toEqual([[], true])
     await tap(() => editor.tapMenu('saved'))
-    expect([editor.myPlans.plans.length, editor.frame.isPanelOpen]).toEqual([1, true])
+    expect([editor.myPlans.plans.length, editor.pageState.isPanelOpen]).toEqual([1, true])
     await tap(() => editor.tapMenu('saved'))
-    expect(editor.frame.isPanelOpen).toBe(false)
+    expect(editor.pageState.isPanelOpen).toBe(false)
   })
 
-  test('of a double tap on the pin only the first one counts', async () => {
+  test('a double tap on the pin button counts once', async () => {
     const harness = await saved()
     const { myPlans } = harness.editor
     await makePlan(harness)
@@ -985,7 +996,7 @@ describe('saved looks', () => {
     expect(myPlans.plans[1]!.sort).toBe(0)
   })
 
-  test('a plan that the server refuses is not announced', async () => {
+  test('if the server refuses a new plan, no success message appears', async () => {
     const harness = await opened()
     await harness.editor.openMenu('parts')
     const { savePanel } = harness.editor
@@ -999,7 +1010,7 @@ describe('saved looks', () => {
     expect(savePanel).toMatchObject({ isOpen: true, step: 'newPlan', names: { plan: '张先生' } })
   })
 
-  test('the tab chosen last stays open, however late the plans come', async () => {
+  test('the tab that was chosen last stays open when the plans arrive late', async () => {
     const { editor, next, sent } = await saved()
     const slow = held()
     next.getUserPlans = slow.step
@@ -1011,7 +1022,7 @@ describe('saved looks', () => {
     expect(editor.savePanel.step).toBe('newPlan')
   })
 
-  test('colours marked for deletion are forgotten when another plan is opened', async () => {
+  test('opening another plan clears the marks of colours to delete', async () => {
     const harness = await saved()
     const { myPlans } = harness.editor
     await makePlan(harness)
@@ -1024,7 +1035,7 @@ describe('saved looks', () => {
     expect(myPlans.hasMarks).toBe(false)
   })
 
-  test('a look that is still being unpacked asks for patience; a later colour hears nothing of it', async () => {
+  test('a saved look that loads too long shows a message, unless another colour was tapped meanwhile', async () => {
     const harness = await saved()
     await harness.editor.tools.leavePreview()
     await harness.editor.back()
@@ -1042,9 +1053,9 @@ describe('saved looks', () => {
     void harness.editor.myPlans.chooseColor(0)
     await settle(5000)
     expect(harness.toasts).toEqual(['方案解压中，请点击右侧颜色重试'])
-    expect(harness.covers).toEqual([])
-    // What is on screen is another look.
+    expect(harness.loadings).toEqual([])
+    // The picture on screen belongs to another look.
     await harness.editor.share(0)
-    expect([harness.toasts.length, harness.handedOver]).toEqual([2, []])
+    expect([harness.toasts.length, harness.openedPages]).toEqual([2, []])
   })
 })

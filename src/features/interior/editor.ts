@@ -1,13 +1,13 @@
 import { computed, reactive } from 'vue'
 import { useTaps } from '@/editor/taps'
 import { createTaskRunner } from '@/editor/taskRunner'
-import { LEAVING } from '@/editor/ui'
+import { LEAVE_CONFIRMATION } from '@/editor/ui'
 import { inTable, settings } from '@/settings'
 import type { InteriorContext } from './editorContext'
 import { useDiyLook } from './diyLook'
 import { type Menu, usePageState } from './pageState'
 import { usePlanLists } from './planLists'
-import { useInventoryShare } from './planListShare'
+import { usePlanListShare } from './planListShare'
 import { useListPreview } from './listPreview'
 import { useInteriorLook } from './look'
 import { useLookArchive } from './lookArchive'
@@ -22,39 +22,39 @@ import { type ShareType, useShare } from './share'
 import { useTools } from './tools'
 import { useZones } from './zones'
 
-/** The interior editor without its looks: everything that staff can do, and what there is to show. */
+/** State and actions of the interior editor, without its markup. */
 export function useInteriorEditor(options: Omit<InteriorContext, 'paths'>) {
   const editorContext: InteriorContext = { ...options, paths: carPaths(options.host) }
   const { host, ui, edition } = editorContext
-  const frame = usePageState()
+  const pageState = usePageState()
   const taps = useTaps()
   const look = useInteriorLook()
   const panorama = usePanorama(editorContext)
-  /** Whatever changes the picture: one thing at a time, the last choice wins. */
+  /** Runs everything that changes the picture. A new task aborts the previous one. */
   const taskRunner = createTaskRunner(ui)
   const prices = useInteriorPrices({
     ...editorContext,
     productId: host.productId,
-    priced: editorContext.edition.prices,
+    editionPrices: editorContext.edition.prices,
   })
-  const tree = usePlanTree(editorContext, { frame, taps, look, panorama, prices, taskRunner })
-  const zones = useZones(editorContext, { frame, taps, look, panorama, tree, taskRunner })
-  const dressing = useDiyLook(editorContext, { look, panorama, tree })
+  const tree = usePlanTree(editorContext, { pageState, taps, look, panorama, prices, taskRunner })
+  const zones = useZones(editorContext, { pageState, taps, look, panorama, tree, taskRunner })
+  const diyLook = useDiyLook(editorContext, { look, panorama, tree })
   const parts = useInteriorParts(editorContext, {
-    frame,
+    pageState,
     taps,
     look,
     prices,
     tree,
     zones,
-    dressing,
+    diyLook,
     taskRunner,
   })
-  const tools = useTools(editorContext, { frame, taps, panorama, dressing, taskRunner })
-  const myPlans = useMyPlans(editorContext, { frame, look, panorama, tree, taskRunner })
+  const tools = useTools(editorContext, { pageState, taps, panorama, diyLook, taskRunner })
+  const myPlans = useMyPlans(editorContext, { pageState, look, panorama, tree, taskRunner })
   const archive = useLookArchive({ ...editorContext, account: host.account })
   const sharing = useShare(editorContext, {
-    frame,
+    pageState,
     look,
     panorama,
     prices,
@@ -64,10 +64,10 @@ export function useInteriorEditor(options: Omit<InteriorContext, 'paths'>) {
     tools,
     archive,
   })
-  const savePanel = useSavePanel(editorContext, { frame, panorama, tree, zones, dressing, share: sharing })
+  const savePanel = useSavePanel(editorContext, { pageState, panorama, tree, zones, diyLook, share: sharing })
   const listPreview = useListPreview(editorContext, sharing)
-  const inventory = usePlanLists(editorContext.ask, createTaskRunner(ui, { isEndedByBack: true }))
-  const sharePlanList = useInventoryShare(editorContext, { frame, inventory, tree, zones, share: sharing })
+  const planLists = usePlanLists(editorContext.ask, createTaskRunner(ui, { isCancelledByBackKey: true }))
+  const sharePlanList = usePlanListShare(editorContext, { pageState, planLists, tree, zones, share: sharing })
 
   const isOffered = (when: 'never' | 'is_hue' | 'is_diy' | 'hue') => {
     if (when === 'hue') return !!tree.schemes[0]?.hue?.length
@@ -86,25 +86,25 @@ export function useInteriorEditor(options: Omit<InteriorContext, 'paths'>) {
     },
   ])
 
-  /** Staff have made a look that goes as soon as another one is shown. */
-  const isAtStake = () => frame.menu === 'zones' && zones.isUnsaved
+  /** Whether staff changed zone colours that are lost when another look is shown. */
+  const hasUnsavedColors = () => pageState.menu === 'zones' && zones.isUnsaved
 
-  /** Parts go on with the zones' colours; in the other menus another look takes their place. */
+  /** Asks for confirmation if unsaved zone colours would be lost. The parts menu keeps them. Returns false if declined. */
   async function mayOpen(menu: Menu) {
-    if (menu === 'parts' || !isAtStake()) return true
+    if (menu === 'parts' || !hasUnsavedColors()) return true
     const content = '离开后当前定制效果将消失，是否离开'
     return ui.confirm({ title: `离开${zonesTitle}`, content, enter: '离开' })
   }
 
   async function openMenu(menu: Menu) {
-    // What is on screen still belongs to the plan before.
+    // Picture and lists still belong to the previous plan.
     if (tree.isPlanLoading) return
-    // A scheme tapped just before is the one to go on with.
+    // Apply a scheme that was tapped just before, because the new menu starts from it.
     await taps.flush()
     if (!(await mayOpen(menu))) return
-    const before = frame.menu
-    frame.menu = menu
-    frame.isPanelOpen = true
+    const previousMenu = pageState.menu
+    pageState.menu = menu
+    pageState.isPanelOpen = true
     await taskRunner.run(async (task) => {
       task.showLoading('加载中')
       await panorama.endCompare()
@@ -115,62 +115,62 @@ export function useInteriorEditor(options: Omit<InteriorContext, 'paths'>) {
       if (menu === 'saved') return myPlans.open(task)
       await (menu === 'zones' ? zones : parts).enter(task)
       if (panorama.shown === menu || !task.isCurrent()) return
-      // There is nothing to dress, and staff have been told why.
-      frame.menu = before
+      // Nothing could be shown, and a message has said why: return to the previous menu.
+      pageState.menu = previousMenu
       parts.leave()
       look.items = []
     })
   }
 
   async function back() {
-    if (frame.menu === 'preview') return tools.leavePreview()
-    if (frame.menu === 'parts' || (frame.menu === 'zones' && edition.leave.ask === 'zones')) {
+    if (pageState.menu === 'preview') return tools.leavePreview()
+    if (pageState.menu === 'parts' || (pageState.menu === 'zones' && edition.leave.ask === 'zones')) {
       const content = '返回DIY定制效果将消失，是否返回'
       if (await ui.confirm({ title: '返回选择方案', content, enter: '返回' })) await backToPlans()
       return
     }
-    const isAsked = edition.leave.ask === true || isAtStake()
-    if (!isAsked || (await ui.confirm(LEAVING))) host.leave()
+    const isAsked = edition.leave.ask === true || hasUnsavedColors()
+    if (!isAsked || (await ui.confirm(LEAVE_CONFIRMATION))) host.leave()
   }
 
-  /** From the parts back to the scheme as it is sold. */
+  /** Returns to the plans menu and shows the scheme without staff's changes. */
   function backToPlans() {
     taps.cancel()
     return taskRunner.run(async (task) => {
       task.showLoading('加载中')
       await panorama.endCompare()
-      frame.menu = 'plans'
+      pageState.menu = 'plans'
       parts.leave()
       look.clear()
       return tree.showScheme(task, tree.schemeIndex, { fromFirstView: true })
     })
   }
 
-  /** Lets all come that was tapped just before. */
+  /** Waits until pending taps and the tasks that they start have finished. */
   async function settled() {
     await taps.flush()
     await taskRunner.settled()
   }
 
-  /** Whether there is a look to share, with all that was tapped just before. */
+  /** Applies pending taps. Returns false if there is no look to share then. */
   async function isReady() {
     if (tree.isPlanLoading || !(await taps.flush())) return false
-    if (frame.menu !== 'plans' || !tree.current || tree.schemes.length > 0) return true
+    if (pageState.menu !== 'plans' || !tree.current || tree.schemes.length > 0) return true
     ui.toast(NO_SCHEMES)
     return false
   }
 
-  async function openInventory() {
-    // A scheme tapped just before has an inventory of its own.
+  async function openPlanLists() {
+    // Each scheme has its own lists, so apply a pending tap first.
     if (tree.isPlanLoading || !(await taps.flush())) return
-    await inventory.open({
+    await planLists.open({
       plan_id: tree.current?.plan.id,
       color_id: tree.scheme?.id,
       product_car_id: host.productId(),
     })
   }
 
-  /** Some accounts don't want their customers to read colour names. */
+  /** False for accounts that hide colour names from their customers. */
   const areColorsNamed = computed(() => {
     const account = host.account()
     return !(
@@ -179,20 +179,20 @@ export function useInteriorEditor(options: Omit<InteriorContext, 'paths'>) {
       inTable('colorTitlesHidden', account.factory?.id)
     )
   })
-  /** Name of what is on screen, for accounts that show it. */
+  /** Name of the colour on screen. Undefined if the account hides colour names. */
   const colorTitle = computed(() => {
     if (!areColorsNamed.value) return undefined
-    if (frame.menu === 'plans') return tree.isSchemeShown ? tree.scheme?.title : undefined
-    if (frame.menu === 'zones') return zones.colorTitle
-    if (frame.menu === 'parts') return parts.colorTitle
+    if (pageState.menu === 'plans') return tree.isSchemeShown ? tree.scheme?.title : undefined
+    if (pageState.menu === 'zones') return zones.colorTitle
+    if (pageState.menu === 'parts') return parts.colorTitle
     return myPlans.color?.title
   })
 
   const viewpoints = computed(() =>
-    frame.menu === 'plans' && tree.viewpoints.length > 1 && !panorama.isComparing ? tree.viewpoints : [],
+    pageState.menu === 'plans' && tree.viewpoints.length > 1 && !panorama.isComparing ? tree.viewpoints : [],
   )
 
-  /** From the car's plans to a picture. */
+  /** Loads the car's plans and shows the first picture. */
   const start = () =>
     taskRunner.run((task) => {
       task.showLoading('加载中')
@@ -202,12 +202,12 @@ export function useInteriorEditor(options: Omit<InteriorContext, 'paths'>) {
   return reactive({
     edition,
     launch: host.launch(),
-    /** Whether the car's outside lies behind this page. */
+    /** Whether the menu has an entry that leads to the car's exterior. */
     hasExterior:
       !!host.toExterior ||
       (edition.menus.toExterior &&
         !settings.showroomCars.some(({ product_id }) => product_id === Number(host.productId()))),
-    frame,
+    pageState,
     taps,
     look,
     panorama,
@@ -220,40 +220,41 @@ export function useInteriorEditor(options: Omit<InteriorContext, 'paths'>) {
     archive,
     sharing,
     savePanel,
-    inventory,
+    planLists,
     sharePlanList,
-    /** The inventory has an entry of its own in the menu, and only a picture is made of it. */
-    hasInventoryEntry: !!host.planList,
+    /** Whether the menu has an entry for the plan's lists. Staff can then only make a picture of a list. */
+    hasPlanListEntry: !!host.planList,
     listPreview,
     menus,
     areColorsNamed,
     colorTitle,
-    /** What staff can choose among just now. */
+    /** Titles of the viewpoints that staff can choose now. */
     viewpoints,
 
     start,
     settled,
     openMenu,
-    /** A tap on a menu's entry: opens it, or folds its panel away and back. */
+    /** Opens a menu. If it is open already, shows or hides its panel. */
     tapMenu(menu: Menu) {
-      // The account or the first plan failed to come: there is nothing to fold away.
+      // The account or the first plan could not be loaded: try again.
       if (menu === 'plans' && !tree.current && !tree.isPlanLoading) (host.startAgain ?? start)()
-      else if (menu !== frame.menu || (menu === 'saved' && !myPlans.isLoaded)) void openMenu(menu)
-      // The panel has made way for the comparison.
+      else if (menu !== pageState.menu || (menu === 'saved' && !myPlans.isLoaded)) void openMenu(menu)
+      // The compare view hides the panel.
       else if (panorama.isComparing) void panorama.endCompare()
-      else frame.isPanelOpen = !frame.isPanelOpen
+      else pageState.isPanelOpen = !pageState.isPanelOpen
     },
     back,
     toExterior: () => (host.toExterior ? host.toExterior() : void back()),
-    openInventory,
+    openPlanLists,
     async share(type: ShareType) {
       if (!(await isReady())) return
       if (host.share) return host.share(type)
-      // Without a picture there still is a list, but not without a plan.
+      // A list needs a plan, but no picture.
       if ((type === 0 || !tree.current) && panorama.shown === 'nothing') return ui.toast(NO_PICTURE)
-      // A saved colour has a list of its own, whatever plan was open before.
-      const hasInventory = frame.menu !== 'saved' && edition.share.kinds.some((kind) => kind === 'inventory')
-      return type === 1 && !hasParts.value && hasInventory ? openInventory() : sharing.share(type)
+      // A saved colour has its own list. The shop's lists belong to the plan that was open before.
+      const hasPlanLists =
+        pageState.menu !== 'saved' && edition.share.kinds.some((kind) => kind === 'planLists')
+      return type === 1 && !hasParts.value && hasPlanLists ? openPlanLists() : sharing.share(type)
     },
     async openList() {
       if (await isReady()) await listPreview.open()

@@ -1,7 +1,7 @@
 import type { Task } from '@/editor/taskRunner'
 import type { EditorUi } from '@/editor/ui'
 import type { InteriorEngine } from '@/engine/panorama/interiorEngine'
-import type { Answer } from '@/net/apiTypes'
+import type { ResponseData } from '@/net/apiTypes'
 import type { Ask } from '@/net/ask'
 import type { ApiResult } from '@/net/apiResult'
 import type { InteriorEdition } from './editions'
@@ -12,11 +12,11 @@ export type SendLook = (
   archive: Blob,
   query: { share_id: number; title: string },
   limits: { signal: AbortSignal },
-) => Promise<ApiResult<Answer<'receiveShareZip'>>>
+) => Promise<ApiResult<ResponseData<'receiveShareZip'>>>
 
-/** What every part of the editor works with. */
+/** Dependencies that all parts of the interior editor share. */
 export interface InteriorContext {
-  /** The picture. Every promise settles; an overtaken step shows nothing. */
+  /** Draws the panorama. Every promise settles. A step that was replaced by a newer one shows nothing. */
   engine: Omit<InteriorEngine, 'panorama' | 'dispose'>
   host: InteriorHost
   ask: Ask
@@ -28,8 +28,8 @@ export interface InteriorContext {
   interceptView?: InterceptView
 }
 
-/** Tells staff that a look doesn't match its product, so that it can neither be drawn nor listed. */
-export function refuseMismatch(task: Task, ui: EditorUi): undefined {
+/** Stops the task with a message: the look doesn't match its product, so it can be neither drawn nor listed. */
+export function stopForMismatch(task: Task, ui: EditorUi): undefined {
   task.stop('')
   void ui.confirm({ title: '错误提示', content: '搭配部位属性不对应' })
 }

@@ -3,8 +3,8 @@ import { findHue, findScheme, planTree } from '../../../server/shop/plans'
 import { itemsOf } from '../../../server/shop/attributes'
 import type { UserColor } from '../../../server/endpoints/interior'
 import { type RandomResponses, runFuzzTest } from '../../../tests/fuzz'
-import { testDesk } from '../../../tests/editorHarness'
-import type { Sight } from '../../../tests/fakePanorama'
+import { createInteriorHarness } from '../../../tests/editorHarness'
+import type { ShownLook } from '../../../tests/fakePanorama'
 import type { PlanListContent, VrShareContent } from '../share/content'
 import { interiorEditions, type InteriorEdition } from './editions'
 import type { Menu } from './pageState'
@@ -12,10 +12,10 @@ import { layerKey } from './paths'
 import { SHARE_POSE } from './share'
 import type { DiyMaterial, HueGroupItem } from './types'
 
-type Opened = ReturnType<typeof testDesk>
+type Opened = ReturnType<typeof createInteriorHarness>
 interface Harness extends Opened {
-  /** Staff have ended a share: so many had been handed over by then, and no more will be. */
-  ended?: number
+  /** Number of opened pages when staff cancelled a share. No further page may open then. */
+  pagesWhenCancelled?: number
 }
 
 const withZones: InteriorEdition = {
@@ -24,7 +24,7 @@ const withZones: InteriorEdition = {
 }
 
 async function opened(chance: RandomResponses, edition: InteriorEdition, ...menus: Menu[]): Promise<Harness> {
-  const harness = testDesk({ chance, edition })
+  const harness = createInteriorHarness({ chance, edition })
   await harness.editor.start()
   for (const menu of menus) await harness.editor.openMenu(menu)
   return harness
@@ -50,7 +50,7 @@ async function openPart(chance: RandomResponses, named: string) {
   await taps.flush()
   return harness
 }
-/** Another look has a name, and waits to be saved. */
+/** A recoloured look with the open save panel, after a new plan was created. */
 async function withNewPlan(chance: RandomResponses) {
   const harness = await recolor(chance)
   const { savePanel } = harness.editor
@@ -71,9 +71,9 @@ async function withSavedLooks(chance: RandomResponses) {
   await openMenu('saved')
   return harness
 }
-/** A shop that has set prices of its own: a plan costs as much as its id says. */
+/** A shop with its own prices. The price of each plan is its id. */
 async function withOwnPrices(chance: RandomResponses, edition: InteriorEdition, ...menus: Menu[]) {
-  const harness = testDesk({ chance, edition, accountId: 131 })
+  const harness = createInteriorHarness({ chance, edition, accountId: 131 })
   const plans = planTree(101).flatMap(({ child }) => child.flatMap((series) => series.plans))
   for (const { id } of plans)
     await harness.shop.answer('setPlanPrice', {
@@ -87,52 +87,52 @@ async function withOwnPrices(chance: RandomResponses, edition: InteriorEdition, 
   return harness
 }
 
-/** A page that shows the car's outside, too: the list of a plan is photographed from the first viewpoint. */
+/** A page that also shows the exterior. The snapshot for a plan's list shows the first viewpoint. */
 async function withPlanList(chance: RandomResponses) {
   const planList = { productId: '1', view: 0, pose: SHARE_POSE }
-  const harness = testDesk({ chance, edition: withZones, host: { planList, toExterior() {} } })
+  const harness = createInteriorHarness({ chance, edition: withZones, host: { planList, toExterior() {} } })
   const { tree, taps } = harness.editor
   await harness.editor.start()
   tree.chooseViewpoint(1)
   await taps.flush()
-  await harness.editor.openInventory()
+  await harness.editor.openPlanLists()
   return harness
 }
 
-/** Piece by piece, with material and colour: what a list tells, and what a picture shows. */
-const told = (items: readonly Partial<HueGroupItem>[]) =>
+/** One text for each item, with part, sub-part, material and colour, so that lists and pictures can be compared. */
+const describeItems = (items: readonly Partial<HueGroupItem>[]) =>
   items
     .map((item) =>
       [item.type_named, item.attr_name3, item.attr_name7 || item.attr_name4, item.attr_name5].join(' '),
     )
     .sort()
-function shown({ img_path = '', layers }: Sight): string[] {
+function describePicture({ img_path = '', layers }: ShownLook): string[] {
   const [, scheme] = /(\d+)\/\d+\/cube_$/.exec(img_path) ?? []
-  if (scheme) return told(itemsOf(findScheme(scheme)!.look))
+  if (scheme) return describeItems(itemsOf(findScheme(scheme)!.look))
   return Object.entries(layers)
     .flatMap(([key, prefix]) => {
       const [, hue] = /hue\/(\d+)\//.exec(prefix) ?? []
-      if (hue) return told(itemsOf(findHue(hue)!.look))
+      if (hue) return describeItems(itemsOf(findHue(hue)!.look))
       const [, material, color] = /([^-]+)-([^-]+)\/cube$/.exec(prefix)!
       return [[...key.split('_'), material, color].join(' ')]
     })
     .sort()
 }
 
-/** One moment: picture, panorama, list, name and price of a share are those of one look. */
-function checkShare({ editor, pictured }: Harness, id: number, content: VrShareContent) {
+/** Checks that picture, panorama, list, name and price of a share belong to the same look. */
+function checkShare({ editor, contentOf }: Harness, id: number, content: VrShareContent) {
   const { type, merge_img, image_path, list_arr } = content
-  // A scheme whose pictures didn't come is listed without one.
+  // If a scheme's pictures failed to load, its list has no picture.
   const picture = merge_img
-    ? pictured(String(merge_img))!
+    ? contentOf(String(merge_img))!
     : { look: { kind: 'tiles' as const, img_path: `${String(image_path)}0/cube_`, layers: {} } }
   expect(picture).not.toHaveProperty('compared', expect.anything())
   const isPacked = type === 'hueColor' || type === 'diyColor'
-  if (isPacked) expect(pictured(id)?.look).toEqual(picture.look)
+  if (isPacked) expect(contentOf(id)?.look).toEqual(picture.look)
   else expect(picture.look!.img_path).toContain(image_path)
 
-  /** A saved colour shows what was packed for it. */
-  const look = type === 'mycolor' ? pictured(id)!.look! : picture.look!
+  /** A saved colour is shown with the pictures that were packed for it. */
+  const look = type === 'mycolor' ? contentOf(id)!.look! : picture.look!
   const text = JSON.stringify(look)
   const { plan, series } = planTree(101)
     .flatMap(({ child }) => child.flatMap((series) => series.plans.map((plan) => ({ plan, series }))))
@@ -142,40 +142,43 @@ function checkShare({ editor, pictured }: Harness, id: number, content: VrShareC
   const price = priced === 'plan' ? plan.price : (priced === 'detailed' || !isByParts) && plan.id
   expect(content).toMatchObject({ plan_title: `${series.title} ${plan.title}`, price })
   if (type === 'planList') expect(decodeURIComponent(content.planList!)).toContain(content.planColor)
-  // Only zones tell what a scheme is made of.
-  if (plan.is_hue) expect(told(list_arr.flatMap(({ child }) => child ?? []))).toEqual(shown(look))
+  // The items of a scheme are only known if the plan has zones.
+  if (plan.is_hue)
+    expect(describeItems(list_arr.flatMap(({ child }) => child ?? []))).toEqual(describePicture(look))
 }
 
-function checkPlanList({ pictured }: Harness, { merge_img, planColor, planList }: PlanListContent) {
-  const [, scheme, view] = /(\d+)\/(\d+)\/cube_$/.exec(pictured(String(merge_img))!.look!.img_path!)!
+function checkPlanList({ contentOf }: Harness, { merge_img, planColor, planList }: PlanListContent) {
+  const [, scheme, view] = /(\d+)\/(\d+)\/cube_$/.exec(contentOf(String(merge_img))!.look!.img_path!)!
   expect([findScheme(scheme!)!.title, view]).toEqual([planColor, '0'])
   expect(decodeURIComponent(String(planList))).toContain(planColor)
 }
 
 function invariants(harness: Harness) {
-  const { editor, seen, shop, staff, lost, handedOver } = harness
-  const { frame, tree, panorama, zones, look, myPlans, inventory, listPreview } = editor
+  const { editor, state, shop, tapCheck, lost, openedPages } = harness
+  const { pageState, tree, panorama, zones, look, myPlans, planLists, listPreview } = editor
   if (harness.ui.pageClosed.aborted) return
-  staff.check()
+  tapCheck.check()
 
-  expect(panorama.isComparing).toBe(seen.compared !== undefined)
-  if (panorama.shown === 'nothing') expect(seen.look).toBeUndefined()
-  else if (frame.menu === 'plans') {
+  expect(panorama.isComparing).toBe(state.compared !== undefined)
+  if (panorama.shown === 'nothing') expect(state.look).toBeUndefined()
+  else if (pageState.menu === 'plans') {
     const { current, scheme, viewpoint, plans, markedPlan } = tree
-    expect(seen.look!.img_path).toContain(`/${current!.plan.id}/${scheme!.id}/${viewpoint}/`)
+    expect(state.look!.img_path).toContain(`/${current!.plan.id}/${scheme!.id}/${viewpoint}/`)
     expect([undefined, current!.plan]).toContain(plans[markedPlan])
-  } else if (frame.menu === 'saved')
-    expect(seen.look!.img_path ?? '').toContain(myPlans.color ? `/${myPlans.color.share_id}/0/` : '')
-  else expect(told(look.applied)).toEqual(shown(seen.look!))
-  if (frame.menu === 'zones')
-    expect(told(zones.chosenColors.flatMap(({ hueGroup }) => hueGroup))).toEqual(told(look.applied))
-  if (inventory.isOpen) expect(inventory.content).toContain(tree.scheme!.title)
+  } else if (pageState.menu === 'saved')
+    expect(state.look!.img_path ?? '').toContain(myPlans.color ? `/${myPlans.color.share_id}/0/` : '')
+  else expect(describeItems(look.applied)).toEqual(describePicture(state.look!))
+  if (pageState.menu === 'zones')
+    expect(describeItems(zones.chosenColors.flatMap(({ hueGroup }) => hueGroup))).toEqual(
+      describeItems(look.applied),
+    )
+  if (planLists.isOpen) expect(planLists.content).toContain(tree.scheme!.title)
   for (const { named, price } of listPreview.parts)
     if (named === 'zd') expect(price).toBe(tree.current!.plan.id)
 
-  expect(handedOver.length).toBeLessThanOrEqual(harness.ended ?? Infinity)
-  harness.ended = undefined
-  for (const { query } of handedOver.splice(0))
+  expect(openedPages.length).toBeLessThanOrEqual(harness.pagesWhenCancelled ?? Infinity)
+  harness.pagesWhenCancelled = undefined
+  for (const { query } of openedPages.splice(0))
     if (query.planContent) checkPlanList(harness, JSON.parse(query.planContent))
     else checkShare(harness, Number(query.share_id), JSON.parse(query.content!))
   const colors = shop.collection<UserColor>('userColors').all()
@@ -183,12 +186,12 @@ function invariants(harness: Harness) {
 }
 
 type Act = (harness: Harness, pick: (from: number) => number) => unknown
-/** What the page has to tap at this moment, as its panels show it. */
+/** The taps that are possible now, as the panels offer them. */
 function onPage(harness: Harness): Record<string, Act> {
   const { editor, ui } = harness
-  const { entry } = harness.staff
+  const { entry } = harness.tapCheck
   const {
-    frame,
+    pageState,
     look,
     tree,
     zones,
@@ -197,25 +200,25 @@ function onPage(harness: Harness): Record<string, Act> {
     panorama,
     tools,
     savePanel,
-    inventory,
+    planLists,
     listPreview,
     prices,
   } = editor
 
   if (ui.pageClosed.aborted) return {}
   const share: Act = (_, pick) => {
-    harness.ended = undefined
+    harness.pagesWhenCancelled = undefined
     return editor.share(pick(2) ? 1 : 0)
   }
   if (listPreview.parts.length > 0) return { share, close: () => listPreview.close() }
   if (prices.plans.editing !== undefined) return { close: () => prices.plans.edit() }
-  if (inventory.isOpen)
+  if (planLists.isOpen)
     return {
       hand(_, pick) {
-        harness.ended = undefined
+        harness.pagesWhenCancelled = undefined
         return editor.sharePlanList(pick(2) ? 1 : 2)
       },
-      list: entry(inventory.lists, inventory.choose),
+      list: entry(planLists.lists, planLists.choose),
     }
   if (savePanel.isOpen) {
     const { step, plans, names } = savePanel
@@ -232,31 +235,31 @@ function onPage(harness: Harness): Record<string, Act> {
 
   const isWhole = !panorama.isComparing
   const save = () => savePanel.open()
-  if (frame.menu === 'preview') return { share, save }
+  if (pageState.menu === 'preview') return { share, save }
   const compare = () => tools.toggleCompare()
-  if (frame.menu === 'parts') {
+  if (pageState.menu === 'parts') {
     const { subParts } = parts
     const part = parts.open?.part
-    // A part that was tapped just before has sub-parts of its own.
+    // If another part has opened meanwhile, this tap no longer counts.
     const isOpen = ({ id }: { id: number }) =>
       parts.open?.part !== part || parts.subParts.items[parts.subParts.index]?.id === id
     const subPart = subParts.items[subParts.index]
-    const isWorn = ({ named }: { named: string }) =>
+    const isColorApplied = ({ named }: { named: string }) =>
       look.items.some(
         (item) =>
           item.type_named === part?.named && item.attr_name3 === subPart?.named && item.attr_name5 === named,
       )
-    /** Some pages only open a material, and wait for its colour; the others put it on at once. */
-    const isMaterialThere = ({ id, named }: DiyMaterial) =>
+    /** With the "direct" flow, a tapped material is applied at once. Otherwise it is only selected. */
+    const isMaterialShown = ({ id, named }: DiyMaterial) =>
       editor.edition.diy.flow === 'direct'
-        ? harness.seen.look!.layers[layerKey(part!.named, subPart!.named)]!.includes(`-${named}-`)
+        ? harness.state.look!.layers[layerKey(part!.named, subPart!.named)]!.includes(`-${named}-`)
         : parts.open?.part !== part || parts.materials.items[parts.materials.index]?.id === id
     return {
       part: entry(parts.list, parts.choosePart, (part) => parts.open?.part === part),
       subPart: entry(subParts.items, parts.chooseSubPart, isOpen),
-      material: entry(parts.materials.items, parts.chooseMaterial, isMaterialThere),
+      material: entry(parts.materials.items, parts.chooseMaterial, isMaterialShown),
       system: entry(parts.systems, parts.chooseSystem),
-      color: entry(parts.colors, parts.chooseColor, isWorn),
+      color: entry(parts.colors, parts.chooseColor, isColorApplied),
       ...(parts.lastColor.isShown && { 'last colour': entry([0], parts.useLastColor, () => true) }),
       ...(isWhole && { preview: () => tools.preview('6k') }),
       compare,
@@ -266,19 +269,19 @@ function onPage(harness: Harness): Record<string, Act> {
 
   const isInert = tree.isPlanLoading
   const shared = editor.edition.share.kinds
-  const others = editor.menus.flatMap(({ menu, show }) => (show && menu !== frame.menu ? menu : []))
+  const others = editor.menus.flatMap(({ menu, show }) => (show && menu !== pageState.menu ? menu : []))
   const bars: Record<string, Act> = {
     ...(isWhole && {
       menu: entry(
         others,
         (at) => editor.openMenu(others[at]!),
-        (menu) => frame.menu === menu || frame.menu === 'preview',
+        (menu) => pageState.menu === menu || pageState.menu === 'preview',
       ),
     }),
     compare,
     share,
   }
-  if (frame.menu === 'zones')
+  if (pageState.menu === 'zones')
     return {
       zone: entry(zones.list, zones.choose),
       system: entry(zones.systems, zones.chooseSystem),
@@ -286,21 +289,21 @@ function onPage(harness: Harness): Record<string, Act> {
       save,
       ...bars,
     }
-  if (frame.menu === 'saved')
+  if (pageState.menu === 'saved')
     return {
       plan: entry(myPlans.plans, myPlans.choosePlan, (plan) => myPlans.plans[myPlans.planIndex] === plan),
       color: entry(
         myPlans.colors,
         myPlans.chooseColor,
-        // One without a share was half saved, and taking it back failed: there is nothing to show.
+        // A colour without a share was half saved and could not be deleted. It has no pictures.
         (color) => myPlans.color === color || !color.share_id,
       ),
       ...bars,
     }
   return {
     ...(isWhole && {
-      tab: entry(tree.tabs, tree.chooseTab, (tab) => tree.tabs[tree.place.top] === tab),
-      series: entry(tree.series, tree.chooseSeries, (series) => tree.series[tree.place.series] === series),
+      tab: entry(tree.tabs, tree.chooseTab, (tab) => tree.tabs[tree.position.top] === tab),
+      series: entry(tree.series, tree.chooseSeries, (series) => tree.series[tree.position.series] === series),
       plan: entry(tree.plans, tree.choosePlan, (plan) => tree.current?.plan === plan),
     }),
     ...(!isInert && {
@@ -308,16 +311,16 @@ function onPage(harness: Harness): Record<string, Act> {
       ...(isWhole && {
         viewpoint: entry([...tree.viewpoints.keys()], tree.chooseViewpoint, (at) => tree.viewpoint === at),
       }),
-      // Each in the editions that offer it.
+      // Only in editions that offer them.
       ...(shared.includes('preview') && { list: () => editor.openList() }),
-      ...(prices.lines && { price: entry(tree.plans, (at) => prices.plans.edit(tree.plans[at]!.id)) }),
-      ...(shared.includes('inventory') && { inventory: () => editor.openInventory() }),
+      ...(prices.partTitles && { price: entry(tree.plans, (at) => prices.plans.edit(tree.plans[at]!.id)) }),
+      ...(shared.includes('planLists') && { planLists: () => editor.openPlanLists() }),
       ...bars,
     }),
   }
 }
 
-test('whatever staff tap, mark, picture, name, list and price tell the same look, and so does each share', () =>
+test('after random taps and failures, picture, list, name and price belong to the same look, on screen and in shares', () =>
   runFuzzTest<Harness>({
     starts: {
       plans: (chance) => opened(chance, withZones),
@@ -325,7 +328,7 @@ test('whatever staff tap, mark, picture, name, list and price tell the same look
       zones: recolor,
       seats: (chance) => openPart(chance, 'zd'),
       wheel: (chance) => openPart(chance, 'bt'),
-      'a look to save': withNewPlan,
+      'save panel': withNewPlan,
       'saved looks': withSavedLooks,
       'zone by zone': (chance) => withOwnPrices(chance, interiorEditions.zoneByZone, 'zones'),
       'zone by zone, parts': (chance) => withOwnPrices(chance, interiorEditions.zoneByZone, 'parts'),
@@ -337,20 +340,20 @@ test('whatever staff tap, mark, picture, name, list and price tell the same look
     keys: {
       back(harness) {
         if (harness.ui.pageClosed.aborted) return
-        harness.staff.forget()
-        const handedOver = harness.handedOver.length
-        if (harness.pressBack()) harness.ended = handedOver
+        harness.tapCheck.forget()
+        const openedCount = harness.openedPages.length
+        if (harness.pressBack()) harness.pagesWhenCancelled = openedCount
       },
     },
-    leave: ({ ui }) => ui.end(),
-    look: ({ editor: { frame, tree, look, myPlans }, seen }) => [
-      frame.menu,
+    leave: ({ ui }) => ui.dispose(),
+    look: ({ editor: { pageState, tree, look, myPlans }, state }) => [
+      pageState.menu,
       tree.markedPlan,
       tree.schemeIndex,
       tree.viewpoint,
       look.applied,
       myPlans.colorIndex,
-      seen,
+      state,
     ],
     invariants,
   }))

@@ -2,20 +2,20 @@ import type { CameraPose } from '@/engine/core/view'
 import type { UserInfo } from '@/net/types'
 import type { VrProduct } from './types'
 
-/** Where the pictures of one view lie: prefixes of its tiles and of its blurred faces. */
+/** Path prefixes of one view's pictures: tiles and low-resolution faces. */
 export interface TileView {
   img_path: string
   img_vague: string
 }
 
-/** From where a picture is taken. */
-export interface PicturePlace {
+/** Camera pose and viewpoint of a snapshot. */
+export interface SnapshotPosition {
   pose: CameraPose
-  /** The viewpoint that the pose is meant for; without one the picture is taken from where staff look. */
+  /** Index of the viewpoint. Without it, the snapshot shows the current one. */
   view?: number
 }
 
-/** What the surrounding page supplies: which car, which account, and where a finished look goes. */
+/** What the page around the editor provides: the car, the account, and functions that open other pages. */
 export interface InteriorHost {
   productId(): string
   productNamed(): string
@@ -30,20 +30,24 @@ export interface InteriorHost {
   }
   openAppPage(route: string, query: [string, string][]): void
   leave(): void
-  /** Asks for the account and the plans once more; without it, for the plans alone. */
+  /** Loads the account and the plans again. If it is missing, the editor loads only the plans again. */
   startAgain?(): void
-  /** Where the car's product becomes known with its first plan. */
+  /** Called with the car's product each time that a plan has loaded. */
   onProductLoaded?(product: VrProduct | undefined): void
-  /** Where the car's outside is on the same page. */
+  /** Shows the car's exterior, if that is on the same page. */
   toExterior?(): void
-  /** Where the list of a plan has an entry of its own, and is handed over without being stored: whose it is, and its picture. */
-  planList?: PicturePlace & { productId: string }
-  /** Where a look is shared together with another one. */
+  /**
+   * Set if the menu has its own entry for the plan's lists. A list is then shared without being stored. Contains the
+   * product that the list belongs to, and the position for its snapshot.
+   */
+  planList?: SnapshotPosition & { productId: string }
+  /** Set if the page shares this look together with another one. Replaces the editor's own sharing. */
   share?(type: 0 | 1): void
 }
 
 /**
- * Where staff cut panoramas, a marked view may be cut or shown uncut: true when it was, and its tiles stay away.
- * `isChosen`: staff or a walk marked it; otherwise the page shows it by itself.
+ * Hook of the cutting pages, called when a view is selected. It may cut the view or show it uncut. It returns true
+ * then, and the editor doesn't load the view's tiles. `isChosen` is true if staff or the batch cutting selected the
+ * view, and false if the page shows it by itself.
  */
 export type InterceptView = (isChosen: boolean) => boolean

@@ -2,37 +2,36 @@ import { reactive, ref, shallowRef } from 'vue'
 import type { PartColor } from './diyLook'
 import type { ColorSystem, DiyPart } from './types'
 
-/** A colour that was put on a sub-part, with the way that led to it. */
+/** A colour that was applied to a sub-part, with its material and colour system. */
 export interface AppliedColor extends PartColor {
   system: ColorSystem
 }
 
 /**
- * Offers the colour that was put on last for the next sub-part, so that a whole interior can be dressed alike with one
- * tap a piece. Floor mats neither give nor take such a colour.
+ * Offers the colour that was applied last when staff open another sub-part. One tap then applies it there, too. Floor
+ * mats are excluded: their colours aren't offered, and they get no offer.
  */
 export function useLastColor(isOffered: boolean) {
-  /** Put on, and not offered yet. */
-  const fresh = shallowRef<AppliedColor>()
-  const offer = shallowRef<AppliedColor>()
+  /** The colour that was applied last, until the next sub-part opens. */
+  const notOfferedYet = shallowRef<AppliedColor>()
+  const offered = shallowRef<AppliedColor>()
   const isShown = ref(false)
   const mayOffer = (part: DiyPart) => isOffered && part.named !== 'jd'
 
   return reactive({
-    offer,
+    offered,
     isShown,
-    remember(painted: AppliedColor) {
-      if (mayOffer(painted.part)) fresh.value = painted
+    remember(color: AppliedColor) {
+      if (mayOffer(color.part)) notOfferedYet.value = color
     },
-    /** Another sub-part was opened. */
-    offerFor(part: DiyPart) {
-      offer.value = fresh.value ?? offer.value
-      fresh.value = undefined
-      isShown.value = !!offer.value && mayOffer(part)
+    onSubPartOpened(part: DiyPart) {
+      offered.value = notOfferedYet.value ?? offered.value
+      notOfferedYet.value = undefined
+      isShown.value = !!offered.value && mayOffer(part)
     },
     hide: () => (isShown.value = false),
     clear() {
-      fresh.value = offer.value = undefined
+      notOfferedYet.value = offered.value = undefined
       isShown.value = false
     },
   })

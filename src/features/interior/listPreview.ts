@@ -4,13 +4,13 @@ import type { PartGroup } from '@/features/share/content'
 import type { InteriorContext } from './editorContext'
 import { NO_LIST, type Share } from './share'
 
-/** The parts of the look on screen, to read through with the customer before they are shared. */
+/** Dialog with the parts of the look on screen, so that staff and customer can check them before sharing. */
 export function useListPreview({ ui }: InteriorContext, share: Share) {
-  const taskRunner = createTaskRunner(ui, { isEndedByBack: true })
+  const taskRunner = createTaskRunner(ui, { isCancelledByBackKey: true })
   const parts = shallowRef<PartGroup[]>([])
 
   return reactive({
-    /** Those that the look dresses; none while the list is closed. */
+    /** The parts that the look contains. Empty while the dialog is closed. */
     parts,
     open: () =>
       taskRunner.run(async (task) => {
@@ -22,7 +22,7 @@ export function useListPreview({ ui }: InteriorContext, share: Share) {
         return () => (parts.value = listed)
       }),
     close() {
-      taskRunner.end()
+      taskRunner.cancel()
       parts.value = []
     },
   })

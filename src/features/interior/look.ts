@@ -3,8 +3,8 @@ import { itemsOfZones, type ZoneItems } from './rules'
 import type { HueGroupItem } from './types'
 
 /**
- * What the look is made of, as lists and shares tell it. Colour zones give it zone by zone; from then on it is
- * dressed part by part. Lists are replaced, never changed in place: a share may still be reading one.
+ * The items of the look, as lists and shares contain them. The zones menu sets `zoneItems`, the parts menu sets
+ * `items`. Arrays are replaced, never changed in place, because a share may still be reading one.
  */
 export function useInteriorLook() {
   const zoneItems = shallowRef<ZoneItems[]>([])
@@ -12,7 +12,7 @@ export function useInteriorLook() {
   return reactive({
     zoneItems,
     items,
-    /** All of it, however it was made. */
+    /** All items of the look on screen. */
     applied: computed(() => (items.value.length > 0 ? items.value : itemsOfZones(zoneItems.value))),
     clear() {
       zoneItems.value = []

@@ -12,10 +12,10 @@ import type { UserInfo } from '@/net/types'
 import type { SendLook } from './editorContext'
 
 export const NOT_SAVED = '保存失败，数据缺失'
-/** The engine has said which pictures are missing. */
+/** Marked as reported, because the engine has shown an error message. */
 const NOT_PACKED = noResponse({ isReported: true })
 
-/** A share as the server holds it. */
+/** A share that is stored on the server. */
 export interface StoredShare {
   id: number
   content: VrShareContent
@@ -29,18 +29,18 @@ interface ArchiveContext {
   account(): UserInfo | false
 }
 
-/** Stores the pictures of a look that exists only on this device. */
+/** Uploads the pictures of a look that exists only on this device. */
 export function useLookArchive({ ask, sendLook, engine, account }: ArchiveContext) {
   const shares = shareService(ask)
 
-  /** The look as the tiles of a panorama; false when some of its pictures are missing. */
+  /** Packs the look into an archive of panorama tiles. Returns false if pictures are missing. */
   function pack(task: Task, shareId: number, size: HdSize) {
     const user = account()
     task.showLoading('加载图片中')
     return engine.packLook(`${user ? user.id : ''}/${shareId}/0/`, size, task.signal)
   }
 
-  /** Uploads them for a share; where they lie from then on. */
+  /** Uploads the archive for a share. Returns the addresses of the archive and of the unpacked pictures. */
   async function send(task: Task, shareId: number, archive: Blob) {
     task.showLoading('上传数据中,请稍等...', 'dark')
     const sent = await sendLook(archive, { share_id: shareId, title: archiveTitle() }, task)
@@ -50,18 +50,18 @@ export function useLookArchive({ ask, sendLook, engine, account }: ArchiveContex
     }))
   }
 
-  /** Both, noted in the share's record with what else is known of the look. */
+  /** Packs and uploads the look, then adds the addresses and the look's items to the share's record. */
   async function store(
     task: Task,
     { id, content }: StoredShare,
     size: HdSize,
-    known: Pick<VrShareContent, 'type' | 'list_arr'>,
+    look: Pick<VrShareContent, 'type' | 'list_arr'>,
   ): Promise<ApiResult<unknown>> {
     const archive = await pack(task, id, size)
     if (!archive || !task.isCurrent()) return NOT_PACKED
     const sent = await send(task, id, archive)
     if (!sent.ok || !task.isCurrent()) return sent.ok ? NOT_PACKED : sent
-    Object.assign(content, known, sent.data)
+    Object.assign(content, look, sent.data)
     return shares.replace(id, content, { is_save: 0 })
   }
 

@@ -1,20 +1,20 @@
 import { inTable, settings } from '@/settings'
 import type { DiyMaterial, DiyPart, HueGroupItem, VrPlanTop } from './types'
 
-/** Which materials an account may offer. Ids are the server's; the accounts stand in the settings' tables. */
+/** Material ids for the rules in `offeredMaterials`. Tables in the settings assign accounts to the rules. */
 interface MaterialRules {
   /** The maker's own floor-mat material. */
   houseFloor: number
-  /** Offered when a rule leaves nothing; the first carries the house's title. */
+  /** Offered if a rule excludes all materials. The first one is shown with the edition's `houseTitle`. */
   houseFallback: number[]
   brand: number[]
   lightMod: number[]
-  /** All that some accounts offer where materials of every kind are sold. */
+  /** With the filter "general", some accounts offer only these. */
   general: number[]
   /** A tab of plans that counts as light modification beside the one titled "微改". */
   lightModTop: number
 }
-const delivered: MaterialRules = {
+const defaultRules: MaterialRules = {
   houseFloor: 231,
   houseFallback: [15, 1328],
   brand: [2372, 2371, 2308, 2496],
@@ -23,13 +23,13 @@ const delivered: MaterialRules = {
   lightModTop: 52,
 }
 export const materialRules: MaterialRules = {
-  ...delivered,
+  ...defaultRules,
   ...(settings.materialRules as Partial<MaterialRules> | undefined),
 }
 
 const LIGHT_MOD_PARTS = ['mb', 'ybt', 'zk']
 
-interface Situation {
+interface MaterialScope {
   part: Pick<DiyPart, 'named'>
   top: Pick<VrPlanTop, 'id' | 'title'> | undefined
   /** The account's `factory.id`. */
@@ -38,7 +38,7 @@ interface Situation {
 
 export function offeredMaterials(
   materials: DiyMaterial[],
-  { part, top, accountId }: Situation,
+  { part, top, accountId }: MaterialScope,
   filter: 'base' | 'general' = 'base',
   rules = materialRules,
   isIn = inTable,
@@ -60,7 +60,7 @@ export function offeredMaterials(
   return isFloor ? only([rules.houseFloor]) : rules.houseFallback.flatMap((id) => only([id]))
 }
 
-/** The steering wheel's B face is covered in the material of its A face, where that is offered. */
+/** The steering wheel's back face (`bm`) can only have the material of its front face (`am`), if that is available. */
 export function matchWheelFaces(materials: DiyMaterial[], items: HueGroupItem[]): DiyMaterial[] {
   const front = items.find((item) => item.type_named === 'bt' && item.attr_name3 === 'am')
   const same = front && materials.find(({ id, named }) => id === front.attr_id4 && named === front.attr_name4)

@@ -2,7 +2,7 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import type { Task, TaskRunner } from '@/editor/taskRunner'
 import { errorMessage } from '@/net/apiResult'
 import type { InteriorContext } from './editorContext'
-import type { Frame } from './pageState'
+import type { PageState } from './pageState'
 import type { Look } from './look'
 import type { Panorama } from './panorama'
 import { tileView } from './paths'
@@ -10,43 +10,43 @@ import type { PlanTree } from './planTree'
 import { groupMyPlans, type MyPlanGroup } from './rules'
 import type { MyColor, MyPlan } from './types'
 
-/** So long staff wait for a look that the server may still be unpacking. */
+/** Timeout for the pictures of a saved look. The server may still be unpacking them. */
 const TIMEOUT_MS = 4000
-/** The second tap of a double tap comes this much later at most. */
-const SETTLE_MS = 400
+/** Further taps on a pin button are ignored for this time. */
+const PIN_PAUSE_MS = 400
 export const SHARE_MISSING = '数据保存失败，share_id为空'
 
 interface MyPlansDeps {
-  frame: Frame
+  pageState: PageState
   look: Look
   panorama: Panorama
   tree: PlanTree
   taskRunner: TaskRunner
 }
 
-/** The looks that the account keeps: plans, each with its colours. */
+/** The menu of saved looks: the account's own plans, each with its colours. */
 export function useMyPlans({ ask, host, ui, edition, paths }: InteriorContext, deps: MyPlansDeps) {
-  const { frame, look, panorama, tree, taskRunner } = deps
+  const { pageState, look, panorama, tree, taskRunner } = deps
   const groups = shallowRef<MyPlanGroup[]>([])
   const groupIndex = ref(0)
   const plans = computed(() => groups.value[groupIndex.value]?.plans ?? [])
   const planId = ref<number>()
   const plan = computed(() => plans.value.find(({ id }) => id === planId.value))
   const colors = shallowRef<MyColor[]>([])
-  /** The one on screen. */
+  /** Id of the colour on screen. */
   const shownId = ref<number>()
   const color = computed(() => colors.value.find(({ id }) => id === shownId.value))
-  /** Another one was tapped, and its pictures may still come. */
-  const coming = shallowRef<Task>()
+  /** The task that loads another colour. */
+  const pendingTask = shallowRef<Task>()
   /** The account has saved nothing yet. */
   const isEmpty = ref(false)
-  /** False when the plans were asked for and didn't come. */
+  /** Whether the plans have loaded. */
   const isLoaded = ref(false)
 
   const isEditing = ref(false)
-  /** Plans or colours that staff have marked; never both at once. */
+  /** Ids of the plans or colours that staff have marked to delete them. Never both kinds at once. */
   const marked = ref<{ kind: 'plan' | 'color'; ids: number[] }>({ kind: 'plan', ids: [] })
-  /** A plan is being pinned, or has just been: the next tap may be meant for what stood there before. */
+  /** True while a plan is pinned and shortly after. The list has moved, so a second tap would hit another plan. */
   let isPinning = false
 
   async function load(task: Task, mode: 'open' | 'refresh') {
@@ -61,7 +61,7 @@ export function useMyPlans({ ask, host, ui, edition, paths }: InteriorContext, d
       colors.value = []
       return task.stop('暂无数据')
     }
-    // Another group comes up: what was marked would be deleted unseen.
+    // Another group opens. Marked entries of the previous one would be deleted without being visible.
     if (mode === 'open') unmark()
     const group = mode === 'refresh' ? groups.value.findIndex(({ id }) => id === groupId) : 0
     groupIndex.value = Math.max(0, group)
@@ -70,7 +70,7 @@ export function useMyPlans({ ask, host, ui, edition, paths }: InteriorContext, d
 
   async function openPlan(task: Task, next: MyPlan | undefined) {
     planId.value = next?.id
-    // Colours go with their plan, and so do their marks.
+    // The colours and their marks belong to the previous plan.
     colors.value = []
     if (marked.value.kind === 'color') unmark()
     if (!next) return
@@ -82,26 +82,26 @@ export function useMyPlans({ ask, host, ui, edition, paths }: InteriorContext, d
 
   async function showColor(task: Task, index: number) {
     task.showLoading('加载中')
-    frame.isTrayOpen = false
+    pageState.isTrayOpen = false
     const next = colors.value[index]
     if (!next) return task.stop('该方案未创建色卡，请删除')
     const account = host.account()
     if (!next.share_id || !account) return task.stop(SHARE_MISSING)
 
-    coming.value = task
-    const guard = setTimeout(() => task.stop(edition.saved.lateText), TIMEOUT_MS)
-    const end = await panorama.showTiles({
+    pendingTask.value = task
+    const timeout = setTimeout(() => task.stop(edition.saved.timeoutText), TIMEOUT_MS)
+    const result = await panorama.showTiles({
       ...tileView(paths.savedLook(account.id, next.share_id), 0),
-      bare: paths.originalInterior(tree.current?.views[0]),
+      originalInterior: paths.originalInterior(tree.current?.views[0]),
       mask: paths.mask(tree.current?.parts.product),
     })
-    clearTimeout(guard)
-    if (coming.value === task) coming.value = undefined
-    if (end === 'shown') {
+    clearTimeout(timeout)
+    if (pendingTask.value === task) pendingTask.value = undefined
+    if (result === 'shown') {
       shownId.value = next.id
       look.clear()
       if (edition.views.colorTitle === 'toast') ui.toast(next.title)
-    } else if (end === 'failed') task.stop(edition.saved.lateText)
+    } else if (result === 'failed') task.stop(edition.saved.timeoutText)
   }
 
   const idsOf = (kind: 'plan' | 'color') => (marked.value.kind === kind ? marked.value.ids : [])
@@ -149,7 +149,7 @@ export function useMyPlans({ ask, host, ui, edition, paths }: InteriorContext, d
     colors,
     colorIndex: computed(() => colors.value.findIndex(({ id }) => id === shownId.value)),
     color,
-    isColorPending: computed(() => coming.value !== undefined),
+    isColorPending: computed(() => pendingTask.value !== undefined),
     isEmpty,
     isLoaded,
     isEditing,
@@ -159,7 +159,7 @@ export function useMyPlans({ ask, host, ui, edition, paths }: InteriorContext, d
     isMarked: (kind: 'plan' | 'color', id: number) => idsOf(kind).includes(id),
 
     open(task: Task) {
-      // What is on screen is another menu's.
+      // The picture on screen belongs to another menu.
       shownId.value = undefined
       return load(task, 'open')
     },
@@ -192,13 +192,13 @@ export function useMyPlans({ ask, host, ui, edition, paths }: InteriorContext, d
       if (isPinning) return
       isPinning = true
       await pin(item, item.sort ? 0 : 1)
-      setTimeout(() => (isPinning = false), SETTLE_MS)
+      setTimeout(() => (isPinning = false), PIN_PAUSE_MS)
     },
   })
 }
 export type MyPlans = ReturnType<typeof useMyPlans>
 
-/** One or two colour cards. */
+/** Paths of the one or two colour cards of a saved look. */
 export function cardsOf({ imgs }: MyColor): string[] {
   try {
     const paths = JSON.parse(imgs) as unknown

@@ -1,25 +1,25 @@
 import { reactive } from 'vue'
 import type { Taps as EditorTaps } from '@/editor/taps'
 
-/** What the menu leads to: plans with their schemes, colour zones, single parts, saved looks. */
+/** The menus: plans with their schemes, colour zones, single parts, saved looks. */
 export type Menu = 'plans' | 'zones' | 'parts' | 'saved'
 
-/** What is open on the page, whatever it shows. */
+/** Which menu and panels are open. */
 export function usePageState() {
   return reactive({
-    /** "preview" shows what was dressed part by part in high definition. */
+    /** "preview" shows the look of the parts menu in high resolution. */
     menu: 'plans' as Menu | 'preview',
     /** The panel beside the menu. */
     isPanelOpen: true,
-    /** The tools behind the toggle of their bar. */
+    /** Whether the tool bar is expanded. */
     isTrayOpen: false,
     isFullScreen: false,
     isWatchingTutorials: false,
   })
 }
-export type Frame = ReturnType<typeof usePageState>
+export type PageState = ReturnType<typeof usePageState>
 
-/** What can be tapped in quick succession: only the last tap counts. */
+/** Lists whose taps are debounced: of several quick taps only the last one counts. */
 type Tappable =
   'scheme' | 'viewpoint' | 'zoneColor' | 'part' | 'group' | 'subPart' | 'material' | 'system' | 'color'
 export type Taps = EditorTaps<Tappable>

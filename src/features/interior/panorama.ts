@@ -8,61 +8,61 @@ import type { InteriorContext } from './editorContext'
 import type { TileView } from './host'
 
 export const NO_PICTURE = '暂无效果图'
-const NOTHING_BARE = '该方案暂无对比数据'
+const NO_ORIGINAL = '该方案暂无对比数据'
 
-/** What is on screen: a whole panorama as tiles, or layers over the unchanged interior. */
+/** What is on screen: a complete panorama as tiles, or layers over the original interior. */
 export type PanoramaContent = 'nothing' | 'tiles' | 'zones' | 'parts' | 'composite'
 
-/** Another viewpoint than the one on screen, for as long as a picture is taken from there. */
+/** Shows another viewpoint for a snapshot, then restores the previous one. */
 export interface OtherViewpoint {
   show(): Promise<LoadResult>
-  putBack(): Promise<void>
+  restore(): Promise<void>
 }
 
-/** Prefix of the unchanged interior's faces in the same place; empty where nobody has drawn it. */
+/** Path prefix of the original interior's faces, seen from the same viewpoint. Empty if there are none. */
 interface CompareTarget {
-  bare: string
+  originalInterior: string
 }
 
-/** Knows what the engine shows, so that everybody else only says what should be shown next. */
+/** Keeps track of what the engine shows, and chooses the engine calls that show something else. */
 export function usePanorama({ engine, host, ui, edition }: InteriorContext) {
   const shown = ref<PanoramaContent>('nothing')
-  let bare = ''
-  /** The unchanged interior stands beside the look. The engine ends that by itself when the picture goes. */
+  let originalInterior = ''
+  /** Whether the compare view is open. The engine closes it by itself when the picture is removed. */
   const isComparing = ref(false)
-  /** It makes way for a picture that is being taken, and comes back. */
-  let aside: object | undefined
+  /** Set while the compare view is closed for a snapshot. An own object for each, because only the last one reopens it. */
+  let pausedCompare: object | undefined
 
   async function compare(isOn: boolean): Promise<boolean> {
     if (!isOn) return engine.compare(null)
-    const isShown = await engine.compare(bare, () => (isComparing.value = false))
-    // One that was overtaken says nothing about the one that overtook it.
+    const isShown = await engine.compare(originalInterior, () => (isComparing.value = false))
+    // False may only mean that a newer call has replaced this one.
     if (isShown) isComparing.value = true
     return isShown
   }
 
-  /** The picture shows another place: the bare interior follows, if anybody has drawn it there. */
-  async function follow(compareWith: string) {
-    const isElsewhere = compareWith !== bare
-    bare = compareWith
+  /** Sets the original interior to compare with. An open compare view changes with it, or closes if there is none. */
+  async function updateCompare(compareWith: string) {
+    const isElsewhere = compareWith !== originalInterior
+    originalInterior = compareWith
     if (!isComparing.value || !isElsewhere) return
-    if (!bare) ui.toast(NOTHING_BARE)
-    if (!bare || !(await compare(true))) await compare(false)
+    if (!originalInterior) ui.toast(NO_ORIGINAL)
+    if (!originalInterior || !(await compare(true))) await compare(false)
   }
 
-  /** Replaces whatever is shown. When pictures are missing, what was shown stays. */
+  /** Shows a panorama. If its pictures can't be loaded, the previous picture stays. */
   async function showTiles({
-    bare: compareWith,
+    originalInterior: compareWith,
     ...view
   }: TileView & CompareTarget & { mask?: string }): Promise<LoadResult> {
-    const end = await (shown.value === 'tiles' ? engine.swap(view) : engine.start(view))
-    if (end !== 'shown') return end
+    const result = await (shown.value === 'tiles' ? engine.swap(view) : engine.start(view))
+    if (result !== 'shown') return result
     shown.value = 'tiles'
-    await follow(compareWith)
-    return end
+    await updateCompare(compareWith)
+    return result
   }
 
-  /** For looks that have no pictures: there is nothing to compare either. */
+  /** Removes the picture, for looks that have none. */
   function clear() {
     engine.release()
     shown.value = 'nothing'
@@ -73,12 +73,12 @@ export function usePanorama({ engine, host, ui, edition }: InteriorContext) {
       ui.toast('该方案未上底图')
       return false
     }
-    // Looks made of many parts are too much for some tablets.
+    // The many layers of these looks are too much for some tablets, so the engine merges them.
     const isMerged = as === 'parts' && edition.diy.mergedOnIos && host.launch().isIos
     const isShown = await engine.showLayers(look, { progress, isMerged })
     if (!isShown) return false
     shown.value = as
-    await follow(look.base)
+    await updateCompare(look.base)
     return true
   }
 
@@ -97,17 +97,17 @@ export function usePanorama({ engine, host, ui, edition }: InteriorContext) {
     showComposite,
     async compare() {
       if (shown.value === 'nothing') ui.toast(NO_PICTURE)
-      else if (!bare) ui.toast(NOTHING_BARE)
+      else if (!originalInterior) ui.toast(NO_ORIGINAL)
       else await compare(true)
     },
     async endCompare() {
-      const wasAside = aside
-      aside = undefined
-      if (isComparing.value || wasAside) await compare(false)
+      const wasPaused = pausedCompare
+      pausedCompare = undefined
+      if (isComparing.value || wasPaused) await compare(false)
     },
     /**
-     * The look as a picture; empty when its viewpoint can't be had, or the task has ended. The camera stays where it was
-     * taken, but not where one comes and goes from outside.
+     * Returns a snapshot of the look, or an empty string if its viewpoint can't be shown or the task was aborted. The
+     * camera keeps the snapshot's pose afterwards, except on pages that also show the exterior.
      */
     async takeSnapshot(
       { signal }: Pick<Task, 'signal'>,
@@ -116,22 +116,22 @@ export function usePanorama({ engine, host, ui, edition }: InteriorContext) {
       viewpoint?: OtherViewpoint,
     ) {
       const ownPose = host.toExterior && (await engine.readPose())
-      // Half a screen makes half a picture.
-      const own = isComparing.value || aside ? (aside = {}) : undefined
-      if (own) await compare(false)
-      const ended = new Promise<''>((resolve) => signal.addEventListener('abort', () => resolve('')))
+      // The compare view splits the screen, so close it before the snapshot.
+      const thisPause = isComparing.value || pausedCompare ? (pausedCompare = {}) : undefined
+      if (thisPause) await compare(false)
+      const aborted = new Promise<''>((resolve) => signal.addEventListener('abort', () => resolve('')))
       const take = async () => {
         const isThere = !viewpoint || (await viewpoint.show()) === 'shown'
         if (!isThere || signal.aborted) return ''
         void engine.pose(pose)
         return engine.snapshot(size)
       }
-      // Staff who don't wait for it have their own view and the comparison back at once.
-      const picture = await Promise.race([take(), ended])
+      // If staff cancel, restore the previous view and the compare view at once.
+      const picture = await Promise.race([take(), aborted])
       if (ownPose && !ui.pageClosed.aborted) void engine.pose(ownPose)
-      if (!ui.pageClosed.aborted) await viewpoint?.putBack()
-      if (own && own === aside && !ui.pageClosed.aborted) await compare(true)
-      if (own === aside) aside = undefined
+      if (!ui.pageClosed.aborted) await viewpoint?.restore()
+      if (thisPause && thisPause === pausedCompare && !ui.pageClosed.aborted) await compare(true)
+      if (thisPause === pausedCompare) pausedCompare = undefined
       return picture
     },
   })

@@ -3,28 +3,28 @@ import { type PlanListContent, planListContent } from '@/features/share/content'
 import { sharePageLink } from '@/features/share/routes'
 import { errorMessage } from '@/net/apiResult'
 import type { InteriorContext } from './editorContext'
-import type { Frame } from './pageState'
-import type { Inventory } from './planLists'
+import type { PageState } from './pageState'
+import type { PlanLists } from './planLists'
 import type { PlanTree } from './planTree'
 import type { Share } from './share'
 import type { Zones } from './zones'
 
 interface PlanListShareDeps {
-  frame: Frame
-  inventory: Inventory
+  pageState: PageState
+  planLists: PlanLists
   tree: PlanTree
   zones: Zones
   share: Share
 }
 
-/** Hands the chosen inventory over with the look on screen: 1 shares it, 2 makes an order of it. */
-export function useInventoryShare(
+/** Opens the app's page with the chosen list and a picture of the look. 1: share the list, 2: create an order. */
+export function usePlanListShare(
   { host, ui }: InteriorContext,
-  { frame, inventory, tree, zones, share }: PlanListShareDeps,
+  { pageState, planLists, tree, zones, share }: PlanListShareDeps,
 ) {
-  const taskRunner = createTaskRunner(ui, { isEndedByBack: true })
+  const taskRunner = createTaskRunner(ui, { isCancelledByBackKey: true })
 
-  function receiver() {
+  function contactFields() {
     const account = host.account()
     return {
       company: account ? account.company : '',
@@ -40,12 +40,12 @@ export function useInventoryShare(
       if (!task.isCurrent()) return
       if (!picture.ok) return task.stop(errorMessage(picture))
       const merge_img = picture.data
-      const planList = encodeURIComponent(inventory.content)
+      const planList = encodeURIComponent(planLists.content)
       const planColor =
-        frame.menu === 'zones'
+        pageState.menu === 'zones'
           ? zones.chosenColors.map(({ title }) => title).join(' + ')
           : (tree.scheme?.title ?? '')
-      const leaveFor =
+      const openSharePage =
         ({ page, query }: ReturnType<typeof sharePageLink>) =>
         () =>
           host.openAppPage(page, query)
@@ -64,15 +64,15 @@ export function useInventoryShare(
           product_id: Number(host.planList.productId),
           ...(plan && { plan_id: plan.id }),
         }
-        return leaveFor(sharePageLink('chyuPlanList', { ...receiver(), shareType, planContent }))
+        return openSharePage(sharePageLink('chyuPlanList', { ...contactFields(), shareType, planContent }))
       }
       task.showLoading('加载中', 'dark')
       const shared = await share.createShare({ merge_img, type: 'planList', planColor, planList })
       if (!shared.ok) return task.stop(errorMessage(shared))
       const { id, content } = shared.data
       const { plan_title } = content
-      return leaveFor(
-        sharePageLink('planList', { ...receiver(), share_id: id, shareType, content, plan_title }),
+      return openSharePage(
+        sharePageLink('planList', { ...contactFields(), share_id: id, shareType, content, plan_title }),
       )
     })
 }

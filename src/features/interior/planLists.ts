@@ -1,22 +1,22 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import type { Task, TaskRunner } from '@/editor/taskRunner'
-import type { Body } from '@/net/apiTypes'
+import type { RequestParams } from '@/net/apiTypes'
 import type { Ask } from '@/net/ask'
 import type { PlanListEntry } from './types'
 
-type Question = Body<'getPlanList'>
+type PlanListParams = RequestParams<'getPlanList'>
 const NO_LIST = '该方案未配置清单'
 
-/** The shop's own lists of what a plan contains, of which staff choose one. */
+/** The shop's own lists of what a plan contains. Staff choose one of them. */
 export function usePlanLists(ask: Ask, taskRunner: TaskRunner) {
   const lists = shallowRef<PlanListEntry[]>([])
   const index = ref(0)
   const isOpen = ref(false)
 
-  /** False when the server refused them; a plan may well have none. */
-  async function load(task: Task, question: Question) {
+  /** Returns false if the request failed. A plan without lists is no failure. */
+  async function load(task: Task, params: PlanListParams) {
     task.showLoading('加载中')
-    const answer = task.dataOrStop(await ask('getPlanList', question, task))
+    const answer = task.dataOrStop(await ask('getPlanList', params, task))
     if (!answer) return false
     lists.value = answer.list ?? []
     if (!lists.value[index.value]) index.value = 0
@@ -30,15 +30,15 @@ export function usePlanLists(ask: Ask, taskRunner: TaskRunner) {
     /** Markup of the chosen list. */
     content: computed(() => lists.value[index.value]?.content ?? ''),
     choose: (to: number) => (index.value = to),
-    open: (question: Question) =>
+    open: (params: PlanListParams) =>
       taskRunner.run(async (task) => {
-        if (!(await load(task, question))) return
+        if (!(await load(task, params))) return
         if (lists.value.length === 0) return task.stop(NO_LIST)
         isOpen.value = true
       }),
-    /** The lists of a look that is shared without staff having seen them. */
-    fetch: (question: Question) => taskRunner.run(async (task) => void (await load(task, question))),
-    /** False when it was closed already. */
+    /** Loads the lists without opening the dialog, for a look that is shared at once. */
+    fetch: (params: PlanListParams) => taskRunner.run(async (task) => void (await load(task, params))),
+    /** Returns false if the dialog was closed already. */
     close() {
       const wasOpen = isOpen.value
       isOpen.value = false
@@ -46,4 +46,4 @@ export function usePlanLists(ask: Ask, taskRunner: TaskRunner) {
     },
   })
 }
-export type Inventory = ReturnType<typeof usePlanLists>
+export type PlanLists = ReturnType<typeof usePlanLists>

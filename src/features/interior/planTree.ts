@@ -4,7 +4,7 @@ import type { Failure } from '@/editor/ui'
 import type { LoadResult } from '@/engine/core/loadTasks'
 import { failureReason } from '@/net/apiResult'
 import type { InteriorContext } from './editorContext'
-import type { Frame, Taps } from './pageState'
+import type { PageState, Taps } from './pageState'
 import type { Look } from './look'
 import { NO_PICTURE, type OtherViewpoint, type Panorama } from './panorama'
 import { tileView } from './paths'
@@ -23,14 +23,14 @@ import type { BestColor, VrParts, VrPlan, VrPlanSeries, VrPlanTop, VrView } from
 const NO_PLANS = '该车型暂无方案数据'
 const NO_SERIES = '该分类暂无数据'
 export const NO_SCHEMES = '该方案暂无配色'
-/** There are pictures, but they didn't come. */
+/** Message when a scheme has pictures, but they could not be loaded. */
 export const NOT_LOADED = '图片加载失败'
 const REFUSED: Failure = { reason: 'refused' }
 const DEFAULT_VIEW: VrView = { view: { id: 116, title: '主驾', named: 'zj' } }
 
-/** A plan with everything that belongs to it. */
+/** A plan with its parts, viewpoints and schemes. */
 interface OpenPlan {
-  place: PlanPosition
+  position: PlanPosition
   top: VrPlanTop
   series: VrPlanSeries
   plan: VrPlan
@@ -39,21 +39,21 @@ interface OpenPlan {
   schemes: BestColor[]
 }
 
-/** What a picture shows: one of a plan's schemes, from one of its viewpoints. */
+/** One of a plan's schemes, seen from one of its viewpoints. */
 interface SchemeView {
   plan: OpenPlan
   scheme: number
   viewpoint: number
 }
 interface ShowOptions {
-  /** By staff, or by a walk through all of them; else the page shows it by itself. */
+  /** Staff or the batch cutting selected the scheme. False if the page shows it by itself. */
   isChosen?: boolean
-  /** When pictures are missing, what is on screen stays chosen. */
+  /** Keep the current picture and selection if the new picture can't be loaded. */
   isReplacing?: boolean
 }
 
 interface PlanTreeDeps {
-  frame: Frame
+  pageState: PageState
   taps: Taps
   look: Look
   panorama: Panorama
@@ -61,23 +61,23 @@ interface PlanTreeDeps {
   taskRunner: TaskRunner
 }
 
-/** The road from the car's plans to a picture: tab, series, plan, colour scheme, viewpoint. */
+/** The plans menu: staff choose tab, series, plan, colour scheme and viewpoint. */
 export function usePlanTree(
   { ask, host, ui, edition, paths, interceptView }: InteriorContext,
   deps: PlanTreeDeps,
 ) {
-  const { frame, taps, look, panorama, prices, taskRunner } = deps
+  const { pageState, taps, look, panorama, prices, taskRunner } = deps
   const tabs = shallowRef<VrPlanTop[]>([])
-  /** Why the plans have left the screen empty. */
+  /** Why there is no picture. */
   const failure = shallowRef<Failure>()
-  /** What lies open: tabs and series open at once, whatever becomes of the plan that was tapped in them. */
-  const place = ref<PlanPosition>({ top: 0, series: 0, plan: 0 })
-  const series = computed(() => tabs.value[place.value.top]?.child ?? [])
-  const plans = computed(() => series.value[place.value.series]?.plans ?? [])
-  /** While it loads, everything else still belongs to the plan before. */
+  /** The open tab, series and plan. They change with the tap, before the plan has loaded. */
+  const position = ref<PlanPosition>({ top: 0, series: 0, plan: 0 })
+  const series = computed(() => tabs.value[position.value.top]?.child ?? [])
+  const plans = computed(() => series.value[position.value.series]?.plans ?? [])
+  /** The task that loads a plan. Until it ends, everything else belongs to the previous plan. */
   const loading = shallowRef<Task>()
   const isPlanLoading = computed(() => loading.value !== undefined)
-  /** The one on screen; where nothing is, the one that was tapped last. */
+  /** The plan on screen. If there is no picture, the one that was tapped last. */
   const current = shallowRef<OpenPlan>()
 
   const schemes = computed(() => current.value?.schemes ?? [])
@@ -92,17 +92,17 @@ export function usePlanTree(
   /** The viewpoint on screen, which the next scheme keeps. */
   let shownView: { title: string | undefined; index: number } | undefined
 
-  /** What staff see again after a picture from another viewpoint, while it loads. */
-  let returningTo: SchemeView | undefined
+  /** Set while the previous view loads again after a snapshot from another viewpoint. */
+  let restoringView: SchemeView | undefined
 
-  /** The scheme is on screen, so its name may be read. */
+  /** Whether the scheme's picture is on screen, so that its name can be shown. */
   const isSchemeShown = ref(false)
-  /** Staff haven't chosen a scheme yet and are shown where. */
+  /** Whether to show the hint that tells where schemes are chosen. */
   const isHinted = ref(false)
-  /** From the first plan with colour zones on, and then for good. */
+  /** Becomes true with the first plan that has colour zones, and stays true. */
   const hasSavedLooks = ref(false)
 
-  /** From the car's plans to the first picture; where one didn't come, it is asked for once more. */
+  /** Loads the car's plans and shows the first picture. If a plan is open already, loads its picture again. */
   async function open(task: Task) {
     if (current.value) return showAgain(task)
     failure.value = undefined
@@ -111,48 +111,48 @@ export function usePlanTree(
     const isFirst = tabs.value.length === 0
     tabs.value = offeredTops((answer.ok && answer.data) || [])
     if (tabs.value.length === 0) {
-      failure.value = answer.ok ? { nothing: NO_PLANS } : { reason: failureReason(answer) }
-      // That no answer came stands on the empty page.
+      failure.value = answer.ok ? { emptyMessage: NO_PLANS } : { reason: failureReason(answer) }
+      // The empty page says that there was no response.
       if (!answer.ok && answer.reason === 'lost') return task.stop('')
-      const word = edition.start.treeFailure === 'fixed' ? '' : answer.msg
-      return task.stop((!answer.ok && word) || NO_PLANS)
+      const message = edition.start.treeFailure === 'fixed' ? '' : answer.msg
+      return task.stop((!answer.ok && message) || NO_PLANS)
     }
     isHinted.value = true
     const { vanPlanId } = host.launch()
     const found = isFirst && vanPlanId ? findPlan(tabs.value, vanPlanId) : undefined
-    await openPlan(task, found ?? place.value, false)
+    await openPlan(task, found ?? position.value, false)
   }
 
   function showAgain(task: Task) {
     taps.cancel()
-    const isMarked = plans.value[place.value.plan] === current.value?.plan && scheme.value
-    return isMarked
+    const isSelected = plans.value[position.value.plan] === current.value?.plan && scheme.value
+    return isSelected
       ? showScheme(task, schemeIndex.value, { isChosen: true, view: viewpoint.value })
-      : openPlan(task, place.value)
+      : openPlan(task, position.value)
   }
 
-  /** A tab or series opens with its first plan; the one that holds the plan on screen opens as it was left. */
+  /** Opens a tab or series with its first plan. If it contains the plan on screen, that one stays selected. */
   function openList(to: PlanPosition, isSame: (at: PlanPosition) => boolean) {
-    const applied = !interceptView && panorama.shown === 'tiles' ? current.value?.place : undefined
-    if (!applied || !isSame(applied) || isSame(place.value)) return goTo(to)
-    taskRunner.end()
-    place.value = applied
+    const applied = !interceptView && panorama.shown === 'tiles' ? current.value?.position : undefined
+    if (!applied || !isSame(applied) || isSame(position.value)) return goTo(to)
+    taskRunner.cancel()
+    position.value = applied
   }
 
   const goTo = (to: PlanPosition) => {
-    // A pending tap belongs to the plan that is being left.
+    // A pending tap belongs to the previous plan.
     taps.cancel()
     return taskRunner.run((task) => openPlan(task, to))
   }
 
   async function openPlan(task: Task, to: PlanPosition, isChosen = true) {
-    const before = series.value[place.value.series]
+    const previousSeries = series.value[position.value.series]
     failure.value = undefined
-    place.value = to
+    position.value = to
     loading.value = undefined
-    prices.loadPlans(plans.value, !current.value || series.value[to.series] !== before)
+    prices.loadPlans(plans.value, !current.value || series.value[to.series] !== previousSeries)
     if (series.value.length === 0) {
-      failure.value = { nothing: NO_SERIES }
+      failure.value = { emptyMessage: NO_SERIES }
       return task.stop(NO_SERIES)
     }
     const plan = plans.value[to.plan]
@@ -165,53 +165,53 @@ export function usePlanTree(
     }
   }
 
-  /** What is on screen stays as a whole until the plan's first scheme is there. */
+  /** Loads a plan and shows its first scheme. Nothing on screen changes before that. */
   async function showPlan(task: Task, to: PlanPosition, plan: VrPlan, isChosen: boolean) {
-    const offer = await loadOffer(task, plan)
+    const loaded = await loadPartsAndSchemes(task, plan)
     if (!task.isCurrent()) return
-    if (!offer) {
+    if (!loaded) {
       failure.value = REFUSED
-      // Staff cut plan after plan, and go on where they were.
-      if (interceptView) place.value = current.value?.place ?? to
+      // On the cutting pages the previous plan stays selected, so that staff can continue there.
+      if (interceptView) position.value = current.value?.position ?? to
       return
     }
-    const { parts } = offer
+    const { parts } = loaded
     const next: OpenPlan = {
-      place: to,
+      position: to,
       top: tabs.value[to.top]!,
       series: series.value[to.series]!,
       plan,
       views: parts.views?.length ? parts.views : [DEFAULT_VIEW],
-      ...offer,
+      ...loaded,
     }
     const isReplacing = panorama.shown !== 'nothing'
     if (next.schemes.length > 0) return showScheme(task, 0, { plan: next, isChosen, isReplacing })
     if (isReplacing && !interceptView) return
-    wear({ plan: next, scheme: 0, viewpoint: 0 })
-    failure.value = { nothing: NO_SCHEMES }
+    apply({ plan: next, scheme: 0, viewpoint: 0 })
+    failure.value = { emptyMessage: NO_SCHEMES }
   }
 
-  /** Parts and schemes of a plan, asked for together; without both answers a plan can't be opened. */
-  async function loadOffer(task: Task, plan: VrPlan) {
+  /** Loads the parts and schemes of a plan. Returns undefined if one of the two requests failed. */
+  async function loadPartsAndSchemes(task: Task, plan: VrPlan) {
     const body = { product_id: host.productId(), plan_id: plan.id }
     const askSchemes = () =>
       ask('getVrColors', { ...body, product_named: host.productNamed(), plan_named: plan.named }, task)
-    const early = host.productNamed() ? askSchemes() : undefined
+    const schemesRequest = host.productNamed() ? askSchemes() : undefined
     const parts = task.dataOrStop(await ask('getVrPartsAndOthers', body, task))
     if (!parts) return
     host.onProductLoaded?.(parts.product)
     task.showLoading('加载中')
-    const offered = task.dataOrStop(await (early ?? askSchemes()))
+    const offered = task.dataOrStop(await (schemesRequest ?? askSchemes()))
     if (!offered) return
     const schemes = offered.filter((color) => color.productColor?.[0])
     if (schemes.length === 0) task.stop(NO_SCHEMES)
     return { parts, schemes }
   }
 
-  /** Marks what a picture shows: plan, scheme and viewpoint at once. */
-  function wear({ plan, scheme, viewpoint: view }: SchemeView) {
+  /** Selects the plan, scheme and viewpoint of the picture together. */
+  function apply({ plan, scheme, viewpoint: view }: SchemeView) {
     if (plan !== current.value) {
-      frame.isTrayOpen = false
+      pageState.isTrayOpen = false
       isSchemeShown.value = false
     }
     current.value = plan
@@ -221,7 +221,7 @@ export function usePlanTree(
     viewpoint.value = view
   }
 
-  /** Shows a scheme from the viewpoint that was on screen; a view that was empty starts with the first one. */
+  /** Shows a scheme from the current viewpoint. If there was no picture, from the edition's first viewpoint. */
   async function showScheme(
     task: Task,
     scheme: number,
@@ -229,7 +229,7 @@ export function usePlanTree(
       plan = current.value,
       fromFirstView = false,
       view,
-      ...how
+      ...options
     }: { plan?: OpenPlan; fromFirstView?: boolean; view?: number } & ShowOptions = {},
   ) {
     if (!plan) return
@@ -241,46 +241,46 @@ export function usePlanTree(
       (isStart
         ? viewOrFirst(edition.views.first, titles.length)
         : keepView(titles, shownView!, edition.views.keep))
-    await show(task, { plan, scheme, viewpoint }, how)
+    await show(task, { plan, scheme, viewpoint }, options)
   }
 
-  /** The car's viewpoint from which a scheme's was photographed; staff know both by other names. */
-  function ownView({ plan, scheme, viewpoint }: SchemeView): VrView | undefined {
+  /** The car's viewpoint that belongs to a scheme's picture. Compares the server's titles, not those on screen. */
+  function carViewOf({ plan, scheme, viewpoint }: SchemeView): VrView | undefined {
     const title = picturesOf(plan, scheme)[viewpoint]?.view_title
     return plan.views.find(({ view }) => view.title === title) ?? plan.views[viewpoint]
   }
 
-  /** Marks follow the picture. */
+  /** Loads the picture, then selects what it shows. */
   async function load(to: SchemeView): Promise<LoadResult> {
     const { plan, parts, schemes } = to.plan
-    const end = await panorama.showTiles({
+    const result = await panorama.showTiles({
       ...tileView(paths.scheme(plan.id, schemes[to.scheme]!.id), to.viewpoint),
-      bare: paths.originalInterior(ownView(to)),
+      originalInterior: paths.originalInterior(carViewOf(to)),
       mask: paths.mask(parts.product),
     })
-    if (end === 'shown') wear(to)
-    return end
+    if (result === 'shown') apply(to)
+    return result
   }
 
-  /** For a picture of the scheme from a given viewpoint; nothing where staff see it from there. */
+  /** Lets a snapshot show another viewpoint. Returns undefined if the wanted viewpoint is on screen already. */
   function otherViewpoint(wanted: number): OtherViewpoint | undefined {
     const plan = current.value
-    if (frame.menu !== 'plans' || !plan) return
-    const own = returningTo ?? { plan, scheme: schemeIndex.value, viewpoint: viewpoint.value }
-    const other = { ...own, viewpoint: viewOrFirst(wanted, viewpoints.value.length) }
-    if (other.viewpoint === own.viewpoint) return
+    if (pageState.menu !== 'plans' || !plan) return
+    const currentView = restoringView ?? { plan, scheme: schemeIndex.value, viewpoint: viewpoint.value }
+    const other = { ...currentView, viewpoint: viewOrFirst(wanted, viewpoints.value.length) }
+    if (other.viewpoint === currentView.viewpoint) return
     let isMissing = false
     return {
       async show() {
-        const end = await load(other)
-        isMissing = end === 'failed'
-        return end
+        const result = await load(other)
+        isMissing = result === 'failed'
+        return result
       },
-      async putBack() {
+      async restore() {
         if (isMissing) return
-        returningTo = own
-        await load(own)
-        if (returningTo === own) returningTo = undefined
+        restoringView = currentView
+        await load(currentView)
+        if (restoringView === currentView) restoringView = undefined
       },
     }
   }
@@ -288,30 +288,30 @@ export function usePlanTree(
   async function show(task: Task, to: SchemeView, { isChosen = false, isReplacing = false }: ShowOptions) {
     const { schemes } = to.plan
     const color = schemes[to.scheme]
-    const noteView = () =>
+    const rememberView = () =>
       (shownView = { title: titlesOf(to.plan, to.scheme)[to.viewpoint], index: to.viewpoint })
 
     failure.value = undefined
-    // Where staff cut panoramas a marked view may be cut in place of being shown: there the marks lead.
-    if (interceptView) wear(to)
-    if (color && interceptView?.(isChosen)) return void noteView()
+    // On the cutting pages a view may be cut instead of shown, so select it before anything loads.
+    if (interceptView) apply(to)
+    if (color && interceptView?.(isChosen)) return void rememberView()
     if (!color || !hasPictures(color.productColor?.[0])) {
-      const nothing = schemes.length > 0 ? NO_PICTURE : NO_SCHEMES
-      wear(to)
+      const emptyMessage = schemes.length > 0 ? NO_PICTURE : NO_SCHEMES
+      apply(to)
       panorama.clear()
-      failure.value = { nothing }
-      return task.stop(nothing)
+      failure.value = { emptyMessage }
+      return task.stop(emptyMessage)
     }
     task.showLoading('加载中')
-    const end = await load(to)
-    if (end === 'shown') {
-      noteView()
+    const result = await load(to)
+    if (result === 'shown') {
+      rememberView()
       isSchemeShown.value = true
       if (edition.views.colorTitle === 'toast') ui.toast(color.title, 4000)
-    } else if (end === 'failed' && task.isCurrent()) {
+    } else if (result === 'failed' && task.isCurrent()) {
       task.stop(NOT_LOADED)
       if (isReplacing && panorama.shown === 'tiles') return
-      wear(to)
+      apply(to)
       panorama.clear()
       failure.value = REFUSED
     }
@@ -320,17 +320,17 @@ export function usePlanTree(
   return reactive({
     tabs,
     failure: computed(() =>
-      frame.menu === 'plans' && panorama.shown === 'nothing' ? failure.value : undefined,
+      pageState.menu === 'plans' && panorama.shown === 'nothing' ? failure.value : undefined,
     ),
-    place,
+    position,
     series,
     plans,
-    /** The plan on screen, among those that lie open. */
+    /** Index of the selected plan in the open series, or -1. */
     markedPlan: computed(() =>
-      interceptView ? place.value.plan : plans.value.indexOf(current.value?.plan as VrPlan),
+      interceptView ? position.value.plan : plans.value.indexOf(current.value?.plan as VrPlan),
     ),
-    /** The one that was tapped and is on its way. */
-    loadingPlan: computed(() => (isPlanLoading.value ? place.value.plan : -1)),
+    /** Index of the plan that is loading, or -1. */
+    loadingPlan: computed(() => (isPlanLoading.value ? position.value.plan : -1)),
     isPlanLoading,
     current,
     schemes,
@@ -345,35 +345,35 @@ export function usePlanTree(
     open,
     showScheme,
     otherViewpoint,
-    /** Marks an entry; of another plan the schemes are fetched first. False when they didn't come. */
+    /** Selects a view. Loads its plan first if another one is open. Returns false if that failed. */
     async mark(to: PlanPosition, scheme: number, view: number) {
-      const isThere = () =>
-        (['top', 'series', 'plan'] as const).every((level) => place.value[level] === to[level])
-      if (!isThere()) await goTo(to)
-      if (!isThere()) return false
+      const isOpen = () =>
+        (['top', 'series', 'plan'] as const).every((level) => position.value[level] === to[level])
+      if (!isOpen()) await goTo(to)
+      if (!isOpen()) return false
       schemeIndex.value = scheme
       viewpoint.value = view
       return true
     },
     chooseTab: (index: number) => openList({ top: index, series: 0, plan: 0 }, ({ top }) => top === index),
     chooseSeries(index: number) {
-      const { top } = place.value
+      const { top } = position.value
       return openList({ top, series: index, plan: 0 }, (at) => at.top === top && at.series === index)
     },
-    choosePlan: (index: number) => goTo({ ...place.value, plan: index }),
+    choosePlan: (index: number) => goTo({ ...position.value, plan: index }),
     chooseScheme(index: number) {
       if (isPlanLoading.value) return
       taps.tap('scheme', index, () => {
         isHinted.value = false
-        frame.isTrayOpen = false
+        pageState.isTrayOpen = false
         return taskRunner.run((task) => showScheme(task, index, { isChosen: true, isReplacing: true }))
       })
     },
     chooseViewpoint(index: number) {
       if (isPlanLoading.value) return
       taps.tap('viewpoint', index, () => {
-        // Where staff cut panoramas, what is marked may be another than what is shown; elsewhere it may be missing.
-        const isShown = index === viewpoint.value && !returningTo && panorama.shown !== 'nothing'
+        // On the cutting pages the selected view may not be the one on screen, so every tap counts there.
+        const isShown = index === viewpoint.value && !restoringView && panorama.shown !== 'nothing'
         if (isShown && !interceptView) return
         const to = { plan: current.value!, scheme: schemeIndex.value, viewpoint: index }
         return taskRunner.run((task) => show(task, to, { isChosen: true, isReplacing: true }))

@@ -5,41 +5,42 @@ import type { AskOptions } from '@/net/ask'
 import type { InteriorContext } from './editorContext'
 import type { DiyMaterial, VrPlan } from './types'
 
-/** What a plan's own price is made of, in the order in which it is stored. */
-const PLAN_LINES = {
+/** The parts whose prices add up to a plan's price, in the order in which they are stored. */
+const PLAN_PARTS = {
   threeParts: { zd: '座椅', jd: '脚垫', bt: '方向盘' },
   sevenParts: { zd: '座椅', jd: '脚垫', bt: '方向盘', mb: '门板', zk: '中控', ybt: '仪表台', yx: '压线' },
 } as const
-type Lines = Record<string, string>
-/** A sub-part, as far as the prices of its materials go. */
+type PartTitles = Record<string, string>
+/** Ids of the sub-part that a material's price belongs to. */
 type SubPartScope = Record<'plan' | 'part' | 'subPart', { id: number }>
-/** The prices of a plan's parts. */
+/** The price of each part of a plan. */
 export type PlanPrice = Record<string, number>
 
 export const totalOf = (price: PlanPrice) => Object.values(price).reduce((sum, part) => sum + part, 0)
 
-/** The shop's own prices, where the edition has them. */
+/** The shop's own prices of plans and materials, if the edition shows them. */
 export function useInteriorPrices(
   editorContext: Pick<InteriorContext, 'ask' | 'ui'> &
     Pick<InteriorContext['host'], 'productId'> & {
-      /** What has a price of its own. */
-      priced: InteriorContext['edition']['prices']
+      /** Which prices the edition shows. */
+      editionPrices: InteriorContext['edition']['prices']
     },
 ) {
-  const { productId, priced } = editorContext
+  const { productId, editionPrices } = editorContext
   const plans = useShopPrices('plan', editorContext)
   const materials = useShopPrices('material', editorContext)
-  const kind = priced.plan
-  const lines: Lines | undefined = kind === 'price' || kind === 'none' ? undefined : PLAN_LINES[kind]
+  const kind = editionPrices.plan
+  const partTitles: PartTitles | undefined =
+    kind === 'price' || kind === 'none' ? undefined : PLAN_PARTS[kind]
 
-  /** Every part of it, 0 where the shop set none. */
+  /** The price of each part of a plan; 0 if the shop has set none. */
   function partsOf(planId: number): PlanPrice {
     const stored = readPrice(plans.get(planId)?.price)
-    return Object.fromEntries(Object.keys(lines ?? {}).map((part) => [part, Number(stored[part]) || 0]))
+    return Object.fromEntries(Object.keys(partTitles ?? {}).map((part) => [part, Number(stored[part]) || 0]))
   }
 
-  const place = () => ({ product_id: productId(), category: 0 })
-  const placeOf = ({ plan, part, subPart }: SubPartScope) => ({
+  const priceScope = () => ({ product_id: productId(), category: 0 })
+  const priceScopeOf = ({ plan, part, subPart }: SubPartScope) => ({
     category: 2,
     type_id: part.id,
     product_id: productId(),
@@ -50,38 +51,40 @@ export function useInteriorPrices(
   return reactive({
     plans,
     materials,
-    /** Titles of the parts that have a price of their own; none where the catalogue's price counts. */
-    lines,
+    /** Titles of the parts that have their own price. Undefined if the edition doesn't show the shop's prices. */
+    partTitles,
     hasCatalogue: kind === 'price',
     partsOf,
     totalOf: (planId: number) => totalOf(partsOf(planId)),
-    /** Nothing waits for it: plans show their prices as these arrive. In a list that lay open, only unknown ones are asked for. */
+    /** Loads prices in the background. If the list was open already, loads only the missing ones. */
     loadPlans(list: VrPlan[], isOpened: boolean) {
       const ids = list.map(({ id }) => id).filter((id) => isOpened || !plans.get(id))
-      if (lines && (isOpened || ids.length > 0)) void plans.load(place(), ids)
+      if (partTitles && (isOpened || ids.length > 0)) void plans.load(priceScope(), ids)
     },
-    /** Whether it is known what a plan costs; false when no answer comes, which staff have been told. */
-    isPlanKnown: async (planId: number, limits: AskOptions): Promise<boolean> =>
-      !lines || plans.ensureLoaded(planId, place(), limits),
-    /** Without a price when one of its fields holds something that isn't a number. */
+    /** Loads a plan's price if it is missing. Returns false if that failed; an error message has been shown then. */
+    ensurePlanPrice: async (planId: number, limits: AskOptions): Promise<boolean> =>
+      !partTitles || plans.ensureLoaded(planId, priceScope(), limits),
+    /** `price` is undefined if one of the input fields doesn't contain a number. */
     savePlan: (planId: number, price: PlanPrice | undefined) =>
       plans.save(planId, price && JSON.stringify(price)),
-    /** Of materials that aren't on screen yet. */
+    /** Loads the prices of materials that aren't on screen yet. Returns the function that shows them. */
     async prepareMaterials(
-      piece: SubPartScope,
+      scope: SubPartScope,
       list: DiyMaterial[],
       limits: { signal: AbortSignal },
     ): Promise<Commit | undefined> {
       const ids = list.map(({ id }) => id)
-      return priced.materials === 'none' ? undefined : materials.prepare(placeOf(piece), ids, limits)
+      return editionPrices.materials === 'none'
+        ? undefined
+        : materials.prepare(priceScopeOf(scope), ids, limits)
     },
-    /** Also of a piece that doesn't lie open. */
-    ofMaterial: (piece: SubPartScope, id: number) => materials.get(id, placeOf(piece)),
+    /** The price of a material. Its sub-part needn't be open. */
+    ofMaterial: (scope: SubPartScope, id: number) => materials.get(id, priceScopeOf(scope)),
   })
 }
 export type InteriorPrices = ReturnType<typeof useInteriorPrices>
 
-/** A text that can't be read leaves the plan without a price. */
+/** Parses a stored price. Returns an empty object if the text is invalid. */
 function readPrice(text: string | undefined): Record<string, unknown> {
   try {
     const price = JSON.parse(text || '{}') as unknown

@@ -19,24 +19,24 @@ test.each([
     ['主驾', '后排'],
     ['主驾', '后排'],
   ],
-])('viewpoints %j read %j', (given, read) => {
+])('viewpoints %j are shown as %j', (given, read) => {
   expect(viewTitles(given.map((view_title) => ({ view_title })))).toEqual(read)
 })
 
 test.each([
-  ['the same title at another place', ['二排', '主驾'], { title: '二排', index: 1 }, 0],
+  ['the same title at another index', ['二排', '主驾'], { title: '二排', index: 1 }, 0],
   [
-    'the same place, when two views share the title',
+    'the same index, if two viewpoints have the title',
     ['主驾', '二排', '二排'],
     { title: '二排', index: 2 },
     2,
   ],
-  ['the first view, when the title is gone', ['主驾', '三排'], { title: '二排', index: 1 }, 0],
-])('another scheme opens at %s', (_, titles, shown, index) => {
+  ['the first viewpoint, if none has the title', ['主驾', '三排'], { title: '二排', index: 1 }, 0],
+])('the next scheme opens with %s', (_, titles, shown, index) => {
   expect(keepView(titles, shown)).toBe(index)
 })
 
-test('a van plan that stands under two tabs opens under the later one', () => {
+test('a van plan that is in two tabs is found in the later one', () => {
   const top = (...series: number[][]) =>
     ({ child: series.map((ids) => ({ plans: ids.map((id) => ({ id })) })) }) as unknown as VrPlanTop
   expect(findPlan([top([7]), top([1], [2, 7]), top([3])], '7')).toEqual({ top: 1, series: 1, plan: 1 })
@@ -50,7 +50,7 @@ const host = {
 }
 const paths = carPaths(host)
 
-test('a layer is named by its levels in their fixed order, and by those only that it has', () => {
+test('the path of a layer contains the levels that it has, in a fixed order', () => {
   const item = { type_named: 'jd', attr_id3: 1, attr_name3: 'dc', attr_title3: '' }
   const name = (more: Partial<HueGroupItem>) =>
     paths.layer('pngImgs_2k', { named: 'xingmu' } as VrPlan, 'jd', layerChoice({ ...item, ...more })).prefix
@@ -85,7 +85,7 @@ const scheme = (...types: number[]) => ({
   hue: types.map((type) => ({ hue_type_id: type, hue_id: type * 10 })),
 })
 
-test('the zone of the highest level lies lowest; equal levels keep the order of the scheme', () => {
+test('the zone with the highest level is the lowest layer; equal levels keep the order of the scheme', () => {
   const found = zoneLook(
     [zone(1, 1), zone(2, 3), zone(3, 1), zone(4, 2)],
     scheme(3, 1, 2, 4),
@@ -101,7 +101,7 @@ test('the zone of the highest level lies lowest; equal levels keep the order of 
   ])
 })
 
-test('a plan with one zone has whole pictures', () => {
+test('a plan with one zone has complete pictures', () => {
   const found = zoneLook([zone(1, 1)], scheme(1), 'base', paths, interiorEditions.main.zones)
   expect('look' in found && found.look.layers[0]).toEqual({
     key: 'hue_imgs1',
@@ -110,7 +110,7 @@ test('a plan with one zone has whole pictures', () => {
   })
 })
 
-test('a scheme that names an unknown zone or colour says which', () => {
+test('a message names an unknown zone or colour of a scheme', () => {
   expect(zoneLook([zone(1, 1)], scheme(1, 5), 'base', paths, interiorEditions.main.zones)).toEqual({
     missing: '缺少区域，id为：5',
   })
@@ -119,7 +119,7 @@ test('a scheme that names an unknown zone or colour says which', () => {
   })
 })
 
-test('layers are stacked in the order of the attributes, which parts may share', () => {
+test('layers are sorted by attribute, and parts can share an attribute', () => {
   const item = (type_named: string, attr_id3: number) => ({ type_named, attr_id3 }) as HueGroupItem
   const items = [item('mb', 2), item('zd', 1), item('ybt', 2)]
   const order = [1, 2, 3].map((id) => ({ id, named: '' }))
@@ -134,10 +134,16 @@ test.each([
   ['a brand shop in light modification', 'brandMaterials', 'mb', '微改', [2371]],
   ['a brand shop in light modification, on other parts', 'brandMaterials', 'zd', '微改', [2372, 2371]],
   ['a light-modification shop', 'lightModMaterials', 'zd', '', [2371]],
-  ['a shop of all brands', 'generalMaterials', 'zd', '', [2372]],
-  ['a shop of all brands, on floor mats', 'generalMaterials', 'jd', '', [231, 15, 2372, 2371]],
-  ['a shop without the house floor, on floor mats', 'houseFloorHidden', 'jd', '', [15, 2372, 2371]],
-])('%s is offered its materials', (_, table, part, top, ids) => {
+  ['a general shop', 'generalMaterials', 'zd', '', [2372]],
+  ['a general shop, on floor mats', 'generalMaterials', 'jd', '', [231, 15, 2372, 2371]],
+  [
+    'a shop without the maker’s floor material, on floor mats',
+    'houseFloorHidden',
+    'jd',
+    '',
+    [15, 2372, 2371],
+  ],
+])('the materials are filtered for %s', (_, table, part, top, ids) => {
   const materials = [231, 15, 2372, 2371].map((id) => ({ id }) as DiyMaterial)
   const offered = (list: DiyMaterial[]) =>
     offeredMaterials(
@@ -150,7 +156,7 @@ test.each([
   expect(offered(materials).map(({ id }) => id)).toEqual(ids)
 })
 
-test('rules that leave nothing fall back on the house materials that are there', () => {
+test('if a rule excludes all materials, the available fallback materials are offered', () => {
   const offered = (part: string, ...ids: number[]) =>
     offeredMaterials(
       ids.map((id) => ({ id }) as DiyMaterial),

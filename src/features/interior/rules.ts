@@ -32,7 +32,7 @@ export interface PlanPosition {
   series: number
   plan: number
 }
-/** Where a business van's plan stands. Of two tabs that hold it, the later one counts. */
+/** Finds the plan of a business van. If two tabs contain it, the later one counts. */
 export function findPlan(tops: VrPlanTop[], planId: string): PlanPosition | undefined {
   for (let top = tops.length - 1; top >= 0; top--) {
     for (const [series, { plans }] of (tops[top]!.child ?? []).entries()) {
@@ -43,7 +43,7 @@ export function findPlan(tops: VrPlanTop[], planId: string): PlanPosition | unde
 }
 
 const isZero = (value: unknown) => !value || value === '0'
-/** Whether a scheme or a zone's colour has been drawn. */
+/** Whether the server has pictures of a scheme or of a zone's colour. */
 export const hasPictures = (color: Pick<HueColor, 'cube_zip' | 'is_cube'> | undefined) =>
   !!color && (!isZero(color.cube_zip) || !isZero(color.is_cube))
 
@@ -53,8 +53,8 @@ const COUNTED_VIEWS: Record<number, string[]> = {
   3: ['主驾', '二排', '后排'],
 }
 /**
- * Viewpoints as staff know them: the first passenger's seat, or the rear one of three, is the second row. "byCount"
- * reads nothing but how many there are.
+ * Titles of the viewpoints on screen. "rename" calls the front passenger's view the second row, and also the rear
+ * view if there are three. "byCount" has fixed titles for one, two and three viewpoints.
  */
 export function viewTitles(
   views: ProductColor['productColorImage'],
@@ -72,10 +72,10 @@ export function viewTitles(
   return titles
 }
 
-/** Not every scheme was photographed from the viewpoint that a page prefers. */
+/** The wanted viewpoint, or the first one if the scheme doesn't have it. */
 export const viewOrFirst = (view: number | undefined, count: number) => (view && view < count ? view : 0)
 
-/** The viewpoint that stays when another scheme is chosen: the same place if its title fits, else the first that does. */
+/** Viewpoint for the next scheme: the same index if the title there matches, else the first one with this title. */
 export function keepView(
   titles: string[],
   shown: { title: string | undefined; index: number },
@@ -89,22 +89,22 @@ export function keepView(
 
 // Colour zones
 
-/** A zone's chosen colour: its place among the zone's colours, or within one of its colour systems. */
+/** A zone's chosen colour: index of the colour system (0 in zones without systems) and of the colour in it. */
 export interface ZonePick {
   system: number
   color: number
 }
 const isInSystems = (zone: PlanHue) => zone.data.some((entry) => 'data' in entry)
 export const systemsOf = (zone: PlanHue) => (isInSystems(zone) ? (zone.data as HueColorSystem[]) : [])
-/** The zone with the colours of all its systems side by side. */
+/** The zone with the colours of all its systems in one list. */
 export const withoutSystems = (zone: PlanHue): PlanHue =>
   isInSystems(zone) ? { ...zone, data: systemsOf(zone).flatMap(({ data }) => data) } : zone
-/** The first types lead, the others follow as they came. */
+/** Moves the zones of the leading types to the front. The others keep their order. */
 export const byType = <Zone extends Pick<PlanHue, 'hue_type_id'>>(zones: Zone[], leading = [1, 2]) => [
   ...leading.flatMap((type) => zones.filter(({ hue_type_id }) => hue_type_id === type)),
   ...zones.filter(({ hue_type_id }) => !leading.includes(hue_type_id)),
 ]
-/** What the chosen colour of each zone covers, or why that can't be told. */
+/** The items of each zone's chosen colour, or an error message if some are missing. */
 export function itemsOfColors(
   zones: Pick<PlanHue, 'data'>[],
   colors: (HueColor | undefined)[],
@@ -113,7 +113,7 @@ export function itemsOfColors(
   if (!colors.every((color) => color?.hueGroup?.length)) return '暂无搭配数据'
   return colors.flatMap((color) => color!.hueGroup).filter(({ type_named }) => type_named)
 }
-/** Colours of a plain zone, or of one of its systems. */
+/** Colours of one colour system. For zones without systems, all colours. */
 export const zoneColors = (zone: PlanHue, system: number): HueColor[] =>
   isInSystems(zone) ? (systemsOf(zone)[system]?.data ?? []) : (zone.data as HueColor[])
 
@@ -125,7 +125,7 @@ function findColor(zone: PlanHue, isWanted: (color: HueColor) => boolean): ZoneP
   }
 }
 
-/** What a look holds, zone by zone. */
+/** The items that a look has in one zone. */
 export interface ZoneItems {
   zone: number
   items: HueGroupItem[]
@@ -138,7 +138,7 @@ interface ZoneLook {
   look: LayeredLook
 }
 
-/** Lays a scheme's colours over the zones, or says which one is missing. */
+/** Chooses a scheme's colour in each zone. Returns an error message in `missing` if a zone or colour doesn't exist. */
 export function zoneLook(
   zones: PlanHue[],
   scheme: BestColor | undefined,
@@ -173,7 +173,7 @@ export function zoneLook(
   }
 }
 
-/** The second row leads: the front and last seats take the colour of the same name in the same system. */
+/** The other seat rows follow the second row: they get the colour of the same name in the same colour system. */
 export const SECOND_ROW = 9
 export const OTHER_ROWS = 8
 export function followSecondRow(zones: PlanHue[], color: HueColor) {
@@ -187,7 +187,7 @@ export function followSecondRow(zones: PlanHue[], color: HueColor) {
 
 // Parts
 
-/** Where the camera goes for a part; a preset that can't be read leaves it where it is. */
+/** Camera position for a part. Returns undefined if there is none, or if it can't be parsed. */
 export function presetOf(part: DiyPart, product: VrProduct | undefined): CameraPose | undefined {
   const preset = product?.productCoord?.find((coord) => coord.type_id === part.id)
   try {
@@ -201,12 +201,12 @@ export function presetOf(part: DiyPart, product: VrProduct | undefined): CameraP
 export const isSameSubPart = (part: { named: string }, subPart: { named: string }) => (item: HueGroupItem) =>
   item.type_named === part.named && item.attr_name3 === subPart.named
 
-/** The bottom of a floor mat is covered in a texture, which some pages record as a material, too. */
+/** Whether an item has this material. The bottom of a floor mat (`dc`) may have it at the texture level. */
 export const isMaterialOf = (item: HueGroupItem, { id, named }: Pick<DiyMaterial, 'id' | 'named'>) =>
   (item.attr_name4 === named && item.attr_id4 === id) ||
   (item.attr_name3 === 'dc' && item.attr_name7 === named)
 
-/** Where an item names its material. */
+/** The attribute level that contains an item's material. */
 export const materialLevel = (
   { attr_name3 }: Pick<HueGroupItem, 'attr_name3'>,
   { bottomLevel }: Pick<InteriorEdition['diy'], 'bottomLevel'>,
@@ -231,9 +231,9 @@ export function withMaterialAndColor(
 }
 
 /**
- * Items in the order in which their layers are stacked; false when they don't match the product's sub-parts one
- * to one, because such a look can't be drawn. Parts share sub-part attributes, so one attribute can hold several.
- * With `rows` seats are there twice: the front one leads, its twin in the back row follows.
+ * Sorts items in the order of their layers. Returns false if they don't match the product's sub-parts one to one,
+ * because such a look can't be drawn. Several parts can share one sub-part attribute. With `rows`, seat items exist
+ * twice: the front row's comes first, the back row's follows.
  */
 export function sortItems(
   items: HueGroupItem[],
@@ -254,13 +254,13 @@ export function sortItems(
   return sorted.length === items.length && sorted
 }
 
-/** The floor mat's bottom lies under everything else, which keeps its order. */
+/** Moves the floor mat's bottom to the front, because its layer lies below all others. */
 export const bottomFirst = (items: HueGroupItem[]) => {
   const isBottom = isSameSubPart({ named: 'jd' }, { named: 'dc' })
   return [...items.filter(isBottom), ...items.filter((item) => !isBottom(item))]
 }
 
-/** The parts as a share lists them, each with its items. */
+/** The parts with their items, as a share's list contains them. */
 export const groupItemsByPart = (
   parts: DiyPart[],
   items: HueGroupItem[],
@@ -285,7 +285,7 @@ export interface MyPlanGroup {
   title: string
   plans: MyPlan[]
 }
-/** Saved plans under the tabs that they were made from; those of unknown origin stand under the first. */
+/** Groups saved plans by the tab that they were made from. Plans of unknown origin go to the first tab. */
 export const groupMyPlans = (plans: MyPlan[], tops: VrPlanTop[]): MyPlanGroup[] =>
   tops
     .map(({ id, title }, i) => ({

@@ -4,7 +4,7 @@ import type { CameraPose } from '@/engine/core/view'
 import { type ApiFailure, isSignedOut, type ApiResult, requireData } from '@/net/apiResult'
 import type { InteriorContext } from './editorContext'
 import type { ColorSwatch, DiyLook } from './diyLook'
-import type { Frame } from './pageState'
+import type { PageState } from './pageState'
 import { NOT_SAVED } from './lookArchive'
 import type { Panorama } from './panorama'
 import type { PlanTree } from './planTree'
@@ -19,35 +19,35 @@ const COVER_POSE: CameraPose = {
 export const TITLE_LENGTH = 10
 
 interface SavePanelDeps {
-  frame: Frame
+  pageState: PageState
   panorama: Panorama
   tree: PlanTree
   zones: Zones
-  dressing: DiyLook
+  diyLook: DiyLook
   share: Share
 }
 
-const whyNot = ({ reason, msg, isReported }: ApiFailure) =>
+const failureMessage = ({ reason, msg, isReported }: ApiFailure) =>
   reason === 'refused' ? msg || NOT_SAVED : isReported ? NOT_SAVED : '保存失败，请检查网络'
 
-/** "保存方案": keeps the look on screen as a colour of one of the account's own plans. */
+/** "保存方案": saves the look on screen as a colour of one of the account's own plans. */
 export function useSavePanel({ ask, ui }: InteriorContext, deps: SavePanelDeps) {
-  const { frame, panorama, tree, zones, dressing, share } = deps
-  const taskRunner = createTaskRunner(ui, { isEndedByBack: true })
+  const { pageState, panorama, tree, zones, diyLook, share } = deps
+  const taskRunner = createTaskRunner(ui, { isCancelledByBackKey: true })
 
   const panel = reactive({
     isOpen: false,
-    /** A plan is made, or chosen, before the colour gets its name. */
+    /** Staff create or choose a plan first, then they name the colour. */
     step: 'newPlan' as 'newPlan' | 'choosePlan' | 'color',
     plans: [] as MyPlan[],
     planIndex: 0,
-    /** As typed, for the plan and the colour. */
+    /** Text of the two input fields. */
     names: { plan: '', color: '' },
     cards: [] as ColorSwatch[],
-    /** Up to two cards stand for the colour; -1 is an empty place. */
+    /** Indexes of the one or two cards that are the colour's preview. -1: none. */
     chosenCards: [-1, -1],
   })
-  /** Colours whose look wasn't stored: nobody could open them, so they go, before the next try at the latest. */
+  /** Ids of colours whose look isn't stored. They can't be opened, so they are deleted before the next try. */
   const unfinished = new Set<number>()
 
   async function loadPlans(task: Task, newId?: number) {
@@ -58,21 +58,21 @@ export function useSavePanel({ ask, ui }: InteriorContext, deps: SavePanelDeps) 
     panel.step = panel.plans.length > 0 ? 'choosePlan' : 'newPlan'
     if (panel.plans.length === 0) return task.stop('暂无方案，请先创建方案')
     panel.cards =
-      frame.menu === 'zones'
+      pageState.menu === 'zones'
         ? zones.chosenColors.map(({ hue_id, image_path, title }) => ({
             id: String(hue_id),
             image_path,
             named: title,
           }))
-        : dressing.cards
+        : diyLook.cards
     panel.chosenCards = [-1, -1]
     const at = panel.plans.findIndex(({ id }) => id === newId)
     if (at >= 0) choosePlan(at)
   }
 
   function toNewPlan() {
-    // Plans that are still asked for would turn to the other tab.
-    taskRunner.end()
+    // A request for the plans may be running. Its response would switch back to the other tab.
+    taskRunner.cancel()
     panel.step = 'newPlan'
   }
 
@@ -107,7 +107,7 @@ export function useSavePanel({ ask, ui }: InteriorContext, deps: SavePanelDeps) 
     await loadPlans(task, plan.id)
   }
 
-  /** Stores the look as a colour of a plan: all of it, or the colour is taken out again. */
+  /** Stores the look as a colour of a plan. If a step fails, the colour's id stays in `unfinished`. */
   async function registerLook(task: Task, color: { plan_id: number; title: string; imgs: string }) {
     if (!task.isCurrent()) return CANCELLED
     const created = requireData(await ask('createUserPlanColor', color))
@@ -122,15 +122,15 @@ export function useSavePanel({ ask, ui }: InteriorContext, deps: SavePanelDeps) 
     return linked
   }
 
-  async function dropUnfinished(isQuiet = true): Promise<ApiFailure | undefined> {
-    const ends = await Promise.all(
+  async function deleteUnfinished(isQuiet = true): Promise<ApiFailure | undefined> {
+    const failures = await Promise.all(
       [...unfinished].map(async (id) => {
-        const dropped = await ask('deleteUserPlanColor', { ids: id }, { isQuiet })
-        if (!dropped.ok && (dropped.reason !== 'refused' || isSignedOut(dropped))) return dropped
+        const deleted = await ask('deleteUserPlanColor', { ids: id }, { isQuiet })
+        if (!deleted.ok && (deleted.reason !== 'refused' || isSignedOut(deleted))) return deleted
         unfinished.delete(id)
       }),
     )
-    return ends.find((failed) => failed)
+    return failures.find((failed) => failed)
   }
 
   async function createColor(task: Task) {
@@ -142,18 +142,18 @@ export function useSavePanel({ ask, ui }: InteriorContext, deps: SavePanelDeps) 
     if (cards.length === 0) return task.stop('请选择色卡')
     task.progress('合成图片中 ')
     const color = { plan_id: plan.id, title, imgs: JSON.stringify(cards) }
-    // Staff who don't wait for it, or leave the page, find nothing half saved.
-    task.signal.addEventListener('abort', () => void dropUnfinished())
-    const kept = (await dropUnfinished(false)) ?? (await registerLook(task, color))
-    if (!task.isCurrent()) return void (ui.pageClosed.aborted || dropUnfinished())
-    if (!kept?.ok) {
-      await dropUnfinished()
-      // Without an answer staff have been told that the look doesn't match its product.
-      return kept && task.stop(`${whyNot(kept)}，请点击“保存”重试`, 4000)
+    // If staff cancel or leave the page, nothing half saved must remain.
+    task.signal.addEventListener('abort', () => void deleteUnfinished())
+    const result = (await deleteUnfinished(false)) ?? (await registerLook(task, color))
+    if (!task.isCurrent()) return void (ui.pageClosed.aborted || deleteUnfinished())
+    if (!result?.ok) {
+      await deleteUnfinished()
+      // If there is no result, an error message has been shown already.
+      return result && task.stop(`${failureMessage(result)}，请点击“保存”重试`, 4000)
     }
     Object.assign(panel, { isOpen: false, chosenCards: [-1, -1] })
     panel.names.color = ''
-    if (frame.menu === 'zones') zones.noteSaved()
+    if (pageState.menu === 'zones') zones.markSaved()
     ui.toast('已保存到我的方案', 3000)
   }
 
@@ -167,7 +167,7 @@ export function useSavePanel({ ask, ui }: InteriorContext, deps: SavePanelDeps) 
       tab === 'newPlan' ? toNewPlan() : taskRunner.run((task) => loadPlans(task)),
     choosePlan,
     backToPlans: () => (panel.step = 'choosePlan'),
-    /** A tap on a chosen card frees its place; a third card takes the place of the second. */
+    /** Chooses a card, or removes it if it was chosen. A third card replaces the second one. */
     chooseCard(index: number) {
       const cards = panel.chosenCards
       const at = cards.indexOf(index)

@@ -4,41 +4,40 @@ import { type PartGroup, type VrShareContent, vrShareContent } from '@/features/
 import { sharePageLink } from '@/features/share/routes'
 import { shareService } from '@/features/share/service'
 import { noResponse, refusedResult, type ApiResult, errorMessage } from '@/net/apiResult'
-import { type InteriorContext, refuseMismatch } from './editorContext'
-import type { Frame } from './pageState'
+import { type InteriorContext, stopForMismatch } from './editorContext'
+import type { PageState } from './pageState'
 import type { Look } from './look'
 import { type LookArchive, NOT_SAVED, type StoredShare } from './lookArchive'
 import { type MyPlans, SHARE_MISSING } from './myPlans'
 import type { Panorama } from './panorama'
 import { NOT_LOADED, type PlanTree } from './planTree'
-import type { PicturePlace } from './host'
+import type { SnapshotPosition } from './host'
 import type { InteriorPrices } from './prices'
 import { groupItemsByPart, materialLevel, sortItems } from './rules'
 import type { Tools } from './tools'
 import type { HueGroupItem } from './types'
 import type { Zones } from './zones'
 
-/** 0 a poster, 1 a list of parts. */
+/** 0: poster, 1: list of parts. */
 export type ShareType = 0 | 1
 
-/** From where posters show a car. */
+/** Camera pose for posters. */
 export const SHARE_POSE: CameraPose = {
   position: { x: 0.7628408823642628, y: -0.6435623884337391, z: 0.9037188622481982 },
   fov: 90,
 }
 export const NO_LIST = '暂无清单数据'
 
-/** Staff didn't wait for it. */
 export const CANCELLED = noResponse({ reason: 'cancelled' })
 
-/** The look on screen, as a share's record tells it. */
+/** The fields of a share's record that describe the look on screen. */
 export interface SharedLook {
   type: 'bestColor' | 'hueColor' | 'diyColor'
   list_arr: PartGroup[]
 }
 
 interface ShareDeps {
-  frame: Frame
+  pageState: PageState
   look: Look
   panorama: Panorama
   prices: InteriorPrices
@@ -49,13 +48,13 @@ interface ShareDeps {
   archive: LookArchive
 }
 
-/** Turns the look on screen into a stored share and hands it over to the app's share page. */
+/** Stores the look on screen as a share and opens the app's share page with it. */
 export function useShare({ ask, host, ui, edition, paths }: InteriorContext, deps: ShareDeps) {
   const service = shareService(ask)
-  const { frame, look, panorama, prices, tree, zones, myPlans, tools, archive } = deps
-  const taskRunner = createTaskRunner(ui, { isEndedByBack: true })
+  const { pageState, look, panorama, prices, tree, zones, myPlans, tools, archive } = deps
+  const taskRunner = createTaskRunner(ui, { isCancelledByBackKey: true })
 
-  /** Where the current scheme's pictures lie. */
+  /** CDN folder of the current scheme's pictures. */
   const schemeFolder = () =>
     tree.current && tree.scheme ? paths.scheme(tree.current.plan.id, tree.scheme.id) : undefined
   const planTitle = () => `${tree.current?.series.title ?? ''} ${tree.current?.plan.title ?? ''}`
@@ -65,9 +64,9 @@ export function useShare({ ask, host, ui, edition, paths }: InteriorContext, dep
     if (edition.share.price === 'plan' || !plan) return plan?.price ?? false
     const total = prices.totalOf(plan.id)
     if (edition.share.price === 'detailed') return total > 0 && total
-    // The shop prices plans, and zones of them; single parts have prices of their own.
-    if (frame.menu === 'plans') return total
-    return frame.menu === 'zones' && total > 0 && total
+    // The total is valid for plans and their zones. In the parts menu each material has its own price.
+    if (pageState.menu === 'plans') return total
+    return pageState.menu === 'zones' && total > 0 && total
   }
 
   function partPrices() {
@@ -76,36 +75,36 @@ export function useShare({ ask, host, ui, edition, paths }: InteriorContext, dep
       return prices.partsOf(plan.id)
   }
 
-  /** What is dressed by hand tells what its materials cost. */
+  /** Adds the shop's price of the item's material, if there is one. */
   function withPrice(item: HueGroupItem): HueGroupItem {
     const { plan, parts } = tree.current!
     const part = parts.types.find(({ named }) => named === item.type_named)
     const material = Number(item[`attr_id${materialLevel(item, edition.diy)}`])
-    const known = part && prices.ofMaterial({ plan, part, subPart: { id: item.attr_id3 } }, material)
-    return known?.price ? { ...item, factory_price: known.price, price_id: known.id } : item
+    const price = part && prices.ofMaterial({ plan, part, subPart: { id: item.attr_id3 } }, material)
+    return price?.price ? { ...item, factory_price: price.price, price_id: price.id } : item
   }
 
-  /** What the customer sees, part by part; nothing, with a word to staff, when that can't be told. */
+  /** The items of the look on screen, part by part. Shows a message and returns undefined if they can't be listed. */
   async function readLook(task: Task): Promise<SharedLook | undefined> {
-    const isScheme = frame.menu === 'plans'
-    // A scheme is the colours that it names for each zone.
-    if (isScheme && !(await zones.takeScheme(task))) return
+    const isScheme = pageState.menu === 'plans'
+    // The items of a scheme are those of its zone colours.
+    if (isScheme && !(await zones.applySchemeColors(task))) return
     if (!task.isCurrent()) return
     const plan = tree.current?.plan
-    // A look that is shared together with another one names no price.
-    if (plan && !host.share && !(await prices.isPlanKnown(plan.id, task))) return
+    // A look that is shared together with another one has no price.
+    if (plan && !host.share && !(await prices.ensurePlanPrice(plan.id, task))) return
     const { types = [], parts = [] } = tree.current?.parts ?? {}
     const sorted = sortItems(look.applied, parts)
-    if (!sorted) return refuseMismatch(task, ui)
-    const type = isScheme ? 'bestColor' : frame.menu === 'zones' ? 'hueColor' : 'diyColor'
+    if (!sorted) return stopForMismatch(task, ui)
+    const type = isScheme ? 'bestColor' : pageState.menu === 'zones' ? 'hueColor' : 'diyColor'
     const items = type === 'diyColor' ? sorted.map(withPrice) : sorted
     return { type, list_arr: groupItemsByPart(types, items, partPrices()) }
   }
 
-  /** The view as a stored picture; false where there is nothing to see. */
+  /** Takes a snapshot and stores it. `data` is the stored path, or false if there is no picture on screen. */
   async function takePicture(
     task: Task,
-    { pose, view }: PicturePlace = { pose: SHARE_POSE },
+    { pose, view }: SnapshotPosition = { pose: SHARE_POSE },
   ): Promise<ApiResult<string | false>> {
     if (panorama.shown === 'nothing') return { ok: true, data: false, msg: '' }
     const viewpoint = view === undefined ? undefined : tree.otherViewpoint(view)
@@ -114,8 +113,8 @@ export function useShare({ ask, host, ui, edition, paths }: InteriorContext, dep
     return picture ? service.storePicture(picture) : refusedResult(NOT_LOADED)
   }
 
-  /** Stores a record of the plan and of what else is known. Nothing of an earlier share may stand in it. */
-  async function createShare(known: Partial<VrShareContent>): Promise<ApiResult<StoredShare>> {
+  /** Stores a new share of the plan. It must not contain anything of an earlier share. */
+  async function createShare(fields: Partial<VrShareContent>): Promise<ApiResult<StoredShare>> {
     const plan_id = tree.current?.plan.id
     const content: VrShareContent = {
       ...vrShareContent(),
@@ -124,7 +123,7 @@ export function useShare({ ask, host, ui, edition, paths }: InteriorContext, dep
       price: priceOnScreen(),
       userInfo: host.account(),
       brand_car_title: host.launch().title,
-      ...known,
+      ...fields,
     }
     const stored = await service.create({ product_id: host.productId(), content, plan_id })
     return stored.ok ? { ...stored, data: { id: stored.data, content } } : stored
@@ -153,39 +152,39 @@ export function useShare({ ask, host, ui, edition, paths }: InteriorContext, dep
     host.openAppPage(page, query)
   }
 
-  /** A saved colour has its share already: it is shown again with a new picture. */
+  /** Shares a saved colour. Its share exists already and only gets a new picture. */
   async function shareSaved(task: Task, type: ShareType) {
     const { color } = myPlans
     const stored = readContent(color?.shareInfo?.content)
     const account = host.account()
     if (myPlans.colors.length === 0) return task.stop('暂无数据')
-    if (!color || myPlans.isColorPending) return task.stop(edition.saved.lateText)
+    if (!color || myPlans.isColorPending) return task.stop(edition.saved.timeoutText)
     if (!color.share_id || !stored || !account) return task.stop(SHARE_MISSING)
     const picture = await takePicture(task)
     if (!task.isCurrent()) return
     if (!picture.ok) return task.stop(errorMessage(picture))
-    // Looks that were saved earlier may hold the inventory of another plan.
+    // Older saved looks may contain the list of another plan.
     const { planList: _planList, planColor: _planColor, ...look } = stored
     const image_path = paths.savedLook(account.id, color.share_id)
     const content = { ...look, merge_img: picture.data, type: 'mycolor' as const, image_path }
     open(task, type, { id: color.share_id, content })
   }
 
-  /** A scheme is shared as it is sold, any other look with pictures of its own. */
+  /** Stores the look on screen as a share. Uploads its pictures, except those of schemes: the server has them. */
   async function storeLook(task: Task): Promise<ApiResult<StoredShare> | undefined> {
-    const known = await readLook(task)
-    if (!known) return
-    // One that comes while the picture is stored would be another than the list's.
+    const sharedLook = await readLook(task)
+    if (!sharedLook) return
+    // Read the price now. If it changed while the picture is stored, it would no longer match the list.
     const price = priceOnScreen()
     const picture = await takePicture(task)
     if (!task.isCurrent()) return CANCELLED
     if (!picture.ok) return picture
     task.showLoading('加载中')
-    const isScheme = known.type === 'bestColor'
-    const shared = await createShare({ price, merge_img: picture.data, ...(isScheme && known) })
+    const isScheme = sharedLook.type === 'bestColor'
+    const shared = await createShare({ price, merge_img: picture.data, ...(isScheme && sharedLook) })
     if (!task.isCurrent()) return CANCELLED
     if (isScheme || !shared.ok) return shared
-    const stored = await archive.store(task, shared.data, tools.size, known)
+    const stored = await archive.store(task, shared.data, tools.size, sharedLook)
     if (!task.isCurrent()) return CANCELLED
     return stored.ok ? shared : stored
   }
@@ -199,7 +198,7 @@ export function useShare({ ask, host, ui, edition, paths }: InteriorContext, dep
     share: (type: ShareType) =>
       taskRunner.run(async (task) => {
         task.showLoading('生成中')
-        if (frame.menu === 'saved') return shareSaved(task, type)
+        if (pageState.menu === 'saved') return shareSaved(task, type)
         const shared = await storeLook(task)
         if (!task.isCurrent()) return
         if (shared?.ok) open(task, type, shared.data)

@@ -3,34 +3,34 @@ import type { TaskRunner } from '@/editor/taskRunner'
 import type { HdSize } from '@/engine/panorama/faces'
 import type { InteriorContext } from './editorContext'
 import { type DiyLook, PROGRESS } from './diyLook'
-import type { Frame, Taps } from './pageState'
+import type { PageState, Taps } from './pageState'
 import type { Panorama } from './panorama'
 
 interface ToolsDeps {
-  frame: Frame
+  pageState: PageState
   taps: Taps
   panorama: Panorama
-  dressing: DiyLook
+  diyLook: DiyLook
   taskRunner: TaskRunner
 }
 
 /** Tools around the picture: compare view, high-definition preview, rotation. */
 export function useTools(
   { engine, host }: InteriorContext,
-  { frame, taps, panorama, dressing, taskRunner }: ToolsDeps,
+  { pageState, taps, panorama, diyLook, taskRunner }: ToolsDeps,
 ) {
   const size = ref<HdSize>('6k')
   const isRotating = ref(false)
 
   return reactive({
-    /** Size of the high-definition picture, also when it is shared. */
+    /** Size of the high-resolution picture, on screen and in shares. */
     size,
-    /** Some cars have one size only, the others let staff choose. */
+    /** Whether staff can choose between the two sizes. */
     has8k: Number(host.launch().is8k) !== 0,
     isRotating,
 
     async toggleCompare() {
-      // What was tapped just before is compared, and would end the comparison if it came later.
+      // Apply pending taps first. Applied later, they would close the compare view.
       await taps.flush()
       await taskRunner.run((task) => {
         if (panorama.isComparing) return panorama.endCompare()
@@ -39,24 +39,24 @@ export function useTools(
       })
     },
     async preview(wanted: HdSize) {
-      // A colour tapped just before belongs to it.
+      // A colour that was tapped just before must be part of the picture.
       if (!(await taps.flush())) return
-      frame.menu = 'preview'
-      // The way back stands in the header, which full screen hides.
-      frame.isFullScreen = false
+      pageState.menu = 'preview'
+      // The back button is in the header, which full screen hides.
+      pageState.isFullScreen = false
       size.value = wanted
       await taskRunner.run(async (task) => {
         task.progress('正在切换中 ')
-        if (await panorama.showComposite(dressing.layers, wanted)) return
-        // The layers are still there, and the engine has said what is missing.
-        if (task.isCurrent()) frame.menu = 'parts'
+        if (await panorama.showComposite(diyLook.layers, wanted)) return
+        // The layers are still on screen, and the engine has shown an error message.
+        if (task.isCurrent()) pageState.menu = 'parts'
       })
     },
     leavePreview() {
-      frame.menu = 'parts'
+      pageState.menu = 'parts'
       return taskRunner.run(async (task) => {
         task.progress(`${PROGRESS} `)
-        await panorama.showLayers(dressing.layers, 'parts')
+        await panorama.showLayers(diyLook.layers, 'parts')
       })
     },
     toggleRotation() {

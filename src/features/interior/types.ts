@@ -1,6 +1,7 @@
 /**
- * The interior editor's records as the server sends them. They are never written to: what staff mark or choose
- * stands beside them. Fields ending in `named` are slugs, in `title` display names; paths lie below the CDN base.
+ * The interior editor's records as the server sends them. They are never changed: what staff select is kept in
+ * separate state. Fields ending in `named` are slugs, fields ending in `title` are display names. Paths are relative
+ * to the CDN base.
  */
 import type { ExteriorCarProduct } from '../exterior/types'
 
@@ -8,7 +9,7 @@ import type { ExteriorCarProduct } from '../exterior/types'
 export interface VrPlanTop {
   id: number
   title: string
-  /** Offered even without series. */
+  /** Show the tab even if it has no series. */
   show?: boolean
   child: VrPlanSeries[]
 }
@@ -25,7 +26,7 @@ export interface VrPlan {
   price: number | string | null
   /** 1: has colour zones. */
   is_hue: number
-  /** 1: can be dressed part by part. */
+  /** 1: staff can choose material and colour of each part. */
   is_diy: number
   plan_series_id: number
 }
@@ -35,7 +36,7 @@ export interface BestColor {
   id: number
   title: string
   cover_path: string
-  /** What the scheme looks like in a list that is shared. */
+  /** Picture of the scheme for a shared list. */
   list_image_path?: string | null
   /** The scheme's colour in each colour zone. */
   hue: { hue_type_id: number; hue_id: number }[]
@@ -46,7 +47,7 @@ export interface ProductColor {
   product_id?: number
   cube_zip: number | string
   is_cube: number
-  /** One for each viewpoint; the position is the number of its tile folder. */
+  /** One entry for each viewpoint. Its index is the number of the tile folder. */
   productColorImage: {
     view_title: string
     /** The unrolled panorama that the tiles are cut from, and the folder that holds it in slices. */
@@ -55,7 +56,7 @@ export interface ProductColor {
   }[]
 }
 
-/** Answer of `getVrPartsAndOthers`. */
+/** Response of `getVrPartsAndOthers`. */
 export interface VrParts {
   types: DiyPart[]
   /** Sub-part attributes in the order in which their layers are stacked. */
@@ -87,7 +88,7 @@ export interface VrProduct extends ExteriorCarProduct {
   origin_mask_path?: string | null
   productCoord?: ProductCoord[] | null
 }
-/** Where the camera goes when a part is chosen. */
+/** The camera position that shows a part. */
 interface ProductCoord {
   type_id: number
   /** JSON text of a `CameraPose`. */
@@ -98,7 +99,7 @@ export interface PlanHue {
   hue_type_id: number
   title: string
   image_path: string
-  /** The highest level lies directly on the interior. */
+  /** Layer order: the zone with the highest level is the lowest layer. */
   level: number
   /** 1: the colours are grouped in systems. */
   is_color_series: number
@@ -119,11 +120,11 @@ export interface HueColor {
   is_cube: number
   color_series_id?: number
   hueGroup: HueGroupItem[]
-  /** Still pictures of what the colour covers; the second set shows the trunk mat. */
+  /** Images of the parts in this colour. The second entry shows the trunk mat. */
   productHueImage?: Partial<Record<'image_path' | 'image_surface_path' | 'image_seat_path', string | null>>[]
 }
 
-/** One dressed sub-part. The numbers are the levels of `ATTR`. */
+/** Material and colour of one sub-part. The numbers in the names are the levels of `ATTR`. */
 export interface HueGroupItem {
   type_named: string
   /** Id of the part that `type_named` names. */
@@ -151,7 +152,7 @@ export interface HueGroupItem {
   price_id?: number
 }
 
-/** Answer of `getVrAttrs`: the entries of one level below the current choice. */
+/** Response of `getVrAttrs`: the entries of one level below the current choice. */
 export interface VrAttrs<Entry = DiyPartChild | DiyMaterial | ColorSystem> {
   data: Entry[]
   group?: DiyPartGroup[] | null
@@ -206,13 +207,13 @@ export interface MyColor {
   title: string
   /** JSON text: paths of one or two colour cards. */
   imgs: string
-  /** Empty when the look never finished saving. */
+  /** Null if saving the look was not completed. */
   share_id: number | null
   /** `content` is the share's record as JSON text. */
   shareInfo?: { content: string } | null
 }
 
-/** One inventory list of a plan without parts to dress; `content` is markup. */
+/** One of the shop's lists of what a plan contains. `content` is markup. */
 export interface PlanListEntry {
   title: string
   content: string
@@ -235,7 +236,7 @@ declare module '@/net/apiTypes' {
     deleteUserPlan: null
     deleteUserPlanColor: null
     setTopUserPlan: null
-    /** The stored picture's path; with `database` 1 the record that was made of it. */
+    /** The stored picture's path. With `database: 1` the created record. */
     base64ToImage: string | { id: number; path: string }
     getPlanList: { list: PlanListEntry[] }
   }

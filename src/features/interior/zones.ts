@@ -3,7 +3,7 @@ import type { Task, TaskRunner } from '@/editor/taskRunner'
 import type { LayeredLook } from '@/engine/panorama/types'
 import { settings } from '@/settings'
 import type { InteriorContext } from './editorContext'
-import type { Frame, Taps } from './pageState'
+import type { PageState, Taps } from './pageState'
 import type { Look } from './look'
 import { NO_PICTURE, type Panorama } from './panorama'
 import { zoneKey } from './paths'
@@ -24,7 +24,7 @@ import {
 import type { HueColor, HueGroupItem, PlanHue } from './types'
 
 interface ZonesDeps {
-  frame: Frame
+  pageState: PageState
   taps: Taps
   look: Look
   panorama: Panorama
@@ -32,22 +32,22 @@ interface ZonesDeps {
   taskRunner: TaskRunner
 }
 
-/** The plan's colour zones: what a scheme is made of, and a menu in which staff change one zone at a time. */
+/** The zones menu: staff change the colours of a scheme zone by zone. */
 export function useZones({ ask, engine, host, ui, edition, paths }: InteriorContext, deps: ZonesDeps) {
-  const { frame, taps, look, panorama, tree, taskRunner } = deps
+  const { pageState, taps, look, panorama, tree, taskRunner } = deps
   const rules = edition.zones
   const isListed = (z: PlanHue) => rules.list !== 'withoutFollowers' || z.hue_type_id !== OTHER_ROWS
-  function ownCover({ hue_type_id }: PlanHue): string | undefined {
-    if (!rules.ownCovers) return
+  function fixedPictureOf({ hue_type_id }: PlanHue): string | undefined {
+    if (!rules.hasFixedPictures) return
     const top = tree.current?.top.id
     const covers = settings.zoneCovers.filter((cover) => cover.hue_type_id === hue_type_id)
     return (covers.find(({ plan_type }) => plan_type === top) ?? covers.at(-1))?.image_path
   }
   const list = shallowRef<PlanHue[]>([])
-  /** The plan that they belong to. */
+  /** The plan whose zones are in `list`. */
   let loadedFor: PlanTree['current']
   const picks = shallowRef(new Map<number, ZonePick>())
-  /** Those that the account has saved. */
+  /** The selection that was saved last. */
   const saved = shallowRef<Map<number, ZonePick>>()
 
   const index = ref(-1)
@@ -67,7 +67,7 @@ export function useZones({ ask, engine, host, ui, edition, paths }: InteriorCont
   /** The chosen colour of each zone that has one. */
   const chosenColors = computed(() => list.value.flatMap((z) => pickedColor(z) ?? []))
 
-  /** False when the server refused them; a plan may well have none. */
+  /** Loads the plan's zones. Returns false if the request failed. A plan without zones is no failure. */
   async function load(task: Task): Promise<boolean> {
     const plan = tree.current
     if (!plan || loadedFor === plan) return !!plan
@@ -86,8 +86,11 @@ export function useZones({ ask, engine, host, ui, edition, paths }: InteriorCont
     return true
   }
 
-  /** Gives each zone the current scheme's colour, and the look's list what these cover. */
-  async function takeScheme(task: Task): Promise<LayeredLook | undefined> {
+  /**
+   * Selects the current scheme's colour in each zone, and puts the colours' items into the look. Returns the layers, or
+   * undefined after an error message.
+   */
+  async function applySchemeColors(task: Task): Promise<LayeredLook | undefined> {
     if (!(await load(task))) return
     if (list.value.length === 0) return { layers: [] }
     const base = paths.originalInterior(tree.current?.views[0])
@@ -98,7 +101,7 @@ export function useZones({ ask, engine, host, ui, edition, paths }: InteriorCont
     return found.look
   }
 
-  /** The items of every zone's chosen colour; without one for each zone there is nothing to take apart. */
+  /** The items of each zone's chosen colour. Shows a message and returns undefined if some are missing. */
   function chosenItems(task: Task): HueGroupItem[] | undefined {
     const items = itemsOfColors(list.value, list.value.map(pickedColor))
     return typeof items === 'string' ? task.stop(items) : items
@@ -108,7 +111,7 @@ export function useZones({ ask, engine, host, ui, edition, paths }: InteriorCont
     if (panorama.shown === 'zones') return
     const progress = '正在切换色区搭配数据'
     task.progress(`${progress} `)
-    const found = await takeScheme(task)
+    const found = await applySchemeColors(task)
     if (!found) return
     if (found.layers.length === 0) return task.stop('暂无区域搭配数据')
     if (!(await panorama.showLayers(found, 'zones', progress))) return
@@ -126,8 +129,8 @@ export function useZones({ ask, engine, host, ui, edition, paths }: InteriorCont
     isColumnOpen.value = true
   }
 
-  /** Colours of several zones: their pictures come all together, and marks and list with them. */
-  async function paint(chosen: { color: HueColor; pick: ZonePick }[]): Promise<boolean> {
+  /** Colours several zones. Pictures, selection and items change together. Returns false if pictures are missing. */
+  async function applyColors(chosen: { color: HueColor; pick: ZonePick }[]): Promise<boolean> {
     const isOnlyZone = list.value.length === 1
     const layers = chosen.map(({ color }) => ({
       key: zoneKey(color.hue_type_id),
@@ -156,20 +159,20 @@ export function useZones({ ask, engine, host, ui, edition, paths }: InteriorCont
     /** Title of the chosen colour, while its system is open. */
     colorTitle: computed(() => colors.value[color.value]?.title),
     chosenColors,
-    /** Staff have made a look of their own here, and nobody has saved it. */
+    /** Whether staff chose a colour that isn't in the scheme, and haven't saved the look. */
     isUnsaved: computed(() => {
       const own = new Set(tree.scheme?.hue?.map(({ hue_id }) => hue_id))
       return picks.value !== saved.value && chosenColors.value.some(({ hue_id }) => !own.has(hue_id))
     }),
-    noteSaved: () => (saved.value = picks.value),
-    /** The zones on offer, each with its place and the picture of its colour. */
+    markSaved: () => (saved.value = picks.value),
+    /** The zones that staff can choose, each with its index in `list` and its picture. */
     tiles: computed(() =>
       list.value.flatMap((z, at) =>
         isListed(z)
           ? {
               index: at,
               title: z.title,
-              image_path: ownCover(z) ?? pickedColor(z)?.image_path ?? z.image_path,
+              image_path: fixedPictureOf(z) ?? pickedColor(z)?.image_path ?? z.image_path,
             }
           : [],
       ),
@@ -177,11 +180,11 @@ export function useZones({ ask, engine, host, ui, edition, paths }: InteriorCont
     hasRows: computed(() => list.value.some((z) => !isListed(z))),
     areSeatsHidden,
 
-    takeScheme,
+    applySchemeColors,
     chosenItems,
     enter,
     choose,
-    /** A tap on the open system opens or closes its colours. */
+    /** Opens a colour system. A tap on the open one shows or hides its colours. */
     chooseSystem(to: number) {
       if (to === system.value) isColumnOpen.value = !isColumnOpen.value
       else openSystem(to)
@@ -193,15 +196,15 @@ export function useZones({ ask, engine, host, ui, edition, paths }: InteriorCont
       taps.tap('zoneColor', to, () =>
         taskRunner.run(async (task) => {
           if (!hasPictures(color)) return task.stop(NO_PICTURE)
-          frame.isTrayOpen = false
+          pageState.isTrayOpen = false
           task.showLoading('加载中')
           const follower = followSecondRow(list.value, color)
-          if (!(await paint(follower ? [chosen, follower] : [chosen]))) return task.stop('')
+          if (!(await applyColors(follower ? [chosen, follower] : [chosen]))) return task.stop('')
           if (edition.views.colorTitle === 'toast') ui.toast(color.title)
         }),
       )
     },
-    /** To look behind them. */
+    /** Hides the seats of the second row, so that staff can look behind them, or shows them again. */
     toggleSeats() {
       areSeatsHidden.value = !areSeatsHidden.value
       void engine.showLayer(zoneKey(SECOND_ROW), !areSeatsHidden.value)

@@ -1,79 +1,81 @@
 import type { PlanProduct } from '@/features/editor2d/editorContext'
 
-/** In what floor mats differ from the other products that are dressed on still pictures. */
+/** Differences between floor mats and the other products of the 2D editors. */
 export const floorMats: PlanProduct = {
   hasRows: true,
   shapeTap: 'show',
   hidesEmptyCategories: false,
-  showsWhatCame: true,
-  missingMs: 3000,
+  allowsMissingImages: true,
+  missingMessageMs: 3000,
   texts: { noCategories: '暂无授权方案', noPlans: '该材质暂无方案' },
 }
 
-/** Everything in which the pages of the floor-mat editor differ. */
+/** All differences between the pages of the mat editor. */
 export interface MatEdition {
-  /** How looks are shared; the second generation shows the shop's own prices. */
+  /** Version of the share flow. Generation 2 shows the shop's own prices. */
   generation: 1 | 2
   order: 'chooser' | 'offlineApp' | 'none'
-  /** Staff may open it with a plan's scan code. */
+  /** The scan code of a plan can open the page. */
   readsPlanCodes: boolean
-  /** The car stays what it is once its plans are there. */
-  fixesCar: boolean
-  /** Flat mats are cut for the products that the settings name for an account; elsewhere only for the first one. */
+  /** Hides the "cars" menu when the plans are loaded. */
+  hidesCarMenu: boolean
+  /**
+   * Flat mats are available for the products that the settings list for the factory. Otherwise only for the first car.
+   */
   flatCarsByAccount: boolean
-  /** What the bottom is chosen by, before its colour. */
+  /** Options of the bottom, before its colour. */
   bottom: 'material and texture' | 'texture'
-  /** Name of the pattern in requests, and the one of parts that the scheme doesn't have. */
+  /** Request field for the pattern, and its value for parts that the scheme doesn't have. */
   pattern: { key: 'pattern' | 'style'; otherwise?: string }
-  /** Inlays are offered by the bottom's material. */
+  /** The options of the inlay depend on the bottom's material. */
   inlayFromBottom: boolean
-  /** Another top material asks anew for the inlays that go with it. */
-  renewsInlays: boolean
-  /** Without the scheme's own value in a list: its first option is put on, or staff choose. */
-  firstOption: 'put on' | 'left to staff'
-  firstColor: 'put on' | 'left to staff'
-  /** The binding is dressed by the accounts that a table lists. */
+  /** Loads the options of the inlay again when the top gets another material. */
+  reloadsInlays: boolean
+  /** If a list doesn't contain the scheme's option: apply the first one, or let staff choose. */
+  firstOption: 'applied' | 'chosen by staff'
+  firstColor: 'applied' | 'chosen by staff'
+  /** Only accounts in the settings table `matBinding` can change the binding. */
   bindingByAccount: boolean
-  /** Names the colour of car, part or trunk mat in passing, in place of a caption. */
-  tellsColors: boolean
-  /** Invites to another colour of the trunk mat in words, too. */
-  invitesToTrunkColors: boolean
-  /** Shares of trunk mats hold a list, though it is empty. */
+  /** Shows the name of a chosen colour in a toast, not in a caption. */
+  showsColorToasts: boolean
+  /** The hint at the colours of trunk mats has a text. */
+  hasTrunkColorHint: boolean
+  /** Shares of trunk mats contain an empty list. */
   listsTrunk: boolean
   service: 'account' | 'always' | 'never'
-  /** A rail entry with the price of the look. */
+  /** Shows a menu entry with the price of the look. */
   hasPriceEntry: boolean
-  /** A look around by the "360视角" entry: for every car that has one, or for accounts of a table. */
-  vr: 'car' | 'account'
-  hasOwnChoice: boolean
-  cuts: boolean
+  /** When the "360视角" entry is shown: for cars with a panorama, or for accounts in the settings table `matPanorama`. */
+  panorama: 'car' | 'account'
+  hasOptionalMats: boolean
+  canCut: boolean
   texts: { plans: string; noCars: string; noOptions: string; noColors: string }
 }
 
-/** Shaped mats with raised sides, flat ones, trunk mats. */
+/** `360jd`: shaped floor mats with raised sides. `pmjd`: flat floor mats. `wxd`: trunk mats. */
 export type MatKind = '360jd' | 'pmjd' | 'wxd'
 
 const foot: MatEdition = {
   generation: 1,
   order: 'chooser',
   readsPlanCodes: true,
-  fixesCar: true,
+  hidesCarMenu: true,
   flatCarsByAccount: true,
   bottom: 'material and texture',
   pattern: { key: 'pattern', otherwise: '210' },
   inlayFromBottom: false,
-  renewsInlays: true,
-  firstOption: 'put on',
-  firstColor: 'put on',
+  reloadsInlays: true,
+  firstOption: 'applied',
+  firstColor: 'applied',
   bindingByAccount: true,
-  tellsColors: false,
-  invitesToTrunkColors: false,
+  showsColorToasts: false,
+  hasTrunkColorHint: false,
   listsTrunk: true,
   service: 'account',
   hasPriceEntry: true,
-  vr: 'car',
-  hasOwnChoice: false,
-  cuts: false,
+  panorama: 'car',
+  hasOptionalMats: false,
+  canCut: false,
   texts: {
     plans: '选择方案',
     noCars: '暂无授权车型数据',
@@ -86,42 +88,42 @@ const foot_2: MatEdition = {
   generation: 2,
   order: 'offlineApp',
   readsPlanCodes: false,
-  fixesCar: false,
+  hidesCarMenu: false,
   flatCarsByAccount: false,
   bottom: 'texture',
   pattern: { key: 'pattern' },
-  firstColor: 'left to staff',
+  firstColor: 'chosen by staff',
   bindingByAccount: false,
-  invitesToTrunkColors: true,
+  hasTrunkColorHint: true,
   hasPriceEntry: false,
   texts: { ...foot.texts, noCars: '平面脚垫暂无数据' },
 }
 const foot_xu: MatEdition = {
   ...foot_2,
   inlayFromBottom: true,
-  renewsInlays: false,
+  reloadsInlays: false,
   listsTrunk: false,
   service: 'always',
-  hasOwnChoice: true,
+  hasOptionalMats: true,
 }
-/** For the maker's staff, who cut panoramas here. */
+/** For the manufacturer's staff, who cut panoramas with it. */
 const foot_cut: MatEdition = {
   ...foot_2,
   order: 'none',
   pattern: { key: 'style' },
   inlayFromBottom: true,
-  renewsInlays: false,
-  firstOption: 'left to staff',
-  firstColor: 'put on',
-  tellsColors: true,
-  invitesToTrunkColors: false,
+  reloadsInlays: false,
+  firstOption: 'chosen by staff',
+  firstColor: 'applied',
+  showsColorToasts: true,
+  hasTrunkColorHint: false,
   service: 'never',
-  vr: 'account',
-  cuts: true,
+  panorama: 'account',
+  canCut: true,
   texts: { ...foot_2.texts, plans: '方案推荐', noOptions: '该部位暂无方案', noColors: '该方案暂无颜色' },
 }
-/** A reservation that the maker's staff always read. */
-export const REAL_COLOURS = '*请以实际产品颜色、款式为准'
+/** Disclaimer that the cutting edition always shows. */
+export const REAL_COLORS_NOTE = '*请以实际产品颜色、款式为准'
 
 export const matEditions = { foot, foot_2, foot_xu, foot_cut } satisfies Record<string, MatEdition>
 export type EditionName = keyof typeof matEditions

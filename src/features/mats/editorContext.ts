@@ -5,12 +5,12 @@ import type { MatEdition } from './editions'
 import type { MatLook, MatPart } from './look'
 import type { MatOption } from './types'
 
-/** What every part of the floor editor works with. */
+/** Dependencies that all parts of the floor editor share. */
 export interface MatContext extends PlanContext {
   edition: MatEdition
   ask: Ask
-  /** Asks for the shop's own prices of a part's options; what comes back shows them with the list. */
+  /** Loads the shop's own prices of a part's options. Returns the function that shows them. */
   prepareOptionList(look: MatLook, part: MatPart, options: MatOption[], task: Task): Promise<Commit>
-  /** Known once it has come. */
+  /** Returns the shop's price of an option, or undefined if it isn't loaded. */
   shopPriceOf(look: MatLook, part: MatPart, option: number): { price: string; id?: number } | undefined
 }

@@ -1,14 +1,14 @@
 import { expect, test, vi } from 'vitest'
 
-vi.mock('@/features/editor2d/pictures', () => import('../../../tests/stillPictures'))
+vi.mock('@/features/editor2d/pictures', () => import('../../../tests/fakeImages'))
 
 import { chosenOf } from '@/editor/cascade'
-import { NO_LAYER } from '@/features/editor2d/record'
+import { NO_LAYER } from '@/features/editor2d/schemeLayers'
 import { type RandomResponses, runFuzzTest } from '../../../tests/fuzz'
-import { car, matDesk, plan } from '../../../tests/matHarness'
-import { oneOf, planTaps, staff } from '../../../tests/editor2dHarness'
+import { car, createMatHarness, plan } from '../../../tests/matHarness'
+import { oneOf, planTaps, createTapCheck } from '../../../tests/editor2dHarness'
 import type { Plan, Shape } from '@/features/editor2d/types'
-import { priceParams } from './picks'
+import { priceParams } from './partChoices'
 import type { MatChoice, MatOriginalColor } from './types'
 
 const series = [1, 2].map((id) => ({ title: `系列${id}`, plans: [plan(id * 10), plan(id * 10 + 1)] }))
@@ -20,8 +20,8 @@ const priceOf = (attrs: string) =>
   )
 
 const open = (menu: 'plans' | 'parts') => async (chance: RandomResponses) => {
-  const harness = matDesk('foot', { cars, tabs: [{ title: '360', child: series }], chance })
-  // Some parts go with some others only.
+  const harness = createMatHarness('foot', { cars, tabs: [{ title: '360', child: series }], chance })
+  // Some parts can't be combined with others.
   Object.assign(harness.answers, {
     showBlock: ({ material }: Record<string, unknown>) => Number(material !== 14),
     showHighSide: ({ texture }: Record<string, unknown>) => Number(texture !== 242),
@@ -35,7 +35,7 @@ const open = (menu: 'plans' | 'parts') => async (chance: RandomResponses) => {
   const names = () =>
     harness.editor.layers.map(({ src }) => decodeURIComponent(src).split('/').slice(-2).join('/'))
   const look = () => [names(), harness.share()]
-  return { ...harness, names, look, staff: staff({ ...harness, menus, menu, look }) }
+  return { ...harness, names, look, tapCheck: createTapCheck({ ...harness, menus, menu, look }) }
 }
 type Harness = Awaited<ReturnType<ReturnType<typeof open>>>
 
@@ -50,14 +50,14 @@ const choose = (level: 'option' | 'texture' | 'color') =>
   })
 
 const LEVELS = ['attr_name3', 'attr_name6', 'attr_name4', 'attr_name7', 'attr_name5'] as const
-/** The picture of a part that a list tells of. */
+/** File name of a listed part. */
 const pictureOf = (row: MatChoice, { id, named }: Shape, plan: Plan) =>
   `${id}/jd-suv-${named}-${plan.named}-zj-${LEVELS.map((level) => row[level]).join('-')}.png`
 
-test('whatever staff tap, a floor’s mark, picture, name, list and price tell the same look', () =>
+test('after random taps, the marked entry, picture, name, list and price of a floor belong to the same look', () =>
   runFuzzTest<Harness>({
     starts: { plans: open('plans'), parts: open('parts') },
-    leave: ({ ui }) => ui.end(),
+    leave: ({ ui }) => ui.dispose(),
     taps: {
       ...planTaps,
       part: oneOf('parts', ({ parts }) => {
@@ -73,8 +73,8 @@ test('whatever staff tap, a floor’s mark, picture, name, list and price tell t
       color: choose('color'),
     },
     look: ({ look }) => look(),
-    invariants({ editor: { car, plans, parts }, names, failed, staff, share }) {
-      staff.check()
+    invariants({ editor: { car, plans, parts }, names, failed, tapCheck, share }) {
+      tapCheck.check()
       const isPhoto = (name: string) => /^(floor|seats)/.test(name)
       for (const photo of names().filter(isPhoto))
         expect(photo).toContain((car.originalColor as MatOriginalColor).id)
@@ -99,12 +99,12 @@ test('whatever staff tap, a floor’s mark, picture, name, list and price tell t
       }
       const isDrawn = ({ attr_id3 }: MatChoice) =>
         parts.list!.some(
-          ({ attr_id, layer, isLifted }) => attr_id === attr_id3 && layer !== NO_LAYER && !isLifted,
+          ({ attr_id, layer, isHidden }) => attr_id === attr_id3 && layer !== NO_LAYER && !isHidden,
         )
       expect(parts.list!.filter(({ isOffered, layer }) => layer && !isOffered)).toEqual([])
       const rows = record.list_arr as MatChoice[]
       expect(pictures).toEqual(rows.filter(isDrawn).map((row) => pictureOf(row, shape, plan)))
       if (parts.price !== undefined || !failed.times)
-        expect(parts.price).toBe(priceOf(priceParams(parts.listed()).attrs))
+        expect(parts.price).toBe(priceOf(priceParams(parts.shareList()).attrs))
     },
   }))

@@ -7,36 +7,39 @@ import type { MatEdition } from './editions'
 import type { MatLook, MatPart } from './look'
 import type { MatOption } from './types'
 
-/** What all parts but the bottom have where nothing is chosen. */
+/** Slugs of the default pattern and texture of all parts except the bottom. */
 const NO_PATTERN = 'mrys'
 const PLAIN_TEXTURE = 'ycw'
 
-/** The bottom and the top that were named last: parts that the scheme doesn't have follow them. */
-export type LastNamed = Partial<Record<'dc' | 'mc', LayerChoice>>
+/**
+ * Attributes of the bottom and the top that were applied last. Parts that the scheme doesn't have use their view and
+ * pattern.
+ */
+export type LastLevels = Partial<Record<'dc' | 'mc', LayerChoice>>
 
-interface Dressed extends Pick<MatLook, 'mode'> {
+interface LayerSelection extends Pick<MatLook, 'mode'> {
   edition: Pick<MatEdition, 'bottom'>
   parts: MatPart[]
 }
 
-/** The slugs, level by level, under which the CDN keeps a part in one colour. */
+/** Slugs for the file name of a part in one colour. */
 export function layerLevels(
-  { edition, mode, parts }: Dressed,
+  { edition, mode, parts }: LayerSelection,
   part: MatPart,
   color: Pick<MatOption, 'named'>,
-  last: LastNamed,
+  last: LastLevels,
 ): LayerChoice {
   const { schemeChoice, named } = part
   const isFlat = mode === 'pm'
   const chosen = chosenOf(part.path.option)?.named
   const material = isFlat ? schemeChoice?.attr_name4 : chosen
-  const ends = { [ATTR.part]: named, [ATTR.color]: color.named }
+  const partAndColor = { [ATTR.part]: named, [ATTR.color]: color.named }
   switch (named) {
     case 'dc': {
       const isByTexture = edition.bottom === 'texture'
       const texture = isByTexture ? chosen : chosenOf(part.path.texture)?.named
       return {
-        ...ends,
+        ...partAndColor,
         [ATTR.view]: schemeChoice?.attr_name2,
         [ATTR.pattern]: schemeChoice?.attr_name6,
         [ATTR.material]: isByTexture ? schemeChoice?.attr_name4 : material,
@@ -46,7 +49,7 @@ export function layerLevels(
     case 'mc':
     case 'bb':
       return {
-        ...ends,
+        ...partAndColor,
         [ATTR.view]: schemeChoice ? schemeChoice.attr_name2 : last.dc?.[ATTR.view],
         [ATTR.pattern]: schemeChoice ? schemeChoice.attr_name6 : NO_PATTERN,
         [ATTR.material]: material,
@@ -54,7 +57,7 @@ export function layerLevels(
       }
     case 'pk':
       return {
-        ...ends,
+        ...partAndColor,
         [ATTR.view]: schemeChoice ? schemeChoice.attr_name2 : last.mc?.[ATTR.view],
         [ATTR.pattern]: isFlat ? schemeChoice?.attr_name6 : chosen,
         [ATTR.material]: parts[0]?.schemeChoice?.attr_name4,
@@ -62,7 +65,7 @@ export function layerLevels(
       }
     case 'gb':
       return {
-        ...ends,
+        ...partAndColor,
         [ATTR.view]: schemeChoice ? schemeChoice.attr_name2 : last.dc?.[ATTR.view],
         [ATTR.pattern]: schemeChoice ? schemeChoice.attr_name6 : last.dc?.[ATTR.pattern],
         [ATTR.material]: material,
@@ -70,12 +73,12 @@ export function layerLevels(
       }
     default:
       return edition.bottom === 'texture'
-        ? { ...ends, [ATTR.texture]: isFlat ? schemeChoice?.attr_name7 : chosen }
-        : ends
+        ? { ...partAndColor, [ATTR.texture]: isFlat ? schemeChoice?.attr_name7 : chosen }
+        : partAndColor
   }
 }
 
-/** What was chosen may hold any text; the slugs of car and plan stand as they are. */
+/** Address of a part's image. The attributes are encoded, the slugs of car and plan are not. */
 export const layerAddress = ({ car, plan }: Pick<MatLook, 'car' | 'plan'>, levels: LayerChoice) =>
   cdnAddress(
     folders.product(car.id) +
@@ -85,8 +88,8 @@ export const layerAddress = ({ car, plan }: Pick<MatLook, 'car' | 'plan'>, level
       }),
   )
 
-/** A scheme's own layer, whose path comes as plain text. */
-export function ownLayer({ car }: Pick<MatLook, 'car'>, path: string): string {
+/** Address of a layer of the scheme. Its path isn't encoded yet. */
+export function schemeLayerAddress({ car }: Pick<MatLook, 'car'>, path: string): string {
   const start = `${folders.product(car.id)}jd-`
   return cdnAddress(path.startsWith(start) ? start + encodeURIComponent(path.slice(start.length)) : path)
 }

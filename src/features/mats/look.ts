@@ -1,5 +1,5 @@
 import type { Path } from '@/editor/cascade'
-import { NO_LAYER } from '@/features/editor2d/record'
+import { NO_LAYER } from '@/features/editor2d/schemeLayers'
 import type { AttrLevel } from '@/net/attributeTypes'
 import type {
   MatCar,
@@ -12,54 +12,54 @@ import type {
   MatOriginalColor,
 } from './types'
 
-/** What the picture of a floor shows; price, list, share, order and panorama read it. */
+/** The current look of the floor. Price, list, share, order and panorama are made from it. */
 export interface MatLook {
   car: MatCar
   originalColor: MatOriginalColor
-  /** Shaped mats, or flat ones, which come without series. */
+  /** "360": shaped mats. "pm": flat mats, which have no series. */
   mode: '360' | 'pm'
   series?: MatSeries
   plan: MatPlan
   scheme: MatScheme
-  /** Something lies on top of the bottom that can be lifted off. */
+  /** There is a top layer that staff can hide. */
   hasTop: boolean
-  /** Staff have dressed the scheme part by part, and see that. */
+  /** Set if staff changed parts of the scheme. */
   parts?: MatPart[]
 }
 
-/** A part while it is being dressed. */
+/** A part with its options and the applied choice. */
 export interface MatPart extends MatPartRecord {
-  /** What the scheme has for it. */
+  /** The part's options in the scheme. */
   schemeChoice?: MatChoice
   isOffered: boolean
-  /** Address of its picture, or `NO_LAYER`; nothing while the part isn't there. */
+  /** Address of its image, or `NO_LAYER`. Undefined if the look doesn't have the part. */
   layer?: string
-  /** Off the screen only: it stays in list, share and panorama. */
-  isLifted: boolean
-  /** One of its lists didn't come: opening it asks again. */
+  /** Hidden on screen only. The part stays in list, share and panorama. */
+  isHidden: boolean
+  /** One of its lists could not be loaded. Opening the part loads it again. */
   hasFailed?: boolean
-  /** Its entry in the list of what the look is made of. */
+  /** The part's entry in the share's list. */
   listEntry?: MatChoice
-  /** Level of its options: material, pattern or texture. */
+  /** Attribute level of its options: material, pattern or texture. */
   level?: AttrLevel
-  /** The lists that lie open, and what the part wears of them. */
+  /** The open lists, and the lists with the applied entries. */
   path: Path<MatLevels>
   applied: Path<MatLevels>
 }
-/** Some bottoms are chosen by material and texture. */
+/** Lists of a part. `texture` is only used for bottoms that are chosen by material and texture. */
 export interface MatLevels {
   option: MatOption
   texture: MatOption
   color: MatOption
 }
 
-/** Parts that lie on the bottom and are lifted off together, to show what is below. */
+/** True for the parts of the top layer, which are hidden together. */
 export const isTop = ({ named }: Pick<MatPartRecord, 'named'>) => ['mc', 'pk', 'bb'].includes(named)
 
-/** The layers that are drawn, the lowest first. */
+/** Visible layers, the lowest first. */
 export const matPartLayers = (parts: MatPart[], isTopShown: boolean) =>
   parts.flatMap((part) =>
-    part.layer && part.layer !== NO_LAYER && !part.isLifted
+    part.layer && part.layer !== NO_LAYER && !part.isHidden
       ? { src: part.layer, hidden: isTop(part) && !isTopShown }
       : [],
   )

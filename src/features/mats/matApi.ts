@@ -6,12 +6,12 @@ import { settings } from '@/settings'
 import type { MatEdition, MatKind } from './editions'
 import type { MatCar, MatPlan } from './types'
 
-/** Flat mats come in one list, without series. */
+/** Flat mats have a single category with all plans. */
 export interface MatCategory extends Category {
   isFlat?: boolean
 }
 
-/** The cars that flat mats are cut for: each firm's own products, or the one for everybody. */
+/** Cars that have flat mats: those that the settings list for the factory, or else the default product. */
 function flatCars(cars: MatCar[], { flatCarsByAccount }: MatEdition, firm: number | undefined): MatCar[] {
   const { product, firms } = settings.flatMats
   const schemeChoice = flatCarsByAccount && firm ? firms[firm] : undefined
@@ -20,70 +20,70 @@ function flatCars(cars: MatCar[], { flatCarsByAccount }: MatEdition, firm: numbe
   return first && Number(first.id) === product ? [first] : []
 }
 
-interface Asking {
+interface FloorApiOptions {
   edition: MatEdition
   kind: MatKind
-  /** Of the account that has signed in. */
+  /** Returns the factory id of the signed-in account. */
   firm(): number | undefined
-  /** A plan that stands first in its series. */
-  first?(): string | undefined
+  /** Returns the id of a plan that is moved to the start of its series. */
+  firstPlan?(): string | undefined
 }
 
-export function floorApi(server: Ask, { edition, kind, firm, first }: Asking): PlanApi {
+export function floorApi(ask: Ask, { edition, kind, firm, firstPlan }: FloorApiOptions): PlanApi {
   const isFlatPage = kind === 'pmjd'
   return {
-    async shapes(limits) {
-      const reply = requireData(await server('getFootData', undefined, limits))
-      if (!reply.ok) return reply
-      const cars = isFlatPage ? flatCars(reply.data, edition, firm()) : reply.data
-      if (cars.length) return { ...reply, data: cars }
+    async shapes(options) {
+      const response = requireData(await ask('getFootData', undefined, options))
+      if (!response.ok) return response
+      const cars = isFlatPage ? flatCars(response.data, edition, firm()) : response.data
+      if (cars.length) return { ...response, data: cars }
       return refusedResult(isFlatPage ? edition.texts.noCars : '暂无授权车型数据')
     },
-    async categories({ id }, limits): Promise<ApiResult<MatCategory[]>> {
-      const reply = await server('getFootPlans', { product_id: id }, limits)
-      if (!reply.ok) return reply
-      const tab = reply.data[isFlatPage ? 1 : 0]
-      if (!tab) return { ...reply, data: [] }
-      const wanted = first?.()
+    async categories({ id }, options): Promise<ApiResult<MatCategory[]>> {
+      const response = await ask('getFootPlans', { product_id: id }, options)
+      if (!response.ok) return response
+      const tab = response.data[isFlatPage ? 1 : 0]
+      if (!tab) return { ...response, data: [] }
+      const firstId = firstPlan?.()
       const ordered = (plans: MatPlan[]) => [
-        ...plans.filter(({ id }) => String(id) === wanted),
-        ...plans.filter(({ id }) => String(id) !== wanted),
+        ...plans.filter(({ id }) => String(id) === firstId),
+        ...plans.filter(({ id }) => String(id) !== firstId),
       ]
       if (tab.child?.length)
-        return { ...reply, data: tab.child.map(({ title, plans }) => ({ title, plans: ordered(plans) })) }
+        return { ...response, data: tab.child.map(({ title, plans }) => ({ title, plans: ordered(plans) })) }
       if (tab.plans?.length)
-        return { ...reply, data: [{ title: tab.title, plans: ordered(tab.plans), isFlat: true }] }
+        return { ...response, data: [{ title: tab.title, plans: ordered(tab.plans), isFlat: true }] }
       return refusedResult('该分类暂无方案')
     },
-    schemes: (car, plan, limits) =>
-      server(
+    schemes: (car, plan, options) =>
+      ask(
         'getFootColors',
         { product_id: car.id, product_named: car.named, plan_id: plan.id, plan_named: plan.named },
-        limits,
+        options,
       ),
   }
 }
 
-/** Trunk mats come in layouts, each with styles of its own; all lie in the boot of the first one. */
-export const trunkApi = (server: Ask): PlanApi => {
+/** Each layout of trunk mats is a category with plans. The photo of the trunk is always that of the first layout. */
+export const trunkApi = (ask: Ask): PlanApi => {
   let layouts: MatCar[] = []
   return {
-    async shapes(limits) {
-      const reply = await server('getTrunk', undefined, limits)
-      if (reply.ok) layouts = reply.data
-      return reply
+    async shapes(options) {
+      const response = await ask('getTrunk', undefined, options)
+      if (response.ok) layouts = response.data
+      return response
     },
     categories: async () => ({
       ok: true,
       data: layouts.map((layout) => ({ title: layout.title, plans: [], of: layout })),
       msg: '',
     }),
-    plans: ({ of }, limits) => server('getTrunkPlans', { product_id: of?.id }, limits),
-    schemes: (layout, plan, limits) =>
-      server(
+    plans: ({ of }, options) => ask('getTrunkPlans', { product_id: of?.id }, options),
+    schemes: (layout, plan, options) =>
+      ask(
         'getTrunkColors',
         { product_id: layout.id, product_named: layout.named, plan_id: plan.id, plan_named: plan.named },
-        limits,
+        options,
       ),
   }
 }

@@ -16,11 +16,11 @@ const look: MatLook = {
 test.each<[string, MatPrice, object]>([
   ['the catalogue’s price', {}, { price: 1980, price_arr: 900 }],
   ['the price of its parts', { parts: { price: 2240 } }, { price: 2240, price_arr: { price: 2240 } }],
-  ['no price while that of its parts is refused', { parts: false }, { price: false, price_arr: false }],
+  ['no price if the price of its parts is refused', { parts: false }, { price: false, price_arr: false }],
   ['the shop’s own price', { shop: { price: '1500', id: 21 } }, { price: '1500', price_ids: '21' }],
   ['no price in a shop that never set one', { shop: null }, { price: false }],
   ['no price in a shop that cleared it', { shop: { price: '', id: 21 } }, { price: false }],
-])('a mat is shared at %s', (_, price, expected) => {
+])('a mat is shared with %s', (_, price, expected) => {
   const record = buildFloorShare(look, { id: 1 } as UserInfo, price)
   const prices = Object.entries(record).filter(([name]) => name.startsWith('price'))
   expect(Object.fromEntries(prices)).toEqual(expected)

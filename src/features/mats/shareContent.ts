@@ -1,23 +1,26 @@
 import type { ShopPrice } from '@/editor/prices'
-import { schemeLayers } from '@/features/editor2d/record'
+import { schemeLayers } from '@/features/editor2d/schemeLayers'
 import type { Plan, Scheme } from '@/features/editor2d/types'
 import type { EditorShareContent } from '@/features/share/content'
 import { cdnAddress } from '@/net/address'
-import type { Answer } from '@/net/apiTypes'
+import type { ResponseData } from '@/net/apiTypes'
 import type { UserInfo } from '@/net/types'
 import { isTop, type MatLook } from './look'
 import type { MatCar } from './types'
 
 const path = (value: string | null | undefined) => (value ? cdnAddress(value) : undefined)
 
-/** What a look costs: the shop's own price, null where it has none; else the catalogue's or that of its parts. */
+/**
+ * Price of a look. `shop` is the shop's own price, or null if it has none. Without `shop` and `parts` the plan's price
+ * is used.
+ */
 export interface MatPrice {
   shop?: ShopPrice | null
-  /** False where the server refused to tell it. */
-  parts?: Answer<'priceType'>['price'] | false
+  /** Reference price of the parts, or false if the server refused it. */
+  parts?: ResponseData<'priceType'>['price'] | false
 }
 
-/** The look of a floor, as it is shared. */
+/** Builds the share content of a floor's look. */
 export function buildFloorShare(
   look: MatLook,
   userInfo: UserInfo,
@@ -52,9 +55,9 @@ export function buildFloorShare(
   }
 }
 
-/** What lies in the boot. */
+/** The current look of the trunk. */
 export interface TrunkLook {
-  /** All layouts are photographed in the boot of the first one. */
+  /** Path of the trunk's photo, which is always that of the first layout. */
   boot: string | undefined
   layout: MatCar
   plan: Plan
@@ -84,6 +87,6 @@ export function buildTrunkShare(
     product_id: layout.id,
     ...(shop?.price && shop.id && { price_ids: String(shop.id) }),
   }
-  // Whoever lists a trunk mat reads its titles.
+  // The type requires `list_arr`, but the list of a trunk mat is built from the titles.
   return record as EditorShareContent
 }

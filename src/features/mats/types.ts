@@ -10,18 +10,18 @@ import type { PartChoice } from '@/features/share/content'
 import type { AttrLevel } from '@/net/attributeTypes'
 
 /**
- * Floor mats and trunk mats as the server sends them: cars, plans and schemes as for covers, and what mats have of
- * their own. The records are never written to.
+ * Records of the server for floor mats and trunk mats. Cars, plans and schemes are those of the other 2D editors with
+ * additional fields. The records are never changed.
  */
 
-/** A car that floor mats are cut for, or a layout of trunk mats. */
+/** A car that has floor mats, or a layout of trunk mats. */
 export interface MatCar extends Shape {
   carType?: { named: string }
   interior: MatOriginalColor[]
-  /** The clips that hold the mats, as a layer and in the panorama. */
+  /** Pictures of the clips that hold the mats: a layer, and one for the panorama. */
   buckle_image_path?: string | null
   buckle_vr_image_path?: string | null
-  /** Filled where the car can be looked around in. */
+  /** Has a value if the car has a panorama. */
   foot_vr?: unknown
 }
 export interface MatOriginalColor extends OriginalColor {
@@ -36,7 +36,7 @@ export interface MatSeries {
   title: string
   plans: MatPlan[]
 }
-/** Shaped mats come in series, flat ones in one list. */
+/** Shaped mats have series in `child`, flat ones a single list in `plans`. */
 export interface MatTab {
   title: string
   child?: MatSeries[] | null
@@ -49,7 +49,7 @@ export interface MatScheme extends Scheme {
   productColor?:
     | {
         product_id: number
-        /** 0 while no panorama of the scheme was cut. */
+        /** 0 if no panorama of the scheme has been cut. */
         cube_zip?: number | string | null
         productColorImage: MatLayers[]
       }[]
@@ -60,7 +60,7 @@ export interface MatLayers extends SchemeLayers {
   vr_image_seat_path?: string | null
 }
 
-/** What is chosen for one part, level by level. */
+/** The chosen attributes of a part. */
 export type MatChoice = PartChoice &
   Partial<Record<`attr_id${AttrLevel}`, number>> & {
     attr_id3: number
@@ -68,7 +68,7 @@ export type MatChoice = PartChoice &
     price_id?: number
   }
 
-/** Something on offer for a part: a material, pattern, texture or colour. */
+/** A material, pattern, texture or colour that can be chosen for a part. */
 export interface MatOption {
   id: number
   named: string
@@ -84,7 +84,7 @@ export interface MatOptions {
 /** A part of a plan's mat. */
 export interface MatPartRecord {
   attr_id: number | string
-  /** `dc` bottom, `mc` top, `pk` inlay, `bb` binding, `gb` high side, `cx` anything else. */
+  /** `dc` bottom, `mc` top, `pk` inlay, `bb` binding, `gb` high side, `cx` other parts. */
   named: string
   title: string
 }
@@ -96,7 +96,7 @@ declare module '@/net/apiTypes' {
     getFootColors: MatScheme[]
     getFootPlanParts: MatPartRecord[]
     getFootAttrs: MatOptions
-    /** 1 where the inlay goes with the top material, or the high side with the bottom texture. */
+    /** 1 if the inlay can be combined with the top material, or the high side with the bottom texture. */
     showBlock: number
     showHighSide: number
     getTrunk: MatCar[]

@@ -4,8 +4,8 @@ import { cdnAddress } from '@/net/address'
 import type { MatCar } from './types'
 
 /**
- * Address of the clips that hold a car's mats, once their picture can be drawn: floor and mats don't wait for it. If it
- * didn't come, the next look requests it again.
+ * Address of the picture with the clips that hold the mats. Undefined until it is loaded, so that floor and mats don't
+ * wait for it. If loading failed, it is loaded again when the look changes.
  */
 export function useClips(car: () => Pick<MatCar, 'buckle_image_path'> | undefined, look: () => unknown) {
   const address = computed(() => {
@@ -13,8 +13,8 @@ export function useClips(car: () => Pick<MatCar, 'buckle_image_path'> | undefine
     return path ? cdnAddress(path) : undefined
   })
   const loaded = shallowReactive(new Set<string>())
-  watch([address, look], async ([wanted]) => {
-    if (wanted && !loaded.has(wanted) && (await loadImage(wanted))) loaded.add(wanted)
+  watch([address, look], async ([newAddress]) => {
+    if (newAddress && !loaded.has(newAddress) && (await loadImage(newAddress))) loaded.add(newAddress)
   })
   return computed(() => (address.value && loaded.has(address.value) ? address.value : undefined))
 }

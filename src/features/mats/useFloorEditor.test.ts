@@ -1,17 +1,17 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 
-vi.mock('@/features/editor2d/pictures', () => import('../../../tests/stillPictures'))
+vi.mock('@/features/editor2d/pictures', () => import('../../../tests/fakeImages'))
 
-import { NO_ANSWER, noResponse, refusedResult } from '@/net/apiResult'
-import { car, matDesk as open, plan, scheme } from '../../../tests/matHarness'
-import { cdn } from '../../../tests/stillPictures'
+import { NETWORK_ERROR, noResponse, refusedResult } from '@/net/apiResult'
+import { car, createMatHarness as open, plan, scheme } from '../../../tests/matHarness'
+import { cdn } from '../../../tests/fakeImages'
 import type { EditionName } from './editions'
 import type { MatCar } from './types'
 
-type Question = Record<string, unknown>
+type RequestBody = Record<string, unknown>
 beforeEach(() => void vi.useFakeTimers())
 
-test('a scanned plan stands first in its series, and its first scheme is shown', async () => {
+test('a scanned plan is listed first in its series, and its first scheme is shown', async () => {
   const child = [1, 2, 3].map((n) => ({ title: `系列${n}`, plans: [plan(n * 4 - 1), plan(n * 4)] }))
   const { editor, share, tap } = open('foot', { tabs: [{ title: '360', child }], first: '12' })
   await tap(editor.car.start)
@@ -20,7 +20,7 @@ test('a scanned plan stands first in its series, and its first scheme is shown',
   expect(share()).toMatchObject({ plan_id: 12, plan_title: '系列3 方案12' })
 })
 
-test('plans that are opened before the cars have come follow them', async () => {
+test('plans that are opened before the cars are loaded appear after them', async () => {
   const { editor, answers, share, tap } = open()
   let answer = (_: MatCar[]) => {}
   answers.getFootData = () => new Promise<MatCar[]>((resolve) => (answer = resolve))
@@ -30,7 +30,7 @@ test('plans that are opened before the cars have come follow them', async () => 
   expect(share()).toMatchObject({ plan_id: 1 })
 })
 
-test('a floor whose photo didn’t come is asked for again with the plans', async () => {
+test('opening the plans loads a missing photo of the floor again', async () => {
   const { editor, onOriginalColor, tap } = open()
   cdn.missing.add('floor1.jpg')
   await tap(editor.car.start)
@@ -38,11 +38,11 @@ test('a floor whose photo didn’t come is asked for again with the plans', asyn
   cdn.missing.clear()
   await tap(editor.plans.open)
   expect(editor.layers[0]!.src).toBe('floor1.jpg')
-  // No other colour stands there.
+  // The callback isn't called again, because the colour is the same.
   expect(onOriginalColor).toHaveBeenCalledOnce()
 })
 
-test('mats appear before the clips that hold them, which the next look requests again if they were lost', async () => {
+test('mats are shown before their clips are loaded, and lost clips are loaded again with the next look', async () => {
   const { editor, answers, tap } = open()
   answers.getFootData = () => [{ ...car, buckle_image_path: 'clips.png' }]
   const hasClips = () => editor.layers.map(({ src }) => src.includes('clips.png'))
@@ -83,10 +83,10 @@ test('a scheme is shared as the server sent it', async () => {
   )
 })
 
-test('what was dressed part by part stays itself while another plan or car colour comes to nothing', async () => {
+test('changed parts stay while loading another plan or car colour fails', async () => {
   const { editor, answers, toasts, shopPrices, share, tap, dress } = open('foot_2')
   await dress()
-  // Merely looked at.
+  // The parts were only opened.
   expect([editor.plans.markedScheme, share()]).toMatchObject([0, { type: 'plan' }])
   await tap(() => editor.parts.setColor(1))
   expect(editor.plans.markedScheme).toBe(-1)
@@ -108,14 +108,14 @@ test('what was dressed part by part stays itself while another plan or car colou
     ],
   })
   shopPrices.set(241, { price: '1200', id: 33 })
-  expect(editor.parts.listed()[0]).toMatchObject({ attr_id7: 241, price: '1200' })
-  // Another texture that comes in other colours: none of them is worn.
+  expect(editor.parts.shareList()[0]).toMatchObject({ attr_id7: 241, price: '1200' })
+  // The other texture has other colours, so none of them is marked.
   answers.getFootAttrs = () => ({ data: [503, 504].map((id) => ({ id, named: `${id}` })) })
   await tap(() => editor.parts.setLevel('option', 1))
   expect([editor.parts.current!.path.color?.items.length, editor.parts.markOf('color')]).toEqual([2, -1])
 })
 
-test('a colour that was overtaken never shows, however late its picture comes', async () => {
+test('a colour that was replaced by another tap is never shown, even if its picture loads later', async () => {
   const { editor, share, tap, dress } = open()
   await dress()
   const before = JSON.stringify([share(), editor.layers])
@@ -127,7 +127,7 @@ test('a colour that was overtaken never shows, however late its picture comes', 
   expect(JSON.stringify([share(), editor.layers])).toBe(before)
 })
 
-test('another car wears nothing of the last one', async () => {
+test('another car starts without a plan', async () => {
   const { editor, answers, share, tap } = open('foot_2')
   answers.getFootData = () => [car, { ...car, id: 8, interior: car.interior.toReversed() }]
   await tap(editor.car.start)
@@ -138,13 +138,13 @@ test('another car wears nothing of the last one', async () => {
   expect(share()).toMatchObject({ product_id: 8, type: 'plan' })
 })
 
-test('flat mats keep material and texture of their scheme, and are dressed by colour alone', async () => {
+test('parts of flat mats keep the material and texture of the scheme, and only change their colour', async () => {
   const tabs = [{ title: '360' }, { title: '平面', plans: [plan(3), plan(4)] }]
-  const { editor, answers, asked, share, tap, dress } = open('foot', { kind: 'pmjd', tabs })
+  const { editor, answers, requests, share, tap, dress } = open('foot', { kind: 'pmjd', tabs })
   answers.getFootData = () => [{ ...car, id: 20 }]
   await dress()
   await tap(() => editor.parts.setColor(1))
-  expect(asked.filter(([name]) => name === 'getFootAttrs')).toHaveLength(1)
+  expect(requests.filter(([name]) => name === 'getFootAttrs')).toHaveLength(1)
   expect(share()).toMatchObject({
     pm: true,
     type: 'diy',
@@ -153,7 +153,7 @@ test('flat mats keep material and texture of their scheme, and are dressed by co
   })
 })
 
-test('layers are named by what was chosen, whatever text that is', async () => {
+test('file names of layers contain the chosen attributes, with special characters encoded', async () => {
   const { editor, tap, dress, partAt } = open()
   await dress()
   expect(editor.parts.list![1]!.layer).toContain('-mc-mrys-pi-ycw-%E7%B1%B3%20%E8%89%B2.png')
@@ -166,7 +166,7 @@ test('layers are named by what was chosen, whatever text that is', async () => {
   ])
 })
 
-test('a top material that refuses the inlay takes it out of picture, list and price, and a pairing one offers it anew', async () => {
+test('a top material without inlay removes the inlay from picture, list and price, and a suitable one offers it again', async () => {
   const { editor, answers, share, tap, dress, partAt } = open()
   await dress()
   await tap(() => editor.parts.setPart(partAt('mc')))
@@ -181,14 +181,23 @@ test('a top material that refuses the inlay takes it out of picture, list and pr
   await tap(() => editor.parts.setLevel('option', 0))
   expect(inlay().isOffered).toBe(true)
   await tap(() => editor.parts.setPart(partAt('pk')))
-  expect(inlay()).toMatchObject({ layer: expect.stringContaining('-pk-jiaogen-'), listEntry: { attr_id6: 261 } })
+  expect(inlay()).toMatchObject({
+    layer: expect.stringContaining('-pk-jiaogen-'),
+    listEntry: { attr_id6: 261 },
+  })
   expect(editor.parts.price).toBe(300)
 })
 
 test.each([
-  ['no answer to the question for the high side changes nothing', 'showHighSide', noResponse(), true, true],
-  ['a refusal of it takes the high side off', 'showHighSide', refusedResult('无权'), false, true],
-  ['a texture whose colours are refused changes nothing', 'getFootAttrs', refusedResult('无权'), true, false],
+  [
+    'without a response to `showHighSide`, a texture is not applied',
+    'showHighSide',
+    noResponse(),
+    true,
+    true,
+  ],
+  ['a refused `showHighSide` removes the high side', 'showHighSide', refusedResult('无权'), false, true],
+  ['a texture whose colours are refused is not applied', 'getFootAttrs', refusedResult('无权'), true, false],
 ])('%s', async (_, name, failure, isAsBefore, hasColors) => {
   const { editor, failures, toasts, share, tap, dress } = open('foot_2')
   await dress()
@@ -201,10 +210,10 @@ test.each([
   expect(toasts.length > 0).toBe(isAsBefore)
 })
 
-test('tapped again, an inlay only leaves the screen, a high side leaves the look; their none options too', async () => {
+test('tapping the open part again hides an inlay but removes a high side, and so do their "none" options', async () => {
   const { editor, share, tap, dress, partAt } = open()
   await dress()
-  const listed = () => editor.parts.listed().map(({ attr_name3 }) => attr_name3)
+  const listed = () => editor.parts.shareList().map(({ attr_name3 }) => attr_name3)
   const isDrawn = (part: string) => editor.layers.some(({ src }) => src.includes(`-${part}-`))
   await tap(() => editor.parts.setColor(1))
   await tap(() => editor.parts.setPart(partAt('pk')))
@@ -224,7 +233,7 @@ test('tapped again, an inlay only leaves the screen, a high side leaves the look
 })
 
 test.each(['pk', 'gb'])(
-  'the list of %s that failed is asked for by the next tap, which takes nothing off',
+  'if the list of %s failed, the next tap on the part loads it again and does not remove the part',
   async (part) => {
     const { editor, failures, tap, dress, partAt } = open()
     await dress()
@@ -238,7 +247,7 @@ test.each(['pk', 'gb'])(
   },
 )
 
-test('without its picture the first pick leaves the scheme on screen; the next one dresses the floor', async () => {
+test('if the first chosen colour has no picture, the scheme stays on screen until the next choice', async () => {
   const { editor, toasts, share, tap, dress } = open()
   cdn.missing.add('-dc-')
   await dress()
@@ -253,26 +262,26 @@ test('without its picture the first pick leaves the scheme on screen; the next o
   })
 })
 
-test('a colour whose picture gets no answer leaves the look as it was, and says so unless it was overtaken', async () => {
+test('if the picture of a colour is lost, the look stays and a message is shown, unless another colour was tapped', async () => {
   const { editor, toasts, share, tap, dress } = open()
   await dress()
   const look = () => JSON.stringify([share(), editor.layers, editor.parts.markOf('color')])
   const before = look()
   cdn.lost.add('-hei.png')
   await tap(() => editor.parts.setColor(1))
-  expect([look(), toasts]).toEqual([before, [NO_ANSWER]])
+  expect([look(), toasts]).toEqual([before, [NETWORK_ERROR]])
   let release = () => {}
   cdn.late = { of: '-hei.png', until: new Promise((resolve) => (release = resolve)) }
   await tap(() => editor.parts.setColor(1))
   await tap(() => editor.parts.setColor(0))
   await tap(release)
-  expect([look(), toasts]).toEqual([before, [NO_ANSWER]])
+  expect([look(), toasts]).toEqual([before, [NETWORK_ERROR]])
   cdn.lost.clear()
   await tap(() => editor.parts.setColor(1))
   expect(share()).toMatchObject({ back_img: [expect.stringContaining('-hei.png'), expect.anything()] })
 })
 
-test('options that arrive late land in the part that they were asked for, which goes on where it stopped', async () => {
+test('options that load late belong to the part that requested them, and opening that part loads the rest', async () => {
   const { editor, answers, tap, dress, partAt } = open()
   await dress()
   const usual = answers.getFootAttrs!
@@ -293,7 +302,7 @@ test('options that arrive late land in the part that they were asked for, which 
   })
 })
 
-test.each<[EditionName, string, Question[]]>([
+test.each<[EditionName, string, RequestBody[]]>([
   [
     'foot',
     'dc',
@@ -335,14 +344,14 @@ test.each<[EditionName, string, Question[]]>([
       { body: 232, current_id: 231, need_attr_type: 5, style: 210, material: 15, texture: 231 },
     ],
   ],
-])('%s asks for the options and colours of %s in its own way', async (of, part, questions) => {
-  const { editor, asked, tap, dress, partAt } = open(of)
+])('the requests of %s for the options and colours of the part %s', async (of, part, expected) => {
+  const { editor, requests, tap, dress, partAt } = open(of)
   await dress()
   if (part !== 'dc') {
-    asked.length = 0
+    requests.length = 0
     await tap(() => editor.parts.setPart(partAt(part)))
   }
-  expect(asked.flatMap(([name, question]) => (name === 'getFootAttrs' ? [question] : []))).toEqual(
-    questions.map((question) => ({ plan_id: 1, product_id: 7, view: 116, ...question })),
+  expect(requests.flatMap(([name, body]) => (name === 'getFootAttrs' ? [body] : []))).toEqual(
+    expected.map((body) => ({ plan_id: 1, product_id: 7, view: 116, ...body })),
   )
 })

@@ -8,9 +8,9 @@ import type { MatCar, MatPlan, MatScheme, MatSeries, MatOriginalColor } from './
 import { useClips } from './useClips'
 import { useMatParts } from './useMatParts'
 
-type Answered = { ok: true; look: MatLook } | { ok: false; text: string; durationMs: number }
+type LookResult = { ok: true; look: MatLook } | { ok: false; text: string; durationMs: number }
 
-/** Dressing a car's floor: car, its own colour, series, plan and scheme, then part by part. */
+/** The editor of floor mats: car, original colour, series, plan and scheme, then single parts. */
 export function useFloorEditor(deps: Editor2dOptions<MatContext>) {
   const { editorContext, taps, car, plans, taskRunner, missingLookMessage, settled } =
     useEditor2dBase<MatContext>({
@@ -19,11 +19,11 @@ export function useFloorEditor(deps: Editor2dOptions<MatContext>) {
     })
   const parts = useMatParts(editorContext, { plans, taskRunner, appliedLook })
   const isSeatHidden = ref(false)
-  /** Flat mats come in one list, without series. */
+  /** Flat mats have a single list of plans, without series. */
   const isFlat = computed(() => (plans.categories[0] as MatCategory | undefined)?.isFlat === true)
 
-  /** The scheme on screen. The server's records carry more than the steps up to here have to know. */
-  function appliedLook(): Answered {
+  /** Returns the look of the applied scheme. The casts are safe because the mat endpoints return these record types. */
+  function appliedLook(): LookResult {
     const message = missingLookMessage()
     if (message) return { ok: false, ...message }
     return {
@@ -40,16 +40,18 @@ export function useFloorEditor(deps: Editor2dOptions<MatContext>) {
     }
   }
 
-  /** The look on screen at this moment, or why there is none to go on with. */
-  function look(): Answered {
+  /** Returns the current look with its changed parts, or the message that says why there is none. */
+  function look(): LookResult {
     const applied = appliedLook()
-    const dressed = parts.isChanged && parts.partsWithPrices()
-    if (!applied.ok || !dressed) return applied
-    const hasTop = applied.look.hasTop || dressed.some(({ named, layer }) => named === 'mc' && layer)
-    return { ok: true, look: { ...applied.look, hasTop, parts: dressed } }
+    const changedParts = parts.isChanged && parts.partsWithPrices()
+    if (!applied.ok || !changedParts) return applied
+    const hasTop = applied.look.hasTop || changedParts.some(({ named, layer }) => named === 'mc' && layer)
+    return { ok: true, look: { ...applied.look, hasTop, parts: changedParts } }
   }
 
-  /** Bare floors keep the switch of their seats. */
+  /**
+   * Shows the buttons that hide the top layer and the seats. Also true without a look, so that the seats can be hidden.
+   */
   const hasTop = computed(() => {
     const current = look()
     return !current.ok || current.look.hasTop
@@ -62,17 +64,17 @@ export function useFloorEditor(deps: Editor2dOptions<MatContext>) {
   const layers = computed((): ImageLayer[] => {
     if (!car.photo) return []
     const { applied } = plans
-    const isBare = !parts.isTopShown
+    const isTopHidden = !parts.isTopShown
     const mats: ImageLayer[] = parts.arePartsShown
       ? matPartLayers(parts.list ?? [], parts.isTopShown)
       : [
-          ...(applied?.back ?? []).map((src) => ({ src, hidden: isBare && isFlat.value })),
-          ...(applied?.front ?? []).map((src) => ({ src, hidden: isBare })),
+          ...(applied?.back ?? []).map((src) => ({ src, hidden: isTopHidden && isFlat.value })),
+          ...(applied?.front ?? []).map((src) => ({ src, hidden: isTopHidden })),
         ]
     return [
       ...(car.photo.car ? [{ src: car.photo.car }] : []),
       ...mats,
-      ...(applied && clips.value ? [{ src: clips.value, hidden: isBare }] : []),
+      ...(applied && clips.value ? [{ src: clips.value, hidden: isTopHidden }] : []),
       ...(car.photo.seats ? [{ src: car.photo.seats, hidden: isSeatHidden.value }] : []),
     ].map((layer) => ({ ...layer, fit: 'height' }))
   })
@@ -87,7 +89,7 @@ export function useFloorEditor(deps: Editor2dOptions<MatContext>) {
     isSeatHidden,
     layers,
     look,
-    /** The car that stands there keeps what it wears. */
+    /** A tap on the current car only shows its first original colour. The applied plan stays. */
     setCar: (index: number) =>
       index === car.shapeIndex && car.originalColor ? car.setOriginalColor(0) : car.setShape(index),
     settled,

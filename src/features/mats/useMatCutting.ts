@@ -11,16 +11,16 @@ import type { MatScheme } from './types'
 import type { FloorEditor } from './useFloorEditor'
 import { wasCut } from './vr/vrLook'
 
-/** The maker's staff cut the panoramas of mats' colour schemes on the tablet. */
+/** Cuts the panoramas of mat schemes on the tablet. Only for the manufacturer's staff. */
 export function useMatCutting(editor: () => FloorEditor) {
-  /** Cut since the page was opened: the records at hand don't know it yet. */
-  const done = new Set<number>()
-  const hasPanorama = (scheme: MatScheme) => done.has(scheme.id) || wasCut(scheme)
+  /** Ids of the schemes that were cut since the page was opened. Their records still say that they aren't cut. */
+  const cutSchemes = new Set<number>()
+  const hasPanorama = (scheme: MatScheme) => cutSchemes.has(scheme.id) || wasCut(scheme)
   const markedScheme = () => editor().plans.scheme as MatScheme | undefined
 
-  /** Series, plan and scheme. */
+  /** The marked series, plan and scheme. */
   const levels = () => Object.values(editor().plans.marks ?? {}) as Level<unknown>[]
-  const place = () => levels().map(({ index }) => index)
+  const position = () => levels().map(({ index }) => index)
 
   const ui = useEditorUi()
   const cutter = createCutter(ui)
@@ -30,10 +30,10 @@ export function useMatCutting(editor: () => FloorEditor) {
       first ? cutter.cutFoot(second ? [first, second] : [first]) : undefined,
     async upload(archive, query) {
       const scheme = markedScheme()
-      const end = await postArchive('receiveColorZip', archive, query)
-      if (end.ok && scheme) done.add(scheme.id)
-      if (end.ok || end.reason === 'refused') return end.msg
-      if (!end.isReported) ui.toast('上传失败，请重试')
+      const result = await postArchive('receiveColorZip', archive, query)
+      if (result.ok && scheme) cutSchemes.add(scheme.id)
+      if (result.ok || result.reason === 'refused') return result.msg
+      if (!result.isReported) ui.toast('上传失败，请重试')
     },
     marked() {
       const scheme = markedScheme()
@@ -46,20 +46,20 @@ export function useMatCutting(editor: () => FloorEditor) {
         panoramas: [vr_image_path, vr_image_seat_path].flatMap((path) => (path ? cdnAddress(path) : [])),
       }
     },
-    place,
+    position,
     counts: () => levels().map(({ items }) => items.length),
     async mark(next) {
       const [category, plan, scheme] = next as [number, number, number]
       const { plans, taps } = editor()
-      const before = place()
+      const before = position()
       if (category !== before[0]) await plans.setCategory(category)
       else if (plan !== before[1]) await plans.setPlan(plan)
       else {
         plans.setScheme(scheme)
         await taps.flush()
       }
-      // A plan without schemes leaves the marks where they were.
-      return place().every((at, level) => at === next[level])
+      // False if the entries could not be marked, for example because the plan has no schemes.
+      return position().every((at, level) => at === next[level])
     },
   })
 
@@ -70,8 +70,8 @@ export function useMatCutting(editor: () => FloorEditor) {
   return {
     ...batch,
     hasPanorama,
-    takes(scheme: Scheme) {
-      const cut = batch.takes()
+    interceptScheme(scheme: Scheme) {
+      const cut = batch.cutHandler()
       if (!cut && !hasPanorama(scheme as MatScheme)) ui.toast('需要切割', 3000)
       return cut
     },

@@ -1,13 +1,13 @@
 import { computed, reactive, ref, shallowReactive } from 'vue'
-import { loadingIn, chosenOf, resolveCascade, indexIn, tappedIn } from '@/editor/cascade'
+import { loadingIndexIn, chosenOf, resolveCascade, appliedIndexIn, tappedPath } from '@/editor/cascade'
 import type { Commit, Task } from '@/editor/taskRunner'
 import { loadImages } from '@/features/editor2d/pictures'
 import { useAppliedValue } from '@/features/editor2d/useAppliedValue'
-import type { Dressed } from '@/features/editor2d/useEditor2dBase'
+import type { Editor2dState } from '@/features/editor2d/useEditor2dBase'
 import type { MatContext } from './editorContext'
-import { type LastNamed, ownLayer } from './layers'
+import { type LastLevels, schemeLayerAddress } from './layers'
 import { isTop, type MatLevels, type MatLook, type MatPart } from './look'
-import { isAsPlanned } from './picks'
+import { matchesScheme } from './partChoices'
 import type { MatPartRecord } from './types'
 import {
   loadReferencePrice,
@@ -17,52 +17,52 @@ import {
   createCascade,
 } from './partCascade'
 
-/** High side and inlay: only some schemes have them. */
+/** Ids of the high side and the inlay. Only some schemes have them. */
 const OPTIONAL_PARTS = [232, 209]
-const NOT_DIVIDED = '该方案暂不支持DIY'
+const NO_PARTS = '该方案暂不支持DIY'
 
-interface MatPartsDeps extends Pick<Dressed, 'plans' | 'taskRunner'> {
-  /** The scheme on screen, or why there is none to dress. */
+interface MatPartsDeps extends Pick<Editor2dState, 'plans' | 'taskRunner'> {
+  /** Returns the look of the applied scheme, or the message that says why there is none. */
   appliedLook(): { ok: true; look: MatLook } | { ok: false; text: string; durationMs: number }
 }
 
-/** Dressing a mat part by part. Some parts go with some others only. */
+/** Lets staff change each part of a mat. Some parts can't be combined with every option of another part. */
 export function useMatParts(editorContext: MatContext, { plans, taskRunner, appliedLook }: MatPartsDeps) {
-  const { edition, ask, taps, ui, onLook } = editorContext
-  const divided = useAppliedValue<MatWithParts>(plans)
-  const list = computed(() => divided.value?.parts)
+  const { edition, ask, taps, ui, onLookChange } = editorContext
+  const loadedParts = useAppliedValue<MatWithParts>(plans)
+  const list = computed(() => loadedParts.value?.parts)
   const index = ref(0)
   const current = computed(() => list.value?.[index.value])
-  /** The picture shows the parts in place of the scheme. */
+  /** Shows the pictures of the parts in place of those of the scheme. */
   const arePartsShown = ref(false)
   const isTopShown = ref(true)
-  /** The latest pick is on screen, under its name. */
+  /** True if the last chosen colour has a picture. Only then its name is shown. */
   const isColorNamed = ref(false)
   const price = ref<number>()
-  const last: LastNamed = {}
+  const last: LastLevels = {}
 
   async function loadParts(task: Task): Promise<Commit | undefined> {
     const applied = appliedLook()
     if (!applied.ok) return task.stop(applied.text, applied.durationMs)
     const { look } = applied
     const group = look.scheme.colorGroup ?? []
-    if (group.length === 0) return task.stop(NOT_DIVIDED, 3000)
+    if (group.length === 0) return task.stop(NO_PARTS, 3000)
     task.showLoading('0.01%')
     const records = task.dataOrStop(await ask('getFootPlanParts', { plan_id: look.plan.id }, task))
     if (!records) return
-    if (records.length === 0) return task.stop(NOT_DIVIDED, 3000)
+    if (records.length === 0) return task.stop(NO_PARTS, 3000)
     const mat = { look, parts: records.map((record) => partOf(look, record)) }
     await loadImages(
       mat.parts.flatMap(({ layer }) => layer ?? []),
-      (ended, all) => {
-        if (ended < all) task.showLoading(`${((ended / (all - 1)) * 100).toFixed(2)}%`)
+      (settled, all) => {
+        if (settled < all) task.showLoading(`${((settled / (all - 1)) * 100).toFixed(2)}%`)
       },
     )
     if (!task.isCurrent()) return
     const open = await openPart(task, mat, mat.parts[0]!)
     return () => {
-      divided.value = mat
-      arePartsShown.value = edition.cuts
+      loadedParts.value = mat
+      arePartsShown.value = edition.canCut
       isTopShown.value = true
       isColorNamed.value = false
       price.value = undefined
@@ -78,27 +78,27 @@ export function useMatParts(editorContext: MatContext, { plans, taskRunner, appl
       ...record,
       schemeChoice,
       isOffered: look.mode === 'pm' || !!schemeChoice || !OPTIONAL_PARTS.includes(id),
-      layer: schemeChoice?.image_path ? ownLayer(look, schemeChoice.image_path) : undefined,
-      isLifted: false,
+      layer: schemeChoice?.image_path ? schemeLayerAddress(look, schemeChoice.image_path) : undefined,
+      isHidden: false,
       listEntry: schemeChoice && { ...schemeChoice },
       path: {},
       applied: {},
     })
   }
 
-  /** Goes on where the part's lists end, unless the rest is left to staff. */
+  /** Opens a part and loads its missing lists. Lists in which staff have to choose first are not loaded. */
   async function openPart(task: Task, mat: MatWithParts, part: MatPart): Promise<Commit | undefined> {
     const { option, color } = part.path
     const levels = Object.values(part.path)
-    // Prices are known for one part at a time.
+    // Only the prices of one part are kept, so load them again.
     if (option && (color || (!part.hasFailed && levels.some(({ index }) => index < 0))))
       return editorContext.prepareOptionList(mat.look, part, option.items, task)
-    // Everything is asked for in the view from which the bottom was photographed.
-    const isAskable =
+    // The requests need the view of the bottom's photo, so shaped mats without a bottom have no options.
+    const hasOptions =
       mat.look.mode === 'pm'
         ? part.schemeChoice && !color
         : mat.parts.some(({ named, schemeChoice }) => named === 'dc' && schemeChoice)
-    if (isAskable) return resolveCascade(task, cascadeOf(mat, part), part.path)
+    if (hasOptions) return resolveCascade(task, cascadeOf(mat, part), part.path)
   }
 
   const cascadeOf = (mat: MatWithParts, part: MatPart) =>
@@ -111,18 +111,18 @@ export function useMatParts(editorContext: MatContext, { plans, taskRunner, appl
     price.value = referencePrice
     if (!color || isFound) arePartsShown.value = true
     isColorNamed.value = !!isFound
-    onLook()
-    // The shop makes it all the same.
+    onLookChange()
+    // The colour is applied even without a picture, because the shop can supply it.
     if (color && !isFound) ui.toast('该颜色暂无效果图', 3000)
-    else if (color && edition.tellsColors) ui.toast(color.title, 3000)
+    else if (color && edition.showsColorToasts) ui.toast(color.title, 3000)
   }
 
-  /** The parts as lists tell of them: what the shop asks for one may have come, or changed, since it was put on. */
+  /** The parts with the shop's current prices, which may have changed since an option was applied. */
   const partsWithPrices = (): MatPart[] | undefined =>
     list.value?.map((part) => {
       const option = chosenOf(part.applied.option)
       if (edition.generation === 1 || !part.listEntry || !option) return { ...part }
-      const shopPrice = editorContext.shopPriceOf(divided.value!.look, part, option.id)
+      const shopPrice = editorContext.shopPriceOf(loadedParts.value!.look, part, option.id)
       const price = {
         price: shopPrice?.price || 0,
         price_id: shopPrice?.price ? shopPrice.id : undefined,
@@ -131,40 +131,42 @@ export function useMatParts(editorContext: MatContext, { plans, taskRunner, appl
     })
 
   function choose(part: MatPart, at: keyof MatLevels, to: number) {
-    const mat = divided.value!
-    const tapped = tappedIn(() => part.path, at, to)
+    const mat = loadedParts.value!
+    const tapped = tappedPath(() => part.path, at, to)
     return () => taskRunner.run((task) => resolveCascade(task, cascadeOf(mat, part), tapped()))
   }
-  const takeOut = (mat: MatWithParts, part: MatPart) =>
+  const removePart = (mat: MatWithParts, part: MatPart) =>
     taskRunner.run(async (task) => {
       const changes = new Map([[part, removedPart(part)]])
       const price = await loadReferencePrice(editorContext, mat, changes, task)
       return () => applyUpdate({ changes, price })
     })
 
-  /** Of what lies open, what the current part wears and shows. */
+  /** Index of the entry that is marked in an open list of the current part, or -1. */
   function markOf(level: keyof MatLevels): number {
     const part = current.value
-    return !part || (part.isLifted && level === 'color') ? -1 : indexIn(part.path[level], part.applied[level])
+    return !part || (part.isHidden && level === 'color')
+      ? -1
+      : appliedIndexIn(part.path[level], part.applied[level])
   }
 
   return reactive({
     list,
     index,
     current,
-    arePartsShown: computed(() => !!divided.value && arePartsShown.value),
-    isChanged: computed(() => arePartsShown.value && !!list.value && !list.value.every(isAsPlanned)),
+    arePartsShown: computed(() => !!loadedParts.value && arePartsShown.value),
+    isChanged: computed(() => arePartsShown.value && !!list.value && !list.value.every(matchesScheme)),
     isTopShown,
     isColorNamed,
     price,
     markOf,
     loadingAt: (level: keyof MatLevels) =>
-      loadingIn(current.value?.path[level], current.value?.applied[level], taps.pendingIndex(level)),
-    /** The rows of the look's list. */
-    listed: () => partsWithPrices()?.flatMap((part) => part.listEntry ?? []) ?? [],
+      loadingIndexIn(current.value?.path[level], current.value?.applied[level], taps.pendingIndex(level)),
+    /** Entries of the share's list. */
+    shareList: () => partsWithPrices()?.flatMap((part) => part.listEntry ?? []) ?? [],
     partsWithPrices,
 
-    /** False when there is nothing to dress, which staff have been told. */
+    /** Returns false if the scheme has no parts; an error message has been shown then. */
     async enter() {
       if (!(await plans.isReady())) return false
       if (!list.value) await taskRunner.run(loadParts)
@@ -174,12 +176,12 @@ export function useMatParts(editorContext: MatContext, { plans, taskRunner, appl
       taps.run('part', to, () => {
         const part = list.value?.[to]
         if (!part) return
-        const mat = divided.value!
+        const mat = loadedParts.value!
         const isMissing = part.hasFailed && !part.path.color
         const isAgain = to === index.value && mat.look.mode === '360' && !isMissing
         index.value = to
-        if (isAgain && part.named === 'gb' && part.layer) return takeOut(mat, part)
-        if (isAgain && part.named === 'pk' && part.layer) part.isLifted = true
+        if (isAgain && part.named === 'gb' && part.layer) return removePart(mat, part)
+        if (isAgain && part.named === 'pk' && part.layer) part.isHidden = true
         else return taskRunner.run((task) => openPart(task, mat, part))
       }),
     setLevel(level: 'option' | 'texture', to: number) {

@@ -6,14 +6,14 @@ import type { SendLook } from '@/features/interior/editorContext'
 import type { Ask } from '@/net/ask'
 import type { UserInfo } from '@/net/types'
 
-/** What the editor of single products works with. */
+/** Dependencies that all parts of this editor share. */
 export interface MicroContext {
   productId: string
   title: string
   ask: Ask
   ui: EditorUi
   account(): UserInfo | false
-  /** False, with a word to staff, when it didn't come. */
+  /** Returns false if loading failed; an error message has been shown then. */
   loadAccount(): Promise<boolean>
   sendLook: SendLook
   openAppPage(route: string, query: [string, string][]): void
@@ -21,7 +21,7 @@ export interface MicroContext {
     InteriorEngine,
     'start' | 'swap' | 'release' | 'showLayers' | 'swapLayers' | 'pose' | 'snapshot' | 'packLook' | 'compare'
   >
-  /** Layers over a part's own faces. */
+  /** Layers that are drawn over the layer of a part's product. */
   accessories: {
     add(part: string, layers: Layer[]): Promise<LoadResult>
     swap(part: string, layer: Layer): Promise<LoadResult>

@@ -4,13 +4,13 @@ import { folders } from '@/net/folders'
 import type { PartGroup, VrShareContent } from '@/features/share/content'
 import { type RandomResponses, runFuzzTest } from '../../../tests/fuzz'
 import { microProduct, type MicroProduct, productLook } from '../../../server/shop/micro'
-import { panoramaDesk } from '../../../tests/editorHarness'
-import type { Sight } from '../../../tests/fakePanorama'
+import { createPanoramaHarness } from '../../../tests/editorHarness'
+import type { ShownLook } from '../../../tests/fakePanorama'
 import { useMicro } from './useMicro'
 import { folderOf } from './useMicroPlans'
 
 async function open(chance: RandomResponses) {
-  const harness = panoramaDesk({ chance })
+  const harness = createPanoramaHarness({ chance })
   const { panorama, shop } = harness
   const micro = useMicro({
     ...harness,
@@ -25,20 +25,20 @@ async function open(chance: RandomResponses) {
     },
   })
   await micro.start()
-  return { ...harness, micro, ended: undefined as number | undefined }
+  return { ...harness, micro, pagesWhenCancelled: undefined as number | undefined }
 }
 type Harness = Awaited<ReturnType<typeof open>>
 
-async function matched(chance: RandomResponses) {
+async function openWithProduct(chance: RandomResponses) {
   const harness = await open(chance)
   const { openMenu, partProducts } = harness.micro
-  await openMenu('matching')
+  await openMenu('products')
   await partProducts.setPart(2)
   await partProducts.set('product', 0)
   return harness
 }
-async function byHand(chance: RandomResponses) {
-  const harness = await matched(chance)
+async function openWithAccessoryColor(chance: RandomResponses) {
+  const harness = await openWithProduct(chance)
   const { partProducts } = harness.micro
   partProducts.openAccessories()
   await partProducts.setAccessory('accessory', 0)
@@ -52,8 +52,8 @@ function onPage(harness: Harness): Record<string, Act> {
   const { micro, ui } = harness
   if (ui.pageClosed.aborted) return {}
   const { plans, partProducts, menu } = micro
-  const { entry } = harness.staff
-  const menus = (['plans', 'matching'] as const).filter((other) => other !== menu)
+  const { entry } = harness.tapCheck
+  const menus = (['plans', 'products'] as const).filter((other) => other !== menu)
   const bars = {
     menu: entry(
       menus,
@@ -62,7 +62,7 @@ function onPage(harness: Harness): Record<string, Act> {
     ),
     compare: () => micro.compare(!micro.isComparing),
     share() {
-      harness.ended = undefined
+      harness.pagesWhenCancelled = undefined
       return micro.share()
     },
   }
@@ -85,8 +85,8 @@ function onPage(harness: Harness): Record<string, Act> {
   if (step === 'products')
     return {
       label(_, pick) {
-        // A product on its way is given up for it.
-        harness.staff.forget()
+        // Choosing a label cancels a product that is loading.
+        harness.tapCheck.forget()
         const level = pick(part!.labels.length)
         if (level >= 0) partProducts.setLabel(level, pick(part!.labels[level]!.list.length))
       },
@@ -118,20 +118,20 @@ function onPage(harness: Harness): Record<string, Act> {
   }
 }
 
-/** What covers single accessories of a part, in the picture. */
-const accessoriesIn = ({ layers }: Sight, part: string) =>
+/** The separate accessory layers of a part in the picture: accessory and folder name. */
+const accessoriesIn = ({ layers }: ShownLook, part: string) =>
   Object.entries(layers).flatMap(([key, prefix]) =>
     key.startsWith(`${part}/`) ? [[key.split('/')[1]!, prefix.split('/').at(-2)!]] : [],
   )
-/** How a product comes by itself. */
+/** The folder names of a product's accessories in its n-th colour. */
 function accessoryNames(product: MicroProduct, n: number) {
   const look = productLook(product, n - 1)!
   return Object.entries(look).map(([key, cover]) => `${key.split('_')[1]}-${cover!.material}-${cover!.color}`)
 }
 
-/** What a list tells of each part, and what its picture shows. */
-function checkShare({ pictured }: Harness, id: number, content: VrShareContent) {
-  const picture = pictured(String(content.merge_img))!
+/** Checks that the list and the picture of a share contain the same products and accessories. */
+function checkShare({ contentOf }: Harness, id: number, content: VrShareContent) {
+  const picture = contentOf(String(content.merge_img))!
   expect(picture.compared).toBeUndefined()
   const look = picture.look!
   expect(content.color_title).toBeTruthy()
@@ -141,12 +141,12 @@ function checkShare({ pictured }: Harness, id: number, content: VrShareContent) 
     return
   }
   expect(content.type).toBe('hueColor')
-  expect(pictured(id)?.look).toEqual(look)
-  const told = (content.list_arr as PartGroup[]).map(({ title, child }) => {
-    const [product, ...byHand] = child!
-    return [title, product!.attr_title3, byHand.map(({ attr_title3 }) => attr_title3)]
+  expect(contentOf(id)?.look).toEqual(look)
+  const listed = (content.list_arr as PartGroup[]).map(({ title, child }) => {
+    const [product, ...accessories] = child!
+    return [title, product!.attr_title3, accessories.map(({ attr_title3 }) => attr_title3)]
   })
-  expect(told).toEqual(
+  expect(listed).toEqual(
     Object.entries(look.layers).flatMap(([title, prefix]) => {
       const [, color] = /busyPlanProduct\/\d+_(\d+)\//.exec(prefix) ?? []
       const product = color && microProduct(Math.floor(Number(color) / 100))
@@ -161,19 +161,19 @@ function checkShare({ pictured }: Harness, id: number, content: VrShareContent) 
 }
 
 function invariants(harness: Harness) {
-  const { micro, seen, staff, handedOver } = harness
+  const { micro, state, tapCheck, openedPages } = harness
   if (harness.ui.pageClosed.aborted) return
   const { plans, partProducts, menu } = micro
-  staff.check()
-  expect(micro.isComparing).toBe(seen.compared !== undefined)
+  tapCheck.check()
+  expect(micro.isComparing).toBe(state.compared !== undefined)
   const { look } = plans
-  if (plans.shown === 'nothing') expect(seen.look).toBeUndefined()
+  if (plans.shown === 'nothing') expect(state.look).toBeUndefined()
   else if (plans.shown === 'tiles') {
-    expect([menu, seen.look!.kind]).toEqual(['plans', 'tiles'])
-    expect(seen.look!.img_path).toContain(folderOf(look!.color))
+    expect([menu, state.look!.kind]).toEqual(['plans', 'tiles'])
+    expect(state.look!.img_path).toContain(folderOf(look!.color))
   } else {
-    expect([menu, seen.look!.kind]).toEqual(['matching', 'layers'])
-    for (const [title, prefix] of Object.entries(seen.look!.layers)) {
+    expect([menu, state.look!.kind]).toEqual(['products', 'layers'])
+    for (const [title, prefix] of Object.entries(state.look!.layers)) {
       const part = partProducts.part
       if (part?.title !== title) continue
       const color = chosenOf(part.applied.color)
@@ -182,30 +182,30 @@ function invariants(harness: Harness) {
         accessory.title,
         `${accessory.named}-${material}-${hue}`,
       ])
-      expect(accessoriesIn(seen.look!, title)).toEqual(part.hasAccessoryLayers ? covers : [])
+      expect(accessoriesIn(state.look!, title)).toEqual(part.hasAccessoryLayers ? covers : [])
     }
   }
-  expect(handedOver.length).toBeLessThanOrEqual(harness.ended ?? Infinity)
-  harness.ended = undefined
-  for (const { query } of handedOver.splice(0))
+  expect(openedPages.length).toBeLessThanOrEqual(harness.pagesWhenCancelled ?? Infinity)
+  harness.pagesWhenCancelled = undefined
+  for (const { query } of openedPages.splice(0))
     checkShare(harness, Number(query.share_id), JSON.parse(query.content!) as VrShareContent)
 }
 
-test('whatever staff tap, plan, products, picture and list tell the same look, and so does each share', () =>
+test('after random taps and failures, plan, products, picture and list belong to the same look, on screen and in shares', () =>
   runFuzzTest<Harness>({
-    starts: { plans: open, products: matched, 'by hand': byHand },
+    starts: { plans: open, products: openWithProduct, accessories: openWithAccessoryColor },
     taps: onPage,
     keys: {
       back(harness) {
         if (harness.ui.pageClosed.aborted) return
-        harness.staff.forget()
-        const own = harness.covers.find(({ end }) => end)
+        harness.tapCheck.forget()
+        const own = harness.loadings.find(({ end }) => end)
         if (!own) return
         own.end!()
-        harness.ended = harness.handedOver.length
+        harness.pagesWhenCancelled = harness.openedPages.length
       },
     },
-    leave: ({ ui }) => ui.end(),
-    look: ({ micro, seen }) => [micro.menu, seen.look, micro.plans.markOf('color')],
+    leave: ({ ui }) => ui.dispose(),
+    look: ({ micro, state }) => [micro.menu, state.look, micro.plans.markOf('color')],
     invariants,
   }))

@@ -22,7 +22,7 @@ const attrs = (id: number, color: string): BusyColorAttr[] => {
     { accessory, attr: { group_id: 2, named: color } },
   ]
 }
-/** Label groups that the parts 1 and 2 have below each other. */
+/** The label groups of parts 1 and 2, in their order. */
 const GROUPS: Record<number, number[]> = { 1: [11, 12, 13], 2: [11] }
 
 type Question = Record<string, number>
@@ -119,11 +119,11 @@ async function open(...next: Special[]) {
 }
 const refused = { ok: false, reason: 'refused', code: 0, msg: '暂停', isReported: false } as const
 
-/** The marks of series, plan and colour. */
+/** Selected indexes of series, plan and colour. */
 const marks = ({ markOf }: Awaited<ReturnType<typeof open>>['plans']) =>
   (['series', 'plan', 'color'] as const).map(markOf)
 
-test('a plan without detail leaves plan and colour as they were; matching keeps to them', async () => {
+test('after a tap on a plan without details, plan and colour stay selected, and products are put on them', async () => {
   const { plans, partProducts, shown, toasts, next } = await open()
   await plans.set('color', 1)
   next.push({ ok: true, data: {}, msg: '' })
@@ -134,7 +134,7 @@ test('a plan without detail leaves plan and colour as they were; matching keeps 
   expect(shown.at(-1)).toBe('1_92 1_91')
 })
 
-test('the later of two plans is shown, whoever answers last; an empty series changes nothing', async () => {
+test('if two plans are tapped in a row, the second one is shown, even if the first response arrives last', async () => {
   const { plans, toasts, next } = await open()
   let answer = () => {}
   next.push(new Promise<void>((resolve) => (answer = resolve)))
@@ -147,7 +147,7 @@ test('the later of two plans is shown, whoever answers last; an empty series cha
   expect([marks(plans), plans.look?.detail.id]).toEqual([[0, 1, 0], 2])
 })
 
-test('where the first plan has no picture, why stands there until another is on its way', async () => {
+test('if the first plan has no picture, the page shows the reason until another plan is loading', async () => {
   const { plans } = await open(undefined, refused)
   expect(plans.failure).toEqual({ reason: 'refused' })
   const another = plans.set('plan', 1)
@@ -156,10 +156,10 @@ test('where the first plan has no picture, why stands there until another is on 
   expect([plans.shown, plans.failure]).toEqual(['tiles', undefined])
 
   const { plans: without } = await open(undefined, { ok: true, data: {}, msg: '' })
-  expect(without.failure).toEqual({ nothing: '该方案暂无数据' })
+  expect(without.failure).toEqual({ emptyMessage: '该方案暂无数据' })
 })
 
-test('matching that was refused opens with the next tap', async () => {
+test('if the server refuses the parts, the next tap opens the products menu', async () => {
   const { partProducts, toasts, next } = await open()
   next.push(refused)
   expect(await partProducts.enter()).toBe(false)
@@ -167,7 +167,7 @@ test('matching that was refused opens with the next tap', async () => {
   expect(await partProducts.enter()).toBe(true)
 })
 
-test('each part has its own levels of labels, which narrow its products, and keeps what lies on it', async () => {
+test('each part has its own labels, which filter its products, and keeps its applied product', async () => {
   const { partProducts } = await open()
   await partProducts.enter()
   await partProducts.setPart(0)
@@ -183,7 +183,7 @@ test('each part has its own levels of labels, which narrow its products, and kee
   expect([partProducts.markOf('product'), partProducts.markOf('color')]).toEqual([0, 0])
 })
 
-test('the tapped product lies on the part, of the plan that matching was opened from', async () => {
+test('the tapped product is put on the part, with the pictures of the current plan', async () => {
   const { plans, partProducts, shown, next, lacks } = await open()
   await partProducts.enter()
   await partProducts.setPart(1)
@@ -207,7 +207,7 @@ test('the tapped product lies on the part, of the plan that matching was opened 
   expect(shown.at(-1)).toBe('seat 2_321')
 })
 
-test('the first colour of an accessory takes its product apart; a colour of the product makes it whole', async () => {
+test('accessories become separate layers when one is coloured, until staff choose a colour of the whole product', async () => {
   const { partProducts, shown } = await open()
   await partProducts.enter()
   await partProducts.setPart(0)
@@ -218,13 +218,13 @@ test('the first colour of an accessory takes its product apart; a colour of the 
   await partProducts.setAccessory('hue', 0)
   expect([partProducts.markOf('material'), partProducts.markOf('hue')]).toEqual([1, 0])
   await partProducts.setAccessory('hue', 1)
-  expect(partProducts.listed()).toEqual([
+  expect(partProducts.shareList()).toEqual([
     {
       id: 1,
       named: '1',
       title: 'seat',
       show: true,
-      // Its only accessory has another colour than the product was chosen in.
+      // The product's colour isn't listed, because its only accessory has another one.
       child: [
         { attr_title3: 'other' },
         { attr_title3: 'accessory 1', attr_title4: 'carpet', attr_title5: 'carpet' },
@@ -232,7 +232,7 @@ test('the first colour of an accessory takes its product apart; a colour of the 
     },
   ])
   await partProducts.set('color', 1)
-  expect(partProducts.listed()[0]!.child).toEqual([{ attr_title3: 'other', attr_title5: 'c2' }])
+  expect(partProducts.shareList()[0]!.child).toEqual([{ attr_title3: 'other', attr_title5: 'c2' }])
   expect(shown).toEqual([
     'seat whole',
     'seat + a1-carpet-suede',
@@ -243,10 +243,10 @@ test('the first colour of an accessory takes its product apart; a colour of the 
 })
 
 test.each([
-  ['the client has told them', { ...refusedResult('请先登录'), isReported: true }, []],
-  ['the server refused it', refusedResult('空间不足'), ['空间不足']],
-  ['no answer came', noResponse(), ['网络异常，请稍后再试']],
-])('staff read once why a share failed: %s', async (_, failure, told) => {
+  ['reported by the client', { ...refusedResult('请先登录'), isReported: true }, []],
+  ['refused by the server', refusedResult('空间不足'), ['空间不足']],
+  ['no response', noResponse(), ['网络异常，请稍后再试']],
+])('a failed share shows its message once: %s', async (_, failure, messages) => {
   const { plans, partProducts } = await open()
   const { ui, toasts } = testUi()
   const harness = {
@@ -257,5 +257,5 @@ test.each([
   } as unknown as MicroContext
   const prices = { totalOf: () => 0 } as unknown as Parameters<typeof useMicroShare>[3]
   await useMicroShare(harness, plans, partProducts, prices)()
-  expect(toasts).toEqual(told)
+  expect(toasts).toEqual(messages)
 })

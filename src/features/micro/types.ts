@@ -1,6 +1,6 @@
 import type { PlanPrice } from '@/features/interior/prices'
 
-/** Records of the micro-modification endpoints. Paths lie below the CDN base. */
+/** Records of the micro-modification endpoints. Paths are relative to the CDN base. */
 export interface BusyPlanSeries {
   id: number
   title: string
@@ -11,7 +11,7 @@ export interface BusyPlan {
   cover_path: string
   series: { id: number }
   series_id: number
-  /** Names the folder of the car's accessories. */
+  /** Part of the path to the pictures of accessories. */
   year_id: number
   factory_price?: PlanPrice | null
 }

@@ -7,12 +7,12 @@ import { usePartProducts } from './usePartProducts'
 import { useMicroPlans } from './useMicroPlans'
 import { useMicroShare } from './useMicroShare'
 
-/** The plans are seen without any product. */
-const GIVING_UP = { title: '提示', content: '进入选择方案，当前产品搭配将消失', enter: '进入' }
+/** Asked before the plans menu opens, because it shows the plans without products. */
+const CONFIRM_DISCARD = { title: '提示', content: '进入选择方案，当前产品搭配将消失', enter: '进入' }
 
-type Menu = 'plans' | 'matching'
+type Menu = 'plans' | 'products'
 
-/** Dressing a car's interior: a plan in one of its colours, then single products on its parts. */
+/** Editor for a car's interior: staff choose a plan and a colour, then put single products on parts of the car. */
 export function useMicro(editorContext: MicroContext) {
   const { ask, ui, engine, productId, loadAccount } = editorContext
   const taskRunner = createTaskRunner(ui)
@@ -22,7 +22,7 @@ export function useMicro(editorContext: MicroContext) {
     ask,
     ui,
     productId: () => productId,
-    priced: { plan: 'threeParts', materials: 'none' },
+    editionPrices: { plan: 'threeParts', materials: 'none' },
   })
   const storeLook = useMicroShare(editorContext, plans, partProducts, prices)
   const menu = ref<Menu>('plans')
@@ -31,7 +31,7 @@ export function useMicro(editorContext: MicroContext) {
 
   const compare = (isOn: boolean) =>
     taskRunner.run(async (task) => {
-      // One that is still on its way ends, too.
+      // Also cancels a compare view that is still loading.
       if (!isOn) return void (await engine.compare(null))
       const interior = plans.look?.detail.views[0]?.interior_id
       if (plans.shown === 'nothing') return task.stop('暂无效果图')
@@ -68,14 +68,14 @@ export function useMicro(editorContext: MicroContext) {
 
     async openMenu(to: Menu) {
       if (to === menu.value) return
-      if (to === 'plans' && partProducts.listed().length && !(await ui.confirm(GIVING_UP))) return
+      if (to === 'plans' && partProducts.shareList().length && !(await ui.confirm(CONFIRM_DISCARD))) return
       await compare(false)
-      if (to === 'matching') {
+      if (to === 'products') {
         if (await partProducts.enter()) menu.value = to
         return
       }
       await plans.reopen()
-      // Until a plan's own picture is back, the products are still there.
+      // If the plan's picture could not be loaded, the products are still on screen.
       if (plans.shown === 'layers') return
       partProducts.leave()
       menu.value = to
@@ -83,7 +83,7 @@ export function useMicro(editorContext: MicroContext) {
 
     async share() {
       if (!(await plans.settled()) || !(await partProducts.settled())) return
-      // Half a screen makes half a picture.
+      // The compare view splits the screen, so close it before the snapshot.
       await compare(false)
       await storeLook()
     },

@@ -1,11 +1,11 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import {
-  loadingIn,
-  chooseIn,
+  loadingIndexIn,
+  pathTo,
   chosenOf,
   resolveCascade,
   type Path,
-  indexIn,
+  appliedIndexIn,
   type Cascade,
 } from '@/editor/cascade'
 import { useTaps } from '@/editor/taps'
@@ -33,7 +33,7 @@ export interface MicroLook extends PlanLevels {
   colorDetail: BusyColorDetail
 }
 
-/** Series, plans and colours of a car, each colour a whole panorama. */
+/** The plans menu: staff choose series, plan and colour. Each colour has its own panorama. */
 export function useMicroPlans({ productId, ask, ui, engine }: MicroContext) {
   const taskRunner = createTaskRunner(ui)
   const taps = useTaps<keyof PlanLevels>()
@@ -42,20 +42,20 @@ export function useMicroPlans({ productId, ask, ui, engine }: MicroContext) {
   const look = shallowRef<MicroLook>()
   const shown = ref<'nothing' | 'tiles' | 'layers'>('nothing')
   const all = shallowRef<BusyPlan[]>([])
-  /** What was asked for last has come to nothing. */
-  const reason = shallowRef<Failure>()
+  /** Why the last choice could not be shown. */
+  const lastFailure = shallowRef<Failure>()
   const details = new Map<BusyPlan, BusyPlanDetail>()
-  /** The task stops: asking again wouldn't help. */
-  function nothing(task: Task, word: string): undefined {
-    if (task.isCurrent()) reason.value = { nothing: word }
-    return task.stop(word)
+  /** Stops the task because the server has no data. The page shows the message without a retry button. */
+  function showEmpty(task: Task, message: string): undefined {
+    if (task.isCurrent()) lastFailure.value = { emptyMessage: message }
+    return task.stop(message)
   }
 
-  const way: Cascade<PlanLevels> = {
+  const planCascade: Cascade<PlanLevels> = {
     loadOptions: {
       plan(task, above) {
         const items = all.value.filter(({ series }) => series.id === chosenOf(above.series)!.id)
-        return items.length ? { items, index: 0 } : nothing(task, '该分类暂无数据')
+        return items.length ? { items, index: 0 } : showEmpty(task, '该分类暂无数据')
       },
       async color(task, above) {
         task.showLoading('加载中')
@@ -63,38 +63,38 @@ export function useMicroPlans({ productId, ask, ui, engine }: MicroContext) {
         const answer = await ask('getPlanDetail', { plan_id: plan.id }, task)
         const found = task.dataOrStop(answer, answer.ok ? NO_DATA : NO_PLANS)
         if (!found) return
-        if (!found.detail) return nothing(task, NO_DATA)
+        if (!found.detail) return showEmpty(task, NO_DATA)
         details.set(plan, found.detail)
         const items = found.detail.colors
-        return items.length ? { items, index: 0 } : nothing(task, NO_PICTURE)
+        return items.length ? { items, index: 0 } : showEmpty(task, NO_PICTURE)
       },
     },
     async prepare(task, at) {
       task.showLoading('加载中')
       const [series, plan, color] = [chosenOf(at.series)!, chosenOf(at.plan)!, chosenOf(at.color)!]
       const detail = details.get(plan)!
-      const question = { plan_id: detail.id, view_id: detail.views[0]?.id, color_id: color.id }
-      const found = task.dataOrStop(await ask('getPlanColorDetail', question, task), NO_DATA)
+      const params = { plan_id: detail.id, view_id: detail.views[0]?.id, color_id: color.id }
+      const found = task.dataOrStop(await ask('getPlanColorDetail', params, task), NO_DATA)
       if (!found) return
       const colorDetail = found.detail
-      if (!colorDetail) return nothing(task, NO_DATA)
-      const put = () => {
+      if (!colorDetail) return showEmpty(task, NO_DATA)
+      const applyLook = () => {
         path.value = applied.value = at
         look.value = { series, plan, color, detail, colorDetail }
       }
       if (Number(colorDetail.cube_zip) === 0 && Number(colorDetail.is_cube) === 0)
         return () => {
-          put()
+          applyLook()
           void engine.release()
           shown.value = 'nothing'
-          nothing(task, NO_PICTURE)
+          showEmpty(task, NO_PICTURE)
         }
       const folder = `${folderOf(color)}0/`
       const tiles = { img_vague: `${folder}vague_`, img_path: `${folder}cube_` }
-      const outcome = await (shown.value === 'tiles' ? engine.swap(tiles) : engine.start(tiles))
-      if (outcome !== 'shown') return task.stop('')
-      // It is on screen now, whatever was tapped meanwhile.
-      put()
+      const result = await (shown.value === 'tiles' ? engine.swap(tiles) : engine.start(tiles))
+      if (result !== 'shown') return task.stop('')
+      // Select it even if something else was tapped meanwhile, because it is on screen now.
+      applyLook()
       shown.value = 'tiles'
       return () => {}
     },
@@ -102,8 +102,8 @@ export function useMicroPlans({ productId, ask, ui, engine }: MicroContext) {
   }
   const set = (level: keyof PlanLevels, to: number) =>
     taps.run(level, to, () => {
-      reason.value = undefined
-      return taskRunner.run((task) => resolveCascade(task, way, chooseIn(path.value, level, to)))
+      lastFailure.value = undefined
+      return taskRunner.run((task) => resolveCascade(task, planCascade, pathTo(path.value, level, to)))
     })
 
   return reactive({
@@ -111,20 +111,20 @@ export function useMicroPlans({ productId, ask, ui, engine }: MicroContext) {
     look,
     shown,
     all,
-    /** Why there is no picture, and none on its way. */
+    /** Why there is no picture. Undefined while one is loading. */
     failure: computed((): Failure | undefined => {
       if (shown.value !== 'nothing' || LEVELS.some((level) => taps.pendingIndex(level) >= 0)) return undefined
-      return reason.value ?? { reason: 'refused' }
+      return lastFailure.value ?? { reason: 'refused' }
     }),
-    markOf: (level: keyof PlanLevels) => indexIn<unknown>(path.value[level], applied.value[level]),
+    markOf: (level: keyof PlanLevels) => appliedIndexIn<unknown>(path.value[level], applied.value[level]),
     loadingAt: (level: keyof PlanLevels) =>
-      loadingIn<unknown>(path.value[level], applied.value[level], taps.pendingIndex(level)),
+      loadingIndexIn<unknown>(path.value[level], applied.value[level], taps.pendingIndex(level)),
     set,
-    /** Waits for what was tapped. False when it came to nothing, which staff have been told. */
+    /** Waits for the running task. Returns false if it failed; an error message has been shown then. */
     settled: taskRunner.settled,
-    /** False when there is nothing to choose from. */
+    /** Loads the series and plans. Returns false if there are none. */
     async load(task: Task): Promise<boolean> {
-      reason.value = undefined
+      lastFailure.value = undefined
       const answer = await ask('getPlansByCarId', { car_id: productId }, task)
       const found = task.dataOrStop(answer, NO_PLANS)
       if (found?.series?.length) {
@@ -132,15 +132,15 @@ export function useMicroPlans({ productId, ask, ui, engine }: MicroContext) {
         path.value = { series: { items: found.series, index: -1 } }
         return true
       }
-      reason.value = answer.ok ? { nothing: NO_PLANS } : { reason: failureReason(answer) }
+      lastFailure.value = answer.ok ? { emptyMessage: NO_PLANS } : { reason: failureReason(answer) }
       if (found) task.stop(NO_PLANS)
       return false
     },
-    /** Puts the plans' own pictures back in the place of matched products. */
+    /** Shows the plan's own picture again, without products. */
     reopen: () => set('series', applied.value.series!.index),
   })
 }
 export type MicroPlans = ReturnType<typeof useMicroPlans>
 
-/** Where the tiles of a plan's colour lie, view by view. */
+/** CDN folder of a colour's tiles, with a subfolder for each view. */
 export const folderOf = ({ id }: BusyPlanColor) => cdnAddress(folders.microColor(id))

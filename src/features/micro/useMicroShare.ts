@@ -5,20 +5,20 @@ import { SHARE_POSE } from '@/features/interior/share'
 import { type VrShareContent, vrShareContent } from '@/features/share/content'
 import { sharePageLink } from '@/features/share/routes'
 import { shareService } from '@/features/share/service'
-import { NO_ANSWER, errorMessage } from '@/net/apiResult'
+import { NETWORK_ERROR, errorMessage } from '@/net/apiResult'
 import type { MicroContext } from './editorContext'
 import type { PartProducts } from './usePartProducts'
 import { folderOf, type MicroPlans } from './useMicroPlans'
 
-/** Stores the look on screen and hands its poster over to the app. */
+/** Stores the look on screen as a share and opens the app's page with its poster. */
 export function useMicroShare(
   editorContext: MicroContext,
   plans: MicroPlans,
-  partProducts: Pick<PartProducts, 'listed'>,
+  partProducts: Pick<PartProducts, 'shareList'>,
   prices: InteriorPrices,
 ) {
   const { ask, ui, engine, productId, account, title } = editorContext
-  const taskRunner = createTaskRunner(ui, { isEndedByBack: true })
+  const taskRunner = createTaskRunner(ui, { isCancelledByBackKey: true })
   const service = shareService(ask)
   const archive = useLookArchive(editorContext)
 
@@ -27,32 +27,32 @@ export function useMicroShare(
       const { look, shown } = plans
       if (!look || shown === 'nothing') return task.stop('暂无效果图')
       const { series, plan, color } = look
-      const isMatched = shown === 'layers'
+      const hasProducts = shown === 'layers'
       const price = prices.totalOf(plan.id)
       const content: VrShareContent = {
         ...vrShareContent(),
         image_path: folderOf(color),
-        list_arr: isMatched ? partProducts.listed() : [],
+        list_arr: hasProducts ? partProducts.shareList() : [],
         type: 'bestColor',
         plan_title: `${series.title} ${plan.title}`,
-        price: isMatched && price === 0 ? false : price,
+        price: hasProducts && price === 0 ? false : price,
         userInfo: account(),
         brand_car_title: title,
         color_title: color.title,
       }
       task.showLoading('生成中')
       void engine.pose(SHARE_POSE)
-      const photograph = await engine.snapshot('share')
+      const snapshot = await engine.snapshot('share')
       if (!task.isCurrent()) return
-      const picture = await service.storePicture(photograph)
+      const picture = await service.storePicture(snapshot)
       if (!task.isCurrent()) return
-      if (!picture.ok) return task.stop(errorMessage(picture, NO_ANSWER))
+      if (!picture.ok) return task.stop(errorMessage(picture, NETWORK_ERROR))
       content.merge_img = picture.data
       const stored = await service.create({ product_id: productId, content, plan_id: plan.id })
       if (!task.isCurrent()) return
-      if (!stored.ok) return task.stop(errorMessage(stored, NO_ANSWER))
+      if (!stored.ok) return task.stop(errorMessage(stored, NETWORK_ERROR))
       const shared = { id: stored.data, content }
-      if (isMatched) {
+      if (hasProducts) {
         const { list_arr } = content
         const packed = await archive.store(task, shared, '6k', { type: 'hueColor', list_arr })
         if (!task.isCurrent()) return

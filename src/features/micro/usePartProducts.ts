@@ -1,13 +1,13 @@
 import { computed, reactive, ref, shallowReactive, shallowRef } from 'vue'
 import {
-  loadingIn,
-  chooseIn,
+  loadingIndexIn,
+  pathTo,
   chosenOf,
   resolveCascade,
   type Level,
-  named,
+  selectByName,
   type Path,
-  indexIn,
+  appliedIndexIn,
   type Cascade,
 } from '@/editor/cascade'
 import { useTaps } from '@/editor/taps'
@@ -20,13 +20,13 @@ import type { MicroContext } from './editorContext'
 import type { BusyAccessory, BusyAttr, BusyLabel, BusyPlanPart, BusyProduct, BusyProductColor } from './types'
 import type { MicroLook, MicroPlans } from './useMicroPlans'
 
-/** Labels of one kind; each narrows the products further. */
+/** Labels of one group. Staff choose one label in each group to filter the products. */
 export interface LabelLevel {
   title: string
   list: BusyLabel[]
   index: number
 }
-interface MatchLevels {
+interface ProductLevels {
   product: BusyProduct
   color: BusyProductColor
 }
@@ -36,14 +36,14 @@ interface AccessoryLevels {
   hue: BusyAttr
 }
 
-/** A part of the car, with the products on offer for it and the one that lies on it. */
+/** A part of the car with its available products and the applied one. */
 interface PartWithProduct extends BusyPlanPart {
   labels: LabelLevel[]
-  path: Path<MatchLevels>
-  applied: Path<MatchLevels>
-  /** What covers each accessory of the product: its own coverings, until staff choose others. */
-  accessoryColors: { accessory: BusyAccessory; material: string; hue: string; byHand?: PartChoice }[]
-  /** The accessories have layers of their own. */
+  path: Path<ProductLevels>
+  applied: Path<ProductLevels>
+  /** Material and colour of each accessory of the applied product. The product's own until staff choose others. */
+  accessoryColors: { accessory: BusyAccessory; material: string; hue: string; diyChoice?: PartChoice }[]
+  /** Whether the accessories are shown as separate layers. */
   hasAccessoryLayers: boolean
   accessories: Path<AccessoryLevels>
 }
@@ -58,26 +58,26 @@ const defaultAccessoryColors = ({ attrs }: BusyProductColor): PartWithProduct['a
       return { accessory, material: attr.named, hue: hue.attr.named }
     })
 
-/** Lays single products on the parts of a plan's colour, and dresses them accessory by accessory. */
+/** The products menu: staff put single products on parts of the car, and colour the products' accessories. */
 export function usePartProducts(
   { productId, ask, ui, engine, accessories }: MicroContext,
   plans: MicroPlans,
 ) {
   const taskRunner = createTaskRunner(ui)
-  const taps = useTaps<'part' | keyof MatchLevels | keyof AccessoryLevels>()
+  const taps = useTaps<'part' | keyof ProductLevels | keyof AccessoryLevels>()
   const parts = shallowRef<BusyPlanPart[]>()
-  /** What the panel asks for next. */
+  /** What staff choose in the panel now. */
   const step = ref<'parts' | 'products' | 'accessories'>('parts')
   const part = shallowRef<PartWithProduct>()
-  /** Parts that were opened keep what lies on them. */
+  /** The parts that staff have opened, with their products. */
   const opened = new Map<BusyPlanPart, PartWithProduct>()
   const accessoriesOf = new Map<BusyProduct, BusyAccessory[]>()
   const materialsTitle = ref('')
-  /** The look on which all products are laid. */
+  /** The plan and colour that the products are put on. */
   let look: MicroLook
 
-  /** The car without any product, and what the colour on screen puts on its parts. */
-  function scene(): { base: string; layers: Layer[] } {
+  /** The car without products as the base, and the products of the plan's colour as layers. */
+  function planLayers(): { base: string; layers: Layer[] } {
     const products = [...look.colorDetail.productColors]
     products.sort((a, b) => a.product.part.view_sort - b.product.part.view_sort)
     return {
@@ -89,33 +89,33 @@ export function usePartProducts(
     }
   }
 
-  /** A part's label groups: each is asked for with the one above it. */
-  async function takeLabels(task: Task, question: { plan_id: number; part_id: number }) {
+  /** Loads the label groups of a part. Each request contains the id of the previous group. */
+  async function loadLabels(task: Task, params: { plan_id: number; part_id: number }) {
     const levels: LabelLevel[] = []
     for (;;) {
       const parent_group_id = levels.at(-1)?.list[0]!.group_id
-      const answer = await ask('getLabelsByPlanIdAndPartId', { ...question, parent_group_id }, task)
+      const answer = await ask('getLabelsByPlanIdAndPartId', { ...params, parent_group_id }, task)
       const found = task.dataOrStop(answer)
       if (!found) return undefined
       const list = found.labels ?? []
-      // A server that answers with the same group for ever would keep the page waiting.
+      // Stop if the server returns a known group again. Otherwise this loop would never end.
       const isNew = levels.every((level) => level.list[0]!.group_id !== list[0]?.group_id)
       if (!list.length || !isNew) return levels
       levels.push({ title: found.group?.title ?? '', list, index: 0 })
     }
   }
 
-  async function openPart(task: Task, of: BusyPlanPart) {
+  async function openPart(task: Task, planPart: BusyPlanPart) {
     task.showLoading('加载中')
-    const question = { plan_id: look.detail.id, part_id: of.id }
+    const params = { plan_id: look.detail.id, part_id: planPart.id }
     const [answer, labels] = await Promise.all([
-      ask('getProductsByPlanIdAndPartId', question, task),
-      takeLabels(task, question),
+      ask('getProductsByPlanIdAndPartId', params, task),
+      loadLabels(task, params),
     ])
     const found = task.dataOrStop(answer)
     if (!found || !labels) return undefined
     return shallowReactive<PartWithProduct>({
-      ...of,
+      ...planPart,
       labels,
       path: { product: { items: found.list ?? [], index: -1 } },
       applied: {},
@@ -125,19 +125,19 @@ export function usePartProducts(
     })
   }
 
-  const productCascade = (on: PartWithProduct): Cascade<MatchLevels> => ({
+  const productCascade = (target: PartWithProduct): Cascade<ProductLevels> => ({
     loadOptions: {
       async color(task, above) {
         task.showLoading('加载中')
         const product = chosenOf(above.product)!
-        const question = {
+        const params = {
           plan_id: look.detail.id,
           product_id: product.id,
           view_id: look.detail.views[0]?.id,
         }
         const [details, colors] = await Promise.all([
-          ask('getProductDetail', question, task),
-          ask('getProductColors', question, task),
+          ask('getProductDetail', params, task),
+          ask('getProductColors', params, task),
         ])
         const [found, offered] = [task.dataOrStop(details), task.dataOrStop(colors)]
         if (!found || !offered) return
@@ -148,11 +148,11 @@ export function usePartProducts(
     async prepare(task, at) {
       const color = chosenOf(at.color)!
       const folder = folders.microProduct(look.detail.id, color.id)
-      if (!(await engine.swapLayers([{ key: on.title, ...faces(folder) }]))) return task.stop('')
-      // It is on screen now, whatever was tapped meanwhile.
-      if (on.hasAccessoryLayers) accessories.remove(on.title)
+      if (!(await engine.swapLayers([{ key: target.title, ...faces(folder) }]))) return task.stop('')
+      // Apply it even if something else was tapped meanwhile, because it is on screen now.
+      if (target.hasAccessoryLayers) accessories.remove(target.title)
       const items = accessoriesOf.get(chosenOf(at.product)!)!
-      Object.assign(on, {
+      Object.assign(target, {
         path: at,
         applied: at,
         accessoryColors: defaultAccessoryColors(color),
@@ -161,16 +161,16 @@ export function usePartProducts(
       })
       return () => {}
     },
-    openLists: (at) => void (on.path = at),
+    openLists: (at) => void (target.path = at),
   })
 
-  const accessoryWay = (on: PartWithProduct): Cascade<AccessoryLevels> => {
-    const product = chosenOf(on.applied.product)!
-    /** Staff choose both by themselves. */
-    async function offered(task: Task, accessory: BusyAccessory, parent_attr_group_id?: number) {
+  const accessoryCascade = (target: PartWithProduct): Cascade<AccessoryLevels> => {
+    const product = chosenOf(target.applied.product)!
+    /** Loads an accessory's materials, or the colours of one material. */
+    async function loadAttrs(task: Task, accessory: BusyAccessory, parent_attr_group_id?: number) {
       task.showLoading('加载中')
-      const question = { product_id: product.id, accessory_id: accessory.id, parent_attr_group_id }
-      return task.dataOrStop(await ask('getProductAccessoryAttr', question, task))
+      const params = { product_id: product.id, accessory_id: accessory.id, parent_attr_group_id }
+      return task.dataOrStop(await ask('getProductAccessoryAttr', params, task))
     }
     const layerOf = ({ accessory, material, hue }: PartWithProduct['accessoryColors'][number]): Layer => {
       const name = [accessory.named, material, hue].map(encodeURIComponent).join('-')
@@ -179,13 +179,13 @@ export function usePartProducts(
     return {
       loadOptions: {
         async material(task, above) {
-          const found = await offered(task, chosenOf(above.accessory)!)
+          const found = await loadAttrs(task, chosenOf(above.accessory)!)
           if (!found) return
           materialsTitle.value = found.attrGroup?.title ?? ''
           return { items: found.attrs ?? [], index: -1 }
         },
         async hue(task, above) {
-          const found = await offered(task, chosenOf(above.accessory)!, chosenOf(above.material)!.group_id)
+          const found = await loadAttrs(task, chosenOf(above.accessory)!, chosenOf(above.material)!.group_id)
           return found && { items: found.attrs ?? [], index: -1 }
         },
       },
@@ -193,46 +193,49 @@ export function usePartProducts(
         task.showLoading('加载中')
         const accessory = chosenOf(at.accessory)!
         const [material, hue] = [chosenOf(at.material)!, chosenOf(at.hue)!]
-        const byHand = {
+        const diyChoice = {
           attr_title3: accessory.title,
           attr_title4: material.title,
           attr_title5: hue.title,
         }
-        const cover = { accessory, material: material.named, hue: hue.named, byHand }
-        const isSame = (covered: PartWithProduct['accessoryColors'][number]) =>
-          covered.accessory.id === accessory.id
-        const isCovered = on.accessoryColors.some(isSame)
-        const accessoryColors = isCovered
-          ? on.accessoryColors.map((covered) => (isSame(covered) ? cover : covered))
-          : [...on.accessoryColors, cover]
-        let outcome
-        if (on.hasAccessoryLayers && isCovered) outcome = await accessories.swap(on.title, layerOf(cover))
+        const accessoryColor = { accessory, material: material.named, hue: hue.named, diyChoice }
+        const isSame = (entry: PartWithProduct['accessoryColors'][number]) =>
+          entry.accessory.id === accessory.id
+        const hasColor = target.accessoryColors.some(isSame)
+        const accessoryColors = hasColor
+          ? target.accessoryColors.map((entry) => (isSame(entry) ? accessoryColor : entry))
+          : [...target.accessoryColors, accessoryColor]
+        let result
+        if (target.hasAccessoryLayers && hasColor)
+          result = await accessories.swap(target.title, layerOf(accessoryColor))
         else {
-          // Some may lie there already, of a tap before this one.
-          accessories.remove(on.title)
-          outcome = await accessories.add(on.title, accessoryColors.map(layerOf))
+          // Remove layers that an earlier tap may have added.
+          accessories.remove(target.title)
+          result = await accessories.add(target.title, accessoryColors.map(layerOf))
         }
-        if (outcome !== 'shown') return task.stop('')
-        Object.assign(on, { accessoryColors, hasAccessoryLayers: true, accessories: at })
+        if (result !== 'shown') return task.stop('')
+        Object.assign(target, { accessoryColors, hasAccessoryLayers: true, accessories: at })
         return () => {}
       },
-      openLists: (at) => void (on.accessories = at),
+      openLists: (at) => void (target.accessories = at),
     }
   }
 
-  /** What lies on the part, in the lists that are open. */
+  /** The open list of a level, with the index of the accessory's current material or colour. */
   function appliedAt(level: keyof AccessoryLevels): Level<unknown> | undefined {
     const open = part.value?.accessories
-    // Opening one changes nothing.
+    // Choosing an accessory only opens its materials, so the list's own index is valid.
     if (level === 'accessory') return open?.accessory
-    const cover = part.value?.accessoryColors.find(
+    const accessoryColor = part.value?.accessoryColors.find(
       ({ accessory }) => accessory.id === chosenOf(open?.accessory)?.id,
     )
-    const material = open?.material && named(open.material, cover?.material)
+    const material = open?.material && selectByName(open.material, accessoryColor?.material)
     if (level === 'material') return material
-    return open?.hue && material!.index === open.material!.index ? named(open.hue, cover?.hue) : undefined
+    return open?.hue && material!.index === open.material!.index
+      ? selectByName(open.hue, accessoryColor?.hue)
+      : undefined
   }
-  const listOf = (level: keyof MatchLevels | keyof AccessoryLevels) =>
+  const listOf = (level: keyof ProductLevels | keyof AccessoryLevels) =>
     level === 'product' || level === 'color'
       ? { open: part.value?.path[level], applied: part.value?.applied[level] }
       : { open: part.value?.accessories[level], applied: appliedAt(level) }
@@ -242,7 +245,7 @@ export function usePartProducts(
     step,
     part,
     materialsTitle,
-    /** Those that carry every chosen label, each with its place in the whole list. */
+    /** The products that have all chosen labels, each with its index in the unfiltered list. */
     products: computed(() => {
       const { path, labels } = part.value ?? { labels: [] }
       return (path?.product?.items ?? [])
@@ -251,31 +254,36 @@ export function usePartProducts(
           labels.every(({ list, index }) => entry.labels?.some(({ id }) => id === list[index]?.id)),
         )
     }),
-    markOf(level: keyof MatchLevels | keyof AccessoryLevels) {
+    markOf(level: keyof ProductLevels | keyof AccessoryLevels) {
       const { open, applied } = listOf(level)
-      return indexIn<unknown>(open, applied)
+      return appliedIndexIn<unknown>(open, applied)
     },
-    loadingAt(level: keyof MatchLevels | keyof AccessoryLevels) {
+    loadingAt(level: keyof ProductLevels | keyof AccessoryLevels) {
       const { open, applied } = listOf(level)
-      return loadingIn<unknown>(open, applied, taps.pendingIndex(level))
+      return loadingIndexIn<unknown>(open, applied, taps.pendingIndex(level))
     },
     loadingPart: computed(() => taps.pendingIndex('part')),
-    /** Waits for what was tapped. False when it came to nothing, which staff have been told. */
+    /** Waits for the running task. Returns false if it failed; an error message has been shown then. */
     settled: taskRunner.settled,
 
-    /** The products on the car's parts, each with its colour and what was covered otherwise by hand. */
-    listed: (): PartGroup[] =>
-      (parts.value ?? []).flatMap((of) => {
-        const on = opened.get(of)
-        const [product, color] = [chosenOf(on?.applied.product), chosenOf(on?.applied.color)]
-        if (!on || !product || !color) return []
-        const byHand = on.accessoryColors.map((cover) => cover.byHand).filter((choice) => !!choice)
-        const hasOwnColor = byHand.length === 0 || byHand.length < on.accessoryColors.length
-        const whole = { attr_title3: product.title, attr_title5: hasOwnColor ? color.title : undefined }
-        return { ...of, named: String(of.id), show: true, child: [whole, ...byHand] }
+    /** The applied products for the share's list, each with its colour and the accessories that staff changed. */
+    shareList: (): PartGroup[] =>
+      (parts.value ?? []).flatMap((planPart) => {
+        const target = opened.get(planPart)
+        const [product, color] = [chosenOf(target?.applied.product), chosenOf(target?.applied.color)]
+        if (!target || !product || !color) return []
+        const diyChoice = target.accessoryColors
+          .map((accessoryColor) => accessoryColor.diyChoice)
+          .filter((choice) => !!choice)
+        const hasOwnColor = diyChoice.length === 0 || diyChoice.length < target.accessoryColors.length
+        const productEntry = {
+          attr_title3: product.title,
+          attr_title5: hasOwnColor ? color.title : undefined,
+        }
+        return { ...planPart, named: String(planPart.id), show: true, child: [productEntry, ...diyChoice] }
       }),
 
-    /** False when there is nothing to match: staff have been told why, and the next tap asks again. */
+    /** Loads the parts and shows the products. Returns false if that failed; an error message has been shown then. */
     async enter(): Promise<boolean> {
       if (parts.value) return true
       if (!(await plans.settled())) return false
@@ -285,7 +293,7 @@ export function usePartProducts(
         task.progress('正在切换产品搭配数据 ')
         const found = task.dataOrStop(await ask('getPartsByPlanId', { plan_id: look.detail.id }, task))
         if (!found) return
-        const isShown = await engine.showLayers(scene(), { progress: '正在切换色区搭配数据' })
+        const isShown = await engine.showLayers(planLayers(), { progress: '正在切换色区搭配数据' })
         if (!isShown) return task.stop('')
         plans.shown = 'layers'
         parts.value = found.list ?? []
@@ -293,7 +301,7 @@ export function usePartProducts(
       return !!parts.value
     },
     leave() {
-      taskRunner.end()
+      taskRunner.cancel()
       opened.clear()
       parts.value = part.value = undefined
       step.value = 'parts'
@@ -302,36 +310,40 @@ export function usePartProducts(
     setPart: (to: number) =>
       taps.run('part', to, () =>
         taskRunner.run(async (task) => {
-          const of = parts.value![to]!
-          const open = opened.get(of) ?? (await openPart(task, of))
+          const planPart = parts.value![to]!
+          const open = opened.get(planPart) ?? (await openPart(task, planPart))
           return (
             open &&
             (() => {
-              opened.set(of, open)
+              opened.set(planPart, open)
               part.value = open
               step.value = 'products'
             })
           )
         }),
       ),
-    /** Colours are offered again once a product was tapped. */
+    /** Filters the products. The colours are hidden until staff choose a product again. */
     setLabel(level: number, to: number) {
-      const on = part.value!
-      taskRunner.end()
-      on.labels = on.labels.map((entry, at) => (at === level ? { ...entry, index: to } : entry))
-      const { items } = on.path.product!
-      on.path = { product: { items, index: indexIn(on.path.product, on.applied.product) } }
+      const target = part.value!
+      taskRunner.cancel()
+      target.labels = target.labels.map((entry, at) => (at === level ? { ...entry, index: to } : entry))
+      const { items } = target.path.product!
+      target.path = { product: { items, index: appliedIndexIn(target.path.product, target.applied.product) } }
     },
-    set(level: keyof MatchLevels, to: number) {
-      const on = part.value!
+    set(level: keyof ProductLevels, to: number) {
+      const target = part.value!
       return taps.run(level, to, () =>
-        taskRunner.run((task) => resolveCascade(task, productCascade(on), chooseIn(on.path, level, to))),
+        taskRunner.run((task) =>
+          resolveCascade(task, productCascade(target), pathTo(target.path, level, to)),
+        ),
       )
     },
     setAccessory(level: keyof AccessoryLevels, to: number) {
-      const on = part.value!
+      const target = part.value!
       return taps.run(level, to, () =>
-        taskRunner.run((task) => resolveCascade(task, accessoryWay(on), chooseIn(on.accessories, level, to))),
+        taskRunner.run((task) =>
+          resolveCascade(task, accessoryCascade(target), pathTo(target.accessories, level, to)),
+        ),
       )
     },
 

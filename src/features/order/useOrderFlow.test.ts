@@ -8,13 +8,13 @@ const { server, kit } = vi.hoisted(() => ({
   kit: { showToast: vi.fn(), navigateBack: vi.fn(), isSeen: vi.fn() },
 }))
 vi.mock('@/app', () => ({
-  ask: (name: keyof typeof server, question: unknown) => server[name](question),
+  ask: (name: keyof typeof server, params: unknown) => server[name](params),
 }))
 vi.mock('@/kit', () => ({ ...kit, pageOverlays: () => kit }))
 
-const answer = (data: unknown, code = 1, msg = '') => Promise.resolve(toApiResult({ code, msg, data }))
-const unpaid = () => answer({ status: 0 })
-const paid = () => answer({ status: 1 })
+const respond = (data: unknown, code = 1, msg = '') => Promise.resolve(toApiResult({ code, msg, data }))
+const unpaid = () => respond({ status: 0 })
+const paid = () => respond({ status: 1 })
 const toasts = () => kit.showToast.mock.calls.map(([toast]) => toast.title)
 
 let page: EffectScope
@@ -26,24 +26,24 @@ beforeEach(() => {
   kit.isSeen.mockReturnValue(true)
   page = effectScope()
   let made = 0
-  server.makeOrder.mockImplementation(() => answer({ order_no: `2026${++made}` }))
-  server.unipay.mockImplementation(() => answer({ info: 'data:image/png;base64,' }))
+  server.makeOrder.mockImplementation(() => respond({ order_no: `2026${++made}` }))
+  server.unipay.mockImplementation(() => respond({ info: 'data:image/png;base64,' }))
 })
 afterEach(() => {
   page.stop()
   vi.useRealTimers()
 })
 
-async function paying(options: Partial<OrderOptions> = {}) {
+async function startPayment(options: Partial<OrderOptions> = {}) {
   const order = open({ mode: 'chooser', ...options })
   await order.makeOrder(7)
   await order.getUnipay()
   return order
 }
 
-test('an order is shown as paid after the third check, each 1500 ms after the answer before', async () => {
+test('the payment is checked every 1500 ms until the order is paid', async () => {
   server.orderCheck.mockImplementationOnce(unpaid).mockImplementationOnce(unpaid).mockImplementationOnce(paid)
-  const order = await paying()
+  const order = await startPayment()
   expect(server.unipay).toHaveBeenCalledWith({ order_no: '20261', way: 2, config: 'qrcode' })
   await vi.advanceTimersByTimeAsync(2999)
   expect(server.orderCheck).toHaveBeenCalledTimes(2)
@@ -57,32 +57,35 @@ test('an order is shown as paid after the third check, each 1500 ms after the an
 })
 
 test.each([
-  ['no answer', noResponse({ isReported: true })],
-  ['a server in trouble', noResponse({ isReported: true, status: 502 })],
-])('a payment is still noticed after %s', async (_name, failure) => {
+  ['no response', noResponse({ isReported: true })],
+  ['a server error', noResponse({ isReported: true, status: 502 })],
+])('the payment checks continue after %s', async (_name, failure) => {
   server.orderCheck.mockResolvedValueOnce(failure).mockImplementationOnce(paid)
-  const order = await paying()
+  const order = await startPayment()
   await vi.advanceTimersByTimeAsync(1500)
   expect(order.orderShow.value).toBe(true)
 })
 
 test.each([
-  ['a code', () => answer(null, -1, '请先登录')],
-  ['a status', () => Promise.resolve(noResponse({ isReported: true, status: 401 }))],
-])('a session that ends by %s while the customer pays costs no payment', async (_name, signedOut) => {
-  server.orderCheck.mockImplementationOnce(signedOut).mockImplementation(paid)
-  const order = await paying()
-  kit.isSeen.mockReturnValue(false)
-  await vi.advanceTimersByTimeAsync(10_000)
-  expect(server.orderCheck).toHaveBeenCalledTimes(1)
-  kit.isSeen.mockReturnValue(true)
-  await vi.advanceTimersByTimeAsync(1500)
-  expect([order.orderShow.value, toasts()]).toEqual([true, ['支付成功']])
-})
+  ['a response code', () => respond(null, -1, '请先登录')],
+  ['an HTTP status', () => Promise.resolve(noResponse({ isReported: true, status: 401 }))],
+])(
+  'the payment checks pause while staff sign in again, after a session that ended with %s',
+  async (_name, signedOut) => {
+    server.orderCheck.mockImplementationOnce(signedOut).mockImplementation(paid)
+    const order = await startPayment()
+    kit.isSeen.mockReturnValue(false)
+    await vi.advanceTimersByTimeAsync(10_000)
+    expect(server.orderCheck).toHaveBeenCalledTimes(1)
+    kit.isSeen.mockReturnValue(true)
+    await vi.advanceTimersByTimeAsync(1500)
+    expect([order.orderShow.value, toasts()]).toEqual([true, ['支付成功']])
+  },
+)
 
-test('a refused check ends the payment with the reason', async () => {
-  server.orderCheck.mockImplementationOnce(() => answer(null, 0, '订单已取消'))
-  const order = await paying()
+test('a refused check closes the payment code and shows the reason', async () => {
+  server.orderCheck.mockImplementationOnce(() => respond(null, 0, '订单已取消'))
+  const order = await startPayment()
   await vi.advanceTimersByTimeAsync(5000)
   expect(toasts()).toEqual(['订单已取消'])
   expect([order.memberQrcode.value, order.orderShow.value]).toEqual([false, false])
@@ -92,26 +95,29 @@ test('a refused check ends the payment with the reason', async () => {
 test.each([
   ['paid', paid, true],
   ['unpaid', unpaid, false],
-])('closed while a check is under way that says %s', async (_name, result, isShown) => {
-  let resolve = (_answer: unknown) => {}
-  server.orderCheck.mockReturnValueOnce(new Promise((done) => (resolve = done)))
-  const order = await paying()
-  order.closeWayPopup()
-  // A second order has begun meanwhile: the code shown must be that of the one that was paid.
-  await order.makeOrder(7)
-  resolve(await result())
-  await vi.advanceTimersByTimeAsync(5000)
-  expect(server.orderCheck).toHaveBeenCalledTimes(1)
-  expect(order.orderShow.value).toBe(isShown)
-  expect(order.oddOrder_id.value).toBe(isShown ? 'odd20261' : 'odd20262')
-})
+])(
+  'closing the payment code during a check still shows the order code if the check returns "paid" (%s)',
+  async (_name, result, isShown) => {
+    let resolve = (_answer: unknown) => {}
+    server.orderCheck.mockReturnValueOnce(new Promise((done) => (resolve = done)))
+    const order = await startPayment()
+    order.closeWayPopup()
+    // Starts a second order. The code on screen must still belong to the order that was paid.
+    await order.makeOrder(7)
+    resolve(await result())
+    await vi.advanceTimersByTimeAsync(5000)
+    expect(server.orderCheck).toHaveBeenCalledTimes(1)
+    expect(order.orderShow.value).toBe(isShown)
+    expect(order.oddOrder_id.value).toBe(isShown ? 'odd20261' : 'odd20262')
+  },
+)
 
-test('nothing more is asked or said once the page was left, also when the check under way fails', async () => {
+test('after the page was closed no check and no message follows, even if the running check fails', async () => {
   let fail = (_answer: unknown) => {}
   server.orderCheck
     .mockImplementationOnce(unpaid)
     .mockReturnValueOnce(new Promise((resolve) => (fail = resolve)))
-  await paying()
+  await startPayment()
   await vi.advanceTimersByTimeAsync(1500)
   page.stop()
   fail(noResponse({ isReported: true }))
@@ -120,8 +126,8 @@ test('nothing more is asked or said once the page was left, also when the check 
   expect(toasts()).toEqual([])
 })
 
-test('a refused order says why, and the next tap orders; two quick taps order once', async () => {
-  server.makeOrder.mockImplementationOnce(() => answer(null, 0, '库存不足'))
+test('a refused order shows the reason and can be repeated; two quick taps order once', async () => {
+  server.makeOrder.mockImplementationOnce(() => respond(null, 0, '库存不足'))
   const order = open({ mode: 'chooser' })
   await order.makeOrder(7)
   expect([toasts(), order.payTypeShow.value]).toEqual([['库存不足'], false])
@@ -133,40 +139,43 @@ test('a refused order says why, and the next tap orders; two quick taps order on
 test.each([
   [{ mode: 'offlineApp' }, 'app', '', 'odd20261'],
   [{ mode: 'offlineConfirm' }, 'qrcode', '提交成功', false],
-] as const)('an offline order by %o', async (options, config, said, shownCode) => {
-  const order = open(options)
-  await order.makeOrder(7)
-  expect(server.unipay).toHaveBeenCalledWith({ order_no: '20261', way: 3, config })
-  expect([toasts().join(), order.orderShow.value && order.oddOrder_id.value]).toEqual([said, shownCode])
-  expect(server.orderCheck).not.toHaveBeenCalled()
-})
+] as const)(
+  'an offline order with %o records the payment without checking it',
+  async (options, config, toast, shownCode) => {
+    const order = open(options)
+    await order.makeOrder(7)
+    expect(server.unipay).toHaveBeenCalledWith({ order_no: '20261', way: 3, config })
+    expect([toasts().join(), order.orderShow.value && order.oddOrder_id.value]).toEqual([toast, shownCode])
+    expect(server.orderCheck).not.toHaveBeenCalled()
+  },
+)
 
 test.each([
   ['chooser', 0],
   ['offlineApp', 1],
 ] as const)(
-  'once its list is closed an order (%s) opens nothing, and the next one is its own',
+  'an order whose list was closed opens no dialog, but the next order does (%s)',
   async (mode, paid) => {
     let made = (_answer: unknown) => {}
     server.makeOrder.mockReturnValueOnce(new Promise((done) => (made = done)))
     const order = open({ mode })
     const first = order.makeOrder(7)
-    order.leave()
-    made(await answer({ order_no: '1' }))
+    order.ignorePendingRequest()
+    made(await respond({ order_no: '1' }))
     await first
     expect([order.payTypeShow.value, order.orderShow.value, order.isBusy.value]).toEqual([
       false,
       false,
       false,
     ])
-    // It was made, and is recorded as it should be.
+    // The offline payment is recorded anyway.
     expect(server.unipay).toHaveBeenCalledTimes(paid)
     await order.makeOrder(8)
     expect(order.payTypeShow.value || order.orderShow.value).toBe(true)
   },
 )
 
-test('the chooser can be left without paying, and its page with it where that is all it is for', async () => {
+test('closing the payment methods without paying also closes the page if `closeGoesBack` is set', async () => {
   for (const closeGoesBack of [false, true]) {
     const order = open({ mode: 'chooser', closeGoesBack })
     await order.makeOrder(7)

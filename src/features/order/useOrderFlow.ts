@@ -1,13 +1,13 @@
 import { computed, onScopeDispose, reactive, toRefs } from 'vue'
 import { latest } from '@/base/latest'
 import { navigateBack, pageOverlays } from '@/kit'
-import { type ApiFailure, isSignedOut, NO_ANSWER, errorMessage } from '@/net/apiResult'
+import { type ApiFailure, isSignedOut, NETWORK_ERROR, errorMessage } from '@/net/apiResult'
 import { ask } from '@/app'
 
 declare module '@/net/apiTypes' {
   interface ApiData {
     makeOrder: { order_no: string }
-    /** The payment picture, for payments by code. */
+    /** Image of the payment code, for payments by scan code. */
     unipay: { info?: string }
     /** 1 once the order is paid. */
     orderCheck: { status: number }
@@ -29,32 +29,32 @@ const payType = [
 
 export interface OrderOptions {
   /**
-   * `chooser`: the customer chooses how to pay. The other two record an offline payment at once: `offlineApp` then
-   * shows the order's code, `offlineConfirm` only says so.
+   * `chooser`: the customer chooses a payment method. The other two immediately record an offline payment: `offlineApp`
+   * then shows the order's code, `offlineConfirm` only a confirmation.
    */
   mode: 'chooser' | 'offlineApp' | 'offlineConfirm'
-  /** The chooser is left by a button of its own, and not by a tap beside it. */
+  /** The dialog with the payment methods has a cancel button, and a tap beside it doesn't close it. */
   hasCancel?: boolean
-  /** Said when a payment can't be started, in place of the server's own word. */
+  /** Error message if a payment can't be started. Replaces the server's message. */
   payFail?: string
-  /** The close control of a payment or order code also leaves the page. */
+  /** Closing a dialog also leaves the page, except for a tap beside the order code. */
   closeGoesBack?: boolean
 }
 
-const CHECK_EVERY_MS = 1500
+const CHECK_INTERVAL_MS = 1500
 const FAILED = '订单生成失败，请重试'
 
-/** From a stored share to an order, its payment and its code. One per page; `OrderPopups` shows it. */
+/** Orders a stored share and waits for the payment. Use one per page; `OrderPopups` shows its dialogs. */
 export function useOrderFlow(options: OrderOptions) {
   const { isSeen, showToast } = pageOverlays()
   const toast = (title: string, durationMs = 2000) => showToast({ title, durationMs })
   const order = reactive({
-    /** The order's number; every order made on the page replaces it. */
+    /** Number of the order that the dialogs show. */
     order_id: '',
     payTypeShow: false,
-    /** Survives into later orders of the page. */
+    /** Kept for later orders on the same page. */
     payTypeIndex: 0,
-    /** The payment picture while its popup is open. */
+    /** Image of the payment code; false if its popup is closed. */
     memberQrcode: false as string | false,
     orderShow: false,
     isBusy: false,
@@ -67,10 +67,10 @@ export function useOrderFlow(options: OrderOptions) {
   let isPageOpen = true
   onScopeDispose(() => {
     isPageOpen = false
-    payment.end()
+    payment.cancel()
   })
 
-  /** Runs one step; further taps are ignored until it ends, or until staff have left it. */
+  /** Runs one step. Further calls are ignored until it has ended or `ignorePendingRequest` was called. */
   async function runExclusive(work: (isWanted: () => boolean) => Promise<void>) {
     if (order.isBusy) return
     order.isBusy = true
@@ -78,49 +78,49 @@ export function useOrderFlow(options: OrderOptions) {
     await work(isCurrent)
     if (isCurrent()) order.isBusy = false
   }
-  /** What the order was made of is no longer looked at: an answer that still comes opens nothing. */
-  function leave() {
-    step.end()
+  /** For when the ordered list is closed: a pending request continues, but its response opens no dialog. */
+  function ignorePendingRequest() {
+    step.cancel()
     order.isBusy = false
   }
-  /** The server's word, unless the page has one of its own. The client has told of a missing answer. */
-  function refuse(answer: ApiFailure, own?: string) {
-    const word = errorMessage(answer, FAILED)
-    if (word) toast(own || word)
+  /** Shows the server's error message, or `ownMessage` instead. Does nothing if the error was already shown. */
+  function showError(answer: ApiFailure, ownMessage?: string) {
+    const message = errorMessage(answer, FAILED)
+    if (message) toast(ownMessage || message)
   }
 
   const makeOrder = (share_id: number | string | false) =>
     runExclusive(async (isWanted) => {
-      const made = await ask('makeOrder', { share_id, remark: '' })
-      if (!made.ok) return refuse(made)
-      if (!made.data?.order_no) return toast(FAILED)
-      const order_no = String(made.data.order_no)
+      const created = await ask('makeOrder', { share_id, remark: '' })
+      if (!created.ok) return showError(created)
+      if (!created.data?.order_no) return toast(FAILED)
+      const order_no = String(created.data.order_no)
       if (options.mode !== 'chooser') return payOffline(order_no, isWanted)
       if (!isWanted()) return
       order.order_id = order_no
       order.payTypeShow = true
     })
 
-  /** Goes on after the page was left: an order that was made must not stay without its payment way. */
+  /** Continues after the page was closed, because an order must not remain without a payment method. */
   async function payOffline(order_no: string, isWanted: () => boolean) {
     const isConfirmed = options.mode === 'offlineConfirm'
     const config = isConfirmed ? 'qrcode' : 'app'
-    const noted = await ask('unipay', { order_no, way: PayWay.offline, config })
-    if (!noted.ok) return refuse(noted, isConfirmed ? '' : FAILED)
+    const recorded = await ask('unipay', { order_no, way: PayWay.offline, config })
+    if (!recorded.ok) return showError(recorded, isConfirmed ? '' : FAILED)
     if (isConfirmed) return toast('提交成功', 4000)
     if (!isWanted()) return
     order.order_id = order_no
     order.orderShow = true
   }
 
-  /** Starts the payment of the current order in the chosen way. */
+  /** Starts the payment of the current order with the chosen method. */
   const getUnipay = () =>
     runExclusive(async (isWanted) => {
       const order_no = order.order_id
       const { way } = chosen.value
-      const begun = await ask('unipay', { order_no, way, config: 'qrcode' })
-      if (!begun.ok) return refuse(begun, options.payFail)
-      const picture = begun.data?.info
+      const started = await ask('unipay', { order_no, way, config: 'qrcode' })
+      if (!started.ok) return showError(started, options.payFail)
+      const picture = started.data?.info
       if (way !== PayWay.offline && !picture) return toast(options.payFail || FAILED)
       if (!isWanted()) return
       order.payTypeShow = false
@@ -132,15 +132,15 @@ export function useOrderFlow(options: OrderOptions) {
       }
     })
 
-  /** Asks until the order is paid, refused, or its popup closed. */
+  /** Checks the order repeatedly until it is paid or refused, or its popup is closed. */
   async function waitForPayment(order_no: string) {
     const { isCurrent: isWaiting } = payment.next()
     while (isWaiting()) {
-      // Customers go on paying while staff sign in over the page.
-      const check: Check = isSeen() ? await orderCheck(order_no) : { is: 'unpaid' }
+      // Sends no request while another page is on top, for example the sign-in. The customer may still be paying.
+      const check: PaymentCheck = isSeen() ? await orderCheck(order_no) : { is: 'unpaid' }
       if (!isPageOpen) return
       if (check.is === 'paid') {
-        // Also when the popup was closed, or a second order begun, while the customer paid.
+        // Also shown if staff closed the popup or started another order during the last check.
         closePayment()
         order.payTypeShow = false
         order.order_id = order_no
@@ -151,21 +151,21 @@ export function useOrderFlow(options: OrderOptions) {
         if (isWaiting()) closePayment()
         return toast(check.msg)
       }
-      if (check.is === 'over') return
-      // In place of the client's word, whose mask would keep the popup from being closed, check after check.
-      if (check.is === 'unknown' && isWaiting()) toast(NO_ANSWER)
-      await new Promise((resolve) => setTimeout(resolve, CHECK_EVERY_MS))
+      if (check.is === 'failed') return
+      // Replaces the API client's toast, which has a mask that would block the popup after each failed check.
+      if (check.is === 'unknown' && isWaiting()) toast(NETWORK_ERROR)
+      await new Promise((resolve) => setTimeout(resolve, CHECK_INTERVAL_MS))
     }
   }
 
   function closePayment() {
-    payment.end()
+    payment.cancel()
     order.memberQrcode = false
   }
 
-  /** The order stays made, unpaid. */
+  /** The order remains, but is unpaid. */
   function closeChooser() {
-    leave()
+    ignorePendingRequest()
     order.payTypeShow = false
     if (options.closeGoesBack) void navigateBack()
   }
@@ -188,7 +188,7 @@ export function useOrderFlow(options: OrderOptions) {
     hasCancel: options.hasCancel ?? false,
     makeOrder,
     getUnipay,
-    leave,
+    ignorePendingRequest,
     closeChooser,
     closeWayPopup,
     closeOrderPopup,
@@ -197,13 +197,13 @@ export function useOrderFlow(options: OrderOptions) {
 
 export type OrderFlow = ReturnType<typeof useOrderFlow>
 
-type Check = { is: 'paid' | 'unpaid' | 'unknown' | 'over' } | { is: 'refused'; msg: string }
+type PaymentCheck = { is: 'paid' | 'unpaid' | 'unknown' | 'failed' } | { is: 'refused'; msg: string }
 
-async function orderCheck(order_no: string): Promise<Check> {
+async function orderCheck(order_no: string): Promise<PaymentCheck> {
   const answer = await ask('orderCheck', { id: order_no })
   if (answer.ok) return { is: answer.data?.status === 1 ? 'paid' : 'unpaid' }
   if (isSignedOut(answer)) return { is: 'unpaid' }
   if (answer.reason === 'refused') return { is: 'refused', msg: answer.msg || FAILED }
-  // The customer may have paid all the same: only a refusal of the request itself ends the checks.
-  return { is: answer.status && answer.status < 500 ? 'over' : 'unknown' }
+  // The customer may have paid anyway, so only an HTTP status below 500 ends the checks.
+  return { is: answer.status && answer.status < 500 ? 'failed' : 'unknown' }
 }

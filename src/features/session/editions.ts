@@ -1,11 +1,11 @@
 interface SignInEdition {
-  /** The links of the consent line open the documents. */
+  /** True if the links in the consent line open the documents. */
   agreement: boolean
   sms: {
     type: 'login' | 'operate'
-    /** Sent whatever tab is chosen. */
+    /** Account type that is always sent. By default it depends on the selected tab. */
     userType?: 2
-    /** Whether the countdown waits for the server's yes, or starts with the tap. */
+    /** The countdown starts with the server's response ("answer") or with the tap ("send"). */
     countFrom: 'answer' | 'send'
   }
 }

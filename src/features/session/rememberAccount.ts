@@ -1,6 +1,6 @@
-import { keep } from '@/app'
+import { storeOrWarn } from '@/app'
 import { settings } from '@/settings'
 
-/** Whose session it is. Firms set their own prices where the installation lets them. */
+/** Stores the phone number of the account, and whether it may set its own prices. Returns false if the storage is full. */
 export const rememberAccount = (phone: string) =>
-  keep('devicePhone', phone) && keep('is_factory_login', settings.factorySignIn)
+  storeOrWarn('devicePhone', phone) && storeOrWarn('is_factory_login', settings.factorySignIn)

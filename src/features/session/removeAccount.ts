@@ -7,22 +7,22 @@ import type { Verification } from './useVerification'
 const LEAVE_AFTER_MS = 2000
 
 interface RemovalOptions {
-  /** The account's own number, whatever somebody types into its profile meanwhile. */
+  /** The phone number of the account. Don't pass the one in the profile form, which may have been edited. */
   phone: string
-  question?: ModalOptions
-  /** A code that was typed before a cancelled deletion still stands in the popup. */
+  dialog?: ModalOptions
+  /** True to keep a code that was typed before. */
   keepsCode?: boolean
 }
 
-/** Deletes the account after a question and a code; then the sign-in page is the only one open. */
+/** Deletes the account after a confirmation and an SMS code. Then closes all pages and opens the sign-in page. */
 export async function removeAccount(verification: Verification, options: RemovalOptions) {
   const { phone, keepsCode } = options
-  const question = options.question ?? { title: '注销账号', content: '注销账号后将删除账号，是否注销' }
-  if (!(await showModal({ ...question, confirmText: '注销' }))) return
+  const dialog = options.dialog ?? { title: '注销账号', content: '注销账号后将删除账号，是否注销' }
+  if (!(await showModal({ ...dialog, confirmText: '注销' }))) return
   const confirm = async (verify: string) => {
     const removed = await ask('removeAccount', { phone, verify })
     const title = removed.ok ? removed.msg : errorMessage(removed)
-    // Nothing on the page works any more while it says goodbye.
+    // After a success the toast blocks the page, because the account no longer exists.
     if (title) appOverlays.showToast({ title, durationMs: LEAVE_AFTER_MS, mask: removed.ok })
     if (!removed.ok) return false
     cache.rm('sessionKey')

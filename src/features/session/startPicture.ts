@@ -1,2 +1,2 @@
-/** The app's own picture, relative to the CDN base: shown at launch and beside the sign-in. */
+/** Path on the CDN of the picture on launch page and sign-in page. */
 export const START_PICTURE = 'appimg/indexBanner.jpg'

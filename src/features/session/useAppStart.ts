@@ -18,14 +18,14 @@ import { START_PICTURE } from './startPicture'
 
 const CLOCK_TOLERANCE_S = 300
 
-/** From the first picture to the sign-in page or the home, one step after the other. */
+/** The start of the app: checks clock, updates and session, then opens the home or the sign-in page. */
 export function useAppStart() {
-  /** Relative to the CDN base; unknown until it is settled which picture the account has. */
+  /** Path of the start picture on the CDN. Undefined until it is known whether the account has its own one. */
   const picture = ref<string>()
   const version = ref('')
   const wgtVersion = ref('')
   const update = useUpdate('launch')
-  /** Why the app hasn't started: an answer or the next page was lost, or the tablet's clock is wrong. Staff may try again. */
+  /** Why the start failed: a request or the next page failed, or the device's clock is wrong. Staff can retry. */
   const failure = ref<FailureReason>()
   let isUpdateSettled = false
 
@@ -46,10 +46,10 @@ export function useAppStart() {
     const system = await getSystemInfo()
     version.value = system.appVersion
     wgtVersion.value = system.appWgtVersion
-    const own = await loadStartImage()
+    const ownPicture = await loadStartImage()
     hideLoading()
-    picture.value = own || (settings.is_phone ? undefined : START_PICTURE)
-    // An answer that staff have given counts for later tries too.
+    picture.value = ownPicture || (settings.is_phone ? undefined : START_PICTURE)
+    // After a retry, don't offer the update again.
     if (!isUpdateSettled) await update.check()
     isUpdateSettled = true
     if ((await checkSession(true)) === undefined) failure.value = 'lost'
@@ -72,7 +72,7 @@ export function useAppStart() {
   return { picture, version, wgtVersion, update, failure, again }
 }
 
-/** "leaving": the server has ended the session, and the client opens the sign-in page. */
+/** Compares the device's clock with the server's. "leaving" means that the session has ended and the sign-in page opens. */
 async function readClock(): Promise<'right' | 'wrong' | 'unknown' | 'leaving'> {
   const deviceTime = Math.floor(Date.now() / 1000)
   const closeLoading = showLoading({ mask: true })
@@ -80,12 +80,12 @@ async function readClock(): Promise<'right' | 'wrong' | 'unknown' | 'leaving'> {
   const title = clock.ok ? clock.msg : errorMessage(clock)
   if (title) showToast({ title, mask: true })
   if (!clock.ok && clock.reason !== 'refused') return isSignedOut(clock) ? 'leaving' : 'unknown'
-  // A server that answers without its time has nothing against this clock.
+  // If the response contains no time, the clock is accepted.
   const serverTime = clock.ok && clock.data?.timestamp
   return serverTime && Math.abs(deviceTime - serverTime) >= CLOCK_TOLERANCE_S ? 'wrong' : 'right'
 }
 
-/** The signed-in account's own picture, if it has one. */
+/** Returns the path of the signed-in account's own start picture, if it has one. */
 async function loadStartImage() {
   const sessionKey = cache.get<string>('sessionKey')
   if (!sessionKey) return ''

@@ -3,8 +3,8 @@ import { isLowestPage, onBackPress, quitOnSecondPress } from '@/kit'
 const WINDOW_MS = 1000
 
 /**
- * One back press only warns; a second one within a second leaves the app. A home that a tile has opened lies above
- * another page, and the key goes back there.
+ * The first back press shows a hint, a second one within a second leaves the app. If this page was opened from another one,
+ * the back key returns to that page instead.
  */
 export function useDoubleBack({ goesBack = true } = {}) {
   onBackPress(() => {

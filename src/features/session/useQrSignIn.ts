@@ -2,23 +2,23 @@ import { onUnmounted, ref, shallowRef } from 'vue'
 import { latest } from '@/base/latest'
 import { appOverlays, showToast } from '@/kit'
 import { errorMessage } from '@/net/apiResult'
-import { ask, keep } from '@/app'
+import { ask, storeOrWarn } from '@/app'
 import { rememberAccount } from './rememberAccount'
 import type { LoginQrcode } from './types'
 
 const ASK_AGAIN_MS = 1500
-/** So many polls in a row may be lost before a new code is offered. */
+/** After this many failed requests in a row a new code is offered. */
 const MAX_LOST = 5
 
-/** A code on the screen that the phone app scans and confirms; the server is asked until it has. */
+/** Signs in with a QR code that is confirmed with the phone app. Requests its status until it is confirmed. */
 export function useQrSignIn(enter: () => Promise<boolean>) {
   const code = shallowRef<LoginQrcode>()
   const state = ref<'waiting' | 'shown' | 'missing'>('waiting')
   const panel = latest()
   let isOpen = false
-  let gone = false
+  let isClosed = false
 
-  /** Shows a new code and follows it until it is confirmed, given up or the panel is left. */
+  /** Shows a new code and requests its status until it is confirmed or the panel is closed. */
   function open() {
     isOpen = true
     return follow(0)
@@ -26,7 +26,7 @@ export function useQrSignIn(enter: () => Promise<boolean>) {
 
   function close() {
     isOpen = false
-    panel.end()
+    panel.cancel()
   }
 
   async function follow(firstPollMs: number): Promise<void> {
@@ -34,17 +34,17 @@ export function useQrSignIn(enter: () => Promise<boolean>) {
     state.value = 'waiting'
     const reply = await ask('requestQrcode', { type: 1 })
     if (!isCurrent()) return
-    const given = reply.ok && reply.data
-    if (!given || !given.qrcode) return void (state.value = 'missing')
-    code.value = given
+    const newCode = reply.ok && reply.data
+    if (!newCode || !newCode.qrcode) return void (state.value = 'missing')
+    code.value = newCode
     state.value = 'shown'
-    let lost = 0
+    let failures = 0
     await pause(firstPollMs, signal)
     while (isCurrent()) {
-      // An unconfirmed code is no failure that should lead anywhere.
-      const answer = await ask('checkQrcode', { id: given.id, content: given.content }, { isQuiet: true })
-      // Confirmed on the phone just as the panel was left: the user still wants in.
-      if (answer.ok && !gone) return complete(answer.data, answer.msg)
+      // This request is quiet, because an unconfirmed code is returned as an error code.
+      const answer = await ask('checkQrcode', { id: newCode.id, content: newCode.content }, { isQuiet: true })
+      // Also sign in if the code was confirmed just when the panel was closed.
+      if (answer.ok && !isClosed) return complete(answer.data, answer.msg)
       if (!isCurrent() || answer.ok) return
       if (answer.code === 0) {
         showToast({ title: '二维码已被使用，重新获取', durationMs: 3000 })
@@ -52,22 +52,22 @@ export function useQrSignIn(enter: () => Promise<boolean>) {
       }
       const isUnanswered = answer.reason !== 'refused'
       if (!isUnanswered && answer.code !== 2) return
-      lost = isUnanswered ? lost + 1 : 0
-      if (lost === MAX_LOST) return void (state.value = 'missing')
+      failures = isUnanswered ? failures + 1 : 0
+      if (failures === MAX_LOST) return void (state.value = 'missing')
       await pause(ASK_AGAIN_MS, signal)
     }
   }
 
   async function complete(data: { sessionKey: string } | null, msg: string) {
-    panel.end()
+    panel.cancel()
     state.value = 'waiting'
     if (msg) appOverlays.showToast({ title: msg, durationMs: 2000 })
-    // A code serves once.
-    if (!(await letIn(data?.sessionKey ?? '')) && isOpen) await open()
+    // A code can be used only once, so show a new one after a failure.
+    if (!(await signIn(data?.sessionKey ?? '')) && isOpen) await open()
   }
 
-  async function letIn(sessionKey: string) {
-    if (!keep('sessionKey', sessionKey)) return false
+  async function signIn(sessionKey: string) {
+    if (!storeOrWarn('sessionKey', sessionKey)) return false
     const owner = await ask('getAuthUserPhone')
     if (owner.ok) return rememberAccount(owner.data?.phone ?? '') && enter()
     const title = errorMessage(owner, '扫码失败，请重新扫码')
@@ -76,7 +76,7 @@ export function useQrSignIn(enter: () => Promise<boolean>) {
   }
 
   onUnmounted(() => {
-    gone = true
+    isClosed = true
     close()
   })
 

@@ -1,7 +1,7 @@
 import { reactive, ref } from 'vue'
 import { navigateBack, reLaunch, showToast } from '@/kit'
 import { errorMessage } from '@/net/apiResult'
-import { ask, keep } from '@/app'
+import { ask, storeOrWarn } from '@/app'
 import { isSameAccount } from '@/app/account'
 import { isLookOpen } from '@/app/routing'
 import { signInEditions, type SignInEditionName } from './editions'
@@ -13,8 +13,8 @@ import { useSmsCode } from './useSmsCode'
 const FAILED = '登录失败，请重试'
 
 /**
- * Whoever was dressing a look when the session ended goes on with it. Else the pages below belong to that session: none of
- * them, nor their memory, stays.
+ * Returns to the open look if the session of the same account had ended there. Otherwise closes all pages, because they
+ * belong to the previous session, and opens the home.
  */
 const enter = async () =>
   isLookOpen() && (await isSameAccount()) ? navigateBack() : reLaunch('/pages/v2/index')
@@ -58,7 +58,7 @@ export function useSignIn(name: SignInEditionName) {
       if (title) showToast({ title, mask: answer.code === -3 })
     } else if (!answer.data?.sessionKey) {
       showToast({ title: FAILED })
-    } else if (keep('sessionKey', answer.data.sessionKey) && rememberAccount(phone)) {
+    } else if (storeOrWarn('sessionKey', answer.data.sessionKey) && rememberAccount(phone)) {
       await (answer.data.registered === 0 ? reLaunch('/pages/user/index', { userType: 'edit' }) : enter())
     }
     isSigningIn.value = false

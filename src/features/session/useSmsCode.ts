@@ -7,13 +7,13 @@ const RESEND_AFTER_S = 60
 
 interface SmsCodeOptions {
   request: () => { phone: string; type: 'login' | 'operate'; user_type: number }
-  /** Whether the countdown waits for the server's yes, or shows from the tap on. */
+  /** The countdown starts with the server's response ("answer") or with the tap ("send"). */
   countFrom: 'answer' | 'send'
-  /** Said when there is no number to send a code to. */
+  /** Message if there is no phone number. */
   noPhone?: string
 }
 
-/** The button that asks for an SMS code, and the minute until it may ask again. */
+/** The button that requests an SMS code, with the countdown until it can be used again. */
 export function useSmsCode({ request, countFrom, noPhone = '请填写手机号' }: SmsCodeOptions) {
   const secondsLeft = ref(0)
   const isSending = ref(false)
@@ -26,7 +26,7 @@ export function useSmsCode({ request, countFrom, noPhone = '请填写手机号' 
   }
   onUnmounted(stop)
 
-  function count() {
+  function startCountdown() {
     secondsLeft.value = RESEND_AFTER_S
     timer = setInterval(() => {
       if (--secondsLeft.value <= 0) stop()
@@ -44,10 +44,10 @@ export function useSmsCode({ request, countFrom, noPhone = '请填写手机号' 
     const body = request()
     if (!body.phone) return showToast({ title: noPhone })
     isSending.value = true
-    if (countFrom === 'send') count()
+    if (countFrom === 'send') startCountdown()
     const sent = await ask('sendSms', body)
     if (!sent.ok) refuse(errorMessage(sent, '验证码发送失败，请重试'))
-    else if (countFrom === 'answer') count()
+    else if (countFrom === 'answer') startCountdown()
     isSending.value = false
   }
 

@@ -2,17 +2,17 @@ import { ref, shallowRef } from 'vue'
 import { showToast } from '@/kit'
 import { useSmsCode } from './useSmsCode'
 
-/** A step that needs a code sent to a phone. */
+/** An action that needs an SMS code. */
 interface Step {
   phone: string
   confirmText: string
-  /** An empty code is not worth a request. */
+  /** True if an empty code is refused without a request. */
   needsCode: boolean
-  /** True when it is done and the popup can go. */
+  /** Performs the action. Returns true if it succeeded and the popup can close. */
   confirm: (code: string) => Promise<boolean>
 }
 
-/** One for each page: the minute until the next code outlasts the popup. `VerificationPopup` shows it. */
+/** State of the popup `VerificationPopup`. Create it once per page, so that the countdown continues after the popup was closed. */
 export function useVerification() {
   const step = shallowRef<Step>()
   const code = ref('')
@@ -29,12 +29,12 @@ export function useVerification() {
   }
 
   async function confirm() {
-    const own = step.value
-    if (!own || isBusy.value) return
-    if (own.needsCode && !code.value) return showToast({ title: '请输入验证码', durationMs: 2000 })
+    const current = step.value
+    if (!current || isBusy.value) return
+    if (current.needsCode && !code.value) return showToast({ title: '请输入验证码', durationMs: 2000 })
     isBusy.value = true
     try {
-      if (await own.confirm(code.value)) step.value = undefined
+      if (await current.confirm(code.value)) step.value = undefined
     } finally {
       isBusy.value = false
     }

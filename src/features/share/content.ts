@@ -1,13 +1,12 @@
 import type { UserInfo } from '@/net/types'
 
 /**
- * What a share holds: the look as one JSON record. It is stored whole and read by pages outside this app too, so
- * every field travels as it was written and keys keep the order in which they are listed here. A choice that was not
- * made is `false`, 0 or an empty list; readers test a field before they use it.
+ * The content of a share: the look as one JSON record. Pages outside this app read it, too, so keep all field names,
+ * values and the order of the keys. A missing choice is `false`, 0 or an empty list.
  */
 export type ShareContent = EditorShareContent | VrShareContent | ExteriorShareContent | PlanListContent
 
-/** Which product line a look belongs to, as the share components are told. */
+/** The product line of a look. */
 export const KitType = { seat: 0, floor: 1, wheel: 2, wholeInterior: 3, interiorVr: 4, trunk: 5 } as const
 export type KitType = (typeof KitType)[keyof typeof KitType]
 
@@ -15,8 +14,8 @@ type Text = string | false
 type Price = number | string | false
 
 /**
- * One chosen combination of a part. The numbers are the levels of `ATTR`: `attr_id` is the level's id, `attr_name` its
- * slug, `attr_title` what people read.
+ * The chosen options of one part. The number in a field's name is a level of `ATTR`; `attr_name` is the slug of the
+ * option, `attr_title` the text on screen.
  */
 export interface PartChoice {
   type_named?: string
@@ -35,7 +34,7 @@ export interface PartChoice {
   [more: string]: unknown
 }
 
-/** A part with the choices made for it: one block of a configuration list. */
+/** A part with its chosen options: one block of a configuration list. */
 export interface PartGroup {
   id?: number
   named: string
@@ -47,13 +46,13 @@ export interface PartGroup {
   [more: string]: unknown
 }
 
-/** A look of the still-picture editors (seats, mats, steering wheels, whole interiors), built anew for every share. */
+/** A look of the 2D editors: seats, mats, steering wheels, whole interiors. */
 export interface EditorShareContent {
   detail_img?: { front: Text; back: string }
   back_img?: string | string[]
   front_img?: Text | string[]
   seat_img?: string | string[]
-  /** Parts that a package lacks stand as their bare code, such as "wxd". */
+  /** Parts that a package doesn't contain are listed as their code alone, such as "wxd". */
   list_arr: (PartChoice | PartGroup | string)[]
   plan_title: string
   plan_id?: number
@@ -83,7 +82,7 @@ export interface EditorShareContent {
 
 /** A look of the interior panorama. */
 export interface VrShareContent {
-  /** Folder of the look's panorama tiles, ending with "/"; an empty list until a look was shown. */
+  /** Folder of the look's panorama tiles, ending with "/". An empty list if no look was shown yet. */
   image_path: string | never[]
   merge_img: Text
   list_arr: PartGroup[]
@@ -94,10 +93,10 @@ export interface VrShareContent {
   price: Price
   userInfo: UserInfo | false
   brand_car_title?: string
-  /** The plan's colour, where single products lie on it. */
+  /** The plan's colour, if the look combines a plan with single products. */
   color_title?: string
   planColor?: string
-  /** Inventory markup, URI-encoded once while it travels. */
+  /** HTML of the plan list. URI-encoded when an editor passes it to a share page. */
   planList?: string
   list_path?: string
 }
@@ -114,10 +113,10 @@ export const vrShareContent = (): VrShareContent => ({
   userInfo: false,
 })
 
-/** A product of the exterior editor, stored whole. */
+/** A product of the exterior editor. A share contains the server's whole record. */
 export interface ShareProduct {
   title?: string
-  /** Of the older generation, and of the newer one. */
+  /** Older products have `productColor`, newer ones `productColors`. */
   productColor?: { title: string }[] | null
   productColors?: { title: string }[] | null
 }
@@ -136,7 +135,7 @@ export interface PriceListEntry {
 
 export type ExteriorPart = 'hub' | 'callipers' | 'anterior' | 'frontLip' | 'airKnife' | 'mirror' | 'tail'
 
-/** A look of the car's outside, and of the pages that join it with the interior. */
+/** A look of the exterior editor or of the combined editor, which adds the interior. */
 export interface ExteriorShareContent
   extends
     Partial<Record<ExteriorPart, ShareProduct | false>>,
@@ -152,7 +151,7 @@ export interface ExteriorShareContent
   painting: ShareProduct | false
   userInfo: UserInfo | false
   plan_json_path: Text
-  /** Only on pages that show the outside alone. */
+  /** Only on pages without the interior. */
   scenes?: object
   scenes_index: number
   diy_color: Text
@@ -160,7 +159,7 @@ export interface ExteriorShareContent
   /** Parts of the body that have a colour of their own. */
   diyMode_arr: { name: string; diyModeData: { title: string; colorHex: string } }[]
   diyMode_model_path: Text
-  /** Older pages list the ids alone. */
+  /** Older pages only list the ids. */
   list_arr?: (PriceListEntry | Pick<PriceListEntry, 'product_id' | 'color_id'>)[]
   list_path?: Text
   list_title?: PriceListEntry[]
@@ -175,7 +174,7 @@ export interface ExteriorShareContent
   content_interior?: Partial<VrShareContent>
 }
 
-/** The record of a page without prices lacks their fields. */
+/** An empty record. Pages without prices pass `priceList: false` to leave out the price fields. */
 export const exteriorShareContent = (
   columnAuth: ExteriorShareContent['columnAuth'],
   { scenes = false, priceList = true } = {},
@@ -208,15 +207,15 @@ export const exteriorShareContent = (
   ...(priceList && { list_arr: [], list_path: false, list_title: [], totalPrice: 0 }),
 })
 
-/** What a package contains, as the combined editors hand it over. */
+/** The contents of a package, as the combined editors pass them to a share page. */
 export interface PlanListContent {
   merge_img: Text
   brand_car_title: Text
   type: 'planList'
-  /** 1 a list to share, 2 an order. */
+  /** 1: share the list; 2: order it. */
   shareType: 1 | 2 | false
   price: Price
-  /** Inventory markup, URI-encoded once while it travels. */
+  /** HTML of the plan list. URI-encoded when an editor passes it to a share page. */
   planList: Text
   planColor: Text
   planTitle: Text
@@ -235,10 +234,10 @@ export const planListContent = (): PlanListContent => ({
   planTitle: false,
 })
 
-/** A shop signs its posters with its name, without the legal form that follows. */
+/** The name of a company without its legal form, for posters. */
 export const shopName = (company: string) => company.split('有限公司', 1)[0] ?? ''
 
-/** Inventory markup as it is shown and stored again. It travels URI-encoded, and is decoded once, on arrival. */
+/** Decodes the HTML of a plan list, which editors pass URI-encoded. Returns text that can't be decoded unchanged. */
 export function decodedPlanList(planList: string | false | undefined): string {
   try {
     return decodeURIComponent(planList || '')
@@ -247,7 +246,7 @@ export function decodedPlanList(planList: string | false | undefined): string {
   }
 }
 
-/** A look as an editor hands it over. One that can't be read is an empty look, so that the page stays usable. */
+/** Parses the look that an editor has passed. Returns an empty object if the JSON is invalid. */
 export function parseLook<T extends ShareContent>(json: string | undefined): Partial<T> {
   try {
     return (JSON.parse(json || '{}') as Partial<T> | null) ?? {}
@@ -256,7 +255,7 @@ export function parseLook<T extends ShareContent>(json: string | undefined): Par
   }
 }
 
-/** Where a customer's phone downloads a picture. That page reads the picture's address raw, up to the end. */
+/** The page on which a customer's phone downloads a picture. It doesn't decode `img_path`, so don't encode it. */
 export const downloadAddress = (shareHost: string, picture: string) =>
   `${shareHost.replace(/\/*$/, '/')}share_web/downloadImg.html?img_path=${picture}`
 
@@ -268,7 +267,7 @@ declare module '@/net/apiTypes' {
     shareQrcode: { qrcode: string }
   }
   interface ApiParams {
-    /** A case has a kind in place of product and plan. */
+    /** Shares of cases send `product_type` instead of `product_id` and `plan_id`. */
     createShare: Fields<'product_id' | 'plan_id' | 'is_diy' | 'content' | 'product_type'>
     editShare: Fields<'id' | 'content' | 'is_save'>
     shareQrcode: Fields<'id' | 'env'>

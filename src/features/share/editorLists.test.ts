@@ -20,9 +20,9 @@ const mats = [
   part('gb', '高边', { price: '0.00' }),
   part('pk', '拼块', { attr_title6: '条纹' }),
 ]
-/** "label value" of each cell, as a customer reads a row. */
-const read = (type: KitType, reader: keyof typeof LIST_VARIANTS, more: Partial<EditorShareContent>) => {
-  const { groups, total } = editorList(look(more), type, reader)
+/** The rows as text, with label and value of each cell. */
+const textsOf = (type: KitType, variant: keyof typeof LIST_VARIANTS, more: Partial<EditorShareContent>) => {
+  const { groups, total } = editorList(look(more), type, variant)
   const rows = groups.flatMap(({ rows }) => rows)
   return {
     rows: rows.map((row) => row.map(({ label = '', value }) => label + value).join(' | ')),
@@ -52,14 +52,17 @@ test.each([
     ['脚垫拼块 | 材质丝圈 | 颜色黑 |  | '],
     '清单总价：￥价格未定',
   ],
-] as const)('floor mats as "%s" lists them', (reader, first, second, third, total) => {
-  expect(read(KitType.floor, reader, { list_arr: mats })).toEqual({
-    rows: [...first, ...second, ...third],
-    total,
-  })
-})
+] as const)(
+  'the list variant "%s" shows the parts of floor mats with its own labels and prices',
+  (variant, first, second, third, total) => {
+    expect(textsOf(KitType.floor, variant, { list_arr: mats })).toEqual({
+      rows: [...first, ...second, ...third],
+      total,
+    })
+  },
+)
 
-test('a part of an interior that has no material shows none, and its colour stands below the others', () => {
+test('an interior part without a material has no material cell, and its colour stays in the colour column', () => {
   const bottom = { attr_name3: 'dc', attr_title3: '底层', attr_title7: '菱格', attr_title5: '黑' }
   const list_arr = [{ named: 'jd', title: '脚垫', child: [part('mc', '面层'), bottom] }]
   const [, mats] = interiorGroups({ content_interior: { list_arr } })
@@ -71,12 +74,12 @@ test('a part of an interior that has no material shows none, and its colour stan
   expect(listRow(bottom, INTERIOR_LIST).map(({ value }) => value)).toEqual(['底层', '菱格', '黑'])
 })
 
-test('prices add up to the cent', () => {
+test('the total price has no rounding errors', () => {
   const list_arr = ['0.10', '0.20', '219.70'].map((price) => part('dc', '底层', { price }))
-  expect(read(KitType.floor, 'preview2', { list_arr }).total).toBe('清单总价：￥220')
+  expect(textsOf(KitType.floor, 'preview2', { list_arr }).total).toBe('清单总价：￥220')
 })
 
-test('a package is listed by product line; what it lacks is left out', () => {
+test('a package is listed by product line, without the parts that it lacks', () => {
   const list_arr = [
     { named: 'zd', title: '座椅', child: [part('zt', '主体')] },
     { named: 'jd', title: '脚垫', child: [] },
@@ -86,7 +89,7 @@ test('a package is listed by product line; what it lacks is left out', () => {
   expect(groups.map(({ title, rows }) => [title, rows[0]![0]!.value])).toEqual([['座椅', '座椅主体']])
 })
 
-test.each(['normal', 'small'] as const)('a drawn list of any length keeps its parts apart (%s)', (size) => {
+test.each(['normal', 'small'] as const)('rows, end of the list and scan code never overlap (%s)', (size) => {
   for (const length of [0, 1, 7, 8, 14]) {
     const list_arr = Array.from({ length }, () => part('zt', '主体'))
     const { commands, height } = layOutEditorList(
@@ -95,11 +98,11 @@ test.each(['normal', 'small'] as const)('a drawn list of any length keeps its pa
       { width: 1920, height: 1080 },
       size,
     )
-    const end = commands.findLast((mark) => mark.kind === 'rule')!.y
-    const code = commands.findLast((mark) => mark.kind === 'picture')!
+    const end = commands.findLast((command) => command.kind === 'rule')!.y
+    const code = commands.findLast((command) => command.kind === 'picture')!
     const isRow = (text: string) => !/清单|扫码/.test(text)
-    for (const mark of commands)
-      if (mark.kind === 'text' && isRow(mark.text)) expect(mark.baseline).toBeLessThan(end)
+    for (const command of commands)
+      if (command.kind === 'text' && isRow(command.text)) expect(command.baseline).toBeLessThan(end)
     expect(code.y).toBeGreaterThan(end + 30)
     expect(height).toBeGreaterThan(code.y + code.height)
   }
@@ -111,12 +114,12 @@ test.each([
   ['iOS', 'small'],
   ['iOS 17.1', 'normal'],
   ['Android 15', 'normal'],
-])('%s draws lists of %s size', (system, size) => expect(canvasSizeFor(system)).toBe(size))
+])('%s uses the canvas size "%s"', (system, size) => expect(canvasSizeFor(system)).toBe(size))
 
-test('the price at the end of a full row can be read on small canvases, too', () => {
+test('the price at the end of a full row is wide enough to read on a small canvas', () => {
   const picture = { width: 1920, height: 1080 }
   const { commands } = layOutEditorList(look({ list_arr: mats }), KitType.floor, picture, 'small')
-  const price = commands.find((mark) => mark.kind === 'text' && mark.text === '￥120.10')
+  const price = commands.find((command) => command.kind === 'text' && command.text === '￥120.10')
   expect(price).toMatchObject({ sizePx: 12 })
-  expect(price!.kind === 'text' && price!.room).toBeGreaterThan(12 * 7)
+  expect(price!.kind === 'text' && price!.maxWidth).toBeGreaterThan(12 * 7)
 })

@@ -1,7 +1,7 @@
 import { type EditorShareContent, KitType, type PartChoice, type PartGroup } from './content'
 import { type ListCell, listRow, type ListStyle } from './listRows'
 
-/** The configuration list of a still-picture editor's look, ready to be laid out. */
+/** The texts of a configuration list. */
 export interface EditorList {
   /** Name of the product line. */
   line: string
@@ -9,12 +9,12 @@ export interface EditorList {
   total?: string
 }
 
-/** Who shows a list. They differ in words, cells and totals. */
+/** One way to show a configuration list. The variants differ in texts, cells and totals. */
 interface ListVariant {
   /** Names of the product lines, by `KitType`. */
   lines: readonly string[]
   style: (type: KitType, look: EditorShareContent) => ListStyle
-  /** The part's name follows the product line's. */
+  /** Each row starts with the product line's name, followed by the part's name. */
   hasLineInRows?: boolean
   trunk: (look: EditorShareContent, line: string) => ListCell[]
   total: (look: EditorShareContent, type: KitType) => string | false
@@ -25,11 +25,11 @@ const floor = KitType.floor
 const choicesOf = ({ list_arr }: EditorShareContent) =>
   list_arr.filter((entry): entry is PartChoice => !!entry && typeof entry === 'object')
 
-/** In whole cents: sums of fractions come out as 219.99999999999997. */
+/** Adds the prices in cents, because adding fractions gives results such as 219.99999999999997. */
 const sumOf = (choices: PartChoice[]) =>
   choices.reduce((cents, { price }) => cents + Math.round(Number(price ?? 0) * 100 || 0), 0) / 100
 
-/** Nothing costs "0.00": such a part has no price yet, and the whole has none while one lacks it. */
+/** Returns the total price, or "价格未定" if a part has no price yet. A price of "0.00" also means "not yet". */
 export function totalOrUnpriced(look: EditorShareContent) {
   const choices = choicesOf(look)
   return choices.length > 0 && choices.every(({ price }) => Number(price) > 0) ? sumOf(choices) : UNPRICED
@@ -60,13 +60,13 @@ export const LIST_VARIANTS = {
     lines: ['座垫', '脚垫', '把套', '整体车居', 'vr内饰', '尾箱垫'],
     total: ({ price }) => Number(price) > 0 && `参考价：￥${price}`,
   },
-  /** What their staff see before it is stored. */
+  /** The preview in first-generation editors. */
   preview: {
     ...firstGeneration,
     lines: ['座垫', '脚垫', '把套', '内饰', '内饰', '尾箱垫'],
     total: ({ price, type }) => Number(price) > 0 && `${type === 'plan' ? '方案价' : '参考价'}：￥${price}`,
   },
-  /** The same two of the second generation. */
+  /** `stored2` and `preview2`: the same for second-generation editors. */
   stored2: {
     lines: [],
     style: (type, look) => ({
@@ -75,7 +75,7 @@ export const LIST_VARIANTS = {
         'pattern',
         'texture',
         'color',
-        ...(type === floor && look.type === 'diy' ? (['priceOrOpen'] as const) : []),
+        ...(type === floor && look.type === 'diy' ? (['priceOrUnpriced'] as const) : []),
       ],
     }),
     trunk: ({ bx_title, plan_title, color_title }) => [
@@ -110,9 +110,9 @@ export const LIST_VARIANTS = {
 export function editorList(
   look: EditorShareContent,
   type: KitType,
-  reader: keyof typeof LIST_VARIANTS,
+  variant: keyof typeof LIST_VARIANTS,
 ): EditorList {
-  const { lines, style, trunk, total, hasLineInRows }: ListVariant = LIST_VARIANTS[reader]
+  const { lines, style, trunk, total, hasLineInRows }: ListVariant = LIST_VARIANTS[variant]
   const line = lines[type] ?? ''
   const list = { line, total: total(look, type) || undefined }
   if (type === KitType.trunk) return { ...list, groups: [{ rows: [trunk(look, line)] }] }

@@ -14,7 +14,7 @@ const film = {
 const wheels = { ...film, type_id: 11, type_title: '轮毂', color_title: '亮银' }
 const look = { plan_title: '金属漆感', share_planColor_arr: [{ title: '雾屿灰' }], share_planColor_index: 0 }
 
-test('a free colour stands in the row of the film that it lies on, and in no other', () => {
+test('a custom colour is only shown in the row of the film', () => {
   const colors = (diy_color: string | false) =>
     priceRows({ list_title: [film, wheels], diy_color }).groups[0]!.rows.map((row) => row[3])
   expect(colors('#f06020')).toEqual([
@@ -26,9 +26,9 @@ test('a free colour stands in the row of the film that it lies on, and in no oth
 
 test.each([
   ['film and colour', {}, [['车身', '金属漆感', '雾屿灰']]],
-  ['a free colour on the film', { diy_color: '#f06020' }, [['车身 金属漆感  #f06020']]],
+  ['custom colour on the film', { diy_color: '#f06020' }, [['车身 金属漆感  #f06020']]],
   [
-    'a livery, which has a row of its own',
+    'colour and livery in separate rows',
     { plan_title: '海浪', painting: { title: '海浪' } },
     [
       ['车身', '雾屿灰'],
@@ -36,7 +36,7 @@ test.each([
     ],
   ],
   [
-    'the colours of its parts, each once',
+    'the colours of a colour mix without duplicates',
     {
       is_diyMode: true,
       diyMode_arr: ['赤陶红', '#c3e87e', '赤陶红'].map((title, i) => ({
@@ -50,11 +50,11 @@ test.each([
     ],
   ],
   [
-    'nothing where it keeps its own paint',
+    'no row if it keeps its original paint',
     { plan_title: false as const, share_planColor_arr: [], hub: { title: '星刃五辐' } },
     [['轮毂', '星刃五辐']],
   ],
-])('the body is told by %s', (_, more, rows) => {
-  const told = exteriorGroup({ ...look, ...more }).rows.map((row) => row.map(({ value }) => value))
-  expect(told).toEqual(rows)
+])('the list describes the body by %s', (_, more, rows) => {
+  const texts = exteriorGroup({ ...look, ...more }).rows.map((row) => row.map(({ value }) => value))
+  expect(texts).toEqual(rows)
 })

@@ -8,16 +8,16 @@ type Group = EditorList['groups'][number]
 const FILM = 9
 const text = (title: unknown) => String(title || '')
 
-/** The film's colour may be one of the customer's own. */
-const colorCell = ({ type_id, color_title }: PriceListEntry, own: Look['diy_color']): ListCell =>
-  own && type_id === FILM
-    ? { label: '色值：', value: own }
+/** The colour of a product. A custom colour replaces the colour of the film. */
+const colorCell = ({ type_id, color_title }: PriceListEntry, customColor: Look['diy_color']): ListCell =>
+  customColor && type_id === FILM
+    ? { label: '色值：', value: customColor }
     : color_title
       ? { label: '颜色：', value: color_title }
       : { value: '' }
 
-/** Colours of the body's parts, each once: nobody but the engine has names for the parts. */
-const mixRow = ({ is_diyMode, diyMode_arr = [] }: Look, name: string): ListCell[][] =>
+/** The colours of a colour mix, each once. The parts have no names that customers would understand. */
+const colorMixRow = ({ is_diyMode, diyMode_arr = [] }: Look, name: string): ListCell[][] =>
   is_diyMode
     ? [
         [
@@ -27,7 +27,7 @@ const mixRow = ({ is_diyMode, diyMode_arr = [] }: Look, name: string): ListCell[
       ]
     : []
 
-/** What a customer pays for, part by part. A livery takes the place of the film below it. */
+/** One row with the price for each product. With a livery (`is_tz`) the film below it is left out. */
 export function priceRows(look: Look): EditorList {
   const { list_title = [], totalPrice, is_tz, diy_color } = look
   const shown = list_title.filter(({ type_id }) => (is_tz ? type_id !== FILM : !!type_id))
@@ -43,7 +43,7 @@ export function priceRows(look: Look): EditorList {
             colorCell(entry, diy_color),
             ...(Number(entry.price) > 0 ? [{ label: '价格：', value: `￥${entry.price}` }] : []),
           ],
-          ...(entry.type_id === FILM ? mixRow(look, '· 拼色') : []),
+          ...(entry.type_id === FILM ? colorMixRow(look, '· 拼色') : []),
         ]),
       },
     ],
@@ -51,15 +51,15 @@ export function priceRows(look: Look): EditorList {
   }
 }
 
-/** Products of both generations, which name their cards differently. */
+/** Title of a product's colour. */
 const cardTitle = (product: ShareProduct, index = 0) =>
   text((product.productColors ?? product.productColor)?.[index]?.title)
 
-/** The wheels' name and colour; no more than the name where the product has no such card. */
+/** Name and colour of the wheels; only the name if the product has no such colour. */
 export const hubTitles = ({ hub, hub_color_index }: Look) =>
   hub ? [text(hub.title), cardTitle(hub, hub_color_index)].filter(Boolean) : []
 
-/** The body's film and its colour, which may be one of the customer's own. */
+/** Names of the body's film and its colour. A custom colour replaces the colour of the film. */
 export const bodyTitles = (look: Look) =>
   [look.plan_title, look.diy_color || look.share_planColor_arr?.[look.share_planColor_index ?? 0]?.title].map(
     text,
@@ -74,7 +74,7 @@ const PARTS = [
 const plainRow = (name: string, ...titles: string[]): ListCell[] =>
   [name, ...titles].map((value) => ({ value }))
 
-/** None where the car keeps its own paint: some shops offer no films. A livery is named in a row of its own. */
+/** Empty if the car keeps its original paint. Only names the colour if there is a livery, which has its own row. */
 export function bodyRow(look: Look): ListCell[][] {
   const titles = bodyTitles(look)
     .slice(look.painting ? 1 : 0)
@@ -82,10 +82,10 @@ export function bodyRow(look: Look): ListCell[][] {
   return titles.length ? [plainRow('车身', ...titles)] : []
 }
 
-/** What the car wears outside. */
+/** One row for each change of the exterior. */
 export const exteriorRows = (look: Look): ListCell[][] => [
   ...bodyRow(look),
-  ...mixRow(look, '拼色'),
+  ...colorMixRow(look, '拼色'),
   ...(look.painting ? [plainRow('涂装', text(look.painting.title))] : []),
   ...(look.hub ? [plainRow('轮毂', ...hubTitles(look))] : []),
   ...PARTS.flatMap(([part, name]) => {
@@ -94,7 +94,7 @@ export const exteriorRows = (look: Look): ListCell[][] => [
   }),
 ]
 
-/** The same on a sheet, which has room for a free colour and its film in one text. */
+/** The exterior rows with a title. Film and custom colour are joined into one text. */
 export function exteriorGroup(look: Look): Group {
   const rows = exteriorRows(look)
   if (look.diy_color) {
@@ -104,7 +104,7 @@ export function exteriorGroup(look: Look): Group {
   return { title: '外观', rows }
 }
 
-/** What it wears inside, when the customer went there. */
+/** The parts of the interior. Empty if the customer only changed the exterior. */
 export function interiorGroups({ content_interior, interior_plan_title }: Look): Group[] {
   if (!content_interior?.list_arr) return []
   return [

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { listRows } from './lookPictures'
 
-test('a list groups mats before seats, and gives no room to what it lacks', () => {
+test('a list shows mats before seats and leaves no space for missing groups', () => {
   const part = (type_named: string, attr_title3: string) => ({ type_named, attr_title3, attr_title4: '皮' })
   const { groups, end } = listRows(
     [part('zd', '前排'), part('jd', '底层'), part('zd', '后排'), part('mb', '门')],

@@ -1,7 +1,7 @@
-// No page uses the pictures of this file; they are kept on purpose.
+// No page uses this file at present. It is kept on purpose.
 import { type shareService, unwrap } from './service'
 import type { ShareContent } from './content'
-import { createCanvas, FONT, loadPicture, toJpeg } from './app/pictures'
+import { createCanvas, FONT, loadImage, toJpeg } from './app/pictures'
 
 interface SharedLook {
   /** Address of the look's picture. */
@@ -11,11 +11,11 @@ interface SharedLook {
 }
 type Shares = Pick<ReturnType<typeof shareService>, 'create' | 'scanCode'>
 
-/** Stores the look and fetches the code that opens it; a refusal ends the drawing. */
+/** Stores the look and loads its scan code. Throws if a request fails. */
 async function store(shares: Shares, { product_id, content }: SharedLook) {
   const share_id = unwrap(await shares.create({ product_id, plan_id: undefined, content }))
   const qrImg = unwrap(await shares.scanCode(share_id))
-  return { share_id, qrImg, code: await loadPicture(qrImg) }
+  return { share_id, qrImg, code: await loadImage(qrImg) }
 }
 
 function drawHelpers(canvas: CanvasRenderingContext2D) {
@@ -25,7 +25,7 @@ function drawHelpers(canvas: CanvasRenderingContext2D) {
       canvas.font = `${sizePx}px ${FONT}`
       canvas.fillText(text, x, y, widthPx)
     },
-    /** As high as the picture wants at this width; gives that height. */
+    /** Draws the picture in its own proportions. Returns the y position of its bottom edge. */
     picture(picture: HTMLImageElement, x: number, top: number | { middle: number }, width: number) {
       const height = heightAt(picture, width)
       const y = typeof top === 'number' ? top : top.middle - height / 2
@@ -37,36 +37,36 @@ function drawHelpers(canvas: CanvasRenderingContext2D) {
 const heightAt = ({ naturalWidth, naturalHeight }: HTMLImageElement, width: number) =>
   (width * naturalHeight) / naturalWidth
 
-const POSTER = 900
-/** The look over the shop's name, its phone and the code that opens the look. */
+const POSTER_WIDTH = 900
+/** Draws a poster: the look, and below it the shop's name, phone number and scan code. */
 export async function canvasPoster(
   shares: Shares,
   look: SharedLook,
   shop: { company: string; phone: string; logo: string; icon: string },
 ) {
-  const [picture, logo, icon] = await Promise.all([look.picture, shop.logo, shop.icon].map(loadPicture))
-  const below = heightAt(picture!, POSTER)
-  const { canvas, context } = createCanvas(POSTER, Math.floor(below + 500))
+  const [picture, logo, icon] = await Promise.all([look.picture, shop.logo, shop.icon].map(loadImage))
+  const lookHeight = heightAt(picture!, POSTER_WIDTH)
+  const { canvas, context } = createCanvas(POSTER_WIDTH, Math.floor(lookHeight + 500))
   const draw = drawHelpers(context)
   context.fillStyle = '#fff'
   context.fillRect(0, 0, canvas.width, canvas.height)
-  draw.picture(picture!, 0, 0, POSTER)
-  draw.picture(logo!, 37.5, 37.5, POSTER / 7)
-  draw.picture(icon!, 60, { middle: below + 300 }, 150)
-  // A long name is drawn narrower: nothing may run into the code.
-  draw.text(shop.company, 222, below + 275, 35, '#272727', 390)
-  draw.text(shop.phone, 222, below + 350, 35, '#272727')
-  draw.text('要改车，上沐岚！扫码查看方案详情', 90, below + 80, 46, '#484C56')
+  draw.picture(picture!, 0, 0, POSTER_WIDTH)
+  draw.picture(logo!, 37.5, 37.5, POSTER_WIDTH / 7)
+  draw.picture(icon!, 60, { middle: lookHeight + 300 }, 150)
+  // A long name is drawn narrower, so that it doesn't overlap the scan code.
+  draw.text(shop.company, 222, lookHeight + 275, 35, '#272727', 390)
+  draw.text(shop.phone, 222, lookHeight + 350, 35, '#272727')
+  draw.text('要改车，上沐岚！扫码查看方案详情', 90, lookHeight + 80, 46, '#484C56')
   context.fillStyle = '#e4e4e4'
-  context.fillRect(20, below + 130, 860, 1)
+  context.fillRect(20, lookHeight + 130, 860, 1)
 
   const { share_id, qrImg, code } = await store(shares, look)
-  const codeEnd = draw.picture(code, 630, { middle: below + 300 }, 150)
+  const codeEnd = draw.picture(code, 630, { middle: lookHeight + 300 }, 150)
   draw.text('微信扫码查看详情', 570, codeEnd + 40, 35, '#272727')
   return { imgCode: await toJpeg(canvas), share_id, qrImg }
 }
 
-/** A chosen part as the list names it. */
+/** The texts of a chosen part. */
 interface ListedPart {
   type_named: string
   attr_title3: string
@@ -74,35 +74,35 @@ interface ListedPart {
   attr_title5?: string
 }
 const GROUPS = { jd: '脚垫', zd: '坐垫', bt: '把套' }
-const LIST = 1400
-const ROW = 120
-const CODE = LIST / 6
+const LIST_WIDTH = 1400
+const ROW_HEIGHT = 120
+const CODE_WIDTH = LIST_WIDTH / 6
 
-/** Where groups and rows stand below the look, and where they end. */
-export function listRows(parts: ListedPart[], from: number) {
-  let y = from
+/** Returns the vertical positions of groups and rows, and the end of the last row. */
+export function listRows(parts: ListedPart[], startY: number) {
+  let y = startY
   const groups = Object.entries(GROUPS).flatMap(([named, title]) => {
-    const own = parts.filter(({ type_named }) => type_named === named)
-    if (own.length === 0) return []
+    const groupParts = parts.filter(({ type_named }) => type_named === named)
+    if (groupParts.length === 0) return []
     y += 40
-    const group = { title, y, rows: own.map((part, i) => ({ part, y: y + i * ROW })) }
-    y += own.length * ROW
+    const group = { title, y, rows: groupParts.map((part, i) => ({ part, y: y + i * ROW_HEIGHT })) }
+    y += groupParts.length * ROW_HEIGHT
     return [group]
   })
   return { groups, end: y }
 }
 
-/** The look over its mats, seats and steering wheel, each with material and colour. */
+/** Draws the look, and below it a list of mats, seats and steering wheel with material and colour. */
 export async function canvasList(shares: Shares, look: SharedLook, parts: ListedPart[]): Promise<Blob> {
-  const [picture, { code }] = await Promise.all([loadPicture(look.picture), store(shares, look)])
-  const below = heightAt(picture, LIST)
-  const { groups, end } = listRows(parts, below + 160)
-  // The code and its caption stand under the last row, whatever the list's length.
-  const { canvas, context } = createCanvas(LIST, Math.ceil(end + heightAt(code, CODE) + 100))
+  const [picture, { code }] = await Promise.all([loadImage(look.picture), store(shares, look)])
+  const lookHeight = heightAt(picture, LIST_WIDTH)
+  const { groups, end } = listRows(parts, lookHeight + 160)
+  // Leaves space for the scan code and its caption below the last row.
+  const { canvas, context } = createCanvas(LIST_WIDTH, Math.ceil(end + heightAt(code, CODE_WIDTH) + 100))
   const draw = drawHelpers(context)
   context.fillStyle = '#1d1e20'
   context.fillRect(0, 0, canvas.width, canvas.height)
-  draw.picture(picture, 0, 0, LIST)
+  draw.picture(picture, 0, 0, LIST_WIDTH)
   for (const group of groups) {
     draw.text(group.title, 40, group.y, 35, '#fff')
     for (const { part, y } of group.rows) {
@@ -115,7 +115,7 @@ export async function canvasList(shares: Shares, look: SharedLook, parts: Listed
       draw.text(color, 800, y + 20, 30, '#fff')
     }
   }
-  const codeEnd = draw.picture(code, 980, end, CODE)
-  draw.text('微信扫码查看详情', LIST - CODE - 210, codeEnd + 60, 35, '#fff')
+  const codeEnd = draw.picture(code, 980, end, CODE_WIDTH)
+  draw.text('微信扫码查看详情', LIST_WIDTH - CODE_WIDTH - 210, codeEnd + 60, 35, '#fff')
   return toJpeg(canvas)
 }

@@ -1,36 +1,39 @@
-import { cdnAddress, type Form } from '@/net/address'
+import { cdnAddress, type FormValues } from '@/net/address'
 import type { Ask } from '@/net/ask'
 import { refusedResult, type ApiResult } from '@/net/apiResult'
 import type { ShareContent } from './content'
 
-/** Ends a chain of steps; its message is the server's word, or empty. */
+/** Thrown if a request fails. `message` is the server's error message, or empty. */
 export class RequestFailed extends Error {
   constructor(
     message = '',
-    /** Staff have already been told, for example by the client. */
+    /** The error message has already been shown, for example by the API client. */
     readonly isReported = false,
   ) {
     super(message)
   }
 }
 
-export function unwrap<T>(reply: ApiResult<T>): T {
-  if (!reply.ok) throw new RequestFailed(reply.msg, reply.isReported)
-  return reply.data
+export function unwrap<T>(result: ApiResult<T>): T {
+  if (!result.ok) throw new RequestFailed(result.msg, result.isReported)
+  return result.data
 }
 
-/** Reads one value from the data of a reply. If it is missing, the request counts as refused. */
-export function pickData<Data, T>(reply: ApiResult<Data>, read: (data: Data) => T | undefined): ApiResult<T> {
-  if (!reply.ok) return reply
-  const data = reply.data == null ? undefined : read(reply.data)
-  return data ? { ...reply, data } : refusedResult()
+/** Reads one value from the data of a result. If it is missing, the request counts as refused. */
+export function pickData<Data, T>(
+  result: ApiResult<Data>,
+  read: (data: Data) => T | undefined,
+): ApiResult<T> {
+  if (!result.ok) return result
+  const data = result.data == null ? undefined : read(result.data)
+  return data ? { ...result, data } : refusedResult()
 }
 
 export const shareService = (ask: Ask<'createShare' | 'editShare' | 'shareQrcode' | 'base64ToImage'>) => ({
-  /** Stores a look; the new share's id is the handle for everything that follows. */
+  /** Stores a look. Returns the id of the new share. */
   async create(share: {
-    product_id: Form[string]
-    plan_id: Form[string]
+    product_id: FormValues[string]
+    plan_id: FormValues[string]
     content: ShareContent
     is_diy?: 0 | 1
   }) {
@@ -38,17 +41,17 @@ export const shareService = (ask: Ask<'createShare' | 'editShare' | 'shareQrcode
     return pickData(await ask('createShare', body), ({ id }) => id)
   },
 
-  /** Replaces the stored look whole; id and scan code stay. */
+  /** Replaces the whole stored look. The id and the scan code stay the same. */
   replace(id: number | string, content: ShareContent, more: { is_save?: 0 } = {}) {
     return ask('editShare', { id, content: JSON.stringify(content), ...more })
   },
 
-  /** The code that opens the share on a customer's phone, as an image data URL. */
+  /** Loads the code that opens the share on a customer's phone, as an image data URL. */
   async scanCode(id: number | string) {
     return pickData(await ask('shareQrcode', { id, env: 'release' }), ({ qrcode }) => qrcode)
   },
 
-  /** Uploads an image data URL and gives the picture's full address. */
+  /** Uploads an image data URL. Returns the picture's full address. */
   async storePicture(image: string) {
     return pickData(await ask('base64ToImage', { image }), (path) =>
       typeof path === 'string' && path ? cdnAddress(path) : undefined,

@@ -2,24 +2,24 @@ export type StorePanel = 'orders' | 'contacts' | 'settings'
 
 export interface StoreEdition {
   tabs: StorePanel[]
-  /** A shop that is new here is asked to complete its profile. */
+  /** True if a new shop has to complete its profile. */
   completes: boolean
-  /** A list of photos, each uploaded when it is added; or one avatar, uploaded with the profile. */
+  /** "list": several photos, which are uploaded when they are added. "avatar": one picture, which is uploaded when the profile is saved. */
   pictures: 'list' | 'avatar'
   agent: {
     labels: { realname: string; phone: string; company: string }
-    /** Said to whoever taps what follows from the agent's number. */
+    /** Message after a tap on a field that can only be changed through the agent's number. */
     hint: string
-    /** Looks the agent up while the shop still types, and puts the default inviter where it names none. */
+    /** True if the agent is looked up when the number was entered, and if the default inviter is used without a number. */
     isAssisted: boolean
   }
-  /** Saving with an empty code is refused here already. */
+  /** True if an empty SMS code is refused without a request. */
   needsCode: boolean
-  /** Whose texts in the settings stand under "联系我们"; without one it is the factory's contact. */
+  /** Key of the contacts in the settings for "联系我们". By default the factory's contact is shown. */
   contacts?: string
-  /** All orders by their state, or only those that still wait for the shop. */
+  /** True for tabs with all order states, false for a single list of orders that aren't submitted yet. */
   ordersByState: boolean
-  /** After a code was asked for, the way back leads to the home. */
+  /** True if the back button opens the home after an SMS code was requested. */
   backToHome: boolean
 }
 
@@ -38,7 +38,7 @@ const brand = {
   backToHome: false,
 } satisfies StoreEdition
 
-/** The store centre of every shop, and those of firms with a home of their own. */
+/** The store centre of ordinary shops and those of firm editions. */
 export const storeEditions = {
   main: {
     tabs: ['orders', 'contacts', 'settings'],

@@ -5,15 +5,15 @@ import { requireData } from '@/net/apiResult'
 import { upload } from '@/app'
 
 export interface StorePhoto {
-  /** CDN path, or a file of this device that is not uploaded yet. */
+  /** CDN path, or the path of a local file that isn't uploaded yet. */
   src: string
-  /** Upload id; none yet for a file of this device. A shop's only picture may carry several, joined by ",". */
+  /** Id of the upload; undefined for local files. A single picture can have several ids, joined by ",". */
   id?: number | string
 }
 
 /**
- * A single picture comes as a text, several as a list in the order of their ids. Ids may come without their pictures:
- * where staff only change the avatar they are kept, an edited list is saved as it is shown.
+ * Returns the photos of a profile. The server sends a single picture as a string and several as a list in the order of their
+ * ids. There can be ids without pictures: they are kept for an avatar, but not for a list, which is saved as it is shown.
  */
 export function photosOf(
   { photos, photos_url }: Pick<UserInfo, 'photos' | 'photos_url'>,
@@ -27,7 +27,7 @@ export function photosOf(
 
 export const idsOf = (photos: StorePhoto[]) => photos.map(({ id }) => id).join(',')
 
-/** The new picture takes the first one's place; those behind it stay. */
+/** Replaces the first photo and keeps the others. */
 export function withAvatar([first, ...others]: StorePhoto[], { src, id }: StorePhoto): StorePhoto[] {
   const behind = String(first?.id ?? '')
     .split(',')
@@ -35,7 +35,7 @@ export function withAvatar([first, ...others]: StorePhoto[], { src, id }: StoreP
   return [{ src, id: [id, ...behind].join(',') }, ...others]
 }
 
-/** Tells why when it fails. */
+/** Uploads a picture. Returns undefined if that failed; an error message has been shown then. */
 export async function uploadPicture(file: string): Promise<StorePhoto | undefined> {
   const { showToast } = pageOverlays()
   const answer = requireData(await upload(file))
@@ -48,25 +48,25 @@ export async function uploadPicture(file: string): Promise<StorePhoto | undefine
   return undefined
 }
 
-/** Pictures on their way into a profile. It isn't saved before they are part of it. */
+/** Counts photos that are being uploaded. The profile can't be saved until they are finished. */
 export function usePhotoUploads() {
-  const underWay = ref(0)
+  const uploading = ref(0)
   return {
-    isAdding: computed(() => underWay.value > 0),
-    /** Has one chosen, and answers with what was made of it. */
+    isAdding: computed(() => uploading.value > 0),
+    /** Lets the user choose a picture, passes its path to `take` and returns the result. */
     async add<T>(take: (file: string) => T): Promise<Awaited<T> | undefined> {
       let isChosen = false
       const file = await chooseImage(() => {
         isChosen = true
-        underWay.value++
+        uploading.value++
       })
       try {
         return file ? await take(file) : undefined
       } finally {
-        if (isChosen) underWay.value--
+        if (isChosen) uploading.value--
       }
     },
   }
 }
 
-export const mayDelete = () => showModal({ title: '提示', content: '确定要删除照片吗？' })
+export const confirmDeletion = () => showModal({ title: '提示', content: '确定要删除照片吗？' })

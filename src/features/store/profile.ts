@@ -7,7 +7,7 @@ import type { AgentInfo, ProfileChange, ShopFields } from './types'
 
 export const toast = (title: string) => title && showToast({ title, durationMs: 2000 })
 
-/** What a shop tells of itself, as it stands in the forms. */
+/** Returns the form fields of a shop's profile. */
 export const shopFields = (account?: UserInfo): ShopFields => ({
   realname: account?.realname ?? '',
   phone: account?.phone ?? '',
@@ -17,22 +17,22 @@ export const shopFields = (account?: UserInfo): ShopFields => ({
   location: account?.location ?? '',
 })
 
-/** Eleven characters are a phone number, which customers beside the tablet needn't read. */
+/** Hides the last digits of a phone number (11 characters), because customers can see the screen. */
 export const masked = (phone: string) => (phone.length === 11 ? `${phone.slice(0, 7)}****` : phone)
 
-/** Some records hold the word "null" where there is nothing. */
-const written = (text?: string) => (text && text !== 'null' ? text : '')
+/** Some records contain the text "null" for empty fields. */
+const textOrEmpty = (text?: string) => (text && text !== 'null' ? text : '')
 export const brandOf = (factory?: { company?: string; realname?: string } | null) =>
-  written(factory?.company) + (written(factory?.realname) && `/${factory!.realname}`)
+  textOrEmpty(factory?.company) + (textOrEmpty(factory?.realname) && `/${factory!.realname}`)
 
-/** The server's yes is said by whoever knows what follows; its no is said here. */
+/** Saves a profile. Shows the error message if that fails; the caller shows the message of a success. */
 export async function sendProfile(change: ProfileChange) {
   const saved = await ask('userInfoUpdate', change)
   if (!saved.ok) toast(errorMessage(saved))
   return saved
 }
 
-/** Who stands behind a number. The last number that was left counts. */
+/** Creates a function that looks up the agent of a number. Only the result of the last call is passed to `show`. */
 export function agentLookup(show: (agent: AgentInfo | undefined) => void) {
   const lookups = latest()
   return async (phone: string) => {

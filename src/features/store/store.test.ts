@@ -7,7 +7,7 @@ const { ask, showToast } = vi.hoisted(() => ({ ask: vi.fn(), showToast: vi.fn() 
 vi.mock('@/app', () => ({ ask, api: {} }))
 vi.mock('@/kit', () => ({ showToast }))
 
-test('ids that came without pictures outlast a profile with an avatar', () => {
+test('ids without pictures are kept when the avatar is replaced, but not in a list of photos', () => {
   const shop = { photos: '12,34', photos_url: '' }
   const photos = photosOf(shop, 'avatar')
   expect(idsOf(photos)).toBe('12,34')
@@ -25,14 +25,14 @@ test.each([
     ['a.jpg', 'b.jpg', 'c.jpg'],
     '78,34,56',
   ],
-])('pictures of a shop with %s keep their ids, behind a new avatar too', (_, shop, sources, replaced) => {
+])('a shop with %s keeps the ids of its photos, also with a new avatar', (_, shop, sources, replaced) => {
   const photos = photosOf(shop)
   expect(photos.map(({ src }) => src)).toEqual(sources)
   expect(idsOf(photos)).toBe(shop.photos)
   expect(idsOf(withAvatar(photos, { id: 78, src: 'new.jpg' }))).toBe(replaced)
 })
 
-/** A server with pages of three, whose answers wait until the test lets them go. */
+/** Orders of the fake server, which sends pages of three. Each response is held back until `release` is called. */
 let stored: ProductOrder[]
 let waiting: (() => Promise<void>)[]
 const settled = () => new Promise<void>((resolve) => setImmediate(resolve))
@@ -81,7 +81,7 @@ async function opened() {
   return orders
 }
 
-test('a page that failed is asked for again at the next scroll, and a scroll while one loads asks for none', async () => {
+test('a failed page is requested again by the next scroll, and scrolling while loading sends no request', async () => {
   const orders = await opened()
   ask.mockResolvedValueOnce({ ok: false, reason: 'refused', msg: '稍后再试', isReported: false })
   orders.reachEnd()
@@ -99,7 +99,7 @@ test('a page that failed is asked for again at the next scroll, and a scroll whi
   expect(waiting).toHaveLength(0)
 })
 
-test('a refresh that brings no list ends with a word', async () => {
+test('a refresh without a list in the response shows a message', async () => {
   const orders = await opened()
   ask.mockResolvedValueOnce({ ok: true, msg: '', data: null })
   await orders.refresh()
@@ -107,7 +107,7 @@ test('a refresh that brings no list ends with a word', async () => {
   expect(showToast).toHaveBeenCalledWith({ title: '数据异常，请稍后再试', durationMs: 2000 })
 })
 
-test('orders that moved up when others were cancelled are not missed', async () => {
+test('orders that moved to an earlier page after a cancellation are loaded', async () => {
   const orders = await opened()
   await orders.cancel('1')
   await orders.cancel('3')
@@ -118,7 +118,7 @@ test('orders that moved up when others were cancelled are not missed', async () 
   expect(orders.hasMore()).toBe(false)
 })
 
-test('an answer lands in the list that asked for it, and in none after a refresh', async () => {
+test('a response is added to the list that requested it, and ignored after a refresh', async () => {
   stored.push(order(9, 3))
   const orders = useOrders()
   orders.show(0)

@@ -1,10 +1,10 @@
-/** What a shop tells of itself. */
+/** The editable fields of a shop's profile. */
 export interface ShopFields {
   realname: string
   phone: string
   company: string
   address: string
-  /** The place that was picked on the map, and its "latitude,longitude". */
+  /** Address that was chosen on the map. `location` is its "latitude,longitude". */
   address_parse: string
   location: string
 }
@@ -12,7 +12,7 @@ export interface ShopFields {
 export interface ProfileChange extends ShopFields {
   /** Upload ids, joined by ",". */
   photos: string
-  /** The code from the text message; empty where none was needed. */
+  /** The SMS code, or an empty string if none was needed. */
   verify: string
   agent_phone: string
 }
@@ -20,7 +20,7 @@ export interface ProfileChange extends ShopFields {
 /** An order of the shop, made from a shared look. */
 export interface ProductOrder {
   order_no: string
-  /** Where the order stands: 2, 3, 6, 8, -4, -5, -6 or -1; see `ORDER_TABS`. */
+  /** State of the order: 2, 3, 6, 8, -4, -5, -6 or -1; see `ORDER_STATES`. */
   status: number
   price: number | string
   cover_url: string
@@ -29,7 +29,7 @@ export interface ProductOrder {
   share?: { type_title: string; category_text: string }
 }
 
-/** Whoever is named as a shop's inviter, before the shop saves it. */
+/** The agent who belongs to an entered number. */
 export interface AgentInfo {
   realname?: string
   company?: string

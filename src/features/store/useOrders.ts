@@ -4,7 +4,7 @@ import { failureReason, type FailureReason, refusedResult, errorMessage } from '
 import { ask } from '@/app'
 import type { ProductOrder } from './types'
 
-/** Where an order can stand. Refused ones are asked for together and keep their own status. */
+/** Tabs of the order list with their states. Rejected orders are requested together and keep their own state. */
 const ORDER_STATES = [
   { title: '待提交', status: 2 },
   { title: '待审核', status: 3 },
@@ -14,86 +14,86 @@ const ORDER_STATES = [
   { title: '已取消', status: -1 },
 ] as const
 
-const openList = ({ title, status }: (typeof ORDER_STATES)[number]) => ({
+const createList = ({ title, status }: (typeof ORDER_STATES)[number]) => ({
   title,
   status,
   data: [] as ProductOrder[],
-  /** The last page that came; 0 before the first. */
+  /** Number of the last loaded page; 0 if none is loaded. */
   page: 0,
-  /** The number of the server's last page; -1 until one has come. */
+  /** Number of the server's last page; -1 if it isn't known yet. */
   last_page: -1,
-  /** The longest page that came, which is how many the server gives. */
+  /** Number of orders per page: the length of the longest page so far. */
   pageSize: 1,
   isLoading: false,
   failure: undefined as FailureReason | undefined,
-  /** Cancelled here: a page that was under way may still bring them. */
+  /** Numbers of cancelled orders, because a response that was sent before may still contain them. */
   cancelled: new Set<string>(),
-  /** How many orders moved up on the server since the last page came, past what was asked. */
+  /** Number of cancelled orders since the last page was loaded. On the server the following orders moved forward by as many places. */
   movedUp: 0,
 })
-type OrderList = ReturnType<typeof openList>
+type OrderList = ReturnType<typeof createList>
 
 const toast = (title: string) => title && showToast({ title, durationMs: 2000 })
 
-/** The shop's orders by state, each list as far as it was scrolled. */
+/** The shop's orders, with a separately loaded list for each state. */
 export function useOrders() {
-  /** A refresh opens new lists; what is still asked for the old ones is lost with them. */
-  const lists = ref(ORDER_STATES.map(openList))
+  /** A refresh creates new lists, so that late responses for the old ones have no effect. */
+  const lists = ref(ORDER_STATES.map(createList))
   const chosen = ref(0)
   const list = computed(() => lists.value[chosen.value]!)
   const isRefreshing = ref(false)
   const isCancelling = ref(false)
   const isEmpty = computed(() => list.value.last_page >= 0 && !list.value.data.length)
 
-  async function loadPage(own: OrderList, page: number) {
-    const reply = await ask('orderPlist', { page, status: own.status })
+  async function loadPage(list: OrderList, page: number) {
+    const reply = await ask('orderPlist', { page, status: list.status })
     const answer = reply.ok && !reply.data?.list?.data ? refusedResult() : reply
-    own.failure = answer.ok ? undefined : failureReason(answer)
+    list.failure = answer.ok ? undefined : failureReason(answer)
     if (!answer.ok) {
       toast(errorMessage(answer))
       return false
     }
     const { data, last_page } = answer.data.list
-    const known = new Set([...own.cancelled, ...own.data.map(({ order_no }) => order_no)])
-    own.data.push(...data.filter(({ order_no }) => !known.has(order_no)))
-    own.pageSize = Math.max(own.pageSize, data.length)
-    own.last_page = last_page
-    own.page = page
+    const knownNumbers = new Set([...list.cancelled, ...list.data.map(({ order_no }) => order_no)])
+    list.data.push(...data.filter(({ order_no }) => !knownNumbers.has(order_no)))
+    list.pageSize = Math.max(list.pageSize, data.length)
+    list.last_page = last_page
+    list.page = page
     return true
   }
 
-  /** The next page. Where cancelled orders made room on pages that are here already, these are asked once more. */
-  async function loadMore(own = list.value) {
-    if (own.isLoading) return
-    own.isLoading = true
+  /** Loads the next page. After cancellations, orders have moved to pages that are loaded already, so these are requested again. */
+  async function loadMore(orderList = list.value) {
+    if (orderList.isLoading) return
+    orderList.isLoading = true
     try {
-      const { movedUp, page: reached } = own
-      const again = Math.min(reached, Math.ceil(movedUp / own.pageSize))
-      for (let page = reached - again + 1; page <= reached + 1; page++) {
-        if (page > reached && own.last_page >= 0 && page > own.last_page) break
-        if (!(await loadPage(own, page))) {
-          own.page = reached
+      const { movedUp, page: reached } = orderList
+      const repeated = Math.min(reached, Math.ceil(movedUp / orderList.pageSize))
+      for (let page = reached - repeated + 1; page <= reached + 1; page++) {
+        if (page > reached && orderList.last_page >= 0 && page > orderList.last_page) break
+        if (!(await loadPage(orderList, page))) {
+          orderList.page = reached
           return
         }
       }
-      own.page = Math.max(own.page, reached)
-      own.movedUp -= movedUp
+      orderList.page = Math.max(orderList.page, reached)
+      orderList.movedUp -= movedUp
     } finally {
-      own.isLoading = false
+      orderList.isLoading = false
     }
   }
 
-  const hasMore = (own = list.value) => own.page < own.last_page
+  const hasMore = (orderList = list.value) => orderList.page < orderList.last_page
 
-  /** For a panel that opens, and for a list that is chosen: one without orders is asked for again. */
+  /** Selects a list and loads it if it is empty. */
   function show(index = chosen.value) {
     chosen.value = index
     if (!list.value.data.length) void loadFirst(list.value)
   }
 
-  function loadFirst(own: OrderList) {
-    if (!own.isLoading) own.page = 0
-    return loadMore(own)
+  function loadFirst(list: OrderList) {
+    if (!list.isLoading) list.page = 0
+    return loadMore(list)
   }
 
   function reachEnd() {
@@ -103,27 +103,27 @@ export function useOrders() {
   }
 
   async function refresh() {
-    lists.value = ORDER_STATES.map(openList)
+    lists.value = ORDER_STATES.map(createList)
     const fresh = lists.value
     isRefreshing.value = true
     await loadMore(list.value)
     if (lists.value === fresh) isRefreshing.value = false
   }
 
-  /** True when the server took it. */
+  /** Cancels an order. Returns true if that succeeded. */
   async function cancel(order_no: string) {
     if (isCancelling.value) return false
     isCancelling.value = true
-    const own = list.value
+    const orderList = list.value
     const answer = await ask('orderCancel', { order_no })
     isCancelling.value = false
     if (!answer.ok) {
       toast(errorMessage(answer))
       return false
     }
-    own.cancelled.add(order_no)
-    own.data = own.data.filter((order) => order.order_no !== order_no)
-    own.movedUp++
+    orderList.cancelled.add(order_no)
+    orderList.data = orderList.data.filter((order) => order.order_no !== order_no)
+    orderList.movedUp++
     return true
   }
 
@@ -144,5 +144,5 @@ export function useOrders() {
 }
 export type Orders = ReturnType<typeof useOrders>
 
-/** What the phone app reads from an order's code. */
+/** The content of an order's QR code, which is scanned with the phone app. */
 export const orderCode = ({ order_no, status }: ProductOrder) => `odd${order_no}&os${status}`

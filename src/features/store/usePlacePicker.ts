@@ -13,14 +13,14 @@ export interface Place {
 
 const FAILURES = { 2: '请开启设备定位', 22: '获取定位权限失败，请允许获取定位' }
 
-/** A map over the whole page, which opens where the device stands. The back key closes it. */
+/** A full-screen map for choosing a location. It starts at the device's position. The back key closes it. */
 export function usePlacePicker(pick: (place: Place) => void) {
   const address = ref<string>()
-  const asking = latest()
-  onScopeDispose(asking.end)
+  const locating = latest()
+  onScopeDispose(locating.cancel)
 
   async function open() {
-    const { isCurrent, signal } = asking.next()
+    const { isCurrent, signal } = locating.next()
     const closeLoading = showLoading({ title: '定位中' })
     signal.addEventListener('abort', closeLoading)
     try {
@@ -36,21 +36,21 @@ export function usePlacePicker(pick: (place: Place) => void) {
     }
   }
 
-  /** The web view hears its own page only; that page may still say other things. */
-  function hear(message: unknown) {
+  /** Handles messages of the map page. Messages without a location are ignored. */
+  function handleMessage(message: unknown) {
     const { poiaddress, latlng } = (message ?? {}) as Record<string, unknown>
     if (typeof poiaddress !== 'string' || typeof latlng !== 'string') return
     pick({ address_parse: poiaddress, location: latlng })
     close()
   }
 
-  /** Also while the device still looks for its place, which takes a while indoors. */
+  /** Closes the map, or cancels opening it while the position is being determined. */
   function close() {
-    asking.end()
+    locating.cancel()
     address.value = undefined
   }
   useBackKey(() => !!address.value, close)
 
-  return { address, open, hear, close }
+  return { address, open, handleMessage, close }
 }
 export type PlacePicking = ReturnType<typeof usePlacePicker>

@@ -8,7 +8,7 @@ import { settings } from '@/settings'
 import type { StoreEdition } from './editions'
 import {
   idsOf,
-  mayDelete,
+  confirmDeletion,
   photosOf,
   type StorePhoto,
   uploadPicture,
@@ -26,9 +26,9 @@ const agentFields = ({ parent }: Partial<UserInfo>) => ({
   company: parent?.company ?? '',
 })
 
-/** The shop's profile: read, changed, and saved, with a code from a text message where it needs one. */
+/** Loads, edits and saves the shop's profile. Some changes need an SMS code. */
 export function useProfile(edition: StoreEdition, isIncomplete: boolean) {
-  /** As the server has it. */
+  /** The stored profile. */
   const account = shallowRef<UserInfo>()
   const hasFailed = ref(false)
   const isEditing = ref(false)
@@ -36,12 +36,12 @@ export function useProfile(edition: StoreEdition, isIncomplete: boolean) {
   const form = reactive(shopFields())
   const agent = reactive(agentFields({}))
   const photos = shallowRef<StorePhoto[]>([])
-  /** A picture that was chosen to be the first one and is not uploaded yet. */
+  /** Path of a new avatar that isn't uploaded yet. */
   const avatar = ref('')
   const verification = useVerification()
   const { showToast } = pageOverlays()
-  /** The shop knows by now that its profile is incomplete. */
-  let isReported = !isIncomplete
+  /** True if the hint about the incomplete profile isn't needed any more. */
+  let isHintDone = !isIncomplete
   const hasAskedCode = ref(false)
   let reload: ReturnType<typeof setTimeout> | undefined
   onUnmounted(() => clearTimeout(reload))
@@ -57,12 +57,12 @@ export function useProfile(edition: StoreEdition, isIncomplete: boolean) {
     hasFailed.value = false
     const loaded = await getUserInfo(() => (hasFailed.value = !account.value))
     account.value = loaded
-    // Whoever has begun to change it again keeps what is typed.
+    // Keep the input if the user has started editing meanwhile.
     if (!isEditing.value) fill(loaded)
-    if (!isReported) showToast({ title: '请完善资料', durationMs: 4000 })
+    if (!isHintDone) showToast({ title: '请完善资料', durationMs: 4000 })
   }
 
-  /** The default inviter's number is nobody's business: its masked form stands for it while it is edited. */
+  /** The number of the default inviter is always shown masked, also while it is edited. */
   const defaultInviter = settings.defaultInviter
   const hiddenInviter = masked(defaultInviter)
   const sentAgentPhone = () =>
@@ -76,7 +76,7 @@ export function useProfile(edition: StoreEdition, isIncomplete: boolean) {
   function cancel() {
     place.close()
     isEditing.value = false
-    isReported = true
+    isHintDone = true
     if (account.value) fill(account.value)
     void load()
   }
@@ -102,7 +102,7 @@ export function useProfile(edition: StoreEdition, isIncomplete: boolean) {
 
   async function deletePhoto(index: number) {
     const photo = photos.value[index]
-    if (await mayDelete()) photos.value = photos.value.filter((other) => other !== photo)
+    if (await confirmDeletion()) photos.value = photos.value.filter((other) => other !== photo)
   }
 
   async function uploadAvatar() {
@@ -131,10 +131,10 @@ export function useProfile(edition: StoreEdition, isIncomplete: boolean) {
     }
   }
 
-  /** Another phone number or agent needs a code. */
+  /** Saves the profile. If phone number or agent were changed, an SMS code is needed first. */
   function save() {
     place.close()
-    isReported = true
+    isHintDone = true
     const stored = account.value
     if (form.phone === stored?.phone && stored.parent && agent.phone === stored.parent.phone)
       return void send('')

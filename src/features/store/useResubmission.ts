@@ -5,17 +5,17 @@ import { requireData, errorMessage } from '@/net/apiResult'
 import type { UserInfo } from '@/net/types'
 import { getUserInfo } from '@/app/account'
 import { ask } from '@/app'
-import { idsOf, mayDelete, photosOf, type StorePhoto, uploadPicture, usePhotoUploads } from './pictures'
+import { idsOf, confirmDeletion, photosOf, type StorePhoto, uploadPicture, usePhotoUploads } from './pictures'
 import { agentLookup, brandOf, sendProfile, shopFields, toast } from './profile'
 import { usePlacePicker } from './usePlacePicker'
 
-/** A profile that failed its review, mended and sent again. */
+/** Corrects a profile that failed its review and submits it again. */
 export function useResubmission() {
   const account = shallowRef<UserInfo>()
   const hasFailed = ref(false)
   const form = reactive({ ...shopFields(), verify: '' })
   const agent = reactive({ company: '', phone: '', brand: '' })
-  /** Those of the last try go together, as soon as a new one has arrived. */
+  /** Photos of the previous submission. The first new photo replaces all of them. */
   const oldPhotos = shallowRef<StorePhoto[]>([])
   const newPhotos = shallowRef<StorePhoto[]>()
   const isSending = ref(false)
@@ -62,7 +62,7 @@ export function useResubmission() {
 
   async function deletePhoto(index: number) {
     const photo = newPhotos.value?.[index]
-    if (await mayDelete()) newPhotos.value = newPhotos.value?.filter((other) => other !== photo)
+    if (await confirmDeletion()) newPhotos.value = newPhotos.value?.filter((other) => other !== photo)
   }
 
   async function submit() {

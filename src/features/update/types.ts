@@ -1,6 +1,6 @@
-/** Paths are relative to the CDN base. */
+/** An available update. Paths are relative to the CDN. */
 export interface UpdateInfo {
-  /** 1: a resource package that installs at once; else a full update is offered. */
+  /** 1: a resource package, which is installed immediately. Otherwise a full update, which is offered. */
   update_code: number
   wgt_path?: string
   desc?: string

@@ -27,7 +27,7 @@ beforeEach(() => {
   toasts.length = 0
 })
 
-/** Whether the next check offers the update once more. */
+/** Returns true if the next check offers the update again. */
 async function isOffered(page: 'launch' | 'home') {
   const update = useUpdate(page)
   void update.check()
@@ -61,7 +61,7 @@ test.each([
 )
 
 test.each(['app.apk', ''])(
-  'without an installer the launch goes on at once, and the update "%s" rests',
+  'without an installer the start continues, and the update "%s" is not offered again on the same day',
   async (file_url) => {
     kit.hasInstaller.mockReturnValueOnce(false)
     kit.downloadFile.mockClear()

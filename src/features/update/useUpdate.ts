@@ -19,17 +19,17 @@ import { settings } from '@/settings'
 import type { UpdateInfo } from './types'
 
 interface UpdateEdition {
-  /** Whether a full update is offered whenever there is one, or only when the server forces it. */
+  /** Offer all full updates, or only forced ones. */
   offers: 'all' | 'forced'
   title: string
-  /** Stands in the prompt when the server gives no text of its own. */
+  /** Text of the dialog if the server sends no description. */
   text: string
   later?: string
   now: string
   find(system: SystemInfo): Promise<UpdateInfo | undefined>
 }
 
-const question = ({ appVersion, appWgtVersion, platform }: SystemInfo) => ({
+const updateParams = ({ appVersion, appWgtVersion, platform }: SystemInfo) => ({
   version: appVersion,
   platform,
   type: 1,
@@ -44,18 +44,18 @@ const updateEditions = {
     later: '以后再说',
     now: '立即更新',
     async find(system) {
-      const answer = await ask('checkUpdate2', question(system))
+      const answer = await ask('checkUpdate2', updateParams(system))
       return answer.ok ? answer.data : undefined
     },
   },
-  /** Asks beside whatever the home is doing, so its answer codes and failures lead nowhere. */
+  /** This check runs in the background, so its errors are ignored. */
   home: {
     offers: 'forced',
     title: '系统升级',
     text: '请更新至最新版本以正常使用',
     now: '马上更新',
     async find(system) {
-      const answer = await ask('checkUpdate2', question(system), {
+      const answer = await ask('checkUpdate2', updateParams(system), {
         isQuiet: true,
         version: system.appVersion,
       })
@@ -65,8 +65,8 @@ const updateEditions = {
 } as const satisfies Record<string, UpdateEdition>
 
 /**
- * A package or installer that this device can't take, or that isn't there, would be offered again at every start, and
- * the app would do nothing but restart. Such a file is left alone for a day.
+ * A file that can't be downloaded or installed is not offered again for a day. Otherwise it would be offered at every start,
+ * and the app would restart again and again.
  */
 const UNUSABLE_KEY = 'unusablePackage'
 const UNUSABLE_MS = 24 * 3600_000
@@ -76,19 +76,19 @@ function isUnusable(path = '') {
   return mark?.path === path && Math.abs(Date.now() - mark.time) < UNUSABLE_MS
 }
 
-function leaveAlone(path = '') {
+function markUnusable(path = '') {
   try {
     setStorage(UNUSABLE_KEY, { path, time: Date.now() })
   } catch {
-    // A full storage forgets it: the file is offered again.
+    // If the storage is full, the file is offered again.
   }
 }
 
 type UpdateStage = 'idle' | 'package' | 'installed' | 'offer' | 'installer'
 
 /**
- * The update check with everything that follows from it; `UpdateDialogs` shows its state. A resource package
- * installs at once and ends in a restart; a full update is offered first.
+ * Checks for updates and installs them. `UpdateDialogs` shows the state. A resource package is installed immediately,
+ * followed by a restart. A full update is offered first.
  */
 export function useUpdate(name: keyof typeof updateEditions) {
   const edition: UpdateEdition = updateEditions[name]
@@ -106,8 +106,8 @@ export function useUpdate(name: keyof typeof updateEditions) {
   }
 
   /**
-   * Resolves when the page may go on: there is no update, or the user has decided. An update that is found after the
-   * page was left waits for the next check, so that it never disturbs the page above.
+   * Resolves when the page can continue: there is no update, or the user has decided. If the page was closed meanwhile, the
+   * update is ignored until the next check, so that no dialog appears on another page.
    */
   async function check(isStillShown = () => true) {
     if (stage.value !== 'idle') return
@@ -137,13 +137,13 @@ export function useUpdate(name: keyof typeof updateEditions) {
     stage.value = 'package'
     const file = await fetchFile(wgt_path)
     const installed = typeof file === 'string' && (await installPackage(file)).ok
-    if (!installed && file !== false) leaveAlone(wgt_path)
+    if (!installed && file !== false) markUnusable(wgt_path)
     hideLoading()
     stage.value = installed ? 'installed' : 'idle'
     if (!installed) await failAndRestart('数据解析失败', '点击确定重试')
   }
 
-  /** Undefined when there is no such file; false when it may come at the next try. */
+  /** Downloads a file. Returns undefined if it doesn't exist, and false if another attempt may succeed. */
   async function fetchFile(path = ''): Promise<string | undefined | false> {
     const answer = await downloadFile({ url: cdnAddress(path), onProgress: report }).catch(() => undefined)
     if (answer?.statusCode === 200) return answer.tempFilePath
@@ -163,7 +163,7 @@ export function useUpdate(name: keyof typeof updateEditions) {
     if (!info.value) return
     if (platform === 'ios') {
       openURL(info.value.ios_url ?? '')
-      // A forced update leaves no other way than the store.
+      // The dialog of a forced update stays open.
       if (edition.offers === 'all') later()
     } else if (!hasInstaller()) {
       failToInstall(info.value)
@@ -178,7 +178,7 @@ export function useUpdate(name: keyof typeof updateEditions) {
     } else void installInForeground(info.value)
   }
 
-  /** Goes on after its page has gone, and reports over whatever page is shown then. */
+  /** Continues after the page was closed. Its messages are shown on every page. */
   async function installInBackground({ file_url }: UpdateInfo) {
     const file = await fetchFile(file_url)
     if (!file) return appOverlays.showToast({ title: '更新失败', durationMs: 1500 })
@@ -186,7 +186,7 @@ export function useUpdate(name: keyof typeof updateEditions) {
   }
 
   function failToInstall({ file_url }: Pick<UpdateInfo, 'file_url'>) {
-    leaveAlone(file_url)
+    markUnusable(file_url)
     appOverlays.showToast({ title: '安装失败', durationMs: 1500 })
   }
 
@@ -198,8 +198,8 @@ export function useUpdate(name: keyof typeof updateEditions) {
     stage.value = 'idle'
     if (file === false) return failAndRestart('安装包下载失败', '点击重启')
     if (!isOpened) {
-      // Staff would meet the same prompt after each restart and never reach a car.
-      leaveAlone(file_url)
+      // Otherwise the same dialog would appear after every restart.
+      markUnusable(file_url)
       showToast({ title: file ? '安装失败' : '安装包下载失败', durationMs: 1500 })
     }
     proceed()

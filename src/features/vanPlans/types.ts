@@ -1,6 +1,6 @@
 import type { MpvPlan } from '@/features/catalogue/types'
 
-/** A plan's colour; `color_hex1` is what the body is painted with. */
+/** A colour of a plan. `color_hex1` is the colour of the body. */
 export interface MpvColorCard {
   id: number
   title?: string
@@ -8,11 +8,11 @@ export interface MpvColorCard {
   color_hex1: string
 }
 
-/** Tabs, their parts, the parts' groups of options, and the options. */
+/** Node of the part tree. Its levels are tabs, parts, groups of options, and options. */
 export interface MpvClassNode {
   title: string
   child?: MpvClassNode[] | null
-  /** Of a group: the option that is marked. */
+  /** Only in groups: index of the selected option. */
   child_index?: number
 }
 

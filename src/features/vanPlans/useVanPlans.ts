@@ -14,62 +14,64 @@ interface Options {
 
 const NAMES = { [Side.outside]: '外观', [Side.inside]: '内饰' }
 
-/** A van's plans and their colours, outside and inside, and the tree of parts that can be looked through. */
+/**
+ * State and actions for the plans of a van, with their colours, for exterior and interior, and for its tree of parts.
+ */
 export function useVanPlans({ engine, ask, ui, product_id }: Options) {
-  /** Each side loads by itself: to look at the other one in the meantime ends nothing. */
-  const sideOf = (view_type: Side) => ({
+  /** Each side has its own task runner, so that opening the other side doesn't cancel its loading. */
+  const createSide = (view_type: Side) => ({
     view_type,
     name: NAMES[view_type],
     taskRunner: createTaskRunner(ui),
     plans: [] as SidePlan[],
-    /** Its plans have come, even if there are none. */
-    isKnown: false,
+    /** True if the list of plans has loaded, even if it is empty. */
+    isLoaded: false,
     plan: -1,
     cards: [] as MpvColorCard[],
   })
-  const sides = reactive({ [Side.outside]: sideOf(Side.outside), [Side.inside]: sideOf(Side.inside) })
+  const sides = reactive({ [Side.outside]: createSide(Side.outside), [Side.inside]: createSide(Side.inside) })
 
   const van = reactive({
     planType: Side.outside as Side,
     isListShown: true,
     isDiy: false,
     tree: [] as MpvClassNode[],
-    top: 0,
+    tab: 0,
     part: 0,
     arePartsOpen: true,
-    /** The colour that the van wears, whichever plan is looked at. */
+    /** Id of the applied colour. It may belong to a plan that isn't open. */
     colorId: undefined as number | undefined,
   })
   const side = computed(() => sides[van.planType])
   const card = computed(() => side.value.cards.findIndex(({ id }) => id === van.colorId))
-  const parts = computed(() => van.tree[van.top]?.child ?? [])
+  const parts = computed(() => van.tree[van.tab]?.child ?? [])
   const treeTaskRunner = createTaskRunner(ui)
 
   function loadPlans(view_type: Side) {
-    const own = sides[view_type]
-    return own.taskRunner.run(async (task) => {
+    const sidePlans = sides[view_type]
+    return sidePlans.taskRunner.run(async (task) => {
       task.showLoading('加载中')
       const plans = task.dataOrStop(await ask('getMpvPlans', { product_id, view_type }, task))
       if (!plans) return
-      own.plans = Array.isArray(plans) ? plans : []
-      own.isKnown = true
+      sidePlans.plans = Array.isArray(plans) ? plans : []
+      sidePlans.isLoaded = true
       task.closeLoading()
-      if (own.plans.length) void setPlan(0, view_type)
-      else task.stop(`${own.name}暂无方案`)
+      if (sidePlans.plans.length) void setPlan(0, view_type)
+      else task.stop(`${sidePlans.name}暂无方案`)
     })
   }
 
-  /** Shows a plan's colours. A plan whose colours don't come isn't marked, and can be tapped again. */
+  /** Loads the colours of a plan. If that fails, the plan isn't selected and can be tapped again. */
   function setPlan(index: number, view_type = van.planType) {
-    const own = sides[view_type]
-    const plan = own.plans[index]
-    if (!plan || index === own.plan) return
-    return own.taskRunner.run(async (task) => {
+    const sidePlans = sides[view_type]
+    const plan = sidePlans.plans[index]
+    if (!plan || index === sidePlans.plan) return
+    return sidePlans.taskRunner.run(async (task) => {
       task.showLoading('加载中')
       const cards = task.dataOrStop(await ask('getMpvColors', { product_id, plan_id: plan.id }, task))
       if (!cards) return
-      own.plan = index
-      own.cards = cards
+      sidePlans.plan = index
+      sidePlans.cards = cards
       if (!cards.length) task.stop('暂无配色')
     })
   }
@@ -86,44 +88,44 @@ export function useVanPlans({ engine, ask, ui, product_id }: Options) {
     van.isListShown = true
     van.planType = van.planType === Side.outside ? Side.inside : Side.outside
     if (side.value.plans.length) return
-    if (van.planType === Side.inside || !side.value.isKnown) void loadPlans(van.planType)
+    if (van.planType === Side.inside || !side.value.isLoaded) void loadPlans(van.planType)
     else ui.toast('外观暂无方案')
   }
 
-  function setTop(index: number) {
-    van.top = index
+  function setTab(index: number) {
+    van.tab = index
     van.part = 0
   }
 
   function openDiy() {
     van.isDiy = true
     van.tree = []
-    setTop(0)
+    setTab(0)
     return treeTaskRunner.run(async (task) => {
       task.showLoading('加载中')
-      const question = { product_id, view_type: van.planType }
-      van.tree = task.dataOrStop(await ask('getMpvClassTree', question, task)) ?? []
+      const params = { product_id, view_type: van.planType }
+      van.tree = task.dataOrStop(await ask('getMpvClassTree', params, task)) ?? []
     })
   }
 
   return reactive({
     van,
     side,
-    /** Where it stands among the colours on offer, or -1. */
+    /** Index of the applied colour in the open list, or -1. */
     card,
     parts,
     planTitle: computed(() => side.value.plans[side.value.plan]?.title || `${side.value.name}DIY`),
     loadPlans,
-    /** Folds the list of plans away or out; what didn't come is asked for again. */
-    tapList() {
-      if (side.value.isKnown) van.isListShown = !van.isListShown
+    /** Shows or hides the list of plans. Loads it again if that failed before. */
+    togglePlanList() {
+      if (side.value.isLoaded) van.isListShown = !van.isListShown
       else void loadPlans(van.planType)
     },
     setPlan,
     setBestColor,
     switchSide,
     openDiy,
-    setTop,
+    setTab,
     setPart(index: number) {
       if (index === van.part) van.arePartsOpen = !van.arePartsOpen
       else van.part = index

@@ -1,12 +1,12 @@
 import type { Ask } from '@/net/ask'
 import type { PlanContext, PlanProduct } from '@/features/editor2d/editorContext'
 
-/** In what whole interiors differ from the other products that are dressed on still pictures. */
+/** Differences between whole interiors and the other products of the 2D editors. */
 export const wholeInteriors: PlanProduct = {
   hasRows: true,
   shapeTap: 'show',
   hidesEmptyCategories: true,
-  missingMs: 4000,
+  missingMessageMs: 4000,
   texts: {
     noShapes: '暂无车型数据',
     noCategories: '暂无分类数据',
@@ -15,7 +15,7 @@ export const wholeInteriors: PlanProduct = {
   },
 }
 
-/** What every part of the editor works with. */
+/** Dependencies that all parts of the editor share. */
 export interface PackageContext extends PlanContext {
   ask: Ask
 }

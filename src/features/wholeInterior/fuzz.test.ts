@@ -1,17 +1,17 @@
 import { expect, test, vi } from 'vitest'
 
-vi.mock('@/features/editor2d/pictures', () => import('../../../tests/stillPictures'))
+vi.mock('@/features/editor2d/pictures', () => import('../../../tests/fakeImages'))
 
 import { chosenOf } from '@/editor/cascade'
 import type { HueGroupItem } from '@/features/interior/types'
 import type { PartGroup } from '@/features/share/content'
 import { type RandomResponses, runFuzzTest } from '../../../tests/fuzz'
-import { packageDesk, scheme } from '../../../tests/packageHarness'
-import { oneOf, planTaps, staff } from '../../../tests/editor2dHarness'
+import { createPackageHarness, scheme } from '../../../tests/packageHarness'
+import { oneOf, planTaps, createTapCheck } from '../../../tests/editor2dHarness'
 import type { PackageScheme } from './types'
 
 const open = (menu: 'plans' | 'zones' | 'parts') => async (chance: RandomResponses) => {
-  const harness = packageDesk({ chance })
+  const harness = createPackageHarness({ chance })
   const { editor, names, share, answers } = harness
   answers.getShopColors = () => [scheme(1), scheme(2)]
   await harness.start()
@@ -24,11 +24,11 @@ const open = (menu: 'plans' | 'zones' | 'parts') => async (chance: RandomRespons
   await harness.tap<unknown>(menus[menu])
   if (menu === 'parts') await harness.tap(() => editor.parts.setLine(editor.parts.lines![0]!))
   const look = () => [names(), share('<p>'), share()]
-  return { ...harness, look, staff: staff({ ...harness, menus, menu, look }) }
+  return { ...harness, look, tapCheck: createTapCheck({ ...harness, menus, menu, look }) }
 }
 type Harness = Awaited<ReturnType<ReturnType<typeof open>>>
 
-/** The layers of parts that a list tells of, the lowest first. */
+/** File names of the listed parts, the lowest layer first. */
 function partPictures(lines: (PartGroup | string)[], product: string) {
   const of = (named: string, view = 'qp') =>
     lines.flatMap((line) =>
@@ -44,10 +44,10 @@ function partPictures(lines: (PartGroup | string)[], product: string) {
 
 const namesOf = (things: Set<unknown>) => [...things].map((thing) => (thing as { named?: string }).named)
 
-test('whatever staff tap, a whole interior’s mark, picture, name and list tell the same look', () =>
+test('after random taps, the marked entry, picture, name and list of a whole interior belong to the same look', () =>
   runFuzzTest<Harness>({
     starts: { plans: open('plans'), zones: open('zones'), parts: open('parts') },
-    leave: ({ ui }) => ui.end(),
+    leave: ({ ui }) => ui.dispose(),
     taps: {
       ...planTaps,
       originalColor: oneOf('cars', ({ car }) => ({
@@ -63,7 +63,7 @@ test('whatever staff tap, a whole interior’s mark, picture, name and list tell
       zoneColor: oneOf('zones', ({ zones }) => ({
         things: zones.current?.data ?? [],
         tap: zones.setColor,
-        applied: () => zones.current!.data[zones.current!.pick],
+        applied: () => zones.current!.data[zones.current!.colorIndex],
       })),
       line: oneOf('parts', ({ parts }) => ({
         things: parts.line ? [] : (parts.lines ?? []),
@@ -108,8 +108,8 @@ test('whatever staff tap, a whole interior’s mark, picture, name and list tell
       }),
     },
     look: ({ look }) => look(),
-    invariants({ editor, names, staff, share }) {
-      staff.check()
+    invariants({ editor, names, tapCheck, share }) {
+      tapCheck.check()
       const { car, plans, zones, kind } = editor
       const record = share('<p>')
       if (typeof record === 'string') {
@@ -130,9 +130,9 @@ test('whatever staff tap, a whole interior’s mark, picture, name and list tell
         diy: () => partPictures(share().list_arr, `${car.shape!.named}-${plans.plan!.named}`),
       }
       expect(names().split(' ')).toEqual([`car${originalColor}`, ...pictures[kind]()])
-      // Nobody wears what wasn't tapped.
+      // Only colours of the zones and tapped colours are applied.
       const own = zones.colors.flatMap((color) => color!.hueGroup)
-      const known = new Set([...own.map((item) => item.attr_name5), ...namesOf(staff.tapped)])
+      const known = new Set([...own.map((item) => item.attr_name5), ...namesOf(tapCheck.tapped)])
       const applied =
         editor.parts.lines?.flatMap(({ parts }) => parts.map(({ item }) => item.attr_name5)) ?? []
       expect(applied.filter((color) => !known.has(color))).toEqual([])

@@ -5,23 +5,23 @@ import { folders } from '@/net/folders'
 import type { LineName, PackageCar, PackagePictures, PackagePlan } from './types'
 
 /**
- * A look as addresses of pictures, the lowest first. Plans, colour zones and single parts come in files of their own;
- * what lies on what is the same for all. A three-piece plan's car shows its own doors and dashboard above `inside`.
+ * Addresses of a look's images, the lowest layer first. Plans, colour zones and single parts have different files, but
+ * the same order of layers. With a three-piece plan, the car's original doors and dashboard lie above `inside`.
  */
 export interface PackageLayers {
   inside: string[]
   floor: string[]
-  /** Can be taken off the floor. */
+  /** Top layer of the floor mats. Staff can hide it. */
   surface: string[]
   backSeats: string[]
-  /** Can be taken out of the car. */
+  /** Staff can hide the front seats. */
   seats: string[]
   trunk: string[]
 }
 
 const address = (path: string | null | undefined) => (path ? [cdnAddress(path)] : [])
 
-/** The layers of one or several sets of pictures. */
+/** Builds the layers from one or several sets of pictures. */
 function pictureLayers(sets: (PackagePictures | undefined)[]): PackageLayers {
   const all = (key: keyof PackagePictures[number]) => sets.flatMap((set) => address(set?.[0]?.[key]))
   return {
@@ -36,7 +36,7 @@ function pictureLayers(sets: (PackagePictures | undefined)[]): PackageLayers {
 export const zoneLayers = (colors: (HueColor | undefined)[]) =>
   pictureLayers(colors.map((color) => color?.productHueImage))
 
-/** The files that show one part; a seat's is there for each row. */
+/** Addresses of a part's images. Seats have one for the front row and one for the back row. */
 export function partFiles(car: PackageCar, plan: PackagePlan, item: HueGroupItem): string[] {
   const slugs = ['yx', item.type_named, 'mvp', car.named, plan.named]
   const file = (view: string | undefined) =>
@@ -47,15 +47,15 @@ export function partFiles(car: PackageCar, plan: PackagePlan, item: HueGroupItem
   return item.type_named === 'zd' ? [file('qp'), file('hp')] : [file(item.attr_name2)]
 }
 
-/** Parts of a mat that lie on the car's own floor. */
-const BOTTOMS = ['dc', 'gb', 'dcpk', 'cixiu', 'ztiao', 'yichengb']
+/** Parts of a floor mat that belong to its bottom layer. */
+const BOTTOM_PARTS = ['dc', 'gb', 'dcpk', 'cixiu', 'ztiao', 'yichengb']
 
 export function packagePartLayers(parts: { item: HueGroupItem; files: string[] }[]): PackageLayers {
   const of = (line: LineName) => parts.filter(({ item }) => item.type_named === line)
   const files = (line: LineName, row = 0) => of(line).flatMap(({ files }) => files[row] ?? [])
   const mats = (isBottom: boolean) =>
     of('jd')
-      .filter(({ item }) => BOTTOMS.includes(item.attr_name3) === isBottom)
+      .filter(({ item }) => BOTTOM_PARTS.includes(item.attr_name3) === isBottom)
       .flatMap(({ files }) => files)
   return {
     inside: [...files('mb'), ...files('ybt'), ...files('bt')],

@@ -1,13 +1,13 @@
 import type { Ask } from '@/net/ask'
 import type { PlanContext } from '@/features/editor2d/editorContext'
 
-export const packageApi = (server: Ask): PlanContext['server'] => ({
-  shapes: (limits) => server('getShopData', undefined, limits),
-  categories: ({ id }, limits) => server('getShopPlans', { product_id: id }, limits),
-  schemes: (car, plan, limits) =>
-    server(
+export const packageApi = (ask: Ask): PlanContext['api'] => ({
+  shapes: (options) => ask('getShopData', undefined, options),
+  categories: ({ id }, options) => ask('getShopPlans', { product_id: id }, options),
+  schemes: (car, plan, options) =>
+    ask(
       'getShopColors',
       { product_id: car.id, product_named: car.named, plan_id: plan.id, plan_named: plan.named },
-      limits,
+      options,
     ),
 })

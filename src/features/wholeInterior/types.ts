@@ -1,9 +1,9 @@
 import type { Category, Plan, Scheme, Shape, OriginalColor } from '@/features/editor2d/types'
 import type { ColorSystem, HueColor, PlanHue } from '@/features/interior/types'
 
-/** Whole interiors as the server sends them. The records are never written to. */
+/** Records of the server for whole interiors. They are never changed. */
 
-/** A car as built, photographed without seats in each of its own interior colours. */
+/** A car with its original interior colours. The seats are a separate picture. */
 export interface PackageCar extends Shape {
   interior: PackageOriginalColor[]
 }
@@ -11,7 +11,7 @@ export interface PackageOriginalColor extends OriginalColor {
   view: {
     image_path: string
     image_seat_path?: string | null
-    /** What a three-piece plan leaves as built, laid over it. */
+    /** Original doors and dashboard. With a three-piece plan, they lie over the picture of the plan. */
     image_cover_path?: string | null
   }[]
 }
@@ -22,7 +22,7 @@ export interface PackageCategory extends Category {
 export interface PackagePlan extends Plan {
   /** 1: has colour zones. */
   is_hue: number
-  /** 1: can be dressed part by part. */
+  /** 1: staff can change single parts. */
   is_diy: number
 }
 
@@ -46,7 +46,7 @@ export interface PackageLine {
 }
 export type PackageZone = Omit<PlanHue, 'data'> & { data: HueColor[] }
 
-/** A part of a line; the level tells where its coverings are kept. */
+/** A part of a line, or an option of a part. `next_attr_type_id` is the attribute level of a part's options. */
 export interface PackageAttr {
   id: number
   named: string
@@ -55,7 +55,7 @@ export interface PackageAttr {
   cover_path?: string
   price?: number | string | null
 }
-/** One level of the attribute tree: parts of a line, coverings of a part, colour systems of a covering. */
+/** One level of the attribute tree: parts of a line, options of a part, or groups of colours of an option. */
 export interface PackageAttrs {
   data: (PackageAttr | ColorSystem)[]
   group?: { attr_group_title: string; child: PackageAttr[] }[] | null

@@ -1,27 +1,27 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 
-vi.mock('@/features/editor2d/pictures', () => import('../../../tests/stillPictures'))
+vi.mock('@/features/editor2d/pictures', () => import('../../../tests/fakeImages'))
 
-import { NO_ANSWER, refusedResult } from '@/net/apiResult'
-import { packageDesk, parts, zone } from '../../../tests/packageHarness'
-import { cdn } from '../../../tests/stillPictures'
+import { NETWORK_ERROR, refusedResult } from '@/net/apiResult'
+import { createPackageHarness, parts, zone } from '../../../tests/packageHarness'
+import { cdn } from '../../../tests/fakeImages'
 
 beforeEach(() => void vi.useFakeTimers())
 
-test('zones stand by type, each in the scheme’s colour, and take another one alone', async () => {
-  const { editor, covers, tap, share, names, start } = packageDesk()
+test('zones are sorted by type, start in the colours of the scheme, and change colour one by one', async () => {
+  const { editor, loadings, tap, share, names, start } = createPackageHarness()
   await start()
   expect(names()).toBe('car0 in1 top1 carSeats0 seats1')
   expect(await tap(editor.enterZones)).toBe(true)
   expect(editor.zones.list!.map(({ title }) => title)).toEqual(['区1', '区2', '区3', '区9'])
   expect(names()).toBe('car0 zone1 zone2 zone3 zone9')
-  // Both colours share their picture of the interior; the boot that differs isn't even open.
+  // Both colours have the same picture of the interior. Only the trunk differs, and it isn't shown.
   await tap(() => editor.zones.setZone(3))
   expect(editor.plans.markedScheme).toBe(0)
   await tap(() => editor.zones.setColor(1))
   expect(editor.plans.markedScheme).toBe(-1)
-  expect(covers).toEqual([])
-  // Looking at the plans takes nothing away.
+  expect(loadings).toEqual([])
+  // Opening the plans doesn't reset the zones.
   await tap(editor.enterPlans)
   await tap(editor.enterZones)
   expect(share('<p>')).toMatchObject({
@@ -33,7 +33,7 @@ test('zones stand by type, each in the scheme’s colour, and take another one a
   })
   editor.isTrunkOpen = true
   expect(names(editor.trunk)).toBe('trunk_back_path.jpg mat1')
-  // Seen part by part they are still the same colours.
+  // The parts start in the colours of the zones.
   await tap(editor.enterParts)
   expect(share('<p>')).toMatchObject({ type: 'diy', color_title: '色10 + 色20 + 色30 + 色91' })
 })
@@ -41,8 +41,8 @@ test('zones stand by type, each in the scheme’s colour, and take another one a
 test.each([
   { id: 1, title: '三件套' },
   { id: 96, title: '舒享' },
-])('a three-piece plan ($title) leaves doors and dashboard as built', async (category) => {
-  const { editor, tap, names, share, start } = packageDesk({ category })
+])('a three-piece plan ($title) keeps the original doors and dashboard', async (category) => {
+  const { editor, tap, names, share, start } = createPackageHarness({ category })
   await start()
   expect(names()).toBe('car0 in1 cover0 top1 carSeats0 seats1')
   await tap(editor.enterParts)
@@ -64,14 +64,14 @@ test.each([
   ])
 })
 
-test('a tapped covering counts at once, and a colour tapped right after it is of that covering', async () => {
-  const { editor, tap, share, onLook, start } = packageDesk()
+test('a tapped material is applied at once, and a colour tapped right after it belongs to that material', async () => {
+  const { editor, tap, share, onLookChange, start } = createPackageHarness()
   await start()
   await tap(editor.enterParts)
-  onLook.mockClear()
+  onLookChange.mockClear()
   await tap(() => editor.parts.setLine(editor.parts.lines![0]!))
-  // Merely looked at.
-  expect([editor.parts.option, editor.parts.isChanged, onLook.mock.calls.length]).toEqual([1, false, 0])
+  // The line was only opened.
+  expect([editor.parts.option, editor.parts.isChanged, onLookChange.mock.calls.length]).toEqual([1, false, 0])
   await tap(() => editor.parts.setOption(0))
   expect([editor.parts.option, editor.parts.color]).toEqual([0, 0])
   expect(editor.parts.current!.files[0]).toMatch(/-qp-a-rong-%E9%BB%91%201\.png$/)
@@ -83,8 +83,8 @@ test('a tapped covering counts at once, and a colour tapped right after it is of
   expect(editor.parts.current!.files[0]).toMatch(/-qp-a-pi-%E7%BA%A2\.png$/)
 })
 
-test('a colour whose picture is missing, or doesn’t arrive, is told, and the old one stays', async () => {
-  const { editor, toasts, tap, share, start } = packageDesk()
+test('a colour whose picture is missing or lost shows an error, and the old colour stays', async () => {
+  const { editor, toasts, tap, share, start } = createPackageHarness()
   await start()
   await tap(editor.enterParts)
   await tap(() => editor.parts.setLine(editor.parts.lines![0]!))
@@ -95,16 +95,16 @@ test('a colour whose picture is missing, or doesn’t arrive, is told, and the o
   cdn.missing.clear()
   cdn.lost.add('hp-a-pi-红')
   await tap(() => editor.parts.setColor(1))
-  expect([toasts.at(-1), editor.parts.color, JSON.stringify(share())]).toEqual([NO_ANSWER, 0, before])
-  // The back row may rightly not show a part.
+  expect([toasts.at(-1), editor.parts.color, JSON.stringify(share())]).toEqual([NETWORK_ERROR, 0, before])
+  // The picture of the back row may be missing, because a part can be hidden there.
   cdn.lost.clear()
   cdn.missing.add('hp-a-pi-红')
   await tap(() => editor.parts.setColor(1))
   expect(editor.parts.color).toBe(1)
 })
 
-test('a colour that was overtaken never shows, however late its picture comes', async () => {
-  const { editor, tap, share, names, start } = packageDesk()
+test('a colour that was replaced by another tap is never shown, even if its picture loads later', async () => {
+  const { editor, tap, share, names, start } = createPackageHarness()
   await start()
   await tap(editor.enterParts)
   await tap(() => editor.parts.setLine(editor.parts.lines![0]!))
@@ -118,21 +118,41 @@ test('a colour that was overtaken never shows, however late its picture comes', 
   expect(JSON.stringify([share(), names()])).toBe(before)
 })
 
-test('what is refused or doesn’t match leaves the look, and is asked for again', async () => {
-  const { editor, answers, failures, toasts, covers, question, tap, names, start } = packageDesk()
+test('if pictures of zones or parts are lost, the old look stays, and the next tap loads them again', async () => {
+  const { editor, toasts, tap, names, start } = createPackageHarness()
+  await start()
+  const taps: [lost: string, action: () => unknown, applied: string][] = [
+    ['zone9', editor.enterZones, 'car0 zone1 zone2 zone3 zone9'],
+    ['zone1红', () => editor.zones.setColor(1), 'car0 zone1红 zone2 zone3 zone9'],
+    ['-hp-a-', editor.enterParts, expect.stringContaining('-hp-a-')],
+  ]
+  for (const [lost, action, applied] of taps) {
+    const before = [names(), editor.kind, editor.color]
+    cdn.lost.add(lost)
+    await tap(action)
+    expect([names(), editor.kind, editor.color]).toEqual(before)
+    expect(toasts.splice(0)).toEqual([NETWORK_ERROR])
+    cdn.lost.clear()
+    await tap(action)
+    expect([names(), toasts]).toEqual([applied, []])
+  }
+})
+
+test('a refused or unsuitable response leaves the look unchanged, and the next tap requests it again', async () => {
+  const { editor, answers, failures, toasts, loadings, question, tap, names, start } = createPackageHarness()
   await start()
   const before = names()
   const usual = { ...answers }
-  const zones: [change: () => unknown, word: string][] = [
+  const zones: [change: () => unknown, message: string][] = [
     [() => (failures.getPlanHue = refusedResult('维护中')), '维护中'],
     [() => (answers.getPlanHue = () => []), '暂无区域搭配数据'],
     [() => (answers.getPlanHue = () => [{ ...zone(1), data: [{ hue_id: 11 }] }]), '区1没对应搭配'],
   ]
-  for (const [change, word] of zones) {
+  for (const [change, message] of zones) {
     change()
     expect(await tap(editor.enterZones)).toBe(false)
     expect(await tap(editor.enterParts)).toBe(false)
-    expect(toasts.splice(0)).toEqual([word, word])
+    expect(toasts.splice(0)).toEqual([message, message])
     delete failures.getPlanHue
   }
   Object.assign(answers, usual)
@@ -140,21 +160,21 @@ test('what is refused or doesn’t match leaves the look, and is asked for again
   expect(await tap(editor.enterParts)).toBe(false)
   expect(toasts.splice(0)).toEqual(['稍后再试'])
   delete failures.getVrPartsAndOthers
-  const other = packageDesk()
+  const other = createPackageHarness()
   other.answers.getVrPartsAndOthers = () => ({ parts: parts.slice(1) })
   await other.start()
   expect(await other.tap(other.editor.enterParts)).toBe(false)
   expect(other.question).toHaveBeenCalledWith(expect.objectContaining({ content: '搭配部位属性不对应' }))
-  expect([names(), covers, other.covers]).toEqual([before, [], []])
+  expect([names(), loadings, other.loadings]).toEqual([before, [], []])
   expect(await tap(editor.enterParts)).toBe(true)
-  // Zones begin with the scheme again, so staff are asked before their parts are gone.
+  // Opening the zones discards the changed parts, so a confirm dialog is shown first.
   question.mockResolvedValueOnce(false)
   expect([await tap(editor.enterZones), editor.kind]).toEqual([false, 'diy'])
   expect([await tap(editor.enterZones), editor.kind]).toEqual([true, 'hue'])
 })
 
-test('another car, or a scheme without pictures, is nothing to go on with', async () => {
-  const { editor, toasts, onShape, tap, share, names, start } = packageDesk({
+test('a scheme without pictures is not applied, and another car removes the applied scheme', async () => {
+  const { editor, toasts, onShape, tap, share, names, start } = createPackageHarness({
     category: { id: 96, title: '舒享' },
   })
   await start()
@@ -164,7 +184,7 @@ test('another car, or a scheme without pictures, is nothing to go on with', asyn
   editor.isTrunkOpen = true
   await tap(() => editor.setCar(1))
   expect([share(), names(), editor.trunk]).toEqual(['请先选择方案', 'car0 carSeats0', undefined])
-  // The page invites to the colours of the new car.
+  // The page shows the hint at the colours again.
   expect(onShape).toHaveBeenCalledOnce()
   expect(await tap(editor.enterParts)).toBe(false)
   expect(toasts).toEqual(['该颜色暂无数据', '请先选择方案'])

@@ -6,12 +6,12 @@ import { type Editor2dOptions, useEditor2dBase } from '@/features/editor2d/useEd
 import { cdnAddress } from '@/net/address'
 import type { PackageContext } from './editorContext'
 import { type PackageLayers, zoneLayers } from './layers'
-import { type LookKind, type PackageLook, picturesOf } from './look'
+import { type LookKind, type PackageLook, picturesOf } from './shareContent'
 import type { PackageCar, PackageCategory, PackagePlan, PackageScheme, PackageOriginalColor } from './types'
 import { usePackageParts } from './usePackageParts'
 import { usePackageZones } from './usePackageZones'
 
-/** Dressing a whole interior: car, its own colour, plan and scheme, then zone by zone or part by part. */
+/** The editor of whole interiors: car, original colour, plan and scheme, then changes by zone or by part. */
 export function usePackageEditor(deps: Editor2dOptions<PackageContext>) {
   const { editorContext, taps, car, plans, taskRunner, missingLookMessage, settled } =
     useEditor2dBase<PackageContext>({
@@ -26,30 +26,30 @@ export function usePackageEditor(deps: Editor2dOptions<PackageContext>) {
   const isSurfaceShown = ref(true)
   const isFrontHidden = ref(false)
   const isTrunkOpen = ref(false)
-  /** Another menu shows the look whole again. */
+  /** Resets the visibility of the layers when another menu opens. */
   const showAll = () => {
     isSurfaceShown.value = true
     isFrontHidden.value = false
     isTrunkOpen.value = false
   }
 
-  const dressed = { car, plans, taskRunner }
+  const editorState = { car, plans, taskRunner }
   const isThreePiece = computed(() => {
     const category = plans.category as PackageCategory | undefined
     return !!category && (category.title === '三件套' || category.id === 96)
   })
-  const zones = usePackageZones(editorContext, dressed)
+  const zones = usePackageZones(editorContext, editorState)
   const parts = usePackageParts(editorContext, {
-    ...dressed,
+    ...editorState,
     zones,
     isThreePiece: () => isThreePiece.value,
-    lookInto: (place) => (isTrunkOpen.value = place === 'trunk'),
+    showPlace: (place) => (isTrunkOpen.value = place === 'trunk'),
   })
 
-  /** Zones and parts are shown until another scheme is put on. */
-  const changed = shallowRef<{ from: Plans['applied']; kind: LookKind }>()
+  /** Set when zones or parts are shown in place of the scheme. Invalid once another scheme is applied. */
+  const changedLook = shallowRef<{ scheme: Plans['applied']; kind: LookKind }>()
   const kind = computed((): LookKind =>
-    changed.value && changed.value.from === plans.applied ? changed.value.kind : 'plan',
+    changedLook.value && changedLook.value.scheme === plans.applied ? changedLook.value.kind : 'plan',
   )
   const color = computed(() =>
     kind.value === 'hue' || (kind.value === 'diy' && zones.isRecolored)
@@ -82,7 +82,7 @@ export function usePackageEditor(deps: Editor2dOptions<PackageContext>) {
       ...seats.map((src) => ({ src, hidden: isFrontHidden.value })),
     ].map((layer) => ({ ...layer, fit: 'height' }))
   })
-  /** The scheme lays something into the boot. */
+  /** The scheme has a picture of a trunk mat. */
   const hasTrunk = computed(
     () => !!plans.applied && !!picturesOf(plans.scheme as PackageScheme)[1]?.image_path,
   )
@@ -95,7 +95,7 @@ export function usePackageEditor(deps: Editor2dOptions<PackageContext>) {
       : undefined,
   )
 
-  /** Runs a step that ends in a look of another kind; false leaves staff where they were. */
+  /** Loads another kind of look and shows it. Returns false if that failed, so that the previous menu stays open. */
   async function enter(to: Exclude<LookKind, 'plan'>, step: (task: Task) => Promise<Commit | undefined>) {
     if (!(await plans.isReady())) return false
     let isEntered = false
@@ -105,7 +105,7 @@ export function usePackageEditor(deps: Editor2dOptions<PackageContext>) {
         commit &&
         (() => {
           commit()
-          changed.value = { from: plans.applied, kind: to }
+          changedLook.value = { scheme: plans.applied, kind: to }
           showAll()
           isEntered = true
         })
@@ -114,7 +114,7 @@ export function usePackageEditor(deps: Editor2dOptions<PackageContext>) {
     return isEntered
   }
 
-  /** The look on screen, or why there is none to go on with. */
+  /** Returns the current look, or the message that says why there is none. */
   function look(): { ok: true; look: PackageLook } | { ok: false; text: string; durationMs: number } {
     const message = missingLookMessage()
     if (message) return { ok: false, ...message }
@@ -130,8 +130,8 @@ export function usePackageEditor(deps: Editor2dOptions<PackageContext>) {
         isThreePiece: isThreePiece.value,
         layers: layers.value,
         color: color.value,
-        isByParts: kind.value === 'diy' && parts.isChanged,
-        listed: parts.listed(),
+        hasChangedParts: kind.value === 'diy' && parts.isChanged,
+        partList: parts.shareList(),
       },
     }
   }
@@ -151,7 +151,7 @@ export function usePackageEditor(deps: Editor2dOptions<PackageContext>) {
     trunk,
     look,
     plan: computed(() => plans.plan as PackagePlan | undefined),
-    /** Names of the zones' colours, or of the scheme. */
+    /** Names of the zones' colours, or the name of the scheme. */
     color,
     setCar(index: number) {
       if (index !== car.shapeIndex || !car.originalColor) return car.setShape(index)
@@ -160,13 +160,13 @@ export function usePackageEditor(deps: Editor2dOptions<PackageContext>) {
       showAll()
       return plans.open()
     },
-    /** False when there are no zones to colour, or staff would rather keep the parts that they have dressed. */
+    /** Returns false if the zones can't be loaded, or if staff don't want to discard their changed parts. */
     async enterZones() {
-      const question = { title: '提示', content: '进入色区搭配，当前diy效果将消失', enter: '进入' }
+      const confirmOptions = { title: '提示', content: '进入色区搭配，当前diy效果将消失', enter: '进入' }
       const hasParts = !!parts.lines
-      if (hasParts && !(await editorContext.ui.confirm(question))) return false
+      if (hasParts && !(await editorContext.ui.confirm(confirmOptions))) return false
       const isEntered = await enter('hue', (task) => zones.enter(task, hasParts))
-      if (isEntered) parts.drop()
+      if (isEntered) parts.clear()
       return isEntered
     },
     enterParts: () => enter('diy', parts.enter),

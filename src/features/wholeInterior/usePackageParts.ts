@@ -1,140 +1,155 @@
 import { computed, reactive, ref, shallowReactive, shallowRef } from 'vue'
-import { loadingIn, chosenOf, resolveCascade, type Path, tappedIn, type Cascade } from '@/editor/cascade'
+import {
+  loadingIndexIn,
+  chosenOf,
+  resolveCascade,
+  type Path,
+  tappedPath,
+  type Cascade,
+} from '@/editor/cascade'
 import type { Commit, Task } from '@/editor/taskRunner'
-import { refuseMismatch } from '@/features/interior/editorContext'
+import { stopForMismatch } from '@/features/interior/editorContext'
 import { withMaterialAndColor, itemsOfColors, sortItems } from '@/features/interior/rules'
 import type { AttrPart, ColorSystem, HueGroupItem } from '@/features/interior/types'
 import type { PartGroup } from '@/features/share/content'
 import { loadImages, fileExists } from '@/features/editor2d/pictures'
 import { useAppliedValue } from '@/features/editor2d/useAppliedValue'
-import type { Dressed } from '@/features/editor2d/useEditor2dBase'
+import type { Editor2dState } from '@/features/editor2d/useEditor2dBase'
 import { ATTR } from '@/net/attributeTypes'
 import type { PackageContext } from './editorContext'
 import { partFiles, packagePartLayers } from './layers'
+import { loadLayers } from './loadLayers'
 import type { LineName, PackageAttr, PackageCar, PackageLine, PackagePlan, PackageScheme } from './types'
-import { colorOf, type Zones } from './usePackageZones'
+import { colorOf, type PackageZones } from './usePackageZones'
 
-/** What a part can be covered with, and the colours that this comes in. */
+/** The lists of a part: its materials or textures, then the colours of the chosen one, in groups. */
 interface Levels {
   option: PackageAttr
   system: ColorSystem
   color: ColorSystem['data'][number]
 }
 export interface EditedPackagePart {
-  /** What the part wears. */
+  /** The applied material and colour. */
   item: HueGroupItem
   files: string[]
-  /** Level of its coverings, once its line was opened. */
+  /** Attribute level of the part's options. Known once its line was opened. */
   level?: number
   optionsTitle: string
-  /** The lists that lie open. */
+  /** The open lists. */
   path: Path<Levels>
 }
-export interface DressedLine extends PackageLine {
+export interface EditedLine extends PackageLine {
   parts: EditedPackagePart[]
-  /** Where a line has many parts they are offered in groups. */
+  /** Groups of parts, for lines with many parts. */
   groups: { title: string; parts: EditedPackagePart[] }[]
 }
 
 const LINES: LineName[] = ['zd', 'jd', 'bt', 'ybt', 'mb', 'wxd']
 const PROGRESS = '正在加载DIY数据'
 
-/** Dressing the interior part by part, over all its product lines. */
+/** Lets staff change the material and colour of each part, in all product lines of the package. */
 export function usePackageParts(
-  { ask, ui, taps, onLook }: PackageContext,
-  deps: Dressed & { zones: Zones; isThreePiece(): boolean; lookInto(place: 'trunk' | 'cabin'): void },
+  { ask, ui, taps, onLookChange }: PackageContext,
+  deps: Editor2dState & {
+    zones: PackageZones
+    isThreePiece(): boolean
+    showPlace(place: 'trunk' | 'cabin'): void
+  },
 ) {
-  const { car, plans, taskRunner: tasks, zones, isThreePiece, lookInto } = deps
-  const slots = useAppliedValue<(DressedLine | string)[]>(plans)
+  const { car, plans, taskRunner, zones, isThreePiece, showPlace } = deps
+  const lineSlots = useAppliedValue<(EditedLine | string)[]>(plans)
   const lines = computed(() =>
-    slots.value?.filter((line): line is DressedLine => typeof line !== 'string' && line.parts.length > 0),
+    lineSlots.value?.filter((line): line is EditedLine => typeof line !== 'string' && line.parts.length > 0),
   )
-  /** Something else than the scheme's own was put on. */
+  /** Staff have applied an option to one of the parts. */
   const hasChanged = ref(false)
-  const line = shallowRef<DressedLine>()
+  const line = shallowRef<EditedLine>()
   const group = ref(0)
   const current = shallowRef<EditedPackagePart>()
-  const isColumnOut = ref(true)
+  const areColorsOpen = ref(true)
 
-  /** In which order the car's parts are stacked, and from where they are photographed. */
-  let known: { of: number; parts: AttrPart[]; view: number | undefined } | undefined
-  async function learnCar(task: Task) {
-    const of = car.shape!.id
-    if (known?.of !== of) {
-      const answer = task.dataOrStop(await ask('getVrPartsAndOthers', { product_id: of }, task))
-      known = answer && { of, parts: answer.parts ?? [], view: answer.views?.[0]?.view.id }
+  /** The car's parts in the order of their layers, and the id of the view that its photos show. */
+  let carParts: { carId: number; parts: AttrPart[]; view: number | undefined } | undefined
+  async function loadCarParts(task: Task) {
+    const carId = car.shape!.id
+    if (carParts?.carId !== carId) {
+      const response = task.dataOrStop(await ask('getVrPartsAndOthers', { product_id: carId }, task))
+      carParts = response && { carId, parts: response.parts ?? [], view: response.views?.[0]?.view.id }
     }
-    return known
+    return carParts
   }
 
-  /** Takes the look apart, ready to be drawn. */
+  /** Splits the look into parts and loads their images. */
   async function enter(task: Task): Promise<Commit | undefined> {
-    if (slots.value) return () => {}
+    if (lineSlots.value) return () => {}
     task.progress(PROGRESS)
-    const from = zones.list ?? (await zones.load(task))
-    const order = from && (await learnCar(task))
-    if (!order) return
-    const items = itemsOfColors(from, from.map(colorOf))
+    const zoneList = zones.list ?? (await zones.loadZones(task))
+    const carOrder = zoneList && (await loadCarParts(task))
+    if (!carOrder) return
+    const items = itemsOfColors(zoneList, zoneList.map(colorOf))
     if (typeof items === 'string') return task.stop(items, 2000)
-    const sorted = sortItems(items, order.parts, { rows: true })
+    const sorted = sortItems(items, carOrder.parts, { rows: true })
     if (!sorted) {
-      refuseMismatch(task, ui)
+      stopForMismatch(task, ui)
       return
     }
     const lines = linesOf(sorted)
     const parts = lines.flatMap((entry) => (typeof entry === 'string' ? [] : entry.parts))
-    await loadImages(Object.values(packagePartLayers(parts)).flat(), (ended, all) =>
-      task.progress(`${PROGRESS} ${Math.round((ended / all) * 100)}%`),
+    const isLoaded = await loadLayers(task, packagePartLayers(parts), (settled, all) =>
+      task.progress(`${PROGRESS} ${Math.round((settled / all) * 100)}%`),
     )
+    if (!isLoaded) return
     return () => {
-      zones.keep(from, zones.isRecolored)
-      slots.value = lines
+      zones.setEditedZones(zoneList, zones.isRecolored)
+      lineSlots.value = lines
       line.value = current.value = undefined
       hasChanged.value = false
     }
   }
 
-  /** One slot for each line that the plan dresses; what the scheme lacks stands as its bare code. */
-  function linesOf(items: HueGroupItem[]): (DressedLine | string)[] {
+  /**
+   * One entry for each product line of the plan. A line that the scheme doesn't have is only its code, such as "zd".
+   */
+  function linesOf(items: HueGroupItem[]): (EditedLine | string)[] {
     const { part } = plans.scheme as PackageScheme
-    const dressed = LINES.filter((named) => !isThreePiece() || (named !== 'mb' && named !== 'ybt'))
-    return dressed.map((named) => {
+    const lineNames = LINES.filter((named) => !isThreePiece() || (named !== 'mb' && named !== 'ybt'))
+    return lineNames.map((named) => {
       const record = part.find((entry) => entry.named === named)
-      const own = items.filter((item) => item.type_named === named && item.attr_name2 === 'qp')
-      return record ? { ...record, parts: own.map(partOf), groups: [] } : named
+      const lineItems = items.filter((item) => item.type_named === named && item.attr_name2 === 'qp')
+      return record ? { ...record, parts: lineItems.map(partOf), groups: [] } : named
     })
   }
   const filesOf = (item: HueGroupItem) => partFiles(car.shape as PackageCar, plans.plan as PackagePlan, item)
   const partOf = (item: HueGroupItem): EditedPackagePart =>
     shallowReactive({ item, files: filesOf(item), optionsTitle: '', path: {} })
 
-  const place = () => ({ product_id: car.shape?.id, plan_id: plans.plan?.id })
+  const planParams = () => ({ product_id: car.shape?.id, plan_id: plans.plan?.id })
 
-  async function openLine(task: Task, wanted: DressedLine): Promise<Commit | undefined> {
+  async function openLine(task: Task, wanted: EditedLine): Promise<Commit | undefined> {
     task.showLoading('加载中')
-    const question = {
-      ...place(),
+    const params = {
+      ...planParams(),
       need_attr_type: ATTR.part,
       type_id: wanted.id,
-      view: known?.view,
+      view: carParts?.view,
       current_id: wanted.parts[0]?.item.attr_id2,
     }
-    const answer = task.dataOrStop(await ask('getShopAttrs', question, task))
-    if (!answer) return
+    const response = task.dataOrStop(await ask('getShopAttrs', params, task))
+    if (!response) return
     const find = ({ named, next_attr_type_id }: PackageAttr) => {
       const part = wanted.parts.find(({ item }) => item.attr_name3 === named)
       if (part) part.level = next_attr_type_id
       return part
     }
-    const groups = answer.group ?? []
+    const groups = response.group ?? []
     wanted.groups =
       groups.length > 1
         ? groups.map(({ attr_group_title, child }) => {
-            const own = new Set(child.map(find))
-            return { title: attr_group_title, parts: wanted.parts.filter((part) => own.has(part)) }
+            const members = new Set(child.map(find))
+            return { title: attr_group_title, parts: wanted.parts.filter((part) => members.has(part)) }
           })
         : []
-    const isUnknown = groups.length <= 1 && (answer.data as PackageAttr[]).map(find).includes(undefined)
+    const isUnknown = groups.length <= 1 && (response.data as PackageAttr[]).map(find).includes(undefined)
     if (isUnknown) return task.stop('没有对应部位属性', 2000)
     const open = await openGroup(task, wanted, 0)
     return () => {
@@ -143,7 +158,7 @@ export function usePackageParts(
     }
   }
 
-  async function openGroup(task: Task, of: DressedLine, to: number): Promise<Commit> {
+  async function openGroup(task: Task, of: EditedLine, to: number): Promise<Commit> {
     const [first] = of.groups[to]?.parts ?? of.parts
     const open = first && (await openPart(task, first))
     return () => {
@@ -152,79 +167,82 @@ export function usePackageParts(
     }
   }
 
-  /** Shows what a part can be covered with; the look stays as it is. */
+  /** Opens the options of a part. The look doesn't change. */
   async function openPart(task: Task, part: EditedPackagePart): Promise<Commit> {
     const open = part.path.option ? undefined : await resolveCascade(task, createCascade(part, false), {})
     return () => {
       current.value = part
-      isColumnOut.value = true
-      lookInto(part.item.type_named === 'wxd' ? 'trunk' : 'cabin')
+      areColorsOpen.value = true
+      showPlace(part.item.type_named === 'wxd' ? 'trunk' : 'cabin')
       open?.()
     }
   }
 
-  const isOwn = ({ item, level }: EditedPackagePart, { id }: PackageAttr) =>
+  const isApplied = ({ item, level }: EditedPackagePart, { id }: PackageAttr) =>
     id === (level === ATTR.texture ? item.attr_id7 : item.attr_id4)
 
-  /** A covering that staff have tapped is put on at once, in the part's own colour or else in its first. */
+  /**
+   * With `isTapped`, a chosen option is applied at once, in the part's current colour or else in the option's first
+   * one.
+   */
   function createCascade(part: EditedPackagePart, isTapped: boolean): Cascade<Levels> {
     const { item } = part
-    const asked = { ...place(), view: item.attr_id2, body: item.attr_id3, type_id: item.type_id }
-    const isWorn = ({ named }: Levels['color']) => named === item.attr_name5
+    const commonParams = { ...planParams(), view: item.attr_id2, body: item.attr_id3, type_id: item.type_id }
+    const isAppliedColor = ({ named }: Levels['color']) => named === item.attr_name5
     const orFirst = (index: number) => (index < 0 && isTapped ? 0 : index)
     const openLists = (path: Path<Levels>) => {
       part.path = path
-      isColumnOut.value = true
+      areColorsOpen.value = true
     }
     return {
       loadOptions: {
         async option(task) {
           task.showLoading('加载中')
-          const question = {
-            ...asked,
+          const params = {
+            ...commonParams,
             current_id: item.attr_id3,
             need_attr_type: part.level || ATTR.material,
             pattern: item.attr_id6,
             material: item.attr_id4,
             texture: item.attr_id7,
           }
-          const answer = task.dataOrStop(await ask('getShopAttrs', question, task))
-          if (!answer) return
-          const items = answer.data as PackageAttr[]
+          const response = task.dataOrStop(await ask('getShopAttrs', params, task))
+          if (!response) return
+          const items = response.data as PackageAttr[]
           if (items.length === 0) return task.stop('该部位暂无配色', 2000)
-          part.optionsTitle = answer.attr_type_title
-          return { items, index: items.findIndex((option) => isOwn(part, option)) }
+          part.optionsTitle = response.attr_type_title
+          return { items, index: items.findIndex((option) => isApplied(part, option)) }
         },
         async system(task, { option }) {
           task.showLoading('加载中')
-          const question = {
-            ...asked,
+          const params = {
+            ...commonParams,
             current_id: chosenOf(option)?.id,
             need_attr_type: ATTR.color,
             is_color_series: 1,
           }
-          const answer = task.dataOrStop(await ask('getShopAttrs', question, task))
-          if (!answer) return
-          const items = answer.data as ColorSystem[]
+          const response = task.dataOrStop(await ask('getShopAttrs', params, task))
+          if (!response) return
+          const items = response.data as ColorSystem[]
           if (items.length === 0) return task.stop('该部位暂无色系', 2000)
           return {
             items,
             index: Math.max(
               0,
-              items.findIndex(({ data }) => data.some(isWorn)),
+              items.findIndex(({ data }) => data.some(isAppliedColor)),
             ),
           }
         },
         color(_, { system }) {
           const items = chosenOf(system)?.data ?? []
-          return { items, index: orFirst(items.findIndex(isWorn)) }
+          return { items, index: orFirst(items.findIndex(isAppliedColor)) }
         },
       },
       openLists,
       async prepare(task, path) {
         const [option, color] = [chosenOf(path.option), chosenOf(path.color)]
         if (!option || !color) return
-        // Merely opened.
+        // The part was only opened, so don't change the look.
         if (!isTapped) return () => openLists(path)
         const next = withMaterialAndColor(
           item,
@@ -234,10 +252,11 @@ export function usePackageParts(
         )
         const files = filesOf(next)
         task.showLoading('加载中')
-        const answers = await Promise.all(files.map((file) => fileExists(file, task.signal)))
-        if (answers.some((answer) => task.dataOrStop(answer) === undefined)) return
-        const found = files.filter((_, row) => answers[row]!.ok && answers[row]!.data)
-        // A part may well be unseen from the back row.
+        const responses = await Promise.all(files.map((file) => fileExists(file, task.signal)))
+        if (responses.some((response) => task.dataOrStop(response) === undefined)) return
+        const found = files.filter((_, row) => responses[row]!.ok && responses[row]!.data)
+        // The first file shows the front row. The file of the back row may be missing, because a part can be hidden
+        // there.
         if (found[0] !== files[0]) return task.stop('该颜色暂无效果图', 4000)
         await loadImages(found)
         return () => {
@@ -245,34 +264,36 @@ export function usePackageParts(
           part.item = next
           part.files = files
           hasChanged.value = true
-          onLook()
+          onLookChange()
         }
       },
     }
   }
   function choose(part: EditedPackagePart, at: keyof Levels, to: number) {
-    const tapped = tappedIn(() => part.path, at, to)
-    return () => tasks.run((task) => resolveCascade(task, createCascade(part, true), tapped()))
+    const tapped = tappedPath(() => part.path, at, to)
+    return () => taskRunner.run((task) => resolveCascade(task, createCascade(part, true), tapped()))
   }
 
   const option = computed(
-    () => current.value?.path.option?.items.findIndex((o) => isOwn(current.value!, o)) ?? -1,
+    () => current.value?.path.option?.items.findIndex((o) => isApplied(current.value!, o)) ?? -1,
   )
   const colors = computed(() => current.value?.path.color?.items ?? [])
   return reactive({
     lines,
-    isChanged: computed(() => !!slots.value && hasChanged.value),
-    /** The line whose parts are being dressed. */
+    isChanged: computed(() => !!lineSlots.value && hasChanged.value),
+    /** The open line. */
     line,
     group,
     parts: computed(() => line.value?.groups[group.value]?.parts ?? line.value?.parts ?? []),
     current,
-    /** Of the open lists, what the part wears. */
+    /** Index of the applied option in the open list, or -1. */
     option,
-    /** Tapped and on its way, or open though none of its colours could be put on. */
-    busyOption: computed(() => {
+    /**
+     * Index of the option that is shown as loading: it was tapped, or it is open and none of its colours is applied.
+     */
+    loadingOption: computed(() => {
       const open = current.value?.path.option
-      return loadingIn(open, open && { ...open, index: option.value }, taps.pendingIndex('option'))
+      return loadingIndexIn(open, open && { ...open, index: option.value }, taps.pendingIndex('option'))
     }),
     colors,
     color: computed(() =>
@@ -280,55 +301,55 @@ export function usePackageParts(
         ? colors.value.findIndex(({ named }) => named === current.value?.item.attr_name5)
         : -1,
     ),
-    isColumnOut,
+    areColorsOpen,
     layers: computed(() => packagePartLayers(lines.value?.flatMap(({ parts }) => parts) ?? [])),
-    /** The lines with what each part wears, as shares list them. */
-    listed: (): (PartGroup | string)[] =>
-      (slots.value ?? []).map((entry) => {
+    /** The lines with the applied option of each part, as shares contain them. */
+    shareList: (): (PartGroup | string)[] =>
+      (lineSlots.value ?? []).map((entry) => {
         if (typeof entry === 'string') return entry
         const { parts, groups: _, ...record } = entry
         return { ...record, child: parts.map(({ item }) => ({ ...item })) }
       }),
 
     enter,
-    /** The zones are recoloured from the scheme on: what was dressed part by part is gone. */
-    drop: () => (slots.value = undefined),
-    setLine: (wanted: DressedLine) =>
-      taps.run('line', lines.value!.indexOf(wanted), () => tasks.run((task) => openLine(task, wanted))),
-    /** Back to all lines. */
+    /** Discards the changed parts, because the zones start from the scheme again. */
+    clear: () => (lineSlots.value = undefined),
+    setLine: (wanted: EditedLine) =>
+      taps.run('line', lines.value!.indexOf(wanted), () => taskRunner.run((task) => openLine(task, wanted))),
+    /** Shows the list of all lines again. */
     async leaveLine() {
       await taps.flush()
       line.value = current.value = undefined
     },
     setGroup: (to: number) =>
-      taps.run('group', to, () => tasks.run((task) => openGroup(task, line.value!, to))),
+      taps.run('group', to, () => taskRunner.run((task) => openGroup(task, line.value!, to))),
     setPart: (part: EditedPackagePart) =>
-      taps.run('part', line.value!.parts.indexOf(part), () => tasks.run((task) => openPart(task, part))),
+      taps.run('part', line.value!.parts.indexOf(part), () => taskRunner.run((task) => openPart(task, part))),
     setOption(to: number) {
       const part = current.value
       if (part) taps.tap('option', to, choose(part, 'option', to), 500)
     },
-    /** A further tap on the open system folds its colours away. */
+    /** Opens a group of colours. A tap on the open group shows or hides its colours. */
     setSystem(to: number) {
       const part = current.value
       if (!part) return
-      const tapped = tappedIn(() => part.path, 'system', to)
+      const tapped = tappedPath(() => part.path, 'system', to)
       return taps.run('system', to, () => {
         const path = tapped()
         if (!path) return
         const system = path.system!
-        isColumnOut.value = system.index !== part.path.system!.index || !isColumnOut.value
+        areColorsOpen.value = system.index !== part.path.system!.index || !areColorsOpen.value
         part.path = { ...path, color: { items: chosenOf(system)!.data, index: -1 } }
       })
     },
     async setColor(to: number) {
       const [part, wanted] = [current.value, colors.value[to]]
       if (!part || !wanted) return
-      // A covering that was tapped just before is put on first, then this colour of it.
+      // If another option was tapped just before, apply it first. The colour belongs to that option.
       if (taps.pendingIndex('option') >= 0) await taps.flush()
       const index = colors.value.findIndex(({ named }) => named === wanted.named)
       if (part === current.value && index >= 0) taps.tap('color', index, choose(part, 'color', index))
     },
   })
 }
-export type Parts = ReturnType<typeof usePackageParts>
+export type PackageParts = ReturnType<typeof usePackageParts>

@@ -2,87 +2,93 @@ import { computed, reactive, ref } from 'vue'
 import type { Commit, Task } from '@/editor/taskRunner'
 import { byType } from '@/features/interior/rules'
 import type { HueColor } from '@/features/interior/types'
-import { loadImages } from '@/features/editor2d/pictures'
 import { useAppliedValue } from '@/features/editor2d/useAppliedValue'
-import type { Dressed } from '@/features/editor2d/useEditor2dBase'
+import type { Editor2dState } from '@/features/editor2d/useEditor2dBase'
 import type { PackageContext } from './editorContext'
 import { zoneLayers } from './layers'
+import { loadLayers } from './loadLayers'
 import type { PackageScheme, PackageZone } from './types'
 
-/** A zone with the place of its colour; several zones of one type can differ. */
-export interface DressedZone extends PackageZone {
-  pick: number
+/** A zone with the index of its applied colour. Zones of the same type can have different colours. */
+export interface EditedZone extends PackageZone {
+  colorIndex: number
 }
-export const colorOf = ({ data, pick }: DressedZone): HueColor | undefined => data[pick]
+export const colorOf = ({ data, colorIndex }: EditedZone): HueColor | undefined => data[colorIndex]
 
-/** Gives every zone the scheme's colour of its type. A colour that a zone lacks is named instead. */
-function zonesIn(scheme: PackageScheme, zones: PackageZone[]): DressedZone[] | string {
-  const dressed = byType(zones, [1, 2, 3]).map((zone) => {
-    const wanted = scheme.hue.find(({ hue_type_id }) => hue_type_id === zone.hue_type_id)
-    const pick = zone.data.findIndex(({ hue_id }) => hue_id === wanted?.hue_id)
-    return { ...zone, pick, isMissing: !!wanted && pick < 0 }
+/** Selects the scheme's colour in every zone. If a zone doesn't have it, returns the error message. */
+function zonesIn(scheme: PackageScheme, zones: PackageZone[]): EditedZone[] | string {
+  const zonesWithColor = byType(zones, [1, 2, 3]).map((zone) => {
+    const schemeColor = scheme.hue.find(({ hue_type_id }) => hue_type_id === zone.hue_type_id)
+    const colorIndex = zone.data.findIndex(({ hue_id }) => hue_id === schemeColor?.hue_id)
+    return { ...zone, colorIndex, isMissing: !!schemeColor && colorIndex < 0 }
   })
-  const missing = dressed.find(({ isMissing }) => isMissing)
-  return missing ? `${missing.title}没对应搭配` : dressed.map(({ isMissing: _, ...zone }) => zone)
+  const missing = zonesWithColor.find(({ isMissing }) => isMissing)
+  return missing ? `${missing.title}没对应搭配` : zonesWithColor.map(({ isMissing: _, ...zone }) => zone)
 }
 
 const NO_ZONES = '暂无区域搭配数据'
 const PROGRESS = '正在切换色区搭配数据'
 
-/** The plan's colour zones: set from its scheme, then recoloured one by one. */
-export function usePackageZones({ ask, taps, onLook }: PackageContext, { car, plans, taskRunner }: Dressed) {
-  const applied = useAppliedValue<{ zones: DressedZone[]; isRecolored: boolean }>(plans)
+/** The colour zones of a plan. They start in the colours of the scheme; then staff change them one by one. */
+export function usePackageZones(
+  { ask, taps, onLookChange }: PackageContext,
+  { car, plans, taskRunner }: Editor2dState,
+) {
+  const applied = useAppliedValue<{ zones: EditedZone[]; isRecolored: boolean }>(plans)
   const list = computed(() => applied.value?.zones)
   const index = ref(0)
   const current = computed(() => list.value?.[index.value])
 
   const colors = computed(() => list.value?.map(colorOf) ?? [])
   const isRecolored = computed(() => !!applied.value?.isRecolored)
-  const keep = (zones: DressedZone[], isRecolored: boolean) => (applied.value = { zones, isRecolored })
+  const setEditedZones = (zones: EditedZone[], isRecolored: boolean) =>
+    (applied.value = { zones, isRecolored })
 
-  /** The zones in the scheme's colours; nothing when they can't be had, which staff have been told. */
-  async function load(task: Task): Promise<DressedZone[] | undefined> {
-    const question = { plan_id: plans.plan?.id, product_id: car.shape?.id }
-    const answer = task.dataOrStop(await ask('getPlanHue', question, task))
-    if (!answer) return
-    const zones = zonesIn(plans.scheme as PackageScheme, answer as PackageZone[])
+  /**
+   * Loads the zones in the scheme's colours. Returns undefined if that failed; an error message has been shown then.
+   */
+  async function loadZones(task: Task): Promise<EditedZone[] | undefined> {
+    const params = { plan_id: plans.plan?.id, product_id: car.shape?.id }
+    const response = task.dataOrStop(await ask('getPlanHue', params, task))
+    if (!response) return
+    const zones = zonesIn(plans.scheme as PackageScheme, response as PackageZone[])
     if (typeof zones === 'string') return task.stop(zones, 2000)
     return zones.some(colorOf) ? zones : task.stop(NO_ZONES, 2000)
   }
 
-  /** The zones begin with the scheme, ready to be drawn, and stay as they are until another one is put on. */
-  async function enter(task: Task, isAnew: boolean): Promise<Commit | undefined> {
-    if (list.value && !isAnew) return () => {}
+  /**
+   * Opens the zones in the scheme's colours. If they were open before, they keep their colours, except with `isReset`.
+   */
+  async function enter(task: Task, isReset: boolean): Promise<Commit | undefined> {
+    if (list.value && !isReset) return () => {}
     task.progress(PROGRESS)
-    const zones = await load(task)
+    const zones = await loadZones(task)
     if (!zones) return
-    const bare = zones.find((zone) => colorOf(zone)?.productHueImage?.length === 0)
-    if (bare) return task.stop(`${bare.title}暂无图片`, 2000)
-    await loadPictures(task, zones.map(colorOf))
+    const zoneWithoutImages = zones.find((zone) => colorOf(zone)?.productHueImage?.length === 0)
+    if (zoneWithoutImages) return task.stop(`${zoneWithoutImages.title}暂无图片`, 2000)
+    const isLoaded = await loadLayers(task, zoneLayers(zones.map(colorOf)), (settled, all) =>
+      task.progress(`${PROGRESS} ${Math.round((settled / all) * 100)}%`),
+    )
+    if (!isLoaded) return
     return () => {
-      keep(zones, false)
+      setEditedZones(zones, false)
       index.value = 0
-      onLook()
+      onLookChange()
     }
   }
 
-  const loadPictures = (task: Task, colors: (HueColor | undefined)[]) =>
-    loadImages(Object.values(zoneLayers(colors)).flat(), (ended, all) =>
-      task.progress(`${PROGRESS} ${Math.round((ended / all) * 100)}%`),
-    )
-
-  async function paint(task: Task, to: number): Promise<Commit | undefined> {
+  async function applyColor(task: Task, to: number): Promise<Commit | undefined> {
     const zone = current.value
     const color = zone?.data[to]
-    if (!color || to === zone.pick) return
+    if (!color || to === zone.colorIndex) return
     task.showLoading('加载中')
-    await loadImages(Object.values(zoneLayers([color])).flat())
+    if (!(await loadLayers(task, zoneLayers([color])))) return
     return () => {
-      keep(
-        list.value!.map((entry) => (entry === zone ? { ...zone, pick: to } : entry)),
+      setEditedZones(
+        list.value!.map((entry) => (entry === zone ? { ...zone, colorIndex: to } : entry)),
         true,
       )
-      onLook()
+      onLookChange()
     }
   }
 
@@ -91,15 +97,15 @@ export function usePackageZones({ ask, taps, onLook }: PackageContext, { car, pl
     index,
     current,
     colors,
-    /** They no longer wear the scheme's own colours. */
+    /** True if staff have changed the colour of a zone. */
     isRecolored,
-    /** Names of all zones' colours. */
+    /** Names of the applied colours of all zones. */
     title: computed(() => colors.value.flatMap((color) => color?.title ?? []).join(' + ')),
-    load,
-    keep,
+    loadZones,
+    setEditedZones,
     enter,
     setZone: (to: number) => (index.value = to),
-    setColor: (to: number) => taps.run('color', to, () => taskRunner.run((task) => paint(task, to))),
+    setColor: (to: number) => taps.run('color', to, () => taskRunner.run((task) => applyColor(task, to))),
   })
 }
-export type Zones = ReturnType<typeof usePackageZones>
+export type PackageZones = ReturnType<typeof usePackageZones>

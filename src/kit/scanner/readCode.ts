@@ -1,12 +1,12 @@
 import jsQR from 'jsqr'
 
-/** Larger pictures take longer and are not read better. */
+/** Pictures are reduced to this size, because larger ones take longer without better results. */
 const LONGEST_SIDE_PX = 960
 
 const canvas = document.createElement('canvas')
 const context = canvas.getContext('2d', { willReadFrequently: true })!
 
-/** The text of the QR code in a picture or a frame of the camera. */
+/** Returns the text of the QR code in a picture or video frame, or undefined if there is none. */
 export function readCode(picture: HTMLVideoElement | ImageBitmap): string | undefined {
   const [width, height] =
     picture instanceof HTMLVideoElement

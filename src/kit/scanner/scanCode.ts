@@ -2,7 +2,7 @@ import { createApp } from 'vue'
 
 let isOpen = false
 
-/** Shows the camera until a code is read; false when the user turns back, or when it is open already. */
+/** Opens the scanner and returns the text of the QR code. Returns false if the user went back or the scanner is open already. */
 export async function scanCode(): Promise<string | false> {
   if (isOpen) return false
   isOpen = true

@@ -2,12 +2,12 @@ import { parseUrl } from '@/base/parseUrl'
 
 type FrameAddress = { kind: 'own' | 'foreign'; href: string; origin: string } | undefined
 
-/** Whether a web view opens it. */
+/** Returns true if a web view may open this address. */
 export const canShow = (src: string) => !!frameAddress(src, location.href)
 
 /**
- * Our own web pages stand below /static/ and get the bridge, other web addresses are shown without it, and
- * anything else ("javascript:", "data:", a page of the app itself) is refused.
+ * Returns the address for the iframe. Our own web pages are below /static/ and get the bridge; other http(s) pages are shown
+ * without it. Returns undefined for everything else, such as "javascript:", "data:" and pages of the app itself.
  */
 export function frameAddress(src: string, base: string): FrameAddress {
   const url = src ? parseUrl(src, base) : undefined

@@ -5,7 +5,7 @@ import type { KitBridge } from '../types'
 
 interface OwnFrame {
   window: () => Window | null | undefined
-  /** Called once by each page that the frame loads. */
+  /** Creates the bridge. Called once by each page that is loaded in the frame. */
   bridge: () => KitBridge
 }
 
@@ -13,12 +13,12 @@ const frames = new Set<OwnFrame>()
 
 declare global {
   interface Window {
-    /** Our web pages ask for their bridge at the top of their head; see `scripts/vite/webPages.ts`. */
+    /** Called by our web pages at the top of their head to get their bridge; see `scripts/vite/webPages.ts`. */
     kitBridgeOf?: (frame: Window) => KitBridge | undefined
   }
 }
 
-/** Answers the frames that the kit opened, and no other. A foreign page can't even ask. */
+/** Returns a bridge only to frames that the kit has opened. Pages of other origins can't call this function. */
 window.kitBridgeOf = (frame) => [...frames].find((own) => own.window() === frame)?.bridge()
 
 export function addFrame(frame: OwnFrame): () => void {
@@ -35,7 +35,7 @@ interface BridgeOwner {
 }
 
 export function makeBridge({ backHooks, onStarted, onMessage }: BridgeOwner): KitBridge {
-  // A record of another frame, perhaps a reactive one there, becomes a plain one of this page.
+  // Copy values from the other frame, because they may be reactive objects that belong to that page.
   const copy = <T>(value: T): T => (value === undefined ? value : JSON.parse(JSON.stringify(value)))
   return {
     getStorage(key) {

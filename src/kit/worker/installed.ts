@@ -10,7 +10,7 @@ export async function markInstalled(installed: InstalledPackage): Promise<void> 
   await (await records()).put(INSTALLED, new Response(JSON.stringify(installed)))
 }
 
-/** The version of the last package that installed but never brought the app up. */
+/** Returns the version of the last package that was installed but failed to start the app. */
 export async function failedVersion(): Promise<string | undefined> {
   return (await (await records()).match(FAILED))?.text()
 }
@@ -18,22 +18,22 @@ export async function failedVersion(): Promise<string | undefined> {
 export async function markFailed(version: string): Promise<void> {
   await (await records()).put(FAILED, new Response(version))
   await (await records()).delete(INSTALLED)
-  await dropFiles()
+  await deletePackageFiles()
 }
 
-export async function dropFiles(except?: string): Promise<void> {
+export async function deletePackageFiles(except?: string): Promise<void> {
   for (const name of await caches.keys())
     if (name.startsWith(packageFiles('')) && name !== packageFiles(except ?? '')) await caches.delete(name)
 }
 
-/** Without the record the app starts from the server's files. The package's own go at that start: it may be running. */
+/** Removes the record of the package, so that the app starts from the server's files. The package's files are deleted at that start, because the running app may still use them. */
 export async function forgetPackage(): Promise<void> {
   await caches.delete(PACKAGES)
 }
 
 /**
- * The server has built the app anew, and that build replaces the package, or a package could keep every later build from
- * being seen. Until the build is kept the package may be all that starts without the server.
+ * Marks the package as outdated because the server has a newer build. Otherwise the package would hide all later builds. The
+ * package stays until the new build is cached, because only the package can start without a network until then.
  */
 export async function markOutdated(): Promise<void> {
   await (await records()).delete(FAILED)

@@ -1,8 +1,8 @@
-/** What the pages and the service worker have to agree on. */
+/** Names and messages that pages and service worker share. */
 export const SAVED_PATH = '/saved/'
 export const SAVED_FILES = 'saved-files'
 
-/** What is known about update packages; the files of each lie in a store of their own. */
+/** Cache with the state of the installed update package. The files of each package have a cache of their own. */
 export const PACKAGES = 'packages'
 export const INSTALLED = '/installed'
 export const FAILED = '/failed'
@@ -10,15 +10,16 @@ export const packageFiles = (version: string) => `package-${version}`
 
 export interface InstalledPackage {
   version: string
-  /** Starts of the app from this package until one succeeded. */
+  /** Number of attempts to start the app from this package, until one succeeded. */
   tries: number
+  /** True after the app has started from this package once. */
   proven: boolean
-  /** A later build of the server takes its place. */
+  /** True if the server has a newer build, which will replace the package. */
   isOutdated?: boolean
 }
 
 export type WorkerMessage =
   | { ask: 'serve this page' }
-  /** The app has come up from the files of this version. */
+  /** Sent when the app has started from the files of this version. */
   | { ask: 'started'; version: string }
   | { ask: 'keep offline' }

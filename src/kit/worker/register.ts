@@ -1,29 +1,29 @@
 import type { WorkerMessage } from './names'
 
-/** A browser that refuses the worker doesn't always say so. */
+/** Longest wait for the worker, because some browsers refuse it without an error. */
 const WAIT_MS = 10_000
 
 let started: Promise<boolean> | undefined
 
-/** Resolves to true once saved files are served to this page, to false where they can't be. */
+/** Resolves to true when the worker can serve saved files to this page, or to false if it can't. */
 export function workerReady(): Promise<boolean> {
   const late = () => new Promise<boolean>((resolve) => setTimeout(resolve, WAIT_MS, false))
   return (started ??= Promise.race([start(), late()]))
 }
 
-export async function tellWorker(message: WorkerMessage): Promise<void> {
+export async function sendToWorker(message: WorkerMessage): Promise<void> {
   const { active } = await navigator.serviceWorker.ready
   active?.postMessage(message)
 }
 
-/** Browsers take their time to look for a worker of a newer release, and only that one keeps it. */
+/** Caches the newest release for offline use. Only the worker of that release can do it, so look for an update of the worker first. */
 export async function keepOffline(): Promise<void> {
   const registration = await navigator.serviceWorker.ready
-  // Fails without a network, which needs no newer one.
+  // This fails without a network; then the current worker is used.
   await registration.update().catch(() => {})
   const next = registration.installing ?? registration.waiting
   if (next) await settled(next)
-  await tellWorker({ ask: 'keep offline' })
+  await sendToWorker({ ask: 'keep offline' })
 }
 
 const settled = (worker: ServiceWorker) =>
@@ -36,17 +36,17 @@ const settled = (worker: ServiceWorker) =>
   })
 
 async function start(): Promise<boolean> {
-  // Absent where the address is neither https nor this device itself.
+  // Service workers exist only on https and localhost.
   if (!('serviceWorker' in navigator)) return false
   try {
     await navigator.serviceWorker.register('/sw.js')
     await navigator.serviceWorker.ready
     if (navigator.serviceWorker.controller) return true
-    // After the first visit, and after a reload that went past the worker, it has to be asked.
+    // On the first visit, and after a forced reload, the worker doesn't control the page until it is asked to.
     const controlled = new Promise<void>((resolve) =>
       navigator.serviceWorker.addEventListener('controllerchange', () => resolve(), { once: true }),
     )
-    await tellWorker({ ask: 'serve this page' })
+    await sendToWorker({ ask: 'serve this page' })
     await controlled
     return true
   } catch (error) {

@@ -1,21 +1,21 @@
 /**
- * The app's own files, for starts without the server. What is kept changes from one release to the next in a single
- * step, once all files of the new one are here: whatever was interrupted before, the earlier one starts.
+ * Caches the app's own files, so that it starts without a network. The cache switches to a new release in a single step when
+ * all its files have been downloaded. If the download is interrupted, the previous release still starts.
  */
 
-/** Written in by the build: every file of the app; none while developing. */
+/** Inserted by the build: an id and the list of all files. The list is empty during development. */
 declare const RELEASE: { id: string; files: string[] }
-// The build writes the whole list wherever the name stands.
+// Use RELEASE only here, because the build inserts the whole list at each place where the name is used.
 const release = RELEASE
 
-/** Holds the scripts of all releases, since their names change with their content, and what belongs to none. */
-const COMMON = 'release'
-const common = () => caches.open(COMMON)
+/** Name of the cache with the scripts of all releases, whose names contain a hash of their content, and files that belong to no release. */
+const SHARED_CACHE = 'release'
+const sharedCache = () => caches.open(SHARED_CACHE)
 export const SETTINGS = '/settings.js'
-/** Names the release that is kept whole. */
-const KEPT = '/release-id'
-/** Holds the pages, pictures and the like of one release. */
-const ownFiles = (id: string) => `release-${id}`
+/** Key of the id of the release that is cached completely. */
+const CACHED_ID = '/release-id'
+/** Name of the cache with the other files of a release, such as pages and pictures. */
+const releaseCache = (id: string) => `release-${id}`
 
 const START = '/index.html'
 const SERVER_WAIT_MS = 3000
@@ -24,27 +24,27 @@ export const isBuilt = release.files.length > 0
 const released = new Set([...release.files, SETTINGS])
 export const isReleased = (path: string) => released.has(path)
 export const isScript = (path: string) => path.startsWith('/assets/')
-const isCommon = (path: string) => isScript(path) || path === SETTINGS
+const isShared = (path: string) => isScript(path) || path === SETTINGS
 
-const keptRelease = async () => (await (await common()).match(KEPT))?.text()
+const cachedReleaseId = async () => (await (await sharedCache()).match(CACHED_ID))?.text()
 
 async function cachedFile(path: string): Promise<Response | undefined> {
-  const id = !isCommon(path) && (await keptRelease())
-  const own = id && (await caches.match(path, { cacheName: ownFiles(id) }))
-  return own || (await common()).match(path)
+  const id = !isShared(path) && (await cachedReleaseId())
+  const own = id && (await caches.match(path, { cacheName: releaseCache(id) }))
+  return own || (await sharedCache()).match(path)
 }
 
 /**
- * Past the browser's own cache, which may answer with a page of an earlier release for days. Copied, since browsers
- * refuse a kept page to which the server has redirected.
+ * Downloads a file. Except for scripts, the HTTP cache is revalidated, because it may contain pages of an earlier release.
+ * The response is copied, because browsers refuse to show a cached page that was redirected.
  */
-async function ask(path: string): Promise<Response> {
+async function download(path: string): Promise<Response> {
   const { body, status, headers } = await fetch(path, { cache: isScript(path) ? 'default' : 'no-cache' })
   return new Response(body, { status, headers })
 }
 
-/** Some servers answer with a page in place of a script that they no longer have. */
-function isRight(path: string, { ok, headers }: Response): boolean {
+/** Returns true if the response has the expected type, because some servers return a page instead of a missing script. */
+function hasExpectedType(path: string, { ok, headers }: Response): boolean {
   const isPage = headers.get('content-type')?.includes('text/html')
   return ok && (isPage === undefined || isPage === path.endsWith('.html'))
 }
@@ -53,80 +53,80 @@ async function scriptsOf(page: Response): Promise<string[]> {
   return [...new Set((await page.clone().text()).match(/\/assets\/[\w.-]+/g))]
 }
 
-/** What the server has by now, or what is kept when it doesn't answer in time. */
+/** Returns the server's current file, or the cached one if the server doesn't respond in time. */
 export async function releasedFile(path: string): Promise<Response> {
-  const kept = await cachedFile(path)
-  const asked = ask(path).then(async (answer) => {
+  const cached = await cachedFile(path)
+  const asked = download(path).then(async (answer) => {
     const isUsable =
-      isRight(path, answer) &&
+      hasExpectedType(path, answer) &&
       (path === START ? await cacheStartPage(answer) : await cacheShared(path, answer))
-    return isUsable ? answer : (kept ?? answer)
+    return isUsable ? answer : (cached ?? answer)
   })
-  if (!kept) return asked
-  const late = new Promise<Response>((resolve) => setTimeout(resolve, SERVER_WAIT_MS, kept))
-  return Promise.race([asked.catch(() => kept), late])
+  if (!cached) return asked
+  const late = new Promise<Response>((resolve) => setTimeout(resolve, SERVER_WAIT_MS, cached))
+  return Promise.race([asked.catch(() => cached), late])
 }
 
-/** Without room for it the answer serves all the same. */
+/** Caches a response. If the storage is full, the response is used without being cached. */
 async function cacheShared(path: string, answer: Response): Promise<true> {
-  if (isCommon(path)) await (await common()).put(path, answer.clone()).catch(() => {})
+  if (isShared(path)) await (await sharedCache()).put(path, answer.clone()).catch(() => {})
   return true
 }
 
-/** A new release shows nothing without the scripts that its start page names: false when one of them can't be had. */
+/** Downloads the scripts of a new start page. Returns false if one is missing, because the new release can't start then. */
 async function cacheStartPage(page: Response): Promise<boolean> {
   const scripts = await scriptsOf(page)
   const keep = async (path: string) => {
     if (await caches.match(path)) return true
-    const script = await ask(path)
-    return isRight(path, script) && cacheShared(path, script)
+    const script = await download(path)
+    return hasExpectedType(path, script) && cacheShared(path, script)
   }
   const isWhole = (await Promise.all(scripts.map(keep))).every(Boolean)
-  // Until a first release is whole, its start page does for a start.
-  if (isWhole && scripts.length && !(await keptRelease()))
-    await (await common()).put(START, page.clone()).catch(() => {})
+  // Cache the start page already, if no release has been cached completely yet.
+  if (isWhole && scripts.length && !(await cachedReleaseId()))
+    await (await sharedCache()).put(START, page.clone()).catch(() => {})
   return isWhole
 }
 
-/** The very first start came before the worker, which would have nothing to show at the next one without the server. */
+/** Caches the start page and settings of the first visit, which were loaded before the worker was installed. */
 export async function cacheFirstStart(): Promise<void> {
   if (isBuilt && !(await cachedFile(START))) await Promise.all([START, SETTINGS].map(releasedFile))
 }
 
 /**
- * Fetches what the app hasn't asked for yet, so that pages open offline that were never visited. True when all is here.
- * Files of earlier releases go at the start after that: until then the app that is open may be running from them.
+ * Downloads all files of the release that aren't cached yet, so that every page opens offline. Returns true if the release is
+ * complete. Files of earlier releases are deleted only at the next call, because the running app may still need them.
  */
 export async function cacheRelease(): Promise<boolean> {
-  const [shared, own] = [await common(), await caches.open(ownFiles(release.id))]
-  if ((await keptRelease()) === release.id && (await own.match(START))) {
-    await dropEarlier(shared)
+  const [shared, own] = [await sharedCache(), await caches.open(releaseCache(release.id))]
+  if ((await cachedReleaseId()) === release.id && (await own.match(START))) {
+    await deleteEarlierReleases(shared)
     return true
   }
   let isComplete = true
   for (const path of released) {
-    const place = isCommon(path) ? shared : own
+    const place = isShared(path) ? shared : own
     if (await place.match(path)) continue
-    const answer = await ask(path)
-    if (isRight(path, answer) && (await isOfRelease(path, answer))) await place.put(path, answer)
+    const answer = await download(path)
+    if (hasExpectedType(path, answer) && (await isOfRelease(path, answer))) await place.put(path, answer)
     else isComplete = false
   }
-  if (isComplete) await shared.put(KEPT, new Response(release.id))
+  if (isComplete) await shared.put(CACHED_ID, new Response(release.id))
   return isComplete
 }
 
-/** The server may have gone on to the next release meanwhile, whose pages name other scripts. */
+/** Returns true if a page belongs to this release. The server may have a newer one meanwhile, whose pages use other scripts. */
 async function isOfRelease(path: string, answer: Response): Promise<boolean> {
   if (!path.endsWith('.html')) return true
   const scripts = await scriptsOf(answer)
   return scripts.length > 0 && scripts.every(isReleased)
 }
 
-async function dropEarlier(shared: Cache): Promise<void> {
+async function deleteEarlierReleases(shared: Cache): Promise<void> {
   for (const name of await caches.keys())
-    if (name.startsWith(ownFiles('')) && name !== ownFiles(release.id)) await caches.delete(name)
+    if (name.startsWith(releaseCache('')) && name !== releaseCache(release.id)) await caches.delete(name)
   for (const { url } of await shared.keys()) {
     const { pathname } = new URL(url)
-    if (pathname !== KEPT && !(isCommon(pathname) && isReleased(pathname))) await shared.delete(url)
+    if (pathname !== CACHED_ID && !(isShared(pathname) && isReleased(pathname))) await shared.delete(url)
   }
 }

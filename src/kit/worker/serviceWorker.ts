@@ -1,9 +1,9 @@
 /**
- * Serves the files that the app has saved, the app itself when there is no network, and an installed update
+ * The service worker. It serves saved files, the cached app if there is no network, and the files of an installed update
  * package in place of the server's files.
  */
 import {
-  dropFiles,
+  deletePackageFiles,
   forgetOutdated,
   forgetPackage,
   installedPackage,
@@ -22,15 +22,17 @@ import {
   SETTINGS,
 } from './release'
 
-interface Lasting extends Event {
+interface ExtendableEvent extends Event {
   waitUntil(work: Promise<unknown>): void
 }
 interface Worker {
-  addEventListener(type: 'install' | 'activate', hook: (event: Lasting) => void): void
-  addEventListener(type: 'message', hook: (event: Lasting & { data: WorkerMessage }) => void): void
+  addEventListener(type: 'install' | 'activate', hook: (event: ExtendableEvent) => void): void
+  addEventListener(type: 'message', hook: (event: ExtendableEvent & { data: WorkerMessage }) => void): void
   addEventListener(
     type: 'fetch',
-    hook: (event: Lasting & { request: Request; respondWith(answer: Promise<Response>): void }) => void,
+    hook: (
+      event: ExtendableEvent & { request: Request; respondWith(answer: Promise<Response>): void },
+    ) => void,
   ): void
   skipWaiting(): Promise<void>
   clients: { claim(): Promise<void> }
@@ -39,7 +41,7 @@ const worker = self as unknown as Worker
 
 worker.addEventListener('install', () => void worker.skipWaiting())
 
-// A worker activates once for each build that the server offers.
+// This event occurs once for each new build of the server.
 worker.addEventListener('activate', (event) =>
   event.waitUntil(markOutdated().then(() => worker.clients.claim())),
 )
@@ -67,9 +69,9 @@ async function savedFile(path: string): Promise<Response> {
 let installed: Promise<InstalledPackage | undefined> | undefined
 
 async function appFile(request: Request, path: string): Promise<Response> {
-  // Where nothing can be noted down, as on a full device, the app starts from the server's files.
+  // If the state can't be stored, for example because the device is full, start from the server's files.
   if (path === '/index.html') installed = startInstalled().catch(() => undefined)
-  // An app that was open when the server or a package brought a new version goes on with its own scripts.
+  // Serve cached scripts first, because an open app continues with its own version when a new one has arrived.
   const kept = isScript(path) && (await caches.match(path))
   if (kept) return kept
   const current = path === SETTINGS ? undefined : await (installed ??= installedPackage())
@@ -80,11 +82,11 @@ async function appFile(request: Request, path: string): Promise<Response> {
   return isReleased(path) ? releasedFile(path) : fetch(request)
 }
 
-/** A package is given up when its files are gone, or when twice it didn't bring the app up. */
+/** Returns the package to start from. It is discarded if its files are missing or if two starts have failed. */
 async function startInstalled(): Promise<InstalledPackage | undefined> {
   const current = await installedPackage()
   if (!current) {
-    await dropFiles()
+    await deletePackageFiles()
     return undefined
   }
   if (!(await (await caches.open(packageFiles(current.version))).match('/index.html'))) {
@@ -104,7 +106,7 @@ async function proveInstalled(version: string): Promise<void> {
   const current = await installedPackage()
   if (current?.version !== version || current.proven) return
   await markInstalled({ ...current, proven: true })
-  await dropFiles(version)
+  await deletePackageFiles(version)
 }
 
 async function keepOffline(): Promise<void> {

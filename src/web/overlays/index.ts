@@ -6,7 +6,7 @@ import { type Loading, hideModal, type LoadingVariant, noModal, overlays } from 
 
 export { hideModal }
 
-/** Takes away the overlay that it came with, and no other. */
+/** Closes the overlay that returned it, and no other one. */
 type Closer = () => void
 
 let isMounted = false
@@ -29,16 +29,16 @@ function close(variant: LoadingVariant, id: number) {
   overlays.loadings[variant] = overlays.loadings[variant].filter((loading) => loading.id !== id)
 }
 
-/** Its steps come from one piece of work after another. It belongs to the last: closers of earlier steps do nothing. */
-function advance(variant: 'progress' | 'model', texts: Omit<Loading, 'id'>, percent: string): Closer {
+/** Shows the next progress of an overlay that several tasks update one after another. Only the latest returned function closes it. */
+function updateProgress(variant: 'progress' | 'model', texts: Omit<Loading, 'id'>, percent: string): Closer {
   overlays.loadings[variant] = []
   const { id } = open(variant, texts)
   const reached = /^\s*(\d+(?:\.\d+)?)\s*%/.exec(percent)?.[1]
-  if (reached) overlays.reached[variant] = Number(reached)
+  if (reached) overlays.percentages[variant] = Number(reached)
   return () => close(variant, id)
 }
 
-/** Closes every overlay. A task that may not be alone uses the closer it was given. */
+/** Closes all loading overlays. To close a single one, call the function that was returned when it was opened. */
 export function hideLoading() {
   for (const variant of Object.keys(overlays.loadings) as LoadingVariant[]) overlays.loadings[variant] = []
 }
@@ -68,33 +68,33 @@ function openTimedLoading(
   }
 }
 
-/** Busy, with the page in sight. With a duration a percentage runs along. */
+/** Shows a loading overlay over the visible page. With a duration it also counts a percentage up. */
 export const showLoading = (title = '', durationMs?: number, end?: () => void) =>
   openTimedLoading('plain', title, durationMs, end)
-/** Busy, with the page hidden. */
+/** Shows a loading overlay that hides the page. */
 export const showLoading3 = (title = '', durationMs?: number, end?: () => void) =>
   openTimedLoading('dark', title, durationMs, end)
 
 /**
- * How far layer work is: "正在切换DIY数据 ", " 37%". It takes the place of the cover under which it began, and with it the
- * way to end that.
+ * Shows the progress of work on layers, for example "正在切换DIY数据 " and " 37%". It replaces the plain loading overlay and
+ * takes over its cancel function.
  */
 export function initShowLoading(action: string, percent: string, end?: () => void): Closer {
   const { plain, progress } = overlays.loadings
   const before = [...plain, ...progress].findLast((loading) => loading.end)
   overlays.loadings.plain = []
-  return advance('progress', { title: action, percent, end: end ?? before?.end }, percent)
+  return updateProgress('progress', { title: action, percent, end: end ?? before?.end }, percent)
 }
 
-/** How far a car model is: "37%". Type 2 shows it over the picture given, any other on a road. */
+/** Shows the loading progress of a car model, for example "37%": over the given picture for type 2, otherwise as a car on a road. */
 export function swcShowLoading(title: string, type?: number | string, picture?: string): Closer {
   overlays.modelPicture ??= Number(type) === 2 && picture ? picture : false
-  return advance('model', { title: `加载中 ${title}`, percent: '' }, title)
+  return updateProgress('model', { title: `加载中 ${title}`, percent: '' }, title)
 }
 
 /**
- * Asks. The confirm button leaves the dialog open: `enter` closes it with `hideModal` when its work allows. There is one
- * dialog at a time.
+ * Opens a dialog. Its confirm button calls `enter`, which has to close the dialog with `hideModal`. Only one dialog is open at
+ * a time.
  */
 export function showModal(settings: Partial<PromptSettings>) {
   mountOnce()
@@ -102,7 +102,7 @@ export function showModal(settings: Partial<PromptSettings>) {
   overlays.modal = { ...noModal(), ...settings }
 }
 
-/** Answers an open question with "取消", as another one or another page takes its place. */
+/** Closes the open dialog as if "取消" was tapped, because another dialog or page replaces it. */
 export function cancelModal() {
   const { modal } = overlays
   hideModal()
@@ -118,7 +118,7 @@ export function showToast(text: string, durationMs?: number) {
   toastTimer = setTimeout(() => (overlays.toast.isShown = false), durationMs || 2000)
 }
 
-/** Offers another try without covering the page. */
+/** Shows a message with "重试" that doesn't block the page. */
 export function offerRetry(text: string, retry: () => void): Closer {
   mountOnce()
   const offer = {

@@ -27,7 +27,7 @@ beforeEach(() => {
   hideModal()
 })
 
-test('a task that was overtaken leaves the overlay to its successor', async () => {
+test('a task that was replaced does not close the overlay of the newer task', async () => {
   const closeOld = showLoading('切换部位中')
   const closeNew = showLoading('加载中')
   expect(await visible()).toBe('加载中')
@@ -42,7 +42,7 @@ test('a task that was overtaken leaves the overlay to its successor', async () =
   expect(await visible()).toBe('')
 })
 
-test('a timed overlay counts up and closes by itself', async () => {
+test('an overlay with a duration counts up and closes by itself', async () => {
   showLoading('生成中', 300)
   vi.advanceTimersByTime(90)
   expect(await visible()).toBe('生成中30%')
@@ -50,7 +50,7 @@ test('a timed overlay counts up and closes by itself', async () => {
   expect(await visible()).toBe('')
 })
 
-test('layer work moves one bar, which takes the place of the plain overlay', async () => {
+test('progress of layer work is shown in one bar, which replaces the plain overlay', async () => {
   showLoading('加载中')
   const closeOld = initShowLoading('正在切换DIY数据 ', ' 0%')
   initShowLoading('正在切换DIY数据 ', ' 50%')
@@ -65,7 +65,7 @@ test('layer work moves one bar, which takes the place of the plain overlay', asy
   expect(await visible()).toBe('')
 })
 
-test('the first look of the model screen is kept', async () => {
+test('the background of the model overlay is set by the first call and kept', async () => {
   swcShowLoading('0%', '1', 'cover.jpg')
   swcShowLoading('150%', '2', 'cover.jpg')
   expect(await visible()).toBe('加载中 150%')
@@ -73,7 +73,7 @@ test('the first look of the model screen is kept', async () => {
   expect(find('img')).toBeNull()
 })
 
-test('a toast replaces the one before it and stays its own time', async () => {
+test('a toast replaces the previous one and stays visible for its own duration', async () => {
   showToast('一')
   vi.advanceTimersByTime(1000)
   showToast('二')
@@ -85,7 +85,7 @@ test('a toast replaces the one before it and stays its own time', async () => {
   expect(overlays.toast.isShown).toBe(false)
 })
 
-test('a dialog starts from its defaults and is closed by whoever answers it', async () => {
+test('each dialog starts with the default texts and stays open until its handler closes it', async () => {
   const tap = (label: string) =>
     [...document.querySelectorAll('button')].find(({ textContent }) => textContent.trim() === label)!.click()
   const enter = vi.fn()
@@ -110,14 +110,14 @@ test('a dialog starts from its defaults and is closed by whoever answers it', as
   expect(enter).toHaveBeenCalledOnce()
 })
 
-test('a question that another one replaces is answered with "取消"', () => {
+test('a dialog that is replaced by another one is answered with "取消"', () => {
   const [first, second] = [vi.fn(), vi.fn()]
   showModal({ cancel: first })
   showModal({ cancel: second })
   expect([first.mock.calls.length, second.mock.calls.length]).toEqual([1, 0])
 })
 
-test('the back key ends a share under its cover, and else leads out; a dialog closes first', async () => {
+test('the back key closes a dialog, then cancels a running share, then leaves the page', async () => {
   const hooks = new Set<() => boolean | void>()
   const onBackPress = (hook: () => boolean | void) => {
     hooks.add(hook)
@@ -146,7 +146,7 @@ test('the back key ends a share under its cover, and else leads out; a dialog cl
   vi.unstubAllGlobals()
 })
 
-test('a page that stays covered can be left, however its covers follow each other', async () => {
+test('a back button appears when loading overlays block the page for 10 s, even if several follow each other', async () => {
   const leave = vi.fn()
   overlays.leave = leave
   const close = showLoading('加载中')

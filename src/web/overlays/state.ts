@@ -2,17 +2,17 @@ import { reactive } from 'vue'
 import type { PromptSettings } from '@/components/Prompt.vue'
 
 /**
- * The looks of a full-screen overlay: busy over the visible page, busy over a hidden page, the progress of layer
- * work, and the loading of a car model.
+ * Variants of the loading overlay. "plain": over the visible page; "dark": hides the page; "progress": progress of work on
+ * layers; "model": a car model is loading.
  */
 export type LoadingVariant = 'plain' | 'dark' | 'progress' | 'model'
 
 export interface Loading {
   id: number
   title: string
-  /** As shown; empty hides it. */
+  /** Text with the percentage. Empty: hidden. */
   percent: string
-  /** Ends what it stands for, where staff may. */
+  /** Cancels the task. Undefined if staff can't cancel it. */
   end?: () => void
 }
 
@@ -25,19 +25,19 @@ export const noModal = (): PromptSettings => ({
 })
 
 export const overlays = reactive({
-  /** Of each look the last one is on screen; those of other tasks wait under it. */
+  /** Open overlays by variant. Only the last one of each variant is visible. */
   loadings: { plain: [], dark: [], progress: [], model: [] } as Record<LoadingVariant, Loading[]>,
-  /** How far the bars are, 0 to 100. A text without a number leaves them where they are. */
-  reached: { progress: 0, model: 0 },
-  /** Chosen by the first call of the page and kept. */
+  /** Progress of the bars, 0 to 100. A text without a number doesn't change it. */
+  percentages: { progress: 0, model: 0 },
+  /** Background for loading car models. Set by the first call and kept. */
   modelPicture: undefined as string | false | undefined,
-  /** Leads out of the page; offered over a cover that lasts. */
+  /** Leaves the page. Offered if a loading overlay stays open for long. */
   leave: undefined as (() => unknown) | undefined,
   modal: undefined as PromptSettings | undefined,
   toast: { text: '', isShown: false },
-  /** Something is missing that can be asked for once more. */
+  /** Message with "重试", for example for missing pictures. */
   retry: undefined as { text: string; again: () => void } | undefined,
-  /** What is missing can't be seen at the moment, since something else lies over it. */
+  /** True while the message is hidden, because something else covers the picture that it is about. */
   isRetryHidden: false,
 })
 

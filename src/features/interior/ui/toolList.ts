@@ -5,17 +5,17 @@ import type { InteriorEditor } from '../editor'
 interface Tool {
   title: string
   icon: Component
-  /** Of tools that stay on. */
+  /** Only for tools that are switched on and off. */
   isOn?: boolean
   use(): unknown
 }
 
-/** What staff can do with the picture in the open menu; each bar shows it in a look of its own. */
+/** The tools that are available in the open menu. Both tool bars use this list. */
 export function toolsOf(editor: InteriorEditor): Tool[] {
-  const { frame, panorama, tools, edition } = editor
+  const { pageState, panorama, tools, edition } = editor
   const { share, bars } = edition
   const kinds: readonly string[] = share.kinds
-  const isInParts = frame.menu === 'parts'
+  const isInParts = pageState.menu === 'parts'
   const isWhole = !panorama.isComparing
   const hasAll = !isInParts || bars.diy !== 'list'
   const isListed = kinds.includes('list') || (isInParts && kinds.includes('preview'))
@@ -26,7 +26,7 @@ export function toolsOf(editor: InteriorEditor): Tool[] {
       title: '教程',
       icon: CirclePlay,
       isOffered: edition.tools.tutorials && isWhole,
-      use: () => (frame.isWatchingTutorials = true),
+      use: () => (pageState.isWatchingTutorials = true),
     },
     {
       title: isWhole ? '对比' : '关闭对比',

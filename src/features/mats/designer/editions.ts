@@ -1,11 +1,11 @@
-/** The two pages of the mat designer. */
+/** Differences between the two pages of the mat designer. */
 export interface DesignerEdition {
-  /** Colours come in families, else in one list. */
+  /** Colours are grouped in families. Otherwise there is a single list. */
   hasFamilies: boolean
   hasPanorama: boolean
   hasFullScreen: boolean
   hasColorSearch: boolean
-  /** Colours are large at first, with their names. */
+  /** Shows large colours with their names at the start. */
   startsLarge: boolean
 }
 export const designerEditions = {

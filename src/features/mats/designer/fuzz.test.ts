@@ -1,11 +1,11 @@
 import { expect, test, vi } from 'vitest'
 
-vi.mock('@/features/editor2d/pictures', () => import('../../../../tests/stillPictures'))
+vi.mock('@/features/editor2d/pictures', () => import('../../../../tests/fakeImages'))
 
 import { chosenOf } from '@/editor/cascade'
-import { NO_LAYER } from '@/features/editor2d/record'
+import { NO_LAYER } from '@/features/editor2d/schemeLayers'
 import { type RandomResponses, runFuzzTest } from '../../../../tests/fuzz'
-import { oneOf, staff, stillDesk } from '../../../../tests/editor2dHarness'
+import { oneOf, createTapCheck, createEditor2dHarness } from '../../../../tests/editor2dHarness'
 import { designerList } from './list'
 import { type Designer, type DesignerLevels, useDesigner } from './useDesigner'
 
@@ -32,12 +32,12 @@ const priceOf = (attrs: string) =>
     0,
   )
 
-const open = (isDressed: boolean) => async (chance: RandomResponses) => {
-  const harness = stillDesk(
+const open = (hasOpenArea: boolean) => async (chance: RandomResponses) => {
+  const harness = createEditor2dHarness(
     {
       getMatData: () => [car(1), car(2)],
       getMatParts: () => ({ list: [area(234, 'dc'), area(233, 'mc')] }),
-      // What is on offer depends on all that was chosen before.
+      // Each list depends on all choices above it.
       getMatAttrs({ mat_series_id, pattern, material, texture, is_color_series }) {
         const of = [mat_series_id, pattern, material, texture].filter(Boolean).length
         const colors = (family: number) => [option(family * 10 + 1), option(family * 10 + 2)]
@@ -49,18 +49,24 @@ const open = (isDressed: boolean) => async (chance: RandomResponses) => {
     },
     chance,
   )
-  const { ask, ui, saved, toasts, tap } = harness
-  const editor = useDesigner({ ask, ui, hasFamilies: true, saved, refused: (word) => void toasts.push(word) })
+  const { ask, ui, downloadImage, toasts, tap } = harness
+  const editor = useDesigner({
+    ask,
+    ui,
+    hasFamilies: true,
+    downloadImage,
+    onRefused: (message) => void toasts.push(message),
+  })
   await tap(editor.start)
   const menus = { cars: () => {}, dc: () => editor.openArea(0), mc: () => editor.openArea(1) }
-  if (isDressed) await tap(menus.dc)
+  if (hasOpenArea) await tap(menus.dc)
   const names = () => editor.layers.map(({ src }) => src.split('/').at(-1)!)
   const look = () => [names(), designerList(editor.parts, editor.total)]
   return {
     ...harness,
     editor,
     names,
-    staff: staff({ ...harness, menus, menu: isDressed ? 'dc' : 'cars', look }),
+    tapCheck: createTapCheck({ ...harness, menus, menu: hasOpenArea ? 'dc' : 'cars', look }),
     look,
   }
 }
@@ -74,10 +80,10 @@ const choose = (at: 'dc' | 'mc', level: keyof DesignerLevels) =>
   }))
 const LEVELS = ['series', 'material', 'texture', 'family', 'color'] as const
 
-test('whatever staff tap, a mat that is put together has one picture, list and price', () =>
+test('after random taps, the picture, list and price of a designed mat belong together', () =>
   runFuzzTest<Harness>({
-    starts: { bare: open(false), dressed: open(true) },
-    leave: ({ ui }) => ui.end(),
+    starts: { 'no area': open(false), 'open area': open(true) },
+    leave: ({ ui }) => ui.dispose(),
     taps: {
       car: oneOf('cars', (designer: Designer) => ({
         things: designer.cars,
@@ -94,8 +100,8 @@ test('whatever staff tap, a mat that is put together has one picture, list and p
       ),
     },
     look: ({ look }) => look(),
-    invariants({ editor, names, staff }) {
-      staff.check()
+    invariants({ editor, names, tapCheck }) {
+      tapCheck.check()
       const { parts, car, originalColor, total } = editor
       const dressed = parts.filter(({ layer }) => layer)
       expect(names()[0]).toBe(originalColor!.view[0]!.image_path)

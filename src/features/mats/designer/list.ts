@@ -3,11 +3,11 @@ import type { EditorList } from '@/features/share/editorLists'
 import { listRow } from '@/features/share/listRows'
 import type { DesignerPart } from './useDesigner'
 
-/** A bottom is priced by its texture, every other part by its material. */
+/** The price of a bottom depends on its texture, that of all other parts on their material. */
 const priceOf = ({ area, applied }: DesignerPart) =>
   chosenOf(area.named === 'dc' ? applied.texture : applied.material)?.price
 
-/** What the car wears, one row of five cells for each part. */
+/** The list of the mat, with one row of five cells for each part. */
 export function designerList(parts: DesignerPart[], total: number): EditorList {
   const rows = parts.flatMap((part) => {
     const { area, applied, layer } = part

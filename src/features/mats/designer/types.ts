@@ -1,15 +1,15 @@
 import type { MatCar, MatOption, MatOriginalColor } from '../types'
 
-/** What the mat designer reads of the server's records, which are never written to. */
+/** Records of the server for the mat designer. They are never changed. */
 export interface DesignerCar extends MatCar {
-  interior: DesignerStock[]
+  interior: DesignerOriginalColor[]
 }
-export interface DesignerStock extends MatOriginalColor {
-  /** Nothing, or the number 0, where the interior has no panorama. */
+export interface DesignerOriginalColor extends MatOriginalColor {
+  /** Empty or the number 0 if the interior has no panorama. */
   cube_zip?: number | string | null
 }
 
-/** A part of the mat, with the series in which it is offered. */
+/** A part of the mat, with the series that it is available in. */
 export interface MatArea {
   id: number
   named: string
@@ -25,7 +25,7 @@ declare module '@/net/apiTypes' {
   interface ApiData {
     getMatData: DesignerCar[]
     getMatParts: { list: MatArea[] }
-    /** Patterns, then materials, textures, and colours, which may come in families. */
+    /** Depending on the parameters: patterns, materials, textures, colours or families of colours. */
     getMatAttrs: { attr_type_alias: string; data: ColorFamily[] }
   }
   interface ApiParams {

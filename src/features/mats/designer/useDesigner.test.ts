@@ -1,10 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 
-vi.mock('@/features/editor2d/pictures', () => import('../../../../tests/stillPictures'))
+vi.mock('@/features/editor2d/pictures', () => import('../../../../tests/fakeImages'))
 
-import { NO_LAYER } from '@/features/editor2d/record'
-import { NO_ANSWER } from '@/net/apiResult'
-import { cdn } from '../../../../tests/stillPictures'
+import { NO_LAYER } from '@/features/editor2d/schemeLayers'
+import { NETWORK_ERROR } from '@/net/apiResult'
+import { cdn } from '../../../../tests/fakeImages'
 import { designerList } from './list'
 import { useDesigner } from './useDesigner'
 import { testUi } from '../../../../tests/testUi'
@@ -25,7 +25,7 @@ const area = (id: number, named: string, ...mat_series: ReturnType<typeof series
   mat_series,
 })
 
-/** Every list that the server has, by the last thing that was chosen. */
+/** All lists of the fake server. The key is the last level that was chosen. */
 const LISTS: Record<string, object[]> = {
   series: [option(1, 'mrys')],
   pattern: [option(2, 'pi', 300), option(3, 'rong', 200)],
@@ -49,7 +49,7 @@ async function start(
   } = {},
 ) {
   const lists = { ...LISTS, ...change.lists }
-  const asked: [string, Record<string, unknown> | undefined][] = []
+  const requests: [string, Record<string, unknown> | undefined][] = []
   const { ui, toasts } = testUi()
   const areas = change.areas ?? [
     area(234, 'dc', series(7)),
@@ -66,28 +66,28 @@ async function start(
   }
   const designer = useDesigner({
     ask: ((name: string, body: Record<string, unknown>) => {
-      asked.push([name, body])
+      requests.push([name, body])
       if (change.refuses?.(name))
         return Promise.resolve({ ok: false, reason: 'refused', msg: '', isReported: false })
       return Promise.resolve({ ok: true, data: answers[name]!(body), msg: '' })
     }) as never,
     ui,
     hasFamilies: true,
-    saved: (path) => new Promise((resolve) => setTimeout(resolve, 0, path)),
-    refused: (word) => toasts.push(word),
+    downloadImage: (path) => new Promise((resolve) => setTimeout(resolve, 0, path)),
+    onRefused: (message) => toasts.push(message),
   })
   await designer.start()
   await vi.waitFor(() => expect(designer.layers).toHaveLength(1))
-  return { designer, asked, toasts }
+  return { designer, requests, toasts }
 }
 
-test('an opened area is dressed at once, and keeps its choices for the next car', async () => {
-  const { designer, asked } = await start()
+test('opening an area applies its first entries, and the next car keeps the choices', async () => {
+  const { designer, requests } = await start()
   await designer.openArea(0)
   const file = (car: string, color: string) =>
     expect.stringMatching(`/jd-suv-${car}-tyfa-zj-dc-mrys-pi-ling wen-${color}.png$`)
   expect(designer.layers[1]!.src).toEqual(file('a', 'hei'))
-  const levels = asked.filter(([name]) => name === 'getMatAttrs').map(([, body]) => body)
+  const levels = requests.filter(([name]) => name === 'getMatAttrs').map(([, body]) => body)
   expect(levels).toEqual([
     { mat_series_id: 7 },
     { mat_series_id: 7, current_id: 1, pattern: 1 },
@@ -117,7 +117,7 @@ test('an opened area is dressed at once, and keeps its choices for the next car'
   expect(designer.total).toBe(1000)
 })
 
-test('a picture that the CDN lacks leaves the part priced and the floor bare', async () => {
+test('a part without a picture is listed and priced, but not drawn', async () => {
   cdn.missing.add('hei')
   const { designer, toasts } = await start()
   await designer.openArea(0)
@@ -127,7 +127,7 @@ test('a picture that the CDN lacks leaves the part priced and the floor bare', a
   expect(designerList(designer.parts, 1000).groups[0]!.rows).toHaveLength(1)
 })
 
-test('a colour whose picture gets no answer leaves the part as it was, and the next tap asks again', async () => {
+test('if the picture of a colour is lost, the part stays unchanged, and the next tap loads it again', async () => {
   const { designer, toasts } = await start()
   await designer.openArea(0)
   const look = () => [designer.layers[1]!.src, designer.total, designer.markOf('color')]
@@ -135,7 +135,7 @@ test('a colour whose picture gets no answer leaves the part as it was, and the n
   cdn.lost.add('zong')
   designer.setColor(1)
   expect(await designer.settled()).toBe(false)
-  expect([look(), toasts]).toEqual([before, [NO_ANSWER]])
+  expect([look(), toasts]).toEqual([before, [NETWORK_ERROR]])
   cdn.lost.clear()
   designer.setColor(1)
   await designer.settled()
@@ -147,15 +147,15 @@ test.each([
   [{ lists: { texture: [] } }, '没有色系数据'],
   [{ lists: { texture: [{ ...option(31, 'empty'), data: [] }] } }, '该色系没有颜色数据'],
   [{ areas: [area(234, 'dc')] }, '未授权系列数据'],
-])('what is not on offer is told: %j', async (change, word) => {
+])('an empty list shows a message: %j', async (change, message) => {
   const { designer, toasts } = await start(change as never)
   await designer.openArea(0)
-  expect(toasts).toEqual([word])
+  expect(toasts).toEqual([message])
   expect(designer.layers).toHaveLength(1)
   expect(designer.part?.layer).toBeUndefined()
 })
 
-test('while something is refused, the mat stays as it was, also after a look at another area', async () => {
+test('a refused request leaves the mat unchanged, also after opening another area', async () => {
   let refused = ''
   const { designer } = await start({ refuses: (name) => name === refused })
   refused = 'priceType'
@@ -178,7 +178,7 @@ test('while something is refused, the mat stays as it was, also after a look at 
   expect(look()).toEqual([1000, expect.stringContaining('rong-ling wen-zong'), 1])
 })
 
-test('the high side goes where the first series has none', async () => {
+test('the high side is left out if the first series has none', async () => {
   const { designer } = await start({ areas: [area(234, 'dc', series(7, 0)), area(232, 'gb', series(9))] })
   expect(designer.parts.map(({ area }) => area.named)).toEqual(['dc'])
 })

@@ -1,12 +1,12 @@
 import { computed, reactive, ref, shallowReactive, shallowRef } from 'vue'
 import {
-  loadingIn,
+  loadingIndexIn,
   chosenOf,
   resolveCascade,
   type Level,
   type Path,
-  indexIn,
-  tappedIn,
+  appliedIndexIn,
+  tappedPath,
   type Cascade,
 } from '@/editor/cascade'
 import { useTaps } from '@/editor/taps'
@@ -14,7 +14,7 @@ import { type Commit, type Task, createTaskRunner } from '@/editor/taskRunner'
 import type { EditorUi } from '@/editor/ui'
 import { layerName } from '@/features/editor2d/layerName'
 import { loadImages, fileExists, type ImageLayer } from '@/features/editor2d/pictures'
-import { NO_LAYER } from '@/features/editor2d/record'
+import { NO_LAYER } from '@/features/editor2d/schemeLayers'
 import { cdnAddress } from '@/net/address'
 import { folders } from '@/net/folders'
 import type { Ask } from '@/net/ask'
@@ -26,7 +26,7 @@ import type { ColorFamily, DesignerCar, MatArea } from './types'
 
 const HIGH_SIDE = 232
 
-/** Chosen one after another; what is on offer for each depends on all before it. */
+/** The lists of a part. Each one depends on the choices above it. */
 export interface DesignerLevels {
   series: MatArea['mat_series'][number]
   pattern: MatOption
@@ -36,36 +36,40 @@ export interface DesignerLevels {
   color: MatOption
 }
 type DesignerLevel = keyof DesignerLevels
-const ASKED = ['pattern', 'material', 'texture'] as const
+const OPTION_LEVELS = ['pattern', 'material', 'texture'] as const
 
 export interface DesignerPart {
   area: MatArea
-  /** The lists that lie open. */
+  /** The open lists. */
   path: Path<DesignerLevels>
-  /** What it is made of. Outlives a change of car: the next one is offered the same. */
+  /** The lists with the applied entries. They are kept when the car changes, and selected again for the new car. */
   applied: Path<DesignerLevels>
-  /** Address of its picture, or `NO_LAYER`; nothing while the car doesn't wear it. */
+  /** Address of its image, or `NO_LAYER`. Undefined while the mat doesn't have the part. */
   layer?: string
 }
 
-const seriesOf = ({ mat_series: items }: MatArea): Path<DesignerLevels> => ({ series: { items, index: -1 } })
+const seriesPath = ({ mat_series: items }: MatArea): Path<DesignerLevels> => ({
+  series: { items, index: -1 },
+})
 
 interface DesignerDeps {
   ask: Ask
   ui: EditorUi
-  /** Colours come in families. */
+  /** Colours are grouped in families. */
   hasFamilies: boolean
-  /** The path of a picture's saved copy; false when it can't be had, which staff have been told. */
-  saved(path: string): Promise<string | false>
-  /** Without cars and areas the page is of no use. */
-  refused(word: string): void
+  /** Returns the path of the saved copy, or false if the download failed; an error message has been shown then. */
+  downloadImage(path: string): Promise<string | false>
+  /** Called with the error message if cars or areas are refused. The page can't be used without them. */
+  onRefused(message: string): void
 }
 
-/** A mat put together from nothing: a car, then area by area series, material, texture and colour. */
-export function useDesigner({ ask, ui, hasFamilies, saved, refused }: DesignerDeps) {
-  const taps = useTaps<'car' | 'stock' | DesignerLevel>()
+/**
+ * The mat designer. Staff choose a car, then series, pattern, material, texture and colour for each area of the mat.
+ */
+export function useDesigner({ ask, ui, hasFamilies, downloadImage, onRefused }: DesignerDeps) {
+  const taps = useTaps<'car' | 'originalColor' | DesignerLevel>()
   const carTaskRunner = createTaskRunner(ui)
-  /** What the car wears loads beside the car itself: neither overtakes the other. */
+  /** Parts have their own task runner, so that loading a part and loading a car picture don't abort each other. */
   const taskRunner = createTaskRunner(ui)
 
   const cars = shallowRef<DesignerCar[]>([])
@@ -75,105 +79,105 @@ export function useDesigner({ ask, ui, hasFamilies, saved, refused }: DesignerDe
   const originalColor = computed(() => car.value?.interior[originalColorIndex.value])
   const photo = shallowRef<{ floor: string; seats: string | undefined }>()
   const isUnanswered = ref(false)
-  /** Why no car stands there: its picture didn't come, or nobody has taken one. */
-  const reason = ref<'lost' | 'nothing'>()
+  /** Why no car is shown: its picture could not be loaded, or the server has none. */
+  const failure = ref<'lost' | 'nothing'>()
 
   const parts = shallowRef<DesignerPart[]>([])
-  const open = ref(-1)
-  const part = computed(() => parts.value[open.value])
+  const partIndex = ref(-1)
+  const part = computed(() => parts.value[partIndex.value])
 
   const total = ref(0)
-  /** What the total is the price of. */
-  let referencePrice = ''
+  /** Request field with the parts that `total` is the price of. */
+  let pricedAttrs = ''
   const hasTop = ref(true)
   const hasSeats = ref(true)
-  /** The first area was opened: from now on there is something to list and to lift off. */
-  const hasBegun = ref(false)
+  /** An area with series was opened. From then on, the list and the button that hides the top layer are shown. */
+  const hasOpenedArea = ref(false)
 
   async function load(task: Task) {
     task.showLoading('加载中')
-    const [found, areas] = await Promise.all([
+    const [carsResult, areas] = await Promise.all([
       ask('getMatData', undefined, task).then(requireData),
       ask('getMatParts', undefined, task).then(requireData),
     ])
     if (!task.isCurrent()) return
-    const failed = [found, areas].find((answer) => !answer.ok)
+    const failed = [carsResult, areas].find((response) => !response.ok)
     isUnanswered.value = !!failed && !failed.ok && (failed.reason === 'lost' || isSignedOut(failed))
-    if (!found.ok || !areas.ok) {
+    if (!carsResult.ok || !areas.ok) {
       task.closeLoading()
-      if (failed && !failed.ok && !isUnanswered.value) refused(errorMessage(failed))
+      if (failed && !failed.ok && !isUnanswered.value) onRefused(errorMessage(failed))
       return
     }
-    if (!found.data.length) return refused('暂无授权车型数据')
-    cars.value = found.data
+    if (!carsResult.data.length) return onRefused('暂无授权车型数据')
+    cars.value = carsResult.data
     const { list } = areas.data
     const hidesHighSide = String(list[0]?.mat_series[0]?.is_highside ?? '') === '0'
     parts.value = list.flatMap((area) =>
       hidesHighSide && area.id === HIGH_SIDE
         ? []
-        : shallowReactive({ area, path: seriesOf(area), applied: {} }),
+        : shallowReactive({ area, path: seriesPath(area), applied: {} }),
     )
     return showCar(task, 0, 0)
   }
 
-  /** Another car stands there bare. */
-  async function showCar(task: Task, toCar: number, toStock: number): Promise<Commit | undefined> {
-    const view = cars.value[toCar]?.interior[toStock]?.view[0]
-    reason.value = undefined
+  /** Shows a car in one of its original colours. Another car starts without a mat. */
+  async function showCar(task: Task, toCar: number, toColor: number): Promise<Commit | undefined> {
+    const view = cars.value[toCar]?.interior[toColor]?.view[0]
+    failure.value = undefined
     if (!view) {
-      if (!photo.value) reason.value = 'nothing'
+      if (!photo.value) failure.value = 'nothing'
       return task.stop('该车型暂无效果图', 2000)
     }
     task.showLoading('加载中')
     const [floor, seats] = await Promise.all([
-      saved(view.image_path),
-      view.image_seat_path ? saved(view.image_seat_path) : undefined,
+      downloadImage(view.image_path),
+      view.image_seat_path ? downloadImage(view.image_seat_path) : undefined,
     ])
     if (!task.isCurrent()) return
     if (!floor || seats === false) {
-      if (!photo.value) reason.value = 'lost'
+      if (!photo.value) failure.value = 'lost'
       return task.stop('')
     }
     return () => {
       if (toCar !== carIndex.value) clear()
       carIndex.value = toCar
-      originalColorIndex.value = toStock
+      originalColorIndex.value = toColor
       photo.value = { floor, seats }
     }
   }
   function clear() {
-    taskRunner.end()
-    for (const part of parts.value) Object.assign(part, { path: seriesOf(part.area), layer: undefined })
+    taskRunner.cancel()
+    for (const part of parts.value) Object.assign(part, { path: seriesPath(part.area), layer: undefined })
     total.value = 0
-    referencePrice = ''
-    hasBegun.value = false
+    pricedAttrs = ''
+    hasOpenedArea.value = false
   }
 
-  const way = (on: DesignerPart): Cascade<DesignerLevels> => {
-    /** With what was chosen before, where it is still on offer. */
-    function offer<Name extends DesignerLevel>(
+  const createCascade = (editedPart: DesignerPart): Cascade<DesignerLevels> => {
+    /** Selects the entry that was applied before, or else the first one. Shows a message if the list is empty. */
+    function toLevel<Name extends DesignerLevel>(
       task: Task,
       name: Name,
       items: DesignerLevels[Name][] | null | undefined,
-      nothing: string,
+      emptyMessage: string,
     ): Level<DesignerLevels[Name]> {
       if (!items?.length) {
-        task.stop(nothing, 2000)
+        task.stop(emptyMessage, 2000)
         return { items: [], index: -1 }
       }
-      const before = chosenOf(on.applied[name])?.id
+      const appliedId = chosenOf(editedPart.applied[name])?.id
       return {
         items,
         index: Math.max(
           0,
-          items.findIndex(({ id }) => id === before),
+          items.findIndex(({ id }) => id === appliedId),
         ),
       }
     }
-    /** What follows the choices above a level. */
-    async function asked(task: Task, above: Path<DesignerLevels>, more = {}) {
+    /** Loads the list below the choices in `above`. */
+    async function loadLevel(task: Task, above: Path<DesignerLevels>, more = {}) {
       task.showLoading('加载中')
-      const chosen = ASKED.flatMap((name) => {
+      const chosen = OPTION_LEVELS.flatMap((name) => {
         const id = chosenOf<MatOption>(above[name])?.id
         return id === undefined ? [] : [[name, id] as const]
       })
@@ -185,59 +189,60 @@ export function useDesigner({ ask, ui, hasFamilies, saved, refused }: DesignerDe
       }
       return task.dataOrStop(await ask('getMatAttrs', body, task), '没有数据')?.data
     }
-    const option = (name: (typeof ASKED)[number]) => async (task: Task, above: Path<DesignerLevels>) => {
-      const items = await asked(task, above)
-      return items && offer(task, name, items, '没有数据')
-    }
+    const option =
+      (name: (typeof OPTION_LEVELS)[number]) => async (task: Task, above: Path<DesignerLevels>) => {
+        const items = await loadLevel(task, above)
+        return items && toLevel(task, name, items, '没有数据')
+      }
 
     return {
       loadOptions: {
-        series: (task) => offer(task, 'series', on.area.mat_series, '未授权系列数据'),
+        series: (task) => toLevel(task, 'series', editedPart.area.mat_series, '未授权系列数据'),
         pattern: option('pattern'),
         material: option('material'),
         texture: option('texture'),
         ...(hasFamilies && {
           async family(task, above) {
-            const items = await asked(task, above, { is_color_series: 1 })
-            return items && offer(task, 'family', items, '没有色系数据')
+            const items = await loadLevel(task, above, { is_color_series: 1 })
+            return items && toLevel(task, 'family', items, '没有色系数据')
           },
         }),
         async color(task, above) {
-          if (hasFamilies) return offer(task, 'color', chosenOf(above.family)!.data, '该色系没有颜色数据')
-          const items = await asked(task, above)
-          return items && offer(task, 'color', items, '没有数据')
+          if (hasFamilies) return toLevel(task, 'color', chosenOf(above.family)!.data, '该色系没有颜色数据')
+          const items = await loadLevel(task, above)
+          return items && toLevel(task, 'color', items, '没有数据')
         },
       },
       async prepare(task, at) {
         task.showLoading('加载中')
-        const attrs = priced(on, at)
-        // No colour has a price of its own.
-        const answer =
-          attrs !== referencePrice &&
+        const attrs = priceAttrs(editedPart, at)
+        // The price doesn't depend on the colour, so it is only loaded if something else has changed.
+        const response =
+          attrs !== pricedAttrs &&
           task.dataOrStop(await ask('priceType', { category: 1, type_id: 2, attrs }, task), '价格获取失败')
-        if (attrs !== referencePrice && !answer) return
-        const address = pictureOf(on, at)
-        const isThere = task.dataOrStop(await fileExists(address, task.signal))
-        if (isThere === undefined) return
-        if (isThere) await loadImages([address])
+        if (attrs !== pricedAttrs && !response) return
+        const address = imageAddress(editedPart, at)
+        const exists = task.dataOrStop(await fileExists(address, task.signal))
+        if (exists === undefined) return
+        if (exists) await loadImages([address])
         return () => {
-          Object.assign(on, { path: at, applied: at, layer: isThere ? address : NO_LAYER })
-          if (answer) total.value = Number(answer.price.price) || 0
-          referencePrice = attrs
-          // The shop makes it all the same.
-          if (!isThere) ui.toast('该颜色暂无效果图', 3000)
+          Object.assign(editedPart, { path: at, applied: at, layer: exists ? address : NO_LAYER })
+          if (response) total.value = Number(response.price.price) || 0
+          pricedAttrs = attrs
+          // The colour is applied even without a picture, because the shop can supply it.
+          if (!exists) ui.toast('该颜色暂无效果图', 3000)
         }
       },
-      openLists: (at) => void (on.path = at),
+      openLists: (at) => void (editedPart.path = at),
     }
   }
 
-  /** All that the car wears, with what a part is about to. */
-  const priced = (on: DesignerPart, at: Path<DesignerLevels>) =>
+  /** Request field with the attributes of all parts, including the new ones of `editedPart`. */
+  const priceAttrs = (editedPart: DesignerPart, at: Path<DesignerLevels>) =>
     JSON.stringify(
       parts.value.flatMap((part) => {
-        const { pattern, material, texture } = part === on ? at : part.applied
-        if (part !== on && !part.layer) return []
+        const { pattern, material, texture } = part === editedPart ? at : part.applied
+        if (part !== editedPart && !part.layer) return []
         return {
           attr_id3: part.area.id,
           attr_id6: chosenOf(pattern)!.id,
@@ -247,7 +252,7 @@ export function useDesigner({ ask, ui, hasFamilies, saved, refused }: DesignerDe
       }),
     )
 
-  function pictureOf({ area }: DesignerPart, at: Path<DesignerLevels>): string {
+  function imageAddress({ area }: DesignerPart, at: Path<DesignerLevels>): string {
     const { id, carType, named } = car.value!
     const levels = {
       [ATTR.view]: 'zj',
@@ -283,12 +288,12 @@ export function useDesigner({ ask, ui, hasFamilies, saved, refused }: DesignerDe
 
   const appliedAt = (level: DesignerLevel): Level<unknown> | undefined =>
     part.value?.layer ? part.value.applied[level] : undefined
-  const descend = (on: DesignerPart, to: Path<DesignerLevels> | undefined) =>
-    taskRunner.run((task) => resolveCascade(task, way(on), to))
+  const applyPath = (editedPart: DesignerPart, to: Path<DesignerLevels> | undefined) =>
+    taskRunner.run((task) => resolveCascade(task, createCascade(editedPart), to))
   function choose(level: DesignerLevel, to: number) {
-    const on = part.value!
-    const tapped = tappedIn(() => on.path, level, to)
-    return () => descend(on, tapped())
+    const editedPart = part.value!
+    const tapped = tappedPath(() => editedPart.path, level, to)
+    return () => applyPath(editedPart, tapped())
   }
 
   return reactive({
@@ -298,19 +303,19 @@ export function useDesigner({ ask, ui, hasFamilies, saved, refused }: DesignerDe
     originalColor,
     originalColorIndex,
     isUnanswered,
-    reason,
+    failure,
     parts,
     part,
     total,
     hasTop,
     hasSeats,
-    hasBegun,
+    hasOpenedArea,
     layers,
-    markOf: (level: DesignerLevel) => indexIn<unknown>(part.value?.path[level], appliedAt(level)),
+    markOf: (level: DesignerLevel) => appliedIndexIn<unknown>(part.value?.path[level], appliedAt(level)),
     loadingAt: (level: DesignerLevel) =>
-      loadingIn<unknown>(part.value?.path[level], appliedAt(level), taps.pendingIndex(level)),
-    busyCar: computed(() => taps.pendingIndex('car')),
-    busyStock: computed(() => taps.pendingIndex('stock')),
+      loadingIndexIn<unknown>(part.value?.path[level], appliedAt(level), taps.pendingIndex(level)),
+    loadingCar: computed(() => taps.pendingIndex('car')),
+    loadingOriginalColor: computed(() => taps.pendingIndex('originalColor')),
 
     start: () => carTaskRunner.run(load),
     async setCar(to: number) {
@@ -318,20 +323,22 @@ export function useDesigner({ ask, ui, hasFamilies, saved, refused }: DesignerDe
         await taps.run('car', to, () => carTaskRunner.run((task) => showCar(task, to, 0)))
     },
     setOriginalColor: (to: number) =>
-      taps.tap('stock', to, () => carTaskRunner.run((task) => showCar(task, carIndex.value, to))),
-    showAgain: () => carTaskRunner.run((task) => showCar(task, Math.max(0, carIndex.value), 0)),
-    /** Dresses an area that the car doesn't wear yet in what was chosen for the car before, else in the first of all. */
+      taps.tap('originalColor', to, () => carTaskRunner.run((task) => showCar(task, carIndex.value, to))),
+    retryPhoto: () => carTaskRunner.run((task) => showCar(task, Math.max(0, carIndex.value), 0)),
+    /**
+     * Opens an area. If the mat doesn't have it yet, the previous car's choices are applied, or else the first entries.
+     */
     async openArea(index: number) {
       await taps.flush()
-      open.value = index
-      const on = part.value!
-      if (on.area.mat_series.length) hasBegun.value = true
-      if (on.layer) on.path = on.applied
-      else await descend(on, {})
+      partIndex.value = index
+      const editedPart = part.value!
+      if (editedPart.area.mat_series.length) hasOpenedArea.value = true
+      if (editedPart.layer) editedPart.path = editedPart.applied
+      else await applyPath(editedPart, {})
     },
     set: (level: Exclude<DesignerLevel, 'color'>, to: number) => taps.run(level, to, choose(level, to)),
     setColor: (to: number) => taps.tap('color', to, choose('color', to)),
-    /** Waits for what was tapped. False when it came to nothing; an error message has been shown then. */
+    /** Waits until the last tap is carried out. Returns false if that failed; an error message has been shown then. */
     settled: async () =>
       (await taps.flush()) && (await carTaskRunner.settled()) && (await taskRunner.settled()),
   })

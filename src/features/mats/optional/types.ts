@@ -2,7 +2,7 @@ import type { MatOption, MatOriginalColor } from '../types'
 
 declare module '@/net/apiTypes' {
   interface ApiData {
-    /** `foot_position_id`: the view from above, whose parts can be chosen. */
+    /** `foot_position_id` is the id of the view from above, which the parts belong to. */
     getInitData: { interiors: MatOriginalColor[]; foot_position_id: number }
     getCustomAttrs: { data: MatOption[] }
   }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { settings } from '@/settings'
 import { readVrLaunch, topLayers, vrAddress } from './launch'
 import type { MatLook } from '../look'
-import { vrLaunch, type VrLook, whyNoVr } from './vrLook'
+import { vrLaunch, type VrLook, missingVrMessage } from './vrLook'
 
 const base = `${settings.host}uploads/images/`
 const car = { id: 7, buckle_vr_image_path: 'x' }
@@ -28,12 +28,12 @@ const buckle = { key: 'buckle', value: `${base}footVrBuckle/4/7/` }
 const dituSeat = { key: 'dituSeat', value: `${base}product/7/interior/9/1/` }
 
 test.each<[string, Partial<VrLook>, object[], string[]]>([
-  ['shaped mats with a top', {}, [plan, planSeat, buckle], ['planSeat', 'buckle']],
-  ['shaped mats without one', { hasTop: false }, [plan], ['plan']],
+  ['shaped mats with a top layer', {}, [plan, planSeat, buckle], ['planSeat', 'buckle']],
+  ['shaped mats without a top layer', { hasTop: false }, [plan], ['plan']],
   ['flat mats', { mode: 'pm' }, [plan, buckle], ['plan', 'buckle']],
   ['a car without clips', { car: { id: 7 } }, [plan, planSeat], ['planSeat']],
   [
-    'part by part, without what has no picture',
+    'single parts, without those that have no picture',
     { parts, hasTop: false },
     [
       { key: 'dc', value: `${base}product/footVrDiyImgs/jd-a-b-c-zj-dc-%E5%A4%A7%20%E9%9D%A2-hei-vr/` },
@@ -42,7 +42,7 @@ test.each<[string, Partial<VrLook>, object[], string[]]>([
     ],
     ['mc', 'buckle'],
   ],
-])('%s: the page reads the very layers that the editor wrote', (_, change, between, tops) => {
+])('%s: the page reads the layers that the editor wrote', (_, change, between, tops) => {
   const launch = vrLaunch({ ...look, ...change }, 4)
   const address = new URL(vrAddress(launch), 'http://shop.test/').href
   const read = readVrLaunch(address)
@@ -51,7 +51,7 @@ test.each<[string, Partial<VrLook>, object[], string[]]>([
   expect(topLayers(read.layers)).toEqual(tops)
 })
 
-test.each(['', '?imgs=', '?is_mc=1&imgs=%7B%7D', '?imgs=%'])('the address "%s" holds no look', (query) => {
+test.each(['', '?imgs=', '?is_mc=1&imgs=%7B%7D', '?imgs=%'])('the address "%s" contains no look', (query) => {
   expect(readVrLaunch(`http://shop.test/static/footVr${query}`).layers).toEqual([])
 })
 
@@ -62,10 +62,13 @@ test.each([
   ['pano', '', '该方案暂无vr数据'],
   ['pano', undefined, undefined],
   ['pano', 3, undefined],
-])('a car with the panorama %s and a scheme cut as %s', (vr_image_path, cube_zip, reason) => {
-  const originalColor = { view: [{ image_path: '', vr_image_path }] }
-  const scheme = { productColor: [{ cube_zip, productColorImage: [] }] }
-  const dressed = { originalColor, scheme } as unknown as MatLook
-  expect(whyNoVr(dressed)).toBe(reason)
-  expect(whyNoVr({ ...dressed, parts: [] })).toBe(vr_image_path ? undefined : reason)
-})
+])(
+  'the panorama of a car with the photo %s and a scheme with `cube_zip` %s: error message %s',
+  (vr_image_path, cube_zip, reason) => {
+    const originalColor = { view: [{ image_path: '', vr_image_path }] }
+    const scheme = { productColor: [{ cube_zip, productColorImage: [] }] }
+    const look = { originalColor, scheme } as unknown as MatLook
+    expect(missingVrMessage(look)).toBe(reason)
+    expect(missingVrMessage({ ...look, parts: [] })).toBe(vr_image_path ? undefined : reason)
+  },
+)

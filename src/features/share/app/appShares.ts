@@ -3,7 +3,7 @@ import { ask, upload } from '@/app'
 import type { ApiResult } from '@/net/apiResult'
 import { pickData, shareService } from '../service'
 
-/** Shares as app pages handle them. */
+/** The share requests for pages of the app, which can also upload files. */
 export const shares = {
   ...shareService(ask),
 

@@ -1,6 +1,6 @@
 import { createCanvas, FONT, toJpeg } from './pictures'
 
-/** A list that is laid out before it is drawn: the canvas can be made as tall as the list. */
+/** Layout of a list picture. It is complete before drawing starts, because the canvas needs the height of the list. */
 export interface ListPicture {
   width: number
   height: number
@@ -8,12 +8,12 @@ export interface ListPicture {
 }
 
 type DrawCommand =
-  /** A text wider than its room is set narrower. */
-  | { kind: 'text'; text: string; x: number; baseline: number; sizePx: number; room: number }
+  /** Text that is wider than `maxWidth` is drawn narrower. */
+  | { kind: 'text'; text: string; x: number; baseline: number; sizePx: number; maxWidth: number }
   | { kind: 'rule'; y: number }
   | { kind: 'picture'; name: 'look' | 'scanCode'; x: number; y: number; width: number; height: number }
 
-/** Between a rule, or the longest text, and the picture's edge. */
+/** Between the content and the edge of the picture. */
 export const MARGIN = 20
 
 export async function drawListPicture(
@@ -25,16 +25,16 @@ export async function drawListPicture(
   context.fillRect(0, 0, width, height)
   context.fillStyle = '#ffffff'
   context.strokeStyle = '#e4e4e4'
-  for (const mark of commands) {
-    if (mark.kind === 'picture') {
-      context.drawImage(pictures[mark.name]!, mark.x, mark.y, mark.width, mark.height)
-    } else if (mark.kind === 'text') {
-      context.font = `${mark.sizePx}px ${FONT}`
-      context.fillText(mark.text, mark.x, mark.baseline, mark.room)
+  for (const command of commands) {
+    if (command.kind === 'picture') {
+      context.drawImage(pictures[command.name]!, command.x, command.y, command.width, command.height)
+    } else if (command.kind === 'text') {
+      context.font = `${command.sizePx}px ${FONT}`
+      context.fillText(command.text, command.x, command.baseline, command.maxWidth)
     } else {
       context.beginPath()
-      context.moveTo(MARGIN, mark.y)
-      context.lineTo(width - MARGIN, mark.y)
+      context.moveTo(MARGIN, command.y)
+      context.lineTo(width - MARGIN, command.y)
       context.stroke()
     }
   }

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { interiorEditions, type InteriorEdition } from '@/features/interior/editions'
-import { settle, testDesk } from '../../../../tests/editorHarness'
+import { settle, createInteriorHarness } from '../../../../tests/editorHarness'
 import type { VrShareContent } from '../content'
 import { layOutList } from './listPicture'
 
@@ -8,13 +8,13 @@ beforeEach(() => void vi.useFakeTimers())
 
 const picture = { width: 1600, height: 900 }
 
-/** The list as a customer reads it: one text for each row, without the labels. */
+/** One text per row of the list, without labels. */
 function rowsOf(list: ReturnType<typeof layOutList>) {
   const rows: string[][] = []
-  for (const mark of list.commands) {
-    if (mark.kind !== 'text' || mark.x < 160 || /[：￥]|扫码/.test(mark.text)) continue
-    if (mark.x === 160) rows.push([])
-    if (mark.text) rows.at(-1)!.push(mark.text)
+  for (const command of list.commands) {
+    if (command.kind !== 'text' || command.x < 160 || /[：￥]|扫码/.test(command.text)) continue
+    if (command.x === 160) rows.push([])
+    if (command.text) rows.at(-1)!.push(command.text)
   }
   return rows.map((row) => row.join(' '))
 }
@@ -29,9 +29,9 @@ test.each([
   ['colour zones', 'zones', 'hueColor'],
   ['single parts', 'parts', 'diyColor'],
 ] as const)(
-  'a look of %s comes from the editor with every part, material and colour',
+  'the list of a look made of %s contains every part, material and colour',
   async (_, menu, type) => {
-    const harness = testDesk({ edition })
+    const harness = createInteriorHarness({ edition })
     await harness.editor.start()
     if (menu !== 'plans') await harness.editor.openMenu(menu)
     if (menu === 'zones') {
@@ -40,14 +40,14 @@ test.each([
     }
     await harness.editor.share(1)
 
-    const { content, plan_title } = harness.handedOver[0]!.query as { content: string; plan_title: string }
+    const { content, plan_title } = harness.openedPages[0]!.query as { content: string; plan_title: string }
     const look = JSON.parse(content) as VrShareContent
     const rows = rowsOf(layOutList({ ...look, plan_title }, picture))
-    const dressed = harness.editor.look.applied.map((item) =>
+    const appliedItems = harness.editor.look.applied.map((item) =>
       [item.attr_title3, item.attr_title7, item.attr_title4, item.attr_title5].filter(Boolean).join(' '),
     )
     expect(look.type).toBe(type)
     expect(rows.length).toBeGreaterThan(10)
-    expect(rows.sort()).toEqual(dressed.sort())
+    expect(rows.sort()).toEqual(appliedItems.sort())
   },
 )

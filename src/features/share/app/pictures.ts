@@ -1,9 +1,8 @@
-/** Long enough for a slow network, short enough for a customer. */
 const TIMEOUT_MS = 30_000
 
 /**
- * Settles when a picture can be drawn; one that is missing, or doesn't come, is an error. What failed before is asked
- * for again: by itself a browser never does.
+ * Waits until an image can be drawn. Rejects if it fails to load or takes too long. An image that has failed before is
+ * requested again, because browsers don't do this by themselves.
  */
 export function imageReady(picture: HTMLImageElement): Promise<void> {
   const { src } = picture
@@ -16,8 +15,8 @@ export function imageReady(picture: HTMLImageElement): Promise<void> {
   ])
 }
 
-/** A picture that a canvas may draw and give out again. */
-export async function loadPicture(address: string): Promise<HTMLImageElement> {
+/** Loads an image with CORS. Otherwise a canvas that contains it could not be exported. */
+export async function loadImage(address: string): Promise<HTMLImageElement> {
   const picture = new Image()
   picture.crossOrigin = 'anonymous'
   picture.src = address

@@ -1,10 +1,10 @@
 import { cdnAddress } from '@/net/address'
-import { createCanvas, FONT, loadPicture, toJpeg } from './pictures'
+import { createCanvas, FONT, loadImage, toJpeg } from './pictures'
 
 interface PosterTemplate {
-  /** Below the look. */
+  /** Background, drawn below the look. */
   bg: string
-  /** Above it: frames, words, marks. */
+  /** Foreground with frames, texts and logos, drawn above the look. */
   fg: string
   font_color: string
   /** Thumbnail. */
@@ -28,14 +28,14 @@ export const POSTERS: readonly PosterTemplate[] = [
 
 const WIDTH = 1024
 
-/** One picture for the customer: template, look, scan code, and whom to call. */
+/** Draws a poster from a template, with the look, the scan code, and the shop's name and phone number. */
 export async function drawPoster(
   template: PosterTemplate,
   shop: { look: string; scanCode: Promise<string>; company: string; phone: string },
 ): Promise<Blob> {
   const [scanCode, bg, look, fg] = await Promise.all([
-    shop.scanCode.then(loadPicture),
-    ...[cdnAddress(template.bg), shop.look, cdnAddress(template.fg)].map(loadPicture),
+    shop.scanCode.then(loadImage),
+    ...[cdnAddress(template.bg), shop.look, cdnAddress(template.fg)].map(loadImage),
   ])
   const { canvas, context } = createCanvas(WIDTH, Math.round((WIDTH * bg!.naturalHeight) / bg!.naturalWidth))
   context.drawImage(bg!, 0, 0, canvas.width, canvas.height)
@@ -45,7 +45,7 @@ export async function drawPoster(
   context.drawImage(scanCode, 787, 409, 115, 115)
   context.fillStyle = template.font_color
   context.font = `bold 22px ${FONT}`
-  // A long name is set narrower, so that it ends before the scan code.
+  // A long name is drawn narrower, so that it ends before the scan code.
   context.fillText(shop.company, 126, 497, 630)
   context.fillText(shop.phone, 126, 547, 630)
   return toJpeg(canvas)

@@ -2,36 +2,40 @@ import { reactive } from 'vue'
 import type { EditorShareContent, VrShareContent } from '../content'
 import { RequestFailed, unwrap } from '../service'
 import { shares } from './appShares'
-import { loadPicture } from './pictures'
+import { loadImage } from './pictures'
 
 type ShareId = number | string
 
 /**
- * A look as the server knows it: its share, which may come later, the scan code and the picture of its list. Each look
- * has one of its own, so that what arrives for an earlier look never reaches the next.
+ * The share of one look: its id (false until the look is stored), its scan code and its list picture. Each look needs an
+ * object of its own, so that late responses for an earlier look don't change the next one.
  */
 export function storedShare(share_id: ShareId | false = false) {
   const share = reactive({ share_id, scanCode: '', listImg: '' })
 
   return Object.assign(share, {
-    /** Stores the look, unless it is a share already. */
+    /** Stores the look, unless this was done before. Returns the share's id. */
     async store(look: Parameters<typeof shares.create>[0]): Promise<ShareId> {
       return (share.share_id ||= unwrap(await shares.create(look)))
     },
 
-    /** Asked for once; after a failure the next use asks again. */
+    /** Requests the scan code once. After a failure the next call tries again. */
     async getQrcode(): Promise<string> {
       return (share.scanCode ||= unwrap(await shares.scanCode(share.share_id || '')))
     },
 
-    /** Notes an uploaded list picture in the share; the look holds it once the server does. */
-    async keepList(address: string, content: VrShareContent | EditorShareContent, signal?: AbortSignal) {
-      await loadPicture(address)
+    /** Stores the address of an uploaded list picture in the share, then in `content`. Throws if this request fails. */
+    async saveListPicture(
+      address: string,
+      content: VrShareContent | EditorShareContent,
+      signal?: AbortSignal,
+    ) {
+      await loadImage(address)
       signal?.throwIfAborted()
-      // Refused or not, the picture is good: it stays on show and can be downloaded.
+      // Set before the request: even if it fails, the picture can be shown and downloaded.
       share.listImg = address
-      const noted = await shares.replace(share.share_id || '', { ...content, list_path: address })
-      if (!noted.ok) throw new RequestFailed('', noted.isReported)
+      const updated = await shares.replace(share.share_id || '', { ...content, list_path: address })
+      if (!updated.ok) throw new RequestFailed('', updated.isReported)
       content.list_path = address
     },
   })

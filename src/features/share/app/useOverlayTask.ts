@@ -6,39 +6,39 @@ import { RequestFailed } from '../service'
 const FAILED = '生成失败，请重新生成'
 
 export interface OverlayTask {
-  /** Ends when the page is left or the work is stopped. */
+  /** Aborted when the page closes, the task is stopped or another one starts. */
   signal: AbortSignal
-  /** Tells what is being made now. */
+  /** Changes the message of the loading overlay. */
   setMessage: (title: string) => void
 }
 
 /**
- * Says what is being made for the page and why it failed, and leaves the page ready for another try. True when it was
- * made and is still wanted; once it was stopped nothing is said. The page covers itself while `isMaking`, below its
- * way back.
+ * Runs one task at a time. `runTask` shows a loading message, and an error message if the task fails. It returns
+ * true if the task finished, false if it failed or was stopped. While `isRunning` is true, the page has to block taps on
+ * everything but its back button.
  */
 export function useOverlayTask() {
   const { hideLoading, showLoading, showToast } = pageOverlays()
   const isRunning = ref(false)
   const isFailed = ref(false)
-  const run = latest()
+  const currentRun = latest()
 
   function stop() {
-    run.end()
-    // The overlays of its requests too: an upload may hang for a minute.
+    currentRun.cancel()
+    // Also closes the overlays of pending requests. Otherwise an upload could keep its overlay for a minute.
     if (isRunning.value) hideLoading()
     isRunning.value = false
   }
   onScopeDispose(stop)
 
   async function runTask(title: string, work: (task: OverlayTask) => Promise<void>): Promise<boolean> {
-    const { signal } = run.next()
+    const { signal } = currentRun.next()
     let close = showLoading({ title })
     const setMessage = (next: string) => {
       if (signal.aborted) return
-      const before = close
+      const closePrevious = close
       close = showLoading({ title: next })
-      before()
+      closePrevious()
     }
     isRunning.value = true
     isFailed.value = false
@@ -48,8 +48,9 @@ export function useOverlayTask() {
     if (signal.aborted) return false
     isRunning.value = false
     isFailed.value = !!failure
-    const refused = failure instanceof RequestFailed ? failure : undefined
-    if (failure && !refused?.isReported) showToast({ title: refused?.message || FAILED, durationMs: 2000 })
+    const requestError = failure instanceof RequestFailed ? failure : undefined
+    if (failure && !requestError?.isReported)
+      showToast({ title: requestError?.message || FAILED, durationMs: 2000 })
     return !failure
   }
   return { runTask, isRunning, isFailed, stop }

@@ -9,47 +9,47 @@ interface Poster {
   address: string
 }
 
-/** The posters of one look, one for each template, drawn when a template is first chosen. */
+/** The posters of one look: one per template, drawn when the template is first chosen. */
 export function usePoster(
   shop: { look: string; company: string; phone: string },
   scanCode: () => Promise<string>,
 ) {
   const posters_index = ref(0)
-  const staging = shallowReactive<Poster[]>([])
-  const shown = ref<Poster>()
+  const posters = shallowReactive<Poster[]>([])
+  const shownPoster = ref<Poster>()
   const uploaded = ref('')
   const choice = latest()
   onScopeDispose(() => {
-    choice.end()
-    staging.forEach((poster) => URL.revokeObjectURL(poster.address))
+    choice.cancel()
+    posters.forEach((poster) => URL.revokeObjectURL(poster.address))
   })
 
-  /** Until the new poster is drawn, and if it can't be, the earlier one stays on show. */
+  /** Shows the poster of a template. The previous one stays visible until the new one is drawn, or if drawing fails. */
   async function setPosters(index: number) {
     const { isCurrent } = choice.next()
-    const before = posters_index.value
+    const previousIndex = posters_index.value
     posters_index.value = index
     try {
-      if (!staging[index]) {
+      if (!posters[index]) {
         const picture = await drawPoster(POSTERS[index]!, { ...shop, scanCode: scanCode() })
         if (!isCurrent()) return
-        staging[index] = { picture, address: URL.createObjectURL(picture) }
+        posters[index] = { picture, address: URL.createObjectURL(picture) }
       }
     } catch (error) {
       if (!isCurrent()) return
-      posters_index.value = before
+      posters_index.value = previousIndex
       throw error
     }
-    shown.value = staging[index]
+    shownPoster.value = posters[index]
     uploaded.value = ''
   }
 
-  /** Uploads the poster on show, once. */
+  /** Uploads the visible poster, unless this was done before. */
   async function upload() {
-    const poster = shown.value
+    const poster = shownPoster.value
     if (uploaded.value || !poster) return
     const address = unwrap(await shares.uploadPicture(poster.picture))
-    if (poster === shown.value) uploaded.value = address
+    if (poster === shownPoster.value) uploaded.value = address
   }
 
   return {
@@ -57,6 +57,6 @@ export function usePoster(
     setPosters,
     upload,
     uploaded,
-    shareCarImg: computed(() => shown.value?.address ?? ''),
+    shareCarImg: computed(() => shownPoster.value?.address ?? ''),
   }
 }

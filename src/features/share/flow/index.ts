@@ -1,3 +1,3 @@
 export { useShareFlow } from './useShareFlow'
 export type { ShareFlow } from './useShareFlow'
-export type { LookRecord, ShareAction, ShareRoadOptions } from './types'
+export type { LookRecord, ShareAction, ShareFlowOptions } from './types'

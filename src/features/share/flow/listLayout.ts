@@ -2,90 +2,101 @@ import type { EditorShareContent, KitType } from '../content'
 import { editorList } from '../editorLists'
 import { type ListPicture, MARGIN } from '../app/drawCommands'
 
-/** Old iPads refuse to export large canvases. */
+/** Sizes in pixels. "small" is for old iPads, which can't export large canvases. */
 export const SIZES = {
-  normal: { width: 984, rowPx: 15, titlePx: 18, firstStep: 200, step: 200, captionOffset: 160 },
-  small: { width: 560, rowPx: 12, titlePx: 14, firstStep: 100, step: 140, captionOffset: 125 },
+  normal: { width: 984, rowPx: 15, titlePx: 18, firstCellWidth: 200, cellWidth: 200, captionOffset: 160 },
+  small: { width: 560, rowPx: 12, titlePx: 14, firstCellWidth: 100, cellWidth: 140, captionOffset: 125 },
 } as const
 export type CanvasSize = keyof typeof SIZES
-/** An iPad that doesn't tell its version may be an old one. */
+/** An iPad without a known iOS version gets the small canvas, because it may be an old one. */
 export const canvasSizeFor = (system: string): CanvasSize =>
   /^iOS( 1[56]|$)/.test(system) ? 'small' : 'normal'
 
-const ROW = 80
-/** Between two cells. */
-const GAP = 8
+const ROW_HEIGHT = 80
+const CELL_GAP = 8
 
-/** The configuration list of second-generation editors: one row for each part, below the picture of the look. */
+/** Lays out the configuration list of second-generation editors: one row per part, below the picture of the look. */
 export function layOutEditorList(
   look: EditorShareContent,
   type: KitType,
   picture: { width: number; height: number },
   size: CanvasSize,
 ): ListPicture {
-  const { width, rowPx, titlePx, firstStep, step, captionOffset } = SIZES[size]
-  const outer = width + 2 * MARGIN
+  const { width, rowPx, titlePx, firstCellWidth, cellWidth, captionOffset } = SIZES[size]
+  const outerWidth = width + 2 * MARGIN
   const commands: ListPicture['commands'] = []
-  const write = (text: string, x: number, baseline: number, sizePx: number = rowPx, room = Infinity) => {
+  const addText = (
+    text: string,
+    x: number,
+    baseline: number,
+    sizePx: number = rowPx,
+    maxWidth = Infinity,
+  ) => {
     if (text)
-      commands.push({ kind: 'text', text, x, baseline, sizePx, room: Math.min(room, outer - MARGIN - x) })
+      commands.push({
+        kind: 'text',
+        text,
+        x,
+        baseline,
+        sizePx,
+        maxWidth: Math.min(maxWidth, outerWidth - MARGIN - x),
+      })
   }
-  const rule = (y: number) => commands.push({ kind: 'rule', y })
-  /** From one cell to the next. */
-  const stepOf = (value: string) => {
+  const addRule = (y: number) => commands.push({ kind: 'rule', y })
+  const cellWidthFor = (value: string) => {
     const length = rowPx * [...value].length
-    return length > step ? length + 100 : step
+    return length > cellWidth ? length + 100 : cellWidth
   }
 
   const lookHeight = (width * picture.height) / picture.width
   commands.push({ kind: 'picture', name: 'look', x: MARGIN, y: MARGIN, width, height: lookHeight })
-  write(`个性化定制清单(${look.plan_title})`, MARGIN, lookHeight + 60, titlePx)
-  rule(lookHeight + 80)
+  addText(`个性化定制清单(${look.plan_title})`, MARGIN, lookHeight + 60, titlePx)
+  addRule(lookHeight + 80)
 
   const { groups, total } = editorList(look, type, 'stored2')
   const rows = groups.flatMap((group) => group.rows)
   const isTrunk = type === 5
-  let end = lookHeight + 150
+  let endY = lookHeight + 150
   if (isTrunk) {
     let x = MARGIN
     for (const { value } of rows[0]!) {
-      write(value, x, lookHeight + 120)
-      x += stepOf(value)
+      addText(value, x, lookHeight + 120)
+      x += cellWidthFor(value)
     }
   } else {
-    const start = 2 * MARGIN + firstStep
+    const start = 2 * MARGIN + firstCellWidth
     const widest = Math.max(
-      ...rows.map(([, ...cells]) => cells.reduce((sum, { value }) => sum + stepOf(value), 0)),
+      ...rows.map(([, ...cells]) => cells.reduce((sum, { value }) => sum + cellWidthFor(value), 0)),
     )
-    // Cells move together where a row is full: its last one, the price, would be set too narrow to read.
-    const scale = Math.min(1, (outer - MARGIN - start) / widest)
+    // Narrows the cells if the widest row is too long. Otherwise its last cell, the price, would be squeezed too much.
+    const scale = Math.min(1, (outerWidth - MARGIN - start) / widest)
     rows.forEach(([part, ...cells], row) => {
-      const y = lookHeight + ROW * (row + 1.5)
-      write(part!.value, 2 * MARGIN, y)
+      const y = lookHeight + ROW_HEIGHT * (row + 1.5)
+      addText(part!.value, 2 * MARGIN, y)
       let x = start
       for (const { label = '', value } of cells) {
-        const own = stepOf(value) * scale
-        write(label, x, y - 10, rowPx, own - GAP)
-        write(value, x, y + 10, rowPx, own - GAP)
-        x += own
+        const scaledWidth = cellWidthFor(value) * scale
+        addText(label, x, y - 10, rowPx, scaledWidth - CELL_GAP)
+        addText(value, x, y + 10, rowPx, scaledWidth - CELL_GAP)
+        x += scaledWidth
       }
     })
-    // The end of a short list has a fixed rhythm; a long one pushes it down.
-    end = lookHeight + Math.max(200 + 60 * rows.length, 60 + ROW * rows.length)
+    // Short lists get some extra space below their last row.
+    endY = lookHeight + Math.max(200 + 60 * rows.length, 60 + ROW_HEIGHT * rows.length)
   }
-  rule(end)
-  if (total) write(total, width - 230, end + 30, 20)
+  addRule(endY)
+  if (total) addText(total, width - 230, endY + 30, 20)
 
-  const codeY = end + 100
-  const side = width / 6
+  const codeY = endY + 100
+  const codeSize = width / 6
   commands.push({
     kind: 'picture',
     name: 'scanCode',
-    x: width - width / 20 - side,
+    x: width - width / 20 - codeSize,
     y: codeY,
-    width: side,
-    height: side,
+    width: codeSize,
+    height: codeSize,
   })
-  write('微信扫码查看详情', width - width / 24 - captionOffset, codeY + side + 30, 18)
-  return { width: outer, height: Math.ceil(codeY + side + 60), commands }
+  addText('微信扫码查看详情', width - width / 24 - captionOffset, codeY + codeSize + 30, 18)
+  return { width: outerWidth, height: Math.ceil(codeY + codeSize + 60), commands }
 }

@@ -18,7 +18,7 @@ test.each([
   [KitType.floor, 'car back1 back2 top'],
   [KitType.trunk, 'car back1 back2 top'],
   [KitType.wholeInterior, 'back1 back2 top rear front'],
-])('what is shared of kit %i lies in this order: %s', (type, expected) => {
+])('the layers of kit type %i are drawn in this order: %s', (type, expected) => {
   expect(
     layersOf(look, type)
       .map(({ src }) => src)

@@ -1,39 +1,38 @@
 import type { EditorShareContent, KitType } from '../content'
 
 /**
- * The road that a still-picture editor's look takes: merged picture, list, preview, scan code on a customer's phone,
- * order. An editor hands in one row of options and the look on screen; `useShareRoad` walks the road and
- * `ShareRoad.vue` shows its dialogs over the editor:
+ * The share flow of the 2D editors: preview, list picture, scan code and order of a look. An editor passes its options
+ * and access to the look on screen; `ShareFlow.vue` shows the dialogs over the editor:
  *
- *     const share = useShareRoad({ kitType: KitType.seat, generation: 1, order: 'chooser' }, { isReady, record })
- *     <ShareRoad :road="share" @back="leave" />
+ *     const share = useShareFlow({ kitType: KitType.seat, generation: 1, order: 'chooser' }, { isReady, record })
+ *     <ShareFlow :flow="share" @back="leave" />
  */
-export interface ShareRoadOptions {
+export interface ShareFlowOptions {
   kitType: KitType
   /**
-   * 1: a record is built for preview and share, and reused for list and order of that preview. 2: it is built every
-   * time, and what was already made for the look is copied in.
+   * 1: list and order reuse the record of the open preview. 2: every step builds a new record and copies the id of the
+   * share and the list picture into it, if the look has them already.
    */
   generation: 1 | 2
   order: 'chooser' | 'offlineApp' | 'none'
   /** A tap beside the scan code closes it. */
-  closesByMask?: boolean
+  closesOnBackdropTap?: boolean
 }
 
-/** The steps that staff start. */
+/** The steps that staff can start. */
 export type ShareAction = 'preview' | 'share' | 'list' | 'order'
 
 /**
- * The record of the look on screen, or why there is nothing to share: shown to staff, with its time. A record with
- * `planList` is listed by that inventory; an empty one is shared without a list.
+ * The record of the look on screen, or a message that says why there is nothing to share. If the record has a
+ * `planList`, this HTML is shown as the list; if it is empty, the look is shared without a list.
  */
 export type LookRecord =
   { ok: true; record: EditorShareContent } | { ok: false; text: string; durationMs?: number }
 
-/** The look that a step is made of. The page is covered until it has been read. */
-export interface LookOnScreen {
-  /** Waits for what is on its way. False when it came to nothing, which staff have been told. */
+/** Access to the look on screen. A loading overlay is open during both calls. */
+export interface LookSource {
+  /** Waits for pending changes of the look. Resolves to false if they failed; an error message has been shown then. */
   isReady(signal: AbortSignal): Promise<boolean>
-  /** Reads the look at once; what it costs may be asked for. */
+  /** Reads the look immediately. Its price may be requested afterwards. */
   record(action: ShareAction, signal: AbortSignal): LookRecord | Promise<LookRecord>
 }

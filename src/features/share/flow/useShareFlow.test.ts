@@ -1,15 +1,15 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 
-/** What the server was given, and pictures that are held back. */
-const { sent, pictures, kit, late, server, captures } = vi.hoisted(() => ({
-  sent: [] as unknown[],
-  pictures: [] as string[],
+/** Records the requests, and controls when pictures and captures are ready. */
+const { createdShares, uploads, kit, heldPicture, server, finishCapture } = vi.hoisted(() => ({
+  createdShares: [] as unknown[],
+  uploads: [] as string[],
   kit: { showToast: vi.fn(), showLoading: () => () => {}, hideLoading: () => {} },
-  late: { until: undefined as Promise<void> | undefined },
-  /** Answers the next upload in place of its picture's address. */
+  heldPicture: { promise: undefined as Promise<void> | undefined },
+  /** If set, uploads fail with it. */
   server: { failure: undefined as ApiFailure | undefined },
-  /** Each call finishes a capture of a list. */
-  captures: [] as ((address: string) => void)[],
+  /** One function per started capture of a list; it finishes the capture. */
+  finishCapture: [] as ((address: string) => void)[],
 }))
 vi.mock('@/kit', () => ({
   getSystemInfoSync: () => ({ system: 'Android 14' }),
@@ -19,31 +19,31 @@ vi.mock('@/kit', () => ({
 vi.mock('@/features/order/useOrderFlow', () => ({ useOrderFlow: () => undefined }))
 vi.mock('./mergedPicture', () => ({
   async mergePictures({ back_img }: { back_img: string }) {
-    await late.until
+    await heldPicture.promise
     return back_img
   },
 }))
-vi.mock('../app/pictures', () => ({ loadPicture: async (address: string) => address }))
+vi.mock('../app/pictures', () => ({ loadImage: async (address: string) => address }))
 vi.mock('../app/capture', () => ({
   LIST_CAPTURE: {},
-  storeCapture: () => new Promise<string>((resolve) => captures.push(resolve)),
+  captureAndUpload: () => new Promise<string>((resolve) => finishCapture.push(resolve)),
 }))
 vi.mock('../app/drawCommands', () => ({ drawListPicture: async () => 'list' }))
 vi.mock('./listLayout', () => ({ canvasSizeFor: () => 'normal', layOutEditorList: () => ({}) }))
 vi.mock('../app/appShares', () => {
-  const note = <T>(value: T) => Promise.resolve({ ok: true, data: value })
+  const success = <T>(value: T) => Promise.resolve({ ok: true, data: value })
   return {
     shares: {
       uploadPicture(picture: string) {
-        pictures.push(picture)
-        return server.failure ? Promise.resolve(server.failure) : note(`${picture}.jpg`)
+        uploads.push(picture)
+        return server.failure ? Promise.resolve(server.failure) : success(`${picture}.jpg`)
       },
-      storePicture: () => note('code.png'),
-      scanCode: () => note('code'),
-      replace: () => note(true),
+      storePicture: () => success('code.png'),
+      scanCode: () => success('code'),
+      replace: () => success(true),
       create({ content }: { content: { merge_img: string; price: number } }) {
-        sent.push([content.merge_img, content.price])
-        return note(sent.length)
+        createdShares.push([content.merge_img, content.price])
+        return success(createdShares.length)
       },
     },
   }
@@ -54,11 +54,11 @@ import { type ApiFailure, noResponse, refusedResult } from '@/net/apiResult'
 import type { EditorShareContent } from '../content'
 import { useShareFlow } from './useShareFlow'
 
-/** An editor whose look costs something that has to be asked for. */
-function open(price: () => Promise<number>, generation: 1 | 2 = 2) {
+/** Opens the share flow of an editor that has to request the price of its look. */
+function openShareFlow(price: () => Promise<number>, generation: 1 | 2 = 2) {
   const look = { name: 'beige' }
   const page = effectScope()
-  const road = page.run(() =>
+  const flow = page.run(() =>
     useShareFlow(
       { kitType: 1, generation, order: 'none' },
       {
@@ -70,73 +70,78 @@ function open(price: () => Promise<number>, generation: 1 | 2 = 2) {
       },
     ),
   )!
-  function dress(name: string) {
+  function changeLook(name: string) {
     look.name = name
-    road.reset()
+    flow.reset()
   }
-  return { road, page, dress }
+  return { flow, page, changeLook }
 }
 beforeEach(() => {
-  sent.length = pictures.length = 0
-  late.until = server.failure = undefined
-  captures.length = 0
+  createdShares.length = uploads.length = 0
+  heldPicture.promise = server.failure = undefined
+  finishCapture.length = 0
   kit.showToast.mockClear()
 })
 
-test('a share is made of one moment, however often it is tapped and whatever changes meanwhile', async () => {
-  let answer = (_: number) => {}
-  const { road, dress } = open(() => new Promise((resolve) => (answer = resolve)))
-  const first = road.start('share')
-  await road.start('share')
-  expect(road.isRunning.value).toBe(true)
-  dress('black')
-  answer(100)
+test('two quick taps create one share, with the look at the time of the first tap', async () => {
+  let returnPrice = (_: number) => {}
+  const { flow, changeLook } = openShareFlow(() => new Promise((resolve) => (returnPrice = resolve)))
+  const first = flow.start('share')
+  await flow.start('share')
+  expect(flow.isRunning.value).toBe(true)
+  changeLook('black')
+  returnPrice(100)
   await first
-  expect([sent, road.view.scanCode]).toEqual([[['beige.jpg', 100]], 'code'])
-  const second = road.start('share')
-  await vi.waitFor(() => (answer(200), expect(sent).toHaveLength(2)))
+  expect([createdShares, flow.view.scanCode]).toEqual([[['beige.jpg', 100]], 'code'])
+  const second = flow.start('share')
+  await vi.waitFor(() => (returnPrice(200), expect(createdShares).toHaveLength(2)))
   await second
-  expect(sent[1]).toEqual(['black.jpg', 200])
+  expect(createdShares[1]).toEqual(['black.jpg', 200])
 })
 
 test.each([
-  ['the back key', ({ road }: ReturnType<typeof open>) => road.back()],
-  ['leaving the page', ({ page }: ReturnType<typeof open>) => page.stop()],
-])('%s ends a share: nothing is stored any more, and nothing said', async (_, end) => {
-  let come = () => {}
-  late.until = new Promise((resolve) => (come = resolve))
-  const opened = open(async () => 100)
-  const share = opened.road.start('share')
+  ['the back key', ({ flow }: ReturnType<typeof openShareFlow>) => flow.back()],
+  ['leaving the page', ({ page }: ReturnType<typeof openShareFlow>) => page.stop()],
+])('%s cancels a share: nothing is stored and no message appears', async (_, cancel) => {
+  let mergePicture = () => {}
+  heldPicture.promise = new Promise((resolve) => (mergePicture = resolve))
+  const opened = openShareFlow(async () => 100)
+  const share = opened.flow.start('share')
   await new Promise((resolve) => setTimeout(resolve))
-  end(opened)
-  expect(opened.road.isRunning.value).toBe(false)
-  come()
+  cancel(opened)
+  expect(opened.flow.isRunning.value).toBe(false)
+  mergePicture()
   await share
-  expect([pictures, sent, opened.road.view.scanCode, kit.showToast.mock.calls]).toEqual([[], [], '', []])
+  expect([uploads, createdShares, opened.flow.view.scanCode, kit.showToast.mock.calls]).toEqual([
+    [],
+    [],
+    '',
+    [],
+  ])
 })
 
 test.each([
-  ['the client has told them', noResponse({ isReported: true }), []],
-  ['no answer came', noResponse(), ['生成失败，请重新生成']],
-  ['the server refused it', refusedResult('空间不足'), ['空间不足']],
-])('staff read once why a share failed: %s', async (_, failure, told) => {
+  ['already shown by the API client', noResponse({ isReported: true }), []],
+  ['no response', noResponse(), ['生成失败，请重新生成']],
+  ['refused by the server', refusedResult('空间不足'), ['空间不足']],
+])('a failed share shows its error message once: %s', async (_, failure, toasts) => {
   server.failure = failure
-  const { road } = open(async () => 100)
-  await road.start('share')
-  expect(kit.showToast.mock.calls.map(([{ title }]) => title)).toEqual(told)
-  expect([road.isRunning.value, road.view.scanCode]).toEqual([false, ''])
+  const { flow } = openShareFlow(async () => 100)
+  await flow.start('share')
+  expect(kit.showToast.mock.calls.map(([{ title }]) => title)).toEqual(toasts)
+  expect([flow.isRunning.value, flow.view.scanCode]).toEqual([false, ''])
 })
 
-test('a list that was ended leaves the next one its sheet', async () => {
-  const { road } = open(async () => 100, 1)
-  const first = road.start('list')
-  await vi.waitFor(() => expect(captures).toHaveLength(1))
-  road.back()
-  void road.start('list')
-  await vi.waitFor(() => expect(captures).toHaveLength(2))
-  captures[0]!('first.jpg')
+test("a cancelled list doesn't remove the hidden list of the next one", async () => {
+  const { flow } = openShareFlow(async () => 100, 1)
+  const first = flow.start('list')
+  await vi.waitFor(() => expect(finishCapture).toHaveLength(1))
+  flow.back()
+  void flow.start('list')
+  await vi.waitFor(() => expect(finishCapture).toHaveLength(2))
+  finishCapture[0]!('first.jpg')
   await first
-  expect(road.view.sheet).toBeDefined()
-  captures[1]!('second.jpg')
-  await vi.waitFor(() => expect(road.view.sheet).toBeUndefined())
+  expect(flow.view.hiddenList).toBeDefined()
+  finishCapture[1]!('second.jpg')
+  await vi.waitFor(() => expect(flow.view.hiddenList).toBeUndefined())
 })

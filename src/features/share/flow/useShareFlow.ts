@@ -2,22 +2,22 @@ import { nextTick, onScopeDispose, shallowReactive } from 'vue'
 import { type OrderOptions, useOrderFlow } from '@/features/order/useOrderFlow'
 import { getSystemInfoSync, navigateTo, pageOverlays } from '@/kit'
 import { shares } from '../app/appShares'
-import { LIST_CAPTURE, storeCapture } from '../app/capture'
+import { LIST_CAPTURE, captureAndUpload } from '../app/capture'
 import { drawListPicture } from '../app/drawCommands'
-import { loadPicture } from '../app/pictures'
+import { loadImage } from '../app/pictures'
 import { storedShare } from '../app/storedShare'
 import { type OverlayTask, useOverlayTask } from '../app/useOverlayTask'
 import type { EditorShareContent } from '../content'
 import { unwrap } from '../service'
 import { canvasSizeFor, layOutEditorList } from './listLayout'
 import { mergePictures } from './mergedPicture'
-import type { LookOnScreen, ShareAction, ShareRoadOptions } from './types'
+import type { LookSource, ShareAction, ShareFlowOptions } from './types'
 
-/** What was made for one look. A changed look starts with a new one, so that nothing of the old reaches it. */
-const newLook = () => ({ share: storedShare(), merge_img: '', list_path: '' })
+/** What the server has stored for one look. Each look gets its own object, so that late responses can't mix them up. */
+const newStoredLook = () => ({ share: storedShare(), merge_img: '', list_path: '' })
 
-/** Written into the record before its list is made, for whoever reads the share. */
-const FLAGS = {
+/** Flags that are written into the record before its list is created. The pages that show a share read them. */
+const LIST_FLAGS = {
   1: {
     share: { listShow: false },
     list: { is_list: true, listShow: true },
@@ -30,7 +30,7 @@ const FLAGS = {
   },
 } as const
 
-export function useShareFlow(options: ShareRoadOptions, onScreen: LookOnScreen) {
+export function useShareFlow(options: ShareFlowOptions, lookSource: LookSource) {
   const { kitType, generation } = options
   const size = canvasSizeFor(getSystemInfoSync().system)
   const { showToast } = pageOverlays()
@@ -39,123 +39,139 @@ export function useShareFlow(options: ShareRoadOptions, onScreen: LookOnScreen) 
 
   const view = shallowReactive({
     preview: undefined as EditorShareContent | undefined,
-    /** The scan code on show. */
+    /** Image of the open scan code, otherwise empty. */
     scanCode: '',
-    /** A list that is laid out beside the screen, to be captured. */
-    sheet: undefined as { look: EditorShareContent; scanCode: string } | undefined,
-    sheetElement: undefined as HTMLElement | undefined,
+    /** A list that is rendered outside the screen, to be captured as a picture. */
+    hiddenList: undefined as { look: EditorShareContent; scanCode: string } | undefined,
+    hiddenListElement: undefined as HTMLElement | undefined,
   })
-  let look = newLook()
-  let previewed = look
+  let currentLook = newStoredLook()
+  let previewedLook = currentLook
 
-  /** The record of this step, and what was made of its look: both of one moment. Nothing when staff were told why. */
+  /**
+   * Returns the record for a step, and what is stored for the same look. Returns undefined if there is nothing to share;
+   * a message has been shown then.
+   */
   async function recordFor(action: ShareAction, signal: AbortSignal) {
-    if (view.preview && generation === 1) return { record: view.preview, own: previewed }
-    if (!(await onScreen.isReady(signal))) return undefined
+    if (view.preview && generation === 1) return { record: view.preview, stored: previewedLook }
+    if (!(await lookSource.isReady(signal))) return undefined
     signal.throwIfAborted()
-    const own = look
-    const built = await onScreen.record(action, signal)
+    const stored = currentLook
+    const lookRecord = await lookSource.record(action, signal)
     signal.throwIfAborted()
-    if (!built.ok) {
-      if (built.text) showToast({ title: built.text, durationMs: built.durationMs ?? 2000 })
+    if (!lookRecord.ok) {
+      if (lookRecord.text) showToast({ title: lookRecord.text, durationMs: lookRecord.durationMs ?? 2000 })
       return undefined
     }
-    const record: EditorShareContent = { ...built.record }
-    const { share_id } = own.share
+    const record: EditorShareContent = { ...lookRecord.record }
+    const { share_id } = stored.share
     if (generation === 2 && share_id) {
       record.share_id = Number(share_id)
-      if (own.list_path) record.list_path = own.list_path
+      if (stored.list_path) record.list_path = stored.list_path
     }
-    return { record, own }
+    return { record, stored }
   }
 
   async function start(action: ShareAction): Promise<void> {
     if (isRunning.value) return
-    let step: Awaited<ReturnType<typeof recordFor>>
+    let prepared: Awaited<ReturnType<typeof recordFor>>
     let code = ''
-    const isMade = await runTask('加载中', async (work) => {
-      step = await recordFor(action, work.signal)
-      if (!step || action === 'preview') return
-      const { record, own } = step
-      if (!own.merge_img) {
-        const picture = await mergePictures(record, kitType, size, work)
-        work.signal.throwIfAborted()
-        own.merge_img = unwrap(await shares.uploadPicture(picture))
-        work.signal.throwIfAborted()
+    const isDone = await runTask('加载中', async (task) => {
+      prepared = await recordFor(action, task.signal)
+      if (!prepared || action === 'preview') return
+      const { record, stored } = prepared
+      if (!stored.merge_img) {
+        const picture = await mergePictures(record, kitType, size, task)
+        task.signal.throwIfAborted()
+        stored.merge_img = unwrap(await shares.uploadPicture(picture))
+        task.signal.throwIfAborted()
       }
-      record.merge_img = own.merge_img
-      // A package without an inventory is shared without a list.
+      record.merge_img = stored.merge_img
+      // A package with an empty plan list is shared without a list.
       const needsList =
         action === 'list' || (!record.list_path && !(action === 'share' && record.planList === ''))
-      if (needsList) code = await makeList(Object.assign(record, FLAGS[generation][action]), own, work)
-      if (action === 'share') await showCode(record, own, work)
+      if (needsList)
+        code = await createList(Object.assign(record, LIST_FLAGS[generation][action]), stored, task)
+      if (action === 'share') await showCode(record, stored, task)
     })
-    if (!isMade || !step) return
-    const { record, own } = step
+    if (!isDone || !prepared) return
+    const { record, stored } = prepared
     if (action === 'preview') {
-      previewed = own
+      previewedLook = stored
       view.preview = record
     }
     if (action === 'list') {
       const { list_path: image_path } = record
-      await navigateTo('/pages/v2/orderList', { image_path, share_id: own.share.share_id, qrodeImg: code })
+      await navigateTo('/pages/v2/orderList', { image_path, share_id: stored.share.share_id, qrodeImg: code })
     }
-    if (action === 'order') await order?.makeOrder(own.share.share_id)
+    if (action === 'order') await order?.makeOrder(stored.share.share_id)
   }
 
-  /** Stores the look with the picture of its list; the answer is the scan code's address, where it has one. */
-  async function makeList(record: EditorShareContent, own: typeof look, work: OverlayTask): Promise<string> {
-    const { setMessage, signal } = work
+  /** Stores the look and the picture of its list. Returns the scan code's address, or 'false' if none was uploaded. */
+  async function createList(
+    record: EditorShareContent,
+    stored: typeof currentLook,
+    task: OverlayTask,
+  ): Promise<string> {
+    const { setMessage, signal } = task
     setMessage(generation === 1 ? '正在保存配置...' : '保存数据中')
-    const share = generation === 1 ? storedShare() : own.share
+    const share = generation === 1 ? storedShare() : stored.share
     await store(share, record, generation === 1 && record.planList === undefined)
     signal.throwIfAborted()
     const { address, code } = await (generation === 1 ? captureList : drawList)(record, share, signal)
     signal.throwIfAborted()
-    await share.keepList(address, record, signal)
-    own.share = share
-    own.list_path = address
+    await share.saveListPicture(address, record, signal)
+    stored.share = share
+    stored.list_path = address
     return code
   }
 
-  const store = (share: typeof look.share, content: EditorShareContent, tellsDiy = false) =>
+  const store = (share: typeof currentLook.share, content: EditorShareContent, sendsIsDiy = false) =>
     share.store({
       product_id: content.product_id,
       plan_id: content.plan_id,
       content,
-      ...(tellsDiy && { is_diy: content.type === 'diy' ? 1 : 0 }),
+      ...(sendsIsDiy && { is_diy: content.type === 'diy' ? 1 : 0 }),
     })
 
-  async function drawList(record: EditorShareContent, share: typeof look.share, signal: AbortSignal) {
+  async function drawList(record: EditorShareContent, share: typeof currentLook.share, signal: AbortSignal) {
     const [picture, scanCode] = await Promise.all([
-      loadPicture(record.merge_img!),
-      share.getQrcode().then(loadPicture),
+      loadImage(record.merge_img!),
+      share.getQrcode().then(loadImage),
     ])
     const list = layOutEditorList(record, kitType, picture, size)
-    const drawn = await drawListPicture(list, { look: picture, scanCode })
+    const listPicture = await drawListPicture(list, { look: picture, scanCode })
     signal.throwIfAborted()
-    return { address: unwrap(await shares.uploadPicture(drawn)), code: 'false' }
+    return { address: unwrap(await shares.uploadPicture(listPicture)), code: 'false' }
   }
 
-  async function captureList(record: EditorShareContent, share: typeof look.share, signal: AbortSignal) {
-    const drawn = await share.getQrcode()
+  async function captureList(
+    record: EditorShareContent,
+    share: typeof currentLook.share,
+    signal: AbortSignal,
+  ) {
+    const codeImage = await share.getQrcode()
     signal.throwIfAborted()
-    const code = unwrap(await shares.storePicture(drawn))
+    const code = unwrap(await shares.storePicture(codeImage))
     signal.throwIfAborted()
-    const sheet = (view.sheet = { look: record, scanCode: code })
+    const hiddenList = (view.hiddenList = { look: record, scanCode: code })
     try {
       await nextTick()
-      return { address: await storeCapture(view.sheetElement!, LIST_CAPTURE, signal), code }
+      return { address: await captureAndUpload(view.hiddenListElement!, LIST_CAPTURE, signal), code }
     } finally {
-      // A share that was ended may still be capturing while the next one shows its own sheet.
-      if (view.sheet === sheet) view.sheet = undefined
+      // A cancelled share may still be capturing while the next one already shows its own list.
+      if (view.hiddenList === hiddenList) view.hiddenList = undefined
     }
   }
 
-  /** Shows the share's scan code. The first generation stores a share of its own for it. */
-  async function showCode(record: EditorShareContent, own: typeof look, { setMessage, signal }: OverlayTask) {
+  /** Shows the share's scan code. In the first generation it belongs to a separate share. */
+  async function showCode(
+    record: EditorShareContent,
+    stored: typeof currentLook,
+    { setMessage, signal }: OverlayTask,
+  ) {
     setMessage('')
-    const share = generation === 1 ? storedShare() : own.share
+    const share = generation === 1 ? storedShare() : stored.share
     const id = await store(share, record)
     signal.throwIfAborted()
     const code = unwrap(await shares.scanCode(id))
@@ -163,14 +179,14 @@ export function useShareFlow(options: ShareRoadOptions, onScreen: LookOnScreen) 
     view.scanCode = code
   }
 
-  const reset = () => void (look = newLook())
+  const reset = () => void (currentLook = newStoredLook())
 
   function closePreview() {
     view.preview = undefined
-    order?.leave()
+    order?.ignorePendingRequest()
   }
 
-  /** Closes what lies on top; false when nothing is open. */
+  /** Stops the running step or closes the topmost dialog. Returns false if there is nothing to close. */
   function back(): boolean {
     if (isRunning.value) stop()
     else if (order?.memberQrcode.value) order.closeWayPopup()
@@ -182,21 +198,21 @@ export function useShareFlow(options: ShareRoadOptions, onScreen: LookOnScreen) 
     return true
   }
 
-  function end() {
+  function stopAndClose() {
     stop()
     view.preview = undefined
     view.scanCode = ''
   }
-  onScopeDispose(end)
+  onScopeDispose(stopAndClose)
 
   return {
-    /** Settles when the step is over: done, failed (staff have been told) or closed. */
+    /** Resolves when the step has finished, failed (an error message has been shown) or was cancelled. */
     start,
-    /** The look has changed: its picture, list, share and order are no longer its own. */
+    /** Call this after each change of the look. The next step then creates a new picture, list and share. */
     reset,
     back,
-    /** The list that was looked at is closed. */
-    leave: () => order?.leave(),
+    /** For when the list is closed: a pending order is still placed, but opens no dialog. */
+    ignorePendingOrder: () => order?.ignorePendingRequest(),
     options,
     view,
     isRunning,

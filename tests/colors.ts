@@ -4,7 +4,7 @@ import { expect } from './app'
 
 type IsOne = (red: number, green: number, blue: number) => boolean
 
-/** How things in a colour look in the light of the sample shop's pictures. */
+/** Tells whether a pixel shows this colour, as it appears with the lighting of the sample shop's pictures. */
 const colors = {
   terracotta: (red, green, blue) => red > green * 1.5 && red > blue * 1.5,
   wine: (red, green, blue) => red > green * 1.9 && red > blue * 1.5,
@@ -14,11 +14,11 @@ const colors = {
 } satisfies Record<string, IsOne>
 export type ColorName = keyof typeof colors
 
-/** The sample shop draws a car's pictures when they are first asked for. */
+/** The sample shop draws pictures when they are first requested, which can take this long. */
 export const DRAWING_MS = 120_000
 
-/** A good part of what lies between an editor's panels has the colour. */
-export const sees = (page: Page, color: ColorName) =>
+/** Expects this colour to be visible in the area between an editor's panels. */
+export const expectColor = (page: Page, color: ColorName) =>
   expect
     .poll(
       async () => {
@@ -30,6 +30,6 @@ export const sees = (page: Page, color: ColorName) =>
           if (colors[color](dots[at]!, dots[at + 1]!, dots[at + 2]!)) count++
         return count / (dots.length / 3)
       },
-      { timeout: DRAWING_MS, message: `the share of ${color}` },
+      { timeout: DRAWING_MS, message: `fraction of ${color} pixels` },
     )
     .toBeGreaterThan(0.04)

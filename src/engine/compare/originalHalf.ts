@@ -4,7 +4,7 @@ import { release } from '../core/release'
 import { pictureTexture } from '../core/textures'
 import { FaceCube } from '../panorama/faceCube'
 
-/** The look's camera, as the other half follows it. The cube lies around the viewer, so turning is enough. */
+/** Camera pose for the other half. It has no position, because the cube is always centred on the camera. */
 export interface HalfPose {
   fov: number
   turn: [x: number, y: number, z: number, w: number]
@@ -12,8 +12,8 @@ export interface HalfPose {
   height: number
 }
 
-/** Draws the unchanged interior with a renderer that is given: a worker's own, or the look's. */
-export class UnchangedHalf {
+/** Draws the original interior with the given renderer: that of the worker, or that of the look. */
+export class OriginalHalf {
   private readonly scene = new Scene()
   private readonly camera = new PerspectiveCamera(90, 1, 30, 4096)
 

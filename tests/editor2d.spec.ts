@@ -1,10 +1,10 @@
 import type { Page } from '@playwright/test'
 import { expect, test } from './app'
-import { DRAWING_MS } from './colours'
+import { DRAWING_MS } from './colors'
 
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 
-/** Where the layers of what is being dressed have something to show, and the room between the panels. */
+/** Returns the visible bounds of the edited part and the area between the panels. */
 const measure = (page: Page, file: string) =>
   page.evaluate(async (file) => {
     const [, ...layers] = document.querySelectorAll<HTMLImageElement>('img.layer:not(.hidden)')
@@ -42,9 +42,9 @@ interface Part {
   route: string
   query?: Record<string, string>
   taps?: string[]
-  /** In the names of its layers. */
+  /** Text in the file names of its layers. */
   file?: string
-  /** Shows another part with as many layers. */
+  /** Button that shows another part with the same number of layers. */
   next?: string
 }
 const parts: Record<string, Part> = {
@@ -58,7 +58,7 @@ const parts: Record<string, Part> = {
   'a trunk mat': { route: 'foot', query: { footName: 'wxd' }, next: '全包围款' },
 }
 for (const [name, { route, query, taps = [], file = '', next }] of Object.entries(parts))
-  test(`${name} stands between the panels as a whole, and gains when they fold`, async ({
+  test(`${name} is completely visible between the panels, and grows when they are closed`, async ({
     page,
     openPage,
   }) => {
@@ -82,7 +82,7 @@ for (const [name, { route, query, taps = [], file = '', next }] of Object.entrie
     await expect.poll(widthInRoom).toBeGreaterThan(before * 1.05)
   })
 
-test('a still picture fills the screen again after its size has changed', async ({ page, openPage }) => {
+test('the picture fills the screen again after its size has changed', async ({ page, openPage }) => {
   await page.setViewportSize({ width: 1024, height: 768 })
   await openPage(page, '/pages/v2/steeringWheel')
   const picture = page.locator('img.layer').first()

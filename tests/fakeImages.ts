@@ -3,7 +3,7 @@ import { noResponse, type ApiResult } from '@/net/apiResult'
 /**
  * The CDN's pictures, in place of those that editors on still pictures load:
  *
- *     vi.mock('@/features/editor2d/pictures', () => import('../../../tests/stillPictures'))
+ *     vi.mock('@/features/editor2d/pictures', () => import('../../../tests/fakeImages'))
  */
 export const cdn = {
   /** What it lacks, by parts of addresses. */
@@ -29,7 +29,7 @@ export function resetCdn(comes: typeof answer) {
 /** Requests that failed by chance. */
 let failures = 0
 
-/** Whether a file is there; undefined without an answer. */
+/** Returns whether the fake CDN has a file, or undefined if it doesn't respond. */
 async function find(address: string): Promise<boolean | undefined> {
   const path = decodeURIComponent(address)
   const isIn = (parts: Set<string>) => [...parts].some((part) => path.includes(part))

@@ -10,8 +10,8 @@ const FOOT_SORTS = [
   { name: 'wxd', title: '尾箱垫', cover: 'appimg/v2pb_wxd.jpg', key: 'trunkShow' },
 ] as const
 
-/** Mats are offered unless the opener says 0, trunk mats only when it says 1. */
-export const footSorts = (query: SortQuery) =>
+/** Floor mats are offered unless their query value is 0, trunk mats only if theirs is 1. */
+export const matTypes = (query: SortQuery) =>
   FOOT_SORTS.filter(({ key }) =>
     key === 'trunkShow' ? Number(query[key]) === 1 : query[key] === undefined || Number(query[key]) !== 0,
   )

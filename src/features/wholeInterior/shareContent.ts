@@ -1,14 +1,14 @@
-import { schemeLayers } from '@/features/editor2d/record'
+import { schemeLayers } from '@/features/editor2d/schemeLayers'
 import type { EditorShareContent } from '@/features/share/content'
 import { cdnAddress } from '@/net/address'
 import type { UserInfo } from '@/net/types'
 import type { PackageLayers } from './layers'
 import type { PackageCar, PackagePictures, PackagePlan, PackageScheme, PackageOriginalColor } from './types'
 
-/** The picture shows the scheme as it was photographed, its zones in colours of their own, or single parts. */
+/** "plan": the pictures of the scheme. "hue": one picture for each colour zone. "diy": one picture for each part. */
 export type LookKind = 'plan' | 'hue' | 'diy'
 
-/** What the picture shows. */
+/** The current look, with everything that its share contains. */
 export interface PackageLook {
   kind: LookKind
   car: PackageCar
@@ -16,36 +16,36 @@ export interface PackageLook {
   plan: PackagePlan
   scheme: PackageScheme
   isThreePiece: boolean
-  /** Of the zones or parts; a plan's stand in its scheme. */
+  /** Images of the zones or parts. For a plan, the images of `scheme` are shared instead. */
   layers: PackageLayers
-  /** Names of the zones' colours, or of the scheme. */
+  /** Names of the zones' colours, or the name of the scheme. */
   color: string
-  /** Staff have changed parts of it: they are listed, not what the shop says of the package. */
-  isByParts: boolean
-  /** Every part with what it wears. */
-  listed: EditorShareContent['list_arr']
+  /** Staff changed some parts. The share then lists the parts, not the shop's plan list. */
+  hasChangedParts: boolean
+  /** All parts with their applied options. */
+  partList: EditorShareContent['list_arr']
 }
 
 export const picturesOf = (scheme: PackageScheme | undefined) => schemeLayers(scheme) as PackagePictures
 
 /**
- * The look as it is shared. `inventory` is the shop's own list of what the package holds, "" where there is none;
- * without it the parts are listed.
+ * Builds the share content of a look. `planList` is the shop's list of what the package contains, or "" if there is
+ * none. Without `planList` the share lists the parts.
  */
 export function buildPackageShare(
   look: PackageLook,
   userInfo: UserInfo,
-  inventory?: string,
+  planList?: string,
 ): EditorShareContent {
   const { kind, car, originalColor, plan, scheme, isThreePiece, layers } = look
   const path = (value: string | null | undefined) => (value ? cdnAddress(value) : '')
   const [pictures] = picturesOf(scheme)
   const [view] = originalColor.view
   const isPlan = kind === 'plan'
-  const isListed = inventory === undefined
+  const listsParts = planList === undefined
   const base = path(pictures?.image_path)
   const back_img = [
-    ...(isListed ? [base] : [path(view?.image_path), ...(kind === 'diy' ? [] : [base])]),
+    ...(listsParts ? [base] : [path(view?.image_path), ...(kind === 'diy' ? [] : [base])]),
     ...(isThreePiece ? [path(view?.image_cover_path)] : []),
     ...(isPlan ? [] : [...layers.inside, ...layers.floor]),
   ].filter((src) => src)
@@ -55,16 +55,16 @@ export function buildPackageShare(
     front_img: isPlan ? path(pictures?.image_surface_path) : layers.surface,
     // Drawn last: no mat may cover the seats, whichever row they stand in.
     seat_img: isPlan ? path(pictures?.image_seat_path) : [...layers.backSeats, ...layers.seats],
-    list_arr: isListed ? look.listed : [],
+    list_arr: listsParts ? look.partList : [],
     car_title: car.title,
     plan_title: plan.title,
     plan_id: plan.id,
-    color_title: isListed ? scheme.title : look.color,
+    color_title: listsParts ? scheme.title : look.color,
     price: plan.price ?? false,
     type: kind,
     columnAuth: 'yx',
     userInfo,
     product_id: car.id,
-    ...(!isListed && { planList: inventory }),
+    ...(!listsParts && { planList: planList }),
   }
 }

@@ -1,8 +1,8 @@
 import jsQR from 'jsqr'
 import sharp from 'sharp'
 
-/** What a phone reads from a picture with a code in it. */
-export async function scan(picture: Buffer): Promise<string | undefined> {
+/** Returns the text of the QR code in a picture. */
+export async function readQrCode(picture: Buffer): Promise<string | undefined> {
   const { data, info } = await sharp(picture).ensureAlpha().raw().toBuffer({ resolveWithObject: true })
   return jsQR(new Uint8ClampedArray(data), info.width, info.height)?.data
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { footSorts } from './footSorts'
+import { matTypes } from './matTypes'
 
 test.each([
   [{}, ['360jd', 'pmjd']],
@@ -7,5 +7,5 @@ test.each([
   [{ trunkShow: 1, pmShow: '0', footShow: '' }, ['wxd']],
   [{ trunkShow: '0', pmShow: '1' }, ['360jd', 'pmjd']],
 ])('%j offers %j', (query, names) => {
-  expect(footSorts(query).map(({ name }) => name)).toEqual(names)
+  expect(matTypes(query).map(({ name }) => name)).toEqual(names)
 })

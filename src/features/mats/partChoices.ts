@@ -4,24 +4,29 @@ import type { MatEdition } from './editions'
 import type { MatLook, MatPart } from './look'
 import type { MatChoice, MatOption } from './types'
 
-/** Options that stand for having none of the part. */
-const NOTHING: Record<string, string> = { pk: 'mrys', gb: 'mrcaizhi' }
-export const isNothing = ({ named }: MatPart, option: MatOption | undefined) =>
-  !!option && NOTHING[named] === option.named
+/** Slugs of the option "none", which removes the part. */
+const NONE_OPTIONS: Record<string, string> = { pk: 'mrys', gb: 'mrcaizhi' }
+export const isNoneOption = ({ named }: MatPart, option: MatOption | undefined) =>
+  !!option && NONE_OPTIONS[named] === option.named
 
-/** The scheme's own value stands first in a list; the others keep the server's order. */
+/** Moves the scheme's option to the start of a list. The others keep the server's order. */
 export function schemeChoiceFirst(list: MatOption[], schemeChoice: number | undefined) {
   const first = list.find(({ id }) => id === schemeChoice)
-  return { list: first ? [first, ...list.filter((entry) => entry !== first)] : list, hasOwn: !!first }
+  return {
+    list: first ? [first, ...list.filter((entry) => entry !== first)] : list,
+    hasSchemeChoice: !!first,
+  }
 }
 
-const level = (number: AttrLevel, { id, named, title }: MatOption) => ({
+const levelFields = (number: AttrLevel, { id, named, title }: MatOption) => ({
   [`attr_id${number}`]: id,
   [`attr_name${number}`]: named,
   [`attr_title${number}`]: title,
 })
 
-/** The part's entry in list and price, once it wears a colour. Flat mats keep what the scheme has besides. */
+/**
+ * The part's entry in lists and price requests, with the chosen colour. Flat mats keep the scheme's other attributes.
+ */
 export function toListEntry(
   { edition, mode }: Pick<MatLook, 'mode'> & { edition: Pick<MatEdition, 'generation'> },
   part: MatPart,
@@ -37,27 +42,27 @@ export function toListEntry(
         attr_name3: part.named,
         attr_title3: part.title,
       }),
-    ...(option && level(texture ? ATTR.material : (part.level ?? ATTR.material), option)),
-    ...(texture && level(ATTR.texture, texture)),
-    ...level(ATTR.color, color),
+    ...(option && levelFields(texture ? ATTR.material : (part.level ?? ATTR.material), option)),
+    ...(texture && levelFields(ATTR.texture, texture)),
+    ...levelFields(ATTR.color, color),
     ...(edition.generation === 1 && { price: (texture ?? option)?.price ?? '' }),
   }
 }
 
-/** The part is what the scheme has for it. */
-export const isAsPlanned = ({ schemeChoice, listEntry }: MatPart) =>
+/** True if the part still has the options of the scheme. */
+export const matchesScheme = ({ schemeChoice, listEntry }: MatPart) =>
   (['attr_id4', 'attr_id5', 'attr_id6', 'attr_id7'] as const).every(
     (id) => listEntry?.[id] === schemeChoice?.[id],
   )
 
-/** What the reference price of a look counts. */
-const COUNTED = ['dc', 'mc', 'dcpk', 'gb']
+/** Parts that are included in the reference price. */
+const PRICED_PARTS = ['dc', 'mc', 'dcpk', 'gb']
 export const priceParams = (list: MatChoice[]) => ({
   category: 1,
   type_id: 2,
   attrs: JSON.stringify(
     list
-      .filter(({ attr_name3 = '' }) => COUNTED.includes(attr_name3))
+      .filter(({ attr_name3 = '' }) => PRICED_PARTS.includes(attr_name3))
       .map(({ attr_id3, attr_id6, attr_id4, attr_id7 }) => ({ attr_id3, attr_id6, attr_id4, attr_id7 })),
   ),
 })

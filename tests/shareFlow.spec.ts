@@ -3,7 +3,7 @@ import sharp from 'sharp'
 import { coverCategories, coverPictures, coverSchemes, SHAPES } from '../server/shop/covers'
 import type { EditorShareContent } from '../src/features/share/content'
 import { expect, test } from './app'
-import { scan } from './codes'
+import { readQrCode } from './qrCode'
 import type { Shop } from './shop'
 
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
@@ -16,7 +16,7 @@ const storedLooks = async (shop: Shop) =>
   }))
 const picture = async (shop: Shop, address = '') => (await shop.file(new URL(address).pathname.slice(1)))!
 
-/** Bands of one colour on a transparent ground, instead of photographs. */
+/** Creates a transparent picture with areas of one colour, which replaces a photo. */
 async function bands(
   width: number,
   ...rows: [color: string, x: number, y: number, width: number, height: number][]
@@ -57,8 +57,8 @@ test.describe('the picture of a look', () => {
     { system: 'Android 14', width: 984 },
     { system: 'iOS 16.2', width: 560 },
   ])
-    test(`lies layer on layer, ${width} px wide on ${system}`, async ({ page, shop, openPage }) => {
-      // What stands out at both sides of the car's photographs is green, and must not be seen.
+    test(`consists of all layers and is ${width} px wide on ${system}`, async ({ page, shop, openPage }) => {
+      // The parts of the photos that have to be cut off on both sides are green.
       const car = await bands(2382, ['#00ff00', 0, 0, 2382, 1080], ['#0000ff', 231, 0, 1920, 1080])
       await shop.store(coverPictures.car(shape, 0), car)
       await shop.store(coverPictures.scheme(scheme, 'hp'), await bands(1920, ['#ff0000', 0, 0, 1440, 540]))
@@ -92,7 +92,7 @@ test.describe('the picture of a look', () => {
     })
 })
 
-test('a list that could not be noted is made again for the order, which carries its share', async ({
+test('a list that could not be stored is generated again for the order, which contains its share', async ({
   page,
   shop,
   openPage,
@@ -108,7 +108,7 @@ test('a list that could not be noted is made again for the order, which carries 
   const ordered = (await storedLooks(shop)).find(({ id }) => id === order!.share_id)!
   expect(await picture(shop, ordered.look.list_path)).toBeTruthy()
 
-  // Who doesn't pay now goes back to the list; the order stays made.
+  // Going back without paying returns to the list. The order still exists.
   await page.getByRole('button', { name: '返回' }).last().click()
   await expect(page.getByText('请选择支付方式')).toBeHidden()
   await expect(page.getByRole('button', { name: '生成订单' })).toBeVisible()
@@ -137,13 +137,13 @@ test('each look is ordered with its own picture', async ({ page, shop, openPage 
   expect(second!.equals(first!)).toBe(false)
 })
 
-test('a list that was closed early stops, and its look can still be ordered', async ({
+test('closing a list cancels generating it, and the look can still be ordered', async ({
   page,
   shop,
   signIn,
   openApp,
 }) => {
-  // Through the launch, after which requests leave the page uncovered.
+  // Start with the launch page.
   await openSeats(page, async () => {
     await signIn(page)
     await openApp(page)
@@ -162,7 +162,7 @@ test('a list that was closed early stops, and its look can still be ordered', as
   await expect(page.locator('[data-route="pages/v2/orderList"]')).toHaveCount(0)
 })
 
-test('one look is one share in the second generation: listed, shown to the customer and ordered', async ({
+test('in the second generation, list, phone page and order of a look use the same share', async ({
   page,
   shop,
   openPage,
@@ -187,7 +187,7 @@ test('one look is one share in the second generation: listed, shown to the custo
   const list = await picture(shop, looks[0]!.look.list_path)
   expect(await shop.records('orders')).toMatchObject([{ share_id: looks[0]!.id }])
 
-  // Another scheme is another look, with a share of its own.
+  // Another scheme gets a new share.
   await tap(page, '关闭')
   await tap(page, '选择方案')
   await tap(page, '酒红 · 曜石黑')
@@ -200,6 +200,6 @@ test('one look is one share in the second generation: listed, shown to the custo
     '酒红 · 曜石黑',
   ])
 
-  await page.goto((await scan(list))!)
+  await page.goto((await readQrCode(list))!)
   await expect(page.getByText('沐岚NAPPA · 焦糖棕').first()).toBeVisible()
 })
