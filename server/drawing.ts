@@ -25,7 +25,7 @@ export const defineDrawings = (rows: DrawingRow[]) => rows
  */
 export const NEUTRAL_INTERIOR = { originalColors: COLOR_SETS.mist }
 
-/** Creates a look from the covers of some parts. `subPartsOf` returns the surfaces that a part covers. */
+/** Creates a look from the covers of some parts. `subPartsOf` returns the sub-parts that a part covers. */
 export const lookOf = <Part extends string>(
   covers: Partial<Record<Part, PartMaterial>>,
   subPartsOf: (part: Part) => SubPartKey[],

@@ -178,13 +178,13 @@ test.each([
 
 test('cars with the same body have different cabins if their makers differ', async () => {
   // Both saloons have the same colours, so only their shapes can differ.
-  const [own, other] = await Promise.all(
+  const [first, second] = await Promise.all(
     [192, 132].map((id) => pixels(`uploads/images/cover/car/${id}_wide.jpg`)),
   )
-  const places = Array.from({ length: own!.width * own!.height }, (_, i) => i * 3)
+  const places = Array.from({ length: first!.width * first!.height }, (_, i) => i * 3)
   const differ = trueFraction(
     places.map((at) =>
-      isDifferent([...own!.data.subarray(at, at + 3)], [...other!.data.subarray(at, at + 3)]),
+      isDifferent([...first!.data.subarray(at, at + 3)], [...second!.data.subarray(at, at + 3)]),
     ),
   )
   expect(differ).toBeGreaterThan(0.02)

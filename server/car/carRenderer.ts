@@ -143,7 +143,7 @@ export class CarRenderer {
     )
   }
 
-  /** Draws only some parts of the same picture, on a transparent background. The layer fits the picture exactly. */
+  /** Draws only some sub-parts of the same picture, on a transparent background. The layer fits the picture exactly. */
   renderLayer(
     job: TraceJob,
     car: OriginalColors,
@@ -165,8 +165,8 @@ export class CarRenderer {
   }
 
   /**
-   * Draws some parts, or everything that is missing in `without`, with its shadow. The layer lies over the picture of
-   * `without`.
+   * Draws some sub-parts, or everything that is missing in `without`, with its shadow. The layer lies over the picture
+   * of `without`.
    */
   renderWithShadow(
     job: TraceJob,
@@ -195,8 +195,8 @@ export class CarRenderer {
   }
 
   /**
-   * Draws a layer for one face of a cabin whose second row can be hidden: the row itself, or some parts as they look
-   * without it. The lowest layer also shows everything else behind the row, because the original interior below it
+   * Draws a layer for one face of a cabin whose second row can be hidden: the row itself, or some sub-parts as they
+   * look without it. The lowest layer also shows everything else behind the row, because the original interior below it
    * contains the row.
    */
   renderZoneLayer(
@@ -234,7 +234,7 @@ export class CarRenderer {
   renderTile = (car: Car, look: Look, view: number, face: Face, row: number, column: number) =>
     this.render(this.tileJob(car, view, face, row, column), car, look)
 
-  /** Draws only some parts of a face, on a transparent background. */
+  /** Draws only some sub-parts of a face, on a transparent background. */
   renderFaceLayer = (
     car: CabinCar,
     look: Look,
@@ -244,7 +244,7 @@ export class CarRenderer {
     size: Size,
   ) => this.renderLayer(this.faceJob(car, view, face, this.facePx(size)), car, look, subParts)
 
-  /** The part and colour in a direction from a viewpoint, read from the same G-buffer as the pictures. */
+  /** The sub-part and colour in a direction from a viewpoint, read from the same G-buffer as the pictures. */
   async colorAt(car: Car, look: Look, view: number, [x, y, z]: readonly [number, number, number]) {
     const [face, a, b] = directionToFace(x, y, z)
     const gBuffer = await this.traceFace(car, view, face)

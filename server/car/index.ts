@@ -61,7 +61,9 @@ export async function pregenerateViews(options: DrawOptions): Promise<void> {
   for (const car of bodies) await renderer.pregenerateFaces(car, 'screen')
 }
 
-/** The part and the colour that a look shows in a direction from a viewpoint. The colour is the one in the pictures. */
+/**
+ * The sub-part and the colour that a look shows in a direction from a viewpoint. The colour is the one in the pictures.
+ */
 export async function colorAt(
   carId: Car['record']['id'],
   look: Look,

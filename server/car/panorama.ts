@@ -15,7 +15,7 @@ import { surfaceIdsOf } from './surfaceIds'
 export interface PanoramaPart {
   width: number
   area?: { x: number; y: number; width: number; height: number }
-  /** Draws only these parts and leaves the rest transparent. */
+  /** Draws only these sub-parts and leaves the rest transparent. */
   subParts?: SubPartKey[]
   /** Replaces the default scene, the whole cabin. */
   scenery?: Scenery

@@ -14,11 +14,11 @@ export interface Picture {
 
 export type RenderJob = { gBuffer: GBuffer; originalColors: OriginalColors; look: Look } & (
   | { kind: 'opaque' }
-  /** Only some parts, on a transparent background. */
+  /** Only some sub-parts, on a transparent background. */
   | { kind: 'layer'; subParts: SubPartKey[]; frame?: Area }
-  /** Some parts, or everything that is missing in another G-buffer, with the shadow that it casts there. */
+  /** Some sub-parts, or everything that is missing in another G-buffer, with the shadow that it casts there. */
   | { kind: 'withShadow'; subParts?: SurfaceName[]; without: GBuffer }
-  /** Some parts, and everything that is hidden in another G-buffer. */
+  /** Some sub-parts, and everything that is hidden in another G-buffer. */
   | { kind: 'uncovered'; subParts: SubPartKey[]; covered: GBuffer }
 )
 

@@ -1,8 +1,8 @@
 import { SUB_PARTS, type SubPartKey } from '../shop/parts'
 
 /**
- * The pieces from which the covers of a row of seats are sewn, each with the part of the interior that it belongs to. A
- * cover for a whole part covers all its pieces.
+ * The pieces from which the covers of a row of seats are sewn, each with the sub-part that it belongs to. A cover for
+ * the whole sub-part covers all its pieces.
  */
 const seatPieces = (row: 'q' | 'e' | 's') =>
   [
@@ -27,7 +27,7 @@ const SUB_PART_OF_PIECE: ReadonlyMap<SubPartKey, SubPartKey | 'plastic' | 'chrom
   ['wxd_cb', 'plastic'],
   ['wxd_kb', 'plastic'],
 ])
-/** The part that a surface belongs to, or the surface itself. */
+/** The sub-part that a surface belongs to, or the surface itself. */
 export const subPartOf = (name: SurfaceName) => SUB_PART_OF_PIECE.get(name as SubPartKey) ?? name
 
 /** Surfaces that customers can't change. */
@@ -67,7 +67,7 @@ export function surfaceId(name: SurfaceName): number {
   return number
 }
 
-/** The ids of all surfaces that belong to some parts. */
+/** The ids of all surfaces that belong to some sub-parts. */
 export const surfaceIdsOf = (subParts: readonly SurfaceName[]): ReadonlySet<number> => {
   const wanted = new Set(subParts)
   return new Set(

@@ -48,7 +48,7 @@ function seatFace({ partMaterials }: AviationScheme, row: SeatRow, face: string)
     const empty = emptyFace(renderer, face)
     return row.named === 'ep'
       ? renderer.renderWithShadow({ ...empty, scenery: 'rearCabin' }, empty, NEUTRAL_INTERIOR, look, subParts)
-      : // Whole, as it is seen once the row before it is hidden.
+      : // The complete row, because it is fully visible when the row in front of it is hidden.
         renderer.renderLayer({ ...empty, scenery: 'last' }, NEUTRAL_INTERIOR, look, subParts)
   }
 }

@@ -27,12 +27,12 @@ interface MatLayer {
 }
 const TOP: SubPartKey[] = ['jd_mc', 'jd_kk', 'jd_bb']
 const INLAYS: Record<string, SubPartKey[]> = { jiaogen: ['jd_pk'], '大 面': ['jd_pk', 'jd_pkd'] }
-/** Surfaces of the layouts of trunk mats: only the floor, or also the walls and seat backs. */
+/** Layouts of trunk mats: only the floor, or also the walls and seat backs. */
 const TRUNKS: Record<string, SubPartKey[]> = {
   pingpu: ['wxd_wd'],
   quanbaowei: ['wxd_wd', 'wxd_cb', 'wxd_kb'],
 }
-/** The surfaces that a part of a mat covers. The bottom also lies below all other parts. */
+/** The sub-parts that a part of a mat covers. The bottom also lies below all other parts. */
 function subPartsOf(product: MatProduct, part: string, pattern: string): SubPartKey[] {
   if (part === 'wd') return TRUNKS[product.named] ?? []
   if (part === 'dc') return ['jd_dc', ...TOP]

@@ -22,7 +22,7 @@ import {
 import { colorOf, type PartMaterial, type Look, materialOf, type SubPartKey } from '../shop/parts'
 
 const ROWS = { qp: ['zdq'], hp: ['zde', 'zds'] }
-/** Surfaces of a seat by part. The main part also lies below the middle one. */
+/** The pieces of leather that each part of a seat covers. The main part also lies below the middle one. */
 const SEAT_PARTS: Record<string, string[]> = {
   zt: ['zt', 'wb', 'nb', 'yx', 'zk', 'ztiao'],
   zk: ['zk', 'ztiao'],
@@ -30,7 +30,7 @@ const SEAT_PARTS: Record<string, string[]> = {
 /** The frames of the seats, which belong to their main part. */
 const FRAMES: SurfaceName[] = ['frame', 'stay']
 
-/** The surfaces that a part covers. `rows` only matters for seats. */
+/** The sub-parts that a part covers. `rows` only matters for seats. */
 function subPartsOf(key: string, rows = [...ROWS.qp, ...ROWS.hp]): SubPartKey[] {
   const [line, part] = key.split('_')
   if (line !== 'zd') return key === 'jd_mc' ? ['jd_mc', 'jd_kk'] : [key as SubPartKey]

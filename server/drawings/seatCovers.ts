@@ -16,7 +16,9 @@ import {
 } from '../shop/covers'
 import { colorOf, type PartMaterial, materialOf, type SubPartKey } from '../shop/parts'
 
-/** Prefixes of the surfaces in each view: the front row, the rows behind it, or the steering wheel. */
+/**
+ * Sub-parts in each view, by the first half of their keys: the front row, the rows behind it, or the steering wheel.
+ */
 const ROWS: Record<CoverView, string[]> = { qp: ['zdq'], hp: ['zde', 'zds'], zj: ['bt'] }
 const subPartsOf = (view: CoverView, parts: string[]) =>
   ROWS[view].flatMap((row) => parts.map((part): SubPartKey => `${row}_${part}`))

@@ -35,7 +35,7 @@ export function addSeats(
 ) {
   const y = 0.52
   function seat(x: number, z: number, half: number, isBench = false) {
-    const leaning = ([px, py, pz]: Point): Point => {
+    const bendBackrest = ([px, py, pz]: Point): Point => {
       const up = (py - y) / 0.6
       // The sides bend forward, and the shoulders are narrower than the hips.
       const aside = clamp(Math.abs(px - x) / half)
@@ -48,7 +48,7 @@ export function addSeats(
     }
     const seats = part('cabin/seat')
     seats.roundedBlock([x, y - 0.03, z - 0.22], [half, 0.09, 0.27], 4)
-    seats.roundedBlock([x, y + 0.25, z + 0.13], [half * 0.96, 0.34, 0.062], 3.4, leaning, 28, 18)
+    seats.roundedBlock([x, y + 0.25, z + 0.13], [half * 0.96, 0.34, 0.062], 3.4, bendBackrest, 28, 18)
     const head: Point = [isBench ? 0.33 : x, y + (isBench ? 0.625 : 0.69), z + 0.375]
     seats.roundedBlock(
       head,

@@ -4,7 +4,7 @@ import type { ColorCard } from '../../src/features/exterior/types'
 import { clamp } from './math'
 
 type ColorShift = Partial<ColorCard>
-const rim = (color_hex2: string): ColorShift => ({
+const shiftTo = (color_hex2: string): ColorShift => ({
   color_hex2,
   deputy_color_ratio: 1.6,
   rim_bias: 0.35,
@@ -15,10 +15,10 @@ const laser: ColorShift = { is_laser: 1, laser_ratio: 2.2, deputy_color_ratio: 1
 
 /** Films whose colour changes with the viewing angle, by their base colour. */
 export const COLOR_SHIFT_EFFECTS: Record<string, ColorShift> = {
-  '#2d2152': rim('#0e6b52'),
-  '#7c3a0e': rim('#8a5a10'),
-  '#102a5e': rim('#5a1f78'),
-  '#0b3f4a': rim('#1f7a3a'),
+  '#2d2152': shiftTo('#0e6b52'),
+  '#7c3a0e': shiftTo('#8a5a10'),
+  '#102a5e': shiftTo('#5a1f78'),
+  '#0b3f4a': shiftTo('#1f7a3a'),
   '#b9bec4': { ...laser, rim_distance: 0.5, rim_opacity: 0.12 },
   '#1a1b1f': { ...laser, rim_distance: 0.5, rim_opacity: 0.1 },
 }

@@ -31,9 +31,9 @@ const SIZE = [480, 300] as const
 export const FILM_CLOSE_UP: Camera = { from: [256, 10, 360], to: [35, 4.2, 47], fovDegrees: 2.5 }
 
 /** The car model that a picture needs. Returns undefined if the picture shows no car. */
-export function carModelFor(job: CoverPhoto): { body: Body; maker?: MakerDesignName } | undefined {
-  if (job.shows === 'film') return { body: 'sedan' }
-  return 'body' in job ? { body: job.body, ...('maker' in job && { maker: job.maker }) } : undefined
+export function carModelFor(cover: CoverPhoto): { body: Body; maker?: MakerDesignName } | undefined {
+  if (cover.shows === 'film') return { body: 'sedan' }
+  return 'body' in cover ? { body: cover.body, ...('maker' in cover && { maker: cover.maker }) } : undefined
 }
 /** Number of car models that a worker thread keeps after reading their files. More would need too much memory. */
 const CACHED_CARS = 2
@@ -208,25 +208,25 @@ async function renderPortrait(car: ModelNode[], appearance: CarAppearance, size:
 
 /** Renders the picture of a product tile. `file` is the model of the car from `carModelFor()`. */
 export async function renderCover(
-  job: CoverPhoto,
+  cover: CoverPhoto,
   isSmall: boolean,
   file: Uint8Array = new Uint8Array(),
 ): Promise<Buffer> {
   const { studio } = SCENES
-  const shown = carModelFor(job)
+  const shown = carModelFor(cover)
   const car = shown ? await loadCar([...Object.values(shown), isSmall].join(), file) : []
-  switch (job.shows) {
+  switch (cover.shows) {
     case 'car':
-      return rasterize(meshesOf(car, await carMaterials(job)), THREE_QUARTERS, studio!, SIZE)
+      return rasterize(meshesOf(car, await carMaterials(cover)), THREE_QUARTERS, studio!, SIZE)
     case 'portrait':
-      return renderPortrait(car, job, isSmall ? [240, 240] : [960, 960])
+      return renderPortrait(car, cover, isSmall ? [240, 240] : [960, 960])
     case 'kit':
       return rasterize(
         meshesOf(
-          replaceByKit(car, job.name, job.body),
-          await carMaterials({ color: '7a0d14', accessory: job.color }),
+          replaceByKit(car, cover.name, cover.body),
+          await carMaterials({ color: '7a0d14', accessory: cover.color }),
         ),
-        cameraOf(job.name, job.body),
+        cameraOf(cover.name, cover.body),
         studio!,
         SIZE,
       )
@@ -234,26 +234,28 @@ export async function renderCover(
     case 'brake': {
       const shape = shapeOf('sedan')
       const [wheel] =
-        job.shows === 'wheel' ? wheelNodes(shape, job.design, false) : brakeNodes(shape, job.pistons, false)
+        cover.shows === 'wheel'
+          ? wheelNodes(shape, cover.design, false)
+          : brakeNodes(shape, cover.pistons, false)
       return rasterize(
-        meshesOf([{ ...wheel!, at: [0, 0, 0] }], (name) => accessoryMaterial(name, job.color)),
-        job.shows === 'wheel' ? WHOLE_WHEEL : job.color ? CALIPER : { ...WHOLE_WHEEL, fovDegrees: 12 },
+        meshesOf([{ ...wheel!, at: [0, 0, 0] }], (name) => accessoryMaterial(name, cover.color)),
+        cover.shows === 'wheel' ? WHOLE_WHEEL : cover.color ? CALIPER : { ...WHOLE_WHEEL, fovDegrees: 12 },
         studio!,
         SIZE,
       )
     }
     case 'film':
       return rasterize(
-        meshesOf(car, await carMaterials({ color: job.color, finish: job.finish })),
+        meshesOf(car, await carMaterials({ color: cover.color, finish: cover.finish })),
         FILM_CLOSE_UP,
         studio!,
         [256, 160],
       )
     case 'scene':
-      return renderScene(EMPTY, SCENES[job.scene]!).jpeg(JPEG).toBuffer()
+      return renderScene(EMPTY, SCENES[cover.scene]!).jpeg(JPEG).toBuffer()
     case 'photo': {
-      const scene = SCENES[job.scene]!
-      const photo = await rasterize(meshesOf(car, await carMaterials(job)), IN_SCENE, scene, SIZE)
+      const scene = SCENES[cover.scene]!
+      const photo = await rasterize(meshesOf(car, await carMaterials(cover)), IN_SCENE, scene, SIZE)
       return renderScene(IN_SCENE, scene)
         .composite([{ input: photo }])
         .jpeg(JPEG)

@@ -151,7 +151,7 @@ export function addBadge(
 
 export function addMirror(part: (name: string) => Part) {
   const [mx, my] = [0.97, 1.07]
-  const wind = ([x, y, z]: Point): Point => {
+  const shapeHousing = ([x, y, z]: Point): Point => {
     const out = (x - mx) / 0.115
     const low = Math.max(0, -(y - my) / 0.066)
     const ahead = Math.max(0, -(z + 0.8) / 0.07)
@@ -161,12 +161,19 @@ export function addMirror(part: (name: string) => Part) {
       Math.min(z, -0.765) + 0.035 * Math.max(out, -0.5),
     ]
   }
-  const flat = ([x, y, z]: Point): Point => {
+  const shapeGlass = ([x, y, z]: Point): Point => {
     const out = (x - mx) / 0.115
     return [x, my + (y - my) * (1 - 0.16 * out) + 0.01 * out, z + 0.035 * Math.max(out, -0.5)]
   }
-  part('Mirror_master/carBody_color').roundedBlock([mx, my, -0.8], [0.115, 0.066, 0.07], 4.2, wind, 44, 22)
-  part('Mirror_master/mirrors').roundedBlock([mx, my, -0.764], [0.103, 0.056, 0.006], 5, flat)
+  part('Mirror_master/carBody_color').roundedBlock(
+    [mx, my, -0.8],
+    [0.115, 0.066, 0.07],
+    4.2,
+    shapeHousing,
+    44,
+    22,
+  )
+  part('Mirror_master/mirrors').roundedBlock([mx, my, -0.764], [0.103, 0.056, 0.006], 5, shapeGlass)
   part('Mirror_master/feet').roundedBlock([mx, 1.012, -0.795], [0.095, 0.014, 0.05], 3.5, ([x, y, z]) => {
     const out = (x - mx) / 0.115
     return [x, y + 0.018 * out, z + 0.035 * Math.max(out, -0.5)]

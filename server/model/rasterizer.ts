@@ -178,7 +178,7 @@ export function rasterize(
   const color = new Float32Array(5)
   const baseColor: Point = [0, 0, 0]
   function shade(mesh: ProjectedMesh, i: number, u: number, v: number, curvature = 0) {
-    const { part, surface, picture: sheet, at, shadingInput } = mesh
+    const { part, surface, picture: overlay, at, shadingInput } = mesh
     const { points, triangles } = part
     const [a, b, c] = [triangles[i]!, triangles[i + 1]!, triangles[i + 2]!]
     const [p, q, r] = [points[a]!, points[b]!, points[c]!]
@@ -188,7 +188,7 @@ export function rasterize(
     for (let k = 0; k < 3; k++) view[k]! /= length
     normalAt(mesh, i, u, v, normal)
     if (surface.side === 2 && dot(normal, view) > 0) for (let k = 0; k < 3; k++) normal[k] = -normal[k]!
-    const shade = part.light[a]! * u + part.light[b]! * v + part.light[c]! * w
+    const occlusion = part.light[a]! * u + part.light[b]! * v + part.light[c]! * w
     for (let k = 0; k < 2; k++)
       color[3 + k] = part.uvs[a]![k]! * u + part.uvs[b]![k]! * v + part.uvs[c]![k]! * w
     for (let k = 0; k < 3; k++) baseColor[k] = shadingInput.color[k]!
@@ -198,14 +198,14 @@ export function rasterize(
       const pixel = (Math.floor((y % 1) * down) * across + Math.floor((x % 1) * across)) * 4
       for (let k = 0; k < 3; k++) baseColor[k]! *= SRGB_TO_LINEAR[data[pixel + k]!]!
     }
-    if (sheet) {
-      const { data, width: across, height: down } = sheet
+    if (overlay) {
+      const { data, width: across, height: down } = overlay
       const [x, y] = [clamp(color[3]!, 0, 0.9999) * across, clamp(color[4]!, 0, 0.9999) * down]
       const pixel = (Math.floor(y) * across + Math.floor(x)) * 4
       const cover = data[pixel + 3]! / 255
       for (let k = 0; k < 3; k++) baseColor[k]! += (SRGB_TO_LINEAR[data[pixel + k]!]! - baseColor[k]!) * cover
     }
-    shading.shade(shadingInput, baseColor, normal, view, shade, curvature, color)
+    shading.shade(shadingInput, baseColor, normal, view, occlusion, curvature, color)
     toneMap(color)
     if (mesh.filmEffect) applyFilmEffect(mesh.filmEffect, clamp(-dot(normal, view)), color)
   }
@@ -323,8 +323,8 @@ export function meshesOf(
 ): RenderedMesh[] {
   return nodes.flatMap((node) => {
     const at = addScaled(from, node.at ?? [0, 0, 0], 1)
-    const baseColor = node.part &&
+    const mesh = node.part &&
       !node.name.startsWith('check') && { part: node.part, at, ...materialOf(node.name) }
-    return [...(baseColor ? [baseColor] : []), ...meshesOf(node.children ?? [], materialOf, at)]
+    return [...(mesh ? [mesh] : []), ...meshesOf(node.children ?? [], materialOf, at)]
   })
 }

@@ -41,11 +41,11 @@ const LIGHT_PANELS: LightPanel[] = [
 const EYE: Point = [0, 0.6, 0]
 
 function lightOfPanels(sheets: LightPanel[]) {
-  const panels = sheets.map((sheet) => {
-    const towards = normalize(subtract(sheet.to, sheet.at))
+  const panels = sheets.map((panel) => {
+    const towards = normalize(subtract(panel.to, panel.at))
     // Panels directly above the car are as long as the car, not as wide.
     const aside: Point = Math.abs(towards[1]) > 0.99 ? [1, 0, 0] : normalize([towards[2], 0, -towards[0]])
-    return { ...sheet, towards, aside, up: cross(towards, aside) }
+    return { ...panel, towards, aside, up: cross(towards, aside) }
   })
   return (direction: Point, eye = EYE) => {
     let light = 0

@@ -270,6 +270,8 @@ export function shapeOf(body: Body, maker: MakerDesignName = 'beiyu') {
     const away = Math.sqrt(off * off + (y - hub) * (y - hub))
     return away < arch + 0.3 ? x + 0.115 * smoothRamp(arch + 0.125 - away, 0.11) : x
   }
+  // Signed distances to the surfaces that enclose the lower body (sides, bonnet and boot, nose, tail) and the cabin (roof,
+  // side windows). They are negative inside.
   const side = (x: number, y: number, z: number) => (Math.abs(x) - flank(y, z)) * 0.95
   const lid = (x: number, y: number, z: number) =>
     (y -

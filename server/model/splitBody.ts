@@ -202,22 +202,22 @@ export function splitBody(shape: Shape, isSmall: boolean, part: (name: string) =
   }
   function addRegion(triangles: Triangle[] | undefined, name: string, to: string) {
     const target = part(to)
-    const known = new Map<string, number>()
+    const vertexIndexes = new Map<string, number>()
     for (const triangle of triangles ?? []) {
       const chart = name === 'paint' ? livery.chartAt(mesh.centroid(triangle)) : 'side'
       const [a, b, c] = triangle.map((index) => {
         const key = `${index} ${chart}`
-        let found = known.get(key)
+        let found = vertexIndexes.get(key)
         if (found === undefined) {
           const point = mesh.points[index]!
           const normal = mesh.normal(point)
-          const spot = beveled(name, point, normal)
+          const vertex = beveled(name, point, normal)
           // Only paint needs texture coordinates and ambient occlusion.
           found =
             name === 'paint'
-              ? target.add(spot, livery.uvAt(point, chart), light(point, normal) * gapShadow(point))
-              : target.add(spot)
-          known.set(key, found)
+              ? target.add(vertex, livery.uvAt(point, chart), light(point, normal) * gapShadow(point))
+              : target.add(vertex)
+          vertexIndexes.set(key, found)
         }
         return found
       }) as Point

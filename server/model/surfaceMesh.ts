@@ -58,13 +58,13 @@ export class SurfaceMesh {
   }
 
   /** A less exact gradient with half as many function calls. It is good enough for finding the surface. */
-  private forwardGradient(point: Point, off: number): Point {
+  private forwardGradient(point: Point, distanceValue: number): Point {
     const f = this.field
     const [x, y, z] = [point[0], point[1], point[2]]
     return [
-      (f(x + STEP, y, z) - off) / STEP,
-      (f(x, y + STEP, z) - off) / STEP,
-      (f(x, y, z + STEP) - off) / STEP,
+      (f(x + STEP, y, z) - distanceValue) / STEP,
+      (f(x, y + STEP, z) - distanceValue) / STEP,
+      (f(x, y, z + STEP) - distanceValue) / STEP,
     ]
   }
 
@@ -73,10 +73,10 @@ export class SurfaceMesh {
   /** Moves a point onto the surface. */
   projectToSurface(point: Point, steps = 3): Point {
     for (let i = 0; i < steps; i++) {
-      const off = this.field(...point)
-      if (Math.abs(off) < 1e-6) break
-      const slope = this.forwardGradient(point, off)
-      point = addScaled(point, slope, -clamp(off / dot(slope, slope), -0.05, 0.05))
+      const distanceValue = this.field(...point)
+      if (Math.abs(distanceValue) < 1e-6) break
+      const slope = this.forwardGradient(point, distanceValue)
+      point = addScaled(point, slope, -clamp(distanceValue / dot(slope, slope), -0.05, 0.05))
     }
     return point
   }
@@ -102,9 +102,9 @@ export class SurfaceMesh {
       const point = cut(a, b)
       // The seam between the two halves stays in the middle of the car.
       if (point && this.points[a]![0] === 0 && this.points[b]![0] === 0) point[0] = 0
-      const made = point ? this.points.push(point) - 1 : -1
-      cuts.set(a, b, made)
-      return made
+      const newPoint = point ? this.points.push(point) - 1 : -1
+      cuts.set(a, b, newPoint)
+      return newPoint
     }
     const next: Triangle[] = []
     for (const triangle of this.triangles) {

@@ -212,10 +212,10 @@ export function addTriangles(
   triangles: Triangle[],
   place: (point: Point, index: number) => readonly [Point, Point],
 ) {
-  const known = new Map<number, number>()
+  const vertexIndexes = new Map<number, number>()
   const at = (index: number) => {
-    let found = known.get(index)
-    if (found === undefined) known.set(index, (found = part.add(place(mesh.points[index]!, index))))
+    let found = vertexIndexes.get(index)
+    if (found === undefined) vertexIndexes.set(index, (found = part.add(place(mesh.points[index]!, index))))
     return found
   }
   for (const [a, b, c] of triangles) part.triangle(at(a), at(b), at(c))
@@ -229,12 +229,12 @@ export function addWallAlongBorder(
   place: (point: Point, deep: number) => readonly [Point, Point],
   where: (point: Point) => boolean = () => true,
 ) {
-  const known = new Map<number, number>()
+  const vertexIndexes = new Map<number, number>()
   const at = (index: number) => {
-    let found = known.get(index)
+    let found = vertexIndexes.get(index)
     if (found === undefined) {
       const point = mesh.points[index]!
-      known.set(index, (found = part.add(place(point, 0))))
+      vertexIndexes.set(index, (found = part.add(place(point, 0))))
       part.add(place(point, 1))
     }
     return found
