@@ -125,8 +125,8 @@ test('removing an account removes its records and files, but not files that othe
     form.set('file', new Blob([Buffer.from(pixel, 'base64'), text]), 'photo.png')
     return (await post('upload', form, { sessionKey })).data.src as string
   }
-  const own = await upload(removed, 'own')
-  const shared = await upload(removed, 'shared')
+  const ownPicture = await upload(removed, 'own')
+  const sharedPicture = await upload(removed, 'shared')
   await upload(remaining, 'shared')
   const share = { product_id: 1, plan_id: 1, content: '{"plan_title":"a"}' }
   await post('createShare', share, { sessionKey: removed })
@@ -141,8 +141,8 @@ test('removing an account removes its records and files, but not files that othe
   })
   expect(await post('userInfo', null, { sessionKey: removed })).toMatchObject({ code: -1 })
   expect(await shop.records('shares')).toHaveLength(1)
-  expect(await shop.file(own)).toBeUndefined()
-  expect(await shop.file(shared)).toBeDefined()
+  expect(await shop.file(ownPicture)).toBeUndefined()
+  expect(await shop.file(sharedPicture)).toBeDefined()
 })
 
 test('a QR code confirmed on the phone signs in once', async () => {

@@ -18,9 +18,9 @@ import { findPlan, findScheme, planTree, schemesOf } from '../shop/plans'
 import { planPriceOf } from './prices'
 
 /** Throws an ApiError if there is no such record. */
-const requireFound = <T>(found: T | undefined, what: string): T => {
-  if (!found) throw new ApiError(0, `未找到该${what}`)
-  return found
+const requireFound = <T>(record: T | undefined, title: string): T => {
+  if (!record) throw new ApiError(0, `未找到该${title}`)
+  return record
 }
 const listPicture = (id: number) => `uploads/images/cover/micro/${id}.jpg`
 
