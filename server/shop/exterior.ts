@@ -53,7 +53,7 @@ export const MENUS: CustomMenu[] = [
 
 /** A colour card before it gets an id. */
 type Swatch = readonly [title: string, hex: string, more?: Partial<ColorCard>]
-const COLOURS: Swatch[] = [
+const COLORS: Swatch[] = [
   ['雾屿灰', '#666d75'],
   ['松烟墨', '#17191c'],
   ['月岩白', '#e6e4de'],
@@ -259,11 +259,11 @@ const BRANDS: Record<number, Record<number, Brand>> = {
       title: '霓岚膜业',
       products: () =>
         films(91, [
-          ['金属漆感', 'metallic', 6800, COLOURS],
-          ['水晶亮面', 'gloss', 5800, COLOURS],
+          ['金属漆感', 'metallic', 6800, COLORS],
+          ['水晶亮面', 'gloss', 5800, COLORS],
           ['幻彩珠光', 'pearl', 8800, COLOR_SHIFTS],
-          ['缎面', 'satin', 7200, COLOURS.slice(0, 12)],
-          ['超哑', 'matt', 6200, COLOURS.slice(0, 10)],
+          ['缎面', 'satin', 7200, COLORS.slice(0, 12)],
+          ['超哑', 'matt', 6200, COLORS.slice(0, 10)],
         ]),
     },
     92: {
@@ -272,14 +272,14 @@ const BRANDS: Record<number, Record<number, Brand>> = {
         films(92, [
           ['镜面电镀', 'chrome', 12800, MIRRORS, 'card'],
           ['锻纹碳纤', 'carbon', 9800, CARBONS],
-          ['星闪珠光', 'shimmer', 8600, COLOURS],
+          ['星闪珠光', 'shimmer', 8600, COLORS],
         ]),
     },
     93: {
       title: '青屿车膜',
       // This film only changes the colour and keeps the car's materials.
       products: () =>
-        films(93, [['轻纱透彩', 'gloss', 4200, COLOURS.slice(4, 14), 'card']]).map(withoutMaterials),
+        films(93, [['轻纱透彩', 'gloss', 4200, COLORS.slice(4, 14), 'card']]).map(withoutMaterials),
     },
   },
   11: {
