@@ -33,16 +33,16 @@ function watchFrames() {
       return pixel[3] === 255 && pixel[0]! + pixel[1]! + pixel[2]! < 765
     })
   }
-  let isCounted = false
+  let isFramePending = false
   let scissorWidth = 0
   const countFrame = (gl: WebGLRenderingContext) => {
     // The engine renders a single pixel to compile its shaders. That is no frame.
     const isWarmup = scissorWidth === 1 && gl.isEnabled(gl.SCISSOR_TEST)
     const isOnScreen = !gl.getParameter(gl.FRAMEBUFFER_BINDING)
-    if (isCounted || isWarmup || !isOnScreen) return
-    isCounted = true
+    if (isFramePending || isWarmup || !isOnScreen) return
+    isFramePending = true
     queueMicrotask(() => {
-      isCounted = false
+      isFramePending = false
       bench.frames++
       if (!bench.firstPictureMs && isCovered(gl)) bench.firstPictureMs = performance.now()
     })

@@ -46,7 +46,7 @@ export function printAddresses(app: string, shop: string) {
 `)
 }
 
-/** Prints a hint and exits if the port is taken. Throws any other error again. */
+/** Prints a hint and exits if the port is taken. Rethrows any other error. */
 export function exitWithPortError(error: unknown): never {
   const { code, port } = error as { code?: string; port?: number }
   if (code !== 'EADDRINUSE') throw error

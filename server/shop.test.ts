@@ -44,7 +44,7 @@ async function post(
   { sessionKey = '', timestamp, headers }: SendOptions = {},
 ) {
   const isRaw = body instanceof Uint8Array || body instanceof URLSearchParams || body instanceof FormData
-  const answer = await fetch(`${running.origin}/app/${path}`, {
+  const response = await fetch(`${running.origin}/app/${path}`, {
     method: 'POST',
     headers: {
       ...Object.fromEntries(Object.entries(signature(sessionKey, timestamp)).map(([k, v]) => [k, String(v)])),
@@ -54,7 +54,7 @@ async function post(
     body: isRaw ? (body as BodyInit) : JSON.stringify(body ?? {}),
   })
   // eslint-disable-next-line @typescript-eslint/no-explicit-any -- tests read responses of every type
-  return (await answer.json()) as { code: number; msg: string; data: any }
+  return (await response.json()) as { code: number; msg: string; data: any }
 }
 /** Confirms a sign-in or payment like the phone app. */
 const confirmOnPhone = (kind: string, key: string, Origin = running.origin) =>
@@ -125,8 +125,8 @@ test('removing an account removes its records and files, but not files that othe
     form.set('file', new Blob([Buffer.from(pixel, 'base64'), text]), 'photo.png')
     return (await post('upload', form, { sessionKey })).data.src as string
   }
-  const own = await upload(removed, 'own')
-  const shared = await upload(removed, 'shared')
+  const ownPicture = await upload(removed, 'own')
+  const sharedPicture = await upload(removed, 'shared')
   await upload(remaining, 'shared')
   const share = { product_id: 1, plan_id: 1, content: '{"plan_title":"a"}' }
   await post('createShare', share, { sessionKey: removed })
@@ -141,8 +141,8 @@ test('removing an account removes its records and files, but not files that othe
   })
   expect(await post('userInfo', null, { sessionKey: removed })).toMatchObject({ code: -1 })
   expect(await shop.records('shares')).toHaveLength(1)
-  expect(await shop.file(own)).toBeUndefined()
-  expect(await shop.file(shared)).toBeDefined()
+  expect(await shop.file(ownPicture)).toBeUndefined()
+  expect(await shop.file(sharedPicture)).toBeDefined()
 })
 
 test('a QR code confirmed on the phone signs in once', async () => {
@@ -299,10 +299,10 @@ test.each([
     ...states,
   })
   const signedIn = { sessionKey: await shop.signIn('13800000001') }
-  const asked = await post('unipay', { order_no, way: 2 }, signedIn)
+  const paymentCode = await post('unipay', { order_no, way: 2 }, signedIn)
   const paid = await (await confirmOnPhone('payment', 'one')).json()
   const cancelled = await post('order/cancel', { order_no }, signedIn)
-  expect([asked.code, paid.ok, cancelled.code]).toEqual(expected)
+  expect([paymentCode.code, paid.ok, cancelled.code]).toEqual(expected)
 })
 
 test('a new phone number or agent is only saved with an SMS code', async () => {
@@ -487,8 +487,8 @@ test('files support range requests and ETags', async () => {
     ['bytes=16-', 206, 'jpg'],
     ['bytes=99-', 416, ''],
   ] as const) {
-    const answer = await get({ Range: range })
-    expect([range, answer.status, await answer.text()]).toEqual([range, status, text])
+    const response = await get({ Range: range })
+    expect([range, response.status, await response.text()]).toEqual([range, status, text])
   }
   const tag = (await get({})).headers.get('etag')!
   expect((await get({ 'If-None-Match': tag, 'Cache-Control': 'max-age=0' })).status).toBe(304)
@@ -497,7 +497,7 @@ test('files support range requests and ETags', async () => {
 test('tests can hold, change and read responses', async () => {
   const held = await shop.hold('qrcodeIsOn')
   let hasArrived = false
-  const late = post('qrcodeIsOn').then((answer) => ((hasArrived = true), answer))
+  const late = post('qrcodeIsOn').then((response) => ((hasArrived = true), response))
   await held.arrived()
   expect(await post('qrcodeIsOn')).toMatchObject({ code: 1 })
   expect(hasArrived).toBe(false)

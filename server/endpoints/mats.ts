@@ -31,29 +31,29 @@ import { cutSchemes } from './uploads'
 /** Id of the firm that only sells flat mats. */
 const FLAT_FIRM = 132
 
-export const carRecord = (of: MatProduct): MatCar => ({
-  id: of.id,
-  named: of.named,
-  title: of.title,
-  cover_path: matPictures.listPicture(of.id),
-  carType: { named: of.carType },
-  interior: of.interiors.map(({ id, title }, i) => ({
+export const carRecord = (product: MatProduct): MatCar => ({
+  id: product.id,
+  named: product.named,
+  title: product.title,
+  cover_path: matPictures.listPicture(product.id),
+  carType: { named: product.carType },
+  interior: product.interiors.map(({ id, title }, i) => ({
     id,
     title,
-    cover_path: matPictures.listPicture(`${of.id}_${i}`),
+    cover_path: matPictures.listPicture(`${product.id}_${i}`),
     view: [
       {
-        image_path: matPictures.floor(of, i),
-        ...(of.kind !== 'wxd' && {
-          image_seat_path: matPictures.seats(of, i),
-          vr_image_path: matPictures.interiorFaces(of, i),
+        image_path: matPictures.floor(product, i),
+        ...(product.kind !== 'wxd' && {
+          image_seat_path: matPictures.seats(product, i),
+          vr_image_path: matPictures.interiorFaces(product, i),
         }),
       },
     ],
   })),
-  buckle_image_path: of.hasBuckle && of.kind !== 'wxd' ? matPictures.buckle(of) : '',
-  buckle_vr_image_path: of.hasBuckle && of.kind !== 'wxd' ? matPictures.buckle(of) : '',
-  foot_vr: of.kind === 'wxd' ? '' : '1',
+  buckle_image_path: product.hasBuckle && product.kind !== 'wxd' ? matPictures.buckle(product) : '',
+  buckle_vr_image_path: product.hasBuckle && product.kind !== 'wxd' ? matPictures.buckle(product) : '',
+  foot_vr: product.kind === 'wxd' ? '' : '1',
 })
 const planRecord = ({ id, named, title, price }: MatPlan) => ({
   id,
@@ -121,7 +121,10 @@ const optionRecord = (cover_path: string, { id, named, title, price }: MatOption
   ...(price > 0 && { price }),
 })
 
-/** Colours of a part's material or texture. Requests for flat mats name neither: the values of the plan's first scheme count then. */
+/**
+ * Colours of a part's material or texture. If the request contains neither, as for flat mats, those of the plan's first scheme
+ * are used.
+ */
 function colors(part: (typeof MAT_PARTS)[number], body: ShopRequest['body']): MatOption[] {
   const original: MatPartChoice | undefined = matSchemes(body.plan_id)[0]?.parts[part.named]
   const nameOf = (options: MatOptionData[], id: unknown) =>
@@ -169,21 +172,21 @@ export default defineEndpoints<
     return MAT_PRODUCTS.filter(({ kind }) => (isFlatFirm ? kind === 'pm' : kind !== 'wxd')).map(carRecord)
   },
   getFootPlans({ body }) {
-    const of = matProductOf(body.product_id)
-    if (!of || of.kind === 'wxd') throw new ApiError(0, '未找到该车型')
+    const product = matProductOf(body.product_id)
+    if (!product || product.kind === 'wxd') throw new ApiError(0, '未找到该车型')
     return [
       {
         title: '360脚垫',
-        child: matSeries(of).map(({ title, plans }) => ({ title, plans: plans.map(planRecord) })),
+        child: matSeries(product).map(({ title, plans }) => ({ title, plans: plans.map(planRecord) })),
         plans: [],
       },
-      { title: '平面脚垫', child: [], plans: flatPlans(of).map(planRecord) },
+      { title: '平面脚垫', child: [], plans: flatPlans(product).map(planRecord) },
     ]
   },
   getFootColors: schemes,
   getFootPlanParts({ body }) {
-    const flat = matSchemes(body.plan_id)[0]?.plan
-    const isFlat = !!flat && flatPlans(flat.product).some(({ id }) => id === flat.id)
+    const plan = matSchemes(body.plan_id)[0]?.plan
+    const isFlat = !!plan && flatPlans(plan.product).some(({ id }) => id === plan.id)
     return MAT_PARTS.filter(({ named }) => !isFlat || matSchemes(body.plan_id)[0]!.parts[named]).map(
       ({ id, named, title }) => ({ attr_id: id, named, title }),
     )
@@ -222,9 +225,9 @@ export default defineEndpoints<
     return MAT_PRODUCTS.filter(({ kind }) => kind === 'wxd').map(carRecord)
   },
   getTrunkPlans({ body }) {
-    const of = matProductOf(body.product_id)
-    if (of?.kind !== 'wxd') throw new ApiError(0, '未找到该版型')
-    return flatPlans(of).map(planRecord)
+    const product = matProductOf(body.product_id)
+    if (product?.kind !== 'wxd') throw new ApiError(0, '未找到该版型')
+    return flatPlans(product).map(planRecord)
   },
   getTrunkColors: schemes,
 

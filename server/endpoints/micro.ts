@@ -18,9 +18,9 @@ import { findPlan, findScheme, planTree, schemesOf } from '../shop/plans'
 import { planPriceOf } from './prices'
 
 /** Throws an ApiError if there is no such record. */
-const requireFound = <T>(found: T | undefined, what: string): T => {
-  if (!found) throw new ApiError(0, `未找到该${what}`)
-  return found
+const requireFound = <T>(record: T | undefined, title: string): T => {
+  if (!record) throw new ApiError(0, `未找到该${title}`)
+  return record
 }
 const listPicture = (id: number) => `uploads/images/cover/micro/${id}.jpg`
 
@@ -31,7 +31,7 @@ const accessoriesOf = (plan: unknown, { part }: MicroProduct) =>
     .children.map(({ id, title, named }) => ({ id, title, named }))
 
 /** Ids of the attribute groups of a product's colour. */
-const [MATERIAL, COLOUR] = [1, 2]
+const [MATERIAL, COLOR] = [1, 2]
 
 export default defineEndpoints<
   | 'getPlansByCarId'
@@ -127,7 +127,7 @@ export default defineEndpoints<
           const partMaterial = productLook(product, n)![subPartKey(product.part.named, accessory.named)]!
           return [
             { accessory, attr: { group_id: MATERIAL!, named: partMaterial.material } },
-            { accessory, attr: { group_id: COLOUR!, named: partMaterial.color } },
+            { accessory, attr: { group_id: COLOR!, named: partMaterial.color } },
           ]
         }),
       })),
@@ -151,7 +151,7 @@ export default defineEndpoints<
         colors.map(({ named, title }) => ({
           named,
           title,
-          group_id: COLOUR!,
+          group_id: COLOR!,
           cover_path: swatchPath(leather.named, named),
         })),
       ),

@@ -153,58 +153,58 @@ function car(
 
 type Maker = [letter: string, named: string, title: string]
 let brandId = 10
-function brand([letter, named, title]: Maker, make: (as: [string, string]) => CarRecord[]): Brand {
+function brand([letter, named, title]: Maker, createCars: (maker: [string, string]) => CarRecord[]): Brand {
   return {
     id: ++brandId,
     letter,
     named,
     title,
     cover_path: `uploads/images/cover/brand/${named}.png`,
-    cars: make([named, title]),
+    cars: createCars([named, title]),
   }
 }
 
 /** Brands in the order of the catalogue: popular ones first, then two groups for internal use only. */
 export const BRANDS: Brand[] = [
-  brand(['B', 'beiyu', '北屿'], (as) => [
-    car(101, as, ['beiyus7', 'S7'], '2026', 'sedan', 'graphite', { hot: 1 }),
-    car(102, as, ['beiyux6', 'X6'], '2025', 'suv', 'mist', { hot: 1 }),
-    car(103, as, ['beiyus5', 'S5'], '2024', 'sedan', 'cocoa', { is8k: 0 }),
+  brand(['B', 'beiyu', '北屿'], (maker) => [
+    car(101, maker, ['beiyus7', 'S7'], '2026', 'sedan', 'graphite', { hot: 1 }),
+    car(102, maker, ['beiyux6', 'X6'], '2025', 'suv', 'mist', { hot: 1 }),
+    car(103, maker, ['beiyus5', 'S5'], '2024', 'sedan', 'cocoa', { is8k: 0 }),
   ]),
-  brand(['Y', 'yunzhan', '云栈'], (as) => [
-    car(111, as, ['yunzhanv9', 'V9'], '2026', 'van', 'sand', { hot: 1 }),
-    car(112, as, ['yunzhanv7', 'V7'], '2024', 'van', 'graphite'),
+  brand(['Y', 'yunzhan', '云栈'], (maker) => [
+    car(111, maker, ['yunzhanv9', 'V9'], '2026', 'van', 'sand', { hot: 1 }),
+    car(112, maker, ['yunzhanv7', 'V7'], '2024', 'van', 'graphite'),
   ]),
-  brand(['A', 'anlan', '岸澜'], (as) => [
-    car(121, as, ['anlante', 'TE'], '2026', 'suv', 'sand', { hot: 1 }),
-    car(122, as, ['anlance', 'CE'], '2025', 'sedan', 'mist'),
+  brand(['A', 'anlan', '岸澜'], (maker) => [
+    car(121, maker, ['anlante', 'TE'], '2026', 'suv', 'sand', { hot: 1 }),
+    car(122, maker, ['anlance', 'CE'], '2025', 'sedan', 'mist'),
   ]),
-  brand(['H', 'hechuan', '鹤川'], (as) => [
-    car(131, as, ['hechuan8', 'HC 8'], '2025', 'suv', 'cocoa', { hot: 1 }),
-    car(132, as, ['hechuan6', 'HC 6'], '', 'sedan', 'sand'),
-    car(133, as, ['hechuan9', 'HC 9'], '2027', 'suv', 'graphite', { lock: 1 }),
+  brand(['H', 'hechuan', '鹤川'], (maker) => [
+    car(131, maker, ['hechuan8', 'HC 8'], '2025', 'suv', 'cocoa', { hot: 1 }),
+    car(132, maker, ['hechuan6', 'HC 6'], '', 'sedan', 'sand'),
+    car(133, maker, ['hechuan9', 'HC 9'], '2027', 'suv', 'graphite', { lock: 1 }),
   ]),
-  brand(['L', 'lingshuo', '凌朔'], (as) => [
-    car(141, as, ['lingshuogt', 'GT'], '2026', 'sedan', 'cocoa', { hot: 1 }),
-    car(142, as, ['lingshuorx', 'RX'], '2025', 'suv', 'mist'),
+  brand(['L', 'lingshuo', '凌朔'], (maker) => [
+    car(141, maker, ['lingshuogt', 'GT'], '2026', 'sedan', 'cocoa', { hot: 1 }),
+    car(142, maker, ['lingshuorx', 'RX'], '2025', 'suv', 'mist'),
   ]),
-  brand(['Q', 'qingyan', '青砚'], (as) => [
-    car(151, as, ['qingyanone', 'ONE'], '2026', 'suv', 'graphite', { hot: 1 }),
-    car(152, as, ['qingyanmini', 'LITE'], '2025', 'sedan', 'sand'),
+  brand(['Q', 'qingyan', '青砚'], (maker) => [
+    car(151, maker, ['qingyanone', 'ONE'], '2026', 'suv', 'graphite', { hot: 1 }),
+    car(152, maker, ['qingyanmini', 'LITE'], '2025', 'sedan', 'sand'),
   ]),
-  brand(['S', 'shancheng', '山乘'], (as) => [
-    car(161, as, ['shanchengt5', 'T5'], '2025', 'suv', 'sand'),
-    car(162, as, ['shanchengm8', 'M8'], '2026', 'van', 'mist', { hot: 1 }),
+  brand(['S', 'shancheng', '山乘'], (maker) => [
+    car(161, maker, ['shanchengt5', 'T5'], '2025', 'suv', 'sand'),
+    car(162, maker, ['shanchengm8', 'M8'], '2026', 'van', 'mist', { hot: 1 }),
   ]),
-  brand(['Z', 'zhouxing', '舟行'], (as) => [
-    car(171, as, ['zhouxingp7', 'P7'], '2026', 'sedan', 'mist', { hot: 1 }),
-    car(172, as, ['zhouxingw6', 'W6'], '2024', 'van', 'cocoa'),
+  brand(['Z', 'zhouxing', '舟行'], (maker) => [
+    car(171, maker, ['zhouxingp7', 'P7'], '2026', 'sedan', 'mist', { hot: 1 }),
+    car(172, maker, ['zhouxingw6', 'W6'], '2024', 'van', 'cocoa'),
   ]),
-  brand(['#', 'neibu', '内部车型'], (as) => [
-    car(191, as, ['neibua', '试装车 A'], '2026', 'suv', 'graphite'),
+  brand(['#', 'neibu', '内部车型'], (maker) => [
+    car(191, maker, ['neibua', '试装车 A'], '2026', 'suv', 'graphite'),
   ]),
-  brand(['a', 'daizhengli', '待整理'], (as) => [
-    car(192, as, ['neibub', '试装车 B'], '2026', 'sedan', 'sand'),
+  brand(['a', 'daizhengli', '待整理'], (maker) => [
+    car(192, maker, ['neibub', '试装车 B'], '2026', 'sedan', 'sand'),
   ]),
 ]
 /** Groups the brands by letter, as the catalogues list them. `toRecord` can change the cars' records. */

@@ -228,24 +228,24 @@ export function coverSchemes(planId: unknown): CoverScheme[] {
 }
 export const findCoverScheme = schemeFinder(coverSchemes)
 
-const product = (of: CoverShape) => `uploads/images/product/${of.id}`
+const folder = (shape: CoverShape) => `uploads/images/product/${shape.id}`
 /** Paths of the pictures. All pictures of one shape and view have the same size and position, so that they can be stacked. */
 export const coverPictures = {
   /** The car with one of its original interiors. For seat covers it lacks the front row, which is a layer above the back row. */
-  car: (of: CoverShape, interior: number) => `${product(of)}/interior/${interior}/car.jpg`,
-  frontSeats: (of: CoverShape, interior: number) => `${product(of)}/interior/${interior}/seats.png`,
+  car: (shape: CoverShape, interior: number) => `${folder(shape)}/interior/${interior}/car.jpg`,
+  frontSeats: (shape: CoverShape, interior: number) => `${folder(shape)}/interior/${interior}/seats.png`,
   /** All parts of a scheme in one view. */
   scheme: ({ id, plan }: CoverScheme, view: CoverView) =>
-    `${product(plan.shape)}/${plan.id}/${id}/${view}.png`,
+    `${folder(plan.shape)}/${plan.id}/${id}/${view}.png`,
   /** One part of a scheme. */
   part: ({ plan, partMaterials }: CoverScheme, view: CoverView, part: string) => {
     const { material, color } = partMaterials[part]!
-    const { shape: of, named } = plan
-    return `${product(of)}/${[of.kind, of.named, named, view, part, material, color].join('-')}.png`
+    const { shape, named } = plan
+    return `${folder(shape)}/${[shape.kind, shape.named, named, view, part, material, color].join('-')}.png`
   },
   /** List picture of a shape, plan or scheme, by its id. */
   listPicture: (id: number) => `uploads/images/cover/still/${id}.jpg`,
-  interior: (of: CoverShape, interior: number) => `uploads/images/cover/still/${of.id}_${interior}.jpg`,
+  interior: (shape: CoverShape, interior: number) => `uploads/images/cover/still/${shape.id}_${interior}.jpg`,
   /** Sketch that shows where a part is. It is the same for every shape. */
   sketch: (kind: CoverKind, part: string) => `appimg/${kind}_${part}.png`,
 }

@@ -53,7 +53,7 @@ export const MENUS: CustomMenu[] = [
 
 /** A colour card before it gets an id. */
 type Swatch = readonly [title: string, hex: string, more?: Partial<ColorCard>]
-const COLOURS: Swatch[] = [
+const COLORS: Swatch[] = [
   ['雾屿灰', '#666d75'],
   ['松烟墨', '#17191c'],
   ['月岩白', '#e6e4de'],
@@ -158,22 +158,22 @@ interface Accessory {
   price: number
   model: (body: Body) => string
   materialFile: string
-  cover: (of: TargetCar) => string
+  cover: (car: TargetCar) => string
   paintedMeshes?: string
   swatches: Swatch[]
 }
-const accessories = (type: number, brand: number, list: Accessory[]) => (of: TargetCar) =>
+const accessories = (type: number, brand: number, list: Accessory[]) => (car: TargetCar) =>
   list.map(
     ({ title, price, model, materialFile, paintedMeshes = '', swatches, ...more }, i): AppearanceProduct => {
       const id = brand * 10 + i + 1
-      const cover = more.cover(of)
+      const cover = more.cover(car)
       return {
         id,
         title,
         price,
         type_id: type,
         cover_path: `${models}covers/${cover}.png`,
-        model_path: `${models}${model(of.body)}.glb`,
+        model_path: `${models}${model(car.body)}.glb`,
         json_file: `${models}${materialFile}.json`,
         change_mesh_name: paintedMeshes,
         productColors: colorCards(id, swatches, (color) => (paintedMeshes ? `${cover}/${color}` : cover)),
@@ -208,7 +208,7 @@ const kit = (name: string, title: string, price: number, paintedMeshes = ''): Ac
   price,
   model: (body) => `kits/${body}/${name}`,
   materialFile: 'kits',
-  cover: (of) => `kits/${of.model}/${name}`,
+  cover: (car) => `kits/${car.model}/${name}`,
   paintedMeshes,
   swatches: paintedMeshes ? TRIMS : [['原厂质感', '#17191c']],
 })
@@ -227,10 +227,10 @@ const stickers = <Name extends string>(
     productColors: [],
     ...more(name),
   }))
-const liveries = (of: TargetCar, brand: number, names: (keyof typeof LIVERIES)[], price: number) =>
+const liveries = (car: TargetCar, brand: number, names: (keyof typeof LIVERIES)[], price: number) =>
   stickers(19, brand, LIVERIES, names, (name) => ({
     price,
-    cover_path: `${models}covers/liveries/${of.model}/${name}.png`,
+    cover_path: `${models}covers/liveries/${car.model}/${name}.png`,
     sticker_file: `${models}liveries/${name}.png`,
   }))
 const decals = (type: number, brand: number, names: (keyof typeof DECALS)[]) =>
@@ -239,17 +239,17 @@ const decals = (type: number, brand: number, names: (keyof typeof DECALS)[]) =>
     return { cover_path: path, sticker_file: path, model_path: path }
   })
 
-type Offer = (of: TargetCar) => AppearanceProduct[]
+type ProductsForCar = (car: TargetCar) => AppearanceProduct[]
 interface Brand {
   title: string
-  offer: Offer
-  series?: (of: TargetCar) => LiverySeries[]
+  products: ProductsForCar
+  series?: (car: TargetCar) => LiverySeries[]
 }
 /** A brand whose liveries are grouped in series. */
-const inSeries = (title: string, series: (of: TargetCar) => LiverySeries[]) => ({
+const inSeries = (title: string, series: (car: TargetCar) => LiverySeries[]) => ({
   title,
   series,
-  offer: (of: TargetCar) => series(of).flatMap(({ list }) => list),
+  products: (car: TargetCar) => series(car).flatMap(({ list }) => list),
 })
 
 /** Brands by id, for each product type. A maker of several types has one entry and id for each. */
@@ -257,35 +257,35 @@ const BRANDS: Record<number, Record<number, Brand>> = {
   9: {
     91: {
       title: '霓岚膜业',
-      offer: () =>
+      products: () =>
         films(91, [
-          ['金属漆感', 'metallic', 6800, COLOURS],
-          ['水晶亮面', 'gloss', 5800, COLOURS],
+          ['金属漆感', 'metallic', 6800, COLORS],
+          ['水晶亮面', 'gloss', 5800, COLORS],
           ['幻彩珠光', 'pearl', 8800, COLOR_SHIFTS],
-          ['缎面', 'satin', 7200, COLOURS.slice(0, 12)],
-          ['超哑', 'matt', 6200, COLOURS.slice(0, 10)],
+          ['缎面', 'satin', 7200, COLORS.slice(0, 12)],
+          ['超哑', 'matt', 6200, COLORS.slice(0, 10)],
         ]),
     },
     92: {
       title: '曜石贴膜',
-      offer: () =>
+      products: () =>
         films(92, [
           ['镜面电镀', 'chrome', 12800, MIRRORS, 'card'],
           ['锻纹碳纤', 'carbon', 9800, CARBONS],
-          ['星闪珠光', 'shimmer', 8600, COLOURS],
+          ['星闪珠光', 'shimmer', 8600, COLORS],
         ]),
     },
     93: {
       title: '青屿车膜',
       // This film only changes the colour and keeps the car's materials.
-      offer: () =>
-        films(93, [['轻纱透彩', 'gloss', 4200, COLOURS.slice(4, 14), 'card']]).map(withoutMaterials),
+      products: () =>
+        films(93, [['轻纱透彩', 'gloss', 4200, COLORS.slice(4, 14), 'card']]).map(withoutMaterials),
     },
   },
   11: {
     111: {
       title: '砺锋轮业',
-      offer: accessories(11, 111, [
+      products: accessories(11, 111, [
         wheel('star', '星刃五辐', 9600),
         wheel('fine', '密骨十五辐', 11200),
         wheel('turbine', '涡流', 10400),
@@ -293,50 +293,52 @@ const BRANDS: Record<number, Record<number, Brand>> = {
     },
     112: {
       title: '环山锻造',
-      offer: accessories(11, 112, [wheel('web', '蛛网', 13600), wheel('twin', '双骨五辐', 8800)]),
+      products: accessories(11, 112, [wheel('web', '蛛网', 13600), wheel('twin', '双骨五辐', 8800)]),
     },
   },
   18: {
     181: {
       title: '止界制动',
-      offer: accessories(18, 181, [caliper(6, '六活塞卡钳', 12800), caliper(4, '四活塞卡钳', 8600)]),
+      products: accessories(18, 181, [caliper(6, '六活塞卡钳', 12800), caliper(4, '四活塞卡钳', 8600)]),
     },
-    182: { title: '砺锋轮业', offer: accessories(18, 182, [caliper(4, '街道版卡钳', 7600)]) },
+    182: { title: '砺锋轮业', products: accessories(18, 182, [caliper(4, '街道版卡钳', 7600)]) },
   },
   12: {
-    121: { title: '风眠套件', offer: accessories(12, 121, [kit('front_sport', '运动前包围', 5200)]) },
-    122: { title: '棱镜空力', offer: accessories(12, 122, [kit('front_upright', '直瀑前包围', 4800)]) },
+    121: { title: '风眠套件', products: accessories(12, 121, [kit('front_sport', '运动前包围', 5200)]) },
+    122: { title: '棱镜空力', products: accessories(12, 122, [kit('front_upright', '直瀑前包围', 4800)]) },
   },
   17: {
-    171: { title: '风眠套件', offer: accessories(17, 171, [kit('wing', '双支架尾翼', 3600)]) },
-    172: { title: '棱镜空力', offer: accessories(17, 172, [kit('ducktail', '鸭尾', 1800)]) },
+    171: { title: '风眠套件', products: accessories(17, 171, [kit('wing', '双支架尾翼', 3600)]) },
+    172: { title: '棱镜空力', products: accessories(17, 172, [kit('ducktail', '鸭尾', 1800)]) },
   },
   21: {
     211: {
       title: '风眠套件',
-      offer: accessories(21, 211, [kit('mirror_slim', '刀锋后视镜', 2600, 'caps,feet')]),
+      products: accessories(21, 211, [kit('mirror_slim', '刀锋后视镜', 2600, 'caps,feet')]),
     },
     // A brand without products yet.
-    212: { title: '棱镜空力', offer: () => [] },
+    212: { title: '棱镜空力', products: () => [] },
   },
   22: {
     221: {
       title: '风眠套件',
-      offer: accessories(22, 221, [kit('lip_blade', '刀刃前唇', 1600), kit('lip_wide', '宽体前唇', 1900)]),
+      products: accessories(22, 221, [kit('lip_blade', '刀刃前唇', 1600), kit('lip_wide', '宽体前唇', 1900)]),
     },
   },
-  23: { 231: { title: '风眠套件', offer: accessories(23, 231, [kit('knives', '双刃风刀', 980, 'blades')]) } },
+  23: {
+    231: { title: '风眠套件', products: accessories(23, 231, [kit('knives', '双刃风刀', 980, 'blades')]) },
+  },
   19: {
-    191: inSeries('山野涂装', (of) => [
-      { id: 1, title: '赛道', list: liveries(of, 191, ['stripes', 'arrow'], 13800) },
-      { id: 2, title: '双色', list: liveries(of, 192, ['two_tone'], 14800) },
+    191: inSeries('山野涂装', (car) => [
+      { id: 1, title: '赛道', list: liveries(car, 191, ['stripes', 'arrow'], 13800) },
+      { id: 2, title: '双色', list: liveries(car, 192, ['two_tone'], 14800) },
     ]),
-    193: inSeries('碎光工作室', (of) => [
-      { id: 3, title: '碎影', list: liveries(of, 193, ['splinter'], 16800) },
+    193: inSeries('碎光工作室', (car) => [
+      { id: 3, title: '碎影', list: liveries(car, 193, ['splinter'], 16800) },
     ]),
   },
-  24: { 241: { title: '山野涂装', offer: () => decals(24, 241, ['peaks', 'bolt', 'waves']) } },
-  10: { 101: { title: '碎光工作室', offer: () => decals(10, 101, ['target', 'flower', 'bolt']) } },
+  24: { 241: { title: '山野涂装', products: () => decals(24, 241, ['peaks', 'bolt', 'waves']) } },
+  10: { 101: { title: '碎光工作室', products: () => decals(10, 101, ['target', 'flower', 'bolt']) } },
 }
 
 const withoutMaterials = (product: AppearanceProduct): AppearanceProduct => ({
@@ -356,13 +358,13 @@ function targetCar(id: number): TargetCar {
 
 export function productsOf(
   brand: number,
-  car: number,
+  carId: number,
   asSeries: boolean,
 ): AppearanceProduct[] | LiverySeries[] {
   const found = Object.values(BRANDS).flatMap((brands) => brands[brand] ?? [])[0]
   if (!found) return []
-  const of = targetCar(car)
-  return (asSeries && found.series?.(of)) || found.offer(of)
+  const car = targetCar(carId)
+  return (asSeries && found.series?.(car)) || found.products(car)
 }
 
 /** The record in the format that older pages expect. */
@@ -372,13 +374,13 @@ export const asOldProduct = ({ productColors, sticker_file, ...product }: Appear
   ...(product.type_id === 19 && { productAttach: { sticker_file } }),
 })
 
-export const colorMixModes = (car: number) =>
-  WITHOUT_COLOR_MIX.has(car)
+export const colorMixModes = (carId: number) =>
+  WITHOUT_COLOR_MIX.has(carId)
     ? []
     : [
         {
           title: '分块拼色',
-          model_path: `${models}panels/${targetCar(car).model}.glb`,
+          model_path: `${models}panels/${targetCar(carId).model}.glb`,
         },
       ]
 
@@ -408,20 +410,20 @@ export const SCENES = [
 ]
 
 /** Photos of cars in a colour. Some colours have two, some one and some none. */
-export function photosOf(car: number, card: number): string | string[] {
-  const all = Object.values(BRANDS[9]!).flatMap(({ offer }) => offer(targetCar(car)))
-  const hex = all.flatMap(({ productColors }) => productColors!).find(({ id }) => id === card)?.color_hex
+export function photosOf(carId: number, cardId: number): string | string[] {
+  const all = Object.values(BRANDS[9]!).flatMap(({ products }) => products(targetCar(carId)))
+  const hex = all.flatMap(({ productColors }) => productColors!).find(({ id }) => id === cardId)?.color_hex
   if (!hex) return []
   const photo = (scene: 'hall' | 'evening') =>
-    `${models}photos/${scene}/${targetCar(car).body}/${hex.slice(1)}.jpg`
-  return [[photo('evening'), photo('hall')], photo('evening'), []][card % 3]!
+    `${models}photos/${scene}/${targetCar(carId).body}/${hex.slice(1)}.jpg`
+  return [[photo('evening'), photo('hall')], photo('evening'), []][cardId % 3]!
 }
 
 /** Table with the paint formula of a colour. Returns null for the last colours of a film, which have none. */
-export function formulaOf(card: number): string | null {
-  if (card % 100 > 12) return null
+export function formulaOf(cardId: number): string | null {
+  if (cardId % 100 > 12) return null
   const parts = ['树脂基料', '铝银浆', '色浆 A', '色浆 B', '哑光粉'].map((name, i) => {
-    const percent = i ? ((card * (i + 3)) % 17) + 2 : 0
+    const percent = i ? ((cardId * (i + 3)) % 17) + 2 : 0
     return { name, percent }
   })
   parts[0]!.percent = 100 - parts.reduce((sum, { percent }) => sum + percent, 0)

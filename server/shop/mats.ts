@@ -139,20 +139,23 @@ const other = (material: string, color: string, pattern = 'mrys'): MatPartChoice
   texture: 'ycw',
   color,
 })
-const double = (texture: string, hide: string, carpet: string, accent: string) => ({
-  dc: bottom(texture, hide),
+const double = (texture: string, leather: string, carpet: string, accent: string) => ({
+  dc: bottom(texture, leather),
   mc: other('siquan', carpet),
   pk: other('mlnappa', accent, 'jiaogen'),
   bb: other('mlnappa', accent),
-  gb: other('mlnappa', hide),
+  gb: other('mlnappa', leather),
 })
 
-const bound = (texture: string, hide: string, carpet: string, pile: string, edge: string) => ({
-  dc: bottom(texture, hide),
+const bound = (texture: string, leather: string, carpet: string, pile: string, edge: string) => ({
+  dc: bottom(texture, leather),
   mc: other(carpet, pile),
   bb: other('mlnappa', edge),
 })
-const single = (texture: string, hide: string) => ({ dc: bottom(texture, hide), gb: other('mlnappa', hide) })
+const single = (texture: string, leather: string) => ({
+  dc: bottom(texture, leather),
+  gb: other('mlnappa', leather),
+})
 const trunk = (surface: string, color: string) => ({ wd: other(surface, color) })
 
 /** Series of shaped mats. The last one has no plans yet. */
@@ -229,12 +232,12 @@ const plansIn = (product: MatProduct, offers: MatOffer[]) =>
   offers.map((offer): MatPlan => ({ ...planFor(product, offer), product }))
 
 /** Plans of shaped mats by series. Some series are still empty. */
-export const matSeries = (of: MatProduct) =>
-  SERIES.map(({ title, offers }) => ({ title, plans: plansIn(of, offers) }))
+export const matSeries = (product: MatProduct) =>
+  SERIES.map(({ title, offers }) => ({ title, plans: plansIn(product, offers) }))
 const offersOf = ({ kind }: MatProduct) =>
   kind === 'wxd' ? TRUNK : [...SERIES.flatMap(({ offers }) => offers), ...FLAT]
 /** Plans of trunk mats or flat mats, which have no series. Cars with shaped mats have flat ones too. */
-export const flatPlans = (of: MatProduct) => plansIn(of, of.kind === 'wxd' ? TRUNK : FLAT)
+export const flatPlans = (product: MatProduct) => plansIn(product, product.kind === 'wxd' ? TRUNK : FLAT)
 
 export function matSchemes(planId: unknown): MatScheme[] {
   const found = findOffer(planId, matProductOf, offersOf)
@@ -252,13 +255,13 @@ export function matSchemes(planId: unknown): MatScheme[] {
 }
 export const findMatScheme = schemeFinder(matSchemes)
 
-const folder = (of: MatProduct) => `uploads/images/product/${of.id}`
+const folder = (product: MatProduct) => `uploads/images/product/${product.id}`
 /** Paths of the pictures. All pictures of one product have the same size and position, so that they can be stacked. */
 export const matPictures = {
   /** The floor with the original mats, or the empty trunk, in one of the interiors. `seats` is the layer above the mats. */
-  floor: (of: MatProduct, interior: number) => `${folder(of)}/interior/${interior}/floor.jpg`,
-  seats: (of: MatProduct, interior: number) => `${folder(of)}/interior/${interior}/seats.png`,
-  buckle: (of: MatProduct) => `${folder(of)}/buckle.png`,
+  floor: (product: MatProduct, interior: number) => `${folder(product)}/interior/${interior}/floor.jpg`,
+  seats: (product: MatProduct, interior: number) => `${folder(product)}/interior/${interior}/seats.png`,
+  buckle: (product: MatProduct) => `${folder(product)}/buckle.png`,
   /** The whole mat of a scheme. `top` is its top layer, or empty if it has none. */
   base: ({ id, plan }: MatScheme) => `${folder(plan.product)}/${plan.id}/${id}/base.png`,
   top: ({ id, plan, parts }: MatScheme) =>
@@ -268,11 +271,16 @@ export const matPictures = {
   unrolledTop: ({ id, plan, parts }: MatScheme) =>
     parts.mc ? `${folder(plan.product)}/${plan.id}/${id}/vr_top.png` : '',
   /** One part in the given options. In the mat designer, `plan` is "tyfa". */
-  part: (of: MatProduct, plan: string, part: string, { pattern, material, texture, color }: MatPartChoice) =>
-    `${folder(of)}/jd-${[of.carType, of.named, plan, MAT_VIEW.named, part, pattern, material, texture, color].join('-')}.png`,
+  part: (
+    product: MatProduct,
+    plan: string,
+    part: string,
+    { pattern, material, texture, color }: MatPartChoice,
+  ) =>
+    `${folder(product)}/jd-${[product.carType, product.named, plan, MAT_VIEW.named, part, pattern, material, texture, color].join('-')}.png`,
   /** Folder with the six panorama faces of an interior, "cube0" to "cube5". */
-  interiorFaces: (of: MatProduct, interior: number) =>
-    `${folder(of)}/interior/${of.interiors[interior]!.id}/0/`,
+  interiorFaces: (product: MatProduct, interior: number) =>
+    `${folder(product)}/interior/${product.interiors[interior]!.id}/0/`,
   /** List picture of a product, plan, scheme or interior, by its id. */
   listPicture: (id: number | string) => `uploads/images/cover/mat/${id}.jpg`,
   /** Sketch of an option whose effect a colour sample can't show. */

@@ -111,7 +111,7 @@ const ZONES: PackageZone[] = [
   },
 ]
 /** Carpet colours for the top layer of mats, by the colour of the zone. */
-const CARPET_COLOURS: Record<string, string> = {
+const CARPET_COLORS: Record<string, string> = {
   yaoshihei: 'shenkonghei',
   jiaotangzong: 'tuose',
   jiuhong: 'meiguihong',
@@ -226,7 +226,7 @@ const lookIn = (plan: PackagePlan, zone: PackageZone, color: string) =>
         key,
         {
           material: /mu$/.test(color) ? 'muwen' : material,
-          color: key === 'jd_mc' ? CARPET_COLOURS[color]! : color,
+          color: key === 'jd_mc' ? CARPET_COLORS[color]! : color,
         },
       ]),
   )

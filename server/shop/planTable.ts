@@ -1,4 +1,4 @@
-/** Interior plans with their colour zones, schemes and plan lists. Every car has the same plans. */
+/** Interior plans with their colour zones, schemes and plan lists. Business vans have more plans than other cars. */
 import { offer, type Offer, type Row } from './offers'
 import { type Look, SUB_PARTS, type SubPartKey } from './parts'
 

@@ -288,9 +288,16 @@ export function separateHues(plan: number, forceGroups: boolean) {
 /** Camera position as JSON: at distance 1 from the target (1, -1, 0). Angles in degrees, to the right and down. */
 function pose(right: number, down: number, fov: number): string {
   const [a, b] = [(right * Math.PI) / 180, (down * Math.PI) / 180]
-  const look = [Math.sin(a) * Math.cos(b), -Math.sin(b), -Math.cos(a) * Math.cos(b)] as const
-  const at = (target: number, part: number) => Number((target - part).toFixed(5))
-  return JSON.stringify({ position: { x: at(1, look[0]), y: at(-1, look[1]), z: at(0, look[2]) }, fov })
+  const direction = [Math.sin(a) * Math.cos(b), -Math.sin(b), -Math.cos(a) * Math.cos(b)] as const
+  const coordinate = (target: number, offset: number) => Number((target - offset).toFixed(5))
+  return JSON.stringify({
+    position: {
+      x: coordinate(1, direction[0]),
+      y: coordinate(-1, direction[1]),
+      z: coordinate(0, direction[2]),
+    },
+    fov,
+  })
 }
 const POSES: Record<string, string> = {
   zd: pose(106, 25, 102),
