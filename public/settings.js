@@ -88,14 +88,14 @@ window.settings = {
     editionSanh: [],
     // Firms of editionShlg whose exterior editor has no films, liveries, rear wings and calipers.
     exteriorShlg: [],
-    // Exterior editor: firms with a price list, without liveries, without free colours.
+    // Exterior editor: firms with a price list, without liveries, without free colors.
     exteriorTest: [],
     exteriorQuvrin: [],
     exteriorNoPicker: [],
     // Firms that see other cars in showcases.
     showcase: [],
     singleVan: [],
-    // Firms that see colours without names.
+    // Firms that see colors without names.
     colorTitlesHidden: [],
     // Floor mats: firms that can change the binding, and firms that can open the panorama view.
     matBinding: [],

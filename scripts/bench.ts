@@ -1,6 +1,6 @@
 /**
  * Benchmark: compares the panorama engine with a general-purpose viewer. Both show the same view of the sample car over a
- * simulated shop network. Then it prints the memory use after a thousand colour schemes. `benchCar` does the same for the
+ * simulated shop network. Then it prints the memory use after a thousand color schemes. `benchCar` does the same for the
  * car engine.
  */
 import { copyFileSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'

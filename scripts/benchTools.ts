@@ -10,7 +10,7 @@ export interface Bench {
   releasedMs: number
   /** Resolves when all visible tiles are loaded. Returns the time of the last one in ms. */
   tilesLoaded(): Promise<number>
-  /** Shows another colour scheme. */
+  /** Shows another color scheme. */
   change(folder: string): Promise<void>
 }
 declare global {

@@ -20,7 +20,7 @@ export interface DrawingRow {
 export const defineDrawings = (rows: DrawingRow[]) => rows
 
 /**
- * Original colours for layers that lie over any interior. The edges of a layer depend on the colours below it, so these
+ * Original colors for layers that lie over any interior. The edges of a layer depend on the colors below it, so these
  * are neither light nor dark.
  */
 export const NEUTRAL_INTERIOR = { originalColors: COLOR_SETS.mist }

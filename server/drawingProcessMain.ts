@@ -7,7 +7,7 @@ import { withPriority, priorityChanges } from './priority'
 const functions = {
   picture: drawPicture,
   pregenerate: pregeneratePictures,
-  /** The colours that a car's pictures show in some directions. */
+  /** The colors that a car's pictures show in some directions. */
   colors: ({ car, look, view, directions }: SampleColorsParams, options: DrawOptions) =>
     Promise.all(
       directions.map(async (direction) => (await colorAt(car, look, view, direction, options)).rgb),

@@ -8,7 +8,7 @@ import { findPlan, findScheme } from './shop/plans'
 const randomKey = () => randomBytes(9).toString('base64url')
 const DAY_MS = 24 * 60 * 60_000
 
-/** Account, colour scheme, state and age in days of each sample order. */
+/** Account, color scheme, state and age in days of each sample order. */
 const SAMPLE_ORDERS: [account: number, scheme: number, state: OrderState, ageDays: number][] = [
   [101, 1010102, 2, 0.2],
   [101, 1110601, 2, 1.1],

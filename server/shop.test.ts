@@ -373,7 +373,7 @@ test.each([
     '1500',
   ],
   ['the price of its plan if the parts weren’t changed', { ...customMat(900), type: 'plan' }, '1500'],
-])('phone and store centre show as price of a mat: %s', async (_, look, price) => {
+])('phone and store center show as price of a mat: %s', async (_, look, price) => {
   const { id: share_id } = await shop.insert('shares', {
     user_id: 101,
     content: JSON.stringify(look),
@@ -392,10 +392,10 @@ test.each([
 
 test.each([
   [['', '焦糖棕'], { type: 'plan', columnAuth: 'zd' }],
-  // Looks made part by part list their colours with the parts.
+  // Looks made part by part list their colors with the parts.
   [['', ''], { type: 'diy', columnAuth: 'zd' }],
   [['北屿 S7', ''], { type: 'diy', columnAuth: 'yx', car_title: '北屿 S7' }],
-  // A plan list contains no colours, so the title is shown.
+  // A plan list contains no colors, so the title is shown.
   [['北屿 S7', '焦糖棕'], { type: 'diy', columnAuth: 'yx', car_title: '北屿 S7', planList: '' }],
   [['尾箱垫 · 平铺款', '焦糖棕'], { type: 'plan', columnAuth: 'wxd', bx_title: '平铺款' }],
 ])('above and below the plan’s title, the phone shows %j for %o', async ([above, below], look) => {
@@ -407,9 +407,9 @@ test.each([
 })
 
 test.each([
-  ['the film and the freely chosen colour', { plan_title: '缎面' }, ['车身: 缎面 · #91c432']],
+  ['the film and the freely chosen color', { plan_title: '缎面' }, ['车身: 缎面 · #91c432']],
   [
-    'the body colour below a livery, although it has no price',
+    'the body color below a livery, although it has no price',
     {
       plan_title: '双条赛道',
       painting: { title: '双条赛道' },

@@ -6,7 +6,7 @@ import { accountsOf, openSession } from './sessions'
 import type { Look } from './shop/parts'
 import type { Action, Steering } from './steering'
 
-/** Asks which colours a car's panorama shows in some directions. */
+/** Asks which colors a car's panorama shows in some directions. */
 export interface SampleColorsParams {
   car: number
   look: Look

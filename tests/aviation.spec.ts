@@ -15,7 +15,7 @@ const url = launchAddress('aviationSeat', {
   safe_bottom: '0.00upx',
 })
 
-test('an aviation seat is shown in the car, and its parts are recoloured in the side view', async ({
+test('an aviation seat is shown in the car, and its parts are recolored in the side view', async ({
   page,
   shop,
   openPage,
@@ -30,7 +30,7 @@ test('an aviation seat is shown in the car, and its parts are recoloured in the 
     const { channels } = await sharp(await page.screenshot({ clip })).stats()
     return channels[0]!.mean - channels[2]!.mean
   }
-  // This area shows the brown centre of the front seats, or the floor mats if the seats are hidden.
+  // This area shows the brown center of the front seats, or the floor mats if the seats are hidden.
   const middle = { x: 460, y: 300, width: 50, height: 60 }
   await seat.getByRole('button', { name: '隐藏座椅' }).tap({ timeout: 120_000 })
   await expect.poll(() => warmth(middle)).toBeLessThan(30)
@@ -50,7 +50,7 @@ test('an aviation seat is shown in the car, and its parts are recoloured in the 
   await page.goBack()
   await expect(seat.getByRole('button', { name: '侧面改色' })).toBeVisible()
   await expect(isMissing).toBeVisible()
-  // The chosen colours would be lost, so leaving the page needs a confirmation.
+  // The chosen colors would be lost, so leaving the page needs a confirmation.
   await page.goBack()
   await seat.getByRole('button', { name: '取消' }).tap()
   await seat.getByRole('button', { name: '返回' }).tap()

@@ -15,7 +15,7 @@ async function pressFor(
   await expect(stays).toBeVisible()
 }
 
-test('the back key closes an open menu of the home and a document in the store centre', async ({
+test('the back key closes an open menu of the home and a document in the store center', async ({
   page,
   signIn,
   openApp,

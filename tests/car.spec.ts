@@ -50,7 +50,7 @@ async function openCar(page: Page, shop: Shop, profile = 'exterior') {
   return { start, scene, open: () => page.evaluate((car) => window.car.start(car), start) }
 }
 
-/** Returns colour, visibility and position of a part, or undefined if the car doesn't have it. */
+/** Returns color, visibility and position of a part, or undefined if the car doesn't have it. */
 const part = (page: Page, name: string) =>
   page.evaluate((name) => {
     const mesh = window.car.loaded()!.car.find(name)
@@ -60,7 +60,7 @@ const part = (page: Page, name: string) =>
     return { color: material && `#${material.color.getHexString()}`, isVisible: mesh.visible, at }
   }, name)
 
-/** Returns the colour of a pixel at half the height of the screen. By default it is in the centre, where the car is. */
+/** Returns the color of a pixel at half the height of the screen. By default it is in the center, where the car is. */
 async function middle(page: Page, x = 640) {
   await page.evaluate(() => window.car.view.loop.drawNow())
   const clip = { x, y: 400, width: 1, height: 1 }
@@ -96,7 +96,7 @@ test('body, body parts and an added body kit have the same paint', async ({ page
   expect(await part(page, 'type_id_12')).toMatchObject({ at: [0, 0, 0] })
 })
 
-test('a part keeps a colour that it gets while it flashes', async ({ page, shop }) => {
+test('a part keeps a color that it gets while it flashes', async ({ page, shop }) => {
   const { open } = await openCar(page, shop)
   await open()
   await page.evaluate(async () => {
@@ -135,7 +135,7 @@ test('wider wheels move the calipers inwards, at every track width, until they a
   expect(await part(page, 'wheelHub')).toMatchObject({ isVisible: true })
 })
 
-test('a colour is applied to the added wheels, not to the hidden original ones', async ({ page, shop }) => {
+test('a color is applied to the added wheels, not to the hidden original ones', async ({ page, shop }) => {
   const { open } = await openCar(page, shop)
   await open()
   const own = await part(page, 'rim_01')
@@ -146,7 +146,7 @@ test('a colour is applied to the added wheels, not to the hidden original ones',
   expect(await part(page, 'rim_01')).toEqual(own)
 })
 
-test('a colour that is chosen while a film is loading replaces the film', async ({ page, shop }) => {
+test('a color that is chosen while a film is loading replaces the film', async ({ page, shop }) => {
   const { open } = await openCar(page, shop)
   await open()
   const late = await shop.hold(`${BASE}wrap.json`)
@@ -199,7 +199,7 @@ test('a livery is visible on the body, also after the WebGL context was lost', a
 
 test('a livery lies below a number plate that is a transparent picture', async ({ page, shop }) => {
   const { open } = await openCar(page, shop)
-  // The plate is in front of the body's side, but its centre is further away from the camera.
+  // The plate is in front of the body's side, but its center is further away from the camera.
   const car = [CAR[0]!, { name: 'licence', at: [-10, 0, 0], box: [96, 10, 120] }] satisfies typeof CAR
   const surfaces = surfacesOf(car)
   Object.assign(surfaces.data!.licence!.material!, { transparent: true, depthWrite: false })
@@ -211,7 +211,7 @@ test('a livery lies below a number plate that is a transparent picture', async (
   expect(await middle(page)).toEqual(plate)
 })
 
-test('leaving the colour-mix restores the car, also if the split body is still loading', async ({
+test('leaving the color-mix restores the car, also if the split body is still loading', async ({
   page,
   shop,
 }) => {
@@ -238,7 +238,7 @@ test('leaving the colour-mix restores the car, also if the split body is still l
   expect(await part(page, 'Front_master')).toMatchObject({ isVisible: false })
   expect(await part(page, 'door')).toBeUndefined()
 
-  // Added mirrors have their own covers. A new body kit ends the colour-mix when it has loaded.
+  // Added mirrors have their own covers. A new body kit ends the color-mix when it has loaded.
   await fit(page, 21, 'kit')
   await call(page, 'enterColorMix', `${BASE}split.glb`, [])
   expect(await part(page, 'mirror_covers')).toMatchObject({ isVisible: false })
@@ -252,7 +252,7 @@ test('leaving the colour-mix restores the car, also if the split body is still l
 })
 
 for (const profile of ['exterior', 'combined'])
-  test(`a decal at the rear is drawn above the livery, also after the colour-mix (${profile})`, async ({
+  test(`a decal at the rear is drawn above the livery, also after the color-mix (${profile})`, async ({
     page,
     shop,
   }) => {
@@ -260,7 +260,7 @@ for (const profile of ['exterior', 'combined'])
     await open()
     await shop.store(`${BASE}decal.png`, await picture('#ff0000'))
     await call(page, 'applyLivery', `${BASE}livery.png`)
-    // The decal is further away from the camera than the centre of the body.
+    // The decal is further away from the camera than the center of the body.
     await call(page, 'pose', { fov: 40, position: { x: 256, y: 0, z: 360 } })
     await page.evaluate(async (decal) => {
       await window.car.placeDecal(window.car.pick({ x: 0.2, y: 0 }, 'car')[0]!, decal)
@@ -386,7 +386,7 @@ test('one canvas shows exterior and interior, and the interior is not downloaded
   expect((await shop.requests(`${interior}*`)).length).toBe(asked)
 })
 
-test('a colour-shift film is drawn over the paint until the next paint', async ({ page, shop }) => {
+test('a color-shift film is drawn over the paint until the next paint', async ({ page, shop }) => {
   const { open } = await openCar(page, shop)
   await open()
   await call(page, 'paint', 'carBody', '#0000aa')

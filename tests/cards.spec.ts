@@ -3,7 +3,7 @@ import { FILM_CLOSE_UP } from '../server/model/coverPhotos'
 import { filmEffectOf } from '../server/model/colorShifts'
 import { expect, test } from './app'
 
-/** Reduces a picture to 8 x 5 average colours. */
+/** Reduces a picture to 8 x 5 average colors. */
 const averageColors = async (picture: Buffer) => [
   ...(await sharp(picture).removeAlpha().resize(8, 5, { fit: 'fill' }).raw().toBuffer()),
 ]
@@ -12,7 +12,7 @@ for (const [finish, color] of [
   ['gloss', '#0c2747'],
   ['pearl', '#2d2152'],
 ] as const)
-  test(`the colour card of a ${finish} film matches its appearance on the car`, async ({ page, shop }) => {
+  test(`the color card of a ${finish} film matches its appearance on the car`, async ({ page, shop }) => {
     await page.goto('/static/oModel.html')
     await page.waitForFunction(() => window.car)
     const scene = `${shop.origin}/modelMtls/scenes/outside/bg`

@@ -4,7 +4,7 @@ import { expect } from './app'
 
 type IsOne = (red: number, green: number, blue: number) => boolean
 
-/** Tells whether a pixel shows this colour, as it appears with the lighting of the sample shop's pictures. */
+/** Tells whether a pixel shows this color, as it appears with the lighting of the sample shop's pictures. */
 const colors = {
   terracotta: (red, green, blue) => red > green * 1.5 && red > blue * 1.5,
   wine: (red, green, blue) => red > green * 1.9 && red > blue * 1.5,
@@ -17,7 +17,7 @@ export type ColorName = keyof typeof colors
 /** The sample shop draws pictures when they are first requested, which can take this long. */
 export const DRAWING_MS = 120_000
 
-/** Expects this colour to be visible in the area between an editor's panels. */
+/** Expects this color to be visible in the area between an editor's panels. */
 export const expectColor = (page: Page, color: ColorName) =>
   expect
     .poll(

@@ -38,7 +38,7 @@ test('staff switch between exterior and interior, and the back key cancels the s
   await openPage(page, '/pages/v2/webView', { url })
   const { editor, button, loaded, confirmDialog } = editorOn(page)
 
-  // The two buttons above the colours are in one line.
+  // The two buttons above the colors are in one line.
   const topOf = async (name: string) => (await button(name).boundingBox({ timeout: 60_000 }))!.y
   expect(await topOf('搜索配色')).toBe(await topOf('收起配色'))
 

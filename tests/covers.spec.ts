@@ -28,7 +28,7 @@ test('seat covers are chosen by plan and by part, listed and ordered', async ({
   await expect(page.getByText('午夜蓝')).toBeVisible()
   await expectColor(page, 'midnightBlue')
 
-  // Another original colour of the car doesn't change the chosen covers.
+  // Another original color of the car doesn't change the chosen covers.
   await tap(page, '选择版型')
   await tap(page, '沙丘米内饰')
   await expect(page.getByText('沙丘米内饰')).toBeVisible()

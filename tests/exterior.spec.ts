@@ -35,7 +35,7 @@ test('a car from the catalogue gets film and wheels, and is priced, ordered and 
   await tap('搜索配色')
   await expect(picker).toBeHidden()
   await tap('取消')
-  // A livery is shown until a colour is chosen.
+  // A livery is shown until a color is chosen.
   await tap('涂装')
   await isMarked('双条赛道')
   await expect(editor.getByRole('button', { name: '搜索涂装' })).toBeInViewport({ ratio: 1 })

@@ -15,7 +15,7 @@ const entry = (type_id: number, type_title: string, plan_title: string, price: n
   color_id: 1,
 })
 
-/** Share content of a customised car, as the editor passes it to the share page. */
+/** Share content of a customized car, as the editor passes it to the share page. */
 const lookOf = (shop: Shop, more: Partial<ExteriorShareContent> = {}): Partial<ExteriorShareContent> => ({
   columnAuth: '3d',
   merge_img: `${shop.origin}/appimg/muban_1.jpg`,

@@ -114,9 +114,9 @@ export function createHeadlessCar(profile: CarProfileName, fetch: Fetch, ui: Edi
         film: surfaces[Math.round(body.material.roughness * 1000)],
         color: colorsOf([body]).carBody!,
         livery: livery?.material.map?.name,
-        /** Colours of the body's parts, if it is split for the colour-mix. */
+        /** Colors of the body's parts, if it is split for the color-mix. */
         parts: parts && colorsOf(parts.children),
-        /** Colours of the accessories' parts, by the path of the accessory's model. */
+        /** Colors of the accessories' parts, by the path of the accessory's model. */
         fitted: Object.fromEntries(
           fitted.map(({ userData, children }) => [
             userData.path as string,

@@ -20,7 +20,7 @@ test('the back key closes a home that was opened from a tile', async ({ page, op
   await isOpen(page, 'pages/v2/index')
 })
 
-test('the home of a brand has no albums and opens the brand’s store centre', async ({ page, openPage }) => {
+test('the home of a brand has no albums and opens the brand’s store center', async ({ page, openPage }) => {
   await openPage(page, '/pages/brand/index')
   await expect(page.getByRole('tab')).toHaveText(['定制'])
   await page.getByRole('button', { name: '门店中心' }).tap()
@@ -51,7 +51,7 @@ test.describe('a home of full-screen pictures', () => {
     ['chyu', '北屿 S7 2026款', 'pages/chyu/user'],
   ] as const
   for (const [home, name, store] of names)
-    test(`${home} shows the car’s name and opens its store centre`, async ({ page, shop, openPage }) => {
+    test(`${home} shows the car’s name and opens its store center`, async ({ page, shop, openPage }) => {
       await shop.answer('getCars', { list })
       await openPage(page, `/pages/${home}/index`)
       await expect(page.locator('strong').first()).toHaveText(name)
@@ -75,7 +75,7 @@ test.describe('a home of full-screen pictures', () => {
       await expect(page.locator('iframe')).toHaveAttribute('src', launch)
     })
 
-  test('without cars, only one of these homes leads to the store centre', async ({
+  test('without cars, only one of these homes leads to the store center', async ({
     page,
     shop,
     openPage,

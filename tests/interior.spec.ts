@@ -29,7 +29,7 @@ const idle = (editor: FrameLocator) => expect(editor.getByRole('status')).toHave
 const says = (editor: FrameLocator, text: string) =>
   expect(editor.getByRole('alert').filter({ hasText: text })).toBeVisible()
 
-/** Returns the average colour of the front seat, in an area that no panel covers. */
+/** Returns the average color of the front seat, in an area that no panel covers. */
 async function seat(page: Page) {
   const clip = { x: 400, y: 640, width: 90, height: 60 }
   const { channels } = await sharp(await page.screenshot({ clip })).stats()

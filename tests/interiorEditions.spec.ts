@@ -8,7 +8,9 @@ import { expect, isOpen, test } from './app'
 /** Name of the web page that uses an edition. */
 const pageOf = (name: string) =>
   readdirSync('src/static')
-    .find((file) => readFileSync(`src/static/${file}`, 'utf8').includes(`:edition="editions.${name}"`))!
+    .find((file) =>
+      readFileSync(`src/static/${file}`, 'utf8').includes(`:edition="interiorEditions.${name}"`),
+    )!
     .replace('.vue', '')
 
 const car = carOf(101)!.record

@@ -37,7 +37,7 @@ const option = (id: number, named: string, price?: number): MatOption => ({
   cover_path: '',
   price,
 })
-/** Materials, colours, patterns and textures by attribute level. */
+/** Materials, colors, patterns and textures by attribute level. */
 const OPTIONS: Record<number, MatOption[]> = {
   4: [option(14, 'rong', 380), option(15, 'pi', 980)],
   5: [option(501, 'hei'), option(502, '米 色')],

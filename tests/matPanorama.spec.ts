@@ -11,7 +11,7 @@ const CUT_MS = 90_000
 const panorama = (page: Page) => page.frameLocator('iframe')
 
 const FOLDER = 'uploads/images/product/701/70101/7010104/'
-/** Colours of the faces in front, right, behind and left. */
+/** Colors of the faces in front, right, behind and left. */
 const SIDES = [
   [200, 30, 30],
   [30, 200, 30],
@@ -83,7 +83,7 @@ test('cutting a scheme’s panorama shows each error, and the next attempt works
 test('a mat is designed part by part, priced, listed and shown as a panorama', async ({ page, openPage }) => {
   await openPage(page, 'pages/v2/footMat')
   await tap(page, '底层')
-  // Each colour family shows its colours.
+  // Each color family shows its colors.
   await expect(page.getByRole('group', { name: '色系' }).locator('.shown')).toHaveCount(5)
   await tap(page, '荔枝纹')
   await tap(page, '￥780')
@@ -96,7 +96,7 @@ test('a mat is designed part by part, priced, listed and shown as a panorama', a
   await page.goBack()
   await expect(page.getByRole('dialog')).toBeHidden()
 
-  // The panorama waits until the colour tapped before is applied.
+  // The panorama waits until the color tapped before is applied.
   const lookAround = await page.getByRole('button', { name: '360视角' }).elementHandle()
   await page.getByRole('button', { name: '可可棕' }).evaluate((color: HTMLElement, next) => {
     color.click()

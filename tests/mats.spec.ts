@@ -96,7 +96,7 @@ test('a mat of the second generation is ordered at the firm’s own price', asyn
   })
 })
 
-test('a DIY mat has the same price on the tablet, on the phone and in the store centre', async ({
+test('a DIY mat has the same price on the tablet, on the phone and in the store center', async ({
   page,
   shop,
   openPage,
@@ -144,7 +144,7 @@ test('of three trunk layouts tapped in a row the last one is applied and shared'
   await expect(page.getByText('焦糖棕', { exact: true })).toBeVisible()
   const isWorn = (name: string) =>
     expect(page.getByRole('button', { name, exact: true })).toHaveAttribute('aria-pressed', 'true')
-  // A layout without colours isn't applied, but its styles are listed.
+  // A layout without colors isn't applied, but its styles are listed.
   await shop.refuse('getTrunkColors', 0, '无权查看')
   await tap(page, '全包围款')
   await says(page, '无权查看')

@@ -33,7 +33,7 @@ test('a product that was put on the seats is visible on the poster', async ({ pa
   const share = (await shop.records<{ content: string; key: string }>('shares')).at(-1)!
   const content = JSON.parse(share.content) as { merge_img: string }
   expect(content).toMatchObject({ type: 'hueColor', plan_title: '全车定制 星幕 NAPPA全包' })
-  // The centre of the seat is orange on the poster. In the original interior, which was shown for comparison, it is grey.
+  // The center of the seat is orange on the poster. In the original interior, which was shown for comparison, it is grey.
   const poster = (await shop.file(content.merge_img.replace(`${shop.origin}/`, '')))!
   const middle = sharp(poster).extract({ left: 1040, top: 780, width: 60, height: 40 })
   const { channels } = await sharp(await middle.toBuffer()).stats()

@@ -20,7 +20,7 @@ const cars = [7, 8].map((id) => ({
 }))
 const LINES = ['zd', 'jd', 'bt', 'ybt', 'mb']
 const plan = (id: number) => ({ id, named: `p${id}`, title: `方案${id}`, price: 100, is_hue: 1, is_diy: 1 })
-/** The second scheme has the second colour in every zone. */
+/** The second scheme has the second color in every zone. */
 export const scheme = (id: number, more = {}) => ({
   id,
   title: `配色${id}`,
@@ -37,7 +37,7 @@ export const scheme = (id: number, more = {}) => ({
   ...more,
 })
 
-const COLOURS = [
+const COLORS = [
   { id: 1, named: '黑 1', title: '黑' },
   { id: 2, named: '红', title: '红' },
 ]
@@ -60,11 +60,11 @@ const ITEMS: Record<number, ReturnType<typeof item>[]> = {
   9: [item('jd', 'dc'), item('jd', 'mc')],
 }
 const all = Object.values(ITEMS).flat()
-/** All colours of the mats have the same picture of the interior, but different ones of the boot. */
+/** All colors of the mats have the same picture of the interior, but different ones of the boot. */
 export const zone = (type: number) => ({
   hue_type_id: type,
   title: `区${type}`,
-  data: COLOURS.map(({ named }, n) => ({
+  data: COLORS.map(({ named }, n) => ({
     hue_id: type * 10 + n,
     title: `色${type}${n}`,
     hueGroup: ITEMS[type]!.map((entry) => ({ ...entry, attr_name5: named })) as HueGroupItem[],
@@ -88,7 +88,7 @@ const ATTRS: Record<number, (line: number) => object> = {
   }),
   5: () => ({
     data: [
-      { title: '深', data: COLOURS },
+      { title: '深', data: COLORS },
       { title: '浅', data: ['白', '灰'].map((named, i) => ({ id: i + 3, named, title: named })) },
     ],
   }),

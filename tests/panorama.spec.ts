@@ -224,7 +224,7 @@ test('a missing face of a zone shows the original interior until it is loaded ag
   expect(await difference(page, hueLook(...ZONES))).toBeLessThan(SHARP)
 })
 
-test('a zone colour with a missing face changes nothing, whichever face is missing', async ({
+test('a zone color with a missing face changes nothing, whichever face is missing', async ({
   page,
   shop,
 }) => {
@@ -269,7 +269,7 @@ test('a look without high-resolution pictures stays unchanged', async ({ page, s
   await expect.poll(() => difference(page, hueLook(...ZONES))).toBeLessThan(SHARP)
 })
 
-test('in merged mode a missing colour does not spoil the next swap', async ({ page, shop }) => {
+test('in merged mode a missing color does not spoil the next swap', async ({ page, shop }) => {
   await openPanorama(page)
   const zone = (id: number): Faces => ({
     prefix: `${shop.origin}/${folder}10101/hue/${id}/0/cube`,

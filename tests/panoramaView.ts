@@ -65,7 +65,7 @@ interface Part {
 }
 
 /**
- * Compares a part of the screen with the colours that the sample car has there. Returns the fraction of points that differ
+ * Compares a part of the screen with the colors that the sample car has there. Returns the fraction of points that differ
  * visibly. It is rarely zero, because edges change slightly when a picture is scaled.
  */
 export async function difference(

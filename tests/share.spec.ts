@@ -256,7 +256,7 @@ test('a page that was closed while its picture was uploaded leaves no overlay op
   await expect(page.getByRole('status')).toHaveCount(0)
 })
 
-test('codes are centred on the screen, and a double tap opens them without closing them again', async ({
+test('codes are centered on the screen, and a double tap opens them without closing them again', async ({
   page,
   open,
   shop,

@@ -16,7 +16,7 @@ const storedLooks = async (shop: Shop) =>
   }))
 const picture = async (shop: Shop, address = '') => (await shop.file(new URL(address).pathname.slice(1)))!
 
-/** Creates a transparent picture with areas of one colour, which replaces a photo. */
+/** Creates a transparent picture with areas of one color, which replaces a photo. */
 async function bands(
   width: number,
   ...rows: [color: string, x: number, y: number, width: number, height: number][]

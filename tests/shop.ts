@@ -53,7 +53,7 @@ export class Shop {
   store = (path: string, content: Buffer) =>
     this.ask<string>('store', { path, base64: content.toString('base64') })
 
-  /** Returns the colours (red, green, blue) that a sample car shows in some directions. */
+  /** Returns the colors (red, green, blue) that a sample car shows in some directions. */
   colors = (asked: SampleColorsParams) => this.ask<[number, number, number][]>('colors', asked)
 
   /** Signs a sample account in and returns its session key. */

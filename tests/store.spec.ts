@@ -13,7 +13,7 @@ const picture = (width: number, height: number) =>
     .png()
     .toBuffer()
 
-/** Opens the store centre from the home. */
+/** Opens the store center from the home. */
 async function openStore(page: Page) {
   await button(page, '门店中心').tap()
   await isOpen(page, 'pages/user/index')
@@ -145,7 +145,7 @@ test('the default inviter is shown masked, but saved completely after an SMS cod
   await isOpen(page, 'pages/v2/index')
 })
 
-test('an order is listed in the store centre with its code until it is cancelled', async ({
+test('an order is listed in the store center with its code until it is cancelled', async ({
   page,
   shop,
   openFromHome,

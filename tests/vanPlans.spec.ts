@@ -20,7 +20,7 @@ const says = (page: FrameLocator, text: string) =>
   expect(page.getByText(text, { exact: true }).first()).toBeVisible()
 const plan = (page: FrameLocator, name: string) => page.getByRole('button', { name, exact: true })
 
-test('plans and colours of a van are shown outside and inside, and its parts as a tree', async ({
+test('plans and colors of a van are shown outside and inside, and its parts as a tree', async ({
   shop,
   openVan,
 }) => {
@@ -34,14 +34,14 @@ test('plans and colours of a van are shown outside and inside, and its parts as 
   await shop.refuse('getMpvAttrColorGroup', -1, '请先登录')
   await colors.getByRole('button', { name: '酒红' }).click()
 
-  // A plan whose colours can't be loaded isn't selected, and the next tap requests them again.
+  // A plan whose colors can't be loaded isn't selected, and the next tap requests them again.
   await shop.refuse('getMpvColors', 0, '配色整理中')
   await plan(page, '商旅哑光').click()
   await says(page, '配色整理中')
   await expect(plan(page, '商旅哑光')).toHaveAttribute('aria-pressed', 'false')
   await plan(page, '商旅哑光').click()
   await expect(colors.getByRole('button', { name: '军绿' })).toBeVisible()
-  // None of these colours is applied.
+  // None of these colors is applied.
   await expect(colors.getByRole('button', { pressed: true })).toHaveCount(0)
   await plan(page, '行政金属漆').click()
   await expect(colors.getByRole('button', { pressed: true })).toHaveAccessibleName('酒红')

@@ -9,7 +9,7 @@ const looks = async (shop: { records<T>(name: string): Promise<T[]> }) =>
     ({ content }) => JSON.parse(content) as EditorShareContent,
   )
 
-test('a whole interior is recoloured by zones and ordered from the plan list, whose scripts don’t run', async ({
+test('a whole interior is recolored by zones and ordered from the plan list, whose scripts don’t run', async ({
   page,
   shop,
   openPage,

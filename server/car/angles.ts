@@ -37,7 +37,7 @@ export function angleJob(
   }
 }
 
-/** Draws a colour scheme from one of these angles. Returns undefined if the scheme or its car doesn't exist. */
+/** Draws a color scheme from one of these angles. Returns undefined if the scheme or its car doesn't exist. */
 export function schemePhoto(id: number | string, angle: Angle, size: PhotoSize): Draw | undefined {
   const scheme = findScheme(id)
   const car = scheme && carOf(scheme.car.id)

@@ -8,7 +8,7 @@ export type Camera = { face: Face } | { right: number; down: number; angle: numb
 
 /**
  * Returns a function that gives the direction of the ray through a point of the picture. Points run from -1 to 1,
- * rightwards and downwards. The directions aren't normalised.
+ * rightwards and downwards. The directions aren't normalized.
  */
 export function createRayCaster(camera: Camera): (a: number, b: number) => readonly [number, number, number] {
   if ('face' in camera) return (a, b) => faceDirection(camera.face, a, b)

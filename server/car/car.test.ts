@@ -140,7 +140,7 @@ test('layers over the original interior give the same picture as the whole schem
   expect(trueFraction(far)).toBeLessThan(0.001)
 })
 
-test('colour zones over the original interior give the same picture as the whole scheme, also when the second row is hidden', async () => {
+test('color zones over the original interior give the same picture as the whole scheme, also when the second row is hidden', async () => {
   const [car, face] = [carOf(111)!, 2] as const
   const scheme = schemesOf(11101)[2]!
   const zones = planHues(11101).sort((a, b) => b.level - a.level)
@@ -177,7 +177,7 @@ test.each([
 })
 
 test('cars with the same body have different cabins if their makers differ', async () => {
-  // Both saloons have the same colours, so only their shapes can differ.
+  // Both saloons have the same colors, so only their shapes can differ.
   const [first, second] = await Promise.all(
     [192, 132].map((id) => pixels(`uploads/images/cover/car/${id}_wide.jpg`)),
   )
@@ -191,7 +191,7 @@ test('cars with the same body have different cabins if their makers differ', asy
   expect(differ).toBeLessThan(0.5)
 })
 
-test('two requests for one view in different colours trace it only once', async () => {
+test('two requests for one view in different colors trace it only once', async () => {
   // Otherwise views that may be needed next would be traced as well.
   const empty = { ...options, cacheDir: join(options.cacheDir, 'empty'), isOnDemandOnly: true }
   const [one, two] = await Promise.all(

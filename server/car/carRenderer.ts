@@ -48,7 +48,7 @@ const TILES_AHEAD = FACES.flatMap((face) =>
   .sort((a, b) => a.angle - b.angle)
   .map(({ tile }) => tile)
 
-/** The original colours of a car. A look replaces some of them. */
+/** The original colors of a car. A look replaces some of them. */
 type OriginalColors = Pick<Car, 'originalColors'>
 /** Draws the sample cars from all viewpoints in any look, and caches the pictures. */
 export class CarRenderer {
@@ -100,7 +100,7 @@ export class CarRenderer {
       )
   }
 
-  /** Traces the faces for customising a car part by part in advance: "screen" for the editor, "6k" for its preview. */
+  /** Traces the faces for customizing a car part by part in advance: "screen" for the editor, "6k" for its preview. */
   async pregenerateFaces(car: Car, size: 'screen' | '6k'): Promise<void> {
     for (const face of FACES) await this.traceFace(car, 0, face, this.facePx(size))
   }
@@ -116,7 +116,7 @@ export class CarRenderer {
   }
 
   /**
-   * Traces in advance what is probably needed next: the view's tiles, the faces for customising the car, and the
+   * Traces in advance what is probably needed next: the view's tiles, the faces for customizing the car, and the
    * remaining tiles.
    */
   private async pregenerateNext(car: Car, view: number) {
@@ -244,7 +244,7 @@ export class CarRenderer {
     size: Size,
   ) => this.renderLayer(this.faceJob(car, view, face, this.facePx(size)), car, look, subParts)
 
-  /** The sub-part and colour in a direction from a viewpoint, read from the same G-buffer as the pictures. */
+  /** The sub-part and color in a direction from a viewpoint, read from the same G-buffer as the pictures. */
   async colorAt(car: Car, look: Look, view: number, [x, y, z]: readonly [number, number, number]) {
     const [face, a, b] = directionToFace(x, y, z)
     const gBuffer = await this.traceFace(car, view, face)

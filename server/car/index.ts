@@ -53,7 +53,7 @@ export async function drawPicture(path: string, options: DrawOptions): Promise<P
   return draw ? draw(carRendererFor(options), (other) => drawPicture(other, options)) : null
 }
 
-/** Traces the first viewpoint of each body in advance, then the faces for customising it part by part. */
+/** Traces the first viewpoint of each body in advance, then the faces for customizing it part by part. */
 export async function pregenerateViews(options: DrawOptions): Promise<void> {
   const renderer = carRendererFor(options)
   const bodies = CARS.filter((car, i) => CARS.findIndex(({ body }) => body === car.body) === i)
@@ -62,7 +62,7 @@ export async function pregenerateViews(options: DrawOptions): Promise<void> {
 }
 
 /**
- * The sub-part and the colour that a look shows in a direction from a viewpoint. The colour is the one in the pictures.
+ * The sub-part and the color that a look shows in a direction from a viewpoint. The color is the one in the pictures.
  */
 export async function colorAt(
   carId: Car['record']['id'],

@@ -15,7 +15,7 @@ import { type Texture, texture } from './textures'
 import { LIGHT_UNIT } from './trace'
 import { subPartOf, SURFACE_NAMES, surfaceId, type SurfaceName } from './surfaceIds'
 
-/** How a surface looks: linear colours, textures, and the strength of its reflections. */
+/** How a surface looks: linear colors, textures, and the strength of its reflections. */
 interface SurfaceMaterial {
   color: readonly [number, number, number]
   grain: Texture | undefined
@@ -50,7 +50,7 @@ function createMaterial(
   gloss: number,
   quilted = false,
 ): SurfaceMaterial {
-  // Real materials are never as black as their colour value.
+  // Real materials are never as black as their color value.
   const color = linear(hex).map((channel) => 0.012 + channel * 0.985) as [number, number, number]
   const isDark = color[1] < 0.12
   // The thread is lighter than dark covers and darker than light ones.
@@ -145,7 +145,7 @@ const EXPOSURE = 2.9
 /** The scenery is brighter than the cabin, as in a real photo. */
 const DAYLIGHT = 1.2
 
-/** Writes the linear colour of one sample to `to`. */
+/** Writes the linear color of one sample to `to`. */
 export function shadeSample(
   samples: Uint16Array<ArrayBufferLike>,
   at: number,

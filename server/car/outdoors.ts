@@ -3,7 +3,7 @@ import { clamp, mix, norm, smoothstep } from './shapes'
 
 /**
  * The scenery outside the windows: a stone quay on a clear evening, the sea ahead and to the right, houses and trees
- * behind. All colours depend only on the direction. They are linear; 1 is white paper in daylight.
+ * behind. All colors depend only on the direction. They are linear; 1 is white paper in daylight.
  */
 
 const SUN_FLAT = norm(SUN[0], SUN[2])
@@ -297,7 +297,7 @@ function drawBand(band: number): Float32Array {
   return result
 }
 
-/** Writes the colour of the scenery in a direction to `to`. The direction is encoded as in a G-buffer. */
+/** Writes the color of the scenery in a direction to `to`. The direction is encoded as in a G-buffer. */
 export function readOutdoors(u: number, v: number, to: Float32Array): void {
   const x = (u / 65536) * MAP_WIDTH
   const y = clamp(((v / 65535 - 0.5) * Math.PI - MIN_ELEVATION) / STEP, 0, MAP_HEIGHT - 1.001)

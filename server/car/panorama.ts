@@ -21,7 +21,7 @@ export interface PanoramaPart {
   scenery?: Scenery
 }
 
-/** Draws the view in all directions as one equirectangular picture. Its centre shows what is straight ahead. */
+/** Draws the view in all directions as one equirectangular picture. Its center shows what is straight ahead. */
 export const renderPanorama = (
   renderer: CarRenderer,
   car: CabinCar,

@@ -142,7 +142,7 @@ const DETAILS: Partial<Record<Scenery, readonly [right: number, down: number]>> 
 const MAT_CORNER = [-0.5, 0.05, -0.58] as const
 const MAT_MIDDLE = [-0.4, 0.05, -0.75] as const
 
-/** A close-up for the smallest tiles, which makes colours and materials distinguishable. */
+/** A close-up for the smallest tiles, which makes colors and materials distinguishable. */
 export function detailJob({ scaled }: Scaled, photo: Photo): Photo {
   const { camera, eye, scenery, body } = photo
   const [right, down] = DETAILS[scenery] ?? BACKRESTS[body]

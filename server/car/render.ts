@@ -87,7 +87,7 @@ export function renderOpaque(gBuffer: GBuffer, colors: Palette, area: Area = ful
 
 /**
  * Renders some surfaces as a transparent RGBA layer. Below the layer's edge pixels, the original interior already
- * contains some of the part's original colour. The layer's colour corrects this, so that layers over the original
+ * contains some of the part's original color. The layer's color corrects this, so that layers over the original
  * interior give the same picture as rendering the whole look.
  */
 export function renderLayer(

@@ -1,6 +1,6 @@
 import { clamp, groove, norm, rect, smoothstep } from './shapes'
 
-/** Pictures on the car's displays, in linear colours: a dark road map and the instrument cluster. */
+/** Pictures on the car's displays, in linear colors: a dark road map and the instrument cluster. */
 export interface Picture {
   data: Float32Array
   width: number

@@ -10,7 +10,7 @@ export class StudioEnvironment implements Environment {
   private readonly ground = surfaceId('ground')
   readonly keyLight: Environment['keyLight']
 
-  /** Centre of the objects on the ground, and the height of the ground. */
+  /** Center of the objects on the ground, and the height of the ground. */
   constructor(
     private readonly center: readonly [x: number, z: number],
     readonly groundLevel = 0,
@@ -35,7 +35,7 @@ export class StudioEnvironment implements Environment {
 
   glossAt = () => 1
 
-  /** Brightness of the empty ground: highest at the centre, fading with the distance. */
+  /** Brightness of the empty ground: highest at the center, fading with the distance. */
   groundLight(x: number, z: number): number {
     const away = norm((x - this.center[0]) * 0.62, z - this.center[1])
     return 0.02 + 0.11 * Math.exp(-away * away * 0.3)

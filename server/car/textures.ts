@@ -1,7 +1,7 @@
 import type { Finish } from '../shop/parts'
 import { groove, norm, smoothstep } from './shapes'
 
-/** The brightness of a material as a seamless tile; 1 leaves its colour unchanged. `levels` are its mipmaps. */
+/** The brightness of a material as a seamless tile; 1 leaves its color unchanged. `levels` are its mipmaps. */
 export interface Texture {
   levels: Float32Array[]
   /** The side of the tile is 2^shift texture units. */

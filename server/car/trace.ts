@@ -7,7 +7,7 @@ import { SURFACE_NAMES, surfaceId } from './surfaceIds'
 
 /**
  * Number of 16-bit values in a sample: the surface id with thread, fineness and seam pattern; light; reflected light;
- * and two texture coordinates. A sample holds no colours, so any look can be rendered without tracing again.
+ * and two texture coordinates. A sample holds no colors, so any look can be rendered without tracing again.
  */
 export const VALUES_PER_SAMPLE = 5
 export const LIGHT_UNIT = 1 / 16384

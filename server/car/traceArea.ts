@@ -8,7 +8,7 @@ export interface Area {
   width: number
   height: number
 }
-/** A traced area without colours. Any look can be rendered from it. */
+/** A traced area without colors. Any look can be rendered from it. */
 export interface GBuffer {
   width: number
   height: number

@@ -32,7 +32,7 @@ const emptyFace = (renderer: CarRenderer, face: string) => ({
   ...renderer.faceJob({ body: 'van', ...NEUTRAL_INTERIOR }, 0, Number(face) as Face),
   scenery: 'emptyCabin' as const,
 })
-/** A close-up of door and dashboard, which shows the colours of an interior side by side. */
+/** A close-up of door and dashboard, which shows the colors of an interior side by side. */
 const doorDetail = (renderer: CarRenderer) => ({
   ...emptyFace(renderer, '0'),
   camera: { right: 38, down: 22, angle: 42, aspect: 1 },

@@ -8,7 +8,7 @@ import { defineDrawings } from '../drawing'
 import { CARS } from '../shop/cars'
 import { findScheme, schemesOf } from '../shop/plans'
 
-/** Tutorials, each with the camera angle of its video. The video shows a part in changing colours. */
+/** Tutorials, each with the camera angle of its video. The video shows a part in changing colors. */
 const COURSES: Record<string, Angle> = {
   vr1: 'cockpit',
   vr2: 'seats',

@@ -69,7 +69,7 @@ const SIZES: Record<string, Size> = {
 }
 
 /**
- * Parses the name of a layer folder: part, car and plan, then view, sub-part, pattern, material, texture and colour.
+ * Parses the name of a layer folder: part, car and plan, then view, sub-part, pattern, material, texture and color.
  * Properties that a part doesn't have are left out.
  */
 function readLayerName(product: string, name: string) {

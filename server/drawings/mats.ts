@@ -85,7 +85,7 @@ function panoramaLayer({ plan, parts, isFlat }: MatScheme, top: boolean) {
   return shown.length ? combineParts(plan.product, shown) : undefined
 }
 
-/** Parses the name of a layer: car type, car and plan, then view, part, pattern, material, texture and colour. */
+/** Parses the name of a layer: car type, car and plan, then view, part, pattern, material, texture and color. */
 function readMatName(product: MatProduct, name: string): MatLayer | undefined {
   const plans = [...matSeries(product).flatMap(({ plans }) => plans), ...flatPlans(product)].map(
     ({ named }) => named,

@@ -33,7 +33,7 @@ export default defineDrawings([
     draw: ([, year, product, name, face]) => layer(year, accessoryLook(year, product, name!), face),
   },
   {
-    // The number is a product's id, optionally followed by the two digits of one of its colours.
+    // The number is a product's id, optionally followed by the two digits of one of its colors.
     pattern: /^uploads\/images\/cover\/micro\/(\d{5})(\d\d)?\.jpg$/,
     draw([, id, color]) {
       const product = microProduct(id)

@@ -66,7 +66,7 @@ const frontSeats =
       : renderer.renderLayer(all, car, look, subParts)
   }
 
-/** Parses the name of a layer: line, car and plan, then view, part, material or texture, and colour. */
+/** Parses the name of a layer: line, car and plan, then view, part, material or texture, and color. */
 function readPart(car: PackageCar, name: string): Draw | undefined {
   const [line, mark, named, planName, view, part, material, color, ...more] = name.split('-')
   const isPlan = packageCategories(car).some(({ plans }) => plans.some((plan) => plan.named === planName))
@@ -99,7 +99,7 @@ const tile = (
     )
   })
 
-/** Tiles of the product lines, each in a bright colour. */
+/** Tiles of the product lines, each in a bright color. */
 const LINES: Record<string, string> = { zd: 'zd', jd: 'jd', fxp: 'bt', ybt: 'ybt', mb: 'mb', wxd: 'wxd' }
 const BRIGHT = { material: 'chaoxian', color: 'luoricheng' }
 

@@ -90,7 +90,7 @@ const picture = (content: string, widthPx: number) =>
     ),
   )
 
-/** Sample content of a thumbnail: look, name and scan code. The car has the single colour of the template. */
+/** Sample content of a thumbnail: look, name and scan code. The car has the single color of the template. */
 const sampleContent = (ink: string, car: Buffer) => `
   <filter id="print" color-interpolation-filters="sRGB"><feColorMatrix type="saturate" values="0"/><feComponentTransfer>
     ${['R', 'G', 'B'].map((c, i) => `<feFunc${c} type="table" tableValues="${parseInt(ink.slice(1 + 2 * i, 3 + 2 * i), 16) / 255} 1"/>`).join('')}

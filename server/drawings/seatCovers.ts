@@ -42,7 +42,7 @@ function layer(shape: CoverShape, view: CoverView, covers: Record<string, PartMa
 const isViewOf = ({ kind }: CoverShape, view: string | undefined): view is CoverView =>
   viewsOfKind[kind].some((known) => known === view)
 
-/** Parses the name of a layer: shape and plan, then view, part, material and colour. */
+/** Parses the name of a layer: shape and plan, then view, part, material and color. */
 function readCoverName(shape: CoverShape, name: string) {
   const [kind, shapeName, planName, view, part, material, color, ...more] = name.split('-')
   const plan = coverCategories(shape)
@@ -65,7 +65,7 @@ function photo(shape: CoverShape, interior: number, scheme?: CoverScheme, view =
   }
 }
 
-/** Draws a part in a bright colour on a plain seat or wheel. */
+/** Draws a part in a bright color on a plain seat or wheel. */
 function sketch(shape: CoverShape, part: string): Draw {
   return photo(shape, 0, {
     ...coverSchemes(coverCategories(shape)[0]!.plans[0]!.id)[0]!,

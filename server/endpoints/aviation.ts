@@ -24,7 +24,7 @@ const requireCar = (id: unknown) => {
   return car
 }
 
-/** Lists the material and colour of each part. They are the same in every row and from every angle. */
+/** Lists the material and color of each part. They are the same in every row and from every angle. */
 const choices = ({ partMaterials }: AviationScheme): SeatChoice[] =>
   SEAT_ROWS.flatMap((row) =>
     SEAT_ANGLES.flatMap((angle) =>

@@ -104,7 +104,7 @@ const choices = (scheme: CoverScheme): SchemeChoice[] => {
   })
 }
 
-/** A colour without pictures. Every second plan offers it for the main part, so that the app's handling can be tried. */
+/** A color without pictures. Every second plan offers it for the main part, so that the app's handling can be tried. */
 const colorWithoutPictures: CoverColor = {
   id: 999,
   named: 'queshi',
@@ -112,7 +112,7 @@ const colorWithoutPictures: CoverColor = {
   cover_path: swatchPath('mlnappa', 'wuyelan'),
 }
 
-/** Colours of a part's material. */
+/** Colors of a part's material. */
 function colors({ body }: ShopRequest): { data: CoverColor[] } {
   const material = MATERIALS.find(({ id }) => id === Number(body.material))
   if (!material) return { data: [] }

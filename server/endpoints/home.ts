@@ -2,11 +2,11 @@ import type { AlbumRecord, AppBanner } from '../../src/features/home/types'
 import { defineEndpoints } from '../endpoint'
 import { menu } from '../tiles'
 
-/** Path of a photo of a colour scheme. */
+/** Path of a photo of a color scheme. */
 export const schemePhoto = (scheme: number, angle: string, size: string) =>
   `uploads/images/cover/scene/${scheme}_${angle}_${size}.jpg`
 
-/** Banner of the home page: one car in three colour schemes. */
+/** Banner of the home page: one car in three color schemes. */
 export const banner = [1010101, 1010102, 1010103].map<AppBanner>((scheme) => ({
   image_url: schemePhoto(scheme, 'cockpit', '1600x1000'),
 }))

@@ -122,7 +122,7 @@ const optionRecord = (cover_path: string, { id, named, title, price }: MatOption
 })
 
 /**
- * Colours of a part's material or texture. If the request contains neither, as for flat mats, those of the plan's first scheme
+ * Colors of a part's material or texture. If the request contains neither, as for flat mats, those of the plan's first scheme
  * are used.
  */
 function colors(part: (typeof MAT_PARTS)[number], body: ShopRequest['body']): MatOption[] {

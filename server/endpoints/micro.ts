@@ -30,7 +30,7 @@ const accessoriesOf = (plan: unknown, { part }: MicroProduct) =>
     .find(({ id }) => id === part.id)!
     .children.map(({ id, title, named }) => ({ id, title, named }))
 
-/** Ids of the attribute groups of a product's colour. */
+/** Ids of the attribute groups of a product's color. */
 const [MATERIAL, COLOR] = [1, 2]
 
 export default defineEndpoints<

@@ -76,7 +76,7 @@ function orderRecord(request: ShopRequest, order: OrderRecord): ProductOrder {
   }
 }
 
-/** Endpoints of the store centre. Shops with an incomplete or rejected profile may use them too, to correct it. */
+/** Endpoints of the store center. Shops with an incomplete or rejected profile may use them too, to correct it. */
 export default defineEndpoints<
   | 'userInfo'
   | 'userInfoUpdate'

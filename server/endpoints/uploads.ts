@@ -6,7 +6,7 @@ import { requireSignedIn } from '../sessions'
 import { findMatScheme } from '../shop/mats'
 import { findScheme } from '../shop/plans'
 
-/** A colour scheme whose panorama tiles were uploaded by staff. */
+/** A color scheme whose panorama tiles were uploaded by staff. */
 interface CutScheme {
   id: number
   scheme: number
@@ -97,7 +97,7 @@ export default defineEndpoints<'upload' | 'base64ToImage' | 'receiveShareZip' | 
   },
 
   /**
-   * Stores the panorama tiles of a colour scheme. The archive has a folder for each view, and empty folders
+   * Stores the panorama tiles of a color scheme. The archive has a folder for each view, and empty folders
    * product / plan / scheme.
    */
   async receiveColorZip(request) {

@@ -116,7 +116,7 @@ export function createBodyMesh(shape: Shape, isSmall = false): SurfaceMesh {
   return mesh
 }
 
-/** Moves points towards the centre of their neighbours, along the surface. */
+/** Moves points towards the center of their neighbours, along the surface. */
 function smoothPoints(mesh: SurfaceMesh, edges: [number, number][], isFixed: boolean[]) {
   const { points } = mesh
   const sums = points.map((): Point => [0, 0, 0])

@@ -47,7 +47,7 @@ export function nodesOf(parts: Parts, shape: Shape): ModelNode[] {
   return [...nodes.values()]
 }
 
-/** Nodes for wheels or brakes at the four corners. The origin of each is its own centre. */
+/** Nodes for wheels or brakes at the four corners. The origin of each is its own center. */
 function wheelCornerNodes(
   shape: Shape,
   suffix: string,

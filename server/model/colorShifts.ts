@@ -13,7 +13,7 @@ const shiftTo = (color_hex2: string): ColorShift => ({
 })
 const laser: ColorShift = { is_laser: 1, laser_ratio: 2.2, deputy_color_ratio: 1, rim_bias: 0.5 }
 
-/** Films whose colour changes with the viewing angle, by their base colour. */
+/** Films whose color changes with the viewing angle, by their base color. */
 export const COLOR_SHIFT_EFFECTS: Record<string, ColorShift> = {
   '#2d2152': shiftTo('#0e6b52'),
   '#7c3a0e': shiftTo('#8a5a10'),
@@ -40,7 +40,7 @@ export function filmEffectOf(color_hex: string): FilmEffect | undefined {
 }
 
 /**
- * Applies the colour shift of a film to a screen colour, as the browser does. `facing` is the cosine of the viewing
+ * Applies the color shift of a film to a screen color, as the browser does. `facing` is the cosine of the viewing
  * angle.
  */
 export function applyFilmEffect(film: FilmEffect, facing: number, to: Float32Array) {

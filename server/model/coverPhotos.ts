@@ -46,7 +46,7 @@ function loadCar(name: string, file: Uint8Array): Promise<ModelNode[]> {
   return nodes
 }
 
-/** Meshes of accessories that take the colour of the colour card. */
+/** Meshes of accessories that take the color of the color card. */
 const COLORED_MESHES = /^(rim|caliper|caps|feet|blades)(_|$)/
 const accessoryMaterial = (name: string, color?: string): MeshMaterial => {
   const surface = surfaceOf(name)
@@ -55,7 +55,7 @@ const accessoryMaterial = (name: string, color?: string): MeshMaterial => {
 
 interface CarAppearance {
   color: string
-  /** Colour of an accessory on the car. */
+  /** Color of an accessory on the car. */
   accessory?: string | undefined
   finish?: Finish
   livery?: LiveryName
@@ -64,7 +64,7 @@ interface CarAppearance {
 async function carMaterials({ color, accessory, finish = 'metallic', livery }: CarAppearance) {
   const surface = { ...FINISHES[finish], color: `#${color}` }
   const picture = livery && (await liveryPixels(livery))
-  // Only the body shows the colour shift of a film.
+  // Only the body shows the color shift of a film.
   const paint: MeshMaterial = { surface, picture, tiledTexture: await textureOf(surface) }
   const body: MeshMaterial = { ...paint, filmEffect: filmEffectOf(surface.color) }
   const plate: MeshMaterial = {

@@ -39,7 +39,7 @@ const color: [number, number, number] = [0, 0, 0]
 /** Converts x and z of a direction to the coordinates of the scenery, which faces -z. */
 const turned = (x: number, z: number) => [-x * AHEAD + z * ASIDE, -z * AHEAD - x * ASIDE] as const
 
-/** Returns a function that reads the colour of the sky at one height. The colours are computed once. */
+/** Returns a function that reads the color of the sky at one height. The colors are computed once. */
 function skyRing(height: number) {
   const flat = Math.sqrt(1 - height * height)
   const colors = Array.from({ length: 256 }, (_, i): Color => {
@@ -54,7 +54,7 @@ function skyRing(height: number) {
   }
 }
 const haze = skyRing(0.02)
-/** The colours of the sky that a wet floor reflects. */
+/** The colors of the sky that a wet floor reflects. */
 const mirrored = skyRing(0.17)
 
 /** Sea, sky and the coast behind the car, in the haze of the evening. */
@@ -116,7 +116,7 @@ function ground(x: number, z: number): Color {
   return far < 14 ? shine : blend(shine, water(x, z), smoothstep(14, 48, far))
 }
 
-/** The colour that is visible from the car in a direction. */
+/** The color that is visible from the car in a direction. */
 function colorAt(direction: Point): Color {
   const [x, y, z] = direction
   if (y >= -0.012) return bay(direction)
@@ -130,7 +130,7 @@ function colorAt(direction: Point): Color {
  */
 const toSun: Point = [-SUN[0], SUN[1], -SUN[2]]
 /**
- * The light on the car. The colours of the scenery alone aren't enough: their sun is hardly brighter than the sky, and
+ * The light on the car. The colors of the scenery alone aren't enough: their sun is hardly brighter than the sky, and
  * their stones have no shadow of the car. With them, soft surfaces would look flat, and brown from below.
  */
 function light(direction: Point): Color {
@@ -148,8 +148,8 @@ function light(direction: Point): Color {
 }
 
 /**
- * Converts light of the scenery to screen colours. They are darker and redder than the light, as for eyes that also see
- * the car's lamps. They are also more saturated, because screens show bright colours paler.
+ * Converts light of the scenery to screen colors. They are darker and redder than the light, as for eyes that also see
+ * the car's lamps. They are also more saturated, because screens show bright colors paler.
  */
 function toneMap([r, g, b]: Color): Color {
   const grey = 0.3 * r + 0.6 * g + 0.1 * b

@@ -80,7 +80,7 @@ function wall(along: number, up: number, isLong: boolean, lamps: Lamps): Color {
 }
 
 const MIDDLE: Point = [0, EYE, 0]
-/** The colour that is visible in a direction from a point in the room. */
+/** The color that is visible in a direction from a point in the room. */
 function colorAt([dx, dy, dz]: Point, lamps: Lamps, [ex, ey, ez] = MIDDLE): Color {
   const far = Math.min(
     (SIZE.x - Math.sign(dx) * ex) / Math.abs(dx),

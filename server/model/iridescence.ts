@@ -15,7 +15,7 @@ const fresnel = (f0: number, cos: number) => f0 + (1 - f0) * (1 - cos) ** 5
 const reflectance = (a: number, b: number) => ((a - b) / (a + b)) ** 2
 
 /**
- * The colour of light that went through a film twice, by interference. It depends on the path length and the phase
+ * The color of light that went through a film twice, by interference. It depends on the path length and the phase
  * shift at the back of the film.
  */
 function interferenceColor(pathLength: number, shifts: readonly number[]) {
@@ -36,7 +36,7 @@ function interferenceColor(pathLength: number, shifts: readonly number[]) {
 }
 
 /**
- * The colour that a surface with a thin film reflects. `base` is its reflectance without the film, `cos` the cosine of
+ * The color that a surface with a thin film reflects. `base` is its reflectance without the film, `cos` the cosine of
  * the viewing angle.
  */
 export function iridescentColor(

@@ -45,7 +45,7 @@ const speckles = (fill: string) => {
   }).join('')
 }
 
-/** `carColor` is the colour of the car on the livery's tile. */
+/** `carColor` is the color of the car on the livery's tile. */
 export const LIVERIES = {
   stripes: {
     title: '双条赛道',

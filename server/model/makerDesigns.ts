@@ -7,7 +7,7 @@ type Stroke = Parameters<typeof smoothPolyline>[0]
 
 interface Nose {
   headlamp: Outline
-  /** Light strips in the lamps, and centres of the lenses. */
+  /** Light strips in the lamps, and centers of the lenses. */
   strokes: readonly Stroke[]
   lenses: readonly (readonly [place: number, y: number])[]
   /** A dark band between the lamps, and an opening with bars. */

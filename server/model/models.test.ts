@@ -47,7 +47,7 @@ test.each([
   for (const place of paint.uvs.flat()) expect(Math.abs(place - 0.5)).toBeLessThanOrEqual(0.5)
 })
 
-test('wheels and brakes have a material for each mesh, and their origin is their centre', async () => {
+test('wheels and brakes have a material for each mesh, and their origin is their center', async () => {
   const shape = shapeOf('sedan')
   const [wheels, brakes] = [wheelNodes(shape, 'web', true), brakeNodes(shape, 6, true)]
   expect(surfaces(entriesOf((await wheelSurfaces()).data))).toEqual(expect.arrayContaining(meshes(wheels)))

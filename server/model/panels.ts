@@ -5,7 +5,7 @@ import { withMirroredHalf, partGetter, type Parts } from './parts'
 import type { Shape } from './shape'
 import type { Triangle } from './surfaceMesh'
 
-/** The panels that colour-mix can paint separately. */
+/** The panels that color-mix can paint separately. */
 export const PANELS = {
   bonnet: '引擎盖',
   roof: '车顶',

@@ -18,11 +18,11 @@ export interface PixelImage {
   width: number
   height: number
 }
-/** How a mesh looks. `picture` lies over the colour of the surface. */
+/** How a mesh looks. `picture` lies over the color of the surface. */
 export interface MeshMaterial {
   surface: MaterialEntry
   picture?: PixelImage
-  /** A texture that is multiplied with the colour of the surface. `surface` tells how often it repeats. */
+  /** A texture that is multiplied with the color of the surface. `surface` tells how often it repeats. */
   tiledTexture?: PixelImage
   filmEffect?: FilmEffect
 }
@@ -174,7 +174,7 @@ export function rasterize(
     to[1] = y / length
     to[2] = z / length
   }
-  /** Result of `shade()`: the colour, followed by the texture coordinates. */
+  /** Result of `shade()`: the color, followed by the texture coordinates. */
   const color = new Float32Array(5)
   const baseColor: Point = [0, 0, 0]
   function shade(mesh: ProjectedMesh, i: number, u: number, v: number, curvature = 0) {

@@ -6,7 +6,7 @@ import { GROUND } from './measures'
 import { Part } from './part'
 
 export type Color = readonly [r: number, g: number, b: number]
-/** The colour in a direction: y is up, the car's left is +x, and the car faces +z. */
+/** The color in a direction: y is up, the car's left is +x, and the car faces +z. */
 export type ColorByDirection = (direction: Point) => Color
 
 export interface CarScene {

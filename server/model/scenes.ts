@@ -65,7 +65,7 @@ function lightOfPanels(sheets: LightPanel[]) {
   }
 }
 
-/** The floor is bright around the car and fades to the colour of the background, without a visible edge. */
+/** The floor is bright around the car and fades to the color of the background, without a visible edge. */
 const BACKGROUND: Color = [0.165, 0.175, 0.19]
 const studioFloor = (x: number, z: number): Color =>
   blend([0.36, 0.375, 0.395], BACKGROUND, smoothstep(50, 640, Math.hypot(x, z * 0.85)))

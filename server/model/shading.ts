@@ -3,7 +3,7 @@ import { clamp, cross, type Point, normalize } from './math'
 import { iridescentColor } from './iridescence'
 import type { CarScene, ColorByDirection } from './scenery'
 
-// Shades materials with the same formulas as the browser, because a colour card must have the colour of its car. This
+// Shades materials with the same formulas as the browser, because a color card must have the color of its car. This
 // code runs for millions of pixels. Therefore it uses plain numbers instead of points, and creates no functions.
 
 const linear = (value: number) => (value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4)
@@ -134,7 +134,7 @@ export class MaterialShading {
   private readonly mipmaps: LightMap[]
   private readonly diffuseLight: LightMap
   private readonly reflections = new Map<number, LightMap>()
-  /** Three colours: diffuse light, reflection, and reflection on the clearcoat. */
+  /** Three colors: diffuse light, reflection, and reflection on the clearcoat. */
   private readonly found = new Float32Array(9)
   private constructor(scene: CarScene) {
     this.mipmaps = [new LightMap(512, scene.light)]

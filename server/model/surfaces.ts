@@ -89,7 +89,7 @@ export const FINISHES = {
     iridescence: 0.7,
     iridescenceIOR: 1.6,
   },
-  /** Like pearl, but its colour hardly changes. */
+  /** Like pearl, but its color hardly changes. */
   shimmer: {
     ...LACQUER,
     ...WITH_FLAKES,
@@ -117,12 +117,12 @@ const pngFrom = (
   width: number,
   height: number,
   at: (x: number, y: number) => [number, number, number],
-  colours?: number,
+  colors?: number,
 ) => {
   const pixels = Buffer.alloc(width * height * 3)
   for (let i = 0; i < width * height; i++) pixels.set(at(i % width, Math.floor(i / width)), i * 3)
   return sharp(pixels, { raw: { width, height, channels: 3 } })
-    .png(colours ? { palette: true, colours, dither: 0 } : {})
+    .png(colors ? { palette: true, colors, dither: 0 } : {})
     .toBuffer()
 }
 const pngFromSvg = (text: string) => sharp(Buffer.from(text)).png().toBuffer()
@@ -227,7 +227,7 @@ const cornerEntries = (suffix: string, meshes: string[]): NodeEntry[] =>
   }))
 const byName = (entries: NodeEntry[]) => Object.fromEntries(entries.map(({ name, ...rest }) => [name!, rest]))
 
-/** Materials of a car in one colour. */
+/** Materials of a car in one color. */
 export const carSurfaces = (color: string, finish: Finish = 'metallic') => {
   const paint = withAoMap({ ...FINISHES[finish], color })
   const painted = (name: string): NodeEntry => ({ name, material: paint, children: [] })

@@ -4,7 +4,7 @@ import { SurfaceMesh, type Triangle } from './surfaceMesh'
 
 const TURN = Math.PI * 2
 
-/** Distance function of a rim's spokes, negative on a spoke. `r` is the distance from the centre, `t` the angle. */
+/** Distance function of a rim's spokes, negative on a spoke. `r` is the distance from the center, `t` the angle. */
 type Spokes = (r: number, t: number) => number
 const straightSpokes = (count: number, width: (r: number) => number, { split = 0, twist = 0 } = {}): Spokes =>
   function spokes(r, t) {
@@ -31,7 +31,7 @@ export const WHEELS: Record<string, Spokes> = {
 export type WheelName = keyof typeof WHEELS
 
 const RADIUS = 0.355
-/** Height of the rim's outer surface, by the distance from the centre. */
+/** Height of the rim's outer surface, by the distance from the center. */
 const dish = (r: number) =>
   0.094 - 0.042 * smootherstep(0, 1, clamp((0.25 - r) / 0.2)) + 0.012 * smootherstep(0.07, 0, r)
 

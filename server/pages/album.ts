@@ -5,7 +5,7 @@ import { accountOf } from '../sessions'
 import { findScheme } from '../shop/plans'
 
 const angles = ['seats', 'cockpit', 'wheel', 'rear', 'seat', 'floor']
-/** Ids of the colour schemes that each album shows by turns. */
+/** Ids of the color schemes that each album shows by turns. */
 const schemes: Record<number, number[]> = {
   1: [1010101, 1010102, 1010103],
   2: [1110101, 1110102, 1110103],

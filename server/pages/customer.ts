@@ -88,7 +88,7 @@ const isExterior = (look: object): look is Partial<ExteriorShareContent> =>
 /** Rows of the exterior list: the priced parts with their brands, or the products if there are no prices. */
 function exteriorGroups(look: Partial<ExteriorShareContent>) {
   const priced = priceRows(look).groups.flatMap(({ rows }) => rows)
-  // The body colour below a livery is visible, but has no price row.
+  // The body color below a livery is visible, but has no price row.
   const bodyRows = look.painting ? bodyRow(look) : []
   const rows = priced.length ? [...bodyRows, ...priced] : exteriorRows(look)
   return [...(rows.length ? [{ title: '外观', rows }] : []), ...interiorRowGroups(look)]
@@ -115,7 +115,7 @@ const subject = (look: SharedLook) =>
     ? ['尾箱垫', look.bx_title].filter(Boolean).join(' · ')
     : look.brand_car_title || look.car_title
 
-/** Title of the look's colour. None for looks made part by part, because their record still names the original scheme. */
+/** Title of the look's color. None for looks made part by part, because their record still names the original scheme. */
 const colorTitle = (look: SharedLook) =>
   (look.type !== 'diy' || 'planList' in look) && (look.color_title || look.planColor)
 

@@ -15,7 +15,7 @@ import {
   type SubPart,
 } from './parts'
 
-/** Path of the small picture of a material in a colour. */
+/** Path of the small picture of a material in a color. */
 export const swatchPath = (material: string, color: string) =>
   `uploads/images/cover/swatch/${material}_${color}.jpg`
 export const materialPath = (material: string) => `uploads/images/cover/material/${material}.jpg`
@@ -79,7 +79,7 @@ export function itemOf(key: SubPartKey, partMaterial: PartMaterial): HueGroupIte
   const color = colorOf(partMaterial.color)
   if (!entry || !material || !color)
     throw new Error(
-      `Unknown sub-part, material or colour: ${key} ${partMaterial.material} ${partMaterial.color}`,
+      `Unknown sub-part, material or color: ${key} ${partMaterial.material} ${partMaterial.color}`,
     )
   const pattern = entry.subPart.patterns?.find((p) => p.named === partMaterial.pattern)
   const isTexture = entry.subPart.next_attr_type_id === ATTR.texture
@@ -142,7 +142,7 @@ const level = (id: number, data: Record<string, unknown>[]): AttrResponse => ({
 })
 
 /**
- * Returns one level of the attribute tree: the sub-parts of a part, the materials of a sub-part or the colour systems of a
+ * Returns one level of the attribute tree: the sub-parts of a part, the materials of a sub-part or the color systems of a
  * material. A sub-part with patterns has one more level: its id returns the patterns, and a pattern's id the materials.
  */
 export function attributes(request: AttrRequest): AttrResponse {
@@ -210,7 +210,7 @@ const systemsIn = (materialId: number) => {
     data: s.colors.map((color) => colorRecord(material!.named, color, s.id)),
   }))
 }
-/** Response with the colour systems of a material. */
+/** Response with the color systems of a material. */
 export const colorSystems = (id: number): AttrResponse => level(ATTR.color, systemsIn(id))
 
 const colorRecord = (material: string, { id, named, title }: Color, color_series_id: number) => ({

@@ -1,5 +1,5 @@
 /**
- * Aviation seats for business vans: models, materials and colour schemes. The id of a plan is
+ * Aviation seats for business vans: models, materials and color schemes. The id of a plan is
  * `car * 1000 + 900 + seat * 10 + n`, of a scheme `plan * 100 + n`, of an interior `car * 100 + 90 + n`.
  */
 import { CARS, type Car, COLOR_SET_TITLES, COLOR_SETS, type ColorSetName } from './cars'
@@ -51,7 +51,7 @@ interface Seat {
   /** Materials of body and middle section. */
   materials: [body: string, middle: string]
   versions: Version[]
-  /** Colour schemes: colours of body, middle section and accents. */
+  /** Color schemes: colors of body, middle section and accents. */
   schemes: [title: string, body: string, middle: string, accent: string][]
   /** True if customers can't change single parts. */
   isFixed?: true
@@ -160,7 +160,7 @@ export const findAviationScheme = schemeFinder(aviationSchemes)
 export const aviationPictures = {
   /** List picture of a plan, scheme, interior or seat. */
   listPicture: (name: number | string) => `uploads/images/cover/aviation/${name}.jpg`,
-  /** Picture of a row in its original colours. The layers of a look have the same size and position. */
+  /** Picture of a row in its original colors. The layers of a look have the same size and position. */
   seats: (car: Car, row: SeatRow, angle: SeatAngle) =>
     `uploads/images/product/${car.record.id}/aviation/${row.named}_${angle.named}.jpg`,
 }

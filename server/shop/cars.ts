@@ -3,7 +3,7 @@ import { MAKER_DESIGNS } from '../model/makerDesigns'
 /** The 3D body from which the pictures of a car are drawn. Several model years share one. */
 export type Body = 'sedan' | 'suv' | 'van'
 
-/** Colours of a car as built: its paint and the surfaces of its interior. */
+/** Colors of a car as built: its paint and the surfaces of its interior. */
 export interface OriginalColors {
   paint: string
   seat: string

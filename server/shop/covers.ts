@@ -1,5 +1,5 @@
 /**
- * Seat covers and steering-wheel covers: shapes for each car, plans with their materials, and colour schemes. Both the
+ * Seat covers and steering-wheel covers: shapes for each car, plans with their materials, and color schemes. Both the
  * records and the drawn pictures are based on these tables.
  */
 import { VIEWS } from './attributes'
@@ -75,7 +75,7 @@ export const SHAPES: CoverShape[] = [
 ]
 export const shapeOf = (id: unknown) => SHAPES.find((entry) => entry.id === Number(id))
 
-/** Material of each part. The colour schemes add the colours. */
+/** Material of each part. The color schemes add the colors. */
 type MaterialsByPart = Record<string, Omit<PartMaterial, 'color'>>
 interface CoverOffer extends Offer<Record<string, string>> {
   materials: MaterialsByPart
@@ -94,7 +94,7 @@ const seat = (body: string, middle: Omit<PartMaterial, 'color'>, piping = body):
   nb: { material: body },
   yx: { material: piping },
 })
-/** Colours of body, middle section and accents. The inner sides have the colour of the middle section. */
+/** Colors of body, middle section and accents. The inner sides have the color of the middle section. */
 const seatIn = (zt: string, zk: string, accent: string) => ({
   zt,
   zk,
@@ -193,7 +193,7 @@ export interface CoverScheme {
   id: number
   title: string
   plan: CoverPlan
-  /** Material and colour of each part, the same in both rows. */
+  /** Material and color of each part, the same in both rows. */
   partMaterials: Record<string, PartMaterial>
   /** True if single parts can't be changed. */
   isFixed: boolean

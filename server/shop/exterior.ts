@@ -51,7 +51,7 @@ export const MENUS: CustomMenu[] = [
   },
 ]
 
-/** A colour card before it gets an id. */
+/** A color card before it gets an id. */
 type Swatch = readonly [title: string, hex: string, more?: Partial<ColorCard>]
 const COLORS: Swatch[] = [
   ['雾屿灰', '#666d75'],
@@ -77,11 +77,11 @@ const COLOR_SHIFTS: Swatch[] = [
   ['孔雀蓝绿', '#0b3f4a'],
   ['镭射银', '#b9bec4'],
   ['镭射黑', '#1a1b1f'],
-  // iOS devices show this colour too dark, so they get a lighter one.
+  // iOS devices show this color too dark, so they get a lighter one.
   ['流沙金', '#8d7443', { ios_color_hex: '#a1874f', ios_color_hex2: '' }],
 ]
 
-/** Colours of mirror films. They are light, because they tint the reflections. */
+/** Colors of mirror films. They are light, because they tint the reflections. */
 const MIRRORS: Swatch[] = [
   ['镜银', '#d3d8dc'],
   ['冰川蓝', '#7fb6e0'],
@@ -190,7 +190,7 @@ const wheel = (design: string, title: string, price: number): Accessory => ({
   paintedMeshes: 'rim_01',
   swatches:
     design === 'web'
-      ? // The rim and its inner side have different colours.
+      ? // The rim and its inner side have different colors.
         [...FINISHES, ['红黑双色', '#0d0e10', { product_part_count: 2 }]]
       : FINISHES,
 })
@@ -277,7 +277,7 @@ const BRANDS: Record<number, Record<number, Brand>> = {
     },
     93: {
       title: '青屿车膜',
-      // This film only changes the colour and keeps the car's materials.
+      // This film only changes the color and keeps the car's materials.
       products: () =>
         films(93, [['轻纱透彩', 'gloss', 4200, COLORS.slice(4, 14), 'card']]).map(withoutMaterials),
     },
@@ -409,7 +409,7 @@ export const SCENES = [
   scene('傍晚海岸', 'evening', 'bg', { max_distance: 720 }),
 ]
 
-/** Photos of cars in a colour. Some colours have two, some one and some none. */
+/** Photos of cars in a color. Some colors have two, some one and some none. */
 export function photosOf(carId: number, cardId: number): string | string[] {
   const all = Object.values(BRANDS[9]!).flatMap(({ products }) => products(targetCar(carId)))
   const hex = all.flatMap(({ productColors }) => productColors!).find(({ id }) => id === cardId)?.color_hex
@@ -419,7 +419,7 @@ export function photosOf(carId: number, cardId: number): string | string[] {
   return [[photo('evening'), photo('hall')], photo('evening'), []][cardId % 3]!
 }
 
-/** Table with the paint formula of a colour. Returns null for the last colours of a film, which have none. */
+/** Table with the paint formula of a color. Returns null for the last colors of a film, which have none. */
 export function formulaOf(cardId: number): string | null {
   if (cardId % 100 > 12) return null
   const parts = ['树脂基料', '铝银浆', '色浆 A', '色浆 B', '哑光粉'].map((name, i) => {

@@ -33,7 +33,7 @@ export const MAT_AREAS: (Pick<MatPart, 'id' | 'named' | 'title'> & { series: Des
   { id: 236, named: 'xb', title: '绣标', series: [] },
 ]
 
-/** Id of the brown colour system. */
+/** Id of the brown color system. */
 const BROWN = 32
 
 /** Patterns without the option "none", unless it is the only one. */
@@ -52,7 +52,7 @@ type NextChoice =
   | { level: 'pattern' | 'material' | 'texture'; options: MatOption[] }
   | { level: 'color'; surface: string; systems: ColorSystem[] }
 
-/** Returns the options of the next choice in a series: pattern, material, texture, then colour. Returns undefined for unknown ids. */
+/** Returns the options of the next choice in a series: pattern, material, texture, then color. Returns undefined for unknown ids. */
 export function nextChoice({ mat_series_id, pattern, material, texture }: Chosen): NextChoice | undefined {
   const area = MAT_AREAS.find(({ series }) => series.some(({ id }) => id === Number(mat_series_id)))
   const part = MAT_PARTS.find(({ named }) => named === area?.named)

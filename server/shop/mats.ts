@@ -1,5 +1,5 @@
 /**
- * Floor mats and trunk mats: the cars that they fit, plans with their materials, and colour schemes. The id of an interior
+ * Floor mats and trunk mats: the cars that they fit, plans with their materials, and color schemes. The id of an interior
  * is `product * 100 + 90 + n`.
  */
 import { type Body, type Interior, interiorsIn, type ColorSetName } from './cars'
@@ -114,7 +114,7 @@ export const EXCLUDING_OPTIONS = { inlay: 'yuanchewen', highSide: 'tanxian' } as
 /** The option that determines how a part looks: the texture of the bottom layer, the material of other parts. */
 export const matSurface = (part: string, material: string, texture: string) =>
   part === 'dc' ? texture : material
-/** Colour systems for a material or texture. */
+/** Color systems for a material or texture. */
 export const matColors = (surface: string) => colorsOf(materialOf(surface)!)
 
 /** Names of the options that are chosen for one part. */
@@ -283,11 +283,11 @@ export const matPictures = {
     `${folder(product)}/interior/${product.interiors[interior]!.id}/0/`,
   /** List picture of a product, plan, scheme or interior, by its id. */
   listPicture: (id: number | string) => `uploads/images/cover/mat/${id}.jpg`,
-  /** Sketch of an option whose effect a colour sample can't show. */
+  /** Sketch of an option whose effect a color sample can't show. */
   sketch: ({ id }: MatOption) => `appimg/mat_${id}.png`,
 }
 
-/** Material and colour of a part. Returns undefined if its material or colour is unknown. */
+/** Material and color of a part. Returns undefined if its material or color is unknown. */
 export const partMaterialOf = (
   part: string,
   { material, texture, color }: MatPartChoice,

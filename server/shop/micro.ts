@@ -1,6 +1,6 @@
 /**
- * Products with which single parts of a car's interior are changed. The id of a product is `part * 100 + n`, of its colour
- * `product * 100 + n`, and of a part in a colour scheme `scheme * 1000 + part`.
+ * Products with which single parts of a car's interior are changed. The id of a product is `part * 100 + n`, of its color
+ * `product * 100 + n`, and of a part in a color scheme `scheme * 1000 + part`.
  */
 import { carOf } from './cars'
 import { colorOf, type PartMaterial, type Look, MATERIALS, type Part, PARTS, subPartKey } from './parts'
@@ -36,7 +36,7 @@ interface Product {
   /** Material of the part. `inserts` is set if its inserts have another one. */
   material: string
   inserts?: Omit<PartMaterial, 'color'>
-  /** Colours of the part and of its inserts. */
+  /** Colors of the part and of its inserts. */
   colors: [main: string, insert: string][]
 }
 const QUILTED = { material: 'mlnappa', pattern: 'linggexian' }
@@ -98,7 +98,7 @@ export const microProduct = (id: unknown) => {
 }
 
 const isInsert = (subPart: string) => /^(?:.x|mc|bm|xb)$/.test(subPart)
-/** Look of a product in its colour number `n`. Returns undefined if there is no such colour. */
+/** Look of a product in its color number `n`. Returns undefined if there is no such color. */
 export function productLook({ part, material, inserts = { material }, colors }: MicroProduct, n: number) {
   const [main, insert] = colors[n] ?? []
   if (!main || !insert) return undefined
@@ -110,7 +110,7 @@ export function productLook({ part, material, inserts = { material }, colors }: 
   ) as Look
 }
 
-/** Look of one picture layer. The id is that of a product's colour, or of a part in a colour scheme. */
+/** Look of one picture layer. The id is that of a product's color, or of a part in a color scheme. */
 export function microLook(id: number): Look | undefined {
   const product = microProduct(Math.floor(id / 100))
   if (product) return productLook(product, (id % 100) - 1)
@@ -127,7 +127,7 @@ export const MICRO_MATERIALS = MATERIALS.filter(({ named }) =>
 )
 
 /**
- * Look of one accessory, from the name of its picture folder: accessory, material and colour, joined with "-". Returns
+ * Look of one accessory, from the name of its picture folder: accessory, material and color, joined with "-". Returns
  * undefined if one of these is unknown.
  */
 export function accessoryLook(carId: unknown, productId: unknown, name: string): Look | undefined {

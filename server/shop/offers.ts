@@ -1,11 +1,11 @@
 /**
- * Common functions of the tables of plans. Each plan is offered for several cars and has colour schemes. The id of a plan is
+ * Common functions of the tables of plans. Each plan is offered for several cars and has color schemes. The id of a plan is
  * `car * 100 + n`, of a scheme `plan * 100 + n`.
  */
 
 /** 'planned': announced, without pictures yet. 'fixed': single parts can't be changed. 'noPanorama': only 2D pictures. */
 type State = 'planned' | 'fixed' | 'noPanorama'
-/** `spec` describes materials and colours of a scheme. Each table has its own format for it. */
+/** `spec` describes materials and colors of a scheme. Each table has its own format for it. */
 type Scheme<Spec> = [title: string, made: Spec, state?: State]
 
 export interface Offer<Spec> {

@@ -64,7 +64,7 @@ export function pictureSets(look: PackageLook, pathOf: (layer: PackageLayer) => 
   ]
 }
 
-/** Colour zones of a whole interior that contain changed parts. Empty for plans that aren't whole interiors. */
+/** Color zones of a whole interior that contain changed parts. Empty for plans that aren't whole interiors. */
 export const packageHues = (planId: number): PlanHue[] =>
   packageZones(planId)
     .filter(({ colors }) => Object.keys(colors[0]!.look).length > 0)

@@ -1,6 +1,6 @@
 /**
- * Whole interiors: seats, mats, steering wheel, dashboard, doors and trunk mat in one plan. Customers change colour zones or
- * single parts. The id of a zone's colour is `plan * 10000 + zone type * 100 + n`.
+ * Whole interiors: seats, mats, steering wheel, dashboard, doors and trunk mat in one plan. Customers change color zones or
+ * single parts. The id of a zone's color is `plan * 10000 + zone type * 100 + n`.
  */
 import { ATTR, type MaterialLevel } from '../../src/net/attributeTypes'
 import { type Body, type Interior, interiorsIn } from './cars'
@@ -110,7 +110,7 @@ const ZONES: PackageZone[] = [
     colors: ['yaoshihei', 'jiaotangzong', 'jiuhong', 'xiangyabai', 'wuyelan', 'shimohui'],
   },
 ]
-/** Carpet colours for the top layer of mats, by the colour of the zone. */
+/** Carpet colors for the top layer of mats, by the color of the zone. */
 const CARPET_COLORS: Record<string, string> = {
   yaoshihei: 'shenkonghei',
   jiaotangzong: 'tuose',
@@ -119,9 +119,9 @@ const CARPET_COLORS: Record<string, string> = {
   shimohui: 'tanhui',
 }
 
-/** Colours of the zones with the types 1, 2, 3 and 9. */
+/** Colors of the zones with the types 1, 2, 3 and 9. */
 type Colors = [main: string, second: string, trim: string, floor: string]
-/** Whether a plan can be changed by colour zones, and whether part by part. */
+/** Whether a plan can be changed by color zones, and whether part by part. */
 interface EditModes {
   is_hue: 0 | 1
   is_diy: 0 | 1
@@ -189,7 +189,7 @@ export interface PackageScheme {
   id: number
   title: string
   plan: PackagePlan
-  /** Id of the colour in each zone. */
+  /** Id of the color in each zone. */
   hue: { hue_type_id: number; hue_id: number }[]
   look: PackageLook
   /** True if it is only announced and has no pictures yet. */
@@ -236,7 +236,7 @@ export interface PackageHue {
   color: string
   look: PackageLook
 }
-/** Colour zones of a plan, each with its colours. */
+/** Color zones of a plan, each with its colors. */
 export function packageZones(planId: unknown): (Omit<PackageZone, 'colors'> & { colors: PackageHue[] })[] {
   const found = offerOf(planId)
   if (!found) return []
@@ -293,7 +293,7 @@ export const packagePictures = {
   /** A layer of a scheme. "inside" shows the whole interior without the front seats. */
   scheme: ({ id, plan }: PackageScheme, layer: PackageLayer) =>
     `${folder(plan.car)}/${plan.id}/${id}/${layer}.${layer === 'inside' ? 'jpg' : 'png'}`,
-  /** A layer with the parts of one zone in one colour. See `packageLayers` for the layers that exist. */
+  /** A layer with the parts of one zone in one color. See `packageLayers` for the layers that exist. */
   hue: (plan: PackagePlan, { id }: PackageHue, layer: PackageLayer) =>
     `${folder(plan.car)}/${plan.id}/hue/${id}/${layer}.png`,
   /** Background of the trunk mats, the same for every car. */

@@ -1,7 +1,7 @@
 import type { MaterialLevel } from '../../src/net/attributeTypes'
 
 /**
- * Parts that can be changed, with their sub-parts, materials and colours. Both the records and the drawn pictures are based
+ * Parts that can be changed, with their sub-parts, materials and colors. Both the records and the drawn pictures are based
  * on these tables. Values of `named` must not contain "-", because it separates them in the names of layer folders.
  */
 
@@ -238,11 +238,11 @@ const colorByNamed = new Map(
 )
 export const colorOf = (named: string) => colorByNamed.get(named)
 
-/** Material, colour and stitching pattern of one part. */
+/** Material, color and stitching pattern of one part. */
 export interface PartMaterial {
   material: string
   color: string
   pattern?: string
 }
-/** Material and colour of each changed sub-part. The others stay as built. */
+/** Material and color of each changed sub-part. The others stay as built. */
 export type Look = Partial<Record<SubPartKey, PartMaterial>>

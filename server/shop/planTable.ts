@@ -1,8 +1,8 @@
-/** Interior plans with their colour zones, schemes and plan lists. Business vans have more plans than other cars. */
+/** Interior plans with their color zones, schemes and plan lists. Business vans have more plans than other cars. */
 import { offer, type Offer, type Row } from './offers'
 import { type Look, SUB_PARTS, type SubPartKey } from './parts'
 
-/** 1: main colour, 2: second colour, 8: seats of the first and last row, 9: seats of the second row, 3: trims, 4: mats. */
+/** 1: main color, 2: second color, 8: seats of the first and last row, 9: seats of the second row, 3: trims, 4: mats. */
 type ZoneType = 1 | 2 | 3 | 4 | 8 | 9
 export interface Zone {
   type: ZoneType
@@ -10,7 +10,7 @@ export interface Zone {
   level: number
   /** Material of each sub-part in the zone. */
   materials: Partial<Record<SubPartKey, string>>
-  /** Ids of the available colour systems. The app shows their titles if `isGrouped` is set. */
+  /** Ids of the available color systems. The app shows their titles if `isGrouped` is set. */
   systems: number[]
   isGrouped: boolean
 }
@@ -66,7 +66,7 @@ interface PlanList {
   title: string
   rows: [part: string, what: string, count: string][]
 }
-/** A scheme's `spec` lists the colours of the zones, in the order of `zones`. Without zones it is a look. */
+/** A scheme's `spec` lists the colors of the zones, in the order of `zones`. Without zones it is a look. */
 export interface PlanOffer extends Offer<string | Look> {
   zones?: Zone[]
   planLists?: PlanList[]

@@ -1,6 +1,6 @@
 /**
- * Interior plans of each car: groups, series, colour schemes, colour zones and plan lists. All ids contain the car's id, so
- * that a picture's path is enough to draw it. The id of a zone's colour is `plan * 10000 + zone * 100 + n`.
+ * Interior plans of each car: groups, series, color schemes, color zones and plan lists. All ids contain the car's id, so
+ * that a picture's path is enough to draw it. The id of a zone's color is `plan * 10000 + zone * 100 + n`.
  */
 import { EXTERIOR_FIELDS, PLATE_PATH } from './exterior'
 import {
@@ -111,7 +111,7 @@ const systemsOf = (zone: Zone): ColorSystem[] =>
 const zoneColors = (zone: Zone) =>
   systemsOf(zone).flatMap((s) => s.colors.map((color) => ({ system: s.id, color })))
 
-/** Leather colour that is nearest to each carpet colour, for the leather parts of the mats. */
+/** Leather color that is nearest to each carpet color, for the leather parts of the mats. */
 const LEATHER_FOR: Record<string, string> = {
   shenkonghei: 'yaoshihei',
   tanhui: 'shimohui',
@@ -141,7 +141,7 @@ const hueId = (plan: number, zone: Zone, index: number) => plan * 10000 + zone.t
 /** Type of the zone with the second seat row. The app can hide this row. */
 const SECOND_ROW = 9
 
-/** Finds a zone's colour by its id. Returns its look, or undefined for an unknown id. */
+/** Finds a zone's color by its id. Returns its look, or undefined for an unknown id. */
 export function findHue(id: number | string) {
   const plan = Math.floor(Number(id) / 10000)
   const found = findPlan(plan)
@@ -160,7 +160,7 @@ export function findHue(id: number | string) {
   } as const
 }
 
-/** Finds a colour scheme by its id. Returns its whole look, or undefined for an unknown id. */
+/** Finds a color scheme by its id. Returns its whole look, or undefined for an unknown id. */
 export function findScheme(id: number | string) {
   const found = findPlan(Math.floor(Number(id) / 100))
   const scheme = found && schemesIn(found).find((entry) => entry.id === Number(id))
@@ -179,7 +179,7 @@ export function findScheme(id: number | string) {
   }
 }
 
-/** Colour schemes of a plan, for `getVrColors`. `withUploadedTiles` are ids of schemes whose panorama was uploaded later. */
+/** Color schemes of a plan, for `getVrColors`. `withUploadedTiles` are ids of schemes whose panorama was uploaded later. */
 export function schemesOf(plan: number, withUploadedTiles: number[] = []) {
   const found = findPlan(plan)
   if (!found) return []
@@ -233,7 +233,7 @@ export interface HueColor {
   hueGroup: HueGroupItem[]
 }
 
-/** Colour zones of a plan, for `getPlanHue2`. `forceGroups` groups the colours of every zone by colour system. */
+/** Color zones of a plan, for `getPlanHue2`. `forceGroups` groups the colors of every zone by color system. */
 export function planHues(plan: number, forceGroups = false) {
   const found = findPlan(plan)
   if (!found) return []
@@ -270,12 +270,12 @@ export function planHues(plan: number, forceGroups = false) {
   })
 }
 
-/** Titles of the seat zones on pages where they are coloured separately, for cars with two and three rows. */
+/** Titles of the seat zones on pages where they are colored separately, for cars with two and three rows. */
 const SEAT_ZONES: Record<'two' | 'three', Record<number, string>> = {
   two: { 8: '前排座椅', 9: '后排座椅' },
   three: { 8: '前后排座椅', 9: '二排座椅' },
 }
-/** Colour zones of a plan, for `getPlanHue`. On its pages the second row doesn't change the colour of the other seats. */
+/** Color zones of a plan, for `getPlanHue`. On its pages the second row doesn't change the color of the other seats. */
 export function separateHues(plan: number, forceGroups: boolean) {
   const car = findPlan(plan)?.car
   const titles = SEAT_ZONES[car && hasThirdRow(car) ? 'three' : 'two']
@@ -344,7 +344,7 @@ export const planListMarkup = (secondColumn: string, rows: readonly (readonly st
     .map((row) => `<tr>${row.map((cell) => `<td>${cell}</td>`).join('')}</tr>`)
     .join('')}</tbody></table><p>${note}</p>`
 
-/** Plan lists of a plan without colour zones, for `getPlanList`. */
+/** Plan lists of a plan without color zones, for `getPlanList`. */
 export function planListsOf(plan: number, scheme: number): { title: string; content: string }[] {
   const found = findPlan(plan)
   const color = findScheme(scheme)?.title ?? ''

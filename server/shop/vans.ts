@@ -2,7 +2,7 @@ import { type MpvClassNode, type MpvColorCard, Side, type SidePlan } from '../..
 import type { Finish } from '../model/surfaces'
 import { schemesOf, vanPlans } from './plans'
 
-/** Paints and films for vans, with their colours. */
+/** Paints and films for vans, with their colors. */
 const COATS: { title: string; finish: Finish; colors: Record<string, string> }[] = [
   {
     title: '行政金属漆',

@@ -72,7 +72,7 @@ test.each<[string, Partial<Cascade<Levels>['loadOptions']>, boolean, string, str
     'suede -',
     [],
   ],
-  ['the picture is missing, and opens the colours', {}, false, 'suede suede 2 -', ['该颜色暂无效果图']],
+  ['the picture is missing, and opens the colors', {}, false, 'suede suede 2 -', ['该颜色暂无效果图']],
 ])('a choice leaves the look as it is when %s', async (_, loadOptions, hasPicture, expected, messages) => {
   const { look, toasts, choose, selected } = createLook(loadOptions, async () => hasPicture)
   await choose('material', 1)

@@ -36,7 +36,7 @@ export function useVisibleArea(
 
 /**
  * Returns the left and right edge of the area between the panels. Panels that are open for a short time, such as a
- * colour picker, don't count. Neither does the button that folds a panel, because it still moves when the panel is
+ * color picker, don't count. Neither does the button that folds a panel, because it still moves when the panel is
  * gone.
  */
 function measureFreeArea(frame: HTMLElement): [left: number, right: number] {

@@ -11,7 +11,7 @@ test.each([
   [`${MAC} Version/15.6 Safari/605.1.15`, 'iOS 15.6'],
   [MAC, 'iOS'],
   ['Mozilla/5.0 (Linux; Android 13; T1) AppleWebKit/537.36 Version/4.0 Chrome/120.0', 'Android 13'],
-])('the user agent %j is recognised as %s', async (userAgent, system) => {
+])('the user agent %j is recognized as %s', async (userAgent, system) => {
   vi.stubGlobal('navigator', { userAgent, maxTouchPoints: 5 })
   vi.resetModules()
   const { getSystemInfoSync } = await import('./device')

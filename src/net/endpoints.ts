@@ -92,7 +92,7 @@ export const endpoints = {
   getPlanHue: {},
   getPlanHue2: {},
 
-  // The account's own plans and colours
+  // The account's own plans and colors
   getUserResource: {},
   createUserPlan: {},
   editUserPlan: {},

@@ -4,7 +4,7 @@ import { release } from '../core/release'
 import { pictureTexture } from '../core/textures'
 import { FaceCube } from '../panorama/faceCube'
 
-/** Camera pose for the other half. It has no position, because the cube is always centred on the camera. */
+/** Camera pose for the other half. It has no position, because the cube is always centered on the camera. */
 export interface HalfPose {
   fov: number
   turn: [x: number, y: number, z: number, w: number]

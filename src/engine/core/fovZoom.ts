@@ -6,7 +6,7 @@ const WIDEST = 90
 
 /**
  * Changes the field of view in steps of one degree by pinch and wheel. Moving the camera instead would not work, because
- * it stands in the centre of the panorama.
+ * it stands in the center of the panorama.
  */
 export function fovZoom(
   surface: HTMLElement,

@@ -12,9 +12,9 @@ interface Canvas {
   isSeen(): boolean
 }
 
-/** Shifts the projection horizontally, so that the picture is centred between the open panels. */
+/** Shifts the projection horizontally, so that the picture is centered between the open panels. */
 export class PictureShift {
-  /** Target and current shift: distance of the picture's centre from the canvas's centre, positive to the right. */
+  /** Target and current shift: distance of the picture's center from the canvas's center, positive to the right. */
   private wantedPx = 0
   private px = 0
   private holds = 0
@@ -28,7 +28,7 @@ export class PictureShift {
     this.glide()
   }
 
-  /** Centres the picture in the canvas until the returned function is called. */
+  /** Centers the picture in the canvas until the returned function is called. */
   center(how: 'at once' | 'smoothly'): () => void {
     this.holds++
     if (how === 'at once') this.put(0)
@@ -41,7 +41,7 @@ export class PictureShift {
     }
   }
 
-  /** Calls `draw` while the picture is centred in the canvas, and returns its result. */
+  /** Calls `draw` while the picture is centered in the canvas, and returns its result. */
   centered<Result>(draw: () => Result): Result {
     const { px } = this
     if (!px) return draw()

@@ -1,6 +1,6 @@
 import { freeCanvas } from '../core/canvas'
 
-/** Position and size of a picture of w x h that fills an area of W x H, centred and cropped, like CSS `object-fit: cover`. */
+/** Position and size of a picture of w x h that fills an area of W x H, centered and cropped, like CSS `object-fit: cover`. */
 export function coverCrop(w: number, h: number, W: number, H: number) {
   const width = Math.round(w / (h / H))
   if (width >= W) return { x: (W - width) / 2, y: 0, width, height: H }

@@ -36,7 +36,7 @@ export interface ViewOptions {
   /** True if the camera is inside the object (panorama), false if it orbits around it (car). The picture follows the drag in both cases. */
   isInside: boolean
   clearColor: string
-  /** True for scenes with lights, which need tone mapping. Finished pictures keep their colours. */
+  /** True for scenes with lights, which need tone mapping. Finished pictures keep their colors. */
   isLit: boolean
   /** Renders opaque objects from near to far, instead of in the order in which they were added. */
   sortObjects: boolean

@@ -9,7 +9,7 @@ const STRIP_PX = 1024
 /** Loads an equirectangular panorama. Rejects if it is missing or the download stalls. */
 export async function loadPanorama(url: string): Promise<ImageBitmap> {
   const file = await fetchFile(url)
-  // Keep the pixel values of the file: no colour conversion and no premultiplied alpha.
+  // Keep the pixel values of the file: no color conversion and no premultiplied alpha.
   return createImageBitmap(file, {
     colorSpaceConversion: 'none',
     premultiplyAlpha: 'none',

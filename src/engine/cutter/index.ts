@@ -40,13 +40,13 @@ export function createCutter(ui: Pick<EngineUi, 'showLoading' | 'toast'>) {
   }
 
   return {
-    /** Cuts one view of a colour scheme. */
+    /** Cuts one view of a color scheme. */
     cutColor: (url: string, target: CutTarget) =>
       run(FACES.length, async (packed) =>
         packColorCube(await cutFaces(await loadPanorama(url), false), target, packed),
       ),
 
-    /** Cuts the floor-mat layer of a colour and, if there is one, its seat layer. */
+    /** Cuts the floor-mat layer of a color and, if there is one, its seat layer. */
     cutFoot: (urls: readonly [string] | readonly [string, string]) =>
       run(FACES.length * urls.length, async (packed) => {
         const packer = footCubePacker(packed)

@@ -8,7 +8,7 @@ export interface CutTarget {
   product_id: number | string
   plan_id: number | string
   color_id: number | string
-  /** Index of the view in the colour's list. It is the name of the view's folder. */
+  /** Index of the view in the color's list. It is the name of the view's folder. */
   views_index?: number
 }
 
@@ -22,14 +22,14 @@ async function withCanvas(face: PixelImage, use: (canvas: PlainCanvas) => Promis
   }
 }
 
-/** Packs one view of a colour scheme as panorama tiles. `packed` is called after each face. */
+/** Packs one view of a color scheme as panorama tiles. `packed` is called after each face. */
 export async function packColorCube(
   faces: PixelImage[],
   { product_id, plan_id, color_id, views_index }: CutTarget,
   packed: (count: number) => void,
 ): Promise<Blob> {
   const archive = new Archive()
-  // These empty folders tell the server which product, plan and colour the view belongs to.
+  // These empty folders tell the server which product, plan and color the view belongs to.
   archive.folder(`${product_id}/${plan_id}/${color_id}/`)
   const view = `${views_index || 0}/`
   archive.folder(view)
@@ -42,7 +42,7 @@ export async function packColorCube(
   return archive.finish()
 }
 
-/** Packs the floor-mat layer (folder 0) and the seat layer (folder 1) of a colour as whole transparent faces. */
+/** Packs the floor-mat layer (folder 0) and the seat layer (folder 1) of a color as whole transparent faces. */
 export function footCubePacker(packed: (count: number) => void) {
   const archive = new Archive()
   let count = 0

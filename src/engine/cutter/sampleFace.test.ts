@@ -14,7 +14,7 @@ const pixel = (image: PixelImage, x: number, y: number) => [
 ]
 
 test('each cut face matches the direction in which the viewer shows it', () => {
-  // Encode the direction as a colour: front (-z) is the panorama's centre column, right (+x) a quarter further.
+  // Encode the direction as a color: front (-z) is the panorama's center column, right (+x) a quarter further.
   const source = panorama(512, (x, y) => {
     const longitude = ((x + 0.5) / 512) * 2 * Math.PI
     const latitude = ((y + 0.5) / 256) * Math.PI

@@ -21,7 +21,7 @@ export interface FaceRequest {
   /** Set if `panorama` is only the part of a larger one that contains this face. */
   part?: { of: Pick<PixelImage, 'width' | 'height'>; left: number; top: number }
   face: Face
-  /** Added to every longitude. With π the centre of the panorama is in front. */
+  /** Added to every longitude. With π the center of the panorama is in front. */
   rotation?: number
   /** No page sets `rotation` or uses a filter other than "lanczos"; these options are kept on purpose. */
   interpolation?: Interpolation
@@ -105,7 +105,7 @@ function bilinear({ data, width, height }: PixelImage): Sampler {
   }
 }
 
-/** Samples with a filter kernel. Weights aren't normalised. Beyond the edges the last pixel is repeated, also where left and right edge meet. */
+/** Samples with a filter kernel. Weights aren't normalized. Beyond the edges the last pixel is repeated, also where left and right edge meet. */
 function resampled(image: PixelImage, kernel: keyof typeof kernels, transparent: boolean): Sampler {
   const { data, width, height } = image
   const { halfWidth, weigh } = kernels[kernel]
@@ -155,7 +155,7 @@ function resampled(image: PixelImage, kernel: keyof typeof kernels, transparent:
 const MARGIN_PX = 6
 
 /**
- * Returns the part of a panorama that contains a face. The centre of the panorama is in front. Only the face behind needs the
+ * Returns the part of a panorama that contains a face. The center of the panorama is in front. Only the face behind needs the
  * whole width, because the left and right edges of the panorama meet there.
  */
 export function partOf(face: Face, { width, height }: Pick<PixelImage, 'width' | 'height'>): Part {

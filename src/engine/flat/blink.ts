@@ -1,7 +1,7 @@
 export const BLINK_STEPS = 40
 
 /**
- * Returns the appearance of a blinking layer at a step. Twice it turns dark and fades out, then fades in with its own colours.
+ * Returns the appearance of a blinking layer at a step. Twice it turns dark and fades out, then fades in with its own colors.
  * No page lets layers blink; this is kept on purpose.
  */
 export function blinkAt(step: number): { isDark: boolean; opacity: number } {

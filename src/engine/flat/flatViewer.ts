@@ -98,7 +98,7 @@ export class FlatViewer {
     this.blinking = setInterval(() => {
       const { isDark, opacity } = blinkAt(++step)
       for (const { material } of layers) {
-        // Colours are premultiplied with alpha, so both have to change for a fade.
+        // Colors are premultiplied with alpha, so both have to change for a fade.
         material.color.setScalar(isDark ? 0 : opacity)
         material.opacity = opacity
       }

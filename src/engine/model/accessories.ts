@@ -103,7 +103,7 @@ function matchSizeAndPosition(part: Object3D, original: Object3D) {
   }
 }
 
-/** Makes all four corners use the materials of the first one, so that a new colour applies to all. */
+/** Makes all four corners use the materials of the first one, so that a new color applies to all. */
 function shareMaterials(part: Object3D) {
   const [first, ...others] = part.children
   for (const corner of others)

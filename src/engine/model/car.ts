@@ -28,15 +28,15 @@ export interface CarScene {
 export class Car {
   /** Accessories and the split body. Accessories are named after their type. */
   readonly products = new Group()
-  /** Objects that the colour-mix takes out of the scene and puts back at its end. */
+  /** Objects that the color-mix takes out of the scene and puts back at its end. */
   readonly detached = new Group()
   readonly suspension = new Suspension()
   readonly gpuResources: GpuResources
   readonly body: PaintableMesh
   logo: Texture | null = null
-  /** Names of the car's own meshes that lose their new colour when the colour-mix ends. */
+  /** Names of the car's own meshes that lose their new color when the color-mix ends. */
   temporaryMeshes: readonly string[] = []
-  /** The materials that the temporary meshes had before the colour-mix. */
+  /** The materials that the temporary meshes had before the color-mix. */
   private readonly originalMaterials = new Map<PaintableMesh, MeshPhysicalMaterial>()
   private endFlash: (() => void) | undefined
 
@@ -148,7 +148,7 @@ export class Car {
     return material
   }
 
-  /** Flashes a mesh to show which part was picked. Painting ends the flash, because its end restores the old colour. */
+  /** Flashes a mesh to show which part was picked. Painting ends the flash, because its end restores the old color. */
   flash(mesh: Object3D | undefined): Promise<void> {
     this.endFlash?.()
     if (!isPaintable(mesh)) return Promise.resolve()

@@ -42,7 +42,7 @@ export function createLoadedCar(carScene: CarScene, profile: CarProfile, root: O
 const BODY_COLOR_MESH = 'carBody_color'
 
 /**
- * Replaces the materials of a model by plain ones of the same colour, because a separate file describes the materials.
+ * Replaces the materials of a model by plain ones of the same color, because a separate file describes the materials.
  * That file has no entry for the mesh with the body's paint, which therefore keeps its ambient occlusion map.
  */
 export function resetMaterials(root: Object3D) {
@@ -102,7 +102,7 @@ export function createCarActions({ loaded, tasks, files, ui }: CarActionsDeps) {
     car.redraw()
   }
 
-  /** Parts that got a material in the colour-mix. Loads of these are cancelled when it ends. */
+  /** Parts that got a material in the color-mix. Loads of these are cancelled when it ends. */
   const partsWithMaterial = new Set<string>()
   function cancelPartMaterials() {
     for (const name of partsWithMaterial) tasks.end(`material ${name}`)
@@ -154,7 +154,7 @@ export function createCarActions({ loaded, tasks, files, ui }: CarActionsDeps) {
           await file.applyMaterials(part, { keep: BODY_COLOR_MESH })
           return () => {
             const type = Number(type_id)
-            // Other accessories overlap the body, so the colour-mix must end.
+            // Other accessories overlap the body, so the color-mix must end.
             if (!isOnWheels(type)) exitColorMix(loadedCar)
             loadedCar.accessories.apply(type, part)
             reportMissingPictures(file)
@@ -205,7 +205,7 @@ export function createCarActions({ loaded, tasks, files, ui }: CarActionsDeps) {
       removeDecals: () => change(({ decals }) => decals.clear()),
 
       enterColorMix: (path, extraParts) =>
-        load('colour-mix', undefined, async ({ colorMix }, task) => {
+        load('color-mix', undefined, async ({ colorMix }, task) => {
           const model = await files.model(files.address(path), task)
           const splitBody = model.children[0]
           if (!splitBody) return
@@ -217,7 +217,7 @@ export function createCarActions({ loaded, tasks, files, ui }: CarActionsDeps) {
           }
         }),
       exitColorMix() {
-        tasks.end('colour-mix')
+        tasks.end('color-mix')
         change(exitColorMix)
       },
       has: (mesh) => !!loaded()?.car.find(mesh),

@@ -3,7 +3,7 @@ import { groupName, ORIGINAL_PARTS } from './accessories'
 import { isPaintable, type Car } from './car'
 
 /**
- * Body kits and rear wings overlap the body, which the colour-mix hides. The original front and rear replace them
+ * Body kits and rear wings overlap the body, which the color-mix hides. The original front and rear replace them
  * meanwhile.
  */
 const FRONT_AND_REAR = [12, 17].map((type) => ({
@@ -11,7 +11,7 @@ const FRONT_AND_REAR = [12, 17].map((type) => ({
   original: ORIGINAL_PARTS[type]!,
 }))
 
-/** The colour-mix: replaces the body by a model whose parts have separate colours. */
+/** The color-mix: replaces the body by a model whose parts have separate colors. */
 export class ColorMix {
   private splitBody: Object3D | undefined
   /** Functions that restore the whole body. They are called in reverse order. */

@@ -36,12 +36,12 @@ const OUTPUT_CODE = {
 }
 
 /**
- * Adds the effect of a film to a material: extra code at the end of its fragment shader, where colours are in sRGB
+ * Adds the effect of a film to a material: extra code at the end of its fragment shader, where colors are in sRGB
  * already. Clones of the material don't have the effect.
  */
 export function applyFilmEffect(material: MeshPhysicalMaterial, film: FilmEffect) {
   const kind = Number(film.is_laser) ? 'laser' : 'rim'
-  // The shader adds this colour to an sRGB colour, so don't convert it to linear.
+  // The shader adds this color to an sRGB color, so don't convert it to linear.
   const { r, g, b } = new Color().setStyle(film.color2 || '#000000', '')
   const uniforms = {
     rimColor: { value: [r, g, b] },

@@ -33,7 +33,7 @@ const COLOR_SLOTS: readonly Slot[] = ['map', 'envMap', 'emissiveMap', 'aoMap']
 /** Properties that identify a material, so they aren't copied. */
 const NOT_COPIED = ['id', 'uuid', 'type', 'name', 'version', 'needsUpdate']
 
-/** Converts a colour of a material file to "#rrggbb". It may be a number, or text with or without "#". */
+/** Converts a color of a material file to "#rrggbb". It may be a number, or text with or without "#". */
 export const colorOf = (value: number | string) =>
   typeof value === 'number'
     ? `#${value.toString(16).padStart(6, '0')}`
@@ -75,7 +75,7 @@ export class MaterialFile {
     this.signal.throwIfAborted()
   }
 
-  /** Creates the material of a wrap film for a part. It is white, because the colour is applied later. */
+  /** Creates the material of a wrap film for a part. It is white, because the color is applied later. */
   async wrapMaterialFor(mesh: Mesh): Promise<MeshPhysicalMaterial> {
     const entry = (this.json.data?.[mesh.name] ?? this.json.data?.carBody)?.material
     if (!entry) throw new Error(`The material file has no material for ${mesh.name}`)

@@ -16,7 +16,7 @@ export interface SceneConfig {
   minPolarAngle?: number
 }
 
-/** Film effect that changes with the viewing angle: a second colour, or a rainbow for laser films. */
+/** Film effect that changes with the viewing angle: a second color, or a rainbow for laser films. */
 export interface FilmEffect {
   color2: string
   num: number | string
@@ -73,8 +73,8 @@ export interface CarEngine {
   lacksScene(): boolean
 
   /**
-   * Paints meshes, given as names separated by commas. `false` keeps their colour. Painting the body also paints the
-   * meshes that always have its colour.
+   * Paints meshes, given as names separated by commas. `false` keeps their color. Painting the body also paints the
+   * meshes that always have its color.
    */
   paint(meshes: string, color: string | false, film?: FilmEffect | false, title?: string): void
   paintParts(parts: readonly { mesh_name: string; color_hex: string }[]): void
@@ -82,7 +82,7 @@ export interface CarEngine {
   applyMaterial(mesh: string, materials: string): Promise<LoadResult>
   flash(mesh: string): Promise<void>
 
-  /** Replaces the accessory of the same type. Ends the colour-mix, except for wheels and calipers. */
+  /** Replaces the accessory of the same type. Ends the color-mix, except for wheels and calipers. */
   applyAccessory(accessory: Accessory, materials: string): Promise<LoadResult>
   /** Removes the accessory of a type and shows the original part again. */
   takeOff(type_id: number): void
@@ -90,7 +90,7 @@ export interface CarEngine {
   setCamber(step: number): void
   setHeight(offset: number, fixedMeshes?: string): void
 
-  /** Also ends the colour-mix. */
+  /** Also ends the color-mix. */
   applyLivery(livery: string): Promise<LoadResult>
   removeLivery(): void
   /** Cancels the loading of a livery. The applied one stays. */
@@ -105,7 +105,7 @@ export interface CarEngine {
   removeDecals(): void
 
   /**
-   * Replaces the body by one whose parts have separate colours. `extraParts` are further meshes of the car to colour.
+   * Replaces the body by one whose parts have separate colors. `extraParts` are further meshes of the car to color.
    */
   enterColorMix(body: string, extraParts: readonly string[]): Promise<LoadResult>
   exitColorMix(): void
@@ -121,7 +121,7 @@ export interface CarEngine {
   setAccuracy(factor: number): void
   lookAt(x: number, y: number, z: number): void
   pose(pose: CameraPose): void
-  /** Shifts the centre of the picture to the right, so that it is centred between the open panels. */
+  /** Shifts the center of the picture to the right, so that it is centered between the open panels. */
   setPictureShift(px: number): void
   /** Moves the whole scene. */
   offset(x: number, y: number, z: number): void

@@ -5,13 +5,13 @@
 export type Face = 0 | 1 | 2 | 3 | 4 | 5
 export const FACES: readonly Face[] = [0, 1, 2, 3, 4, 5]
 
-/** Side length of a face in scene units. The centre of the cube is the origin. */
+/** Side length of a face in scene units. The center of the cube is the origin. */
 export const FACE_UNITS = 1024
 export const TILES_PER_SIDE = 8
 
 type Vec3 = readonly [x: number, y: number, z: number]
 interface FacePlace {
-  /** Centre of the face. */
+  /** Center of the face. */
   position: Vec3
   /** Rotation around the face's own x, then y, then z axis, in radians. */
   turns: Vec3
@@ -33,7 +33,7 @@ export const FACE_PLACES: Record<Face, FacePlace> = {
 export const BACKGROUND_SLOTS: readonly Face[] = [3, 1, 4, 5, 2, 0]
 
 /**
- * Returns the direction from the camera to a point of a face, not normalised. `a` runs from -1 (left edge) to +1 (right
+ * Returns the direction from the camera to a point of a face, not normalized. `a` runs from -1 (left edge) to +1 (right
  * edge), `b` from -1 (top) to +1 (bottom), as seen from inside the cube.
  */
 export function faceDirection(face: Face, a: number, b: number): [x: number, y: number, z: number] {

@@ -70,7 +70,7 @@ export class FirstFrame {
     gl.texSubImage2D(slot, 0, 0, 0, gl.RGBA, gl.UNSIGNED_BYTE, picture)
   }
 
-  /** `middle` is the distance between the centres of picture and canvas, positive to the right, as a fraction of the canvas's width. */
+  /** `middle` is the distance between the centers of picture and canvas, positive to the right, as a fraction of the canvas's width. */
   draw(middle: number) {
     const { gl, program } = this
     gl.useProgram(program)

@@ -24,12 +24,12 @@ export const lowResFaces = `
     vec2 after = f * f * (7.0 * f - 6.0) / 18.0;
     vec2 right = (16.0 - 36.0 * g * g + 21.0 * g * g * g) / 18.0;
     vec2 middle = 1.0 - before - after;
-    vec2 centre = right / middle;
+    vec2 center = right / middle;
 
     #define AT(X, Y) textureCube(faces, point + (along * (X - f.x) + across * (Y - f.y)) * (2.0 / side)).rgb
-    vec3 sum = AT(centre.x, centre.y) * middle.x * middle.y
-      + (AT(-1.0, centre.y) * before.x + AT(2.0, centre.y) * after.x) * middle.y
-      + (AT(centre.x, -1.0) * before.y + AT(centre.x, 2.0) * after.y) * middle.x;
+    vec3 sum = AT(center.x, center.y) * middle.x * middle.y
+      + (AT(-1.0, center.y) * before.x + AT(2.0, center.y) * after.x) * middle.y
+      + (AT(center.x, -1.0) * before.y + AT(center.x, 2.0) * after.y) * middle.x;
     float corners = (before.x + after.x) * (before.y + after.y);
     gl_FragColor = vec4(sum / (1.0 - corners), 1.0);
   }`

@@ -156,7 +156,7 @@ export class Panorama {
   }
 
   /**
-   * Loads the visible tiles and resolves when each has loaded or failed. "centers" loads the tiles whose centre is
+   * Loads the visible tiles and resolves when each has loaded or failed. "centers" loads the tiles whose center is
    * visible, which is enough after a drag. "edges" loads all that are partly visible, as a snapshot needs.
    */
   async loadVisibleTiles(reach: 'centers' | 'edges' = 'centers'): Promise<void> {
@@ -164,7 +164,7 @@ export class Panorama {
     if (this.shown) await this.tiles?.loadVisibleTiles(this.shown.img_path, camera, reach)
   }
 
-  /** Shifts the centre of the picture to the right by this distance, to centre it between the open panels. */
+  /** Shifts the center of the picture to the right by this distance, to center it between the open panels. */
   setPictureShift(px: number) {
     this.view.pictureShift.moveTo(px)
     void this.loadVisibleTiles()

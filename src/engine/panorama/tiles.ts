@@ -77,12 +77,12 @@ export class Tiles extends Group {
   }
 
   /**
-   * Loads the tiles whose centre is visible ("centers") or that are partly visible ("edges"). Resolves when each has loaded
+   * Loads the tiles whose center is visible ("centers") or that are partly visible ("edges"). Resolves when each has loaded
    * or failed.
    */
   async loadVisibleTiles(prefix: string, camera: Camera, reach: 'centers' | 'edges'): Promise<void> {
     const { signal } = this.loads
-    // The cube is always centred on the camera, so only the camera's rotation matters.
+    // The cube is always centered on the camera, so only the camera's rotation matters.
     const toScreen = new Matrix4()
       .extractRotation(camera.matrixWorldInverse)
       .premultiply(camera.projectionMatrix)
@@ -98,7 +98,7 @@ export class Tiles extends Group {
         const { x, y } = onScreen.copy(tile.center).applyMatrix4(toScreen)
         return { tile, offCenter: x * x + y * y }
       })
-      // Load the centre of the screen first.
+      // Load the center of the screen first.
       .sort((a, b) => a.offCenter - b.offCenter)
     await Promise.all(wanted.map(({ tile }) => (tile.loading ??= this.load(tile, prefix, signal))))
   }
@@ -262,8 +262,8 @@ const sheetMaterial = (texture: DataArrayTexture) =>
       uniform sampler2DArray tiles;
       in vec3 vPlace;
       in float vShown;
-      out vec4 colour;
+      out vec4 color;
       void main() {
-        colour = vec4(texture(tiles, vPlace).rgb, vShown);
+        color = vec4(texture(tiles, vPlace).rgb, vShown);
       }`,
   })

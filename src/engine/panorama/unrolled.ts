@@ -36,7 +36,7 @@ export function createUnrolledView(container: HTMLElement, ui: EngineUi) {
   const texture = new CanvasTexture(canvas)
   texture.generateMipmaps = false
   texture.minFilter = LinearFilter
-  // Mirror the sphere, because it is seen from inside, and rotate it so that the centre of the picture is in front.
+  // Mirror the sphere, because it is seen from inside, and rotate it so that the center of the picture is in front.
   const sphere = new SphereGeometry(1000, 64, 32).scale(-1, 1, 1).rotateY(-Math.PI / 2)
   const material = new MeshBasicMaterial({ map: texture })
   view.scene.add(new Mesh(sphere, material))

@@ -48,7 +48,7 @@ export interface AviationColorScheme {
   colorGroup?: SeatChoice[] | null
 }
 
-/** A seat row, an angle, a part, a material or a colour. */
+/** A seat row, an angle, a part, a material or a color. */
 export interface AviationAttr {
   id: number
   named: string

@@ -90,7 +90,7 @@ test('the list of a plan restores the interior view afterwards', async () => {
   expect(await engine.readPose()).toEqual(pose)
 })
 
-test('the interior picture contains the colours of the zones', async () => {
+test('the interior picture contains the colors of the zones', async () => {
   const { editor, goShare, content, contentOf, state } = await openRotated('main')
   await editor.openMenu('zones')
   editor.zones.chooseColor(3)

@@ -66,7 +66,7 @@ test.each(['seat', 'wheel'] as const)(
         const drawn = [photos[0], ...back!, ...photos.slice(1), ...front!]
         expect(names()).toEqual(drawn.map((picture) => String(picture).split('/').at(-1)))
         if (!parts.list) expect(back).toEqual([expect.stringContaining(plans.scheme!.title)])
-        // The list contains the colours that the picture shows.
+        // The list contains the colors that the picture shows.
         parts.list?.forEach(({ layer }, index) => {
           const { attr_name3, attr_id5 } = record.list_arr[index] as SchemeChoice
           if (layer !== NO_LAYER) expect(layer).toMatch(new RegExp(`-${attr_name3}-(pi-)?c${attr_id5}.png$`))

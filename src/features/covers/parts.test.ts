@@ -32,7 +32,7 @@ test.each([
   expect(names.map((pair) => pair.join('+')).join(' ')).toBe(expected)
 })
 
-test('addresses of the scheme’s parts and of chosen colours are encoded', () => {
+test('addresses of the scheme’s parts and of chosen colors are encoded', () => {
   const path = 'uploads/images/product/7/zd-a b-xing-qp-zt-真皮-hei.png'
   const [part] = createParts(products.seat, shape, [
     choice('zt', 'qp', { image_path: path }),

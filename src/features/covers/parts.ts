@@ -6,17 +6,17 @@ import type { CoverProduct } from './products'
 import type { SchemeChoice, Plan, Shape } from '@/features/editor2d/types'
 import type { CoverColor } from './types'
 
-/** A part with its applied colour. For seats it stands for the part in both rows, which always have the same colour. */
+/** A part with its applied color. For seats it stands for the part in both rows, which always have the same color. */
 export interface EditedCoverPart {
   choice: SchemeChoice
   /** Address of its image, or `NO_LAYER`. */
   layer: string
   back?: { choice: SchemeChoice; layer: string }
-  /** Colours to choose from. Empty until the part is opened. */
+  /** Colors to choose from. Empty until the part is opened. */
   colors: CoverColor[]
-  /** Index of the marked colour, or -1. */
+  /** Index of the marked color, or -1. */
   color: number
-  /** The colour that staff chose in place of the scheme's. */
+  /** The color that staff chose in place of the scheme's. */
   picked?: CoverColor
 }
 
@@ -53,7 +53,7 @@ export function createParts(product: CoverProduct, shape: Shape, group: SchemeCh
   })
 }
 
-/** Addresses of a part's images in another colour: for seats the front row, then the back row. */
+/** Addresses of a part's images in another color: for seats the front row, then the back row. */
 export function layersInColor(
   product: CoverProduct,
   shape: Shape,
@@ -74,7 +74,7 @@ export function layersInColor(
   })
 }
 
-/** The part's entry in a list, with its current colour. */
+/** The part's entry in a list, with its current color. */
 export const toListEntry = ({ choice, picked }: EditedCoverPart): SchemeChoice =>
   picked
     ? { ...choice, attr_title5: picked.title, attr_name5: picked.named, attr_id5: picked.id }

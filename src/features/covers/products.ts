@@ -17,7 +17,7 @@ export interface CoverProduct extends PlanProduct {
   partOrder: { first: string[]; others: boolean; last?: string[] }
   /** Shows a button at the edge of the panel that hides it. */
   hasHandle: boolean
-  /** Hides colour names for the accounts in the settings table `colorTitlesHidden`. */
+  /** Hides color names for the accounts in the settings table `colorTitlesHidden`. */
   hidesTitlesByAccount: boolean
   /** When categories are shown, and added to the plan's title in shares: always, or only if there are several. */
   categories: 'always' | 'several'

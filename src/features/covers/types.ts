@@ -2,7 +2,7 @@ import type { Category, Plan, Scheme, Shape } from '@/features/editor2d/types'
 
 /** Records of the server for seat covers and steering-wheel covers. */
 
-/** A colour that can be chosen for a part. */
+/** A color that can be chosen for a part. */
 export interface CoverColor {
   id: number
   named: string

@@ -9,7 +9,7 @@ import { cdn } from '../../../tests/fakeImages'
 
 beforeEach(() => void vi.useFakeTimers())
 
-test('changed parts stay in the list when the car gets another original colour', async () => {
+test('changed parts stay in the list when the car gets another original color', async () => {
   const { editor, share, tap } = open('seat')
   await tap(editor.car.start)
   await tap(editor.plans.open)
@@ -30,8 +30,8 @@ test('changed parts stay in the list when the car gets another original colour',
 
 test.each<[string, string, (editor: ReturnType<typeof open>['editor'], index: number) => unknown]>([
   ['scheme', '乙-back', ({ plans }, index) => plans.setScheme(index)],
-  ['car colour', 'car11', ({ car }, index) => car.setOriginalColor(index)],
-  ['part’s colour', '-c2', ({ parts }, index) => parts.setColor(index)],
+  ['car color', 'car11', ({ car }, index) => car.setOriginalColor(index)],
+  ['part’s color', '-c2', ({ parts }, index) => parts.setColor(index)],
 ])(
   'a %s that was replaced by another tap is never shown, even if its pictures load later',
   async (_, of, choose) => {
@@ -50,7 +50,7 @@ test.each<[string, string, (editor: ReturnType<typeof open>['editor'], index: nu
   },
 )
 
-test('a colour that was just tapped is applied before another part opens or the look is shared', async () => {
+test('a color that was just tapped is applied before another part opens or the look is shared', async () => {
   const { editor, share, tap } = open('seat')
   await tap(editor.car.start)
   await tap(editor.plans.open)
@@ -153,7 +153,7 @@ test('a tap on a shape shows it even if the reloaded list of shapes is refused o
   expect([editor.car.shape, editor.car.shapeIndex]).toEqual([first, 1])
 })
 
-test('a colour without a picture shows a message, and the next colour shows its name again', async () => {
+test('a color without a picture shows a message, and the next color shows its name again', async () => {
   const { editor, share, toasts, tap } = open('seat')
   await tap(editor.car.start)
   await tap(editor.plans.open)
@@ -174,7 +174,7 @@ test('a colour without a picture shows a message, and the next colour shows its 
   expect(editor.parts.isColorNamed).toBe(true)
 })
 
-test('if the picture of one seat row is lost, both rows keep their colour, and the next tap loads it again', async () => {
+test('if the picture of one seat row is lost, both rows keep their color, and the next tap loads it again', async () => {
   const { editor, share, toasts, tap } = open('seat')
   await tap(editor.car.start)
   await tap(editor.plans.open)

@@ -6,7 +6,7 @@ import type { CoverContext } from './editorContext'
 import type { CoverLook } from './shareContent'
 import { useCoverParts } from './useCoverParts'
 
-/** The editor of seat covers and steering-wheel covers: shape, original colour, plan, scheme, then single parts. */
+/** The editor of seat covers and steering-wheel covers: shape, original color, plan, scheme, then single parts. */
 export function useCoverEditor(deps: Editor2dOptions<CoverContext>) {
   const { editorContext, taps, car, plans, taskRunner, missingLookMessage, settled } =
     useEditor2dBase<CoverContext>({

@@ -8,7 +8,7 @@ import type { Plans } from '@/features/editor2d/usePlans'
 import type { CoverContext } from './editorContext'
 import { type EditedCoverPart, layersInColor, createParts } from './parts'
 
-/** Lets staff change the colour of each part of a scheme. */
+/** Lets staff change the color of each part of a scheme. */
 export function useCoverParts(
   { product, api, ui, taps, onLookChange }: CoverContext,
   { car, plans, taskRunner }: { car: Car; plans: Plans; taskRunner: TaskRunner },
@@ -16,7 +16,7 @@ export function useCoverParts(
   const list = useAppliedValue<EditedCoverPart[]>(plans)
   const index = ref(0)
   const current = computed(() => list.value?.[index.value])
-  /** True if the last chosen colour has pictures. Only then its name is shown. */
+  /** True if the last chosen color has pictures. Only then its name is shown. */
   const isColorNamed = ref(false)
 
   async function loadParts(task: Task): Promise<Commit | undefined> {
@@ -41,7 +41,7 @@ export function useCoverParts(
     }
   }
 
-  /** Loads the colours of a part. Returns undefined if they are loaded already, or if that failed. */
+  /** Loads the colors of a part. Returns undefined if they are loaded already, or if that failed. */
   async function openPart(task: Task, part: EditedCoverPart): Promise<Commit | undefined> {
     if (part.colors.length > 0) return
     task.showLoading('加载中')
@@ -69,7 +69,7 @@ export function useCoverParts(
       if (part.back && back) part.back = { ...part.back, layer: back }
       part.color = to
       part.picked = color
-      // The colour is applied even without a picture, because the shop can supply it.
+      // The color is applied even without a picture, because the shop can supply it.
       isColorNamed.value = !found.includes(false)
       if (!isColorNamed.value) ui.toast('该颜色暂无效果图', product.missingMessageMs)
       onLookChange()

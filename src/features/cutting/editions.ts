@@ -1,7 +1,7 @@
 import { interiorEditions as interior, type InteriorEdition } from '@/features/interior/editions'
 
 const main = interior.zoneByZone
-/** The interior editor of the cutting pages. Staff select plans in it, and change colours to check the layers. */
+/** The interior editor of the cutting pages. Staff select plans in it, and change colors to check the layers. */
 const cutting = {
   ...main,
   menus: {

@@ -131,7 +131,7 @@ test('a batch ends if the server refuses the next plan’s schemes', async () =>
   ])
 })
 
-test('a part opens with a material and its colours, but no colour is applied', async () => {
+test('a part opens with a material and its colors, but no color is applied', async () => {
   const harness = createInteriorHarness({ edition: cuttingEditions.interior.editor })
   await harness.editor.start()
   await harness.editor.openMenu('parts')

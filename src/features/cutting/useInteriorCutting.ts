@@ -7,7 +7,7 @@ import { postArchive } from '@/web/api'
 import { editorUi as ui } from '@/web/editorUi'
 import { type UncutPanorama, useBatchCutting } from './batchCutting'
 
-/** A viewpoint of a colour scheme, and the unrolled panorama that its tiles are cut from. */
+/** A viewpoint of a color scheme, and the unrolled panorama that its tiles are cut from. */
 interface MarkedView extends UncutPanorama {
   plan_id: number
   view: number

@@ -15,7 +15,7 @@ export interface TypePlanEntry {
   cover_path: string
 }
 
-/** All pictures of a plan, grouped by colour scheme. */
+/** All pictures of a plan, grouped by color scheme. */
 export interface PlanImageSet {
   /** The `plan_id` of an entry, not its `id`. */
   id: number

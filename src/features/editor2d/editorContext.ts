@@ -17,18 +17,18 @@ export interface PlanApi {
 
 /** Differences between the products when staff choose a car and a plan. */
 export interface PlanProduct {
-  /** The front and back row have separate pictures, but always the same plan and colours. */
+  /** The front and back row have separate pictures, but always the same plan and colors. */
   hasRows: boolean
   /**
    * A tap on a shape always shows it. "fetch" reloads the list of shapes first; "name" also shows the name of the
-   * colour.
+   * color.
    */
   shapeTap: 'fetch' | 'name' | 'show'
   /** Hides categories without plans. */
   hidesEmptyCategories: boolean
   /** Shows a car or scheme even if some of its pictures could not be loaded. Otherwise the previous one stays. */
   allowsMissingImages?: boolean
-  /** How long the message is shown that a colour, its parts or its picture are missing. */
+  /** How long the message is shown that a color, its parts or its picture are missing. */
   missingMessageMs: number
   texts: {
     noShapes?: string

@@ -5,7 +5,7 @@ import type { PartChoice } from '@/features/share/content'
  * display names; paths are relative to the CDN base.
  */
 
-/** A car, or a shape of its seats or steering wheel, with a photo for each original interior colour. */
+/** A car, or a shape of its seats or steering wheel, with a photo for each original interior color. */
 export interface Shape {
   id: number
   named: string
@@ -37,7 +37,7 @@ export interface Category {
   of?: Shape
 }
 
-/** A colour scheme: pictures of all its parts together, and the option chosen for each part. */
+/** A color scheme: pictures of all its parts together, and the option chosen for each part. */
 export interface Scheme {
   title: string
   cover_path: string

@@ -9,11 +9,11 @@ import type { Shape } from './types'
 export interface CarOptions {
   /** Called with the error message if the server refuses the list of shapes. The page can't be used without it. */
   onRefused(message: string): void
-  /** Called when the car is shown in one of its original colours. `isFirst` is true for the first time. */
+  /** Called when the car is shown in one of its original colors. `isFirst` is true for the first time. */
   onOriginalColor(isFirst: boolean): void
 }
 
-/** The car without a plan: the list of shapes, and the photo of the chosen one in its original colours. */
+/** The car without a plan: the list of shapes, and the photo of the chosen one in its original colors. */
 export function useCar(
   { product, api, ui, taps, downloadImage, onLookChange }: PlanContext,
   /** `onShape` is called when another shape is shown. */

@@ -13,7 +13,7 @@ export type Editor2dOptions<Context extends PlanContext> = Omit<Context, 'taps'>
     onShape?(): void
   }
 
-/** Base of every 2D editor: a car in its original colours, and the plans that can be applied to it. */
+/** Base of every 2D editor: a car in its original colors, and the plans that can be applied to it. */
 export function useEditor2dBase<Context extends PlanContext>(deps: Editor2dOptions<Context>) {
   const taps: PlanContext['taps'] = useTaps()
   const editorContext = { ...deps, taps } as unknown as Context

@@ -41,7 +41,7 @@ export interface FrameOptions {
   closeTop?: () => boolean
   /** Without a picture, the back key leaves the page without a confirm dialog. */
   hasPicture: () => boolean
-  /** Hint at the colour list. `ms` is how long its text is shown. */
+  /** Hint at the color list. `ms` is how long its text is shown. */
   tip?: { text: string; ms: number }
 }
 

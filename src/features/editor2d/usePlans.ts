@@ -28,11 +28,11 @@ export interface PlansOptions {
   initialPlan?(categories: Category[]): { category: number; plan: number } | undefined
   /** May return a function that handles a chosen scheme. The scheme is then marked in the list, but not shown. */
   interceptScheme?(scheme: Scheme): (() => void) | undefined
-  /** True if staff changed the colours of the scheme on screen. It isn't marked in the list then. */
+  /** True if staff changed the colors of the scheme on screen. It isn't marked in the list then. */
   isAltered?(): boolean
 }
 
-/** Loads and applies the plans of a shape: category, plan, colour scheme. */
+/** Loads and applies the plans of a shape: category, plan, color scheme. */
 export function usePlans(
   { product, generation, api, ui, taps, downloadImage, onLookChange }: PlanContext,
   {

@@ -10,7 +10,7 @@ type Listener = (tap: CanvasTap) => void
 /** A longer movement is a drag, which rotates the car. */
 const MAX_TAP_MOVE_PX = 10
 
-/** Detects taps on the 3D canvas. There is one listener for the colour-mix and one for decals. */
+/** Detects taps on the 3D canvas. There is one listener for the color-mix and one for decals. */
 export function useCanvasTaps() {
   const listeners: Partial<Record<'part' | 'decal', Listener>> = {}
   let from: { x: number; y: number } | undefined

@@ -15,7 +15,7 @@ import type { CanvasTap, CanvasTaps } from './canvasTaps'
 const SPLIT_BODY = 'carBody_diy'
 const NOT_FOR_PARTS = '该材质暂不支持拼色'
 
-/** Material and colour of a part, as stored in shares. */
+/** Material and color of a part, as stored in shares. */
 export interface PartPaint {
   json_file: string
   colorHex: string
@@ -23,7 +23,7 @@ export interface PartPaint {
   title: string
 }
 
-/** A part with the material and colour that were chosen for it. */
+/** A part with the material and color that were chosen for it. */
 interface PartPaintChoice {
   part: string
   materialFile: string
@@ -37,7 +37,7 @@ interface ColorMixDeps {
   look: Look
   menuState: MenuState
   canvasTaps: CanvasTaps
-  /** Names of further meshes of the car that can be coloured. */
+  /** Names of further meshes of the car that can be colored. */
   extraParts(): string[]
   cdn(path: string): string
   openFirstMenu(): void
@@ -49,7 +49,7 @@ interface ColorMixDeps {
   keepBodySplit(): void
 }
 
-/** The colour-mix: staff tap a part of the body, then choose its film and colour. */
+/** The color-mix: staff tap a part of the body, then choose its film and color. */
 export function useColorMix({ engine, host, ask, ui, edition }: ExteriorContext, deps: ColorMixDeps) {
   const { look, menuState, canvasTaps, extraParts, cdn, openFirstMenu } = deps
   const taskRunner = createTaskRunner(ui)
@@ -62,7 +62,7 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorContext,
 
   const mix = reactive({
     isOn: false,
-    /** True while its panel is open. The colours of the parts also stay while another menu is open. */
+    /** True while its panel is open. The colors of the parts also stay while another menu is open. */
     isShown: false,
     modes: [] as ColorMixMode[],
     mode: -1,
@@ -70,9 +70,9 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorContext,
     material: 0,
     part: undefined as string | undefined,
     painted: new Map<string, PartPaint>(),
-    /** Colours that are still loading, by part. */
+    /** Colors that are still loading, by part. */
     pending: new Map<string, NamedColor>(),
-    /** The colour that was applied last. */
+    /** The color that was applied last. */
     color: {} as NamedColor,
     bodyPath: false as string | false,
 
@@ -131,7 +131,7 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorContext,
       const choice = choosePaint(index)
       return choice && paint(choice)
     },
-    /** The previous colour continues to load until the debounce ends, so that the part always gets a colour. */
+    /** The previous color continues to load until the debounce ends, so that the part always gets a color. */
     pickColor(color: string) {
       const choice = choosePaint(color)
       if (!choice) return
@@ -140,7 +140,7 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorContext,
         return () => void paint(choice)
       })
     },
-    /** Asks whether the colours of the parts may be lost. Returns true without asking if there are none. */
+    /** Asks whether the colors of the parts may be lost. Returns true without asking if there are none. */
     mayLeave(): Promise<boolean> | boolean {
       if (!edition.colorMix || !(mix.painted.size || mix.pending.size)) return true
       const content = '继续后当前拼色效果将消失，是否继续'
@@ -155,7 +155,7 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorContext,
       canvasTaps.listen('part')
       Object.assign(mix, { isOn: false, isShown: false, mode: -1, bodyPath: false })
     },
-    /** Waits until all pending colours are applied and no part is flashing. */
+    /** Waits until all pending colors are applied and no part is flashing. */
     async settled() {
       await Promise.all([flashing, pickerTaskRunner.settled()])
       for (const part of runnersByPart.values()) await part.settled()
@@ -217,7 +217,7 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorContext,
   }
 
   /**
-   * Combines the tapped part with a colour: the index of a card or a hex value. Returns undefined, after a message, if
+   * Combines the tapped part with a color: the index of a card or a hex value. Returns undefined, after a message, if
    * that isn't possible.
    */
   function choosePaint(cardOrColor: number | string): PartPaintChoice | undefined {
@@ -249,7 +249,7 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorContext,
     if (!runnersByPart.has(part)) runnersByPart.set(part, createTaskRunner(ui))
     return runnersByPart.get(part)!.run(async (task) => {
       const isApplied = materialFiles.get(part) === materialFile
-      // Forget the applied file now. If another colour is tapped while this one loads, it isn't known which one is
+      // Forget the applied file now. If another color is tapped while this one loads, it isn't known which one is
       // applied.
       if (!isApplied) materialFiles.delete(part)
       const result = isApplied ? 'shown' : await engine.applyMaterial(part, materialFile)

@@ -22,9 +22,9 @@ export interface ExteriorEdition {
   localFiles: 'is_local' | 'model_path'
   products: {
     endpoint: 'getProducts' | 'getProductsV2'
-    /** True if a colour card can have a material file for a product without one. */
+    /** True if a color card can have a material file for a product without one. */
     cardsHaveMaterials: boolean
-    /** Loads model and materials for each colour card, or only if the product or the material file changes. */
+    /** Loads model and materials for each color card, or only if the product or the material file changes. */
     loadFor: 'everyCard' | 'newFiles'
     priced: boolean
   }
@@ -61,9 +61,9 @@ export interface ExteriorEdition {
     /** Hides liveries for some accounts. */
     liveryByAccount?: boolean
     isHidden?: (menu: CustomMenu) => boolean
-    /** Position of the entry "内饰", which opens the interior: last, or after the entry for colours. */
+    /** Position of the entry "内饰", which opens the interior: last, or after the entry for colors. */
     interior?: 'last' | 'afterColors'
-    /** Title of the menu for colours, instead of the server's. */
+    /** Title of the menu for colors, instead of the server's. */
     colorsTitle?: string
   }
   colors: {
@@ -71,7 +71,7 @@ export interface ExteriorEdition {
     picker: 'byAccount' | 'always' | 'never'
     search: boolean
   }
-  /** Names of the colour-mix: on the button that opens it, and above its panel. */
+  /** Names of the color-mix: on the button that opens it, and above its panel. */
   colorMix: ColorMixNames | false
   prices: 'entries' | 'ids' | 'none'
   tools: {

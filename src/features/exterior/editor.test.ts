@@ -15,7 +15,7 @@ const open = (edition?: ExteriorEdition, productId?: string) =>
 const titles = ({ list_title }: ExteriorShareContent) =>
   list_title!.map(({ plan_title, color_title }) => `${plan_title} ${color_title}`)
 
-test('a car opens with the first colour of its first film, and its share keeps special characters', async () => {
+test('a car opens with the first color of its first film, and its share keeps special characters', async () => {
   const { editor, share, shop, drawn, openedPages } = await open()
   expect(editor.menuState.product?.title).toBe('金属漆感')
   await editor.scenes.choose(1)
@@ -142,7 +142,7 @@ test('a tapped product is selected once it is applied, and a tap on the applied 
   expect(drawn.filter((step) => step.startsWith('removeLivery'))).toEqual([])
 })
 
-test('colours of parts stay until a product is applied that ends the colour-mix', async () => {
+test('colors of parts stay until a product is applied that ends the color-mix', async () => {
   const { editor, menu, tab, product, card, tapCar, share, next } = await open()
   const { menuState, colorMix } = editor
   await menu('套件')
@@ -178,7 +178,7 @@ test('colours of parts stay until a product is applied that ends the colour-mix'
   expect(colorMix.isOn).toBe(false)
   expect((await share()).content).toMatchObject({ is_diyMode: false, anterior: { title: '运动前包围' } })
 
-  // A livery is applied after staff have returned to the colours.
+  // A livery is applied after staff have returned to the colors.
   await menu('改色')
   void colorMix.open()
   await settle()
@@ -192,7 +192,7 @@ test('colours of parts stay until a product is applied that ends the colour-mix'
   expect([colorMix.isOn, menuState.products[0]?.title]).toEqual([false, '金属漆感'])
 })
 
-test('every action that ends the colour-mix asks for confirmation before colours of parts are lost', async () => {
+test('every action that ends the color-mix asks for confirmation before colors of parts are lost', async () => {
   const { editor, menu, tab, product, card, tapCar, next, dialogs, car, drawn } = await open()
   const { colorMix } = editor
   await menu('套件')
@@ -206,7 +206,7 @@ test('every action that ends the colour-mix asks for confirmation before colours
   await settle()
   expect(dialogs).toEqual([])
   await card('深海蓝')
-  // Opening menus and removing products doesn't end the colour-mix.
+  // Opening menus and removing products doesn't end the color-mix.
   await menu('套件')
   await tab('前唇')
   await product('刀刃前唇')
@@ -253,7 +253,7 @@ test.each([
   expect(drawn.at(-1)).toContain(`paint carBody #b9bec4 ${film}`)
 })
 
-test('a product of another brand is applied only after one of its colours is tapped', async () => {
+test('a product of another brand is applied only after one of its colors is tapped', async () => {
   const { editor, menu, brand, product, card, drawn, car } = await open(exteriorEditions.old)
   await menu('轮毂')
   await product('星刃五辐')
@@ -264,7 +264,7 @@ test('a product of another brand is applied only after one of its colours is tap
   expect(drawn).toEqual([])
   await card('曜黑')
   expect(drawn[0]).toContain('wheels/web.glb')
-  // Another colour of the same wheel loads no file.
+  // Another color of the same wheel loads no file.
   drawn.length = 0
   await card('古铜')
   expect(drawn).toEqual(['paint rim_01 #6f5436'])
@@ -287,7 +287,7 @@ test('wheels that load slowly don’t replace wheels that were tapped later', as
   expect(Object.keys(car.seen().fitted)).toEqual(['uploads/models/wheels/star.glb'])
 })
 
-test('a colour with its own material file uses that file and keeps the camber', async () => {
+test('a color with its own material file uses that file and keeps the camber', async () => {
   const { editor, shop, menu, tab, product, card, share, drawn, car } = await open(exteriorEditions.old)
   const { answer } = shop
   shop.answer = async (name, body) => {
@@ -372,7 +372,7 @@ test('leaving a car with a decal asks for confirmation, but not after the decal 
   expect(dialogs).toHaveLength(2)
 })
 
-test('photos and formula are requested for the applied colour', async () => {
+test('photos and formula are requested for the applied color', async () => {
   const { editor, card, sent } = await open(exteriorEditions.old)
   await card('深海蓝')
   await editor.photos.open()
@@ -394,7 +394,7 @@ test('a photo that is closed while "长按对比" is held leaves the panel visib
   expect(photos).toMatchObject({ isOpen: true, isFaded: false })
 })
 
-test('a colour card replaces a colour from the picker', async () => {
+test('a color card replaces a color from the picker', async () => {
   const { editor, share } = await open()
   const { colorSearch } = editor
   editor.pickColor('#123456')
@@ -507,7 +507,7 @@ test('two taps within 300 ms place a decal, slower taps don’t', async () => {
   expect(editor.decals.selected?.name).toBe('o_velnor_map_1')
 })
 
-test('parts of the body get separate colours, and the share contains each part once', async () => {
+test('parts of the body get separate colors, and the share contains each part once', async () => {
   const { editor, menu, product, card, tapCar, toasts, share, drawn } = await open()
   void editor.colorMix.open()
   await settle()
@@ -531,7 +531,7 @@ test('parts of the body get separate colours, and the share contains each part o
       },
     },
   ])
-  // Colours in other menus are for the products there.
+  // Colors in other menus are for the products there.
   await menu('轮毂')
   await product('星刃五辐')
   await card('古铜')
@@ -542,7 +542,7 @@ test('parts of the body get separate colours, and the share contains each part o
   expect((await share()).content).toMatchObject({ is_diyMode: false, diyMode_arr: [] })
 })
 
-test('after quick taps on two parts the second is coloured, and a share waits until it stops flashing', async () => {
+test('after quick taps on two parts the second is colored, and a share waits until it stops flashing', async () => {
   const { editor, card, tapCar, drawn } = await open()
   await editor.colorMix.open()
   tapCar({ mesh: 'door', parent: 'carBody_diy' })
@@ -557,7 +557,7 @@ test('after quick taps on two parts the second is coloured, and a share waits un
   expect([...editor.colorMix.painted.keys()]).toEqual(['hood'])
 })
 
-test('taps on decals select the part below in the colour-mix', async () => {
+test('taps on decals select the part below in the color-mix', async () => {
   const { editor, menu, tapCar, drawn } = await open()
   const { colorMix } = editor
   const decals = [{ mesh: 'o_velnor_map_2' }, { mesh: 'o_velnor_map_1' }]
@@ -609,7 +609,7 @@ test.each([
   ['an error response', () => ({ code: 0, msg: '稍后再试', data: null }), '稍后再试'],
   ['no modes', () => ({ code: 1, msg: '', data: { list: [] } }), '该车型暂不支持拼色模式'],
   ['no response', () => false, '网络异常，请稍后再试'],
-])('after %s the colour-mix closes and the films are shown', async (_, answer, message) => {
+])('after %s the color-mix closes and the films are shown', async (_, answer, message) => {
   const { editor, next, toasts, loadings } = await open()
   next.colorMix = answer
   void editor.colorMix.open()
@@ -681,7 +681,7 @@ test('a share that timed out shows no second message', async () => {
   expect([toasts, openedPages]).toEqual([[], []])
 })
 
-test('a price list waits for the colour that was tapped before', async () => {
+test('a price list waits for the color that was tapped before', async () => {
   const { editor, card, next } = await open()
   const late = held()
   next.materials = late.step

@@ -62,7 +62,7 @@ export function useExteriorEditor({ cdn, ...editorContext }: Options) {
     menuState,
     suspension,
     mayLeaveColorMix: colorMix.mayLeave,
-    /** Doesn't exit a colour-mix that is still loading its parts, because the body isn't split yet. */
+    /** Doesn't exit a color-mix that is still loading its parts, because the body isn't split yet. */
     restoreWholeBody: () => look.isBodySplit && leaveColorMix(),
   })
   const decals = useDecals(editorContext, menuState, canvasTaps)
@@ -90,7 +90,7 @@ export function useExteriorEditor({ cdn, ...editorContext }: Options) {
   const prices = usePriceList(editorContext, { look, isMixing: () => colorMix.isOn, settled })
   const source = { look, colorMix, scenes, prices, car: () => car.value, logo: () => logo.value, settled }
   const share = useExteriorShare(editorContext, source)
-  /** The current colour: of the selected product, or of the part that was coloured last in the colour-mix. */
+  /** The current color: of the selected product, or of the part that was colored last in the color-mix. */
   const color = computed<NamedColor>(() => {
     if (colorMix.isShown) return colorMix.color
     const pickedColor = look.pickedColor
@@ -138,7 +138,7 @@ export function useExteriorEditor({ cdn, ...editorContext }: Options) {
   }))
 
   let isCarShown = false
-  /** True if the listed colours are for the body or its parts, not for an accessory. */
+  /** True if the listed colors are for the body or its parts, not for an accessory. */
   const isPainting = computed(() => colorMix.isShown || menuState.type?.id === PartTypeId.WrapFilm)
 
   return reactive({

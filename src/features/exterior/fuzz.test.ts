@@ -28,7 +28,7 @@ async function open(chance: RandomResponses, edition = exteriorEditions.main as 
   shop.answer = async (name, body) => {
     const found = await answer(name, body)
     const { list = [] } = (found.data ?? {}) as { list?: (ColorMixMode & AppearanceProduct)[] }
-    // Add a second model of the split body, and an air knife with part colours. The sample shop has neither.
+    // Add a second model of the split body, and an air knife with part colors. The sample shop has neither.
     if (name === 'colorMix') list.push({ ...list[0]!, model_path: 'panels/two.glb' })
     for (const product of list) {
       if (product.type_id !== AirKnife) continue
@@ -65,7 +65,7 @@ async function open(chance: RandomResponses, edition = exteriorEditions.main as 
     messageCount,
     removeExpectations,
     expectProduct,
-    /** Continuing with the colour-mix cancels pending products that would restore the whole body. */
+    /** Continuing with the color-mix cancels pending products that would restore the whole body. */
     removeExpectationsOfWholeBody: () =>
       removeExpectations(
         ...[...editor.menuState.pending.keys()].filter((type) => type !== WrapFilm && !isOnWheels(type)),
@@ -157,7 +157,7 @@ test('after random taps, selection, car, price list and every share show the sam
         await harness.tab('包围')
         return harness
       },
-      /** One part has a colour, and the colour of another one is still loading. */
+      /** One part has a color, and the color of another one is still loading. */
       async mix(chance) {
         const harness = await open(chance)
         await harness.editor.colorMix.open()
@@ -168,7 +168,7 @@ test('after random taps, selection, car, price list and every share show the sam
         await harness.card('深海蓝')
         return harness
       },
-      /** A livery is still loading that would end the colour-mix, and the colour-mix is open again. */
+      /** A livery is still loading that would end the color-mix, and the color-mix is open again. */
       async liveryOverMix(chance) {
         const harness = await open(chance)
         await harness.editor.colorMix.open()
@@ -184,7 +184,7 @@ test('after random taps, selection, car, price list and every share show the sam
     taps: {
       menu({ editor: { edition, menus, menuState }, removeExpectations }, pick) {
         if (edition.livery.chosen === 'first') removeExpectations(Livery)
-        // Half of the time open the menu of colours.
+        // Half of the time open the menu of colors.
         void menus.openMenu(pick(2) && pick(menuState.menus.length))
       },
       /** Opens a tab, a brand or a series. */
@@ -250,7 +250,7 @@ test('after random taps, selection, car, price list and every share show the sam
           })
         void editor.pickColor(color)
       },
-      /** Opens the colour-mix, or leaves it by its back button. */
+      /** Opens the color-mix, or leaves it by its back button. */
       mix({ editor, removeExpectations, expectations, messageCount }) {
         const { colorMix, menuState, look } = editor
         if (colorMix.isShown) {

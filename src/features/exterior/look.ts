@@ -16,18 +16,18 @@ export interface AppliedProduct {
   brand: ProductBrand | undefined
   /** Only for liveries that are listed in series. */
   series?: LiverySeries | undefined
-  /** Its colour cards, and the index of the applied one. */
+  /** Its color cards, and the index of the applied one. */
   cards: ColorCard[]
   card: number
 }
 
-/** A colour that is shown to staff: a colour card, or a hex value from the picker. */
+/** A color that is shown to staff: a color card, or a hex value from the picker. */
 export interface NamedColor {
   card?: ColorCard | undefined
   pickedColor?: string | false
 }
 
-/** Accessories that are hidden while the colour-mix splits the body into parts. */
+/** Accessories that are hidden while the color-mix splits the body into parts. */
 const HIDDEN_ON_SPLIT_BODY: readonly number[] = [PartTypeId.BodyKit, PartTypeId.RearWing]
 
 /**
@@ -37,9 +37,9 @@ const HIDDEN_ON_SPLIT_BODY: readonly number[] = [PartTypeId.BodyKit, PartTypeId.
 export function useExteriorLook() {
   const look = reactive({
     applied: new Map<number, AppliedProduct>(),
-    /** True while the colour-mix shows the body in parts with separate colours. */
+    /** True while the color-mix shows the body in parts with separate colors. */
     isBodySplit: false,
-    /** The colour of the body if it comes from the picker. */
+    /** The color of the body if it comes from the picker. */
     pickedColor: false as string | false,
     /** Returns the product of a type that is visible on the car. */
     visibleProduct(type: number): AppliedProduct | undefined {

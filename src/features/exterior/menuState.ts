@@ -13,7 +13,7 @@ import {
 } from './types'
 
 export interface Marks {
-  /** Id of the applied product and index of its colour card. They are shown as selected. */
+  /** Id of the applied product and index of its color card. They are shown as selected. */
   productId: number | undefined
   card: number
   /** Product and card that are loading, or that were opened without being applied. */
@@ -23,7 +23,7 @@ export interface Marks {
 
 /**
  * State of the product menu: open menu, lists, selected and pending entries. `getColorMixMarks` returns the marks of
- * the colour-mix while that is open.
+ * the color-mix while that is open.
  */
 export function useMenuState(look: Look, getColorMixMarks: () => Marks | undefined) {
   const isPicked = (type: PartType) => type.id === PartTypeId.WrapFilm && !!look.pickedColor
@@ -47,7 +47,7 @@ export function useMenuState(look: Look, getColorMixMarks: () => Marks | undefin
     /** The list that is open above the panel. */
     open: false as 'brands' | 'series' | 'search' | false,
 
-    /** Id of the selected product, its colour cards, and the index of the selected card. */
+    /** Id of the selected product, its color cards, and the index of the selected card. */
     productId: undefined as number | undefined,
     cards: [] as ColorCard[],
     cardIndex: -1,

@@ -41,7 +41,7 @@ export function useMenus(editorContext: ExteriorContext, deps: MenusDeps) {
   /** Runs a task that loads lists. It aborts the previous one. */
   function load(work: (task: Task) => Promise<void>) {
     Object.assign(menuState, { isLoading: true, hasFailed: false })
-    // Clear the colours, because they belong to another type or brand.
+    // Clear the colors, because they belong to another type or brand.
     menuState.select()
     return taskRunner.run(async (task) => {
       try {
@@ -114,7 +114,7 @@ export function useMenus(editorContext: ExteriorContext, deps: MenusDeps) {
     void selectFirst(type)
   }
 
-  /** Selects an entry in a new list. Applies the first film only if the body has no film, colour or livery yet. */
+  /** Selects an entry in a new list. Applies the first film only if the body has no film, color or livery yet. */
   function selectFirst(type: PartType) {
     const [first] = menuState.products
     menuState.selectCurrent(type)
@@ -200,7 +200,7 @@ export function useMenus(editorContext: ExteriorContext, deps: MenusDeps) {
     return load((task) => loadProducts(task, type, brand))
   }
 
-  /** Applies a product of the current list. `card` is the index of its colour, or -1 if it has none. */
+  /** Applies a product of the current list. `card` is the index of its color, or -1 if it has none. */
   function choose(product: AppearanceProduct, card = -1) {
     const { type, brand, series, seriesIndex } = menuState
     if (type)
@@ -234,7 +234,7 @@ export function useMenus(editorContext: ExteriorContext, deps: MenusDeps) {
       colorMix.exit()
       return menuState.select(product, [])
     }
-    // Only list the colours, and apply nothing yet, if another brand is applied or the body has a colour from the
+    // Only list the colors, and apply nothing yet, if another brand is applied or the body has a color from the
     // picker.
     const hasPickedColor = type.id === PartTypeId.WrapFilm && look.pickedColor
     const isBrowsing = hasPickedColor || (applied && applied.brand?.id !== brand?.id)
@@ -269,7 +269,7 @@ export function useMenus(editorContext: ExteriorContext, deps: MenusDeps) {
       return choose(livery)
     },
     tapProduct,
-    /** Applies a colour of the selected product. */
+    /** Applies a color of the selected product. */
     applyCard: (index: number) => menuState.product && choose(menuState.product, index),
     settled: taskRunner.settled,
   }

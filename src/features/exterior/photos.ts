@@ -13,7 +13,7 @@ const CAMERA_POSE: CameraPose = {
 const CAR_OFFSET = 50
 const NO_PHOTOS = '暂无实拍图'
 
-/** Photos of real cars in the chosen colour. */
+/** Photos of real cars in the chosen color. */
 export function usePhotos(
   { engine, host, ask, ui }: ExteriorContext,
   colorCard: () => ColorCard | undefined,

@@ -19,9 +19,9 @@ interface ProductActionsDeps {
   look: Look
   menuState: MenuState
   suspension: Suspension
-  /** Asks whether the colours of the parts may be lost. Returns true without asking if there are none. */
+  /** Asks whether the colors of the parts may be lost. Returns true without asking if there are none. */
   mayLeaveColorMix(): Promise<boolean> | boolean
-  /** Ends the colour-mix if the body is split. */
+  /** Ends the color-mix if the body is split. */
   restoreWholeBody(): void
 }
 
@@ -29,7 +29,7 @@ interface ProductActionsDeps {
  * Applies products to the car and removes them. For each type, a new tap aborts the previous one. If a product fails to
  * load, car, look and selection stay unchanged.
  *
- * Changes of the body are applied in the order of the taps. Liveries, picked colours and the colour-mix are above the
+ * Changes of the body are applied in the order of the taps. Liveries, picked colors and the color-mix are above the
  * film, so they wait for a film that is still loading. A film that is tapped later doesn't wait. It replaces them, but a
  * film without a material file keeps the livery.
  */
@@ -124,7 +124,7 @@ export function useProductActions(
       if (!task.isCurrent()) return
       const resetsWheels = isNewProduct(choice)
       const applied = look.applied.get(type.id)
-      // Also load it again if its parts have separate colours. They would stay when another colour is applied.
+      // Also load it again if its parts have separate colors. They would stay when another color is applied.
       const needsModel = replacesPending || needsFiles(choice) || hasPartColors(applied?.cards[applied.card])
       const accessory = { id: product.id, type_id: type.id, model_path: product.model_path ?? '' }
       if (
@@ -158,7 +158,7 @@ export function useProductActions(
   }
 
   return {
-    /** Applies a product in one of its colours. */
+    /** Applies a product in one of its colors. */
     async apply(choice: AppliedProduct) {
       const { type } = choice
       if (type.id === PartTypeId.WrapFilm) return applyFilm(choice)
@@ -175,14 +175,14 @@ export function useProductActions(
     isRemovable: (type: PartType) => type.id === PartTypeId.Livery || !!PART_SLOTS[type.id],
 
     /**
-     * Applies a colour from the picker to the whole body. Debounced, because a drag over the picker sends many colours.
+     * Applies a color from the picker to the whole body. Debounced, because a drag over the picker sends many colors.
      */
     pickColor(color: string) {
       const previousFilm = film
       return pickerTaskRunner.run(async () => {
         await debounceColorPicker()
         await previousFilm
-        // Another film was tapped meanwhile and replaces this colour.
+        // Another film was tapped meanwhile and replaces this color.
         if (film !== previousFilm) return
         return () => {
           engine.paint(BODY, color, false)
@@ -192,7 +192,7 @@ export function useProductActions(
       })
     },
 
-    /** Cancels pending products that would restore the whole body, because staff continue with the colour-mix. */
+    /** Cancels pending products that would restore the whole body, because staff continue with the color-mix. */
     keepBodySplit() {
       for (const type of menuState.pending.keys()) {
         if (type === PartTypeId.Livery) clearType(type)
@@ -203,7 +203,7 @@ export function useProductActions(
       }
     },
     /**
-     * Waits until all pending products are applied. The colour-mix doesn't wait for a livery, because it removes
+     * Waits until all pending products are applied. The color-mix doesn't wait for a livery, because it removes
      * liveries.
      */
     async settled({ withLivery = true } = {}) {

@@ -3,7 +3,7 @@ import type { ExteriorEdition } from './editions'
 import type { AppearanceProduct, ColorCard } from './types'
 
 /**
- * Returns the colour cards of a product in the old or the new record format. Records are never changed, because shares
+ * Returns the color cards of a product in the old or the new record format. Records are never changed, because shares
  * store them.
  */
 export const cardsOf = ({ productColors, productColor }: AppearanceProduct): ColorCard[] =>
@@ -12,7 +12,7 @@ export const cardsOf = ({ productColors, productColor }: AppearanceProduct): Col
 export const stickerOf = ({ sticker_file, productAttach }: AppearanceProduct) =>
   sticker_file || productAttach?.sticker_file || ''
 
-/** Returns the material file of a product in a colour, or '' if it has none. */
+/** Returns the material file of a product in a color, or '' if it has none. */
 export const materialFileOf = (
   { products }: Pick<ExteriorEdition, 'products'>,
   product: AppearanceProduct,
@@ -22,7 +22,7 @@ export const materialFileOf = (
 export const priceText = (price: number | string | undefined) => (Number(price) > 0 ? `￥${price}` : '')
 
 /**
- * Returns the colour and the film effect of a card. If it has colours for iOS, both of these are used there, even if
+ * Returns the color and the film effect of a card. If it has colors for iOS, both of these are used there, even if
  * the second is empty.
  */
 export function paintOf(

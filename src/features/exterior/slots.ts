@@ -1,11 +1,11 @@
 import type { ExteriorPart } from '@/features/share/content'
 import { PartTypeId } from './types'
 
-/** How an accessory type is coloured and stored. */
+/** How an accessory type is colored and stored. */
 export interface PartSlot {
   /** Its field in the share content. */
   field: ExteriorPart
-  /** True if it keeps the colours of its material file, whichever colour card is selected. */
+  /** True if it keeps the colors of its material file, whichever color card is selected. */
   isUncolored?: boolean
 }
 

@@ -25,7 +25,7 @@ export interface ExteriorCarProduct {
   json_file_path?: string
   /** In bytes. */
   model_size?: number
-  /** Names of further meshes that the colour-mix can colour, separated by commas. */
+  /** Names of further meshes that the color-mix can color, separated by commas. */
   diy_part?: string | null
   /** Names of the meshes that keep their height when the car is lowered, separated by commas. */
   mesh_names?: string | null
@@ -54,7 +54,7 @@ export interface ColorCard {
   title: string
   cover_path: string
   cover2_path?: string | null
-  /** Main colour, and a second colour that depends on the viewing angle. */
+  /** Main color, and a second color that depends on the viewing angle. */
   color_hex: string
   color_hex2?: string | null
   ios_color_hex?: string | null
@@ -65,14 +65,14 @@ export interface ColorCard {
   rim_opacity?: number | string
   is_laser?: number
   laser_ratio?: number | string
-  /** Material file of the colour, if its product has none. */
+  /** Material file of the color, if its product has none. */
   json_file_path?: string | null
-  /** If above 0, each part of the accessory has its own colour. */
+  /** If above 0, each part of the accessory has its own color. */
   product_part_count?: number
 }
 
 /**
- * A film, an accessory, a livery or a decal. Old and new records have different fields for the colours and the picture.
+ * A film, an accessory, a livery or a decal. Old and new records have different fields for the colors and the picture.
  */
 export interface AppearanceProduct {
   id: number
@@ -83,7 +83,7 @@ export interface AppearanceProduct {
   json_file?: string | null
   model_path?: string | null
   sticker_file?: string | null
-  /** Names of the meshes that get the colour of the card, separated by commas. */
+  /** Names of the meshes that get the color of the card, separated by commas. */
   change_mesh_name?: string | null
   productColors?: ColorCard[] | null
   productColor?: ColorCard[] | null
@@ -101,7 +101,7 @@ export interface ProductPartColor {
   color_hex: string
 }
 
-/** A model of the body that is split into parts with separate colours. */
+/** A model of the body that is split into parts with separate colors. */
 export interface ColorMixMode {
   title: string
   model_path: string

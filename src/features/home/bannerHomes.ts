@@ -8,7 +8,7 @@ export interface BannerHome {
   nameOf: (car: CatalogueProduct) => string
   opens: LaunchKind
   store: string
-  /** True if the button of the store centre is also shown without cars. */
+  /** True if the button of the store center is also shown without cars. */
   storeAlways?: true
 }
 

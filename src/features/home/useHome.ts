@@ -18,7 +18,7 @@ export interface HomeOptions {
   albums?: 'open' | 'listed'
   scan?: boolean
   update?: boolean
-  /** Route of the store centre. Without it, the button is hidden. */
+  /** Route of the store center. Without it, the button is hidden. */
   store?: string
   /** For the demonstration home: one picture and one button that opens the demonstration car, in place of the shop's menu. */
   demo?: { banner: string }

@@ -18,7 +18,7 @@ import {
 } from './rules'
 import type { DiyColor, DiyMaterial, DiyPart, DiyPartChild, HueGroupItem } from './types'
 
-/** A colour of the look. When staff save the look, they choose one or two of these as its preview. */
+/** A color of the look. When staff save the look, they choose one or two of these as its preview. */
 export interface ColorSwatch {
   id: string
   image_path: string
@@ -51,10 +51,10 @@ export function useDiyLook(
   { engine, ui, edition, paths }: InteriorContext,
   { look, panorama, tree }: DiyLookDeps,
 ) {
-  /** The items as they were first shown. Attributes that a new colour doesn't change are read from here. */
+  /** The items as they were first shown. Attributes that a new color doesn't change are read from here. */
   let firstItems: HueGroupItem[] = []
   const layers = shallowRef<LayeredLook>({ layers: [] })
-  /** True if staff coloured the steering wheel's back face. It no longer follows the front face then. */
+  /** True if staff colored the steering wheel's back face. It no longer follows the front face then. */
   let hasOwnBackColor = false
 
   const itemOf = (part: DiyPart, subPart: DiyPartChild, items = look.items) =>
@@ -93,7 +93,7 @@ export function useDiyLook(
     return true
   }
 
-  /** Applies a colour to one sub-part. Returns false if nothing changed; an error message has been shown then. */
+  /** Applies a color to one sub-part. Returns false if nothing changed; an error message has been shown then. */
   async function applyColor({ part, subPart, material, color }: PartColor): Promise<boolean> {
     const item = itemOf(part, subPart)
     const first = itemOf(part, subPart, firstItems)

@@ -194,7 +194,7 @@ describe("a shop's own prices", () => {
 })
 
 describe('edition zoneByZone', () => {
-  test('the first two zone types come first, and each zone has the colours of all its systems', async () => {
+  test('the first two zone types come first, and each zone has the colors of all its systems', async () => {
     const harness = await opened('zoneByZone')
     expect(harness.editor.tree.viewpoints).toEqual(['主驾', '二排', '后排'])
     await harness.editor.openMenu('zones')
@@ -214,14 +214,14 @@ describe('edition zoneByZone', () => {
     expect([harness.editor.panorama.shown, harness.toasts]).toEqual(['zones', []])
   })
 
-  test('a part opens with its first sub-part, material and colour', async () => {
+  test('a part opens with its first sub-part, material and color', async () => {
     const harness = await opened('zoneByZone')
     await harness.editor.openMenu('parts')
     const { parts } = harness.editor
     expect(harness.editor.panorama.shown).toBe('parts')
     expect(parts.subParts.index).toBe(0)
     expect([parts.materials.index, parts.color].every((index) => index >= 0)).toBe(true)
-    // Another material is applied at once, in its first colour.
+    // Another material is applied at once, in its first color.
     const other = parts.materials.index === 0 ? 1 : 0
     await tap(() => parts.chooseMaterial(other))
     expect(parts.color).toBe(0)
@@ -301,7 +301,7 @@ describe('edition bottomBar', () => {
     expect(sharedPrices()).toEqual([19.5, 12.5])
   })
 
-  test('a saved colour contains the list of its own look, not of an earlier one', async () => {
+  test('a saved color contains the list of its own look, not of an earlier one', async () => {
     const harness = await opened('bottomBar')
     await harness.editor.openList()
     harness.editor.listPreview.close()
@@ -328,7 +328,7 @@ describe('edition bottomBar', () => {
     expect(storedColors.sort()).toEqual(applied)
   })
 
-  test('an unknown zone in a scheme is skipped, an unknown colour shows a message', async () => {
+  test('an unknown zone in a scheme is skipped, an unknown color shows a message', async () => {
     const harness = await opened('bottomBar')
     const scheme = harness.editor.tree.scheme!
     const [first, ...others] = scheme.hue

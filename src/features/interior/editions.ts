@@ -11,7 +11,7 @@ export interface InteriorEdition {
     /** When the menu is offered. `is_hue`, `is_diy`: if this field of the plan is 1. `hue`: if its schemes have zones. */
     zones: 'never' | 'is_hue' | 'hue'
     diy: 'never' | 'is_diy' | 'hue'
-    /** `is_hue`: as soon as a plan with colour zones was opened. */
+    /** `is_hue`: as soon as a plan with color zones was opened. */
     myPlans: 'never' | 'is_hue' | 'always'
     /** Menu entry that leads back to the car's exterior. The showroom cars of the settings don't have it. */
     toExterior: boolean
@@ -36,7 +36,7 @@ export interface InteriorEdition {
     first?: number
     /** How the next scheme's viewpoint is found: by the title or by the index of the current one. */
     keep: 'title' | 'index'
-    /** Where the name of the colour on screen appears. */
+    /** Where the name of the color on screen appears. */
     colorTitle: 'bar' | 'toast'
   }
   prices: {
@@ -47,9 +47,9 @@ export interface InteriorEdition {
   }
   zones: {
     api: 'getPlanHue2' | 'getPlanHue'
-    /** Request the colours grouped in systems, even if the page shows them in one list. */
+    /** Request the colors grouped in systems, even if the page shows them in one list. */
     askSystems: boolean
-    /** What to do if a scheme contains a zone or colour that the plan doesn't have. */
+    /** What to do if a scheme contains a zone or color that the plan doesn't have. */
     missing: 'stop' | 'skip' | 'skipZone'
     /** Which zone is the lowest layer: the one with the highest level, or the one with the lowest type id. */
     stack: 'level' | 'type'
@@ -58,18 +58,18 @@ export interface InteriorEdition {
      * types 1 and 2 to the front, "firstTwo" has only these two.
      */
     list: 'withoutFollowers' | 'all' | 'byType' | 'firstTwo'
-    /** Show the fixed pictures from the settings (`zoneCovers`) instead of the chosen colour, where a zone has one. */
+    /** Show the fixed pictures from the settings (`zoneCovers`) instead of the chosen color, where a zone has one. */
     hasFixedPictures?: boolean
-    /** Group the colours in systems. Only then do the other seat rows follow the second row. */
+    /** Group the colors in systems. Only then do the other seat rows follow the second row. */
     systems: boolean
   }
   diy: {
     /**
      * "guided": staff choose sub-part and material themselves at first. "direct": a part opens with its first sub-part,
-     * and a tapped material is applied in its first colour. "open": the same, but staff choose the colour.
+     * and a tapped material is applied in its first color. "open": the same, but staff choose the color.
      */
     flow: 'guided' | 'direct' | 'open'
-    /** "plain": no colour systems, and each request contains the ids of all levels above. */
+    /** "plain": no color systems, and each request contains the ids of all levels above. */
     colors: 'systems' | 'plain'
     /** Order of the layers: the product's, or the look's with the floor mat's bottom first. */
     stack: 'product' | 'listed'
@@ -98,7 +98,7 @@ export interface InteriorEdition {
   saved: { timeoutText: string }
   tools: { service: boolean; rotate: boolean; tutorials: boolean; compare?: false }
   bars: {
-    /** Position of the menus: a column at the left, or a bar at the bottom that also shows the colours. */
+    /** Position of the menus: a column at the left, or a bar at the bottom that also shows the colors. */
     menus: 'left' | 'bottom'
     /** Position of the tools outside the parts menu: an expandable bar at the bottom, or the header. */
     tools: 'tray' | 'header'
@@ -173,7 +173,7 @@ export const interiorEditions = {
     tools: { service: false, rotate: false, tutorials: false },
     bars: { menus: 'left', tools: 'header', diy: 'open', hideInFullScreen: false },
   },
-  /** Menus and colours in a bar below the picture, and prices for seven parts of a plan. */
+  /** Menus and colors in a bar below the picture, and prices for seven parts of a plan. */
   bottomBar: {
     ...main,
     menus: { ...main.menus, zones: 'is_hue', myPlans: 'always' },
@@ -206,7 +206,7 @@ export const interiorEditions = {
     tools: { service: false, rotate: false, tutorials: true },
     bars: { ...ownPrices.bars, hideInFullScreen: true },
   },
-  /** Zones without colour systems. A part opens with its first sub-part and colour. */
+  /** Zones without color systems. A part opens with its first sub-part and color. */
   zoneByZone: {
     ...ownPrices,
     leave: { ask: false },

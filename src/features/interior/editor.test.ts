@@ -55,7 +55,7 @@ describe('plans, schemes and viewpoints', () => {
     harness.editor.pageState.isTrayOpen = true
     await tap(() => tree.choosePlan(1))
     expect(tiles(harness)).toBe('10102/1010201/1')
-    // The tool bar closes, because it hides the viewpoints and the colour's name.
+    // The tool bar closes, because it hides the viewpoints and the color's name.
     expect(harness.editor.pageState.isTrayOpen).toBe(false)
     expect(tree).toMatchObject({ schemeIndex: 0, viewpoint: 1 })
   })
@@ -294,7 +294,7 @@ describe('plans, schemes and viewpoints', () => {
   })
 })
 
-describe('colour zones', () => {
+describe('color zones', () => {
   async function inZones(options = {}) {
     const harness = await opened({ edition: withZones, ...options })
     await harness.editor.openMenu('zones')
@@ -303,7 +303,7 @@ describe('colour zones', () => {
   const itemsOf = (harness: Harness, zone: number) =>
     harness.editor.look.zoneItems.find((entry) => entry.zone === zone)?.items.map((item) => item.attr_name5)
 
-  test('the other seats get the colour of the second row, in the picture and in the list', async () => {
+  test('the other seats get the color of the second row, in the picture and in the list', async () => {
     const harness = await inZones()
     const { zones } = harness.editor
     const seats = zones.list.findIndex((zone) => zone.hue_type_id === 9)
@@ -316,7 +316,7 @@ describe('colour zones', () => {
     expect(zones.tiles.map(({ title }) => title)).not.toContain('前后排座椅')
   })
 
-  test('a colour that fails to load changes nothing', async () => {
+  test('a color that fails to load changes nothing', async () => {
     const harness = await inZones()
     const before = harness.editor.look.zoneItems
     harness.next.swapLayers = () => false
@@ -325,7 +325,7 @@ describe('colour zones', () => {
     expect(harness.loadings).toEqual([])
   })
 
-  test('each share lists the colours that were on screen when it was made', async () => {
+  test('each share lists the colors that were on screen when it was made', async () => {
     const harness = await inZones()
     const colors = () =>
       content(harness, 'editShare').list_arr.flatMap((part) => part.child!.map((item) => item.attr_name5))
@@ -337,7 +337,7 @@ describe('colour zones', () => {
     expect(content(harness, 'editShare')).toMatchObject({ type: 'hueColor' })
   })
 
-  test('leaving recoloured zones for another look needs confirmation', async () => {
+  test('leaving recolored zones for another look needs confirmation', async () => {
     const harness = await inZones()
     const { editor, next, dialogs } = harness
     await tap(() => editor.zones.chooseColor(3))
@@ -349,7 +349,7 @@ describe('colour zones', () => {
 
     await editor.openMenu('plans')
     await editor.openMenu('zones')
-    // The zones have the scheme's colours again, so there is nothing to confirm.
+    // The zones have the scheme's colors again, so there is nothing to confirm.
     await editor.openMenu('saved')
     expect(dialogs).toHaveLength(2)
   })
@@ -398,7 +398,7 @@ describe('parts menu', () => {
     expect(harness.loadings).toEqual([])
   })
 
-  test('a new colour changes the layer, the list and the high-resolution picture', async () => {
+  test('a new color changes the layer, the list and the high-resolution picture', async () => {
     const harness = await inParts()
     await open(harness, 'zd', 'qz')
     await choose(harness, 'fanmaopi', 2, 1)
@@ -409,7 +409,7 @@ describe('parts menu', () => {
     expect(layers.find(({ key }) => key === 'zd_qz')?.prefix).toMatch(/-zj-qz-fanmaopi-chixiahong\/cube$/)
   })
 
-  test('a colour that fails to load changes neither selection nor list', async () => {
+  test('a color that fails to load changes neither selection nor list', async () => {
     const harness = await inParts()
     await open(harness, 'zd', 'qz')
     await choose(harness, 'fanmaopi', 2, 1)
@@ -420,7 +420,7 @@ describe('parts menu', () => {
     expect(harness.loadings).toEqual([])
   })
 
-  test('two parts with the same sub-part have separate colours', async () => {
+  test('two parts with the same sub-part have separate colors', async () => {
     const harness = await inParts()
     const before = item(harness, 'ybt', 'sb')
     await open(harness, 'mb', 'sb')
@@ -429,7 +429,7 @@ describe('parts menu', () => {
     expect(item(harness, 'ybt', 'sb')).toEqual(before)
   })
 
-  test('the back of the steering wheel gets the colour of its front until staff colour the back', async () => {
+  test('the back of the steering wheel gets the color of its front until staff color the back', async () => {
     const harness = await inParts()
     const faces = () => ['am', 'bm'].map((face) => item(harness, 'bt', face).attr_name5)
     await open(harness, 'bt', 'am')
@@ -448,7 +448,7 @@ describe('parts menu', () => {
     expect(faces()).toEqual(['shimohui', 'shimohui'])
   })
 
-  test('in another plan, the back of the steering wheel gets the colour of its front again', async () => {
+  test('in another plan, the back of the steering wheel gets the color of its front again', async () => {
     const harness = await inParts()
     await open(harness, 'bt', 'bm')
     await choose(harness, 'mlnappa', 1, 2)
@@ -457,7 +457,7 @@ describe('parts menu', () => {
     await harness.editor.openMenu('parts')
     await open(harness, 'bt', 'am')
     const { parts } = harness.editor
-    // Keep the material, so that only the colour changes.
+    // Keep the material, so that only the color changes.
     const own = parts.materials.items.findIndex(({ id }) => id === item(harness, 'bt', 'am').attr_id4)
     await tap(() => parts.chooseMaterial(own))
     await tap(() => parts.chooseColor(parts.color === 0 ? 1 : 0))
@@ -483,7 +483,7 @@ describe('parts menu', () => {
     ])
   })
 
-  test('a tap is never applied to a part or colour system that opens after it', async () => {
+  test('a tap is never applied to a part or color system that opens after it', async () => {
     const harness = await inParts()
     const { parts } = harness.editor
     parts.choosePart(partAt(harness, 'mb'))
@@ -499,7 +499,7 @@ describe('parts menu', () => {
     expect(parts.system).toBe(0)
   })
 
-  test('the last colour is offered for the next sub-part and applied with one tap', async () => {
+  test('the last color is offered for the next sub-part and applied with one tap', async () => {
     const harness = await inParts()
     await open(harness, 'zd', 'qz')
     await choose(harness, 'fanmaopi', 2, 1)
@@ -516,7 +516,7 @@ describe('parts menu', () => {
     expect(lastColor.isShown).toBe(false)
   })
 
-  test('if the sub-part doesn’t have the last colour, a message appears and other colours can be chosen', async () => {
+  test('if the sub-part doesn’t have the last color, a message appears and other colors can be chosen', async () => {
     const harness = await inParts()
     await open(harness, 'ybt', 'sp')
     await choose(harness, 'tanxian', 0, 0)
@@ -580,7 +580,7 @@ describe('parts menu', () => {
     expect(item(harness, 'zd', 'qz').attr_name5).toBe('jiaotangzong')
   })
 
-  test('the high-resolution picture has the colours on screen, and is shared in its size', async () => {
+  test('the high-resolution picture has the colors on screen, and is shared in its size', async () => {
     const harness = await inParts()
     await open(harness, 'bt', 'am')
     await choose(harness, 'mlnappa', 1, 0)
@@ -771,7 +771,7 @@ describe('sharing', () => {
 })
 
 describe('saved looks', () => {
-  /** A look made part by part, saved as the first colour of a new plan. */
+  /** A look made part by part, saved as the first color of a new plan. */
   async function saved(intervene: (harness: Harness) => void = () => {}) {
     const harness = await opened()
     const { editor } = harness
@@ -850,7 +850,7 @@ describe('saved looks', () => {
     expect(myPlans.plans.map(({ title }) => title)).toEqual(['李先生'])
   })
 
-  test('saved zone colours can be left without confirmation', async () => {
+  test('saved zone colors can be left without confirmation', async () => {
     const harness = await opened({ edition: withZones })
     const { openMenu, zones, savePanel } = harness.editor
     await openMenu('zones')
@@ -878,7 +878,7 @@ describe('saved looks', () => {
     ['update of the share', 'editShare', () => false, '保存失败，请检查网络'],
     ['link to the share', 'editUserPlanColor', refused('配色已锁定'), '配色已锁定'],
   ])(
-    'if the %s fails, the half-saved colour is deleted, and the next tap saves it',
+    'if the %s fails, the half-saved color is deleted, and the next tap saves it',
     async (_, name, fail, message) => {
       const harness = await saved((d) => (d.next[name] = fail))
       expect(harness.toasts.at(-1)).toBe(`${message}，请点击“保存”重试`)
@@ -894,7 +894,7 @@ describe('saved looks', () => {
     ['the network failed', false],
     ['the session had ended', { code: -1, msg: '请先登录', data: null }],
   ])(
-    'a half-saved colour that could not be deleted because %s is deleted before the next try',
+    'a half-saved color that could not be deleted because %s is deleted before the next try',
     async (_, answer) => {
       const harness = await saved((d) => {
         d.next.createShare = d.next.deleteUserPlanColor = () => answer
@@ -908,7 +908,7 @@ describe('saved looks', () => {
   test.each<[string, (harness: Harness) => unknown]>([
     ['press the back key', ({ pressBack }) => pressBack()],
     ['leave the page', ({ ui }) => ui.dispose()],
-  ])('if staff %s while a look is being saved, the half-saved colour is deleted', async (_, end) => {
+  ])('if staff %s while a look is being saved, the half-saved color is deleted', async (_, end) => {
     for (const step of ['createUserPlanColor', 'createShare', 'packLook', 'editUserPlanColor']) {
       const slow = held()
       const harness = await opened()
@@ -925,14 +925,14 @@ describe('saved looks', () => {
       await settle()
       slow.release()
       await settle()
-      // A closed page never gets the id of the new colour, so it can't delete it.
+      // A closed page never gets the id of the new color, so it can't delete it.
       const hasFailed = harness.ui.pageClosed.aborted && step === 'createUserPlanColor'
       expect([colors(harness).length, harness.loadings]).toEqual([hasFailed ? 1 : 0, []])
       expect(harness.toasts).toEqual(['方案新增成功'])
     }
   })
 
-  test('a saved colour is selected when its picture has loaded, and is shared with its own list', async () => {
+  test('a saved color is selected when its picture has loaded, and is shared with its own list', async () => {
     const harness = await saved()
     const { editor } = harness
     await editor.tools.leavePreview()
@@ -956,7 +956,7 @@ describe('saved looks', () => {
     })
   })
 
-  test('a saved colour without a share shows a message', async () => {
+  test('a saved color without a share shows a message', async () => {
     const harness = await saved()
     const [{ id }] = colors(harness) as [UserColor]
     harness.shop.collection<UserColor>('userColors').update(id, { share_id: null })
@@ -1022,7 +1022,7 @@ describe('saved looks', () => {
     expect(editor.savePanel.step).toBe('newPlan')
   })
 
-  test('opening another plan clears the marks of colours to delete', async () => {
+  test('opening another plan clears the marks of colors to delete', async () => {
     const harness = await saved()
     const { myPlans } = harness.editor
     await makePlan(harness)
@@ -1035,7 +1035,7 @@ describe('saved looks', () => {
     expect(myPlans.hasMarks).toBe(false)
   })
 
-  test('a saved look that loads too long shows a message, unless another colour was tapped meanwhile', async () => {
+  test('a saved look that loads too long shows a message, unless another color was tapped meanwhile', async () => {
     const harness = await saved()
     await harness.editor.tools.leavePreview()
     await harness.editor.back()

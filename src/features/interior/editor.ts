@@ -86,10 +86,10 @@ export function useInteriorEditor(options: Omit<InteriorContext, 'paths'>) {
     },
   ])
 
-  /** Whether staff changed zone colours that are lost when another look is shown. */
+  /** Whether staff changed zone colors that are lost when another look is shown. */
   const hasUnsavedColors = () => pageState.menu === 'zones' && zones.isUnsaved
 
-  /** Asks for confirmation if unsaved zone colours would be lost. The parts menu keeps them. Returns false if declined. */
+  /** Asks for confirmation if unsaved zone colors would be lost. The parts menu keeps them. Returns false if declined. */
   async function mayOpen(menu: Menu) {
     if (menu === 'parts' || !hasUnsavedColors()) return true
     const content = '离开后当前定制效果将消失，是否离开'
@@ -170,7 +170,7 @@ export function useInteriorEditor(options: Omit<InteriorContext, 'paths'>) {
     })
   }
 
-  /** False for accounts that hide colour names from their customers. */
+  /** False for accounts that hide color names from their customers. */
   const areColorsNamed = computed(() => {
     const account = host.account()
     return !(
@@ -179,7 +179,7 @@ export function useInteriorEditor(options: Omit<InteriorContext, 'paths'>) {
       inTable('colorTitlesHidden', account.factory?.id)
     )
   })
-  /** Name of the colour on screen. Undefined if the account hides colour names. */
+  /** Name of the color on screen. Undefined if the account hides color names. */
   const colorTitle = computed(() => {
     if (!areColorsNamed.value) return undefined
     if (pageState.menu === 'plans') return tree.isSchemeShown ? tree.scheme?.title : undefined
@@ -251,7 +251,7 @@ export function useInteriorEditor(options: Omit<InteriorContext, 'paths'>) {
       if (host.share) return host.share(type)
       // A list needs a plan, but no picture.
       if ((type === 0 || !tree.current) && panorama.shown === 'nothing') return ui.toast(NO_PICTURE)
-      // A saved colour has its own list. The shop's lists belong to the plan that was open before.
+      // A saved color has its own list. The shop's lists belong to the plan that was open before.
       const hasPlanLists =
         pageState.menu !== 'saved' && edition.share.kinds.some((kind) => kind === 'planLists')
       return type === 1 && !hasParts.value && hasPlanLists ? openPlanLists() : sharing.share(type)

@@ -50,7 +50,7 @@ async function openPart(chance: RandomResponses, named: string) {
   await taps.flush()
   return harness
 }
-/** A recoloured look with the open save panel, after a new plan was created. */
+/** A recolored look with the open save panel, after a new plan was created. */
 async function withNewPlan(chance: RandomResponses) {
   const harness = await recolor(chance)
   const { savePanel } = harness.editor
@@ -99,7 +99,7 @@ async function withPlanList(chance: RandomResponses) {
   return harness
 }
 
-/** One text for each item, with part, sub-part, material and colour, so that lists and pictures can be compared. */
+/** One text for each item, with part, sub-part, material and color, so that lists and pictures can be compared. */
 const describeItems = (items: readonly Partial<HueGroupItem>[]) =>
   items
     .map((item) =>
@@ -131,7 +131,7 @@ function checkShare({ editor, contentOf }: Harness, id: number, content: VrShare
   if (isPacked) expect(contentOf(id)?.look).toEqual(picture.look)
   else expect(picture.look!.img_path).toContain(image_path)
 
-  /** A saved colour is shown with the pictures that were packed for it. */
+  /** A saved color is shown with the pictures that were packed for it. */
   const look = type === 'mycolor' ? contentOf(id)!.look! : picture.look!
   const text = JSON.stringify(look)
   const { plan, series } = planTree(101)
@@ -260,7 +260,7 @@ function onPage(harness: Harness): Record<string, Act> {
       material: entry(parts.materials.items, parts.chooseMaterial, isMaterialShown),
       system: entry(parts.systems, parts.chooseSystem),
       color: entry(parts.colors, parts.chooseColor, isColorApplied),
-      ...(parts.lastColor.isShown && { 'last colour': entry([0], parts.useLastColor, () => true) }),
+      ...(parts.lastColor.isShown && { 'last color': entry([0], parts.useLastColor, () => true) }),
       ...(isWhole && { preview: () => tools.preview('6k') }),
       compare,
       share,
@@ -295,7 +295,7 @@ function onPage(harness: Harness): Record<string, Act> {
       color: entry(
         myPlans.colors,
         myPlans.chooseColor,
-        // A colour without a share was half saved and could not be deleted. It has no pictures.
+        // A color without a share was half saved and could not be deleted. It has no pictures.
         (color) => myPlans.color === color || !color.share_id,
       ),
       ...bars,

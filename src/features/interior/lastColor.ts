@@ -2,17 +2,17 @@ import { reactive, ref, shallowRef } from 'vue'
 import type { PartColor } from './diyLook'
 import type { ColorSystem, DiyPart } from './types'
 
-/** A colour that was applied to a sub-part, with its material and colour system. */
+/** A color that was applied to a sub-part, with its material and color system. */
 export interface AppliedColor extends PartColor {
   system: ColorSystem
 }
 
 /**
- * Offers the colour that was applied last when staff open another sub-part. One tap then applies it there, too. Floor
- * mats are excluded: their colours aren't offered, and they get no offer.
+ * Offers the color that was applied last when staff open another sub-part. One tap then applies it there, too. Floor
+ * mats are excluded: their colors aren't offered, and they get no offer.
  */
 export function useLastColor(isOffered: boolean) {
-  /** The colour that was applied last, until the next sub-part opens. */
+  /** The color that was applied last, until the next sub-part opens. */
   const notOfferedYet = shallowRef<AppliedColor>()
   const offered = shallowRef<AppliedColor>()
   const isShown = ref(false)

@@ -24,7 +24,7 @@ interface MyPlansDeps {
   taskRunner: TaskRunner
 }
 
-/** The menu of saved looks: the account's own plans, each with its colours. */
+/** The menu of saved looks: the account's own plans, each with its colors. */
 export function useMyPlans({ ask, host, ui, edition, paths }: InteriorContext, deps: MyPlansDeps) {
   const { pageState, look, panorama, tree, taskRunner } = deps
   const groups = shallowRef<MyPlanGroup[]>([])
@@ -33,10 +33,10 @@ export function useMyPlans({ ask, host, ui, edition, paths }: InteriorContext, d
   const planId = ref<number>()
   const plan = computed(() => plans.value.find(({ id }) => id === planId.value))
   const colors = shallowRef<MyColor[]>([])
-  /** Id of the colour on screen. */
+  /** Id of the color on screen. */
   const shownId = ref<number>()
   const color = computed(() => colors.value.find(({ id }) => id === shownId.value))
-  /** The task that loads another colour. */
+  /** The task that loads another color. */
   const pendingTask = shallowRef<Task>()
   /** The account has saved nothing yet. */
   const isEmpty = ref(false)
@@ -44,7 +44,7 @@ export function useMyPlans({ ask, host, ui, edition, paths }: InteriorContext, d
   const isLoaded = ref(false)
 
   const isEditing = ref(false)
-  /** Ids of the plans or colours that staff have marked to delete them. Never both kinds at once. */
+  /** Ids of the plans or colors that staff have marked to delete them. Never both kinds at once. */
   const marked = ref<{ kind: 'plan' | 'color'; ids: number[] }>({ kind: 'plan', ids: [] })
   /** True while a plan is pinned and shortly after. The list has moved, so a second tap would hit another plan. */
   let isPinning = false
@@ -70,7 +70,7 @@ export function useMyPlans({ ask, host, ui, edition, paths }: InteriorContext, d
 
   async function openPlan(task: Task, next: MyPlan | undefined) {
     planId.value = next?.id
-    // The colours and their marks belong to the previous plan.
+    // The colors and their marks belong to the previous plan.
     colors.value = []
     if (marked.value.kind === 'color') unmark()
     if (!next) return
@@ -198,7 +198,7 @@ export function useMyPlans({ ask, host, ui, edition, paths }: InteriorContext, d
 }
 export type MyPlans = ReturnType<typeof useMyPlans>
 
-/** Paths of the one or two colour cards of a saved look. */
+/** Paths of the one or two color cards of a saved look. */
 export function cardsOf({ imgs }: MyColor): string[] {
   try {
     const paths = JSON.parse(imgs) as unknown

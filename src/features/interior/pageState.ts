@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import type { Taps as EditorTaps } from '@/editor/taps'
 
-/** The menus: plans with their schemes, colour zones, single parts, saved looks. */
+/** The menus: plans with their schemes, color zones, single parts, saved looks. */
 export type Menu = 'plans' | 'zones' | 'parts' | 'saved'
 
 /** Which menu and panels are open. */

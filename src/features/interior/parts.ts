@@ -23,7 +23,7 @@ import type {
 } from './types'
 import type { Zones } from './zones'
 
-/** The lists that lead to a colour; each depends on the choice in the list before. */
+/** The lists that lead to a color; each depends on the choice in the list before. */
 interface Levels {
   subPart: DiyPartChild
   material: DiyMaterial
@@ -38,7 +38,7 @@ interface OpenPart {
   group: number
   path: Path<Levels>
   materialsTitle: string
-  /** The ids chosen on the levels down to the materials. Editions with plain colours send them with each request. */
+  /** The ids chosen on the levels down to the materials. Editions with plain colors send them with each request. */
   passed: Record<string, number>
 }
 
@@ -56,7 +56,7 @@ interface InteriorPartsDeps {
   taskRunner: TaskRunner
 }
 
-/** The parts menu: staff choose a part, then its sub-part, material, colour system and colour. */
+/** The parts menu: staff choose a part, then its sub-part, material, color system and color. */
 export function useInteriorParts(editorContext: InteriorContext, deps: InteriorPartsDeps) {
   const { engine, host, edition } = editorContext
   const { pageState, taps, look, prices, tree, zones, diyLook, taskRunner } = deps
@@ -175,7 +175,7 @@ export function useInteriorParts(editorContext: InteriorContext, deps: InteriorP
     return offeredMaterials(materials, { part, top: tree.current?.top, accountId }, filter)
   }
 
-  /** Loads the lists below a choice. With `wanted`, it selects that colour instead of the sub-part's current one. */
+  /** Loads the lists below a choice. With `wanted`, it selects that color instead of the sub-part's current one. */
   function cascadeIn(at: OpenPart, wanted?: AppliedColor): Cascade<Levels> {
     const { part } = at
     const next = { ...at }
@@ -250,7 +250,7 @@ export function useInteriorParts(editorContext: InteriorContext, deps: InteriorP
           const currentIndex = items.findIndex((color) =>
             diyLook.isApplied({ ...subPartMaterial(path), color }),
           )
-          // The "direct" flow applies a new material at once, in its first colour.
+          // The "direct" flow applies a new material at once, in its first color.
           const appliesFirstColor = flow === 'direct' && !diyLook.hasMaterial(subPartMaterial(path))
           return { items, index: appliesFirstColor ? 0 : currentIndex }
         },
@@ -259,7 +259,7 @@ export function useInteriorParts(editorContext: InteriorContext, deps: InteriorP
       async prepare(task, path) {
         const [system, color] = [chosenOf(path.system)!, chosenOf(path.color)!]
         const partColor = { ...subPartMaterial(path), color }
-        // The sub-part has this colour already, so only show the lists.
+        // The sub-part has this color already, so only show the lists.
         if (diyLook.isApplied(partColor)) return () => show(path)
         pageState.isTrayOpen = false
         task.showLoading('加载中')
@@ -317,7 +317,7 @@ export function useInteriorParts(editorContext: InteriorContext, deps: InteriorP
     systems: computed(() => (isPlain ? [] : (open.value?.path.system?.items ?? []))),
     system: computed(() => open.value?.path.system?.index ?? 0),
     colors,
-    /** Index of the open sub-part's current colour. */
+    /** Index of the open sub-part's current color. */
     color,
     colorTitle: computed(() => colors.value[color.value]?.title),
     isColumnOpen,
@@ -340,7 +340,7 @@ export function useInteriorParts(editorContext: InteriorContext, deps: InteriorP
     },
     chooseSubPart: (index: number) => taps.run('subPart', index, choose('subPart', index)),
     chooseMaterial: (index: number) => taps.tap('material', index, choose('material', index)),
-    /** Opens a colour system. A tap on the open one shows or hides its colours. */
+    /** Opens a color system. A tap on the open one shows or hides its colors. */
     chooseSystem(index: number) {
       const find = tapped('system', index)
       return taps.run('system', index, () => {
@@ -352,7 +352,7 @@ export function useInteriorParts(editorContext: InteriorContext, deps: InteriorP
       })
     },
     chooseColor: (index: number) => taps.tap('color', index, choose('color', index)),
-    /** Applies the offered colour to the open sub-part. */
+    /** Applies the offered color to the open sub-part. */
     useLastColor: () =>
       taskRunner.run((task) => {
         taps.cancel()

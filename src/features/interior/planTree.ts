@@ -61,7 +61,7 @@ interface PlanTreeDeps {
   taskRunner: TaskRunner
 }
 
-/** The plans menu: staff choose tab, series, plan, colour scheme and viewpoint. */
+/** The plans menu: staff choose tab, series, plan, color scheme and viewpoint. */
 export function usePlanTree(
   { ask, host, ui, edition, paths, interceptView }: InteriorContext,
   deps: PlanTreeDeps,
@@ -99,7 +99,7 @@ export function usePlanTree(
   const isSchemeShown = ref(false)
   /** Whether to show the hint that tells where schemes are chosen. */
   const isHinted = ref(false)
-  /** Becomes true with the first plan that has colour zones, and stays true. */
+  /** Becomes true with the first plan that has color zones, and stays true. */
   const hasSavedLooks = ref(false)
 
   /** Loads the car's plans and shows the first picture. If a plan is open already, loads its picture again. */

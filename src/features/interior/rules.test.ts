@@ -110,7 +110,7 @@ test('a plan with one zone has complete pictures', () => {
   })
 })
 
-test('a message names an unknown zone or colour of a scheme', () => {
+test('a message names an unknown zone or color of a scheme', () => {
   expect(zoneLook([zone(1, 1)], scheme(1, 5), 'base', paths, interiorEditions.main.zones)).toEqual({
     missing: '缺少区域，id为：5',
   })

@@ -43,7 +43,7 @@ export function findPlan(tops: VrPlanTop[], planId: string): PlanPosition | unde
 }
 
 const isZero = (value: unknown) => !value || value === '0'
-/** Whether the server has pictures of a scheme or of a zone's colour. */
+/** Whether the server has pictures of a scheme or of a zone's color. */
 export const hasPictures = (color: Pick<HueColor, 'cube_zip' | 'is_cube'> | undefined) =>
   !!color && (!isZero(color.cube_zip) || !isZero(color.is_cube))
 
@@ -87,16 +87,16 @@ export function keepView(
   return Math.max(0, titles.indexOf(shown.title))
 }
 
-// Colour zones
+// Color zones
 
-/** A zone's chosen colour: index of the colour system (0 in zones without systems) and of the colour in it. */
+/** A zone's chosen color: index of the color system (0 in zones without systems) and of the color in it. */
 export interface ZonePick {
   system: number
   color: number
 }
 const isInSystems = (zone: PlanHue) => zone.data.some((entry) => 'data' in entry)
 export const systemsOf = (zone: PlanHue) => (isInSystems(zone) ? (zone.data as HueColorSystem[]) : [])
-/** The zone with the colours of all its systems in one list. */
+/** The zone with the colors of all its systems in one list. */
 export const withoutSystems = (zone: PlanHue): PlanHue =>
   isInSystems(zone) ? { ...zone, data: systemsOf(zone).flatMap(({ data }) => data) } : zone
 /** Moves the zones of the leading types to the front. The others keep their order. */
@@ -104,7 +104,7 @@ export const byType = <Zone extends Pick<PlanHue, 'hue_type_id'>>(zones: Zone[],
   ...leading.flatMap((type) => zones.filter(({ hue_type_id }) => hue_type_id === type)),
   ...zones.filter(({ hue_type_id }) => !leading.includes(hue_type_id)),
 ]
-/** The items of each zone's chosen colour, or an error message if some are missing. */
+/** The items of each zone's chosen color, or an error message if some are missing. */
 export function itemsOfColors(
   zones: Pick<PlanHue, 'data'>[],
   colors: (HueColor | undefined)[],
@@ -113,7 +113,7 @@ export function itemsOfColors(
   if (!colors.every((color) => color?.hueGroup?.length)) return '暂无搭配数据'
   return colors.flatMap((color) => color!.hueGroup).filter(({ type_named }) => type_named)
 }
-/** Colours of one colour system. For zones without systems, all colours. */
+/** Colors of one color system. For zones without systems, all colors. */
 export const zoneColors = (zone: PlanHue, system: number): HueColor[] =>
   isInSystems(zone) ? (systemsOf(zone)[system]?.data ?? []) : (zone.data as HueColor[])
 
@@ -138,7 +138,7 @@ interface ZoneLook {
   look: LayeredLook
 }
 
-/** Chooses a scheme's colour in each zone. Returns an error message in `missing` if a zone or colour doesn't exist. */
+/** Chooses a scheme's color in each zone. Returns an error message in `missing` if a zone or color doesn't exist. */
 export function zoneLook(
   zones: PlanHue[],
   scheme: BestColor | undefined,
@@ -173,7 +173,7 @@ export function zoneLook(
   }
 }
 
-/** The other seat rows follow the second row: they get the colour of the same name in the same colour system. */
+/** The other seat rows follow the second row: they get the color of the same name in the same color system. */
 export const SECOND_ROW = 9
 export const OTHER_ROWS = 8
 export function followSecondRow(zones: PlanHue[], color: HueColor) {

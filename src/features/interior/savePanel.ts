@@ -30,24 +30,24 @@ interface SavePanelDeps {
 const failureMessage = ({ reason, msg, isReported }: ApiFailure) =>
   reason === 'refused' ? msg || NOT_SAVED : isReported ? NOT_SAVED : '保存失败，请检查网络'
 
-/** "保存方案": saves the look on screen as a colour of one of the account's own plans. */
+/** "保存方案": saves the look on screen as a color of one of the account's own plans. */
 export function useSavePanel({ ask, ui }: InteriorContext, deps: SavePanelDeps) {
   const { pageState, panorama, tree, zones, diyLook, share } = deps
   const taskRunner = createTaskRunner(ui, { isCancelledByBackKey: true })
 
   const panel = reactive({
     isOpen: false,
-    /** Staff create or choose a plan first, then they name the colour. */
+    /** Staff create or choose a plan first, then they name the color. */
     step: 'newPlan' as 'newPlan' | 'choosePlan' | 'color',
     plans: [] as MyPlan[],
     planIndex: 0,
     /** Text of the two input fields. */
     names: { plan: '', color: '' },
     cards: [] as ColorSwatch[],
-    /** Indexes of the one or two cards that are the colour's preview. -1: none. */
+    /** Indexes of the one or two cards that are the color's preview. -1: none. */
     chosenCards: [-1, -1],
   })
-  /** Ids of colours whose look isn't stored. They can't be opened, so they are deleted before the next try. */
+  /** Ids of colors whose look isn't stored. They can't be opened, so they are deleted before the next try. */
   const unfinished = new Set<number>()
 
   async function loadPlans(task: Task, newId?: number) {
@@ -107,7 +107,7 @@ export function useSavePanel({ ask, ui }: InteriorContext, deps: SavePanelDeps) 
     await loadPlans(task, plan.id)
   }
 
-  /** Stores the look as a colour of a plan. If a step fails, the colour's id stays in `unfinished`. */
+  /** Stores the look as a color of a plan. If a step fails, the color's id stays in `unfinished`. */
   async function registerLook(task: Task, color: { plan_id: number; title: string; imgs: string }) {
     if (!task.isCurrent()) return CANCELLED
     const created = requireData(await ask('createUserPlanColor', color))

@@ -87,7 +87,7 @@ export function useShare({ ask, host, ui, edition, paths }: InteriorContext, dep
   /** The items of the look on screen, part by part. Shows a message and returns undefined if they can't be listed. */
   async function readLook(task: Task): Promise<SharedLook | undefined> {
     const isScheme = pageState.menu === 'plans'
-    // The items of a scheme are those of its zone colours.
+    // The items of a scheme are those of its zone colors.
     if (isScheme && !(await zones.applySchemeColors(task))) return
     if (!task.isCurrent()) return
     const plan = tree.current?.plan
@@ -152,7 +152,7 @@ export function useShare({ ask, host, ui, edition, paths }: InteriorContext, dep
     host.openAppPage(page, query)
   }
 
-  /** Shares a saved colour. Its share exists already and only gets a new picture. */
+  /** Shares a saved color. Its share exists already and only gets a new picture. */
   async function shareSaved(task: Task, type: ShareType) {
     const { color } = myPlans
     const stored = readContent(color?.shareInfo?.content)

@@ -39,7 +39,7 @@ export function useTools(
       })
     },
     async preview(wanted: HdSize) {
-      // A colour that was tapped just before must be part of the picture.
+      // A color that was tapped just before must be part of the picture.
       if (!(await taps.flush())) return
       pageState.menu = 'preview'
       // The back button is in the header, which full screen hides.

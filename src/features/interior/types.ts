@@ -24,21 +24,21 @@ export interface VrPlan {
   named: string
   cover_path: string
   price: number | string | null
-  /** 1: has colour zones. */
+  /** 1: has color zones. */
   is_hue: number
-  /** 1: staff can choose material and colour of each part. */
+  /** 1: staff can choose material and color of each part. */
   is_diy: number
   plan_series_id: number
 }
 
-/** A colour scheme of a plan: one whole panorama for each viewpoint. */
+/** A color scheme of a plan: one whole panorama for each viewpoint. */
 export interface BestColor {
   id: number
   title: string
   cover_path: string
   /** Picture of the scheme for a shared list. */
   list_image_path?: string | null
-  /** The scheme's colour in each colour zone. */
+  /** The scheme's color in each color zone. */
   hue: { hue_type_id: number; hue_id: number }[]
   /** Only the first entry is read; a scheme without one is not offered. */
   productColor?: ProductColor[] | null
@@ -101,7 +101,7 @@ export interface PlanHue {
   image_path: string
   /** Layer order: the zone with the highest level is the lowest layer. */
   level: number
-  /** 1: the colours are grouped in systems. */
+  /** 1: the colors are grouped in systems. */
   is_color_series: number
   data: HueColor[] | HueColorSystem[]
 }
@@ -120,11 +120,11 @@ export interface HueColor {
   is_cube: number
   color_series_id?: number
   hueGroup: HueGroupItem[]
-  /** Images of the parts in this colour. The second entry shows the trunk mat. */
+  /** Images of the parts in this color. The second entry shows the trunk mat. */
   productHueImage?: Partial<Record<'image_path' | 'image_surface_path' | 'image_seat_path', string | null>>[]
 }
 
-/** Material and colour of one sub-part. The numbers in the names are the levels of `ATTR`. */
+/** Material and color of one sub-part. The numbers in the names are the levels of `ATTR`. */
 export interface HueGroupItem {
   type_named: string
   /** Id of the part that `type_named` names. */
@@ -145,7 +145,7 @@ export interface HueGroupItem {
   attr_id7?: number | ''
   attr_name7?: string
   attr_title7?: string
-  /** Swatch of the colour. */
+  /** Swatch of the color. */
   cover_path5?: string
   /** The shop's own price of the material, and the record that holds it. */
   factory_price?: string
@@ -205,7 +205,7 @@ export interface MyPlan {
 export interface MyColor {
   id: number
   title: string
-  /** JSON text: paths of one or two colour cards. */
+  /** JSON text: paths of one or two color cards. */
   imgs: string
   /** Null if saving the look was not completed. */
   share_id: number | null

@@ -32,7 +32,7 @@ interface ZonesDeps {
   taskRunner: TaskRunner
 }
 
-/** The zones menu: staff change the colours of a scheme zone by zone. */
+/** The zones menu: staff change the colors of a scheme zone by zone. */
 export function useZones({ ask, engine, host, ui, edition, paths }: InteriorContext, deps: ZonesDeps) {
   const { pageState, taps, look, panorama, tree, taskRunner } = deps
   const rules = edition.zones
@@ -64,7 +64,7 @@ export function useZones({ ask, engine, host, ui, edition, paths }: InteriorCont
     return at && zoneColors(of, at.system)[at.color]
   }
 
-  /** The chosen colour of each zone that has one. */
+  /** The chosen color of each zone that has one. */
   const chosenColors = computed(() => list.value.flatMap((z) => pickedColor(z) ?? []))
 
   /** Loads the plan's zones. Returns false if the request failed. A plan without zones is no failure. */
@@ -87,7 +87,7 @@ export function useZones({ ask, engine, host, ui, edition, paths }: InteriorCont
   }
 
   /**
-   * Selects the current scheme's colour in each zone, and puts the colours' items into the look. Returns the layers, or
+   * Selects the current scheme's color in each zone, and puts the colors' items into the look. Returns the layers, or
    * undefined after an error message.
    */
   async function applySchemeColors(task: Task): Promise<LayeredLook | undefined> {
@@ -101,7 +101,7 @@ export function useZones({ ask, engine, host, ui, edition, paths }: InteriorCont
     return found.look
   }
 
-  /** The items of each zone's chosen colour. Shows a message and returns undefined if some are missing. */
+  /** The items of each zone's chosen color. Shows a message and returns undefined if some are missing. */
   function chosenItems(task: Task): HueGroupItem[] | undefined {
     const items = itemsOfColors(list.value, list.value.map(pickedColor))
     return typeof items === 'string' ? task.stop(items) : items
@@ -129,7 +129,7 @@ export function useZones({ ask, engine, host, ui, edition, paths }: InteriorCont
     isColumnOpen.value = true
   }
 
-  /** Colours several zones. Pictures, selection and items change together. Returns false if pictures are missing. */
+  /** Colors several zones. Pictures, selection and items change together. Returns false if pictures are missing. */
   async function applyColors(chosen: { color: HueColor; pick: ZonePick }[]): Promise<boolean> {
     const isOnlyZone = list.value.length === 1
     const layers = chosen.map(({ color }) => ({
@@ -156,10 +156,10 @@ export function useZones({ ask, engine, host, ui, edition, paths }: InteriorCont
     colors,
     color,
     isColumnOpen,
-    /** Title of the chosen colour, while its system is open. */
+    /** Title of the chosen color, while its system is open. */
     colorTitle: computed(() => colors.value[color.value]?.title),
     chosenColors,
-    /** Whether staff chose a colour that isn't in the scheme, and haven't saved the look. */
+    /** Whether staff chose a color that isn't in the scheme, and haven't saved the look. */
     isUnsaved: computed(() => {
       const own = new Set(tree.scheme?.hue?.map(({ hue_id }) => hue_id))
       return picks.value !== saved.value && chosenColors.value.some(({ hue_id }) => !own.has(hue_id))
@@ -184,7 +184,7 @@ export function useZones({ ask, engine, host, ui, edition, paths }: InteriorCont
     chosenItems,
     enter,
     choose,
-    /** Opens a colour system. A tap on the open one shows or hides its colours. */
+    /** Opens a color system. A tap on the open one shows or hides its colors. */
     chooseSystem(to: number) {
       if (to === system.value) isColumnOpen.value = !isColumnOpen.value
       else openSystem(to)

@@ -23,7 +23,7 @@ export interface MatEdition {
    * Flat mats are available for the products that the settings list for the factory. Otherwise only for the first car.
    */
   flatCarsByAccount: boolean
-  /** Options of the bottom, before its colour. */
+  /** Options of the bottom, before its color. */
   bottom: 'material and texture' | 'texture'
   /** Request field for the pattern, and its value for parts that the scheme doesn't have. */
   pattern: { key: 'pattern' | 'style'; otherwise?: string }
@@ -36,9 +36,9 @@ export interface MatEdition {
   firstColor: 'applied' | 'chosen by staff'
   /** Only accounts in the settings table `matBinding` can change the binding. */
   bindingByAccount: boolean
-  /** Shows the name of a chosen colour in a toast, not in a caption. */
+  /** Shows the name of a chosen color in a toast, not in a caption. */
   showsColorToasts: boolean
-  /** The hint at the colours of trunk mats has a text. */
+  /** The hint at the colors of trunk mats has a text. */
   hasTrunkColorHint: boolean
   /** Shares of trunk mats contain an empty list. */
   listsTrunk: boolean

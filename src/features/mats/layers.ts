@@ -22,7 +22,7 @@ interface LayerSelection extends Pick<MatLook, 'mode'> {
   parts: MatPart[]
 }
 
-/** Slugs for the file name of a part in one colour. */
+/** Slugs for the file name of a part in one color. */
 export function layerLevels(
   { edition, mode, parts }: LayerSelection,
   part: MatPart,

@@ -22,7 +22,7 @@ export interface MatUpdate {
   changes: PartChanges
   /** Reference price of all parts together, on pages that show it. */
   price: number | undefined
-  /** The chosen colour, and whether it has a picture. */
+  /** The chosen color, and whether it has a picture. */
   color?: MatOption
   isFound?: boolean
 }
@@ -67,12 +67,12 @@ export async function loadReferencePrice(
   if (errorMessage(response)) ui.toast(errorMessage(response))
 }
 
-/** Loads and applies the options of a part: material, pattern or texture, then colour. Flat mats have only colours. */
+/** Loads and applies the options of a part: material, pattern or texture, then color. Flat mats have only colors. */
 export function createCascade(
   editorContext: MatContext,
   mat: MatWithParts,
   part: MatPart,
-  /** Updated when a colour is applied. */
+  /** Updated when a color is applied. */
   last: LastLevels,
   applyUpdate: (update: MatUpdate) => void,
 ): Cascade<MatLevels> {

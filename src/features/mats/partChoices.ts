@@ -25,7 +25,7 @@ const levelFields = (number: AttrLevel, { id, named, title }: MatOption) => ({
 })
 
 /**
- * The part's entry in lists and price requests, with the chosen colour. Flat mats keep the scheme's other attributes.
+ * The part's entry in lists and price requests, with the chosen color. Flat mats keep the scheme's other attributes.
  */
 export function toListEntry(
   { edition, mode }: Pick<MatLook, 'mode'> & { edition: Pick<MatEdition, 'generation'> },

@@ -102,7 +102,7 @@ export function colorParams(deps: MatSelection, part: MatPart): OptionParams {
   }
 }
 
-/** Parameters for the colours of a flat mat's part. Its material and texture are those of the scheme. */
+/** Parameters for the colors of a flat mat's part. Its material and texture are those of the scheme. */
 export const flatColorParams = ({ car, plan }: MatSelection, { schemeChoice }: MatPart): OptionParams => ({
   plan_id: plan.id,
   product_id: car.id,

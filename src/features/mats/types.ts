@@ -68,7 +68,7 @@ export type MatChoice = PartChoice &
     price_id?: number
   }
 
-/** A material, pattern, texture or colour that can be chosen for a part. */
+/** A material, pattern, texture or color that can be chosen for a part. */
 export interface MatOption {
   id: number
   named: string

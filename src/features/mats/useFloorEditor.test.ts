@@ -38,7 +38,7 @@ test('opening the plans loads a missing photo of the floor again', async () => {
   cdn.missing.clear()
   await tap(editor.plans.open)
   expect(editor.layers[0]!.src).toBe('floor1.jpg')
-  // The callback isn't called again, because the colour is the same.
+  // The callback isn't called again, because the color is the same.
   expect(onOriginalColor).toHaveBeenCalledOnce()
 })
 
@@ -83,7 +83,7 @@ test('a scheme is shared as the server sent it', async () => {
   )
 })
 
-test('changed parts stay while loading another plan or car colour fails', async () => {
+test('changed parts stay while loading another plan or car color fails', async () => {
   const { editor, answers, toasts, shopPrices, share, tap, dress } = open('foot_2')
   await dress()
   // The parts were only opened.
@@ -109,13 +109,13 @@ test('changed parts stay while loading another plan or car colour fails', async 
   })
   shopPrices.set(241, { price: '1200', id: 33 })
   expect(editor.parts.shareList()[0]).toMatchObject({ attr_id7: 241, price: '1200' })
-  // The other texture has other colours, so none of them is marked.
+  // The other texture has other colors, so none of them is marked.
   answers.getFootAttrs = () => ({ data: [503, 504].map((id) => ({ id, named: `${id}` })) })
   await tap(() => editor.parts.setLevel('option', 1))
   expect([editor.parts.current!.path.color?.items.length, editor.parts.markOf('color')]).toEqual([2, -1])
 })
 
-test('a colour that was replaced by another tap is never shown, even if its picture loads later', async () => {
+test('a color that was replaced by another tap is never shown, even if its picture loads later', async () => {
   const { editor, share, tap, dress } = open()
   await dress()
   const before = JSON.stringify([share(), editor.layers])
@@ -138,7 +138,7 @@ test('another car starts without a plan', async () => {
   expect(share()).toMatchObject({ product_id: 8, type: 'plan' })
 })
 
-test('parts of flat mats keep the material and texture of the scheme, and only change their colour', async () => {
+test('parts of flat mats keep the material and texture of the scheme, and only change their color', async () => {
   const tabs = [{ title: '360' }, { title: '平面', plans: [plan(3), plan(4)] }]
   const { editor, answers, requests, share, tap, dress } = open('foot', { kind: 'pmjd', tabs })
   answers.getFootData = () => [{ ...car, id: 20 }]
@@ -197,7 +197,7 @@ test.each([
     true,
   ],
   ['a refused `showHighSide` removes the high side', 'showHighSide', refusedResult('无权'), false, true],
-  ['a texture whose colours are refused is not applied', 'getFootAttrs', refusedResult('无权'), true, false],
+  ['a texture whose colors are refused is not applied', 'getFootAttrs', refusedResult('无权'), true, false],
 ])('%s', async (_, name, failure, isAsBefore, hasColors) => {
   const { editor, failures, toasts, share, tap, dress } = open('foot_2')
   await dress()
@@ -247,7 +247,7 @@ test.each(['pk', 'gb'])(
   },
 )
 
-test('if the first chosen colour has no picture, the scheme stays on screen until the next choice', async () => {
+test('if the first chosen color has no picture, the scheme stays on screen until the next choice', async () => {
   const { editor, toasts, share, tap, dress } = open()
   cdn.missing.add('-dc-')
   await dress()
@@ -262,7 +262,7 @@ test('if the first chosen colour has no picture, the scheme stays on screen unti
   })
 })
 
-test('if the picture of a colour is lost, the look stays and a message is shown, unless another colour was tapped', async () => {
+test('if the picture of a color is lost, the look stays and a message is shown, unless another color was tapped', async () => {
   const { editor, toasts, share, tap, dress } = open()
   await dress()
   const look = () => JSON.stringify([share(), editor.layers, editor.parts.markOf('color')])
@@ -344,7 +344,7 @@ test.each<[EditionName, string, RequestBody[]]>([
       { body: 232, current_id: 231, need_attr_type: 5, style: 210, material: 15, texture: 231 },
     ],
   ],
-])('the requests of %s for the options and colours of the part %s', async (of, part, expected) => {
+])('the requests of %s for the options and colors of the part %s', async (of, part, expected) => {
   const { editor, requests, tap, dress, partAt } = open(of)
   await dress()
   if (part !== 'dc') {

@@ -10,7 +10,7 @@ import { useMatParts } from './useMatParts'
 
 type LookResult = { ok: true; look: MatLook } | { ok: false; text: string; durationMs: number }
 
-/** The editor of floor mats: car, original colour, series, plan and scheme, then single parts. */
+/** The editor of floor mats: car, original color, series, plan and scheme, then single parts. */
 export function useFloorEditor(deps: Editor2dOptions<MatContext>) {
   const { editorContext, taps, car, plans, taskRunner, missingLookMessage, settled } =
     useEditor2dBase<MatContext>({
@@ -89,7 +89,7 @@ export function useFloorEditor(deps: Editor2dOptions<MatContext>) {
     isSeatHidden,
     layers,
     look,
-    /** A tap on the current car only shows its first original colour. The applied plan stays. */
+    /** A tap on the current car only shows its first original color. The applied plan stays. */
     setCar: (index: number) =>
       index === car.shapeIndex && car.originalColor ? car.setOriginalColor(0) : car.setShape(index),
     settled,

@@ -36,7 +36,7 @@ export function useMatParts(editorContext: MatContext, { plans, taskRunner, appl
   /** Shows the pictures of the parts in place of those of the scheme. */
   const arePartsShown = ref(false)
   const isTopShown = ref(true)
-  /** True if the last chosen colour has a picture. Only then its name is shown. */
+  /** True if the last chosen color has a picture. Only then its name is shown. */
   const isColorNamed = ref(false)
   const price = ref<number>()
   const last: LastLevels = {}
@@ -112,7 +112,7 @@ export function useMatParts(editorContext: MatContext, { plans, taskRunner, appl
     if (!color || isFound) arePartsShown.value = true
     isColorNamed.value = !!isFound
     onLookChange()
-    // The colour is applied even without a picture, because the shop can supply it.
+    // The color is applied even without a picture, because the shop can supply it.
     if (color && !isFound) ui.toast('该颜色暂无效果图', 3000)
     else if (color && edition.showsColorToasts) ui.toast(color.title, 3000)
   }

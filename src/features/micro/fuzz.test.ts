@@ -123,7 +123,7 @@ const accessoriesIn = ({ layers }: ShownLook, part: string) =>
   Object.entries(layers).flatMap(([key, prefix]) =>
     key.startsWith(`${part}/`) ? [[key.split('/')[1]!, prefix.split('/').at(-2)!]] : [],
   )
-/** The folder names of a product's accessories in its n-th colour. */
+/** The folder names of a product's accessories in its n-th color. */
 function accessoryNames(product: MicroProduct, n: number) {
   const look = productLook(product, n - 1)!
   return Object.entries(look).map(([key, cover]) => `${key.split('_')[1]}-${cover!.material}-${cover!.color}`)

@@ -119,11 +119,11 @@ async function open(...next: Special[]) {
 }
 const refused = { ok: false, reason: 'refused', code: 0, msg: '暂停', isReported: false } as const
 
-/** Selected indexes of series, plan and colour. */
+/** Selected indexes of series, plan and color. */
 const marks = ({ markOf }: Awaited<ReturnType<typeof open>>['plans']) =>
   (['series', 'plan', 'color'] as const).map(markOf)
 
-test('after a tap on a plan without details, plan and colour stay selected, and products are put on them', async () => {
+test('after a tap on a plan without details, plan and color stay selected, and products are put on them', async () => {
   const { plans, partProducts, shown, toasts, next } = await open()
   await plans.set('color', 1)
   next.push({ ok: true, data: {}, msg: '' })
@@ -207,7 +207,7 @@ test('the tapped product is put on the part, with the pictures of the current pl
   expect(shown.at(-1)).toBe('seat 2_321')
 })
 
-test('accessories become separate layers when one is coloured, until staff choose a colour of the whole product', async () => {
+test('accessories become separate layers when one is colored, until staff choose a color of the whole product', async () => {
   const { partProducts, shown } = await open()
   await partProducts.enter()
   await partProducts.setPart(0)
@@ -224,7 +224,7 @@ test('accessories become separate layers when one is coloured, until staff choos
       named: '1',
       title: 'seat',
       show: true,
-      // The product's colour isn't listed, because its only accessory has another one.
+      // The product's color isn't listed, because its only accessory has another one.
       child: [
         { attr_title3: 'other' },
         { attr_title3: 'accessory 1', attr_title4: 'carpet', attr_title5: 'carpet' },

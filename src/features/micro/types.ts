@@ -51,7 +51,7 @@ export interface BusyAccessory {
   title: string
   named: string
 }
-/** A material (group 1) or a colour of one accessory. */
+/** A material (group 1) or a color of one accessory. */
 export interface BusyColorAttr {
   accessory: BusyAccessory
   attr: { group_id: number; named: string }

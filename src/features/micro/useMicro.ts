@@ -12,7 +12,7 @@ const CONFIRM_DISCARD = { title: '提示', content: '进入选择方案，当前
 
 type Menu = 'plans' | 'products'
 
-/** Editor for a car's interior: staff choose a plan and a colour, then put single products on parts of the car. */
+/** Editor for a car's interior: staff choose a plan and a color, then put single products on parts of the car. */
 export function useMicro(editorContext: MicroContext) {
   const { ask, ui, engine, productId, loadAccount } = editorContext
   const taskRunner = createTaskRunner(ui)

@@ -27,13 +27,13 @@ interface PlanLevels {
   plan: BusyPlan
   color: BusyPlanColor
 }
-/** A plan in one of its colours. */
+/** A plan in one of its colors. */
 export interface MicroLook extends PlanLevels {
   detail: BusyPlanDetail
   colorDetail: BusyColorDetail
 }
 
-/** The plans menu: staff choose series, plan and colour. Each colour has its own panorama. */
+/** The plans menu: staff choose series, plan and color. Each color has its own panorama. */
 export function useMicroPlans({ productId, ask, ui, engine }: MicroContext) {
   const taskRunner = createTaskRunner(ui)
   const taps = useTaps<keyof PlanLevels>()
@@ -142,5 +142,5 @@ export function useMicroPlans({ productId, ask, ui, engine }: MicroContext) {
 }
 export type MicroPlans = ReturnType<typeof useMicroPlans>
 
-/** CDN folder of a colour's tiles, with a subfolder for each view. */
+/** CDN folder of a color's tiles, with a subfolder for each view. */
 export const folderOf = ({ id }: BusyPlanColor) => cdnAddress(folders.microColor(id))

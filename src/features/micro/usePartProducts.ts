@@ -41,7 +41,7 @@ interface PartWithProduct extends BusyPlanPart {
   labels: LabelLevel[]
   path: Path<ProductLevels>
   applied: Path<ProductLevels>
-  /** Material and colour of each accessory of the applied product. The product's own until staff choose others. */
+  /** Material and color of each accessory of the applied product. The product's own until staff choose others. */
   accessoryColors: { accessory: BusyAccessory; material: string; hue: string; diyChoice?: PartChoice }[]
   /** Whether the accessories are shown as separate layers. */
   hasAccessoryLayers: boolean
@@ -58,7 +58,7 @@ const defaultAccessoryColors = ({ attrs }: BusyProductColor): PartWithProduct['a
       return { accessory, material: attr.named, hue: hue.attr.named }
     })
 
-/** The products menu: staff put single products on parts of the car, and colour the products' accessories. */
+/** The products menu: staff put single products on parts of the car, and color the products' accessories. */
 export function usePartProducts(
   { productId, ask, ui, engine, accessories }: MicroContext,
   plans: MicroPlans,
@@ -73,10 +73,10 @@ export function usePartProducts(
   const opened = new Map<BusyPlanPart, PartWithProduct>()
   const accessoriesOf = new Map<BusyProduct, BusyAccessory[]>()
   const materialsTitle = ref('')
-  /** The plan and colour that the products are put on. */
+  /** The plan and color that the products are put on. */
   let look: MicroLook
 
-  /** The car without products as the base, and the products of the plan's colour as layers. */
+  /** The car without products as the base, and the products of the plan's color as layers. */
   function planLayers(): { base: string; layers: Layer[] } {
     const products = [...look.colorDetail.productColors]
     products.sort((a, b) => a.product.part.view_sort - b.product.part.view_sort)
@@ -166,7 +166,7 @@ export function usePartProducts(
 
   const accessoryCascade = (target: PartWithProduct): Cascade<AccessoryLevels> => {
     const product = chosenOf(target.applied.product)!
-    /** Loads an accessory's materials, or the colours of one material. */
+    /** Loads an accessory's materials, or the colors of one material. */
     async function loadAttrs(task: Task, accessory: BusyAccessory, parent_attr_group_id?: number) {
       task.showLoading('加载中')
       const params = { product_id: product.id, accessory_id: accessory.id, parent_attr_group_id }
@@ -221,7 +221,7 @@ export function usePartProducts(
     }
   }
 
-  /** The open list of a level, with the index of the accessory's current material or colour. */
+  /** The open list of a level, with the index of the accessory's current material or color. */
   function appliedAt(level: keyof AccessoryLevels): Level<unknown> | undefined {
     const open = part.value?.accessories
     // Choosing an accessory only opens its materials, so the list's own index is valid.
@@ -266,7 +266,7 @@ export function usePartProducts(
     /** Waits for the running task. Returns false if it failed; an error message has been shown then. */
     settled: taskRunner.settled,
 
-    /** The applied products for the share's list, each with its colour and the accessories that staff changed. */
+    /** The applied products for the share's list, each with its color and the accessories that staff changed. */
     shareList: (): PartGroup[] =>
       (parts.value ?? []).flatMap((planPart) => {
         const target = opened.get(planPart)
@@ -322,7 +322,7 @@ export function usePartProducts(
           )
         }),
       ),
-    /** Filters the products. The colours are hidden until staff choose a product again. */
+    /** Filters the products. The colors are hidden until staff choose a product again. */
     setLabel(level: number, to: number) {
       const target = part.value!
       taskRunner.cancel()

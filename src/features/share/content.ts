@@ -93,7 +93,7 @@ export interface VrShareContent {
   price: Price
   userInfo: UserInfo | false
   brand_car_title?: string
-  /** The plan's colour, if the look combines a plan with single products. */
+  /** The plan's color, if the look combines a plan with single products. */
   color_title?: string
   planColor?: string
   /** HTML of the plan list. URI-encoded when an editor passes it to a share page. */
@@ -129,7 +129,7 @@ export interface PriceListEntry {
   color_title: string
   price: number | string
   product_id: number
-  /** Empty for a livery, which has no colours. */
+  /** Empty for a livery, which has no colors. */
   color_id: number | ''
 }
 
@@ -156,7 +156,7 @@ export interface ExteriorShareContent
   scenes_index: number
   diy_color: Text
   is_diyMode: boolean
-  /** Parts of the body that have a colour of their own. */
+  /** Parts of the body that have a color of their own. */
   diyMode_arr: { name: string; diyModeData: { title: string; colorHex: string } }[]
   diyMode_model_path: Text
   /** Older pages only list the ids. */

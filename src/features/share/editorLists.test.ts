@@ -62,7 +62,7 @@ test.each([
   },
 )
 
-test('an interior part without a material has no material cell, and its colour stays in the colour column', () => {
+test('an interior part without a material has no material cell, and its color stays in the color column', () => {
   const bottom = { attr_name3: 'dc', attr_title3: '底层', attr_title7: '菱格', attr_title5: '黑' }
   const list_arr = [{ named: 'jd', title: '脚垫', child: [part('mc', '面层'), bottom] }]
   const [, mats] = interiorGroups({ content_interior: { list_arr } })

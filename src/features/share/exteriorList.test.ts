@@ -14,7 +14,7 @@ const film = {
 const wheels = { ...film, type_id: 11, type_title: '轮毂', color_title: '亮银' }
 const look = { plan_title: '金属漆感', share_planColor_arr: [{ title: '雾屿灰' }], share_planColor_index: 0 }
 
-test('a custom colour is only shown in the row of the film', () => {
+test('a custom color is only shown in the row of the film', () => {
   const colors = (diy_color: string | false) =>
     priceRows({ list_title: [film, wheels], diy_color }).groups[0]!.rows.map((row) => row[3])
   expect(colors('#f06020')).toEqual([
@@ -25,10 +25,10 @@ test('a custom colour is only shown in the row of the film', () => {
 })
 
 test.each([
-  ['film and colour', {}, [['车身', '金属漆感', '雾屿灰']]],
-  ['custom colour on the film', { diy_color: '#f06020' }, [['车身 金属漆感  #f06020']]],
+  ['film and color', {}, [['车身', '金属漆感', '雾屿灰']]],
+  ['custom color on the film', { diy_color: '#f06020' }, [['车身 金属漆感  #f06020']]],
   [
-    'colour and livery in separate rows',
+    'color and livery in separate rows',
     { plan_title: '海浪', painting: { title: '海浪' } },
     [
       ['车身', '雾屿灰'],
@@ -36,7 +36,7 @@ test.each([
     ],
   ],
   [
-    'the colours of a colour mix without duplicates',
+    'the colors of a color mix without duplicates',
     {
       is_diyMode: true,
       diyMode_arr: ['赤陶红', '#c3e87e', '赤陶红'].map((title, i) => ({

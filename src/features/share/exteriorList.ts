@@ -8,7 +8,7 @@ type Group = EditorList['groups'][number]
 const FILM = 9
 const text = (title: unknown) => String(title || '')
 
-/** The colour of a product. A custom colour replaces the colour of the film. */
+/** The color of a product. A custom color replaces the color of the film. */
 const colorCell = ({ type_id, color_title }: PriceListEntry, customColor: Look['diy_color']): ListCell =>
   customColor && type_id === FILM
     ? { label: '色值：', value: customColor }
@@ -16,7 +16,7 @@ const colorCell = ({ type_id, color_title }: PriceListEntry, customColor: Look['
       ? { label: '颜色：', value: color_title }
       : { value: '' }
 
-/** The colours of a colour mix, each once. The parts have no names that customers would understand. */
+/** The colors of a color mix, each once. The parts have no names that customers would understand. */
 const colorMixRow = ({ is_diyMode, diyMode_arr = [] }: Look, name: string): ListCell[][] =>
   is_diyMode
     ? [
@@ -51,15 +51,15 @@ export function priceRows(look: Look): EditorList {
   }
 }
 
-/** Title of a product's colour. */
+/** Title of a product's color. */
 const cardTitle = (product: ShareProduct, index = 0) =>
   text((product.productColors ?? product.productColor)?.[index]?.title)
 
-/** Name and colour of the wheels; only the name if the product has no such colour. */
+/** Name and color of the wheels; only the name if the product has no such color. */
 export const hubTitles = ({ hub, hub_color_index }: Look) =>
   hub ? [text(hub.title), cardTitle(hub, hub_color_index)].filter(Boolean) : []
 
-/** Names of the body's film and its colour. A custom colour replaces the colour of the film. */
+/** Names of the body's film and its color. A custom color replaces the color of the film. */
 export const bodyTitles = (look: Look) =>
   [look.plan_title, look.diy_color || look.share_planColor_arr?.[look.share_planColor_index ?? 0]?.title].map(
     text,
@@ -74,7 +74,7 @@ const PARTS = [
 const plainRow = (name: string, ...titles: string[]): ListCell[] =>
   [name, ...titles].map((value) => ({ value }))
 
-/** Empty if the car keeps its original paint. Only names the colour if there is a livery, which has its own row. */
+/** Empty if the car keeps its original paint. Only names the color if there is a livery, which has its own row. */
 export function bodyRow(look: Look): ListCell[][] {
   const titles = bodyTitles(look)
     .slice(look.painting ? 1 : 0)
@@ -94,7 +94,7 @@ export const exteriorRows = (look: Look): ListCell[][] => [
   }),
 ]
 
-/** The exterior rows with a title. Film and custom colour are joined into one text. */
+/** The exterior rows with a title. Film and custom color are joined into one text. */
 export function exteriorGroup(look: Look): Group {
   const rows = exteriorRows(look)
   if (look.diy_color) {

@@ -92,7 +92,7 @@ export function listRows(parts: ListedPart[], startY: number) {
   return { groups, end: y }
 }
 
-/** Draws the look, and below it a list of mats, seats and steering wheel with material and colour. */
+/** Draws the look, and below it a list of mats, seats and steering wheel with material and color. */
 export async function canvasList(shares: Shares, look: SharedLook, parts: ListedPart[]): Promise<Blob> {
   const [picture, { code }] = await Promise.all([loadImage(look.picture), store(shares, look)])
   const lookHeight = heightAt(picture, LIST_WIDTH)

@@ -38,7 +38,7 @@ const brand = {
   backToHome: false,
 } satisfies StoreEdition
 
-/** The store centre of ordinary shops and those of firm editions. */
+/** The store center of ordinary shops and those of firm editions. */
 export const storeEditions = {
   main: {
     tabs: ['orders', 'contacts', 'settings'],

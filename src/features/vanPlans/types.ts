@@ -1,6 +1,6 @@
 import type { MpvPlan } from '@/features/catalogue/types'
 
-/** A colour of a plan. `color_hex1` is the colour of the body. */
+/** A color of a plan. `color_hex1` is the color of the body. */
 export interface MpvColorCard {
   id: number
   title?: string

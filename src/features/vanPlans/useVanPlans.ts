@@ -15,7 +15,7 @@ interface Options {
 const NAMES = { [Side.outside]: '外观', [Side.inside]: '内饰' }
 
 /**
- * State and actions for the plans of a van, with their colours, for exterior and interior, and for its tree of parts.
+ * State and actions for the plans of a van, with their colors, for exterior and interior, and for its tree of parts.
  */
 export function useVanPlans({ engine, ask, ui, product_id }: Options) {
   /** Each side has its own task runner, so that opening the other side doesn't cancel its loading. */
@@ -39,7 +39,7 @@ export function useVanPlans({ engine, ask, ui, product_id }: Options) {
     tab: 0,
     part: 0,
     arePartsOpen: true,
-    /** Id of the applied colour. It may belong to a plan that isn't open. */
+    /** Id of the applied color. It may belong to a plan that isn't open. */
     colorId: undefined as number | undefined,
   })
   const side = computed(() => sides[van.planType])
@@ -61,7 +61,7 @@ export function useVanPlans({ engine, ask, ui, product_id }: Options) {
     })
   }
 
-  /** Loads the colours of a plan. If that fails, the plan isn't selected and can be tapped again. */
+  /** Loads the colors of a plan. If that fails, the plan isn't selected and can be tapped again. */
   function setPlan(index: number, view_type = van.planType) {
     const sidePlans = sides[view_type]
     const plan = sidePlans.plans[index]
@@ -111,7 +111,7 @@ export function useVanPlans({ engine, ask, ui, product_id }: Options) {
   return reactive({
     van,
     side,
-    /** Index of the applied colour in the open list, or -1. */
+    /** Index of the applied color in the open list, or -1. */
     card,
     parts,
     planTitle: computed(() => side.value.plans[side.value.plan]?.title || `${side.value.name}DIY`),

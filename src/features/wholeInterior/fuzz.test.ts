@@ -130,7 +130,7 @@ test('after random taps, the marked entry, picture, name and list of a whole int
         diy: () => partPictures(share().list_arr, `${car.shape!.named}-${plans.plan!.named}`),
       }
       expect(names().split(' ')).toEqual([`car${originalColor}`, ...pictures[kind]()])
-      // Only colours of the zones and tapped colours are applied.
+      // Only colors of the zones and tapped colors are applied.
       const own = zones.colors.flatMap((color) => color!.hueGroup)
       const known = new Set([...own.map((item) => item.attr_name5), ...namesOf(tapCheck.tapped)])
       const applied =

@@ -5,7 +5,7 @@ import { folders } from '@/net/folders'
 import type { LineName, PackageCar, PackagePictures, PackagePlan } from './types'
 
 /**
- * Addresses of a look's images, the lowest layer first. Plans, colour zones and single parts have different files, but
+ * Addresses of a look's images, the lowest layer first. Plans, color zones and single parts have different files, but
  * the same order of layers. With a three-piece plan, the car's original doors and dashboard lie above `inside`.
  */
 export interface PackageLayers {

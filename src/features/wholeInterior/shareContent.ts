@@ -5,7 +5,7 @@ import type { UserInfo } from '@/net/types'
 import type { PackageLayers } from './layers'
 import type { PackageCar, PackagePictures, PackagePlan, PackageScheme, PackageOriginalColor } from './types'
 
-/** "plan": the pictures of the scheme. "hue": one picture for each colour zone. "diy": one picture for each part. */
+/** "plan": the pictures of the scheme. "hue": one picture for each color zone. "diy": one picture for each part. */
 export type LookKind = 'plan' | 'hue' | 'diy'
 
 /** The current look, with everything that its share contains. */
@@ -18,7 +18,7 @@ export interface PackageLook {
   isThreePiece: boolean
   /** Images of the zones or parts. For a plan, the images of `scheme` are shared instead. */
   layers: PackageLayers
-  /** Names of the zones' colours, or the name of the scheme. */
+  /** Names of the zones' colors, or the name of the scheme. */
   color: string
   /** Staff changed some parts. The share then lists the parts, not the shop's plan list. */
   hasChangedParts: boolean

@@ -3,7 +3,7 @@ import type { ColorSystem, HueColor, PlanHue } from '@/features/interior/types'
 
 /** Records of the server for whole interiors. They are never changed. */
 
-/** A car with its original interior colours. The seats are a separate picture. */
+/** A car with its original interior colors. The seats are a separate picture. */
 export interface PackageCar extends Shape {
   interior: PackageOriginalColor[]
 }
@@ -20,7 +20,7 @@ export interface PackageCategory extends Category {
   plans: PackagePlan[]
 }
 export interface PackagePlan extends Plan {
-  /** 1: has colour zones. */
+  /** 1: has color zones. */
   is_hue: number
   /** 1: staff can change single parts. */
   is_diy: number
@@ -33,7 +33,7 @@ export type PackagePictures = Partial<
 export interface PackageScheme extends Scheme {
   id: number
   productColor?: { productColorImage: PackagePictures }[] | null
-  /** The scheme's colour in each colour zone. */
+  /** The scheme's color in each color zone. */
   hue: { hue_type_id: number; hue_id: number }[]
   part: PackageLine[]
 }
@@ -55,7 +55,7 @@ export interface PackageAttr {
   cover_path?: string
   price?: number | string | null
 }
-/** One level of the attribute tree: parts of a line, options of a part, or groups of colours of an option. */
+/** One level of the attribute tree: parts of a line, options of a part, or groups of colors of an option. */
 export interface PackageAttrs {
   data: (PackageAttr | ColorSystem)[]
   group?: { attr_group_title: string; child: PackageAttr[] }[] | null

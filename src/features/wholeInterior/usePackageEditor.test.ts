@@ -8,14 +8,14 @@ import { cdn } from '../../../tests/fakeImages'
 
 beforeEach(() => void vi.useFakeTimers())
 
-test('zones are sorted by type, start in the colours of the scheme, and change colour one by one', async () => {
+test('zones are sorted by type, start in the colors of the scheme, and change color one by one', async () => {
   const { editor, loadings, tap, share, names, start } = createPackageHarness()
   await start()
   expect(names()).toBe('car0 in1 top1 carSeats0 seats1')
   expect(await tap(editor.enterZones)).toBe(true)
   expect(editor.zones.list!.map(({ title }) => title)).toEqual(['区1', '区2', '区3', '区9'])
   expect(names()).toBe('car0 zone1 zone2 zone3 zone9')
-  // Both colours have the same picture of the interior. Only the trunk differs, and it isn't shown.
+  // Both colors have the same picture of the interior. Only the trunk differs, and it isn't shown.
   await tap(() => editor.zones.setZone(3))
   expect(editor.plans.markedScheme).toBe(0)
   await tap(() => editor.zones.setColor(1))
@@ -33,7 +33,7 @@ test('zones are sorted by type, start in the colours of the scheme, and change c
   })
   editor.isTrunkOpen = true
   expect(names(editor.trunk)).toBe('trunk_back_path.jpg mat1')
-  // The parts start in the colours of the zones.
+  // The parts start in the colors of the zones.
   await tap(editor.enterParts)
   expect(share('<p>')).toMatchObject({ type: 'diy', color_title: '色10 + 色20 + 色30 + 色91' })
 })
@@ -64,7 +64,7 @@ test.each([
   ])
 })
 
-test('a tapped material is applied at once, and a colour tapped right after it belongs to that material', async () => {
+test('a tapped material is applied at once, and a color tapped right after it belongs to that material', async () => {
   const { editor, tap, share, onLookChange, start } = createPackageHarness()
   await start()
   await tap(editor.enterParts)
@@ -83,7 +83,7 @@ test('a tapped material is applied at once, and a colour tapped right after it b
   expect(editor.parts.current!.files[0]).toMatch(/-qp-a-pi-%E7%BA%A2\.png$/)
 })
 
-test('a colour whose picture is missing or lost shows an error, and the old colour stays', async () => {
+test('a color whose picture is missing or lost shows an error, and the old color stays', async () => {
   const { editor, toasts, tap, share, start } = createPackageHarness()
   await start()
   await tap(editor.enterParts)
@@ -103,7 +103,7 @@ test('a colour whose picture is missing or lost shows an error, and the old colo
   expect(editor.parts.color).toBe(1)
 })
 
-test('a colour that was replaced by another tap is never shown, even if its picture loads later', async () => {
+test('a color that was replaced by another tap is never shown, even if its picture loads later', async () => {
   const { editor, tap, share, names, start } = createPackageHarness()
   await start()
   await tap(editor.enterParts)
@@ -184,7 +184,7 @@ test('a scheme without pictures is not applied, and another car removes the appl
   editor.isTrunkOpen = true
   await tap(() => editor.setCar(1))
   expect([share(), names(), editor.trunk]).toEqual(['请先选择方案', 'car0 carSeats0', undefined])
-  // The page shows the hint at the colours again.
+  // The page shows the hint at the colors again.
   expect(onShape).toHaveBeenCalledOnce()
   expect(await tap(editor.enterParts)).toBe(false)
   expect(toasts).toEqual(['该颜色暂无数据', '请先选择方案'])

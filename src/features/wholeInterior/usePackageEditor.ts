@@ -11,7 +11,7 @@ import type { PackageCar, PackageCategory, PackagePlan, PackageScheme, PackageOr
 import { usePackageParts } from './usePackageParts'
 import { usePackageZones } from './usePackageZones'
 
-/** The editor of whole interiors: car, original colour, plan and scheme, then changes by zone or by part. */
+/** The editor of whole interiors: car, original color, plan and scheme, then changes by zone or by part. */
 export function usePackageEditor(deps: Editor2dOptions<PackageContext>) {
   const { editorContext, taps, car, plans, taskRunner, missingLookMessage, settled } =
     useEditor2dBase<PackageContext>({
@@ -151,7 +151,7 @@ export function usePackageEditor(deps: Editor2dOptions<PackageContext>) {
     trunk,
     look,
     plan: computed(() => plans.plan as PackagePlan | undefined),
-    /** Names of the zones' colours, or the name of the scheme. */
+    /** Names of the zones' colors, or the name of the scheme. */
     color,
     setCar(index: number) {
       if (index !== car.shapeIndex || !car.originalColor) return car.setShape(index)

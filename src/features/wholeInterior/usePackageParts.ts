@@ -22,14 +22,14 @@ import { loadLayers } from './loadLayers'
 import type { LineName, PackageAttr, PackageCar, PackageLine, PackagePlan, PackageScheme } from './types'
 import { colorOf, type PackageZones } from './usePackageZones'
 
-/** The lists of a part: its materials or textures, then the colours of the chosen one, in groups. */
+/** The lists of a part: its materials or textures, then the colors of the chosen one, in groups. */
 interface Levels {
   option: PackageAttr
   system: ColorSystem
   color: ColorSystem['data'][number]
 }
 export interface EditedPackagePart {
-  /** The applied material and colour. */
+  /** The applied material and color. */
   item: HueGroupItem
   files: string[]
   /** Attribute level of the part's options. Known once its line was opened. */
@@ -47,7 +47,7 @@ export interface EditedLine extends PackageLine {
 const LINES: LineName[] = ['zd', 'jd', 'bt', 'ybt', 'mb', 'wxd']
 const PROGRESS = '正在加载DIY数据'
 
-/** Lets staff change the material and colour of each part, in all product lines of the package. */
+/** Lets staff change the material and color of each part, in all product lines of the package. */
 export function usePackageParts(
   { ask, ui, taps, onLookChange }: PackageContext,
   deps: Editor2dState & {
@@ -182,7 +182,7 @@ export function usePackageParts(
     id === (level === ATTR.texture ? item.attr_id7 : item.attr_id4)
 
   /**
-   * With `isTapped`, a chosen option is applied at once, in the part's current colour or else in the option's first
+   * With `isTapped`, a chosen option is applied at once, in the part's current color or else in the option's first
    * one.
    */
   function createCascade(part: EditedPackagePart, isTapped: boolean): Cascade<Levels> {
@@ -289,7 +289,7 @@ export function usePackageParts(
     /** Index of the applied option in the open list, or -1. */
     option,
     /**
-     * Index of the option that is shown as loading: it was tapped, or it is open and none of its colours is applied.
+     * Index of the option that is shown as loading: it was tapped, or it is open and none of its colors is applied.
      */
     loadingOption: computed(() => {
       const open = current.value?.path.option
@@ -329,7 +329,7 @@ export function usePackageParts(
       const part = current.value
       if (part) taps.tap('option', to, choose(part, 'option', to), 500)
     },
-    /** Opens a group of colours. A tap on the open group shows or hides its colours. */
+    /** Opens a group of colors. A tap on the open group shows or hides its colors. */
     setSystem(to: number) {
       const part = current.value
       if (!part) return
@@ -345,7 +345,7 @@ export function usePackageParts(
     async setColor(to: number) {
       const [part, wanted] = [current.value, colors.value[to]]
       if (!part || !wanted) return
-      // If another option was tapped just before, apply it first. The colour belongs to that option.
+      // If another option was tapped just before, apply it first. The color belongs to that option.
       if (taps.pendingIndex('option') >= 0) await taps.flush()
       const index = colors.value.findIndex(({ named }) => named === wanted.named)
       if (part === current.value && index >= 0) taps.tap('color', index, choose(part, 'color', index))

@@ -9,13 +9,13 @@ import { zoneLayers } from './layers'
 import { loadLayers } from './loadLayers'
 import type { PackageScheme, PackageZone } from './types'
 
-/** A zone with the index of its applied colour. Zones of the same type can have different colours. */
+/** A zone with the index of its applied color. Zones of the same type can have different colors. */
 export interface EditedZone extends PackageZone {
   colorIndex: number
 }
 export const colorOf = ({ data, colorIndex }: EditedZone): HueColor | undefined => data[colorIndex]
 
-/** Selects the scheme's colour in every zone. If a zone doesn't have it, returns the error message. */
+/** Selects the scheme's color in every zone. If a zone doesn't have it, returns the error message. */
 function zonesIn(scheme: PackageScheme, zones: PackageZone[]): EditedZone[] | string {
   const zonesWithColor = byType(zones, [1, 2, 3]).map((zone) => {
     const schemeColor = scheme.hue.find(({ hue_type_id }) => hue_type_id === zone.hue_type_id)
@@ -29,7 +29,7 @@ function zonesIn(scheme: PackageScheme, zones: PackageZone[]): EditedZone[] | st
 const NO_ZONES = '暂无区域搭配数据'
 const PROGRESS = '正在切换色区搭配数据'
 
-/** The colour zones of a plan. They start in the colours of the scheme; then staff change them one by one. */
+/** The color zones of a plan. They start in the colors of the scheme; then staff change them one by one. */
 export function usePackageZones(
   { ask, taps, onLookChange }: PackageContext,
   { car, plans, taskRunner }: Editor2dState,
@@ -45,7 +45,7 @@ export function usePackageZones(
     (applied.value = { zones, isRecolored })
 
   /**
-   * Loads the zones in the scheme's colours. Returns undefined if that failed; an error message has been shown then.
+   * Loads the zones in the scheme's colors. Returns undefined if that failed; an error message has been shown then.
    */
   async function loadZones(task: Task): Promise<EditedZone[] | undefined> {
     const params = { plan_id: plans.plan?.id, product_id: car.shape?.id }
@@ -57,7 +57,7 @@ export function usePackageZones(
   }
 
   /**
-   * Opens the zones in the scheme's colours. If they were open before, they keep their colours, except with `isReset`.
+   * Opens the zones in the scheme's colors. If they were open before, they keep their colors, except with `isReset`.
    */
   async function enter(task: Task, isReset: boolean): Promise<Commit | undefined> {
     if (list.value && !isReset) return () => {}
@@ -97,9 +97,9 @@ export function usePackageZones(
     index,
     current,
     colors,
-    /** True if staff have changed the colour of a zone. */
+    /** True if staff have changed the color of a zone. */
     isRecolored,
-    /** Names of the applied colours of all zones. */
+    /** Names of the applied colors of all zones. */
     title: computed(() => colors.value.flatMap((color) => color?.title ?? []).join(' + ')),
     loadZones,
     setEditedZones,

@@ -1,11 +1,11 @@
 /** Differences between the two pages of the mat designer. */
 export interface DesignerEdition {
-  /** Colours are grouped in families. Otherwise there is a single list. */
+  /** Colors are grouped in families. Otherwise there is a single list. */
   hasFamilies: boolean
   hasPanorama: boolean
   hasFullScreen: boolean
   hasColorSearch: boolean
-  /** Shows large colours with their names at the start. */
+  /** Shows large colors with their names at the start. */
   startsLarge: boolean
 }
 export const designerEditions = {

@@ -25,7 +25,7 @@ declare module '@/net/apiTypes' {
   interface ApiData {
     getMatData: DesignerCar[]
     getMatParts: { list: MatArea[] }
-    /** Depending on the parameters: patterns, materials, textures, colours or families of colours. */
+    /** Depending on the parameters: patterns, materials, textures, colors or families of colors. */
     getMatAttrs: { attr_type_alias: string; data: ColorFamily[] }
   }
   interface ApiParams {

@@ -127,7 +127,7 @@ test('a part without a picture is listed and priced, but not drawn', async () =>
   expect(designerList(designer.parts, 1000).groups[0]!.rows).toHaveLength(1)
 })
 
-test('if the picture of a colour is lost, the part stays unchanged, and the next tap loads it again', async () => {
+test('if the picture of a color is lost, the part stays unchanged, and the next tap loads it again', async () => {
   const { designer, toasts } = await start()
   await designer.openArea(0)
   const look = () => [designer.layers[1]!.src, designer.total, designer.markOf('color')]

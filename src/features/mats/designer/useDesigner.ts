@@ -55,7 +55,7 @@ const seriesPath = ({ mat_series: items }: MatArea): Path<DesignerLevels> => ({
 interface DesignerDeps {
   ask: Ask
   ui: EditorUi
-  /** Colours are grouped in families. */
+  /** Colors are grouped in families. */
   hasFamilies: boolean
   /** Returns the path of the saved copy, or false if the download failed; an error message has been shown then. */
   downloadImage(path: string): Promise<string | false>
@@ -64,7 +64,7 @@ interface DesignerDeps {
 }
 
 /**
- * The mat designer. Staff choose a car, then series, pattern, material, texture and colour for each area of the mat.
+ * The mat designer. Staff choose a car, then series, pattern, material, texture and color for each area of the mat.
  */
 export function useDesigner({ ask, ui, hasFamilies, downloadImage, onRefused }: DesignerDeps) {
   const taps = useTaps<'car' | 'originalColor' | DesignerLevel>()
@@ -120,7 +120,7 @@ export function useDesigner({ ask, ui, hasFamilies, downloadImage, onRefused }: 
     return showCar(task, 0, 0)
   }
 
-  /** Shows a car in one of its original colours. Another car starts without a mat. */
+  /** Shows a car in one of its original colors. Another car starts without a mat. */
   async function showCar(task: Task, toCar: number, toColor: number): Promise<Commit | undefined> {
     const view = cars.value[toCar]?.interior[toColor]?.view[0]
     failure.value = undefined
@@ -216,7 +216,7 @@ export function useDesigner({ ask, ui, hasFamilies, downloadImage, onRefused }: 
       async prepare(task, at) {
         task.showLoading('加载中')
         const attrs = priceAttrs(editedPart, at)
-        // The price doesn't depend on the colour, so it is only loaded if something else has changed.
+        // The price doesn't depend on the color, so it is only loaded if something else has changed.
         const response =
           attrs !== pricedAttrs &&
           task.dataOrStop(await ask('priceType', { category: 1, type_id: 2, attrs }, task), '价格获取失败')
@@ -229,7 +229,7 @@ export function useDesigner({ ask, ui, hasFamilies, downloadImage, onRefused }: 
           Object.assign(editedPart, { path: at, applied: at, layer: exists ? address : NO_LAYER })
           if (response) total.value = Number(response.price.price) || 0
           pricedAttrs = attrs
-          // The colour is applied even without a picture, because the shop can supply it.
+          // The color is applied even without a picture, because the shop can supply it.
           if (!exists) ui.toast('该颜色暂无效果图', 3000)
         }
       },

@@ -26,10 +26,10 @@ const edition: InteriorEdition = {
 
 test.each([
   ['a scheme', 'plans', 'bestColor'],
-  ['colour zones', 'zones', 'hueColor'],
+  ['color zones', 'zones', 'hueColor'],
   ['single parts', 'parts', 'diyColor'],
 ] as const)(
-  'the list of a look made of %s contains every part, material and colour',
+  'the list of a look made of %s contains every part, material and color',
   async (_, menu, type) => {
     const harness = createInteriorHarness({ edition })
     await harness.editor.start()

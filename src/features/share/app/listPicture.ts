@@ -49,7 +49,7 @@ export function layOutList(list: ListedLook, look?: { width: number; height: num
 
     for (const choice of (group.child ?? []).filter((child) => child.attr_title3)) {
       const cells = listRow(choice, INTERIOR_LIST)
-      // Choices without a colour share a row, as long as they fit into the width of the picture.
+      // Choices without a color share a row, as long as they fit into the width of the picture.
       const endX =
         x + cells.slice(0, -1).reduce((sum, cell) => sum + cellWidthFor(cell), textWidthOf(cells.at(-1)!))
       if (x > CELL_WIDTH && endX > WIDTH - MARGIN) endRow()
