@@ -1,2 +1,2 @@
-/** How sample shops draw for tests: at half size, and nothing but what is asked for. */
+/** Drawing options for tests: half size, and only pictures that are requested. */
 export const TEST_DRAWING = { scale: 0.5, isOnDemandOnly: true }

@@ -4,7 +4,7 @@ import { expect, isOpen, test } from './app'
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const consent = (page: Page) => page.getByText('我同意沐岚车改HD的')
 
-/** The stored value that tells whether the account may set prices. */
+/** Key of the stored flag for accounts that may set prices. */
 const mayPrice = (page: Page) => page.evaluate(() => localStorage.getItem('kit:is_factory_login'))
 
 /** Opens the sign-in page and skips the three seconds of the launch page. */

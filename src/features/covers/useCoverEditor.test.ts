@@ -174,10 +174,14 @@ test('a color without a picture shows a message, and the next color shows its na
   expect(editor.parts.isColorNamed).toBe(true)
 })
 
-test('if the picture of one seat row is lost, both rows keep their color, and the next tap loads it again', async () => {
+test('if pictures of parts are lost, the look stays, and the next tap loads them again', async () => {
   const { editor, share, toasts, tap } = open('seat')
   await tap(editor.car.start)
   await tap(editor.plans.open)
+  cdn.lost.add('hp-zt-')
+  await tap(editor.parts.enter)
+  expect([editor.parts.list, toasts.splice(0)]).toEqual([undefined, [NETWORK_ERROR]])
+  cdn.lost.clear()
   await tap(editor.parts.enter)
   const before = JSON.stringify([share(), editor.layers])
   cdn.lost.add('-hp-zt-pi-c2')

@@ -1,5 +1,6 @@
 import { computed, reactive, ref, shallowReactive } from 'vue'
 import type { Commit, Task, TaskRunner } from '@/editor/taskRunner'
+import { loadLayers } from '@/features/editor2d/loadLayers'
 import { loadImages, fileExists } from '@/features/editor2d/pictures'
 import { NO_LAYER } from '@/features/editor2d/schemeLayers'
 import { useAppliedValue } from '@/features/editor2d/useAppliedValue'
@@ -25,13 +26,14 @@ export function useCoverParts(
     )
     if (parts.length === 0) return task.stop('该方案暂不支持DIY', product.missingMessageMs)
     task.showLoading('0.01%')
-    await loadImages(
+    const isLoaded = await loadLayers(
+      task,
       parts.flatMap(({ layer, back }) => (back ? [back.layer, layer] : [layer])),
       (settled, all) => {
         if (settled < all) task.showLoading(`${((settled / (all - 1)) * 100).toFixed(2)}%`)
       },
     )
-    if (!task.isCurrent()) return
+    if (!isLoaded || !task.isCurrent()) return
     const open = await openPart(task, parts[0]!)
     return () => {
       list.value = parts

@@ -158,7 +158,7 @@ test('file names of layers contain the chosen attributes, with special character
   await dress()
   expect(editor.parts.list![1]!.layer).toContain('-mc-mrys-pi-ycw-%E7%B1%B3%20%E8%89%B2.png')
   for (const part of ['mc', 'pk', 'gb']) await tap(() => editor.parts.setPart(partAt(part)))
-  expect(cdn.probed).toEqual([
+  expect(cdn.checked).toEqual([
     'jd-suv-che-p1-zj-dc-mrys-pi-ling-米 色.png',
     'jd-suv-che-p1-zj-mc-mrys-pi-ycw-米 色.png',
     'jd-suv-che-p1-zj-pk-jiaogen-pi-ycw-米 色.png',
@@ -260,6 +260,18 @@ test('if the first chosen color has no picture, the scheme stays on screen until
     type: 'diy',
     back_img: [expect.stringContaining('-ling-hei.png'), expect.stringContaining('-gb-')],
   })
+})
+
+test('if pictures of parts are lost, the scheme stays, and the next tap loads them again', async () => {
+  const { editor, toasts, tap } = open()
+  await tap(editor.car.start)
+  await tap(editor.plans.open)
+  cdn.lost.add('uploads/images/product')
+  await tap(editor.parts.enter)
+  expect([editor.parts.list, toasts]).toEqual([undefined, [NETWORK_ERROR]])
+  cdn.lost.clear()
+  await tap(editor.parts.enter)
+  expect(editor.parts.list).toBeDefined()
 })
 
 test('if the picture of a color is lost, the look stays and a message is shown, unless another color was tapped', async () => {

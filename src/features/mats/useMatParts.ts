@@ -1,7 +1,7 @@
 import { computed, reactive, ref, shallowReactive } from 'vue'
 import { loadingIndexIn, chosenOf, resolveCascade, appliedIndexIn, tappedPath } from '@/editor/cascade'
 import type { Commit, Task } from '@/editor/taskRunner'
-import { loadImages } from '@/features/editor2d/pictures'
+import { loadLayers } from '@/features/editor2d/loadLayers'
 import { useAppliedValue } from '@/features/editor2d/useAppliedValue'
 import type { Editor2dState } from '@/features/editor2d/useEditor2dBase'
 import type { MatContext } from './editorContext'
@@ -52,13 +52,14 @@ export function useMatParts(editorContext: MatContext, { plans, taskRunner, appl
     if (!records) return
     if (records.length === 0) return task.stop(NO_PARTS, 3000)
     const mat = { look, parts: records.map((record) => partOf(look, record)) }
-    await loadImages(
+    const isLoaded = await loadLayers(
+      task,
       mat.parts.flatMap(({ layer }) => layer ?? []),
       (settled, all) => {
         if (settled < all) task.showLoading(`${((settled / (all - 1)) * 100).toFixed(2)}%`)
       },
     )
-    if (!task.isCurrent()) return
+    if (!isLoaded || !task.isCurrent()) return
     const open = await openPart(task, mat, mat.parts[0]!)
     return () => {
       loadedParts.value = mat

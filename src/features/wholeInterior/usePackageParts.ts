@@ -12,13 +12,13 @@ import { stopForMismatch } from '@/features/interior/editorContext'
 import { withMaterialAndColor, itemsOfColors, sortItems } from '@/features/interior/rules'
 import type { AttrPart, ColorSystem, HueGroupItem } from '@/features/interior/types'
 import type { PartGroup } from '@/features/share/content'
+import { loadLayers } from '@/features/editor2d/loadLayers'
 import { loadImages, fileExists } from '@/features/editor2d/pictures'
 import { useAppliedValue } from '@/features/editor2d/useAppliedValue'
 import type { Editor2dState } from '@/features/editor2d/useEditor2dBase'
 import { ATTR } from '@/net/attributeTypes'
 import type { PackageContext } from './editorContext'
 import { partFiles, packagePartLayers } from './layers'
-import { loadLayers } from './loadLayers'
 import type { LineName, PackageAttr, PackageCar, PackageLine, PackagePlan, PackageScheme } from './types'
 import { colorOf, type PackageZones } from './usePackageZones'
 
@@ -95,7 +95,7 @@ export function usePackageParts(
     }
     const lines = linesOf(sorted)
     const parts = lines.flatMap((entry) => (typeof entry === 'string' ? [] : entry.parts))
-    const isLoaded = await loadLayers(task, packagePartLayers(parts), (settled, all) =>
+    const isLoaded = await loadLayers(task, Object.values(packagePartLayers(parts)).flat(), (settled, all) =>
       task.progress(`${PROGRESS} ${Math.round((settled / all) * 100)}%`),
     )
     if (!isLoaded) return

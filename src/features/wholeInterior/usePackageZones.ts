@@ -6,7 +6,7 @@ import { useAppliedValue } from '@/features/editor2d/useAppliedValue'
 import type { Editor2dState } from '@/features/editor2d/useEditor2dBase'
 import type { PackageContext } from './editorContext'
 import { zoneLayers } from './layers'
-import { loadLayers } from './loadLayers'
+import { loadLayers } from '@/features/editor2d/loadLayers'
 import type { PackageScheme, PackageZone } from './types'
 
 /** A zone with the index of its applied color. Zones of the same type can have different colors. */
@@ -25,6 +25,8 @@ function zonesIn(scheme: PackageScheme, zones: PackageZone[]): EditedZone[] | st
   const missing = zonesWithColor.find(({ isMissing }) => isMissing)
   return missing ? `${missing.title}没对应搭配` : zonesWithColor.map(({ isMissing: _, ...zone }) => zone)
 }
+
+const imagesOf = (colors: (HueColor | undefined)[]) => Object.values(zoneLayers(colors)).flat()
 
 const NO_ZONES = '暂无区域搭配数据'
 const PROGRESS = '正在切换色区搭配数据'
@@ -66,7 +68,7 @@ export function usePackageZones(
     if (!zones) return
     const zoneWithoutImages = zones.find((zone) => colorOf(zone)?.productHueImage?.length === 0)
     if (zoneWithoutImages) return task.stop(`${zoneWithoutImages.title}暂无图片`, 2000)
-    const isLoaded = await loadLayers(task, zoneLayers(zones.map(colorOf)), (settled, all) =>
+    const isLoaded = await loadLayers(task, imagesOf(zones.map(colorOf)), (settled, all) =>
       task.progress(`${PROGRESS} ${Math.round((settled / all) * 100)}%`),
     )
     if (!isLoaded) return
@@ -82,7 +84,7 @@ export function usePackageZones(
     const color = zone?.data[to]
     if (!color || to === zone.colorIndex) return
     task.showLoading('加载中')
-    if (!(await loadLayers(task, zoneLayers([color])))) return
+    if (!(await loadLayers(task, imagesOf([color])))) return
     return () => {
       setEditedZones(
         list.value!.map((entry) => (entry === zone ? { ...zone, colorIndex: to } : entry)),
