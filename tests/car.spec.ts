@@ -211,6 +211,20 @@ test('a livery lies below a number plate that is a transparent picture', async (
   expect(await middle(page)).toEqual(plate)
 })
 
+test('a car opens before the logo of its number plate has loaded', async ({ page, shop }) => {
+  const { start } = await openCar(page, shop)
+  const car = [CAR[0]!, { name: 'licence', at: [0, 0, 0], box: [130, 130, 130] }] satisfies typeof CAR
+  await shop.store(`${BASE}car.glb`, modelOf(car))
+  await shop.store(`${BASE}car.json`, Buffer.from(JSON.stringify(surfacesOf(car))))
+  await shop.store(`${BASE}logo.png`, await picture('#0000ff'))
+  const logo = await shop.hold(`${BASE}logo.png`)
+  const result = page.evaluate((car) => window.car.start(car), { ...start, logo: `${BASE}logo.png` })
+  expect(await result).toBe('shown')
+  const before = await middle(page)
+  await logo.release()
+  await expect.poll(() => middle(page)).not.toEqual(before)
+})
+
 test('leaving the color-mix restores the car, also if the split body is still loading', async ({
   page,
   shop,

@@ -354,7 +354,8 @@ test('packing a look fails if a picture is missing, and stops when it is cancell
     return window.engine.packLook('1/', '6k', wanted.signal)
   })
   await pictures.arrived(2)
-  expect(page.workers()).toHaveLength(2)
+  // The workers of the failed attempts may still be terminating.
+  await expect.poll(() => page.workers()).toHaveLength(2)
   await page.evaluate(() => dispatchEvent(new Event('stop packing')))
   expect(await packing).toBe(false)
   await expect.poll(() => page.workers()).toHaveLength(0)

@@ -1,11 +1,11 @@
-import { Box3, MathUtils, Raycaster, Vector2, Vector3 } from 'three'
+import { Box3, MathUtils, Raycaster, type Texture, Vector2, Vector3 } from 'three'
 import { openCanvas } from '../core/canvas'
 import { Disposables } from '../core/disposables'
 import { Stage } from '../core/stage'
 import { LoadTasks, type LoadTask } from '../core/loadTasks'
 import type { EngineUi } from '../core/ui'
 import { View } from '../core/view'
-import { isShown } from './car'
+import { type Car, isShown } from './car'
 import { createCarActions, type LoadedCar, createLoadedCar, resetMaterials } from './carActions'
 import { CarFiles } from './files'
 import type { MaterialFile } from './materialFile'
@@ -77,7 +77,10 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
     loop.invalidate()
   })
   disposables.add(() => tasks.end('look'))
-  disposables.add(() => loaded?.car.dispose())
+  disposables.add(() => {
+    loaded?.car.dispose()
+    loaded = undefined
+  })
 
   let isMovingInside = false
   /** Moves the camera into the car. Returns a function that puts the camera back. */
@@ -139,7 +142,7 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
   }
 
   async function loadCar(
-    { model, modelSize, logo }: CarStartOptions,
+    { model, modelSize }: CarStartOptions,
     materialFile: Promise<MaterialFile>,
     { signal }: LoadTask,
   ) {
@@ -150,22 +153,25 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
       const received = (bytes: number) =>
         modelSize > 0 && showProgress(Math.min(1, bytes / modelSize) * MODEL_PERCENT)
       showProgress(0)
-      const [root, file, logoTexture] = await Promise.all([
-        files.model(model, { signal, received }),
-        materialFile,
-        logo ? files.picture(files.address(logo), { signal }).catch(() => null) : null,
-      ])
+      const [root, file] = await Promise.all([files.model(model, { signal, received }), materialFile])
       showProgress(100)
       resetMaterials(root)
       await file.applyMaterials(root)
       // Compile the shaders in parallel while the scene is loading. The first frame would compile one after the other.
       await stage.renderer.compileAsync(root, camera, scene)
       signal.throwIfAborted()
-      return { root, logoTexture, file, closeLoading: () => closeLoading?.() }
+      return { root, file, closeLoading: () => closeLoading?.() }
     } catch (error) {
       closeLoading?.()
       throw error
     }
+  }
+
+  function showLogo(car: Car, logo: Texture) {
+    if (loaded?.car !== car) return logo.dispose()
+    car.logo = logo
+    for (const part of [car.root, car.products, car.detached]) car.applyLogo(part)
+    loop.invalidate()
   }
 
   async function open(start: CarStartOptions, shaderWarmup: ShaderWarmup, task: LoadTask) {
@@ -177,9 +183,11 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
     // Uploads the large pictures of the scene before the first frame. A failure of the scene is handled below.
     sceneLoading.then(() => shaderWarmup.compile()).catch(() => {})
     const loading = loadCar(start, materialFile, task)
+    const logoLoading =
+      start.logo && files.picture(files.address(start.logo), { signal: task.signal }).catch(() => undefined)
     scenery.warmUp()
     shaderWarmup.compile().catch(() => {})
-    const { root, logoTexture, file, closeLoading } = await loading
+    const { root, file, closeLoading } = await loading
     try {
       const showScene = await sceneLoading
       task.signal.throwIfAborted()
@@ -188,8 +196,8 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
       loaded?.car.dispose()
       loaded = createLoadedCar(view, profile, root)
       const { car } = loaded
-      car.logo = logoTexture
-      car.applyLogo(root)
+      // The car is shown without waiting for the logo.
+      if (logoLoading) void logoLoading.then((logo) => logo && showLogo(car, logo))
       showScene?.()
       view.isBlank = false
       car.update()
