@@ -58,7 +58,7 @@ test('the customer’s page of a case shows the phone number that staff entered'
   await expect(page.getByRole('link', { name: '联系门店' })).toHaveAttribute('href', 'tel:13900000000')
   // The page that was opened by scanning the code shows the photo without the code.
   await expect(page.getByRole('img', { name: '二维码' })).toHaveCount(0)
-  const photograph = page.waitForEvent('download')
+  const download = page.waitForEvent('download')
   await page.getByRole('link', { name: '保存图片' }).click()
-  expect((await photograph).url()).toMatch(/1110101_rear_/)
+  expect((await download).url()).toMatch(/1110101_rear_/)
 })

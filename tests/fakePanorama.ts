@@ -39,11 +39,11 @@ export interface PanoramaState {
 }
 
 const JPEG = Buffer.from([0xff, 0xd8])
-/** A photograph, in which `seenIn` finds what it shows. */
+/** A snapshot. `stateIn` returns the look that it shows. */
 const pictureOf = (state: PanoramaState) =>
   `data:image/jpeg;base64,${Buffer.concat([JPEG, Buffer.from(JSON.stringify(state).padEnd(20))]).toString('base64')}`
 const packs = new WeakMap<Blob, PanoramaState>()
-/** What a photograph, or a look that was packed, shows. */
+/** Returns the look that a snapshot or a packed archive shows. */
 export const stateIn = (picture: Buffer | Blob): PanoramaState | undefined =>
   picture instanceof Blob ? packs.get(picture) : JSON.parse(picture.subarray(JPEG.length).toString())
 

@@ -298,7 +298,7 @@ test('options that load late belong to the part that requested them, and opening
   await dress()
   const usual = answers.getFootAttrs!
   let answer = () => {}
-  answers.getFootAttrs = (question) => new Promise((resolve) => (answer = () => resolve(usual(question))))
+  answers.getFootAttrs = (params) => new Promise((resolve) => (answer = () => resolve(usual(params))))
   await tap(() => editor.parts.setPart(partAt('mc')))
   answers.getFootAttrs = usual
   await tap(() => editor.parts.setPart(partAt('pk')))

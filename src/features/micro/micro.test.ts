@@ -25,8 +25,8 @@ const attrs = (id: number, color: string): BusyColorAttr[] => {
 /** The label groups of parts 1 and 2, in their order. */
 const GROUPS: Record<number, number[]> = { 1: [11, 12, 13], 2: [11] }
 
-type Question = Record<string, number>
-const DATA: Record<string, (question: Question) => unknown> = {
+type RequestParams = Record<string, number>
+const DATA: Record<string, (params: RequestParams) => unknown> = {
   getPlansByCarId: () => ({
     series: [
       { id: 1, title: 'first' },
@@ -87,11 +87,11 @@ async function open(...next: Special[]) {
   const harness = {
     productId: '9',
     ui,
-    ask: vi.fn(async (name: string, question: Question) => {
+    ask: vi.fn(async (name: string, params: RequestParams) => {
       const special = next.shift()
       if (special && !(special instanceof Promise)) return special
       await special
-      return { ok: true, data: DATA[name]!(question), msg: '' }
+      return { ok: true, data: DATA[name]!(params), msg: '' }
     }),
     engine: {
       start: ({ img_path }: { img_path: string }) => show(img_path),
