@@ -42,6 +42,7 @@ async function find(address: string): Promise<boolean | undefined> {
 }
 
 export const loadImage = async (address: string) => ((await find(address)) ? {} : undefined)
+export const loadImageWithoutTimeout = loadImage
 export const loadImages = (addresses: string[]) =>
   Promise.all(addresses.map(async (address) => !!(await loadImage(address))))
 export async function fileExists(address: string): Promise<ApiResult<boolean>> {

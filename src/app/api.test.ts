@@ -249,6 +249,20 @@ test('the timeout is 60 s for a picture and 10 s for other requests', () => {
   expect(state.sent.map(({ timeoutMs }) => timeoutMs)).toEqual([60_000, 10_000])
 })
 
+test('an archive has 90 s to arrive', async () => {
+  vi.stubGlobal(
+    'fetch',
+    (_: string, { signal }: RequestInit) =>
+      new Promise((_, reject) => signal!.addEventListener('abort', () => reject(signal!.reason))),
+  )
+  const stored = vi.fn()
+  void app.postArchive('receiveColorZip', new Blob(), {}).then(stored)
+  await vi.advanceTimersByTimeAsync(89_000)
+  expect(stored).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(stored).toHaveBeenCalledWith(expect.objectContaining({ ok: false, isReported: true }))
+})
+
 test('a 401 response does not replace the re-submission page by the sign-in page', async () => {
   const [first, second] = [send(), send()]
   await first.respond(-4, 'again')

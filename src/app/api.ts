@@ -141,7 +141,7 @@ export async function postArchive<Name extends ArchiveEndpoint>(
   const from = requestContext()
   const page = pageOverlays()
   const { sessionKey } = from
-  const result = await sendArchive(name, archive, query, { sessionKey, timeoutMs: 10_000 })
+  const result = await sendArchive(name, archive, query, { sessionKey })
   if (result.ok) return handleResponse(result.response, from, page)
   if (result.reason === 'signedOut') return endSession(result.msg, from)
   const isReported = result.reason === 'timeout'

@@ -43,12 +43,20 @@ function parseResponse<T>(text: string): ApiResponse<T> | undefined {
 
 export type ArchiveEndpoint = 'receiveColorZip' | 'receiveShareZip'
 
+/** An archive has several megabytes. */
+const ARCHIVE_TIMEOUT_MS = 90_000
+
 /** Uploads a zip archive as the request body. The query says what it belongs to. */
 export const postArchive = <Name extends ArchiveEndpoint>(
   name: Name,
   archive: Blob,
   query: object,
-  o: { sessionKey: string; timeoutMs: number; signal?: AbortSignal },
-) => post<ResponseData<Name>>(withQuery(apiAddress(name), query), { ...o, body: archive })
+  o: { sessionKey: string; signal?: AbortSignal },
+) =>
+  post<ResponseData<Name>>(withQuery(apiAddress(name), query), {
+    ...o,
+    body: archive,
+    timeoutMs: ARCHIVE_TIMEOUT_MS,
+  })
 
 export const archiveTitle = () => `${Date.now()}.zip`

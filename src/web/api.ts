@@ -44,4 +44,4 @@ export const postArchive = <Name extends ArchiveEndpoint>(
   query: object,
   { signal }: { signal?: AbortSignal } = {},
 ): Promise<ApiResult<ResponseData<Name>>> =>
-  send((sessionKey) => sendArchive(name, archive, query, { sessionKey, timeoutMs: 90_000, signal }))
+  send((sessionKey) => sendArchive(name, archive, query, { sessionKey, signal }))

@@ -1,15 +1,25 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { fetchFile } from './pictures'
 
-/** A server that sends when it is told to. */
+/** A server that sends when it is told to. Files whose name contains "queued" get no response before `answer` is called. */
 function slowServer() {
-  let body: ReadableStreamDefaultController<Uint8Array>
-  vi.stubGlobal('fetch', (_address: string, { signal }: RequestInit) => {
-    const stream = new ReadableStream<Uint8Array>({ start: (controller) => void (body = controller) })
-    signal!.addEventListener('abort', () => body.error(signal!.reason))
-    return Promise.resolve(new Response(stream, { headers: { 'Content-Type': 'image/png' } }))
+  const bodies = new Map<string, ReadableStreamDefaultController<Uint8Array>>()
+  let answer = () => {}
+  const answered = new Promise<void>((resolve) => (answer = resolve))
+  vi.stubGlobal('fetch', async (address: string, { signal }: RequestInit) => {
+    const aborted = new Promise<never>((_, reject) =>
+      signal!.addEventListener('abort', () => reject(signal!.reason)),
+    )
+    if (address.includes('queued')) await Promise.race([answered, aborted])
+    const stream = new ReadableStream<Uint8Array>({ start: (body) => void bodies.set(address, body) })
+    aborted.catch((reason) => bodies.get(address)!.error(reason))
+    return new Response(stream, { headers: { 'Content-Type': 'image/png' } })
   })
-  return { send: () => body.enqueue(new Uint8Array(5)), end: () => body.close() }
+  return {
+    answer,
+    send: (address = '1.png') => bodies.get(address)!.enqueue(new Uint8Array(5)),
+    end: (address = '1.png') => bodies.get(address)!.close(),
+  }
 }
 
 beforeEach(() => void vi.useFakeTimers())
@@ -37,4 +47,26 @@ test('a download fails when no more data arrives', async () => {
   await vi.advanceTimersByTimeAsync(31_000)
   expect(await picture).toContain('1.png')
   expect(vi.getTimerCount()).toBe(0)
+})
+
+test('a file in the queue of the browser waits while other files arrive, and a silent server ends all downloads', async () => {
+  const server = slowServer()
+  const addresses = ['1.png', 'queued.png']
+  const files = Promise.all(addresses.map((address) => fetchFile(address)))
+  for (let i = 0; i < 5; i++) {
+    await vi.advanceTimersByTimeAsync(10_000)
+    server.send()
+  }
+  server.answer()
+  await vi.advanceTimersByTimeAsync(0)
+  addresses.forEach(server.end)
+  expect(await files).toMatchObject([{ size: 25 }, { size: 0 }])
+
+  const silent = Promise.allSettled(addresses.map((address) => fetchFile(address)))
+  await vi.advanceTimersByTimeAsync(29_000)
+  expect(vi.getTimerCount()).toBe(2)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(await silent).toMatchObject(
+    addresses.map((address) => ({ reason: { message: expect.stringContaining(address) } })),
+  )
 })

@@ -1,14 +1,24 @@
 import { plainCanvas } from './canvas'
 
-interface LoadOptions {
+export interface LoadOptions {
   signal?: AbortSignal
   /** Bypasses the browser's HTTP cache. */
   noCache?: boolean
-  /** The download fails if no data arrives for this time, because a loading overlay blocks the page meanwhile. */
+  /**
+   * The download fails if no running download receives data for this time, because a loading overlay blocks the page
+   * meanwhile.
+   */
   idleTimeoutMs?: number
   /** Called with the number of bytes received so far. */
   received?(bytes: number): void
 }
+
+/**
+ * Functions that restart the timeouts of the running downloads. All are called when any download receives data, because the
+ * browser downloads only a few files at a time and the others wait in its queue.
+ */
+const timeoutRestarts = new Set<() => void>()
+const restartAllTimeouts = () => timeoutRestarts.forEach((restart) => restart())
 
 /** Downloads a file. Like the other loading functions here, it rejects if the file is missing or `signal` is aborted. */
 export async function fetchFile(address: string, options: LoadOptions = {}): Promise<Blob> {
@@ -23,8 +33,10 @@ export async function fetchFile(address: string, options: LoadOptions = {}): Pro
     silence = setTimeout(() => request.abort(late(address)), idleTimeoutMs)
   }
   restartTimeout()
+  timeoutRestarts.add(restartTimeout)
   try {
     const answer = await fetch(address, { signal: request.signal, cache: noCache ? 'no-store' : 'default' })
+    restartAllTimeouts()
     if (!answer.ok) throw new Error(`${answer.status} for ${address}`)
     const parts: Uint8Array<ArrayBuffer>[] = []
     let bytes = 0
@@ -32,10 +44,11 @@ export async function fetchFile(address: string, options: LoadOptions = {}): Pro
     for (let part = await body.read(); !part.done; part = await body.read()) {
       parts.push(part.value)
       received?.((bytes += part.value.length))
-      restartTimeout()
+      restartAllTimeouts()
     }
     return new Blob(parts, { type: answer.headers.get('Content-Type') ?? '' })
   } finally {
+    timeoutRestarts.delete(restartTimeout)
     clearTimeout(silence)
     signal?.removeEventListener('abort', end)
   }

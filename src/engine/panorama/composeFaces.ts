@@ -1,5 +1,5 @@
 import { plainCanvas, type PlainCanvas } from '../core/canvas'
-import { decodePicture, fetchFile } from '../core/pictures'
+import { decodePicture, fetchFile, type LoadOptions } from '../core/pictures'
 import { type Face, facePicture, type HdSize } from './faces'
 import type { LayeredLook } from './types'
 
@@ -23,22 +23,27 @@ export const recipe = ({ base = '', layers }: LayeredLook, face: Face, size?: Hd
   layers: layers.map((layer) => facePicture(layer, face, size)),
 })
 
+interface ComposeOptions extends Pick<LoadOptions, 'signal' | 'idleTimeoutMs'> {
+  /** Called after each layer. */
+  drawn?(): void
+}
+
 /**
  * Draws all pictures of one face on a canvas. The files are downloaded in parallel. Only the next picture is decoded while
- * one is drawn, so that at most two are in memory. `drawn` is called after each layer.
+ * one is drawn, so that at most two are in memory.
  */
 export async function composeFace(
   { base, layers }: FaceRecipe,
   sidePx: number,
-  signal?: AbortSignal,
-  drawn?: () => void,
+  { drawn, ...options }: ComposeOptions = {},
 ): Promise<PlainCanvas> {
+  const { signal } = options
   // A later download may fail before it is awaited. Avoid the warning about an unhandled rejection; the `await` below throws.
   const later = <T>(result: Promise<T>) => {
     result.catch(() => {})
     return result
   }
-  const files = [base, ...layers].map((address) => later(fetchFile(address, { signal })))
+  const files = [base, ...layers].map((address) => later(fetchFile(address, options)))
   const decode = (i: number) => files[i] && later(files[i].then((file) => decodePicture(file, signal)))
   const { canvas, context } = plainCanvas(sidePx, sidePx)
   let next = decode(0)

@@ -26,7 +26,7 @@ export async function composeAndCut(
 ) {
   if (typeof OffscreenCanvas !== 'undefined')
     return runWorker({ face, picture: { recipe, sidePx } }, write, { signal })
-  const canvas = await composeFace(recipe, sidePx, signal)
+  const canvas = await composeFace(recipe, sidePx, { signal })
   await cutFace(face, canvas, write)
   freeCanvas(canvas)
 }

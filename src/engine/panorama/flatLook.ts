@@ -35,7 +35,7 @@ export class FlatLook extends FaceCube {
     try {
       for (const face of FACES) {
         const sidePx = this.size ? HD_SIDES[this.size] : PREVIEW_SIDE
-        const canvas = await composeFace(recipe(look, face, this.size), sidePx, signal, step)
+        const canvas = await composeFace(recipe(look, face, this.size), sidePx, { signal, drawn: step })
         pictures.push(pictureTexture(this.renderer, await toPicture(canvas)))
         signal.throwIfAborted()
         step?.()

@@ -2,15 +2,28 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { noResponse } from '@/net/apiResult'
 import { fileExists } from './pictures'
 
-afterEach(() => vi.unstubAllGlobals())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
 
 const found = (data: boolean) => ({ ok: true, data, msg: '' })
+const late = async (ms: number) => {
+  await new Promise((resolve) => setTimeout(resolve, ms))
+  return new Response('')
+}
 test.each([
   ['exists', () => new Response(''), found(true)],
   ['is missing with status 404', () => new Response('', { status: 404 }), found(false)],
+  ['exists if it arrives late', () => late(50_000), found(true)],
   ['is unknown after a server error', () => new Response('', { status: 502 }), noResponse({ status: 502 })],
   ['is unknown without a response', () => Promise.reject(new TypeError('Failed to fetch')), noResponse()],
 ])('a file %s', async (_, answer, expected) => {
-  vi.stubGlobal('fetch', answer)
-  expect(await fileExists('http://cdn/file.png')).toEqual(expected)
+  vi.useFakeTimers()
+  vi.stubGlobal('fetch', (_: string, { signal }: RequestInit) =>
+    Promise.race([answer(), new Promise((_, reject) => signal!.addEventListener('abort', reject))]),
+  )
+  const result = fileExists('http://cdn/file.png')
+  await vi.runAllTimersAsync()
+  expect(await result).toEqual(expected)
 })

@@ -13,24 +13,36 @@ export interface ImageLayer {
   fit?: 'cover' | 'height' | 'ground'
 }
 
-const TIMEOUT_MS = 15_000
+interface ImageOptions {
+  isReadable?: boolean
+}
+
+const PICTURE_TIMEOUT_MS = 15_000
+const FILE_TIMEOUT_MS = 60_000
 
 /** Loads and decodes a picture. Returns undefined if that failed. With `isReadable`, a canvas may read its pixels. */
-export function loadImage(
+export function loadImage(address: string, options?: ImageOptions): Promise<HTMLImageElement | undefined> {
+  let timer: number
+  const timeout = new Promise<undefined>(
+    (resolve) => (timer = window.setTimeout(resolve, PICTURE_TIMEOUT_MS)),
+  )
+  return Promise.race([loadImageWithoutTimeout(address, options), timeout]).finally(() => clearTimeout(timer))
+}
+
+/** The same for pictures that nothing waits for. */
+export async function loadImageWithoutTimeout(
   address: string,
-  { isReadable = false } = {},
+  { isReadable }: ImageOptions = {},
 ): Promise<HTMLImageElement | undefined> {
   const picture = new Image()
   if (isReadable) picture.crossOrigin = 'anonymous'
   picture.src = address
-  let timer: number
-  const timeout = new Promise<undefined>((resolve) => (timer = window.setTimeout(resolve, TIMEOUT_MS)))
-  const decoded = picture.decode().then(
-    () => picture,
-    // Safari rejects `decode()` for some large pictures, although it can show them.
-    () => (picture.complete && picture.naturalWidth > 0 ? picture : undefined),
+  // Safari rejects `decode()` for some large pictures, although it can show them.
+  const isLoaded = await picture.decode().then(
+    () => true,
+    () => picture.complete && picture.naturalWidth > 0,
   )
-  return Promise.race([decoded, timeout]).finally(() => clearTimeout(timer))
+  return isLoaded ? picture : undefined
 }
 
 /**
@@ -56,7 +68,7 @@ export function loadImages(
  * Returns a failure if there is no response, or a server error.
  */
 export const fileExists = (address: string, signal?: AbortSignal): Promise<ApiResult<boolean>> =>
-  withTimeout({ timeoutMs: TIMEOUT_MS, signal }, async (signal): Promise<ApiResult<boolean>> => {
+  withTimeout({ timeoutMs: FILE_TIMEOUT_MS, signal }, async (signal): Promise<ApiResult<boolean>> => {
     const response = await fetch(address, { signal })
     await response.blob()
     const { status } = response

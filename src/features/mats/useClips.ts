@@ -1,5 +1,5 @@
 import { computed, shallowReactive, watch } from 'vue'
-import { loadImage } from '@/features/editor2d/pictures'
+import { loadImageWithoutTimeout } from '@/features/editor2d/pictures'
 import { cdnAddress } from '@/net/address'
 import type { MatCar } from './types'
 
@@ -14,7 +14,7 @@ export function useClips(car: () => Pick<MatCar, 'buckle_image_path'> | undefine
   })
   const loaded = shallowReactive(new Set<string>())
   watch([address, look], async ([newAddress]) => {
-    if (newAddress && !loaded.has(newAddress) && (await loadImage(newAddress))) loaded.add(newAddress)
+    if (newAddress && !loaded.has(newAddress) && (await loadImageWithoutTimeout(newAddress))) loaded.add(newAddress)
   })
   return computed(() => (address.value && loaded.has(address.value) ? address.value : undefined))
 }
