@@ -53,11 +53,20 @@ test('a firm sets its own price, and a refused price changes nothing', async ({
   signIn,
   openApp,
 }) => {
-  await page.addInitScript(() => localStorage.setItem('kit:is_factory_login', 'true'))
   await signIn(page, '13800000131')
   await openApp(page)
-  await page.getByRole('button', { name: '方向盘套' }).click()
-  await tap(page, '选择方案')
+  async function openPlans() {
+    await page.getByRole('button', { name: '方向盘套' }).click()
+    await tap(page, '选择方案')
+    await expect(page.getByRole('button', { name: '翻毛运动' })).toBeVisible()
+  }
+  const unpriced = page.getByRole('button', { name: '￥点击编辑价格' })
+  // Prices can only be set after signing in as a factory.
+  await openPlans()
+  await expect(unpriced).toHaveCount(0)
+  await page.evaluate(() => localStorage.setItem('kit:is_factory_login', 'true'))
+  await page.reload()
+  await openPlans()
   await tap(page, '翻毛运动')
   await expect(page.getByText('曜石黑翻毛')).toBeVisible()
   // The share that was made before has no price yet.
@@ -66,7 +75,7 @@ test('a firm sets its own price, and a refused price changes nothing', async ({
   await expect(page.getByText('请用手机微信扫码')).toBeVisible()
   await page.goBack()
   await tap(page, '选择方案')
-  const line = page.getByRole('button', { name: '￥点击编辑价格' }).nth(1)
+  const line = unpriced.nth(1)
   await line.click()
   await page.getByRole('spinbutton', { name: '修改价格' }).fill('888')
   await shop.refuse('setPlanPrice', 0, '价格已锁定')

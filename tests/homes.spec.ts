@@ -5,6 +5,8 @@ const landings: [account: string, home: string][] = [
   ['111', 'pages/lchn/index'],
   ['112', 'pages/shlg/index'],
   ['114', 'pages/brand/index'],
+  // A shop of firm 111.
+  ['116', 'pages/lchn/index'],
 ]
 for (const [account, home] of landings)
   test(`account ${account} starts on ${home}`, async ({ page, signIn, openApp }) => {

@@ -40,6 +40,8 @@ for (const [name, edition] of Object.entries<InteriorEdition>(interiorEditions))
       ...(menus.myPlans === 'never' ? [] : ['我的方案']),
       ...(menus.toExterior ? ['回到外观'] : []),
     ])
+    // Only factory accounts may set prices.
+    await expect(editor.getByText('￥点击编辑价格')).toHaveCount(0)
     // This area isn't covered by a panel and shows brown leather in the first scheme.
     const clip = { x: 400, y: 640, width: 90, height: 60 }
     await expect

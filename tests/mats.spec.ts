@@ -103,13 +103,16 @@ test('a DIY mat has the same price on the tablet, on the phone and in the store 
 }) => {
   await page.addInitScript(() => localStorage.setItem('kit:is_factory_login', 'true'))
   await openPage(page, '/pages/v2/foot_2', { footName: '360jd' }, '13800000131')
-  async function priceAndChoose(title: string, price: string) {
-    const tile = page.locator('.place').filter({ hasText: title })
-    await tile.getByRole('button', { name: '￥' }).click()
+  const tileOf = (title: string) => page.locator('.place').filter({ hasText: title })
+  async function setPrice(title: string, price: string) {
+    await tileOf(title).getByRole('button', { name: '￥' }).click()
     await page.getByRole('spinbutton', { name: '修改价格' }).fill(price)
     await tap(page, '确定')
-    await expect(tile.getByRole('button', { name: `￥${price}` })).toBeVisible()
-    await tile.getByRole('button', { name: title }).click()
+    await expect(tileOf(title).getByRole('button', { name: `￥${price}` })).toBeVisible()
+  }
+  async function priceAndChoose(title: string, price: string) {
+    await setPrice(title, price)
+    await tileOf(title).getByRole('button', { name: title }).click()
   }
   await tap(page, '选择方案')
   await page.getByText('单层皮革').click()
@@ -119,17 +122,25 @@ test('a DIY mat has the same price on the tablet, on the phone and in the store 
   await tap(page, '高边')
   await priceAndChoose('超纤皮', '450')
   await tap(page, '更多功能')
+  await tap(page, '分享定制效果')
+  await expect(page.getByText('请用手机微信扫码')).toBeVisible()
+  await page.goBack()
+
+  // This share has the old price, so the order needs a new one.
+  await tap(page, 'DIY定制')
+  await setPrice('超纤皮', '500')
+  await tap(page, '更多功能')
   await tap(page, '定制清单')
-  await expect(page.getByText('清单总价：￥1330')).toBeVisible()
+  await expect(page.getByText('清单总价：￥1380')).toBeVisible()
   await tap(page, '生成订单')
   await expect(page.getByText('请用沐岚车改手机端扫码')).toBeVisible()
 
-  const [share] = await shop.records<{ key: string }>('shares')
+  const share = (await shop.records<{ key: string }>('shares')).at(-1)
   await page.goto(`${shop.origin}/share_web/index.html?s=${share!.key}`)
-  await expect(page.getByText('参考价￥1330')).toBeVisible()
+  await expect(page.getByText('参考价￥1380')).toBeVisible()
   await openPage(page, '/pages/user/index', {}, '13800000131')
   await page.getByRole('button', { name: '订单列表' }).click()
-  await expect(page.getByRole('button', { name: /单层皮革 简约单层.*￥1330/ })).toBeVisible()
+  await expect(page.getByRole('button', { name: /单层皮革 简约单层.*￥1380/ })).toBeVisible()
 })
 
 test('of three trunk layouts tapped in a row the last one is applied and shared', async ({

@@ -80,6 +80,12 @@ test('a poster can be saved with a phone, and its code opens the look', async ({
   const poster = await save()
   expect(poster.equals(first)).toBe(false)
   expect(await sharp(poster).metadata()).toMatchObject({ width: 1024, height: 624, format: 'jpeg' })
+  // The shop's name and phone number are below the look, in dark letters on a light background.
+  for (const top of [480, 530]) {
+    const box = { left: 126, top, width: 120, height: 18 }
+    const pixels = await sharp(poster).extract(box).raw().toBuffer()
+    expect(Math.min(...pixels)).toBeLessThan(100)
+  }
 
   await page.goto((await readQrCode(poster))!)
   await expect(page.getByRole('heading', { name: '行政系列 典藏版' })).toBeVisible()

@@ -253,6 +253,9 @@ test('a shop that failed its review corrects its profile and can use the app', a
   await button(page, '获取验证码').tap()
   await expect(page.getByText('已发送(')).toBeVisible()
   await field(page, '短信验证码').fill('123456')
+  await shop.refuse('userInfoUpdate', 0, '请补充定位')
+  await button(page, '提交').tap()
+  await says(page, '请补充定位')
 
   const picking = page.waitForEvent('filechooser')
   await button(page, '添加照片').tap()
@@ -269,7 +272,10 @@ test('a shop that failed its review corrects its profile and can use the app', a
   await button(page, '提交').tap()
   await expect(page.getByRole('dialog', { name: '修改成功' })).toBeVisible()
   const [photo] = (await shop.records<{ id: number }>('pictures')).slice(-1)
-  expect((await shop.requests('userInfoUpdate'))[1]!.body).toMatchObject({
+  const sent = await shop.requests('userInfoUpdate')
+  // Without a new photo, the shop keeps those that it has.
+  expect(sent[0]!.body.photos).toBe('2')
+  expect(sent[2]!.body).toMatchObject({
     photos: String(photo!.id),
     location: '31.230400,121.473700',
     agent_phone: '13800000002',

@@ -13,6 +13,14 @@ export default defineAccounts({
     tables: ['editionGeneric', 'editionLsui'],
     home: ['lsuiHome', 'combinedStrip', 'vr'],
   }),
+  // A shop of firm 111. It gets the edition of its firm.
+  116: {
+    phone: '13800000116',
+    company: '江畔汽车内饰',
+    note: '岭川版门店',
+    factory: 111,
+    factoryTitle: '岭川汽车内饰',
+  },
   121: firmAccount(121, '锦程脚垫', '无原厂纹脚垫', { tables: ['houseFloorHidden'] }),
   122: firmAccount(122, '雅座品牌内饰', '品牌材质', { tables: ['brandMaterials'] }),
   123: firmAccount(123, '轻改工坊', '微改材质', { tables: ['lightModMaterials'] }),

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { UserInfo } from '@/net/types'
 import type { MatLook } from './look'
-import { buildFloorShare, type MatPrice } from './shareContent'
+import { buildFloorShare, buildTrunkShare, type MatPrice } from './shareContent'
 
 const plan = { id: 3, named: 'p', title: '方案', price: 1980, wholesale_price: 900, cover_path: '' }
 const look: MatLook = {
@@ -24,4 +24,9 @@ test.each<[string, MatPrice, object]>([
   const record = buildFloorShare(look, { id: 1 } as UserInfo, price)
   const prices = Object.entries(record).filter(([name]) => name.startsWith('price'))
   expect(Object.fromEntries(prices)).toEqual(expected)
+})
+
+test('a trunk mat is shared without a price in a shop that never set one', () => {
+  const trunk = { boot: undefined, layout: look.car, plan, scheme: look.scheme }
+  expect(buildTrunkShare(trunk, { id: 1 } as UserInfo, null, false).price).toBe(false)
 })
