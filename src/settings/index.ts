@@ -163,6 +163,6 @@ export const settings: Settings = {
   ...(typeof window === 'undefined' ? undefined : window.settings),
 }
 
-export function inTable(table: AccountTable, accountId: number | string | undefined | null): boolean {
-  return accountId != null && (settings.tables[table] ?? []).includes(Number(accountId))
+export function inTable(table: AccountTable, firmId: number | string | undefined | null): boolean {
+  return firmId != null && (settings.tables[table] ?? []).includes(Number(firmId))
 }
