@@ -1,22 +1,6 @@
-import { inTable, settings } from '@/settings'
+import { inTable, type MaterialRules, settings } from '@/settings'
 import type { DiyMaterial, DiyPart, HueGroupItem, VrPlanTop } from './types'
 
-/** Material ids for the rules in `offeredMaterials`. Tables in the settings assign firms to the rules. */
-interface MaterialRules {
-  /** The maker's own floor-mat material. */
-  houseFloor: number
-  /**
-   * Offered if a rule excludes all materials, except on floor mats. The first one is shown with the edition's
-   * `houseTitle`.
-   */
-  houseFallback: number[]
-  brand: number[]
-  lightMod: number[]
-  /** With the filter "general", some firms offer only these. */
-  general: number[]
-  /** A tab of plans that counts as light modification beside the one titled "微改". */
-  lightModTop: number
-}
 const defaultRules: MaterialRules = {
   houseFloor: 231,
   houseFallback: [15, 1328],
@@ -25,10 +9,7 @@ const defaultRules: MaterialRules = {
   general: [2372, 2496],
   lightModTop: 52,
 }
-export const materialRules: MaterialRules = {
-  ...defaultRules,
-  ...(settings.materialRules as Partial<MaterialRules> | undefined),
-}
+export const materialRules: MaterialRules = { ...defaultRules, ...settings.materialRules }
 
 const LIGHT_MOD_PARTS = ['mb', 'ybt', 'zk']
 
