@@ -47,7 +47,7 @@ window.settings = {
   demoPhone: '',
   // Whether firms that sign in may set the prices of their shops.
   factorySignIn: false,
-  // A device that is never forced to update.
+  // A device that is never forced to update. It has no effect in browsers, which have no device id.
   updateExemptDevice: '',
 
   // Interiors that showcases open directly, without the exterior editor: product_id, brand_named,
@@ -67,7 +67,8 @@ window.settings = {
   // Lists of showcase cars: singleVan, showcase, others, show, brand, vans.
   showcases: {},
 
-  // Flat mats: the product to which they belong, and further products for some firms: { firm: [product, ...] }.
+  // Flat mats: the product to which they belong, and the products that replace it for some firms:
+  // { firmId: [product, ...] }.
   flatMats: { product: 20, firms: {} },
 
   // Fixed pictures for zones of an interior: { hue_type_id, plan_type, image_path }, ...

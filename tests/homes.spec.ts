@@ -76,21 +76,30 @@ test.describe('a home of full-screen pictures', () => {
       await second.tap()
       await expect(page.locator('iframe')).toHaveAttribute('src', launch)
     })
+})
 
-  test('without cars, only one of these homes leads to the store center', async ({
+for (const [home, endpoint, message, account] of [
+  ['lsui', 'getCars', '暂未授权车型', '我的'],
+  ['chyu', 'getCars', '暂未授权车型', '我的'],
+  ['lchn', 'getLchnCars', '未授权车型', '设置'],
+] as const)
+  test(`while the firm of ${home} has no cars, the home says so and offers the account and another try`, async ({
     page,
     shop,
     openPage,
   }) => {
-    const mine = page.getByRole('button', { name: '我的' })
-    await shop.answer('getCars', { list: [] }, 2)
-    await openPage(page, '/pages/lsui/index')
-    await expect(page.getByText('暂未授权车型')).toBeVisible()
-    await expect(mine).toHaveCount(0)
-    await openPage(page, '/pages/chyu/index')
-    await expect(mine).toBeVisible()
+    const retry = page.getByRole('button', { name: '重试' })
+    await shop.answer(endpoint, { list: [] }, 2)
+    await openPage(page, `/pages/${home}/index`)
+    await expect(page.getByRole('paragraph')).toHaveText(message)
+    await expect(page.getByRole('button', { name: account })).toBeVisible()
+    await retry.tap()
+    await expect(page.getByRole('status').filter({ hasText: message })).toBeVisible()
+    await expect(page.getByRole('paragraph')).toHaveText(message)
+    await retry.tap()
+    await expect(page.getByText('开启定制').first()).toBeVisible()
+    await expect(retry).toHaveCount(0)
   })
-})
 
 test.describe('a home of products by maker', () => {
   const title = '.home h1'

@@ -143,6 +143,20 @@ test('a DIY mat has the same price on the tablet, on the phone and in the store 
   await expect(page.getByRole('button', { name: /单层皮革 简约单层.*￥1380/ })).toBeVisible()
 })
 
+test('the hint at the colors of a trunk mat stays until the second color is applied', async ({
+  page,
+  openPage,
+}) => {
+  await page.clock.install()
+  await openPage(page, '/pages/v2/foot_2', { footName: 'wxd' }, '13800000131')
+  const hint = page.getByText('请右侧选择款式配色')
+  await expect(hint).toBeVisible()
+  await page.clock.runFor(20_000)
+  await expect(hint).toBeVisible()
+  await tap(page, '曜石黑')
+  await expect(hint).toHaveCount(0)
+})
+
 test('of three trunk layouts tapped in a row the last one is applied and shared', async ({
   page,
   shop,

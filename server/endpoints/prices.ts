@@ -14,7 +14,7 @@ interface ShopPrice {
 const prices = (request: Pick<ShopRequest, 'collection'>) => request.collection<ShopPrice>('prices')
 
 /** Id of the account's firm. All shops of a firm see its prices, but only the firm's own account may change them. */
-const firmOf = (request: Pick<ShopRequest, 'requireAccount'>) => request.requireAccount().info.factory?.id
+const firmIdOf = (request: Pick<ShopRequest, 'requireAccount'>) => request.requireAccount().info.factory?.id
 
 const PLAN_KEYS = ['category', 'type_id', 'product_id'] as const
 const MATERIAL_KEYS = [...PLAN_KEYS, 'plan_id', 'part_id'] as const
@@ -26,10 +26,10 @@ type PriceRequest = Pick<ShopRequest, 'collection' | 'requireAccount'>
 
 /** Returns the firm's prices for a comma-separated list of ids. Entries without a price are left out. */
 function findPrices(request: PriceRequest, prefix: string, ids: unknown) {
-  const factory = firmOf(request)
+  const firmId = firmIdOf(request)
   const firmPrices = prices(request)
     .all()
-    .filter((entry) => entry.factory === factory)
+    .filter((entry) => entry.factory === firmId)
   return String(ids ?? '')
     .split(',')
     .flatMap((id) => {

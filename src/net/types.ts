@@ -37,11 +37,11 @@ export interface UserInfo {
     /** The contact person for the factory's shops. */
     contacts?: string
     contacts_phone?: string
+    /** A short name in Latin letters, shown before wholesale prices. */
+    short_en_title?: string
     show_service: number
     show_suspension: number
-    [more: string]: unknown
   } | null
   /** The agent who invited the shop. */
   parent?: { phone: string; realname: string; company: string } | null
-  [more: string]: unknown
 }

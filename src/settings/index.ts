@@ -39,7 +39,7 @@ export interface Settings {
   demoPhone: string
   /** Firms can sign in and set the prices of their shops. */
   factorySignIn: boolean
-  /** The device that is never forced to update. */
+  /** The device that is never forced to update. It has no effect in browsers, which have no device id. */
   updateExemptDevice: string
   /** Cars of which showcases open only the interior, with the launch values. */
   showroomCars: ShowroomCar[]
@@ -56,18 +56,19 @@ export interface Settings {
   stripBrand: { id: number; letter: string }
   /** Short lists of cars for presentations, by name. */
   showcases: Partial<Record<ShowcaseName, ShowcaseCar[]>>
-  /** Products with flat mats: one for all accounts, and further ones for single firms, by `factory.id`. */
+  /** Products with flat mats: the default one, and those that replace it for single firms, by `factory.id`. */
   flatMats: { product: number; firms: Record<number, number[]> }
   /**
    * Pictures of interior zones that stay the same in every color. If a zone has several, the one with the `plan_type`
    * of the open tab is used, or else the last one.
    */
   zoneCovers: { hue_type_id: number; plan_type: number; image_path: string }[]
+  /** Replaces some of the default ids in the rules for the materials that firms offer. */
+  materialRules: Partial<MaterialRules>
   tables: Partial<Record<AccountTable, number[]>>
-  [more: string]: unknown
 }
 
-/** Tables of account ids (`factory.id`). Each table switches a feature on or selects an edition, see `inTable`. */
+/** Tables of firm ids (`factory.id`). Each table switches a feature on or selects an edition, see `inTable`. */
 export type AccountTable =
   | 'editionLchn'
   | 'editionShlg'
@@ -88,6 +89,23 @@ export type AccountTable =
   | 'brandMaterials'
   | 'lightModMaterials'
   | 'generalMaterials'
+
+/** Material ids for the rules in `offeredMaterials`. Tables in the settings assign firms to the rules. */
+export interface MaterialRules {
+  /** The maker's own floor-mat material. */
+  houseFloor: number
+  /**
+   * Offered if a rule excludes all materials, except on floor mats. The first one is shown with the edition's
+   * `houseTitle`.
+   */
+  houseFallback: number[]
+  brand: number[]
+  lightMod: number[]
+  /** With the filter "general", some firms offer only these. */
+  general: number[]
+  /** A tab of plans that counts as light modification beside the one titled "微改". */
+  lightModTop: number
+}
 
 export interface ShowroomCar {
   product_id: number
@@ -155,6 +173,7 @@ const defaults: Settings = {
   showcases: {},
   flatMats: { product: 20, firms: {} },
   zoneCovers: [],
+  materialRules: {},
   tables: {},
 }
 
@@ -163,6 +182,7 @@ export const settings: Settings = {
   ...(typeof window === 'undefined' ? undefined : window.settings),
 }
 
-export function inTable(table: AccountTable, accountId: number | string | undefined | null): boolean {
-  return accountId != null && (settings.tables[table] ?? []).includes(Number(accountId))
+/** True if the table contains the firm. Takes the `factory.id` of an account, not the account's own id. */
+export function inTable(table: AccountTable, firmId: number | string | undefined | null): boolean {
+  return firmId != null && (settings.tables[table] ?? []).includes(Number(firmId))
 }

@@ -83,16 +83,16 @@ const showcaseCard = ({ product_id, cover_path, ...car }: ShowcaseCar): StripCar
 /** Returns a loader that takes the cars from the settings, depending on the firm of the account. */
 const showcaseLoader =
   (
-    selectCars: (firm: number | undefined) => ShowcaseCar[] | undefined,
-    hasPlanLibrary?: (firm?: number) => boolean,
+    selectCars: (firmId: number | undefined) => ShowcaseCar[] | undefined,
+    hasPlanLibrary?: (firmId?: number) => boolean,
   ) =>
   async ({ account }: CatalogueEnv): Promise<StripContent> => {
-    const firm = account.factory?.id
-    const tabs: StripTab[] = [{ title: '车型', cards: (selectCars(firm) ?? []).map(showcaseCard) }]
-    if (hasPlanLibrary?.(firm)) tabs.push({ title: '方案库', route: '/pages/v2/vrInteriorSwc' })
+    const firmId = account.factory?.id
+    const tabs: StripTab[] = [{ title: '车型', cards: (selectCars(firmId) ?? []).map(showcaseCard) }]
+    if (hasPlanLibrary?.(firmId)) tabs.push({ title: '方案库', route: '/pages/v2/vrInteriorSwc' })
     return { tabs }
   }
-const isSingleVan = (firm?: number) => inTable('singleVan', firm)
+const isSingleVan = (firmId?: number) => inTable('singleVan', firmId)
 
 const COMBINED = {
   editionLsui: 'combinedLsui',
@@ -164,18 +164,18 @@ export const strips = {
   },
   swcBrand: {
     load: showcaseLoader(
-      (firm) =>
+      (firmId) =>
         settings.showcases[
-          isSingleVan(firm) ? 'singleVan' : inTable('showcase', firm) ? 'showcase' : 'others'
+          isSingleVan(firmId) ? 'singleVan' : inTable('showcase', firmId) ? 'showcase' : 'others'
         ],
-      (firm) => !isSingleVan(firm),
+      (firmId) => !isSingleVan(firmId),
     ),
     launchKind: () => 'vanExterior',
     lookup: true,
     keepsOpenedCard: true,
   },
   swcBrandShow: {
-    load: showcaseLoader((firm) => settings.showcases[isSingleVan(firm) ? 'singleVan' : 'show']),
+    load: showcaseLoader((firmId) => settings.showcases[isSingleVan(firmId) ? 'singleVan' : 'show']),
     launchKind: () => 'vanExterior',
     showroom: 'all',
     lookup: true,

@@ -41,8 +41,8 @@ export interface FrameOptions {
   closeTop?: () => boolean
   /** Without a picture, the back key leaves the page without a confirm dialog. */
   hasPicture: () => boolean
-  /** Hint at the color list. `ms` is how long its text is shown. */
-  tip?: { text: string; ms: number }
+  /** Hint at the color list. `ms` is how long its text is shown. Without it, the text stays until `dismissTip`. */
+  tip?: { text: string; ms?: number }
 }
 
 /** State and actions of the controls around the picture: menus, "更多功能", hint, start and back button. */
@@ -158,7 +158,7 @@ export function useEditor2dFrame(options: FrameOptions) {
     back,
     showTip() {
       hasTip.value = hasTipText.value = true
-      tipTimer = setTimeout(() => (hasTipText.value = false), tip?.ms)
+      if (tip?.ms) tipTimer = setTimeout(() => (hasTipText.value = false), tip.ms)
     },
     dismissTip,
     tipText: tip?.text,

@@ -8,8 +8,6 @@ export interface BannerHome {
   nameOf: (car: CatalogueProduct) => string
   opens: LaunchKind
   store: string
-  /** True if the button of the store center is also shown without cars. */
-  storeAlways?: true
 }
 
 const fullName = ({ brand_title, title }: CatalogueProduct) => `${brand_title} ${title}`
@@ -17,13 +15,7 @@ const fullName = ({ brand_title, title }: CatalogueProduct) => `${brand_title} $
 export const bannerHomes = {
   shlg: { pictures: 'cars', nameOf: ({ title }) => title, opens: 'combinedShlg', store: '/pages/shlg/user' },
   lsui: { pictures: 'cars', nameOf: fullName, opens: 'combinedChyu', store: '/pages/chyu/user' },
-  chyu: {
-    pictures: 'firstCar',
-    nameOf: fullName,
-    opens: 'combinedChyu',
-    store: '/pages/chyu/user',
-    storeAlways: true,
-  },
+  chyu: { pictures: 'firstCar', nameOf: fullName, opens: 'combinedChyu', store: '/pages/chyu/user' },
 } as const satisfies Record<string, BannerHome>
 
 export type BannerHomeName = keyof typeof bannerHomes

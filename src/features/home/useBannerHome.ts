@@ -6,12 +6,14 @@ import type { CatalogueProduct } from '@/features/catalogue/types'
 import { lockOrientation, onShow, pageOverlays } from '@/kit'
 import { cdnAddress } from '@/net/address'
 import { carLaunchValues } from '@/net/launches'
-import { failureReason, type FailureReason, requireData, errorMessage } from '@/net/apiResult'
+import { failureReason, requireData, errorMessage } from '@/net/apiResult'
+import type { Failure } from '@/editor/ui'
 import { ask } from '@/app'
 import { readDevice } from '@/app/webPages'
 import { type BannerHome, picturesOf } from './bannerHomes'
 
 const HOME_PICTURES = 1
+const NO_CARS = '暂未授权车型'
 
 interface Banner {
   car: CatalogueProduct
@@ -22,7 +24,7 @@ interface Banner {
 export function useBannerHome(home: BannerHome) {
   const { showToast } = pageOverlays()
   const cars = shallowRef<CatalogueProduct[]>([])
-  const failure = ref<FailureReason>()
+  const failure = ref<Failure>()
   const pictures = useListPictures(HOME_PICTURES)
   const showPageLoading = usePageLoading()
   const launch = useOpenEditor()
@@ -34,17 +36,22 @@ export function useBannerHome(home: BannerHome) {
   })
 
   async function load() {
+    const isRetry = !!failure.value
     failure.value = undefined
     void lockOrientation('landscape-primary')
     const close = showPageLoading()
     const answer = requireData(await ask('getCars').finally(close))
     if (!answer.ok) {
-      failure.value = failureReason(answer)
+      failure.value = { reason: failureReason(answer) }
       const title = errorMessage(answer, '获取车型失败')
       return title ? showToast({ title, durationMs: 2000 }) : undefined
     }
     cars.value = answer.data.list ?? []
-    if (!cars.value.length) return showToast({ title: '暂未授权车型', durationMs: 2000 })
+    if (!cars.value.length) {
+      failure.value = { emptyMessage: NO_CARS }
+      // After a retry the page looks the same as before. The toast shows that the server has responded.
+      return isRetry ? showToast({ title: NO_CARS, durationMs: 2000 }) : undefined
+    }
     if (home.pictures === 'cars') pictures.loadPictures(banners.value.map(({ picture }) => picture))
   }
   onShow(() => {
@@ -68,7 +75,6 @@ export function useBannerHome(home: BannerHome) {
   return {
     load,
     failure,
-    cars,
     banners,
     /** Pictures of several cars are loaded through the file cache, those of a single car directly from the CDN. */
     pictureOf: ({ picture }: Banner) => (home.pictures === 'cars' ? pictures.pictureOf(picture) : picture),

@@ -5,8 +5,11 @@ import { useOpenEditor } from '@/features/catalogue/openEditor'
 import type { LchnBrand } from '@/features/catalogue/types'
 import { onShow, pageOverlays } from '@/kit'
 import { carLaunchValues } from '@/net/launches'
-import { failureReason, type FailureReason, requireData, errorMessage } from '@/net/apiResult'
+import { failureReason, requireData, errorMessage } from '@/net/apiResult'
+import type { Failure } from '@/editor/ui'
 import { ask } from '@/app'
+
+const NO_CARS = '未授权车型'
 
 /** The home page of the lchn edition, which shows one car at a time, sorted by maker. */
 export function useLchnHome() {
@@ -15,7 +18,7 @@ export function useLchnHome() {
   const brandIndex = ref(0)
   const productIndex = ref(0)
   const env = shallowRef<CatalogueEnv>()
-  const failure = ref<FailureReason>()
+  const failure = ref<Failure>()
   const showPageLoading = usePageLoading()
   const launch = useOpenEditor()
 
@@ -24,17 +27,21 @@ export function useLchnHome() {
   const product = computed(() => products.value[productIndex.value])
 
   async function load() {
+    const isRetry = !!failure.value
     failure.value = undefined
     const close = showPageLoading()
     try {
-      env.value = await loadCatalogueEnv(() => (failure.value = 'lost'))
+      env.value = await loadCatalogueEnv(() => (failure.value = { reason: 'lost' }))
       const answer = requireData(await ask('getLchnCars'))
       if (answer.ok) {
         brands.value = answer.data.list ?? []
-        if (!brands.value.length) showToast({ title: '未授权车型', durationMs: 2000 })
+        if (brands.value.length) return
+        failure.value = { emptyMessage: NO_CARS }
+        // After a retry the page looks the same as before. The toast shows that the server has responded.
+        if (isRetry) showToast({ title: NO_CARS, durationMs: 2000 })
         return
       }
-      failure.value = failureReason(answer)
+      failure.value = { reason: failureReason(answer) }
       const title = errorMessage(answer)
       if (title) showToast({ title, durationMs: 2000 })
     } finally {

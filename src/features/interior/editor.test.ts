@@ -6,7 +6,7 @@ import type { UserColor } from '../../../server/endpoints/interior'
 import { interiorEditions, type InteriorEdition } from './editions'
 import { SHARE_POSE } from './share'
 import { held, settle, createInteriorHarness } from '../../../tests/editorHarness'
-import type { HueGroupItem, VrPlanTop } from './types'
+import type { HueGroupItem, MyPlan, VrPlanTop } from './types'
 
 beforeEach(() => void vi.useFakeTimers())
 
@@ -1008,6 +1008,24 @@ describe('saved looks', () => {
     await savePanel.save()
     expect(harness.toasts).toEqual(['最少输入两个字', '名称已存在'])
     expect(savePanel).toMatchObject({ isOpen: true, step: 'newPlan', names: { plan: '张先生' } })
+  })
+
+  test('a new plan can be filled although the list of plans fails after it was created', async () => {
+    const harness = await saved()
+    const { savePanel } = harness.editor
+    harness.next.getUserPlans = () => false
+    await makePlan(harness)
+    expect(harness.toasts.at(-1)).toBe('方案新增成功')
+    expect(savePanel).toMatchObject({ step: 'color', names: { plan: '' }, planIndex: 1 })
+    expect(savePanel.plans.map(({ title }) => title)).toEqual(['张先生', '李先生'])
+    savePanel.names.color = '月影灰'
+    savePanel.chooseCard(0)
+    await savePanel.save()
+    const plans = harness.shop.collection<MyPlan>('userPlans').all()
+    expect(colors(harness).at(-1)).toMatchObject({
+      title: '月影灰',
+      plan_id: plans.find(({ title }) => title === '李先生')!.id,
+    })
   })
 
   test('the tab that was chosen last stays open when the plans arrive late', async () => {

@@ -1,19 +1,6 @@
-import { inTable, settings } from '@/settings'
+import { inTable, type MaterialRules, settings } from '@/settings'
 import type { DiyMaterial, DiyPart, HueGroupItem, VrPlanTop } from './types'
 
-/** Material ids for the rules in `offeredMaterials`. Tables in the settings assign accounts to the rules. */
-interface MaterialRules {
-  /** The maker's own floor-mat material. */
-  houseFloor: number
-  /** Offered if a rule excludes all materials. The first one is shown with the edition's `houseTitle`. */
-  houseFallback: number[]
-  brand: number[]
-  lightMod: number[]
-  /** With the filter "general", some accounts offer only these. */
-  general: number[]
-  /** A tab of plans that counts as light modification beside the one titled "微改". */
-  lightModTop: number
-}
 const defaultRules: MaterialRules = {
   houseFloor: 231,
   houseFallback: [15, 1328],
@@ -22,10 +9,7 @@ const defaultRules: MaterialRules = {
   general: [2372, 2496],
   lightModTop: 52,
 }
-export const materialRules: MaterialRules = {
-  ...defaultRules,
-  ...(settings.materialRules as Partial<MaterialRules> | undefined),
-}
+export const materialRules: MaterialRules = { ...defaultRules, ...settings.materialRules }
 
 const LIGHT_MOD_PARTS = ['mb', 'ybt', 'zk']
 
@@ -33,31 +17,34 @@ interface MaterialScope {
   part: Pick<DiyPart, 'named'>
   top: Pick<VrPlanTop, 'id' | 'title'> | undefined
   /** The account's `factory.id`. */
-  accountId: number | undefined
+  firmId: number | undefined
 }
 
 export function offeredMaterials(
   materials: DiyMaterial[],
-  { part, top, accountId }: MaterialScope,
+  { part, top, firmId }: MaterialScope,
   filter: 'base' | 'general' = 'base',
   rules = materialRules,
   isIn = inTable,
 ): DiyMaterial[] {
   const only = (ids: number[]) => materials.filter(({ id }) => ids.includes(id))
-  const isFloor = part.named === 'jd'
+  const isBrand = isIn('brandMaterials', firmId)
+  const isLightMod = isIn('lightModMaterials', firmId)
+  const isGeneral = filter === 'general' && isIn('generalMaterials', firmId)
+
+  if (part.named === 'jd') {
+    const hidesHouseFloor = isBrand || isLightMod || isGeneral || isIn('houseFloorHidden', firmId)
+    const others = materials.filter(({ id }) => id !== rules.houseFloor)
+    return hidesHouseFloor && others.length > 0 ? others : materials
+  }
 
   let offered = materials
-  if (isFloor && isIn('houseFloorHidden', accountId))
-    offered = materials.filter(({ id }) => id !== rules.houseFloor)
-  else if (isIn('brandMaterials', accountId)) {
-    const isLightMod = top?.title === '微改' || top?.id === rules.lightModTop
-    offered = only(isLightMod && LIGHT_MOD_PARTS.includes(part.named) ? rules.lightMod : rules.brand)
-  } else if (isIn('lightModMaterials', accountId)) offered = only(rules.lightMod)
-  else if (!isFloor && filter === 'general' && isIn('generalMaterials', accountId))
-    offered = only(rules.general)
-
-  if (offered.length > 0) return offered
-  return isFloor ? only([rules.houseFloor]) : rules.houseFallback.flatMap((id) => only([id]))
+  if (isBrand) {
+    const isLightModTop = top?.title === '微改' || top?.id === rules.lightModTop
+    offered = only(isLightModTop && LIGHT_MOD_PARTS.includes(part.named) ? rules.lightMod : rules.brand)
+  } else if (isLightMod) offered = only(rules.lightMod)
+  else if (isGeneral) offered = only(rules.general)
+  return offered.length > 0 ? offered : rules.houseFallback.flatMap((id) => only([id]))
 }
 
 /** The steering wheel's back face (`bm`) can only have the material of its front face (`am`), if that is available. */

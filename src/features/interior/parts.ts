@@ -171,8 +171,8 @@ export function useInteriorParts(editorContext: InteriorContext, deps: InteriorP
     const { filter } = edition.diy
     if (filter === 'none') return materials
     const account = host.account()
-    const accountId = account ? account.factory?.id : undefined
-    return offeredMaterials(materials, { part, top: tree.current?.top, accountId }, filter)
+    const firmId = account ? account.factory?.id : undefined
+    return offeredMaterials(materials, { part, top: tree.current?.top, firmId }, filter)
   }
 
   /** Loads the lists below a choice. With `wanted`, it selects that color instead of the sub-part's current one. */

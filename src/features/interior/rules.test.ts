@@ -135,7 +135,10 @@ test.each([
   ['a brand shop in light modification, on other parts', 'brandMaterials', 'zd', '微改', [2372, 2371]],
   ['a light-modification shop', 'lightModMaterials', 'zd', '', [2371]],
   ['a general shop', 'generalMaterials', 'zd', '', [2372]],
-  ['a general shop, on floor mats', 'generalMaterials', 'jd', '', [231, 15, 2372, 2371]],
+  ['an ordinary shop, on floor mats', '', 'jd', '', [231, 15, 2372, 2371]],
+  ['a general shop, on floor mats', 'generalMaterials', 'jd', '', [15, 2372, 2371]],
+  ['a brand shop, on floor mats', 'brandMaterials', 'jd', '微改', [15, 2372, 2371]],
+  ['a light-modification shop, on floor mats', 'lightModMaterials', 'jd', '', [15, 2372, 2371]],
   [
     'a shop without the maker’s floor material, on floor mats',
     'houseFloorHidden',
@@ -148,7 +151,7 @@ test.each([
   const offered = (list: DiyMaterial[]) =>
     offeredMaterials(
       list,
-      { part: { named: part }, top: { id: 1, title: top }, accountId: 9 },
+      { part: { named: part }, top: { id: 1, title: top }, firmId: 9 },
       'general',
       undefined,
       (t) => t === table,
@@ -160,10 +163,10 @@ test('if a rule excludes all materials, the available fallback materials are off
   const offered = (part: string, ...ids: number[]) =>
     offeredMaterials(
       ids.map((id) => ({ id }) as DiyMaterial),
-      { part: { named: part }, top: undefined, accountId: 9 },
+      { part: { named: part }, top: undefined, firmId: 9 },
       'general',
       undefined,
-      (table) => table === 'lightModMaterials' || table === 'houseFloorHidden',
+      (table) => table === 'lightModMaterials',
     ).map(({ id }) => id)
   expect(offered('zd', 1328, 7, 15)).toEqual([15, 1328])
   expect(offered('jd', 231)).toEqual([231])

@@ -50,9 +50,14 @@ export function useSavePanel({ ask, ui }: InteriorContext, deps: SavePanelDeps) 
   /** Ids of colors whose look isn't stored. They can't be opened, so they are deleted before the next try. */
   const unfinished = new Set<number>()
 
-  async function loadPlans(task: Task, newId?: number) {
+  /** Loads the plans to choose from. A plan that was just created is chosen, even if the list doesn't arrive. */
+  async function loadPlans(task: Task, newPlan?: MyPlan) {
     const body = { product_id: tree.current?.parts.product.id }
-    const plans = task.dataOrStop(await ask('getUserPlans', body, task))
+    // The message that the plan was created must stay readable, so a failed list shows none.
+    const answer = await ask('getUserPlans', body, { signal: task.signal, isQuiet: !!newPlan })
+    if (!task.isCurrent()) return
+    const isMissing = !answer.ok || !answer.data
+    const plans = isMissing && newPlan ? [...panel.plans, newPlan] : task.dataOrStop(answer)
     if (!plans) return
     panel.plans = plans.filter((plan) => plan.planSeries?.parent?.id === tree.current?.top.id)
     panel.step = panel.plans.length > 0 ? 'choosePlan' : 'newPlan'
@@ -66,7 +71,7 @@ export function useSavePanel({ ask, ui }: InteriorContext, deps: SavePanelDeps) 
           }))
         : diyLook.cards
     panel.chosenCards = [-1, -1]
-    const at = panel.plans.findIndex(({ id }) => id === newId)
+    const at = panel.plans.findIndex(({ id }) => id === newPlan?.id)
     if (at >= 0) choosePlan(at)
   }
 
@@ -104,7 +109,13 @@ export function useSavePanel({ ask, ui }: InteriorContext, deps: SavePanelDeps) 
     if (!plan) return
     ui.toast('方案新增成功')
     panel.names.plan = ''
-    await loadPlans(task, plan.id)
+    await loadPlans(task, {
+      id: plan.id,
+      title,
+      image_path: cover.path,
+      sort: 0,
+      planSeries: { parent: tree.current?.top },
+    })
   }
 
   /** Stores the look as a color of a plan. If a step fails, the color's id stays in `unfinished`. */

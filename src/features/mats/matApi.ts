@@ -12,9 +12,9 @@ export interface MatCategory extends Category {
 }
 
 /** Cars that have flat mats: those that the settings list for the factory, or else the default product. */
-function flatCars(cars: MatCar[], { flatCarsByAccount }: MatEdition, firm: number | undefined): MatCar[] {
+function flatCars(cars: MatCar[], { flatCarsByAccount }: MatEdition, firmId: number | undefined): MatCar[] {
   const { product, firms } = settings.flatMats
-  const schemeChoice = flatCarsByAccount && firm ? firms[firm] : undefined
+  const schemeChoice = flatCarsByAccount && firmId ? firms[firmId] : undefined
   if (schemeChoice) return cars.filter(({ id }) => schemeChoice.includes(Number(id)))
   const first = flatCarsByAccount ? cars.find(({ id }) => Number(id) === product) : cars[0]
   return first && Number(first.id) === product ? [first] : []
@@ -24,18 +24,18 @@ interface FloorApiOptions {
   edition: MatEdition
   kind: MatKind
   /** Returns the factory id of the signed-in account. */
-  firm(): number | undefined
+  firmId(): number | undefined
   /** Returns the id of a plan that is moved to the start of its series. */
   firstPlan?(): string | undefined
 }
 
-export function floorApi(ask: Ask, { edition, kind, firm, firstPlan }: FloorApiOptions): PlanApi {
+export function floorApi(ask: Ask, { edition, kind, firmId, firstPlan }: FloorApiOptions): PlanApi {
   const isFlatPage = kind === 'pmjd'
   return {
     async shapes(options) {
       const response = requireData(await ask('getFootData', undefined, options))
       if (!response.ok) return response
-      const cars = isFlatPage ? flatCars(response.data, edition, firm()) : response.data
+      const cars = isFlatPage ? flatCars(response.data, edition, firmId()) : response.data
       if (cars.length) return { ...response, data: cars }
       return refusedResult(isFlatPage ? edition.texts.noCars : '暂无授权车型数据')
     },

@@ -38,12 +38,12 @@ function partFolder(layer: string | undefined, carId: number | string): string |
 }
 
 /** Converts a look to layers of the car's panorama. Each factory has its own clips. */
-export function vrLaunch(look: VrLook, firm: number | string | undefined): VrLaunch {
+export function vrLaunch(look: VrLook, firmId: number | string | undefined): VrLaunch {
   const { car, originalColor, mode, plan, scheme, hasTop, parts } = look
   const interiorLayer = (layer: 0 | 1) => cdnAddress(folders.interior(car.id, originalColor.id, layer))
   const schemeLayer = (layer: 0 | 1) => cdnAddress(`${folders.scheme(car.id, plan?.id, scheme?.id)}${layer}/`)
   const buckle: VrLayer[] = car.buckle_vr_image_path
-    ? [{ key: 'buckle', value: cdnAddress(folders.matClips(firm, car.id)) }]
+    ? [{ key: 'buckle', value: cdnAddress(folders.matClips(firmId, car.id)) }]
     : []
   const mats = parts
     ? [
