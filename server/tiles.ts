@@ -3,9 +3,9 @@ import type { AppMenuItem } from '../src/features/home/types'
 import { joinModules } from './modules'
 import type { HomeTile } from './tile'
 
-export const tiles = await joinModules<Record<string, HomeTile>>(join(import.meta.dirname, 'tiles'))
+export const homeTiles = await joinModules<Record<string, HomeTile>>(join(import.meta.dirname, 'tiles'))
 
-const sortedTiles = Object.entries(tiles).sort(([, a], [, b]) => a.position - b.position)
+const sortedTiles = Object.entries(homeTiles).sort(([, a], [, b]) => a.position - b.position)
 
 const menuItem = ([name, { title, link = '' }]: [string, HomeTile]): AppMenuItem => {
   const child = sortedTiles.filter(([, tile]) => tile.parent === name).map(menuItem)

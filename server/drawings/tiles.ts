@@ -2,7 +2,7 @@ import sharp from 'sharp'
 import type { Picture } from '../car/renderJobs'
 import { defineDrawings, type Draw } from '../drawing'
 import type { HomeTile } from '../tile'
-import { tiles } from '../tiles'
+import { homeTiles } from '../tiles'
 
 const WIDTH = 264
 const HEIGHT = 180
@@ -11,7 +11,7 @@ const HEIGHT = 180
 export default defineDrawings([
   {
     pattern: /^appimg\/menu_(\w+)\.svg$/,
-    draw: ([, name]) => (Object.hasOwn(tiles, name!) ? drawTile(tiles[name!]!) : undefined),
+    draw: ([, name]) => (Object.hasOwn(homeTiles, name!) ? drawTile(homeTiles[name!]!) : undefined),
   },
 ])
 

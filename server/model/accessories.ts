@@ -1,9 +1,9 @@
 import { addScaled, clamp, findRoot, mix, type Point, normalize } from './math'
 import { withMirroredHalf, partGetter, type Parts, samplePoints, bodyPositions } from './parts'
-import { planarUv, Part } from './part'
+import { planarUv, MeshBuilder } from './meshBuilder'
 import type { Shape } from './shape'
 
-type BuildKit = (part: (name: string) => Part, shape: Shape) => void
+type BuildKit = (part: (name: string) => MeshBuilder, shape: Shape) => void
 
 /** Points along the nose at the height `y`, from the middle outwards, moved forward by `ahead`. */
 const noseLine = (shape: Shape, y: number, ahead: number, to = 1.02) => {
@@ -139,7 +139,7 @@ export const KITS = {
 } satisfies Record<string, BuildKit>
 export type KitName = keyof typeof KITS
 
-function addGrilleBars(part: Part, { surface }: Shape, heights: number[], thick: number) {
+function addGrilleBars(part: MeshBuilder, { surface }: Shape, heights: number[], thick: number) {
   for (const y of heights)
     part.bar(
       samplePoints(16, (t): Point => {
@@ -158,7 +158,7 @@ export function kitParts(name: KitName, shape: Shape): Parts {
   ;(KITS[name] as BuildKit)(partGetter(half), shape)
   const parts = withMirroredHalf(half)
   if (name.startsWith('front_')) {
-    const plate = new Part().grid(
+    const plate = new MeshBuilder().grid(
       1,
       8,
       (down, i) => {

@@ -3,7 +3,7 @@ import { addLining, addSeats } from './cabin'
 import { splitBody } from './splitBody'
 import { addBadge, addFittings, addHandle, addMirror } from './fittings'
 import { addLamps, addRecesses } from './lamps'
-import { planarUv, Part } from './part'
+import { planarUv, MeshBuilder } from './meshBuilder'
 import { withMirroredHalf, partGetter, type Parts } from './parts'
 import type { Shape } from './shape'
 import { addWells } from './wells'
@@ -50,6 +50,6 @@ export function bodyParts(shape: Shape, isSmall = false): Parts {
   plateAt(1, 0.5625, 0.006)
   addBadge(middlePart('lamps/chrome'), middlePart('trim/gloss'), shape, -1, shape.makerDesign.nose.badge)
   addBadge(middlePart('lamps/chrome'), middlePart('trim/gloss'), shape, 1, 0.735)
-  for (const [name, one] of whole) all.set(name, (all.get(name) ?? new Part()).append(one))
+  for (const [name, one] of whole) all.set(name, (all.get(name) ?? new MeshBuilder()).append(one))
   return all
 }

@@ -1,12 +1,12 @@
 import { addScaled, clamp, findRoot, type Point } from './math'
 import { createBodyMesh } from './bodyMesh'
 import type { LineDistance, Lines, PointFilter } from './lines'
-import type { Part } from './part'
+import type { MeshBuilder } from './meshBuilder'
 import type { Shape } from './shape'
 import { addTriangles } from './wheels'
 
 /** The dark inside of the body, which is visible through the windows. */
-export function addLining(part: Part, shape: Shape, { sideGlass, screen, rearGlass, arch }: Lines) {
+export function addLining(part: MeshBuilder, shape: Shape, { sideGlass, screen, rearGlass, arch }: Lines) {
   const mesh = createBodyMesh(shape, true)
   const windows: [line: LineDistance, where: PointFilter][] = [
     [(p) => sideGlass(p) + 0.016, ([x, y]) => x > 0.35 && y > 0.88],
@@ -30,8 +30,8 @@ export function addLining(part: Part, shape: Shape, { sideGlass, screen, rearGla
 /** Seats, dashboard, steering wheel and mirror, as far as they are visible through the windows. */
 export function addSeats(
   { design, top, joint }: Shape,
-  part: (name: string) => Part,
-  middle: (name: string) => Part,
+  part: (name: string) => MeshBuilder,
+  middle: (name: string) => MeshBuilder,
 ) {
   const y = 0.52
   function seat(x: number, z: number, half: number, isBench = false) {

@@ -4,7 +4,7 @@ import { bodyParts } from './body'
 import type { MakerDesignName } from './makerDesigns'
 import type { ModelNode } from './glb'
 import { GROUND, SCALE } from './measures'
-import { planarUv, mirrored, Part, type Vertex } from './part'
+import { planarUv, mirrored, MeshBuilder, type Vertex } from './meshBuilder'
 import type { Parts } from './parts'
 import { shapeOf, type Shape } from './shape'
 import { brake, wheel, type WheelName } from './wheels'
@@ -30,7 +30,7 @@ export function nodesOf(parts: Parts, shape: Shape): ModelNode[] {
     // Not every maker's design has all parts.
     if (!part.triangles.length) continue
     const [name, mesh] = path.split('/') as [string, string?]
-    const moved = new Part().append(part, ([point, normal]) => {
+    const moved = new MeshBuilder().append(part, ([point, normal]) => {
       const [at, towards] = shape.morph(point, normal)
       return [toModelSpace(at), toModelDirection(towards)]
     })
@@ -51,18 +51,18 @@ export function nodesOf(parts: Parts, shape: Shape): ModelNode[] {
 function wheelCornerNodes(
   shape: Shape,
   suffix: string,
-  make: (end: 1 | -1) => Record<string, Part>,
-  check?: Part,
+  make: (end: 1 | -1) => Record<string, MeshBuilder>,
+  check?: MeshBuilder,
 ) {
   const { wheel: radius } = shape.design
   const size = (radius / 0.355) * SCALE
   const scaled = ([[px, py, pz], normal]: Vertex): Vertex => [[px * size, py * size, pz * size], normal]
   // Both wheels of one side share their parts, so that files contain them only once.
-  const partsBySide = { '1': new Map<Part, Part>(), '-1': new Map<Part, Part>() }
-  function partForSide(part: Part, side: 1 | -1): Part {
+  const partsBySide = { '1': new Map<MeshBuilder, MeshBuilder>(), '-1': new Map<MeshBuilder, MeshBuilder>() }
+  function partForSide(part: MeshBuilder, side: 1 | -1): MeshBuilder {
     let found = partsBySide[side].get(part)
     if (!found) {
-      found = new Part().append(part, (spot) => scaled(side > 0 ? spot : mirrored(spot)))
+      found = new MeshBuilder().append(part, (spot) => scaled(side > 0 ? spot : mirrored(spot)))
       partsBySide[side].set(part, found)
     }
     return found
@@ -84,7 +84,7 @@ function wheelCornerNodes(
 }
 
 /** The space that the spokes of a rim need, where no caliper may be. */
-const rimBody = () => new Part().roundedBlock([0.09, 0, 0], [0.025, 0.2, 0.2], 8, undefined, 8, 6)
+const rimBody = () => new MeshBuilder().roundedBlock([0.09, 0, 0], [0.025, 0.2, 0.2], 8, undefined, 8, 6)
 
 export const wheelNodes = (shape: Shape, design: WheelName, isSmall: boolean) => {
   const parts = wheel(design, isSmall)
@@ -96,12 +96,12 @@ export const brakeNodes = (shape: Shape, pistons: 4 | 6, isSmall: boolean) => {
 }
 
 /** A plane on the ground for the shadow, a little wider than the car. */
-function shadow({ morph }: Shape): Part {
+function shadow({ morph }: Shape): MeshBuilder {
   const [front, back] = [-2.77, 2.77].map((z) => toModelSpace(morph([0, 0, z], [0, 1, 0])[0])[2]) as [
     number,
     number,
   ]
-  return new Part().grid(
+  return new MeshBuilder().grid(
     1,
     1,
     (i, j) => [

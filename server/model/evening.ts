@@ -4,7 +4,7 @@ import { smoothstep } from '../car/shapes'
 import { clamp, dot, type Point, normalize } from './math'
 import type { ModelNode } from './glb'
 import { GROUND, SCALE } from './measures'
-import { Part } from './part'
+import { MeshBuilder } from './meshBuilder'
 import {
   blend,
   type CarScene,
@@ -161,7 +161,7 @@ function toneMap([r, g, b]: Color): Color {
 async function horizon(): Promise<ModelNode> {
   const [low, high] = [GROUND / GROUND_RADIUS, 0.09]
   const at = (turn: number, up: number): Point => [Math.cos(turn), low + (high - low) * up, Math.sin(turn)]
-  const part = new Part().grid(
+  const part = new MeshBuilder().grid(
     1,
     96,
     (up, i) => {

@@ -1,12 +1,12 @@
 import { addScaled, lerpPoints, findRoot, subtract, mix, type Point, normalize } from './math'
 import { MARKS, RING } from './badges'
 import type { BodySplit } from './splitBody'
-import { Part } from './part'
+import { MeshBuilder } from './meshBuilder'
 import { samplePoints, bodyPositions } from './parts'
 import type { Shape } from './shape'
 
 /** Adds the bars, lips and blades that accessories can replace, and roof rails, wiper and parking sensors. */
-export function addFittings(shape: Shape, { mesh }: BodySplit, part: (name: string) => Part) {
+export function addFittings(shape: Shape, { mesh }: BodySplit, part: (name: string) => MeshBuilder) {
   const { surface } = shape
   const { pointAround, pointBelow, tailEdge } = bodyPositions(shape)
   // "Front_master" has the bars in the intake, "Back_master" the lip on the boot.
@@ -99,8 +99,13 @@ export function addFittings(shape: Shape, { mesh }: BodySplit, part: (name: stri
 }
 
 /** Adds the bar of a door handle, which lies in its recess. */
-export function addHandle(part: Part, { surface }: Shape, { mesh, liveryUvAt }: BodySplit, place: number) {
-  const bar = new Part().roundedBlock(
+export function addHandle(
+  part: MeshBuilder,
+  { surface }: Shape,
+  { mesh, liveryUvAt }: BodySplit,
+  place: number,
+) {
+  const bar = new MeshBuilder().roundedBlock(
     [0, 0.826, place],
     [0.009, 0.0105, 0.098],
     5,
@@ -118,8 +123,8 @@ export function addHandle(part: Part, { surface }: Shape, { mesh, liveryUvAt }: 
 const BADGE = 0.046
 /** Adds the maker's logo in its ring, on the nose (-1) or the tail (1). */
 export function addBadge(
-  part: Part,
-  ground: Part,
+  part: MeshBuilder,
+  ground: MeshBuilder,
   { surface, maker, makerDesign }: Shape,
   end: -1 | 1,
   height: number,
@@ -149,7 +154,7 @@ export function addBadge(
   for (const stroke of MARKS[maker]!) rounded(stroke.map(at), 0.0034, 0.005)
 }
 
-export function addMirror(part: (name: string) => Part) {
+export function addMirror(part: (name: string) => MeshBuilder) {
   const [mx, my] = [0.97, 1.07]
   const shapeHousing = ([x, y, z]: Point): Point => {
     const out = (x - mx) / 0.115

@@ -2,13 +2,13 @@ import { Document, type Mesh, NodeIO, type Node as GltfNode } from '@gltf-transf
 import { KHRDracoMeshCompression, KHRMaterialsUnlit } from '@gltf-transform/extensions'
 import draco3d from 'draco3dgltf'
 import type { Point } from './math'
-import { Part } from './part'
+import { MeshBuilder } from './meshBuilder'
 
 /** A node of a model. `at` is its position in its parent. */
 export interface ModelNode {
   name: string
   at?: Point
-  part?: Part
+  part?: MeshBuilder
   children?: ModelNode[]
   /** The node can have the body's paint, which needs the ambient occlusion of each point. */
   isPainted?: boolean
@@ -65,7 +65,7 @@ export async function writeGlb(nodes: ModelNode[]): Promise<Buffer> {
     }
     return document.createMesh(name).addPrimitive(primitive.setMaterial(material))
   }
-  const meshes = new Map<Part, Mesh>()
+  const meshes = new Map<MeshBuilder, Mesh>()
   function nodeOf(node: ModelNode): GltfNode {
     const gltfNode = document.createNode(node.name)
     if (node.at) gltfNode.setTranslation(node.at)
@@ -93,8 +93,8 @@ export async function readNodes(file: Uint8Array): Promise<ModelNode[]> {
     .registerDependencies({ 'draco3d.decoder': await decoder })
   // The reader needs data that begins at a multiple of four bytes. A copy does, a file from another thread may not.
   const document = await io.readBinary(new Uint8Array(file))
-  function partOf(mesh: Mesh): Part {
-    const part = new Part()
+  function partOf(mesh: Mesh): MeshBuilder {
+    const part = new MeshBuilder()
     const [primitive] = mesh.listPrimitives()
     const read = (name: string) => primitive!.getAttribute(name)
     const [points, normals, sheet, light] = ['POSITION', 'NORMAL', 'TEXCOORD_0', 'TEXCOORD_1'].map(read)

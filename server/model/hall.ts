@@ -2,7 +2,7 @@ import { smoothstep } from '../car/shapes'
 import { clamp, mix, type Point } from './math'
 import type { ModelNode } from './glb'
 import { GROUND, SCALE } from './measures'
-import { Part } from './part'
+import { MeshBuilder } from './meshBuilder'
 import { blend, type CarScene, cloudNoise, type Color, drawJpeg, scaled, toScreen } from './scenery'
 
 /**
@@ -103,7 +103,7 @@ async function side(
   steps = [0, 1],
 ): Promise<ModelNode> {
   const stepAt = (fraction: number) => steps[Math.round(fraction * (steps.length - 1))]!
-  const part = new Part().grid(
+  const part = new MeshBuilder().grid(
     steps.length - 1,
     steps.length - 1,
     (i, j) => {

@@ -1,13 +1,17 @@
 import { addScaled, smoothPolyline, mix, type Point } from './math'
 import type { BodySplit } from './splitBody'
 import { GRILLE_FRAME } from './lines'
-import type { Part } from './part'
+import type { MeshBuilder } from './meshBuilder'
 import { samplePoints, bodyPositions } from './parts'
 import type { Shape } from './shape'
 import { addTriangles, addWallAlongBorder } from './wheels'
 
 /** Adds the recesses in the body, with floors, walls and covers: lamps, intakes, number plate. */
-export function addRecesses(shape: Shape, { lines, mesh, regions }: BodySplit, part: (name: string) => Part) {
+export function addRecesses(
+  shape: Shape,
+  { lines, mesh, regions }: BodySplit,
+  part: (name: string) => MeshBuilder,
+) {
   const inwards = (point: Point): Point => {
     const [x, y, z] = mesh.normal(point)
     return [-x, -y * 0.3, -z]
@@ -43,7 +47,7 @@ export function addRecesses(shape: Shape, { lines, mesh, regions }: BodySplit, p
 }
 
 /** Adds the light strips, lenses and grille bars of the maker's design. */
-export function addLamps(shape: Shape, { mesh, lines }: BodySplit, part: (name: string) => Part) {
+export function addLamps(shape: Shape, { mesh, lines }: BodySplit, part: (name: string) => MeshBuilder) {
   const { nose, tail } = shape.makerDesign
   const { pointAround, pointBelow } = bodyPositions(shape)
   const stroke = (line: Parameters<typeof smoothPolyline>[0], at: (place: number, y: number) => Point) => {

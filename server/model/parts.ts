@@ -1,10 +1,10 @@
 import { addScaled, findRoot, type Point } from './math'
-import { mirrored, Part } from './part'
+import { mirrored, MeshBuilder } from './meshBuilder'
 import type { Shape } from './shape'
 import { SurfaceMesh } from './surfaceMesh'
 
-/** Parts by "node/mesh", for example "lamps/lens". */
-export type Parts = Map<string, Part>
+/** Meshes of parts by "node/mesh", for example "lamps/lens". */
+export type Parts = Map<string, MeshBuilder>
 
 export const samplePoints = (count: number, at: (t: number) => Point) =>
   Array.from({ length: count + 1 }, (_, i) => at(i / count))
@@ -45,14 +45,14 @@ export function bodyPositions({ surface, design, roof, tail }: Shape) {
 export function withMirroredHalf(half: Parts): Parts {
   const all: Parts = new Map()
   for (const [name, one] of half) {
-    const other = new Part().append(one, mirrored)
+    const other = new MeshBuilder().append(one, mirrored)
     other.uvs.forEach(([u, v], i) => u && (other.uvs[i] = [u, 1 - v]))
-    all.set(name, new Part().append(one).append(other))
+    all.set(name, new MeshBuilder().append(one).append(other))
   }
   return all
 }
 export const partGetter = (parts: Parts) => (name: string) => {
   let part = parts.get(name)
-  if (!part) parts.set(name, (part = new Part()))
+  if (!part) parts.set(name, (part = new MeshBuilder()))
   return part
 }

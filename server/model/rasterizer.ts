@@ -2,7 +2,7 @@ import sharp from 'sharp'
 import type { FilmEffect, MaterialEntry } from '../../src/engine/model/types'
 import { addScaled, clamp, cross, dot, subtract, type Point, normalize } from './math'
 import type { ModelNode } from './glb'
-import type { Part } from './part'
+import type { MeshBuilder } from './meshBuilder'
 import type { CarScene } from './scenery'
 import { applyFilmEffect } from './colorShifts'
 import { SRGB_TO_LINEAR, type ShadingInput, MaterialShading } from './shading'
@@ -27,7 +27,7 @@ export interface MeshMaterial {
   filmEffect?: FilmEffect
 }
 export interface RenderedMesh extends MeshMaterial {
-  part: Part
+  part: MeshBuilder
   at: Point
 }
 

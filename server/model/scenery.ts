@@ -3,7 +3,7 @@ import { smoothstep } from '../car/shapes'
 import { clamp, type Point } from './math'
 import type { ModelNode } from './glb'
 import { GROUND } from './measures'
-import { Part } from './part'
+import { MeshBuilder } from './meshBuilder'
 
 export type Color = readonly [r: number, g: number, b: number]
 /** The color in a direction: y is up, the car's left is +x, and the car faces +z. */
@@ -23,7 +23,7 @@ export interface CarScene {
 
 /** A disc as floor around the car. Its rings get wider outwards. */
 export async function floor(picture: Buffer, radius: number, above = 0): Promise<ModelNode[]> {
-  const part = new Part().grid(12, 64, (ring, i) => {
+  const part = new MeshBuilder().grid(12, 64, (ring, i) => {
     const r = radius * (ring / 12) ** 1.6
     const turn = (2 * Math.PI * i) / 64
     return [

@@ -11,7 +11,7 @@ import {
   createRegionLookup,
   type PointFilter,
 } from './lines'
-import type { Part, Vertex } from './part'
+import type { MeshBuilder, Vertex } from './meshBuilder'
 import type { Shape } from './shape'
 import type { Triangle } from './surfaceMesh'
 
@@ -149,7 +149,7 @@ function ambientOcclusionOf({ surface, design }: Shape) {
 }
 
 /** Splits the mesh of a body into regions, by material. `addRegion` copies a region to a part. */
-export function splitBody(shape: Shape, isSmall: boolean, part: (name: string) => Part) {
+export function splitBody(shape: Shape, isSmall: boolean, part: (name: string) => MeshBuilder) {
   const lines = linesOf(shape)
   const mesh = createCutMesh(shape, lines, isSmall)
   const regionAt = createRegionLookup(shape, lines)

@@ -1,6 +1,6 @@
 import { findRoot, mix, normalize } from './math'
 import type { BodySplit } from './splitBody'
-import { Part } from './part'
+import { MeshBuilder } from './meshBuilder'
 import type { Shape } from './shape'
 import { addWallAlongBorder } from './wheels'
 
@@ -8,7 +8,7 @@ import { addWallAlongBorder } from './wheels'
 export function addWells(
   { surface, axles, hub, design }: Shape,
   { lines, mesh }: BodySplit,
-  part: (name: string) => Part,
+  part: (name: string) => MeshBuilder,
 ) {
   const isBody = mesh.triangles.filter((triangle) => {
     const middle = mesh.centroid(triangle)
@@ -26,7 +26,7 @@ export function addWells(
   )
   for (const axle of [axles.front, axles.rear]) {
     const r = design.arch + 0.012
-    const well = new Part()
+    const well = new MeshBuilder()
       .lathe(
         [
           [

@@ -1,5 +1,5 @@
 import { addScaled, clamp, mix, type Point, smax, smin, smootherstep, normalize } from './math'
-import { Part, roundProfile } from './part'
+import { MeshBuilder, roundProfile } from './meshBuilder'
 import { SurfaceMesh, type Triangle } from './surfaceMesh'
 
 const TURN = Math.PI * 2
@@ -36,9 +36,9 @@ const dish = (r: number) =>
   0.094 - 0.042 * smootherstep(0, 1, clamp((0.25 - r) / 0.2)) + 0.012 * smootherstep(0.07, 0, r)
 
 /** Builds a wheel whose outer side faces +x. Returns its parts by mesh name. */
-export function wheel(design: WheelName, isSmall = false): Record<string, Part> {
+export function wheel(design: WheelName, isSmall = false): Record<string, MeshBuilder> {
   const sides = isSmall ? 32 : 80
-  const tyre = new Part().lathe(
+  const tyre = new MeshBuilder().lathe(
     [
       roundProfile(
         [
@@ -66,7 +66,7 @@ export function wheel(design: WheelName, isSmall = false): Record<string, Part> 
     ],
     sides,
   )
-  const rim = new Part().lathe(
+  const rim = new MeshBuilder().lathe(
     [
       roundProfile(
         [
@@ -86,7 +86,7 @@ export function wheel(design: WheelName, isSmall = false): Record<string, Part> 
     ],
     sides,
   )
-  const inside = new Part().lathe(
+  const inside = new MeshBuilder().lathe(
     [
       [
         [0.094, 0.2545],
@@ -115,7 +115,7 @@ export function wheel(design: WheelName, isSmall = false): Record<string, Part> 
 
 /** A dark hole of a wheel bolt. */
 const bolt = (turn: number) =>
-  new Part().grid(10, 1, (i, out) => {
+  new MeshBuilder().grid(10, 1, (i, out) => {
     const around = (TURN * i) / 10
     const [y, z] = [
       0.048 * Math.cos(turn) + out * 0.0068 * Math.cos(around),
@@ -128,8 +128,8 @@ const bolt = (turn: number) =>
   })
 
 /** Grooves around the tyre, and the blocks at its shoulders. */
-function tread(isSmall: boolean): Part {
-  const part = new Part()
+function tread(isSmall: boolean): MeshBuilder {
+  const part = new MeshBuilder()
   for (const x of [-0.055, -0.018, 0.018, 0.055])
     part.lathe(
       [
@@ -163,7 +163,7 @@ function tread(isSmall: boolean): Part {
 }
 
 /** Cuts the spokes out of a disc, bevels their edges and adds their sides. */
-function addSpokes(rim: Part, inside: Part, design: Spokes, isSmall: boolean) {
+function addSpokes(rim: MeshBuilder, inside: MeshBuilder, design: Spokes, isSmall: boolean) {
   const mesh = new SurfaceMesh((x, y, z) => x - dish(Math.hypot(y, z)))
   const [rings, around] = isSmall ? [6, 40] : [12, 90]
   for (let i = 0; i <= rings; i++)
@@ -207,7 +207,7 @@ function addSpokes(rim: Part, inside: Part, design: Spokes, isSmall: boolean) {
 
 /** Copies triangles of a surface mesh to a part. */
 export function addTriangles(
-  part: Part,
+  part: MeshBuilder,
   mesh: SurfaceMesh,
   triangles: Triangle[],
   place: (point: Point, index: number) => readonly [Point, Point],
@@ -223,7 +223,7 @@ export function addTriangles(
 
 /** Adds a wall along the border of some triangles. `deep` is 0 at the upper edge of the wall and 1 at the lower one. */
 export function addWallAlongBorder(
-  part: Part,
+  part: MeshBuilder,
   mesh: SurfaceMesh,
   triangles: Triangle[],
   place: (point: Point, deep: number) => readonly [Point, Point],
@@ -251,9 +251,9 @@ export function addWallAlongBorder(
  * Builds a brake disc and its caliper. The caliper is in front of the axle if `towards` is 1, and behind it if it is
  * -1.
  */
-export function brake(towards: 1 | -1, pistons: 4 | 6, isSmall = false): Record<string, Part> {
+export function brake(towards: 1 | -1, pistons: 4 | 6, isSmall = false): Record<string, MeshBuilder> {
   const sides = isSmall ? 24 : 72
-  const disc = new Part().lathe(
+  const disc = new MeshBuilder().lathe(
     [
       [
         [0.006, 0.195],
@@ -278,7 +278,7 @@ export function brake(towards: 1 | -1, pistons: 4 | 6, isSmall = false): Record<
     ].map((profile) => profile.map(([x, r]) => [x!, r!] as const)),
     sides,
   )
-  const holes = new Part()
+  const holes = new MeshBuilder()
   if (!isSmall)
     for (let i = 0; i < 36; i++) {
       const turn = (TURN * i) / 36
@@ -293,7 +293,7 @@ export function brake(towards: 1 | -1, pistons: 4 | 6, isSmall = false): Record<
         ]
       })
     }
-  const caliper = new Part()
+  const caliper = new MeshBuilder()
   const half = pistons === 6 ? 0.52 : 0.42
   const profile = roundProfile([
     [-0.03, 0.207],

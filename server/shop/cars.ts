@@ -110,7 +110,7 @@ export const interiorsIn = (...colorSets: ColorSetName[]): Interior[] =>
   colorSets.map((colorSet) => ({ title: `${COLOR_SET_TITLES[colorSet]}内饰`, colorSet }))
 
 /** Name of a car's 3D model. Each maker has its own front and rear design; models of the first maker have no suffix. */
-export const modelOf = (body: Body, maker: string) =>
+export const modelNameOf = (body: Body, maker: string) =>
   maker in MAKER_DESIGNS && maker !== 'beiyu' ? `${body}-${maker}` : body
 
 const cars: Car[] = []
@@ -143,7 +143,7 @@ function car(
     is_diy: 1,
     lock: 0,
     hot: 0,
-    model_path: `uploads/models/cars/${modelOf(body, brand_named)}.glb`,
+    model_path: `uploads/models/cars/${modelNameOf(body, brand_named)}.glb`,
     json_file_path: `uploads/models/cars/${COLOR_SETS[colorSet].paint.slice(1)}.json`,
     ...more,
   }
@@ -222,7 +222,7 @@ export const carOf = (id: number | string) => byId.get(Number(id))
 /** The car's record with pictures of its exterior instead of its interior. */
 export function withExteriorPictures(car: CarRecord): CarRecord {
   const { body, originalColors } = carOf(car.id)!
-  const cover = `uploads/models/covers/cars/${modelOf(body, car.brand_named)}/${originalColors.paint.slice(1)}.jpg`
+  const cover = `uploads/models/covers/cars/${modelNameOf(body, car.brand_named)}/${originalColors.paint.slice(1)}.jpg`
   return { ...car, cover_path: cover, recommend_cover_path: cover, recommend_cover2_path: cover }
 }
 

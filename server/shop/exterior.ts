@@ -9,7 +9,7 @@ import type {
 import { DECALS, LIVERIES } from '../model/liveries'
 import { COLOR_SHIFT_EFFECTS } from '../model/colorShifts'
 import type { Finish } from '../model/surfaces'
-import { type Body, carOf, CARS, modelOf } from './cars'
+import { type Body, carOf, CARS, modelNameOf } from './cars'
 
 /** Products for the exterior of the sample cars. Brands, films and accessories are invented. */
 const models = 'uploads/models/'
@@ -353,7 +353,7 @@ export const brandsOf = (type: number): ProductBrand[] =>
 const WITHOUT_COLOR_MIX = new Set([131])
 function targetCar(id: number): TargetCar {
   const { body, record } = carOf(id) ?? CARS[0]!
-  return { body, model: modelOf(body, record.brand_named) }
+  return { body, model: modelNameOf(body, record.brand_named) }
 }
 
 export function productsOf(

@@ -262,11 +262,11 @@ export const matPictures = {
   floor: (product: MatProduct, interior: number) => `${folder(product)}/interior/${interior}/floor.jpg`,
   seats: (product: MatProduct, interior: number) => `${folder(product)}/interior/${interior}/seats.png`,
   buckle: (product: MatProduct) => `${folder(product)}/buckle.png`,
-  /** The whole mat of a scheme. `top` is its top layer, or empty if it has none. */
+  /** The lower parts of a scheme's mats. `top` shows the parts that lie on them, or is empty if there are none. */
   base: ({ id, plan }: MatScheme) => `${folder(plan.product)}/${plan.id}/${id}/base.png`,
   top: ({ id, plan, parts }: MatScheme) =>
     parts.mc ? `${folder(plan.product)}/${plan.id}/${id}/top.png` : '',
-  /** The same as one wide picture, from which the factory cuts the faces of a panorama. */
+  /** Both as 360-degree pictures, which the factory cuts into the faces of a panorama. */
   unrolled: ({ id, plan }: MatScheme) => `${folder(plan.product)}/${plan.id}/${id}/vr.png`,
   unrolledTop: ({ id, plan, parts }: MatScheme) =>
     parts.mc ? `${folder(plan.product)}/${plan.id}/${id}/vr_top.png` : '',

@@ -286,7 +286,10 @@ export type PackageLayer = 'inside' | 'surface' | 'seats' | 'trunk'
 const folder = (car: PackageCar) => `uploads/images/product/${car.id}`
 /** Paths of the pictures. All pictures of one car have the same size and position, so that they can be stacked. */
 export const packagePictures = {
-  /** The original interior: without front seats, the front seats, and the parts that a three-piece plan doesn't change. */
+  /**
+   * The original interior without its front seats. `seats` shows the front seats, `cover` the dashboard and the doors,
+   * which a three-piece plan doesn't change.
+   */
   car: (car: PackageCar, interior: number) => `${folder(car)}/interior/${interior}/inside.jpg`,
   seats: (car: PackageCar, interior: number) => `${folder(car)}/interior/${interior}/seats.png`,
   cover: (car: PackageCar, interior: number) => `${folder(car)}/interior/${interior}/cover.png`,
@@ -302,7 +305,7 @@ export const packagePictures = {
   listPicture: (id: number) => `uploads/images/cover/package/${id}.jpg`,
   interior: (car: PackageCar, interior: number) => `uploads/images/cover/package/${car.id}_${interior}.jpg`,
 }
-/** Parts in each layer. Seats are in two: the front row has its own layer, the others are part of the interior. */
+/** Parts that each layer shows. Seat parts are in two layers: `seats` shows the front row, `inside` the other rows. */
 export const PACKAGE_LAYERS: Record<PackageLayer, RegExp> = {
   inside: /^(?!wxd_|jd_mc|jd_bb)/,
   surface: /^jd_(mc|bb)/,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { pathTo, chosenOf, resolveCascade, type Path, tappedPath, type Cascade } from './cascade'
+import { pathTo, selectedItem, resolveCascade, type Path, tappedPath, type Cascade } from './cascade'
 import { createTaskRunner } from './taskRunner'
 import { testUi } from '../../tests/testUi'
 
@@ -22,11 +22,11 @@ function createLook(
   const { ui, toasts } = testUi()
   const taskRunner = createTaskRunner(ui)
   const look = { path: start, applied: 'leather plain red' }
-  const names = (path: Path<Levels>) => Object.values(path).map((level) => chosenOf(level) ?? '-')
+  const names = (path: Path<Levels>) => Object.values(path).map((level) => selectedItem(level) ?? '-')
   const cascade: Cascade<Levels> = {
     loadOptions: {
       texture: (_, { material }) => ({
-        items: [`${chosenOf(material)} 1`, `${chosenOf(material)} 2`],
+        items: [`${selectedItem(material)} 1`, `${selectedItem(material)} 2`],
         index: 1,
       }),
       color: () => ({ items: ['blue', 'green'], index: 0 }),
@@ -85,7 +85,7 @@ test('a choice that was replaced by a later one is never applied', async () => {
   const lateResponse = new Promise<void>((resolve) => (respond = resolve))
   const { look, choose } = createLook({
     texture: async (_, { material }) => {
-      if (chosenOf(material) === 'suede') await lateResponse
+      if (selectedItem(material) === 'suede') await lateResponse
       return { items: ['plain'], index: 0 }
     },
   })

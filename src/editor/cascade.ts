@@ -8,7 +8,8 @@ import type { Commit, Task } from './taskRunner'
  *     const cascade: Cascade<{ material: Material; color: Color }> = {
  *       loadOptions: {
  *         material: async (task) => selectOriginal(task.dataOrStop(await loadMaterials(part, task))),
- *         color: async (task, { material }) => selectFirst(task.dataOrStop(await loadColors(chosenOf(material), task))),
+ *         color: async (task, { material }) =>
+ *           selectFirst(task.dataOrStop(await loadColors(selectedItem(material), task))),
  *       },
  *       async prepare(task, path) {
  *         const picture = await loadPicture(part, path)
@@ -50,13 +51,14 @@ export interface Level<Item> {
 /** The open lists, from the top down. */
 export type Path<Levels extends object> = { [Name in keyof Levels]?: Level<Levels[Name]> }
 
-export const chosenOf = <Item>(level: Level<Item> | undefined): Item | undefined => level?.items[level.index]
+export const selectedItem = <Item>(level: Level<Item> | undefined): Item | undefined =>
+  level?.items[level.index]
 
 /** Index of the applied entry in an open list, or -1 if the list doesn't contain it. */
 export const appliedIndexIn = <Item>(
   open: Level<Item> | undefined,
   applied: Level<Item> | undefined,
-): number => open?.items.indexOf(chosenOf(applied) as Item) ?? -1
+): number => open?.items.indexOf(selectedItem(applied) as Item) ?? -1
 
 /** Selects the entry with this name, or none if the list doesn't contain it. */
 export const selectByName = <Item extends { named: string }>(

@@ -1,7 +1,7 @@
 import { computed, reactive, shallowRef } from 'vue'
 import {
   loadingIndexIn,
-  chosenOf,
+  selectedItem,
   resolveCascade,
   type Level,
   selectByName,
@@ -13,7 +13,7 @@ import {
 import { useTaps } from '@/editor/taps'
 import { type Task, createTaskRunner } from '@/editor/taskRunner'
 import type { EditorUi } from '@/editor/ui'
-import { layerChoice, layerName } from '@/features/editor2d/layerName'
+import { layerNameParts, layerName } from '@/features/editor2d/layerName'
 import { fileExists, loadImages } from '@/features/editor2d/pictures'
 import { cdnAddress } from '@/net/address'
 import { errorMessage, noResponse } from '@/net/apiResult'
@@ -64,10 +64,10 @@ export function useFlatSeats({
     plan_id: look!.plan.id,
     ...(current && {
       current_id: current.id,
-      view: chosenOf(above.row)?.id,
-      angle: chosenOf(above.angle)?.id,
-      body: chosenOf(above.part)?.id,
-      material: chosenOf(above.material)?.id,
+      view: selectedItem(above.row)?.id,
+      angle: selectedItem(above.angle)?.id,
+      body: selectedItem(above.part)?.id,
+      material: selectedItem(above.material)?.id,
       need_attr_type: need_attr_type ?? current.next_attr_type_id,
     }),
   })
@@ -79,14 +79,15 @@ export function useFlatSeats({
 
   const choicesAt = ({ row, angle }: Path<RowLevels>) =>
     (look?.scheme.colorGroup ?? []).filter(
-      (choice) => choice.attr_name2 === chosenOf(row)?.named && choice.attr_name8 === chosenOf(angle)?.named,
+      (choice) =>
+        choice.attr_name2 === selectedItem(row)?.named && choice.attr_name8 === selectedItem(angle)?.named,
     )
   const choiceOf = (at: Path<RowLevels>) =>
-    choicesAt(at).find((choice) => choice.attr_name3 === chosenOf(at.part)?.named)
+    choicesAt(at).find((choice) => choice.attr_name3 === selectedItem(at.part)?.named)
 
   function layer(at: Path<RowLevels>, choice: SeatChoice): string {
     const slugs = ['hy', brand_named, car_named, year_named, product_named, look!.plan.named]
-    const name = layerName(slugs, layerChoice(choice), { encode: true, suffix: '.png' })
+    const name = layerName(slugs, layerNameParts(choice), { encode: true, suffix: '.png' })
     return cdnAddress(`${folders.product(product_id)}${at.angle!.index}/${name}`)
   }
 
@@ -102,7 +103,7 @@ export function useFlatSeats({
     { isNeeded = false } = {},
   ) {
     task.showLoading('加载座椅图')
-    const base = bases().find(({ named }) => named === chosenOf(at.row)!.named)?.angles[at.angle!.index]
+    const base = bases().find(({ named }) => named === selectedItem(at.row)!.named)?.angles[at.angle!.index]
     const layers = choices.map((choice) => layer(at, choice))
     const all = base ? [cdnAddress(base.image_seat_path), ...layers] : layers
     const isLoaded = await load(all)
@@ -129,14 +130,15 @@ export function useFlatSeats({
     loadOptions: {
       row: (task) => loadLevel(task, 'row', paramsFor({})),
       angle(task, above) {
-        const row = chosenOf(above.row)!
+        const row = selectedItem(above.row)!
         if (!bases().some(({ named, angles }) => named === row.named && angles.length)) ui.toast('无座椅底图')
         return loadLevel(task, 'angle', paramsFor(above, row, 8))
       },
     },
     async prepare(task, at) {
       const choices = choicesAt(at)
-      if (!choices[0]) return requests.showEmpty(task, `该最佳配色的${chosenOf(at.angle)!.title}无搭配数据`)
+      if (!choices[0])
+        return requests.showEmpty(task, `该最佳配色的${selectedItem(at.angle)!.title}无搭配数据`)
       const shown = await loadRowImages(task, at, choices, choices[0])
       const openPart = shown && (await resolveCascade(task, partCascade, at))
       return (
@@ -153,16 +155,16 @@ export function useFlatSeats({
 
   const partCascade: Cascade<RowLevels> = {
     loadOptions: {
-      part: (task, above) => loadLevel(task, 'part', paramsFor(above, chosenOf(above.angle))),
+      part: (task, above) => loadLevel(task, 'part', paramsFor(above, selectedItem(above.angle))),
       async material(task, above) {
-        const level = await loadLevel(task, 'material', paramsFor(above, chosenOf(above.part)))
+        const level = await loadLevel(task, 'material', paramsFor(above, selectedItem(above.part)))
         if (!level) return
         const choice = choiceOf(above)
         if (!choice) task.stop('diy无对应材质')
         return selectByName(level, choice?.attr_name4)
       },
       async color(task, above) {
-        const level = await loadLevel(task, 'color', paramsFor(above, chosenOf(above.material)))
+        const level = await loadLevel(task, 'color', paramsFor(above, selectedItem(above.material)))
         if (!level) return
         const colors = selectByName(level, choiceOf(above)?.attr_name5)
         if (colors.index < 0) task.stop('diy部位无对应颜色')
@@ -172,7 +174,7 @@ export function useFlatSeats({
     async prepare(task, at) {
       const currentChoice = choiceOf(at)
       if (!currentChoice) return task.stop('diy无对应材质')
-      const [material, color] = [chosenOf(at.material)!, chosenOf(at.color)!]
+      const [material, color] = [selectedItem(at.material)!, selectedItem(at.color)!]
       if (currentChoice.attr_name4 === material.named && currentChoice.attr_name5 === color.named)
         return () => void (path.value = at)
       const materialAndColor = {

@@ -2,7 +2,7 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import {
   loadingIndexIn,
   pathTo,
-  chosenOf,
+  selectedItem,
   resolveCascade,
   type Path,
   appliedIndexIn,
@@ -78,7 +78,7 @@ export function useSeatPanorama({ launch, ask, ui, loadAccount, panorama }: Seat
   const path = shallowRef<Path<SeatLevels>>({})
   const applied = shallowRef<Path<SeatLevels>>({})
   const look = computed((): SeatLook | undefined => {
-    const [plan, scheme] = [chosenOf(applied.value.plan), chosenOf(applied.value.scheme)]
+    const [plan, scheme] = [selectedItem(applied.value.plan), selectedItem(applied.value.scheme)]
     return plan && scheme && { plan, scheme }
   })
   const isFrontHidden = ref(false)
@@ -100,12 +100,12 @@ export function useSeatPanorama({ launch, ask, ui, loadAccount, panorama }: Seat
         return items && { items, index: 0 }
       },
       plan(task, { series }) {
-        const items = chosenOf(series)!.plans
+        const items = selectedItem(series)!.plans
         return items?.length ? { items, index: 0 } : requests.showEmpty(task, '暂无授权方案数据')
       },
       async scheme(task, above) {
         if (look.value) task.showLoading('加载中')
-        const { id, named } = chosenOf(above.plan)!
+        const { id, named } = selectedItem(above.plan)!
         const items = await requests.load(task, 'scheme', {
           plan_id: id,
           plan_named: named,
@@ -117,7 +117,7 @@ export function useSeatPanorama({ launch, ask, ui, loadAccount, panorama }: Seat
     },
     async prepare(_, at) {
       const layerOf = (row: 0 | 1): Layer => {
-        const folder = folders.scheme(product_id, chosenOf(at.plan)!.id, chosenOf(at.scheme)!.id)
+        const folder = folders.scheme(product_id, selectedItem(at.plan)!.id, selectedItem(at.scheme)!.id)
         return { key: `plan_imgs${row}`, prefix: cdnAddress(`${folder}${row}/cube`), type: 'png' }
       }
       // The front row is drawn on top.

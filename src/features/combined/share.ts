@@ -7,7 +7,7 @@ import { viewFolder } from '@/features/interior/paths'
 import { viewOrFirst } from '@/features/interior/rules'
 import type { SharedLook } from '@/features/interior/share'
 import { type ExteriorShareContent, vrShareContent } from '@/features/share/content'
-import { sharePageLink } from '@/features/share/routes'
+import { sharePageLink, shopContact } from '@/features/share/routes'
 import { shareService } from '@/features/share/service'
 import type { Ask } from '@/net/ask'
 import { errorMessage } from '@/net/apiResult'
@@ -177,11 +177,9 @@ export function useCombinedShare(deps: CombinedShareDeps) {
         }
 
         if (shareType === 1) return openSharePage(sharePageLink(lists.route, { content }))
-        const user = account()
         openSharePage(
           sharePageLink('combined', {
-            company: user && user.company,
-            phone: user && user.phone,
+            ...shopContact(account()),
             shareType,
             share_id: stored.data,
             scenes_type: exterior.scenes.index,

@@ -1,4 +1,4 @@
-import { layerChoice, layerName } from '@/features/editor2d/layerName'
+import { layerNameParts, layerName } from '@/features/editor2d/layerName'
 import { cdnAddress } from '@/net/address'
 import { ATTR } from '@/net/attributeTypes'
 import { folders } from '@/net/folders'
@@ -61,7 +61,7 @@ export function layersInColor(
   { choice, back }: EditedCoverPart,
   color: CoverColor,
 ): string[] {
-  const { [ATTR.part]: part, [ATTR.material]: material } = layerChoice(choice)
+  const { [ATTR.part]: part, [ATTR.material]: material } = layerNameParts(choice)
   const slugs = [product.line, shape.named, plan.named]
   return [choice, ...(back ? [back.choice] : [])].map(({ attr_name2: view }) => {
     const chosen = {

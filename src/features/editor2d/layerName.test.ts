@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { layerChoice, layerName } from './layerName'
+import { layerNameParts, layerName } from './layerName'
 
 const item = { attr_name2: 'qp', attr_name3: 'zt', attr_name4: '真皮 A', attr_name5: 'hei', attr_name7: null }
 
@@ -16,5 +16,5 @@ test.each([
     'zd-a b-plan-qp-zt--真皮 A--hei',
   ],
 ])('%s', (_, options, name) => {
-  expect(layerName(['zd', 'a b', 'plan'], layerChoice(item), options)).toBe(name)
+  expect(layerName(['zd', 'a b', 'plan'], layerNameParts(item), options)).toBe(name)
 })

@@ -10,10 +10,11 @@ const LAYER_LEVELS = [
   ATTR.texture,
   ATTR.color,
 ] as const
-export type LayerChoice = Partial<Record<AttrLevel, string | null>>
+/** Slugs of the chosen options by attribute level. A layer's file name ends with them. */
+export type LayerNameParts = Partial<Record<AttrLevel, string | null>>
 
 type AttrNames = { [Level in AttrLevel as `attr_name${Level}`]?: string | null }
-export const layerChoice = (item: AttrNames): LayerChoice =>
+export const layerNameParts = (item: AttrNames): LayerNameParts =>
   Object.fromEntries(
     // Most file names have no place for the angle, not even an empty one.
     LAYER_LEVELS.filter((level) => level !== ATTR.angle || item.attr_name8).map((level) => [
@@ -33,11 +34,11 @@ interface NameOptions {
 /** File name of a layer on the CDN: slugs of product, car and plan, then the chosen attributes. */
 export function layerName(
   slugs: readonly string[],
-  choice: LayerChoice,
+  parts: LayerNameParts,
   { encode = false, dropEmpty = true, suffix = '' }: NameOptions = {},
 ): string {
-  const chosen = LAYER_LEVELS.filter((level) => (dropEmpty ? choice[level] : level in choice))
-    .map((level) => choice[level] ?? '')
+  const chosen = LAYER_LEVELS.filter((level) => (dropEmpty ? parts[level] : level in parts))
+    .map((level) => parts[level] ?? '')
     .map((value) => (encode ? encodeURIComponent(value) : value))
   return [...slugs, ...chosen].join('-') + suffix
 }

@@ -1,7 +1,7 @@
 import { computed, reactive, shallowRef, watch } from 'vue'
 import {
   loadingIndexIn,
-  chosenOf,
+  selectedItem,
   resolveCascade,
   type Path,
   appliedIndexIn,
@@ -50,13 +50,13 @@ export function usePlans(
   const marks = shallowRef<Path<Levels>>()
   /** Pictures of the applied scheme, with its marked entries. */
   const applied = shallowRef<{ marks: Path<Levels>; back: string[]; front: string[]; top: string[] }>()
-  const category = computed(() => chosenOf(marks.value?.category))
-  const plan = computed(() => chosenOf(marks.value?.plan))
-  const scheme = computed(() => chosenOf(marks.value?.scheme))
+  const category = computed(() => selectedItem(marks.value?.category))
+  const plan = computed(() => selectedItem(marks.value?.plan))
+  const scheme = computed(() => selectedItem(marks.value?.scheme))
 
   const hasPlans = ({ plans }: Category) => plans.length > 0
   /** The shape or layout that the plans are made for. */
-  const shapeOf = ({ category }: Path<Levels>) => chosenOf(category)?.of ?? car.shape!
+  const shapeOf = ({ category }: Path<Levels>) => selectedItem(category)?.of ?? car.shape!
 
   function createCascade(): Cascade<Levels> {
     let initial: { category: number; plan: number } | undefined
@@ -79,7 +79,7 @@ export function usePlans(
         },
         async plan(task, above) {
           task.showLoading('加载中')
-          const category = chosenOf(above.category)!
+          const category = selectedItem(above.category)!
           const items = api.plans ? task.dataOrStop(await api.plans(category, task)) : category.plans
           if (!items) return
           if (items.length === 0) return task.stop(product.texts.noPlans, 2000)
@@ -88,14 +88,14 @@ export function usePlans(
         },
         async scheme(task, above) {
           task.showLoading('加载中')
-          const items = task.dataOrStop(await api.schemes(shapeOf(above), chosenOf(above.plan)!, task))
+          const items = task.dataOrStop(await api.schemes(shapeOf(above), selectedItem(above.plan)!, task))
           if (!items) return
           if (items.length === 0) return task.stop(product.texts.noSchemes ?? '该方案暂无配色', 2000)
           return { items, index: 0 }
         },
       },
       async prepare(task, chosen) {
-        const scheme = chosenOf(chosen.scheme)!
+        const scheme = selectedItem(chosen.scheme)!
         const use = interceptScheme?.(scheme)
         if (use)
           return () => {

@@ -6,7 +6,7 @@ import { isOnDecal } from './decals'
 import type { ExteriorContext } from './editorContext'
 import type { Look, NamedColor } from './look'
 import { debounceColorPicker } from './debounceColorPicker'
-import { cardsOf, paintOf, materialFileOf } from './products'
+import { colorCardsOf, paintOf, materialFileOf } from './products'
 import type { Marks, MenuState } from './menuState'
 import { type AppearanceProduct, type ColorMixMode, MenuId, PartTypeId } from './types'
 import type { CanvasTap, CanvasTaps } from './canvasTaps'
@@ -175,7 +175,7 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorContext,
   }
 
   const isForParts = (film: AppearanceProduct) =>
-    cardsOf(film).some((card) => materialFileOf(edition, film, card))
+    colorCardsOf(film).some((card) => materialFileOf(edition, film, card))
   const showColors = () => menuState.select(mix.materials[mix.material])
 
   function resetParts() {
@@ -225,7 +225,7 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorContext,
     const material = mix.materials[mix.material]
     if (!part) ui.toast('请先选中部位')
     if (!part || !material) return
-    const card = typeof cardOrColor === 'number' ? cardsOf(material)[cardOrColor] : undefined
+    const card = typeof cardOrColor === 'number' ? colorCardsOf(material)[cardOrColor] : undefined
     const materialFile = materialFileOf(edition, material, card)
     if (!materialFile) return void ui.toast(card ? NOT_FOR_PARTS : '该材质暂不支持自选颜色')
     const { isIos } = host.launch()

@@ -4,7 +4,7 @@ import { noResponse } from '@/net/apiResult'
 import { held, settle } from '../../../tests/editorHarness'
 import { createExteriorHarness } from '../../../tests/exteriorHarness'
 import { type ExteriorEdition, exteriorEditions } from './editions'
-import { cardsOf } from './products'
+import { colorCardsOf } from './products'
 import { stepAt } from './suspension'
 import type { AppearanceProduct } from './types'
 
@@ -296,7 +296,8 @@ test('a color with its own material file uses that file and keeps the camber', a
     if (name === 'getProductsV2')
       for (const one of list) {
         one.json_file = ''
-        for (const card of cardsOf(one)) card.json_file_path = card.title.includes('蓝') ? 'blue' : 'other'
+        for (const card of colorCardsOf(one))
+          card.json_file_path = card.title.includes('蓝') ? 'blue' : 'other'
       }
     return found
   }

@@ -5,7 +5,7 @@ import { type RandomResponses, runFuzzTest } from '../../../tests/fuzz'
 import { createExteriorHarness } from '../../../tests/exteriorHarness'
 import type { Seen } from '../../../tests/headlessCar'
 import { exteriorEditions, type ExteriorEdition } from './editions'
-import { cardsOf, materialFileOf } from './products'
+import { colorCardsOf, materialFileOf } from './products'
 import { buildExteriorShare } from './shareContent'
 import { PART_SLOTS } from './slots'
 import { type AppearanceProduct, type ColorCard, type ColorMixMode, isDecal, PartTypeId } from './types'
@@ -33,7 +33,7 @@ async function open(chance: RandomResponses, edition = exteriorEditions.main as 
     for (const product of list) {
       if (product.type_id !== AirKnife) continue
       airKnifeId = product.id
-      for (const card of cardsOf(product)) card.product_part_count = 1
+      for (const card of colorCardsOf(product)) card.product_part_count = 1
     }
     if (name === 'productParts' && (body as { product_id: number }).product_id === airKnifeId) list.length = 0
     return found
@@ -54,7 +54,7 @@ async function open(chance: RandomResponses, edition = exteriorEditions.main as 
     }
     expectations.set(type, { isApplied, messageCount: messageCount() })
     if (type === WrapFilm) removeExpectations('free')
-    if (type === WrapFilm && materialFileOf(editor.edition, product, cardsOf(product)[card]))
+    if (type === WrapFilm && materialFileOf(editor.edition, product, colorCardsOf(product)[card]))
       removeExpectations(Livery)
     if (type === BodyKit) removeExpectations(AirKnife)
     if (type !== WrapFilm && !isOnWheels(type)) removeExpectations('mix', ...PARTS)
@@ -105,7 +105,7 @@ function expectMatch(content: ExteriorShareContent, seen: Seen) {
   const fitted = Object.values(PART_SLOTS).flatMap(({ field }) => {
     const product = content[field] as AppearanceProduct | false
     if (!product) return []
-    const card = cardsOf(product)[content[`${field}_color_index`] ?? 0]!
+    const card = colorCardsOf(product)[content[`${field}_color_index`] ?? 0]!
     const colors = seen.fitted[product.model_path!]
     for (const part of product.change_mesh_name!.split(','))
       if (part && !card.product_part_count) expect(colors?.[part]).toBe(card.color_hex)
@@ -290,7 +290,8 @@ test('after random taps, selection, car, price list and every share show the sam
       for (const [type, { product, brand }] of look.applied)
         if (type !== Livery) expect([product.type_id, Math.floor(product.id / 10)]).toEqual([type, brand!.id])
       expect(look.applied.has(BodyKit) && look.applied.has(AirKnife)).toBe(false)
-      if (colorMix.isShown) expect(menuState.cards).toEqual(cardsOf(colorMix.materials[colorMix.material]!))
+      if (colorMix.isShown)
+        expect(menuState.cards).toEqual(colorCardsOf(colorMix.materials[colorMix.material]!))
       if (!type || colorMix.isShown || isDecal(type)) return
       const applied = look.visibleProduct(type.id)
       expect(marks.productId).toBe(applied?.product.id)

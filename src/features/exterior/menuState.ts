@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { cardsOf } from './products'
+import { colorCardsOf } from './products'
 import type { Look, AppliedProduct } from './look'
 import {
   type AppearanceProduct,
@@ -94,7 +94,11 @@ export function useMenuState(look: Look, getColorMixMarks: () => Marks | undefin
       }
     },
 
-    select(product?: AppearanceProduct, cards: ColorCard[] = product ? cardsOf(product) : [], card = -1) {
+    select(
+      product?: AppearanceProduct,
+      cards: ColorCard[] = product ? colorCardsOf(product) : [],
+      card = -1,
+    ) {
       menuState.productId = product?.id
       menuState.cards = cards
       menuState.cardIndex = card

@@ -5,7 +5,7 @@ import type { ColorMix } from './colorMix'
 import type { ExteriorContext } from './editorContext'
 import type { ProductActions } from './productActions'
 import type { Look } from './look'
-import { cardsOf } from './products'
+import { colorCardsOf } from './products'
 import type { MenuState } from './menuState'
 import {
   type AppearanceProduct,
@@ -123,7 +123,7 @@ export function useMenus(editorContext: ExteriorContext, deps: MenusDeps) {
       !look.pickedColor &&
       !menuState.pendingOrApplied(type.id) &&
       !menuState.pendingOrApplied(PartTypeId.Livery)
-    if (isUnchanged && cardsOf(first).length) void choose(first, 0)
+    if (isUnchanged && colorCardsOf(first).length) void choose(first, 0)
     else menuState.select(first)
   }
 
@@ -209,7 +209,7 @@ export function useMenus(editorContext: ExteriorContext, deps: MenusDeps) {
         product,
         brand,
         series: series[seriesIndex],
-        cards: cardsOf(product),
+        cards: colorCardsOf(product),
         card,
       })
   }
@@ -238,7 +238,7 @@ export function useMenus(editorContext: ExteriorContext, deps: MenusDeps) {
     // picker.
     const hasPickedColor = type.id === PartTypeId.WrapFilm && look.pickedColor
     const isBrowsing = hasPickedColor || (applied && applied.brand?.id !== brand?.id)
-    const cards = cardsOf(product)
+    const cards = colorCardsOf(product)
     if (cards.length && !isApplied && !isBrowsing) return choose(product, 0)
     // Apply the current product again: another one is pending, or a livery covers this film.
     const isCovered = !pending && look.applied.has(PartTypeId.Livery)

@@ -6,7 +6,7 @@ import type { AppearanceProduct, ColorCard } from './types'
  * Returns the color cards of a product in the old or the new record format. Records are never changed, because shares
  * store them.
  */
-export const cardsOf = ({ productColors, productColor }: AppearanceProduct): ColorCard[] =>
+export const colorCardsOf = ({ productColors, productColor }: AppearanceProduct): ColorCard[] =>
   productColors ?? productColor ?? []
 
 export const stickerOf = ({ sticker_file, productAttach }: AppearanceProduct) =>

@@ -1,6 +1,6 @@
 import { type Task, createTaskRunner } from '@/editor/taskRunner'
 import type { ExteriorShareContent } from '@/features/share/content'
-import { sharePageLink } from '@/features/share/routes'
+import { sharePageLink, shopContact } from '@/features/share/routes'
 import { shareService } from '@/features/share/service'
 import type { ApiFailure } from '@/net/apiResult'
 import type { ExteriorContext } from './editorContext'
@@ -54,10 +54,8 @@ export function useExteriorShare(
         const stored = await service.create({ product_id, content, plan_id: planId() })
         if (!task.isCurrent()) return
         if (!stored.ok) return task.stop(failureMessage(stored))
-        const account = host.account()
         const { page, query } = sharePageLink('exterior', {
-          company: account && account.company,
-          phone: account && account.phone,
+          ...shopContact(host.account()),
           content,
           shareType,
           share_id: stored.data,

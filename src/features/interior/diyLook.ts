@@ -1,7 +1,7 @@
 import { computed, reactive, shallowRef } from 'vue'
 import type { Task } from '@/editor/taskRunner'
 import type { LayeredLook } from '@/engine/panorama/types'
-import { layerChoice } from '@/features/editor2d/layerName'
+import { layerNameParts } from '@/features/editor2d/layerName'
 import { ATTR } from '@/net/attributeTypes'
 import { type InteriorContext, stopForMismatch } from './editorContext'
 import type { Look } from './look'
@@ -83,7 +83,7 @@ export function useDiyLook(
       base: paths.originalInterior(shown.views[0]),
       layers: sorted.map((item) => ({
         key: layerKey(item.type_named, item.attr_name3),
-        ...paths.layer(edition.diy.firstRoot, shown.plan, item.type_named, layerChoice(item)),
+        ...paths.layer(edition.diy.firstRoot, shown.plan, item.type_named, layerNameParts(item)),
       })),
     }
     if (!(await panorama.showLayers(newLook, 'parts', PROGRESS))) return false
@@ -106,14 +106,17 @@ export function useDiyLook(
     const hasBack = look.items.some(isSameSubPart(part, { named: BACK_FACE }))
     const subPartNames = backFollows && hasBack ? [FRONT_FACE, BACK_FACE] : [subPart.named]
 
-    const choice = {
-      ...layerChoice(first),
+    const nameParts = {
+      ...layerNameParts(first),
       [material.attr_type_id]: material.named,
       [color.attr_type_id]: color.named,
     }
     const newLayers = subPartNames.map((subPartName) => ({
       key: layerKey(part.named, subPartName),
-      ...paths.layer(edition.diy.repaintRoot, tree.current!.plan, part.named, { ...choice, 3: subPartName }),
+      ...paths.layer(edition.diy.repaintRoot, tree.current!.plan, part.named, {
+        ...nameParts,
+        3: subPartName,
+      }),
     }))
     if (!(await engine.swapLayers(newLayers))) return false
 

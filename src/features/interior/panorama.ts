@@ -30,7 +30,10 @@ export function usePanorama({ engine, host, ui, edition }: InteriorContext) {
   let originalInterior = ''
   /** Whether the compare view is open. The engine closes it by itself when the picture is removed. */
   const isComparing = ref(false)
-  /** Set while the compare view is closed for a snapshot. An own object for each, because only the last one reopens it. */
+  /**
+   * Set while the compare view is closed for a snapshot. Each snapshot sets a new object here, so that only the latest
+   * one reopens the view.
+   */
   let pausedCompare: object | undefined
 
   async function compare(isOn: boolean): Promise<boolean> {

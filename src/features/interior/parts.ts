@@ -1,5 +1,5 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
-import { pathTo, chosenOf, resolveCascade, type Path, tappedPath, type Cascade } from '@/editor/cascade'
+import { pathTo, selectedItem, resolveCascade, type Path, tappedPath, type Cascade } from '@/editor/cascade'
 import type { Commit, Task, TaskRunner } from '@/editor/taskRunner'
 import { ATTR, typeIdToType } from '@/net/attributeTypes'
 import { errorMessage } from '@/net/apiResult'
@@ -182,19 +182,19 @@ export function useInteriorParts(editorContext: InteriorContext, deps: InteriorP
     let showPrices: Commit | undefined
     const subPartMaterial = ({ subPart, material }: Path<Levels>) => ({
       part,
-      subPart: chosenOf(subPart)!,
-      material: chosenOf(material)!,
+      subPart: selectedItem(subPart)!,
+      material: selectedItem(material)!,
     })
 
     function show(path: Path<Levels>) {
       showPrices?.()
       const { subPart } = subPartMaterial(path)
-      if (subPart !== chosenOf(open.value?.path.subPart)) lastColor.onSubPartOpened(part)
+      if (subPart !== selectedItem(open.value?.path.subPart)) lastColor.onSubPartOpened(part)
       open.value = { ...next, path }
       isColumnOpen.value = true
       visited.subParts.add(part)
       widenBriefly(part)
-      if (chosenOf(path.material)) visited.materials.add(part)
+      if (selectedItem(path.material)) visited.materials.add(part)
     }
 
     return {
@@ -238,7 +238,7 @@ export function useInteriorParts(editorContext: InteriorContext, deps: InteriorP
           return { items, index: Math.max(0, currentIndex) }
         },
         color(task, path) {
-          const system = chosenOf(path.system)!
+          const system = selectedItem(path.system)!
           const items = system.data
           if (wanted) {
             const index = items.findIndex(
@@ -257,7 +257,7 @@ export function useInteriorParts(editorContext: InteriorContext, deps: InteriorP
       },
       openLists: show,
       async prepare(task, path) {
-        const [system, color] = [chosenOf(path.system)!, chosenOf(path.color)!]
+        const [system, color] = [selectedItem(path.system)!, selectedItem(path.color)!]
         const partColor = { ...subPartMaterial(path), color }
         // The sub-part has this color already, so only show the lists.
         if (diyLook.isApplied(partColor)) return () => show(path)
@@ -304,7 +304,7 @@ export function useInteriorParts(editorContext: InteriorContext, deps: InteriorP
   const colors = computed(() => open.value?.path.color?.items ?? [])
   const color = computed(() => {
     const { part, path } = open.value ?? {}
-    const [subPart, material] = [chosenOf(path?.subPart), chosenOf(path?.material)]
+    const [subPart, material] = [selectedItem(path?.subPart), selectedItem(path?.material)]
     if (!part || !subPart || !material) return -1
     return colors.value.findIndex((entry) => diyLook.isApplied({ part, subPart, material, color: entry }))
   })
@@ -348,7 +348,10 @@ export function useInteriorParts(editorContext: InteriorContext, deps: InteriorP
         if (!at) return
         const { system } = path!
         isColumnOpen.value = system!.index !== at.path.system?.index || !isColumnOpen.value
-        open.value = { ...at, path: { ...path, color: { items: chosenOf(system)?.data ?? [], index: -1 } } }
+        open.value = {
+          ...at,
+          path: { ...path, color: { items: selectedItem(system)?.data ?? [], index: -1 } },
+        }
       })
     },
     chooseColor: (index: number) => taps.tap('color', index, choose('color', index)),

@@ -1,5 +1,5 @@
 import type { Faces, HdSize } from '@/engine/panorama/faces'
-import { type LayerChoice, layerName } from '@/features/editor2d/layerName'
+import { type LayerNameParts, layerName } from '@/features/editor2d/layerName'
 import { cdnAddress } from '@/net/address'
 import { folders } from '@/net/folders'
 import type { InteriorHost, TileView } from './host'
@@ -37,11 +37,11 @@ export function carPaths(host: Pick<InteriorHost, 'productId' | 'productNamed' |
       prefix: `${product()}${plan_id}/hue/${hue_id}/0/cube`,
       type: isOnlyZone ? 'jpg' : 'png',
     }),
-    layer(root: 'pngImgs' | 'pngImgs_2k', plan: VrPlan, part: string, choice: LayerChoice): Faces {
+    layer(root: 'pngImgs' | 'pngImgs_2k', plan: VrPlan, part: string, nameParts: LayerNameParts): Faces {
       const { brand_named, car_named, year_named } = host.slugs
       const slugs = ['vr', part, brand_named, car_named, year_named, host.productNamed(), plan.named]
       const under = (folder: string) =>
-        `${product()}vr/${folder}/${layerName(slugs, choice, { suffix: '/' })}cube`
+        `${product()}vr/${folder}/${layerName(slugs, nameParts, { suffix: '/' })}cube`
       const hd = (size: HdSize) => under(`pngImgs_${size}`)
       return {
         prefix: under(root),

@@ -1,6 +1,6 @@
 import { createTaskRunner } from '@/editor/taskRunner'
 import { type PlanListContent, planListContent } from '@/features/share/content'
-import { sharePageLink } from '@/features/share/routes'
+import { sharePageLink, shopContact } from '@/features/share/routes'
 import { errorMessage } from '@/net/apiResult'
 import type { InteriorContext } from './editorContext'
 import type { PageState } from './pageState'
@@ -23,15 +23,6 @@ export function usePlanListShare(
   { pageState, planLists, tree, zones, share }: PlanListShareDeps,
 ) {
   const taskRunner = createTaskRunner(ui, { isCancelledByBackKey: true })
-
-  function contactFields() {
-    const account = host.account()
-    return {
-      company: account ? account.company : '',
-      phone: account ? account.phone : '',
-      product_id: host.planList?.productId ?? host.productId(),
-    }
-  }
 
   return (shareType: 1 | 2) =>
     taskRunner.run(async (task) => {
@@ -64,7 +55,14 @@ export function usePlanListShare(
           product_id: Number(host.planList.productId),
           ...(plan && { plan_id: plan.id }),
         }
-        return openSharePage(sharePageLink('chyuPlanList', { ...contactFields(), shareType, planContent }))
+        return openSharePage(
+          sharePageLink('chyuPlanList', {
+            ...shopContact(host.account()),
+            product_id: host.planList.productId,
+            shareType,
+            planContent,
+          }),
+        )
       }
       task.showLoading('加载中', 'dark')
       const shared = await share.createShare({ merge_img, type: 'planList', planColor, planList })
@@ -72,7 +70,14 @@ export function usePlanListShare(
       const { id, content } = shared.data
       const { plan_title } = content
       return openSharePage(
-        sharePageLink('planList', { ...contactFields(), share_id: id, shareType, content, plan_title }),
+        sharePageLink('planList', {
+          ...shopContact(host.account()),
+          product_id: host.productId(),
+          share_id: id,
+          shareType,
+          content,
+          plan_title,
+        }),
       )
     })
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { offeredMaterials } from './materials'
-import { layerChoice } from '@/features/editor2d/layerName'
+import { layerNameParts } from '@/features/editor2d/layerName'
 import { carPaths } from './paths'
 import { interiorEditions } from './editions'
 import { findPlan, keepView, sortItems, viewTitles, zoneLook } from './rules'
@@ -53,7 +53,8 @@ const paths = carPaths(host)
 test('the path of a layer contains the levels that it has, in a fixed order', () => {
   const item = { type_named: 'jd', attr_id3: 1, attr_name3: 'dc', attr_title3: '' }
   const name = (more: Partial<HueGroupItem>) =>
-    paths.layer('pngImgs_2k', { named: 'xingmu' } as VrPlan, 'jd', layerChoice({ ...item, ...more })).prefix
+    paths.layer('pngImgs_2k', { named: 'xingmu' } as VrPlan, 'jd', layerNameParts({ ...item, ...more }))
+      .prefix
   const car = 'http://127.0.0.1:8081/uploads/images/product/208/vr/pngImgs_2k/vr-jd-beiyu-s7-2026-e300-xingmu'
   expect(
     name({ attr_name2: 'zj', attr_name4: 'nappa', attr_name5: 'hei', attr_name6: 'ling', attr_name7: 'wen' }),

@@ -1,7 +1,7 @@
 import { type Task, createTaskRunner } from '@/editor/taskRunner'
 import type { CameraPose } from '@/engine/core/view'
 import { type PartGroup, type VrShareContent, vrShareContent } from '@/features/share/content'
-import { sharePageLink } from '@/features/share/routes'
+import { sharePageLink, shopContact } from '@/features/share/routes'
 import { shareService } from '@/features/share/service'
 import { noResponse, refusedResult, type ApiResult, errorMessage } from '@/net/apiResult'
 import { type InteriorContext, stopForMismatch } from './editorContext'
@@ -132,13 +132,11 @@ export function useShare({ ask, host, ui, edition, paths }: InteriorContext, dep
   function open(task: Task, type: ShareType, { id, content }: StoredShare) {
     if (type === 1 && content.list_arr.length === 0) return task.stop(NO_LIST)
     task.closeLoading()
-    const account = host.account()
     const shared = {
       share_id: id,
       shareType: type,
       content,
-      company: account ? account.company : '',
-      phone: account ? account.phone : '',
+      ...shopContact(host.account()),
       product_id: host.productId(),
       plan_title: content.plan_title,
     }

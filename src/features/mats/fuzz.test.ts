@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 
 vi.mock('@/features/editor2d/pictures', () => import('../../../tests/fakeImages'))
 
-import { chosenOf } from '@/editor/cascade'
+import { selectedItem } from '@/editor/cascade'
 import { NO_LAYER } from '@/features/editor2d/schemeLayers'
 import { type RandomResponses, runFuzzTest } from '../../../tests/fuzz'
 import { car, createMatHarness, plan } from '../../../tests/matHarness'
@@ -45,7 +45,7 @@ const choose = (level: 'option' | 'texture' | 'color') =>
     return {
       things: (part?.isOffered && part.path[level]?.items) || [],
       tap: (at) => (level === 'color' ? parts.setColor(at) : parts.setLevel(level, at)),
-      applied: () => chosenOf(part!.applied[level]),
+      applied: () => selectedItem(part!.applied[level]),
     }
   })
 

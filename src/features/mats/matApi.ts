@@ -14,8 +14,8 @@ export interface MatCategory extends Category {
 /** Cars that have flat mats: those that the settings list for the factory, or else the default product. */
 function flatCars(cars: MatCar[], { flatCarsByAccount }: MatEdition, firmId: number | undefined): MatCar[] {
   const { product, firms } = settings.flatMats
-  const schemeChoice = flatCarsByAccount && firmId ? firms[firmId] : undefined
-  if (schemeChoice) return cars.filter(({ id }) => schemeChoice.includes(Number(id)))
+  const productIds = flatCarsByAccount && firmId ? firms[firmId] : undefined
+  if (productIds) return cars.filter(({ id }) => productIds.includes(Number(id)))
   const first = flatCarsByAccount ? cars.find(({ id }) => Number(id) === product) : cars[0]
   return first && Number(first.id) === product ? [first] : []
 }

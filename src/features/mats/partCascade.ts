@@ -1,4 +1,4 @@
-import { chosenOf, type Level, type Path, type Cascade } from '@/editor/cascade'
+import { selectedItem, type Level, type Path, type Cascade } from '@/editor/cascade'
 import type { Commit, Task } from '@/editor/taskRunner'
 import { loadImages, fileExists } from '@/features/editor2d/pictures'
 import { NO_LAYER } from '@/features/editor2d/schemeLayers'
@@ -114,10 +114,10 @@ export function createCascade(
       },
     }),
     async color(task, above) {
-      const option = chosenOf(above.option)
+      const option = selectedItem(above.option)
       if (isNoneOption(part, option)) return { items: [], index: 0 }
       const options = await loadLevel(task, colorParams(deps, withPath(above)), noColors)
-      const isAgain = !part.schemeChoice && option === chosenOf(part.applied.option)
+      const isAgain = !part.schemeChoice && option === selectedItem(part.applied.option)
       const appliedIndex = isAgain ? part.applied.color?.index : undefined
       return (
         options &&
@@ -141,10 +141,10 @@ export function createCascade(
     const rule = look.mode === '360' && FOLLOWER_RULES[part.named as keyof typeof FOLLOWER_RULES]
     const follower = rule && parts.find(({ named }) => named === rule.follower)
     const level = hasTextures ? 'texture' : 'option'
-    const chosen = chosenOf(path[level])
-    if (!rule || !follower || chosen === chosenOf(part.applied[level])) return new Map()
+    const selected = selectedItem(path[level])
+    if (!rule || !follower || selected === selectedItem(part.applied[level])) return new Map()
     task.showLoading('加载中')
-    const response = await ask(rule.ask, { [rule.by]: chosen?.id } as never, task)
+    const response = await ask(rule.ask, { [rule.by]: selected?.id } as never, task)
     if (!response.ok && response.reason !== 'refused') return task.dataOrStop(response)
     const isOffered = response.ok && Number(response.data) === 1
     const isReloaded = rule.follower === 'pk' && edition.reloadsInlays
@@ -171,7 +171,7 @@ export function createCascade(
       const changes = await loadFollowerChanges(task, path)
       if (!changes || !task.isCurrent()) return
       const applied = { path, applied: path, isHidden: false }
-      const color = chosenOf(path.color)
+      const color = selectedItem(path.color)
       if (!color) {
         changes.set(part, { ...removedPart(part), ...applied })
         const price = await loadReferencePrice(editorContext, mat, changes, task)

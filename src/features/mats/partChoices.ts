@@ -1,4 +1,4 @@
-import { chosenOf } from '@/editor/cascade'
+import { selectedItem } from '@/editor/cascade'
 import { ATTR, type AttrLevel } from '@/net/attributeTypes'
 import type { MatEdition } from './editions'
 import type { MatLook, MatPart } from './look'
@@ -33,8 +33,8 @@ export function toListEntry(
   color: MatOption,
 ): MatChoice {
   const isShaped = mode === '360'
-  const option = isShaped ? chosenOf(part.path.option) : undefined
-  const texture = isShaped ? chosenOf(part.path.texture) : undefined
+  const option = isShaped ? selectedItem(part.path.option) : undefined
+  const texture = isShaped ? selectedItem(part.path.texture) : undefined
   return {
     ...(part.listEntry ??
       part.schemeChoice ?? {

@@ -1,4 +1,4 @@
-import { chosenOf } from '@/editor/cascade'
+import { selectedItem } from '@/editor/cascade'
 import type { RequestParams } from '@/net/apiTypes'
 import { ATTR } from '@/net/attributeTypes'
 import type { MatEdition } from './editions'
@@ -8,7 +8,7 @@ import type { MatCar, MatPlan } from './types'
 type OptionParams = RequestParams<'getFootAttrs'>
 
 /** Id of the default texture. All parts except the bottom have it. */
-const PLAIN_TEXTURE = 231
+const PLAIN_TEXTURE_ID = 231
 
 export interface MatSelection {
   edition: Pick<MatEdition, 'bottom' | 'pattern' | 'inlayFromBottom'>
@@ -55,7 +55,7 @@ export function optionParams(deps: MatSelection, part: MatPart): OptionParams {
 
 /** Parameters for the bottom's textures in the chosen material. */
 export function textureParams(deps: MatSelection, part: MatPart): OptionParams {
-  const material = chosenOf(part.path.option)?.id
+  const material = selectedItem(part.path.option)?.id
   return {
     ...commonParams(deps, part),
     current_id: material,
@@ -68,10 +68,10 @@ export function textureParams(deps: MatSelection, part: MatPart): OptionParams {
 export function colorParams(deps: MatSelection, part: MatPart): OptionParams {
   const { edition, parts } = deps
   const { schemeChoice, named } = part
-  const chosen = chosenOf(part.path.option)?.id
+  const optionId = selectedItem(part.path.option)?.id
   const params = {
     ...commonParams(deps, part),
-    current_id: schemeChoice?.attr_id7 ?? chosen,
+    current_id: schemeChoice?.attr_id7 ?? optionId,
     need_attr_type: ATTR.color,
     ...patternParams(deps, part),
   }
@@ -79,23 +79,23 @@ export function colorParams(deps: MatSelection, part: MatPart): OptionParams {
   switch (named) {
     case 'dc': {
       const isByTexture = edition.bottom === 'texture'
-      const texture = isByTexture ? chosen : chosenOf(part.path.texture)?.id
-      const material = isByTexture ? schemeChoice?.attr_id4 : chosen
+      const texture = isByTexture ? optionId : selectedItem(part.path.texture)?.id
+      const material = isByTexture ? schemeChoice?.attr_id4 : optionId
       return { ...params, current_id: texture, [key]: schemeChoice?.attr_id6, material, texture }
     }
     case 'mc':
-      return { ...params, material: chosen }
+      return { ...params, material: optionId }
     case 'pk':
-      return { ...params, material: bottomOf(parts)?.attr_id4, texture: PLAIN_TEXTURE }
+      return { ...params, material: bottomOf(parts)?.attr_id4, texture: PLAIN_TEXTURE_ID }
     case 'bb':
-      return { ...params, material: chosen, texture: PLAIN_TEXTURE }
+      return { ...params, material: optionId, texture: PLAIN_TEXTURE_ID }
     case 'gb':
       return {
         ...params,
-        current_id: PLAIN_TEXTURE,
+        current_id: PLAIN_TEXTURE_ID,
         [key]: bottomOf(parts)?.attr_id6,
-        material: chosen,
-        texture: PLAIN_TEXTURE,
+        material: optionId,
+        texture: PLAIN_TEXTURE_ID,
       }
     default:
       return params

@@ -1,5 +1,5 @@
 import { computed, reactive, ref, shallowReactive } from 'vue'
-import { loadingIndexIn, chosenOf, resolveCascade, appliedIndexIn, tappedPath } from '@/editor/cascade'
+import { loadingIndexIn, selectedItem, resolveCascade, appliedIndexIn, tappedPath } from '@/editor/cascade'
 import type { Commit, Task } from '@/editor/taskRunner'
 import { loadLayers } from '@/features/editor2d/loadLayers'
 import { useAppliedValue } from '@/features/editor2d/useAppliedValue'
@@ -121,7 +121,7 @@ export function useMatParts(editorContext: MatContext, { plans, taskRunner, appl
   /** The parts with the shop's current prices, which may have changed since an option was applied. */
   const partsWithPrices = (): MatPart[] | undefined =>
     list.value?.map((part) => {
-      const option = chosenOf(part.applied.option)
+      const option = selectedItem(part.applied.option)
       if (edition.generation === 1 || !part.listEntry || !option) return { ...part }
       const shopPrice = editorContext.shopPriceOf(loadedParts.value!.look, part, option.id)
       const price = {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { chosenOf } from '@/editor/cascade'
+import { selectedItem } from '@/editor/cascade'
 import { folders } from '@/net/folders'
 import type { PartGroup, VrShareContent } from '@/features/share/content'
 import { type RandomResponses, runFuzzTest } from '../../../tests/fuzz'
@@ -93,18 +93,18 @@ function onPage(harness: Harness): Record<string, Act> {
       product: entry(
         products,
         (at) => partProducts.set('product', products[at]!.index),
-        ({ id }) => chosenOf(part!.applied.product)?.id === id,
+        ({ id }) => selectedItem(part!.applied.product)?.id === id,
       ),
       color: entry(
         part!.path.color?.items,
         (at) => partProducts.set('color', at),
-        ({ id }) => chosenOf(part!.applied.color)?.id === id,
+        ({ id }) => selectedItem(part!.applied.color)?.id === id,
       ),
       ...(partProducts.markOf('color') >= 0 && { diy: partProducts.openAccessories }),
       back,
       ...bars,
     }
-  const open = chosenOf(part!.accessories.accessory)
+  const open = selectedItem(part!.accessories.accessory)
   return {
     accessory: entry(part!.accessories.accessory?.items, (at) => partProducts.setAccessory('accessory', at)),
     material: entry(part!.accessories.material?.items, (at) => partProducts.setAccessory('material', at)),
@@ -176,7 +176,7 @@ function invariants(harness: Harness) {
     for (const [title, prefix] of Object.entries(state.look!.layers)) {
       const part = partProducts.part
       if (part?.title !== title) continue
-      const color = chosenOf(part.applied.color)
+      const color = selectedItem(part.applied.color)
       if (color) expect(prefix).toContain(folders.microProduct(look!.detail.id, color.id))
       const covers = part.accessoryColors.map(({ accessory, material, hue }) => [
         accessory.title,

@@ -2,7 +2,7 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import {
   loadingIndexIn,
   pathTo,
-  chosenOf,
+  selectedItem,
   resolveCascade,
   type Path,
   appliedIndexIn,
@@ -54,12 +54,12 @@ export function useMicroPlans({ productId, ask, ui, engine }: MicroContext) {
   const planCascade: Cascade<PlanLevels> = {
     loadOptions: {
       plan(task, above) {
-        const items = all.value.filter(({ series }) => series.id === chosenOf(above.series)!.id)
+        const items = all.value.filter(({ series }) => series.id === selectedItem(above.series)!.id)
         return items.length ? { items, index: 0 } : showEmpty(task, '该分类暂无数据')
       },
       async color(task, above) {
         task.showLoading('加载中')
-        const plan = chosenOf(above.plan)!
+        const plan = selectedItem(above.plan)!
         const answer = await ask('getPlanDetail', { plan_id: plan.id }, task)
         const found = task.dataOrStop(answer, answer.ok ? NO_DATA : NO_PLANS)
         if (!found) return
@@ -71,7 +71,11 @@ export function useMicroPlans({ productId, ask, ui, engine }: MicroContext) {
     },
     async prepare(task, at) {
       task.showLoading('加载中')
-      const [series, plan, color] = [chosenOf(at.series)!, chosenOf(at.plan)!, chosenOf(at.color)!]
+      const [series, plan, color] = [
+        selectedItem(at.series)!,
+        selectedItem(at.plan)!,
+        selectedItem(at.color)!,
+      ]
       const detail = details.get(plan)!
       const params = { plan_id: detail.id, view_id: detail.views[0]?.id, color_id: color.id }
       const found = task.dataOrStop(await ask('getPlanColorDetail', params, task), NO_DATA)

@@ -3,7 +3,7 @@ import { NOT_SAVED, useLookArchive } from '@/features/interior/lookArchive'
 import type { InteriorPrices } from '@/features/interior/prices'
 import { SHARE_POSE } from '@/features/interior/share'
 import { type VrShareContent, vrShareContent } from '@/features/share/content'
-import { sharePageLink } from '@/features/share/routes'
+import { sharePageLink, shopContact } from '@/features/share/routes'
 import { shareService } from '@/features/share/service'
 import { NETWORK_ERROR, errorMessage } from '@/net/apiResult'
 import type { MicroContext } from './editorContext'
@@ -59,13 +59,11 @@ export function useMicroShare(
         if (!packed.ok) return task.stop(errorMessage(packed, NOT_SAVED))
       }
       task.closeLoading()
-      const { company = '', phone = '' } = account() || {}
       const { page, query } = sharePageLink('interiorOwnPrice', {
         share_id: shared.id,
         shareType: 0,
         content,
-        company,
-        phone,
+        ...shopContact(account()),
         product_id: productId,
         plan_title: content.plan_title,
         factory_price: content.price,

@@ -2,7 +2,7 @@ import { computed, reactive, ref, shallowReactive, shallowRef } from 'vue'
 import {
   loadingIndexIn,
   pathTo,
-  chosenOf,
+  selectedItem,
   resolveCascade,
   type Level,
   selectByName,
@@ -129,7 +129,7 @@ export function usePartProducts(
     loadOptions: {
       async color(task, above) {
         task.showLoading('加载中')
-        const product = chosenOf(above.product)!
+        const product = selectedItem(above.product)!
         const params = {
           plan_id: look.detail.id,
           product_id: product.id,
@@ -146,12 +146,12 @@ export function usePartProducts(
       },
     },
     async prepare(task, at) {
-      const color = chosenOf(at.color)!
+      const color = selectedItem(at.color)!
       const folder = folders.microProduct(look.detail.id, color.id)
       if (!(await engine.swapLayers([{ key: target.title, ...faces(folder) }]))) return task.stop('')
       // Apply it even if something else was tapped meanwhile, because it is on screen now.
       if (target.hasAccessoryLayers) accessories.remove(target.title)
-      const items = accessoriesOf.get(chosenOf(at.product)!)!
+      const items = accessoriesOf.get(selectedItem(at.product)!)!
       Object.assign(target, {
         path: at,
         applied: at,
@@ -165,7 +165,7 @@ export function usePartProducts(
   })
 
   const accessoryCascade = (target: PartWithProduct): Cascade<AccessoryLevels> => {
-    const product = chosenOf(target.applied.product)!
+    const product = selectedItem(target.applied.product)!
     /** Loads an accessory's materials, or the colors of one material. */
     async function loadAttrs(task: Task, accessory: BusyAccessory, parent_attr_group_id?: number) {
       task.showLoading('加载中')
@@ -179,20 +179,24 @@ export function usePartProducts(
     return {
       loadOptions: {
         async material(task, above) {
-          const found = await loadAttrs(task, chosenOf(above.accessory)!)
+          const found = await loadAttrs(task, selectedItem(above.accessory)!)
           if (!found) return
           materialsTitle.value = found.attrGroup?.title ?? ''
           return { items: found.attrs ?? [], index: -1 }
         },
         async hue(task, above) {
-          const found = await loadAttrs(task, chosenOf(above.accessory)!, chosenOf(above.material)!.group_id)
+          const found = await loadAttrs(
+            task,
+            selectedItem(above.accessory)!,
+            selectedItem(above.material)!.group_id,
+          )
           return found && { items: found.attrs ?? [], index: -1 }
         },
       },
       async prepare(task, at) {
         task.showLoading('加载中')
-        const accessory = chosenOf(at.accessory)!
-        const [material, hue] = [chosenOf(at.material)!, chosenOf(at.hue)!]
+        const accessory = selectedItem(at.accessory)!
+        const [material, hue] = [selectedItem(at.material)!, selectedItem(at.hue)!]
         const diyChoice = {
           attr_title3: accessory.title,
           attr_title4: material.title,
@@ -227,7 +231,7 @@ export function usePartProducts(
     // Choosing an accessory only opens its materials, so the list's own index is valid.
     if (level === 'accessory') return open?.accessory
     const accessoryColor = part.value?.accessoryColors.find(
-      ({ accessory }) => accessory.id === chosenOf(open?.accessory)?.id,
+      ({ accessory }) => accessory.id === selectedItem(open?.accessory)?.id,
     )
     const material = open?.material && selectByName(open.material, accessoryColor?.material)
     if (level === 'material') return material
@@ -270,7 +274,7 @@ export function usePartProducts(
     shareList: (): PartGroup[] =>
       (parts.value ?? []).flatMap((planPart) => {
         const target = opened.get(planPart)
-        const [product, color] = [chosenOf(target?.applied.product), chosenOf(target?.applied.color)]
+        const [product, color] = [selectedItem(target?.applied.product), selectedItem(target?.applied.color)]
         if (!target || !product || !color) return []
         const diyChoice = target.accessoryColors
           .map((accessoryColor) => accessoryColor.diyChoice)

@@ -78,7 +78,7 @@ export function useOrderFlow(options: OrderOptions) {
     await work(isCurrent)
     if (isCurrent()) order.isBusy = false
   }
-  /** For when the ordered list is closed: a pending request continues, but its response opens no dialog. */
+  /** Lets a pending request finish without opening a dialog, because staff have closed what they ordered from. */
   function ignorePendingRequest() {
     step.cancel()
     order.isBusy = false
@@ -101,7 +101,7 @@ export function useOrderFlow(options: OrderOptions) {
       order.payTypeShow = true
     })
 
-  /** Continues after the page was closed, because an order must not remain without a payment method. */
+  /** Records an offline payment, even if the page was closed: an order must not remain without a payment method. */
   async function payOffline(order_no: string, isWanted: () => boolean) {
     const isConfirmed = options.mode === 'offlineConfirm'
     const config = isConfirmed ? 'qrcode' : 'app'
@@ -140,7 +140,7 @@ export function useOrderFlow(options: OrderOptions) {
       const check: PaymentCheck = isSeen() ? await orderCheck(order_no) : { is: 'unpaid' }
       if (!isPageOpen) return
       if (check.is === 'paid') {
-        // Also shown if staff closed the popup or started another order during the last check.
+        // Show the paid order even if staff closed its payment code or started another order during this check.
         closePayment()
         order.payTypeShow = false
         order.order_id = order_no
@@ -152,7 +152,7 @@ export function useOrderFlow(options: OrderOptions) {
         return toast(check.msg)
       }
       if (check.is === 'failed') return
-      // Replaces the API client's toast, which has a mask that would block the popup after each failed check.
+      // This toast replaces the one of the API client, whose mask would block the popup after each failed check.
       if (check.is === 'unknown' && isWaiting()) toast(NETWORK_ERROR)
       await new Promise((resolve) => setTimeout(resolve, CHECK_INTERVAL_MS))
     }
@@ -163,7 +163,7 @@ export function useOrderFlow(options: OrderOptions) {
     order.memberQrcode = false
   }
 
-  /** The order remains, but is unpaid. */
+  /** Closes the dialog with the payment methods. The order remains, but is unpaid. */
   function closeChooser() {
     ignorePendingRequest()
     order.payTypeShow = false

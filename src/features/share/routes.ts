@@ -1,3 +1,5 @@
+import type { UserInfo } from '@/net/types'
+
 /** The app pages to which editors pass a finished look. The query has these keys in this order. */
 const share = ['share_id', 'shareType', 'content', 'company', 'phone', 'product_id', 'plan_title'] as const
 
@@ -42,6 +44,12 @@ type SharePageValues<K extends SharePage> = Record<(typeof SHARE_PAGES)[K]['keys
 
 const asText = (value: unknown) =>
   typeof value === 'object' && value !== null ? JSON.stringify(value) : String(value ?? '')
+
+/** Name and phone number of the shop, for the query of a share page. Empty if the account isn't loaded. */
+export const shopContact = (account: UserInfo | false) => ({
+  company: account ? account.company : '',
+  phone: account ? account.phone : '',
+})
 
 /** Returns the page to open and its query. Don't encode the values: the page receives them exactly like this. */
 export function sharePageLink<K extends SharePage>(kind: K, values: SharePageValues<K>) {

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 
 vi.mock('@/features/editor2d/pictures', () => import('../../../tests/fakeImages'))
 
-import { chosenOf } from '@/editor/cascade'
+import { selectedItem } from '@/editor/cascade'
 import type { HueGroupItem } from '@/features/interior/types'
 import type { PartGroup } from '@/features/share/content'
 import { type RandomResponses, runFuzzTest } from '../../../tests/fuzz'
@@ -94,7 +94,7 @@ test('after random taps, the marked entry, picture, name and list of a whole int
         return {
           things: part?.path.system?.items ?? [],
           tap: parts.setSystem,
-          applied: () => chosenOf(part!.path.system),
+          applied: () => selectedItem(part!.path.system),
         }
       }),
       color: oneOf('parts', ({ parts }) => {

@@ -1,4 +1,4 @@
-import { layerChoice, layerName } from '@/features/editor2d/layerName'
+import { layerNameParts, layerName } from '@/features/editor2d/layerName'
 import type { HueColor, HueGroupItem } from '@/features/interior/types'
 import { cdnAddress } from '@/net/address'
 import { folders } from '@/net/folders'
@@ -42,7 +42,7 @@ export function partFiles(car: PackageCar, plan: PackagePlan, item: HueGroupItem
   const file = (view: string | undefined) =>
     cdnAddress(
       folders.product(car.id) +
-        layerName(slugs, layerChoice({ ...item, attr_name2: view }), { encode: true, suffix: '.png' }),
+        layerName(slugs, layerNameParts({ ...item, attr_name2: view }), { encode: true, suffix: '.png' }),
     )
   return item.type_named === 'zd' ? [file('qp'), file('hp')] : [file(item.attr_name2)]
 }

@@ -1,7 +1,7 @@
 import { computed, reactive, ref, shallowReactive, shallowRef } from 'vue'
 import {
   loadingIndexIn,
-  chosenOf,
+  selectedItem,
   resolveCascade,
   type Path,
   tappedPath,
@@ -217,7 +217,7 @@ export function usePackageParts(
           task.showLoading('加载中')
           const params = {
             ...commonParams,
-            current_id: chosenOf(option)?.id,
+            current_id: selectedItem(option)?.id,
             need_attr_type: ATTR.color,
             is_color_series: 1,
           }
@@ -234,13 +234,13 @@ export function usePackageParts(
           }
         },
         color(_, { system }) {
-          const items = chosenOf(system)?.data ?? []
+          const items = selectedItem(system)?.data ?? []
           return { items, index: orFirst(items.findIndex(isAppliedColor)) }
         },
       },
       openLists,
       async prepare(task, path) {
-        const [option, color] = [chosenOf(path.option), chosenOf(path.color)]
+        const [option, color] = [selectedItem(path.option), selectedItem(path.color)]
         if (!option || !color) return
         // The part was only opened, so don't change the look.
         if (!isTapped) return () => openLists(path)
@@ -339,7 +339,7 @@ export function usePackageParts(
         if (!path) return
         const system = path.system!
         areColorsOpen.value = system.index !== part.path.system!.index || !areColorsOpen.value
-        part.path = { ...path, color: { items: chosenOf(system)!.data, index: -1 } }
+        part.path = { ...path, color: { items: selectedItem(system)!.data, index: -1 } }
       })
     },
     async setColor(to: number) {

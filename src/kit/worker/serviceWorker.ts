@@ -41,7 +41,7 @@ const worker = self as unknown as Worker
 
 worker.addEventListener('install', () => void worker.skipWaiting())
 
-// This event occurs once for each new build of the server.
+// This event occurs once for each new build on the server. An update package doesn't cause it.
 worker.addEventListener('activate', (event) =>
   event.waitUntil(markOutdated().then(() => worker.clients.claim())),
 )

@@ -2,7 +2,7 @@ import { createApp } from 'vue'
 import { backHooksKey } from '@/base/backKey'
 import type { PromptSettings } from '@/components/Prompt.vue'
 import Overlays from './Overlays.vue'
-import { type Loading, hideModal, type LoadingVariant, noModal, overlays } from './state'
+import { type Loading, hideModal, type LoadingVariant, emptyPrompt, overlays } from './state'
 
 export { hideModal }
 
@@ -99,7 +99,7 @@ export function swcShowLoading(title: string, type?: number | string, picture?: 
 export function showModal(settings: Partial<PromptSettings>) {
   mountOnce()
   cancelModal()
-  overlays.modal = { ...noModal(), ...settings }
+  overlays.modal = { ...emptyPrompt(), ...settings }
 }
 
 /** Closes the open dialog as if "取消" was tapped, because another dialog or page replaces it. */

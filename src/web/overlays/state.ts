@@ -16,7 +16,7 @@ export interface Loading {
   end?: () => void
 }
 
-export const noModal = (): PromptSettings => ({
+export const emptyPrompt = (): PromptSettings => ({
   title: '',
   content: '',
   input: {},

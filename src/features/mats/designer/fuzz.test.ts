@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 
 vi.mock('@/features/editor2d/pictures', () => import('../../../../tests/fakeImages'))
 
-import { chosenOf } from '@/editor/cascade'
+import { selectedItem } from '@/editor/cascade'
 import { NO_LAYER } from '@/features/editor2d/schemeLayers'
 import { type RandomResponses, runFuzzTest } from '../../../../tests/fuzz'
 import { oneOf, createTapCheck, createEditor2dHarness } from '../../../../tests/editor2dHarness'
@@ -76,7 +76,7 @@ const choose = (at: 'dc' | 'mc', level: keyof DesignerLevels) =>
   oneOf<'cars' | 'dc' | 'mc', Designer, unknown>(at, ({ part, set, setColor }) => ({
     things: part?.path[level]?.items ?? [],
     tap: (to) => (level === 'color' ? setColor(to) : set(level, to)),
-    applied: () => part?.layer && chosenOf<unknown>(part.applied[level]),
+    applied: () => part?.layer && selectedItem<unknown>(part.applied[level]),
   }))
 const LEVELS = ['series', 'material', 'texture', 'family', 'color'] as const
 
@@ -109,13 +109,13 @@ test('after random taps, the picture, list and price of a designed mat belong to
         dressed.flatMap(({ area, applied, layer }) =>
           layer === NO_LAYER
             ? []
-            : `jd-suv-${car!.named}-tyfa-zj-${area.named}-${(['pattern', 'material', 'texture', 'color'] as const).map((level) => chosenOf<{ named: string }>(applied[level])!.named).join('-')}.png`,
+            : `jd-suv-${car!.named}-tyfa-zj-${area.named}-${(['pattern', 'material', 'texture', 'color'] as const).map((level) => selectedItem<{ named: string }>(applied[level])!.named).join('-')}.png`,
         ),
       )
       const attrs = dressed.map(({ area, applied }) => ({
         attr_id3: area.id,
-        attr_id4: chosenOf(applied.material)!.id,
-        attr_id7: chosenOf(applied.texture)!.id,
+        attr_id4: selectedItem(applied.material)!.id,
+        attr_id7: selectedItem(applied.texture)!.id,
       }))
       expect(total).toBe(priceOf(JSON.stringify(attrs)))
       expect(designerList(parts, total).groups[0]!.rows).toHaveLength(dressed.length)

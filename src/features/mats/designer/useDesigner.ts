@@ -1,7 +1,7 @@
 import { computed, reactive, ref, shallowReactive, shallowRef } from 'vue'
 import {
   loadingIndexIn,
-  chosenOf,
+  selectedItem,
   resolveCascade,
   type Level,
   type Path,
@@ -165,7 +165,7 @@ export function useDesigner({ ask, ui, hasFamilies, downloadImage, onRefused }: 
         task.stop(emptyMessage, 2000)
         return { items: [], index: -1 }
       }
-      const appliedId = chosenOf(editedPart.applied[name])?.id
+      const appliedId = selectedItem(editedPart.applied[name])?.id
       return {
         items,
         index: Math.max(
@@ -178,11 +178,11 @@ export function useDesigner({ ask, ui, hasFamilies, downloadImage, onRefused }: 
     async function loadLevel(task: Task, above: Path<DesignerLevels>, more = {}) {
       task.showLoading('加载中')
       const chosen = OPTION_LEVELS.flatMap((name) => {
-        const id = chosenOf<MatOption>(above[name])?.id
+        const id = selectedItem<MatOption>(above[name])?.id
         return id === undefined ? [] : [[name, id] as const]
       })
       const body = {
-        mat_series_id: chosenOf(above.series)!.id,
+        mat_series_id: selectedItem(above.series)!.id,
         ...(chosen.length > 0 && { current_id: chosen.at(-1)![1] }),
         ...Object.fromEntries(chosen),
         ...more,
@@ -208,7 +208,8 @@ export function useDesigner({ ask, ui, hasFamilies, downloadImage, onRefused }: 
           },
         }),
         async color(task, above) {
-          if (hasFamilies) return toLevel(task, 'color', chosenOf(above.family)!.data, '该色系没有颜色数据')
+          if (hasFamilies)
+            return toLevel(task, 'color', selectedItem(above.family)!.data, '该色系没有颜色数据')
           const items = await loadLevel(task, above)
           return items && toLevel(task, 'color', items, '没有数据')
         },
@@ -245,9 +246,9 @@ export function useDesigner({ ask, ui, hasFamilies, downloadImage, onRefused }: 
         if (part !== editedPart && !part.layer) return []
         return {
           attr_id3: part.area.id,
-          attr_id6: chosenOf(pattern)!.id,
-          attr_id4: chosenOf(material)!.id,
-          attr_id7: chosenOf(texture)!.id,
+          attr_id6: selectedItem(pattern)!.id,
+          attr_id4: selectedItem(material)!.id,
+          attr_id7: selectedItem(texture)!.id,
         }
       }),
     )
@@ -257,10 +258,10 @@ export function useDesigner({ ask, ui, hasFamilies, downloadImage, onRefused }: 
     const levels = {
       [ATTR.view]: 'zj',
       [ATTR.part]: area.named,
-      [ATTR.pattern]: chosenOf(at.pattern)!.named,
-      [ATTR.material]: chosenOf(at.material)!.named,
-      [ATTR.texture]: chosenOf(at.texture)!.named,
-      [ATTR.color]: chosenOf(at.color)!.named,
+      [ATTR.pattern]: selectedItem(at.pattern)!.named,
+      [ATTR.material]: selectedItem(at.material)!.named,
+      [ATTR.texture]: selectedItem(at.texture)!.named,
+      [ATTR.color]: selectedItem(at.color)!.named,
     }
     const name = layerName(['jd', carType?.named ?? '', named, 'tyfa'], levels, {
       dropEmpty: false,

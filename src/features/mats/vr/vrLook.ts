@@ -37,7 +37,7 @@ function partFolder(layer: string | undefined, carId: number | string): string |
   return cdnAddress(`${folders.matParts}${layer.slice(start.length).replace(/\.png$/, '')}-vr/`)
 }
 
-/** Converts a look to layers of the car's panorama. Each factory has its own clips. */
+/** Converts a look to layers of the car's panorama. The clips that hold the mats differ by firm. */
 export function vrLaunch(look: VrLook, firmId: number | string | undefined): VrLaunch {
   const { car, originalColor, mode, plan, scheme, hasTop, parts } = look
   const interiorLayer = (layer: 0 | 1) => cdnAddress(folders.interior(car.id, originalColor.id, layer))

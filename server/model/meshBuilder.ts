@@ -3,8 +3,8 @@ import { addScaled, cross, dot, subtract, mix, type Point, normalize } from './m
 /** A point on a surface with its normal. */
 export type Vertex = readonly [point: Point, normal: Point]
 
-/** A mesh that is being built. Each triangle is oriented automatically, so that it faces the side of its normals. */
-export class Part {
+/** Builds a mesh. Each triangle is oriented automatically, so that it faces the side of its normals. */
+export class MeshBuilder {
   readonly points: Point[] = []
   readonly normals: Point[] = []
   /** Texture coordinates and ambient occlusion of the points. */
@@ -122,8 +122,8 @@ export class Part {
     })
   }
 
-  /** Adds a copy of another part, transformed by `move`. */
-  append(other: Part, move: (spot: Vertex) => Vertex = (spot) => spot) {
+  /** Adds a copy of another mesh, transformed by `move`. */
+  append(other: MeshBuilder, move: (spot: Vertex) => Vertex = (spot) => spot) {
     const first = this.points.length
     other.points.forEach((point, i) =>
       this.add(move([point, other.normals[i]!]), other.uvs[i], other.light[i]),
