@@ -1,19 +1,22 @@
 import { Box3, Vector3, type Mesh, type Object3D } from 'three'
 import { isPaintable, type Car } from './car'
+import { type AccessoryTypeId, PartTypeId } from './partTypes'
 
-/** The car's own part that an accessory replaces, by the accessory's type. */
+/**
+ * The car's own part that an accessory replaces, by the accessory's type. Undefined for types that the app doesn't know,
+ * which the server may send.
+ */
 export const ORIGINAL_PARTS: Record<number, string> = {
-  11: 'wheelHub',
-  12: 'Front_master',
-  17: 'Back_master',
-  18: 'wheelBrake',
-  21: 'Mirror_master',
-  22: 'frontLip',
-  23: 'airKnife',
-}
-const WHEELS = 11
-const CALIPERS = 18
-export const isOnWheels = (type: number) => type === WHEELS || type === CALIPERS
+  [PartTypeId.WheelHub]: 'wheelHub',
+  [PartTypeId.BodyKit]: 'Front_master',
+  [PartTypeId.RearWing]: 'Back_master',
+  [PartTypeId.BrakeCaliper]: 'wheelBrake',
+  [PartTypeId.Mirror]: 'Mirror_master',
+  [PartTypeId.FrontLip]: 'frontLip',
+  [PartTypeId.AirKnife]: 'airKnife',
+} satisfies Record<AccessoryTypeId, string>
+
+export const isOnWheels = (type: number) => type === PartTypeId.WheelHub || type === PartTypeId.BrakeCaliper
 const CORNERS = { left_front: '01', left_back: '02', right_front: '03', right_back: '04' }
 
 export const groupName = (type: number) => `type_id_${type}`
@@ -74,8 +77,8 @@ export class Accessories {
     const { suspension, root, products } = this.car
     suspension.resetPushes()
     const shown = (type: number) => products.getObjectByName(groupName(type)) ?? this.originalPart(type)
-    const wheels = shown(WHEELS)
-    const calipers = shown(CALIPERS)
+    const wheels = shown(PartTypeId.WheelHub)
+    const calipers = shown(PartTypeId.BrakeCaliper)
     if (!wheels || !calipers || (wheels.parent === root && calipers.parent === root)) return
     // Measured without camber, because the bounding box of an inclined wheel is larger.
     suspension.withoutAdjustments(() => {

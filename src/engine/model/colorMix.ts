@@ -1,12 +1,13 @@
 import { Box3, type Object3D } from 'three'
 import { groupName, ORIGINAL_PARTS } from './accessories'
 import { isPaintable, type Car } from './car'
+import { PartTypeId } from './partTypes'
 
 /**
  * Body kits and rear wings overlap the body, which the color-mix hides. The original front and rear replace them
  * meanwhile.
  */
-const FRONT_AND_REAR = [12, 17].map((type) => ({
+const FRONT_AND_REAR = [PartTypeId.BodyKit, PartTypeId.RearWing].map((type) => ({
   accessory: groupName(type),
   original: ORIGINAL_PARTS[type]!,
 }))

@@ -1,6 +1,6 @@
 import type { CameraPose } from '@/engine/core/view'
+import { PartTypeId } from '@/engine/model/partTypes'
 import { type ExteriorEdition, exteriorEditions as exteriors } from '@/features/exterior/editions'
-import { PartTypeId } from '@/features/exterior/types'
 import { type InteriorEdition, interiorEditions as interiors } from '@/features/interior/editions'
 
 /** Configuration of a page with the combined editor: an edition for each half, and the options of shared lists. */

@@ -1,7 +1,6 @@
 import { computed, reactive, ref, shallowReactive } from 'vue'
 import type { Commit, Task, TaskRunner } from '@/editor/taskRunner'
-import { loadLayers } from '@/features/editor2d/loadLayers'
-import { loadImages, fileExists } from '@/features/editor2d/pictures'
+import { loadExistingLayers, loadLayers } from '@/features/editor2d/loadLayers'
 import { NO_LAYER } from '@/features/editor2d/schemeLayers'
 import { useAppliedValue } from '@/features/editor2d/useAppliedValue'
 import type { Car } from '@/features/editor2d/useCar'
@@ -61,10 +60,8 @@ export function useCoverParts(
     if (!color) return
     task.showLoading('加载中')
     const addresses = layersInColor(product, car.shape!, plans.plan!, part, color)
-    const responses = await Promise.all(addresses.map((address) => fileExists(address, task.signal)))
-    if (responses.some((response) => task.dataOrStop(response) === undefined)) return
-    const found = responses.map((response) => response.ok && response.data)
-    await loadImages(addresses.filter((_, row) => found[row]))
+    const found = await loadExistingLayers(task, addresses)
+    if (!found) return
     return () => {
       const [front, back] = addresses.map((address, row) => (found[row] ? address : NO_LAYER))
       part.layer = front!

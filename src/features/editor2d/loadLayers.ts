@@ -12,6 +12,27 @@ export async function loadLayers(
 ): Promise<boolean> {
   const loaded = await loadImages(addresses, onProgress)
   const failed = addresses.filter((_, index) => !loaded[index])
-  const results = await Promise.all(failed.map((address) => fileExists(address, task.signal)))
-  return results.every((result) => task.dataOrStop(result) !== undefined)
+  return !!(await findFiles(task, failed))
+}
+
+/**
+ * Loads the images that the CDN has. Returns for each address whether it was found, or undefined if one of them got no
+ * response; an error message has been shown then.
+ */
+export async function loadExistingLayers(task: Task, addresses: string[]): Promise<boolean[] | undefined> {
+  const found = await findFiles(task, addresses)
+  if (found) await loadImages(addresses.filter((_, index) => found[index]))
+  return found
+}
+
+/** Returns the same as `loadExistingLayers`, but loads nothing. */
+async function findFiles(task: Task, addresses: string[]): Promise<boolean[] | undefined> {
+  const results = await Promise.all(addresses.map((address) => fileExists(address, task.signal)))
+  const found: boolean[] = []
+  for (const result of results) {
+    const isFound = task.dataOrStop(result)
+    if (isFound === undefined) return undefined
+    found.push(isFound)
+  }
+  return found
 }

@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
 import { type Task, createTaskRunner, type TaskRunner } from '@/editor/taskRunner'
+import { PartTypeId } from '@/engine/model/partTypes'
 import type { FilmEffect } from '@/engine/model/types'
 import { NETWORK_ERROR, errorMessage } from '@/net/apiResult'
 import { isOnDecal } from './decals'
@@ -8,7 +9,7 @@ import type { Look, NamedColor } from './look'
 import { debounceColorPicker } from './debounceColorPicker'
 import { colorCardsOf, paintOf, materialFileOf } from './products'
 import type { Marks, MenuState } from './menuState'
-import { type AppearanceProduct, type ColorMixMode, MenuId, PartTypeId } from './types'
+import { type AppearanceProduct, type ColorMixMode, MenuId } from './types'
 import type { CanvasTap, CanvasTaps } from './canvasTaps'
 
 /** Name of the node that contains the parts of the split body. */

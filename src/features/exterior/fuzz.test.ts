@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { isOnWheels } from '@/engine/model/accessories'
+import { PartTypeId } from '@/engine/model/partTypes'
 import type { ExteriorShareContent } from '@/features/share/content'
 import { type RandomResponses, runFuzzTest } from '../../../tests/fuzz'
 import { createExteriorHarness } from '../../../tests/exteriorHarness'
@@ -8,7 +9,7 @@ import { exteriorEditions, type ExteriorEdition } from './editions'
 import { colorCardsOf, materialFileOf } from './products'
 import { buildExteriorShare } from './shareContent'
 import { PART_SLOTS } from './slots'
-import { type AppearanceProduct, type ColorCard, type ColorMixMode, isDecal, PartTypeId } from './types'
+import { type AppearanceProduct, type ColorCard, type ColorMixMode, isDecal } from './types'
 
 const { WrapFilm, Livery, BodyKit, AirKnife } = PartTypeId
 const PICKER_COLORS = ['#12ab9f', '#f04020']

@@ -1,13 +1,7 @@
 import { reactive } from 'vue'
+import { PartTypeId } from '@/engine/model/partTypes'
 import type { PriceListEntry } from '@/features/share/content'
-import {
-  type AppearanceProduct,
-  type ColorCard,
-  type LiverySeries,
-  type PartType,
-  PartTypeId,
-  type ProductBrand,
-} from './types'
+import type { AppearanceProduct, ColorCard, LiverySeries, PartType, ProductBrand } from './types'
 
 /** An applied product, with the type, brand and series under which it was chosen. */
 export interface AppliedProduct {

@@ -1,4 +1,5 @@
 import { reactive } from 'vue'
+import { PartTypeId } from '@/engine/model/partTypes'
 import { colorCardsOf } from './products'
 import type { Look, AppliedProduct } from './look'
 import {
@@ -8,7 +9,6 @@ import {
   isDecal,
   type LiverySeries,
   type PartType,
-  PartTypeId,
   type ProductBrand,
 } from './types'
 

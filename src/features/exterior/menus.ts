@@ -1,4 +1,5 @@
 import { type Task, createTaskRunner } from '@/editor/taskRunner'
+import { PartTypeId } from '@/engine/model/partTypes'
 import { type ApiResult, errorMessage } from '@/net/apiResult'
 import { inTable } from '@/settings'
 import type { ColorMix } from './colorMix'
@@ -14,7 +15,6 @@ import {
   type LiverySeries,
   MenuId,
   type PartType,
-  PartTypeId,
   type ProductBrand,
 } from './types'
 

@@ -1,9 +1,9 @@
 import { reactive } from 'vue'
 import { createTaskRunner } from '@/editor/taskRunner'
+import { PartTypeId } from '@/engine/model/partTypes'
 import type { ExteriorShareContent, PriceListEntry } from '@/features/share/content'
 import type { ExteriorContext } from './editorContext'
 import { type Look, priceEntries } from './look'
-import { PartTypeId } from './types'
 
 /** Price list of the look, which can be shared or ordered. */
 export function usePriceList(

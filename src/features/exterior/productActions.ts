@@ -1,6 +1,7 @@
 import { type Commit, type Task, createTaskRunner, type TaskRunner } from '@/editor/taskRunner'
 import type { LoadResult } from '@/engine/core/loadTasks'
 import { isOnWheels } from '@/engine/model/accessories'
+import { PartTypeId } from '@/engine/model/partTypes'
 import { NETWORK_ERROR } from '@/net/apiResult'
 import type { ExteriorContext } from './editorContext'
 import type { Look, AppliedProduct } from './look'
@@ -9,7 +10,7 @@ import { paintOf, stickerOf, materialFileOf } from './products'
 import type { MenuState } from './menuState'
 import { PART_SLOTS } from './slots'
 import type { Suspension } from './suspension'
-import { type ColorCard, type PartType, PartTypeId } from './types'
+import type { ColorCard, PartType } from './types'
 
 const BODY = 'carBody'
 

@@ -1,3 +1,4 @@
+import { PartTypeId } from '@/engine/model/partTypes'
 import { type ExteriorShareContent, exteriorShareContent } from '@/features/share/content'
 import type { ColorMix } from './colorMix'
 import type { ExteriorContext } from './editorContext'
@@ -6,7 +7,7 @@ import type { PriceList } from './prices'
 import { materialFileOf } from './products'
 import type { Scenes } from './scenes'
 import { PART_SLOTS } from './slots'
-import { type ExteriorCarProduct, PartTypeId } from './types'
+import type { ExteriorCarProduct } from './types'
 
 export interface ShareSource {
   look: Look

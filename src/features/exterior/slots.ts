@@ -1,5 +1,5 @@
+import { type AccessoryTypeId, PartTypeId } from '@/engine/model/partTypes'
 import type { ExteriorPart } from '@/features/share/content'
-import { PartTypeId } from './types'
 
 /** How an accessory type is colored and stored. */
 export interface PartSlot {
@@ -11,6 +11,7 @@ export interface PartSlot {
 
 const ownColors = { isUncolored: true }
 
+/** Undefined for films, liveries and decals, and for types that the app doesn't know, which the server may send. */
 export const PART_SLOTS: Record<number, PartSlot> = {
   [PartTypeId.WheelHub]: { field: 'hub' },
   [PartTypeId.BrakeCaliper]: { field: 'callipers' },
@@ -19,4 +20,4 @@ export const PART_SLOTS: Record<number, PartSlot> = {
   [PartTypeId.Mirror]: { field: 'mirror' },
   [PartTypeId.FrontLip]: { field: 'frontLip', ...ownColors },
   [PartTypeId.AirKnife]: { field: 'airKnife' },
-}
+} satisfies Record<AccessoryTypeId, PartSlot>

@@ -1,17 +1,4 @@
-/** Types of products for the exterior, as the server numbers them. */
-export const PartTypeId = {
-  WrapFilm: 9,
-  Sticker: 10,
-  WheelHub: 11,
-  BodyKit: 12,
-  RearWing: 17,
-  BrakeCaliper: 18,
-  Livery: 19,
-  Mirror: 21,
-  FrontLip: 22,
-  AirKnife: 23,
-  Garland: 24,
-} as const
+import { PartTypeId } from '@/engine/model/partTypes'
 
 /** Types of decals, which staff place anywhere on the body. Current shops use `Garland`, older ones `Sticker`. */
 const DECALS: readonly number[] = [PartTypeId.Garland, PartTypeId.Sticker]

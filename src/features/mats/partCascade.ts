@@ -1,6 +1,6 @@
 import { selectedItem, type Level, type Path, type Cascade } from '@/editor/cascade'
 import type { Commit, Task } from '@/editor/taskRunner'
-import { loadImages, fileExists } from '@/features/editor2d/pictures'
+import { loadExistingLayers } from '@/features/editor2d/loadLayers'
 import { NO_LAYER } from '@/features/editor2d/schemeLayers'
 import { ATTR } from '@/net/attributeTypes'
 import { errorMessage } from '@/net/apiResult'
@@ -184,12 +184,11 @@ export function createCascade(
       const listEntry = toListEntry(deps, withPath(path), color)
       changes.set(part, { listEntry })
       const [found, price] = await Promise.all([
-        fileExists(address, task.signal),
+        loadExistingLayers(task, [address]),
         loadReferencePrice(editorContext, mat, changes, task),
       ])
-      const isFound = task.dataOrStop(found)
-      if (isFound === undefined) return
-      if (isFound) await loadImages([address])
+      if (!found) return
+      const isFound = found[0]!
       return () => {
         openLists(path)
         if (part.named === 'dc' || part.named === 'mc') last[part.named] = levels

@@ -12,8 +12,7 @@ import { stopForMismatch } from '@/features/interior/editorContext'
 import { withMaterialAndColor, itemsOfColors, sortItems } from '@/features/interior/rules'
 import type { AttrPart, ColorSystem, HueGroupItem } from '@/features/interior/types'
 import type { PartGroup } from '@/features/share/content'
-import { loadLayers } from '@/features/editor2d/loadLayers'
-import { loadImages, fileExists } from '@/features/editor2d/pictures'
+import { loadExistingLayers, loadLayers } from '@/features/editor2d/loadLayers'
 import { useAppliedValue } from '@/features/editor2d/useAppliedValue'
 import type { Editor2dState } from '@/features/editor2d/useEditor2dBase'
 import { ATTR } from '@/net/attributeTypes'
@@ -252,13 +251,11 @@ export function usePackageParts(
         )
         const files = filesOf(next)
         task.showLoading('加载中')
-        const responses = await Promise.all(files.map((file) => fileExists(file, task.signal)))
-        if (responses.some((response) => task.dataOrStop(response) === undefined)) return
-        const found = files.filter((_, row) => responses[row]!.ok && responses[row]!.data)
+        const found = await loadExistingLayers(task, files)
+        if (!found) return
         // The first file shows the front row. The file of the back row may be missing, because a part can be hidden
         // there.
-        if (found[0] !== files[0]) return task.stop('该颜色暂无效果图', 4000)
-        await loadImages(found)
+        if (!found[0]) return task.stop('该颜色暂无效果图', 4000)
         return () => {
           openLists(path)
           part.item = next

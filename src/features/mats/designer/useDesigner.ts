@@ -13,7 +13,8 @@ import { useTaps } from '@/editor/taps'
 import { type Commit, type Task, createTaskRunner } from '@/editor/taskRunner'
 import type { EditorUi } from '@/editor/ui'
 import { layerName } from '@/features/editor2d/layerName'
-import { loadImages, fileExists, type ImageLayer } from '@/features/editor2d/pictures'
+import { loadExistingLayers } from '@/features/editor2d/loadLayers'
+import type { ImageLayer } from '@/features/editor2d/pictures'
 import { NO_LAYER } from '@/features/editor2d/schemeLayers'
 import { cdnAddress } from '@/net/address'
 import { folders } from '@/net/folders'
@@ -223,15 +224,15 @@ export function useDesigner({ ask, ui, hasFamilies, downloadImage, onRefused }: 
           task.dataOrStop(await ask('priceType', { category: 1, type_id: 2, attrs }, task), '价格获取失败')
         if (attrs !== pricedAttrs && !response) return
         const address = imageAddress(editedPart, at)
-        const exists = task.dataOrStop(await fileExists(address, task.signal))
-        if (exists === undefined) return
-        if (exists) await loadImages([address])
+        const found = await loadExistingLayers(task, [address])
+        if (!found) return
+        const isFound = found[0]!
         return () => {
-          Object.assign(editedPart, { path: at, applied: at, layer: exists ? address : NO_LAYER })
+          Object.assign(editedPart, { path: at, applied: at, layer: isFound ? address : NO_LAYER })
           if (response) total.value = Number(response.price.price) || 0
           pricedAttrs = attrs
           // The color is applied even without a picture, because the shop can supply it.
-          if (!exists) ui.toast('该颜色暂无效果图', 3000)
+          if (!isFound) ui.toast('该颜色暂无效果图', 3000)
         }
       },
       openLists: (at) => void (editedPart.path = at),
