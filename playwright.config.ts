@@ -6,22 +6,23 @@ export default defineConfig({
   testDir: 'tests',
   outputDir: 'test-results',
   globalSetup: './tests/setup.ts',
-  timeout: 180_000,
-  expect: { timeout: 30_000 },
+  // These timeouts only end tests that hang. On a slow machine a test can take several minutes.
+  timeout: 900_000,
+  expect: { timeout: 60_000 },
   workers: Math.max(1, availableParallelism() >> 1),
   fullyParallel: true,
   // If everything fails, the first failures are enough to find the cause.
   maxFailures: 12,
   forbidOnly: !!process.env.CI,
-  // CI machines render without a GPU, so timeouts can occur. Tests that pass at the second attempt are reported as flaky.
-  retries: process.env.CI ? 1 : 0,
+  // Without a GPU, timeouts can occur. Tests that pass at the second attempt are reported as flaky.
+  retries: 1,
   reporter: 'list',
   use: {
     viewport: { width: 1280, height: 800 },
     hasTouch: true,
     locale: 'zh-CN',
     timezoneId: 'Asia/Shanghai',
-    actionTimeout: 30_000,
+    actionTimeout: 60_000,
     trace: 'retain-on-failure',
     launchOptions: {
       executablePath: findChromium(),

@@ -9,6 +9,12 @@ import { Shop } from './shop'
 
 export { expect }
 
+/**
+ * Timeout for steps that load a car, load a panorama or cut one. It only ends tests that hang: on a busy machine without a
+ * GPU such a step can take two minutes.
+ */
+export const LOADING_MS = 180_000
+
 /** Expects a page to be open. Checks the last one of the route, because an earlier one may still be fading out. */
 export const isOpen = (page: Page, route: string) =>
   expect(page.locator(`[data-route="${route}"]`).last()).toBeVisible()

@@ -1,7 +1,7 @@
 import sharp from 'sharp'
 import { carOf } from '../server/shop/cars'
 import { launchAddress } from '../src/net/launches'
-import { expect, test } from './app'
+import { expect, LOADING_MS, test } from './app'
 
 const car = carOf(111)!.record
 const url = launchAddress('aviationSeat', {
@@ -32,7 +32,7 @@ test('an aviation seat is shown in the car, and its parts are recolored in the s
   }
   // This area shows the brown center of the front seats, or the floor mats if the seats are hidden.
   const middle = { x: 460, y: 300, width: 50, height: 60 }
-  await seat.getByRole('button', { name: '隐藏座椅' }).tap({ timeout: 120_000 })
+  await seat.getByRole('button', { name: '隐藏座椅' }).tap({ timeout: LOADING_MS })
   await expect.poll(() => warmth(middle)).toBeLessThan(30)
   await seat.getByRole('button', { name: '显示座椅' }).tap()
   await expect.poll(() => warmth(middle)).toBeGreaterThan(60)
@@ -43,7 +43,7 @@ test('an aviation seat is shown in the car, and its parts are recolored in the s
   await expect(isMissing).toBeHidden()
   await seat.getByRole('button', { name: 'DIY改色' }).tap()
   const red = seat.getByRole('button', { name: '赤霞红' })
-  await red.tap({ timeout: 60_000 })
+  await red.tap({ timeout: LOADING_MS })
   await expect(red).toHaveAttribute('aria-pressed', 'true')
   await expect.poll(() => warmth({ x: 900, y: 135, width: 40, height: 30 })).toBeGreaterThan(60)
   // The back key returns from the side view to the panorama.

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test'
 import { launchAddress } from '../src/net/launches'
 import { carOf } from '../server/shop/cars'
-import { expect, isOpen, test } from './app'
+import { expect, isOpen, LOADING_MS, test } from './app'
 
 /** Presses the back key and expects it to close the element on top, and nothing else. */
 async function pressFor(
@@ -70,7 +70,7 @@ test('in the combined editor the back key closes photos, full screen and dialogs
   const button = (name: string) => editor.getByRole('button', { name, exact: true })
   const question = editor.getByText('退出后当前定制效果将消失')
 
-  await button('赤陶红').click({ timeout: 60_000 })
+  await button('赤陶红').click({ timeout: LOADING_MS })
   await expect(editor.getByText('颜色：赤陶红')).toBeVisible()
   await button('实拍').click()
   await pressFor(page, button('退出实拍'), button('实拍'))
@@ -80,7 +80,7 @@ test('in the combined editor the back key closes photos, full screen and dialogs
   await pressFor(page, question, button('实拍'))
 
   await button('内饰').click()
-  await expect(button('二排')).toBeVisible({ timeout: 60_000 })
+  await expect(button('二排')).toBeVisible({ timeout: LOADING_MS })
   await button('展开').click()
   await button('对比').click()
   await pressFor(page, button('关闭对比'), button('对比'))

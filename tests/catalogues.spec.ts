@@ -1,4 +1,4 @@
-import { expect, isOpen, test } from './app'
+import { expect, isOpen, LOADING_MS, test } from './app'
 
 /** Pages with a row of cards: their tabs, the index of a card, and what a second tap on this card opens. */
 const strips: [path: string, tabs: string[], card: number, opens: string | RegExp][] = [
@@ -131,11 +131,11 @@ test('on a full tablet a catalogue shows its pictures and opens cars without sav
   })
   await openPage(page, '/pages/v2/appearance')
   const car = page.getByRole('button', { name: /X6 2025款/ })
-  await expect(car.locator('img')).toBeVisible({ timeout: 90_000 })
+  await expect(car.locator('img')).toBeVisible({ timeout: LOADING_MS })
   await car.tap()
   await expect(page.getByText('请检查系统内存是否充足')).toBeVisible()
   // The list of brands opens when the car is visible.
-  await expect(page.frameLocator('iframe').getByRole('option').first()).toBeVisible({ timeout: 120_000 })
+  await expect(page.frameLocator('iframe').getByRole('option').first()).toBeVisible({ timeout: LOADING_MS })
 })
 
 test('the catalogue of aviation seats starts with the second seat in the middle', async ({

@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import sharp from 'sharp'
-import { expect } from './app'
+import { expect, LOADING_MS } from './app'
 
 type IsOne = (red: number, green: number, blue: number) => boolean
 
@@ -14,22 +14,19 @@ const colors = {
 } satisfies Record<string, IsOne>
 export type ColorName = keyof typeof colors
 
-/** The sample shop draws pictures when they are first requested, which can take this long. */
-export const DRAWING_MS = 120_000
-
 /** Expects this color to be visible in the area between an editor's panels. */
 export const expectColor = (page: Page, color: ColorName) =>
   expect
     .poll(
       async () => {
         const clip = { x: 330, y: 70, width: 780, height: 630 }
-        const shot = await page.screenshot({ clip, timeout: DRAWING_MS })
+        const shot = await page.screenshot({ clip, timeout: LOADING_MS })
         const dots = await sharp(shot).resize(78, 63, { kernel: 'nearest' }).removeAlpha().raw().toBuffer()
         let count = 0
         for (let at = 0; at < dots.length; at += 3)
           if (colors[color](dots[at]!, dots[at + 1]!, dots[at + 2]!)) count++
         return count / (dots.length / 3)
       },
-      { timeout: DRAWING_MS, message: `fraction of ${color} pixels` },
+      { timeout: LOADING_MS, message: `fraction of ${color} pixels` },
     )
     .toBeGreaterThan(0.04)

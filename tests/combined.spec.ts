@@ -2,7 +2,7 @@ import type { ExteriorShareContent } from '../src/features/share/content'
 import { launchAddress } from '../src/net/launches'
 import { carOf } from '../server/shop/cars'
 import type { Page } from '@playwright/test'
-import { expect, isOpen, test } from './app'
+import { expect, isOpen, LOADING_MS, test } from './app'
 import { readQrCode } from './qrCode'
 
 const { id, ...car } = carOf(101)!.record
@@ -25,7 +25,7 @@ function editorOn(page: Page) {
     editor,
     button: (name: string) => editor.getByRole('button', { name, exact: true }),
     /** Resolves when no loading overlay is open. */
-    loaded: () => expect(editor.getByRole('status')).toHaveCount(0, { timeout: 60_000 }),
+    loaded: () => expect(editor.getByRole('status')).toHaveCount(0, { timeout: LOADING_MS }),
     confirmDialog: editor.getByText('退出后当前定制效果将消失'),
   }
 }
@@ -39,13 +39,13 @@ test('staff switch between exterior and interior, and the back key cancels the s
   const { editor, button, loaded, confirmDialog } = editorOn(page)
 
   // The two buttons above the colors are in one line.
-  const topOf = async (name: string) => (await button(name).boundingBox({ timeout: 60_000 }))!.y
+  const topOf = async (name: string) => (await button(name).boundingBox({ timeout: LOADING_MS }))!.y
   expect(await topOf('搜索配色')).toBe(await topOf('收起配色'))
 
   const seesMessage = (text: string) =>
     expect(editor.getByRole('alert').filter({ hasText: text })).toBeVisible()
   await shop.break('findRelation', 500)
-  await button('内饰').click({ timeout: 60_000 })
+  await button('内饰').click({ timeout: LOADING_MS })
   await seesMessage('网络异常，请稍后再试')
   await shop.refuse('findRelation')
   await button('内饰').click()
@@ -74,7 +74,7 @@ test('staff switch between exterior and interior, and the back key cancels the s
   await button('内饰').click()
   await cancelsLoading('uploads/*/vague_*', '重试')
   await button('内饰').click()
-  await button('二排').click({ timeout: 60_000 })
+  await button('二排').click({ timeout: LOADING_MS })
   expect((await shop.requests('getVrPlan')).at(-1)!.body).toMatchObject({ product_id: '121' })
   await expect(button('二排')).toHaveAttribute('aria-pressed', 'true')
   await loaded()
@@ -101,8 +101,8 @@ test('one share contains exterior and interior', async ({ page, openPage, shop }
   await shop.answer('findRelation', { product_car_id: 121 })
   await openPage(page, '/pages/v2/webView', { url })
   const { editor, button, loaded } = editorOn(page)
-  await button('内饰').click({ timeout: 60_000 })
-  await expect(button('二排')).toBeVisible({ timeout: 60_000 })
+  await button('内饰').click({ timeout: LOADING_MS })
+  await expect(button('二排')).toBeVisible({ timeout: LOADING_MS })
   await loaded()
 
   await shop.break('uploads/*/hue/*', 404)
@@ -148,7 +148,7 @@ test('one share contains exterior and interior', async ({ page, openPage, shop }
   await shop.break('uploads/*/hue/*', 404)
   await button('分享').click()
   await expect(editor.getByRole('alert').filter({ hasText: '保存失败，数据缺失' })).toBeVisible({
-    timeout: 60_000,
+    timeout: LOADING_MS,
   })
   await loaded()
   await expect(page.locator('[data-route="pages/v2/appearance_share_2"]')).toHaveCount(0)
@@ -157,7 +157,7 @@ test('one share contains exterior and interior', async ({ page, openPage, shop }
   await expect(button('回到外观')).toBeVisible()
   await shop.refuse('receiveShareZip', 0, '空间已满')
   await button('分享').click()
-  await expect(editor.getByRole('alert').filter({ hasText: '空间已满' })).toBeVisible({ timeout: 60_000 })
+  await expect(editor.getByRole('alert').filter({ hasText: '空间已满' })).toBeVisible({ timeout: LOADING_MS })
   await expect(page.locator('[data-route="pages/v2/appearance_share_2"]')).toHaveCount(0)
   await isOpen(page, 'pages/v2/appearance_share_2')
   const plain = JSON.parse((await shop.records<{ content: string }>('shares'))[2]!.content)
@@ -166,7 +166,9 @@ test('one share contains exterior and interior', async ({ page, openPage, shop }
   await page.goBack()
   await shop.refuse('editShare', 0, '记录已锁定')
   await button('清单').click()
-  await expect(editor.getByRole('alert').filter({ hasText: '记录已锁定' })).toBeVisible({ timeout: 60_000 })
+  await expect(editor.getByRole('alert').filter({ hasText: '记录已锁定' })).toBeVisible({
+    timeout: LOADING_MS,
+  })
   await isOpen(page, 'pages/v2/appearance_share_inToOut')
   const last = (await shop.records<{ content: string }>('shares')).at(-1)!
   const { list_cover, merge_img } = JSON.parse(last.content) as ExteriorShareContent

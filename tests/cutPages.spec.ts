@@ -1,7 +1,7 @@
 import sharp from 'sharp'
 import { carOf } from '../server/shop/cars'
 import { schemesOf } from '../server/shop/plans'
-import { expect, test } from './app'
+import { expect, LOADING_MS, test } from './app'
 
 /** A car whose first plan has a second scheme without tiles. */
 const car = carOf(101)!.record
@@ -51,18 +51,18 @@ test('a scheme without tiles is cut and then shown, and batch cutting stops when
   const status = page.getByText('状态:')
   await expect(page.getByText('焦糖棕 · 曜石黑')).toBeVisible()
   await page.getByRole('button', { name: '方案搭配' }).tap()
-  await expect(page.getByRole('button', { name: '辅色' })).toBeVisible({ timeout: 30_000 })
+  await expect(page.getByRole('button', { name: '辅色' })).toBeVisible()
   await page.getByRole('button', { name: '方案推荐' }).tap()
 
   await page.getByRole('button', { name: '配色 2' }).tap()
   await expect(status).toHaveText('状态:切割中')
-  await expect(page.getByText('全景图已上传')).toBeVisible({ timeout: 100_000 })
+  await expect(page.getByText('全景图已上传')).toBeVisible({ timeout: LOADING_MS })
   await expect(status).toHaveText('状态:未开始')
   expect(await shop.file(`${scheme}/0/vague_0.jpg`)).toBeTruthy()
 
   await shop.refuse('receiveColorZip', 0, '仅工厂账号可以上传')
   await page.getByRole('button', { name: '选中连切' }).tap()
-  await expect(page.getByText('仅工厂账号可以上传')).toBeVisible({ timeout: 100_000 })
+  await expect(page.getByText('仅工厂账号可以上传')).toBeVisible({ timeout: LOADING_MS })
   await expect(status).toHaveText('状态:未开始')
 
   await openPage(page, '/pages/v2/vrInterior')

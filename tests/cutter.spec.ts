@@ -1,4 +1,4 @@
-import { expect, test } from './app'
+import { expect, LOADING_MS, test } from './app'
 import { difference, DIRECTIONS, lookTowards, openPanorama, schemeLook, state } from './panoramaView'
 
 test('a panorama that was cut and uploaded shows the same view again', async ({ page, shop, baseURL }) => {
@@ -7,7 +7,7 @@ test('a panorama that was cut and uploaded shows the same view again', async ({ 
   // On "localhost" a page outside the app uses the browser's storage for its session.
   await page.goto(`${baseURL!.replace('127.0.0.1', 'localhost')}/static/oViewer.html`)
   await page.waitForFunction(() => window.engine?.panorama.state.look)
-  const reopened = page.waitForResponse(/1010102\/0\/cube_0_3_3\.jpg/, { timeout: 200_000 })
+  const reopened = page.waitForResponse(/1010102\/0\/cube_0_3_3\.jpg/, { timeout: LOADING_MS })
   await page.getByRole('button', { name: '切图并上传' }).tap()
   await reopened
   // The second scheme now has the pictures of the first one.

@@ -1,13 +1,13 @@
 import type { Page } from '@playwright/test'
-import { expect, test } from './app'
-import { type ColorName, DRAWING_MS, expectColor } from './colors'
+import { expect, LOADING_MS, test } from './app'
+import { type ColorName, expectColor } from './colors'
 
 function walker(page: Page) {
   const taps =
     (place: () => Pick<Page, 'getByRole'>) =>
     async (...names: (string | RegExp)[]) => {
       for (const name of names)
-        await place().getByRole('button', { name, exact: true }).first().tap({ timeout: DRAWING_MS })
+        await place().getByRole('button', { name, exact: true }).first().tap({ timeout: LOADING_MS })
     }
   const editor = () => page.frameLocator('iframe.web-view').last()
   return {
@@ -96,7 +96,6 @@ const doors: Record<string, Door> = {
 
 for (const [what, { phone, walk }] of Object.entries(doors))
   test(`a tile of the home leads to ${what}`, async ({ page, signIn, openApp }) => {
-    test.slow()
     await signIn(page, phone)
     await openApp(page)
     await walk(walker(page))

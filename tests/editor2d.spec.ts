@@ -1,6 +1,5 @@
 import type { Page } from '@playwright/test'
-import { expect, test } from './app'
-import { DRAWING_MS } from './colors'
+import { expect, LOADING_MS, test } from './app'
 
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 
@@ -69,12 +68,12 @@ for (const [name, { route, query, taps = [], file = '', next }] of Object.entrie
       const { part, room } = await measure(page, file)
       return part[0]! > room[0]! && part[1]! < room[1]! ? part[1]! - part[0]! : 0
     }
-    await expect.poll(widthInRoom, { timeout: DRAWING_MS }).toBeGreaterThan(0)
+    await expect.poll(widthInRoom, { timeout: LOADING_MS }).toBeGreaterThan(0)
     if (next) {
       const own = page.locator('img.layer').last()
       const address = (await own.getAttribute('src'))!
       await tap(page, next)
-      await expect(own).not.toHaveAttribute('src', address, { timeout: DRAWING_MS })
+      await expect(own).not.toHaveAttribute('src', address, { timeout: LOADING_MS })
       await expect.poll(widthInRoom).toBeGreaterThan(0)
     }
     const before = await widthInRoom()
@@ -86,7 +85,7 @@ test('the picture fills the screen again after its size has changed', async ({ p
   await page.setViewportSize({ width: 1024, height: 768 })
   await openPage(page, '/pages/v2/steeringWheel')
   const picture = page.locator('img.layer').first()
-  await expect(picture).toBeVisible({ timeout: DRAWING_MS })
+  await expect(picture).toBeVisible({ timeout: LOADING_MS })
   await page.setViewportSize({ width: 1600, height: 700 })
   const widthPx = () =>
     picture.evaluate((image: HTMLImageElement) => {

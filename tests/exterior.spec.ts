@@ -1,6 +1,6 @@
 import sharp from 'sharp'
 import type { ExteriorShareContent } from '../src/features/share/content'
-import { expect, isOpen, test } from './app'
+import { expect, isOpen, LOADING_MS, test } from './app'
 import { readQrCode } from './qrCode'
 import { withoutWebGl } from './graphics'
 
@@ -21,7 +21,7 @@ test('a car from the catalogue gets film and wheels, and is priced, ordered and 
     expect(editor.getByRole('button', { name, exact: true, pressed: true })).toBeVisible()
 
   // The first film is selected below the open list of brands.
-  await editor.getByRole('option', { name: '霓岚膜业' }).click({ timeout: 120_000 })
+  await editor.getByRole('option', { name: '霓岚膜业' }).click({ timeout: LOADING_MS })
   await isMarked('金属漆感')
   // The car isn't covered by the panel, so the area next to the panel is dark.
   const { x, width } = (await editor.locator('.side').boundingBox())!

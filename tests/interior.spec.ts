@@ -1,7 +1,7 @@
 import type { FrameLocator, Page } from '@playwright/test'
 import sharp from 'sharp'
 import type { VrShareContent } from '../src/features/share/content'
-import { expect, test as base } from './app'
+import { expect, LOADING_MS, test as base } from './app'
 import type { Shop } from './shop'
 
 /** `openCar` opens a car from the catalogue in the interior editor. */
@@ -24,8 +24,9 @@ const within = (editor: FrameLocator, group: string) =>
   editor.getByRole('group', { name: group }).getByRole('button')
 const schemes = (editor: FrameLocator) => within(editor, '配色')
 const isOn = (entry: ReturnType<typeof button>) => expect(entry).toHaveAttribute('aria-pressed', 'true')
-/** Expects no loading overlay. The timeout is long, because the sample shop draws pictures when they are first requested. */
-const idle = (editor: FrameLocator) => expect(editor.getByRole('status')).toHaveCount(0, { timeout: 150_000 })
+/** Expects no loading overlay. */
+const idle = (editor: FrameLocator) =>
+  expect(editor.getByRole('status')).toHaveCount(0, { timeout: LOADING_MS })
 const says = (editor: FrameLocator, text: string) =>
   expect(editor.getByRole('alert').filter({ hasText: text })).toBeVisible()
 
@@ -103,7 +104,7 @@ test('a DIY look is shared with its list, picture and panorama', async ({ page, 
 
   await button(editor, '清单').tap()
   const sharePage = page.locator('[data-route="pages/v2/share"]')
-  await sharePage.waitFor({ timeout: 150_000 })
+  await sharePage.waitFor({ timeout: LOADING_MS })
   const { type, list_arr, merge_img, image_path } = await lastShare(shop)
   expect(type).toBe('diyColor')
   const seats = list_arr.find(({ named }) => named === 'zd')!
@@ -144,7 +145,7 @@ test('a saved look is listed in 我的方案 and shared without a new record', a
   await button(editor, '色卡 1').tap()
   await button(editor, '保存').tap()
   const isKept = async () => !!(await shop.records<{ share_id: number | null }>('userColors'))[0]?.share_id
-  await expect.poll(isKept, { timeout: 150_000 }).toBe(true)
+  await expect.poll(isKept, { timeout: LOADING_MS }).toBe(true)
 
   await button(editor, '返回').tap()
   await idle(editor)
@@ -237,7 +238,7 @@ test('the back key cancels a share at any step, and the look stays', async ({ pa
   }
   await expect(sharePage).toHaveCount(0)
   await button(editor, '清单').tap()
-  await sharePage.waitFor({ timeout: 150_000 })
+  await sharePage.waitFor({ timeout: LOADING_MS })
 })
 
 test('if the account is refused, staff can leave the editor or retry', async ({ page, shop, openPage }) => {

@@ -3,7 +3,7 @@ import sharp from 'sharp'
 import { carOf } from '../server/shop/cars'
 import { interiorEditions, type InteriorEdition } from '../src/features/interior/editions'
 import { launchAddress } from '../src/net/launches'
-import { expect, isOpen, test } from './app'
+import { expect, isOpen, LOADING_MS, test } from './app'
 
 /** Name of the web page that uses an edition. */
 const pageOf = (name: string) =>
@@ -30,7 +30,7 @@ for (const [name, edition] of Object.entries<InteriorEdition>(interiorEditions))
     await openPage(page, '/pages/v2/webView', { url })
     const editor = page.frameLocator('iframe.web-view')
     await expect(editor.getByRole('group', { name: '配色' }).getByRole('button')).not.toHaveCount(0)
-    await expect(editor.getByRole('status')).toHaveCount(0, { timeout: 150_000 })
+    await expect(editor.getByRole('status')).toHaveCount(0, { timeout: LOADING_MS })
 
     const { menus, share, bars } = edition
     await expect(editor.getByRole('navigation', { name: '菜单' }).getByRole('button')).toHaveText([

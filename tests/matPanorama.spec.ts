@@ -1,12 +1,10 @@
 import type { Page } from '@playwright/test'
 import sharp from 'sharp'
-import { expect, test } from './app'
+import { expect, LOADING_MS, test } from './app'
 
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).first().click()
 const says = (page: Page, text: string, timeout?: number) =>
   expect(page.getByRole('status').filter({ hasText: text })).toBeVisible({ timeout })
-/** Longest time for cutting and packing twelve faces. */
-const CUT_MS = 90_000
 /** The page with the panorama, which is shown above the editor. */
 const panorama = (page: Page) => page.frameLocator('iframe')
 
@@ -59,9 +57,9 @@ test('cutting a scheme’s panorama shows each error, and the next attempt works
   await says(page, '全景图切割失败，请重试')
   await shop.break('receiveColorZip', 500)
   await tap(page, '切割')
-  await says(page, '上传失败，请重试', CUT_MS)
+  await says(page, '上传失败，请重试', LOADING_MS)
   await tap(page, '切割')
-  await says(page, '全景图已上传', CUT_MS)
+  await says(page, '全景图已上传', LOADING_MS)
 
   for (const [face, color] of [...SIDES, undefined, GROUND].entries()) {
     const seen = await middleOf((await shop.file(`${FOLDER}0/cube${face}.png`))!)
@@ -74,7 +72,7 @@ test('cutting a scheme’s panorama shows each error, and the next attempt works
   // The new panorama can be opened immediately.
   await tap(page, '360视角')
   await expect(panorama(page).getByText('尊享双层')).toBeVisible()
-  await expect(panorama(page).getByRole('button', { name: '隐藏面层' })).toBeVisible({ timeout: 120_000 })
+  await expect(panorama(page).getByRole('button', { name: '隐藏面层' })).toBeVisible({ timeout: LOADING_MS })
   await panorama(page).getByRole('button', { name: '返回' }).click()
   await expect(page.getByText('3D效果预览')).toBeHidden()
   await expect(page.getByText('石墨灰 · 炭灰（无全景）')).toBeVisible()
@@ -104,7 +102,7 @@ test('a mat is designed part by part, priced, listed and shown as a panorama', a
   }, lookAround)
   await expect(page.locator('iframe')).toHaveAttribute('src', /-kekezong-vr/)
   const seats = panorama(page).getByRole('button', { name: '显示座椅' })
-  await expect(seats).toBeVisible({ timeout: 120_000 })
+  await expect(seats).toBeVisible({ timeout: LOADING_MS })
   await seats.click()
   await expect(panorama(page).getByRole('button', { name: '隐藏座椅' })).toBeVisible()
   // The back key closes the panorama, not the page.

@@ -1,5 +1,5 @@
 import sharp from 'sharp'
-import { expect, test } from './app'
+import { expect, LOADING_MS, test } from './app'
 
 const url = '/static/deep.html?product_id=101&brand_title=%E5%8C%97%E5%B1%BF&car_title=S7&is_factory=0'
 
@@ -13,10 +13,10 @@ test('a product that was put on the seats is visible on the poster', async ({ pa
     const { channels } = await sharp(await page.screenshot({ clip })).stats()
     return channels[0]!.mean - channels[2]!.mean
   }
-  await expect.poll(warmth, { timeout: 60_000 }).toBeGreaterThan(50)
+  await expect.poll(warmth, { timeout: LOADING_MS }).toBeGreaterThan(50)
 
   await button('产品搭配').tap()
-  await button('座椅').tap({ timeout: 60_000 })
+  await button('座椅').tap({ timeout: LOADING_MS })
   await button('素面').tap()
   await button('云端素面座椅').tap()
   await button('石墨灰 · 落日橙').tap()
@@ -24,12 +24,12 @@ test('a product that was put on the seats is visible on the poster', async ({ pa
 
   await button('展开').tap()
   await button('对比').tap()
-  await expect(button('关闭对比')).toBeVisible({ timeout: 30_000 })
+  await expect(button('关闭对比')).toBeVisible()
   await page.goBack()
   await button('对比').tap()
-  await expect(button('关闭对比')).toBeVisible({ timeout: 30_000 })
+  await expect(button('关闭对比')).toBeVisible()
   await button('分享').tap()
-  await expect(page.locator('[data-route="pages/v2/share"]')).toBeVisible({ timeout: 60_000 })
+  await expect(page.locator('[data-route="pages/v2/share"]')).toBeVisible({ timeout: LOADING_MS })
   const share = (await shop.records<{ content: string; key: string }>('shares')).at(-1)!
   const content = JSON.parse(share.content) as { merge_img: string }
   expect(content).toMatchObject({ type: 'hueColor', plan_title: '全车定制 星幕 NAPPA全包' })

@@ -34,7 +34,6 @@ const swipe = async (page: Page, dx: number, dy = 0) => {
 test('the interior is visible in every direction, first in low, then in high resolution', async ({
   page,
 }) => {
-  test.slow()
   await openPanorama(page)
   const look = schemeLook(CARAMEL)
   for (const [name, direction] of Object.entries(DIRECTIONS)) {

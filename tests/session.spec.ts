@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
-import { expect, isOpen, test } from './app'
-import { DRAWING_MS, expectColor } from './colors'
+import { expect, isOpen, LOADING_MS, test } from './app'
+import { expectColor } from './colors'
 
 const button = (page: Pick<Page, 'getByRole'>, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true }).first()
@@ -21,13 +21,12 @@ test('after a session has ended and staff sign in again, the interior look is st
   signIn,
   openApp,
 }) => {
-  test.slow()
   await signIn(page)
   await openApp(page)
   for (const name of ['内饰 VR 定制', '岸澜', /TE 2026款/]) await button(page, name).tap()
   const editor = page.frameLocator('iframe.web-view')
   const scheme = button(editor, '配色 2')
-  await scheme.tap({ timeout: DRAWING_MS })
+  await scheme.tap({ timeout: LOADING_MS })
   await expectColor(page, 'wine')
 
   await shop.endSessions()

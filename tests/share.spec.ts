@@ -99,9 +99,6 @@ test('a poster is created without the shop’s name and phone number', async ({ 
 })
 
 test('the phone page shows the look from the interior editor', async ({ page, shop, openPage }) => {
-  // The sample shop draws the car's pictures on the first visit.
-  test.slow()
-  page.setDefaultTimeout(60_000)
   await openPage(page, '/pages/v2/vrInterior')
   await page.getByRole('button', { name: '岸澜', exact: true }).tap()
   await page.getByRole('button', { name: /TE 2026款/ }).tap()

@@ -24,7 +24,6 @@ test('plans and colors of a van are shown outside and inside, and its parts as a
   shop,
   openVan,
 }) => {
-  test.slow()
   await shop.refuse('getMpvClassTree', 0, '暂无DIY数据')
   const page = await openVan()
   await expect(plan(page, '行政金属漆')).toHaveAttribute('aria-pressed', 'true')
@@ -75,7 +74,6 @@ test('if the van or its plans can’t be loaded, a message with a retry is shown
   shop,
   openVan,
 }) => {
-  test.slow()
   await shop.refuse('getVrPartsAndOthers', 0, '车型未上线')
   const page = await openVan()
   await says(page, '车型未上线')
