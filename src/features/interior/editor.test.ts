@@ -535,6 +535,13 @@ describe('parts menu', () => {
     expect(harness.editor.panorama.shown).toBe('parts')
   })
 
+  test('a timeout that was reported is not followed by a message about missing data', async () => {
+    const harness = await opened()
+    harness.next.getVrAttrs = () => noResponse({ isReported: true })
+    await harness.editor.openMenu('parts')
+    expect(harness.toasts).toEqual([])
+  })
+
   test('the menu opens with a scheme that was tapped just before', async () => {
     const harness = await opened()
     harness.editor.tree.chooseScheme(1)
