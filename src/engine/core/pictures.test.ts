@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { fetchFile } from './pictures'
+import { fetchFile, waitWhileArriving } from './pictures'
 
 /** A server that sends when it is told to. Files whose name contains "queued" get no response before `answer` is called. */
 function slowServer() {
@@ -69,4 +69,20 @@ test('a file in the queue of the browser waits while other files arrive, and a s
   expect(await silent).toMatchObject(
     addresses.map((address) => ({ reason: { message: expect.stringContaining(address) } })),
   )
+})
+
+test('a picture of an <img> element may take long while its data arrives', async () => {
+  const server = slowServer()
+  let finish = () => {}
+  const picture = waitWhileArriving('1.png', new Promise<void>((resolve) => (finish = resolve)))
+  const silent = waitWhileArriving('2.png', new Promise(() => {})).catch((error: Error) => error.message)
+  await vi.advanceTimersByTimeAsync(15_000)
+  for (let i = 0; i < 5; i++) {
+    await vi.advanceTimersByTimeAsync(10_000)
+    server.send()
+  }
+  finish()
+  await picture
+  await vi.advanceTimersByTimeAsync(15_000)
+  expect(await silent).toContain('2.png')
 })

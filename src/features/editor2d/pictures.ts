@@ -1,4 +1,6 @@
+import { readBody } from '@/base/idleTimeout'
 import { withTimeout } from '@/base/withTimeout'
+import { waitWhileArriving } from '@/engine/core/pictures'
 import { noResponse, type ApiResult } from '@/net/apiResult'
 
 /** One picture of a stack. The first layer of a list is at the bottom. */
@@ -17,17 +19,11 @@ interface ImageOptions {
   isReadable?: boolean
 }
 
-const PICTURE_TIMEOUT_MS = 15_000
 const FILE_TIMEOUT_MS = 60_000
 
 /** Loads and decodes a picture. Returns undefined if that failed. With `isReadable`, a canvas may read its pixels. */
-export function loadImage(address: string, options?: ImageOptions): Promise<HTMLImageElement | undefined> {
-  let timer: number
-  const timeout = new Promise<undefined>(
-    (resolve) => (timer = window.setTimeout(resolve, PICTURE_TIMEOUT_MS)),
-  )
-  return Promise.race([loadImageWithoutTimeout(address, options), timeout]).finally(() => clearTimeout(timer))
-}
+export const loadImage = (address: string, options?: ImageOptions): Promise<HTMLImageElement | undefined> =>
+  waitWhileArriving(address, loadImageWithoutTimeout(address, options)).catch(() => undefined)
 
 /** The same for pictures that nothing waits for. */
 export async function loadImageWithoutTimeout(
@@ -68,9 +64,12 @@ export function loadImages(
  * Returns a failure if there is no response, or a server error.
  */
 export const fileExists = (address: string, signal?: AbortSignal): Promise<ApiResult<boolean>> =>
-  withTimeout({ timeoutMs: FILE_TIMEOUT_MS, signal }, async (signal): Promise<ApiResult<boolean>> => {
-    const response = await fetch(address, { signal })
-    await response.blob()
-    const { status } = response
-    return status < 500 ? { ok: true, data: status === 200, msg: '' } : noResponse({ status })
-  }).catch(() => noResponse())
+  withTimeout(
+    { timeoutMs: FILE_TIMEOUT_MS, isIdleTimeout: true, signal },
+    async (signal): Promise<ApiResult<boolean>> => {
+      const response = await fetch(address, { signal })
+      await readBody(response)
+      const { status } = response
+      return status < 500 ? { ok: true, data: status === 200, msg: '' } : noResponse({ status })
+    },
+  ).catch(() => noResponse())
