@@ -1,6 +1,9 @@
 import type { Task } from '@/editor/taskRunner'
 import { fileExists, loadImages } from './pictures'
 
+/** `loadImages` has waited for the data of these files already. */
+const FAILED_TIMEOUT_MS = 10_000
+
 /**
  * Loads all images of a look. Returns false if one of them got no response; an error message has been shown then.
  * Images that the CDN doesn't have are ignored.
@@ -12,6 +15,6 @@ export async function loadLayers(
 ): Promise<boolean> {
   const loaded = await loadImages(addresses, onProgress)
   const failed = addresses.filter((_, index) => !loaded[index])
-  const results = await Promise.all(failed.map((address) => fileExists(address, task.signal)))
+  const results = await Promise.all(failed.map((address) => fileExists(address, task.signal, FAILED_TIMEOUT_MS)))
   return results.every((result) => task.dataOrStop(result) !== undefined)
 }

@@ -63,9 +63,13 @@ export function loadImages(
  * Returns whether the CDN has a file. Only status 200 means yes, because the CDN sends a page for a missing file, too.
  * Returns a failure if there is no response, or a server error.
  */
-export const fileExists = (address: string, signal?: AbortSignal): Promise<ApiResult<boolean>> =>
+export const fileExists = (
+  address: string,
+  signal?: AbortSignal,
+  timeoutMs = FILE_TIMEOUT_MS,
+): Promise<ApiResult<boolean>> =>
   withTimeout(
-    { timeoutMs: FILE_TIMEOUT_MS, isIdleTimeout: true, signal },
+    { timeoutMs, isIdleTimeout: true, signal },
     async (signal): Promise<ApiResult<boolean>> => {
       const response = await fetch(address, { signal })
       await readBody(response)
