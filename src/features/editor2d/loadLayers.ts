@@ -15,6 +15,8 @@ export async function loadLayers(
 ): Promise<boolean> {
   const loaded = await loadImages(addresses, onProgress)
   const failed = addresses.filter((_, index) => !loaded[index])
-  const results = await Promise.all(failed.map((address) => fileExists(address, task.signal, FAILED_TIMEOUT_MS)))
+  const results = await Promise.all(
+    failed.map((address) => fileExists(address, task.signal, FAILED_TIMEOUT_MS)),
+  )
   return results.every((result) => task.dataOrStop(result) !== undefined)
 }

@@ -68,12 +68,9 @@ export const fileExists = (
   signal?: AbortSignal,
   timeoutMs = FILE_TIMEOUT_MS,
 ): Promise<ApiResult<boolean>> =>
-  withTimeout(
-    { timeoutMs, isIdleTimeout: true, signal },
-    async (signal): Promise<ApiResult<boolean>> => {
-      const response = await fetch(address, { signal })
-      await readBody(response)
-      const { status } = response
-      return status < 500 ? { ok: true, data: status === 200, msg: '' } : noResponse({ status })
-    },
-  ).catch(() => noResponse())
+  withTimeout({ timeoutMs, isIdleTimeout: true, signal }, async (signal): Promise<ApiResult<boolean>> => {
+    const response = await fetch(address, { signal })
+    await readBody(response)
+    const { status } = response
+    return status < 500 ? { ok: true, data: status === 200, msg: '' } : noResponse({ status })
+  }).catch(() => noResponse())

@@ -14,7 +14,8 @@ export function useClips(car: () => Pick<MatCar, 'buckle_image_path'> | undefine
   })
   const loaded = shallowReactive(new Set<string>())
   watch([address, look], async ([newAddress]) => {
-    if (newAddress && !loaded.has(newAddress) && (await loadImageWithoutTimeout(newAddress))) loaded.add(newAddress)
+    if (newAddress && !loaded.has(newAddress) && (await loadImageWithoutTimeout(newAddress)))
+      loaded.add(newAddress)
   })
   return computed(() => (address.value && loaded.has(address.value) ? address.value : undefined))
 }
