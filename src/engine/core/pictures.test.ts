@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { fetchFile, waitWhileArriving } from './pictures'
+import { fetchFile, elementReady } from './pictures'
 
 /** A server that sends when it is told to. Files whose name contains "queued" get no response before `answer` is called. */
 function slowServer() {
@@ -71,18 +71,28 @@ test('a file in the queue of the browser waits while other files arrive, and a s
   )
 })
 
-test('a picture of an <img> element may take long while its data arrives', async () => {
+test('an <img> element may take long while its data arrives, and ends without data', async () => {
   const server = slowServer()
-  let finish = () => {}
-  const picture = waitWhileArriving('1.png', new Promise<void>((resolve) => (finish = resolve)))
-  const silent = waitWhileArriving('2.png', new Promise(() => {})).catch((error: Error) => error.message)
+  /** An element whose own request never ends. It shows the picture when the browser has it in its cache. */
+  const element = (src: string) => {
+    let isCached = false
+    return {
+      src,
+      decode: () => (isCached ? Promise.resolve() : new Promise<void>(() => {})),
+      removeAttribute: () => (isCached = true),
+    } as unknown as HTMLImageElement
+  }
+  const ready = elementReady(element('1.png'))
   await vi.advanceTimersByTimeAsync(15_000)
   for (let i = 0; i < 5; i++) {
     await vi.advanceTimersByTimeAsync(10_000)
     server.send()
   }
-  finish()
-  await picture
-  await vi.advanceTimersByTimeAsync(15_000)
-  expect(await silent).toContain('2.png')
+  server.end()
+  await ready
+
+  const silent = elementReady(element('2.png')).catch((error: Error) => error.name)
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(await silent).toBe('TimeoutError')
+  expect(vi.getTimerCount()).toBe(0)
 })

@@ -35,19 +35,26 @@ const late = (address: string) => new DOMException(`no more data arrives for ${a
 const ELEMENT_TIMEOUT_MS = 15_000
 
 /**
- * Waits for a picture that an <img> element loads. Rejects when no more data arrives for the page. An element doesn't
- * report its data, so a picture that takes long is also requested with `fetchFile`; the browser downloads it only once.
+ * Waits until the picture of an <img> element can be drawn. Rejects if it is missing, or if no more data arrives. An element
+ * doesn't report its data. So if it seems to get none, the file is downloaded with `fetchFile`, and the element then takes it
+ * from the browser's cache.
  */
-export async function waitWhileArriving<T>(address: string, picture: Promise<T>): Promise<T> {
-  const isSettled = new AbortController()
-  const pause = () => new Promise((resolve) => setTimeout(resolve, ELEMENT_TIMEOUT_MS))
-  const timeout = async () => {
-    await pause()
-    await fetchFile(address, { signal: isSettled.signal, idleTimeoutMs: ELEMENT_TIMEOUT_MS })
-    await pause()
-    throw late(address)
-  }
-  return Promise.race([picture, timeout()]).finally(() => isSettled.abort())
+export async function elementReady(element: HTMLImageElement): Promise<void> {
+  const { src } = element
+  if (await isDecoded(element)) return
+  // Setting the same address again would not end the running request.
+  element.removeAttribute('src')
+  await fetchFile(src, { idleTimeoutMs: ELEMENT_TIMEOUT_MS }).finally(() => (element.src = src))
+  if (!(await isDecoded(element))) throw late(src)
+}
+
+/** Resolves with false when no more data seems to arrive. */
+function isDecoded(element: HTMLImageElement): Promise<boolean> {
+  let cancelTimeout = () => {}
+  const timeout = new Promise<boolean>((resolve) => {
+    cancelTimeout = startIdleTimeout(ELEMENT_TIMEOUT_MS, () => resolve(false))
+  })
+  return Promise.race([element.decode().then(() => true), timeout]).finally(cancelTimeout)
 }
 
 /** Decodes a picture outside the main thread. */

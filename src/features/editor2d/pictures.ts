@@ -1,6 +1,6 @@
 import { readBody } from '@/base/idleTimeout'
 import { withTimeout } from '@/base/withTimeout'
-import { waitWhileArriving } from '@/engine/core/pictures'
+import { elementReady } from '@/engine/core/pictures'
 import { noResponse, type ApiResult } from '@/net/apiResult'
 
 /** One picture of a stack. The first layer of a list is at the bottom. */
@@ -22,19 +22,22 @@ interface ImageOptions {
 const FILE_TIMEOUT_MS = 60_000
 
 /** Loads and decodes a picture. Returns undefined if that failed. With `isReadable`, a canvas may read its pixels. */
-export const loadImage = (address: string, options?: ImageOptions): Promise<HTMLImageElement | undefined> =>
-  waitWhileArriving(address, loadImageWithoutTimeout(address, options)).catch(() => undefined)
+export const loadImage = (address: string, options?: ImageOptions) => load(address, options, elementReady)
 
 /** The same for pictures that nothing waits for. */
-export async function loadImageWithoutTimeout(
+export const loadImageWithoutTimeout = (address: string, options?: ImageOptions) =>
+  load(address, options, (picture) => picture.decode())
+
+async function load(
   address: string,
   { isReadable }: ImageOptions = {},
+  decode: (picture: HTMLImageElement) => Promise<void>,
 ): Promise<HTMLImageElement | undefined> {
   const picture = new Image()
   if (isReadable) picture.crossOrigin = 'anonymous'
   picture.src = address
   // Safari rejects `decode()` for some large pictures, although it can show them.
-  const isLoaded = await picture.decode().then(
+  const isLoaded = await decode(picture).then(
     () => true,
     () => picture.complete && picture.naturalWidth > 0,
   )

@@ -1,4 +1,4 @@
-import { waitWhileArriving } from '@/engine/core/pictures'
+import { elementReady } from '@/engine/core/pictures'
 
 /**
  * Waits until an image can be drawn. Rejects if it fails to load or no more data arrives. An image that has failed before is
@@ -7,7 +7,7 @@ import { waitWhileArriving } from '@/engine/core/pictures'
 export function imageReady(picture: HTMLImageElement): Promise<void> {
   const { src } = picture
   if (picture.complete && !picture.naturalWidth) picture.src = src
-  return waitWhileArriving(src, picture.decode())
+  return elementReady(picture)
 }
 
 /** Loads an image with CORS. Otherwise a canvas that contains it could not be exported. */
