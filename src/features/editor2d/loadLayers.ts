@@ -1,8 +1,5 @@
 import type { Task } from '@/editor/taskRunner'
-import { fileExists, loadImages } from './pictures'
-
-/** `loadImages` has waited for the data of these files already. */
-const FAILED_TIMEOUT_MS = 10_000
+import { FAILED_FILE_TIMEOUT_MS, fileExists, loadImages } from './pictures'
 
 /**
  * Loads all images of a look. Returns false if one of them got no response; an error message has been shown then.
@@ -16,7 +13,7 @@ export async function loadLayers(
   const loaded = await loadImages(addresses, onProgress)
   const failed = addresses.filter((_, index) => !loaded[index])
   const results = await Promise.all(
-    failed.map((address) => fileExists(address, task.signal, FAILED_TIMEOUT_MS)),
+    failed.map((address) => fileExists(address, task.signal, FAILED_FILE_TIMEOUT_MS)),
   )
   return results.every((result) => task.dataOrStop(result) !== undefined)
 }
