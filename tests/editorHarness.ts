@@ -110,6 +110,7 @@ interface Options {
 /**
  * Creates what tests of pages with a panorama need: the sample shop, a fake UI and a fake engine that records its calls.
  * Tests can replace the next result of a request or engine call: `next.getVrColors = () => false`, `next.swap = () => 'failed'`.
+ * A request can also get an `ApiResult`.
  */
 export function createPanoramaHarness({ accountId = 101, chance }: Pick<Options, 'accountId' | 'chance'>) {
   const shop = sampleShop(accountId)
@@ -134,7 +135,8 @@ export function createPanoramaHarness({ accountId = 101, chance }: Pick<Options,
     const aborted = new Promise<void>((resolve) => signal?.addEventListener('abort', () => resolve()))
     const answer = await Promise.race([result(name, () => shop.answer(name, body), body), aborted])
     if (signal?.aborted) return cancelled
-    return answer ? toApiResult(answer) : noResponse()
+    if (!answer) return noResponse()
+    return 'ok' in answer ? answer : toApiResult(answer)
   }) as unknown as Ask
   /** Uploaded panoramas of looks, by the id of their share. */
   const packed = new Map<number, PanoramaState | undefined>()

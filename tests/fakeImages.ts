@@ -41,6 +41,7 @@ async function find(address: string): Promise<boolean | undefined> {
   return exists ?? (failures++ % 2 ? false : undefined)
 }
 
+export const FAILED_FILE_TIMEOUT_MS = 0
 export const loadImage = async (address: string) => ((await find(address)) ? {} : undefined)
 export const loadImageWithoutTimeout = loadImage
 export const loadImages = (addresses: string[]) =>

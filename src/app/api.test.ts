@@ -5,6 +5,7 @@ import type { AskOptions } from '@/net/ask'
 import type { EndpointName } from '@/net/endpoints'
 import { errorMessage } from '@/net/apiResult'
 import { settings } from '@/settings'
+import { FakeUpload } from '../../tests/fakeUpload'
 
 /** A fake of src/kit: it records messages and page changes, and the test responds to the requests. */
 const kit = vi.hoisted(() => {
@@ -231,11 +232,21 @@ test('with an open look the sign-in page opens over it, and replaces only a page
   expect(state.route).toBe(editor)
 })
 
+const sendArchive = () => {
+  vi.stubGlobal('XMLHttpRequest', FakeUpload)
+  return app.postArchive('receiveColorZip', new Blob(), {})
+}
 test.each([
   ['picture', () => app.upload(new Blob())],
-  ['archive', () => app.postArchive('receiveColorZip', new Blob(), {})],
+  [
+    'archive',
+    () => {
+      const result = sendArchive()
+      FakeUpload.last.respond(401, { code: 0, msg: 'expired' })
+      return result
+    },
+  ],
 ])('a 401 response to an uploaded %s opens the sign-in page', async (_, sendFile) => {
-  vi.stubGlobal('fetch', async () => Response.json({ code: 0, msg: 'expired' }, { status: 401 }))
   expect(await sendFile()).toMatchObject({ ok: false, status: 401, isReported: true })
   vi.advanceTimersByTime(4000)
   expect(state.route).toBe('pages/session/login')
@@ -249,14 +260,9 @@ test('the timeout is 60 s for a picture and 10 s for other requests', () => {
   expect(state.sent.map(({ timeoutMs }) => timeoutMs)).toEqual([60_000, 10_000])
 })
 
-test('an archive has 90 s to arrive', async () => {
-  vi.stubGlobal(
-    'fetch',
-    (_: string, { signal }: RequestInit) =>
-      new Promise((_, reject) => signal!.addEventListener('abort', () => reject(signal!.reason))),
-  )
+test('an archive that is no longer sent ends with a message', async () => {
   const stored = vi.fn()
-  void app.postArchive('receiveColorZip', new Blob(), {}).then(stored)
+  void sendArchive().then(stored)
   await vi.advanceTimersByTimeAsync(89_000)
   expect(stored).not.toHaveBeenCalled()
   await vi.advanceTimersByTimeAsync(1000)

@@ -1,16 +1,26 @@
+import { startIdleTimeout } from './idleTimeout'
+
 /** A failed request rejects with this record. "cancelled" means that the caller's signal was aborted. */
 export interface RequestFailure {
   reason: 'timeout' | 'cancelled' | 'offline'
   errMsg: string
 }
 
+export interface TimeoutOptions {
+  /** Without this option the request has no timeout. */
+  timeoutMs?: number
+  /** Only time without any transfer of data counts, see `startIdleTimeout`. */
+  isIdleTimeout?: boolean
+  signal?: AbortSignal
+}
+
 /**
  * Runs a request and aborts it after a timeout, or when the caller's signal is aborted. The time to read the response
- * body counts, too. `run` can call `restartTimeout` whenever data arrives; then only the time without data counts.
+ * body counts, too.
  */
 export async function withTimeout<T>(
-  { timeoutMs, signal }: { timeoutMs?: number; signal?: AbortSignal },
-  run: (signal: AbortSignal, restartTimeout: () => void) => Promise<T>,
+  { timeoutMs, isIdleTimeout, signal }: TimeoutOptions,
+  run: (signal: AbortSignal) => Promise<T>,
 ): Promise<T> {
   const controller = new AbortController()
   let reason: RequestFailure['reason'] = 'offline'
@@ -21,18 +31,16 @@ export async function withTimeout<T>(
   const cancel = () => abort('cancelled')
   signal?.addEventListener('abort', cancel)
   if (signal?.aborted) cancel()
-  let timer: ReturnType<typeof setTimeout> | undefined
-  const restartTimeout = () => {
-    clearTimeout(timer)
-    if (timeoutMs) timer = setTimeout(abort, timeoutMs, 'timeout')
-  }
-  restartTimeout()
+  const onTimeout = () => abort('timeout')
+  const timer = timeoutMs && !isIdleTimeout ? setTimeout(onTimeout, timeoutMs) : undefined
+  const cancelIdleTimeout = timeoutMs && isIdleTimeout ? startIdleTimeout(timeoutMs, onTimeout) : undefined
   try {
-    return await run(controller.signal, restartTimeout)
+    return await run(controller.signal)
   } catch (error) {
     throw { reason, errMsg: String(error) } satisfies RequestFailure
   } finally {
     clearTimeout(timer)
+    cancelIdleTimeout?.()
     signal?.removeEventListener('abort', cancel)
   }
 }

@@ -38,3 +38,25 @@ test.each([
   expect(await file).toBe(ends)
   expect(written).toBe(ends === 'whole' ? parts * 100 : 0)
 })
+
+test('a file in the queue of the browser waits while another one arrives', async () => {
+  vi.useFakeTimers()
+  const after = (seconds: number) => new Promise((resolve) => setTimeout(resolve, seconds * 1000))
+  vi.stubGlobal('fetch', async (url: string, { signal }: RequestInit) => {
+    const aborted = new Promise((_, reject) => signal!.addEventListener('abort', reject))
+    if (url === 'queued') await Promise.race([after(50), aborted])
+    let parts = 0
+    return new Response(
+      new ReadableStream({
+        async pull(stream) {
+          if (parts++ === 5) return stream.close()
+          await after(10)
+          stream.enqueue(new Uint8Array(1))
+        },
+      }),
+    )
+  })
+  const files = Promise.all(['first', 'queued'].map((url) => downloadFile({ url, timeoutMs: 15_000 })))
+  await vi.advanceTimersByTimeAsync(100_000)
+  expect(await files).toMatchObject([{ statusCode: 200 }, { statusCode: 200 }])
+})

@@ -1,3 +1,4 @@
+import { readBody } from '@/base/idleTimeout'
 import { withTimeout, type RequestFailure } from '@/base/withTimeout'
 import { fileName, keepTemporary, readFile } from './files'
 import type { Kit, HttpResponse } from './types'
@@ -5,13 +6,11 @@ import type { Kit, HttpResponse } from './types'
 type Headers = Record<string, string | number>
 
 const call = <T>(
-  { url, timeoutMs = 60_000, signal }: { url: string; timeoutMs?: number; signal?: AbortSignal },
+  { url, timeoutMs = 60_000, ...o }: { url: string } & Parameters<typeof withTimeout>[0],
   init: RequestInit,
-  read: (response: Response, restartTimeout: () => void) => Promise<T>,
+  read: (response: Response) => Promise<T>,
 ): Promise<T> =>
-  withTimeout({ timeoutMs, signal }, async (signal, restartTimeout) =>
-    read(await fetch(url, { ...init, signal }), restartTimeout),
-  )
+  withTimeout({ ...o, timeoutMs }, async (signal) => read(await fetch(url, { ...init, signal })))
 
 const texts = (header: Headers = {}) =>
   Object.fromEntries(Object.entries(header).map(([name, value]) => [name, String(value)]))
@@ -53,22 +52,17 @@ export const uploadFile: Kit['uploadFile'] = async (o) => {
   }))
 }
 
-export const downloadFile: Kit['downloadFile'] = (o) =>
-  call(o, {}, async (response, restartTimeout) => {
+export const downloadFile: Kit['downloadFile'] = ({ onProgress, ...o }) =>
+  call({ ...o, isIdleTimeout: true }, {}, async (response) => {
     const type = response.headers.get('content-type') ?? ''
     const expected = Number(response.headers.get('content-length'))
-    const parts: Uint8Array<ArrayBuffer>[] = []
     let written = 0
-    for (let reader = response.body?.getReader(); reader;) {
-      restartTimeout()
-      const { done, value } = await reader.read()
-      if (done) break
-      parts.push(value)
-      written += value.length
+    const parts = await readBody(response, (bytes) => {
+      written = bytes
       // For compressed responses, Content-Length is the compressed size, which may be smaller than what was received.
-      if (expected) o.onProgress?.(written, Math.max(written, expected))
-    }
-    if (written && !expected) o.onProgress?.(written, written)
+      if (expected) onProgress?.(written, Math.max(written, expected))
+    })
+    if (written && !expected) onProgress?.(written, written)
     const file = new File(parts, fileName(o.url, type), { type })
     return { statusCode: response.status, tempFilePath: keepTemporary(file) }
   })

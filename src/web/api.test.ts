@@ -4,6 +4,7 @@ import type { AskOptions } from '@/net/ask'
 import { errorMessage } from '@/net/apiResult'
 import { settings } from '@/settings'
 import { ask, postArchive } from './api'
+import { FakeUpload } from '../../tests/fakeUpload'
 import { overlays } from './overlays/state'
 import { hideLoading, showLoading } from './overlays'
 
@@ -49,19 +50,23 @@ test.each([
   expect(shown()).toEqual({ busy: 1, toast: '' })
 })
 
-test('requests time out after 30 s, uploads of archives after 90 s', async () => {
+test('requests time out after 30 s, uploads of archives when nothing was sent for 90 s', async () => {
   fetched.mockImplementation(silent)
+  vi.stubGlobal('XMLHttpRequest', FakeUpload)
   const request = ask('userInfo')
   const settled = vi.fn()
   const upload = postArchive('receiveShareZip', new Blob(['zip']), { share_id: 5, title: '1.zip' }).then(
     settled,
   )
-  expect(fetched.mock.calls[1]![0]).toBe(`${settings.url}/app/receiveShareZip?share_id=5&title=1.zip`)
+  expect(FakeUpload.last.address).toBe(`${settings.url}/app/receiveShareZip?share_id=5&title=1.zip`)
 
   vi.advanceTimersByTime(30_000)
   expect(await request).toMatchObject({ reason: 'lost', isReported: true })
   expect(shown().toast).toBe('请求超时')
   vi.advanceTimersByTime(59_999)
+  FakeUpload.last.upload.onprogress()
+  vi.advanceTimersByTime(89_999)
+  await Promise.resolve()
   expect(settled).not.toHaveBeenCalled()
   vi.advanceTimersByTime(1)
   await upload

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { fetchFile } from './pictures'
+import { fetchFile, elementReady } from './pictures'
 
 /** A server that sends when it is told to. Files whose name contains "queued" get no response before `answer` is called. */
 function slowServer() {
@@ -69,4 +69,30 @@ test('a file in the queue of the browser waits while other files arrive, and a s
   expect(await silent).toMatchObject(
     addresses.map((address) => ({ reason: { message: expect.stringContaining(address) } })),
   )
+})
+
+test('an <img> element may take long while its data arrives, and ends without data', async () => {
+  const server = slowServer()
+  /** An element whose own request never ends. It shows the picture when the browser has it in its cache. */
+  const element = (src: string) => {
+    let isCached = false
+    return {
+      src,
+      decode: () => (isCached ? Promise.resolve() : new Promise<void>(() => {})),
+      removeAttribute: () => (isCached = true),
+    } as unknown as HTMLImageElement
+  }
+  const ready = elementReady(element('1.png'))
+  await vi.advanceTimersByTimeAsync(15_000)
+  for (let i = 0; i < 5; i++) {
+    await vi.advanceTimersByTimeAsync(10_000)
+    server.send()
+  }
+  server.end()
+  await ready
+
+  const silent = elementReady(element('2.png')).catch((error: Error) => error.name)
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(await silent).toBe('TimeoutError')
+  expect(vi.getTimerCount()).toBe(0)
 })

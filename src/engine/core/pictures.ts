@@ -1,24 +1,15 @@
+import { readBody, restartIdleTimeouts, startIdleTimeout } from '@/base/idleTimeout'
 import { plainCanvas } from './canvas'
 
 export interface LoadOptions {
   signal?: AbortSignal
   /** Bypasses the browser's HTTP cache. */
   noCache?: boolean
-  /**
-   * The download fails if no running download receives data for this time, because a loading overlay blocks the page
-   * meanwhile.
-   */
+  /** The download fails if the page receives no data for this time, because a loading overlay blocks it meanwhile. */
   idleTimeoutMs?: number
   /** Called with the number of bytes received so far. */
   received?(bytes: number): void
 }
-
-/**
- * Functions that restart the timeouts of the running downloads. All are called when any download receives data, because the
- * browser downloads only a few files at a time and the others wait in its queue.
- */
-const timeoutRestarts = new Set<() => void>()
-const restartAllTimeouts = () => timeoutRestarts.forEach((restart) => restart())
 
 /** Downloads a file. Like the other loading functions here, it rejects if the file is missing or `signal` is aborted. */
 export async function fetchFile(address: string, options: LoadOptions = {}): Promise<Blob> {
@@ -27,34 +18,44 @@ export async function fetchFile(address: string, options: LoadOptions = {}): Pro
   const end = () => request.abort(signal?.reason)
   signal?.throwIfAborted()
   signal?.addEventListener('abort', end)
-  let silence: ReturnType<typeof setTimeout> | undefined
-  const restartTimeout = () => {
-    clearTimeout(silence)
-    silence = setTimeout(() => request.abort(late(address)), idleTimeoutMs)
-  }
-  restartTimeout()
-  timeoutRestarts.add(restartTimeout)
+  const cancelTimeout = startIdleTimeout(idleTimeoutMs, () => request.abort(late(address)))
   try {
     const answer = await fetch(address, { signal: request.signal, cache: noCache ? 'no-store' : 'default' })
-    restartAllTimeouts()
+    restartIdleTimeouts()
     if (!answer.ok) throw new Error(`${answer.status} for ${address}`)
-    const parts: Uint8Array<ArrayBuffer>[] = []
-    let bytes = 0
-    const body = answer.body!.getReader()
-    for (let part = await body.read(); !part.done; part = await body.read()) {
-      parts.push(part.value)
-      received?.((bytes += part.value.length))
-      restartAllTimeouts()
-    }
-    return new Blob(parts, { type: answer.headers.get('Content-Type') ?? '' })
+    return new Blob(await readBody(answer, received), { type: answer.headers.get('Content-Type') ?? '' })
   } finally {
-    timeoutRestarts.delete(restartTimeout)
-    clearTimeout(silence)
+    cancelTimeout()
     signal?.removeEventListener('abort', end)
   }
 }
 
 const late = (address: string) => new DOMException(`no more data arrives for ${address}`, 'TimeoutError')
+
+const ELEMENT_TIMEOUT_MS = 15_000
+
+/**
+ * Waits until the picture of an <img> element can be drawn. Rejects if it is missing, or if no more data arrives. An element
+ * doesn't report its data. So if it seems to get none, the file is downloaded with `fetchFile`, and the element then takes it
+ * from the browser's cache.
+ */
+export async function elementReady(element: HTMLImageElement): Promise<void> {
+  const { src } = element
+  if (await isDecoded(element)) return
+  // Setting the same address again would not end the running request.
+  element.removeAttribute('src')
+  await fetchFile(src, { idleTimeoutMs: ELEMENT_TIMEOUT_MS }).finally(() => (element.src = src))
+  if (!(await isDecoded(element))) throw late(src)
+}
+
+/** Resolves with false when no more data seems to arrive. */
+function isDecoded(element: HTMLImageElement): Promise<boolean> {
+  let cancelTimeout = () => {}
+  const timeout = new Promise<boolean>((resolve) => {
+    cancelTimeout = startIdleTimeout(ELEMENT_TIMEOUT_MS, () => resolve(false))
+  })
+  return Promise.race([element.decode().then(() => true), timeout]).finally(cancelTimeout)
+}
 
 /** Decodes a picture outside the main thread. */
 export async function decodePicture(file: Blob, signal?: AbortSignal): Promise<ImageBitmap> {

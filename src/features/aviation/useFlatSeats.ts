@@ -14,7 +14,7 @@ import { useTaps } from '@/editor/taps'
 import { type Task, createTaskRunner } from '@/editor/taskRunner'
 import type { EditorUi } from '@/editor/ui'
 import { layerNameParts, layerName } from '@/features/editor2d/layerName'
-import { fileExists, loadImages } from '@/features/editor2d/pictures'
+import { FAILED_FILE_TIMEOUT_MS, fileExists, loadImages } from '@/features/editor2d/pictures'
 import { cdnAddress } from '@/net/address'
 import { errorMessage, noResponse } from '@/net/apiResult'
 import { folders } from '@/net/folders'
@@ -114,7 +114,7 @@ export function useFlatSeats({
     }
     const address = layer(at, currentChoice)
     if (!isLoaded[all.indexOf(address)]) {
-      const found = await exists(address, task.signal)
+      const found = await exists(address, task.signal, FAILED_FILE_TIMEOUT_MS)
       if (!task.isCurrent()) return undefined
       const isMissing = found.ok && !found.data
       const message = isMissing

@@ -1,5 +1,5 @@
 import type { Task } from '@/editor/taskRunner'
-import { fileExists, loadImages } from './pictures'
+import { FAILED_FILE_TIMEOUT_MS, fileExists, loadImages } from './pictures'
 
 /**
  * Loads all images of a look. Returns false if one of them got no response; an error message has been shown then.
@@ -12,7 +12,7 @@ export async function loadLayers(
 ): Promise<boolean> {
   const loaded = await loadImages(addresses, onProgress)
   const failed = addresses.filter((_, index) => !loaded[index])
-  return !!(await findFiles(task, failed))
+  return !!(await findFiles(task, failed, FAILED_FILE_TIMEOUT_MS))
 }
 
 /**
@@ -26,8 +26,12 @@ export async function loadExistingLayers(task: Task, addresses: string[]): Promi
 }
 
 /** Returns the same as `loadExistingLayers`, but loads nothing. */
-async function findFiles(task: Task, addresses: string[]): Promise<boolean[] | undefined> {
-  const results = await Promise.all(addresses.map((address) => fileExists(address, task.signal)))
+async function findFiles(
+  task: Task,
+  addresses: string[],
+  timeoutMs?: number,
+): Promise<boolean[] | undefined> {
+  const results = await Promise.all(addresses.map((address) => fileExists(address, task.signal, timeoutMs)))
   const found: boolean[] = []
   for (const result of results) {
     const isFound = task.dataOrStop(result)

@@ -1,4 +1,6 @@
+import { readBody } from '@/base/idleTimeout'
 import { withTimeout } from '@/base/withTimeout'
+import { elementReady } from '@/engine/core/pictures'
 import { noResponse, type ApiResult } from '@/net/apiResult'
 
 /** One picture of a stack. The first layer of a list is at the bottom. */
@@ -17,28 +19,27 @@ interface ImageOptions {
   isReadable?: boolean
 }
 
-const PICTURE_TIMEOUT_MS = 15_000
 const FILE_TIMEOUT_MS = 60_000
+/** Timeout of `fileExists` for a picture that just failed to load. Loading has waited for its data already. */
+export const FAILED_FILE_TIMEOUT_MS = 10_000
 
 /** Loads and decodes a picture. Returns undefined if that failed. With `isReadable`, a canvas may read its pixels. */
-export function loadImage(address: string, options?: ImageOptions): Promise<HTMLImageElement | undefined> {
-  let timer: number
-  const timeout = new Promise<undefined>(
-    (resolve) => (timer = window.setTimeout(resolve, PICTURE_TIMEOUT_MS)),
-  )
-  return Promise.race([loadImageWithoutTimeout(address, options), timeout]).finally(() => clearTimeout(timer))
-}
+export const loadImage = (address: string, options?: ImageOptions) => load(address, options, elementReady)
 
 /** The same for pictures that nothing waits for. */
-export async function loadImageWithoutTimeout(
+export const loadImageWithoutTimeout = (address: string, options?: ImageOptions) =>
+  load(address, options, (picture) => picture.decode())
+
+async function load(
   address: string,
   { isReadable }: ImageOptions = {},
+  decode: (picture: HTMLImageElement) => Promise<void>,
 ): Promise<HTMLImageElement | undefined> {
   const picture = new Image()
   if (isReadable) picture.crossOrigin = 'anonymous'
   picture.src = address
   // Safari rejects `decode()` for some large pictures, although it can show them.
-  const isLoaded = await picture.decode().then(
+  const isLoaded = await decode(picture).then(
     () => true,
     () => picture.complete && picture.naturalWidth > 0,
   )
@@ -67,10 +68,14 @@ export function loadImages(
  * Returns whether the CDN has a file. Only status 200 means yes, because the CDN sends a page for a missing file, too.
  * Returns a failure if there is no response, or a server error.
  */
-export const fileExists = (address: string, signal?: AbortSignal): Promise<ApiResult<boolean>> =>
-  withTimeout({ timeoutMs: FILE_TIMEOUT_MS, signal }, async (signal): Promise<ApiResult<boolean>> => {
+export const fileExists = (
+  address: string,
+  signal?: AbortSignal,
+  timeoutMs = FILE_TIMEOUT_MS,
+): Promise<ApiResult<boolean>> =>
+  withTimeout({ timeoutMs, isIdleTimeout: true, signal }, async (signal): Promise<ApiResult<boolean>> => {
     const response = await fetch(address, { signal })
-    await response.blob()
+    await readBody(response)
     const { status } = response
     return status < 500 ? { ok: true, data: status === 200, msg: '' } : noResponse({ status })
   }).catch(() => noResponse())

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { restartIdleTimeouts } from '@/base/idleTimeout'
 import type { Layer, LayeredLook } from '@/engine/panorama/types'
 import { type VrShareContent, vrShareContent } from '@/features/share/content'
 import { noResponse, toApiResult } from '@/net/apiResult'
@@ -535,6 +536,13 @@ describe('parts menu', () => {
     expect(harness.editor.panorama.shown).toBe('parts')
   })
 
+  test('a timeout that was reported is not followed by a message about missing data', async () => {
+    const harness = await opened()
+    harness.next.getVrAttrs = () => noResponse({ isReported: true })
+    await harness.editor.openMenu('parts')
+    expect(harness.toasts).toEqual([])
+  })
+
   test('the menu opens with a scheme that was tapped just before', async () => {
     const harness = await opened()
     harness.editor.tree.chooseScheme(1)
@@ -1069,7 +1077,12 @@ describe('saved looks', () => {
 
     harness.next.swap = held().step
     void harness.editor.myPlans.chooseColor(0)
-    await settle(5000)
+    // The message only appears when no data arrives any more.
+    await settle(3000)
+    restartIdleTimeouts()
+    await settle(3000)
+    expect(harness.toasts).toEqual([])
+    await settle(2000)
     expect(harness.toasts).toEqual(['方案解压中，请点击右侧颜色重试'])
     expect(harness.loadings).toEqual([])
     // The picture on screen belongs to another look.

@@ -1,4 +1,5 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
+import { startIdleTimeout } from '@/base/idleTimeout'
 import type { Task, TaskRunner } from '@/editor/taskRunner'
 import { errorMessage } from '@/net/apiResult'
 import type { InteriorContext } from './editorContext'
@@ -10,7 +11,7 @@ import type { PlanTree } from './planTree'
 import { groupMyPlans, type MyPlanGroup } from './rules'
 import type { MyColor, MyPlan } from './types'
 
-/** Timeout for the pictures of a saved look. The server may still be unpacking them. */
+/** Longest time without data for the pictures of a saved look. The server may still be unpacking them. */
 const TIMEOUT_MS = 4000
 /** Further taps on a pin button are ignored for this time. */
 const PIN_PAUSE_MS = 400
@@ -89,13 +90,13 @@ export function useMyPlans({ ask, host, ui, edition, paths }: InteriorContext, d
     if (!next.share_id || !account) return task.stop(SHARE_MISSING)
 
     pendingTask.value = task
-    const timeout = setTimeout(() => task.stop(edition.saved.timeoutText), TIMEOUT_MS)
+    const cancelTimeout = startIdleTimeout(TIMEOUT_MS, () => task.stop(edition.saved.timeoutText))
     const result = await panorama.showTiles({
       ...tileView(paths.savedLook(account.id, next.share_id), 0),
       originalInterior: paths.originalInterior(tree.current?.views[0]),
       mask: paths.mask(tree.current?.parts.product),
     })
-    clearTimeout(timeout)
+    cancelTimeout()
     if (pendingTask.value === task) pendingTask.value = undefined
     if (result === 'shown') {
       shownId.value = next.id

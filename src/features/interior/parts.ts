@@ -2,7 +2,6 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import { pathTo, selectedItem, resolveCascade, type Path, tappedPath, type Cascade } from '@/editor/cascade'
 import type { Commit, Task, TaskRunner } from '@/editor/taskRunner'
 import { ATTR, typeIdToType } from '@/net/attributeTypes'
-import { errorMessage } from '@/net/apiResult'
 import type { InteriorContext } from './editorContext'
 import { type DiyLook, PROGRESS } from './diyLook'
 import type { PageState, Taps } from './pageState'
@@ -112,8 +111,8 @@ export function useInteriorParts(editorContext: InteriorContext, deps: InteriorP
       ...params,
     }
     const answer = await editorContext.ask('getVrAttrs', body, task)
-    const attrs = answer.ok ? (answer.data as VrAttrs<Entry> | null) : undefined
-    return attrs?.data?.length ? attrs : task.stop((!answer.ok && errorMessage(answer)) || emptyMessage)
+    const attrs = task.dataOrStop(answer, emptyMessage) as VrAttrs<Entry> | undefined
+    return attrs && (attrs.data?.length ? attrs : task.stop(emptyMessage))
   }
 
   async function openPart(task: Task, part: DiyPart): Promise<Commit | undefined> {

@@ -1,18 +1,13 @@
-const TIMEOUT_MS = 30_000
+import { elementReady } from '@/engine/core/pictures'
 
 /**
- * Waits until an image can be drawn. Rejects if it fails to load or takes too long. An image that has failed before is
+ * Waits until an image can be drawn. Rejects if it fails to load or no more data arrives. An image that has failed before is
  * requested again, because browsers don't do this by themselves.
  */
 export function imageReady(picture: HTMLImageElement): Promise<void> {
   const { src } = picture
   if (picture.complete && !picture.naturalWidth) picture.src = src
-  return Promise.race([
-    picture.decode(),
-    new Promise<never>((_, reject) =>
-      setTimeout(() => reject(new Error(`No picture from ${src}`)), TIMEOUT_MS),
-    ),
-  ])
+  return elementReady(picture)
 }
 
 /** Loads an image with CORS. Otherwise a canvas that contains it could not be exported. */

@@ -1,9 +1,11 @@
 import { expect, test, vi } from 'vitest'
 
-vi.mock('@/app/files', () => ({}))
+const loadImage = vi.hoisted(() => vi.fn())
+vi.mock('@/app/files', () => ({ findLocal: async () => false }))
+vi.mock('../app/pictures', () => ({ loadImage }))
 
 import { type EditorShareContent, KitType } from '../content'
-import { layersOf } from './mergedPicture'
+import { layersOf, mergePictures } from './mergedPicture'
 
 const look = {
   detail_img: { front: 'seats', back: 'car' },
@@ -24,4 +26,11 @@ test.each([
       .map(({ src }) => src)
       .join(' '),
   ).toBe(expected)
+})
+
+test('when no more data arrives, merging ends at once instead of waiting for every layer', async () => {
+  loadImage.mockRejectedValue(new DOMException('', 'TimeoutError'))
+  const task = { setMessage: () => {}, signal: new AbortController().signal }
+  await expect(mergePictures(look, KitType.seat, 'normal', task)).rejects.toThrow()
+  expect(loadImage).toHaveBeenCalledOnce()
 })

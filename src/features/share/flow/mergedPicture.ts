@@ -35,7 +35,7 @@ export function layersOf(look: EditorShareContent, type: KitType): Layer[] {
   return layers.filter(({ src }) => src)
 }
 
-/** Merges the layers of a look into one JPEG. Layers that fail to load are left out. */
+/** Merges the layers of a look into one JPEG. Missing layers are left out. Rejects when no more data arrives. */
 export async function mergePictures(
   look: EditorShareContent,
   type: KitType,
@@ -47,7 +47,9 @@ export async function mergePictures(
   const loaded: (Layer & { picture: HTMLImageElement })[] = []
   // Loads one layer at a time, because decoding twenty at once needs too much memory on a tablet.
   for (const [index, layer] of layers.entries()) {
-    const picture = await loadImage((await findLocal(layer.src)) || layer.src).catch(() => undefined)
+    const picture = await loadImage((await findLocal(layer.src)) || layer.src).catch((error: Error) => {
+      if (error.name === 'TimeoutError') throw error
+    })
     signal.throwIfAborted()
     if (picture) {
       loaded.push({ ...layer, picture })

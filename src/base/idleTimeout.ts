@@ -1,0 +1,44 @@
+/**
+ * Timeouts that only count time in which the page neither receives nor sends files. The browser downloads only a few files at
+ * a time and the others wait in its queue, so data for any file shows that the line still works.
+ */
+const restarts = new Set<() => void>()
+
+/** Restarts all idle timeouts of the page. Call it whenever a part of a file has arrived or was sent. */
+export const restartIdleTimeouts = () => restarts.forEach((restart) => restart())
+
+/** Calls `onTimeout` when no data was transferred for `timeoutMs`. Returns a function that cancels the timeout. */
+export function startIdleTimeout(timeoutMs: number, onTimeout: () => void): () => void {
+  let timer: ReturnType<typeof setTimeout>
+  const restart = () => {
+    clearTimeout(timer)
+    timer = setTimeout(onTimeout, timeoutMs)
+  }
+  restart()
+  restarts.add(restart)
+  return () => {
+    restarts.delete(restart)
+    clearTimeout(timer)
+  }
+}
+
+/** Reads the body of a response. `received` is called with the number of bytes so far. */
+export async function readBody({ body }: Response, received?: (bytes: number) => void) {
+  const parts: Uint8Array<ArrayBuffer>[] = []
+  let bytes = 0
+  for (const reader = body?.getReader(); reader;) {
+    const { done, value } = await reader.read()
+    if (done) break
+    parts.push(value)
+    received?.((bytes += value.length))
+    restartIdleTimeouts()
+  }
+  return parts
+}
+
+// Pictures that <img> elements load use the same connections. The browser only reports when one of them is complete.
+if (typeof PerformanceObserver !== 'undefined')
+  new PerformanceObserver((list) => {
+    const pictures = list.getEntries() as PerformanceResourceTiming[]
+    if (pictures.some(({ initiatorType }) => initiatorType === 'img')) restartIdleTimeouts()
+  }).observe({ type: 'resource' })
