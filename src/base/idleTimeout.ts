@@ -7,19 +7,23 @@ const restarts = new Set<() => void>()
 /** Restarts all idle timeouts of the page. Call it whenever a part of a file has arrived or was sent. */
 export const restartIdleTimeouts = () => restarts.forEach((restart) => restart())
 
-/** Calls `onTimeout` when no data was transferred for `timeoutMs`. Returns a function that cancels the timeout. */
+/** Calls `onTimeout` once, when no data was transferred for `timeoutMs`. Returns a function that cancels the timeout. */
 export function startIdleTimeout(timeoutMs: number, onTimeout: () => void): () => void {
   let timer: ReturnType<typeof setTimeout>
-  const restart = () => {
-    clearTimeout(timer)
-    timer = setTimeout(onTimeout, timeoutMs)
-  }
-  restart()
-  restarts.add(restart)
-  return () => {
+  const cancel = () => {
     restarts.delete(restart)
     clearTimeout(timer)
   }
+  const restart = () => {
+    clearTimeout(timer)
+    timer = setTimeout(() => {
+      cancel()
+      onTimeout()
+    }, timeoutMs)
+  }
+  restart()
+  restarts.add(restart)
+  return cancel
 }
 
 /** Reads the body of a response. `received` is called with the number of bytes so far. */

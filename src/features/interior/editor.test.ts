@@ -1085,6 +1085,10 @@ describe('saved looks', () => {
     await settle(2000)
     expect(harness.toasts).toEqual(['方案解压中，请点击右侧颜色重试'])
     expect(harness.loadings).toEqual([])
+    // Data that arrives later doesn't repeat the message.
+    restartIdleTimeouts()
+    await settle(5000)
+    expect(harness.toasts).toHaveLength(1)
     // The picture on screen belongs to another look.
     await harness.editor.share(0)
     expect([harness.toasts.length, harness.openedPages]).toEqual([2, []])
