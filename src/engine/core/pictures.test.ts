@@ -1,14 +1,17 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { fetchFile, elementReady } from './pictures'
 
-/** A server that sends when it is told to. Files whose name contains "queued" get no response before `answer` is called. */
+/**
+ * A server that sends when it is told to. Files whose name contains "queued" get no response before `answer` is called.
+ * Aborted requests reject as in Safari, which ignores the signal's reason.
+ */
 function slowServer() {
   const bodies = new Map<string, ReadableStreamDefaultController<Uint8Array>>()
   let answer = () => {}
   const answered = new Promise<void>((resolve) => (answer = resolve))
   vi.stubGlobal('fetch', async (address: string, { signal }: RequestInit) => {
     const aborted = new Promise<never>((_, reject) =>
-      signal!.addEventListener('abort', () => reject(signal!.reason)),
+      signal!.addEventListener('abort', () => reject(new DOMException('Fetch is aborted', 'AbortError'))),
     )
     if (address.includes('queued')) await Promise.race([answered, aborted])
     const stream = new ReadableStream<Uint8Array>({ start: (body) => void bodies.set(address, body) })

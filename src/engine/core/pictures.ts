@@ -24,6 +24,9 @@ export async function fetchFile(address: string, options: LoadOptions = {}): Pro
     restartIdleTimeouts()
     if (!answer.ok) throw new Error(`${answer.status} for ${address}`)
     return new Blob(await readBody(answer, received), { type: answer.headers.get('Content-Type') ?? '' })
+  } catch (error) {
+    // Safari rejects aborted requests with an AbortError, whatever the signal's reason is.
+    throw request.signal.aborted ? request.signal.reason : error
   } finally {
     cancelTimeout()
     signal?.removeEventListener('abort', end)
