@@ -31,11 +31,12 @@ export async function readBody({ body }: Response, received?: (bytes: number) =>
   const parts: Uint8Array<ArrayBuffer>[] = []
   let bytes = 0
   for (const reader = body?.getReader(); reader;) {
+    // The response itself counts, too: that of a missing file may be empty.
+    restartIdleTimeouts()
     const { done, value } = await reader.read()
     if (done) break
     parts.push(value)
     received?.((bytes += value.length))
-    restartIdleTimeouts()
   }
   return parts
 }
@@ -45,4 +46,4 @@ if (typeof PerformanceObserver !== 'undefined')
   new PerformanceObserver((list) => {
     const pictures = list.getEntries() as PerformanceResourceTiming[]
     if (pictures.some(({ initiatorType }) => initiatorType === 'img')) restartIdleTimeouts()
-  }).observe({ type: 'resource' })
+  }).observe({ entryTypes: ['resource'] })

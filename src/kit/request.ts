@@ -1,12 +1,12 @@
 import { readBody } from '@/base/idleTimeout'
-import { withTimeout, type RequestFailure } from '@/base/withTimeout'
+import { withTimeout, type RequestFailure, type TimeoutOptions } from '@/base/withTimeout'
 import { fileName, keepTemporary, readFile } from './files'
 import type { Kit, HttpResponse } from './types'
 
 type Headers = Record<string, string | number>
 
 const call = <T>(
-  { url, timeoutMs = 60_000, ...o }: { url: string } & Parameters<typeof withTimeout>[0],
+  { url, timeoutMs = 60_000, ...o }: { url: string } & TimeoutOptions,
   init: RequestInit,
   read: (response: Response) => Promise<T>,
 ): Promise<T> =>

@@ -93,7 +93,7 @@ export interface Kit {
   }): Promise<HttpResponse<string>>
   downloadFile(o: {
     url: string
-    /** Longest time without new data. The whole download may take longer. */
+    /** Longest time in which the page receives no data for any file. The whole download may take longer. */
     timeoutMs?: number
     onProgress?: (written: number, expected: number) => void
     signal?: AbortSignal

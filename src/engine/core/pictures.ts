@@ -21,8 +21,10 @@ export async function fetchFile(address: string, options: LoadOptions = {}): Pro
   const cancelTimeout = startIdleTimeout(idleTimeoutMs, () => request.abort(late(address)))
   try {
     const answer = await fetch(address, { signal: request.signal, cache: noCache ? 'no-store' : 'default' })
-    restartIdleTimeouts()
-    if (!answer.ok) throw new Error(`${answer.status} for ${address}`)
+    if (!answer.ok) {
+      restartIdleTimeouts()
+      throw new Error(`${answer.status} for ${address}`)
+    }
     return new Blob(await readBody(answer, received), { type: answer.headers.get('Content-Type') ?? '' })
   } catch (error) {
     // Safari rejects aborted requests with an AbortError, whatever the signal's reason is.
