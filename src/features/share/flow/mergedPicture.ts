@@ -35,7 +35,7 @@ export function layersOf(look: EditorShareContent, type: KitType): Layer[] {
   return layers.filter(({ src }) => src)
 }
 
-/** Merges the layers of a look into one JPEG. Missing layers are left out. Rejects when no more data arrives. */
+/** Merges the layers of a look into one JPEG. Layers that fail to load are left out. Rejects when no more data arrives. */
 export async function mergePictures(
   look: EditorShareContent,
   type: KitType,
