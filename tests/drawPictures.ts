@@ -20,6 +20,7 @@ import { planHues, planTree } from '../server/shop/plans'
 import { exteriorPaths, interiorPaths } from '../server/shop/pregeneratedPaths'
 import { homeTiles, menu } from '../server/tiles'
 import { FACES } from '../src/engine/panorama/faces'
+import { folders } from '../src/net/folders'
 import { TEST_DRAWING } from './drawing'
 
 const options = { ...TEST_DRAWING, cacheDir: '.data/pictures' }
@@ -38,21 +39,21 @@ function zoneFaces({ record }: Car): string[] {
   const plan = planTree(record.id)[0]!.child[0]!.plans[0]!.id
   return planHues(plan).flatMap(({ data: [first] }) => {
     const { hue_id } = 'hue_id' in first! ? first : first!.data[0]!
-    return FACES.map((face) => `uploads/images/product/${record.id}/${plan}/hue/${hue_id}/0/cube${face}.png`)
+    return FACES.map((face) => `${folders.product(record.id)}${plan}/hue/${hue_id}/0/cube${face}.png`)
   })
 }
 
-/** Aviation seats in a panorama of the van, and all their rows as flat pictures. */
+/** Aviation seats in a panorama of the van, and as a flat picture. */
 function aviationSeats(): string[] {
   const [scheme] = aviationSchemes(aviationPlans(seatVan, AVIATION_SEATS[0]!)[0]!.id)
   const [interior] = aviationInteriors(seatVan.record.id)
-  const folder = `uploads/images/product/${seatVan.record.id}/`
+  const { id } = seatVan.record
   return [
     ...FACES.flatMap((face) => [
-      `${folder}interior/${interior!.id}/0/cube_${face}.jpg`,
-      ...[0, 1].map((row) => `${folder}${scheme!.plan.id}/${scheme!.id}/${row}/cube${face}.png`),
+      `${folders.interior(id, interior!.id, 0)}cube_${face}.jpg`,
+      ...[0, 1].map((row) => `${folders.scheme(id, scheme!.plan.id, scheme!.id)}${row}/cube${face}.png`),
     ]),
-    ...SEAT_ROWS.flatMap((row) => SEAT_ANGLES.map((angle) => aviationPictures.seats(seatVan, row, angle))),
+    aviationPictures.seats(seatVan, SEAT_ROWS[0], SEAT_ANGLES[0]),
   ]
 }
 
