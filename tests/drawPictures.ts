@@ -15,7 +15,15 @@ import {
   SEAT_ROWS,
 } from '../server/shop/aviation'
 import { type Car, carOf, HOT_SERIES } from '../server/shop/cars'
-import { coverPictures, SHAPES } from '../server/shop/covers'
+import { coverCategories, coverPictures, coverSchemes, SHAPES, viewsOfKind } from '../server/shop/covers'
+import { flatPlans, MAT_PRODUCTS, matPictures, matSchemes, matSeries } from '../server/shop/mats'
+import {
+  PACKAGE_CARS,
+  packageCategories,
+  packageLayers,
+  packagePictures,
+  packageSchemes,
+} from '../server/shop/packages'
 import { planHues, planTree } from '../server/shop/plans'
 import { exteriorPaths, interiorPaths } from '../server/shop/pregeneratedPaths'
 import { homeTiles, menu } from '../server/tiles'
@@ -57,13 +65,29 @@ function aviationSeats(): string[] {
   ]
 }
 
-/** All original interiors of the first seat covers and steering wheels. */
-const covers = SHAPES.filter(({ id }) => id === 501 || id === 601).flatMap((shape) =>
-  shape.interiors.flatMap((_, interior) => [
+/**
+ * All schemes of the first seat covers, steering wheels, mats and whole interiors. Their editors give up a picture if it
+ * doesn't arrive for 15 s, which may be too short for drawing it.
+ */
+const covers = SHAPES.filter(({ id }) => id === 501 || id === 601).flatMap((shape) => [
+  ...shape.interiors.flatMap((_, interior) => [
     coverPictures.car(shape, interior),
     ...(shape.kind === 'zd' ? [coverPictures.frontSeats(shape, interior)] : []),
   ]),
-)
+  ...coverCategories(shape)
+    .flatMap(({ plans }) => plans)
+    .flatMap(({ id }) => coverSchemes(id))
+    .flatMap((scheme) => viewsOfKind[shape.kind].map((view) => coverPictures.scheme(scheme, view))),
+])
+const mats = MAT_PRODUCTS.filter(({ id }) => id === 701 || id === 801 || id === 802)
+  .flatMap((product) => [...matSeries(product).flatMap(({ plans }) => plans), ...flatPlans(product)])
+  .flatMap(({ id }) => matSchemes(id))
+  .flatMap((scheme) => [matPictures.base(scheme), matPictures.top(scheme)])
+  .filter((path) => path)
+const packages = packageCategories(PACKAGE_CARS[0]!)
+  .flatMap(({ plans }) => plans)
+  .flatMap(({ id }) => packageSchemes(id))
+  .flatMap((scheme) => packageLayers(scheme.look).map((layer) => packagePictures.scheme(scheme, layer)))
 
 /** Draws the panoramas of the cars that the tests open. */
 async function prepareCars() {
@@ -78,7 +102,7 @@ async function prepareCars() {
 
 await Promise.all([
   pregenerateFirstPages(options).then(() =>
-    drawAll([...interiorPaths(), ...covers, ...aviationSeats(), ...photos], options),
+    drawAll([...interiorPaths(), ...covers, ...mats, ...packages, ...aviationSeats(), ...photos], options),
   ),
   drawAll([...exteriorPaths(), suv.record.model_path, van.record.model_path], options),
   prepareCars(),
