@@ -3,7 +3,9 @@ import { expect, test, vi } from 'vitest'
 const loadImage = vi.hoisted(() => vi.fn())
 vi.mock('@/app/files', () => ({ findLocal: async () => false }))
 vi.mock('../app/pictures', () => ({ loadImage }))
+vi.mock('@/features/editor2d/pictures', () => import('../../../../tests/fakeImages'))
 
+import { cdn } from '../../../../tests/fakeImages'
 import { type EditorShareContent, KitType } from '../content'
 import { layersOf, mergePictures } from './mergedPicture'
 
@@ -28,8 +30,12 @@ test.each([
   ).toBe(expected)
 })
 
-test('when no more data arrives, merging ends at once instead of waiting for every layer', async () => {
-  loadImage.mockRejectedValue(new DOMException('', 'TimeoutError'))
+test.each([
+  ['no more data arrives', 'TimeoutError'],
+  ['the server does not respond', 'EncodingError'],
+])('when %s, merging ends at the first layer instead of leaving it out', async (_, name) => {
+  cdn.lost.add('car')
+  loadImage.mockReset().mockRejectedValue(new DOMException('', name))
   const task = { setMessage: () => {}, signal: new AbortController().signal }
   await expect(mergePictures(look, KitType.seat, 'normal', task)).rejects.toThrow()
   expect(loadImage).toHaveBeenCalledOnce()

@@ -1,7 +1,9 @@
 import { findLocal } from '@/app/files'
+import { FAILED_FILE_TIMEOUT_MS, fileExists } from '@/features/editor2d/pictures'
 import { type EditorShareContent, KitType } from '../content'
 import { createCanvas, loadImage, toJpeg } from '../app/pictures'
 import type { OverlayTask } from '../app/useOverlayTask'
+import { unwrap } from '../service'
 import { type CanvasSize, SIZES } from './listLayout'
 
 /** One image of the merged picture. */
@@ -35,7 +37,22 @@ export function layersOf(look: EditorShareContent, type: KitType): Layer[] {
   return layers.filter(({ src }) => src)
 }
 
-/** Merges the layers of a look into one JPEG. Layers that fail to load are left out. Rejects when no more data arrives. */
+/**
+ * Loads one layer. Returns undefined if the CDN doesn't have it or the file is damaged. Rejects if the server doesn't respond,
+ * because the customer would get a picture without this part of the look.
+ */
+async function loadLayer({ src }: Layer, signal: AbortSignal): Promise<HTMLImageElement | undefined> {
+  const address = (await findLocal(src)) || src
+  try {
+    return await loadImage(address)
+  } catch (error) {
+    if ((error as Error).name === 'TimeoutError') throw error
+    const isFound = unwrap(await fileExists(address, signal, FAILED_FILE_TIMEOUT_MS))
+    return isFound ? loadImage(address).catch(() => undefined) : undefined
+  }
+}
+
+/** Merges the layers of a look into one JPEG. Missing layers are left out. Rejects if the server doesn't respond. */
 export async function mergePictures(
   look: EditorShareContent,
   type: KitType,
@@ -47,9 +64,7 @@ export async function mergePictures(
   const loaded: (Layer & { picture: HTMLImageElement })[] = []
   // Loads one layer at a time, because decoding twenty at once needs too much memory on a tablet.
   for (const [index, layer] of layers.entries()) {
-    const picture = await loadImage((await findLocal(layer.src)) || layer.src).catch((error: Error) => {
-      if (error.name === 'TimeoutError') throw error
-    })
+    const picture = await loadLayer(layer, signal)
     signal.throwIfAborted()
     if (picture) {
       loaded.push({ ...layer, picture })
