@@ -76,23 +76,27 @@ test('a file in the queue of the browser waits while other files arrive, and a s
 
 test('an <img> element may take long while its data arrives, and ends without data', async () => {
   const server = slowServer()
-  /** An element whose own request never ends. It shows the picture when the browser has it in its cache. */
-  const element = (src: string) => {
-    let isCached = false
+  /** An element whose first request never ends. The second one takes `loadMs`. */
+  const element = (src: string, loadMs = 0) => {
+    let isRestarted = false
     return {
       src,
-      decode: () => (isCached ? Promise.resolve() : new Promise<void>(() => {})),
-      removeAttribute: () => (isCached = true),
+      decode: () => new Promise<void>((resolve) => isRestarted && setTimeout(resolve, loadMs)),
+      removeAttribute: () => (isRestarted = true),
     } as unknown as HTMLImageElement
   }
-  const ready = elementReady(element('1.png'))
-  await vi.advanceTimersByTimeAsync(15_000)
-  for (let i = 0; i < 5; i++) {
-    await vi.advanceTimersByTimeAsync(10_000)
-    server.send()
+  // The second request is answered from the browser's cache, or downloads the file once more.
+  for (const loadMs of [0, 60_000]) {
+    const ready = elementReady(element('1.png', loadMs))
+    await vi.advanceTimersByTimeAsync(15_000)
+    for (let i = 0; i < 5; i++) {
+      await vi.advanceTimersByTimeAsync(10_000)
+      server.send()
+    }
+    server.end()
+    await vi.advanceTimersByTimeAsync(loadMs)
+    await ready
   }
-  server.end()
-  await ready
 
   const silent = elementReady(element('2.png')).catch((error: Error) => error.name)
   await vi.advanceTimersByTimeAsync(30_000)

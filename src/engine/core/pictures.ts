@@ -42,22 +42,25 @@ const ELEMENT_TIMEOUT_MS = 15_000
 /**
  * Waits until the picture of an <img> element can be drawn. Rejects if it is missing, or if no more data arrives. An element
  * doesn't report its data. So if it seems to get none, the file is downloaded with `fetchFile`, and the element then takes it
- * from the browser's cache.
+ * from the browser's cache. WebKit doesn't use its cache if the page has a service worker, so there the element downloads the
+ * file once more. It gets twice the time that `fetchFile` has needed.
  */
 export async function elementReady(element: HTMLImageElement): Promise<void> {
   const { src } = element
-  if (await isDecoded(element)) return
+  if (await isDecoded(element, ELEMENT_TIMEOUT_MS)) return
   // Setting the same address again would not end the running request.
   element.removeAttribute('src')
+  const startMs = Date.now()
   await fetchFile(src, { idleTimeoutMs: ELEMENT_TIMEOUT_MS }).finally(() => (element.src = src))
-  if (!(await isDecoded(element))) throw late(src)
+  const downloadMs = Date.now() - startMs
+  if (!(await isDecoded(element, Math.max(ELEMENT_TIMEOUT_MS, 2 * downloadMs)))) throw late(src)
 }
 
 /** Resolves with false when no more data seems to arrive. */
-function isDecoded(element: HTMLImageElement): Promise<boolean> {
+function isDecoded(element: HTMLImageElement, idleTimeoutMs: number): Promise<boolean> {
   let cancelTimeout = () => {}
   const timeout = new Promise<boolean>((resolve) => {
-    cancelTimeout = startIdleTimeout(ELEMENT_TIMEOUT_MS, () => resolve(false))
+    cancelTimeout = startIdleTimeout(idleTimeoutMs, () => resolve(false))
   })
   return Promise.race([element.decode().then(() => true), timeout]).finally(cancelTimeout)
 }
