@@ -87,7 +87,8 @@ window.settings = {
     editionLsui: [],
     editionChyu: [],
     editionSanh: [],
-    // Firms of editionShlg whose exterior editor has no films, liveries, rear wings and calipers.
+    // Firms of editionShlg whose exterior editor has no films, liveries, rear wings, calipers, suspension, scenes and
+    // customer service.
     exteriorShlg: [],
     // Exterior editor: firms with a price list, without liveries, without free colors.
     exteriorTest: [],

@@ -1,5 +1,5 @@
 import type { UserInfo } from '../src/net/types'
-import type { AccountTable } from '../src/settings'
+import type { FirmTable } from '../src/settings'
 
 /** A sample account. Fields left out have the values of an ordinary shop of the house firm. */
 export interface SampleAccount {
@@ -14,7 +14,7 @@ export interface SampleAccount {
   registered?: 0 | 1
   review?: 'passed' | 'failed'
   /** Names of the account tables in the settings that list this account's firm. */
-  tables?: AccountTable[]
+  tables?: FirmTable[]
   /** Names of the tiles on its home page, in place of the usual ones. Some pages can only be opened from such tiles. */
   home?: string[]
   /** Further fields of the shop's profile. */

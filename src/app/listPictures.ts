@@ -3,7 +3,7 @@ import { PICTURE_RETRY_MS, PICTURE_TRIES } from '@/base/pictureRetry'
 import { onHide, onNetworkStatusChange, onShow } from '@/kit'
 import { useCdnFiles } from './cdnFiles'
 
-/** The browser would queue further downloads while their timeout is already running. */
+/** Number of parallel downloads. The browser would queue further ones while their timeout is already running. */
 const PARALLEL_DOWNLOADS = 4
 
 /**

@@ -65,11 +65,11 @@ export interface Settings {
   zoneCovers: { hue_type_id: number; plan_type: number; image_path: string }[]
   /** Replaces some of the default ids in the rules for the materials that firms offer. */
   materialRules: Partial<MaterialRules>
-  tables: Partial<Record<AccountTable, number[]>>
+  tables: Partial<Record<FirmTable, number[]>>
 }
 
 /** Tables of firm ids (`factory.id`). Each table switches a feature on or selects an edition, see `inTable`. */
-export type AccountTable =
+export type FirmTable =
   | 'editionLchn'
   | 'editionShlg'
   | 'editionGeneric'
@@ -183,6 +183,6 @@ export const settings: Settings = {
 }
 
 /** True if the table contains the firm. Takes the `factory.id` of an account, not the account's own id. */
-export function inTable(table: AccountTable, firmId: number | string | undefined | null): boolean {
+export function inTable(table: FirmTable, firmId: number | string | undefined | null): boolean {
   return firmId != null && (settings.tables[table] ?? []).includes(Number(firmId))
 }

@@ -7,7 +7,10 @@ import { isSignedOut, noResponse, type ApiResult, toApiResult } from '@/net/apiR
 import { showToast } from './overlays'
 import { bridge, storedSessionKey } from './storage'
 
-/** Converts the result of a POST request. Loading overlays stay open, because a late failure could otherwise close one of a newer request. */
+/**
+ * Converts the result of a POST request, and shows a message if no response came in time. It leaves the loading overlay to
+ * the caller: the overlay on the screen may belong to a newer request.
+ */
 function fromPostResult<T>(postResult: PostResult<T>, isQuiet: boolean): ApiResult<T> {
   if (postResult.ok) return toApiResult(postResult.response)
   if (postResult.reason === 'cancelled') return noResponse({ reason: 'cancelled' })

@@ -43,7 +43,7 @@ const ELEMENT_TIMEOUT_MS = 15_000
  * Waits until the picture of an <img> element can be drawn. Rejects if it is missing, or if no more data arrives. An element
  * doesn't report its data. So if it seems to get none, the file is downloaded with `fetchFile`, and the element then takes it
  * from the browser's cache. WebKit doesn't use its cache if the page has a service worker, so there the element downloads the
- * file once more. It gets twice the time that `fetchFile` has needed.
+ * file once more, and has twice the time that `fetchFile` needed.
  */
 export async function elementReady(element: HTMLImageElement): Promise<void> {
   const { src } = element

@@ -17,8 +17,8 @@ export interface CoverProduct extends PlanProduct {
   partOrder: { first: string[]; others: boolean; last?: string[] }
   /** Shows a button at the edge of the panel that hides it. */
   hasHandle: boolean
-  /** Hides color names for the accounts in the settings table `colorTitlesHidden`. */
-  hidesTitlesByAccount: boolean
+  /** Hides color names for the firms in the settings table `colorTitlesHidden`. */
+  hidesTitlesByFirm: boolean
   /** When categories are shown, and added to the plan's title in shares: always, or only if there are several. */
   categories: 'always' | 'several'
   /** Shows the "DIY定制" menu even if the scheme has no parts. Opening it shows an error message then. */
@@ -61,7 +61,7 @@ export const products = {
     partOrder: { first: ['zt', 'zk', 'ztiao', 'wb', 'nb'], others: true, last: ['yx'] },
     shapeTap: 'name',
     hasHandle: false,
-    hidesTitlesByAccount: false,
+    hidesTitlesByFirm: false,
     hidesEmptyCategories: false,
     categories: 'always',
     alwaysOffersParts: false,
@@ -91,7 +91,7 @@ export const products = {
     partOrder: { first: ['am', 'bm'], others: false },
     shapeTap: 'fetch',
     hasHandle: true,
-    hidesTitlesByAccount: true,
+    hidesTitlesByFirm: true,
     hidesEmptyCategories: true,
     categories: 'several',
     alwaysOffersParts: true,

@@ -7,7 +7,7 @@ import { type EditedCoverPart, toListEntry } from './parts'
 import type { CoverProduct } from './products'
 import type { Category, Plan, Scheme, Shape, OriginalColor } from '@/features/editor2d/types'
 
-/** The current look. */
+/** What staff have chosen in the editor. Price list and shares are made from it. */
 export interface CoverLook {
   shape: Shape
   originalColor: OriginalColor

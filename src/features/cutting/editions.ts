@@ -13,7 +13,7 @@ const cutting = {
   },
   leave: { ask: 'zones' },
   start: { ...main.start, treeFailure: 'fixed' },
-  views: { hideTitlesByAccount: false, titles: 'rename', keep: 'title', colorTitle: 'bar' },
+  views: { hideTitlesByFirm: false, titles: 'rename', keep: 'title', colorTitle: 'bar' },
   prices: { plan: 'none', materials: 'none' },
   zones: { ...main.zones, askSystems: false, list: 'firstTwo' },
   diy: {

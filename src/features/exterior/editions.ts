@@ -1,6 +1,6 @@
 import type { CarProfileName } from '@/engine/model/profiles'
 import type { CameraPose } from '@/engine/core/view'
-import type { AccountTable } from '@/settings'
+import type { FirmTable } from '@/settings'
 import { type CustomMenu, type ExteriorScene, MenuId } from './types'
 
 export interface ColorMixNames {
@@ -57,9 +57,9 @@ export interface ExteriorEdition {
     isShared: boolean
   }
   menus: {
-    suspension: 'byAccount' | 'always' | 'never'
-    /** Hides liveries for some accounts. */
-    liveryByAccount?: boolean
+    suspension: 'byFirm' | 'always' | 'never'
+    /** Hides liveries for the firms in the settings table `exteriorQuvrin`. */
+    hidesLiveryByFirm?: boolean
     isHidden?: (menu: CustomMenu) => boolean
     /** Position of the entry "内饰", which opens the interior: last, or after the entry for colors. */
     interior?: 'last' | 'afterColors'
@@ -68,7 +68,7 @@ export interface ExteriorEdition {
   }
   colors: {
     column: 'titled' | 'wide' | 'narrow' | 'swatches' | 'none'
-    picker: 'byAccount' | 'always' | 'never'
+    picker: 'byFirm' | 'always' | 'never'
     search: boolean
   }
   /** Names of the color-mix: on the button that opens it, and above its panel. */
@@ -82,12 +82,15 @@ export interface ExteriorEdition {
     list?: boolean
     photos?: boolean
     formula?: boolean
-    service: 'byAccount' | 'always' | 'never'
+    service: 'byFirm' | 'always' | 'never'
   }
   /** First camera pose, offset of the car, and camera pose for each product type. */
   camera?: { start: CameraPose; offset: number; types: Readonly<Record<number, CameraPose>> } | undefined
-  /** Accounts in this table have no liveries, films, rear wings and calipers. */
-  reducedFor?: AccountTable
+  /**
+   * Firms in this table have no liveries, films, rear wings and calipers. They can't change suspension or scene, and the
+   * button for customer service is hidden.
+   */
+  reducedFor?: FirmTable
   /** Options for the content of shares. */
   shareContent: {
     columnAuth?: '3dVR'
@@ -123,11 +126,11 @@ const main: ExteriorEdition = {
   hasLaser: true,
   decals: { handles: 'buttons' },
   scenes: { limits: 'all', isShared: true },
-  menus: { suspension: 'byAccount', liveryByAccount: true },
-  colors: { column: 'titled', picker: 'byAccount', search: true },
+  menus: { suspension: 'byFirm', hidesLiveryByFirm: true },
+  colors: { column: 'titled', picker: 'byFirm', search: true },
   colorMix: { entry: 'DIY改色', title: 'DIY改色' },
   prices: 'entries',
-  tools: { rotate: true, share: true, photos: true, service: 'byAccount' },
+  tools: { rotate: true, share: true, photos: true, service: 'byFirm' },
   shareContent: { indexes: 'all', priceList: true, logo: true },
 }
 
@@ -144,7 +147,7 @@ const paint: ExteriorEdition = {
   colors: { column: 'wide', picker: 'always', search: true },
   colorMix: false,
   prices: 'none',
-  tools: { share: true, photos: true, formula: true, service: 'byAccount' },
+  tools: { share: true, photos: true, formula: true, service: 'byFirm' },
 }
 
 const van: ExteriorEdition = {
@@ -170,7 +173,7 @@ const newColor: ExteriorEdition = {
   livery: { inSeries: true, chosen: 'applied', ignoresFirstTap: true },
   decals: { ...main.decals, removedByMenus: [MenuId.ColorChangeMenu, MenuId.LiveryMenu] },
   scenes: { limits: 'all', isShared: false },
-  menus: { suspension: 'always', liveryByAccount: true },
+  menus: { suspension: 'always', hidesLiveryByFirm: true },
   colors: { ...main.colors, picker: 'always' },
   colorMix: { entry: 'DIY改色', title: 'DIY定制' },
 }
@@ -185,7 +188,7 @@ const old: ExteriorEdition = {
   decals: { handles: 'ring' },
   colors: { column: 'wide', picker: 'always', search: true },
   prices: 'ids',
-  tools: { quality: true, share: true, photos: true, formula: true, service: 'byAccount' },
+  tools: { quality: true, share: true, photos: true, formula: true, service: 'byFirm' },
 }
 
 const second: ExteriorEdition = {
@@ -216,7 +219,7 @@ const test: ExteriorEdition = {
   menus: { suspension: 'always' },
   colors: { column: 'narrow', picker: 'always', search: true },
   prices: 'none',
-  tools: { quality: true, share: true, photos: true, service: 'byAccount' },
+  tools: { quality: true, share: true, photos: true, service: 'byFirm' },
   shareContent: { indexes: 'wheels', priceList: false, logo: true },
 }
 

@@ -4,7 +4,7 @@ import { createTaskRunner } from '@/editor/taskRunner'
 import { LEAVE_CONFIRMATION } from '@/editor/ui'
 import { PartTypeId } from '@/engine/model/partTypes'
 import { NETWORK_ERROR } from '@/net/apiResult'
-import { type AccountTable, inTable } from '@/settings'
+import { type FirmTable, inTable } from '@/settings'
 import { useColorMix } from './colorMix'
 import { useDecals } from './decals'
 import type { ExteriorContext } from './editorContext'
@@ -118,24 +118,24 @@ export function useExteriorEditor({ cdn, ...editorContext }: Options) {
     const account = host.account()
     return account ? account.factory : undefined
   })
-  const isAccountIn = (table: AccountTable) => inTable(table, firm.value?.id)
-  const isReduced = computed(() => !!edition.reducedFor && isAccountIn(edition.reducedFor))
+  const isFirmIn = (table: FirmTable) => inTable(table, firm.value?.id)
+  const isReduced = computed(() => !!edition.reducedFor && isFirmIn(edition.reducedFor))
   /** Features that the account may use. */
   const allowed = computed(() => ({
     service:
       !isReduced.value &&
       (edition.tools.service === 'always' ||
-        (edition.tools.service === 'byAccount' && Number(firm.value?.show_service) === 1)),
+        (edition.tools.service === 'byFirm' && Number(firm.value?.show_service) === 1)),
     scenes: !edition.scenes.isHidden && !isReduced.value,
     films: !isReduced.value,
     suspension:
       !isReduced.value &&
       (edition.menus.suspension === 'always' ||
-        (edition.menus.suspension === 'byAccount' && Number(firm.value?.show_suspension) === 1)),
-    priceList: edition.prices !== 'none' && isAccountIn('exteriorTest'),
+        (edition.menus.suspension === 'byFirm' && Number(firm.value?.show_suspension) === 1)),
+    priceList: edition.prices !== 'none' && isFirmIn('exteriorTest'),
     pickColors:
       edition.colors.picker === 'always' ||
-      (edition.colors.picker === 'byAccount' && !isAccountIn('exteriorNoPicker')),
+      (edition.colors.picker === 'byFirm' && !isFirmIn('exteriorNoPicker')),
   }))
 
   let isCarShown = false

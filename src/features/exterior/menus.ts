@@ -168,9 +168,9 @@ export function useMenus(editorContext: ExteriorContext, deps: MenusDeps) {
     await taskRunner.run(async (task) => {
       const data = task.dataOrStop(await ask('getMenuTypes', { product_car_id: host.productId() }, task), '')
       if (!data) return
-      const { isHidden = () => false, liveryByAccount } = edition.menus
+      const { isHidden = () => false, hidesLiveryByFirm } = edition.menus
       const account = host.account()
-      const hidesLivery = liveryByAccount && account && inTable('exteriorQuvrin', account.factory?.id)
+      const hidesLivery = hidesLiveryByFirm && account && inTable('exteriorQuvrin', account.factory?.id)
       const isReduced = edition.reducedFor && account && inTable(edition.reducedFor, account.factory?.id)
       const menus = isReduced
         ? (data.list ?? []).map((menu) => ({

@@ -7,13 +7,13 @@ import { launchAddress } from '@/net/launches'
 import { DATA_ERROR, failureReason, type FailureReason, errorMessage } from '@/net/apiResult'
 import { ask } from '@/app'
 import { openWebPage, readDevice } from '@/app/webPages'
-import { type AccountTable, inTable, settings } from '@/settings'
+import { type FirmTable, inTable, settings } from '@/settings'
 import { openMenuLink } from './menuLink'
 import type { AlbumRecord, AppBanner, AppMenuItem, AppTpl } from './types'
 
 export interface HomeOptions {
-  /** Home pages of firm editions, by account table. The first table that contains the account is used. */
-  routes: readonly { table: AccountTable; home: string }[]
+  /** Home pages of firm editions. The first one whose settings table contains the account's firm is used. */
+  routes: readonly { table: FirmTable; home: string }[]
   /** With "listed" the tab of the albums is shown but can't be selected. */
   albums?: 'open' | 'listed'
   scan?: boolean

@@ -30,7 +30,7 @@ export interface InteriorEdition {
     accountNeeded: boolean
   }
   views: {
-    hideTitlesByAccount: boolean
+    hideTitlesByFirm: boolean
     titles: 'rename' | 'byCount'
     /** Index of the viewpoint that a look opens with. Default: 0. */
     first?: number
@@ -119,7 +119,7 @@ const main = {
   },
   leave: { ask: true },
   start: { tips: 'bar', phoneLayout: true, treeFailure: 'server', accountNeeded: true },
-  views: { hideTitlesByAccount: true, titles: 'rename', keep: 'title', colorTitle: 'bar' },
+  views: { hideTitlesByFirm: true, titles: 'rename', keep: 'title', colorTitle: 'bar' },
   prices: { plan: 'price', materials: 'none' },
   zones: {
     api: 'getPlanHue2',
@@ -179,7 +179,7 @@ export const interiorEditions = {
     menus: { ...main.menus, zones: 'is_hue', myPlans: 'always' },
     leave: { ask: false },
     start: { tips: 'none', phoneLayout: false, treeFailure: 'fixed', accountNeeded: true },
-    views: { hideTitlesByAccount: false, titles: 'rename', keep: 'title', colorTitle: 'toast' },
+    views: { hideTitlesByFirm: false, titles: 'rename', keep: 'title', colorTitle: 'toast' },
     prices: { plan: 'sevenParts', materials: 'edit' },
     zones: {
       api: 'getPlanHue',
@@ -211,7 +211,7 @@ export const interiorEditions = {
     ...ownPrices,
     leave: { ask: false },
     start: { tips: 'none', phoneLayout: false, treeFailure: 'server', accountNeeded: false },
-    views: { hideTitlesByAccount: true, titles: 'byCount', keep: 'index', colorTitle: 'bar' },
+    views: { hideTitlesByFirm: true, titles: 'byCount', keep: 'index', colorTitle: 'bar' },
     zones: {
       api: 'getPlanHue',
       askSystems: true,

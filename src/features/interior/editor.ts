@@ -173,11 +173,7 @@ export function useInteriorEditor(options: Omit<InteriorContext, 'paths'>) {
   /** False for accounts that hide color names from their customers. */
   const areColorsNamed = computed(() => {
     const account = host.account()
-    return !(
-      edition.views.hideTitlesByAccount &&
-      account &&
-      inTable('colorTitlesHidden', account.factory?.id)
-    )
+    return !(edition.views.hideTitlesByFirm && account && inTable('colorTitlesHidden', account.factory?.id))
   })
   /** Name of the color on screen. Undefined if the account hides color names. */
   const colorTitle = computed(() => {

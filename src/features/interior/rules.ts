@@ -173,10 +173,15 @@ export function zoneLook(
   }
 }
 
-/** The other seat rows follow the second row: they get the color of the same name in the same color system. */
+/** Zones of the seats. */
 export const SECOND_ROW = 9
 export const OTHER_ROWS = 8
-export function followSecondRow(zones: PlanHue[], color: HueColor) {
+
+/**
+ * Returns the color that the other seat rows get together with a color of the second row: the one of the same name in the
+ * same color system. Returns undefined if there is none.
+ */
+export function otherRowsColor(zones: PlanHue[], color: HueColor) {
   const zone = zones.find((z) => z.hue_type_id === OTHER_ROWS)
   if (color.hue_type_id !== SECOND_ROW || !zone) return undefined
   const system = systemsOf(zone).findIndex(({ id }) => id === color.color_series_id)

@@ -10,7 +10,7 @@ import { zoneKey } from './paths'
 import type { PlanTree } from './planTree'
 import {
   byType,
-  followSecondRow,
+  otherRowsColor,
   hasPictures,
   itemsOfColors,
   OTHER_ROWS,
@@ -198,8 +198,8 @@ export function useZones({ ask, engine, host, ui, edition, paths }: InteriorCont
           if (!hasPictures(color)) return task.stop(NO_PICTURE)
           pageState.isTrayOpen = false
           task.showLoading('加载中')
-          const follower = followSecondRow(list.value, color)
-          if (!(await applyColors(follower ? [chosen, follower] : [chosen]))) return task.stop('')
+          const others = otherRowsColor(list.value, color)
+          if (!(await applyColors(others ? [chosen, others] : [chosen]))) return task.stop('')
           if (edition.views.colorTitle === 'toast') ui.toast(color.title)
         }),
       )

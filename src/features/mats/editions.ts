@@ -22,7 +22,7 @@ export interface MatEdition {
   /**
    * Flat mats are available for the products that the settings list for the factory. Otherwise only for the first car.
    */
-  flatCarsByAccount: boolean
+  flatCarsByFirm: boolean
   /** Options of the bottom, before its color. */
   bottom: 'material and texture' | 'texture'
   /** Request field for the pattern, and its value for parts that the scheme doesn't have. */
@@ -34,19 +34,19 @@ export interface MatEdition {
   /** If a list doesn't contain the scheme's option: apply the first one, or let staff choose. */
   firstOption: 'applied' | 'chosen by staff'
   firstColor: 'applied' | 'chosen by staff'
-  /** Only accounts in the settings table `matBinding` can change the binding. */
-  bindingByAccount: boolean
+  /** Only firms in the settings table `matBinding` can change the binding. */
+  bindingByFirm: boolean
   /** Shows the name of a chosen color in a toast, not in a caption. */
   showsColorToasts: boolean
-  /** The hint at the colors of trunk mats has a text. */
+  /** Trunk mats: a hint tells staff that they can choose colors on the right. */
   hasTrunkColorHint: boolean
   /** Shares of trunk mats contain an empty list. */
   listsTrunk: boolean
-  service: 'account' | 'always' | 'never'
+  service: 'firm' | 'always' | 'never'
   /** Shows a menu entry with the price of the look. */
   hasPriceEntry: boolean
-  /** When the "360视角" entry is shown: for cars with a panorama, or for accounts in the settings table `matPanorama`. */
-  panorama: 'car' | 'account'
+  /** When the "360视角" entry is shown: for cars with a panorama, or for firms in the settings table `matPanorama`. */
+  panorama: 'car' | 'firm'
   hasOptionalMats: boolean
   canCut: boolean
   texts: { plans: string; noCars: string; noOptions: string; noColors: string }
@@ -60,18 +60,18 @@ const foot: MatEdition = {
   order: 'chooser',
   readsPlanCodes: true,
   hidesCarMenu: true,
-  flatCarsByAccount: true,
+  flatCarsByFirm: true,
   bottom: 'material and texture',
   pattern: { key: 'pattern', otherwise: '210' },
   inlayFromBottom: false,
   reloadsInlays: true,
   firstOption: 'applied',
   firstColor: 'applied',
-  bindingByAccount: true,
+  bindingByFirm: true,
   showsColorToasts: false,
   hasTrunkColorHint: false,
   listsTrunk: true,
-  service: 'account',
+  service: 'firm',
   hasPriceEntry: true,
   panorama: 'car',
   hasOptionalMats: false,
@@ -89,11 +89,11 @@ const foot_2: MatEdition = {
   order: 'offlineApp',
   readsPlanCodes: false,
   hidesCarMenu: false,
-  flatCarsByAccount: false,
+  flatCarsByFirm: false,
   bottom: 'texture',
   pattern: { key: 'pattern' },
   firstColor: 'chosen by staff',
-  bindingByAccount: false,
+  bindingByFirm: false,
   hasTrunkColorHint: true,
   hasPriceEntry: false,
   texts: { ...foot.texts, noCars: '平面脚垫暂无数据' },
@@ -118,7 +118,7 @@ const foot_cut: MatEdition = {
   showsColorToasts: true,
   hasTrunkColorHint: false,
   service: 'never',
-  panorama: 'account',
+  panorama: 'firm',
   canCut: true,
   texts: { ...foot_2.texts, plans: '方案推荐', noOptions: '该部位暂无方案', noColors: '该方案暂无颜色' },
 }

@@ -12,11 +12,11 @@ export interface MatCategory extends Category {
 }
 
 /** Cars that have flat mats: those that the settings list for the factory, or else the default product. */
-function flatCars(cars: MatCar[], { flatCarsByAccount }: MatEdition, firmId: number | undefined): MatCar[] {
+function flatCars(cars: MatCar[], { flatCarsByFirm }: MatEdition, firmId: number | undefined): MatCar[] {
   const { product, firms } = settings.flatMats
-  const productIds = flatCarsByAccount && firmId ? firms[firmId] : undefined
+  const productIds = flatCarsByFirm && firmId ? firms[firmId] : undefined
   if (productIds) return cars.filter(({ id }) => productIds.includes(Number(id)))
-  const first = flatCarsByAccount ? cars.find(({ id }) => Number(id) === product) : cars[0]
+  const first = flatCarsByFirm ? cars.find(({ id }) => Number(id) === product) : cars[0]
   return first && Number(first.id) === product ? [first] : []
 }
 
