@@ -95,6 +95,9 @@ type ResponseOverride = (real: () => Promise<unknown>, body: Record<string, unkn
 /** A data address that the sample shop accepts as a picture. */
 export const picture = `data:image/jpeg;base64,${Buffer.concat([Buffer.from([0xff, 0xd8]), Buffer.alloc(20)]).toString('base64')}`
 
+/** Engine calls that load only a part of the picture. Tests don't read them. */
+const UNRECORDED = ['loadVisibleTiles', 'layers', 'fillGaps']
+
 interface Options {
   productId?: number
   accountId?: number
@@ -162,8 +165,7 @@ export function createPanoramaHarness({ accountId = 101, chance }: Pick<Options,
   const { engine, panorama, state } = createFakePanorama({
     note,
     fetch(step, what) {
-      // Missing tiles and layers don't change the picture, so these calls aren't recorded.
-      if (step !== 'loadVisibleTiles' && step !== 'layers') note(step, what)
+      if (!UNRECORDED.includes(step)) note(step, what)
       return result(step, () => Promise.resolve(true), { what })
     },
     messageCount: {

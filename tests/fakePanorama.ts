@@ -138,8 +138,8 @@ export function createFakePanorama({ fetch, note, messageCount }: FakePanoramaDe
       const applied = state.look?.layers ?? {}
       for (const at of Object.keys(applied)) if (at.startsWith(`${key}/`)) delete applied[at]
     },
-    composeHd: (look: LayeredLook, size: string) =>
-      run({ scope: 'look' }, 'composeHd', { ...look, size }, () => {
+    composeHd: (look: LayeredLook, size: string, signal?: AbortSignal) =>
+      run({ scope: 'look', signal }, 'composeHd', { ...look, size }, () => {
         state.look = { kind: 'composite', base: look.base, layers: stacked(look.layers) }
       }),
     async compare(prefix: string | null, whenEnded = () => {}): Promise<LoadResult> {
@@ -152,6 +152,9 @@ export function createFakePanorama({ fetch, note, messageCount }: FakePanoramaDe
       endCompare()
       return 'shown'
     },
+    fillGaps: async (signal?: AbortSignal) =>
+      state.look?.kind !== 'layers' ||
+      (await run({ scope: 'gaps', signal }, 'fillGaps', null, () => {})) === 'shown',
     loadVisibleTiles: async () => void (isPosed && (await fetch('loadVisibleTiles', null))),
     snapshot(...size: [number, number]) {
       note('snapshot', size)
@@ -161,10 +164,7 @@ export function createFakePanorama({ fetch, note, messageCount }: FakePanoramaDe
       let archive: Blob | false = false
       const packed = new Blob()
       packs.set(packed, structuredClone(state))
-      const end = () => tasks.end('pack')
-      signal?.addEventListener('abort', end)
-      await run({ scope: 'pack' }, 'packLook', { folder, size }, () => void (archive = packed))
-      signal?.removeEventListener('abort', end)
+      await run({ scope: 'pack', signal }, 'packLook', { folder, size }, () => void (archive = packed))
       return archive
     },
     release() {

@@ -11,7 +11,8 @@ export interface Task {
    * Shows a loading overlay until the task ends or `closeLoading` is called. A new overlay replaces the previous one.
    */
   showLoading(title: string, variant?: 'plain' | 'dark'): void
-  progress(action: string): void
+  /** With `cancel`, the back key calls that function. Otherwise it cancels the task if the task runner allows that. */
+  progress(action: string, cancel?: () => void): void
   closeLoading(): void
   /** Marks the task as stopped, closes its loading overlay and shows the message. */
   stop(message: string, ms?: number): undefined
@@ -70,7 +71,7 @@ export function createTaskRunner(ui: EditorUi, { isCancelledByBackKey }: TaskRun
         signal,
         closeLoading,
         showLoading: (title, variant) => openLoading(() => ui.showLoading(title, variant, cancelByBackKey)),
-        progress: (action) => openLoading(() => ui.progress(action, cancelByBackKey)),
+        progress: (action, cancel = cancelByBackKey) => openLoading(() => ui.progress(action, cancel)),
         stop,
         dataOrStop(result, fallback = DATA_ERROR) {
           if (!isCurrent()) return

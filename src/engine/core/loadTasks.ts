@@ -16,6 +16,8 @@ interface TaskOptions {
   busy?: string
   /** True if rendering continues while the task runs. */
   drawing?: boolean
+  /** Aborts the task, for example because staff have cancelled it. */
+  signal?: AbortSignal
 }
 
 export const percent = (done: number, total: number) => `${Math.ceil((100 * done) / total)}%`
@@ -34,7 +36,10 @@ export class LoadTasks {
   ) {}
 
   async run(options: TaskOptions, work: (task: LoadTask) => Promise<boolean>): Promise<LoadResult> {
+    if (options.signal?.aborted) return 'superseded'
     const controller = new AbortController()
+    const abort = () => controller.abort()
+    options.signal?.addEventListener('abort', abort)
     const { signal } = controller
     const closeBusy = options.busy === undefined ? undefined : this.ui.showLoading(options.busy)
     const resume = options.drawing ? undefined : this.loop.hold()
@@ -57,6 +62,7 @@ export class LoadTasks {
     } catch (error) {
       if (!signal.aborted) console.warn(error)
     }
+    options.signal?.removeEventListener('abort', abort)
     if (signal.aborted) outcome = 'superseded'
     // Abort the other downloads of a failed task; otherwise they would continue to show progress.
     if (outcome === 'failed') controller.abort()

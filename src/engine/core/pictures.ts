@@ -23,17 +23,29 @@ export async function fetchFile(address: string, options: LoadOptions = {}): Pro
     const answer = await fetch(address, { signal: request.signal, cache: noCache ? 'no-store' : 'default' })
     if (!answer.ok) {
       restartIdleTimeouts()
-      throw new Error(`${answer.status} for ${address}`)
+      throw new DOMException(
+        `${answer.status} for ${address}`,
+        answer.status < 500 ? 'NotFoundError' : 'NetworkError',
+      )
     }
     return new Blob(await readBody(answer, received), { type: answer.headers.get('Content-Type') ?? '' })
   } catch (error) {
     // Safari rejects aborted requests with an AbortError, whatever the signal's reason is.
-    throw request.signal.aborted ? request.signal.reason : error
+    if (request.signal.aborted) throw request.signal.reason
+    // Without a connection, browsers reject with a TypeError.
+    throw error instanceof TypeError ? new DOMException(error.message, 'NetworkError') : error
   } finally {
     cancelTimeout()
     signal?.removeEventListener('abort', end)
   }
 }
+
+/**
+ * Returns whether a file is missing because the server failed to send it: no response, no connection or an error of the
+ * server. False if the server doesn't have the file, or if it can't be decoded.
+ */
+export const isServerFailure = (error: unknown) =>
+  error instanceof DOMException && ['TimeoutError', 'NetworkError'].includes(error.name)
 
 const late = (address: string) => new DOMException(`no more data arrives for ${address}`, 'TimeoutError')
 

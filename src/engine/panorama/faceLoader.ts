@@ -1,6 +1,6 @@
 import type { CubeTexture, Object3D, WebGLRenderer } from 'three'
 import { setPicture } from '../core/picturePlane'
-import { loadPicture, loadPictures } from '../core/pictures'
+import { isServerFailure, loadPicture, loadPictures } from '../core/pictures'
 import { cubeTexture, pictureTexture } from '../core/textures'
 import { FaceCube } from './faceCube'
 import { BACKGROUND_SLOTS, type Face, facePicture, type Faces, FACES } from './faces'
@@ -42,25 +42,35 @@ export class FaceLoader {
     return !!pictures
   }
 
-  /** Loads the pictures of a group again, after they were freed or lost, or only the missing ones. */
-  async reload(group: Object3D, signal: AbortSignal, which: 'all' | 'missing' = 'all') {
-    const loads: Promise<void>[] = []
+  /**
+   * Loads the pictures of a group again, after they were lost, or only the missing ones. Returns false if the server failed to
+   * send one of them.
+   */
+  async reload(group: Object3D, signal: AbortSignal, which: 'all' | 'missing' = 'all'): Promise<boolean> {
+    const loads: Promise<boolean>[] = []
     forEachCube(group, (cube) =>
       cube.sources.forEach((faces, i) => {
         if (which === 'all' || !cube.planes[i]!.visible)
           loads.push(this.paint(cube, FACES[i]!, faces, signal))
       }),
     )
-    await Promise.all(loads)
+    return (await Promise.all(loads)).every((isSent) => isSent)
   }
 
-  private async paint(cube: FaceCube, face: Face, faces: Faces, signal: AbortSignal) {
+  /** Shows a picture on one face. If it is missing, the face stays empty. Returns false if the server failed to send it. */
+  private async paint(cube: FaceCube, face: Face, faces: Faces, signal: AbortSignal): Promise<boolean> {
     const address = facePicture(faces, face)
-    const picture = await loadPicture(address, { signal, noCache: this.noCache }).catch(() => null)
-    signal.throwIfAborted()
-    if (picture) return this.put(cube, face, faces, picture)
-    cube.sources[face] = faces
-    cube.planes[face]!.visible = false
+    try {
+      const picture = await loadPicture(address, { signal, noCache: this.noCache })
+      signal.throwIfAborted()
+      this.put(cube, face, faces, picture)
+      return true
+    } catch (error) {
+      signal.throwIfAborted()
+      cube.sources[face] = faces
+      cube.planes[face]!.visible = false
+      return !isServerFailure(error)
+    }
   }
 
   private put(cube: FaceCube, face: Face, faces: Faces, picture: ImageBitmap) {

@@ -1,4 +1,4 @@
-import type { Texture, WebGLRenderer } from 'three'
+import type { WebGLRenderer } from 'three'
 import { toPicture } from '../core/canvas'
 import { setPicture } from '../core/picturePlane'
 import { pictureTexture } from '../core/textures'
@@ -29,22 +29,30 @@ export class FlatLook extends FaceCube {
     return recipe(this.composedLook, face, size)
   }
 
-  /** Composes all six faces, or throws and changes nothing. `step` is called after each drawn layer and each finished face. */
-  async compose(look: LayeredLook, signal: AbortSignal, step?: () => void) {
-    const pictures: Texture[] = []
+  /**
+   * Composes all six faces, or throws and changes nothing. The finished faces stay in main memory until `beforeUpload` has
+   * ended, so that it can free GPU memory for them. `step` is called after each drawn layer and each finished face.
+   */
+  async compose(
+    look: LayeredLook,
+    signal: AbortSignal,
+    { step, beforeUpload }: { step?(): void; beforeUpload?(): Promise<void> } = {},
+  ) {
+    const pictures: ImageBitmap[] = []
     try {
       for (const face of FACES) {
         const sidePx = this.size ? HD_SIDES[this.size] : PREVIEW_SIDE
         const canvas = await composeFace(recipe(look, face, this.size), sidePx, { signal, drawn: step })
-        pictures.push(pictureTexture(this.renderer, await toPicture(canvas)))
+        pictures.push(await toPicture(canvas))
         signal.throwIfAborted()
         step?.()
       }
+      await beforeUpload?.()
     } catch (error) {
-      for (const picture of pictures) picture.dispose()
+      for (const picture of pictures) picture.close()
       throw error
     }
-    this.planes.forEach((plane, i) => setPicture(plane, pictures[i]!))
+    this.planes.forEach((plane, i) => setPicture(plane, pictureTexture(this.renderer, pictures[i]!)))
     // Set this only after success. Otherwise every later swap would fail because of one missing picture.
     this.composedLook = look
   }

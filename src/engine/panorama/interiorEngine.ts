@@ -157,10 +157,15 @@ export function driveInterior(whenOpen: Promise<OwnPanorama>, showFirstFrame?: S
     rotate: (on: boolean, stopped: () => void) => step((panorama) => panorama.autoRotate(on, stopped)),
     compare: (prefix: string | null, ended?: () => void) =>
       shown(step((panorama) => panorama.compare(prefix, ended))),
-    composeHd: (look: LayeredLook, size: HdSize) =>
-      shown(afterStart((panorama) => panorama.composeHd(look, size))),
-    snapshot: (size: keyof typeof SNAPSHOTS): Promise<string> =>
+    composeHd: (look: LayeredLook, size: HdSize, signal?: AbortSignal) =>
+      shown(afterStart((panorama) => panorama.composeHd(look, size, signal))),
+    /**
+     * Returns a JPEG data address. Missing pictures are loaded once more before. Returns '' if the server still fails to send
+     * one of them, or if `signal` was aborted meanwhile.
+     */
+    snapshot: (size: keyof typeof SNAPSHOTS, signal?: AbortSignal): Promise<string> =>
       step(async (panorama) => {
+        if (!(await panorama.fillGaps(signal))) return ''
         // Snapshots are often taken from a pose whose tiles haven't been loaded yet.
         const waited = new Promise((resolve) => setTimeout(resolve, SHARPEN_MS))
         await Promise.race([panorama.loadVisibleTiles('edges'), waited])

@@ -41,6 +41,7 @@ export class LayerLook extends Group {
     return hasGaps
   }
 
+  /** Loads the missing pictures again. Returns false if the server failed to send one of them. */
   fillGaps(signal: AbortSignal) {
     return this.faceLoader.reload(this, signal, 'missing')
   }
@@ -59,12 +60,6 @@ export class LayerLook extends Group {
     const picture = take()
     for (const cube of hidden) cube.visible = false
     return picture
-  }
-
-  /** Frees the pictures. Their addresses are kept, so that `restore` can load them again. */
-  freePictures() {
-    forEachCube(this, ({ planes }) => planes.forEach(({ material }) => material.map?.dispose()))
-    this.removeFromParent()
   }
 
   restore(signal: AbortSignal) {

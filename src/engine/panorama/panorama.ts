@@ -203,16 +203,22 @@ export class Panorama {
     if (layers.hasGaps) this.removeRetryOffer = this.stage.ui.offerRetry(MISSING, () => void this.fillGaps())
   }
 
-  /** Loads the missing pictures of the look again. */
-  async fillGaps() {
+  /**
+   * Loads the missing pictures of the look again. Returns false if the server failed to send one of them, or if the loading was
+   * aborted. Pictures that the server doesn't have stay missing.
+   */
+  async fillGaps(wanted?: AbortSignal): Promise<boolean> {
     const { layers } = this
-    if (!layers?.hasGaps) return
-    await this.run({ scope: 'gaps', busy: '加载中' }, async ({ signal }) => {
-      await layers.fillGaps(signal)
+    if (!layers?.hasGaps) return true
+    let isComplete = false
+    await this.run({ scope: 'gaps', busy: '加载中', signal: wanted }, async ({ signal }) => {
+      isComplete = await layers.fillGaps(signal)
       this.resume()
-      this.offerRetryForGaps(layers)
       return true
     })
+    // Also after an aborted attempt, because a tap on "重试" has removed the previous offer.
+    if (this.layers === layers) this.offerRetryForGaps(layers)
+    return isComplete
   }
 
   private startMerged(look: LayeredLook) {
@@ -224,19 +230,19 @@ export class Panorama {
     })
   }
 
-  /** Shows a merged look if all its pictures and its base could be loaded; otherwise throws. */
+  /** Shows a merged look if all its pictures and its base could be loaded. Otherwise it throws, and the old look stays. */
   private async showFlat(flat: FlatLook, look: LayeredLook, action: string, { signal, progress }: LoadTask) {
     // The base counts as one more layer.
     const total = (look.layers.length + 1) * FACES.length
     let steps = 0
-    try {
-      await flat.compose(look, signal, () => ++steps < total && progress(action, steps, total))
-      this.backdrop.texture = await this.loadBase(look.base ?? '', signal)
-    } catch (error) {
-      release(flat)
-      throw error
-    }
-    this.show(flat)
+    await flat.compose(look, signal, {
+      step: () => ++steps < total && progress(action, steps, total),
+      beforeUpload: async () => {
+        this.backdrop.texture = await this.loadBase(look.base ?? '', signal)
+        // Frees the old look first, because a tablet hasn't enough GPU memory for both.
+        this.show(flat)
+      },
+    })
   }
 
   /** Replaces the pictures of some layers. Changes nothing if one of them is missing. */
@@ -310,11 +316,9 @@ export class Panorama {
     this.view.loop.invalidate()
   }
 
-  /** Merges a look in high resolution and shows the result in place of its layers. */
-  composeHd(look: LayeredLook, size: HdSize): Promise<LoadResult> {
-    return this.run({ scope: 'look' }, async (task) => {
-      // Free the layers first, because a tablet hasn't enough GPU memory for both.
-      this.layers?.freePictures()
+  /** Merges a look in high resolution and shows the result in place of its layers. They stay if that fails or is aborted. */
+  composeHd(look: LayeredLook, size: HdSize, signal?: AbortSignal): Promise<LoadResult> {
+    return this.run({ scope: 'look', signal }, async (task) => {
       await this.showFlat(new FlatLook(this.stage.renderer, size), look, '正在切换中 ', task)
       task.progress('正在合成中 ', 1, 1)
       this.resume()
@@ -335,17 +339,14 @@ export class Panorama {
   /** Cuts the look into tiles and returns them as a zip archive with one folder, or false if that failed. The screen doesn't change. */
   async packLook(folder: string, size: HdSize, wanted?: AbortSignal): Promise<Blob | false> {
     let archive: Blob | false = false
-    if (wanted?.aborted) return false
-    const end = () => this.tasks.end('pack')
-    wanted?.addEventListener('abort', end)
-    await this.run({ scope: 'pack', busy: '加载图片中', drawing: true }, async ({ signal, progress }) => {
+    const options = { scope: 'pack', busy: '加载图片中', drawing: true, signal: wanted }
+    await this.run(options, async ({ signal, progress }) => {
       let tiles = 0
       archive = await packFaces(this.recipesToPack(size), folder, size, signal, () =>
         progress('合成图片中 ', ++tiles, TILES_PER_VIEW),
       )
       return true
     })
-    wanted?.removeEventListener('abort', end)
     return archive
   }
 
@@ -513,13 +514,9 @@ export class Panorama {
   private show(look: Tiles | LayerLook | FlatLook) {
     this.dropLook()
     this.look = look
-    this.place(look)
-    this.view.isBlank = false
-  }
-
-  private place(look: Tiles | LayerLook | FlatLook) {
     this.root.add(look, this.backdrop)
     if (this.mask) this.root.add(this.mask)
+    this.view.isBlank = false
   }
 
   private dropLook() {
@@ -579,13 +576,6 @@ export class Panorama {
         if (error instanceof MissingPicture)
           this.stage.ui.toast(error.part === 'base' ? '加载失败,底图缺失' : '加载失败,数据缺失')
         else console.warn(error)
-      }
-      const { layers } = this
-      if (options.scope === 'look' && layers && !layers.parent) {
-        // The layers were freed for a look that couldn't be loaded, so load them again.
-        await layers.restore(signal)
-        this.place(layers)
-        this.resume()
       }
       return false
     })

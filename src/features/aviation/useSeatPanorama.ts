@@ -45,7 +45,7 @@ export interface SeatContext {
     swap(layers: Layer[]): Promise<boolean>
     show(key: string, visible: boolean): void
     /** Loads pictures again that failed before. */
-    fillGaps(): Promise<void>
+    fillGaps(): Promise<unknown>
   }
 }
 

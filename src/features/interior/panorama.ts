@@ -85,8 +85,8 @@ export function usePanorama({ engine, host, ui, edition }: InteriorContext) {
     return true
   }
 
-  async function showComposite(look: LayeredLook, size: HdSize) {
-    const isShown = await engine.composeHd(look, size)
+  async function showComposite(look: LayeredLook, size: HdSize, { signal }: Pick<Task, 'signal'>) {
+    const isShown = await engine.composeHd(look, size, signal)
     if (isShown) shown.value = 'composite'
     return isShown
   }
@@ -109,8 +109,8 @@ export function usePanorama({ engine, host, ui, edition }: InteriorContext) {
       if (isComparing.value || wasPaused) await compare(false)
     },
     /**
-     * Returns a snapshot of the look, or an empty string if its viewpoint can't be shown or the task was aborted. The
-     * camera keeps the snapshot's pose afterwards, except on pages that also show the exterior.
+     * Returns a snapshot of the look, or an empty string if its pictures or its viewpoint can't be loaded or the task was
+     * aborted. The camera keeps the snapshot's pose afterwards, except on pages that also show the exterior.
      */
     async takeSnapshot(
       { signal }: Pick<Task, 'signal'>,
@@ -127,7 +127,7 @@ export function usePanorama({ engine, host, ui, edition }: InteriorContext) {
         const isThere = !viewpoint || (await viewpoint.show()) === 'shown'
         if (!isThere || signal.aborted) return ''
         void engine.pose(pose)
-        return engine.snapshot(size)
+        return engine.snapshot(size, signal)
       }
       // If staff cancel, restore the previous view and the compare view at once.
       const picture = await Promise.race([take(), aborted])

@@ -7,7 +7,7 @@ import type { ColorSwatch, DiyLook } from './diyLook'
 import type { PageState } from './pageState'
 import { NOT_SAVED } from './lookArchive'
 import type { Panorama } from './panorama'
-import type { PlanTree } from './planTree'
+import { NOT_LOADED, type PlanTree } from './planTree'
 import { CANCELLED, type Share } from './share'
 import type { MyPlan } from './types'
 import type { Zones } from './zones'
@@ -91,9 +91,10 @@ export function useSavePanel({ ask, ui }: InteriorContext, deps: SavePanelDeps) 
     if (!title) return task.stop('请输入方案名称')
     if (title.length < 2) return task.stop('最少输入两个字')
     task.showLoading('获取封面图中')
-    const picture = { image: await panorama.takeSnapshot(task, COVER_POSE, 'cover'), database: 1 }
+    const image = await panorama.takeSnapshot(task, COVER_POSE, 'cover')
     if (!task.isCurrent()) return
-    const cover = task.dataOrStop(await ask('base64ToImage', picture), NOT_SAVED)
+    if (!image) return task.stop(NOT_LOADED)
+    const cover = task.dataOrStop(await ask('base64ToImage', { image, database: 1 }), NOT_SAVED)
     if (!cover) return
     if (typeof cover === 'string') return task.stop(NOT_SAVED)
     const body = {

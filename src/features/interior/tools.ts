@@ -46,8 +46,11 @@ export function useTools(
       pageState.isFullScreen = false
       size.value = wanted
       await taskRunner.run(async (task) => {
-        task.progress('正在切换中 ')
-        if (await panorama.showComposite(diyLook.layers, wanted)) return
+        task.progress('正在切换中 ', () => {
+          taskRunner.cancel()
+          pageState.menu = 'parts'
+        })
+        if (await panorama.showComposite(diyLook.layers, wanted, task)) return
         // The layers are still on screen, and the engine has shown an error message.
         if (task.isCurrent()) pageState.menu = 'parts'
       })

@@ -1,5 +1,6 @@
 import { createTaskRunner } from '@/editor/taskRunner'
 import { NOT_SAVED, useLookArchive } from '@/features/interior/lookArchive'
+import { NOT_LOADED } from '@/features/interior/planTree'
 import type { InteriorPrices } from '@/features/interior/prices'
 import { SHARE_POSE } from '@/features/interior/share'
 import { type VrShareContent, vrShareContent } from '@/features/share/content'
@@ -42,8 +43,9 @@ export function useMicroShare(
       }
       task.showLoading('生成中')
       void engine.pose(SHARE_POSE)
-      const snapshot = await engine.snapshot('share')
+      const snapshot = await engine.snapshot('share', task.signal)
       if (!task.isCurrent()) return
+      if (!snapshot) return task.stop(NOT_LOADED)
       const picture = await service.storePicture(snapshot)
       if (!task.isCurrent()) return
       if (!picture.ok) return task.stop(errorMessage(picture, NETWORK_ERROR))
