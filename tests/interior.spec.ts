@@ -124,6 +124,81 @@ test('a DIY look is shared with its list, picture and panorama', async ({ page, 
   await expect(editor.getByText('当前颜色：酒红')).toBeVisible()
 })
 
+test('a look stays while its high-resolution picture is loading, and when that is cancelled or fails', async ({
+  page,
+  shop,
+  openCar,
+}) => {
+  const editor = await openCar()
+  await schemes(editor).nth(1).tap()
+  await idle(editor)
+  await button(editor, 'DIY定制').tap()
+  await idle(editor)
+  const preview = async () => {
+    await button(editor, '合成高清图').tap()
+    await button(editor, '高清').tap()
+  }
+  /** Expects the parts menu, and that no picture was loaded again. */
+  const isKept = async (requests: number) => {
+    await idle(editor)
+    await expect(button(editor, '合成高清图')).toBeVisible()
+    expect(await isWine(page)).toBe(true)
+    expect(await shop.requests('uploads/*/pngImgs_2k/*')).toHaveLength(requests)
+  }
+  const { length } = await shop.requests('uploads/*/pngImgs_2k/*')
+
+  const held = await shop.hold('uploads/*/pngImgs_6k/*', 999)
+  await preview()
+  await held.arrived()
+  await page.goBack()
+  await isKept(length)
+  await held.release()
+
+  await shop.break('uploads/*/pngImgs_6k/*cube5.png', 500)
+  await preview()
+  await says(editor, '加载失败,数据缺失')
+  await isKept(length)
+
+  await preview()
+  await expect(editor.getByText('高清图效果预览')).toBeVisible()
+  await idle(editor)
+  expect(await isWine(page)).toBe(true)
+})
+
+test('a share loads missing pictures first, and nothing is stored if the server can’t send them', async ({
+  page,
+  shop,
+  openCar,
+}) => {
+  const editor = await openCar()
+  await schemes(editor).nth(1).tap()
+  await idle(editor)
+  const layers = 'uploads/*/pngImgs_2k/*cube2.png'
+  const broken = await shop.break(layers, 503, 999)
+  await button(editor, 'DIY定制').tap()
+  await idle(editor)
+  await expect(button(editor, '重试')).toBeVisible()
+  await button(editor, '清单').tap()
+  await says(editor, '图片加载失败')
+  await idle(editor)
+  await expect(button(editor, '重试')).toBeVisible()
+  expect(await shop.requests('base64ToImage')).toHaveLength(0)
+  expect(await shop.records('shares')).toHaveLength(0)
+
+  await shop.restore(broken)
+  await button(editor, '清单').tap()
+  await page.locator('[data-route="pages/v2/share"]').waitFor({ timeout: LOADING_MS })
+  // The dashboard of the shared picture has the color of the list.
+  const picture = sharp(await fileOf(shop, (await lastShare(shop)).merge_img as string))
+  const { channels } = await picture.extract({ left: 880, top: 485, width: 60, height: 20 }).stats()
+  const [red, green, blue] = channels.map(({ mean }) => mean)
+  expect(red! - green!).toBeGreaterThan(25)
+  expect(Math.abs(green! - blue!)).toBeLessThan(15)
+  await page.goBack()
+  await expect(button(editor, '清单')).toBeVisible()
+  await expect(button(editor, '重试')).toHaveCount(0)
+})
+
 test('a saved look is listed in 我的方案 and shared without a new record', async ({
   page,
   shop,

@@ -35,6 +35,9 @@ export class Shop {
   break = (pattern: string, status: number | 'no answer', times = 1) =>
     this.add(pattern, status === 'no answer' ? { do: 'silence' } : { do: 'status', status }, times)
 
+  /** Ends what `delay`, `refuse`, `answer` or `break` started. Takes the id that they return. */
+  restore = (id: number) => this.ask('release', { id })
+
   /** Returns the requests so far. With `atLeast` it waits until there are that many. */
   requests = (pattern: string, atLeast = 0) => this.ask<RecordedRequest[]>('requests', { pattern, atLeast })
 

@@ -9,6 +9,9 @@ export interface EngineUi {
   /** Shows a message that stays until it is confirmed. */
   tell(title: string, text: string): void
   toast(text: string, ms?: number): void
-  /** Shows a message with "重试" that doesn't block the page. Returns a function that removes it. */
-  offerRetry(text: string, retry: () => void): () => void
+  /**
+   * Shows a message with "重试" that doesn't block the page. It stays until the promise of `retry` has settled, or until the
+   * returned function is called.
+   */
+  offerRetry(text: string, retry: () => Promise<unknown>): () => void
 }

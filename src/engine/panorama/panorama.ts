@@ -200,7 +200,9 @@ export class Panorama {
   /** Offers a retry if pictures of the look are missing. Such a look still counts as shown. */
   private offerRetryForGaps(layers: LayerLook) {
     this.removeRetryOffer?.()
-    if (layers.hasGaps) this.removeRetryOffer = this.stage.ui.offerRetry(MISSING, () => void this.fillGaps())
+    // Another view may be on the stage by now. This one makes its offer when it is shown again.
+    if (layers.hasGaps && this.stage.isShowing(this.view))
+      this.removeRetryOffer = this.stage.ui.offerRetry(MISSING, () => this.fillGaps())
   }
 
   /**
@@ -216,7 +218,7 @@ export class Panorama {
       this.resume()
       return true
     })
-    // Also after an aborted attempt, because a tap on "重试" has removed the previous offer.
+    // Also after an aborted attempt: the pictures are still missing.
     if (this.layers === layers) this.offerRetryForGaps(layers)
     return isComplete
   }

@@ -1,4 +1,4 @@
-import { createApp } from 'vue'
+import { createApp, reactive } from 'vue'
 import { backHooksKey } from '@/base/backKey'
 import type { PromptSettings } from '@/components/Prompt.vue'
 import Overlays from './Overlays.vue'
@@ -118,16 +118,18 @@ export function showToast(text: string, durationMs?: number) {
   toastTimer = setTimeout(() => (overlays.toast.isShown = false), durationMs || 2000)
 }
 
-/** Shows a message with "重试" that doesn't block the page. */
-export function offerRetry(text: string, retry: () => void): Closer {
+/** Shows a message with "重试" that doesn't block the page. After a tap it says "加载中" until `retry` has ended. */
+export function offerRetry(text: string, retry: () => Promise<unknown>): Closer {
   mountOnce()
-  const offer = {
+  const offer = reactive({
     text,
-    again() {
+    isBusy: false,
+    async again() {
+      offer.isBusy = true
+      await retry()
       close()
-      retry()
     },
-  }
+  })
   const close = () => {
     if (overlays.retry?.again === offer.again) overlays.retry = undefined
   }

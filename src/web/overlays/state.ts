@@ -36,7 +36,7 @@ export const overlays = reactive({
   modal: undefined as PromptSettings | undefined,
   toast: { text: '', isShown: false },
   /** Message with "重试", for example for missing pictures. */
-  retry: undefined as { text: string; again: () => void } | undefined,
+  retry: undefined as { text: string; isBusy: boolean; again: () => Promise<void> } | undefined,
   /** True while the message is hidden, because something else covers the picture that it is about. */
   isRetryHidden: false,
 })
