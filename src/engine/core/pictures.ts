@@ -62,8 +62,14 @@ function isDecoded(element: HTMLImageElement, idleTimeoutMs: number): Promise<bo
   const timeout = new Promise<boolean>((resolve) => {
     cancelTimeout = startIdleTimeout(idleTimeoutMs, () => resolve(false))
   })
-  return Promise.race([element.decode().then(() => true), timeout]).finally(cancelTimeout)
+  return Promise.race([decodeElement(element).then(() => true), timeout]).finally(cancelTimeout)
 }
+
+/** Like `decode()` of the element. But Safari rejects that for some large pictures, although it can show and draw them. */
+export const decodeElement = (element: HTMLImageElement): Promise<void> =>
+  element.decode().catch((error: unknown) => {
+    if (!element.complete || !element.naturalWidth) throw error
+  })
 
 /** Decodes a picture outside the main thread. */
 export async function decodePicture(file: Blob, signal?: AbortSignal): Promise<ImageBitmap> {
