@@ -7,20 +7,23 @@ export interface LoadOptions {
   noCache?: boolean
   /** The download fails if the page receives no data for this time, because a loading overlay blocks it meanwhile. */
   idleTimeoutMs?: number
+  /** "low": the browser requests other files first. */
+  priority?: RequestPriority
   /** Called with the number of bytes received so far. */
   received?(bytes: number): void
 }
 
 /** Downloads a file. Like the other loading functions here, it rejects if the file is missing or `signal` is aborted. */
 export async function fetchFile(address: string, options: LoadOptions = {}): Promise<Blob> {
-  const { signal, noCache, idleTimeoutMs = 30_000, received } = options
+  const { signal, noCache, idleTimeoutMs = 30_000, priority, received } = options
   const request = new AbortController()
   const end = () => request.abort(signal?.reason)
   signal?.throwIfAborted()
   signal?.addEventListener('abort', end)
   const cancelTimeout = startIdleTimeout(idleTimeoutMs, () => request.abort(late(address)))
   try {
-    const answer = await fetch(address, { signal: request.signal, cache: noCache ? 'no-store' : 'default' })
+    const cache = noCache ? 'no-store' : 'default'
+    const answer = await fetch(address, { signal: request.signal, cache, priority })
     if (!answer.ok) {
       restartIdleTimeouts()
       throw new Error(`${answer.status} for ${address}`)
