@@ -28,7 +28,7 @@ export async function fetchFile(address: string, options: LoadOptions = {}): Pro
       restartIdleTimeouts()
       throw new Error(`${answer.status} for ${address}`)
     }
-    return new Blob(await readBody(answer, received), { type: answer.headers.get('Content-Type') ?? '' })
+    return new Blob(await readBody(answer, { received }), { type: answer.headers.get('Content-Type') ?? '' })
   } catch (error) {
     // Safari rejects aborted requests with an AbortError, whatever the signal's reason is.
     throw request.signal.aborted ? request.signal.reason : error
