@@ -90,6 +90,22 @@ test('only visible tiles are downloaded, at the start and after a drag, and neve
   expect(await fetched()).toEqual(all)
 })
 
+test('what the page requests while tiles wait for a connection is sent before them', async ({
+  page,
+  shop,
+}) => {
+  // The browser opens six connections to a server.
+  const held = await shop.hold(tiles(CARAMEL), 6)
+  await openPanorama(page)
+  await held.arrived(6)
+  await page.evaluate((address) => void fetch(address), `${shop.origin}/requested-later`)
+  await held.release()
+  await shop.requests('requested-later', 1)
+  const tilesBefore = (await shop.requests(tiles(CARAMEL))).length
+  expect(tilesBefore).toBeLessThan(12)
+  await expect.poll(async () => (await state(page)).isLoaded.length).toBeGreaterThan(tilesBefore)
+})
+
 test('a scheme chosen while tiles are loading replaces the whole view', async ({ page, shop }) => {
   const held = await shop.hold(tiles(CARAMEL), 999)
   await openPanorama(page)

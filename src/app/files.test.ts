@@ -12,6 +12,8 @@ const device = vi.hoisted(() => {
     messages: [] as string[],
     isFull: false,
     bulkReady: Promise.resolve(),
+    /** Resolves when background downloads arrive. */
+    backgroundFiles: Promise.resolve(),
   }
   return {
     state,
@@ -22,9 +24,10 @@ const device = vi.hoisted(() => {
     },
     bulkKeys: async (prefix: string) => [...storage.keys()].filter((key) => key.startsWith(prefix)),
     removeStorage: (key: string) => void storage.delete(key),
-    async downloadFile() {
+    async downloadFile({ isBackground }: { isBackground?: boolean }) {
       const number = ++state.downloads
-      await Promise.resolve()
+      if (isBackground) await state.backgroundFiles
+      else await Promise.resolve()
       if (!state.status) throw { reason: 'offline', errMsg: '' }
       return { statusCode: state.status, tempFilePath: `temporary ${number}` }
     },
@@ -130,6 +133,16 @@ test.each([
     expect(state.downloads).toBe(downloads)
   },
 )
+
+test('a file that a background job is waiting for is downloaded at once for others, and saved once', async () => {
+  let arrive = () => {}
+  state.backgroundFiles = new Promise((resolve) => (arrive = resolve))
+  const inBackground = fetchLocal(url, 2, { isBackground: true })
+  expect(await getLocalUrl(url, 2)).toBe('saved 2')
+  arrive()
+  expect(await inBackground).toEqual({ ok: true, path: 'saved 2' })
+  expect([...state.files]).toEqual(['saved 2'])
+})
 
 test('removing a file deletes it and its cache entry; a second time it returns false', async () => {
   await getLocalUrl(url, 1)

@@ -57,6 +57,14 @@ const savedFile = (path: string): LocalFile => ({ ok: true, path })
 const INDEX_TIMEOUT_MS = 3000
 const indexReady = Promise.race([bulkReady, new Promise((resolve) => setTimeout(resolve, INDEX_TIMEOUT_MS))])
 
+/** Longest time without data, after which a download fails. */
+const DOWNLOAD_TIMEOUT_MS = 15_000
+/**
+ * The same for background downloads. A web page in an iframe uses the same connections, but the app doesn't notice the data
+ * that arrives there.
+ */
+const BACKGROUND_TIMEOUT_MS = 120_000
+
 /** Parallel lookups of the same address share one promise, and so one download. */
 const inFlight = new Map<string, Promise<LocalFile>>()
 
@@ -86,17 +94,18 @@ async function findSavedFile(url: string, accepts: (entry: CacheEntry) => unknow
 
 /**
  * Returns a saved file, or downloads it. Shows no error message, so that callers can show one message for many files.
- * With `acceptsUnsaved`, the caller must remove files that couldn't be saved.
+ * With `acceptsUnsaved`, the caller must remove files that couldn't be saved. `isBackground` is for jobs that nobody waits
+ * for. Other lookups of the same file don't wait for them.
  */
 export const fetchLocal = (
   url: string,
   type: CacheType,
-  { acceptsUnsaved = false } = {},
+  { acceptsUnsaved = false, isBackground = false } = {},
 ): Promise<LocalFile> =>
-  shareInFlight(acceptsUnsaved ? `${url} unsaved` : url, async () => {
+  shareInFlight(`${url} ${acceptsUnsaved} ${isBackground}`, async () => {
     await indexReady
     const findSaved = () => findSavedFile(url, (entry) => typeof entry === 'string')
-    const file = await findOrDownload(url, type, findSaved, (path) => path)
+    const file = await findOrDownload(url, type, findSaved, (path) => path, isBackground)
     return acceptsUnsaved ? file : discardUnsaved(file)
   })
 
@@ -140,10 +149,12 @@ async function findOrDownload(
   type: CacheType,
   findSaved: () => Promise<string | undefined>,
   toEntry: (path: string) => CacheEntry,
+  isBackground = false,
 ): Promise<LocalFile> {
   const saved = await findSaved()
   if (saved) return savedFile(saved)
-  const download = await downloadFile({ url, timeoutMs: 15_000 }).catch(() => undefined)
+  const timeoutMs = isBackground ? BACKGROUND_TIMEOUT_MS : DOWNLOAD_TIMEOUT_MS
+  const download = await downloadFile({ url, timeoutMs, isBackground }).catch(() => undefined)
   if (!download) return { ok: false, reason: 'lost' }
   const { statusCode, tempFilePath } = download
   if (statusCode !== 200) {

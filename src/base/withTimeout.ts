@@ -1,4 +1,4 @@
-import { startIdleTimeout } from './idleTimeout'
+import { startIdleTimeout, type TransferOptions } from './idleTimeout'
 
 /** A failed request rejects with this record. "cancelled" means that the caller's signal was aborted. */
 export interface RequestFailure {
@@ -6,7 +6,7 @@ export interface RequestFailure {
   errMsg: string
 }
 
-export interface TimeoutOptions {
+export interface TimeoutOptions extends TransferOptions {
   /** Without this option the request has no timeout. */
   timeoutMs?: number
   /** Only time without any transfer of data counts, see `startIdleTimeout`. */
@@ -19,7 +19,7 @@ export interface TimeoutOptions {
  * body counts, too.
  */
 export async function withTimeout<T>(
-  { timeoutMs, isIdleTimeout, signal }: TimeoutOptions,
+  { timeoutMs, isIdleTimeout, isBackground, signal }: TimeoutOptions,
   run: (signal: AbortSignal) => Promise<T>,
 ): Promise<T> {
   const controller = new AbortController()
@@ -33,7 +33,8 @@ export async function withTimeout<T>(
   if (signal?.aborted) cancel()
   const onTimeout = () => abort('timeout')
   const timer = timeoutMs && !isIdleTimeout ? setTimeout(onTimeout, timeoutMs) : undefined
-  const cancelIdleTimeout = timeoutMs && isIdleTimeout ? startIdleTimeout(timeoutMs, onTimeout) : undefined
+  const cancelIdleTimeout =
+    timeoutMs && isIdleTimeout ? startIdleTimeout(timeoutMs, onTimeout, { isBackground }) : undefined
   try {
     return await run(controller.signal)
   } catch (error) {

@@ -39,24 +39,37 @@ test.each([
   expect(written).toBe(ends === 'whole' ? parts * 100 : 0)
 })
 
-test('a file in the queue of the browser waits while another one arrives', async () => {
-  vi.useFakeTimers()
-  const after = (seconds: number) => new Promise((resolve) => setTimeout(resolve, seconds * 1000))
-  vi.stubGlobal('fetch', async (url: string, { signal }: RequestInit) => {
-    const aborted = new Promise((_, reject) => signal!.addEventListener('abort', reject))
-    if (url === 'queued') await Promise.race([after(50), aborted])
-    let parts = 0
-    return new Response(
-      new ReadableStream({
-        async pull(stream) {
-          if (parts++ === 5) return stream.close()
-          await after(10)
-          stream.enqueue(new Uint8Array(1))
-        },
-      }),
-    )
-  })
-  const files = Promise.all(['first', 'queued'].map((url) => downloadFile({ url, timeoutMs: 15_000 })))
-  await vi.advanceTimersByTimeAsync(100_000)
-  expect(await files).toMatchObject([{ statusCode: 200 }, { statusCode: 200 }])
-})
+test.each([
+  { arriving: 'normal', waiting: 'normal', ends: 200 },
+  { arriving: 'normal', waiting: 'background', ends: 200 },
+  { arriving: 'background', waiting: 'background', ends: 200 },
+  { arriving: 'background', waiting: 'normal', ends: 'timeout' },
+])(
+  'while a $arriving download receives data, a $waiting one in the queue of the browser ends as $ends',
+  async ({ waiting, arriving, ends }) => {
+    vi.useFakeTimers()
+    const after = (seconds: number) => new Promise((resolve) => setTimeout(resolve, seconds * 1000))
+    vi.stubGlobal('fetch', async (url: string, { signal }: RequestInit) => {
+      const aborted = new Promise((_, reject) => signal!.addEventListener('abort', reject))
+      if (url === 'queued') await Promise.race([after(50), aborted])
+      let parts = 0
+      return new Response(
+        new ReadableStream({
+          async pull(stream) {
+            if (parts++ === 5) return stream.close()
+            await after(10)
+            stream.enqueue(new Uint8Array(1))
+          },
+        }),
+      )
+    })
+    const download = (url: string, priority: string) =>
+      downloadFile({ url, timeoutMs: 15_000, isBackground: priority === 'background' }).then(
+        ({ statusCode }) => statusCode,
+        ({ reason }) => reason,
+      )
+    const files = Promise.all([download('first', arriving), download('queued', waiting)])
+    await vi.advanceTimersByTimeAsync(100_000)
+    expect(await files).toEqual([200, ends])
+  },
+)

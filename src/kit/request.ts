@@ -57,11 +57,12 @@ export const downloadFile: Kit['downloadFile'] = ({ onProgress, ...o }) =>
     const type = response.headers.get('content-type') ?? ''
     const expected = Number(response.headers.get('content-length'))
     let written = 0
-    const parts = await readBody(response, (bytes) => {
+    const received = (bytes: number) => {
       written = bytes
       // For compressed responses, Content-Length is the compressed size, which may be smaller than what was received.
       if (expected) onProgress?.(written, Math.max(written, expected))
-    })
+    }
+    const parts = await readBody(response, { received, isBackground: o.isBackground })
     if (written && !expected) onProgress?.(written, written)
     const file = new File(parts, fileName(o.url, type), { type })
     return { statusCode: response.status, tempFilePath: keepTemporary(file) }

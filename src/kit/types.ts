@@ -95,6 +95,8 @@ export interface Kit {
     url: string
     /** Longest time in which the page receives no data for any file. The whole download may take longer. */
     timeoutMs?: number
+    /** For jobs that nobody waits for: their data doesn't restart the timeouts of other files. */
+    isBackground?: boolean
     onProgress?: (written: number, expected: number) => void
     signal?: AbortSignal
   }): Promise<{ statusCode: number; tempFilePath: string }>

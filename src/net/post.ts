@@ -39,7 +39,7 @@ const sendFile = (address: string, headers: Record<string, string>, file: Blob, 
     const request = new XMLHttpRequest()
     request.open('POST', address)
     for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value)
-    request.upload.onprogress = restartIdleTimeouts
+    request.upload.onprogress = () => restartIdleTimeouts()
     request.onload = () => resolve(new Response(request.responseText || null, { status: request.status }))
     request.onerror = request.onabort = reject
     signal.addEventListener('abort', () => request.abort())

@@ -2,7 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { fetchFile, elementReady } from './pictures'
 
 /**
- * A server that sends when it is told to. Files whose name contains "queued" get no response before `answer` is called.
+ * A server that sends when it is told to. Files whose name contains "queued" get no response before `answer` is called, and
+ * "missing.png" doesn't exist.
  * Aborted requests reject as in Safari, which ignores the signal's reason.
  */
 function slowServer() {
@@ -13,6 +14,7 @@ function slowServer() {
     const aborted = new Promise<never>((_, reject) =>
       signal!.addEventListener('abort', () => reject(new DOMException('Fetch is aborted', 'AbortError'))),
     )
+    if (address === 'missing.png') return new Response(null, { status: 404 })
     if (address.includes('queued')) await Promise.race([answered, aborted])
     const stream = new ReadableStream<Uint8Array>({ start: (body) => void bodies.set(address, body) })
     aborted.catch((reason) => bodies.get(address)!.error(reason))
@@ -60,6 +62,10 @@ test('a file in the queue of the browser waits while other files arrive, and a s
     await vi.advanceTimersByTimeAsync(10_000)
     server.send()
   }
+  // The response for a missing file shows that the line still works, too.
+  await vi.advanceTimersByTimeAsync(20_000)
+  await expect(fetchFile('missing.png')).rejects.toThrow('404')
+  await vi.advanceTimersByTimeAsync(20_000)
   server.answer()
   await vi.advanceTimersByTimeAsync(0)
   addresses.forEach(server.end)
@@ -77,17 +83,21 @@ test('a file in the queue of the browser waits while other files arrive, and a s
 test('an <img> element may take long while its data arrives, and ends without data', async () => {
   const server = slowServer()
   /** An element whose first request never ends. The second one takes `loadMs`. */
-  const element = (src: string, loadMs = 0) => {
+  const imageElement = (src: string, loadMs = 0) => {
     let isRestarted = false
-    return {
+    const element = {
       src,
       decode: () => new Promise<void>((resolve) => isRestarted && setTimeout(resolve, loadMs)),
-      removeAttribute: () => (isRestarted = true),
-    } as unknown as HTMLImageElement
+      removeAttribute() {
+        element.src = ''
+        isRestarted = true
+      },
+    }
+    return element as unknown as HTMLImageElement
   }
   // The second request is answered from the browser's cache, or downloads the file once more.
   for (const loadMs of [0, 60_000]) {
-    const ready = elementReady(element('1.png', loadMs))
+    const ready = elementReady(imageElement('1.png', loadMs))
     await vi.advanceTimersByTimeAsync(15_000)
     for (let i = 0; i < 5; i++) {
       await vi.advanceTimersByTimeAsync(10_000)
@@ -98,8 +108,24 @@ test('an <img> element may take long while its data arrives, and ends without da
     await ready
   }
 
-  const silent = elementReady(element('2.png')).catch((error: Error) => error.name)
+  const element = imageElement('2.png')
+  const silent = elementReady(element).catch((error: Error) => error.name)
   await vi.advanceTimersByTimeAsync(30_000)
   expect(await silent).toBe('TimeoutError')
+  // The next attempt needs the address.
+  expect(element.src).toBe('2.png')
   expect(vi.getTimerCount()).toBe(0)
+})
+
+test.each([
+  { picture: 'a large picture that can be shown', naturalWidth: 8000, ends: 'ready' },
+  { picture: 'a missing picture', naturalWidth: 0, ends: 'EncodingError' },
+])('$picture, which the browser refuses to decode, ends as $ends', async ({ naturalWidth, ends }) => {
+  const decode = () => Promise.reject(new DOMException('', 'EncodingError'))
+  const element = { src: '1.png', complete: true, naturalWidth, decode } as unknown as HTMLImageElement
+  const result = elementReady(element).then(
+    () => 'ready',
+    (error: Error) => error.name,
+  )
+  expect(await result).toBe(ends)
 })

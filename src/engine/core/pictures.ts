@@ -7,20 +7,23 @@ export interface LoadOptions {
   noCache?: boolean
   /** The download fails if the page receives no data for this time, because a loading overlay blocks it meanwhile. */
   idleTimeoutMs?: number
+  /** "low": the browser requests other files first. */
+  priority?: RequestPriority
   /** Called with the number of bytes received so far. */
   received?(bytes: number): void
 }
 
 /** Downloads a file. Like the other loading functions here, it rejects if the file is missing or `signal` is aborted. */
 export async function fetchFile(address: string, options: LoadOptions = {}): Promise<Blob> {
-  const { signal, noCache, idleTimeoutMs = 30_000, received } = options
+  const { signal, noCache, idleTimeoutMs = 30_000, priority, received } = options
   const request = new AbortController()
   const end = () => request.abort(signal?.reason)
   signal?.throwIfAborted()
   signal?.addEventListener('abort', end)
   const cancelTimeout = startIdleTimeout(idleTimeoutMs, () => request.abort(late(address)))
   try {
-    const answer = await fetch(address, { signal: request.signal, cache: noCache ? 'no-store' : 'default' })
+    const cache = noCache ? 'no-store' : 'default'
+    const answer = await fetch(address, { signal: request.signal, cache, priority })
     if (!answer.ok) {
       restartIdleTimeouts()
       throw new DOMException(
@@ -28,7 +31,7 @@ export async function fetchFile(address: string, options: LoadOptions = {}): Pro
         answer.status < 500 ? 'NotFoundError' : 'NetworkError',
       )
     }
-    return new Blob(await readBody(answer, received), { type: answer.headers.get('Content-Type') ?? '' })
+    return new Blob(await readBody(answer, { received }), { type: answer.headers.get('Content-Type') ?? '' })
   } catch (error) {
     // Safari rejects aborted requests with an AbortError, whatever the signal's reason is.
     if (request.signal.aborted) throw request.signal.reason
@@ -74,8 +77,14 @@ function isDecoded(element: HTMLImageElement, idleTimeoutMs: number): Promise<bo
   const timeout = new Promise<boolean>((resolve) => {
     cancelTimeout = startIdleTimeout(idleTimeoutMs, () => resolve(false))
   })
-  return Promise.race([element.decode().then(() => true), timeout]).finally(cancelTimeout)
+  return Promise.race([decodeElement(element).then(() => true), timeout]).finally(cancelTimeout)
 }
+
+/** Like `decode()` of the element. But Safari rejects that for some large pictures, although it can show and draw them. */
+export const decodeElement = (element: HTMLImageElement): Promise<void> =>
+  element.decode().catch((error: unknown) => {
+    if (!element.complete || !element.naturalWidth) throw error
+  })
 
 /** Decodes a picture outside the main thread. */
 export async function decodePicture(file: Blob, signal?: AbortSignal): Promise<ImageBitmap> {

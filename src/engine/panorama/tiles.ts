@@ -129,7 +129,9 @@ export class Tiles extends Group {
 
   private async load(tile: Tile, prefix: string, signal: AbortSignal) {
     try {
-      const picture = await loadPicture(prefix + tile.name, { signal, noCache: this.noCache })
+      // Some 80 tiles may wait for a connection. Whatever staff ask for meanwhile is requested before them.
+      const options = { signal, noCache: this.noCache, priority: 'low' } as const
+      const picture = await loadPicture(prefix + tile.name, options)
       if (!signal.aborted) {
         this.sheetFor(picture).put(this.renderer, tile.corners, picture)
         tile.isLoaded = true

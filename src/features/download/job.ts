@@ -10,8 +10,8 @@ import { type DownloadLine, imagesOf, type PlanImageSet, type TypePlanEntry } fr
 export const PlanState = { none: 0, chosen: 1, started: 2, done: 3 } as const
 export type PlanState = (typeof PlanState)[keyof typeof PlanState]
 
-/** The browser would queue further downloads while their timeout is already running. */
-const PARALLEL_DOWNLOADS = 6
+/** The browser opens six connections to the CDN. The others are left to the editor that staff use meanwhile. */
+const PARALLEL_DOWNLOADS = 3
 /** After this many failures the download stops, because the device is probably offline. */
 const MAX_FAILURES_IN_A_ROW = 3
 
@@ -117,7 +117,7 @@ async function fetchPlan(
 
   async function fetchNext() {
     while (queue.length && !isFull && lostInARow < MAX_FAILURES_IN_A_ROW) {
-      const file = await fetchLocal(cdnAddress(queue.shift()!), type)
+      const file = await fetchLocal(cdnAddress(queue.shift()!), type, { isBackground: true })
       isFull ||= !file.ok && (file.reason === 'full' || file.reason === 'unlisted')
       const hasFailed = !file.ok && file.reason === 'lost'
       lostInARow = hasFailed ? lostInARow + 1 : 0

@@ -1,6 +1,6 @@
 import { readBody } from '@/base/idleTimeout'
 import { withTimeout } from '@/base/withTimeout'
-import { elementReady } from '@/engine/core/pictures'
+import { decodeElement, elementReady } from '@/engine/core/pictures'
 import { noResponse, type ApiResult } from '@/net/apiResult'
 
 /** One picture of a stack. The first layer of a list is at the bottom. */
@@ -28,7 +28,7 @@ export const loadImage = (address: string, options?: ImageOptions) => load(addre
 
 /** The same for pictures that nothing waits for. */
 export const loadImageWithoutTimeout = (address: string, options?: ImageOptions) =>
-  load(address, options, (picture) => picture.decode())
+  load(address, options, decodeElement)
 
 async function load(
   address: string,
@@ -38,12 +38,10 @@ async function load(
   const picture = new Image()
   if (isReadable) picture.crossOrigin = 'anonymous'
   picture.src = address
-  // Safari rejects `decode()` for some large pictures, although it can show them.
-  const isLoaded = await decode(picture).then(
-    () => true,
-    () => picture.complete && picture.naturalWidth > 0,
+  return decode(picture).then(
+    () => picture,
+    () => undefined,
   )
-  return isLoaded ? picture : undefined
 }
 
 /**

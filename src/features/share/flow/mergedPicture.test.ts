@@ -5,7 +5,7 @@ vi.mock('@/app/files', () => ({ findLocal: async () => false }))
 vi.mock('../app/pictures', () => ({ loadImage }))
 vi.mock('@/features/editor2d/pictures', () => import('../../../../tests/fakeImages'))
 
-import { cdn } from '../../../../tests/fakeImages'
+import { cdn, resetCdn } from '../../../../tests/fakeImages'
 import { type EditorShareContent, KitType } from '../content'
 import { layersOf, mergePictures } from './mergedPicture'
 
@@ -31,12 +31,26 @@ test.each([
 })
 
 test.each([
-  ['no more data arrives', 'TimeoutError'],
-  ['the server does not respond', 'EncodingError'],
-])('when %s, merging ends at the first layer instead of leaving it out', async (_, name) => {
-  cdn.lost.add('car')
-  loadImage.mockReset().mockRejectedValue(new DOMException('', name))
+  { when: 'no more data arrives', errors: ['TimeoutError'], requested: ['car'] },
+  { when: 'the server does not respond', errors: ['EncodingError'], isLost: true, requested: ['car'] },
+  {
+    when: 'no more data arrives for a picture that the server has',
+    errors: ['EncodingError', 'TimeoutError'],
+    requested: ['car', 'car'],
+  },
+  {
+    when: 'the second layer does not arrive, after a damaged one was left out',
+    errors: ['EncodingError', 'EncodingError', 'TimeoutError'],
+    requested: ['car', 'car', 'back1'],
+  },
+])('merging ends when $when', async ({ errors, isLost, requested }) => {
+  resetCdn(async (exists) => exists())
+  if (isLost) cdn.lost.add('car')
+  loadImage.mockReset()
+  for (const name of errors) loadImage.mockRejectedValueOnce(new DOMException(name, name))
   const task = { setMessage: () => {}, signal: new AbortController().signal }
-  await expect(mergePictures(look, KitType.seat, 'normal', task)).rejects.toThrow()
-  expect(loadImage).toHaveBeenCalledOnce()
+  await expect(mergePictures(look, KitType.seat, 'normal', task)).rejects.toThrow(
+    isLost ? '' : 'TimeoutError',
+  )
+  expect(loadImage.mock.calls.flat()).toEqual(requested)
 })

@@ -48,8 +48,12 @@ async function loadLayer({ src }: Layer, signal: AbortSignal): Promise<HTMLImage
   } catch (error) {
     if ((error as Error).name === 'TimeoutError') throw error
     const isFound = unwrap(await fileExists(address, signal, FAILED_FILE_TIMEOUT_MS))
-    return isFound ? loadImage(address).catch(() => undefined) : undefined
+    if (!isFound) return undefined
   }
+  return loadImage(address).catch((error: Error) => {
+    if (error.name !== 'EncodingError') throw error
+    return undefined
+  })
 }
 
 /** Merges the layers of a look into one JPEG. Missing layers are left out. Rejects if the server doesn't respond. */
