@@ -1,4 +1,6 @@
+import { once } from 'node:events'
 import { mkdtempSync, rmSync } from 'node:fs'
+import { get, type IncomingMessage } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { strToU8, zipSync } from 'fflate'
@@ -64,6 +66,23 @@ const confirmOnPhone = (kind: string, key: string, Origin = running.origin) =>
     body: JSON.stringify({ kind, key, account: 101 }),
   })
 const nowS = () => Math.floor(Date.now() / 1000)
+
+test.each([
+  ['localhost:8081', undefined, 200],
+  ['127.0.0.1:8081', 'http://localhost:8080', 200],
+  ['127.0.0.1:8081', 'https://shop.example', 403],
+  ['127.0.0.1:8081', 'http://127.0.0.1.shop.example', 403],
+  ['127.0.0.1:8081', 'null', 403],
+  // A website can make its own name resolve to 127.0.0.1.
+  ['shop.example:8081', undefined, 403],
+  ['localhost.shop.example', 'http://localhost:8080', 403],
+])('a request to %s from the origin %s gets the status %i', async (host, origin, status) => {
+  // `fetch` can't set the header "Host".
+  const request = get(`${running.origin}/phone`, { headers: { host, ...(origin && { origin }) } })
+  const [response] = (await once(request, 'response')) as [IncomingMessage]
+  response.resume()
+  expect(response.statusCode).toBe(status)
+})
 
 test('requests with an old, wrong or foreign signature are refused', async () => {
   const code = async (sending?: SendOptions) => (await post('qrcodeIsOn', null, sending)).code
@@ -149,7 +168,8 @@ test('a QR code confirmed on the phone signs in once', async () => {
   const { data: code } = await post('requestQrcode', { type: 1 })
   expect(await post('checkQrcode', code)).toMatchObject({ code: 2 })
   const confirm = (origin?: string) => confirmOnPhone('signIn', code.content, origin)
-  expect((await confirm('http://elsewhere.example')).status).toBe(403)
+  // Only the phone page itself may confirm, not even a page on another port.
+  expect((await confirm('http://127.0.0.1:1')).status).toBe(403)
   expect(await post('checkQrcode', code)).toMatchObject({ code: 2 })
   expect(await (await confirm()).json()).toMatchObject({ ok: true })
   const { data } = await post('checkQrcode', code)

@@ -55,6 +55,9 @@ const PUBLIC_ENDPOINTS = new Set<EndpointName>([
   'logout',
 ])
 
+/** True for a `Host` or `Origin` header that names this machine, with any port. */
+const isLocal = (address = '') => /^(https?:\/\/)?(127\.0\.0\.1|localhost)(:\d+)?$/i.test(address)
+
 /** How long a response waits for the size of a file. */
 const FILE_SIZE_TIMEOUT_MS = 300
 
@@ -141,6 +144,11 @@ export async function startShop({
 
   /** Handles a request and returns a line for the log, if any. */
   async function handleRequest(request: IncomingMessage, response: ServerResponse): Promise<string | void> {
+    // The sign-in code and the keys of this shop are public. Without this check, any website that is open in the same
+    // browser could use its accounts. Checking `Host` also stops websites whose name resolves to 127.0.0.1.
+    const { host, origin = `http://${host}` } = request.headers
+    if (!isLocal(host) || !isLocal(origin)) return void response.writeHead(403).end()
+
     const [rawPath = '', search = ''] = request.url!.split(/\?(.*)/s)
     const path = rawPath.replace(/\/{2,}/g, '/')
     const query = new URLSearchParams(search)
@@ -172,7 +180,7 @@ export async function startShop({
       return void response.setHeader('Content-Type', `${type}; charset=utf-8`).end(text)
     }
 
-    // The app runs on another origin. Allowing every origin is safe, because sessions don't use cookies.
+    // The app runs on another port, which is another origin.
     response.setHeader('Access-Control-Allow-Origin', '*')
     if (method === 'OPTIONS') {
       response.setHeader('Access-Control-Allow-Methods', 'GET, POST, PUT, DELETE')

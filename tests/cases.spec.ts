@@ -36,6 +36,22 @@ test('a case whose data is missing can be requested again', async ({ page, shop,
   await expect(page.getByRole('article')).toBeVisible()
 })
 
+test('the poster of a case opens without the loading overlay of the page behind it', async ({
+  page,
+  openPage,
+}) => {
+  await page.clock.install()
+  await page.route('**/demoShare/**', () => {})
+  await openPage(page, '/pages/v2/schemeDetails', { id: 2 })
+  await expect(page.getByRole('status')).toBeVisible()
+  // The overlay would end by itself after 15 s.
+  await page.clock.pauseAt(Date.now() + 1000)
+  await page.getByRole('button', { name: '分享' }).click()
+  await expect(page.getByRole('dialog')).toBeVisible()
+  await page.clock.runFor(1000)
+  await expect(page.getByRole('status')).toHaveCount(0)
+})
+
 test('the customer’s page of a case shows the phone number that staff entered', async ({
   page,
   shop,

@@ -52,6 +52,7 @@ test('a page of another origin is shown without the bridge', async ({ page, app 
 test('a page of another origin can be closed, also if it never loads', async ({
   page,
   app,
+  context,
   openFromHome,
 }) => {
   await page.clock.install()
@@ -61,12 +62,49 @@ test('a page of another origin can be closed, also if it never loads', async ({
   await expect(page.getByRole('button', { name: '返回' })).toBeVisible()
   await page.clock.fastForward(15_000)
   await expect(page.getByRole('alert')).toContainText('页面打开失败，请检查网络')
+  await context.setOffline(true)
+  await page.getByRole('button', { name: '确定' }).tap()
+  await page.getByRole('button', { name: '重试' }).tap()
+  await expect(page.getByRole('alert')).toBeVisible()
+  await context.setOffline(false)
   hasCome = true
   await page.getByRole('button', { name: '重试' }).tap()
   await expect(page.frameLocator('iframe').getByRole('combobox').first()).toBeVisible()
   await page.getByRole('button', { name: '返回' }).tap()
   await isOpen(page, 'pages/v2/index')
 })
+
+for (const [when, isLate] of [
+  ['within 15 s', false],
+  ['later', true],
+] as const)
+  test(`a page of another origin that arrives ${when} is shown while its pictures are loading`, async ({
+    page,
+    app,
+    openFromHome,
+  }) => {
+    await page.clock.install()
+    let respond = () => {}
+    await page.route('**/slow.jpg', () => {})
+    await page.route(`${app.shop}/phone`, async (route) => {
+      await new Promise<void>((resolve) => (respond = resolve))
+      await route.fulfill({ contentType: 'text/html', body: '<p>album</p><img src="/slow.jpg" />' })
+    })
+    await openFromHome(page, '/pages/v2/webView', { url: `${app.shop}/phone` })
+    const loading = page.locator('.kit-loading')
+    await expect(loading).toBeVisible()
+    if (isLate) {
+      await page.clock.fastForward(15_000)
+      await expect(page.getByRole('alert')).toBeVisible()
+    }
+    respond()
+    const text = page.frameLocator('iframe').getByText('album')
+    await expect(text).toBeVisible()
+    if (!isLate) await page.clock.fastForward(15_000)
+    await expect(loading).toHaveCount(0)
+    await expect(page.getByRole('alert')).toHaveCount(0)
+    await expect(text).toBeVisible()
+  })
 
 test('an address that would run a script is refused with a message', async ({ page }) => {
   await startOn(page, '/pages/v2/webView', { url: 'javascript:alert(1)' })

@@ -1,10 +1,15 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { unzipSync, zipSync } from 'fflate'
 import { makePackage } from '../scripts/makePackage'
 import { loadKeys } from '../server/keys'
 import { expect, isOpen, test } from './app'
 import { serveReleases } from './releases'
 import type { Shop } from './shop'
+
+const { version } = JSON.parse(readFileSync('package.json', 'utf8')) as { version: string }
+/** Version of the build under test, as the app shows it. */
+const current = version.replace(/(\.0)+$/, '')
+const newer = String(parseInt(version) + 1)
 
 const make = (version: string, folder = 'dist') =>
   makePackage({ folder, version, key: loadKeys('.data').package })
@@ -19,17 +24,17 @@ test('an installed update package starts after the restart, also without a netwo
   shop,
   context,
 }) => {
-  await offer(shop, make('2518.1'))
+  await offer(shop, make(`${newer}.1`))
   await page.goto('/')
   await expect(page.getByText('数据解析完毕，点击确定重启应用')).toBeVisible()
   await page.getByRole('button', { name: '确定' }).click()
-  await expect(page.getByText('资源数据：2518.1')).toBeVisible()
+  await expect(page.getByText(`资源数据：${newer}.1`)).toBeVisible()
   await context.setOffline(true)
   // A package is discarded at the third start if it has never started the app.
   for (let start = 2; start <= 4; start++) {
     await page.reload()
     await isOpen(page, 'pages/index/init')
-    await expect(page.locator('meta[name=version]')).toHaveAttribute('content', '2518.1')
+    await expect(page.locator('meta[name=version]')).toHaveAttribute('content', `${newer}.1`)
   }
 })
 
@@ -41,10 +46,10 @@ test('an installed package starts the app until a newer build of the server is c
 }, info) => {
   const settings = async () => (await fetch(`${app.app}/settings.js`)).text()
   const { origin, deploy } = await serveReleases(info.outputPath('release'), settings)
-  await offer(shop, make('2518'), 1)
+  await offer(shop, make(newer), 1)
   await page.goto(origin)
   await page.getByRole('button', { name: '确定' }).click()
-  await expect(page.getByText('资源数据：2518')).toBeVisible()
+  await expect(page.getByText(`资源数据：${newer}`)).toBeVisible()
 
   const [id] = /[\da-f]{16}/.exec(await (await fetch(`${origin}/sw.js`)).text())!
   deploy(id, 'new')
@@ -61,7 +66,7 @@ test('an installed package starts the app until a newer build of the server is c
     await isOpen(page, 'pages/index/init')
     await context.setOffline(false)
   }
-  await start('2518')
+  await start(newer)
   await page.evaluate(async () =>
     (await navigator.serviceWorker.ready).active!.postMessage({ ask: 'keep offline' }),
   )
@@ -76,15 +81,15 @@ const spoiled = (file: Uint8Array, name: string) => {
 }
 
 const refused = {
-  'the same version': [() => make('2517'), 'not newer'],
-  'a wrong signature': [() => spoiled(make('2518'), 'package.sig'), 'wrong signature'],
-  'a changed list': [() => spoiled(make('2518'), 'package.json'), 'wrong signature'],
-  'a changed file': [() => spoiled(make('2518'), 'index.html'), 'damaged file index.html'],
+  'the same version': [() => make(current), 'not newer'],
+  'a wrong signature': [() => spoiled(make(newer), 'package.sig'), 'wrong signature'],
+  'a changed list': [() => spoiled(make(newer), 'package.json'), 'wrong signature'],
+  'a changed file': [() => spoiled(make(newer), 'index.html'), 'damaged file index.html'],
   'a list that unpacks to more than any build has': [
     () => zipSync({ 'package.json': new Uint8Array(3e6), 'package.sig': new Uint8Array(64) }),
     'oversized file package.json',
   ],
-  'a broken zip': [() => make('2518').slice(0, 5000), 'could not be read'],
+  'a broken zip': [() => make(newer).slice(0, 5000), 'could not be read'],
 } as const
 
 for (const [what, [file, reason]] of Object.entries(refused))
@@ -103,7 +108,7 @@ test('a package that never starts the app is discarded and not installed again',
   const folder = info.outputPath('broken')
   mkdirSync(folder)
   writeFileSync(`${folder}/index.html`, '<meta name="version" content=""><p>broken</p>')
-  await offer(shop, make('2518', folder))
+  await offer(shop, make(newer, folder))
   await page.goto('/')
   await page.getByRole('button', { name: '确定' }).click()
   await expect(page.getByText('broken')).toBeVisible()

@@ -81,6 +81,42 @@ test('saving a profile waits for the upload of its photo', async ({ page, shop, 
   expect((await shop.requests('userInfoUpdate'))[0]!.body.photos).toBe(`1,2,${photo!.id}`)
 })
 
+test('answers belong to the edit that asked, which ends when it is cancelled, not when saving fails', async ({
+  page,
+  shop,
+  openPage,
+}) => {
+  const inviter = field(page, '上级代理商(邀请人)')
+  const photos = page.getByRole('button', { name: '删除照片' })
+  await openPage(page, '/pages/user/index')
+  await button(page, '编辑').tap()
+  const uploading = await shop.hold('upload')
+  const picking = page.waitForEvent('filechooser')
+  await button(page, '添加照片').tap()
+  await (await picking).setFiles({ name: '门头.png', mimeType: 'image/png', buffer: await picture(60, 40) })
+  await uploading.arrived()
+  const lookup = await shop.hold('agentInfo')
+  await field(page, '邀请码/编码').fill('13800000002')
+  await button(page, '取消').tap()
+  await lookup.arrived()
+  await button(page, '编辑').tap()
+  await lookup.release()
+  await uploading.release()
+  await expect(page.locator('footer .strong')).toBeEnabled()
+  await expect(photos).toHaveCount(2)
+  await expect(inviter).toHaveValue('陈岚')
+
+  const secondLookup = await shop.hold('agentInfo')
+  await field(page, '邀请码/编码').fill('13800000002')
+  await button(page, '保存更改').tap()
+  await secondLookup.arrived()
+  await shop.refuse('userInfoUpdate', 0, '验证码错误')
+  await button(page, '确认').tap()
+  await says(page, '验证码错误')
+  await secondLookup.release()
+  await expect(inviter).toHaveValue('周敏')
+})
+
 test('a profile isn’t saved if the upload of its new avatar is refused', async ({ page, shop, openPage }) => {
   await openPage(page, '/pages/brand/user')
   await button(page, '编辑').tap()

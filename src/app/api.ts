@@ -114,19 +114,28 @@ export function endSession(msg: string, from: RequestContext) {
 }
 
 /** Uploads a picture: the path of a temporary or saved file, or the picture itself. */
-export async function upload(file: string | Blob): Promise<ApiResult<ApiData['upload']>> {
+export async function upload(
+  file: string | Blob,
+  signal?: AbortSignal,
+): Promise<ApiResult<ApiData['upload']>> {
   const from = requestContext()
   const page = pageOverlays()
   const closeLoading = showLoading()
   try {
     const header = signedHeader(from.sessionKey)
-    const httpResponse = await uploadFile({ url: apiAddress('upload'), file, name: 'file', header })
+    const httpResponse = await uploadFile({
+      url: apiAddress('upload'),
+      file,
+      name: 'file',
+      header,
+      signal,
+    })
     const response = JSON.parse(httpResponse.data) as ApiResponse<ApiData['upload']>
     return httpResponse.statusCode === 401
       ? endSession(response.msg, from)
       : handleResponse(response, from, page)
   } catch {
-    return noResponse()
+    return noResponse(signal?.aborted ? { reason: 'cancelled' } : {})
   } finally {
     closeLoading()
   }

@@ -90,6 +90,7 @@ export interface Kit {
     formData?: Record<string, string>
     header?: Record<string, string | number>
     timeoutMs?: number
+    signal?: AbortSignal
   }): Promise<HttpResponse<string>>
   downloadFile(o: {
     url: string

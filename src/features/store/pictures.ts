@@ -35,14 +35,15 @@ export function withAvatar([first, ...others]: StorePhoto[], { src, id }: StoreP
   return [{ src, id: [id, ...behind].join(',') }, ...others]
 }
 
-/** Uploads a picture. Returns undefined if that failed; an error message has been shown then. */
-export async function uploadPicture(file: string): Promise<StorePhoto | undefined> {
+/** Uploads a picture. Returns undefined if that was cancelled, or if it failed and an error message was shown. */
+export async function uploadPicture(file: string, signal?: AbortSignal): Promise<StorePhoto | undefined> {
   const { showToast } = pageOverlays()
-  const answer = requireData(await upload(file))
+  const answer = requireData(await upload(file, signal))
   if (answer.ok) {
     void removeSavedFile(file)
     return { id: answer.data.id, src: answer.data.src }
   }
+  if (answer.reason === 'cancelled') return undefined
   const title = answer.reason === 'refused' ? answer.msg || '图片上传失败' : '图片上传失败，请检查网络'
   if (!answer.isReported) showToast({ title, durationMs: 2000 })
   return undefined

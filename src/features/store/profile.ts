@@ -32,16 +32,17 @@ export async function sendProfile(change: ProfileChange) {
   return saved
 }
 
-/** Creates a function that looks up the agent of a number. Only the result of the last call is passed to `show`. */
-export function agentLookup(show: (agent: AgentInfo | undefined) => void) {
+/** Looks up the agent of a number. Only the result of the last lookup is passed to `show`, unless it was cancelled. */
+export function useAgentLookup(show: (agent: AgentInfo | undefined) => void) {
   const lookups = latest()
-  return async (phone: string) => {
-    const { isCurrent } = lookups.next()
+  async function lookUp(phone: string) {
+    const { signal, isCurrent } = lookups.next()
     const closeLoading = showLoading()
-    const agent = await ask('agentInfo', { phone })
+    const agent = await ask('agentInfo', { phone }, { signal })
     closeLoading()
     if (!isCurrent()) return
     show(agent.ok ? agent.data : undefined)
     if (!agent.ok) toast(errorMessage(agent))
   }
+  return { lookUp, cancelLookup: lookups.cancel }
 }

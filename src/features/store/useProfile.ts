@@ -1,4 +1,5 @@
 import { computed, onUnmounted, reactive, ref, shallowRef } from 'vue'
+import { latest } from '@/base/latest'
 import { removeAccount } from '@/features/session/removeAccount'
 import { useVerification } from '@/features/session/useVerification'
 import { pageOverlays } from '@/kit'
@@ -15,7 +16,7 @@ import {
   usePhotoUploads,
   withAvatar,
 } from './pictures'
-import { agentLookup, masked, sendProfile, shopFields, toast } from './profile'
+import { masked, sendProfile, shopFields, toast, useAgentLookup } from './profile'
 import { usePlacePicker } from './usePlacePicker'
 
 const RELOAD_AFTER_MS = 1000
@@ -45,6 +46,10 @@ export function useProfile(edition: StoreEdition, isIncomplete: boolean) {
   const hasAskedCode = ref(false)
   let reload: ReturnType<typeof setTimeout> | undefined
   onUnmounted(() => clearTimeout(reload))
+  const loads = latest()
+  const edits = latest()
+  /** Uploads and lookups belong to the edit in which they were started. It ends when it is cancelled or saved. */
+  let currentEdit = edits.next()
 
   function fill(from: UserInfo) {
     Object.assign(form, shopFields(from))
@@ -54,8 +59,10 @@ export function useProfile(edition: StoreEdition, isIncomplete: boolean) {
   }
 
   async function load() {
+    const { isCurrent } = loads.next()
     hasFailed.value = false
     const loaded = await getUserInfo(() => (hasFailed.value = !account.value))
+    if (!isCurrent()) return
     account.value = loaded
     // Keep the input if the user has started editing meanwhile.
     if (!isEditing.value) fill(loaded)
@@ -70,34 +77,47 @@ export function useProfile(edition: StoreEdition, isIncomplete: boolean) {
 
   function edit() {
     isEditing.value = true
+    currentEdit = edits.next()
     if (edition.agent.isAssisted && agent.phone === defaultInviter) agent.phone = hiddenInviter
+  }
+
+  function endEdit() {
+    isEditing.value = false
+    edits.cancel()
+    cancelLookup()
+    // A profile that was requested before may be older than what was saved.
+    loads.cancel()
   }
 
   function cancel() {
     place.close()
-    isEditing.value = false
+    endEdit()
     isHintDone = true
     if (account.value) fill(account.value)
     void load()
   }
 
-  const lookUp = agentLookup((found) => {
+  const { lookUp, cancelLookup } = useAgentLookup((found) => {
     agent.realname = found?.realname ?? ''
     agent.company = found?.company ?? ''
   })
   function leaveAgent() {
-    if (edition.agent.isAssisted && agent.phone) void lookUp(sentAgentPhone())
+    // Some browsers report that the field was left only when the end of the edit removes it.
+    if (!edition.agent.isAssisted || !isEditing.value) return
+    if (agent.phone) void lookUp(sentAgentPhone())
+    else cancelLookup()
   }
 
   const { isAdding, add } = usePhotoUploads()
   async function addPhoto() {
+    const { signal, isCurrent } = currentEdit
     if (edition.pictures === 'list') {
-      const photo = await add(uploadPicture)
-      if (photo && isEditing.value) photos.value = [...photos.value, photo]
+      const photo = await add((file) => uploadPicture(file, signal))
+      if (photo && isCurrent()) photos.value = [...photos.value, photo]
       return
     }
     const src = await add((file) => file)
-    if (src && isEditing.value) avatar.value = src
+    if (src && isCurrent()) avatar.value = src
   }
 
   async function deletePhoto(index: number) {
@@ -123,7 +143,7 @@ export function useProfile(edition: StoreEdition, isIncomplete: boolean) {
       const saved = await sendProfile(change)
       if (!saved.ok) return false
       if (saved.msg) showToast({ title: saved.msg, durationMs: 2000 })
-      isEditing.value = false
+      endEdit()
       reload = setTimeout(load, RELOAD_AFTER_MS)
       return true
     } finally {

@@ -6,7 +6,7 @@ import type { UserInfo } from '@/net/types'
 import { getUserInfo } from '@/app/account'
 import { ask } from '@/app'
 import { idsOf, confirmDeletion, photosOf, type StorePhoto, uploadPicture, usePhotoUploads } from './pictures'
-import { agentLookup, brandOf, sendProfile, shopFields, toast } from './profile'
+import { brandOf, sendProfile, shopFields, toast, useAgentLookup } from './profile'
 import { usePlacePicker } from './usePlacePicker'
 
 /** Corrects a profile that failed its review and submits it again. */
@@ -42,12 +42,13 @@ export function useResubmission() {
     oldPhotos.value = photosOf(loaded)
   }
 
-  const lookUp = agentLookup((found) => {
+  const { lookUp, cancelLookup } = useAgentLookup((found) => {
     agent.brand = brandOf(found?.factory)
     agent.company = found?.parent?.company ?? ''
   })
   function leaveAgent() {
     if (agent.phone) return void lookUp(agent.phone)
+    cancelLookup()
     Object.assign(agent, { brand: '', company: '' })
     toast('请填写代理商号码')
   }
