@@ -2,7 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { fetchFile, elementReady } from './pictures'
 
 /**
- * A server that sends when it is told to. Files whose name contains "queued" get no response before `answer` is called.
+ * A server that sends when it is told to. Files whose name contains "queued" get no response before `answer` is called, and
+ * "missing.png" doesn't exist.
  * Aborted requests reject as in Safari, which ignores the signal's reason.
  */
 function slowServer() {
@@ -13,6 +14,7 @@ function slowServer() {
     const aborted = new Promise<never>((_, reject) =>
       signal!.addEventListener('abort', () => reject(new DOMException('Fetch is aborted', 'AbortError'))),
     )
+    if (address === 'missing.png') return new Response(null, { status: 404 })
     if (address.includes('queued')) await Promise.race([answered, aborted])
     const stream = new ReadableStream<Uint8Array>({ start: (body) => void bodies.set(address, body) })
     aborted.catch((reason) => bodies.get(address)!.error(reason))
@@ -60,6 +62,10 @@ test('a file in the queue of the browser waits while other files arrive, and a s
     await vi.advanceTimersByTimeAsync(10_000)
     server.send()
   }
+  // The response for a missing file also shows that the line works.
+  await vi.advanceTimersByTimeAsync(20_000)
+  await expect(fetchFile('missing.png')).rejects.toThrow('404')
+  await vi.advanceTimersByTimeAsync(20_000)
   server.answer()
   await vi.advanceTimersByTimeAsync(0)
   addresses.forEach(server.end)
@@ -82,7 +88,10 @@ test('an <img> element may take long while its data arrives, and ends without da
     return {
       src,
       decode: () => new Promise<void>((resolve) => isRestarted && setTimeout(resolve, loadMs)),
-      removeAttribute: () => (isRestarted = true),
+      removeAttribute() {
+        this.src = ''
+        isRestarted = true
+      },
     } as unknown as HTMLImageElement
   }
   // The second request is answered from the browser's cache, or downloads the file once more.
@@ -98,8 +107,11 @@ test('an <img> element may take long while its data arrives, and ends without da
     await ready
   }
 
-  const silent = elementReady(element('2.png')).catch((error: Error) => error.name)
+  const silentElement = element('2.png')
+  const silent = elementReady(silentElement).catch((error: Error) => error.name)
   await vi.advanceTimersByTimeAsync(30_000)
   expect(await silent).toBe('TimeoutError')
+  // Another attempt needs the address.
+  expect(silentElement.src).toBe('2.png')
   expect(vi.getTimerCount()).toBe(0)
 })
