@@ -76,11 +76,15 @@ test('a car from the catalogue gets film and wheels, and is priced, ordered and 
   await editor.locator('.mask').click({ position: { x: 900, y: 40 } })
   await tap('分享')
   await isOpen(page, 'pages/v2/appearance_share')
-  const [stored] = (await shop.records<{ content: string }>('shares')).slice(-1)
-  const look = JSON.parse(stored!.content) as ExteriorShareContent
+  const shares = await shop.records<{ content: string }>('shares')
+  // One belongs to the order, the other one to the poster.
+  const ids = { product_id: '101', plan_id: '911' }
+  expect(shares).toMatchObject([ids, ids])
+  const look = JSON.parse(shares[1]!.content) as ExteriorShareContent
   expect(look).toMatchObject({
     brand_car_title: '北屿 S7 2026款',
     hub: { title: '星刃五辐' },
+    hub_color_index: 3,
     share_planColor_index: 5,
     list_title: [{ color_id: 91106 }, { color_id: 111104 }],
   })

@@ -105,6 +105,7 @@ test('a DIY look is shared with its list, picture and panorama', async ({ page, 
   await button(editor, '清单').tap()
   const sharePage = page.locator('[data-route="pages/v2/share"]')
   await sharePage.waitFor({ timeout: LOADING_MS })
+  expect(await shop.records('shares')).toMatchObject([{ product_id: '121', plan_id: '12101' }])
   const { type, list_arr, merge_img, image_path } = await lastShare(shop)
   expect(type).toBe('diyColor')
   const seats = list_arr.find(({ named }) => named === 'zd')!

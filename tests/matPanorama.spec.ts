@@ -51,6 +51,10 @@ test('cutting a scheme’s panorama shows each error, and the next attempt works
   await says(page, '需要切割')
   await tap(page, '360视角')
   await says(page, '该方案暂无vr数据')
+  // Opening the parts doesn't replace the scheme's panorama, which staff want to check.
+  await tap(page, 'DIY定制')
+  await expect(page.getByRole('button', { name: '荔枝纹' })).toBeVisible()
+  await tap(page, '方案推荐')
 
   await shop.break(`${FOLDER}vr.png`, 404)
   await tap(page, '切割')
@@ -72,6 +76,7 @@ test('cutting a scheme’s panorama shows each error, and the next attempt works
   // The new panorama can be opened immediately.
   await tap(page, '360视角')
   await expect(panorama(page).getByText('尊享双层')).toBeVisible()
+  await expect(page.locator('iframe')).toHaveAttribute('src', /%2F701%2F70101%2F7010104%2F0%2F/)
   await expect(panorama(page).getByRole('button', { name: '隐藏面层' })).toBeVisible({ timeout: LOADING_MS })
   await panorama(page).getByRole('button', { name: '返回' }).click()
   await expect(page.getByText('3D效果预览')).toBeHidden()

@@ -45,15 +45,42 @@ test('floor mats are chosen by plan and by part, shown as a panorama, listed and
 
   await tap(page, '定制清单')
   await expect(page.getByText('参考价：￥2240')).toBeVisible()
+  // The customer sees this list, so the wholesale price is hidden.
+  await expect(page.getByText('MULAN')).toHaveCount(0)
   await tap(page, '生成订单')
   await expect(page.getByText('微信支付')).toBeVisible()
-  const share = (await shop.records<{ content: string; is_diy: number }>('shares')).at(-1)
+  const share = (await shop.records<{ content: string }>('shares')).at(-1)
   const look = JSON.parse(share!.content) as EditorShareContent
-  expect(share!.is_diy).toBe(1)
+  expect(share).toMatchObject({ is_diy: 1, product_id: 701, plan_id: 70101 })
   expect(look).toMatchObject({ type: 'diy', columnAuth: 'jd', plan_title: '双层丝圈 尊享双层', price: 2240 })
   expect(look.list_arr[0]).toMatchObject({ attr_name3: 'dc', attr_title5: '午夜蓝' })
   expect(look.front_img).toContainEqual(expect.stringContaining('-mc-'))
   expect(await shop.records('orders')).toHaveLength(1)
+})
+
+test('a scheme without a panorama has one as soon as its parts are shown, and keeps its price', async ({
+  page,
+  shop,
+  openPage,
+}) => {
+  await openPage(page, '/pages/v2/foot')
+  await tap(page, '选择方案')
+  await tap(page, '石墨灰 · 炭灰（无全景）')
+  await tap(page, '360视角')
+  await says(page, '该方案暂无vr数据')
+
+  await tap(page, 'DIY定制')
+  await expect(page.getByText('石墨灰', { exact: true })).toBeVisible()
+  await tap(page, '360视角')
+  await expect(page.frameLocator('iframe').getByText('3D效果预览')).toBeVisible()
+  await expect(page.locator('iframe')).toHaveAttribute('src', /-dc-.*-shimohui-vr/)
+  await page.goBack()
+  await expect(page.getByRole('button', { name: '￥1680' })).toBeVisible()
+  await tap(page, '更多功能')
+  await tap(page, '分享定制效果')
+  await expect(page.getByText('请用手机微信扫码')).toBeVisible()
+  const [share] = await shop.records<{ content: string }>('shares')
+  expect(JSON.parse(share!.content)).toMatchObject({ type: 'plan', price: 1680 })
 })
 
 test('a mat of the second generation is ordered at the firm’s own price', async ({
@@ -121,6 +148,10 @@ test('a DIY mat has the same price on the tablet, on the phone and in the store 
   await priceAndChoose('菱格纹', '880')
   await tap(page, '高边')
   await priceAndChoose('超纤皮', '450')
+  // These prices apply to this car and plan only.
+  const scope = { product_id: 701, plan_id: 70103 }
+  for (const endpoint of ['setPlanPrice', 'setMtlPrice'])
+    expect((await shop.requests(endpoint)).at(-1)!.body).toMatchObject(scope)
   await tap(page, '更多功能')
   await tap(page, '分享定制效果')
   await expect(page.getByText('请用手机微信扫码')).toBeVisible()

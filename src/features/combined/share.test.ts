@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ExteriorEditor } from '@/features/exterior/editor'
 import type { BestColor } from '@/features/interior/types'
-import type { ExteriorShareContent } from '@/features/share/content'
+import type { ExteriorShareContent, PlanListContent } from '@/features/share/content'
 import { held, settle, createInteriorHarness } from '../../../tests/editorHarness'
 import { combinedEditions } from './editions'
 import { useCombinedShare } from './share'
@@ -84,8 +84,9 @@ test.each([
 test('the list of a plan restores the interior view afterwards', async () => {
   const { editor, engine, openedPages, contentOf, state } = await openRotated('chyu')
   await editor.sharePlanList(1)
-  const { merge_img } = JSON.parse(openedPages[0]!.query.planContent!) as { merge_img: string }
-  expect(contentOf(merge_img)!.look!.img_path).toMatch(/\/0\/cube_$/)
+  const { merge_img, price } = JSON.parse(openedPages[0]!.query.planContent!) as PlanListContent
+  expect(price).toBe(18800)
+  expect(contentOf(merge_img as string)!.look!.img_path).toMatch(/\/0\/cube_$/)
   expect([editor.tree.viewpoint, state.look!.img_path]).toEqual([2, expect.stringMatching(/\/2\/cube_$/)])
   expect(await engine.readPose()).toEqual(pose)
 })

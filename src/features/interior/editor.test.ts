@@ -1048,7 +1048,7 @@ describe('saved looks', () => {
     expect(editor.savePanel.step).toBe('newPlan')
   })
 
-  test('opening another plan clears the marks of colors to delete', async () => {
+  test('opening another plan clears the marks of colors to delete, and ending the editing clears all marks', async () => {
     const harness = await saved()
     const { myPlans } = harness.editor
     await makePlan(harness)
@@ -1058,6 +1058,10 @@ describe('saved looks', () => {
     myPlans.mark('color', myPlans.colors[0]!.id)
     expect(myPlans.hasMarks).toBe(true)
     await myPlans.choosePlan(0)
+    expect(myPlans.hasMarks).toBe(false)
+    myPlans.mark('plan', myPlans.plans[1]!.id)
+    expect(myPlans.hasMarks).toBe(true)
+    myPlans.toggleEditing()
     expect(myPlans.hasMarks).toBe(false)
   })
 

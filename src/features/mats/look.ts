@@ -23,7 +23,7 @@ export interface MatLook {
   scheme: MatScheme
   /** There is a top layer that staff can hide. */
   hasTop: boolean
-  /** Set if staff changed parts of the scheme. */
+  /** Set if staff changed parts of the scheme. For the panorama also set while unchanged parts are shown. */
   parts?: MatPart[]
 }
 

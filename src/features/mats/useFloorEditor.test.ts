@@ -113,6 +113,8 @@ test('changed parts stay while loading another plan or car color fails', async (
   answers.getFootAttrs = () => ({ data: [503, 504].map((id) => ({ id, named: `${id}` })) })
   await tap(() => editor.parts.setLevel('option', 1))
   expect([editor.parts.current!.path.color?.items.length, editor.parts.markOf('color')]).toEqual([2, -1])
+  // It isn't applied before a color is chosen, so the price is still that of the first texture.
+  expect(editor.parts.shareList()[0]).toMatchObject({ attr_id7: 241, price: '1200' })
 })
 
 test('a color that was replaced by another tap is never shown, even if its picture loads later', async () => {

@@ -40,13 +40,16 @@ export function useFloorEditor(deps: Editor2dOptions<MatContext>) {
     }
   }
 
-  /** Returns the current look with its changed parts, or the message that says why there is none. */
-  function look(): LookResult {
+  /**
+   * Returns the current look, or the message that says why there is none. By default it only contains the parts if staff
+   * changed one.
+   */
+  function look(hasParts = parts.isChanged): LookResult {
     const applied = appliedLook()
-    const changedParts = parts.isChanged && parts.partsWithPrices()
-    if (!applied.ok || !changedParts) return applied
-    const hasTop = applied.look.hasTop || changedParts.some(({ named, layer }) => named === 'mc' && layer)
-    return { ok: true, look: { ...applied.look, hasTop, parts: changedParts } }
+    const lookParts = hasParts && parts.partsWithPrices()
+    if (!applied.ok || !lookParts) return applied
+    const hasTop = applied.look.hasTop || lookParts.some(({ named, layer }) => named === 'mc' && layer)
+    return { ok: true, look: { ...applied.look, hasTop, parts: lookParts } }
   }
 
   /**

@@ -137,16 +137,23 @@ test('a refused order shows the reason and can be repeated; two quick taps order
 })
 
 test.each([
-  [{ mode: 'offlineApp' }, 'app', '', 'odd20261'],
-  [{ mode: 'offlineConfirm' }, 'qrcode', '提交成功', false],
+  [{ mode: 'offlineApp' }, 'app', '', 'odd20261', '订单生成失败，请重试'],
+  [{ mode: 'offlineConfirm' }, 'qrcode', '提交成功', false, '订单已关闭'],
 ] as const)(
   'an offline order with %o records the payment without checking it',
-  async (options, config, toast, shownCode) => {
+  async (options, config, toast, shownCode, refusal) => {
     const order = open(options)
     await order.makeOrder(7)
     expect(server.unipay).toHaveBeenCalledWith({ order_no: '20261', way: 3, config })
     expect([toasts().join(), order.orderShow.value && order.oddOrder_id.value]).toEqual([toast, shownCode])
     expect(server.orderCheck).not.toHaveBeenCalled()
+
+    // A refused payment isn't reported as a success.
+    kit.showToast.mockClear()
+    server.unipay.mockImplementationOnce(() => respond(null, 0, '订单已关闭'))
+    const refused = open(options)
+    await refused.makeOrder(7)
+    expect([toasts(), refused.orderShow.value]).toEqual([[refusal], false])
   },
 )
 

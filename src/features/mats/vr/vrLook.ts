@@ -23,7 +23,7 @@ export function missingVrMessage(
   isCut = wasCut(scheme),
 ) {
   if (!originalColor.view[0]?.vr_image_path) return '该车型暂无vr数据'
-  // A look with changed parts doesn't need the scheme's panorama, because each part has its own.
+  // A look with parts doesn't need the scheme's panorama, because each part has its own.
   if (!parts && !isCut) return '该方案暂无vr数据'
 }
 /** Whether a scheme's panorama has been cut. True if the record doesn't contain `cube_zip`. */
