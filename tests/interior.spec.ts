@@ -30,21 +30,21 @@ const idle = (editor: FrameLocator) =>
 const says = (editor: FrameLocator, text: string) =>
   expect(editor.getByRole('alert').filter({ hasText: text })).toBeVisible()
 
-/** Returns the average color of the front seat, in an area that no panel covers. */
-async function seat(page: Page) {
-  const clip = { x: 400, y: 640, width: 90, height: 60 }
-  const { channels } = await sharp(await page.screenshot({ clip })).stats()
+async function averageColor(picture: Buffer) {
+  const { channels } = await sharp(picture).stats()
   const [red, green, blue] = channels.map(({ mean }) => mean) as [number, number, number]
   return { red, green, blue }
 }
+/** Returns the average color of the front seat, in an area that no panel covers. */
+const seat = async (page: Page) =>
+  averageColor(await page.screenshot({ clip: { x: 400, y: 640, width: 90, height: 60 } }))
 const isCaramel = async (page: Page) => {
   const { red, green, blue } = await seat(page)
   return red > green + 25 && green > blue + 15
 }
-const isWine = async (page: Page) => {
-  const { red, green, blue } = await seat(page)
-  return red > green + 25 && Math.abs(green - blue) < 15
-}
+const isWineRed = ({ red, green, blue }: Awaited<ReturnType<typeof averageColor>>) =>
+  red > green + 25 && Math.abs(green - blue) < 15
+const isWine = async (page: Page) => isWineRed(await seat(page))
 const isIvory = async (page: Page) => {
   const { red, blue } = await seat(page)
   return red > 130 && red - blue < 40
@@ -180,7 +180,8 @@ test('a share loads missing pictures first, and nothing is stored if the server 
   await idle(editor)
   await expect(button(editor, '重试')).toBeVisible()
   await button(editor, '清单').tap()
-  await says(editor, '图片加载失败')
+  // The message with 重试 has the same text and stays.
+  await expect(editor.getByRole('alert').filter({ hasText: /^图片加载失败$/ })).toBeVisible()
   await idle(editor)
   await expect(button(editor, '重试')).toBeVisible()
   expect(await shop.requests('base64ToImage')).toHaveLength(0)
@@ -191,10 +192,8 @@ test('a share loads missing pictures first, and nothing is stored if the server 
   await page.locator('[data-route="pages/v2/share"]').waitFor({ timeout: LOADING_MS })
   // The dashboard of the shared picture has the color of the list.
   const picture = sharp(await fileOf(shop, (await lastShare(shop)).merge_img as string))
-  const { channels } = await picture.extract({ left: 880, top: 485, width: 60, height: 20 }).stats()
-  const [red, green, blue] = channels.map(({ mean }) => mean)
-  expect(red! - green!).toBeGreaterThan(25)
-  expect(Math.abs(green! - blue!)).toBeLessThan(15)
+  const dashboard = picture.extract({ left: 880, top: 485, width: 60, height: 20 })
+  expect(isWineRed(await averageColor(await dashboard.toBuffer()))).toBe(true)
   await page.goBack()
   await expect(button(editor, '清单')).toBeVisible()
   await expect(button(editor, '重试')).toHaveCount(0)
