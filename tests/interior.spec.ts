@@ -174,8 +174,8 @@ test('a share loads missing pictures first, and nothing is stored if the server 
   const editor = await openCar()
   await schemes(editor).nth(1).tap()
   await idle(editor)
-  const layers = 'uploads/*/pngImgs_2k/*cube2.png'
-  const broken = await shop.break(layers, 503, 999)
+  // This cube face contains the dashboard.
+  const broken = await shop.break('uploads/*/pngImgs_2k/*cube0.png', 503, 999)
   await button(editor, 'DIY定制').tap()
   await idle(editor)
   await expect(button(editor, '重试')).toBeVisible()
