@@ -59,7 +59,7 @@ window.settings = {
   vanInteriors: {},
   // The interior that the demonstration home page opens. Same fields as in `showroomCars`.
   demoCar: undefined,
-  // Cars that only showcase accounts see in the exterior catalogues, and the one that opens a virtual tour.
+  // Cars that only showcase firms see in the exterior catalogues, and the one that opens a virtual tour.
   showcaseProducts: [],
   showcaseTour: 0,
   // The brand that has a card strip of its own, and its letter in the catalogue.

@@ -13,7 +13,7 @@ export interface SampleAccount {
   userType?: 2 | 3
   registered?: 0 | 1
   review?: 'passed' | 'failed'
-  /** Names of the account tables in the settings that list this account's firm. */
+  /** Names of the firm tables in the settings that list this account's firm. */
   tables?: FirmTable[]
   /** Names of the tiles on its home page, in place of the usual ones. Some pages can only be opened from such tiles. */
   home?: string[]

@@ -46,7 +46,7 @@ const pictures: Picture[] = [
 /** The records that a new sample shop starts with. */
 export const sampleRecords = { accounts, pictures }
 
-/** Account tables for the settings: ids of the firms in each table. A new table needs a sample account that names it. */
-export const accountTables: Settings['tables'] = {}
+/** Firm tables for the settings: the ids in each table. A new table needs a sample account that names it. */
+export const firmTables: Settings['tables'] = {}
 for (const { factory = MULAN, tables = [] } of Object.values(samples))
-  for (const table of tables) (accountTables[table] ??= []).push(factory)
+  for (const table of tables) (firmTables[table] ??= []).push(factory)

@@ -1,6 +1,6 @@
 import type { Settings } from '../src/settings'
 import { DEFAULT_INVITER, DEMO_PHONE, MULAN } from './account'
-import { accountTables } from './accounts'
+import { firmTables } from './accounts'
 import { type Keys, publicKeyText } from './keys'
 import { HOT_SERIES } from './shop/cars'
 import { showcaseSettings } from './shop/showcases'
@@ -23,10 +23,10 @@ export const developmentSettings = (origin: string, keys: Keys): Partial<Setting
   packageKey: publicKeyText(keys.package),
 })
 
-/** The script `settings.js`: the given settings file, then the values of the running shop. Account tables are merged. */
+/** The script `settings.js`: the given settings file, then the values of the running shop. Firm tables are merged. */
 export const settingsScript = (file: string, origin: string, keys: Keys) => `${file}
 {
-  const tables = ${JSON.stringify(accountTables)}
+  const tables = ${JSON.stringify(firmTables)}
   const installed = window.settings.tables ?? {}
   for (const name of Object.keys(tables)) tables[name].push(...(installed[name] ?? []))
   Object.assign(window.settings, ${JSON.stringify(developmentSettings(origin, keys))}, { tables: { ...installed, ...tables } })

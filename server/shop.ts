@@ -146,7 +146,7 @@ export async function startShop({
   async function handleRequest(request: IncomingMessage, response: ServerResponse): Promise<string | void> {
     // The sign-in code and the keys of this shop are public. Without this check, any website that is open in the same
     // browser could use its accounts. Checking `Host` also stops websites whose name resolves to 127.0.0.1.
-    const { host, origin = `http://${host}` } = request.headers
+    const { host, origin = host } = request.headers
     if (!isLocal(host) || !isLocal(origin)) return void response.writeHead(403).end()
 
     const [rawPath = '', search = ''] = request.url!.split(/\?(.*)/s)

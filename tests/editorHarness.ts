@@ -4,7 +4,7 @@ import { LEAVE_CONFIRMATION } from '@/editor/ui'
 import { noResponse, toApiResult } from '@/net/apiResult'
 import type { ApiResponse } from '@/net/types'
 import { settings } from '@/settings'
-import { accounts, accountTables } from '../server/accounts'
+import { accounts, firmTables } from '../server/accounts'
 import { type Collection, ApiError, type ShopRequest } from '../server/endpoint'
 import aviation from '../server/endpoints/aviation'
 import exterior from '../server/endpoints/exterior'
@@ -23,7 +23,7 @@ import type { RandomResponses } from './fuzz'
 import { createFakePanorama, type PanoramaState, stateIn } from './fakePanorama'
 import { testUi } from './testUi'
 
-settings.tables = accountTables
+settings.tables = firmTables
 
 type Handler = (request: ShopRequest) => unknown
 const handlers = {

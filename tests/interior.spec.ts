@@ -187,7 +187,7 @@ test('a share loads missing pictures first, and nothing is stored if the server 
   expect(await shop.requests('base64ToImage')).toHaveLength(0)
   expect(await shop.records('shares')).toHaveLength(0)
 
-  await shop.restore(broken)
+  await shop.release(broken)
   await button(editor, '清单').tap()
   await page.locator('[data-route="pages/v2/share"]').waitFor({ timeout: LOADING_MS })
   // The dashboard of the shared picture has the color of the list.

@@ -78,14 +78,16 @@ for (const [when, isLate] of [
   ['within 15 s', false],
   ['later', true],
 ] as const)
-  test(`a page of another origin that arrives ${when} is shown while its pictures are loading`, async ({
+  test(`a page of another origin that arrives ${when} is shown while its pictures are loading, and if they fail`, async ({
     page,
     app,
+    context,
     openFromHome,
   }) => {
     await page.clock.install()
     let respond = () => {}
-    await page.route('**/slow.jpg', () => {})
+    let failPicture = () => {}
+    await page.route('**/slow.jpg', (route) => void (failPicture = () => void route.abort()))
     await page.route(`${app.shop}/phone`, async (route) => {
       await new Promise<void>((resolve) => (respond = resolve))
       await route.fulfill({ contentType: 'text/html', body: '<p>album</p><img src="/slow.jpg" />' })
@@ -100,8 +102,21 @@ for (const [when, isLate] of [
     respond()
     const text = page.frameLocator('iframe').getByText('album')
     await expect(text).toBeVisible()
-    if (!isLate) await page.clock.fastForward(15_000)
+    await page.clock.runFor(15_000)
     await expect(loading).toHaveCount(0)
+    await page.unroute(`${app.shop}/phone`)
+    await context.setOffline(true)
+    await page.getByRole('button', { name: '确定' }).tap()
+    const iframe = page.locator('iframe')
+    await iframe.evaluate((frame: HTMLIFrameElement) =>
+      frame.addEventListener('load', async () => {
+        // Wait as long as the app would need to notice that the server can't be reached.
+        await fetch(frame.src, { mode: 'no-cors' }).catch(() => {})
+        frame.dataset.loaded = ''
+      }),
+    )
+    failPicture()
+    await expect(iframe).toHaveAttribute('data-loaded')
     await expect(page.getByRole('alert')).toHaveCount(0)
     await expect(text).toBeVisible()
   })

@@ -227,9 +227,10 @@ test('a missing face of a zone shows the original interior until it is loaded ag
   shop,
 }) => {
   await openPanorama(page)
-  await shop.break(`${folder}10101/hue/${SEATS}/0/cube0.png`, 404)
+  await shop.break(`${folder}10101/hue/${SEATS}/0/cube5.png`, 404)
   await showZones(page)
-  await lookTowards(page, DIRECTIONS.ahead!)
+  // This face fills the screen.
+  await lookTowards(page, DIRECTIONS.down!, 55)
   expect(await difference(page, hueLook(ZONES[0]!, ZONES[2]!, SECOND_ROW))).toBeLessThan(SHARP)
   await expect(page.getByText('图片加载失败')).toBeVisible()
   await page.getByRole('button', { name: '重试' }).click()
@@ -237,6 +238,27 @@ test('a missing face of a zone shows the original interior until it is loaded ag
   await expect.poll(() => difference(page, hueLook(...ZONES))).toBeLessThan(SHARP)
   await lookTowards(page, DIRECTIONS.behind!)
   expect(await difference(page, hueLook(...ZONES))).toBeLessThan(SHARP)
+})
+
+test('a color chosen while a missing face is loading appears at once and stays', async ({ page, shop }) => {
+  await openPanorama(page)
+  const face = `${folder}10101/hue/${SEATS}/0/cube5.png`
+  await shop.break(face, 404)
+  await showZones(page)
+  await lookTowards(page, DIRECTIONS.down!)
+  const held = await shop.hold(face)
+  await page.getByRole('button', { name: '重试' }).click()
+  await held.arrived()
+  expect(await state(page)).toMatchObject({ drawing: true })
+  await page.getByRole('button', { name: '松针绿座椅' }).click()
+  const isGreen = () =>
+    expect
+      .poll(() => difference(page, hueLook(ZONES[0]!, GREEN_SEATS, ZONES[2]!, SECOND_ROW)))
+      .toBeLessThan(SHARP)
+  await isGreen()
+  await held.release()
+  await expect(page.getByText('加载中')).toHaveCount(0)
+  await isGreen()
 })
 
 test('a zone color with a missing face changes nothing, whichever face is missing', async ({

@@ -17,7 +17,7 @@ export class Shop {
     return {
       /** Resolves when this many matching requests have arrived. */
       arrived: (count = 1) => this.ask('met', { id, count }),
-      release: () => this.ask('release', { id }),
+      release: () => this.release(id),
     }
   }
 
@@ -36,7 +36,7 @@ export class Shop {
     this.add(pattern, status === 'no answer' ? { do: 'silence' } : { do: 'status', status }, times)
 
   /** Ends what `delay`, `refuse`, `answer` or `break` started. Takes the id that they return. */
-  restore = (id: number) => this.ask('release', { id })
+  release = (id: number) => this.ask('release', { id })
 
   /** Returns the requests so far. With `atLeast` it waits until there are that many. */
   requests = (pattern: string, atLeast = 0) => this.ask<RecordedRequest[]>('requests', { pattern, atLeast })

@@ -81,7 +81,7 @@ test('saving a profile waits for the upload of its photo', async ({ page, shop, 
   expect((await shop.requests('userInfoUpdate'))[0]!.body.photos).toBe(`1,2,${photo!.id}`)
 })
 
-test('answers belong to the edit that asked, which ends when it is cancelled, not when saving fails', async ({
+test('a photo or an inviter that arrives after 取消 is dropped; after a failed save it is used', async ({
   page,
   shop,
   openPage,

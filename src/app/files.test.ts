@@ -134,7 +134,7 @@ test.each([
   },
 )
 
-test('a file that a background job is waiting for is downloaded at once for others, and saved once', async () => {
+test('an editor doesn’t wait for a file that a background download is loading, and the file is saved once', async () => {
   let arrive = () => {}
   state.backgroundFiles = new Promise((resolve) => (arrive = resolve))
   const inBackground = fetchLocal(url, 2, { isBackground: true })

@@ -49,7 +49,7 @@ export interface Settings {
   vanInteriors: Record<number, ShowroomCar>
   /** The interior that the demonstration home opens. */
   demoCar?: ShowroomCar
-  /** Cars that only showcase accounts see in the exterior catalogues. `showcaseTour` is the one that opens a tour. */
+  /** Cars that only showcase firms see in the exterior catalogues. `showcaseTour` is the one that opens a tour. */
   showcaseProducts: number[]
   showcaseTour: number
   /** The brand that has its own row of cards, and its letter in the catalogue. */
@@ -118,7 +118,7 @@ export interface ShowroomCar {
 }
 
 /**
- * Card lists. The first three are for van showcases: single-van accounts, showcase accounts and all others. Each other
+ * Card lists. The first three are for van showcases: single-van firms, showcase firms and all others. Each other
  * one is for one page.
  */
 export type ShowcaseName = 'singleVan' | 'showcase' | 'others' | 'show' | 'brand' | 'vans'

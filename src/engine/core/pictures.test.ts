@@ -3,8 +3,7 @@ import { fetchFile, elementReady } from './pictures'
 
 /**
  * A server that sends when it is told to. Files whose name contains "queued" get no response before `answer` is called, and
- * "missing.png" doesn't exist.
- * Aborted requests reject as in Safari, which ignores the signal's reason.
+ * "missing.png" doesn't exist. Aborted requests reject as in Safari, which ignores the signal's reason.
  */
 function slowServer() {
   const bodies = new Map<string, ReadableStreamDefaultController<Uint8Array>>()

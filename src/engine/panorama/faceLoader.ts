@@ -60,13 +60,17 @@ export class FaceLoader {
   /** Shows a picture on one face. If it is missing, the face stays empty. Returns false if the server failed to send it. */
   private async paint(cube: FaceCube, face: Face, faces: Faces, signal: AbortSignal): Promise<boolean> {
     const address = facePicture(faces, face)
+    /** True if the face got another color while its picture was loading. */
+    const isReplaced = () => !!cube.sources[face] && cube.sources[face] !== faces
     try {
       const picture = await loadPicture(address, { signal, noCache: this.noCache })
       signal.throwIfAborted()
-      this.put(cube, face, faces, picture)
+      if (isReplaced()) picture.close()
+      else this.put(cube, face, faces, picture)
       return true
     } catch (error) {
       signal.throwIfAborted()
+      if (isReplaced()) return true
       cube.sources[face] = faces
       cube.planes[face]!.visible = false
       return !isServerFailure(error)

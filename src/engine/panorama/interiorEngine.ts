@@ -160,8 +160,8 @@ export function driveInterior(whenOpen: Promise<OwnPanorama>, showFirstFrame?: S
     composeHd: (look: LayeredLook, size: HdSize, signal?: AbortSignal) =>
       shown(afterStart((panorama) => panorama.composeHd(look, size, signal))),
     /**
-     * Returns a JPEG data address. Missing pictures are loaded once more before. Returns '' if the server still fails to send
-     * one of them, or if `signal` was aborted meanwhile.
+     * Returns a JPEG data address. First loads missing pictures once more. Returns '' if the server still fails to send one of
+     * them, or if `signal` is aborted during this.
      */
     snapshot: (size: keyof typeof SNAPSHOTS, signal?: AbortSignal): Promise<string> =>
       step(async (panorama) => {

@@ -213,7 +213,8 @@ export class Panorama {
     const { layers } = this
     if (!layers?.hasGaps) return true
     let isComplete = false
-    await this.run({ scope: 'gaps', busy: '加载中', signal: wanted }, async ({ signal }) => {
+    // Nothing blocks the page meanwhile, so staff may rotate the picture or change other colors.
+    await this.run({ scope: 'gaps', drawing: true, signal: wanted }, async ({ signal }) => {
       isComplete = await layers.fillGaps(signal)
       this.resume()
       return true
@@ -263,7 +264,7 @@ export class Panorama {
       const isPainted = await this.faceLoader.replaceFaces(known, signal)
       if (!isPainted) this.stage.ui.toast(MISSING)
       // The missing pictures may be among the replaced ones.
-      else if (this.layers) this.offerRetryForGaps(this.layers)
+      else if (!this.layers?.hasGaps) this.removeRetryOffer?.()
       this.resume()
       return isPainted
     })

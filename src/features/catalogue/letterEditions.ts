@@ -12,7 +12,7 @@ export interface LetterEdition {
   badge?: (product: CatalogueProduct) => string | undefined
   /** Only shows business vans and their plans. */
   hasVansOnly?: true
-  /** Some cars are only shown to showcase accounts, and one car opens a virtual tour. */
+  /** Some cars are only shown to showcase firms, and one car opens a virtual tour. */
   hasShowcase?: true
   /** The title of a car that isn't online yet says so, and a tap on it does nothing. */
   showsLockedInTitle?: true

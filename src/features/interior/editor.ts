@@ -170,12 +170,12 @@ export function useInteriorEditor(options: Omit<InteriorContext, 'paths'>) {
     })
   }
 
-  /** False for accounts that hide color names from their customers. */
+  /** False for firms that hide color names from customers. */
   const areColorsNamed = computed(() => {
     const account = host.account()
     return !(edition.views.hideTitlesByFirm && account && inTable('colorTitlesHidden', account.factory?.id))
   })
-  /** Name of the color on screen. Undefined if the account hides color names. */
+  /** Name of the color on screen. Undefined if the firm hides color names. */
   const colorTitle = computed(() => {
     if (!areColorsNamed.value) return undefined
     if (pageState.menu === 'plans') return tree.isSchemeShown ? tree.scheme?.title : undefined

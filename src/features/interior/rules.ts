@@ -173,7 +173,7 @@ export function zoneLook(
   }
 }
 
-/** Zones of the seats. */
+/** Zones of the seats (`hue_type_id`). */
 export const SECOND_ROW = 9
 export const OTHER_ROWS = 8
 

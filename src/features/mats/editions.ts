@@ -20,7 +20,7 @@ export interface MatEdition {
   /** Hides the "cars" menu when the plans are loaded. */
   hidesCarMenu: boolean
   /**
-   * Flat mats are available for the products that the settings list for the factory. Otherwise only for the first car.
+   * Flat mats are available for the products that the settings list for the firm. Otherwise only for the first car.
    */
   flatCarsByFirm: boolean
   /** Options of the bottom, before its color. */

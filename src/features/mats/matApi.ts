@@ -11,7 +11,7 @@ export interface MatCategory extends Category {
   isFlat?: boolean
 }
 
-/** Cars that have flat mats: those that the settings list for the factory, or else the default product. */
+/** Cars that have flat mats: those that the settings list for the firm, or else the default product. */
 function flatCars(cars: MatCar[], { flatCarsByFirm }: MatEdition, firmId: number | undefined): MatCar[] {
   const { product, firms } = settings.flatMats
   const productIds = flatCarsByFirm && firmId ? firms[firmId] : undefined
@@ -23,7 +23,7 @@ function flatCars(cars: MatCar[], { flatCarsByFirm }: MatEdition, firmId: number
 interface FloorApiOptions {
   edition: MatEdition
   kind: MatKind
-  /** Returns the factory id of the signed-in account. */
+  /** Returns the firm of the signed-in account. */
   firmId(): number | undefined
   /** Returns the id of a plan that is moved to the start of its series. */
   firstPlan?(): string | undefined

@@ -47,9 +47,8 @@ export function useProfile(edition: StoreEdition, isIncomplete: boolean) {
   let reload: ReturnType<typeof setTimeout> | undefined
   onUnmounted(() => clearTimeout(reload))
   const loads = latest()
-  const edits = latest()
-  /** Uploads and lookups belong to the edit in which they were started. It ends when it is cancelled or saved. */
-  let currentEdit = edits.next()
+  /** Aborted when the edit is cancelled or saved. Photos belong to the edit in which they were chosen. */
+  let currentEdit = new AbortController()
 
   function fill(from: UserInfo) {
     Object.assign(form, shopFields(from))
@@ -77,13 +76,13 @@ export function useProfile(edition: StoreEdition, isIncomplete: boolean) {
 
   function edit() {
     isEditing.value = true
-    currentEdit = edits.next()
+    currentEdit = new AbortController()
     if (edition.agent.isAssisted && agent.phone === defaultInviter) agent.phone = hiddenInviter
   }
 
   function endEdit() {
     isEditing.value = false
-    edits.cancel()
+    currentEdit.abort()
     cancelLookup()
     // A profile that was requested before may be older than what was saved.
     loads.cancel()
@@ -102,7 +101,7 @@ export function useProfile(edition: StoreEdition, isIncomplete: boolean) {
     agent.company = found?.company ?? ''
   })
   function leaveAgent() {
-    // Some browsers report that the field was left only when the end of the edit removes it.
+    // Some browsers send `blur` only when the field is removed, which is after the edit has ended.
     if (!edition.agent.isAssisted || !isEditing.value) return
     if (agent.phone) void lookUp(sentAgentPhone())
     else cancelLookup()
@@ -110,14 +109,14 @@ export function useProfile(edition: StoreEdition, isIncomplete: boolean) {
 
   const { isAdding, add } = usePhotoUploads()
   async function addPhoto() {
-    const { signal, isCurrent } = currentEdit
+    const { signal } = currentEdit
     if (edition.pictures === 'list') {
       const photo = await add((file) => uploadPicture(file, signal))
-      if (photo && isCurrent()) photos.value = [...photos.value, photo]
+      if (photo && !signal.aborted) photos.value = [...photos.value, photo]
       return
     }
     const src = await add((file) => file)
-    if (src && isCurrent()) avatar.value = src
+    if (src && !signal.aborted) avatar.value = src
   }
 
   async function deletePhoto(index: number) {

@@ -1,11 +1,9 @@
 import { expect, test, vi } from 'vitest'
 
-const loadImage = vi.hoisted(() => vi.fn())
+const loadImage = vi.hoisted(() => vi.fn<(address: string) => Promise<HTMLImageElement>>())
 vi.mock('@/app/files', () => ({ findLocal: async () => false }))
 vi.mock('../app/pictures', () => ({ loadImage }))
-vi.mock('@/features/editor2d/pictures', () => import('../../../../tests/fakeImages'))
 
-import { cdn, resetCdn } from '../../../../tests/fakeImages'
 import { type EditorShareContent, KitType } from '../content'
 import { layersOf, mergePictures } from './mergedPicture'
 
@@ -32,25 +30,26 @@ test.each([
 
 test.each([
   { when: 'no more data arrives', errors: ['TimeoutError'], requested: ['car'] },
-  { when: 'the server does not respond', errors: ['EncodingError'], isLost: true, requested: ['car'] },
+  { when: 'the server fails to send a layer', errors: ['EncodingError'], status: 503, requested: ['car'] },
   {
-    when: 'no more data arrives for a picture that the server has',
+    when: 'the second layer does not arrive, after a missing one was left out',
     errors: ['EncodingError', 'TimeoutError'],
-    requested: ['car', 'car'],
+    status: 404,
+    requested: ['car', 'back1'],
   },
   {
     when: 'the second layer does not arrive, after a damaged one was left out',
     errors: ['EncodingError', 'EncodingError', 'TimeoutError'],
-    requested: ['car', 'car', 'back1'],
+    status: 200,
+    requested: ['car', 'blob', 'back1'],
   },
-])('merging ends when $when', async ({ errors, isLost, requested }) => {
-  resetCdn(async (exists) => exists())
-  if (isLost) cdn.lost.add('car')
+])('merging ends when $when', async ({ errors, status, requested }) => {
+  vi.stubGlobal('fetch', async () => new Response('', { status }))
   loadImage.mockReset()
   for (const name of errors) loadImage.mockRejectedValueOnce(new DOMException(name, name))
   const task = { setMessage: () => {}, signal: new AbortController().signal }
   await expect(mergePictures(look, KitType.seat, 'normal', task)).rejects.toThrow(
-    isLost ? '' : 'TimeoutError',
+    status === 503 ? '503' : 'TimeoutError',
   )
-  expect(loadImage.mock.calls.flat()).toEqual(requested)
+  expect(loadImage.mock.calls.map(([address]) => address.split(':')[0])).toEqual(requested)
 })

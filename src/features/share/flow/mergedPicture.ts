@@ -1,9 +1,9 @@
 import { findLocal } from '@/app/files'
-import { FAILED_FILE_TIMEOUT_MS, fileExists } from '@/features/editor2d/pictures'
+import { fetchFile, isServerFailure } from '@/engine/core/pictures'
+import { FAILED_FILE_TIMEOUT_MS } from '@/features/editor2d/pictures'
 import { type EditorShareContent, KitType } from '../content'
 import { createCanvas, loadImage, toJpeg } from '../app/pictures'
 import type { OverlayTask } from '../app/useOverlayTask'
-import { unwrap } from '../service'
 import { type CanvasSize, SIZES } from './listLayout'
 
 /** One image of the merged picture. */
@@ -38,7 +38,7 @@ export function layersOf(look: EditorShareContent, type: KitType): Layer[] {
 }
 
 /**
- * Loads one layer. Returns undefined if the CDN doesn't have it or the file is damaged. Rejects if the server doesn't respond,
+ * Loads one layer. Returns undefined if the CDN doesn't have it or the file is damaged. Rejects if the server fails to send it,
  * because the customer would get a picture without this part of the look.
  */
 async function loadLayer({ src }: Layer, signal: AbortSignal): Promise<HTMLImageElement | undefined> {
@@ -47,16 +47,21 @@ async function loadLayer({ src }: Layer, signal: AbortSignal): Promise<HTMLImage
     return await loadImage(address)
   } catch (error) {
     if ((error as Error).name === 'TimeoutError') throw error
-    const isFound = unwrap(await fileExists(address, signal, FAILED_FILE_TIMEOUT_MS))
-    if (!isFound) return undefined
   }
-  return loadImage(address).catch((error: Error) => {
-    if (error.name !== 'EncodingError') throw error
+  // An <img> element reports the same error for a missing file, a damaged one and one that the server failed to send.
+  const options = { signal, idleTimeoutMs: FAILED_FILE_TIMEOUT_MS }
+  const file = await fetchFile(address, options).catch((error: unknown) => {
+    if (signal.aborted || isServerFailure(error)) throw error
     return undefined
   })
+  if (!file) return undefined
+  const url = URL.createObjectURL(file)
+  return loadImage(url)
+    .catch(() => undefined)
+    .finally(() => URL.revokeObjectURL(url))
 }
 
-/** Merges the layers of a look into one JPEG. Missing layers are left out. Rejects if the server doesn't respond. */
+/** Merges the layers of a look into one JPEG. Missing layers are left out. Rejects if the server fails to send one. */
 export async function mergePictures(
   look: EditorShareContent,
   type: KitType,
