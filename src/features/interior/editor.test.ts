@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { watch } from 'vue'
 import { restartIdleTimeouts } from '@/base/idleTimeout'
 import type { Layer, LayeredLook } from '@/engine/panorama/types'
 import { type VrShareContent, vrShareContent } from '@/features/share/content'
@@ -675,11 +676,20 @@ describe('sharing', () => {
 
   test('sharing a list closes the compare view for the snapshot, then opens it again', async () => {
     const harness = await opened()
-    await harness.editor.tools.toggleCompare()
+    const { panorama, tools } = harness.editor
+    await tools.toggleCompare()
     harness.drawn.length = 0
+    const changes: boolean[] = []
+    watch(
+      () => panorama.isComparing,
+      (isOn) => changes.push(isOn),
+      { flush: 'sync' },
+    )
     await harness.editor.share(1)
     expect(harness.drawn.map(({ step, with: what }) => what && step)).toEqual([null, 'snapshot', 'compare'])
-    expect(harness.editor.panorama.isComparing).toBe(true)
+    expect(panorama.isComparing).toBe(true)
+    // Otherwise the back key would close the compare view before a dialog that was opened over it.
+    expect(changes).toEqual([])
     expect(harness.openedPages).toHaveLength(1)
   })
 

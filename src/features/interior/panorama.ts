@@ -1,4 +1,4 @@
-import { reactive, ref } from 'vue'
+import { computed, reactive, ref, shallowRef } from 'vue'
 import type { Task } from '@/editor/taskRunner'
 import type { LoadResult } from '@/engine/core/loadTasks'
 import type { HdSize } from '@/engine/panorama/faces'
@@ -34,7 +34,7 @@ export function usePanorama({ engine, host, ui, edition }: InteriorContext) {
    * Set while the compare view is closed for a snapshot. Each snapshot sets a new object here, so that only the latest
    * one reopens the view.
    */
-  let pausedCompare: object | undefined
+  const pausedCompare = shallowRef<object>()
 
   async function compare(isOn: boolean): Promise<boolean> {
     if (!isOn) return engine.compare(null)
@@ -93,7 +93,8 @@ export function usePanorama({ engine, host, ui, edition }: InteriorContext) {
 
   return reactive({
     shown,
-    isComparing,
+    /** True while a snapshot interrupts the compare view, too. */
+    isComparing: computed(() => isComparing.value || !!pausedCompare.value),
     showTiles,
     clear,
     showLayers,
@@ -104,8 +105,8 @@ export function usePanorama({ engine, host, ui, edition }: InteriorContext) {
       else await compare(true)
     },
     async endCompare() {
-      const wasPaused = pausedCompare
-      pausedCompare = undefined
+      const wasPaused = pausedCompare.value
+      pausedCompare.value = undefined
       if (isComparing.value || wasPaused) await compare(false)
     },
     /**
@@ -120,7 +121,7 @@ export function usePanorama({ engine, host, ui, edition }: InteriorContext) {
     ) {
       const ownPose = host.toExterior && (await engine.readPose())
       // The compare view splits the screen, so close it before the snapshot.
-      const thisPause = isComparing.value || pausedCompare ? (pausedCompare = {}) : undefined
+      const thisPause = isComparing.value || pausedCompare.value ? (pausedCompare.value = {}) : undefined
       if (thisPause) await compare(false)
       const aborted = new Promise<''>((resolve) => signal.addEventListener('abort', () => resolve('')))
       const take = async () => {
@@ -133,8 +134,8 @@ export function usePanorama({ engine, host, ui, edition }: InteriorContext) {
       const picture = await Promise.race([take(), aborted])
       if (ownPose && !ui.pageClosed.aborted) void engine.pose(ownPose)
       if (!ui.pageClosed.aborted) await viewpoint?.restore()
-      if (thisPause && thisPause === pausedCompare && !ui.pageClosed.aborted) await compare(true)
-      if (thisPause === pausedCompare) pausedCompare = undefined
+      if (thisPause && thisPause === pausedCompare.value && !ui.pageClosed.aborted) await compare(true)
+      if (thisPause === pausedCompare.value) pausedCompare.value = undefined
       return picture
     },
   })
