@@ -53,7 +53,7 @@ test('the car of a hot series leads to its brand, and a car that is not online s
   await expect(page.locator('[data-route="pages/v2/appearance"]')).toBeVisible()
 })
 
-test('the exterior catalogue lists cars by letter, and some only for showcase accounts', async ({
+test('the exterior catalogue lists cars by letter, and some only for showcase firms', async ({
   page,
   shop,
   openPage,

@@ -111,7 +111,8 @@ for (const [when, isLate] of [
     await iframe.evaluate((frame: HTMLIFrameElement) =>
       frame.addEventListener('load', async () => {
         // Wait as long as the app would need to notice that the server can't be reached.
-        await fetch(frame.src, { mode: 'no-cors' }).catch(() => {})
+        for (const url of [frame.src, location.origin])
+          await fetch(url, { method: 'HEAD', mode: 'no-cors' }).catch(() => {})
         frame.dataset.loaded = ''
       }),
     )

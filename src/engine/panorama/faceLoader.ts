@@ -60,8 +60,8 @@ export class FaceLoader {
   /** Shows a picture on one face. If it is missing, the face stays empty. Returns false if the server failed to send it. */
   private async paint(cube: FaceCube, face: Face, faces: Faces, signal: AbortSignal): Promise<boolean> {
     const address = facePicture(faces, face)
-    /** True if the face got another color while its picture was loading. */
-    const isReplaced = () => !!cube.sources[face] && cube.sources[face] !== faces
+    /** True if the face got another color or the cube was removed while the picture was loading. New cubes have no source. */
+    const isReplaced = () => !!cube.sources[face] && (cube.sources[face] !== faces || !cube.parent)
     try {
       const picture = await loadPicture(address, { signal, noCache: this.noCache })
       signal.throwIfAborted()

@@ -316,6 +316,7 @@ export class Panorama {
   removeSubLayers(key: string) {
     this.tasks.end(`sub-layers ${key}`)
     this.layers?.removeSubLayers(key)
+    if (!this.layers?.hasGaps) this.removeRetryOffer?.()
     this.view.loop.invalidate()
   }
 

@@ -20,7 +20,7 @@ interface ImageOptions {
 }
 
 const FILE_TIMEOUT_MS = 60_000
-/** Timeout of `fileExists` for a picture that just failed to load. Loading has waited for its data already. */
+/** Timeout for requesting a picture again that just failed to load. Loading has waited for its data already. */
 export const FAILED_FILE_TIMEOUT_MS = 10_000
 
 /** Loads and decodes a picture. Returns undefined if that failed. With `isReadable`, a canvas may read its pixels. */

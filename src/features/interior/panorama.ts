@@ -131,7 +131,11 @@ export function usePanorama({ engine, host, ui, edition }: InteriorContext) {
         return engine.snapshot(size, signal)
       }
       // If staff cancel, restore the previous view and the compare view at once.
-      const picture = await Promise.race([take(), aborted])
+      const failed = (error: unknown) => {
+        console.warn(error)
+        return ''
+      }
+      const picture = await Promise.race([take().catch(failed), aborted])
       if (ownPose && !ui.pageClosed.aborted) void engine.pose(ownPose)
       if (!ui.pageClosed.aborted) await viewpoint?.restore()
       if (thisPause && thisPause === pausedCompare.value && !ui.pageClosed.aborted) await compare(true)

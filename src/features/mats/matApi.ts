@@ -23,7 +23,7 @@ function flatCars(cars: MatCar[], { flatCarsByFirm }: MatEdition, firmId: number
 interface FloorApiOptions {
   edition: MatEdition
   kind: MatKind
-  /** Returns the firm of the signed-in account. */
+  /** Returns the id of the signed-in account's firm. */
   firmId(): number | undefined
   /** Returns the id of a plan that is moved to the start of its series. */
   firstPlan?(): string | undefined

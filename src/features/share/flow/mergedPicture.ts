@@ -57,7 +57,10 @@ async function loadLayer({ src }: Layer, signal: AbortSignal): Promise<HTMLImage
   if (!file) return undefined
   const url = URL.createObjectURL(file)
   return loadImage(url)
-    .catch(() => undefined)
+    .catch((error: Error) => {
+      if (error.name !== 'EncodingError') throw error
+      return undefined
+    })
     .finally(() => URL.revokeObjectURL(url))
 }
 
