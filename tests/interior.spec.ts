@@ -30,6 +30,14 @@ const idle = (editor: FrameLocator) =>
 const says = (editor: FrameLocator, text: string) =>
   expect(editor.getByRole('alert').filter({ hasText: text })).toBeVisible()
 
+/** Chooses the second scheme, whose seats are wine red, and opens the menu for its parts. */
+async function openWineParts(editor: FrameLocator) {
+  await schemes(editor).nth(1).tap()
+  await idle(editor)
+  await button(editor, 'DIY定制').tap()
+  await idle(editor)
+}
+
 async function averageColor(picture: Buffer) {
   const { channels } = await sharp(picture).stats()
   const [red, green, blue] = channels.map(({ mean }) => mean) as [number, number, number]
@@ -131,10 +139,7 @@ test('a look stays while its high-resolution picture is loading, and when that i
   openCar,
 }) => {
   const editor = await openCar()
-  await schemes(editor).nth(1).tap()
-  await idle(editor)
-  await button(editor, 'DIY定制').tap()
-  await idle(editor)
+  await openWineParts(editor)
   const preview = async () => {
     await button(editor, '合成高清图').tap()
     await button(editor, '高清').tap()
@@ -172,12 +177,9 @@ test('a share loads missing pictures first, and nothing is stored if the server 
   openCar,
 }) => {
   const editor = await openCar()
-  await schemes(editor).nth(1).tap()
-  await idle(editor)
   // This cube face contains the dashboard.
   const broken = await shop.break('uploads/*/pngImgs_2k/*cube0.png', 503, 999)
-  await button(editor, 'DIY定制').tap()
-  await idle(editor)
+  await openWineParts(editor)
   await expect(button(editor, '重试')).toBeVisible()
   await button(editor, '清单').tap()
   // The message with 重试 has the same text and stays.
@@ -205,10 +207,7 @@ test('a saved look is listed in 我的方案 and shared without a new record', a
   openCar,
 }) => {
   const editor = await openCar()
-  await schemes(editor).nth(1).tap()
-  await idle(editor)
-  await button(editor, 'DIY定制').tap()
-  await idle(editor)
+  await openWineParts(editor)
   await button(editor, '合成高清图').tap()
   await button(editor, '高清').tap()
   await idle(editor)
