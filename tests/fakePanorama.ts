@@ -155,6 +155,8 @@ export function createFakePanorama({ fetch, note, messageCount }: FakePanoramaDe
     fillGaps: async (signal?: AbortSignal) =>
       state.look?.kind !== 'layers' ||
       (await run({ scope: 'gaps', signal }, 'fillGaps', null, () => {})) === 'shown',
+    isRestoring: false,
+    restored: async () => {},
     loadVisibleTiles: async () => void (isPosed && (await fetch('loadVisibleTiles', null))),
     snapshot(...size: [number, number]) {
       note('snapshot', size)

@@ -513,25 +513,45 @@ test('many looks need no more memory than the first', async ({ page, shop }) => 
   expect(await memoryAfter(2)).toEqual(first)
 })
 
-test('the picture is restored after the WebGL context was lost', async ({ page }) => {
-  const half = { left: 640, width: 640 }
+test('the picture is restored after the WebGL context was lost, also without a network', async ({ page }) => {
+  const offline = (isOffline: boolean) => page.context().setOffline(isOffline)
+  const loseOffline = async () => {
+    await offline(true)
+    await loseContext(page)
+    await page.evaluate(() => window.engine.panorama.restored())
+  }
 
   await openPanorama(page)
   await page.evaluate(() => window.engine.panorama.loadVisibleTiles())
-  await loseContext(page)
+  await loseOffline()
+  const soft = await difference(page, schemeLook(CARAMEL))
+  expect(soft).toBeLessThan(SOFT)
+  expect((await state(page)).isLoaded).toEqual([])
+  await offline(false)
   await expect.poll(() => difference(page, schemeLook(CARAMEL))).toBeLessThan(SHARP)
 
   await showZones(page)
   await lookTowards(page, DIRECTIONS.behind!)
-  await loseContext(page)
-  await expect.poll(() => difference(page, hueLook(...ZONES))).toBeLessThan(SHARP)
+  await loseOffline()
+  expect(await difference(page, hueLook(...ZONES))).toBeLessThan(SHARP)
+  await offline(false)
 
   await page.getByRole('button', { name: '高清' }).click()
   await expect.poll(async () => (await state(page)).look).toBe('o_compose_psv')
+  await loseOffline()
+  expect(await difference(page, hueLook(...ZONES))).toBeLessThan(SHARP)
+  await offline(false)
+
   await page.getByRole('button', { name: '对比' }).click()
   await expect(page.locator('canvas')).toHaveCount(2)
   await expect(page.getByText('加载中')).toBeHidden()
   await loseContext(page)
-  await expect.poll(() => difference(page, hueLook(...ZONES), half)).toBeLessThan(SHARP)
+  await expect
+    .poll(() => difference(page, hueLook(...ZONES), { left: 640, width: 640 }))
+    .toBeLessThan(SHARP)
   await expect.poll(() => difference(page, {}, { left: 0, width: 640 })).toBeLessThan(SHARP)
+  // Without a network the original interior can't be loaded again.
+  await loseOffline()
+  await expect(page.locator('canvas')).toHaveCount(1)
+  expect(await difference(page, hueLook(...ZONES))).toBeLessThan(SHARP)
 })

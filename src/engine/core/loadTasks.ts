@@ -76,6 +76,10 @@ export class LoadTasks {
     return outcome
   }
 
+  isRunning(scope: string) {
+    return this.running.has(scope)
+  }
+
   /** Aborts the tasks of a scope, or all tasks for "look". */
   end(scope: string) {
     for (const [name, controller] of this.running) {

@@ -14,7 +14,12 @@ export interface LoadOptions {
 }
 
 /** Downloads a file. Like the other loading functions here, it rejects if the file is missing or `signal` is aborted. */
-export async function fetchFile(address: string, options: LoadOptions = {}): Promise<Blob> {
+export async function fetchFile(address: string, options?: LoadOptions): Promise<Blob> {
+  const { parts, type } = await fetchData(address, options)
+  return new Blob(parts, { type })
+}
+
+async function fetchData(address: string, options: LoadOptions = {}) {
   const { signal, noCache, idleTimeoutMs = 30_000, priority, received } = options
   const request = new AbortController()
   const end = () => request.abort(signal?.reason)
@@ -31,7 +36,7 @@ export async function fetchFile(address: string, options: LoadOptions = {}): Pro
         answer.status < 500 ? 'NotFoundError' : 'NetworkError',
       )
     }
-    return new Blob(await readBody(answer, { received }), { type: answer.headers.get('Content-Type') ?? '' })
+    return { parts: await readBody(answer, { received }), type: answer.headers.get('Content-Type') ?? '' }
   } catch (error) {
     // Safari rejects aborted requests with an AbortError, whatever the signal's reason is.
     if (request.signal.aborted) throw request.signal.reason
@@ -96,6 +101,22 @@ export async function decodePicture(file: Blob, signal?: AbortSignal): Promise<I
   return picture
 }
 
+type Decode = () => Promise<ImageBitmap>
+const decoders = new WeakMap<ImageBitmap, Decode>()
+
+/** Returns a function that decodes a picture again, because bitmaps are closed once they are on the GPU. */
+export const decoderOf = (picture: ImageBitmap): Decode =>
+  decoders.get(picture) ?? (() => Promise.reject(new Error('this picture has no file')))
+
+/**
+ * Sets the function that decodes a picture again. It has to keep the compressed file as bytes and not as a `Blob`, because
+ * iPads may drop the data of blobs while the app is in the background.
+ */
+export function setDecoder(picture: ImageBitmap, decode: Decode): ImageBitmap {
+  decoders.set(picture, decode)
+  return picture
+}
+
 /** Pictures whose download began before the script that shows them was parsed. */
 const prefetched = new Map<string, Promise<ImageBitmap>>()
 
@@ -114,12 +135,16 @@ export async function loadPicture(address: string, options: LoadOptions = {}): P
     prefetched.delete(address)
     return asked
   }
-  const file = await fetchFile(address, options)
+  const { parts, type } = await fetchData(address, options)
+  const toFile = () => new Blob(parts, { type })
+  const file = toFile()
   const picture = await decodePicture(file, options.signal)
-  if (!isBlank(picture, file)) return picture
+  if (!isBlank(picture, file)) return setDecoder(picture, () => decodePicture(toFile()))
   picture.close()
-  return createImageBitmap(new ImageData(1, 1))
+  return setDecoder(await transparentPixel(), transparentPixel)
 }
+
+const transparentPixel = () => createImageBitmap(new ImageData(1, 1))
 
 /**
  * Returns true if a picture is fully transparent. Most layers show something on a few cube faces only. Each of the other
@@ -136,8 +161,12 @@ function isBlank(picture: ImageBitmap, file: Blob): boolean {
 }
 
 /** Loads several pictures. If one fails, the others are freed and the promise rejects. */
-export async function loadPictures(addresses: string[], options: LoadOptions = {}): Promise<ImageBitmap[]> {
-  const settled = await Promise.allSettled(addresses.map((address) => loadPicture(address, options)))
+export const loadPictures = (addresses: string[], options: LoadOptions = {}): Promise<ImageBitmap[]> =>
+  allPictures(addresses.map((address) => loadPicture(address, options)))
+
+/** Like `Promise.all`, but if one picture fails, the others are freed. */
+export async function allPictures(loading: Promise<ImageBitmap>[]): Promise<ImageBitmap[]> {
+  const settled = await Promise.allSettled(loading)
   const missing = settled.find((one) => one.status === 'rejected')
   const pictures = settled.flatMap((one) => (one.status === 'fulfilled' ? [one.value] : []))
   if (!missing) return pictures

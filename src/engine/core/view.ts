@@ -85,7 +85,8 @@ export class View {
       },
       draw: () => {
         if (!stage.isShowing(this)) return
-        renderer.setClearAlpha(this.isBlank ? 0 : 1)
+        // Set the color each time, because three.js loses it together with the WebGL context.
+        renderer.setClearColor(options.clearColor, this.isBlank ? 0 : 1)
         if (this.isBlank) renderer.clear()
         else renderer.render(this.scene, this.camera)
       },
@@ -103,7 +104,6 @@ export class View {
   enter(visit: Disposables) {
     const { stage, options, controls, loop } = this
     const { renderer, inputElement } = stage
-    renderer.setClearColor(options.clearColor)
     renderer.outputColorSpace = options.isLit ? SRGBColorSpace : LinearSRGBColorSpace
     renderer.toneMapping = options.isLit ? ACESFilmicToneMapping : NoToneMapping
     renderer.sortObjects = options.sortObjects

@@ -36,6 +36,11 @@ export class Backdrop extends Mesh<BoxGeometry, ShaderMaterial> {
   /** Excluded from hit tests, because it lies behind every point of the screen. */
   override raycast() {}
 
+  /** True if the texture couldn't be restored after the GPU had lost it. */
+  get isLost() {
+    return !!this.texture && !this.visible
+  }
+
   get texture(): CubeTexture | null {
     return this.material.uniforms.faces!.value as CubeTexture | null
   }

@@ -20,7 +20,7 @@ export class FaceLoader {
     return faces && cubeTexture(this.renderer, faces, prefix)
   }
 
-  /** Loads the faces of a new cube. `settled` is called after each face. Missing faces stay empty until `reload` finds them. */
+  /** Loads the faces of a new cube. `settled` is called after each face. Missing faces stay empty until `loadMissing` finds them. */
   async loadCube(cube: FaceCube, faces: Faces, signal: AbortSignal, settled?: () => void) {
     const painted = FACES.map(async (face) => {
       await this.paint(cube, face, faces, signal)
@@ -43,15 +43,13 @@ export class FaceLoader {
   }
 
   /**
-   * Loads the pictures of a group again, after they were lost, or only the missing ones. Returns false if the server failed to
-   * send one of them.
+   * Loads the missing pictures of a group again. Returns false if the server failed to send one of them.
    */
-  async reload(group: Object3D, signal: AbortSignal, which: 'all' | 'missing' = 'all'): Promise<boolean> {
+  async loadMissing(group: Object3D, signal: AbortSignal): Promise<boolean> {
     const loads: Promise<boolean>[] = []
     forEachCube(group, (cube) =>
       cube.sources.forEach((faces, i) => {
-        if (which === 'all' || !cube.planes[i]!.visible)
-          loads.push(this.paint(cube, FACES[i]!, faces, signal))
+        if (!cube.planes[i]!.visible) loads.push(this.paint(cube, FACES[i]!, faces, signal))
       }),
     )
     return (await Promise.all(loads)).every((isSent) => isSent)
@@ -81,6 +79,13 @@ export class FaceLoader {
     setPicture(cube.planes[face]!, pictureTexture(this.renderer, picture))
     cube.sources[face] = faces
   }
+}
+
+/** Returns true if a picture is missing on one of the cubes in a group. */
+export function hasMissingFaces(group: Object3D): boolean {
+  let isMissing = false
+  forEachCube(group, ({ planes }) => (isMissing ||= planes.some(({ visible }) => !visible)))
+  return isMissing
 }
 
 export function forEachCube(group: Object3D, visit: (cube: FaceCube) => void) {

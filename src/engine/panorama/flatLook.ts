@@ -1,9 +1,11 @@
 import type { WebGLRenderer } from 'three'
-import { toPicture } from '../core/canvas'
+import { encode, type PlainCanvas, toPicture } from '../core/canvas'
 import { setPicture } from '../core/picturePlane'
+import { decodePicture, setDecoder } from '../core/pictures'
 import { pictureTexture } from '../core/textures'
 import { composeFace, type FaceRecipe, recipe } from './composeFaces'
 import { FaceCube } from './faceCube'
+import { hasMissingFaces } from './faceLoader'
 import { type Face, FACES, HD_SIDES, type HdSize } from './faces'
 import type { LayeredLook } from './types'
 
@@ -39,11 +41,17 @@ export class FlatLook extends FaceCube {
     { step, beforeUpload }: { step?(): void; beforeUpload?(): Promise<void> } = {},
   ) {
     const pictures: ImageBitmap[] = []
+    let encoded: Promise<unknown> = Promise.resolve()
     try {
       for (const face of FACES) {
         const sidePx = this.size ? HD_SIDES[this.size] : PREVIEW_SIDE
         const canvas = await composeFace(recipe(look, face, this.size), sidePx, { signal, drawn: step })
-        pictures.push(await toPicture(canvas))
+        // Encode one face at a time, because the browser copies up to 16 MB for each. The last one isn't awaited.
+        await encoded
+        const file = toFile(canvas)
+        encoded = file.catch(() => {})
+        const picture = setDecoder(await toPicture(canvas), async () => decodePicture((await file)()))
+        pictures.push(picture)
         signal.throwIfAborted()
         step?.()
       }
@@ -57,7 +65,16 @@ export class FlatLook extends FaceCube {
     this.composedLook = look
   }
 
-  restore(signal: AbortSignal) {
-    return this.compose(this.composedLook, signal)
+  /** Composes the look again if a face is missing. Like `compose`, it throws if that fails. */
+  async fillGaps(signal: AbortSignal): Promise<boolean> {
+    if (hasMissingFaces(this)) await this.compose(this.composedLook, signal)
+    return true
   }
+}
+
+/** Encodes a canvas for `setDecoder`. The browser copies the pixels at once, so the canvas may be changed meanwhile. */
+async function toFile(canvas: PlainCanvas): Promise<() => Blob> {
+  const file = await encode(canvas, 'image/jpeg')
+  const bytes = await file.arrayBuffer()
+  return () => new Blob([bytes], { type: file.type })
 }

@@ -24,6 +24,11 @@ interface EngineOptions {
   ui: EngineUi
 }
 
+interface SnapshotOptions {
+  pose?: CameraPose
+  signal?: AbortSignal
+}
+
 const SNAPSHOTS = { share: [1600, 900], cover: [600, 323] } as const
 /** Longest wait for the visible tiles before a snapshot is taken. */
 const SHARPEN_MS = 4000
@@ -160,15 +165,23 @@ export function driveInterior(whenOpen: Promise<OwnPanorama>, showFirstFrame?: S
     composeHd: (look: LayeredLook, size: HdSize, signal?: AbortSignal) =>
       shown(afterStart((panorama) => panorama.composeHd(look, size, signal))),
     /**
-     * Returns a JPEG data address. First loads missing pictures once more. Returns '' if the server still fails to send one of
-     * them, or if `signal` is aborted during this.
+     * Returns a JPEG data address, taken from `pose` or from the current one. First loads missing pictures once more. Returns
+     * '' if the server still fails to send one of them, or if `signal` is aborted during this.
      */
-    snapshot: (size: keyof typeof SNAPSHOTS, signal?: AbortSignal): Promise<string> =>
+    snapshot: (size: keyof typeof SNAPSHOTS, { pose, signal }: SnapshotOptions = {}): Promise<string> =>
       step(async (panorama) => {
-        if (!(await panorama.fillGaps(signal))) return ''
-        // Snapshots are often taken from a pose whose tiles haven't been loaded yet.
-        const waited = new Promise((resolve) => setTimeout(resolve, SHARPEN_MS))
-        await Promise.race([panorama.loadVisibleTiles('edges'), waited])
+        const takePose = () => pose && panorama.setPose(pose)
+        do {
+          await panorama.restored(signal)
+          if (signal?.aborted || !(await panorama.fillGaps(signal))) return ''
+          takePose()
+          // The tiles that are visible from this pose may not have been loaded yet.
+          const waited = new Promise((resolve) => setTimeout(resolve, SHARPEN_MS))
+          await Promise.race([panorama.loadVisibleTiles('edges'), waited])
+          // The tablet may have dropped the picture meanwhile.
+        } while (panorama.isRestoring)
+        // The view may be rotating.
+        takePose()
         const [width, height] = SNAPSHOTS[size]
         return panorama.snapshot(width, height)
       }),

@@ -2,7 +2,7 @@ import { Group } from 'three'
 import { release } from '../core/release'
 import { FaceCube } from './faceCube'
 import { type Face, facePicture, type HdSize } from './faces'
-import { forEachCube, type FaceLoader } from './faceLoader'
+import type { FaceLoader } from './faceLoader'
 import type { Layer } from './types'
 
 /** A look as a stack of transparent cubes, from bottom to top. */
@@ -34,16 +34,9 @@ export class LayerLook extends Group {
     for (const cube of subLayers(this.layer(key))) release(cube)
   }
 
-  /** True if some pictures are missing. */
-  get hasGaps(): boolean {
-    let hasGaps = false
-    forEachCube(this, ({ planes }) => (hasGaps ||= planes.some(({ visible }) => !visible)))
-    return hasGaps
-  }
-
   /** Loads the missing pictures again. Returns false if the server failed to send one of them. */
   fillGaps(signal: AbortSignal) {
-    return this.faceLoader.reload(this, signal, 'missing')
+    return this.faceLoader.loadMissing(this, signal)
   }
 
   /** Returns the addresses of all layers' pictures for one face, from bottom to top, including hidden layers. */
@@ -60,10 +53,6 @@ export class LayerLook extends Group {
     const picture = take()
     for (const cube of hidden) cube.visible = false
     return picture
-  }
-
-  restore(signal: AbortSignal) {
-    return this.faceLoader.reload(this, signal)
   }
 
   private async addCubes(to: Group, layers: Layer[], signal: AbortSignal, settled?: () => void) {

@@ -7,6 +7,7 @@ import {
   type Vector3Like,
 } from 'three'
 import { CompareView } from '../compare/compareView'
+import { ContextRecovery } from '../core/contextRecovery'
 import { fovZoom } from '../core/fovZoom'
 import { Disposables } from '../core/disposables'
 import { loadPictures } from '../core/pictures'
@@ -23,7 +24,8 @@ import { FRONT } from './firstFrame'
 import { FlatLook } from './flatLook'
 import { LayerLook } from './layerLook'
 import { packFaces } from './packLook'
-import { FaceLoader } from './faceLoader'
+import { FaceLoader, hasMissingFaces } from './faceLoader'
+import { restorePictures } from './restorePictures'
 import { Tiles } from './tiles'
 import { TILES_PER_VIEW } from './tileSet'
 import type { Layer, LayeredLook, PanoramaOptions, PanoramaView } from './types'
@@ -52,6 +54,7 @@ export class Panorama {
   private readonly backdrop = new Backdrop()
   private readonly faceLoader: FaceLoader
   private readonly compareView: CompareView
+  private readonly contextRecovery: ContextRecovery
   private readonly view: View
   private shown: PanoramaView | null = null
   private look: Tiles | LayerLook | FlatLook | null = null
@@ -77,7 +80,7 @@ export class Panorama {
           visit.add(fovZoom(inputElement, view.camera, { wheel: options.wheelZoom, zoomed }))
           visit.add(() => this.endCompare())
           // The retry offer belongs to this view only, so it is removed when another view is shown.
-          if (this.layers) this.offerRetryForGaps(this.layers)
+          this.offerRetryForGaps()
           visit.add(() => this.removeRetryOffer?.())
         },
       },
@@ -92,7 +95,14 @@ export class Panorama {
     this.root = new CenteredGroup(camera)
     scene.add(this.root.add(this.backdrop))
     this.compareView = this.disposables.add(new CompareView(view))
-    this.disposables.listen(renderer.domElement, 'webglcontextrestored', () => void this.recover())
+    this.contextRecovery = this.disposables.add(
+      new ContextRecovery(renderer.domElement, (signal) => this.restore(signal)),
+    )
+    this.disposables.listen(window, 'online', () => {
+      // Downloads that began without a network may hang for long.
+      this.tiles?.cancel()
+      void this.loadVisibleTiles()
+    })
   }
 
   /** Shows the panorama on the stage, with its loaded pictures and its last camera pose. */
@@ -147,6 +157,7 @@ export class Panorama {
       else this.show(new Tiles(this.stage.renderer, this.options.noCache, () => this.view.loop.invalidate()))
       this.shown = view
       this.backdrop.texture = background
+      this.offerRetryForGaps()
       if (isStart) this.takeStartPose()
       this.view.loop.drawNow()
       if (mask) this.showMask(await mask, signal)
@@ -192,16 +203,23 @@ export class Panorama {
       if (isStart) this.showMask(await this.loadMask(mask, signal), signal)
       if (isStart || !this.hasPose) this.takeStartPose()
       this.resume()
-      this.offerRetryForGaps(layers)
+      this.offerRetryForGaps()
       return true
     })
   }
 
+  /** True if a picture is missing. The mask may lack some from the start, so only those that were lost count there. */
+  private get hasGaps() {
+    const { look, mask, backdrop } = this
+    const isMaskLost = !!mask?.planes.some(({ material, visible }) => material.map && !visible)
+    return backdrop.isLost || isMaskLost || (!!look && hasMissingFaces(look))
+  }
+
   /** Offers a retry if pictures of the look are missing. Such a look still counts as shown. */
-  private offerRetryForGaps(layers: LayerLook) {
+  private offerRetryForGaps() {
     this.removeRetryOffer?.()
     // Another view may be on the stage by now. This one makes its offer when it is shown again.
-    if (layers.hasGaps && this.stage.isShowing(this.view))
+    if (this.hasGaps && this.stage.isShowing(this.view))
       this.removeRetryOffer = this.stage.ui.offerRetry(MISSING, () => this.fillGaps())
   }
 
@@ -210,17 +228,19 @@ export class Panorama {
    * aborted. Pictures that the server doesn't have stay missing.
    */
   async fillGaps(wanted?: AbortSignal): Promise<boolean> {
-    const { layers } = this
-    if (!layers?.hasGaps) return true
+    const { look, mask, backdrop } = this
+    if (!this.hasGaps) return true
     let isComplete = false
     // Nothing blocks the page meanwhile, so staff may rotate the picture or change other colors.
     await this.run({ scope: 'gaps', drawing: true, signal: wanted }, async ({ signal }) => {
-      isComplete = await layers.fillGaps(signal)
+      if (backdrop.isLost) backdrop.texture = await this.loadBase(prefixOf(backdrop.texture)!, signal)
+      if (mask) await this.faceLoader.loadMissing(mask, signal)
+      isComplete = !look || look instanceof Tiles || (await look.fillGaps(signal))
       this.resume()
       return true
     })
     // Also after an aborted attempt: the pictures are still missing.
-    if (this.layers === layers) this.offerRetryForGaps(layers)
+    if (this.look === look) this.offerRetryForGaps()
     return isComplete
   }
 
@@ -264,7 +284,7 @@ export class Panorama {
       const isPainted = await this.faceLoader.replaceFaces(known, signal)
       if (!isPainted) this.stage.ui.toast(MISSING)
       // The missing pictures may be among the replaced ones.
-      else if (!this.layers?.hasGaps) this.removeRetryOffer?.()
+      else if (!this.hasGaps) this.removeRetryOffer?.()
       this.resume()
       return isPainted
     })
@@ -280,6 +300,7 @@ export class Panorama {
       const swapped = layers.map((layer) => swaps.find(({ key }) => key === layer.key) ?? layer)
       return this.run({ scope: 'merged', busy: '加载中' }, async ({ signal }) => {
         await flat.compose({ base, layers: swapped }, signal)
+        if (!this.hasGaps) this.removeRetryOffer?.()
         this.resume()
         return true
       })
@@ -304,7 +325,7 @@ export class Panorama {
     return this.run({ scope: `sub-layers ${key}` }, async ({ signal }) => {
       await layers.addSubLayers(layer, subLayers, signal)
       this.resume()
-      this.offerRetryForGaps(layers)
+      this.offerRetryForGaps()
       return true
     })
   }
@@ -316,7 +337,7 @@ export class Panorama {
   removeSubLayers(key: string) {
     this.tasks.end(`sub-layers ${key}`)
     this.layers?.removeSubLayers(key)
-    if (!this.layers?.hasGaps) this.removeRetryOffer?.()
+    if (!this.hasGaps) this.removeRetryOffer?.()
     this.view.loop.invalidate()
   }
 
@@ -554,7 +575,7 @@ export class Panorama {
   /** Returns the base of a look. The current one is reused if it has the same address, as most looks of a view do. */
   private async loadBase(prefix: string, signal: AbortSignal): Promise<CubeTexture> {
     const shown = this.backdrop.texture
-    if (shown && prefixOf(shown) === prefix) return shown
+    if (shown && !this.backdrop.isLost && prefixOf(shown) === prefix) return shown
     const cube = await this.faceLoader.background(prefix, signal)
     if (!cube) throw new MissingPicture('base')
     return cube
@@ -585,23 +606,38 @@ export class Panorama {
     })
   }
 
-  /** Loads the look again after the browser has restored a lost WebGL context, for example after the app was in the background. */
-  private async recover() {
-    await this.run({ scope: 'recover' }, async ({ signal }) => {
-      const prefix = prefixOf(this.backdrop.texture)
-      this.backdrop.texture = null
-      this.tiles?.clearTiles()
-      const background = prefix ? await this.faceLoader.background(prefix, signal) : null
-      // Another view may have come meanwhile.
-      if (this.backdrop.texture) background?.dispose()
-      else this.backdrop.texture = background
-      if (this.look && !this.tiles) await (this.look as LayerLook | FlatLook).restore(signal)
-      if (this.mask) await this.faceLoader.reload(this.mask, signal)
-      this.resume()
-      return true
-    })
+  /** True while the look isn't on the GPU, because the browser has dropped the WebGL context. */
+  get isRestoring() {
+    return this.contextRecovery.isPending
+  }
+
+  /** Resolves when the look is on the GPU again, or when `signal` is aborted. */
+  restored(signal?: AbortSignal) {
+    return this.contextRecovery.ended(signal)
+  }
+
+  /** Restores the look from main memory. Only the high-resolution tiles and the comparison are downloaded again. */
+  private async restore(signal: AbortSignal) {
+    // This is no task, because a new look would abort it. If that can't be loaded, the restored one stays.
+    const resume = this.view.loop.hold()
+    this.tiles?.clearTiles()
+    const isComplete = await restorePictures(this.stage.renderer, this.root, this.backdrop, signal)
+    resume()
+    if (signal.aborted) return
+    this.view.loop.invalidate()
+    if (!isComplete) this.offerRetryForGaps()
     void this.loadVisibleTiles()
-    if (this.compared) void this.compare(this.compared.prefix, this.compared.ended)
+    void this.restoreCompare()
+  }
+
+  private async restoreCompare(): Promise<void> {
+    const { compared } = this
+    if (!compared) return
+    const outcome = await this.compare(compared.prefix, compared.ended)
+    if (outcome === 'failed') return this.endCompare()
+    // A new look has aborted the attempt. The comparison continues with that look.
+    if (outcome === 'superseded' && this.compared === compared && !this.tasks.isRunning('compare'))
+      return this.restoreCompare()
   }
 }
 

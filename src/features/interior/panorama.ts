@@ -127,8 +127,7 @@ export function usePanorama({ engine, host, ui, edition }: InteriorContext) {
       const take = async () => {
         const isThere = !viewpoint || (await viewpoint.show()) === 'shown'
         if (!isThere || signal.aborted) return ''
-        void engine.pose(pose)
-        return engine.snapshot(size, signal)
+        return engine.snapshot(size, { pose, signal })
       }
       // If staff cancel, restore the previous view and the compare view at once.
       const failed = (error: unknown) => {

@@ -42,8 +42,7 @@ export function useMicroShare(
         color_title: color.title,
       }
       task.showLoading('生成中')
-      void engine.pose(SHARE_POSE)
-      const snapshot = await engine.snapshot('share', task.signal)
+      const snapshot = await engine.snapshot('share', { pose: SHARE_POSE, signal: task.signal })
       if (!task.isCurrent()) return
       if (!snapshot) return task.stop(NOT_LOADED)
       const picture = await service.storePicture(snapshot)
