@@ -546,9 +546,7 @@ test('the picture is restored after the WebGL context was lost, also without a n
   await expect(page.locator('canvas')).toHaveCount(2)
   await expect(page.getByText('加载中')).toBeHidden()
   await loseContext(page)
-  await expect
-    .poll(() => difference(page, hueLook(...ZONES), { left: 640, width: 640 }))
-    .toBeLessThan(SHARP)
+  await expect.poll(() => difference(page, hueLook(...ZONES), { left: 640, width: 640 })).toBeLessThan(SHARP)
   await expect.poll(() => difference(page, {}, { left: 0, width: 640 })).toBeLessThan(SHARP)
   // Without a network the original interior can't be loaded again.
   await loseOffline()

@@ -110,11 +110,13 @@ export const fetchLocal = (
   })
 
 /**
- * Returns the local path of a remote file. Returns false if it can't be loaded; an error message has been shown then.
+ * Returns the local path of a remote file. Returns false if it can't be loaded. An error message has been shown then, unless
+ * `signal` was aborted.
  */
-export async function getLocalUrl(url: string, type: CacheType) {
+export async function getLocalUrl(url: string, type: CacheType, signal?: AbortSignal) {
   const page = pageOverlays()
-  return pathOrShowError(await fetchLocal(url, type), page)
+  const file = await fetchLocal(url, type)
+  return signal?.aborted && !file.ok ? false : pathOrShowError(file, page)
 }
 
 /**

@@ -28,26 +28,28 @@ export type Commit = () => void
 /** The function that it returns is called only if no later task has started by then. */
 type Work = (task: Task) => Promise<Commit | undefined | void> | void
 
+/** "failed": it was stopped or has thrown an error. "aborted": it was cancelled, or a later task has replaced it. */
+type TaskResult = 'done' | 'failed' | 'aborted'
+
 interface TaskRunnerOptions {
-  /** The back key cancels the current task and leaves the page open, as for a share. */
-  isCancelledByBackKey?: boolean
+  /** The back key cancels the current task and leaves the page open, as for a share. Read when a loading overlay opens. */
+  readonly isCancelledByBackKey?: boolean
 }
 
 /**
  * Runs one task at a time: a new task aborts the previous one and closes its loading overlay. When the page closes, the
  * current task is aborted and no further one starts.
  */
-export function createTaskRunner(ui: EditorUi, { isCancelledByBackKey }: TaskRunnerOptions = {}) {
+export function createTaskRunner(ui: EditorUi, options: TaskRunnerOptions = {}) {
   const latestTask = latest()
-  const cancelByBackKey = isCancelledByBackKey ? latestTask.cancel : undefined
+  const cancelByBackKey = () => (options.isCancelledByBackKey ? latestTask.cancel : undefined)
   ui.pageClosed.addEventListener('abort', latestTask.cancel)
-  /** The current task. Resolves to false if it was stopped or has thrown an error. */
-  let running: Promise<boolean> | undefined
+  let running: Promise<TaskResult> | undefined
 
-  async function runTask(work: Work): Promise<boolean> {
-    if (ui.pageClosed.aborted) return false
+  async function runTask(work: Work): Promise<TaskResult> {
+    if (ui.pageClosed.aborted) return 'aborted'
     const { isCurrent, signal } = latestTask.next()
-    let isDone = true
+    let result: TaskResult = 'done'
     let close: (() => void) | undefined
     const closeLoading = () => {
       close?.()
@@ -60,18 +62,19 @@ export function createTaskRunner(ui: EditorUi, { isCancelledByBackKey }: TaskRun
       closePrevious?.()
     }
     const stop = (message: string, ms?: number): undefined => {
-      isDone = false
+      result = 'failed'
       closeLoading()
       if (message && isCurrent()) ui.toast(message, ms)
     }
     signal.addEventListener('abort', closeLoading)
+    const aborted = new Promise<void>((resolve) => signal.addEventListener('abort', () => resolve()))
     try {
-      const commit = await work({
+      const working = work({
         isCurrent,
         signal,
         closeLoading,
-        showLoading: (title, variant) => openLoading(() => ui.showLoading(title, variant, cancelByBackKey)),
-        progress: (action, cancel = cancelByBackKey) => openLoading(() => ui.progress(action, cancel)),
+        showLoading: (title, variant) => openLoading(() => ui.showLoading(title, variant, cancelByBackKey())),
+        progress: (action, cancel = cancelByBackKey()) => openLoading(() => ui.progress(action, cancel)),
         stop,
         dataOrStop(result, fallback = DATA_ERROR) {
           if (!isCurrent()) return
@@ -79,30 +82,34 @@ export function createTaskRunner(ui: EditorUi, { isCancelledByBackKey }: TaskRun
           return stop(result.ok ? fallback : errorMessage(result, fallback))
         },
       })
+      // An aborted task ends at once. Its requests may take a minute to fail.
+      const commit = await Promise.race([working, aborted])
       if (isCurrent()) commit?.()
+      else if (result === 'done') result = 'aborted'
     } catch (error) {
       console.error(error)
-      isDone = false
+      result = 'failed'
       if (isCurrent()) ui.toast(DATA_ERROR)
     } finally {
       closeLoading()
     }
-    return isDone
+    return result
   }
 
   return {
-    /** Returns false if the task was stopped or has thrown an error. */
+    /** Returns false if the task failed or was cancelled, but true if a later task has replaced it. */
     async run(work: Work): Promise<boolean> {
       const task = (running = runTask(work))
-      const isDone = await task
-      if (running === task) running = undefined
-      return isDone
+      const result = await task
+      if (running !== task) return result !== 'failed'
+      running = undefined
+      return result === 'done'
     },
-    /** Waits until no task is running. Returns false if the last one was stopped or has thrown an error. */
+    /** Waits until no task is running. Returns false if the last one failed or was cancelled. */
     async settled(): Promise<boolean> {
-      let isDone = true
-      while (running) isDone = await running
-      return isDone
+      let result: TaskResult = 'done'
+      while (running) result = await running
+      return result === 'done'
     },
     /** Aborts the current task. Later ones can still start. */
     cancel: latestTask.cancel,

@@ -63,8 +63,11 @@ export interface PlanContext {
   api: PlanApi
   ui: EditorUi
   taps: Taps<Tappable>
-  /** Returns the path of the saved copy, or false if the download failed; an error message has been shown then. */
-  downloadImage(path: string): Promise<string | false>
+  /**
+   * Returns the path of the saved copy, or false if the download failed. An error message has been shown then, unless the
+   * signal was aborted.
+   */
+  downloadImage(path: string, options: RequestOptions): Promise<string | false>
   /** Called when the look changes. Share codes and lists of the previous look are invalid then. */
   onLookChange(): void
 }

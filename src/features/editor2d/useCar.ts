@@ -19,13 +19,18 @@ export function useCar(
   /** `onShape` is called when another shape is shown. */
   { onRefused, onOriginalColor, onShape }: CarOptions & { onShape(): void },
 ) {
-  const taskRunner = createTaskRunner(ui)
   const shapes = shallowRef<Shape[]>([])
   const shapeIndex = ref(0)
   const shape = computed(() => shapes.value[shapeIndex.value])
   const originalColorIndex = ref(-1)
   const originalColor = computed(() => shape.value?.interior[originalColorIndex.value])
   const photo = shallowRef<{ car?: string; seats?: string }>()
+  const taskRunner = createTaskRunner(ui, {
+    /** Without a photo there is nothing to stay for, so the back key leaves the page. */
+    get isCancelledByBackKey() {
+      return !!photo.value
+    },
+  })
   let hasShownCar = false
   const failure = shallowRef<Failure>()
   /** A part of the photo could not be loaded. */
@@ -68,7 +73,7 @@ export function useCar(
     task.showLoading('加载中')
     if (!photo.value) isPartial.value = false
     const paths = [view.image_path, product.hasRows && view.image_seat_path]
-    const files = await Promise.all(paths.map((path) => (path ? downloadImage(path) : undefined)))
+    const files = await Promise.all(paths.map((path) => (path ? downloadImage(path, task) : undefined)))
     if (!task.isCurrent()) return
     const loaded = files.flatMap((file) => file || [])
     if (loaded.length === 0 || (files.includes(false) && !product.allowsMissingImages)) {

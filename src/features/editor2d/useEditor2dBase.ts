@@ -28,7 +28,7 @@ export function useEditor2dBase<Context extends PlanContext>(deps: Editor2dOptio
     },
   )
   /** Plans have their own task runner, so that loading a plan and loading a car picture don't abort each other. */
-  const taskRunner = createTaskRunner(editorContext.ui)
+  const taskRunner = createTaskRunner(editorContext.ui, { isCancelledByBackKey: true })
   const plans = usePlans(editorContext, { ...deps, car, taskRunner })
   return {
     editorContext,

@@ -52,7 +52,7 @@ export function useEditor2dPage<Editor extends Editor2d>(page: Page<Editor>) {
   const isRefused = ref(false)
   const editor = page.open({
     ui,
-    downloadImage: (path) => getLocalUrl(cdnAddress(path), page.cacheType),
+    downloadImage: (path, { signal }) => getLocalUrl(cdnAddress(path), page.cacheType, signal),
     async onRefused(content) {
       isRefused.value = true
       if (page.staysWhenRefused) return content && ui.toast(content, 2000)

@@ -125,7 +125,8 @@ export function usePlans(
     const paths = rows.flat()
     if (paths.length === 0) return task.stop('该颜色暂无数据', product.missingMessageMs)
     task.showLoading('加载中')
-    const downloads = await Promise.all(rows.map((row) => Promise.all(row.map(downloadImage))))
+    const download = (path: string) => downloadImage(path, task)
+    const downloads = await Promise.all(rows.map((row) => Promise.all(row.map(download))))
     if (!task.isCurrent()) return
     const files = downloads.map((row) => row.filter((file) => file !== false))
     const loaded = files.flat()

@@ -12,6 +12,7 @@ import {
 import { useTaps } from '@/editor/taps'
 import { type Commit, type Task, createTaskRunner } from '@/editor/taskRunner'
 import type { EditorUi } from '@/editor/ui'
+import type { PlanContext } from '@/features/editor2d/editorContext'
 import { layerName } from '@/features/editor2d/layerName'
 import { loadExistingLayers } from '@/features/editor2d/loadLayers'
 import type { ImageLayer } from '@/features/editor2d/pictures'
@@ -58,8 +59,7 @@ interface DesignerDeps {
   ui: EditorUi
   /** Colors are grouped in families. */
   hasFamilies: boolean
-  /** Returns the path of the saved copy, or false if the download failed; an error message has been shown then. */
-  downloadImage(path: string): Promise<string | false>
+  downloadImage: PlanContext['downloadImage']
   /** Called with the error message if cars or areas are refused. The page can't be used without them. */
   onRefused(message: string): void
 }
@@ -69,16 +69,20 @@ interface DesignerDeps {
  */
 export function useDesigner({ ask, ui, hasFamilies, downloadImage, onRefused }: DesignerDeps) {
   const taps = useTaps<'car' | 'originalColor' | DesignerLevel>()
-  const carTaskRunner = createTaskRunner(ui)
-  /** Parts have their own task runner, so that loading a part and loading a car picture don't abort each other. */
-  const taskRunner = createTaskRunner(ui)
-
   const cars = shallowRef<DesignerCar[]>([])
   const carIndex = ref(-1)
   const car = computed(() => cars.value[carIndex.value])
   const originalColorIndex = ref(-1)
   const originalColor = computed(() => car.value?.interior[originalColorIndex.value])
   const photo = shallowRef<{ floor: string; seats: string | undefined }>()
+  const carTaskRunner = createTaskRunner(ui, {
+    /** Without a photo there is nothing to stay for, so the back key leaves the page. */
+    get isCancelledByBackKey() {
+      return !!photo.value
+    },
+  })
+  /** Parts have their own task runner, so that loading a part and loading a car picture don't abort each other. */
+  const taskRunner = createTaskRunner(ui, { isCancelledByBackKey: true })
   const isUnanswered = ref(false)
   /** Why no car is shown: its picture could not be loaded, or the server has none. */
   const failure = ref<'lost' | 'nothing'>()
@@ -131,8 +135,8 @@ export function useDesigner({ ask, ui, hasFamilies, downloadImage, onRefused }: 
     }
     task.showLoading('加载中')
     const [floor, seats] = await Promise.all([
-      downloadImage(view.image_path),
-      view.image_seat_path ? downloadImage(view.image_seat_path) : undefined,
+      downloadImage(view.image_path, task),
+      view.image_seat_path ? downloadImage(view.image_seat_path, task) : undefined,
     ])
     if (!task.isCurrent()) return
     if (!floor || seats === false) {
