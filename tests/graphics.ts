@@ -9,9 +9,9 @@ export const withoutWebGl = (page: Page) =>
     } as typeof getContext
   })
 
-/** Simulates the loss and restoring of the WebGL context, which happens to apps in the background. */
-export const loseContext = (page: Page) =>
-  page.evaluate(async () => {
+/** Drops the WebGL context, as tablets do while the app is in the background. Returns a function that restores it. */
+export async function dropContext(page: Page): Promise<() => Promise<void>> {
+  const loss = await page.evaluateHandle(async () => {
     const canvas = document.querySelector('canvas')!
     const loss = canvas.getContext('webgl2')!.getExtension('WEBGL_lose_context')!
     const lost = new Promise((resolve) =>
@@ -19,5 +19,9 @@ export const loseContext = (page: Page) =>
     )
     loss.loseContext()
     await lost
-    loss.restoreContext()
+    return loss
   })
+  return () => loss.evaluate((loss) => loss.restoreContext())
+}
+
+export const loseContext = async (page: Page) => (await dropContext(page))()

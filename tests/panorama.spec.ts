@@ -3,7 +3,7 @@ import type { Faces } from '../src/engine/panorama/faces'
 import { unzipSync } from 'fflate'
 import sharp from 'sharp'
 import { expect, test } from './app'
-import { loseContext } from './graphics'
+import { dropContext, loseContext } from './graphics'
 import {
   difference,
   directionAt,
@@ -552,4 +552,58 @@ test('the picture is restored after the WebGL context was lost, also without a n
   await loseOffline()
   await expect(page.locator('canvas')).toHaveCount(1)
   expect(await difference(page, hueLook(...ZONES))).toBeLessThan(SHARP)
+})
+
+test('a color and a snapshot that are wanted while the WebGL context is lost arrive complete', async ({
+  page,
+}) => {
+  await openPanorama(page)
+  await showZones(page)
+  await lookTowards(page, DIRECTIONS.behind!)
+  const snapshot = () => page.evaluate(() => window.engine.snapshot('cover'))
+  const before = await snapshot()
+
+  const restoreContext = await dropContext(page)
+  const early = snapshot()
+  await restoreContext()
+  expect((await early) === before).toBe(true)
+
+  const restoreAgain = await dropContext(page)
+  await page.getByRole('button', { name: '松针绿座椅' }).click()
+  await restoreAgain()
+  await expect
+    .poll(() => difference(page, hueLook(ZONES[0]!, GREEN_SEATS, ZONES[2]!, SECOND_ROW)))
+    .toBeLessThan(SHARP)
+})
+
+test('pictures that can’t be decoded again after the WebGL context was lost can be downloaded again', async ({
+  page,
+}) => {
+  await openPanorama(page)
+  await showZones(page)
+  await lookTowards(page, DIRECTIONS.behind!)
+  const { decode, restoreContext } = {
+    decode: await page.evaluateHandle(() => window.createImageBitmap),
+    restoreContext: await dropContext(page),
+  }
+  await page.evaluate(() => {
+    window.createImageBitmap = () => Promise.reject(new Error('not enough memory'))
+  })
+  await restoreContext()
+  await expect(page.getByText('图片加载失败')).toBeVisible()
+  await page.evaluate((decode) => void (window.createImageBitmap = decode), decode)
+  await page.getByRole('button', { name: '重试' }).click()
+  await expect.poll(() => difference(page, hueLook(...ZONES))).toBeLessThan(SHARP)
+  await expect(page.getByText('图片加载失败')).toBeHidden()
+})
+
+test('a snapshot of a rotating view has the wanted camera pose', async ({ page, shop }) => {
+  await openPanorama(page)
+  const pose = { position: { x: 0.7, y: -0.6, z: 0.9 }, fov: 90 }
+  const snapshot = () => page.evaluate((pose) => window.engine.snapshot('cover', { pose }), pose)
+  await page.getByRole('button', { name: '旋转' }).click()
+  await shop.delay(tiles(CARAMEL), 1000, 6)
+  const rotating = await snapshot()
+  await page.getByRole('button', { name: '旋转' }).click()
+  expect((await snapshot()) === rotating).toBe(true)
 })

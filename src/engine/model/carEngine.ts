@@ -1,5 +1,6 @@
 import { Box3, MathUtils, Raycaster, type Texture, Vector2, Vector3 } from 'three'
 import { openCanvas } from '../core/canvas'
+import { ContextRecovery } from '../core/contextRecovery'
 import { Disposables } from '../core/disposables'
 import { Stage } from '../core/stage'
 import { LoadTasks, type LoadTask } from '../core/loadTasks'
@@ -71,11 +72,13 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
   controls.maxDistance = scenery.maxDistance
   controls.maxPolarAngle = Math.PI / 2
   stage.show(view)
-  // Tablets may drop the WebGL context while the app is in the background. three.js restores all but the environment.
-  disposables.listen(stage.renderer.domElement, 'webglcontextrestored', () => {
-    scenery.restoreEnvironment()
-    loop.invalidate()
-  })
+  const contextRecovery = disposables.add(
+    new ContextRecovery(stage.renderer.domElement, () => {
+      // three.js restores everything else.
+      scenery.restoreEnvironment()
+      loop.invalidate()
+    }),
+  )
   disposables.add(() => tasks.end('look'))
   disposables.add(() => {
     loaded?.car.dispose()
@@ -252,7 +255,15 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
       controls.update()
       loop.drawNow()
     },
-    snapshot: async () => !!loaded && view.snapshot(1600, 900),
+    async snapshot() {
+      if (contextRecovery.isPending) {
+        const position = camera.position.clone()
+        await contextRecovery.ended()
+        // The view may have rotated meanwhile.
+        setCamera(position, controls.target)
+      }
+      return !!loaded && view.snapshot(1600, 900)
+    },
   }
 
   function pick({ car }: LoadedCar, point: CanvasPoint, among: 'car' | 'all'): CarHit[] {

@@ -170,20 +170,17 @@ export function driveInterior(whenOpen: Promise<OwnPanorama>, showFirstFrame?: S
      */
     snapshot: (size: keyof typeof SNAPSHOTS, { pose, signal }: SnapshotOptions = {}): Promise<string> =>
       step(async (panorama) => {
-        const takePose = () => pose && panorama.setPose(pose)
         do {
           await panorama.restored(signal)
           if (signal?.aborted || !(await panorama.fillGaps(signal))) return ''
-          takePose()
           // The tiles that are visible from this pose may not have been loaded yet.
+          if (pose) panorama.setPose(pose)
           const waited = new Promise((resolve) => setTimeout(resolve, SHARPEN_MS))
           await Promise.race([panorama.loadVisibleTiles('edges'), waited])
           // The tablet may have dropped the picture meanwhile.
         } while (panorama.isRestoring)
-        // The view may be rotating.
-        takePose()
         const [width, height] = SNAPSHOTS[size]
-        return panorama.snapshot(width, height)
+        return panorama.snapshot(width, height, pose)
       }),
     packLook: (folder: string, size: HdSize, signal?: AbortSignal) =>
       step((panorama) => panorama.packLook(folder, size, signal)),

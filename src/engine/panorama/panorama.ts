@@ -351,13 +351,19 @@ export class Panorama {
     })
   }
 
-  /** Returns the current view of the whole look as a JPEG data address of exactly this size. */
-  snapshot(widthPx: number, heightPx: number): string {
+  /** Returns the whole look as a JPEG data address of exactly this size, seen from `pose` or as on screen. */
+  snapshot(widthPx: number, heightPx: number, pose?: CameraPose): string {
+    const { controls, loop } = this.view
+    const { autoRotate } = controls
+    // Otherwise each frame would rotate the view a little further.
+    controls.autoRotate = false
+    if (pose) this.setPose(pose)
     this.tiles?.finishFading()
     const take = () => this.view.snapshot(widthPx, heightPx)
-    if (!this.layers) return take()
-    const picture = this.layers.whole(take)
-    this.view.loop.drawNow()
+    const picture = this.layers ? this.layers.whole(take) : take()
+    controls.autoRotate = autoRotate
+    // Hides the layers again that are visible in snapshots only.
+    if (this.layers) loop.drawNow()
     return picture
   }
 
@@ -624,7 +630,8 @@ export class Panorama {
     const isComplete = await restorePictures(this.stage.renderer, this.root, this.backdrop, signal)
     resume()
     if (signal.aborted) return
-    this.view.loop.invalidate()
+    // Draw now, because a look that is loading may pause the loop for long.
+    this.view.loop.drawNow()
     if (!isComplete) this.offerRetryForGaps()
     void this.loadVisibleTiles()
     void this.restoreCompare()
