@@ -91,3 +91,50 @@ test('in the combined editor the back key closes photos, full screen and dialogs
   await button('退出').click()
   await isOpen(page, 'pages/v2/index')
 })
+
+interface Editor {
+  route: string
+  query?: Record<string, string>
+  menu?: string
+  /** Names of the color on screen and of the one that is tapped. */
+  shown: string
+  tapped: string
+}
+const editors: Record<string, Editor> = {
+  'seat covers': {
+    route: 'seatDetail',
+    menu: '选择方案',
+    shown: '焦糖棕 · 象牙白',
+    tapped: '酒红 · 曜石黑',
+  },
+  'trunk mats': { route: 'foot', query: { footName: 'wxd' }, menu: '', shown: '焦糖棕', tapped: '曜石黑' },
+  'whole interiors': {
+    route: 'optimization',
+    menu: '选择方案',
+    shown: '焦糖棕 · 曜石黑',
+    tapped: '酒红 · 曜石黑',
+  },
+}
+for (const [name, { route, query, menu, shown, tapped }] of Object.entries(editors))
+  test(`${name}: the back key ends the loading of a color, and the look on screen can be listed at once`, async ({
+    page,
+    shop,
+    openPage,
+  }) => {
+    const button = (name: string) => page.getByRole('button', { name, exact: true })
+    await openPage(page, `/pages/v2/${route}`, query)
+    if (menu) await button(menu).click()
+    const caption = page.getByText(shown, { exact: true })
+    await expect(caption).toBeVisible({ timeout: LOADING_MS })
+    const pictures = await shop.hold('uploads/images/product/*', 99)
+    await button(tapped).click()
+    await pictures.arrived()
+    await expect(page.getByText('加载中')).toBeVisible()
+    await page.goBack()
+    await expect(page.getByText('加载中')).toBeHidden()
+    await expect(caption).toBeVisible()
+    await button('更多功能').click()
+    await button('定制清单').click()
+    await expect(button('分享清单')).toBeVisible()
+    await pictures.release()
+  })
