@@ -607,3 +607,26 @@ test('a snapshot of a rotating view has the wanted camera pose', async ({ page, 
   await page.getByRole('button', { name: '旋转' }).click()
   expect((await snapshot()) === rotating).toBe(true)
 })
+
+test('a mask that had loaded when the WebGL context was lost lies over the interior', async ({
+  page,
+  shop,
+}) => {
+  await openPanorama(page)
+  const scheme = `${folder}10101/${WINE}/0/`
+  const mask = `${folder}10101/hue/${GREEN_SEATS}/0/cube`
+  const interior = await shop.hold(`${scheme}vague_*`, 6)
+  const started = page.evaluate(
+    ([scheme, mask]) =>
+      window.engine.start({ img_path: `${scheme}cube_`, img_vague: `${scheme}vague_`, mask }),
+    [`${shop.origin}/${scheme}`, `${shop.origin}/${mask}`] as const,
+  )
+  await interior.arrived(6)
+  await shop.requests(`${mask}*`, 6)
+  await loseContext(page)
+  await interior.release()
+  expect(await started).toBe('shown')
+  await lookTowards(page, DIRECTIONS.behind!)
+  await page.evaluate(() => window.engine.panorama.loadVisibleTiles())
+  expect(await difference(page, { ...schemeLook(WINE), ...hueLook(GREEN_SEATS) })).toBeLessThan(SHARP)
+})

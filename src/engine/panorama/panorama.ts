@@ -149,7 +149,6 @@ export class Panorama {
       if (isStart) this.backdrop.prepare(this.view)
       const background = await faces
       if (!background) {
-        void mask?.then(release)
         this.stage.ui.toast('暂无效果图')
         return false
       }
@@ -475,7 +474,6 @@ export class Panorama {
   releaseLook() {
     this.tasks.end('look')
     this.dropLook()
-    this.mask?.removeFromParent()
     this.backdrop.texture = null
     this.view.loop.stop()
     this.view.isBlank = true
@@ -562,20 +560,22 @@ export class Panorama {
   private async loadMask(prefix: string | false | undefined, signal: AbortSignal) {
     if (!prefix) return null
     const mask = new FaceCube('mask')
-    try {
-      await this.faceLoader.loadCube(mask, { prefix, type: 'png' }, signal)
-    } catch {
-      release(mask)
-    }
+    // It is in the scene from now on, so that `restore` finds its pictures if the WebGL context is lost meanwhile.
+    mask.visible = false
+    this.root.add(mask)
+    signal.addEventListener('abort', () => release(mask))
+    // Rejects only if the signal was aborted.
+    await this.faceLoader.loadCube(mask, { prefix, type: 'png' }, signal).catch(() => {})
     return mask
   }
 
   private showMask(mask: FaceCube | null, signal: AbortSignal) {
-    if (signal.aborted) release(mask)
     signal.throwIfAborted()
     release(this.mask)
     this.mask = mask
-    if (mask) this.root.add(mask)
+    if (!mask) return
+    mask.visible = true
+    this.root.add(mask)
   }
 
   /** Returns the base of a look. The current one is reused if it has the same address, as most looks of a view do. */
