@@ -630,3 +630,17 @@ test('a mask that had loaded when the WebGL context was lost lies over the inter
   await page.evaluate(() => window.engine.panorama.loadVisibleTiles())
   expect(await difference(page, { ...schemeLook(WINE), ...hueLook(GREEN_SEATS) })).toBeLessThan(SHARP)
 })
+
+test('the interior opens even if the WebGL context was lost before the engine had loaded', async ({
+  page,
+}) => {
+  let sendScript = () => {}
+  const script = new Promise<void>((resolve) => (sendScript = resolve))
+  await page.route('**/three-*.js', (route) => script.then(() => route.continue()))
+  await page.goto('/static/oViewer.html')
+  await expect(page.locator('canvas')).toBeVisible()
+  await dropContext(page)
+  sendScript()
+  await page.waitForFunction(() => window.engine?.panorama.state.look)
+  expect(await difference(page, schemeLook(CARAMEL))).toBeLessThan(SOFT)
+})

@@ -51,7 +51,10 @@ export function createInteriorEngine(place: EngineOptions) {
     const { createPanorama } = await import('./starts')
     // The first picture may have been requested while the script was loading.
     await first
-    return createPanorama('interior', { ...place, context })
+    if (!context?.isContextLost()) return createPanorama('interior', { ...place, context })
+    // The tablet was asleep meanwhile. Browsers don't restore a context that three.js didn't use yet, so take a new one.
+    ;(context.canvas as HTMLCanvasElement).remove()
+    return createPanorama('interior', place)
   }
 
   return driveInterior(open(), (...picture) => {
@@ -64,6 +67,7 @@ export function createInteriorEngine(place: EngineOptions) {
     context: WebGL2RenderingContext,
     ...[faces, isWanted, middlePx]: Parameters<ShowFirst>
   ) {
+    if (context.isContextLost()) return false
     const picture = new FirstFrame(context)
     const put = async (face: Face) => {
       const bitmap = await faces[face]!
