@@ -107,7 +107,7 @@ const editors: Record<string, Editor> = {
     shown: '焦糖棕 · 象牙白',
     tapped: '酒红 · 曜石黑',
   },
-  'trunk mats': { route: 'foot', query: { footName: 'wxd' }, menu: '', shown: '焦糖棕', tapped: '曜石黑' },
+  'trunk mats': { route: 'foot', query: { footName: 'wxd' }, shown: '焦糖棕', tapped: '曜石黑' },
   'whole interiors': {
     route: 'optimization',
     menu: '选择方案',

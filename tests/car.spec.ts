@@ -6,7 +6,7 @@ import type { CombinedEngine } from '../src/engine/model/combinedEngine'
 import type { CarEngine, SceneConfig } from '../src/engine/model/types'
 import { expect, test } from './app'
 import { CAR, evenLight, GROUND, KIT, modelOf, picture, SPLIT, surfacesOf, WHEELS } from './carFiles'
-import { loseContext } from './graphics'
+import { dropContext } from './graphics'
 import type { Shop } from './shop'
 
 type Engine = ReturnType<typeof createCarEngine>
@@ -191,7 +191,12 @@ test('a livery is visible on the body, also after the WebGL context was lost', a
   expect(await call(page, 'applyLivery', `${BASE}livery.png`)).toBe('shown')
   const [red, green] = await middle(page)
   expect(green! - red!).toBeGreaterThan(plain[1]! - plain[0]! + 30)
-  await loseContext(page)
+  const snapshot = () => call(page, 'snapshot')
+  const before = await snapshot()
+  const restoreContext = await dropContext(page)
+  const early = snapshot()
+  await restoreContext()
+  expect((await early) === before).toBe(true)
   await expect.poll(() => middle(page)).toEqual([red, green, expect.any(Number)])
   await call(page, 'removeLivery')
   expect(await middle(page)).toEqual(plain)

@@ -306,7 +306,10 @@ test('a look without high-resolution pictures stays unchanged', async ({ page, s
   await expect.poll(() => difference(page, hueLook(...ZONES))).toBeLessThan(SHARP)
 })
 
-test('in merged mode a missing color does not spoil the next swap', async ({ page, shop }) => {
+test('in merged mode a missing color does not spoil the next swap, and a color chosen during a retry stays', async ({
+  page,
+  shop,
+}) => {
   await openPanorama(page)
   const zone = (id: number): Faces => ({
     prefix: `${shop.origin}/${folder}10101/hue/${id}/0/cube`,
@@ -324,7 +327,20 @@ test('in merged mode a missing color does not spoil the next swap', async ({ pag
   await expect(page.getByText('加载失败,数据缺失')).toBeVisible()
   expect(await swap('part1', GREEN_SEATS)).toBe(true)
   await lookTowards(page, DIRECTIONS.behind!)
-  expect(await difference(page, hueLook(ZONES[0]!, GREEN_SEATS, ZONES[2]!, SECOND_ROW))).toBeLessThan(SHARP)
+  const isGreen = async () =>
+    expect(await difference(page, hueLook(ZONES[0]!, GREEN_SEATS, ZONES[2]!, SECOND_ROW))).toBeLessThan(SHARP)
+  await isGreen()
+
+  // A color that is chosen during a retry stays, too.
+  expect(await swap('part1', SEATS)).toBe(true)
+  await losePictures(page)
+  const held = await shop.hold(`${folder}10101/hue/${ZONES[0]}/0/cube5.png`)
+  await page.getByRole('button', { name: '重试' }).click()
+  await held.arrived()
+  expect(await swap('part1', GREEN_SEATS)).toBe(true)
+  await held.release()
+  await expect(page.getByText('加载中')).toHaveCount(0)
+  await isGreen()
 })
 
 test('a packed look shows the same picture again, including hidden layers', async ({ page, shop }) => {
@@ -576,22 +592,25 @@ test('a color and a snapshot that are wanted while the WebGL context is lost arr
     .toBeLessThan(SHARP)
 })
 
-test('pictures that can’t be decoded again after the WebGL context was lost can be downloaded again', async ({
-  page,
-}) => {
-  await openPanorama(page)
-  await showZones(page)
-  await lookTowards(page, DIRECTIONS.behind!)
-  const { decode, restoreContext } = {
-    decode: await page.evaluateHandle(() => window.createImageBitmap),
-    restoreContext: await dropContext(page),
-  }
+/** Loses the WebGL context while pictures can't be decoded again. "重试" works afterwards. */
+async function losePictures(page: Page) {
+  const decode = await page.evaluateHandle(() => window.createImageBitmap)
+  const restoreContext = await dropContext(page)
   await page.evaluate(() => {
     window.createImageBitmap = () => Promise.reject(new Error('not enough memory'))
   })
   await restoreContext()
   await expect(page.getByText('图片加载失败')).toBeVisible()
   await page.evaluate((decode) => void (window.createImageBitmap = decode), decode)
+}
+
+test('pictures that can’t be decoded again after the WebGL context was lost can be downloaded again', async ({
+  page,
+}) => {
+  await openPanorama(page)
+  await showZones(page)
+  await lookTowards(page, DIRECTIONS.behind!)
+  await losePictures(page)
   await page.getByRole('button', { name: '重试' }).click()
   await expect.poll(() => difference(page, hueLook(...ZONES))).toBeLessThan(SHARP)
   await expect(page.getByText('图片加载失败')).toBeHidden()

@@ -28,9 +28,6 @@ export type Commit = () => void
 /** The function that it returns is called only if no later task has started by then. */
 type Work = (task: Task) => Promise<Commit | undefined | void> | void
 
-/** "failed": it was stopped or has thrown an error. "aborted": it was cancelled, or a later task has replaced it. */
-type TaskResult = 'done' | 'failed' | 'aborted'
-
 interface TaskRunnerOptions {
   /** The back key cancels the current task and leaves the page open, as for a share. Read when a loading overlay opens. */
   readonly isCancelledByBackKey?: boolean
@@ -44,12 +41,13 @@ export function createTaskRunner(ui: EditorUi, options: TaskRunnerOptions = {}) 
   const latestTask = latest()
   const cancelByBackKey = () => (options.isCancelledByBackKey ? latestTask.cancel : undefined)
   ui.pageClosed.addEventListener('abort', latestTask.cancel)
-  let running: Promise<TaskResult> | undefined
+  /** The current task. Resolves to false if it wasn't carried out. */
+  let running: Promise<boolean> | undefined
 
-  async function runTask(work: Work): Promise<TaskResult> {
-    if (ui.pageClosed.aborted) return 'aborted'
+  async function runTask(work: Work): Promise<boolean> {
+    if (ui.pageClosed.aborted) return false
     const { isCurrent, signal } = latestTask.next()
-    let result: TaskResult = 'done'
+    let isDone = true
     let close: (() => void) | undefined
     const closeLoading = () => {
       close?.()
@@ -62,7 +60,7 @@ export function createTaskRunner(ui: EditorUi, options: TaskRunnerOptions = {}) 
       closePrevious?.()
     }
     const stop = (message: string, ms?: number): undefined => {
-      result = 'failed'
+      isDone = false
       closeLoading()
       if (message && isCurrent()) ui.toast(message, ms)
     }
@@ -85,31 +83,30 @@ export function createTaskRunner(ui: EditorUi, options: TaskRunnerOptions = {}) 
       // An aborted task ends at once. Its requests may take a minute to fail.
       const commit = await Promise.race([working, aborted])
       if (isCurrent()) commit?.()
-      else if (result === 'done') result = 'aborted'
+      else isDone = false
     } catch (error) {
       console.error(error)
-      result = 'failed'
+      isDone = false
       if (isCurrent()) ui.toast(DATA_ERROR)
     } finally {
       closeLoading()
     }
-    return result
+    return isDone
   }
 
   return {
-    /** Returns false if the task failed or was cancelled, but true if a later task has replaced it. */
+    /** Returns false if the task failed or was aborted. */
     async run(work: Work): Promise<boolean> {
       const task = (running = runTask(work))
-      const result = await task
-      if (running !== task) return result !== 'failed'
-      running = undefined
-      return result === 'done'
+      const isDone = await task
+      if (running === task) running = undefined
+      return isDone
     },
-    /** Waits until no task is running. Returns false if the last one failed or was cancelled. */
+    /** Waits until no task is running. Returns false if the last one failed or was aborted. */
     async settled(): Promise<boolean> {
-      let result: TaskResult = 'done'
-      while (running) result = await running
-      return result === 'done'
+      let isDone = true
+      while (running) isDone = await running
+      return isDone
     },
     /** Aborts the current task. Later ones can still start. */
     cancel: latestTask.cancel,

@@ -1,3 +1,4 @@
+import type { WebGLRenderer } from 'three'
 import { Disposables } from './disposables'
 
 /**
@@ -11,9 +12,10 @@ export class ContextRecovery {
   private end = () => {}
 
   constructor(
-    canvas: HTMLCanvasElement,
+    private readonly renderer: WebGLRenderer,
     private readonly restore: (signal: AbortSignal) => void | Promise<void>,
   ) {
+    const canvas = renderer.domElement
     this.disposables.listen(canvas, 'webglcontextlost', this.lost)
     this.disposables.listen(canvas, 'webglcontextrestored', () => void this.run())
     this.disposables.add(() => this.end())
@@ -22,13 +24,15 @@ export class ContextRecovery {
 
   /** True from the loss of the context until everything is restored. */
   get isPending() {
+    // The event arrives a moment after the loss.
+    if (!this.disposables.disposed && this.renderer.getContext().isContextLost()) this.lost()
     return !!this.pending
   }
 
   /** Resolves when everything is restored, or when `signal` is aborted. */
   async ended(signal?: AbortSignal) {
     const aborted = new Promise((resolve) => signal?.addEventListener('abort', resolve))
-    while (this.pending && !signal?.aborted) await Promise.race([this.pending, aborted])
+    while (this.isPending && !signal?.aborted) await Promise.race([this.pending, aborted])
   }
 
   dispose() {
@@ -47,7 +51,10 @@ export class ContextRecovery {
 
   private async run() {
     const { signal } = (this.attempt = new AbortController())
-    await this.restore(signal)
-    if (!signal.aborted) this.end()
+    try {
+      await this.restore(signal)
+    } finally {
+      if (!signal.aborted) this.end()
+    }
   }
 }

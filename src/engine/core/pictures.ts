@@ -14,12 +14,17 @@ export interface LoadOptions {
 }
 
 /** Downloads a file. Like the other loading functions here, it rejects if the file is missing or `signal` is aborted. */
-export async function fetchFile(address: string, options?: LoadOptions): Promise<Blob> {
-  const { parts, type } = await fetchData(address, options)
-  return new Blob(parts, { type })
-}
+export const fetchFile = async (address: string, options?: LoadOptions): Promise<Blob> =>
+  toBlob(await fetchBytes(address, options))
 
-async function fetchData(address: string, options: LoadOptions = {}) {
+/** The content of a file. The page keeps it itself, while iPads may drop the data of a `Blob` when the app is in the background. */
+interface FileBytes {
+  parts: BlobPart[]
+  type: string
+}
+const toBlob = ({ parts, type }: FileBytes) => new Blob(parts, { type })
+
+async function fetchBytes(address: string, options: LoadOptions = {}): Promise<FileBytes> {
   const { signal, noCache, idleTimeoutMs = 30_000, priority, received } = options
   const request = new AbortController()
   const end = () => request.abort(signal?.reason)
@@ -104,16 +109,13 @@ export async function decodePicture(file: Blob, signal?: AbortSignal): Promise<I
 type Decode = () => Promise<ImageBitmap>
 const decoders = new WeakMap<ImageBitmap, Decode>()
 
-/** Returns a function that decodes a picture again, because bitmaps are closed once they are on the GPU. */
+/** Returns a function that decodes a picture again. Bitmaps are closed when they are on the GPU, which may lose them. */
 export const decoderOf = (picture: ImageBitmap): Decode =>
   decoders.get(picture) ?? (() => Promise.reject(new Error('this picture has no file')))
 
-/**
- * Sets the function that decodes a picture again. It has to keep the compressed file as bytes and not as a `Blob`, because
- * iPads may drop the data of blobs while the app is in the background.
- */
-export function setDecoder(picture: ImageBitmap, decode: Decode): ImageBitmap {
-  decoders.set(picture, decode)
+/** Keeps the compressed file of a picture in memory, so that it can be decoded again. */
+export function keepFile(picture: ImageBitmap, file: FileBytes | Promise<FileBytes>): ImageBitmap {
+  decoders.set(picture, async () => decodePicture(toBlob(await file)))
   return picture
 }
 
@@ -135,13 +137,14 @@ export async function loadPicture(address: string, options: LoadOptions = {}): P
     prefetched.delete(address)
     return asked
   }
-  const { parts, type } = await fetchData(address, options)
-  const toFile = () => new Blob(parts, { type })
-  const file = toFile()
+  const bytes = await fetchBytes(address, options)
+  const file = toBlob(bytes)
   const picture = await decodePicture(file, options.signal)
-  if (!isBlank(picture, file)) return setDecoder(picture, () => decodePicture(toFile()))
+  if (!isBlank(picture, file)) return keepFile(picture, bytes)
   picture.close()
-  return setDecoder(await transparentPixel(), transparentPixel)
+  const pixel = await transparentPixel()
+  decoders.set(pixel, transparentPixel)
+  return pixel
 }
 
 const transparentPixel = () => createImageBitmap(new ImageData(1, 1))

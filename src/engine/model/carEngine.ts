@@ -73,7 +73,7 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
   controls.maxPolarAngle = Math.PI / 2
   stage.show(view)
   const contextRecovery = disposables.add(
-    new ContextRecovery(stage.renderer.domElement, () => {
+    new ContextRecovery(stage.renderer, () => {
       // three.js restores everything else.
       scenery.restoreEnvironment()
       loop.invalidate()

@@ -1,7 +1,7 @@
 import type { WebGLRenderer } from 'three'
 import { encode, type PlainCanvas, toPicture } from '../core/canvas'
 import { setPicture } from '../core/picturePlane'
-import { decodePicture, setDecoder } from '../core/pictures'
+import { keepFile } from '../core/pictures'
 import { pictureTexture } from '../core/textures'
 import { composeFace, type FaceRecipe, recipe } from './composeFaces'
 import { FaceCube } from './faceCube'
@@ -48,10 +48,9 @@ export class FlatLook extends FaceCube {
         const canvas = await composeFace(recipe(look, face, this.size), sidePx, { signal, drawn: step })
         // Encode one face at a time, because the browser copies up to 16 MB for each. The last one isn't awaited.
         await encoded
-        const file = toFile(canvas)
+        const file = encodeBytes(canvas)
         encoded = file.catch(() => {})
-        const picture = setDecoder(await toPicture(canvas), async () => decodePicture((await file)()))
-        pictures.push(picture)
+        pictures.push(keepFile(await toPicture(canvas), file))
         signal.throwIfAborted()
         step?.()
       }
@@ -72,9 +71,8 @@ export class FlatLook extends FaceCube {
   }
 }
 
-/** Encodes a canvas for `setDecoder`. The browser copies the pixels at once, so the canvas may be changed meanwhile. */
-async function toFile(canvas: PlainCanvas): Promise<() => Blob> {
+/** Encodes a canvas for `keepFile`. The browser copies the pixels at once, so the canvas may be changed meanwhile. */
+async function encodeBytes(canvas: PlainCanvas) {
   const file = await encode(canvas, 'image/jpeg')
-  const bytes = await file.arrayBuffer()
-  return () => new Blob([bytes], { type: file.type })
+  return { parts: [await file.arrayBuffer()], type: file.type }
 }

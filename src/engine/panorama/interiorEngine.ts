@@ -183,6 +183,7 @@ export function driveInterior(whenOpen: Promise<OwnPanorama>, showFirstFrame?: S
           await Promise.race([panorama.loadVisibleTiles('edges'), waited])
           // The tablet may have dropped the picture meanwhile.
         } while (panorama.isRestoring)
+        if (signal?.aborted) return ''
         const [width, height] = SNAPSHOTS[size]
         return panorama.snapshot(width, height, pose)
       }),

@@ -96,7 +96,7 @@ export class Panorama {
     scene.add(this.root.add(this.backdrop))
     this.compareView = this.disposables.add(new CompareView(view))
     this.contextRecovery = this.disposables.add(
-      new ContextRecovery(renderer.domElement, (signal) => this.restore(signal)),
+      new ContextRecovery(renderer, (signal) => this.restore(signal)),
     )
     this.disposables.listen(window, 'online', () => {
       // Downloads that began without a network may hang for long.
@@ -299,6 +299,8 @@ export class Panorama {
       const swapped = layers.map((layer) => swaps.find(({ key }) => key === layer.key) ?? layer)
       return this.run({ scope: 'merged', busy: '加载中' }, async ({ signal }) => {
         await flat.compose({ base, layers: swapped }, signal)
+        // All faces are new now. A retry that is still running would bring the previous color back.
+        this.tasks.end('gaps')
         if (!this.hasGaps) this.removeRetryOffer?.()
         this.resume()
         return true
@@ -641,7 +643,7 @@ export class Panorama {
     const { compared } = this
     if (!compared) return
     const outcome = await this.compare(compared.prefix, compared.ended)
-    if (outcome === 'failed') return this.endCompare()
+    if (outcome === 'failed') return void this.compare(null)
     // A new look has aborted the attempt. The comparison continues with that look.
     if (outcome === 'superseded' && this.compared === compared && !this.tasks.isRunning('compare'))
       return this.restoreCompare()

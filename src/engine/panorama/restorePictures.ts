@@ -27,9 +27,10 @@ export async function restorePictures(
   async function restore(mesh: PictureMesh) {
     const texture = textureOf(mesh)
     const isUsed = () => !signal.aborted && textureOf(mesh) === texture && isBelow(root, mesh)
-    if (!texture || !mesh.visible || !isUsed()) return
+    if (!texture || !isUsed()) return
     try {
       await restoreTexture(renderer, texture, isUsed)
+      if (isUsed()) mesh.visible = true
     } catch (error) {
       if (!isUsed()) return
       console.warn(error)

@@ -101,6 +101,8 @@ export class Tiles extends Group {
       // Load the center of the screen first.
       .sort((a, b) => a.offCenter - b.offCenter)
     await Promise.all(wanted.map(({ tile }) => (tile.loading ??= this.load(tile, prefix, signal))))
+    // Downloads that were cancelled may have started again.
+    await Promise.all(wanted.map(({ tile }) => tile.loading))
   }
 
   /** Ends the fade-in of loaded tiles at once. */

@@ -40,7 +40,7 @@ export function useEditor2dBase<Context extends PlanContext>(deps: Editor2dOptio
     missingLookMessage: () =>
       plans.missingLookMessage() ??
       (car.originalColor ? undefined : { text: '请选择原车颜色', durationMs: 2000 }),
-    /** Waits until the last tap is carried out. Returns false if that failed; an error message has been shown then. */
+    /** Waits until the last tap is carried out. Returns false if staff cancelled it, or if it failed with an error message. */
     settled: async () => (await taps.flush()) && (await car.settled()) && (await taskRunner.settled()),
   }
 }

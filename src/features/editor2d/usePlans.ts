@@ -156,7 +156,8 @@ export function usePlans(
   }
 
   /**
-   * Waits for a scheme that is loading. Returns false if no scheme is applied; an error message has been shown then.
+   * Waits for a scheme that is loading. Returns false if staff cancelled that, or if no scheme is applied; an error message
+   * has been shown then.
    */
   async function isReady(): Promise<boolean> {
     if (!(await taps.flush()) || !(await taskRunner.settled())) return false

@@ -344,7 +344,7 @@ export function useDesigner({ ask, ui, hasFamilies, downloadImage, onRefused }: 
     },
     set: (level: Exclude<DesignerLevel, 'color'>, to: number) => taps.run(level, to, choose(level, to)),
     setColor: (to: number) => taps.tap('color', to, choose('color', to)),
-    /** Waits until the last tap is carried out. Returns false if that failed; an error message has been shown then. */
+    /** Waits until the last tap is carried out. Returns false if staff cancelled it, or if it failed with an error message. */
     settled: async () =>
       (await taps.flush()) && (await carTaskRunner.settled()) && (await taskRunner.settled()),
   })

@@ -31,7 +31,7 @@ export type LookRecord =
 
 /** Access to the look on screen. A loading overlay is open during both calls. */
 export interface LookSource {
-  /** Waits for pending changes of the look. Resolves to false if they failed; an error message has been shown then. */
+  /** Waits for pending changes of the look. Resolves to false if staff cancelled one, or if one failed with a message. */
   isReady(signal: AbortSignal): Promise<boolean>
   /** Reads the look immediately. Its price may be requested afterwards. */
   record(action: ShareAction, signal: AbortSignal): LookRecord | Promise<LookRecord>
