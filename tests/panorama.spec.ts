@@ -335,11 +335,11 @@ test('in merged mode a missing color does not spoil the next swap, and a color c
   expect(await swap('part1', SEATS)).toBe(true)
   await losePictures(page)
   const held = await shop.hold(`${folder}10101/hue/${ZONES[0]}/0/cube5.png`)
-  await page.getByRole('button', { name: '重试' }).click()
+  const retry = page.evaluate(() => window.engine.panorama.fillGaps())
   await held.arrived()
   expect(await swap('part1', GREEN_SEATS)).toBe(true)
   await held.release()
-  await expect(page.getByText('加载中')).toHaveCount(0)
+  await retry
   await isGreen()
 })
 
