@@ -267,7 +267,7 @@ test('a zone color with a missing face changes nothing, whichever face is missin
 }) => {
   await openPanorama(page)
   await showZones(page)
-  await lookTowards(page, DIRECTIONS.behind!)
+  await lookTowards(page, DIRECTIONS.down!)
   const toGreen = page.getByRole('button', { name: '松针绿座椅' })
   const face = (n: string) => `${folder}10101/hue/${GREEN_SEATS}/0/cube${n}.png`
 
@@ -326,7 +326,7 @@ test('in merged mode a missing color does not spoil the next swap, and a color c
   expect(await swap('part0', 404)).toBe(false)
   await expect(page.getByText('加载失败,数据缺失')).toBeVisible()
   expect(await swap('part1', GREEN_SEATS)).toBe(true)
-  await lookTowards(page, DIRECTIONS.behind!)
+  await lookTowards(page, DIRECTIONS.down!)
   const isGreen = async () =>
     expect(await difference(page, hueLook(ZONES[0]!, GREEN_SEATS, ZONES[2]!, SECOND_ROW))).toBeLessThan(SHARP)
   await isGreen()
@@ -575,7 +575,7 @@ test('a color and a snapshot that are wanted while the WebGL context is lost arr
 }) => {
   await openPanorama(page)
   await showZones(page)
-  await lookTowards(page, DIRECTIONS.behind!)
+  await lookTowards(page, DIRECTIONS.down!)
   const snapshot = () => page.evaluate(() => window.engine.snapshot('cover'))
   const before = await snapshot()
 
@@ -645,7 +645,7 @@ test('a mask that had loaded when the WebGL context was lost lies over the inter
   await loseContext(page)
   await interior.release()
   expect(await started).toBe('shown')
-  await lookTowards(page, DIRECTIONS.behind!)
+  await lookTowards(page, DIRECTIONS.down!)
   await page.evaluate(() => window.engine.panorama.loadVisibleTiles())
   expect(await difference(page, { ...schemeLook(WINE), ...hueLook(GREEN_SEATS) })).toBeLessThan(SHARP)
 })
