@@ -306,6 +306,19 @@ test('a look without high-resolution pictures stays unchanged', async ({ page, s
   await expect.poll(() => difference(page, hueLook(...ZONES))).toBeLessThan(SHARP)
 })
 
+test('the layers are there again after the high-resolution picture, also without a network', async ({
+  page,
+}) => {
+  await openPanorama(page)
+  await showZones(page)
+  await lookTowards(page, DIRECTIONS.down!)
+  await page.getByRole('button', { name: '高清' }).click()
+  await expect.poll(async () => (await state(page)).look).toBe('o_compose_psv')
+  await page.context().setOffline(true)
+  await showZones(page)
+  expect(await difference(page, hueLook(...ZONES))).toBeLessThan(SHARP)
+})
+
 test('in merged mode a missing color does not spoil the next swap, and a color chosen during a retry stays', async ({
   page,
   shop,

@@ -11,6 +11,8 @@ const device = vi.hoisted(() => {
     downloads: 0,
     messages: [] as string[],
     isFull: false,
+    /** The server accepts downloads, but sends nothing. */
+    isSilent: false,
     bulkReady: Promise.resolve(),
     /** Resolves when background downloads arrive. */
     backgroundFiles: Promise.resolve(),
@@ -24,8 +26,9 @@ const device = vi.hoisted(() => {
     },
     bulkKeys: async (prefix: string) => [...storage.keys()].filter((key) => key.startsWith(prefix)),
     removeStorage: (key: string) => void storage.delete(key),
-    async downloadFile({ isBackground }: { isBackground?: boolean }) {
+    async downloadFile({ isBackground, signal }: { isBackground?: boolean; signal?: AbortSignal }) {
       const number = ++state.downloads
+      if (state.isSilent) await new Promise((_, reject) => signal!.addEventListener('abort', reject))
       if (isBackground) await state.backgroundFiles
       else await Promise.resolve()
       if (!state.status) throw { reason: 'offline', errMsg: '' }
@@ -142,6 +145,22 @@ test('an editor doesn’t wait for a file that a background download is loading,
   arrive()
   expect(await inBackground).toEqual({ ok: true, path: 'saved 2' })
   expect([...state.files]).toEqual(['saved 2'])
+})
+
+test('a download ends when nobody waits for it any more, and the next lookup starts a new one', async () => {
+  state.isSilent = true
+  const [first, second] = [new AbortController(), new AbortController()]
+  const files = [first, second].map(({ signal }) => getLocalUrl(url, 5, signal))
+  await vi.waitFor(() => expect(state.downloads).toBe(1))
+  first.abort()
+  state.isSilent = false
+  const third = new AbortController()
+  const joined = getLocalUrl(url, 5, third.signal)
+  second.abort()
+  third.abort()
+  expect(await Promise.all([...files, joined])).toEqual([false, false, false])
+  expect(await getLocalUrl(url, 5)).toBe('saved 2')
+  expect(state.messages).toEqual([])
 })
 
 test('removing a file deletes it and its cache entry; a second time it returns false', async () => {

@@ -65,18 +65,39 @@ const DOWNLOAD_TIMEOUT_MS = 15_000
  */
 const BACKGROUND_TIMEOUT_MS = 120_000
 
+interface Lookup {
+  file: Promise<LocalFile>
+  download: AbortController
+  /** Number of callers whose signal isn't aborted. */
+  callers: number
+}
 /** Parallel lookups of the same address share one promise, and so one download. */
-const inFlight = new Map<string, Promise<LocalFile>>()
+const inFlight = new Map<string, Lookup>()
 
-function shareInFlight(key: string, lookup: () => Promise<LocalFile>): Promise<LocalFile> {
-  let file = inFlight.get(key)
-  if (!file) {
-    file = lookup()
-      .catch((error): LocalFile => ({ ok: false, reason: 'lost', error }))
-      .finally(() => inFlight.delete(key))
-    inFlight.set(key, file)
-  }
-  return file
+/** The download ends when the signals of all callers are aborted, so that the next lookup starts a new one. */
+function shareInFlight(
+  key: string,
+  look: (signal: AbortSignal) => Promise<LocalFile>,
+  signal?: AbortSignal,
+): Promise<LocalFile> {
+  const lookup = inFlight.get(key) ?? startLookup(key, look)
+  lookup.callers++
+  signal?.addEventListener('abort', () => {
+    if (--lookup.callers) return
+    lookup.download.abort()
+    if (inFlight.get(key) === lookup) inFlight.delete(key)
+  })
+  return lookup.file
+}
+
+function startLookup(key: string, look: (signal: AbortSignal) => Promise<LocalFile>): Lookup {
+  const download = new AbortController()
+  const file = look(download.signal)
+    .catch((error): LocalFile => ({ ok: false, reason: 'lost', error }))
+    .finally(() => inFlight.get(key) === lookup && inFlight.delete(key))
+  const lookup = { file, download, callers: 0 }
+  inFlight.set(key, lookup)
+  return lookup
 }
 
 /** Returns the local path of a saved file, or false if it isn't on the device. */
@@ -92,6 +113,12 @@ async function findSavedFile(url: string, accepts: (entry: CacheEntry) => unknow
   return (await isSaved(path)) ? path : undefined
 }
 
+interface FetchOptions {
+  acceptsUnsaved?: boolean
+  isBackground?: boolean
+  signal?: AbortSignal
+}
+
 /**
  * Returns a saved file, or downloads it. Shows no error message, so that callers can show one message for many files.
  * With `acceptsUnsaved`, the caller must remove files that couldn't be saved. `isBackground` is for jobs that nobody waits
@@ -100,14 +127,18 @@ async function findSavedFile(url: string, accepts: (entry: CacheEntry) => unknow
 export const fetchLocal = (
   url: string,
   type: CacheType,
-  { acceptsUnsaved = false, isBackground = false } = {},
+  { acceptsUnsaved = false, isBackground = false, signal }: FetchOptions = {},
 ): Promise<LocalFile> =>
-  shareInFlight(`${url} ${acceptsUnsaved} ${isBackground}`, async () => {
-    await indexReady
-    const findSaved = () => findSavedFile(url, (entry) => typeof entry === 'string')
-    const file = await findOrDownload(url, type, findSaved, (path) => path, isBackground)
-    return acceptsUnsaved ? file : discardUnsaved(file)
-  })
+  shareInFlight(
+    `${url} ${acceptsUnsaved} ${isBackground}`,
+    async (signal) => {
+      await indexReady
+      const findSaved = () => findSavedFile(url, (entry) => typeof entry === 'string')
+      const file = await findOrDownload(url, type, findSaved, (path) => path, { isBackground, signal })
+      return acceptsUnsaved ? file : discardUnsaved(file)
+    },
+    signal,
+  )
 
 /**
  * Returns the local path of a remote file. Returns false if it can't be loaded. An error message has been shown then, unless
@@ -115,7 +146,7 @@ export const fetchLocal = (
  */
 export async function getLocalUrl(url: string, type: CacheType, signal?: AbortSignal) {
   const page = pageOverlays()
-  const file = await fetchLocal(url, type)
+  const file = await fetchLocal(url, type, { signal })
   return signal?.aborted && !file.ok ? false : pathOrShowError(file, page)
 }
 
@@ -151,12 +182,12 @@ async function findOrDownload(
   type: CacheType,
   findSaved: () => Promise<string | undefined>,
   toEntry: (path: string) => CacheEntry,
-  isBackground = false,
+  { isBackground = false, signal }: Pick<FetchOptions, 'isBackground' | 'signal'> = {},
 ): Promise<LocalFile> {
   const saved = await findSaved()
   if (saved) return savedFile(saved)
   const timeoutMs = isBackground ? BACKGROUND_TIMEOUT_MS : DOWNLOAD_TIMEOUT_MS
-  const download = await downloadFile({ url, timeoutMs, isBackground }).catch(() => undefined)
+  const download = await downloadFile({ url, timeoutMs, isBackground, signal }).catch(() => undefined)
   if (!download) return { ok: false, reason: 'lost' }
   const { statusCode, tempFilePath } = download
   if (statusCode !== 200) {

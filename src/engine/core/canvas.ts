@@ -39,6 +39,16 @@ export function encode(canvas: PlainCanvas, type: 'image/jpeg' | 'image/png'): P
   )
 }
 
+/** Returns the content of a JPEG file with this picture, and closes the bitmap. */
+export async function toJpeg(picture: ImageBitmap): Promise<ArrayBuffer> {
+  const { canvas, context } = plainCanvas(picture.width, picture.height)
+  context.drawImage(picture, 0, 0)
+  picture.close()
+  const file = await encode(canvas, 'image/jpeg')
+  freeCanvas(canvas)
+  return file.arrayBuffer()
+}
+
 /** Moves the canvas's pixels into an `ImageBitmap`, without a copy if the browser supports that. */
 export async function toPicture(canvas: PlainCanvas): Promise<ImageBitmap> {
   const picture =

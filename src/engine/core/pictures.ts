@@ -1,3 +1,4 @@
+import pLimit from 'p-limit'
 import { readBody, restartIdleTimeouts, startIdleTimeout } from '@/base/idleTimeout'
 import { plainCanvas } from './canvas'
 
@@ -18,7 +19,7 @@ export const fetchFile = async (address: string, options?: LoadOptions): Promise
   toBlob(await fetchBytes(address, options))
 
 /** The content of a file. The page keeps it itself, while iPads may drop the data of a `Blob` when the app is in the background. */
-interface FileBytes {
+export interface FileBytes {
   parts: BlobPart[]
   type: string
 }
@@ -106,7 +107,10 @@ export async function decodePicture(file: Blob, signal?: AbortSignal): Promise<I
   return picture
 }
 
-type Decode = () => Promise<ImageBitmap>
+/** Runs a few functions at a time. For pictures that are in main memory: a look has up to a hundred, and each takes 4 MB when it is decoded. */
+export const decodeInTurn = pLimit(4)
+
+export type Decode = () => Promise<ImageBitmap>
 const decoders = new WeakMap<ImageBitmap, Decode>()
 
 /** Returns a function that decodes a picture again. Bitmaps are closed when they are on the GPU, which may lose them. */
@@ -115,7 +119,9 @@ export const decoderOf = (picture: ImageBitmap): Decode =>
 
 /** Keeps the compressed file of a picture in memory, so that it can be decoded again. */
 export function keepFile(picture: ImageBitmap, file: FileBytes | Promise<FileBytes>): ImageBitmap {
-  decoders.set(picture, async () => decodePicture(toBlob(await file)))
+  // An error matters only when the picture is decoded again. This avoids the warning about an unhandled rejection.
+  if (file instanceof Promise) file.catch(() => {})
+  decoders.set(picture, async () => keepFile(await decodePicture(toBlob(await file)), file))
   return picture
 }
 
@@ -142,12 +148,14 @@ export async function loadPicture(address: string, options: LoadOptions = {}): P
   const picture = await decodePicture(file, options.signal)
   if (!isBlank(picture, file)) return keepFile(picture, bytes)
   picture.close()
-  const pixel = await transparentPixel()
+  return transparentPixel()
+}
+
+async function transparentPixel(): Promise<ImageBitmap> {
+  const pixel = await createImageBitmap(new ImageData(1, 1))
   decoders.set(pixel, transparentPixel)
   return pixel
 }
-
-const transparentPixel = () => createImageBitmap(new ImageData(1, 1))
 
 /**
  * Returns true if a picture is fully transparent. Most layers show something on a few cube faces only. Each of the other

@@ -1,12 +1,15 @@
 import type { CubeTexture, Object3D, WebGLRenderer } from 'three'
 import { setPicture } from '../core/picturePlane'
-import { isServerFailure, loadPicture, loadPictures } from '../core/pictures'
-import { cubeTexture, pictureTexture } from '../core/textures'
+import { type Decode, decodeInTurn, isServerFailure, loadPicture, loadPictures } from '../core/pictures'
+import { cubeTexture, decodersOf, pictureTexture } from '../core/textures'
 import { FaceCube } from './faceCube'
 import { BACKGROUND_SLOTS, type Face, facePicture, type Faces, FACES } from './faces'
 
 /** Loads pictures and shows them on the faces of cubes. */
 export class FaceLoader {
+  /** Pictures that are in main memory, by address. */
+  private readonly kept = new Map<string, Decode>()
+
   constructor(
     private readonly renderer: WebGLRenderer,
     private readonly noCache: boolean,
@@ -27,6 +30,19 @@ export class FaceLoader {
       settled?.()
     })
     await Promise.all(painted)
+  }
+
+  /** Keeps the compressed pictures of a group in main memory, and loads them from there, until `forget` is called. */
+  keep(group: Object3D) {
+    forEachCube(group, ({ planes, sources }) =>
+      planes.forEach(({ visible, material }, i) => {
+        if (visible) this.kept.set(facePicture(sources[i]!, FACES[i]!), decodersOf(material.map!)[0]!)
+      }),
+    )
+  }
+
+  forget() {
+    this.kept.clear()
   }
 
   /** Replaces the pictures of several cubes. If one picture is missing, nothing changes and the result is false. */
@@ -61,7 +77,9 @@ export class FaceLoader {
     /** True if the face got another color or the cube was removed while the picture was loading. New cubes have no source. */
     const isReplaced = () => !!cube.sources[face] && (cube.sources[face] !== faces || !cube.parent)
     try {
-      const picture = await loadPicture(address, { signal, noCache: this.noCache })
+      const download = () => loadPicture(address, { signal, noCache: this.noCache })
+      const decode = this.kept.get(address)
+      const picture = await (decode ? decodeInTurn(decode).catch(download) : download())
       signal.throwIfAborted()
       if (isReplaced()) picture.close()
       else this.put(cube, face, faces, picture)

@@ -1,5 +1,7 @@
+import pLimit from 'p-limit'
 import type { WebGLRenderer } from 'three'
-import { encode, type PlainCanvas, toPicture } from '../core/canvas'
+import { toPicture } from '../core/canvas'
+import { toJpegInWorker } from '../core/toJpegInWorker'
 import { setPicture } from '../core/picturePlane'
 import { keepFile } from '../core/pictures'
 import { pictureTexture } from '../core/textures'
@@ -10,6 +12,7 @@ import { type Face, FACES, HD_SIDES, type HdSize } from './faces'
 import type { LayeredLook } from './types'
 
 const PREVIEW_SIDE = 768
+const encodeInTurn = pLimit(1)
 
 /** A look whose layers are merged into one picture per face. Without `size` the pictures are small previews. */
 export class FlatLook extends FaceCube {
@@ -41,16 +44,11 @@ export class FlatLook extends FaceCube {
     { step, beforeUpload }: { step?(): void; beforeUpload?(): Promise<void> } = {},
   ) {
     const pictures: ImageBitmap[] = []
-    let encoded: Promise<unknown> = Promise.resolve()
     try {
       for (const face of FACES) {
         const sidePx = this.size ? HD_SIDES[this.size] : PREVIEW_SIDE
         const canvas = await composeFace(recipe(look, face, this.size), sidePx, { signal, drawn: step })
-        // Encode one face at a time, because the browser copies up to 16 MB for each. The last one isn't awaited.
-        await encoded
-        const file = encodeBytes(canvas)
-        encoded = file.catch(() => {})
-        pictures.push(keepFile(await toPicture(canvas), file))
+        pictures.push(await toPicture(canvas))
         signal.throwIfAborted()
         step?.()
       }
@@ -59,7 +57,15 @@ export class FlatLook extends FaceCube {
       for (const picture of pictures) picture.close()
       throw error
     }
-    this.planes.forEach((plane, i) => setPicture(plane, pictureTexture(this.renderer, pictures[i]!)))
+    this.planes.forEach((plane, i) => {
+      const picture = pictures[i]!
+      // Encode the pictures after they are shown, and one at a time, because they take up to 16 MB each.
+      keepFile(
+        picture,
+        encodeInTurn(() => toJpegInWorker(picture)),
+      )
+      setPicture(plane, pictureTexture(this.renderer, picture, { closes: false }))
+    })
     // Set this only after success. Otherwise every later swap would fail because of one missing picture.
     this.composedLook = look
   }
@@ -69,10 +75,4 @@ export class FlatLook extends FaceCube {
     if (hasMissingFaces(this)) await this.compose(this.composedLook, signal)
     return true
   }
-}
-
-/** Encodes a canvas for `keepFile`. The browser copies the pixels at once, so the canvas may be changed meanwhile. */
-async function encodeBytes(canvas: PlainCanvas) {
-  const file = await encode(canvas, 'image/jpeg')
-  return { parts: [await file.arrayBuffer()], type: file.type }
 }

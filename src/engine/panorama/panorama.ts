@@ -10,7 +10,7 @@ import { CompareView } from '../compare/compareView'
 import { ContextRecovery } from '../core/contextRecovery'
 import { fovZoom } from '../core/fovZoom'
 import { Disposables } from '../core/disposables'
-import { loadPictures } from '../core/pictures'
+import { isServerFailure, loadPictures } from '../core/pictures'
 import { release } from '../core/release'
 import type { Stage } from '../core/stage'
 import { type LoadResult, type LoadTask, LoadTasks } from '../core/loadTasks'
@@ -31,6 +31,7 @@ import { TILES_PER_VIEW } from './tileSet'
 import type { Layer, LayeredLook, PanoramaOptions, PanoramaView } from './types'
 
 const MISSING = '图片加载失败'
+const COMPARE_FAILED = '对比无法显示，请重试'
 
 interface LayersOptions {
   /** Text shown with the progress. */
@@ -100,7 +101,7 @@ export class Panorama {
     )
     this.disposables.listen(window, 'online', () => {
       // Downloads that began without a network may hang for long.
-      this.tiles?.cancel()
+      if (this.shown) this.tiles?.restartDownloads(this.shown.img_path)
       void this.loadVisibleTiles()
     })
   }
@@ -152,6 +153,7 @@ export class Panorama {
         this.stage.ui.toast('暂无效果图')
         return false
       }
+      this.faceLoader.forget()
       if (this.tiles) this.tiles.clearTiles()
       else this.show(new Tiles(this.stage.renderer, this.options.noCache, () => this.view.loop.invalidate()))
       this.shown = view
@@ -199,6 +201,7 @@ export class Panorama {
         // Without a base, show each face as soon as it has loaded.
         if (!background) this.view.loop.drawNow()
       })
+      this.faceLoader.forget()
       if (isStart) this.showMask(await this.loadMask(mask, signal), signal)
       if (isStart || !this.hasPose) this.takeStartPose()
       this.resume()
@@ -298,9 +301,9 @@ export class Panorama {
       if (!swaps.every(isKnown)) return this.noSuchLayer()
       const swapped = layers.map((layer) => swaps.find(({ key }) => key === layer.key) ?? layer)
       return this.run({ scope: 'merged', busy: '加载中' }, async ({ signal }) => {
-        await flat.compose({ base, layers: swapped }, signal)
-        // All faces are new now. A retry that is still running would bring the previous color back.
+        // This loads the missing pictures, too. A retry that is still running would bring the previous color back.
         this.tasks.end('gaps')
+        await flat.compose({ base, layers: swapped }, signal)
         if (!this.hasGaps) this.removeRetryOffer?.()
         this.resume()
         return true
@@ -345,6 +348,8 @@ export class Panorama {
   /** Merges a look in high resolution and shows the result in place of its layers. They stay if that fails or is aborted. */
   composeHd(look: LayeredLook, size: HdSize, signal?: AbortSignal): Promise<LoadResult> {
     return this.run({ scope: 'look', signal }, async (task) => {
+      // Staff go back to the layers afterwards, maybe without a network.
+      if (this.layers) this.faceLoader.keep(this.layers)
       await this.showFlat(new FlatLook(this.stage.renderer, size), look, '正在切换中 ', task)
       task.progress('正在合成中 ', 1, 1)
       this.resume()
@@ -406,17 +411,16 @@ export class Panorama {
     }
     return this.run({ scope: 'compare', busy: '加载中' }, async ({ signal }) => {
       const addresses = FACES.map((face) => facePicture({ prefix, type: 'jpg' }, face))
-      const faces = await loadPictures(addresses, { signal }).catch(() => null)
-      signal.throwIfAborted()
-      if (!faces) {
-        this.stage.ui.toast('该方案暂无对比数据', 2000)
-        return false
-      }
+      const faces = await loadPictures(addresses, { signal }).catch((error: unknown) => {
+        signal.throwIfAborted()
+        this.stage.ui.toast(isServerFailure(error) ? COMPARE_FAILED : '该方案暂无对比数据', 2000)
+      })
+      if (!faces) return false
       try {
         await this.compareView.show(faces, signal)
       } catch (error) {
         signal.throwIfAborted()
-        this.stage.ui.toast('对比无法显示，请重试')
+        this.stage.ui.toast(COMPARE_FAILED, 2000)
         throw error
       }
       signal.throwIfAborted()

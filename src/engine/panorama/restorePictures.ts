@@ -1,11 +1,9 @@
 import type { Object3D, WebGLRenderer } from 'three'
 import type { PicturePlane } from '../core/picturePlane'
+import { decodeInTurn } from '../core/pictures'
 import { restoreTexture } from '../core/textures'
 import { Backdrop } from './backdrop'
 import { forEachCube } from './faceLoader'
-
-/** A look has up to a hundred pictures, and each takes 4 MB while it is decoded. */
-const PARALLEL_DECODES = 4
 
 type PictureMesh = Backdrop | PicturePlane
 const textureOf = (mesh: PictureMesh) => (mesh instanceof Backdrop ? mesh.texture : mesh.material.map)
@@ -20,28 +18,24 @@ export async function restorePictures(
   backdrop: Backdrop,
   signal: AbortSignal,
 ): Promise<boolean> {
-  const waiting: PictureMesh[] = [backdrop]
-  forEachCube(root, ({ planes }) => waiting.push(...planes))
-  let isComplete = true
-
-  async function restore(mesh: PictureMesh) {
+  async function restore(mesh: PictureMesh): Promise<boolean> {
     const texture = textureOf(mesh)
     const isUsed = () => !signal.aborted && textureOf(mesh) === texture && isBelow(root, mesh)
-    if (!texture || !isUsed()) return
+    if (!texture || !isUsed()) return true
     try {
       await restoreTexture(renderer, texture, isUsed)
       if (isUsed()) mesh.visible = true
+      return true
     } catch (error) {
-      if (!isUsed()) return
+      if (!isUsed()) return true
       console.warn(error)
-      mesh.visible = isComplete = false
+      return (mesh.visible = false)
     }
   }
-  const restoreWaiting = async () => {
-    for (let mesh = waiting.shift(); mesh; mesh = waiting.shift()) await restore(mesh)
-  }
-  await Promise.all(Array.from({ length: PARALLEL_DECODES }, restoreWaiting))
-  return isComplete
+  const meshes: PictureMesh[] = [backdrop]
+  forEachCube(root, ({ planes }) => meshes.push(...planes))
+  const restored = await decodeInTurn.map(meshes, restore)
+  return restored.every(Boolean)
 }
 
 function isBelow(root: Object3D, object: Object3D): boolean {

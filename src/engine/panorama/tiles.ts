@@ -101,7 +101,7 @@ export class Tiles extends Group {
       // Load the center of the screen first.
       .sort((a, b) => a.offCenter - b.offCenter)
     await Promise.all(wanted.map(({ tile }) => (tile.loading ??= this.load(tile, prefix, signal))))
-    // Downloads that were cancelled may have started again.
+    // `restartDownloads` may have replaced some of these promises.
     await Promise.all(wanted.map(({ tile }) => tile.loading))
   }
 
@@ -115,6 +115,12 @@ export class Tiles extends Group {
     this.loads.abort()
     this.loads = new AbortController()
     for (const tile of this.tiles) tile.loading = null
+  }
+
+  restartDownloads(prefix: string) {
+    const running = this.tiles.filter(({ loading }) => loading)
+    this.cancel()
+    for (const tile of running) tile.loading = this.load(tile, prefix, this.loads.signal)
   }
 
   /** Removes all tiles, so that only the low-resolution background is visible. */

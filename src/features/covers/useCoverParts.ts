@@ -1,6 +1,7 @@
 import { computed, reactive, ref, shallowReactive } from 'vue'
 import type { Commit, Task, TaskRunner } from '@/editor/taskRunner'
 import { loadExistingLayers, loadLayers } from '@/features/editor2d/loadLayers'
+import { markWhileLoading } from '@/features/editor2d/markWhileLoading'
 import { NO_LAYER } from '@/features/editor2d/schemeLayers'
 import { useAppliedValue } from '@/features/editor2d/useAppliedValue'
 import type { Car } from '@/features/editor2d/useCar'
@@ -98,8 +99,7 @@ export function useCoverParts(
     setPart: (to: number) =>
       taps.run('part', to, () => {
         const part = list.value?.[to]
-        index.value = to
-        return part && taskRunner.run((task) => openPart(task, part))
+        return part && markWhileLoading(index, to, taskRunner, (task) => openPart(task, part))
       }),
     setColor(to: number) {
       const part = current.value

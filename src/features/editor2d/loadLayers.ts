@@ -10,7 +10,7 @@ export async function loadLayers(
   addresses: string[],
   onProgress?: (settled: number, all: number) => void,
 ): Promise<boolean> {
-  const loaded = await loadImages(addresses, onProgress)
+  const loaded = await loadImages(addresses, { onProgress, signal: task.signal })
   const failed = addresses.filter((_, index) => !loaded[index])
   return !!(await findFiles(task, failed, FAILED_FILE_TIMEOUT_MS))
 }
@@ -21,7 +21,11 @@ export async function loadLayers(
  */
 export async function loadExistingLayers(task: Task, addresses: string[]): Promise<boolean[] | undefined> {
   const found = await findFiles(task, addresses)
-  if (found) await loadImages(addresses.filter((_, index) => found[index]))
+  if (found)
+    await loadImages(
+      addresses.filter((_, index) => found[index]),
+      task,
+    )
   return found
 }
 

@@ -17,6 +17,8 @@ export interface ImageLayer {
 
 interface ImageOptions {
   isReadable?: boolean
+  /** Ends the download. */
+  signal?: AbortSignal
 }
 
 const FILE_TIMEOUT_MS = 60_000
@@ -32,16 +34,20 @@ export const loadImageWithoutTimeout = (address: string, options?: ImageOptions)
 
 async function load(
   address: string,
-  { isReadable }: ImageOptions = {},
+  { isReadable, signal }: ImageOptions = {},
   decode: (picture: HTMLImageElement) => Promise<void>,
 ): Promise<HTMLImageElement | undefined> {
   const picture = new Image()
   if (isReadable) picture.crossOrigin = 'anonymous'
   picture.src = address
-  return decode(picture).then(
-    () => picture,
-    () => undefined,
-  )
+  const end = () => picture.removeAttribute('src')
+  signal?.addEventListener('abort', end)
+  return decode(picture)
+    .then(
+      () => picture,
+      () => undefined,
+    )
+    .finally(() => signal?.removeEventListener('abort', end))
 }
 
 /**
@@ -50,12 +56,12 @@ async function load(
  */
 export function loadImages(
   addresses: readonly string[],
-  onProgress?: (settled: number, all: number) => void,
+  { onProgress, signal }: { onProgress?(settled: number, all: number): void; signal?: AbortSignal } = {},
 ): Promise<boolean[]> {
   let settled = 0
   return Promise.all(
     addresses.map(async (address) => {
-      const isLoaded = !!(await loadImage(address))
+      const isLoaded = !!(await loadImage(address, { signal }))
       onProgress?.(++settled, addresses.length)
       return isLoaded
     }),

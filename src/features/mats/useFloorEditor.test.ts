@@ -59,6 +59,22 @@ test('mats are shown before their clips are loaded, and lost clips are loaded ag
   expect(hasClips()).toEqual([false, false, false, true, false])
 })
 
+test('a part whose loading was ended by the back key is loaded by the next tap, and not removed', async () => {
+  const { editor, answers, loadings, partAt, share, dress, tap } = open()
+  await dress()
+  const list = () => (share() as { list_arr: object[] }).list_arr
+  const [before, { getFootAttrs }] = [list(), { ...answers }]
+  answers.getFootAttrs = () => new Promise(() => {})
+  await tap(() => editor.parts.setPart(partAt('gb')))
+  expect(editor.parts.current!.named).toBe('gb')
+  await tap(() => loadings.at(-1)!.end!())
+  expect([editor.parts.current!.named, loadings]).toEqual(['dc', []])
+  answers.getFootAttrs = getFootAttrs!
+  await tap(() => editor.parts.setPart(partAt('gb')))
+  expect(editor.parts.current!.path.color!.items).not.toEqual([])
+  expect(list()).toEqual(before)
+})
+
 test('a scheme is shared as the server sent it', async () => {
   const { editor, share, tap } = open()
   await tap(editor.car.start)

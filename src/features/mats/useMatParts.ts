@@ -2,6 +2,7 @@ import { computed, reactive, ref, shallowReactive } from 'vue'
 import { loadingIndexIn, selectedItem, resolveCascade, appliedIndexIn, tappedPath } from '@/editor/cascade'
 import type { Commit, Task } from '@/editor/taskRunner'
 import { loadLayers } from '@/features/editor2d/loadLayers'
+import { markWhileLoading } from '@/features/editor2d/markWhileLoading'
 import { useAppliedValue } from '@/features/editor2d/useAppliedValue'
 import type { Editor2dState } from '@/features/editor2d/useEditor2dBase'
 import type { MatContext } from './editorContext'
@@ -180,10 +181,9 @@ export function useMatParts(editorContext: MatContext, { plans, taskRunner, appl
         const mat = loadedParts.value!
         const isMissing = part.hasFailed && !part.path.color
         const isAgain = to === index.value && mat.look.mode === '360' && !isMissing
-        index.value = to
         if (isAgain && part.named === 'gb' && part.layer) return removePart(mat, part)
         if (isAgain && part.named === 'pk' && part.layer) part.isHidden = true
-        else return taskRunner.run((task) => openPart(task, mat, part))
+        else return markWhileLoading(index, to, taskRunner, (task) => openPart(task, mat, part))
       }),
     setLevel(level: 'option' | 'texture', to: number) {
       const part = current.value
