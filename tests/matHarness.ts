@@ -92,6 +92,8 @@ interface Options {
   tabs?: MatTab[]
   /** Id of the plan to open first, as after scanning its code. */
   first?: string
+  /** Loads the shop's prices when a part is opened again. */
+  prepareOptionList?: () => Promise<() => void>
   kind?: MatKind
   chance?: RandomResponses
 }
@@ -99,7 +101,14 @@ interface Options {
 /** Creates a floor mat editor. By default the fake shop has one car, one series and two plans. */
 export function createMatHarness(
   of: EditionName = 'foot',
-  { cars = [car], tabs, first, kind = '360jd', chance }: Options = {},
+  {
+    cars = [car],
+    tabs,
+    first,
+    kind = '360jd',
+    chance,
+    prepareOptionList = async () => () => {},
+  }: Options = {},
 ) {
   const harness = createEditor2dHarness(
     {
@@ -143,7 +152,7 @@ export function createMatHarness(
       first
         ? { category: categories.findIndex(({ plans }) => String(plans[0]?.id) === first), plan: 0 }
         : undefined,
-    prepareOptionList: async () => () => {},
+    prepareOptionList,
     shopPriceOf: (_look, _part, option) => shopPrices.get(option),
   })
   return {

@@ -108,6 +108,9 @@ export function createTaskRunner(ui: EditorUi, options: TaskRunnerOptions = {}) 
       while (running) isDone = await running
       return isDone
     },
+    get isRunning() {
+      return !!running
+    },
     /** Aborts the current task. Later ones can still start. */
     cancel: latestTask.cancel,
   }

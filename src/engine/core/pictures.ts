@@ -18,7 +18,10 @@ export interface LoadOptions {
 export const fetchFile = async (address: string, options?: LoadOptions): Promise<Blob> =>
   toBlob(await fetchBytes(address, options))
 
-/** The content of a file. The page keeps it itself, while iPads may drop the data of a `Blob` when the app is in the background. */
+/**
+ * The content of a file, as bytes in the page's own memory. A `Blob` isn't enough: iPads may drop its data while the app is in
+ * the background.
+ */
 export interface FileBytes {
   parts: BlobPart[]
   type: string
@@ -71,13 +74,15 @@ const ELEMENT_TIMEOUT_MS = 15_000
  * from the browser's cache. WebKit doesn't use its cache if the page has a service worker, so there the element downloads the
  * file once more, and has twice the time that `fetchFile` needed.
  */
-export async function elementReady(element: HTMLImageElement): Promise<void> {
+export async function elementReady(element: HTMLImageElement, signal?: AbortSignal): Promise<void> {
   const { src } = element
   if (await isDecoded(element, ELEMENT_TIMEOUT_MS)) return
   // Setting the same address again would not end the running request.
   element.removeAttribute('src')
   const startMs = Date.now()
-  await fetchFile(src, { idleTimeoutMs: ELEMENT_TIMEOUT_MS }).finally(() => (element.src = src))
+  await fetchFile(src, { idleTimeoutMs: ELEMENT_TIMEOUT_MS, signal }).finally(() => {
+    if (!signal?.aborted) element.src = src
+  })
   const downloadMs = Date.now() - startMs
   if (!(await isDecoded(element, Math.max(ELEMENT_TIMEOUT_MS, 2 * downloadMs)))) throw late(src)
 }

@@ -7,7 +7,7 @@ import { BACKGROUND_SLOTS, type Face, facePicture, type Faces, FACES } from './f
 
 /** Loads pictures and shows them on the faces of cubes. */
 export class FaceLoader {
-  /** Pictures that are in main memory, by address. */
+  /** Functions that decode pictures from main memory, by the picture's address. */
   private readonly kept = new Map<string, Decode>()
 
   constructor(
@@ -80,9 +80,9 @@ export class FaceLoader {
       const download = () => loadPicture(address, { signal, noCache: this.noCache })
       const decode = this.kept.get(address)
       const picture = await (decode ? decodeInTurn(decode).catch(download) : download())
-      signal.throwIfAborted()
-      if (isReplaced()) picture.close()
+      if (signal.aborted || isReplaced()) picture.close()
       else this.put(cube, face, faces, picture)
+      signal.throwIfAborted()
       return true
     } catch (error) {
       signal.throwIfAborted()

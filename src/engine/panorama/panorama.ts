@@ -264,6 +264,8 @@ export class Panorama {
       step: () => ++steps < total && progress(action, steps, total),
       beforeUpload: async () => {
         this.backdrop.texture = await this.loadBase(look.base ?? '', signal)
+        // Staff may go back to the layers afterwards, maybe without a network.
+        if (this.layers) this.faceLoader.keep(this.layers)
         // Frees the old look first, because a tablet hasn't enough GPU memory for both.
         this.show(flat)
       },
@@ -348,8 +350,6 @@ export class Panorama {
   /** Merges a look in high resolution and shows the result in place of its layers. They stay if that fails or is aborted. */
   composeHd(look: LayeredLook, size: HdSize, signal?: AbortSignal): Promise<LoadResult> {
     return this.run({ scope: 'look', signal }, async (task) => {
-      // Staff go back to the layers afterwards, maybe without a network.
-      if (this.layers) this.faceLoader.keep(this.layers)
       await this.showFlat(new FlatLook(this.stage.renderer, size), look, '正在切换中 ', task)
       task.progress('正在合成中 ', 1, 1)
       this.resume()
@@ -480,6 +480,7 @@ export class Panorama {
   releaseLook() {
     this.tasks.end('look')
     this.dropLook()
+    this.faceLoader.forget()
     this.backdrop.texture = null
     this.view.loop.stop()
     this.view.isBlank = true

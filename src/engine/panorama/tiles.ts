@@ -100,9 +100,9 @@ export class Tiles extends Group {
       })
       // Load the center of the screen first.
       .sort((a, b) => a.offCenter - b.offCenter)
-    await Promise.all(wanted.map(({ tile }) => (tile.loading ??= this.load(tile, prefix, signal))))
-    // `restartDownloads` may have replaced some of these promises.
-    await Promise.all(wanted.map(({ tile }) => tile.loading))
+    for (const { tile } of wanted) tile.loading ??= this.load(tile, prefix, signal)
+    // `restartDownloads` may replace these promises meanwhile.
+    while (wanted.some(({ tile }) => tile.loading)) await Promise.all(wanted.map(({ tile }) => tile.loading))
   }
 
   /** Ends the fade-in of loaded tiles at once. */

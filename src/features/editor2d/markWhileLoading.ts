@@ -12,6 +12,7 @@ export async function markWhileLoading(
   index.value = to
   let task: Task | undefined
   const isDone = await taskRunner.run((started) => load((task = started)))
-  if (task?.signal.aborted && index.value === to) index.value = previous
+  // If a later task has replaced this one, it belongs to the marked entry, for example one of its colors.
+  if (task?.signal.aborted && !taskRunner.isRunning && index.value === to) index.value = previous
   return isDone
 }

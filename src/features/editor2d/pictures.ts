@@ -35,14 +35,14 @@ export const loadImageWithoutTimeout = (address: string, options?: ImageOptions)
 async function load(
   address: string,
   { isReadable, signal }: ImageOptions = {},
-  decode: (picture: HTMLImageElement) => Promise<void>,
+  decode: (picture: HTMLImageElement, signal?: AbortSignal) => Promise<void>,
 ): Promise<HTMLImageElement | undefined> {
   const picture = new Image()
   if (isReadable) picture.crossOrigin = 'anonymous'
   picture.src = address
   const end = () => picture.removeAttribute('src')
   signal?.addEventListener('abort', end)
-  return decode(picture)
+  return decode(picture, signal)
     .then(
       () => picture,
       () => undefined,

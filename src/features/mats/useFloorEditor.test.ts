@@ -75,6 +75,19 @@ test('a part whose loading was ended by the back key is loaded by the next tap, 
   expect(list()).toEqual(before)
 })
 
+test('a part stays open if one of its colors is tapped while its prices are loading', async () => {
+  let isSilent = false
+  const prepareOptionList = () => (isSilent ? new Promise<never>(() => {}) : Promise.resolve(() => {}))
+  const { editor, partAt, dress, tap } = open('foot_2', { prepareOptionList })
+  await dress()
+  for (const named of ['gb', 'dc']) await tap(() => editor.parts.setPart(partAt(named)))
+  isSilent = true
+  await tap(() => editor.parts.setPart(partAt('gb')))
+  await tap(() => editor.parts.setColor(1))
+  expect(editor.parts.current!.named).toBe('gb')
+  expect(editor.parts.markOf('color')).toBe(1)
+})
+
 test('a scheme is shared as the server sent it', async () => {
   const { editor, share, tap } = open()
   await tap(editor.car.start)
