@@ -97,8 +97,10 @@ test('a photo or an inviter that arrives after 取消 is dropped; after a failed
   await uploading.arrived()
   const lookup = await shop.hold('agentInfo')
   await field(page, '邀请码/编码').fill('13800000002')
-  await button(page, '取消').tap()
+  await field(page, '邀请码/编码').blur()
+  // 取消 aborts the request, so it may never arrive if that happens at once.
   await lookup.arrived()
+  await button(page, '取消').tap()
   await button(page, '编辑').tap()
   await lookup.release()
   await uploading.release()
