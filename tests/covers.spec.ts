@@ -155,3 +155,23 @@ test('every failed request can be repeated with the next tap', async ({ page, sh
   await tap(page, '翻毛运动')
   await expect(page.getByText('曜石黑翻毛')).toBeVisible()
 })
+
+test('a damaged picture leaves the old look on screen, and the next tap downloads it again', async ({
+  page,
+  shop,
+  openPage,
+}) => {
+  await openPage(page, '/pages/v2/seatDetail')
+  await tap(page, '选择方案')
+  await expect(page.getByText('焦糖棕 · 象牙白', { exact: true })).toBeVisible()
+  // An empty file with status 200.
+  const damaged = await shop.break('uploads/images/product/*', 200, 99)
+  await tap(page, '酒红 · 曜石黑')
+  await says(page, '图片加载失败')
+  await expect(page.getByText('焦糖棕 · 象牙白', { exact: true })).toBeVisible()
+  await expectColor(page, 'brown')
+  await shop.release(damaged)
+  await tap(page, '酒红 · 曜石黑')
+  await expect(page.getByText('酒红 · 曜石黑', { exact: true })).toBeVisible()
+  await expectColor(page, 'wine')
+})

@@ -2,7 +2,7 @@ import type { Task } from '@/editor/taskRunner'
 import type { Taps } from '@/editor/taps'
 import type { EditorUi } from '@/editor/ui'
 import type { ApiResult } from '@/net/apiResult'
-import type { Category, Plan, Scheme, Shape } from './types'
+import type { Category, OriginalColor, Plan, Scheme, Shape } from './types'
 
 type RequestOptions = Pick<Task, 'signal'>
 
@@ -28,6 +28,8 @@ export interface PlanProduct {
   hidesEmptyCategories: boolean
   /** Shows a car or scheme even if some of its pictures could not be loaded. Otherwise the previous one stays. */
   allowsMissingImages?: boolean
+  /** Returns the addresses of the car's own pictures that lie over the plans of a category. */
+  originalsOver?(category: Category | undefined, originalColor: OriginalColor | undefined): string[]
   /** How long the message is shown that a color, its parts or its picture are missing. */
   missingMessageMs: number
   texts: {
@@ -64,8 +66,8 @@ export interface PlanContext {
   ui: EditorUi
   taps: Taps<Tappable>
   /**
-   * Returns the path of the saved copy, or false if the download failed. An error message has been shown then, unless the
-   * signal was aborted.
+   * Loads a picture and returns the path of the saved copy, or false if that failed. An error message has been shown then,
+   * unless the signal was aborted.
    */
   downloadImage(path: string, options: RequestOptions): Promise<string | false>
   /** Called when the look changes. Share codes and lists of the previous look are invalid then. */

@@ -2,9 +2,9 @@ import { computed, reactive, ref, shallowRef } from 'vue'
 import { type Commit, type Task, createTaskRunner } from '@/editor/taskRunner'
 import { isSignedOut, requireData, errorMessage } from '@/net/apiResult'
 import type { PlanContext } from './editorContext'
-import { loadImages } from './pictures'
+import { loadLayers } from './loadLayers'
 import type { Failure } from '@/editor/ui'
-import type { Shape } from './types'
+import type { Category, Shape } from './types'
 
 export interface CarOptions {
   /** Called with the error message if the server refuses the list of shapes. The page can't be used without it. */
@@ -16,8 +16,17 @@ export interface CarOptions {
 /** The car without a plan: the list of shapes, and the photo of the chosen one in its original colors. */
 export function useCar(
   { product, api, ui, taps, downloadImage, onLookChange }: PlanContext,
-  /** `onShape` is called when another shape is shown. */
-  { onRefused, onOriginalColor, onShape }: CarOptions & { onShape(): void },
+  {
+    onRefused,
+    onOriginalColor,
+    onShape,
+    category,
+  }: CarOptions & {
+    /** Called when another shape is shown. */
+    onShape(): void
+    /** Returns the category of the applied plan. */
+    category(): Category | undefined
+  },
 ) {
   const shapes = shallowRef<Shape[]>([])
   const shapeIndex = ref(0)
@@ -68,22 +77,25 @@ export function useCar(
   }
 
   async function show(task: Task, toShape: number, toColor: number, list = shapes.value) {
-    const view = list[toShape]?.interior[toColor]?.view[0]
+    const color = list[toShape]?.interior[toColor]
+    const view = color?.view[0]
     if (!view) return task.stop('该车型暂无效果图', 2000)
     task.showLoading('加载中')
     if (!photo.value) isPartial.value = false
     const paths = [view.image_path, product.hasRows && view.image_seat_path]
-    const files = await Promise.all(paths.map((path) => (path ? downloadImage(path, task) : undefined)))
-    if (!task.isCurrent()) return
+    const isOtherShape = list[toShape]!.id !== shape.value?.id
+    const [areOriginalsLoaded, ...files] = await Promise.all([
+      loadLayers(task, (!isOtherShape && product.originalsOver?.(category(), color)) || []),
+      ...paths.map((path) => (path ? downloadImage(path, task) : undefined)),
+    ])
+    if (!task.isCurrent() || !areOriginalsLoaded) return
     const loaded = files.flatMap((file) => file || [])
     if (loaded.length === 0 || (files.includes(false) && !product.allowsMissingImages)) {
       isPartial.value ||= !photo.value
       return task.stop('')
     }
-    await loadImages(loaded)
     const [car, seats] = files.map((file) => file || undefined)
     return () => {
-      const isOtherShape = list[toShape]!.id !== shape.value!.id
       const isRetry = isPartial.value && !isOtherShape && toColor === originalColorIndex.value
       shapes.value = list
       shapeIndex.value = toShape

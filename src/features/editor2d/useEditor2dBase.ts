@@ -25,6 +25,7 @@ export function useEditor2dBase<Context extends PlanContext>(deps: Editor2dOptio
         plans.clear()
         deps.onShape?.()
       },
+      category: () => plans.category,
     },
   )
   /** Plans have their own task runner, so that loading a plan and loading a car picture don't abort each other. */

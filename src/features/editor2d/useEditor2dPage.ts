@@ -1,11 +1,11 @@
 import { computed, ref } from 'vue'
 import { type LookRecord, type ShareAction, type ShareFlowOptions, useShareFlow } from '@/features/share/flow'
 import { navigateBack, pageOverlays } from '@/kit'
-import { cdnAddress } from '@/net/address'
 import { isFactory } from '@/app/account'
-import { type CacheType, getLocalUrl } from '@/app/files'
+import type { CacheType } from '@/app/files'
 import { useEditorUi } from '@/app/editorUi'
 import type { PlanContext } from './editorContext'
+import { imageDownloader } from './imageDownloader'
 import { lookActions } from './lookActions'
 import type { CarOptions } from './useCar'
 import { usePlanTiles } from './usePlanTiles'
@@ -52,7 +52,7 @@ export function useEditor2dPage<Editor extends Editor2d>(page: Page<Editor>) {
   const isRefused = ref(false)
   const editor = page.open({
     ui,
-    downloadImage: (path, { signal }) => getLocalUrl(cdnAddress(path), page.cacheType, signal),
+    downloadImage: imageDownloader(ui, page.cacheType),
     async onRefused(content) {
       isRefused.value = true
       if (page.staysWhenRefused) return content && ui.toast(content, 2000)

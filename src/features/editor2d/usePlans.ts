@@ -10,7 +10,7 @@ import {
 } from '@/editor/cascade'
 import type { Commit, Task, TaskRunner } from '@/editor/taskRunner'
 import type { PlanContext } from './editorContext'
-import { loadImages } from './pictures'
+import { loadLayers } from './loadLayers'
 import { schemeLayers } from './schemeLayers'
 import type { Car } from './useCar'
 import type { Category, Plan, Scheme, Shape } from './types'
@@ -103,7 +103,7 @@ export function usePlans(
             marks.value = chosen
             use()
           }
-        const pictures = await loadPictures(task, scheme)
+        const pictures = await loadPictures(task, scheme, selectedItem(chosen.category)!)
         return (
           pictures &&
           (() => {
@@ -118,7 +118,7 @@ export function usePlans(
     }
   }
 
-  async function loadPictures(task: Task, scheme: Scheme) {
+  async function loadPictures(task: Task, scheme: Scheme, category: Category) {
     const rows = (['image_path', 'image_seat_path', 'image_surface_path'] as const).map((row) =>
       schemeLayers(scheme).flatMap((layer) => layer[row] || []),
     )
@@ -126,13 +126,15 @@ export function usePlans(
     if (paths.length === 0) return task.stop('该颜色暂无数据', product.missingMessageMs)
     task.showLoading('加载中')
     const download = (path: string) => downloadImage(path, task)
-    const downloads = await Promise.all(rows.map((row) => Promise.all(row.map(download))))
-    if (!task.isCurrent()) return
+    const [areOriginalsLoaded, ...downloads] = await Promise.all([
+      loadLayers(task, product.originalsOver?.(category, car.originalColor) ?? []),
+      ...rows.map((row) => Promise.all(row.map(download))),
+    ])
+    if (!task.isCurrent() || !areOriginalsLoaded) return
     const files = downloads.map((row) => row.filter((file) => file !== false))
     const loaded = files.flat()
     const isComplete = loaded.length === paths.length
     if (loaded.length === 0 || !(isComplete || product.allowsMissingImages)) return task.stop('')
-    await loadImages(loaded)
     return { back: files[0]!, front: files[1]!, top: files[2]! }
   }
 

@@ -64,6 +64,27 @@ test.each([
   ])
 })
 
+test('the original doors and dashboard of a three-piece plan are loaded before the look changes', async () => {
+  const { editor, loadings, toasts, tap, names } = createPackageHarness({
+    category: { id: 96, title: '三件套' },
+  })
+  await tap(editor.car.start)
+  cdn.lost.add('cover')
+  await tap(editor.enterPlans)
+  expect([toasts, names()]).toEqual([[NETWORK_ERROR], 'car0 carSeats0'])
+  cdn.lost.clear()
+  await tap(() => editor.plans.setScheme(0))
+  const before = 'car0 in1 cover0 top1 carSeats0 seats1'
+  expect(names()).toBe(before)
+
+  let arrive = () => {}
+  cdn.late = { of: 'cover1', until: new Promise((resolve) => (arrive = resolve)) }
+  await tap(() => editor.car.setOriginalColor(1))
+  expect([names(), loadings]).toEqual([before, [expect.objectContaining({ title: '加载中' })]])
+  await tap(arrive)
+  expect([names(), loadings]).toEqual(['car1 in1 cover1 top1 carSeats1 seats1', []])
+})
+
 test('a tapped material is applied at once, and a color tapped right after it belongs to that material', async () => {
   const { editor, tap, share, onLookChange, start } = createPackageHarness()
   await start()

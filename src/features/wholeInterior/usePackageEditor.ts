@@ -4,7 +4,7 @@ import type { ImageLayer } from '@/features/editor2d/pictures'
 import type { Plans } from '@/features/editor2d/usePlans'
 import { type Editor2dOptions, useEditor2dBase } from '@/features/editor2d/useEditor2dBase'
 import { cdnAddress } from '@/net/address'
-import type { PackageContext } from './editorContext'
+import { isThreePiece, type PackageContext } from './editorContext'
 import { type PackageLayers, zoneLayers } from './layers'
 import { type LookKind, type PackageLook, picturesOf } from './shareContent'
 import type { PackageCar, PackageCategory, PackagePlan, PackageScheme, PackageOriginalColor } from './types'
@@ -34,15 +34,12 @@ export function usePackageEditor(deps: Editor2dOptions<PackageContext>) {
   }
 
   const editorState = { car, plans, taskRunner }
-  const isThreePiece = computed(() => {
-    const category = plans.category as PackageCategory | undefined
-    return !!category && (category.title === '三件套' || category.id === 96)
-  })
+  const hasThreePieces = computed(() => isThreePiece(plans.category as PackageCategory | undefined))
   const zones = usePackageZones(editorContext, editorState)
   const parts = usePackageParts(editorContext, {
     ...editorState,
     zones,
-    isThreePiece: () => isThreePiece.value,
+    isThreePiece: () => hasThreePieces.value,
     showPlace: (place) => (isTrunkOpen.value = place === 'trunk'),
   })
 
@@ -73,10 +70,9 @@ export function usePackageEditor(deps: Editor2dOptions<PackageContext>) {
   const stack = computed((): ImageLayer[] => {
     if (!car.photo?.car) return []
     const { inside, floor, surface, backSeats, seats } = layers.value
-    const cover =
-      isThreePiece.value && (car.originalColor as PackageOriginalColor | undefined)?.view[0]?.image_cover_path
+    const originals = editorContext.product.originalsOver?.(plans.category, car.originalColor) ?? []
     return [
-      ...[car.photo.car, ...inside, ...(cover ? [cdnAddress(cover)] : []), ...floor].map((src) => ({ src })),
+      ...[car.photo.car, ...inside, ...originals, ...floor].map((src) => ({ src })),
       ...surface.map((src) => ({ src, hidden: !isSurfaceShown.value })),
       ...backSeats.map((src) => ({ src })),
       ...seats.map((src) => ({ src, hidden: isFrontHidden.value })),
@@ -127,7 +123,7 @@ export function usePackageEditor(deps: Editor2dOptions<PackageContext>) {
         originalColor: car.originalColor as PackageOriginalColor,
         plan: plans.plan as PackagePlan,
         scheme,
-        isThreePiece: isThreePiece.value,
+        isThreePiece: hasThreePieces.value,
         layers: layers.value,
         color: color.value,
         hasChangedParts: kind.value === 'diy' && parts.isChanged,
