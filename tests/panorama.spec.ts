@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import type { Faces } from '../src/engine/panorama/faces'
+import type { LayeredLook } from '../src/engine/panorama/types'
 import { unzipSync } from 'fflate'
 import sharp from 'sharp'
 import { expect, test } from './app'
@@ -16,6 +17,7 @@ import {
   schemeLook,
   state,
 } from './panoramaView'
+import type { Shop } from './shop'
 
 const CARAMEL = 1010101
 const WINE = 1010102
@@ -319,23 +321,45 @@ test('the layers are there again after the high-resolution picture, also without
   expect(await difference(page, hueLook(...ZONES))).toBeLessThan(SHARP)
 })
 
+const zoneFaces = (shop: Shop, id: number): Faces => ({
+  prefix: `${shop.origin}/${folder}10101/hue/${id}/0/cube`,
+  type: 'png',
+})
+const layeredLook = (shop: Shop, zones = ZONES) => ({
+  base: `${shop.origin}/${folder}interior/1011/0/cube_`,
+  layers: zones.map((id, i) => ({ key: `part${i}`, ...zoneFaces(shop, id) })),
+})
+/** Merges the zones into one picture per face. */
+async function showMerged(page: Page, look: LayeredLook) {
+  expect(await page.evaluate((look) => window.engine.showLayers(look, { isMerged: true }), look)).toBe(true)
+  expect((await state(page)).look).toBe('ios_diy_mesh')
+}
+
+test('a merged look is there again after the high-resolution picture, also without a network', async ({
+  page,
+  shop,
+}) => {
+  await openPanorama(page)
+  await showMerged(page, layeredLook(shop))
+  await lookTowards(page, DIRECTIONS.down!)
+  const seats = { key: 'part1', ...zoneFaces(shop, GREEN_SEATS) }
+  expect(await page.evaluate((seats) => window.engine.swapLayers([seats]), seats)).toBe(true)
+  const zones = [ZONES[0]!, GREEN_SEATS, ZONES[2]!, SECOND_ROW]
+  const look = layeredLook(shop, zones)
+  expect(await page.evaluate((look) => window.engine.composeHd(look, '6k'), look)).toBe(true)
+  await page.context().setOffline(true)
+  await showMerged(page, look)
+  expect(await difference(page, hueLook(...zones))).toBeLessThan(SHARP)
+})
+
 test('in merged mode a missing color does not spoil the next swap, and a color chosen during a retry stays', async ({
   page,
   shop,
 }) => {
   await openPanorama(page)
-  const zone = (id: number): Faces => ({
-    prefix: `${shop.origin}/${folder}10101/hue/${id}/0/cube`,
-    type: 'png',
-  })
   const swap = (key: string, id: number) =>
-    page.evaluate((layer) => window.engine.swapLayers([layer]), { key, ...zone(id) })
-  const look = {
-    base: `${shop.origin}/${folder}interior/1011/0/cube_`,
-    layers: ZONES.map((id, i) => ({ key: `part${i}`, ...zone(id) })),
-  }
-  expect(await page.evaluate((look) => window.engine.showLayers(look, { isMerged: true }), look)).toBe(true)
-  expect((await state(page)).look).toBe('ios_diy_mesh')
+    page.evaluate((layer) => window.engine.swapLayers([layer]), { key, ...zoneFaces(shop, id) })
+  await showMerged(page, layeredLook(shop))
   expect(await swap('part0', 404)).toBe(false)
   await expect(page.getByText('加载失败,数据缺失')).toBeVisible()
   expect(await swap('part1', GREEN_SEATS)).toBe(true)

@@ -122,6 +122,8 @@ const decoders = new WeakMap<ImageBitmap, Decode>()
 export const decoderOf = (picture: ImageBitmap): Decode =>
   decoders.get(picture) ?? (() => Promise.reject(new Error('this picture has no file')))
 
+export const hasFile = (picture: ImageBitmap) => decoders.has(picture)
+
 /** Keeps the compressed file of a picture in memory, so that it can be decoded again. */
 export function keepFile(picture: ImageBitmap, file: FileBytes | Promise<FileBytes>): ImageBitmap {
   // An error matters only when the picture is decoded again. This avoids the warning about an unhandled rejection.

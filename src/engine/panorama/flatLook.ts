@@ -3,8 +3,8 @@ import type { WebGLRenderer } from 'three'
 import { toPicture } from '../core/canvas'
 import { toJpegInWorker } from '../core/toJpegInWorker'
 import { setPicture } from '../core/picturePlane'
-import { keepFile } from '../core/pictures'
-import { pictureTexture } from '../core/textures'
+import { type Decode, hasFile, keepFile } from '../core/pictures'
+import { decodersOf, pictureTexture } from '../core/textures'
 import { composeFace, type FaceRecipe, recipe } from './composeFaces'
 import { FaceCube } from './faceCube'
 import { hasMissingFaces } from './faceLoader'
@@ -34,21 +34,34 @@ export class FlatLook extends FaceCube {
     return recipe(this.composedLook, face, size)
   }
 
+  /** Returns functions that decode the six faces from main memory, or undefined if another look or size is shown. */
+  decodersFor(look: LayeredLook, size?: HdSize): Decode[] | undefined {
+    if (size !== this.size || JSON.stringify(look) !== JSON.stringify(this.composedLook)) return undefined
+    return this.planes.map(({ material }) => decodersOf(material.map!)[0]!)
+  }
+
   /**
    * Composes all six faces, or throws and changes nothing. The finished faces stay in main memory until `beforeUpload` has
-   * ended, so that it can free GPU memory for them. `step` is called after each drawn layer and each finished face.
+   * ended, so that it can free GPU memory for them. `step` is called after each drawn layer and each finished face. If
+   * `previous` shows the same look in the same size, its faces are used, which needs no download.
    */
   async compose(
     look: LayeredLook,
     signal: AbortSignal,
-    { step, beforeUpload }: { step?(): void; beforeUpload?(): Promise<void> } = {},
+    {
+      step,
+      beforeUpload,
+      previous,
+    }: { step?(): void; beforeUpload?(): Promise<void>; previous?: FlatLook } = {},
   ) {
     const pictures: ImageBitmap[] = []
+    const decoders = previous?.decodersFor(look, this.size)
+    const sidePx = this.size ? HD_SIDES[this.size] : PREVIEW_SIDE
+    const draw = async (face: Face) =>
+      toPicture(await composeFace(recipe(look, face, this.size), sidePx, { signal, drawn: step }))
     try {
       for (const face of FACES) {
-        const sidePx = this.size ? HD_SIDES[this.size] : PREVIEW_SIDE
-        const canvas = await composeFace(recipe(look, face, this.size), sidePx, { signal, drawn: step })
-        pictures.push(await toPicture(canvas))
+        pictures.push(await (decoders ? decoders[face]!().catch(() => draw(face)) : draw(face)))
         signal.throwIfAborted()
         step?.()
       }
@@ -59,12 +72,14 @@ export class FlatLook extends FaceCube {
     }
     this.planes.forEach((plane, i) => {
       const picture = pictures[i]!
+      const isEncoded = hasFile(picture)
       // Encode the pictures after they are shown, and one at a time, because they take up to 16 MB each.
-      keepFile(
-        picture,
-        encodeInTurn(() => toJpegInWorker(picture)),
-      )
-      setPicture(plane, pictureTexture(this.renderer, picture, { closes: false }))
+      if (!isEncoded)
+        keepFile(
+          picture,
+          encodeInTurn(() => toJpegInWorker(picture)),
+        )
+      setPicture(plane, pictureTexture(this.renderer, picture, { closes: isEncoded }))
     })
     // Set this only after success. Otherwise every later swap would fail because of one missing picture.
     this.composedLook = look

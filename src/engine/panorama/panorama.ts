@@ -59,6 +59,8 @@ export class Panorama {
   private readonly view: View
   private shown: PanoramaView | null = null
   private look: Tiles | LayerLook | FlatLook | null = null
+  /** Staff may go back to it after a high-resolution picture, maybe without a network. */
+  private lastMerged: FlatLook | undefined
   private lastMergedSwap: Promise<unknown> = Promise.resolve()
   private mask: FaceCube | null = null
   private compared: { prefix: string; ended: () => void } | null = null
@@ -248,7 +250,9 @@ export class Panorama {
 
   private startMerged(look: LayeredLook) {
     return this.run({ scope: 'look' }, async (task) => {
-      await this.showFlat(new FlatLook(this.stage.renderer), look, '加载中 ', task)
+      const flat = new FlatLook(this.stage.renderer)
+      await this.showFlat(flat, look, '加载中 ', task)
+      this.lastMerged = flat
       if (!this.hasPose) this.takeStartPose()
       this.resume()
       return true
@@ -261,6 +265,7 @@ export class Panorama {
     const total = (look.layers.length + 1) * FACES.length
     let steps = 0
     await flat.compose(look, signal, {
+      previous: this.lastMerged,
       step: () => ++steps < total && progress(action, steps, total),
       beforeUpload: async () => {
         this.backdrop.texture = await this.loadBase(look.base ?? '', signal)
@@ -481,6 +486,7 @@ export class Panorama {
     this.tasks.end('look')
     this.dropLook()
     this.faceLoader.forget()
+    this.lastMerged = undefined
     this.backdrop.texture = null
     this.view.loop.stop()
     this.view.isBlank = true
