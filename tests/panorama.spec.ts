@@ -217,6 +217,7 @@ const SEATS = 101010805
 const GREEN_SEATS = 101010818
 const SECOND_ROW = 101010905
 const ZONES = [101010402, SEATS, 101010103, SECOND_ROW]
+const GREEN_ZONES = ZONES.map((id) => (id === SEATS ? GREEN_SEATS : id))
 
 const showZones = async (page: Page) => {
   await page.getByRole('button', { name: '色区' }).click()
@@ -253,10 +254,7 @@ test('a color chosen while a missing face is loading appears at once and stays',
   await held.arrived()
   expect(await state(page)).toMatchObject({ drawing: true })
   await page.getByRole('button', { name: '松针绿座椅' }).click()
-  const isGreen = () =>
-    expect
-      .poll(() => difference(page, hueLook(ZONES[0]!, GREEN_SEATS, ZONES[2]!, SECOND_ROW)))
-      .toBeLessThan(SHARP)
+  const isGreen = () => expect.poll(() => difference(page, hueLook(...GREEN_ZONES))).toBeLessThan(SHARP)
   await isGreen()
   await held.release()
   await expect(page.getByText('加载中')).toHaveCount(0)
@@ -293,9 +291,7 @@ test('a zone color with a missing face changes nothing, whichever face is missin
 
   await page.unrouteAll()
   await toGreen.click()
-  await expect
-    .poll(() => difference(page, hueLook(ZONES[0]!, GREEN_SEATS, ZONES[2]!, SECOND_ROW)))
-    .toBeLessThan(SHARP)
+  await expect.poll(() => difference(page, hueLook(...GREEN_ZONES))).toBeLessThan(SHARP)
 })
 
 test('a look without high-resolution pictures stays unchanged', async ({ page, shop }) => {
@@ -344,12 +340,11 @@ test('a merged look is there again after the high-resolution picture, also witho
   await lookTowards(page, DIRECTIONS.down!)
   const seats = { key: 'part1', ...zoneFaces(shop, GREEN_SEATS) }
   expect(await page.evaluate((seats) => window.engine.swapLayers([seats]), seats)).toBe(true)
-  const zones = [ZONES[0]!, GREEN_SEATS, ZONES[2]!, SECOND_ROW]
-  const look = layeredLook(shop, zones)
+  const look = layeredLook(shop, GREEN_ZONES)
   expect(await page.evaluate((look) => window.engine.composeHd(look, '6k'), look)).toBe(true)
   await page.context().setOffline(true)
   await showMerged(page, look)
-  expect(await difference(page, hueLook(...zones))).toBeLessThan(SHARP)
+  expect(await difference(page, hueLook(...GREEN_ZONES))).toBeLessThan(SHARP)
 })
 
 test('in merged mode a missing color does not spoil the next swap, and a color chosen during a retry stays', async ({
@@ -364,8 +359,7 @@ test('in merged mode a missing color does not spoil the next swap, and a color c
   await expect(page.getByText('加载失败,数据缺失')).toBeVisible()
   expect(await swap('part1', GREEN_SEATS)).toBe(true)
   await lookTowards(page, DIRECTIONS.down!)
-  const isGreen = async () =>
-    expect(await difference(page, hueLook(ZONES[0]!, GREEN_SEATS, ZONES[2]!, SECOND_ROW))).toBeLessThan(SHARP)
+  const isGreen = async () => expect(await difference(page, hueLook(...GREEN_ZONES))).toBeLessThan(SHARP)
   await isGreen()
 
   // A color that is chosen during a retry stays, too.
@@ -541,18 +535,12 @@ test('a snapshot has the exact size and high resolution up to its edges', async 
 
 test('many looks need no more memory than the first', async ({ page, shop }) => {
   await openPanorama(page)
-  const cdn = `${shop.origin}/${folder}`
   const memoryAfter = (changes: number) =>
     page.evaluate(
-      async ([cdn, zones, changes]) => {
+      async ([schemes, look, changes]) => {
         const { engine } = window
-        const zone = (id: number) => {
-          const prefix = `${cdn}10101/hue/${id}/0/cube`
-          return { key: `hue${id}`, prefix, type: 'png' } as const
-        }
-        const look = { base: `${cdn}interior/1011/0/cube_`, layers: zones.map(zone) }
         for (let i = 0; i < changes; i++) {
-          const scheme = `${cdn}10101/${1010101 + (i % 3)}/0/`
+          const scheme = `${schemes}${1010101 + (i % 3)}/0/`
           await engine.swap({ img_path: `${scheme}cube_`, img_vague: `${scheme}vague_` })
           await engine.panorama.loadVisibleTiles()
           await engine.showLayers(look)
@@ -560,7 +548,7 @@ test('many looks need no more memory than the first', async ({ page, shop }) => 
         }
         return engine.panorama.state.memory
       },
-      [cdn, ZONES, changes] as const,
+      [`${shop.origin}/${folder}10101/`, layeredLook(shop), changes] as const,
     )
   const first = await memoryAfter(1)
   expect(await memoryAfter(2)).toEqual(first)
@@ -624,9 +612,7 @@ test('a color and a snapshot that are wanted while the WebGL context is lost arr
   const restoreAgain = await dropContext(page)
   await page.getByRole('button', { name: '松针绿座椅' }).click()
   await restoreAgain()
-  await expect
-    .poll(() => difference(page, hueLook(ZONES[0]!, GREEN_SEATS, ZONES[2]!, SECOND_ROW)))
-    .toBeLessThan(SHARP)
+  await expect.poll(() => difference(page, hueLook(...GREEN_ZONES))).toBeLessThan(SHARP)
 })
 
 /** Loses the WebGL context while pictures can't be decoded again. "重试" works afterwards. */

@@ -85,7 +85,8 @@ export function useCar(
     const paths = [view.image_path, product.hasRows && view.image_seat_path]
     const isOtherShape = list[toShape]!.id !== shape.value?.id
     const [areOriginalsLoaded, ...files] = await Promise.all([
-      loadLayers(task, (!isOtherShape && product.originalsOver?.(category(), color)) || []),
+      // The plan is removed when another shape is shown.
+      loadLayers(task, product.originalsOver?.(isOtherShape ? undefined : category(), color) ?? []),
       ...paths.map((path) => (path ? downloadImage(path, task) : undefined)),
     ])
     if (!task.isCurrent() || !areOriginalsLoaded) return
