@@ -110,7 +110,8 @@ export default defineEndpoints<
     const groups = LABEL_GROUPS[requireFound(microPart(body.part_id), '部位').named] ?? []
     const parentIndex = groups.findIndex(({ id }) => id === Number(body.parent_group_id))
     const group = groups[parentIndex + 1]
-    return group ? { labels: group.labels, group: { title: group.title } } : { labels: [] }
+    if (!group) throw new ApiError(0, '没有下级了')
+    return { labels: group.labels, group: { title: group.title } }
   },
   getProductDetail({ body }) {
     const product = requireFound(microProduct(body.product_id), '产品')

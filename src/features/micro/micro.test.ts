@@ -183,6 +183,20 @@ test('each part has its own labels, which filter its products, and keeps its app
   expect([partProducts.markOf('product'), partProducts.markOf('color')]).toEqual([0, 0])
 })
 
+test.each([
+  ['it opens if the server refuses further ones', refusedResult('没有下级了', 0), ['11'], []],
+  ['it stays closed if the session has ended', refusedResult('请先登录', -1), undefined, ['请先登录']],
+  ['it stays closed if no response arrives', noResponse(), undefined, ['网络异常，请稍后再试']],
+])('after the first labels of a part: %s', async (_, answer, labels, messages) => {
+  const { partProducts, toasts, next } = await open()
+  await partProducts.enter()
+  // The requests for the products and for the first two groups of labels.
+  next.push(undefined, undefined, answer)
+  await partProducts.setPart(0)
+  expect(partProducts.part?.labels.map(({ title }) => title)).toEqual(labels)
+  expect(toasts).toEqual(messages)
+})
+
 test('the tapped product is put on the part, with the pictures of the current plan', async () => {
   const { plans, partProducts, shown, next, lacks } = await open()
   await partProducts.enter()
