@@ -16,6 +16,12 @@ import { CARS, carOf } from '../shop/cars'
 /** Password for the paint formulas. It equals the SMS code of the sample accounts. */
 const FORMULA_PASSWORD = '123456'
 
+/** Refuses the request without a message if there is nothing to send. */
+function requireSome<Found extends string | unknown[]>(found: Found): Found {
+  if (!found.length) throw new ApiError(0, '')
+  return found
+}
+
 export default defineEndpoints<
   | 'getMenuTypes'
   | 'getBrands'
@@ -58,9 +64,9 @@ export default defineEndpoints<
     ],
   }),
   getScenes: () => ({ list: SCENES }),
-  colorMix: ({ body }) => ({ list: colorMixModes(Number(body.product_car_id)) }),
+  colorMix: ({ body }) => ({ list: requireSome(colorMixModes(Number(body.product_car_id))) }),
   realPhotos: ({ body }) => ({
-    photos: photosOf(Number(body.product_car_id), Number(body.product_color_id)),
+    photos: requireSome(photosOf(Number(body.product_car_id), Number(body.product_color_id))),
   }),
   getFormula({ body }) {
     if (String(body.password) !== FORMULA_PASSWORD) throw new ApiError(0, '操作密码错误')

@@ -55,7 +55,7 @@ const main: CombinedEdition = {
     colorMix: { entry: 'DIY改色', title: 'DIY定制' },
     prices: 'none',
     tools: { rotate: true, share: true, list: true, photos: true, service: 'byFirm' },
-    shareContent: { indexes: 'all', priceList: true, logo: true, pose },
+    shareContent: { ...exteriors.main.shareContent, pose },
   },
   interior,
   lists: {
@@ -79,7 +79,7 @@ const firmExterior: ExteriorEdition = {
   hasLaser: false,
   decals: { handles: 'ring' },
   scenes: { limits: 'distance', isShared: false, isHidden: true },
-  shareContent: { ...main.exterior.shareContent, indexes: 'wheels', priceList: false },
+  shareContent: { ...main.exterior.shareContent, namedAfter: 'film', indexes: 'wheels', priceList: false },
 }
 
 /** For firms with fewer product types, who only show prices of materials. */
@@ -119,10 +119,10 @@ const lsui: CombinedEdition = {
     ...firmExterior,
     title: '黎穗整车个性化定制系统',
     engine: 'lsui',
-    livery: { ...firmExterior.livery, inSeries: true },
+    livery: { ...firmExterior.livery, inSeries: true, chosen: 'firstOfTapped' },
     menus: { suspension: 'never', interior: 'afterColors', colorsTitle: '外观' },
-    colors: { column: 'narrow', picker: 'always', search: true },
-    colorMix: { entry: 'DIY风格包', title: 'DIY风格包' },
+    colors: { column: 'narrow', staysExpanded: true, picker: 'always', search: true },
+    colorMix: { entry: 'DIY风格包', title: 'DIY定制' },
     tools: { quality: true, share: true, list: true, service: 'never' },
     camera: {
       start: firstPose,
@@ -145,7 +145,7 @@ const shlg: CombinedEdition = {
     brands: { choice: 'never', opensFirst: 'never' },
     scenes: { limits: 'distance', isShared: false },
     colors: { ...sanh.exterior.colors, picker: 'always' },
-    colorMix: { entry: '整车改色', title: 'DIY定制' },
+    colorMix: { entry: '整车改色', title: 'DIY定制', hasHeading: true },
     tools: { share: true, list: true, service: 'always' },
     reducedFor: 'exteriorShlg',
   },
@@ -180,11 +180,6 @@ const old: CombinedEdition = {
     tools: { quality: true, share: true, list: true, service: 'byFirm' },
     camera: undefined,
   },
-}
-
-const template: CombinedEdition = {
-  ...old,
-  exterior: { ...old.exterior, colors: { ...old.exterior.colors, column: 'wide' } },
 }
 
 const fixedScenes: CombinedEdition = {
@@ -237,7 +232,7 @@ export const combinedEditions = {
   shlg,
   // Older versions of these pages. The app has no links to them; they are opened by their address.
   old,
-  template,
+  template: old,
   fixedScenes,
   chyuOld,
   lsuiOld,

@@ -14,6 +14,7 @@ import type { CanvasTap, CanvasTaps } from './canvasTaps'
 
 /** Name of the node that contains the parts of the split body. */
 const SPLIT_BODY = 'carBody_diy'
+const NO_MODES = '该车型暂不支持拼色模式'
 const NOT_FOR_PARTS = '该材质暂不支持拼色'
 
 /** Material and color of a part, as stored in shares. */
@@ -100,8 +101,7 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorContext,
         )
         showColors()
         const modes = answer.ok ? (answer.data?.list ?? []) : []
-        if (!modes.length)
-          return exitWithMessage(task, answer.ok ? '该车型暂不支持拼色模式' : errorMessage(answer))
+        if (!modes.length) return exitWithMessage(task, answer.ok ? NO_MODES : errorMessage(answer, NO_MODES))
         mix.modes = modes
         await loadPartFilms(task)
         if (!task.isCurrent()) return
@@ -166,7 +166,7 @@ export function useColorMix({ engine, host, ask, ui, edition }: ExteriorContext,
   /** Loads the films for parts if this page has a separate list. If that is empty, the films of the whole body stay. */
   async function loadPartFilms(task: Task) {
     if (!edition.colorMix || !edition.colorMix.hasOwnFilms || !menuState.brand) return
-    const params = { brand_id: menuState.brand.id, product_car_id: '', is_diy: 1, is_series: 0 }
+    const params = { brand_id: menuState.brand.id, product_car_id: '', is_diy: 1 }
     const answer = await ask(edition.products.endpoint, params, task)
     const films = answer.ok ? (answer.data?.list ?? []) : []
     if (!films.length || !task.isCurrent()) return

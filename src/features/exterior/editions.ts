@@ -6,6 +6,8 @@ import { type CustomMenu, type ExteriorScene, MenuId } from './types'
 export interface ColorMixNames {
   entry: string
   title: string
+  /** Shows the title also above the button. */
+  hasHeading?: boolean
   /** The server has a separate list of films for parts. */
   hasOwnFilms?: boolean
 }
@@ -36,8 +38,11 @@ export interface ExteriorEdition {
   livery: {
     inSeries: boolean
     opensSeriesFirst?: boolean
-    /** What opening a series does: keep the applied livery, or always apply the first of the series. */
-    chosen: 'applied' | 'first'
+    /**
+     * What opening a series does: keep the applied livery, or always apply the first of the series. "firstOfTapped" also
+     * applies the first, but not if the menu or a brand opens the series, or if it contains the applied livery.
+     */
+    chosen: 'applied' | 'first' | 'firstOfTapped'
     /** The first tap on the applied livery after opening a menu doesn't remove it. */
     ignoresFirstTap: boolean
   }
@@ -61,6 +66,8 @@ export interface ExteriorEdition {
     /** Hides liveries for the firms in the settings table `exteriorQuvrin`. */
     hidesLiveryByFirm?: boolean
     isHidden?: (menu: CustomMenu) => boolean
+    /** Shows the heading "定制项目" also in the first menu. */
+    hasFirstHeading?: boolean
     /** Position of the entry "内饰", which opens the interior: last, or after the entry for colors. */
     interior?: 'last' | 'afterColors'
     /** Title of the menu for colors, instead of the server's. */
@@ -68,6 +75,8 @@ export interface ExteriorEdition {
   }
   colors: {
     column: 'titled' | 'wide' | 'narrow' | 'swatches' | 'none'
+    /** A column that staff have expanded also stays expanded in other menus, until they open the color-mix. */
+    staysExpanded?: boolean
     picker: 'byFirm' | 'always' | 'never'
     search: boolean
   }
@@ -94,6 +103,8 @@ export interface ExteriorEdition {
   /** Options for the content of shares. */
   shareContent: {
     columnAuth?: '3dVR'
+    /** Which product gives the look its name. A livery only does if there is one. */
+    namedAfter: 'film' | 'livery'
     indexes: 'all' | 'wheels'
     priceList: boolean
     logo: boolean
@@ -131,7 +142,7 @@ const main: ExteriorEdition = {
   colorMix: { entry: 'DIY改色', title: 'DIY改色' },
   prices: 'entries',
   tools: { rotate: true, share: true, photos: true, service: 'byFirm' },
-  shareContent: { indexes: 'all', priceList: true, logo: true },
+  shareContent: { namedAfter: 'livery', indexes: 'all', priceList: true, logo: true },
 }
 
 const paint: ExteriorEdition = {
@@ -143,6 +154,7 @@ const paint: ExteriorEdition = {
     suspension: 'never',
     isHidden: ({ id, short_title, title }) =>
       id === MenuId.ColorChangeMenu || (title ?? short_title) === '改色',
+    hasFirstHeading: true,
   },
   colors: { column: 'wide', picker: 'always', search: true },
   colorMix: false,
@@ -161,10 +173,10 @@ const van: ExteriorEdition = {
   scenes: { fixed: defaultScenes, limits: 'distance', isShared: false },
   menus: { suspension: 'always', interior: 'last' },
   colors: { column: 'swatches', picker: 'always', search: false },
-  colorMix: { entry: '整车改色', title: 'DIY定制' },
+  colorMix: { entry: '整车改色', title: 'DIY定制', hasHeading: true },
   prices: 'none',
   tools: { share: false, service: 'always' },
-  shareContent: { indexes: 'wheels', priceList: false, logo: false },
+  shareContent: { namedAfter: 'film', indexes: 'wheels', priceList: false, logo: false },
 }
 
 const newColor: ExteriorEdition = {
@@ -220,7 +232,7 @@ const test: ExteriorEdition = {
   colors: { column: 'narrow', picker: 'always', search: true },
   prices: 'none',
   tools: { quality: true, share: true, photos: true, service: 'byFirm' },
-  shareContent: { indexes: 'wheels', priceList: false, logo: true },
+  shareContent: { namedAfter: 'livery', indexes: 'wheels', priceList: false, logo: true },
 }
 
 /** One edition for each page. */

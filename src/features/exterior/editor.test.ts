@@ -76,6 +76,18 @@ test('a film with a material file removes the livery, a film without one keeps i
   expect(editor.look.applied.has(19)).toBe(false)
 })
 
+test('on pages that load the files of a film once, its other colors are applied below the livery', async () => {
+  const { menu, product, card, share, car } = await open(exteriorEditions.third)
+  await menu('涂装')
+  await product('疾风')
+  await menu('改色')
+  await card('深海蓝')
+  expect(car.seen()).toMatchObject({ color: '#0c2747', livery: expect.stringContaining('arrow') })
+  expect((await share()).content).toMatchObject({ plan_title: '金属漆感', painting: { title: '疾风' } })
+  await product('水晶亮面')
+  expect(car.seen().livery).toBeUndefined()
+})
+
 test('a second tap on wheels removes them and their price, and resets track and camber', async () => {
   const { editor, menu, product, share, drawn } = await open()
   await menu('轮毂')
@@ -608,6 +620,7 @@ test('a film that can’t be used for parts shows a message, and the body isn’
 
 test.each([
   ['an error response', () => ({ code: 0, msg: '稍后再试', data: null }), '稍后再试'],
+  ['an error response without a message', () => ({ code: 0, msg: '', data: null }), '该车型暂不支持拼色模式'],
   ['no modes', () => ({ code: 1, msg: '', data: { list: [] } }), '该车型暂不支持拼色模式'],
   ['no response', () => false, '网络异常，请稍后再试'],
 ])('after %s the color-mix closes and the films are shown', async (_, answer, message) => {
@@ -748,6 +761,7 @@ test('a share contains the total of the last price list only if the look hasn’
 test.each([
   ['an empty list', () => ({ code: 1, msg: '', data: { photos: [] } }), '暂无实拍图'],
   ['an error response', () => ({ code: 0, msg: '照片正在整理', data: null }), '照片正在整理'],
+  ['an error response without a message', () => ({ code: 0, msg: '', data: null }), '暂无实拍图'],
 ])('after %s the photo panel shows a message, with the car beside it', async (_, answer, message) => {
   const { editor, next, drawn } = await open()
   next.realPhotos = answer

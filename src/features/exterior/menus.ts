@@ -89,12 +89,13 @@ export function useMenus(editorContext: ExteriorContext, deps: MenusDeps) {
   }
 
   async function loadProducts(task: Task, type: PartType, brand: ProductBrand) {
+    const hasSeries = edition.products.endpoint === 'getProductsV2' || edition.livery.inSeries
+    const hasOwnFilms = edition.colorMix && edition.colorMix.hasOwnFilms
     const params = {
       brand_id: brand.id,
       product_car_id: FOR_ALL_CARS.includes(type.id) ? '' : host.productId(),
-      ...(edition.products.endpoint === 'getProductsV2' || edition.livery.inSeries
-        ? { is_diy: 0, is_series: showsSeries() ? 1 : 0 }
-        : {}),
+      ...((hasSeries || hasOwnFilms) && { is_diy: 0 }),
+      ...(hasSeries && { is_series: showsSeries() ? 1 : 0 }),
     }
     const answer = await ask(edition.products.endpoint, params, task)
     if (!task.isCurrent()) return
@@ -127,14 +128,17 @@ export function useMenus(editorContext: ExteriorContext, deps: MenusDeps) {
     else menuState.select(first)
   }
 
-  function showSeries(index: number) {
+  function showSeries(index: number, isTapped = false) {
     menuState.seriesIndex = index
     menuState.products = menuState.series[index]?.list ?? []
     const { type } = menuState
     const [first] = menuState.products
     if (!type) return
     menuState.selectCurrent(type)
-    const keepsLivery = menuState.pendingOrApplied(type.id) && edition.livery.chosen === 'applied'
+    const { chosen } = edition.livery
+    const keepsLivery =
+      menuState.pendingOrApplied(type.id) &&
+      (chosen === 'applied' || (chosen === 'firstOfTapped' && (!isTapped || !!menuState.product)))
     if (first && !keepsLivery && !colorMix.isOn) void choose(first)
   }
 
@@ -260,7 +264,7 @@ export function useMenus(editorContext: ExteriorContext, deps: MenusDeps) {
     retry: () => (menuState.brand ? setBrand(menuState.brandIndex) : openType(menuState.typeIndex)),
     setSeries(index: number) {
       menuState.open = false
-      return showSeries(index)
+      return showSeries(index, true)
     },
     /** Applies a livery from the search results and selects its series. */
     chooseFound(index: number, livery: AppearanceProduct) {

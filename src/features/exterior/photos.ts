@@ -44,7 +44,7 @@ export function usePhotos(
           photos.large = 0
           return
         }
-        if (!answer.ok) photos.message = errorMessage({ ...answer, isReported: false })
+        if (!answer.ok) photos.message = errorMessage({ ...answer, isReported: false }, NO_PHOTOS)
         showList()
       })
     },

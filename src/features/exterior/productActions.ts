@@ -32,7 +32,7 @@ interface ProductActionsDeps {
  *
  * Changes of the body are applied in the order of the taps. Liveries, picked colors and the color-mix are above the
  * film, so they wait for a film that is still loading. A film that is tapped later doesn't wait. It replaces them, but a
- * film without a material file keeps the livery.
+ * film that loads no material file keeps the livery.
  */
 export function useProductActions(
   { engine, host, ask, ui, edition }: ExteriorContext,
@@ -81,8 +81,7 @@ export function useProductActions(
 
   function applyFilm(choice: AppliedProduct) {
     const materialFile = materialFileFor(choice)
-    const appliesMaterial =
-      !!materialFile && (needsFiles(choice) || !!menuState.pendingOrApplied(PartTypeId.Livery))
+    const appliesMaterial = !!materialFile && needsFiles(choice)
     return (film = loadAndApply(choice, async (task) => {
       if (appliesMaterial && !(await waitUntilShown(task, engine.applyMaterial(BODY, materialFile)))) return
       return () => {

@@ -22,7 +22,7 @@ export function buildExteriorShare(
   { edition, host }: Pick<ExteriorContext, 'edition' | 'host'>,
   { look, colorMix, scenes, prices, car }: ShareSource,
 ): ExteriorShareContent {
-  const { columnAuth = '3d', indexes, priceList } = edition.shareContent
+  const { columnAuth = '3d', namedAfter, indexes, priceList } = edition.shareContent
   const content = exteriorShareContent(columnAuth, {
     scenes: edition.scenes.isShared,
     priceList,
@@ -39,7 +39,7 @@ export function buildExteriorShare(
     ...content,
     product: car() ?? false,
     brand_car_title: host.launch().title || false,
-    plan_title: (livery ?? film)?.product.title ?? false,
+    plan_title: ((namedAfter === 'livery' && livery) || film)?.product.title ?? false,
     ...(film && {
       share_planColor_arr: film.cards,
       share_planColor_index: film.card,

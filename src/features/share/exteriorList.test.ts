@@ -28,7 +28,15 @@ test.each([
   ['film and color', {}, [['车身', '金属漆感', '雾屿灰']]],
   ['custom color on the film', { diy_color: '#f06020' }, [['车身 金属漆感  #f06020']]],
   [
-    'color and livery in separate rows',
+    'film, color and livery, if the look is named after its film',
+    { painting: { title: '海浪' } },
+    [
+      ['车身', '金属漆感', '雾屿灰'],
+      ['涂装', '海浪'],
+    ],
+  ],
+  [
+    'color and livery, if the look is named after its livery',
     { plan_title: '海浪', painting: { title: '海浪' } },
     [
       ['车身', '雾屿灰'],

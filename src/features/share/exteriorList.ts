@@ -74,10 +74,14 @@ const PARTS = [
 const plainRow = (name: string, ...titles: string[]): ListCell[] =>
   [name, ...titles].map((value) => ({ value }))
 
-/** Empty if the car keeps its original paint. Only names the color if there is a livery, which has its own row. */
+/**
+ * Empty if the car keeps its original paint. Some pages name a look after its livery. That name is left out, because the
+ * livery has its own row.
+ */
 export function bodyRow(look: Look): ListCell[][] {
+  const isNamedAfterLivery = look.painting && look.painting.title === look.plan_title
   const titles = bodyTitles(look)
-    .slice(look.painting ? 1 : 0)
+    .slice(isNamedAfterLivery ? 1 : 0)
     .filter(Boolean)
   return titles.length ? [plainRow('车身', ...titles)] : []
 }
