@@ -42,6 +42,17 @@ test('the price of a plan is loaded, and a saved price replaces it', async () =>
   ])
 })
 
+test('the number 0 is no price, but the text "0" is one', async () => {
+  const { prices } = createPrices(
+    success([
+      { plan_id: 7, price: 0, id: 3 },
+      { plan_id: 8, price: '0', id: 4 },
+    ]),
+  )
+  await prices.load(seats, [7, 8])
+  expect([prices.get(7)?.price, prices.get(8)?.price]).toEqual(['', '0'])
+})
+
 test.each([
   ['refused', refused, '没有权限'],
   ['lost', lost, '网络异常，请稍后再试'],

@@ -98,7 +98,8 @@ export function useShopPrices(kind: keyof typeof endpointsByKind, { ask, ui, onS
     (stored ?? []).flatMap((price): [number, ShopPrice][] => {
       if (!price) return []
       const id = (price as unknown as Record<string, number>)[entry]
-      return [[Number(id), { id: price.id, price: String(price.price ?? '') }]]
+      // The number 0 means that there is no price. The text "0" is one.
+      return [[Number(id), { id: price.id, price: String(price.price || '') }]]
     })
   /** Loads prices into the cache, also for a list that isn't shown. */
   async function fetchPrices(scope: FormValues, ids: number[], limits?: AskOptions) {
