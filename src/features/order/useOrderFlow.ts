@@ -37,7 +37,7 @@ export interface OrderOptions {
   hasCancel?: boolean
   /** Error message if a payment can't be started. Replaces the server's message. */
   payFail?: string
-  /** Closing a dialog also leaves the page, except for a tap beside the order code. */
+  /** Closing a dialog also leaves the page. A tap beside a dialog doesn't: it only closes the order code. */
   closeGoesBack?: boolean
 }
 
@@ -186,6 +186,8 @@ export function useOrderFlow(options: OrderOptions) {
     payType,
     chosen,
     hasCancel: options.hasCancel ?? false,
+    /** A tap beside the payment methods doesn't close them. */
+    isChooserPersistent: !!(options.hasCancel || options.closeGoesBack),
     makeOrder,
     getUnipay,
     ignorePendingRequest,
