@@ -45,9 +45,12 @@ const schemeLevel = (
   options: MatOptions,
   schemeChoice: number | undefined,
   otherwise: number,
+  /** Selected in place of the scheme's option, if the list contains it. */
+  preferred?: MatOption,
 ): Level<MatOption> => {
   const { list: items, hasSchemeChoice } = schemeChoiceFirst(options.data, schemeChoice)
-  return { items, index: hasSchemeChoice ? 0 : otherwise }
+  const preferredIndex = items.findIndex(({ id }) => id === preferred?.id)
+  return { items, index: preferredIndex >= 0 ? preferredIndex : hasSchemeChoice ? 0 : otherwise }
 }
 
 /**
@@ -83,6 +86,13 @@ export function createCascade(
   const hasTextures = part.named === 'dc' && edition.bottom !== 'texture'
   const { noOptions, noColors } = edition.texts
   let showPrices: Commit | undefined
+  /** The applied choice, if the options are loaded again. It is kept as far as it is still offered. */
+  let kept: Path<MatLevels> = {}
+  const isKept = (path: Path<MatLevels>) =>
+    !!kept.option &&
+    (Object.keys(path) as (keyof MatLevels)[]).every(
+      (name) => selectedItem(path[name])?.id === selectedItem(kept[name])?.id,
+    )
 
   async function loadLevel(task: Task, params: ReturnType<typeof optionParams>, none?: string) {
     task.showLoading('加载中')
@@ -97,11 +107,13 @@ export function createCascade(
       const options = await loadLevel(task, optionParams(deps, part), noOptions)
       if (!options) return
       part.level = options.attr_type_id
+      kept = part.applied
       const idKey = part.named === 'pk' ? 'attr_id6' : part.level === ATTR.texture ? 'attr_id7' : 'attr_id4'
       const level = schemeLevel(
         options,
         part.schemeChoice?.[idKey],
         edition.firstOption === 'applied' ? 0 : -1,
+        selectedItem(kept.option),
       )
       showPrices = await editorContext.prepareOptionList(look, part, level.items, task)
       return level
@@ -117,14 +129,16 @@ export function createCascade(
       const option = selectedItem(above.option)
       if (isNoneOption(part, option)) return { items: [], index: 0 }
       const options = await loadLevel(task, colorParams(deps, withPath(above)), noColors)
-      const isAgain = !part.schemeChoice && option === selectedItem(part.applied.option)
-      const appliedIndex = isAgain ? part.applied.color?.index : undefined
+      // Parts that the scheme doesn't have also keep their color after another tap on the same option.
+      const previous = part.schemeChoice ? kept : part.applied
+      const isSameOption = option?.id === selectedItem(previous.option)?.id
       return (
         options &&
         schemeLevel(
           options,
           part.schemeChoice?.attr_id5,
-          appliedIndex ?? (edition.firstColor === 'applied' ? 0 : -1),
+          edition.firstColor === 'applied' ? 0 : -1,
+          isSameOption ? selectedItem(previous.color) : undefined,
         )
       )
     },
@@ -168,6 +182,7 @@ export function createCascade(
     loadOptions: look.mode === 'pm' ? loadFlatOptions : loadOptions,
     openLists,
     async prepare(task, path) {
+      if (isKept(path)) return () => (openLists(path), void (part.applied = path))
       const changes = await loadFollowerChanges(task, path)
       if (!changes || !task.isCurrent()) return
       const applied = { path, applied: path, isHidden: false }

@@ -6,7 +6,7 @@ import { NETWORK_ERROR, noResponse, refusedResult } from '@/net/apiResult'
 import { car, createMatHarness as open, plan, scheme } from '../../../tests/matHarness'
 import { cdn } from '../../../tests/fakeImages'
 import type { EditionName } from './editions'
-import type { MatCar } from './types'
+import type { MatCar, MatScheme } from './types'
 
 type RequestBody = Record<string, unknown>
 beforeEach(() => void vi.useFakeTimers())
@@ -219,6 +219,68 @@ test('a top material without inlay removes the inlay from picture, list and pric
   expect(editor.parts.price).toBe(300)
 })
 
+test('after a change of the top material, opening the inlay keeps its pattern and color as far as they are offered', async () => {
+  const { editor, answers, tap, dress, partAt } = open()
+  const usual = answers.getFootAttrs!
+  let patterns = [261, 262, 263]
+  answers.getFootAttrs = (params) =>
+    params.need_attr_type === 6
+      ? { data: patterns.map((id) => ({ id, named: `p${id}` })), attr_type_id: 6 }
+      : usual(params)
+  await dress()
+  const inlay = () => editor.parts.list![partAt('pk')]!.layer!.split('-pk-')[1]
+  async function changeTopAndOpenInlay(material: number) {
+    await tap(() => editor.parts.setPart(partAt('mc')))
+    await tap(() => editor.parts.setLevel('option', material))
+    await tap(() => editor.parts.setPart(partAt('pk')))
+  }
+  await tap(() => editor.parts.setPart(partAt('pk')))
+  await tap(() => editor.parts.setLevel('option', 1))
+  await tap(() => editor.parts.setColor(1))
+  await changeTopAndOpenInlay(1)
+  expect([inlay(), editor.parts.markOf('option'), editor.parts.markOf('color')]).toEqual([
+    'p262-pi-ycw-hei.png',
+    1,
+    1,
+  ])
+  // A tapped pattern starts with the scheme's color.
+  await tap(() => editor.parts.setLevel('option', 2))
+  expect(inlay()).toBe('p263-pi-ycw-%E7%B1%B3%20%E8%89%B2.png')
+
+  await tap(() => editor.parts.setColor(1))
+  patterns = [262, 261]
+  await changeTopAndOpenInlay(0)
+  expect(inlay()).toBe('p261-pi-ycw-%E7%B1%B3%20%E8%89%B2.png')
+})
+
+test('without a top layer there are no buttons to show hidden layers again, so all of them are visible', async () => {
+  const { editor, answers, tap, dress } = open()
+  const usual = answers.getFootColors!
+  answers.getFootColors = (params) =>
+    (usual(params) as MatScheme[]).map((scheme) => ({
+      ...scheme,
+      productColor: [
+        {
+          product_id: 7,
+          productColorImage: [
+            { image_path: 'base.png', image_seat_path: params.plan_id === 1 ? 'top.png' : '' },
+          ],
+        },
+      ],
+    }))
+  await dress()
+  await tap(() => {
+    editor.isSeatHidden = true
+    editor.parts.isTopShown = false
+  })
+  const hidden = () => editor.layers.flatMap(({ src, hidden }) => (hidden ? [src] : []))
+  expect(hidden()).toContain('seats1.png')
+  await tap(() => editor.plans.setPlan(1))
+  expect([editor.hasTop, hidden()]).toEqual([false, []])
+  await tap(() => editor.plans.setPlan(0))
+  expect([editor.hasTop, hidden()]).toEqual([true, []])
+})
+
 test.each([
   [
     'without a response to `showHighSide`, a texture is not applied',
@@ -259,6 +321,8 @@ test('tapping the open part again hides an inlay but removes a high side, and so
   await tap(() => editor.parts.setPart(partAt('gb')))
   expect([isDrawn('gb'), listed()]).toEqual([false, ['dc', 'mc']])
   expect([editor.parts.loadingAt('option'), editor.parts.current!.path.color]).toEqual([-1, undefined])
+  // The other parts still show the names of their colors.
+  expect(editor.parts.isColorNamed).toBe(true)
   await tap(() => editor.parts.setLevel('option', 0))
   expect([isDrawn('gb'), listed()]).toEqual([true, ['dc', 'mc', 'gb']])
 })

@@ -1,4 +1,4 @@
-import { computed, reactive, ref } from 'vue'
+import { computed, reactive, ref, watch } from 'vue'
 import type { ImageLayer } from '@/features/editor2d/pictures'
 import { type Editor2dOptions, useEditor2dBase } from '@/features/editor2d/useEditor2dBase'
 import type { MatContext } from './editorContext'
@@ -58,6 +58,12 @@ export function useFloorEditor(deps: Editor2dOptions<MatContext>) {
   const hasTop = computed(() => {
     const current = look()
     return !current.ok || current.look.hasTop
+  })
+  // Without the buttons, staff couldn't show hidden layers again.
+  watch(hasTop, (isAvailable) => {
+    if (isAvailable) return
+    isSeatHidden.value = false
+    parts.isTopShown = true
   })
 
   const clips = useClips(

@@ -112,7 +112,7 @@ export function useMatParts(editorContext: MatContext, { plans, taskRunner, appl
     }
     price.value = referencePrice
     if (!color || isFound) arePartsShown.value = true
-    isColorNamed.value = !!isFound
+    if (color) isColorNamed.value = !!isFound
     onLookChange()
     // The color is applied even without a picture, because the shop can supply it.
     if (color && !isFound) ui.toast('该颜色暂无效果图', 3000)
