@@ -1,3 +1,4 @@
+import sharp from 'sharp'
 import { expect, test } from './app'
 import { readQrCode } from './qrCode'
 
@@ -9,6 +10,22 @@ test('a case shows the shop’s description without its scripts', async ({ page,
   expect(await page.evaluate(() => 'harmed' in window)).toBe(false)
   await page.getByRole('button', { name: '分享' }).click()
   await expect(page.getByText('即将开放，敬请期待')).toBeVisible()
+})
+
+test('a wide picture of a case has the screen’s width and keeps its proportions', async ({
+  page,
+  shop,
+  openPage,
+}) => {
+  const picture = sharp({ create: { width: 800, height: 100, channels: 3, background: 'red' } })
+  const body = await picture.png().toBuffer()
+  await page.route('**/wide.png', (route) => route.fulfill({ contentType: 'image/png', body }))
+  const description = '<p>三天完工</p>'
+  await shop.answer('getCase', { title: '焦糖棕座舱', cover_url: '', description, images_url: ['wide.png'] })
+  await openPage(page, '/pages/v2/caseDetails', { id: 1 })
+  await expect
+    .poll(() => page.locator('article > img').boundingBox())
+    .toMatchObject({ width: 1280, height: 160 })
 })
 
 test('links of a case open outside the app, and its styles don’t change the rest of the page', async ({

@@ -83,6 +83,18 @@ test('a scheme without a panorama has one as soon as its parts are shown, and ke
   expect(JSON.parse(share!.content)).toMatchObject({ type: 'plan', price: 1680 })
 })
 
+test('the scan code of a plan counts until its car is chosen', async ({ page, openPage }) => {
+  // This plan is for the second car.
+  await openPage(page, '/pages/v2/foot', { type: '360jd', id: 70203 })
+  await says(page, '没有对应方案')
+  await tap(page, '尊享双层')
+  await expect(page.getByText('焦糖棕 · 深空黑')).toBeVisible()
+  await tap(page, '选择车型')
+  await tap(page, '岸澜 TE')
+  await expect(page.getByRole('button', { name: /简约单层/ })).toHaveAttribute('aria-pressed', 'true')
+  await expect(page.getByRole('button', { name: '选择车型' })).toHaveCount(0)
+})
+
 test('a mat of the second generation is ordered at the firm’s own price', async ({
   page,
   shop,

@@ -170,6 +170,9 @@ test('a plan list is saved as a picture, ordered and paid, and its order code is
   const look = await storedLook(shop, { type: 'planList', planList: encodeURIComponent(planList) })
   const sheet = await open('pages/v2/planShare', { ...look, shareType: 2 })
   await expect(sheet.getByText('100% 头层皮 & 丝圈')).toBeVisible()
+  await expect(page.getByRole('dialog', { name: '请选择支付方式' })).toBeVisible()
+  // A tap beside the payment methods does nothing, so that the order doesn't remain unpaid.
+  await page.mouse.click(40, 700)
   await page.getByRole('button', { name: '确认支付' }).click()
   expect(await page.evaluate(() => 'harmed' in window)).toBe(false)
   const { list_path, ...rest } = await stored(shop, look.share_id)
