@@ -77,8 +77,8 @@ export function createFakePanorama({ fetch, note, messageCount }: FakePanoramaDe
       await show(signal, aborted)
       return true
     })
-  const showTiles = (step: string, view: PanoramaView) =>
-    run({ scope: 'look' }, step, view, () => {
+  const showTiles = (step: string, view: PanoramaView, signal?: AbortSignal) =>
+    run({ scope: 'look', signal }, step, view, () => {
       state.look = { kind: 'tiles', img_path: view.img_path, layers: {} }
       isPosed = true
     })
@@ -92,7 +92,7 @@ export function createFakePanorama({ fetch, note, messageCount }: FakePanoramaDe
 
   const panorama = {
     start: (view: PanoramaView) => showTiles('start', view),
-    switchTiles: (view: PanoramaView) => showTiles('swap', view),
+    switchTiles: (view: PanoramaView, signal?: AbortSignal) => showTiles('swap', view, signal),
     startLayers: (look: LayeredLook) =>
       run({ scope: 'look' }, 'showLayers', look, async (signal, aborted) => {
         // The base has loaded. Missing layers only leave gaps.
@@ -101,33 +101,44 @@ export function createFakePanorama({ fetch, note, messageCount }: FakePanoramaDe
         signal.throwIfAborted()
         isPosed = true
       }),
-    async swapLayers(layers: Layer[]): Promise<LoadResult> {
+    async swapLayers(layers: Layer[], signal?: AbortSignal): Promise<LoadResult> {
       const applied = state.look?.layers ?? {}
       if (!layers.every(({ key }) => key in applied)) return 'failed'
       const scope = layers.map(({ key }) => `layer ${key}`)
       return run(
-        { scope, busy: '加载中' },
+        { scope, busy: '加载中', signal },
         'swapLayers',
         layers,
         () => void Object.assign(applied, stacked(layers)),
       )
     },
     /** Accessories belong to their layer. Missing pictures only leave gaps. */
-    async addSubLayers(key: string, layers: Layer[]): Promise<LoadResult> {
+    async addSubLayers(key: string, layers: Layer[], wanted?: AbortSignal): Promise<LoadResult> {
       const applied = state.look?.layers ?? {}
       if (!(key in applied)) return 'failed'
-      return tasks.run({ scope: `sub-layers ${key}` }, async ({ signal }) => {
+      return tasks.run({ scope: `sub-layers ${key}`, signal: wanted }, async ({ signal }) => {
         for (const { key: name, prefix } of layers) applied[`${key}/${name}`] = prefix
-        await fetch('layers', layers)
+        const aborted = new Promise<void>((resolve) => {
+          signal.addEventListener('abort', () => {
+            for (const { key: name } of layers) delete applied[`${key}/${name}`]
+            resolve()
+          })
+        })
+        await Promise.race([fetch('layers', layers), aborted])
         return !signal.aborted
       })
     },
-    async swapSubLayer(key: string, name: string, { prefix }: Faces): Promise<LoadResult> {
+    async swapSubLayer(
+      key: string,
+      name: string,
+      { prefix }: Faces,
+      signal?: AbortSignal,
+    ): Promise<LoadResult> {
       const applied = state.look?.layers ?? {}
       const at = `${key}/${name}`
       if (!(at in applied)) return 'failed'
       return run(
-        { scope: `layer ${at}`, busy: '加载中' },
+        { scope: `layer ${at}`, busy: '加载中', signal },
         'swapSubLayer',
         prefix,
         () => void (applied[at] = prefix),
@@ -142,9 +153,9 @@ export function createFakePanorama({ fetch, note, messageCount }: FakePanoramaDe
       run({ scope: 'look', signal }, 'composeHd', { ...look, size }, () => {
         state.look = { kind: 'composite', base: look.base, layers: stacked(look.layers) }
       }),
-    async compare(prefix: string | null, whenEnded = () => {}): Promise<LoadResult> {
+    async compare(prefix: string | null, whenEnded = () => {}, signal?: AbortSignal): Promise<LoadResult> {
       if (prefix !== null)
-        return run({ scope: 'compare', busy: '加载中' }, 'compare', prefix, () => {
+        return run({ scope: 'compare', busy: '加载中', signal }, 'compare', prefix, () => {
           state.compared = prefix
           ended = whenEnded
         })

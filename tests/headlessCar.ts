@@ -89,7 +89,7 @@ export function createHeadlessCar(profile: CarProfileName, fetch: Fetch, ui: Edi
       }),
     picture: (path, wanted) => get('picture', wanted, () => Object.assign(new Texture(), { name: path })),
   }
-  const words = { showLoading: (title: string) => ui.showLoading(title), progress() {}, endProgress() {} }
+  const words = { showLoading: ui.showLoading, progress() {}, endProgress() {} }
   const loop = { hold: () => () => {} } as unknown as FrameLoop
   const { actions } = createCarActions({
     loaded: () => car,

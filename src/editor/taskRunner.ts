@@ -39,13 +39,13 @@ interface TaskRunnerOptions {
  */
 export function createTaskRunner(ui: EditorUi, options: TaskRunnerOptions = {}) {
   const latestTask = latest()
-  const cancelByBackKey = () => (options.isCancelledByBackKey ? latestTask.cancel : undefined)
   ui.pageClosed.addEventListener('abort', latestTask.cancel)
   /** The current task. Resolves to false if it wasn't carried out. */
   let running: Promise<boolean> | undefined
 
-  async function runTask(work: Work): Promise<boolean> {
+  async function runTask(work: Work, taskOptions: TaskRunnerOptions): Promise<boolean> {
     if (ui.pageClosed.aborted) return false
+    const cancelByBackKey = () => (taskOptions.isCancelledByBackKey ? latestTask.cancel : undefined)
     const { isCurrent, signal } = latestTask.next()
     let isDone = true
     let close: (() => void) | undefined
@@ -94,14 +94,18 @@ export function createTaskRunner(ui: EditorUi, options: TaskRunnerOptions = {}) 
     return isDone
   }
 
+  async function run(work: Work, taskOptions = options): Promise<boolean> {
+    const task = (running = runTask(work, taskOptions))
+    const isDone = await task
+    if (running === task) running = undefined
+    return isDone
+  }
+
   return {
     /** Returns false if the task failed or was aborted. */
-    async run(work: Work): Promise<boolean> {
-      const task = (running = runTask(work))
-      const isDone = await task
-      if (running === task) running = undefined
-      return isDone
-    },
+    run: (work: Work) => run(work),
+    /** The same for a single task that the back key cancels, whatever the task runner's options are. */
+    runCancellable: (work: Work) => run(work, { isCancelledByBackKey: true }),
     /** Waits until no task is running. Returns false if the last one failed or was aborted. */
     async settled(): Promise<boolean> {
       let isDone = true

@@ -19,7 +19,7 @@ interface ModelBar {
 export function engineUi(bar?: ModelBar): EngineUi {
   let endProgress: (() => void) | undefined
   return {
-    showLoading: showLoading,
+    showLoading: (title, _, cancel) => showLoading(title, undefined, cancel),
     progress(action, percent) {
       endProgress = initShowLoading(action, percent)
     },

@@ -14,6 +14,8 @@ interface TaskOptions {
   scope: string | string[]
   /** Text of the loading overlay. Without a text there is no overlay. */
   busy?: string
+  /** The back key aborts the task while its loading overlay is open. Not needed if the page's own overlay offers that. */
+  isCancelledByBackKey?: boolean
   /** True if rendering continues while the task runs. */
   drawing?: boolean
   /** Aborts the task, for example because staff have cancelled it. */
@@ -41,7 +43,10 @@ export class LoadTasks {
     const abort = () => controller.abort()
     options.signal?.addEventListener('abort', abort)
     const { signal } = controller
-    const closeBusy = options.busy === undefined ? undefined : this.ui.showLoading(options.busy)
+    const closeBusy =
+      options.busy === undefined
+        ? undefined
+        : this.ui.showLoading(options.busy, 'plain', options.isCancelledByBackKey ? abort : undefined)
     const resume = options.drawing ? undefined : this.loop.hold()
     const scopes = [options.scope].flat()
     for (const scope of scopes) {

@@ -1,7 +1,10 @@
 /** Overlays and messages that the page provides for an engine. */
 export interface EngineUi {
-  /** Opens a loading overlay that blocks the page. Returns a function that closes this one only. */
-  showLoading(title: string): () => void
+  /**
+   * Opens a loading overlay that blocks the page. Returns a function that closes this one only. With `cancel`, the back key calls
+   * that function.
+   */
+  showLoading(title: string, variant?: 'plain', cancel?: () => void): () => void
   progress(action: string, percent: string): void
   endProgress(): void
   /** Shows the progress of a car model's download. Returns a function that closes the overlay, unless a later model uses it. */

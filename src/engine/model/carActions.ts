@@ -72,7 +72,7 @@ export function createCarActions({ loaded, tasks, files, ui }: CarActionsDeps) {
     busy: string | undefined,
     work: (car: LoadedCar, task: LoadTask) => Promise<(() => void) | undefined>,
   ): Promise<LoadResult> {
-    return tasks.run({ scope, busy, drawing: true }, async (task) => {
+    return tasks.run({ scope, busy, isCancelledByBackKey: true, drawing: true }, async (task) => {
       const loadedCar = loaded()
       if (!loadedCar) return false
       const commit = await work(loadedCar, task)

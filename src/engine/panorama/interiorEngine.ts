@@ -146,7 +146,8 @@ export function driveInterior(whenOpen: Promise<OwnPanorama>, showFirstFrame?: S
       )
       return first.then((isShown) => (isShown && !view.mask ? 'shown' : start))
     },
-    swap: (view: View): Promise<LoadResult> => afterStart((panorama) => panorama.switchTiles(toView(view))),
+    swap: (view: View, signal?: AbortSignal): Promise<LoadResult> =>
+      afterStart((panorama) => panorama.switchTiles(toView(view), signal)),
     /** Cancels a running start and empties the view. */
     release() {
       lastStep++
@@ -155,7 +156,8 @@ export function driveInterior(whenOpen: Promise<OwnPanorama>, showFirstFrame?: S
     /** With `isMerged` the layers are merged into one picture per face, for tablets with little memory. */
     showLayers: (look: LayeredLook, options?: { progress?: string; isMerged?: boolean }) =>
       shown(afterStart((panorama) => panorama.startLayers(look, options))),
-    swapLayers: (layers: Layer[]) => shown(step((panorama) => panorama.swapLayers(layers))),
+    swapLayers: (layers: Layer[], signal?: AbortSignal) =>
+      shown(step((panorama) => panorama.swapLayers(layers, signal))),
     showLayer: (key: string, on: boolean) => step((panorama) => panorama.showLayer(key, on)),
     pose: (pose: CameraPose) => step((panorama) => panorama.setPose(pose)),
     setPictureShift(px: number) {
@@ -164,8 +166,8 @@ export function driveInterior(whenOpen: Promise<OwnPanorama>, showFirstFrame?: S
     },
     readPose: () => step((panorama) => panorama.pose),
     rotate: (on: boolean, stopped: () => void) => step((panorama) => panorama.autoRotate(on, stopped)),
-    compare: (prefix: string | null, ended?: () => void) =>
-      shown(step((panorama) => panorama.compare(prefix, ended))),
+    compare: (prefix: string | null, ended?: () => void, signal?: AbortSignal) =>
+      shown(step((panorama) => panorama.compare(prefix, ended, signal))),
     composeHd: (look: LayeredLook, size: HdSize, signal?: AbortSignal) =>
       shown(afterStart((panorama) => panorama.composeHd(look, size, signal))),
     /**

@@ -22,16 +22,20 @@ export class LayerLook extends Group {
   }
 
   subLayer(key: string, name: string): FaceCube | undefined {
-    return subLayers(this.layer(key)).find((cube) => cube.name === name)
+    return subLayersOf(this.layer(key)).find((cube) => cube.name === name)
   }
 
-  /** Adds accessories as separate cubes that are drawn directly above a layer. */
+  /** Adds accessories as separate cubes that are drawn directly above a layer. Removes them again if `signal` is aborted. */
   addSubLayers(layer: FaceCube, subLayers: Layer[], signal: AbortSignal) {
+    const previous = subLayersOf(layer)
+    signal.addEventListener('abort', () => {
+      for (const cube of subLayersOf(layer)) if (!previous.includes(cube)) release(cube)
+    })
     return this.addCubes(layer, subLayers, signal)
   }
 
   removeSubLayers(key: string) {
-    for (const cube of subLayers(this.layer(key))) release(cube)
+    for (const cube of subLayersOf(this.layer(key))) release(cube)
   }
 
   /** Loads the missing pictures again. Returns false if the server failed to send one of them. */
@@ -42,7 +46,7 @@ export class LayerLook extends Group {
   /** Returns the addresses of all layers' pictures for one face, from bottom to top, including hidden layers. */
   addresses(face: Face, size: HdSize): string[] {
     return this.cubes.flatMap((cube) =>
-      [cube, ...subLayers(cube)].map(({ sources }) => facePicture(sources[face]!, face, size)),
+      [cube, ...subLayersOf(cube)].map(({ sources }) => facePicture(sources[face]!, face, size)),
     )
   }
 
@@ -69,5 +73,5 @@ export class LayerLook extends Group {
   }
 }
 
-const subLayers = (layer: FaceCube | undefined) =>
+const subLayersOf = (layer: FaceCube | undefined) =>
   (layer?.children ?? []).filter((child) => child instanceof FaceCube)

@@ -133,20 +133,20 @@ export class Panorama {
 
   /**
    * Replaces the view and keeps the camera pose. The old view can be rotated until the new one has loaded. The caller
-   * decides whether to open a loading overlay.
+   * decides whether to open a loading overlay. The old view also stays if `wanted` is aborted.
    */
-  async switchTiles(change: Partial<PanoramaView>): Promise<LoadResult> {
+  async switchTiles(change: Partial<PanoramaView>, wanted?: AbortSignal): Promise<LoadResult> {
     const view = { img_path: '', img_vague: '', ...this.shown, ...change }
     if (!this.hasPose) return this.showTiles(view, true)
     this.tiles?.cancel()
-    const outcome = await this.showTiles(view, false)
-    // After a failure the old view is still shown, but the downloads of its tiles were cancelled.
-    if (outcome !== 'superseded') void this.loadVisibleTiles()
+    const outcome = await this.showTiles(view, false, wanted)
+    // If the old view is still shown, the downloads of its tiles were cancelled.
+    if (outcome !== 'superseded' || wanted?.aborted) void this.loadVisibleTiles()
     return outcome
   }
 
-  private showTiles(view: PanoramaView, isStart: boolean) {
-    return this.run({ scope: 'look', drawing: !isStart }, async ({ signal }) => {
+  private showTiles(view: PanoramaView, isStart: boolean, wanted?: AbortSignal) {
+    return this.run({ scope: 'look', drawing: !isStart, signal: wanted }, async ({ signal }) => {
       const mask = isStart ? this.loadMask(view.mask_path, signal) : undefined
       const faces = this.faceLoader.background(view.img_vague, signal)
       if (isStart) this.backdrop.prepare(this.view)
@@ -277,19 +277,23 @@ export class Panorama {
     })
   }
 
-  /** Replaces the pictures of some layers. Changes nothing if one of them is missing. */
-  async swapLayers(swaps: Layer[]): Promise<LoadResult> {
-    if (this.look instanceof FlatLook) return this.swapMerged(swaps)
+  /** Replaces the pictures of some layers. Changes nothing if one of them is missing or `wanted` is aborted. */
+  async swapLayers(swaps: Layer[], wanted?: AbortSignal): Promise<LoadResult> {
+    if (this.look instanceof FlatLook) return this.swapMerged(swaps, wanted)
     return this.reload(
       swaps.map(({ key, ...faces }) => ({ scope: `layer ${key}`, cube: this.layers?.layer(key), faces })),
+      wanted,
     )
   }
 
-  private reload(changes: { scope: string; cube: FaceCube | undefined; faces: Faces }[]) {
+  private reload(
+    changes: { scope: string; cube: FaceCube | undefined; faces: Faces }[],
+    wanted: AbortSignal | undefined,
+  ) {
     const known = changes.flatMap(({ cube, faces }) => (cube ? [{ cube, faces }] : []))
     if (known.length < changes.length) return this.noSuchLayer()
     const scope = changes.map((change) => change.scope)
-    return this.run({ scope, busy: '加载中' }, async ({ signal }) => {
+    return this.run({ scope, busy: '加载中', signal: wanted }, async ({ signal }) => {
       const isPainted = await this.faceLoader.replaceFaces(known, signal)
       if (!isPainted) this.stage.ui.toast(MISSING)
       // The missing pictures may be among the replaced ones.
@@ -299,7 +303,7 @@ export class Panorama {
     })
   }
 
-  private swapMerged(swaps: Layer[]): Promise<LoadResult> {
+  private swapMerged(swaps: Layer[], wanted: AbortSignal | undefined): Promise<LoadResult> {
     const swap = async (): Promise<LoadResult> => {
       const flat = this.look
       if (!(flat instanceof FlatLook)) return this.noSuchLayer()
@@ -307,7 +311,7 @@ export class Panorama {
       const isKnown = ({ key }: Layer) => layers.some((layer) => layer.key === key)
       if (!swaps.every(isKnown)) return this.noSuchLayer()
       const swapped = layers.map((layer) => swaps.find(({ key }) => key === layer.key) ?? layer)
-      return this.run({ scope: 'merged', busy: '加载中' }, async ({ signal }) => {
+      return this.run({ scope: 'merged', busy: '加载中', signal: wanted }, async ({ signal }) => {
         // This loads the missing pictures, too. A retry that is still running would bring the previous color back.
         this.tasks.end('gaps')
         await flat.compose({ base, layers: swapped }, signal)
@@ -328,12 +332,12 @@ export class Panorama {
     this.view.loop.invalidate()
   }
 
-  /** Adds accessories as further layers directly above a layer. */
-  async addSubLayers(key: string, subLayers: Layer[]): Promise<LoadResult> {
+  /** Adds accessories as further layers directly above a layer. Adds none if `wanted` is aborted. */
+  async addSubLayers(key: string, subLayers: Layer[], wanted?: AbortSignal): Promise<LoadResult> {
     const { layers } = this
     const layer = layers?.layer(key)
     if (!layers || !layer) return this.noSuchLayer()
-    return this.run({ scope: `sub-layers ${key}` }, async ({ signal }) => {
+    return this.run({ scope: `sub-layers ${key}`, signal: wanted }, async ({ signal }) => {
       await layers.addSubLayers(layer, subLayers, signal)
       this.resume()
       this.offerRetryForGaps()
@@ -341,8 +345,9 @@ export class Panorama {
     })
   }
 
-  async swapSubLayer(key: string, name: string, faces: Faces): Promise<LoadResult> {
-    return this.reload([{ scope: `layer ${key}/${name}`, cube: this.layers?.subLayer(key, name), faces }])
+  async swapSubLayer(key: string, name: string, faces: Faces, wanted?: AbortSignal): Promise<LoadResult> {
+    const cube = this.layers?.subLayer(key, name)
+    return this.reload([{ scope: `layer ${key}/${name}`, cube, faces }], wanted)
   }
 
   removeSubLayers(key: string) {
@@ -406,7 +411,7 @@ export class Panorama {
    * Shows the original interior beside the look; both rotate together. Null ends the comparison. `ended` is called when it
    * ends, also if that happens because the panorama is released or another view is shown.
    */
-  async compare(prefix: string | null, ended = () => {}): Promise<LoadResult> {
+  async compare(prefix: string | null, ended = () => {}, wanted?: AbortSignal): Promise<LoadResult> {
     if (prefix === null) {
       this.endCompare()
       this.resume()
@@ -414,7 +419,7 @@ export class Panorama {
       void this.loadVisibleTiles()
       return 'shown'
     }
-    return this.run({ scope: 'compare', busy: '加载中' }, async ({ signal }) => {
+    return this.run({ scope: 'compare', busy: '加载中', signal: wanted }, async ({ signal }) => {
       const addresses = FACES.map((face) => facePicture({ prefix, type: 'jpg' }, face))
       const faces = await loadPictures(addresses, { signal }).catch((error: unknown) => {
         signal.throwIfAborted()

@@ -16,7 +16,7 @@ async function open(chance: RandomResponses) {
     loadAccount: () => Promise.resolve(true),
     panorama: {
       build: async (layers) => (await panorama.startLayers({ layers })) === 'shown',
-      swap: async (layers) => (await panorama.swapLayers(layers)) === 'shown',
+      swap: async (...swap) => (await panorama.swapLayers(...swap)) === 'shown',
       show: () => {},
       fillGaps: () => Promise.resolve(),
     },
@@ -124,6 +124,12 @@ test('after random taps, selected entries and pictures show the same seat, in th
   runFuzzTest<Harness>({
     starts: { panorama: open, flat: openFlat },
     taps: onPage,
+    keys: {
+      back({ tapCheck, loadings }) {
+        tapCheck.forget()
+        loadings.find(({ end }) => end)?.end!()
+      },
+    },
     leave: ({ ui }) => ui.dispose(),
     look: ({ seats, flat, state }) => [state.look, seats.look, flat.pictures],
     invariants,

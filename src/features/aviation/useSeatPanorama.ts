@@ -41,8 +41,8 @@ export interface SeatContext {
   panorama: {
     /** Returns false if the panorama could not be shown. */
     build(layers: Layer[]): Promise<boolean>
-    /** Returns false if pictures are missing; then no layer changes. */
-    swap(layers: Layer[]): Promise<boolean>
+    /** Returns false if pictures are missing or `signal` is aborted; then no layer changes. */
+    swap(layers: Layer[], signal: AbortSignal): Promise<boolean>
     show(key: string, visible: boolean): void
     /** Loads pictures again that failed before. */
     fillGaps(): Promise<unknown>
@@ -67,8 +67,13 @@ interface SeatLevels {
 /** State and actions of the panorama: interior colors, plans of the aviation seat and their color schemes. */
 export function useSeatPanorama({ launch, ask, ui, loadAccount, panorama }: SeatContext) {
   const taps = useTaps<keyof SeatLevels | 'interior'>()
-  const taskRunner = createTaskRunner(ui)
-  const interiorTaskRunner = createTaskRunner(ui)
+  const taskRunner = createTaskRunner(ui, {
+    /** Without a look there is nothing to stay for, so the back key leaves the page. */
+    get isCancelledByBackKey() {
+      return !!look.value
+    },
+  })
+  const interiorTaskRunner = createTaskRunner(ui, { isCancelledByBackKey: true })
   const requests = useSeatRequests(ask)
   const { product_id, product_named, seat_id } = launch
 
@@ -115,15 +120,16 @@ export function useSeatPanorama({ launch, ask, ui, loadAccount, panorama }: Seat
         return items && { items: structuredClone(items), index: 0 }
       },
     },
-    async prepare(_, at) {
+    async prepare(task, at) {
       const layerOf = (row: 0 | 1): Layer => {
         const folder = folders.scheme(product_id, selectedItem(at.plan)!.id, selectedItem(at.scheme)!.id)
         return { key: `plan_imgs${row}`, prefix: cdnAddress(`${folder}${row}/cube`), type: 'png' }
       }
       // The front row is drawn on top.
       const layers = [layerOf(1), layerOf(0)]
+      if (look.value) task.showLoading('加载中')
       const isShown = look.value
-        ? await panorama.swap(layers)
+        ? await panorama.swap(layers, task.signal)
         : await panorama.build([BACKDROP, interior.value!.layer, ...layers])
       if (!isShown) return undefined
       // The layers have changed already, so this is applied even if the task was replaced meanwhile.
@@ -188,7 +194,7 @@ export function useSeatPanorama({ launch, ask, ui, loadAccount, panorama }: Seat
         return interiorTaskRunner.run(async (task) => {
           task.showLoading('加载中')
           const found = await findInterior(task, to)
-          if (found && (await panorama.swap([found.layer]))) interior.value = found
+          if (found && (await panorama.swap([found.layer], task.signal))) interior.value = found
         })
       }),
     set: (level: keyof SeatLevels, to: number) =>

@@ -181,7 +181,15 @@ test('after random taps, selection, car, price list and every share show the sam
       },
     },
     leave: ({ ui }) => ui.dispose(),
-    keys: { back: ({ loadings }) => loadings.find(({ end }) => end)?.end?.() },
+    keys: {
+      /** Cancels a share, or an accessory that is loading. */
+      back({ loadings, editor, removeExpectations }) {
+        const cancelled = loadings.find(({ end }) => end)
+        if (cancelled?.title === '加载中')
+          removeExpectations(...[...editor.menuState.pending.keys()].filter((type) => PART_SLOTS[type]))
+        cancelled?.end!()
+      },
+    },
     taps: {
       menu({ editor: { edition, menus, menuState }, removeExpectations }, pick) {
         if (edition.livery.chosen === 'first') removeExpectations(Livery)

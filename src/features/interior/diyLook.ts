@@ -93,8 +93,13 @@ export function useDiyLook(
     return true
   }
 
-  /** Applies a color to one sub-part. Returns false if nothing changed; an error message has been shown then. */
-  async function applyColor({ part, subPart, material, color }: PartColor): Promise<boolean> {
+  /**
+   * Applies a color to one sub-part. Returns false if nothing changed: the task was aborted, or an error message has been shown.
+   */
+  async function applyColor(
+    { signal }: Task,
+    { part, subPart, material, color }: PartColor,
+  ): Promise<boolean> {
     const item = itemOf(part, subPart)
     const first = itemOf(part, subPart, firstItems)
     if (!item || !first) {
@@ -118,7 +123,7 @@ export function useDiyLook(
         3: subPartName,
       }),
     }))
-    if (!(await engine.swapLayers(newLayers))) return false
+    if (!(await engine.swapLayers(newLayers, signal))) return false
 
     if (backFollows) hasOwnBackColor = false
     else if (subPart.named === BACK_FACE) hasOwnBackColor = true

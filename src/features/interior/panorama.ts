@@ -36,32 +36,35 @@ export function usePanorama({ engine, host, ui, edition }: InteriorContext) {
    */
   const pausedCompare = shallowRef<object>()
 
-  async function compare(isOn: boolean): Promise<boolean> {
+  async function compare(isOn: boolean, signal?: AbortSignal): Promise<boolean> {
     if (!isOn) return engine.compare(null)
-    const isShown = await engine.compare(originalInterior, () => (isComparing.value = false))
+    const isShown = await engine.compare(originalInterior, () => (isComparing.value = false), signal)
     // False may only mean that a newer call has replaced this one.
     if (isShown) isComparing.value = true
     return isShown
   }
 
   /** Sets the original interior to compare with. An open compare view changes with it, or closes if there is none. */
-  async function updateCompare(compareWith: string) {
+  async function updateCompare(compareWith: string, signal?: AbortSignal) {
     const isElsewhere = compareWith !== originalInterior
     originalInterior = compareWith
     if (!isComparing.value || !isElsewhere) return
     if (!originalInterior) ui.toast(NO_ORIGINAL)
-    if (!originalInterior || !(await compare(true))) await compare(false)
+    if (!originalInterior || !(await compare(true, signal))) await compare(false)
   }
 
-  /** Shows a panorama. If its pictures can't be loaded, the previous picture stays. */
-  async function showTiles({
-    originalInterior: compareWith,
-    ...view
-  }: TileView & CompareTarget & { mask?: string }): Promise<LoadResult> {
-    const result = await (shown.value === 'tiles' ? engine.swap(view) : engine.start(view))
+  /**
+   * Shows a panorama. If its pictures can't be loaded, the previous picture stays. If that is a panorama, it also stays when
+   * `signal` is aborted.
+   */
+  async function showTiles(
+    { originalInterior: compareWith, ...view }: TileView & CompareTarget & { mask?: string },
+    signal?: AbortSignal,
+  ): Promise<LoadResult> {
+    const result = await (shown.value === 'tiles' ? engine.swap(view, signal) : engine.start(view))
     if (result !== 'shown') return result
     shown.value = 'tiles'
-    await updateCompare(compareWith)
+    await updateCompare(compareWith, signal)
     return result
   }
 

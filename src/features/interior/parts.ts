@@ -262,7 +262,7 @@ export function useInteriorParts(editorContext: InteriorContext, deps: InteriorP
         if (diyLook.isApplied(partColor)) return () => show(path)
         pageState.isTrayOpen = false
         task.showLoading('加载中')
-        if (!(await diyLook.applyColor(partColor))) return task.stop('')
+        if (!(await diyLook.applyColor(task, partColor))) return task.stop('')
         lastMaterial = partColor.material.id
         lastColor.remember({ ...partColor, system })
         return () => show(path)
@@ -284,8 +284,10 @@ export function useInteriorParts(editorContext: InteriorContext, deps: InteriorP
   }
   function choose(name: keyof Levels, index: number) {
     const find = tapped(name, index)
+    // A sub-part only opens its lists. A material may also color the part.
+    const run = name === 'subPart' ? taskRunner.run : taskRunner.runCancellable
     return () =>
-      taskRunner.run((task) => {
+      run((task) => {
         const found = find()
         if (!found) return
         task.showLoading('加载中')
@@ -356,7 +358,7 @@ export function useInteriorParts(editorContext: InteriorContext, deps: InteriorP
     chooseColor: (index: number) => taps.tap('color', index, choose('color', index)),
     /** Applies the offered color to the open sub-part. */
     useLastColor: () =>
-      taskRunner.run((task) => {
+      taskRunner.runCancellable((task) => {
         taps.cancel()
         const at = open.value!
         const wanted = lastColor.offered!

@@ -251,13 +251,14 @@ export function usePlanTree(
   }
 
   /** Loads the picture, then selects what it shows. */
-  async function load(to: SchemeView): Promise<LoadResult> {
+  async function load(to: SchemeView, signal?: AbortSignal): Promise<LoadResult> {
     const { plan, parts, schemes } = to.plan
-    const result = await panorama.showTiles({
+    const view = {
       ...tileView(paths.scheme(plan.id, schemes[to.scheme]!.id), to.viewpoint),
       originalInterior: paths.originalInterior(carViewOf(to)),
       mask: paths.mask(parts.product),
-    })
+    }
+    const result = await panorama.showTiles(view, signal)
     if (result === 'shown') apply(to)
     return result
   }
@@ -303,7 +304,7 @@ export function usePlanTree(
       return task.stop(emptyMessage)
     }
     task.showLoading('加载中')
-    const result = await load(to)
+    const result = await load(to, task.signal)
     if (result === 'shown') {
       rememberView()
       isSchemeShown.value = true
@@ -315,6 +316,15 @@ export function usePlanTree(
       panorama.clear()
       failure.value = REFUSED
     }
+  }
+
+  /**
+   * Runs a tap on a scheme or viewpoint. The back key cancels it if there is a picture to keep. The cutting pages select a view
+   * before it is loaded, so they can't return to the previous one.
+   */
+  function runTap(work: (task: Task) => Promise<void>) {
+    const isCancellable = !interceptView && panorama.shown === 'tiles'
+    return isCancellable ? taskRunner.runCancellable(work) : taskRunner.run(work)
   }
 
   return reactive({
@@ -366,7 +376,7 @@ export function usePlanTree(
       taps.tap('scheme', index, () => {
         isHinted.value = false
         pageState.isTrayOpen = false
-        return taskRunner.run((task) => showScheme(task, index, { isChosen: true, isReplacing: true }))
+        return runTap((task) => showScheme(task, index, { isChosen: true, isReplacing: true }))
       })
     },
     chooseViewpoint(index: number) {
@@ -376,7 +386,7 @@ export function usePlanTree(
         const isShown = index === viewpoint.value && !restoringView && panorama.shown !== 'nothing'
         if (isShown && !interceptView) return
         const to = { plan: current.value!, scheme: schemeIndex.value, viewpoint: index }
-        return taskRunner.run((task) => show(task, to, { isChosen: true, isReplacing: true }))
+        return runTap((task) => show(task, to, { isChosen: true, isReplacing: true }))
       })
     },
   })

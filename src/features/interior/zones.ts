@@ -129,14 +129,20 @@ export function useZones({ ask, engine, host, ui, edition, paths }: InteriorCont
     isColumnOpen.value = true
   }
 
-  /** Colors several zones. Pictures, selection and items change together. Returns false if pictures are missing. */
-  async function applyColors(chosen: { color: HueColor; pick: ZonePick }[]): Promise<boolean> {
+  /**
+   * Colors several zones. Pictures, selection and items change together. Returns false if pictures are missing or the task was
+   * aborted.
+   */
+  async function applyColors(
+    { signal }: Task,
+    chosen: { color: HueColor; pick: ZonePick }[],
+  ): Promise<boolean> {
     const isOnlyZone = list.value.length === 1
     const layers = chosen.map(({ color }) => ({
       key: zoneKey(color.hue_type_id),
       ...paths.zone(color, isOnlyZone),
     }))
-    if (!(await engine.swapLayers(layers))) return false
+    if (!(await engine.swapLayers(layers, signal))) return false
     const next = new Map(picks.value)
     for (const { color, pick } of chosen) next.set(color.hue_type_id, pick)
     picks.value = next
@@ -194,12 +200,12 @@ export function useZones({ ask, engine, host, ui, edition, paths }: InteriorCont
       if (!color) return
       const chosen = { color, pick: { system: system.value, color: to } }
       taps.tap('zoneColor', to, () =>
-        taskRunner.run(async (task) => {
+        taskRunner.runCancellable(async (task) => {
           if (!hasPictures(color)) return task.stop(NO_PICTURE)
           pageState.isTrayOpen = false
           task.showLoading('加载中')
           const others = otherRowsColor(list.value, color)
-          if (!(await applyColors(others ? [chosen, others] : [chosen]))) return task.stop('')
+          if (!(await applyColors(task, others ? [chosen, others] : [chosen]))) return task.stop('')
           if (edition.views.colorTitle === 'toast') ui.toast(color.title)
         }),
       )

@@ -21,10 +21,10 @@ export interface MicroContext {
     InteriorEngine,
     'start' | 'swap' | 'release' | 'showLayers' | 'swapLayers' | 'pose' | 'snapshot' | 'packLook' | 'compare'
   >
-  /** Layers that are drawn over the layer of a part's product. */
+  /** Layers that are drawn over the layer of a part's product. They stay as they are if `signal` is aborted. */
   accessories: {
-    add(part: string, layers: Layer[]): Promise<LoadResult>
-    swap(part: string, layer: Layer): Promise<LoadResult>
+    add(part: string, layers: Layer[], signal: AbortSignal): Promise<LoadResult>
+    swap(part: string, layer: Layer, signal: AbortSignal): Promise<LoadResult>
     remove(part: string): void
   }
 }

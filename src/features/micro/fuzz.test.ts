@@ -20,7 +20,7 @@ async function open(chance: RandomResponses) {
     loadAccount: () => Promise.resolve(true),
     accessories: {
       add: panorama.addSubLayers,
-      swap: (part, { key, ...faces }) => panorama.swapSubLayer(part, key, faces),
+      swap: (part, { key, ...faces }, signal) => panorama.swapSubLayer(part, key, faces, signal),
       remove: panorama.removeSubLayers,
     },
   })

@@ -247,13 +247,7 @@ test('accessories become separate layers when one is colored, until staff choose
   ])
   await partProducts.set('color', 1)
   expect(partProducts.shareList()[0]!.child).toEqual([{ attr_title3: 'other', attr_title5: 'c2' }])
-  expect(shown).toEqual([
-    'seat whole',
-    'seat + a1-carpet-suede',
-    'seat / a1-carpet-carpet',
-    'seat 1_322',
-    'seat whole',
-  ])
+  expect(shown).toEqual(['seat + a1-carpet-suede', 'seat / a1-carpet-carpet', 'seat 1_322', 'seat whole'])
 })
 
 test.each([

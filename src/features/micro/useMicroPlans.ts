@@ -35,7 +35,12 @@ export interface MicroLook extends PlanLevels {
 
 /** The plans menu: staff choose series, plan and color. Each color has its own panorama. */
 export function useMicroPlans({ productId, ask, ui, engine }: MicroContext) {
-  const taskRunner = createTaskRunner(ui)
+  const taskRunner = createTaskRunner(ui, {
+    /** Only a panorama can stay on screen. Otherwise the page is starting, or the menu with the products is being left. */
+    get isCancelledByBackKey() {
+      return shown.value === 'tiles'
+    },
+  })
   const taps = useTaps<keyof PlanLevels>()
   const path = shallowRef<Path<PlanLevels>>({})
   const applied = shallowRef<Path<PlanLevels>>({})
@@ -95,7 +100,7 @@ export function useMicroPlans({ productId, ask, ui, engine }: MicroContext) {
         }
       const folder = `${folderOf(color)}0/`
       const tiles = { img_vague: `${folder}vague_`, img_path: `${folder}cube_` }
-      const result = await (shown.value === 'tiles' ? engine.swap(tiles) : engine.start(tiles))
+      const result = await (shown.value === 'tiles' ? engine.swap(tiles, task.signal) : engine.start(tiles))
       if (result !== 'shown') return task.stop('')
       // Select it even if something else was tapped meanwhile, because it is on screen now.
       applyLook()

@@ -149,9 +149,10 @@ export function usePartProducts(
       },
     },
     async prepare(task, at) {
+      task.showLoading('加载中')
       const color = selectedItem(at.color)!
-      const folder = folders.microProduct(look.detail.id, color.id)
-      if (!(await engine.swapLayers([{ key: target.title, ...faces(folder) }]))) return task.stop('')
+      const layer = { key: target.title, ...faces(folders.microProduct(look.detail.id, color.id)) }
+      if (!(await engine.swapLayers([layer], task.signal))) return task.stop('')
       // Apply it even if something else was tapped meanwhile, because it is on screen now.
       if (target.hasAccessoryLayers) accessories.remove(target.title)
       const items = accessoriesOf.get(selectedItem(at.product)!)!
@@ -212,14 +213,11 @@ export function usePartProducts(
         const accessoryColors = hasColor
           ? target.accessoryColors.map((entry) => (isSame(entry) ? accessoryColor : entry))
           : [...target.accessoryColors, accessoryColor]
-        let result
-        if (target.hasAccessoryLayers && hasColor)
-          result = await accessories.swap(target.title, layerOf(accessoryColor))
-        else {
-          // Remove layers that an earlier tap may have added.
-          accessories.remove(target.title)
-          result = await accessories.add(target.title, accessoryColors.map(layerOf))
-        }
+        const { title, hasAccessoryLayers } = target
+        const missing = hasAccessoryLayers ? [accessoryColor] : accessoryColors
+        const result = await (hasAccessoryLayers && hasColor
+          ? accessories.swap(title, layerOf(accessoryColor), task.signal)
+          : accessories.add(title, missing.map(layerOf), task.signal))
         if (result !== 'shown') return task.stop('')
         Object.assign(target, { accessoryColors, hasAccessoryLayers: true, accessories: at })
         return () => {}
@@ -340,7 +338,7 @@ export function usePartProducts(
     set(level: keyof ProductLevels, to: number) {
       const target = part.value!
       return taps.run(level, to, () =>
-        taskRunner.run((task) =>
+        taskRunner.runCancellable((task) =>
           resolveCascade(task, productCascade(target), pathTo(target.path, level, to)),
         ),
       )
@@ -348,7 +346,7 @@ export function usePartProducts(
     setAccessory(level: keyof AccessoryLevels, to: number) {
       const target = part.value!
       return taps.run(level, to, () =>
-        taskRunner.run((task) =>
+        taskRunner.runCancellable((task) =>
           resolveCascade(task, accessoryCascade(target), pathTo(target.accessories, level, to)),
         ),
       )
