@@ -286,6 +286,28 @@ test('a product of another brand is applied only after one of its colors is tapp
   expect(Object.values(car.seen().fitted)).toMatchObject([{ rim_01: '#6f5436', inside_01: '#777777' }])
 })
 
+test('the back key ends the loading of wheels, and the previous ones stay until the next tap', async () => {
+  const { editor, next, menu, product, loadings, car } = await open()
+  const { menuState } = editor
+  await menu('轮毂')
+  await product('密骨十五辐')
+  const before = [car.seen(), menuState.product, menuState.cardIndex]
+
+  const model = held()
+  next.model = model.step
+  await product('星刃五辐')
+  expect(loadings).toHaveLength(1)
+  loadings[0]!.end!()
+  await settle()
+  expect(loadings).toEqual([])
+  model.release()
+  await settle()
+  expect([car.seen(), menuState.product, menuState.cardIndex]).toEqual(before)
+
+  await product('星刃五辐')
+  expect(Object.keys(car.seen().fitted)).toEqual(['uploads/models/wheels/star.glb'])
+})
+
 test('wheels that load slowly don’t replace wheels that were tapped later', async () => {
   const { menu, product, next, car } = await open(exteriorEditions.old)
   await menu('轮毂')
