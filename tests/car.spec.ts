@@ -135,6 +135,78 @@ test('wider wheels move the calipers inwards, at every track width, until they a
   expect(await part(page, 'wheelHub')).toMatchObject({ isVisible: true })
 })
 
+test('calipers that are added while wheels push the original ones inwards return to their place without these wheels', async ({
+  page,
+  shop,
+}) => {
+  const { open } = await openCar(page, shop)
+  const group = (name: string) => CAR.find((one) => one.name === name)!.children!
+  // Without these meshes, the original wheels don't push calipers.
+  const wheels = group('wheelHub').map((wheel) => ({ ...wheel, children: wheel.children!.slice(0, 1) }))
+  const car = CAR.map((one) => (one.name === 'wheelHub' ? { ...one, children: wheels } : one))
+  await shop.store(`${BASE}car.glb`, modelOf(car))
+  await shop.store(`${BASE}calipers.glb`, modelOf(group('wheelBrake')))
+  await shop.store(`${BASE}calipers.json`, Buffer.from(JSON.stringify(surfacesOf(group('wheelBrake')))))
+  await open()
+  const place = await part(page, 'left_front_B')
+  await fit(page, 11, 'wheels')
+  await fit(page, 18, 'calipers')
+  expect((await part(page, 'left_front_B'))!.at[0]).toBeLessThan(place!.at[0]!)
+  await call(page, 'takeOff', 11)
+  expect(await part(page, 'left_front_B')).toEqual(place)
+})
+
+test('wheels without a material file have the materials of their model, and each part can be painted', async ({
+  page,
+  shop,
+}) => {
+  const { open } = await openCar(page, shop)
+  const material = { pbrMetallicRoughness: { baseColorFactor: [0, 0, 1, 1], roughnessFactor: 0.25 } }
+  const wheels = WHEELS.map((wheel) => ({
+    ...wheel,
+    children: wheel.children!.map((mesh) => ({ ...mesh, material })),
+  }))
+  await shop.store(`${BASE}plain.glb`, modelOf(wheels))
+  await open()
+  const accessory = { id: 1, type_id: 11, model_path: `${BASE}plain.glb` }
+  expect(await call(page, 'applyAccessory', accessory, '')).toBe('shown')
+  const parts = () =>
+    page.evaluate(() =>
+      ['rim_04', 'check_04'].map((name) => {
+        const mesh = window.car.loaded()!.car.products.getObjectByName(name) as PaintableMesh
+        const { color, roughness } = mesh.material
+        return { color: `#${color.getHexString()}`, roughness, isVisible: mesh.visible }
+      }),
+    )
+  const size = { color: '#0000ff', roughness: 0.25, isVisible: false }
+  expect(await parts()).toEqual([{ ...size, isVisible: true }, size])
+  await call(page, 'paint', 'rim_01', '#cc1122')
+  expect(await parts()).toEqual([{ color: '#cc1122', roughness: 0.25, isVisible: true }, size])
+})
+
+test('a material file sets how strongly a surface reflects the scene, also after a change of scene or color', async ({
+  page,
+  shop,
+}) => {
+  const { open, scene } = await openCar(page, shop)
+  const film = (material: object) => Buffer.from(JSON.stringify({ data: { carBody: { material } } }))
+  await shop.store(`${BASE}half.json`, film({ roughness: 0.9, envMapIntensity: '0.5' }))
+  await shop.store(`${BASE}double.hdr`, evenLight({ isDouble: true }))
+  await open()
+  const programs = () => page.evaluate(() => window.car.stage.renderer.info.programs!.length)
+  await call(page, 'applyMaterial', 'carBody', `${BASE}wrap.json`)
+  await call(page, 'paint', 'carBody', '#336699')
+  const color = await middle(page)
+  const compiled = await programs()
+
+  await call(page, 'applyMaterial', 'carBody', `${BASE}half.json`)
+  await call(page, 'paint', 'carBody', '#336699')
+  expect((await middle(page))[2]).toBeLessThan(color[2]! - 20)
+  await call(page, 'setScene', { ...scene, hdr: `${BASE}double.hdr` })
+  expect(await middle(page)).toEqual(color)
+  expect(await programs()).toBe(compiled)
+})
+
 test('a color is applied to the added wheels, not to the hidden original ones', async ({ page, shop }) => {
   const { open } = await openCar(page, shop)
   await open()

@@ -7,6 +7,8 @@ interface Node {
   at?: [number, number, number]
   /** Side lengths of a box. */
   box?: [number, number, number]
+  /** A glTF material, for models without a material file. */
+  material?: object
   children?: Node[]
 }
 
@@ -19,6 +21,7 @@ export function modelOf(nodes: Node[]): Buffer {
     scenes: [{ nodes: [] as number[] }],
     nodes: [] as object[],
     meshes: [] as object[],
+    materials: [] as object[],
     accessors: [] as object[],
     bufferViews: [] as object[],
     buffers: [{ byteLength: 0 }],
@@ -41,7 +44,7 @@ export function modelOf(nodes: Node[]): Buffer {
       1
     )
   }
-  const mesh = (geometry: BufferGeometry) => {
+  const mesh = (geometry: BufferGeometry, material?: object) => {
     const floats = (name: string, type: string, more = {}) => {
       const { array, count } = geometry.getAttribute(name)
       return accessor(array as Float32Array, type, 5126, count, more)
@@ -56,13 +59,15 @@ export function modelOf(nodes: Node[]): Buffer {
     }
     const index = geometry.index!
     const indices = accessor(Uint16Array.from(index.array), 'SCALAR', 5123, index.count)
-    return json.meshes.push({ primitives: [{ attributes, indices }] }) - 1
+    if (material && !json.materials.includes(material)) json.materials.push(material)
+    const style = material && { material: json.materials.indexOf(material) }
+    return json.meshes.push({ primitives: [{ attributes, indices, ...style }] }) - 1
   }
-  const add = ({ name, at = [0, 0, 0], box, children = [] }: Node): number =>
+  const add = ({ name, at = [0, 0, 0], box, material, children = [] }: Node): number =>
     json.nodes.push({
       name,
       translation: at,
-      ...(box && { mesh: mesh(new BoxGeometry(...box, 4, 4, 4)) }),
+      ...(box && { mesh: mesh(new BoxGeometry(...box, 4, 4, 4), material) }),
       ...(children.length && { children: children.map(add) }),
     }) - 1
   json.scenes[0]!.nodes = nodes.map(add)
@@ -146,11 +151,11 @@ export const picture = (background: string, type: 'png' | 'jpeg' = 'png') =>
     .toBuffer()
 
 /** Creates an environment map (HDR) with the same light from all directions. */
-export function evenLight(): Buffer {
+export function evenLight({ isDouble = false } = {}): Buffer {
   const [width, height] = [16, 8]
   const head = `#?RADIANCE\nFORMAT=32-bit_rle_rgbe\n\n-Y ${height} +X ${width}\n`
   return Buffer.concat([
     Buffer.from(head),
-    Buffer.alloc(width * height * 4, Buffer.from([128, 128, 128, 129])),
+    Buffer.alloc(width * height * 4, Buffer.from([128, 128, 128, isDouble ? 130 : 129])),
   ])
 }

@@ -96,6 +96,7 @@ export function createHeadlessCar(profile: CarProfileName, fetch: Fetch, ui: Edi
     tasks: new LoadTasks(words, loop),
     files,
     ui: { tell() {} },
+    environment: null,
   })
 
   const colorsOf = (parts: readonly Object3D[]) =>

@@ -35,6 +35,8 @@ export class Accessories {
     if (original) original.visible = false
     if (isOnWheels(type)) {
       shareMaterials(part)
+      // The original calipers give the position of new ones, so move them back if the wheels have pushed them inwards.
+      car.suspension.resetPushes()
       car.suspension.withoutAdjustments(() => original && matchSizeAndPosition(part, original))
       car.suspension.addWheels(part)
       this.moveCalipersOffRims()

@@ -1,4 +1,13 @@
-import { Box3, MathUtils, Mesh, MeshPhysicalMaterial, type Intersection, type Object3D } from 'three'
+import {
+  Box3,
+  MathUtils,
+  Mesh,
+  MeshPhysicalMaterial,
+  type Intersection,
+  type Material,
+  type Object3D,
+  type Texture,
+} from 'three'
 import type { LoadResult, LoadTask, LoadTasks } from '../core/loadTasks'
 import type { EngineUi } from '../core/ui'
 import { Accessories, isOnWheels } from './accessories'
@@ -56,16 +65,33 @@ export function resetMaterials(root: Object3D) {
   })
 }
 
+/**
+ * Makes the materials of a model without a material file paintable. Each mesh gets its own material, with the textures and
+ * values of the model.
+ */
+function convertMaterials(root: Object3D) {
+  root.traverse((object) => {
+    // These meshes only tell the size of a rim.
+    if (object.name.startsWith('check_')) object.visible = false
+    if (!(object instanceof Mesh)) return
+    // The reflectivity of unlit materials has another meaning.
+    const { reflectivity: _, ...values } = [object.material].flat()[0] as Material & { reflectivity?: number }
+    object.material = Object.assign(new MeshPhysicalMaterial(), values).clone()
+  })
+}
+
 interface CarActionsDeps {
   /** The car on screen. */
   loaded(): LoadedCar | undefined
   tasks: LoadTasks
   files: Pick<CarFiles, 'address' | 'model' | 'materials' | 'picture'>
   ui: Pick<EngineUi, 'tell'>
+  /** The reflections of the scene. */
+  environment: Texture | null
 }
 
 /** Creates the actions that change the loaded car. They don't need a renderer, so unit tests can run them. */
-export function createCarActions({ loaded, tasks, files, ui }: CarActionsDeps) {
+export function createCarActions({ loaded, tasks, files, ui, environment }: CarActionsDeps) {
   /** Loads files, then applies the result with the returned function, unless the task was aborted. */
   function load(
     scope: string,
@@ -84,7 +110,7 @@ export function createCarActions({ loaded, tasks, files, ui }: CarActionsDeps) {
   }
   async function materials(path: string, task: LoadTask) {
     const json = await files.materials(files.address(path), task)
-    return new MaterialFile(json, task.signal)
+    return new MaterialFile(json, task.signal, environment)
   }
   function reportMissingPictures(file: MaterialFile) {
     if (file.missingPictures) ui.tell('导入图片失败', file.missingPictures)
@@ -148,16 +174,18 @@ export function createCarActions({ loaded, tasks, files, ui }: CarActionsDeps) {
         load(`type ${type_id}`, '加载中', async (loadedCar, task) => {
           const [part, file] = await Promise.all([
             files.model(files.address(model_path), task),
-            materials(path, task),
+            path ? materials(path, task) : undefined,
           ])
-          resetMaterials(part)
-          await file.applyMaterials(part, { keep: BODY_COLOR_MESH })
+          if (file) {
+            resetMaterials(part)
+            await file.applyMaterials(part, { keep: BODY_COLOR_MESH })
+          } else convertMaterials(part)
           return () => {
             const type = Number(type_id)
             // Other accessories overlap the body, so the color-mix must end.
             if (!isOnWheels(type)) exitColorMix(loadedCar)
             loadedCar.accessories.apply(type, part)
-            reportMissingPictures(file)
+            if (file) reportMissingPictures(file)
           }
         }),
       takeOff(type) {

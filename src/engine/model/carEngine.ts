@@ -67,6 +67,7 @@ export function createCarEngine(profileName: CarProfileName, { container, ui, cd
     tasks,
     files,
     ui,
+    environment: scene.environment,
   })
   controls.minDistance = MIN_DISTANCE
   controls.maxDistance = scenery.maxDistance

@@ -52,5 +52,7 @@ export class GpuResources {
 function addWithTextures(material: Material, used: Set<Resource>) {
   if (used.has(material)) return
   used.add(material)
-  for (const value of Object.values(material)) if (value instanceof Texture) used.add(value)
+  for (const value of Object.values(material))
+    // The reflections of the scene belong to a render target, which disposes them.
+    if (value instanceof Texture && !value.isRenderTargetTexture) used.add(value)
 }

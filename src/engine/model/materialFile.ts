@@ -41,6 +41,20 @@ export const colorOf = (value: number | string) =>
       ? value
       : `#${value}`
 
+const isTrue = (value: unknown) => !!value && value !== '0' && value !== 'false'
+
+/**
+ * Converts a value of a material file to the type of the material's current value. Numbers may be written as text, booleans
+ * as text or as 0 and 1. Returns undefined if the value doesn't fit.
+ */
+function convertTo(current: unknown, value: unknown) {
+  if (value === null || typeof value === 'object') return undefined
+  if (typeof current === 'boolean') return isTrue(value)
+  if (typeof current === 'string') return String(value)
+  const isNumber = typeof current === 'number' && value !== '' && Number.isFinite(Number(value))
+  return isNumber ? Number(value) : undefined
+}
+
 /** Returns the ambient occlusion map for a mesh: with the second set of texture coordinates if the mesh has one. */
 export function aoMapFor(mesh: Mesh, aoMap: Texture | null): Texture | null {
   const channel = mesh.geometry.hasAttribute('uv1') ? 1 : 0
@@ -58,6 +72,8 @@ export class MaterialFile {
   constructor(
     private readonly json: MaterialJson,
     private readonly signal: AbortSignal,
+    /** The reflections of the scene. */
+    private readonly environment: Texture | null,
   ) {}
 
   /** Applies the materials to a model. Nodes without an entry, and the mesh named `keep`, keep their material. */
@@ -88,20 +104,24 @@ export class MaterialFile {
     return [...this.missing].map((id) => `${id},`).join('')
   }
 
-  private async applyToNode(node: Object3D, { material, visible = true }: NodeEntry, keep?: string) {
+  private async applyToNode(node: Object3D, { material, visible }: NodeEntry, keep?: string) {
     if (node instanceof Mesh && material && node.name !== keep)
       node.material = await this.createMaterial(node, material, (node.material as MeshPhysicalMaterial).color)
-    node.visible = visible
+    node.visible = isTrue(visible ?? true)
   }
 
   private async createMaterial(mesh: Mesh, entry: MaterialEntry, color: ColorRepresentation) {
-    const material = new MeshPhysicalMaterial({ color })
+    // three.js ignores `envMapIntensity` if a material takes the reflections from the scene.
+    const material = new MeshPhysicalMaterial({ color, envMap: this.environment })
     const properties = material as unknown as Record<string, unknown>
     for (const [name, value] of Object.entries(entry)) {
       if (!(name in material) || isSlot(name) || NOT_COPIED.includes(name)) continue
       const current = properties[name]
       if (current instanceof Color) current.set(colorOf(value as number | string))
-      else if (typeof current === typeof value && typeof value !== 'object') properties[name] = value
+      else {
+        const converted = convertTo(current, value)
+        if (converted !== undefined) properties[name] = converted
+      }
     }
     const slots = Object.entries(entry.userData ?? {}).map(async ([key, id]) => {
       const slot = key.replace(/_img_id$/, '')
@@ -116,8 +136,8 @@ export class MaterialFile {
       if (slot === 'map' || slot === 'normalMap') {
         texture.wrapS = texture.wrapT = RepeatWrapping
         const { mapRepeatX, mapRepeatY, normalRepeatX, normalRepeatY } = entry
-        if (slot === 'map') texture.repeat.set(mapRepeatX || 1, mapRepeatY || 1)
-        else texture.repeat.set(normalRepeatX || 1, normalRepeatY || 1)
+        if (slot === 'map') texture.repeat.set(Number(mapRepeatX) || 1, Number(mapRepeatY) || 1)
+        else texture.repeat.set(Number(normalRepeatX) || 1, Number(normalRepeatY) || 1)
       }
       texture.needsUpdate = true
       material[slot] = slot === 'aoMap' ? aoMapFor(mesh, texture) : texture

@@ -82,7 +82,10 @@ export interface CarEngine {
   applyMaterial(mesh: string, materials: string): Promise<LoadResult>
   flash(mesh: string): Promise<void>
 
-  /** Replaces the accessory of the same type. Ends the color-mix, except for wheels and calipers. */
+  /**
+   * Replaces the accessory of the same type. Ends the color-mix, except for wheels and calipers. If `materials` is '', the
+   * model keeps its own materials.
+   */
   applyAccessory(accessory: Accessory, materials: string): Promise<LoadResult>
   /** Removes the accessory of a type and shows the original part again. */
   takeOff(type_id: number): void
@@ -134,17 +137,17 @@ export interface MaterialEntry {
   emissive?: number | string
   /** Ids of pictures. The keys are names of texture properties with the suffix "_img_id". */
   userData?: Record<string, string | number>
-  mapRepeatX?: number
-  mapRepeatY?: number
-  normalRepeatX?: number
-  normalRepeatY?: number
+  mapRepeatX?: number | string
+  mapRepeatY?: number | string
+  normalRepeatX?: number | string
+  normalRepeatY?: number | string
   [property: string]: unknown
 }
 
 export interface NodeEntry {
   name?: string
   material?: MaterialEntry
-  visible?: boolean
+  visible?: boolean | number | string
   children?: NodeEntry[]
 }
 
