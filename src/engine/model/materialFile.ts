@@ -51,7 +51,8 @@ function convertTo(current: unknown, value: unknown) {
   if (value === null || typeof value === 'object') return undefined
   if (typeof current === 'boolean') return isTrue(value)
   if (typeof current === 'string') return String(value)
-  const isNumber = typeof current === 'number' && value !== '' && Number.isFinite(Number(value))
+  const isNumber =
+    typeof current === 'number' && String(value).trim() !== '' && Number.isFinite(Number(value))
   return isNumber ? Number(value) : undefined
 }
 
