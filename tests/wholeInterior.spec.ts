@@ -71,3 +71,32 @@ test('a whole interior is changed part by part and shared with these parts', asy
   expect(look!.list_arr).toHaveLength(6)
   expect(look!.list_arr[0]).toMatchObject({ named: 'zd', child: [{ attr_title5: '午夜蓝' }, {}] })
 })
+
+test('the “DIY定制” menu lists and shares the parts, also unchanged ones, and the other menus the shop’s lists', async ({
+  page,
+  shop,
+  openPage,
+}) => {
+  await openPage(page, '/pages/v2/optimization')
+  await tap(page, '选择方案')
+  await expect(page.getByText('焦糖棕 · 曜石黑')).toBeVisible()
+  await tap(page, 'DIY定制')
+  await expect(page.getByText('座椅部位定制')).toBeVisible()
+  await tap(page, '更多功能')
+  await tap(page, '定制清单')
+  await expect(page.getByRole('button', { name: '生成订单' })).toBeVisible()
+  await expect(page.getByRole('button', { name: '分享清单' })).toBeVisible()
+  await page.goBack()
+  await tap(page, '分享定制效果')
+  await expect(page.getByText('请用手机微信扫码')).toBeVisible()
+  await page.goBack()
+  expect(await shop.requests('getPlanList')).toEqual([])
+
+  await tap(page, '选择方案')
+  await tap(page, '更多功能')
+  await tap(page, '分享定制效果')
+  await expect(page.getByText('请用手机微信扫码')).toBeVisible()
+  const [parts, plan] = await looks(shop)
+  expect(parts!.list_arr[0]).toMatchObject({ named: 'zd', child: [{}, {}] })
+  expect(plan).toMatchObject({ list_arr: [], planList: expect.stringContaining('<') })
+})

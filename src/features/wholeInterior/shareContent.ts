@@ -20,7 +20,7 @@ export interface PackageLook {
   layers: PackageLayers
   /** Names of the zones' colors, or the name of the scheme. */
   color: string
-  /** Staff changed some parts. The share then lists the parts, not the shop's plan list. */
+  /** Staff gave some parts another material or color. */
   hasChangedParts: boolean
   /** All parts with their applied options. */
   partList: EditorShareContent['list_arr']

@@ -104,6 +104,45 @@ test('a tapped material is applied at once, and a color tapped right after it be
   expect(editor.parts.current!.files[0]).toMatch(/-qp-a-pi-%E7%BA%A2\.png$/)
 })
 
+test('a tap on the marked material or color does not change the look', async () => {
+  const { editor, tap, share, onLookChange, start } = createPackageHarness()
+  await start()
+  await tap(editor.enterParts)
+  await tap(() => editor.parts.setLine(editor.parts.lines![0]!))
+  const before = JSON.stringify(share())
+  onLookChange.mockClear()
+  await tap(() => editor.parts.setOption(editor.parts.option))
+  await tap(() => editor.parts.setColor(editor.parts.color))
+  expect([editor.parts.isChanged, onLookChange.mock.calls, JSON.stringify(share())]).toEqual([
+    false,
+    [],
+    before,
+  ])
+  await tap(() => editor.parts.setColor(1))
+  expect([editor.parts.isChanged, onLookChange.mock.calls.length]).toEqual([true, 1])
+})
+
+test('colors of a part that were lost are requested again when the part is opened, and the look stays', async () => {
+  const { editor, answers, requests, tap, names, start } = createPackageHarness()
+  await start()
+  await tap(editor.enterParts)
+  const before = names()
+  const { getShopAttrs } = { ...answers }
+  const openSeats = () => tap(() => editor.parts.setLine(editor.parts.lines![0]!))
+  answers.getShopAttrs = (body) => (body.need_attr_type === 5 ? null : getShopAttrs!(body))
+  await openSeats()
+  expect([editor.parts.option, editor.parts.colors]).toEqual([1, []])
+  answers.getShopAttrs = getShopAttrs!
+  requests.length = 0
+  await tap(() => editor.parts.setPart(editor.parts.current!))
+  // The materials are there already.
+  expect(requests.map(([, { need_attr_type }]) => need_attr_type)).toEqual([5])
+  expect([editor.parts.color, editor.parts.colors.length]).toEqual([0, 2])
+  expect([editor.parts.isChanged, names()]).toEqual([false, before])
+  await tap(() => editor.parts.setPart(editor.parts.current!))
+  expect(requests).toHaveLength(1)
+})
+
 test('a color whose picture is missing or lost shows an error, and the old color stays', async () => {
   const { editor, toasts, tap, share, start } = createPackageHarness()
   await start()

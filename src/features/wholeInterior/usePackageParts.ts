@@ -166,9 +166,15 @@ export function usePackageParts(
     }
   }
 
-  /** Opens the options of a part. The look doesn't change. */
+  /** Opens the options of a part and loads its missing lists. The look doesn't change. */
   async function openPart(task: Task, part: EditedPackagePart): Promise<Commit> {
-    const open = part.path.option ? undefined : await resolveCascade(task, createCascade(part, false), {})
+    const { option, color } = part.path
+    const applied = option && { ...option, index: appliedOption(part) }
+    // Without an applied option, staff have to choose one before colors can be loaded.
+    const isComplete = !!color || (!!applied && applied.index < 0)
+    const open = isComplete
+      ? undefined
+      : await resolveCascade(task, createCascade(part, false), applied ? { option: applied } : {})
     return () => {
       current.value = part
       areColorsOpen.value = true
@@ -179,6 +185,9 @@ export function usePackageParts(
 
   const isApplied = ({ item, level }: EditedPackagePart, { id }: PackageAttr) =>
     id === (level === ATTR.texture ? item.attr_id7 : item.attr_id4)
+  /** Index of the applied option in the open list of a part, or -1. */
+  const appliedOption = (part: EditedPackagePart) =>
+    part.path.option?.items.findIndex((option) => isApplied(part, option)) ?? -1
 
   /**
    * With `isTapped`, a chosen option is applied at once, in the part's current color or else in the option's first
@@ -256,8 +265,10 @@ export function usePackageParts(
         // The first file shows the front row. The file of the back row may be missing, because a part can be hidden
         // there.
         if (!found[0]) return task.stop('该颜色暂无效果图', 4000)
+        const isSame = isApplied(part, option) && isAppliedColor(color)
         return () => {
           openLists(path)
+          if (isSame) return
           part.item = next
           part.files = files
           hasChanged.value = true
@@ -271,9 +282,7 @@ export function usePackageParts(
     return () => taskRunner.run((task) => resolveCascade(task, createCascade(part, true), tapped()))
   }
 
-  const option = computed(
-    () => current.value?.path.option?.items.findIndex((o) => isApplied(current.value!, o)) ?? -1,
-  )
+  const option = computed(() => (current.value ? appliedOption(current.value) : -1))
   const colors = computed(() => current.value?.path.color?.items ?? [])
   return reactive({
     lines,
