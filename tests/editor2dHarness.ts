@@ -5,7 +5,7 @@ import type { Ask } from '@/net/ask'
 import type { useEditor2dBase } from '@/features/editor2d/useEditor2dBase'
 import { type ApiFailure, NETWORK_ERROR, noResponse, refusedResult, type ApiResult } from '@/net/apiResult'
 import type { RandomResponses } from './fuzz'
-import { loadImages, resetCdn } from './fakeImages'
+import { fileExists, loadImages, resetCdn } from './fakeImages'
 import { testUi } from './testUi'
 
 type Body = Record<string, unknown>
@@ -58,9 +58,14 @@ export function createEditor2dHarness(
     failures,
     failed,
     ask,
-    async downloadImage(path: string): Promise<string | false> {
+    async downloadImage(
+      path: string,
+      { isOptional }: { isOptional?: boolean } = {},
+    ): Promise<string | false> {
       const [isHere] = await loadImages([path])
       if (isHere) return path
+      const found = isOptional && (await fileExists(path))
+      if (found && found.ok && !found.data) return ''
       ui.toast('文件下载失败')
       return false
     },

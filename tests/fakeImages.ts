@@ -10,6 +10,8 @@ export const cdn = {
   missing: new Set<string>(),
   /** Files whose requests get no response. */
   lost: new Set<string>(),
+  /** Files that exist, but aren't pictures. */
+  damaged: new Set<string>(),
   /** Pictures whose address contains `of` load only after `until`. */
   late: undefined as { of: string; until: Promise<void> } | undefined,
   /** Names of the files that `fileExists` was called with. */
@@ -22,6 +24,7 @@ export function resetCdn(newRespond: typeof respond) {
   cdn.late = undefined
   cdn.missing.clear()
   cdn.lost.clear()
+  cdn.damaged.clear()
   cdn.checked.length = 0
   failures = 0
 }
@@ -29,20 +32,23 @@ export function resetCdn(newRespond: typeof respond) {
 /** Number of random failures. */
 let failures = 0
 
+const isIn = (parts: Set<string>, address: string) =>
+  [...parts].some((part) => decodeURIComponent(address).includes(part))
+
 /** Returns whether the fake CDN has a file, or undefined if it doesn't respond. */
 async function find(address: string): Promise<boolean | undefined> {
   const path = decodeURIComponent(address)
-  const isIn = (parts: Set<string>) => [...parts].some((part) => path.includes(part))
   if (cdn.late && path.includes(cdn.late.of)) await cdn.late.until
-  if (isIn(cdn.lost)) return undefined
+  if (isIn(cdn.lost, address)) return undefined
   let exists: boolean | undefined
-  await respond(() => (exists = !isIn(cdn.missing)))
+  await respond(() => (exists = !isIn(cdn.missing, address)))
   // Random failures are missing files and lost requests in turn.
   return exists ?? (failures++ % 2 ? false : undefined)
 }
 
 export const FAILED_FILE_TIMEOUT_MS = 0
-export const loadImage = async (address: string) => ((await find(address)) ? {} : undefined)
+export const loadImage = async (address: string) =>
+  (await find(address)) && !isIn(cdn.damaged, address) ? {} : undefined
 export const loadImageWithoutTimeout = loadImage
 export const loadImages = (addresses: string[]) =>
   Promise.all(addresses.map(async (address) => !!(await loadImage(address))))

@@ -26,8 +26,11 @@ export interface PlanProduct {
   shapeTap: 'fetch' | 'name' | 'show'
   /** Hides categories without plans. */
   hidesEmptyCategories: boolean
-  /** Shows a car or scheme even if some of its pictures could not be loaded. Otherwise the previous one stays. */
-  allowsMissingImages?: boolean
+  /**
+   * When a car or scheme is shown although some of its pictures could not be loaded: always, or only if the CDN doesn't have
+   * them. By default the previous one stays.
+   */
+  allowsMissingImages?: 'always' | 'notOnCdn'
   /** Returns the addresses of the car's own pictures that lie over the plans of a category. */
   originalsOver?(category: Category | undefined, originalColor: OriginalColor | undefined): string[]
   /** How long the message is shown that a color, its parts or its picture are missing. */
@@ -67,9 +70,9 @@ export interface PlanContext {
   taps: Taps<Tappable>
   /**
    * Loads a picture and returns the path of the saved copy, or false if that failed. An error message has been shown then,
-   * unless the signal was aborted.
+   * unless the signal was aborted. With `isOptional`, returns an empty text if the CDN doesn't have the picture.
    */
-  downloadImage(path: string, options: RequestOptions): Promise<string | false>
+  downloadImage(path: string, options: RequestOptions & { isOptional?: boolean }): Promise<string | false>
   /** Called when the look changes. Share codes and lists of the previous look are invalid then. */
   onLookChange(): void
 }

@@ -3,7 +3,7 @@ import { FAILED_FILE_TIMEOUT_MS, fileExists, loadImages } from './pictures'
 
 /**
  * Loads all images of a look. Returns false if one of them got no response; an error message has been shown then.
- * Images that the CDN doesn't have are ignored.
+ * Images that the CDN doesn't have are ignored, and so are damaged ones.
  */
 export async function loadLayers(
   task: Task,
@@ -16,20 +16,25 @@ export async function loadLayers(
 }
 
 /**
- * Loads the images that the CDN has. Returns for each address whether it was found, or undefined if one of them got no
- * response; an error message has been shown then.
+ * Loads the images that the CDN has. Returns for each address whether there is an image, or undefined if one of them got no
+ * response or is damaged; an error message has been shown then. With `isOpening`, staff haven't tapped a color, but opened a
+ * part. A damaged image counts as missing then.
  */
-export async function loadExistingLayers(task: Task, addresses: string[]): Promise<boolean[] | undefined> {
+export async function loadExistingLayers(
+  task: Task,
+  addresses: string[],
+  { isOpening = false } = {},
+): Promise<boolean[] | undefined> {
   const found = await findFiles(task, addresses)
-  if (found)
-    await loadImages(
-      addresses.filter((_, index) => found[index]),
-      task,
-    )
-  return found
+  if (!found) return undefined
+  const existing = addresses.filter((_, index) => found[index])
+  const loaded = await loadImages(existing, task)
+  if (!isOpening && loaded.includes(false)) return task.stop('图片加载失败')
+  const usable = new Set(existing.filter((_, index) => loaded[index]))
+  return addresses.map((address) => usable.has(address))
 }
 
-/** Returns the same as `loadExistingLayers`, but loads nothing. */
+/** Returns for each address whether the CDN has the file, or undefined in the same cases as `loadExistingLayers`. */
 async function findFiles(
   task: Task,
   addresses: string[],

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { noResponse } from '@/net/apiResult'
-import { fileExists } from './pictures'
+import { fileExists, loadImage } from './pictures'
 
 afterEach(() => {
   vi.useRealTimers()
@@ -26,4 +26,27 @@ test.each([
   const result = fileExists('http://cdn/file.png')
   await vi.runAllTimersAsync()
   expect(await result).toEqual(expected)
+})
+
+test('a damaged picture is requested from the server, not from the browser’s cache, until it can be shown', async () => {
+  let isDamaged = true
+  class FakeImage {
+    src = ''
+    decode = () => (isDamaged ? Promise.reject(new Error('damaged')) : Promise.resolve())
+    removeAttribute() {}
+  }
+  const caches: (string | undefined)[] = []
+  vi.stubGlobal('Image', FakeImage)
+  vi.stubGlobal('fetch', async (_: string, { cache }: RequestInit) => {
+    caches.push(cache)
+    return new Response('')
+  })
+  const tap = async () => {
+    await fileExists('http://cdn/damaged.png')
+    return !!(await loadImage('http://cdn/damaged.png'))
+  }
+  expect(await tap()).toBe(false)
+  isDamaged = false
+  expect([await tap(), await tap()]).toEqual([true, true])
+  expect(caches).toEqual(['default', 'reload', 'default'])
 })

@@ -25,6 +25,12 @@ const FILE_TIMEOUT_MS = 60_000
 /** Timeout for requesting a picture again that just failed to load. Loading has waited for its data already. */
 export const FAILED_FILE_TIMEOUT_MS = 10_000
 
+/**
+ * Pictures that failed to load. The browser may have a damaged file in its cache, so `fileExists` requests them from the
+ * server.
+ */
+const failed = new Set<string>()
+
 /** Loads and decodes a picture. Returns undefined if that failed. With `isReadable`, a canvas may read its pixels. */
 export const loadImage = (address: string, options?: ImageOptions) => load(address, options, elementReady)
 
@@ -44,8 +50,14 @@ async function load(
   signal?.addEventListener('abort', end)
   return decode(picture, signal)
     .then(
-      () => picture,
-      () => undefined,
+      () => {
+        failed.delete(address)
+        return picture
+      },
+      () => {
+        if (!signal?.aborted) failed.add(address)
+        return undefined
+      },
     )
     .finally(() => signal?.removeEventListener('abort', end))
 }
@@ -78,7 +90,7 @@ export const fileExists = (
   timeoutMs = FILE_TIMEOUT_MS,
 ): Promise<ApiResult<boolean>> =>
   withTimeout({ timeoutMs, isIdleTimeout: true, signal }, async (signal): Promise<ApiResult<boolean>> => {
-    const response = await fetch(address, { signal })
+    const response = await fetch(address, { signal, cache: failed.has(address) ? 'reload' : 'default' })
     await readBody(response)
     const { status } = response
     return status < 500 ? { ok: true, data: status === 200, msg: '' } : noResponse({ status })

@@ -6,6 +6,8 @@ import { loadLayers } from './loadLayers'
 import type { Failure } from '@/editor/ui'
 import type { Category, Shape } from './types'
 
+const NO_PHOTO = '该车型暂无效果图'
+
 export interface CarOptions {
   /** Called with the error message if the server refuses the list of shapes. The page can't be used without it. */
   onRefused(message: string): void
@@ -79,23 +81,26 @@ export function useCar(
   async function show(task: Task, toShape: number, toColor: number, list = shapes.value) {
     const color = list[toShape]?.interior[toColor]
     const view = color?.view[0]
-    if (!view) return task.stop('该车型暂无效果图', 2000)
+    if (!view) return task.stop(NO_PHOTO, 2000)
     task.showLoading('加载中')
     if (!photo.value) isPartial.value = false
     const paths = [view.image_path, product.hasRows && view.image_seat_path]
     const isOtherShape = list[toShape]!.id !== shape.value?.id
+    const { allowsMissingImages } = product
+    const options = { signal: task.signal, isOptional: allowsMissingImages === 'notOnCdn' }
     const [areOriginalsLoaded, ...files] = await Promise.all([
       // The plan is removed when another shape is shown.
       loadLayers(task, product.originalsOver?.(isOtherShape ? undefined : category(), color) ?? []),
-      ...paths.map((path) => (path ? downloadImage(path, task) : undefined)),
+      ...paths.map((path) => (path ? downloadImage(path, options) : undefined)),
     ])
     if (!task.isCurrent() || !areOriginalsLoaded) return
-    const loaded = files.flatMap((file) => file || [])
-    if (loaded.length === 0 || (files.includes(false) && !product.allowsMissingImages)) {
+    const [car, seats] = files.map((file) => file || undefined)
+    const isEmpty = !car && !seats
+    const hasFailed = files.includes(false) && allowsMissingImages !== 'always'
+    if (hasFailed || (isEmpty && allowsMissingImages !== 'notOnCdn')) {
       isPartial.value ||= !photo.value
       return task.stop('')
     }
-    const [car, seats] = files.map((file) => file || undefined)
     return () => {
       const isRetry = isPartial.value && !isOtherShape && toColor === originalColorIndex.value
       shapes.value = list
@@ -108,6 +113,7 @@ export function useCar(
       // loop if the CDN doesn't have the file.
       if (!isRetry) onOriginalColor(!hasShownCar)
       hasShownCar = true
+      if (isEmpty) ui.toast(NO_PHOTO, 2000)
       onLookChange()
     }
   }
@@ -125,7 +131,11 @@ export function useCar(
     /** The photo could not be loaded, so there is nothing to show. */
     hasFailed: computed(() => isPartial.value && !photo.value),
     /** The server has no photo of this shape. */
-    hasNoPhoto: computed(() => !!shape.value && !shape.value.interior[0]?.view[0]),
+    hasNoPhoto: computed(() =>
+      photo.value
+        ? !photo.value.car && !photo.value.seats
+        : !!shape.value && !shape.value.interior[0]?.view[0],
+    ),
 
     start: () => taskRunner.run(load),
     setShape: (index: number) =>

@@ -13,12 +13,19 @@ import type { PlanContext } from './editorContext'
 import { loadLayers } from './loadLayers'
 import { schemeLayers } from './schemeLayers'
 import type { Car } from './useCar'
-import type { Category, Plan, Scheme, Shape } from './types'
+import type { Category, Plan, Scheme, SchemeLayers, Shape } from './types'
 
 interface Levels {
   category: Category
   plan: Plan
   scheme: Scheme
+}
+
+interface Pictures {
+  back: string[]
+  front: string[]
+  /** Saved copies by the path of the picture on the CDN. Missing pictures have none. */
+  files: Map<string, string>
 }
 
 export interface PlansOptions {
@@ -49,7 +56,7 @@ export function usePlans(
   /** The marked entries. They are those of the applied scheme, except while panoramas are cut. */
   const marks = shallowRef<Path<Levels>>()
   /** Pictures of the applied scheme, with its marked entries. */
-  const applied = shallowRef<{ marks: Path<Levels>; back: string[]; front: string[]; top: string[] }>()
+  const applied = shallowRef<Pictures & { marks: Path<Levels> }>()
   const category = computed(() => selectedItem(marks.value?.category))
   const plan = computed(() => selectedItem(marks.value?.plan))
   const scheme = computed(() => selectedItem(marks.value?.scheme))
@@ -118,24 +125,27 @@ export function usePlans(
     }
   }
 
-  async function loadPictures(task: Task, scheme: Scheme, category: Category) {
-    const rows = (['image_path', 'image_seat_path', 'image_surface_path'] as const).map((row) =>
-      schemeLayers(scheme).flatMap((layer) => layer[row] || []),
-    )
-    const paths = rows.flat()
-    if (paths.length === 0) return task.stop('该颜色暂无数据', product.missingMessageMs)
+  async function loadPictures(task: Task, scheme: Scheme, category: Category): Promise<Pictures | undefined> {
+    const pathsOf = (row: keyof SchemeLayers) => schemeLayers(scheme).flatMap((layer) => layer[row] || [])
+    const paths = [...pathsOf('image_path'), ...pathsOf('image_seat_path'), ...pathsOf('image_surface_path')]
+    const noData = () => task.stop('该颜色暂无数据', product.missingMessageMs)
+    if (paths.length === 0) return noData()
     task.showLoading('加载中')
-    const download = (path: string) => downloadImage(path, task)
+    const { allowsMissingImages } = product
+    const options = { signal: task.signal, isOptional: allowsMissingImages === 'notOnCdn' }
     const [areOriginalsLoaded, ...downloads] = await Promise.all([
       loadLayers(task, product.originalsOver?.(category, car.originalColor) ?? []),
-      ...rows.map((row) => Promise.all(row.map(download))),
+      ...paths.map((path) => downloadImage(path, options)),
     ])
     if (!task.isCurrent() || !areOriginalsLoaded) return
-    const files = downloads.map((row) => row.filter((file) => file !== false))
-    const loaded = files.flat()
-    const isComplete = loaded.length === paths.length
-    if (loaded.length === 0 || !(isComplete || product.allowsMissingImages)) return task.stop('')
-    return { back: files[0]!, front: files[1]!, top: files[2]! }
+    const files = new Map(
+      paths.flatMap((path, index) => (downloads[index] ? [[path, downloads[index]]] : [])),
+    )
+    const hasFailed = downloads.includes(false)
+    if (hasFailed && (files.size === 0 || allowsMissingImages !== 'always')) return task.stop('')
+    if (files.size === 0) return noData()
+    const filesOf = (row: keyof SchemeLayers) => pathsOf(row).flatMap((path) => files.get(path) ?? [])
+    return { back: filesOf('image_path'), front: filesOf('image_seat_path'), files }
   }
 
   /** Returns the function that carries out a tap on an entry. */

@@ -5,7 +5,7 @@ export const floorMats: PlanProduct = {
   hasRows: true,
   shapeTap: 'show',
   hidesEmptyCategories: false,
-  allowsMissingImages: true,
+  allowsMissingImages: 'always',
   missingMessageMs: 3000,
   texts: { noCategories: '暂无授权方案', noPlans: '该材质暂无方案' },
 }

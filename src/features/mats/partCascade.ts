@@ -78,6 +78,8 @@ export function createCascade(
   /** Updated when a color is applied. */
   last: LastLevels,
   applyUpdate: (update: MatUpdate) => void,
+  /** Passed on to `loadExistingLayers`. */
+  isOpening: boolean,
 ): Cascade<MatLevels> {
   const { edition, ask } = editorContext
   const { look, parts } = mat
@@ -199,7 +201,7 @@ export function createCascade(
       const listEntry = toListEntry(deps, withPath(path), color)
       changes.set(part, { listEntry })
       const [found, price] = await Promise.all([
-        loadExistingLayers(task, [address]),
+        loadExistingLayers(task, [address], { isOpening }),
         loadReferencePrice(editorContext, mat, changes, task),
       ])
       if (!found) return

@@ -100,11 +100,11 @@ export function useMatParts(editorContext: MatContext, { plans, taskRunner, appl
       mat.look.mode === 'pm'
         ? part.schemeChoice && !color
         : mat.parts.some(({ named, schemeChoice }) => named === 'dc' && schemeChoice)
-    if (hasOptions) return resolveCascade(task, cascadeOf(mat, part), part.path)
+    if (hasOptions) return resolveCascade(task, cascadeOf(mat, part, true), part.path)
   }
 
-  const cascadeOf = (mat: MatWithParts, part: MatPart) =>
-    createCascade(editorContext, mat, part, last, applyUpdate)
+  const cascadeOf = (mat: MatWithParts, part: MatPart, isOpening = false) =>
+    createCascade(editorContext, mat, part, last, applyUpdate, isOpening)
   function applyUpdate({ changes, price: referencePrice, color, isFound }: MatUpdate) {
     for (const [part, change] of changes) {
       Object.assign(part, change)

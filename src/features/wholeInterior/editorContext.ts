@@ -11,6 +11,7 @@ export const wholeInteriors: PlanProduct = {
   hasRows: true,
   shapeTap: 'show',
   hidesEmptyCategories: true,
+  allowsMissingImages: 'notOnCdn',
   originalsOver(category: PackageCategory | undefined, originalColor: PackageOriginalColor | undefined) {
     const cover = isThreePiece(category) && originalColor?.view[0]?.image_cover_path
     return cover ? [cdnAddress(cover)] : []

@@ -104,6 +104,35 @@ test('a tapped material is applied at once, and a color tapped right after it be
   expect(editor.parts.current!.files[0]).toMatch(/-qp-a-pi-%E7%BA%A2\.png$/)
 })
 
+test.each([
+  ['the trunk mat', 'trunk1', 'car0 in1 top1 carSeats0 seats1', 'trunk_back_path.jpg'],
+  ['the interior', 'in1', 'car0 top1 carSeats0 seats1', 'trunk_back_path.jpg trunk1'],
+  ['the car’s own seats', 'carSeats0', 'car0 in1 top1 seats1', 'trunk_back_path.jpg trunk1'],
+  ['the car', 'car0', 'in1 top1 carSeats0 seats1', 'trunk_back_path.jpg trunk1'],
+])(
+  'if the CDN has no picture of %s, the others are shown in their places',
+  async (_, missing, look, trunk) => {
+    const { editor, toasts, names, start } = createPackageHarness()
+    cdn.missing.add(missing)
+    await start()
+    editor.isTrunkOpen = true
+    expect([names(), names(editor.trunk), toasts]).toEqual([look, trunk, []])
+  },
+)
+
+test('if a picture of a scheme is lost, or the CDN has none of them, the previous scheme stays', async () => {
+  const { editor, toasts, tap, names, start } = createPackageHarness()
+  await start()
+  const before = names()
+  cdn.lost.add('trunk2')
+  await tap(() => editor.plans.setScheme(1))
+  expect([names(), toasts.splice(0)]).toEqual([before, ['文件下载失败']])
+  cdn.lost.clear()
+  for (const picture of ['in2', 'top2', 'seats2', 'trunk2']) cdn.missing.add(picture)
+  await tap(() => editor.plans.setScheme(1))
+  expect([names(), toasts]).toEqual([before, ['该颜色暂无数据']])
+})
+
 test('a tap on the marked material or color does not change the look', async () => {
   const { editor, tap, share, onLookChange, start } = createPackageHarness()
   await start()
@@ -143,7 +172,7 @@ test('colors of a part that were lost are requested again when the part is opene
   expect(requests).toHaveLength(1)
 })
 
-test('a color whose picture is missing or lost shows an error, and the old color stays', async () => {
+test('a color whose picture is missing, lost or damaged shows an error, and the old color stays', async () => {
   const { editor, toasts, tap, share, start } = createPackageHarness()
   await start()
   await tap(editor.enterParts)
@@ -156,8 +185,12 @@ test('a color whose picture is missing or lost shows an error, and the old color
   cdn.lost.add('hp-a-pi-红')
   await tap(() => editor.parts.setColor(1))
   expect([toasts.at(-1), editor.parts.color, JSON.stringify(share())]).toEqual([NETWORK_ERROR, 0, before])
-  // The picture of the back row may be missing, because a part can be hidden there.
   cdn.lost.clear()
+  cdn.damaged.add('hp-a-pi-红')
+  await tap(() => editor.parts.setColor(1))
+  expect([toasts.at(-1), editor.parts.color, JSON.stringify(share())]).toEqual(['图片加载失败', 0, before])
+  // The picture of the back row may be missing, because a part can be hidden there.
+  cdn.damaged.clear()
   cdn.missing.add('hp-a-pi-红')
   await tap(() => editor.parts.setColor(1))
   expect(editor.parts.color).toBe(1)

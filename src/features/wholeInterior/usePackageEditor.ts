@@ -56,23 +56,28 @@ export function usePackageEditor(deps: Editor2dOptions<PackageContext>) {
   const layers = computed((): PackageLayers => {
     if (kind.value === 'hue') return zoneLayers(zones.colors)
     if (kind.value === 'diy') return parts.layers
-    const { back: [inside, trunk] = [], front = [], top = [] } = plans.applied ?? {}
+    const [interior, trunk] = picturesOf(plans.scheme as PackageScheme | undefined)
+    const fileOf = (path: string | null | undefined): string[] => {
+      const file = path && plans.applied?.files.get(path)
+      return file ? [file] : []
+    }
     return {
-      inside: inside ? [inside] : [],
+      inside: fileOf(interior?.image_path),
       floor: [],
-      surface: top,
+      surface: fileOf(interior?.image_surface_path),
       backSeats: [],
-      seats: [...(car.photo?.seats ? [car.photo.seats] : []), ...front],
-      trunk: trunk ? [trunk] : [],
+      seats: [...(car.photo?.seats ? [car.photo.seats] : []), ...fileOf(interior?.image_seat_path)],
+      trunk: fileOf(trunk?.image_path),
     }
   })
 
   const stack = computed((): ImageLayer[] => {
-    if (!car.photo?.car) return []
+    if (!car.photo) return []
     const { inside, floor, surface, backSeats, seats } = layers.value
     const originals = editorContext.product.originalsOver?.(plans.category, car.originalColor) ?? []
     return [
-      ...[car.photo.car, ...inside, ...originals, ...floor].map((src) => ({ src })),
+      ...(car.photo.car ? [{ src: car.photo.car }] : []),
+      ...[...inside, ...originals, ...floor].map((src) => ({ src })),
       ...surface.map((src) => ({ src, hidden: !isSurfaceShown.value })),
       ...backSeats.map((src) => ({ src })),
       ...seats.map((src) => ({ src, hidden: isFrontHidden.value })),

@@ -6,7 +6,7 @@ import { useAppliedValue } from '@/features/editor2d/useAppliedValue'
 import type { Editor2dState } from '@/features/editor2d/useEditor2dBase'
 import type { PackageContext } from './editorContext'
 import { zoneLayers } from './layers'
-import { loadLayers } from '@/features/editor2d/loadLayers'
+import { loadExistingLayers, loadLayers } from '@/features/editor2d/loadLayers'
 import type { PackageScheme, PackageZone } from './types'
 
 /** A zone with the index of its applied color. Zones of the same type can have different colors. */
@@ -84,7 +84,7 @@ export function usePackageZones(
     const color = zone?.data[to]
     if (!color || to === zone.colorIndex) return
     task.showLoading('加载中')
-    if (!(await loadLayers(task, imagesOf([color])))) return
+    if (!(await loadExistingLayers(task, imagesOf([color])))) return
     return () => {
       setEditedZones(
         list.value!.map((entry) => (entry === zone ? { ...zone, colorIndex: to } : entry)),

@@ -158,7 +158,7 @@ export function useDesigner({ ask, ui, hasFamilies, downloadImage, onRefused }: 
     hasOpenedArea.value = false
   }
 
-  const createCascade = (editedPart: DesignerPart): Cascade<DesignerLevels> => {
+  const createCascade = (editedPart: DesignerPart, isOpening: boolean): Cascade<DesignerLevels> => {
     /** Selects the entry that was applied before, or else the first one. Shows a message if the list is empty. */
     function toLevel<Name extends DesignerLevel>(
       task: Task,
@@ -228,7 +228,7 @@ export function useDesigner({ ask, ui, hasFamilies, downloadImage, onRefused }: 
           task.dataOrStop(await ask('priceType', { category: 1, type_id: 2, attrs }, task), '价格获取失败')
         if (attrs !== pricedAttrs && !response) return
         const address = imageAddress(editedPart, at)
-        const found = await loadExistingLayers(task, [address])
+        const found = await loadExistingLayers(task, [address], { isOpening })
         if (!found) return
         const isFound = found[0]!
         return () => {
@@ -294,8 +294,8 @@ export function useDesigner({ ask, ui, hasFamilies, downloadImage, onRefused }: 
 
   const appliedAt = (level: DesignerLevel): Level<unknown> | undefined =>
     part.value?.layer ? part.value.applied[level] : undefined
-  const applyPath = (editedPart: DesignerPart, to: Path<DesignerLevels> | undefined) =>
-    taskRunner.run((task) => resolveCascade(task, createCascade(editedPart), to))
+  const applyPath = (editedPart: DesignerPart, to: Path<DesignerLevels> | undefined, isOpening = false) =>
+    taskRunner.run((task) => resolveCascade(task, createCascade(editedPart, isOpening), to))
   function choose(level: DesignerLevel, to: number) {
     const editedPart = part.value!
     const tapped = tappedPath(() => editedPart.path, level, to)
@@ -340,7 +340,7 @@ export function useDesigner({ ask, ui, hasFamilies, downloadImage, onRefused }: 
       const editedPart = part.value!
       if (editedPart.area.mat_series.length) hasOpenedArea.value = true
       if (editedPart.layer) editedPart.path = editedPart.applied
-      else await applyPath(editedPart, {})
+      else await applyPath(editedPart, {}, true)
     },
     set: (level: Exclude<DesignerLevel, 'color'>, to: number) => taps.run(level, to, choose(level, to)),
     setColor: (to: number) => taps.tap('color', to, choose('color', to)),
