@@ -94,3 +94,11 @@ test('the picture fills the screen again after its size has changed', async ({ p
     })
   await expect.poll(widthPx).toBeGreaterThanOrEqual(1600)
 })
+
+test('trunk mats are shown even if the photo of the trunk is missing', async ({ page, shop, openPage }) => {
+  await shop.break('uploads/images/product/801/interior/*', 404, 9)
+  await openPage(page, '/pages/v2/foot', { footName: 'wxd' })
+  await expect(page.getByText('焦糖棕', { exact: true })).toBeVisible()
+  const layer = page.locator('img.layer')
+  await expect(layer).toHaveAttribute('src', /./)
+})

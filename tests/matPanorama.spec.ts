@@ -115,3 +115,16 @@ test('a mat is designed part by part, priced, listed and shown as a panorama', a
   await expect(page.locator('iframe')).toHaveCount(0)
   await expect(page.getByRole('button', { name: '￥1160' })).toBeVisible()
 })
+
+test('the panorama of a mat opens even if one face of the interior is missing', async ({
+  page,
+  shop,
+  openPage,
+}) => {
+  await shop.break('uploads/images/product/701/interior/*/0/cube1.jpg', 404, 9)
+  await openPage(page, 'pages/v2/foot')
+  await tap(page, '选择方案')
+  await tap(page, '360视角')
+  const toggle = panorama(page).getByRole('button', { name: '隐藏面层' })
+  await expect(toggle).toBeVisible({ timeout: LOADING_MS })
+})
