@@ -64,7 +64,8 @@ window.settings = {
   showcaseTour: 0,
   // The brand that has a card strip of its own, and its letter in the catalogue.
   stripBrand: { id: 0, letter: '' },
-  // Lists of showcase cars: singleVan, showcase, others, show, brand, vans.
+  // Lists of showcase cars: singleVan, showcase, others, show, brand, vans. The fields of a car: cover_path (below the
+  // CDN base), brand_title, car_title, product_id.
   showcases: {},
 
   // Flat mats: the product to which they belong, and the products that replace it for some firms:

@@ -159,7 +159,7 @@ test('without hot cars the older catalogue starts with a brand, and going back c
   const car = { id: 1, title: 'S7', named: 'a', cover_path: '', lock: 0, hot: 1 }
   const cars = [car, { ...car, id: 2, title: 'X6', lock: 1 }]
   const letters = { B: [{ id: 1, title: '北屿', named: 'beiyu', letter: 'B', cars }] }
-  await shop.answer('getVrBrand', { letters })
+  await shop.answer('getVrBrand', { letters, push_hot: null })
   await openFromHome(page, '/pages/v2/vrInterior_test')
   await expect(page.getByRole('heading', { name: '北屿' })).toBeVisible()
   await expect(page.getByRole('button', { name: 'X6 即将上线' })).toBeVisible()

@@ -24,9 +24,9 @@ export interface LetterEdition {
 
 const vrBadge = ({ mode }: CatalogueProduct) => (mode === 2 ? 'VR-DIY' : undefined)
 
-function hotEntry({ push_hot = [], letters }: VrCatalogue): ColumnEntry[] {
+function hotEntry({ push_hot, letters }: VrCatalogue): ColumnEntry[] {
   const all = Object.values(letters).flatMap((brands) => brands.flatMap(({ cars }) => cars))
-  const list = push_hot.length ? push_hot : all.filter(({ hot }) => hot === 1)
+  const list = push_hot?.length ? push_hot : all.filter(({ hot }) => hot === 1)
   const title = '热门车型'
   return [{ kind: 'series', title, letter: '#', series: { id: 0, title, list } }]
 }

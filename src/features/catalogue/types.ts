@@ -45,7 +45,7 @@ export interface VrCatalogue {
   letters: Record<string, CatalogueBrand[]>
   push_hot_series?: HotSeries[]
   is_mpv_plan?: number
-  push_hot?: CatalogueProduct[]
+  push_hot?: CatalogueProduct[] | null
 }
 
 /** The catalogue of cars for the exterior editor. */
