@@ -1,5 +1,5 @@
 import { BELOW_ZERO_MESSAGE, isBelowZero } from '../../src/net/price'
-import { defineEndpoints, ApiError, type ShopRequest, withMessage } from '../endpoint'
+import { defineEndpoints, ApiError, type ShopRequest } from '../endpoint'
 
 /** Price that a firm has set for a plan, or for a material of one of its parts. */
 interface ShopPrice {
@@ -62,32 +62,7 @@ function setPrice(request: PriceRequest, prefix: string, itemId: unknown, input:
   return null
 }
 
-/** Prices that a shop asks its customers for plans. They are independent of the firm's prices. */
-const salePrices = (request: Pick<ShopRequest, 'collection'>) =>
-  request.collection<{ id: number; user_id: number; plan_id: number; price: string }>('salePrices')
-const ownSalePrice = (request: PriceRequest, plan: unknown) => {
-  const { id } = request.requireAccount()
-  return salePrices(request)
-    .all()
-    .find(({ user_id, plan_id }) => user_id === id && plan_id === Number(plan))
-}
-
-export default defineEndpoints<
-  'getPlansPrice' | 'setPlanPrice' | 'getMtlsPrice' | 'setMtlPrice' | 'pricePlan' | 'setPricePlan'
->({
-  pricePlan(request) {
-    const plan_id = Number(request.body.plan_id)
-    return { price: { plan_id, price: ownSalePrice(request, plan_id)?.price ?? null } }
-  },
-  setPricePlan(request) {
-    const { id: user_id } = request.requireAccount()
-    const [plan_id, price] = [Number(request.body.plan_id), String(request.body.price ?? '')]
-    if (!plan_id || !(Number(price) >= 0)) throw new ApiError(0, '价格无效')
-    const existing = ownSalePrice(request, plan_id)
-    if (existing) salePrices(request).update(existing.id, { price })
-    else salePrices(request).insert({ user_id, plan_id, price })
-    return withMessage(null, '修改成功')
-  },
+export default defineEndpoints<'getPlansPrice' | 'setPlanPrice' | 'getMtlsPrice' | 'setMtlPrice'>({
   getPlansPrice: (request) =>
     findPrices(request, keyPrefix('plan', request.body, PLAN_KEYS), request.body.plan_ids).map(
       ({ itemId: plan_id, ...entry }) => ({ ...entry, plan_id }),

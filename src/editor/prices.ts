@@ -11,10 +11,6 @@ interface StoredPrice {
   id: number
   price: number | string | null
 }
-export interface SalePrice {
-  plan_id: number
-  price: number | string | null
-}
 export interface PlanPriceEntry extends StoredPrice {
   plan_id: number
 }
@@ -30,14 +26,9 @@ declare module '@/net/apiTypes' {
     getMtlsPrice: (MaterialPriceEntry | null)[]
     setPlanPrice: null
     setMtlPrice: null
-    /** The price that the shop shows its customers for a plan. */
-    pricePlan: { price: SalePrice }
-    setPricePlan: null
   }
   interface ApiParams {
     getPlansPrice: Fields<'product_id' | 'category' | 'type_id' | 'plan_ids'>
-    pricePlan: Fields<'plan_id'>
-    setPricePlan: Fields<'plan_id' | 'price'>
     setPlanPrice: Fields<'product_id' | 'category' | 'type_id' | 'plan_id' | 'price'>
     getMtlsPrice: Fields<'product_id' | 'category' | 'type_id' | 'plan_id' | 'part_id' | 'third_ids'>
     setMtlPrice: Fields<
