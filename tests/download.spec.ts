@@ -41,34 +41,36 @@ async function openDownloads(page: Page) {
   await page.getByRole('button', { name: '数据下载' }).click()
 }
 
-test('an interrupted download continues at the next visit, and missing files don’t stop it', async ({
+test('an interrupted download continues at the next start, and a picture that always fails doesn’t stop it', async ({
   page,
   shop,
   signIn,
   openApp,
 }) => {
   await offer(shop)
-  await shop.break(image(1, 2), 503)
-  await shop.break(image(1, 3), 404, 9)
+  await shop.break(image(1, 2), 503, 9)
+  const interrupted = await shop.hold(image(1, 3))
   await signIn(page, '13800000107')
   await openApp(page)
   await openDownloads(page)
   await page.getByRole('button', { name: '开始下载' }).click()
   await confirm(page, '请选择需要下载的方案')
-  await page.getByRole('button', { name: '方案1' }).click()
+  await page.getByRole('button', { name: '全选' }).click()
   await page.getByRole('button', { name: '开始下载' }).click()
-  await confirm(page, '部分图片下载失败')
+  await interrupted.arrived()
   await page.getByRole('tab', { name: '下载中' }).click()
-  await expect(page.getByText('66.67%')).toBeVisible()
+  await expect(page.getByText('33.33%')).toBeVisible()
 
-  await page.getByRole('button', { name: '返回' }).click()
+  await openApp(page)
+  await interrupted.release()
   await openDownloads(page)
-  await confirm(page, '所选方案已下载完成')
+  await confirm(page, '所选方案已下载完成，部分图片下载失败')
   // Only missing pictures are downloaded again.
   expect(await shop.requests(image(1, 1))).toHaveLength(1)
   expect(await shop.requests(image(1, 2))).toHaveLength(2)
 
   await page.getByRole('tab', { name: '已完成' }).click()
+  await expect(page.locator('.plan')).toHaveText(['方案1', '方案2'])
   await page.getByRole('button', { name: '全选' }).click()
   await page.getByRole('button', { name: '删除' }).click()
   await expect(page.getByText('删除成功')).toBeVisible()

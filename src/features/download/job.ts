@@ -12,7 +12,7 @@ export type PlanState = (typeof PlanState)[keyof typeof PlanState]
 
 /** The browser opens six connections to the CDN. The others are left to the editor that staff use meanwhile. */
 const PARALLEL_DOWNLOADS = 3
-/** After this many failures the download stops, because the device is probably offline. */
+/** After this many failures, also of several plans, the download stops, because the device is probably offline. */
 const MAX_FAILURES_IN_A_ROW = 3
 
 /** The only download job of the app. It continues while no dialog is open, and all dialogs show its progress. */
@@ -77,7 +77,7 @@ export async function startDownload({ type, type_id }: DownloadLine, entries: Ty
   if (!selected.length) return showMessage('请选择需要下载的方案')
 
   job.type_id = type_id
-  let failure: DownloadFailure | undefined
+  let failure: keyof typeof MESSAGES | undefined
   let missing: string | undefined
   try {
     const sets = await imageSets(selected)
@@ -86,10 +86,7 @@ export async function startDownload({ type, type_id }: DownloadLine, entries: Ty
     missing = missingDataMessage(plans, selected)
     // Resets plans without images. Otherwise every visit would try to continue their download.
     for (const entry of selected) if (!plans.some((plan) => plan.entry === entry)) setState(entry)
-    for (const { entry, images } of plans) {
-      failure = await fetchPlan(entry, images, type)
-      if (failure) break
-    }
+    failure = await fetchPlans(plans, type)
   } finally {
     job.type_id = undefined
   }
@@ -97,46 +94,65 @@ export async function startDownload({ type, type_id }: DownloadLine, entries: Ty
   void showMessage(failure ? MESSAGES[failure] : (missing ?? '所选方案已下载完成'), appOverlays)
 }
 
-type DownloadFailure = keyof typeof MESSAGES
 const MESSAGES = {
+  incomplete: '所选方案已下载完成，部分图片下载失败',
   lost: '部分图片下载失败，请检查网络环境后继续下载',
   full: '请检查系统内存是否充足',
 }
 
-/** Downloads the images of a plan. It stays in the state `started` until all images that exist on the CDN are saved. */
-async function fetchPlan(
-  entry: TypePlanEntry,
-  images: string[],
+/**
+ * Downloads the images of the plans, one plan after the other. A plan is done even if single images failed, so that it
+ * can be deleted. It is unfinished if the download stops while its last images were failing.
+ */
+async function fetchPlans(
+  plans: { entry: TypePlanEntry; images: string[] }[],
   type: CacheType,
-): Promise<DownloadFailure | undefined> {
-  const queue = [...images]
-  let finished = 0
+): Promise<keyof typeof MESSAGES | undefined> {
   let lostCount = 0
   let lostInARow = 0
   let isFull = false
+  /** Plans without further images. They are done when the next image shows that the network works. */
+  let processed: TypePlanEntry[] = []
 
-  async function fetchNext() {
-    while (queue.length && !isFull && lostInARow < MAX_FAILURES_IN_A_ROW) {
-      const file = await fetchLocal(cdnAddress(queue.shift()!), type, { isBackground: true })
-      isFull ||= !file.ok && (file.reason === 'full' || file.reason === 'unlisted')
-      const hasFailed = !file.ok && file.reason === 'lost'
-      lostInARow = hasFailed ? lostInARow + 1 : 0
-      if (hasFailed) lostCount++
-      else if (!isFull) showProgress(++finished)
+  function finishPlans() {
+    for (const entry of processed) {
+      setState(entry, PlanState.done)
+      job.titles[entry.id] = '已完成'
     }
-  }
-  function showProgress(count: number) {
-    if (count === images.length) return
-    setState(entry, PlanState.started)
-    job.titles[entry.id] = ` ${((count / images.length) * 100).toFixed(2)}%`
+    processed = []
   }
 
-  await Promise.all(Array.from({ length: PARALLEL_DOWNLOADS }, fetchNext))
-  if (isFull) return 'full'
-  if (lostCount) return 'lost'
-  setState(entry, PlanState.done)
-  job.titles[entry.id] = '已完成'
-  return undefined
+  async function fetchPlan({ entry, images }: (typeof plans)[number]) {
+    const queue = [...images]
+    let finished = 0
+    async function fetchNext() {
+      while (queue.length && !isFull && lostInARow < MAX_FAILURES_IN_A_ROW) {
+        const file = await fetchLocal(cdnAddress(queue.shift()!), type, { isBackground: true })
+        if (!file.ok && file.reason === 'lost') {
+          lostCount++
+          lostInARow++
+          continue
+        }
+        lostInARow = 0
+        finishPlans()
+        isFull ||= !file.ok && file.reason !== 'missing'
+        if (isFull || ++finished === images.length) continue
+        setState(entry, PlanState.started)
+        job.titles[entry.id] = ` ${((finished / images.length) * 100).toFixed(2)}%`
+      }
+    }
+    await Promise.all(Array.from({ length: PARALLEL_DOWNLOADS }, fetchNext))
+  }
+
+  for (const plan of plans) {
+    await fetchPlan(plan)
+    if (isFull) return 'full'
+    if (lostInARow >= MAX_FAILURES_IN_A_ROW) return 'lost'
+    processed.push(plan.entry)
+    if (!lostInARow) finishPlans()
+  }
+  finishPlans()
+  return lostCount ? 'incomplete' : undefined
 }
 
 /** Deletes plans from the device. Continues even if staff leave the page. */
