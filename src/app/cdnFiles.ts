@@ -18,17 +18,22 @@ export function useCdnFiles(type: CacheType) {
 
   /**
    * Returns false if the file can't be loaded. After `signal` was aborted, the download continues, but an error isn't
-   * shown.
+   * shown. `acceptsMissing`: nor if the CDN doesn't have the file.
    */
   return async (
     path: string,
-    { isQuiet = false, signal }: { isQuiet?: boolean; signal?: AbortSignal } = {},
+    {
+      isQuiet = false,
+      acceptsMissing = false,
+      signal,
+    }: { isQuiet?: boolean; acceptsMissing?: boolean; signal?: AbortSignal } = {},
   ): Promise<string | false> => {
     const unsavedFile = unsaved.get(path)
     if (unsavedFile) return unsavedFile
     const file = await fetchLocal(cdnAddress(path), type, { acceptsUnsaved: true })
     if (file.ok) return file.path
-    if (!isQuiet && !signal?.aborted) showFileError(file, page)
+    const isAccepted = acceptsMissing && file.reason === 'missing'
+    if (!isQuiet && !isAccepted && !signal?.aborted) showFileError(file, page)
     if (!file.unsaved) return false
     if (isClosed) void removeSavedFile(file.unsaved)
     else unsaved.set(path, file.unsaved)

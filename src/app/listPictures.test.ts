@@ -8,6 +8,8 @@ const page = vi.hoisted(() => ({
   network: (_connected: boolean) => {},
   isOffline: false,
   requested: [] as string[],
+  missing: [] as string[],
+  errors: [] as string[],
   responses: [] as (() => void)[],
 }))
 vi.mock('@/kit', () => ({
@@ -21,16 +23,23 @@ vi.mock('@/app/files', () => {
     const name = url.split('/').at(-1)!
     page.requested.push(name)
     return new Promise((resolve) =>
-      page.responses.push(() => resolve({ ok: !page.isOffline, path: `saved ${name}` })),
+      page.responses.push(() => {
+        const isMissing = page.missing.includes(name)
+        const reason = isMissing ? 'missing' : 'lost'
+        resolve(page.isOffline || isMissing ? { ok: false, reason } : { ok: true, path: `saved ${name}` })
+      }),
     )
   }
-  return { fetchLocal, showFileError: () => {} }
+  const showFileError = ({ reason }: { reason: string }) => void page.errors.push(reason)
+  return { fetchLocal, showFileError }
 })
 
 import { useListPictures } from './listPictures'
 
 function openCatalogue() {
   page.requested = []
+  page.missing = []
+  page.errors = []
   page.responses = []
   let pictures!: ReturnType<typeof useListPictures>
   createApp({ setup: () => ((pictures = useListPictures(3)), () => null) }).mount(
@@ -71,6 +80,23 @@ test('a picture that failed offline is loaded when the network returns', async (
   page.network(true)
   await finishNext()
   expect(pictures.pictureOf('a1')).toBe('saved a1')
+})
+
+test('a lost picture shows a message, a missing one only keeps its placeholder', async () => {
+  const pictures = openCatalogue()
+  page.missing = ['a1']
+  pictures.loadPictures(['a1'])
+  await finishNext()
+  page.show()
+  await finishNext()
+  expect(page.requested).toEqual(['a1', 'a1'])
+  expect(page.errors).toEqual([])
+
+  page.isOffline = true
+  pictures.loadPictures(['a2'])
+  await finishNext()
+  expect(page.errors).toEqual(['lost'])
+  page.isOffline = false
 })
 
 test('a failed picture is requested again after a delay', async () => {

@@ -30,8 +30,8 @@ export function useListPictures(cacheType: number) {
   async function loadPicture(path: string) {
     inFlight.add(path)
     const previousTries = tries.get(path) ?? 0
-    // Only the first failure shows a message.
-    const saved = await getFile(path, { isQuiet: previousTries > 0 })
+    // Only the first failure shows a message. A missing picture shows none: the tile keeps its placeholder.
+    const saved = await getFile(path, { isQuiet: previousTries > 0, acceptsMissing: true })
     inFlight.delete(path)
     if (saved) local.set(path, saved)
     else {
