@@ -431,6 +431,16 @@ test.describe('sign-in by QR code', () => {
     await expect(code(page)).toBeVisible()
   })
 
+  test('a new code is offered if the server refuses the code on the screen', async ({ page, shop }) => {
+    await shop.refuse('checkQrcode', -6, '二维码无效')
+    await openSignIn(page)
+    await consent(page).tap()
+    await button(page, '二维码登录').tap()
+    await button(page, '重新获取').tap()
+    await expect(code(page)).toBeVisible()
+    expect(await shop.requests('requestQrcode')).toHaveLength(2)
+  })
+
   test('is not offered if the server has disabled it', async ({ page, shop }) => {
     await shop.answer('qrcodeIsOn', { login_qrcode: 0 })
     await openSignIn(page)

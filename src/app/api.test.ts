@@ -191,9 +191,12 @@ test('late responses to the old session do not end a new session', async () => {
   expect(state.route).toBe('pages/v2/index')
 })
 
-test('a refused sign-in reloads the sign-in page', async () => {
+test('only a refused sign-in reloads the sign-in page, not other requests that are sent while it is open', async () => {
   state.route = 'pages/session/login'
-  await send().respond(-3, 'wrong code')
+  for (const code of [-1, -3]) await send().respond(code, 'expired')
+  expect(state.events).toEqual(['toast expired', 'toast expired'])
+  void app.ask('login', { phone: '1' })
+  await state.sent.at(-1)!.respond(-3, 'wrong code')
   expect(state.events).toContain('replace by /pages/session/login')
 })
 

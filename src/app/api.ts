@@ -30,7 +30,7 @@ const PICTURE_TIMEOUT_MS = 60_000
  */
 export const ask: Ask = async (name, params, { signal, isQuiet, version } = {}) => {
   const { path, method, record } = buildRequest(name, params)
-  const from = { ...requestContext(), isNeeded: name === 'userInfo' }
+  const from = { ...requestContext(), isNeeded: name === 'userInfo', isSignIn: name === 'login' }
   const page = pageOverlays()
   try {
     const { statusCode: status, data } = await request<ApiResponse<never>>({
@@ -86,7 +86,7 @@ function handleCode(response: ApiResponse | null, from: RequestContext) {
       // look.
       if (isLookOpen()) toast(msg, 4000, false)
       else toast()
-      return replacePage(SIGN_IN, from)
+      return replacePage(SIGN_IN, from, { reloads: code === -3 && from.isSignIn })
     case -5:
       toast()
       return openOnTop(PROFILE, { userType: 'edit' }, from)

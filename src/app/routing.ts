@@ -21,6 +21,8 @@ export interface RequestContext {
   route: string
   /** True if the page can't work without the response. */
   isNeeded?: boolean
+  /** True if staff sign in with this request. */
+  isSignIn?: boolean
 }
 export const requestContext = (): RequestContext => ({
   sessionKey: storedSessionKey(),
@@ -65,9 +67,9 @@ async function replaceTopPage(
   else if (!(await redirectTo(`/${route}`, {}, { animation }))) for (const hook of replaceFailedHooks) hook()
 }
 
-/** Replaces the page on top. A request from this same page reloads it, for example after a refused sign-in. */
-export function replacePage(route: string, from: RequestContext) {
-  if (isOutdated(from) || (currentRoute() === route && from.route !== route)) return
+/** Replaces the page on top. If the required page is on top already, it stays, or is loaded again with `reloads`. */
+export function replacePage(route: string, from: RequestContext, { reloads = false } = {}) {
+  if (isOutdated(from) || (currentRoute() === route && !reloads)) return
   void replaceTopPage(route, from)
 }
 

@@ -51,9 +51,9 @@ export function useQrSignIn(enter: () => Promise<boolean>) {
         return follow(ASK_AGAIN_MS)
       }
       const isUnanswered = answer.reason !== 'refused'
-      if (!isUnanswered && answer.code !== 2) return
       failures = isUnanswered ? failures + 1 : 0
-      if (failures === MAX_LOST) return void (state.value = 'missing')
+      const isRefused = !isUnanswered && answer.code !== 2
+      if (isRefused || failures === MAX_LOST) return void (state.value = 'missing')
       await pause(ASK_AGAIN_MS, signal)
     }
   }
