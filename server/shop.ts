@@ -196,7 +196,7 @@ export async function startShop({
       const { status = 200, answer } = await handleEndpoint(request, path, query)
       if (!answer) return void response.destroy()
       response.writeHead(status, { 'Content-Type': 'application/json', 'Cache-Control': 'no-store' })
-      response.end(JSON.stringify(answer))
+      response.end(steering?.toJson(answer) ?? JSON.stringify(answer))
       return `${path} ${status === 200 ? `code ${answer.code}` : `status ${status}`} ${answer.msg}`.trimEnd()
     }
     if (method !== 'GET') return void response.writeHead(405).end()

@@ -40,6 +40,7 @@ export const steerCommands = (
     if (!account) throw new Error(`No sample account has the phone number ${phone}`)
     return openSession(collection, account)
   },
+  sendTexts: () => void (steering.sendsTexts = true),
   /** Signs out all accounts. */
   endSessions() {
     const sessions = collection('sessions')

@@ -18,6 +18,8 @@ export interface RecordedRequest {
   headers: Record<string, string>
 }
 
+const ID_OR_FLAG = /_id\d?$|^(is|show)_|^(status|update_code|login_qrcode|registered|lock|hot|mode)$/
+
 /** An action for the next requests that match a pattern. */
 interface Rule {
   id: number
@@ -43,6 +45,8 @@ export class Steering {
   private lastId = 0
   private recorded: RecordedRequest[] = []
   private waiting = new Set<() => void>()
+  /** True: flags and the ids of other records are sent as texts, as some servers do. Each record's own `id` stays a number. */
+  sendsTexts = false
 
   add(pattern: string, act: Action, times = 1): number {
     let release = () => {}
@@ -99,6 +103,14 @@ export class Steering {
     for (const rule of this.rules) rule.release()
     this.rules = []
     this.recorded = []
+    this.sendsTexts = false
+  }
+
+  /** Returns the JSON of a response. */
+  toJson(answer: Partial<ApiResponse>): string {
+    const toText = (name: string, value: unknown) =>
+      typeof value === 'number' && ID_OR_FLAG.test(name) ? String(value) : value
+    return JSON.stringify(answer, this.sendsTexts ? toText : undefined)
   }
 
   private until(done: () => boolean): Promise<void> {

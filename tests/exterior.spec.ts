@@ -10,6 +10,7 @@ test('a car from the catalogue gets film and wheels, and is priced, ordered and 
   signIn,
   openApp,
 }) => {
+  await shop.sendTexts()
   await signIn(page)
   await openApp(page)
   await page.getByRole('button', { name: '外观改色' }).tap()

@@ -98,6 +98,7 @@ test('of two plans tapped in a row the second one is shown, whichever response a
 })
 
 test('a DIY look is shared with its list, picture and panorama', async ({ page, shop, openCar }) => {
+  await shop.sendTexts()
   const editor = await openCar()
   await button(editor, 'DIY定制').tap()
   await idle(editor)

@@ -12,6 +12,7 @@ test('floor mats are chosen by plan and by part, shown as a panorama, listed and
   shop,
   openPage,
 }) => {
+  await shop.sendTexts()
   await openPage(page, '/pages/v2/foot')
   await expect(page.getByText('石墨黑内饰')).toBeVisible()
   await tap(page, '选择方案')

@@ -165,6 +165,7 @@ test('a plan list is saved as a picture, ordered and paid, and its order code is
   shop,
   open,
 }) => {
+  await shop.sendTexts()
   const planList =
     '<table><tr><td>100% 头层皮 &amp; 丝圈</td></tr></table><img src="x" onerror="window.harmed = true">'
   const look = await storedLook(shop, { type: 'planList', planList: encodeURIComponent(planList) })

@@ -289,7 +289,8 @@ test.describe('sign-in by SMS', () => {
     expect(sent!.body).toEqual({ phone: '138999', type: 'operate', user_type: 2 })
   })
 
-  test('a shop without a profile has to complete it first', async ({ page }) => {
+  test('a shop without a profile has to complete it first', async ({ page, shop }) => {
+    await shop.sendTexts()
     await openSignIn(page)
     await consent(page).tap()
     await page.getByPlaceholder('手机号').fill('13800000003')

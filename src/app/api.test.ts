@@ -21,7 +21,7 @@ const kit = vi.hoisted(() => {
       data: unknown
       timeoutMs: number
       /** A null code sends the JSON text `null`. */
-      respond: (code: number | null, msg?: string, statusCode?: number) => Promise<void>
+      respond: (code: number | string | null, msg?: string, statusCode?: number) => Promise<void>
       fail: (reason?: string) => Promise<void>
     }[],
   }
@@ -97,11 +97,11 @@ test.each([
   [0, 'no', []],
   [-11, '', ['toast 登录凭据已失效']],
   [-1, 'who?', ['toast who?', 'replace by /pages/session/login']],
-  [-8, 'who?', ['toast who?', 'replace by /pages/session/login']],
+  ['-8', 'who?', ['toast who?', 'replace by /pages/session/login']],
   [-5, 'more', ['toast more', 'open /pages/user/index {"userType":"edit"}']],
   [-4, 'again', ['toast again 2000', 'replace by /pages/user/userUpdate']],
 ])(
-  'response code %i with "%s" shows its message and opens its page, except for quiet requests',
+  'response code %s with "%s" shows its message and opens its page, except for quiet requests',
   async (code, msg, events) => {
     await send().respond(code, msg)
     vi.advanceTimersByTime(2000)

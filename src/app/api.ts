@@ -70,7 +70,9 @@ function handleResponse<T>(
 let isResubmitting = false
 
 function handleCode(response: ApiResponse | null, from: RequestContext) {
-  const { code, msg = '' } = response ?? {}
+  const { msg = '' } = response ?? {}
+  // Some servers send the code as text.
+  const code = Number(response?.code)
   const toast = (title = msg, durationMs?: number, mask = true) => {
     if (title) appOverlays.showToast({ title, mask, durationMs })
   }

@@ -33,9 +33,27 @@ export const failureReason = ({ reason }: ApiFailure): FailureReason =>
 export const NETWORK_ERROR = '网络异常，请稍后再试'
 export const DATA_ERROR = '数据异常，请稍后再试'
 
+/** Names of ids and flags. Some servers send them as texts, for example "12" in place of 12. */
+const ID_OR_FLAG =
+  /^(id|.+_id|attr_id[2-7]|(is|show)_.+|status|update_code|login_qrcode|registered|lock|hot|mode)$/
+
+/**
+ * Turns ids and flags into numbers, at every depth, so that they can be compared. Texts that a number can't represent
+ * exactly stay, such as "007" or very long ids. Changes the records themselves, because a catalogue is large.
+ */
+function convertIdsAndFlags(record: Record<string, unknown>) {
+  for (const name in record) {
+    const value = record[name]
+    if (typeof value === 'object') convertIdsAndFlags(value as typeof record)
+    else if (typeof value === 'string' && String(Number(value)) === value && ID_OR_FLAG.test(name))
+      record[name] = Number(value)
+  }
+}
+
 /** Converts the JSON of a response. A response without a code counts as lost. */
 export function toApiResult<T>(response: ApiResponse<T>): ApiResult<T> {
   const { code, msg, data } = (response ?? {}) as Partial<ApiResponse<T>>
+  if (typeof data === 'object') convertIdsAndFlags(data as Record<string, unknown>)
   if (Number(code) === 1) return { ok: true, data: data as T, msg: msg ?? '' }
   return code === undefined ? noResponse() : refusedResult(msg, Number(code))
 }
