@@ -289,8 +289,7 @@ test.describe('sign-in by SMS', () => {
     expect(sent!.body).toEqual({ phone: '138999', type: 'operate', user_type: 2 })
   })
 
-  test('a shop without a profile has to complete it first', async ({ page, shop }) => {
-    await shop.sendTexts()
+  test('a shop without a profile has to complete it first', async ({ page }) => {
     await openSignIn(page)
     await consent(page).tap()
     await page.getByPlaceholder('手机号').fill('13800000003')
@@ -331,6 +330,7 @@ test.describe('sign-in by QR code', () => {
   }
 
   test('a used code is replaced, and a confirmed code opens the home', async ({ page, shop }) => {
+    await shop.sendTexts()
     await shop.refuse('checkQrcode', 0, '')
     await openCode(page)
     await expect(page.getByText('二维码已被使用，重新获取')).toBeVisible()
