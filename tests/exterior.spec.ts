@@ -1,8 +1,22 @@
+import type { Page } from '@playwright/test'
 import sharp from 'sharp'
 import type { ExteriorShareContent } from '../src/features/share/content'
 import { expect, isOpen, LOADING_MS, test } from './app'
 import { readQrCode } from './qrCode'
 import { withoutWebGl } from './graphics'
+
+/** Moves two fingers apart, to the left and right of a point. */
+async function spreadFingers(page: Page, { x, y }: { x: number; y: number }) {
+  const browser = await page.context().newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...distances: number[]) =>
+    browser.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: distances.map((distance, id) => ({ x: x + distance, y, id })),
+    })
+  await touch('touchStart', -40, 40)
+  for (let distance = 60; distance <= 200; distance += 20) await touch('touchMove', -distance, distance)
+  await touch('touchEnd')
+}
 
 test('a car from the catalogue gets film and wheels, and is priced, ordered and shared', async ({
   page,
@@ -36,10 +50,34 @@ test('a car from the catalogue gets film and wheels, and is priced, ordered and 
   await tap('搜索配色')
   await expect(picker).toBeHidden()
   await tap('取消')
+
+  // A photo stays in the middle of the screen, wherever two fingers enlarge it.
+  await tap('松烟墨')
+  await tap('实拍')
+  const photo = editor.locator('.photos .large')
+  const { width: photoWidth } = (await photo.boundingBox())!
+  await spreadFingers(page, { x: 750, y: 300 })
+  await expect.poll(async () => (await photo.boundingBox())!.width).toBeGreaterThan(1.5 * photoWidth)
+  const box = (await photo.boundingBox())!
+  expect([box.x + box.width / 2, box.y + box.height / 2]).toEqual([640, 400])
+  await page.goBack()
+
   // A livery is shown until a color is chosen.
   await tap('涂装')
   await isMarked('双条赛道')
   await expect(editor.getByRole('button', { name: '搜索涂装' })).toBeInViewport({ ratio: 1 })
+  // The search starts empty, also after another menu has closed it.
+  const search = editor.getByPlaceholder('输入要搜索的款式')
+  await editor.getByRole('option', { name: '赛道' }).click()
+  await tap('搜索涂装')
+  await search.fill('双')
+  await tap('搜索')
+  await expect(editor.getByRole('heading', { name: '双色' })).toBeVisible()
+  await tap('改色')
+  await tap('涂装')
+  await tap('搜索涂装')
+  await expect(search).toHaveValue('')
+  await expect(editor.getByRole('heading', { name: '双色' })).toHaveCount(0)
   await tap('改色')
   await tap('搜索配色')
   await editor.getByPlaceholder('输入要搜索的配色').fill('陶')

@@ -55,7 +55,10 @@ async function open(chance: RandomResponses, edition = exteriorEditions.main as 
     }
     expectations.set(type, { isApplied, messageCount: messageCount() })
     if (type === WrapFilm) removeExpectations('free')
-    if (type === WrapFilm && materialFileOf(editor.edition, product, colorCardsOf(product)[card]))
+    // Some pages load the material of a film only once, so its other colors keep the livery.
+    const isLoaded =
+      edition.products.loadFor === 'newFiles' && editor.look.applied.get(type)?.product.id === product.id
+    if (type === WrapFilm && !isLoaded && materialFileOf(edition, product, colorCardsOf(product)[card]))
       removeExpectations(Livery)
     if (type === BodyKit) removeExpectations(AirKnife)
     if (type !== WrapFilm && !isOnWheels(type)) removeExpectations('mix', ...PARTS)
