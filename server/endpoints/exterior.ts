@@ -11,7 +11,7 @@ import {
   productsOf,
   SCENES,
 } from '../shop/exterior'
-import { CARS, carOf } from '../shop/cars'
+import { CARS, interiorProductOf } from '../shop/cars'
 
 /** Password for the paint formulas. It equals the SMS code of the sample accounts. */
 const FORMULA_PASSWORD = '123456'
@@ -36,8 +36,8 @@ export default defineEndpoints<
   | 'findRelation'
 >({
   findRelation({ body }) {
-    const car = carOf(Number(body.product_car_id))
-    return car ? { product_car_id: car.record.id } : {}
+    const interior = interiorProductOf(Number(body.product_car_id))
+    return interior ? { product_car_id: interior } : {}
   },
   getMenuTypes: () => ({ list: MENUS }),
   getBrands: ({ body }) => ({ list: brandsOf(Number(body.type_id)) }),

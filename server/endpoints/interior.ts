@@ -8,7 +8,15 @@ import type {
 import { defineEndpoints, ApiError, type ShopRequest, withMessage } from '../endpoint'
 import { attributes } from '../shop/attributes'
 import { packageHues, packagePlanLists, packageParts } from '../shop/packageRecords'
-import { planListsOf, partsAndOthers, planHues, planTree, schemesOf, separateHues } from '../shop/plans'
+import {
+  findPlan,
+  planListsOf,
+  partsAndOthers,
+  planHues,
+  planTree,
+  schemesOf,
+  separateHues,
+} from '../shop/plans'
 import { ownShare, shares } from './share'
 import { cutSchemes, pictures } from './uploads'
 
@@ -65,6 +73,10 @@ const requireFound = <T>(data: T | undefined): T => {
   if (data === undefined) throw new ApiError(0, '未找到该车型')
   return data
 }
+/** Returns the id of the requested plan. Throws if the plan belongs to another product. */
+function requirePlan({ product_id, plan_id }: ShopRequest['body']): number {
+  return requireFound(findPlan(Number(plan_id))?.car.id === Number(product_id) ? Number(plan_id) : undefined)
+}
 
 export default defineEndpoints<
   | 'getVrPlan'
@@ -91,19 +103,22 @@ export default defineEndpoints<
     if (!model_path) return data
     return { ...data, product: { ...data.product, model_size: await fileSize(model_path) } }
   },
-  getVrColors: (request) => schemesOf(Number(request.body.plan_id), cutSchemes(request)),
+  getVrColors: (request) => schemesOf(requirePlan(request.body), cutSchemes(request)),
   getPlanHue({ body }) {
     const zones = packageHues(Number(body.plan_id))
     return zones.length > 0 ? zones : separateHues(Number(body.plan_id), Number(body.is_color_series) === 1)
   },
   getPlanHue2({ body }) {
-    const list = planHues(Number(body.plan_id))
+    const list = planHues(requirePlan(body))
     return list.length > 0 ? { list } : []
   },
-  getVrAttrs: ({ body }) => attributes(body) as unknown as VrAttrs<DiyPartChild | DiyMaterial | ColorSystem>,
+  getVrAttrs({ body }) {
+    requirePlan(body)
+    return attributes(body) as unknown as VrAttrs<DiyPartChild | DiyMaterial | ColorSystem>
+  },
   getPlanList({ body }) {
     const [plan, scheme] = [Number(body.plan_id), Number(body.color_id)]
-    return { list: [...packagePlanLists(scheme), ...planListsOf(plan, scheme)] }
+    return { list: [...packagePlanLists(scheme), ...planListsOf(Number(body.product_car_id), plan, scheme)] }
   },
 
   getUserPlans(request) {

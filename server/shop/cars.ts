@@ -219,6 +219,18 @@ export const CARS: readonly Car[] = cars
 const byId = new Map(cars.map((entry) => [entry.record.id, entry]))
 export const carOf = (id: number | string) => byId.get(Number(id))
 
+/** The car whose interior is a product of its own, which no catalogue lists. All other cars are a single product. */
+export const SEPARATE_INTERIOR = { exterior: 102, interior: 104 } as const
+const { record: exterior, ...drawn } = carOf(SEPARATE_INTERIOR.exterior)!
+const interior = { ...exterior, id: SEPARATE_INTERIOR.interior, named: `${exterior.named}nei` }
+byId.set(interior.id, { ...drawn, record: interior })
+
+/** The product id of a car's interior. Returns undefined if there is no such car. */
+export function interiorProductOf(carId: number): number | undefined {
+  if (carId === SEPARATE_INTERIOR.exterior) return SEPARATE_INTERIOR.interior
+  return CARS.find(({ record }) => record.id === carId)?.record.id
+}
+
 /** The car's record with pictures of its exterior instead of its interior. */
 export function withExteriorPictures(car: CarRecord): CarRecord {
   const { body, originalColors } = carOf(car.id)!

@@ -14,7 +14,7 @@ import {
   VIEWS,
   viewsOf,
 } from './attributes'
-import { type CarRecord, carOf, VAN_CARS } from './cars'
+import { type CarRecord, carOf, interiorProductOf, VAN_CARS } from './cars'
 import { findOffer, planFor, schemesFor } from './offers'
 import { allSystems, type ColorSystem, type PartMaterial, type Look, type SubPartKey } from './parts'
 import { GROUPS, type PlanOffer, VAN_GROUP, type Zone } from './planTable'
@@ -192,7 +192,6 @@ export function schemesOf(plan: number, withUploadedTiles: number[] = []) {
       id,
       title,
       cover_path: `uploads/images/cover/scheme/${id}.jpg`,
-      list_image_path: `uploads/images/cover/scheme/${id}.jpg`,
       hue: zones.map((zone, z) => ({
         hue_type_id: zone.type,
         hue_id: hueId(
@@ -207,6 +206,7 @@ export function schemesOf(plan: number, withUploadedTiles: number[] = []) {
           product_id: found.car.id,
           cube_zip: hasTiles ? 1 : 0,
           is_cube: hasTiles ? 1 : 0,
+          list_image_path: `uploads/images/cover/scheme/${id}.jpg`,
           productColorImage: viewsOf(found.car.id).map((view, v) => ({
             view_title: VIEWS[view].title,
             image: `${id}_${v}`,
@@ -344,9 +344,14 @@ export const planListMarkup = (secondColumn: string, rows: readonly (readonly st
     .map((row) => `<tr>${row.map((cell) => `<td>${cell}</td>`).join('')}</tr>`)
     .join('')}</tbody></table><p>${note}</p>`
 
-/** Plan lists of a plan without color zones, for `getPlanList`. */
-export function planListsOf(plan: number, scheme: number): { title: string; content: string }[] {
+/** Plan lists of a plan without color zones, for `getPlanList`. `carId` is the car that contains the interior. */
+export function planListsOf(
+  carId: number,
+  plan: number,
+  scheme: number,
+): { title: string; content: string }[] {
   const found = findPlan(plan)
+  if (found?.car.id !== interiorProductOf(carId)) return []
   const color = findScheme(scheme)?.title ?? ''
   return (found?.offer.planLists ?? []).map(({ title, rows }) => ({
     title,

@@ -10,8 +10,8 @@ export interface CombinedEdition {
   lists: {
     route: 'combinedList' | 'shlgList'
     /**
-     * Lists are only made of unchanged schemes, without their parts. The list page gets the content directly; no share
-     * is stored.
+     * Shares don't list the parts of the interior, and lists are only made of unchanged schemes. The list page gets the
+     * content directly; no share is stored.
      */
     isSchemeOnly?: boolean
     /** Viewpoint and camera pose for the picture of the interior. */
@@ -34,7 +34,7 @@ const interior: InteriorEdition = {
   ...interiors.main,
   menus: { ...interiors.main.menus, zones: 'is_hue', myPlans: 'never' },
   start: { ...interiors.main.start, tips: 'none' },
-  views: { ...interiors.main.views, hideTitlesByFirm: false },
+  views: { ...interiors.main.views, hideTitlesByFirm: false, keepsWithoutPicture: true },
   prices: { plan: 'threeParts', materials: 'edit' },
   diy: { ...interiors.main.diy, filter: 'general', houseTitle: '沐岚色卡' },
   // Undivided, because the list contains one picture of the whole interior.

@@ -1,12 +1,15 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ExteriorEditor } from '@/features/exterior/editor'
-import type { BestColor } from '@/features/interior/types'
+import type { BestColor, VrParts } from '@/features/interior/types'
 import type { ExteriorShareContent, PlanListContent } from '@/features/share/content'
+import { SEPARATE_INTERIOR } from '../../../server/shop/cars'
 import { held, settle, createInteriorHarness } from '../../../tests/editorHarness'
 import { combinedEditions } from './editions'
 import { useCombinedShare } from './share'
 
 beforeEach(() => void vi.useFakeTimers())
+
+const productId = String(SEPARATE_INTERIOR.exterior)
 
 /** Opens a combined editor whose interior was opened. The snapshot of the exterior is fake. */
 async function open(
@@ -17,9 +20,9 @@ async function open(
   const shown = { side: 'inside' as 'inside' | 'outside' }
   const host = {
     toExterior: () => (shown.side = 'outside'),
-    ...(lists.hasPlanList && { planList: { productId: '1', view: lists.view, pose: lists.pose } }),
+    ...(lists.hasPlanList && { planList: { productId, view: lists.view, pose: lists.pose } }),
   }
-  const harness = createInteriorHarness({ edition: interior, host })
+  const harness = createInteriorHarness({ productId: SEPARATE_INTERIOR.interior, edition: interior, host })
   prepare(harness)
   await harness.editor.start()
   const exterior = {
@@ -39,8 +42,8 @@ async function open(
       shown.side = side
     },
     firstView: interior.views.first ?? 0,
-    productId: '1',
-    interiorId: () => '101',
+    productId,
+    interiorId: () => String(SEPARATE_INTERIOR.interior),
     account: () => harness.shop.account.info,
     openAppPage: (route, query) => void harness.openedPages.push({ route, query: Object.fromEntries(query) }),
   })
@@ -67,10 +70,11 @@ test.each([
     const { editor, goShare, shown, content, contentOf, engine, state } = await openRotated(name)
     shown.side = 'outside'
     await goShare(1)
-    const { list_cover, content_interior } = content()
+    const { list_cover, list_image_path, content_interior } = content()
     const picture = contentOf(String(list_cover!.interior_path))!
     expect(picture.look!.img_path).toMatch(new RegExp(`/${view}/cube_$`))
     expect(picture.pose).toEqual(combinedEditions[name].lists.pose)
+    expect(list_image_path).toContain('1040101')
     expect(content_interior!.image_path).toMatch(new RegExp(`/${view}/$`))
     expect([editor.tree.viewpoint, state.look!.img_path, await engine.readPose()]).toEqual([
       2,
@@ -89,6 +93,59 @@ test('the list of a plan restores the interior view afterwards', async () => {
   expect(contentOf(merge_img as string)!.look!.img_path).toMatch(/\/0\/cube_$/)
   expect([editor.tree.viewpoint, state.look!.img_path]).toEqual([2, expect.stringMatching(/\/2\/cube_$/)])
   expect(await engine.readPose()).toEqual(pose)
+})
+
+test('a plan’s lists are those of the car, and the share names both products', async () => {
+  const { editor, goShare, sent, openedPages } = await open('chyu')
+  await editor.tree.chooseTab(1)
+  await editor.openPlanLists()
+  expect(editor.planLists.isOpen).toBe(true)
+  await goShare(0)
+  expect(sent.findLast(({ name }) => name === 'createShare')!.body).toMatchObject({ product_id: '102' })
+  expect(openedPages[0]!.query).toMatchObject({ product_id: '102', product_id_interior: '104' })
+})
+
+test.each(['shlg', 'chyuOld'] as const)(
+  'on %s changed zones are shared without a list of parts, and as the original scheme if the upload fails',
+  async (name) => {
+    const { editor, goShare, next, toasts, shop } = await open(name, ({ next }) => {
+      // No part of the look is in this list, so its parts can't be listed.
+      next.getVrPartsAndOthers = async (real) => {
+        const answer = (await real()) as { data: VrParts }
+        return { ...answer, data: { ...answer.data, parts: [] } }
+      }
+    })
+    await editor.openMenu('zones')
+    const stored = async () => {
+      const sharing = goShare(0)
+      await settle(3000)
+      await sharing
+      const { content } = shop.collection<{ id: number; content: string }>('shares').all().at(-1)!
+      return (JSON.parse(content) as ExteriorShareContent).content_interior
+    }
+    expect(await stored()).toMatchObject({ type: 'hueColor', list_arr: [] })
+    expect(toasts).toEqual([])
+    next.sendLook = () => false
+    expect(await stored()).toEqual({
+      type: 'bestColor',
+      image_path: expect.stringMatching(/\/1040101\/\d\/$/) as string,
+    })
+  },
+)
+
+test('the viewpoint stays when a scheme without pictures was selected in between', async () => {
+  const { interior } = combinedEditions.main
+  const { editor, state } = createInteriorHarness({ productId: 191, edition: interior })
+  const { tree } = editor
+  await editor.start()
+  tree.chooseViewpoint(1)
+  await settle()
+  const isComplete = ({ productColor }: BestColor) => !!productColor![0]!.is_cube
+  for (const scheme of [tree.schemes.findIndex((entry) => !isComplete(entry)), 0]) {
+    tree.chooseScheme(scheme)
+    await settle()
+  }
+  expect([tree.viewpoint, state.look!.img_path]).toEqual([1, expect.stringMatching(/\/1\/cube_$/)])
 })
 
 test('the interior picture contains the colors of the zones', async () => {
@@ -144,8 +201,8 @@ async function openAfterCancelledList() {
 }
 
 test.each<[string, (harness: Awaited<ReturnType<typeof open>>) => unknown, string, number]>([
-  ['another scheme', ({ editor }) => editor.tree.chooseScheme(1), '1010102', 2],
-  ['the viewpoint of the list', ({ editor }) => editor.tree.chooseViewpoint(0), '1010101', 0],
+  ['another scheme', ({ editor }) => editor.tree.chooseScheme(1), '1040102', 2],
+  ['the viewpoint of the list', ({ editor }) => editor.tree.chooseViewpoint(0), '1040101', 0],
 ])(
   'a tap on %s is applied although the previous view is still loading after a list',
   async (_, tap, scheme, viewpoint) => {

@@ -44,26 +44,27 @@ export function useCombinedShare(deps: CombinedShareDeps) {
 
   /**
    * Returns the share content of the interior. If staff changed the scheme, `diyLook` is set: the pictures of that look
-   * are uploaded later, because this needs the id of the share. Returns undefined if the look can't be read.
+   * are uploaded later, because this needs the id of the share. Until then the share contains the scheme. Returns
+   * undefined if the look can't be read.
    */
-  async function readInterior(task: Task, { pageState, sharing, tree }: InteriorEditor) {
-    const isScheme = pageState.menu === 'plans'
+  async function readInterior(task: Task, { sharing, tree }: InteriorEditor) {
+    const type = sharing.lookType()
     const { scheme, current, viewpoints } = tree
     const image_path = viewFolder(sharing.schemeFolder()!, viewOrFirst(deps.firstView, viewpoints.length))
-    const look = isScheme && lists.isSchemeOnly ? undefined : await sharing.readLook(task)
-    if (!look && !(isScheme && lists.isSchemeOnly)) return
+    const look = lists.isSchemeOnly ? { type, list_arr: [] } : await sharing.readLook(task)
+    if (!look) return
     return {
-      diyLook: isScheme ? undefined : look,
+      diyLook: type === 'bestColor' ? undefined : look,
       content: {
         hasInterior: true,
         ...(lists.hasInteriorFlag && { is_shuoling: true }),
         interior_plan_title: current?.plan.title ?? '',
         interior_color_title: scheme?.title ?? '',
-        list_image_path: scheme?.list_image_path ?? '',
+        list_image_path: scheme?.productColor?.[0]?.list_image_path ?? '',
         content_interior: {
           image_path,
           type: 'bestColor' as const,
-          ...(look && { list_arr: look.list_arr, cube_zip: 0 as const }),
+          ...(!lists.isSchemeOnly && { list_arr: look.list_arr, cube_zip: 0 as const }),
         },
       },
     }
@@ -161,7 +162,8 @@ export function useCombinedShare(deps: CombinedShareDeps) {
         }
         if (shareType === 1 && lists.isSchemeOnly)
           return openSharePage(sharePageLink(lists.route, { content }))
-        const interiorPlaceholder = interiorPart?.diyLook && {
+        const hasUnsentParts = interiorPart?.diyLook && !lists.isSchemeOnly
+        const interiorPlaceholder = hasUnsentParts && {
           content_interior: { image_path: interiorPart.content.content_interior.image_path },
         }
         const stored = await service.create({

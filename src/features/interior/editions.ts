@@ -36,6 +36,8 @@ export interface InteriorEdition {
     first?: number
     /** How the next scheme's viewpoint is found: by the title or by the index of the current one. */
     keep: 'title' | 'index'
+    /** Keep the viewpoint also after a scheme without pictures. Otherwise the next look opens with the first one. */
+    keepsWithoutPicture?: boolean
     /** Where the name of the color on screen appears. */
     colorTitle: 'bar' | 'toast'
   }

@@ -166,7 +166,7 @@ export function useInteriorEditor(options: Omit<InteriorContext, 'paths'>) {
     await planLists.open({
       plan_id: tree.current?.plan.id,
       color_id: tree.scheme?.id,
-      product_car_id: host.productId(),
+      product_car_id: host.planList?.productId ?? host.productId(),
     })
   }
 

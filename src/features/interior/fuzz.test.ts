@@ -89,7 +89,7 @@ async function withOwnPrices(chance: RandomResponses, edition: InteriorEdition, 
 
 /** A page that also shows the exterior. The snapshot for a plan's list shows the first viewpoint. */
 async function withPlanList(chance: RandomResponses) {
-  const planList = { productId: '1', view: 0, pose: SHARE_POSE }
+  const planList = { productId: '101', view: 0, pose: SHARE_POSE }
   const harness = createInteriorHarness({ chance, edition: withZones, host: { planList, toExterior() {} } })
   const { tree, taps } = harness.editor
   await harness.editor.start()

@@ -38,7 +38,7 @@ export interface InteriorHost {
   toExterior?(): void
   /**
    * Set if the menu has its own entry for the plan's lists. A list is then shared without being stored. Contains the
-   * product that the list belongs to, and the position for its snapshot.
+   * product that the lists belong to, and the position for their snapshots.
    */
   planList?: SnapshotPosition & { productId: string }
   /** Set if the page shares this look together with another one. Replaces the editor's own sharing. */

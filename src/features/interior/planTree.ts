@@ -89,7 +89,7 @@ export function usePlanTree(
     viewTitles(picturesOf(plan, scheme), edition.views.titles)
   const viewpoints = computed(() => titlesOf(current.value, schemeIndex.value))
   const viewpoint = ref(0)
-  /** The viewpoint on screen, which the next scheme keeps. */
+  /** The viewpoint that was selected last, which the next scheme keeps. */
   let shownView: { title: string | undefined; index: number } | undefined
 
   /** Set while the previous view loads again after a snapshot from another viewpoint. */
@@ -233,7 +233,8 @@ export function usePlanTree(
     }: { plan?: OpenPlan; fromFirstView?: boolean; view?: number } & ShowOptions = {},
   ) {
     if (!plan) return
-    const isStart = fromFirstView || panorama.shown === 'nothing' || !shownView
+    const isStart =
+      fromFirstView || !shownView || (panorama.shown === 'nothing' && !edition.views.keepsWithoutPicture)
     if (panorama.shown !== 'nothing') isHinted.value = false
     const titles = titlesOf(plan, scheme)
     const viewpoint =
@@ -298,6 +299,7 @@ export function usePlanTree(
     if (color && interceptView?.(isChosen)) return void rememberView()
     if (!color || !hasPictures(color.productColor?.[0])) {
       const emptyMessage = schemes.length > 0 ? NO_PICTURE : NO_SCHEMES
+      if (titlesOf(to.plan, to.scheme).length > 0) rememberView()
       apply(to)
       panorama.clear()
       failure.value = { emptyMessage }

@@ -84,11 +84,16 @@ export function useShare({ ask, host, ui, edition, paths }: InteriorContext, dep
     return price?.price ? { ...item, factory_price: price.price, price_id: price.id } : item
   }
 
+  function lookType(): SharedLook['type'] {
+    if (pageState.menu === 'plans') return 'bestColor'
+    return pageState.menu === 'zones' ? 'hueColor' : 'diyColor'
+  }
+
   /** The items of the look on screen, part by part. Shows a message and returns undefined if they can't be listed. */
   async function readLook(task: Task): Promise<SharedLook | undefined> {
-    const isScheme = pageState.menu === 'plans'
+    const type = lookType()
     // The items of a scheme are those of its zone colors.
-    if (isScheme && !(await zones.applySchemeColors(task))) return
+    if (type === 'bestColor' && !(await zones.applySchemeColors(task))) return
     if (!task.isCurrent()) return
     const plan = tree.current?.plan
     // A look that is shared together with another one has no price.
@@ -96,7 +101,6 @@ export function useShare({ ask, host, ui, edition, paths }: InteriorContext, dep
     const { types = [], parts = [] } = tree.current?.parts ?? {}
     const sorted = sortItems(look.applied, parts)
     if (!sorted) return stopForMismatch(task, ui)
-    const type = isScheme ? 'bestColor' : pageState.menu === 'zones' ? 'hueColor' : 'diyColor'
     const items = type === 'diyColor' ? sorted.map(withPrice) : sorted
     return { type, list_arr: groupItemsByPart(types, items, partPrices()) }
   }
@@ -189,6 +193,7 @@ export function useShare({ ask, host, ui, edition, paths }: InteriorContext, dep
 
   return {
     schemeFolder,
+    lookType,
     readLook,
     takePicture,
     createShare,

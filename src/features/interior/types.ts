@@ -36,8 +36,6 @@ export interface BestColor {
   id: number
   title: string
   cover_path: string
-  /** Picture of the scheme for a shared list. */
-  list_image_path?: string | null
   /** The scheme's color in each color zone. */
   hue: { hue_type_id: number; hue_id: number }[]
   /** Only the first entry is read; a scheme without one is not offered. */
@@ -47,6 +45,8 @@ export interface ProductColor {
   product_id?: number
   cube_zip: number | string
   is_cube: number
+  /** Picture of the scheme for a shared list. */
+  list_image_path?: string | null
   /** One entry for each viewpoint. Its index is the number of the tile folder. */
   productColorImage: {
     view_title: string
