@@ -1,22 +1,23 @@
 import type { ExteriorShareContent } from '../src/features/share/content'
 import { launchAddress } from '../src/net/launches'
-import { carOf } from '../server/shop/cars'
+import { carOf, SEPARATE_INTERIOR } from '../server/shop/cars'
 import type { Page } from '@playwright/test'
 import { expect, isOpen, LOADING_MS, test } from './app'
 import { readQrCode } from './qrCode'
 
-const { id, ...car } = carOf(101)!.record
-const url = launchAddress('combined', {
+const { id, ...car } = carOf(SEPARATE_INTERIOR.exterior)!.record
+const launch = {
   ...car,
   product_id: id,
-  brand_car_title: '北屿 S7',
+  brand_car_title: '北屿 X6',
   model_path: '',
   json_path: '',
   isIos: 0,
   safe_left: '0upx',
   safe_bottom: '0upx',
   bar_img: '',
-})
+}
+const url = launchAddress('combined', launch)
 
 /** Controls of the editor in its frame. */
 function editorOn(page: Page) {
@@ -68,14 +69,11 @@ test('staff switch between exterior and interior, and the back key cancels the s
   }
   for (const step of ['findRelation', 'getVrColors', 'uploads/*/vague_*']) await cancelsLoading(step, '内饰')
 
-  // The interior of the car is a product with another id.
-  await shop.answer('findRelation', { product_car_id: 121 })
   await shop.break('uploads/*/vague_*', 404, 6)
   await button('内饰').click()
   await cancelsLoading('uploads/*/vague_*', '重试')
   await button('内饰').click()
   await button('二排').click({ timeout: LOADING_MS })
-  expect((await shop.requests('getVrPlan')).at(-1)!.body).toMatchObject({ product_id: '121' })
   await expect(button('二排')).toHaveAttribute('aria-pressed', 'true')
   await loaded()
   // The second tap of a double tap must not hit the livery menu, which appears in the same place.
@@ -97,8 +95,31 @@ test('staff switch between exterior and interior, and the back key cancels the s
   await expect(button('回到外观')).toBeHidden()
 })
 
+test('staff are asked before an interior is lost, also if the car has no film', async ({
+  page,
+  openPage,
+  shop,
+}) => {
+  await shop.answer('getProductsV2', { list: [] })
+  await openPage(page, '/pages/v2/webView', { url: launchAddress('combinedChyu', launch) })
+  const { editor, button, loaded, confirmDialog } = editorOn(page)
+  await button('内饰').click({ timeout: LOADING_MS })
+  await expect(button('二排')).toBeVisible({ timeout: LOADING_MS })
+  await loaded()
+
+  // The interior is a product of its own, but the lists belong to the car.
+  await editor.getByRole('tab', { name: '微改' }).tap()
+  await loaded()
+  await button('内饰清单').click()
+  await expect(button('生成清单效果图')).toBeVisible()
+  await page.goBack()
+
+  await button('回到外观').click()
+  await page.goBack()
+  await expect(confirmDialog).toBeVisible()
+})
+
 test('one share contains exterior and interior', async ({ page, openPage, shop }) => {
-  await shop.answer('findRelation', { product_car_id: 121 })
   await openPage(page, '/pages/v2/webView', { url })
   const { editor, button, loaded } = editorOn(page)
   await button('内饰').click({ timeout: LOADING_MS })

@@ -72,6 +72,7 @@ export function useCombinedInterior(edition: CombinedEdition, page: EditorPage) 
     page,
     editor,
     isShown,
+    hasPanorama,
     createEngine(options: CarEngineOptions) {
       engine.value = createCombinedEngine(edition.exterior.engine, options)
       return { ...engine.value.car, dispose: engine.value.dispose }

@@ -204,8 +204,9 @@ export function useExteriorEditor({ cdn, ...editorContext }: Options) {
     planId: share.planId,
     toListPage: share.toListPage,
     async back() {
-      // Without any changes there is nothing to lose, so don't ask.
-      if (!look.applied.size && !look.pickedColor && !decals.placed.size) return host.leave()
+      const isChanged = look.applied.size || look.pickedColor || decals.placed.size
+      // Without a look there is nothing to lose, so don't ask.
+      if (!isChanged && !host.hasInteriorLook?.()) return host.leave()
       if (await ui.confirm(LEAVE_CONFIRMATION)) host.leave()
     },
     setRotate() {

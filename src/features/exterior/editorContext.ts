@@ -18,6 +18,8 @@ export interface ExteriorHost {
   leave(): void
   /** Shares the look together with the interior: 0 as a poster, 1 as a list. Only in the combined editor. */
   share?(type: 0 | 1): void
+  /** Returns true if the interior shows a look, which is lost when the page closes. Only in the combined editor. */
+  hasInteriorLook?(): boolean
 }
 
 /** Dependencies that all parts of the editor share. */
