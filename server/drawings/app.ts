@@ -45,6 +45,7 @@ function floor(scheme: number): Draw {
 const pictures = new Map<string | undefined, Draw | undefined>([
   ['indexBanner.jpg', schemePhoto(1010101, 'cockpit', [1600, 1000])],
   ['testDeduza.jpg', schemePhoto(1210101, 'seats', [1600, 640])],
+  ['shuolingLoadimg.jpg', schemePhoto(1110101, 'rear', [1600, 1000])],
   ['v2pb_360jd.jpg', schemePhoto(1010501, 'floor', [800, 500])],
   ['v2pb_pmjd.jpg', schemePhoto(1020502, 'floor', [800, 500])],
   ['v2pb_wxd.jpg', schemePhoto(1210501, 'boot', [800, 500])],

@@ -141,6 +141,7 @@ const shlg: CombinedEdition = {
   exterior: {
     ...sanh.exterior,
     title: '沐岚车改',
+    loadingPicture: 'appimg/shuolingLoadimg.jpg',
     engine: 'shlg',
     brands: { choice: 'never', opensFirst: 'never' },
     scenes: { limits: 'distance', isShared: false },

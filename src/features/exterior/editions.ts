@@ -19,6 +19,8 @@ export interface ColorMixNames {
 export interface ExteriorEdition {
   /** Title of the window. The default is the shop's name. */
   title?: string
+  /** CDN path of the picture that is shown while the car is loading, instead of the one from the launch. */
+  loadingPicture?: string
   engine: CarProfileName
   /** Launch parameter that is set if the car's files are saved on the tablet. */
   localFiles: 'is_local' | 'model_path'
