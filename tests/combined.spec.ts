@@ -9,7 +9,7 @@ const { id, ...car } = carOf(SEPARATE_INTERIOR.exterior)!.record
 const launch = {
   ...car,
   product_id: id,
-  brand_car_title: '北屿 X6',
+  brand_car_title: '北屿 S7',
   model_path: '',
   json_path: '',
   isIos: 0,
@@ -108,7 +108,7 @@ test('staff are asked before an interior is lost, also if the car has no film', 
   await loaded()
 
   // The interior is a product of its own, but the lists belong to the car.
-  await editor.getByRole('tab', { name: '微改' }).tap()
+  await editor.getByRole('tab', { name: '微改' }).click({ timeout: LOADING_MS })
   await loaded()
   await button('内饰清单').click()
   await expect(button('生成清单效果图')).toBeVisible()

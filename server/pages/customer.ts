@@ -97,12 +97,10 @@ function exteriorGroups(look: Partial<ExteriorShareContent>) {
 /** Rows of the interior parts, or the plan and scheme if no parts are listed. A changed scheme isn't named. */
 function interiorRowGroups(look: Partial<ExteriorShareContent>) {
   const groups = interiorGroups(look)
-  const scheme = [look.interior_plan_title, look.interior_color_title].map((value) => ({
-    value: value || '',
-  }))
-  const isScheme = look.content_interior?.type === 'bestColor'
-  const hasParts = groups.some(({ rows }) => rows.length)
-  return hasParts || !isScheme ? groups : [{ title: '内饰', rows: [scheme] }]
+  const type = look.content_interior?.type
+  if (!type || groups.some(({ rows }) => rows.length)) return groups
+  const titles = [look.interior_plan_title, type === 'bestColor' && look.interior_color_title]
+  return [{ title: '内饰', rows: [titles.map((value) => ({ value: value || '' }))] }]
 }
 
 const isPrice = ({ value }: ListCell) => value.startsWith('￥')

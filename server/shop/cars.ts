@@ -220,7 +220,7 @@ const byId = new Map(cars.map((entry) => [entry.record.id, entry]))
 export const carOf = (id: number | string) => byId.get(Number(id))
 
 /** The car whose interior is a product of its own, which no catalogue lists. All other cars are a single product. */
-export const SEPARATE_INTERIOR = { exterior: 102, interior: 104 } as const
+export const SEPARATE_INTERIOR = { exterior: 101, interior: 104 } as const
 const { record: exterior, ...drawn } = carOf(SEPARATE_INTERIOR.exterior)!
 const interior = { ...exterior, id: SEPARATE_INTERIOR.interior, named: `${exterior.named}nei` }
 byId.set(interior.id, { ...drawn, record: interior })

@@ -206,7 +206,7 @@ export function schemesOf(plan: number, withUploadedTiles: number[] = []) {
           product_id: found.car.id,
           cube_zip: hasTiles ? 1 : 0,
           is_cube: hasTiles ? 1 : 0,
-          list_image_path: `uploads/images/cover/scheme/${id}.jpg`,
+          list_image_path: `uploads/images/cover/scene/${id}_seats_800x500.jpg`,
           productColorImage: viewsOf(found.car.id).map((view, v) => ({
             view_title: VIEWS[view].title,
             image: `${id}_${v}`,

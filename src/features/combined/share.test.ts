@@ -101,8 +101,8 @@ test('a plan’s lists are those of the car, and the share names both products',
   await editor.openPlanLists()
   expect(editor.planLists.isOpen).toBe(true)
   await goShare(0)
-  expect(sent.findLast(({ name }) => name === 'createShare')!.body).toMatchObject({ product_id: '102' })
-  expect(openedPages[0]!.query).toMatchObject({ product_id: '102', product_id_interior: '104' })
+  expect(sent.findLast(({ name }) => name === 'createShare')!.body).toMatchObject({ product_id: '101' })
+  expect(openedPages[0]!.query).toMatchObject({ product_id: '101', product_id_interior: '104' })
 })
 
 test.each(['shlg', 'chyuOld'] as const)(
