@@ -150,7 +150,7 @@ export function createMatHarness(
     preparePlanList: async () => () => {},
     initialPlan: (categories) =>
       first
-        ? { category: categories.findIndex(({ plans }) => String(plans[0]?.id) === first), plan: 0 }
+        ? { category: categories.findIndex(({ plans }) => String(plans?.[0]?.id) === first), plan: 0 }
         : undefined,
     prepareOptionList,
     shopPriceOf: (_look, _part, option) => shopPrices.get(option),

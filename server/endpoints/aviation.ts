@@ -1,6 +1,6 @@
 import type { AviationAttr, SeatChoice } from '../../src/features/aviation/types'
 import { ATTR } from '../../src/net/attributeTypes'
-import { defineEndpoints, ApiError } from '../endpoint'
+import { defineEndpoints, ApiError, type ShopRequest } from '../endpoint'
 import { materialPath, swatchPath } from '../shop/attributes'
 import {
   AVIATION_SEATS,
@@ -54,6 +54,45 @@ const withNextType = <T extends AviationAttr>(
   next_attr_type_id: number,
 ): AviationAttr[] => entries.map(({ id, named, title }) => ({ id, named, title, next_attr_type_id }))
 
+/** The entries of one level: rows, angles, parts, materials or colors. */
+function attributes(body: ShopRequest['body']): AviationAttr[] {
+  const car = requireCar(body.product_id)
+  switch (Number(body.need_attr_type)) {
+    case ATTR.angle:
+      return withNextType(SEAT_ANGLES, ATTR.part)
+    case ATTR.part:
+      return withNextType(SEAT_PARTS, ATTR.material)
+    case ATTR.material:
+      return MATERIALS.filter(({ named }) => SEAT_MATERIALS.includes(named)).map(({ id, named, title }) => ({
+        id,
+        named,
+        title,
+        cover_path: materialPath(named),
+        next_attr_type_id: ATTR.color,
+      }))
+    case ATTR.color: {
+      const material = MATERIALS.find(({ id }) => id === Number(body.material))
+      return material
+        ? colorsOf(material).flatMap(({ colors }) =>
+            colors.map(({ id, named, title }) => ({
+              id,
+              named,
+              title,
+              cover_path: swatchPath(material.named, named),
+            })),
+          )
+        : []
+    }
+    default:
+      return SEAT_ROWS.map(({ id, named, title }) => ({
+        id,
+        named,
+        title,
+        cover_path: aviationPictures.listPicture(`${car.record.id}_${named}`),
+      }))
+  }
+}
+
 export default defineEndpoints<
   | 'getAviationInteriors'
   | 'getAviationInterior'
@@ -73,13 +112,11 @@ export default defineEndpoints<
       aviationInteriors(record.id).some(({ id }) => id === Number(body.id)),
     )
     if (!car) throw new ApiError(0, '未找到该内饰')
-    return {
-      view: [{ interior_id: Number(body.id) }],
-      seats: SEAT_ROWS.map((row) => ({
-        named: row.named,
-        angles: SEAT_ANGLES.map((angle) => ({ image_seat_path: aviationPictures.seats(car, row, angle) })),
-      })),
-    }
+    const seats = SEAT_ROWS.map((row) => ({
+      named: row.named,
+      angles: SEAT_ANGLES.map((angle) => ({ image_seat_path: aviationPictures.seats(car, row, angle) })),
+    }))
+    return { data: { view: [{ interior_id: Number(body.id) }], seats } }
   },
   getAviationPlans({ body }) {
     const car = requireCar(body.product_id)
@@ -102,43 +139,5 @@ export default defineEndpoints<
       colorGroup: scheme.plan.seat.isFixed ? [] : choices(scheme),
     })),
 
-  getAviationAttrs({ body }) {
-    const car = requireCar(body.product_id)
-    switch (Number(body.need_attr_type)) {
-      case ATTR.angle:
-        return withNextType(SEAT_ANGLES, ATTR.part)
-      case ATTR.part:
-        return withNextType(SEAT_PARTS, ATTR.material)
-      case ATTR.material:
-        return MATERIALS.filter(({ named }) => SEAT_MATERIALS.includes(named)).map(
-          ({ id, named, title }) => ({
-            id,
-            named,
-            title,
-            cover_path: materialPath(named),
-            next_attr_type_id: ATTR.color,
-          }),
-        )
-      case ATTR.color: {
-        const material = MATERIALS.find(({ id }) => id === Number(body.material))
-        return material
-          ? colorsOf(material).flatMap(({ colors }) =>
-              colors.map(({ id, named, title }) => ({
-                id,
-                named,
-                title,
-                cover_path: swatchPath(material.named, named),
-              })),
-            )
-          : []
-      }
-      default:
-        return SEAT_ROWS.map(({ id, named, title }) => ({
-          id,
-          named,
-          title,
-          cover_path: aviationPictures.listPicture(`${car.record.id}_${named}`),
-        }))
-    }
-  },
+  getAviationAttrs: ({ body }) => ({ data: attributes(body) }),
 })

@@ -56,7 +56,6 @@ const schemes = ({ body }: ShopRequest) =>
   coverSchemes(body.plan_id).map((scheme) => {
     const [back, front] = scheme.plan.shape.kind === 'zd' ? (['hp', 'qp'] as const) : (['zj'] as const)
     return {
-      id: scheme.id,
       title: scheme.title,
       cover_path: coverPictures.listPicture(scheme.id),
       colorGroup: scheme.isFixed ? [] : choices(scheme),

@@ -229,7 +229,7 @@ export default defineEndpoints<
     if (product?.kind !== 'wxd') throw new ApiError(0, '未找到该版型')
     return flatPlans(product).map(planRecord)
   },
-  getTrunkColors: schemes,
+  getTrunkColors: (request) => schemes(request).map(({ id: _, ...scheme }) => scheme),
 
   /** Reference price of a mat whose parts were chosen one by one. */
   priceType({ body }) {

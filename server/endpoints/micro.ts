@@ -13,7 +13,7 @@ import {
   productLook,
   lookOfPart,
 } from '../shop/micro'
-import { colorOf, colorsOf, materialOf, subPartKey } from '../shop/parts'
+import { colorsOf, materialOf, subPartKey } from '../shop/parts'
 import { findPlan, findScheme, planTree, schemesOf } from '../shop/plans'
 import { planPriceOf } from './prices'
 
@@ -120,9 +120,8 @@ export default defineEndpoints<
   getProductColors({ body }) {
     const product = requireFound(microProduct(body.product_id), '产品')
     return {
-      colors: product.colors.map(([main, insert], n) => ({
+      colors: product.colors.map((_, n) => ({
         id: product.id * 100 + n + 1,
-        title: [...new Set([main, insert])].map((color) => colorOf(color)?.title).join(' · '),
         cover_path: listPicture(product.id * 100 + n + 1),
         attrs: accessoriesOf(body.plan_id, product).flatMap((accessory): BusyColorAttr[] => {
           const partMaterial = productLook(product, n)![subPartKey(product.part.named, accessory.named)]!

@@ -230,36 +230,42 @@ export interface HueColor {
   cube_zip: number | string
   is_cube: 0 | 1
   color_series_id: number
-  hueGroup: HueGroupItem[]
+  hueGroup: (HueGroupItem | typeof ITEM_WITHOUT_PART)[]
 }
 
-/** Color zones of a plan, for `getPlanHue2`. `forceGroups` groups the colors of every zone by color system. */
-export function planHues(plan: number, forceGroups = false) {
+/** Colors also have attributes that belong to no part of the car. */
+const ITEM_WITHOUT_PART = { type_named: '', attr_id3: 0, attr_name3: '', attr_title3: '' }
+
+/**
+ * Color zones of a plan, for `getPlanHue2`. The colors of some zones are grouped by color system. `isGrouped` groups all
+ * or none.
+ */
+export function planHues(plan: number, isGrouped?: boolean) {
   const found = findPlan(plan)
   if (!found) return []
   return zonesOf(found).map((zone) => {
     const colors: HueColor[] = zoneColors(zone).map(({ system, color }, i) => {
-      const hueGroup = itemsOf(zoneLook(zone, color.named))
+      const items = itemsOf(zoneLook(zone, color.named))
       return {
         hue_id: hueId(plan, zone, i),
         plan_id: plan,
         hue_type_id: zone.type,
         title: color.title,
-        image_path: hueGroup[0]!.cover_path5,
+        image_path: items[0]!.cover_path5,
         cube_zip: 0,
         is_cube: 1,
         color_series_id: system,
-        hueGroup,
+        hueGroup: [...items, ITEM_WITHOUT_PART],
       }
     })
-    const isGrouped = forceGroups || zone.isGrouped
+    const hasSystems = isGrouped ?? zone.isGrouped
     return {
       hue_type_id: zone.type,
       title: zone.title,
       image_path: colors[0]!.image_path,
       level: zone.level,
-      is_color_series: isGrouped ? 1 : 0,
-      data: isGrouped
+      is_color_series: hasSystems ? 1 : 0,
+      data: hasSystems
         ? systemsOf(zone).map(({ id, title }) => ({
             id,
             title,
@@ -276,10 +282,10 @@ const SEAT_ZONES: Record<'two' | 'three', Record<number, string>> = {
   three: { 8: '前后排座椅', 9: '二排座椅' },
 }
 /** Color zones of a plan, for `getPlanHue`. On its pages the second row doesn't change the color of the other seats. */
-export function separateHues(plan: number, forceGroups: boolean) {
+export function separateHues(plan: number, isGrouped: boolean) {
   const car = findPlan(plan)?.car
   const titles = SEAT_ZONES[car && hasThirdRow(car) ? 'three' : 'two']
-  return planHues(plan, forceGroups).map((zone) => ({
+  return planHues(plan, isGrouped).map((zone) => ({
     ...zone,
     title: titles[zone.hue_type_id] ?? zone.title,
   }))

@@ -104,3 +104,12 @@ test('a tapped entry is searched in the list that is open when the tap is carrie
   path = { plan: { items: [{ id: 5 }, { id: 6 }], index: 0 } }
   expect(tapped()).toBeUndefined()
 })
+
+test('of two entries with the same title and no id, the tapped one is found', () => {
+  const items = [{ title: '黑棕' }, { title: '黑棕' }, { title: '米白' }]
+  let path: Path<{ scheme: { title: string } }> = { scheme: { items, index: 0 } }
+  const tapped = tappedPath(() => path, 'scheme', 1)
+  expect(tapped()?.scheme?.index).toBe(1)
+  path = { scheme: { items: [items[2]!, items[2]!, items[0]!], index: 0 } }
+  expect(tapped()?.scheme?.index).toBe(2)
+})

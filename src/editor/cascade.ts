@@ -86,7 +86,8 @@ const keyOf = (item: unknown) => {
 }
 /**
  * Remembers the tapped entry. Returns a function that finds its path when the tap is carried out: another list may be
- * open by then, so the entry is searched in that one. Returns undefined if the list doesn't contain it.
+ * open by then, so the entry is searched in that one. Returns undefined if the list doesn't contain it. Entries without
+ * an id can have the same title, so the one at the tapped index comes first.
  */
 export function tappedPath<Levels extends object>(
   openPath: () => Path<Levels>,
@@ -96,8 +97,9 @@ export function tappedPath<Levels extends object>(
   const tappedKey = keyOf(openPath()[level]?.items[index])
   return (): Path<Levels> | undefined => {
     const path = openPath()
-    const current = path[level]?.items.findIndex((item) => keyOf(item) === tappedKey) ?? -1
-    return current < 0 ? undefined : pathTo(path, level, current)
+    const items = path[level]?.items ?? []
+    const current = [index, ...items.keys()].find((at) => at in items && keyOf(items[at]) === tappedKey)
+    return current === undefined ? undefined : pathTo(path, level, current)
   }
 }
 

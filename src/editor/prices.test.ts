@@ -117,3 +117,14 @@ test('a missing price is loaded before its prompt opens', async () => {
   await prices.edit(7)
   expect([prices.editing, prices.get(7)?.price, loadings]).toEqual([7, '1200', []])
 })
+
+test('the first price can be set although the server refuses the prices, but not after the session has ended', async () => {
+  const ended = toApiResult({ code: -1, msg: '请先登录', data: null })
+  const { prices, toasts } = createPrices(ended, refused, success(null))
+  await prices.edit(7)
+  expect([prices.editing, toasts]).toEqual([undefined, ['请先登录']])
+  await prices.edit(7)
+  expect([prices.editing, toasts.length]).toEqual([7, 1])
+  await prices.save(7, '1500')
+  expect(prices.get(7)?.price).toBe('1500')
+})

@@ -2,7 +2,7 @@ import { reactive, ref, shallowRef } from 'vue'
 import type { FormValues } from '@/net/address'
 import type { Ask, AskOptions } from '@/net/ask'
 import { BELOW_ZERO_MESSAGE, isBelowZero } from '@/net/price'
-import { type ApiFailure, errorMessage } from '@/net/apiResult'
+import { type ApiFailure, errorMessage, isUnanswered } from '@/net/apiResult'
 import type { Commit } from './taskRunner'
 import type { EditorUi } from './ui'
 
@@ -126,7 +126,8 @@ export function useShopPrices(kind: keyof typeof endpointsByKind, { ask, ui, onS
         const closeLoading = ui.showLoading('加载中', 'plain', () => request.abort())
         const result = await fetchPrices(currentScope.value, [id], request)
         closeLoading()
-        if (!result.ok) return showError(result)
+        // A refusal means that there is no price yet.
+        if (isUnanswered(result)) return showError(result)
       }
       editing.value = id
     },
@@ -147,7 +148,7 @@ export function useShopPrices(kind: keyof typeof endpointsByKind, { ask, ui, onS
     async ensureLoaded(id: number, scope: FormValues, limits: AskOptions): Promise<boolean> {
       if (prices.value.has(keyOf(scope, id))) return true
       const result = await fetchPrices(scope, [id], limits)
-      if (result.ok || result.reason === 'refused') return true
+      if (!isUnanswered(result)) return true
       showError(result)
       return false
     },

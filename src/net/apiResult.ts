@@ -84,6 +84,10 @@ export const requireData = <T>(result: ApiResult<T>): ApiResult<T> =>
 export const isSignedOut = ({ code = 1, status }: ApiFailure) =>
   status === 401 || [-1, -2, -3, -8].includes(code)
 
+/** True if the server hasn't handled the request: there was no valid response, or the session had ended. */
+export const isUnanswered = (result: ApiResult<unknown>): result is ApiFailure =>
+  !result.ok && (result.reason !== 'refused' || isSignedOut(result))
+
 /**
  * The error message that staff still have to see: the server's message, or else `fallback`. Empty if it was shown
  * already or the request was cancelled.

@@ -17,4 +17,10 @@ function parsePrice(price: string): unknown {
   }
 }
 
+/**
+ * Adds prices in cents, because adding fractions gives results such as 219.99999999999997. A missing price counts as 0.
+ */
+export const sumPrices = (prices: (number | string | null | undefined)[]): number =>
+  prices.reduce<number>((cents, price) => cents + Math.round(Number(price ?? 0) * 100 || 0), 0) / 100
+
 export const BELOW_ZERO_MESSAGE = '价格不能小于0'

@@ -23,11 +23,12 @@ type EndpointOf<Name extends SeatRequest> = (typeof SEAT_REQUESTS)[Name][0]
 
 export type AskSeats = Ask<Endpoint>
 
-/** The list in a response, which has another name for each endpoint. */
-const entriesOf = (data: unknown): unknown[] => {
-  const { views, view } = (data ?? {}) as { views?: unknown[]; view?: unknown[] }
-  const list = Array.isArray(data) ? data : (views ?? view)
-  return Array.isArray(list) ? list : []
+/** The list in a response. Its name and depth differ between the endpoints. */
+function entriesOf(response: unknown): unknown[] {
+  if (Array.isArray(response)) return response
+  const { views, view, data } = (response ?? {}) as Record<string, unknown>
+  const inner = views ?? view ?? data
+  return inner ? entriesOf(inner) : []
 }
 
 /** Sends the requests of the seat page and remembers the last failure. */

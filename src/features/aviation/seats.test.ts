@@ -4,7 +4,7 @@ import { noResponse, type ApiResult } from '@/net/apiResult'
 import type { AskSeats } from './seatRequests'
 import type { AviationAttr, AviationColorScheme, SeatChoice } from './types'
 import { useFlatSeats } from './useFlatSeats'
-import { useSeatPanorama } from './useSeatPanorama'
+import { priceOf, useSeatPanorama } from './useSeatPanorama'
 import { testUi } from '../../../tests/testUi'
 
 const attr = (named: string, id: number, next_attr_type_id?: number): AviationAttr => ({
@@ -45,13 +45,13 @@ const ATTRS: Record<string, AviationAttr[]> = {
 }
 const DATA: Record<string, (params: Record<string, unknown>) => unknown> = {
   getAviationInteriors: () => ({ views: [attr('sand', 1), attr('mist', 2)] }),
-  getAviationInterior: ({ id }) => ({ view: [{ interior_id: id }], seats: [] }),
+  getAviationInterior: ({ id }) => ({ data: { view: [{ interior_id: id }], seats: [] } }),
   getAviationPlans: () => [
     { title: 'first', plans: [plan(1), plan(2)] },
     { title: 'empty', plans: [] },
   ],
   getAviationColors: ({ plan_id }) => [scheme(Number(plan_id) * 10), scheme(Number(plan_id) * 10 + 1)],
-  getAviationAttrs: ({ need_attr_type }) => ATTRS[String(need_attr_type)],
+  getAviationAttrs: ({ need_attr_type }) => ({ data: ATTRS[String(need_attr_type)] }),
 }
 
 function open() {
@@ -206,7 +206,7 @@ test('a part keeps a material that is no longer in the list, and no entry is sel
   await seats.start()
   await flat.open(seats.look!)
   const before = [...flat.pictures]
-  next.push({ ok: true, data: [attr('cloth', 42, 5)], msg: '' })
+  next.push({ ok: true, data: { data: [attr('cloth', 42, 5)] }, msg: '' })
   await flat.set('part', 1)
   expect([flat.markOf('part'), flat.markOf('material'), flat.loadingAt('material')]).toEqual([1, -1, -1])
   expect([flat.path.color, flat.pictures]).toEqual([undefined, before])
@@ -231,7 +231,7 @@ test('while a new angle is incomplete, the old picture and its selected entries 
 test('a row without combinations shows a message; a retry is offered only after a failed request', async () => {
   const { seats, flat, next } = open()
   await seats.start()
-  next.push({ ok: true, data: [attr('rear', 22)], msg: '' })
+  next.push({ ok: true, data: { data: [attr('rear', 22)] }, msg: '' })
   await flat.open(seats.look!)
   expect(flat.failure).toEqual({ emptyMessage: '该最佳配色的face无搭配数据' })
   next.push(refused)
@@ -239,4 +239,8 @@ test('a row without combinations shows a message; a retry is offered only after 
   expect(flat.failure).toEqual({ reason: 'refused' })
   await flat.again()
   expect([flat.failure, flat.pictures.length]).toEqual([undefined, 2])
+})
+
+test('the price of a seat is the exact sum of its parts', () => {
+  expect(priceOf({ ...plan(1), factory_price: { zd: '888.8', jd: 99.9 } })).toBe(988.7)
 })

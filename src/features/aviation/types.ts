@@ -60,10 +60,10 @@ export interface AviationAttr {
 declare module '@/net/apiTypes' {
   interface ApiData {
     getAviationInteriors: { views: AviationInterior[] }
-    getAviationInterior: AviationInteriorDetail
+    getAviationInterior: { data: AviationInteriorDetail }
     getAviationPlans: AviationPlanSeries[]
     getAviationColors: AviationColorScheme[]
-    getAviationAttrs: AviationAttr[]
+    getAviationAttrs: { data: AviationAttr[] }
   }
   interface ApiParams {
     getAviationInteriors: Fields<'product_id'>

@@ -73,8 +73,8 @@ export function useFlatSeats({
   })
   async function loadLevel(task: Task, level: RowLevel, params: ReturnType<typeof paramsFor>) {
     task.showLoading('加载座椅图')
-    const items = await requests.load(task, level, params)
-    return items && { items, index: 0 }
+    const found = await requests.load(task, level, params)
+    return found && { items: found.data, index: 0 }
   }
 
   const choicesAt = ({ row, angle }: Path<RowLevels>) =>

@@ -15,6 +15,7 @@ import type { Layer } from '@/engine/panorama/types'
 import { originalInteriorPrefix } from '@/features/interior/paths'
 import { cdnAddress } from '@/net/address'
 import { folders } from '@/net/folders'
+import { sumPrices } from '@/net/price'
 import { type AskSeats, useSeatRequests } from './seatRequests'
 import type {
   AviationColorScheme,
@@ -93,9 +94,10 @@ export function useSeatPanorama({ launch, ask, ui, loadAccount, panorama }: Seat
   async function findInterior(task: Task, index: number) {
     const found = await requests.load(task, 'interior', { id: interiors.value[index]!.id })
     if (!found) return undefined
-    const prefix = originalInteriorPrefix(product_id, found.view[0]!.interior_id)
+    const { view, seats } = found.data
+    const prefix = originalInteriorPrefix(product_id, view[0]!.interior_id)
     const layer: Layer = { key: 'seat_interior', prefix, type: 'jpg' }
-    return { index, layer, bases: found.seats?.length ? found.seats : (interior.value?.bases ?? []) }
+    return { index, layer, bases: seats?.length ? seats : (interior.value?.bases ?? []) }
   }
 
   const cascade: Cascade<SeatLevels> = {
@@ -218,5 +220,5 @@ export type SeatPanorama = ReturnType<typeof useSeatPanorama>
 /** Price of seat, mats and steering wheel together; 0 if none has a price. */
 export function priceOf({ factory_price }: AviationPlan): number {
   const { zd, jd, bt } = factory_price ?? {}
-  return [zd, jd, bt].reduce<number>((sum, price) => sum + (Number(price) || 0), 0)
+  return sumPrices([zd, jd, bt])
 }

@@ -32,7 +32,7 @@ export interface Plan {
 }
 export interface Category {
   title: string
-  plans: Plan[]
+  plans: Plan[] | null
   /** The layout of the trunk mats in this category. Other products have no such field. */
   of?: Shape
 }

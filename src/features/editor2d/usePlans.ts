@@ -61,7 +61,7 @@ export function usePlans(
   const plan = computed(() => selectedItem(marks.value?.plan))
   const scheme = computed(() => selectedItem(marks.value?.scheme))
 
-  const hasPlans = ({ plans }: Category) => plans.length > 0
+  const hasPlans = ({ plans }: Category) => !!plans?.length
   /** The shape or layout that the plans are made for. */
   const shapeOf = ({ category }: Path<Levels>) => selectedItem(category)?.of ?? car.shape!
 
@@ -87,7 +87,7 @@ export function usePlans(
         async plan(task, above) {
           task.showLoading('加载中')
           const category = selectedItem(above.category)!
-          const items = api.plans ? task.dataOrStop(await api.plans(category, task)) : category.plans
+          const items = api.plans ? task.dataOrStop(await api.plans(category, task)) : (category.plans ?? [])
           if (!items) return
           if (items.length === 0) return task.stop(product.texts.noPlans, 2000)
           showList = await preparePlanList(shapeOf(above), items, task)

@@ -23,7 +23,7 @@ const sharedPage = (harness: Harness) => {
 }
 
 describe("a shop's own prices", () => {
-  const price = { zd: 12800, jd: 0, bt: 980 }
+  const price = { zd: 888.8, jd: 0, bt: 99.9 }
 
   test('the price of a plan is the sum of its parts, in the panel and in shares', async () => {
     const harness = await opened('ownPrices')
@@ -31,11 +31,11 @@ describe("a shop's own prices", () => {
     expect(prices.totalOf(10101)).toBe(0)
     prices.plans.edit(10101)
     expect(await prices.savePlan(10101, price)).toBe(true)
-    expect([prices.plans.editing, prices.totalOf(10101)]).toEqual([undefined, 13780])
+    expect([prices.plans.editing, prices.totalOf(10101)]).toEqual([undefined, 988.7])
 
     await harness.editor.share(0)
     const plan = sharedPage(harness)
-    expect([plan.content.price, plan.query.factory_price]).toEqual([13780, '13780'])
+    expect([plan.content.price, plan.query.factory_price]).toEqual([988.7, '988.7'])
     expect(plan.query).not.toHaveProperty('price')
 
     // A look of the parts menu doesn't have the plan's price.
@@ -60,7 +60,7 @@ describe("a shop's own prices", () => {
     await prices.savePlan(10101, price)
     next.getVrColors = next.getPlansPrice = () => false
     await tap(() => tree.chooseSeries(1))
-    expect([tree.current!.plan.id, prices.totalOf(10101)]).toEqual([10101, 13780])
+    expect([tree.current!.plan.id, prices.totalOf(10101)]).toEqual([10101, 988.7])
 
     const [other] = tree.plans
     await harness.shop.answer('setPlanPrice', {

@@ -40,6 +40,8 @@ export interface InteriorEdition {
     keepsWithoutPicture?: boolean
     /** Where the name of the color on screen appears. */
     colorTitle: 'bar' | 'toast'
+    /** The header shows the title of the product's record instead of the car's name from the launch address. */
+    hasProductTitle?: boolean
   }
   prices: {
     /** The catalogue's price, or the shop's own prices for three or seven parts. */
@@ -181,7 +183,13 @@ export const interiorEditions = {
     menus: { ...main.menus, zones: 'is_hue', myPlans: 'always' },
     leave: { ask: false },
     start: { tips: 'none', phoneLayout: false, treeFailure: 'fixed', accountNeeded: true },
-    views: { hideTitlesByFirm: false, titles: 'rename', keep: 'title', colorTitle: 'toast' },
+    views: {
+      hideTitlesByFirm: false,
+      titles: 'rename',
+      keep: 'title',
+      colorTitle: 'toast',
+      hasProductTitle: true,
+    },
     prices: { plan: 'sevenParts', materials: 'edit' },
     zones: {
       api: 'getPlanHue',

@@ -6,9 +6,10 @@ import { type VrShareContent, vrShareContent } from '@/features/share/content'
 import { noResponse, toApiResult } from '@/net/apiResult'
 import type { UserColor } from '../../../server/endpoints/interior'
 import { interiorEditions, type InteriorEdition } from './editions'
+import { withoutSystems } from './rules'
 import { SHARE_POSE } from './share'
 import { held, settle, createInteriorHarness } from '../../../tests/editorHarness'
-import type { HueGroupItem, MyPlan, VrPlanTop } from './types'
+import type { HueColor, HueGroupItem, MyPlan, PlanHue, VrPlanTop } from './types'
 
 beforeEach(() => void vi.useFakeTimers())
 
@@ -252,8 +253,14 @@ describe('plans, schemes and viewpoints', () => {
     expect(tiles(harness)).toBe('10101/1010102/0')
   })
 
-  test('a business van opens with the plan from its launch address', async () => {
-    const harness = await opened({ productId: 111, vanPlanId: '11107' })
+  test('a business van opens with the plan from its launch address, also if another series has no plans', async () => {
+    const harness = createInteriorHarness({ productId: 111, vanPlanId: '11107' })
+    harness.next.getVrPlan = async (real) => {
+      const answer = (await real()) as { data: VrPlanTop[] }
+      answer.data[0]!.child.push({ title: '新品', plans: null })
+      return answer
+    }
+    await harness.editor.start()
     expect(harness.editor.tree.current?.plan.id).toBe(11107)
     expect(harness.editor.menus[0]?.title).toBe('最佳配色')
   })
@@ -316,6 +323,46 @@ describe('color zones', () => {
     expect(new Set(itemsOf(harness, 9))).toEqual(new Set(['chixiahong']))
     expect(new Set(itemsOf(harness, 8))).toEqual(new Set(['chixiahong']))
     expect(zones.tiles.map(({ title }) => title)).not.toContain('前后排座椅')
+  })
+
+  /** Opens the zones. `change` can edit the server's record of each color first. */
+  async function inChangedZones(change: (color: HueColor) => void) {
+    const harness = await opened({ edition: withZones })
+    harness.next.getPlanHue2 = async (real) => {
+      const answer = (await real()) as { data: { list: PlanHue[] } }
+      for (const zone of answer.data.list) (withoutSystems(zone).data as HueColor[]).forEach(change)
+      return answer
+    }
+    await harness.editor.openMenu('zones')
+    return harness
+  }
+
+  test('if a color has no pictures for the other seats, only the second row gets it', async () => {
+    const harness = await inChangedZones((color) => {
+      if (color.hue_type_id === 8 && color.title === '赤霞红')
+        Object.assign(color, { cube_zip: 0, is_cube: 0 })
+    })
+    const { zones } = harness.editor
+    const others = () => [itemsOf(harness, 8), zones.chosenColors.find((color) => color.hue_type_id === 8)]
+    const before = others()
+    zones.choose(zones.list.findIndex((zone) => zone.hue_type_id === 9))
+    zones.chooseSystem(2)
+    await tap(() => zones.chooseColor(1))
+    expect(changedLayers(harness)).toEqual(['hue_imgs9'])
+    expect([new Set(itemsOf(harness, 9)), zones.colorTitle]).toEqual([new Set(['chixiahong']), '赤霞红'])
+    expect(others()).toEqual(before)
+  })
+
+  test('a color without a list of items can be applied and shared', async () => {
+    const harness = await inChangedZones((color) => {
+      if (color.title === '月影灰') color.hueGroup = null
+    })
+    await tap(() => harness.editor.zones.chooseColor(3))
+    await harness.editor.share(0)
+    expect(harness.toasts).toEqual([])
+    const parts = content(harness, 'editShare').list_arr
+    expect(parts.find(({ named }) => named === 'jd')!.child!.length).toBeGreaterThan(0)
+    expect(JSON.stringify(parts)).not.toContain('yueyinghui')
   })
 
   test('a color that fails to load changes nothing', async () => {
@@ -949,6 +996,33 @@ describe('saved looks', () => {
       expect(harness.toasts).toEqual(['方案新增成功'])
     }
   })
+
+  test.each(['createUserPlanColor', 'createShare', 'packLook', 'editUserPlanColor'])(
+    'a cancelled save that ends late doesn’t delete the color that is being saved then: %s',
+    async (step) => {
+      const [first, second] = [held(), held()]
+      const harness = await opened()
+      await harness.editor.openMenu('parts')
+      await harness.editor.tools.preview('6k')
+      await makePlan(harness)
+      const { savePanel } = harness.editor
+      savePanel.names.color = '焦糖'
+      savePanel.chooseCard(0)
+      harness.next[step] = first.step
+      void savePanel.save()
+      await settle()
+      harness.pressBack()
+      harness.next.createShare = second.step
+      void savePanel.save()
+      await settle()
+      first.release()
+      await settle()
+      second.release()
+      await settle()
+      expect(colors(harness)).toMatchObject([{ title: '焦糖', share_id: expect.any(Number) }])
+      expect(harness.toasts).toEqual(['方案新增成功', '已保存到我的方案'])
+    },
+  )
 
   test('a saved color is selected when its picture has loaded, and is shared with its own list', async () => {
     const harness = await saved()

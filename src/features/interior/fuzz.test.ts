@@ -9,6 +9,7 @@ import type { PlanListContent, VrShareContent } from '../share/content'
 import { interiorEditions, type InteriorEdition } from './editions'
 import type { Menu } from './pageState'
 import { layerKey } from './paths'
+import { itemsOfColor } from './rules'
 import { SHARE_POSE } from './share'
 import type { DiyMaterial, HueGroupItem } from './types'
 
@@ -169,9 +170,7 @@ function invariants(harness: Harness) {
     expect(state.look!.img_path ?? '').toContain(myPlans.color ? `/${myPlans.color.share_id}/0/` : '')
   else expect(describeItems(look.applied)).toEqual(describePicture(state.look!))
   if (pageState.menu === 'zones')
-    expect(describeItems(zones.chosenColors.flatMap(({ hueGroup }) => hueGroup))).toEqual(
-      describeItems(look.applied),
-    )
+    expect(describeItems(zones.chosenColors.flatMap(itemsOfColor))).toEqual(describeItems(look.applied))
   if (planLists.isOpen) expect(planLists.content).toContain(tree.scheme!.title)
   for (const { named, price } of listPreview.parts)
     if (named === 'zd') expect(price).toBe(tree.current!.plan.id)

@@ -2,6 +2,7 @@ import { reactive } from 'vue'
 import { useShopPrices } from '@/editor/prices'
 import type { Commit } from '@/editor/taskRunner'
 import type { AskOptions } from '@/net/ask'
+import { sumPrices } from '@/net/price'
 import type { InteriorContext } from './editorContext'
 import type { DiyMaterial, VrPlan } from './types'
 
@@ -16,7 +17,7 @@ type SubPartScope = Record<'plan' | 'part' | 'subPart', { id: number }>
 /** The price of each part of a plan. */
 export type PlanPrice = Record<string, number>
 
-export const totalOf = (price: PlanPrice) => Object.values(price).reduce((sum, part) => sum + part, 0)
+export const totalOf = (price: PlanPrice) => sumPrices(Object.values(price))
 
 /** The shop's own prices of plans and materials, if the edition shows them. */
 export function useInteriorPrices(

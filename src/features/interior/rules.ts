@@ -36,7 +36,7 @@ export interface PlanPosition {
 export function findPlan(tops: VrPlanTop[], planId: string): PlanPosition | undefined {
   for (let top = tops.length - 1; top >= 0; top--) {
     for (const [series, { plans }] of (tops[top]!.child ?? []).entries()) {
-      const plan = plans.findIndex(({ id }) => String(id) === planId)
+      const plan = plans?.findIndex(({ id }) => String(id) === planId) ?? -1
       if (plan >= 0) return { top, series, plan }
     }
   }
@@ -104,6 +104,9 @@ export const byType = <Zone extends Pick<PlanHue, 'hue_type_id'>>(zones: Zone[],
   ...leading.flatMap((type) => zones.filter(({ hue_type_id }) => hue_type_id === type)),
   ...zones.filter(({ hue_type_id }) => !leading.includes(hue_type_id)),
 ]
+/** The items of a zone's color. Those that belong to no part are left out, because they can't be shown or listed. */
+export const itemsOfColor = ({ hueGroup }: HueColor): HueGroupItem[] =>
+  (hueGroup ?? []).filter(({ type_named }) => type_named)
 /** The items of each zone's chosen color, or an error message if some are missing. */
 export function itemsOfColors(
   zones: Pick<PlanHue, 'data'>[],
@@ -111,7 +114,7 @@ export function itemsOfColors(
 ): HueGroupItem[] | string {
   if (zones.some(({ data }) => data.length === 0)) return '暂无区域搭配数据'
   if (!colors.every((color) => color?.hueGroup?.length)) return '暂无搭配数据'
-  return colors.flatMap((color) => color!.hueGroup).filter(({ type_named }) => type_named)
+  return colors.flatMap((color) => itemsOfColor(color!))
 }
 /** Colors of one color system. For zones without systems, all colors. */
 export const zoneColors = (zone: PlanHue, system: number): HueColor[] =>
@@ -158,7 +161,7 @@ export function zoneLook(
     if (!color && missing === 'skip') continue
     if (!color) return { missing: `${zone.title}中没有对应的颜色` }
     picks.set(hue_type_id, pick)
-    items.push({ zone: hue_type_id, items: color.hueGroup ?? [] })
+    items.push({ zone: hue_type_id, items: itemsOfColor(color) })
     layers.push({
       key: zoneKey(hue_type_id),
       faces: paths.zone(color, zones.length === 1),

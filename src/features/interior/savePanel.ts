@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { type Task, createTaskRunner } from '@/editor/taskRunner'
 import type { CameraPose } from '@/engine/core/view'
-import { type ApiFailure, isSignedOut, type ApiResult, requireData } from '@/net/apiResult'
+import { type ApiFailure, isUnanswered, type ApiResult, requireData } from '@/net/apiResult'
 import type { InteriorContext } from './editorContext'
 import type { ColorSwatch, DiyLook } from './diyLook'
 import type { PageState } from './pageState'
@@ -47,8 +47,11 @@ export function useSavePanel({ ask, ui }: InteriorContext, deps: SavePanelDeps) 
     /** Indexes of the one or two cards that are the color's preview. -1: none. */
     chosenCards: [-1, -1],
   })
-  /** Ids of colors whose look isn't stored. They can't be opened, so they are deleted before the next try. */
-  const unfinished = new Set<number>()
+  /**
+   * Ids of colors whose look isn't stored, with the task that created them. They can't be opened, so they are deleted
+   * before the next try.
+   */
+  const unfinished = new Map<number, Task>()
 
   /** Loads the plans to choose from. A plan that was just created is chosen, even if the list doesn't arrive. */
   async function loadPlans(task: Task, newPlan?: MyPlan) {
@@ -125,7 +128,7 @@ export function useSavePanel({ ask, ui }: InteriorContext, deps: SavePanelDeps) 
     const created = requireData(await ask('createUserPlanColor', color))
     if (!created.ok) return created
     const { id } = created.data
-    unfinished.add(id)
+    unfinished.set(id, task)
     if (!task.isCurrent()) return CANCELLED
     const shared: ApiResult<{ id: number }> | undefined = await share.storeLook(task)
     if (!shared?.ok) return shared
@@ -134,11 +137,16 @@ export function useSavePanel({ ask, ui }: InteriorContext, deps: SavePanelDeps) 
     return linked
   }
 
-  async function deleteUnfinished(isQuiet = true): Promise<ApiFailure | undefined> {
+  /** Deletes all half-saved colors, or only the one that `createdBy` has created. */
+  async function deleteUnfinished({
+    createdBy,
+    isQuiet = true,
+  }: { createdBy?: Task; isQuiet?: boolean } = {}): Promise<ApiFailure | undefined> {
+    const ids = [...unfinished.keys()].filter((id) => !createdBy || unfinished.get(id) === createdBy)
     const failures = await Promise.all(
-      [...unfinished].map(async (id) => {
+      ids.map(async (id) => {
         const deleted = await ask('deleteUserPlanColor', { ids: id }, { isQuiet })
-        if (!deleted.ok && (deleted.reason !== 'refused' || isSignedOut(deleted))) return deleted
+        if (isUnanswered(deleted)) return deleted
         unfinished.delete(id)
       }),
     )
@@ -154,10 +162,11 @@ export function useSavePanel({ ask, ui }: InteriorContext, deps: SavePanelDeps) 
     if (cards.length === 0) return task.stop('请选择色卡')
     task.progress('合成图片中 ')
     const color = { plan_id: plan.id, title, imgs: JSON.stringify(cards) }
-    // If staff cancel or leave the page, nothing half saved must remain.
-    task.signal.addEventListener('abort', () => void deleteUnfinished())
-    const result = (await deleteUnfinished(false)) ?? (await registerLook(task, color))
-    if (!task.isCurrent()) return void (ui.pageClosed.aborted || deleteUnfinished())
+    // If staff cancel or leave the page, nothing half saved must remain. A later task may be saving another color by then.
+    const deleteOwn = () => void deleteUnfinished({ createdBy: task })
+    task.signal.addEventListener('abort', deleteOwn)
+    const result = (await deleteUnfinished({ isQuiet: false })) ?? (await registerLook(task, color))
+    if (!task.isCurrent()) return ui.pageClosed.aborted ? undefined : deleteOwn()
     if (!result?.ok) {
       await deleteUnfinished()
       // If there is no result, an error message has been shown already.

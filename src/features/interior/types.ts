@@ -16,7 +16,7 @@ export interface VrPlanTop {
 export interface VrPlanSeries {
   id?: number
   title: string
-  plans: VrPlan[]
+  plans: VrPlan[] | null
 }
 export interface VrPlan {
   id: number
@@ -119,7 +119,7 @@ export interface HueColor {
   cube_zip: number | string
   is_cube: number
   color_series_id?: number
-  hueGroup: HueGroupItem[]
+  hueGroup: HueGroupItem[] | null
   /** Images of the parts in this color. The second entry shows the trunk mat. */
   productHueImage?: Partial<Record<'image_path' | 'image_surface_path' | 'image_seat_path', string | null>>[]
 }

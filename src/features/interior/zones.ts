@@ -12,6 +12,7 @@ import {
   byType,
   otherRowsColor,
   hasPictures,
+  itemsOfColor,
   itemsOfColors,
   OTHER_ROWS,
   SECOND_ROW,
@@ -148,7 +149,7 @@ export function useZones({ ask, engine, host, ui, edition, paths }: InteriorCont
     picks.value = next
     look.zoneItems = look.zoneItems.map((entry) => {
       const change = chosen.find(({ color }) => color.hue_type_id === entry.zone)
-      return change ? { ...entry, items: change.color.hueGroup } : entry
+      return change ? { ...entry, items: itemsOfColor(change.color) } : entry
     })
     return true
   }
@@ -205,7 +206,9 @@ export function useZones({ ask, engine, host, ui, edition, paths }: InteriorCont
           pageState.isTrayOpen = false
           task.showLoading('加载中')
           const others = otherRowsColor(list.value, color)
-          if (!(await applyColors(task, others ? [chosen, others] : [chosen]))) return task.stop('')
+          // Without pictures of that color, the other seats stay as they are.
+          const isFollowed = others && hasPictures(others.color)
+          if (!(await applyColors(task, isFollowed ? [chosen, others] : [chosen]))) return task.stop('')
           if (edition.views.colorTitle === 'toast') ui.toast(color.title)
         }),
       )

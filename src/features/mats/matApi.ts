@@ -1,6 +1,6 @@
 import type { Ask } from '@/net/ask'
 import type { PlanApi } from '@/features/editor2d/editorContext'
-import type { Category } from '@/features/editor2d/types'
+import type { Category, Plan } from '@/features/editor2d/types'
 import { refusedResult, type ApiResult, requireData } from '@/net/apiResult'
 import { settings } from '@/settings'
 import type { MatEdition, MatKind } from './editions'
@@ -8,6 +8,7 @@ import type { MatCar, MatPlan } from './types'
 
 /** Flat mats have a single category with all plans. */
 export interface MatCategory extends Category {
+  plans: Plan[]
   isFlat?: boolean
 }
 
@@ -50,7 +51,10 @@ export function floorApi(ask: Ask, { edition, kind, firmId, firstPlan }: FloorAp
         ...plans.filter(({ id }) => String(id) !== firstId),
       ]
       if (tab.child?.length)
-        return { ...response, data: tab.child.map(({ title, plans }) => ({ title, plans: ordered(plans) })) }
+        return {
+          ...response,
+          data: tab.child.map(({ title, plans }) => ({ title, plans: ordered(plans ?? []) })),
+        }
       if (tab.plans?.length)
         return { ...response, data: [{ title: tab.title, plans: ordered(tab.plans), isFlat: true }] }
       return refusedResult('该分类暂无方案')

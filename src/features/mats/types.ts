@@ -34,7 +34,7 @@ export interface MatPlan extends Plan {
 }
 export interface MatSeries {
   title: string
-  plans: MatPlan[]
+  plans: MatPlan[] | null
 }
 /** Shaped mats have series in `child`, flat ones a single list in `plans`. */
 export interface MatTab {
@@ -101,7 +101,7 @@ declare module '@/net/apiTypes' {
     showHighSide: number
     getTrunk: MatCar[]
     getTrunkPlans: MatPlan[]
-    getTrunkColors: MatScheme[]
+    getTrunkColors: Scheme[]
     priceType: { price: { price: number | string; wholesale_price?: number | string | null } }
   }
   interface ApiParams {

@@ -1,3 +1,4 @@
+import { sumPrices } from '@/net/price'
 import { type EditorShareContent, KitType, type PartChoice, type PartGroup } from './content'
 import { type ListCell, listRow, type ListStyle } from './listRows'
 
@@ -25,14 +26,10 @@ const floor = KitType.floor
 const choicesOf = ({ list_arr }: EditorShareContent) =>
   list_arr.filter((entry): entry is PartChoice => !!entry && typeof entry === 'object')
 
-/** Adds the prices in cents, because adding fractions gives results such as 219.99999999999997. */
-const sumOf = (choices: PartChoice[]) =>
-  choices.reduce((cents, { price }) => cents + Math.round(Number(price ?? 0) * 100 || 0), 0) / 100
-
 /** Returns the total price, or "价格未定" if a part has no price yet. A price of "0.00" also means "not yet". */
 export function totalOrUnpriced(look: EditorShareContent) {
-  const choices = choicesOf(look)
-  return choices.length > 0 && choices.every(({ price }) => Number(price) > 0) ? sumOf(choices) : UNPRICED
+  const prices = choicesOf(look).map(({ price }) => price)
+  return prices.length > 0 && prices.every((price) => Number(price) > 0) ? sumPrices(prices) : UNPRICED
 }
 
 const trunkCells = ({ bx_title, plan_title, color_title }: EditorShareContent) => [

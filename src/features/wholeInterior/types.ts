@@ -17,7 +17,7 @@ export interface PackageOriginalColor extends OriginalColor {
 }
 export interface PackageCategory extends Category {
   id: number
-  plans: PackagePlan[]
+  plans: PackagePlan[] | null
 }
 export interface PackagePlan extends Plan {
   /** 1: has color zones. */
