@@ -19,7 +19,7 @@ test('a product that was put on the seats is visible on the poster', async ({ pa
   await button('座椅').tap({ timeout: LOADING_MS })
   await button('素面').tap()
   await button('云端素面座椅').tap()
-  await button('颜色 2').tap()
+  await button('颜色 3').tap()
   await expect.poll(warmth).toBeLessThan(20)
 
   await button('展开').tap()
