@@ -350,16 +350,20 @@ export const planListMarkup = (secondColumn: string, rows: readonly (readonly st
     .map((row) => `<tr>${row.map((cell) => `<td>${cell}</td>`).join('')}</tr>`)
     .join('')}</tbody></table><p>${note}</p>`
 
-/** Plan lists of a plan without color zones, for `getPlanList`. `carId` is the car that contains the interior. */
+/**
+ * Plan lists of a plan without color zones, for `getPlanList`. `carId` is a car of the catalogues: the plan belongs to it or
+ * to its interior.
+ */
 export function planListsOf(
   carId: number,
   plan: number,
   scheme: number,
 ): { title: string; content: string }[] {
   const found = findPlan(plan)
-  if (found?.car.id !== interiorProductOf(carId)) return []
+  const interiorId = interiorProductOf(carId)
+  if (!found || !interiorId || ![carId, interiorId].includes(found.car.id)) return []
   const color = findScheme(scheme)?.title ?? ''
-  return (found?.offer.planLists ?? []).map(({ title, rows }) => ({
+  return (found.offer.planLists ?? []).map(({ title, rows }) => ({
     title,
     content: planListMarkup('配置', rows, `配色：${color}。施工约 1 个工作日，质保 3 年。`),
   }))

@@ -355,7 +355,7 @@ describe('color zones', () => {
 
   test('a color without a list of items can be applied and shared', async () => {
     const harness = await inChangedZones((color) => {
-      if (color.title === '月影灰') color.hueGroup = null
+      if (color.title === '月影灰') Object.assign(color, { hueGroup: null })
     })
     await tap(() => harness.editor.zones.chooseColor(3))
     await harness.editor.share(0)

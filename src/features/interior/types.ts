@@ -119,7 +119,8 @@ export interface HueColor {
   cube_zip: number | string
   is_cube: number
   color_series_id?: number
-  hueGroup: HueGroupItem[] | null
+  /** Null counts as an empty list. Read it with `itemsOfColor`. */
+  hueGroup: HueGroupItem[]
   /** Images of the parts in this color. The second entry shows the trunk mat. */
   productHueImage?: Partial<Record<'image_path' | 'image_surface_path' | 'image_seat_path', string | null>>[]
 }
