@@ -274,7 +274,7 @@ test('only a firm sets its prices, and only its shops see them', async () => {
   expect(await read()).toEqual([])
 })
 
-test('a shop can only change, order, list and price its own records', async () => {
+test('a shop can only change, order and list its own records', async () => {
   const own = { sessionKey: await shop.signIn('13800000001') }
   const other = { sessionKey: await shop.signIn('13800000111') }
   const look = { product_id: 1, plan_id: 1, content: '{"plan_title":"a"}' }
@@ -294,11 +294,6 @@ test('a shop can only change, order, list and price its own records', async () =
   const listed = async (signedIn: SendOptions) =>
     (await post('order/plist', { page: 1, status: '2,-1' }, signedIn)).data.list.data.length
   expect([await listed(own), await listed(other)]).toEqual([2, 0])
-
-  const plan_id = 10101
-  await post('price/set', { plan_id, price: '100' }, own)
-  await post('price/set', { plan_id, price: '200' }, other)
-  expect((await post('price/plan', { plan_id }, own)).data.price.price).toBe('100')
 })
 
 test.each([

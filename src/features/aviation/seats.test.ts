@@ -48,7 +48,7 @@ const DATA: Record<string, (params: Record<string, unknown>) => unknown> = {
   getAviationInterior: ({ id }) => ({ data: { view: [{ interior_id: id }], seats: [] } }),
   getAviationPlans: () => [
     { title: 'first', plans: [plan(1), plan(2)] },
-    { title: 'empty', plans: [] },
+    { title: 'empty', plans: null },
   ],
   getAviationColors: ({ plan_id }) => [scheme(Number(plan_id) * 10), scheme(Number(plan_id) * 10 + 1)],
   getAviationAttrs: ({ need_attr_type }) => ({ data: ATTRS[String(need_attr_type)] }),

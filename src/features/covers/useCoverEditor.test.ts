@@ -114,7 +114,7 @@ test('tapping the same scheme again removes the changed parts from picture and s
 test('after an empty category, a refusal or a scheme without pictures the next tap works', async () => {
   const categories = [
     { title: '皮', plans: [plan(1), plan(2)] },
-    { title: '冰丝', plans: [] },
+    { title: '冰丝', plans: null },
   ]
   const { editor, answers, failures, toasts, share, tap } = open('seat', { categories })
   await tap(editor.car.start)
