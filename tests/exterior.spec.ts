@@ -5,7 +5,7 @@ import { expect, isOpen, LOADING_MS, test } from './app'
 import { readQrCode } from './qrCode'
 import { withoutWebGl } from './graphics'
 
-/** Moves two fingers apart, to the left and right of a point. */
+/** Moves two fingers to twice their distance, to the left and right of a point. */
 async function spreadFingers(page: Page, { x, y }: { x: number; y: number }) {
   const browser = await page.context().newCDPSession(page)
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...distances: number[]) =>
@@ -13,8 +13,8 @@ async function spreadFingers(page: Page, { x, y }: { x: number; y: number }) {
       type,
       touchPoints: distances.map((distance, id) => ({ x: x + distance, y, id })),
     })
-  await touch('touchStart', -40, 40)
-  for (let distance = 60; distance <= 200; distance += 20) await touch('touchMove', -distance, distance)
+  await touch('touchStart', -100, 100)
+  for (let distance = 120; distance <= 200; distance += 20) await touch('touchMove', -distance, distance)
   await touch('touchEnd')
 }
 
@@ -51,13 +51,13 @@ test('a car from the catalogue gets film and wheels, and is priced, ordered and 
   await expect(picker).toBeHidden()
   await tap('取消')
 
-  // A photo stays in the middle of the screen, wherever two fingers enlarge it.
+  // A photo grows with the distance of two fingers and stays in the middle of the screen, wherever they are.
   await tap('松烟墨')
   await tap('实拍')
   const photo = editor.locator('.photos .large')
   const { width: photoWidth } = (await photo.boundingBox())!
   await spreadFingers(page, { x: 750, y: 300 })
-  await expect.poll(async () => (await photo.boundingBox())!.width).toBeGreaterThan(1.5 * photoWidth)
+  await expect.poll(async () => (await photo.boundingBox())!.width).toBeCloseTo(2 * photoWidth)
   const box = (await photo.boundingBox())!
   expect([box.x + box.width / 2, box.y + box.height / 2]).toEqual([640, 400])
   await page.goBack()

@@ -150,7 +150,7 @@ export function createCarActions({ loaded, tasks, files, ui, environment }: CarA
         loaded()?.car.paint(names, ...how)
       },
       paintParts: (parts) => loaded()?.car.paintParts(parts),
-      applyMaterial(name, path) {
+      applyMaterial(name, path, { keepsLivery } = { keepsLivery: false }) {
         if (name !== 'carBody') partsWithMaterial.add(name)
         return load(`material ${name}`, undefined, async ({ car, livery }, task) => {
           const mesh = name === 'carBody' ? car.body : car.find(name)
@@ -158,8 +158,7 @@ export function createCarActions({ loaded, tasks, files, ui, environment }: CarA
           const file = await materials(path, task)
           const material = await file.wrapMaterialFor(mesh)
           return () => {
-            // A wrap covers the whole body, so remove the livery.
-            if (mesh === car.body) {
+            if (mesh === car.body && !keepsLivery) {
               tasks.end('livery')
               livery.remove()
             }

@@ -338,8 +338,10 @@ test('a color with its own material file uses that file and keeps the camber', a
   await menu('改色')
   await product('水晶亮面')
   expect(car.seen().film).toBe('other')
+  await menu('涂装')
+  await menu('改色')
   await card('深海蓝')
-  expect(car.seen().film).toBe('blue')
+  expect(car.seen()).toMatchObject({ film: 'blue', livery: expect.stringContaining('stripes') })
   expect((await share()).content.plan_json_path).toBe('blue')
   drawn.length = 0
   await card('冰川蓝')

@@ -31,8 +31,8 @@ interface ProductActionsDeps {
  * load, car, look and selection stay unchanged.
  *
  * Changes of the body are applied in the order of the taps. Liveries, picked colors and the color-mix are above the
- * film, so they wait for a film that is still loading. A film that is tapped later doesn't wait. It replaces them, but a
- * film that loads no material file keeps the livery.
+ * film, so they wait for a film that is still loading. A film that is tapped later doesn't wait. It replaces them, but
+ * the livery stays if the film has no material file, or if only its color changes on a page that loads files once.
  */
 export function useProductActions(
   { engine, host, ask, ui, edition }: ExteriorContext,
@@ -82,11 +82,17 @@ export function useProductActions(
   function applyFilm(choice: AppliedProduct) {
     const materialFile = materialFileFor(choice)
     const appliesMaterial = !!materialFile && needsFiles(choice)
+    // Another color of the same film is applied below the livery.
+    const keepsLivery = !isNewProduct(choice)
     return (film = loadAndApply(choice, async (task) => {
-      if (appliesMaterial && !(await waitUntilShown(task, engine.applyMaterial(BODY, materialFile)))) return
+      if (
+        appliesMaterial &&
+        !(await waitUntilShown(task, engine.applyMaterial(BODY, materialFile, { keepsLivery })))
+      )
+        return
       return () => {
         // Remove only the applied livery. A pending one was tapped later and will be applied above this film.
-        const coveredLivery = appliesMaterial && look.applied.get(PartTypeId.Livery)
+        const coveredLivery = appliesMaterial && !keepsLivery && look.applied.get(PartTypeId.Livery)
         if (coveredLivery) {
           look.remove(PartTypeId.Livery)
           menuState.selectCurrent(coveredLivery.type)
