@@ -116,7 +116,7 @@ test('a mat is designed part by part, priced, listed and shown as a panorama', a
   await expect(page.getByRole('button', { name: '￥1160' })).toBeVisible()
 })
 
-test('the panorama of a mat opens even if one face of the interior is missing', async ({
+test('the panorama of a mat opens even if one face of the interior is missing, but not without a network', async ({
   page,
   shop,
   openPage,
@@ -124,7 +124,18 @@ test('the panorama of a mat opens even if one face of the interior is missing', 
   await shop.break('uploads/images/product/701/interior/*/0/cube1.jpg', 404, 9)
   await openPage(page, 'pages/v2/foot')
   await tap(page, '选择方案')
+  await expect(page.getByRole('button', { name: '尊享双层' })).toBeVisible()
+  await page.route('**/cube*', (route) => route.abort())
   await tap(page, '360视角')
+  await expect(panorama(page).getByText('加载失败，请检查网络')).toBeVisible({ timeout: LOADING_MS })
   const toggle = panorama(page).getByRole('button', { name: '隐藏面层' })
+  await expect(toggle).toBeHidden()
+
+  await page.unroute('**/cube*')
+  const retry = panorama(page).getByRole('button', { name: '重试' })
+  await retry.click()
   await expect(toggle).toBeVisible({ timeout: LOADING_MS })
+  // The CDN doesn't have the face, so a second retry isn't offered.
+  await retry.click()
+  await expect(retry).toBeHidden()
 })

@@ -106,6 +106,13 @@ export function hasMissingFaces(group: Object3D): boolean {
   return isMissing
 }
 
+/** Returns true if at least one face of the cubes in a group has a picture. */
+export function hasPictures(group: Object3D): boolean {
+  let isFound = false
+  forEachCube(group, ({ planes }) => (isFound ||= planes.some(({ visible }) => visible)))
+  return isFound
+}
+
 export function forEachCube(group: Object3D, visit: (cube: FaceCube) => void) {
   group.traverse((object) => {
     if (object instanceof FaceCube) visit(object)

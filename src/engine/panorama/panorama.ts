@@ -24,7 +24,7 @@ import { FRONT } from './firstFrame'
 import { FlatLook } from './flatLook'
 import { LayerLook } from './layerLook'
 import { packFaces } from './packLook'
-import { FaceLoader, hasMissingFaces } from './faceLoader'
+import { FaceLoader, hasMissingFaces, hasPictures } from './faceLoader'
 import { restorePictures } from './restorePictures'
 import { Tiles } from './tiles'
 import { TILES_PER_VIEW } from './tileSet'
@@ -219,6 +219,11 @@ export class Panorama {
     return backdrop.isLost || isMaskLost || (!!look && hasMissingFaces(look))
   }
 
+  /** True if a look of layers is shown, but none of its pictures could be loaded. */
+  get isEmpty() {
+    return !!this.layers && !hasPictures(this.layers)
+  }
+
   /** Offers a retry if pictures of the look are missing. Such a look still counts as shown. */
   private offerRetryForGaps() {
     this.removeRetryOffer?.()
@@ -235,16 +240,20 @@ export class Panorama {
     const { look, mask, backdrop } = this
     if (!this.hasGaps) return true
     let isComplete = false
+    let isMaskComplete = true
     // Nothing blocks the page meanwhile, so staff may rotate the picture or change other colors.
     await this.run({ scope: 'gaps', drawing: true, signal: wanted }, async ({ signal }) => {
       if (backdrop.isLost) backdrop.texture = await this.loadBase(prefixOf(backdrop.texture)!, signal)
-      if (mask) await this.faceLoader.loadMissing(mask, signal)
+      if (mask) isMaskComplete = await this.faceLoader.loadMissing(mask, signal)
       isComplete = !look || look instanceof Tiles || (await look.fillGaps(signal))
       this.resume()
       return true
     })
+    if (this.look !== look) return isComplete
+    // If the server doesn't have the missing pictures, another retry would be useless.
+    if (isComplete && isMaskComplete) this.removeRetryOffer?.()
     // Also after an aborted attempt: the pictures are still missing.
-    if (this.look === look) this.offerRetryForGaps()
+    else this.offerRetryForGaps()
     return isComplete
   }
 
