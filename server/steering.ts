@@ -18,7 +18,8 @@ export interface RecordedRequest {
   headers: Record<string, string>
 }
 
-const ID_OR_FLAG = /_id\d?$|^(is|show)_|^(status|update_code|login_qrcode|registered|lock|hot|mode)$/
+const ID_OR_FLAG =
+  /_id\d?$|^(is|show)_|^(category|status|update_code|login_qrcode|registered|lock|hot|mode|sort|child_index)$/
 
 /** An action for the next requests that match a pattern. */
 interface Rule {

@@ -8,6 +8,7 @@ test('ids and flags that the server sends as text become numbers, other texts an
     list: [{ id: '12', is_cube: '0', colorGroup: [{ attr_id5: '51', attr_name5: '51' }], ...texts }],
     product_id: 3,
     lock: '1',
+    sort: '0',
     ...unclear,
   }
   expect(toApiResult({ code: 1, msg: '', data })).toMatchObject({
@@ -16,6 +17,7 @@ test('ids and flags that the server sends as text become numbers, other texts an
       list: [{ id: 12, is_cube: 0, colorGroup: [{ attr_id5: 51, attr_name5: '51' }], ...texts }],
       product_id: 3,
       lock: 1,
+      sort: 0,
       ...unclear,
     },
   })

@@ -33,9 +33,9 @@ export const failureReason = ({ reason }: ApiFailure): FailureReason =>
 export const NETWORK_ERROR = '网络异常，请稍后再试'
 export const DATA_ERROR = '数据异常，请稍后再试'
 
-/** Names of ids and flags. Some servers send them as texts, for example "12" in place of 12. */
+/** Names of ids, flags and positions in lists. Some servers send them as texts, for example "12" in place of 12. */
 const ID_OR_FLAG =
-  /^(id|.+_id|attr_id[2-7]|(is|show)_.+|status|update_code|login_qrcode|registered|lock|hot|mode)$/
+  /^(id|.+_id|attr_id[2-7]|category|(is|show)_.+|status|update_code|login_qrcode|registered|lock|hot|mode|sort|child_index)$/
 
 /**
  * Turns ids and flags into numbers, at every depth, so that they can be compared. Texts that a number can't represent
