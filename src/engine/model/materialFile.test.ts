@@ -17,8 +17,8 @@ test.each([
     { roughness: 0.2, side: 2 },
   ],
   [
-    { roughness: 'matt', opacity: '', ior: null },
-    { roughness: 1, opacity: 1, ior: 1.5 },
+    { roughness: 'matt', opacity: '', ior: null, sheenColor: null },
+    { roughness: 1, opacity: 1, ior: 1.5, sheenColor: { r: 0 } },
   ],
   [
     { transparent: 1, depthWrite: 0 },

@@ -48,7 +48,6 @@ const isTrue = (value: unknown) => !!value && value !== '0' && value !== 'false'
  * as text or as 0 and 1. Returns undefined if the value doesn't fit.
  */
 function convertTo(current: unknown, value: unknown) {
-  if (value === null || typeof value === 'object') return undefined
   if (typeof current === 'boolean') return isTrue(value)
   if (typeof current === 'string') return String(value)
   const isNumber =
@@ -117,6 +116,8 @@ export class MaterialFile {
     const properties = material as unknown as Record<string, unknown>
     for (const [name, value] of Object.entries(entry)) {
       if (!(name in material) || isSlot(name) || NOT_COPIED.includes(name)) continue
+      // This includes null.
+      if (typeof value === 'object') continue
       const current = properties[name]
       if (current instanceof Color) current.set(colorOf(value as number | string))
       else {
