@@ -253,8 +253,9 @@ test('after a change of the top material, opening the inlay keeps its pattern an
   expect(inlay()).toBe('p261-pi-ycw-%E7%B1%B3%20%E8%89%B2.png')
 })
 
-test('without a top layer there are no buttons to show hidden layers again, so all of them are visible', async () => {
+test('layers that staff hid are visible again once the buttons are gone that would show them', async () => {
   const { editor, answers, tap, dress } = open()
+  answers.getFootData = () => [car, { ...car, id: 8 }]
   const usual = answers.getFootColors!
   answers.getFootColors = (params) =>
     (usual(params) as MatScheme[]).map((scheme) => ({
@@ -279,6 +280,12 @@ test('without a top layer there are no buttons to show hidden layers again, so a
   expect([editor.hasTop, hidden()]).toEqual([false, []])
   await tap(() => editor.plans.setPlan(0))
   expect([editor.hasTop, hidden()]).toEqual([true, []])
+
+  // Another car has no plan at first, so the button of the top layer is gone.
+  await tap(() => (editor.parts.isTopShown = false))
+  await tap(() => editor.setCar(1))
+  await tap(() => editor.plans.open())
+  expect([!!editor.plans.applied, hidden()]).toEqual([true, []])
 })
 
 test.each([

@@ -59,11 +59,10 @@ export function useFloorEditor(deps: Editor2dOptions<MatContext>) {
     const current = look()
     return !current.ok || current.look.hasTop
   })
-  // Without the buttons, staff couldn't show hidden layers again.
-  watch(hasTop, (isAvailable) => {
-    if (isAvailable) return
-    isSeatHidden.value = false
-    parts.isTopShown = true
+  // Without its button, staff couldn't show a hidden layer again. The button of the top layer needs a plan.
+  watch([hasTop, () => !!plans.applied], ([hasButtons, hasPlan]) => {
+    if (!hasButtons) isSeatHidden.value = false
+    if (!hasButtons || !hasPlan) parts.isTopShown = true
   })
 
   const clips = useClips(
